@@ -1,0 +1,3 @@
+#include "shell/MixerEngineApplication.h"
+
+START_JUCE_APPLICATION (MixerEngineApplication)

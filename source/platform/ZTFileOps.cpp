@@ -1,0 +1,173 @@
+#include "platform/ZTFileOps.h"
+
+#include "platform/ZTFolders.h"
+
+#include <atomic>
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+#include <fcntl.h>
+#include <filesystem>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+bool writeAll (int file, const std::string& content)
+{
+    for (size_t done = 0; done < content.size();)
+    {
+        const auto written = ::write (file, content.data() + done, content.size() - done);
+        if (written < 0 && errno == EINTR)
+            continue;
+        if (written <= 0)
+            return false;
+        done += (size_t) written;
+    }
+    return true;
+}
+
+std::string hiddenSibling (const fs::path& path, const char* purpose)
+{
+    static std::atomic<unsigned> counter{ 0 };
+    const auto tag = std::to_string (::getpid()) + "-" + std::to_string (++counter);
+    return (path.parent_path() / ("." + path.filename().string() + "." + purpose + "-" + tag)).string();
+}
+
+/** The info file of a trashed item holds its old path with percent-encoded bytes. */
+std::string percentEncoded (const std::string& path)
+{
+    static const std::string plain = "/-._~";
+    std::string out;
+    for (const unsigned char c : path)
+    {
+        char hex[4];
+        std::snprintf (hex, sizeof (hex), "%%%02X", c);
+        out +=
+            std::isalnum (c) || plain.find ((char) c) != std::string::npos ? std::string (1, (char) c) : hex;
+    }
+    return out;
+}
+
+std::string trashFolder()
+{
+    const char* data = std::getenv ("XDG_DATA_HOME");
+    const bool set = data != nullptr && data[0] == '/';
+    return (set ? std::string (data) : ZTFolders::home() + "/.local/share") + "/Trash";
+}
+
+/** Claims a free name by creating its info file, which is what keeps two programs apart. */
+std::string claimTrashName (const std::string& trash, const fs::path& original)
+{
+    char when[32];
+    const std::time_t now = std::time (nullptr);
+    std::tm local{};
+    ::localtime_r (&now, &local);
+    std::strftime (when, sizeof (when), "%Y-%m-%dT%H:%M:%S", &local);
+
+    for (int n = 1; n < 10000; ++n)
+    {
+        const auto stem = original.stem().string() + (n > 1 ? "." + std::to_string (n) : "");
+        const auto name = stem + original.extension().string();
+        const auto info = trash + "/info/" + name + ".trashinfo";
+        const int file = ::open (info.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+        if (file < 0 && errno == EEXIST)
+            continue;
+        if (file < 0)
+            return {};
+
+        const bool written = writeAll (file, "[Trash Info]\nPath=" + percentEncoded (original.string())
+                                                 + "\nDeletionDate=" + when + "\n");
+        ::close (file);
+        if (written)
+            return name;
+        ::unlink (info.c_str());
+        return {};
+    }
+    return {};
+}
+
+/** Across file systems a rename is refused; the copy must be whole before the original goes. */
+bool moveAcross (const fs::path& from, const fs::path& to)
+{
+    std::error_code error;
+    fs::rename (from, to, error);
+    if (! error)
+        return true;
+
+    fs::copy (from, to, fs::copy_options::recursive | fs::copy_options::copy_symlinks, error);
+    if (error)
+    {
+        std::error_code ignored;
+        fs::remove_all (to, ignored);
+        return false;
+    }
+    fs::remove_all (from, error);
+    return ! error;
+}
+} // namespace
+
+namespace ZTFileOps
+{
+bool writeWhole (const std::string& path, const std::string& content)
+{
+    std::error_code ignored;
+    fs::create_directories (fs::path (path).parent_path(), ignored);
+
+    // A linked file stays a link: its target is what gets replaced.
+    const auto target =
+        fs::is_symlink (path, ignored) ? fs::weakly_canonical (path, ignored) : fs::path (path);
+    const auto temporary = hiddenSibling (target, "new");
+
+    struct stat old;
+    const mode_t mode = ::stat (target.c_str(), &old) == 0 ? (old.st_mode & 0777) : 0644;
+    const int file = ::open (temporary.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+    if (file < 0)
+        return false;
+
+    bool good = writeAll (file, content) && ::fdatasync (file) == 0;
+    good = ::close (file) == 0 && good;
+    if (good && ::rename (temporary.c_str(), target.c_str()) == 0)
+        return true;
+
+    ::unlink (temporary.c_str());
+    return false;
+}
+
+bool moveToTrash (const std::string& path)
+{
+    std::error_code error;
+    const auto original = fs::absolute (path, error).lexically_normal();
+    if (error || ! fs::exists (fs::symlink_status (original, error)))
+        return false;
+
+    const auto trash = trashFolder();
+    fs::create_directories (trash + "/files", error);
+    fs::create_directories (trash + "/info", error);
+
+    const auto name = claimTrashName (trash, original);
+    if (name.empty())
+        return false;
+    if (moveAcross (original, trash + "/files/" + name))
+        return true;
+
+    ::unlink ((trash + "/info/" + name + ".trashinfo").c_str());
+    return false;
+}
+
+std::string setAside (const std::string& path)
+{
+    const auto aside = hiddenSibling (path, "aside");
+    return ::rename (path.c_str(), aside.c_str()) == 0 ? aside : std::string();
+}
+
+bool keepDamaged (const std::string& path)
+{
+    auto kept = path + ".bad";
+    for (int n = 2; ::access (kept.c_str(), F_OK) == 0 && n < 10000; ++n)
+        kept = path + "." + std::to_string (n) + ".bad";
+    return ::rename (path.c_str(), kept.c_str()) == 0;
+}
+} // namespace ZTFileOps

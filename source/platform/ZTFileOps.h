@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+
+/** File operations that never leave half a file and never delete what a user may want back.
+
+    All answer whether they did what they say; on failure nothing has changed.
+*/
+namespace ZTFileOps
+{
+/** Writes a temporary sibling, then renames it: whoever reads sees the old file or the new one. */
+bool writeWhole (const std::string& path, const std::string& content);
+
+/** Moves a file or folder into the desktop's trash, made if there is none. */
+bool moveToTrash (const std::string& path);
+
+/** Renames a file or folder to a hidden sibling and returns the new path, empty on failure. Renaming it back
+    is the way to undo. */
+std::string setAside (const std::string& path);
+
+/** Renames a file that cannot be read to a name with the suffix ".bad", so that nothing is written over it.
+   An older ".bad" file is kept under a numbered name. */
+bool keepDamaged (const std::string& path);
+} // namespace ZTFileOps

@@ -1,0 +1,103 @@
+#include "platform/ZTFolders.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <pwd.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace
+{
+constexpr auto maker = "Zentara Audio";
+
+std::string fromEnvironment (const char* name)
+{
+    const char* value = std::getenv (name);
+    return value != nullptr && value[0] == '/' ? value : "";
+}
+
+std::string made (const std::string& path)
+{
+    std::error_code ignored;
+    std::filesystem::create_directories (path, ignored);
+    return path;
+}
+
+std::string baseFolder (const char* variable, const char* belowHome)
+{
+    auto base = fromEnvironment (variable);
+    return base.empty() ? ZTFolders::home() + "/" + belowHome : base;
+}
+
+/** The desktop lets users move their documents folder; the choice stands in user-dirs.dirs. */
+std::string documentsBase()
+{
+    if (auto direct = fromEnvironment ("XDG_DOCUMENTS_DIR"); ! direct.empty())
+        return direct;
+
+    std::ifstream choices (baseFolder ("XDG_CONFIG_HOME", ".config") + "/user-dirs.dirs");
+    const std::string key = "XDG_DOCUMENTS_DIR=\"";
+    const std::string homeToken = "$HOME";
+
+    for (std::string line; std::getline (choices, line);)
+    {
+        if (line.compare (0, key.size(), key) != 0)
+            continue;
+
+        auto value = line.substr (key.size(), line.rfind ('"') - key.size());
+        if (value.compare (0, homeToken.size(), homeToken) == 0)
+            value = ZTFolders::home() + value.substr (homeToken.size());
+        if (! value.empty() && value[0] == '/')
+            return value;
+    }
+
+    return ZTFolders::home() + "/Documents";
+}
+
+bool belongsToUserAlone (const std::string& path)
+{
+    struct stat info;
+    return ::lstat (path.c_str(), &info) == 0 && S_ISDIR (info.st_mode) && info.st_uid == ::geteuid()
+           && (info.st_mode & 077) == 0;
+}
+} // namespace
+
+namespace ZTFolders
+{
+std::string home()
+{
+    if (auto fromShell = fromEnvironment ("HOME"); ! fromShell.empty())
+        return fromShell;
+
+    const passwd* user = ::getpwuid (::geteuid());
+    return user != nullptr && user->pw_dir != nullptr ? user->pw_dir : "/tmp";
+}
+
+std::string preferences() { return made (baseFolder ("XDG_CONFIG_HOME", ".config") + "/" + maker); }
+std::string documents() { return made (documentsBase() + "/" + maker); }
+std::string support() { return made (baseFolder ("XDG_DATA_HOME", ".local/share") + "/" + maker); }
+std::string logs() { return made (baseFolder ("XDG_STATE_HOME", ".local/state") + "/" + maker); }
+std::string caches() { return made (baseFolder ("XDG_CACHE_HOME", ".cache") + "/" + maker); }
+
+std::string installedSupport()
+{
+    auto chosen = fromEnvironment ("ZTK_INSTALL_SUPPORT");
+    return chosen.empty() ? "/usr/share/zentara-audio" : chosen;
+}
+
+std::string runtime()
+{
+    auto path = fromEnvironment ("XDG_RUNTIME_DIR");
+    path = path.empty() ? "/tmp/zentara-audio-" + std::to_string (::geteuid()) : path + "/zentara-audio";
+
+    ::mkdir (path.c_str(), 0700);
+    if (belongsToUserAlone (path))
+        return path;
+
+    std::fprintf (stderr, "The folder %s is open to others or not yours: local links are off.\n",
+                  path.c_str());
+    return {};
+}
+} // namespace ZTFolders

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+
+/** Where this system keeps its files. No other code names a path.
+
+    Every answer is an absolute path without a trailing slash. The folders are made when they are first asked
+    for; one that cannot be made is reported by whoever writes into it.
+*/
+namespace ZTFolders
+{
+/** Settings files of all programs. */
+std::string preferences();
+
+/** Sessions and whatever else the user opens by hand. */
+std::string documents();
+
+/** Presets, skins and other files that programs share. */
+std::string support();
+
+/** Like support(), but read-only and filled by the installation; $ZTK_INSTALL_SUPPORT names another one. */
+std::string installedSupport();
+
+std::string logs();
+std::string caches();
+
+/** Pipes, sockets and locks of this user. Empty when no folder that belongs to this user alone can be had. */
+std::string runtime();
+
+std::string home();
+} // namespace ZTFolders

@@ -1,0 +1,70 @@
+#include "platform/app/ZTDialogs.h"
+
+namespace
+{
+bool silentMode = false;
+int openQuestions = 0;
+
+void logUnseen (const juce::String& title, const juce::String& text)
+{
+    std::fprintf (stderr, "%s: %s\n", title.toRawUTF8(), text.toRawUTF8());
+}
+
+std::unique_ptr<juce::AlertWindow> makeWindow (const juce::String& title, const juce::String& text,
+                                               const juce::StringArray& buttons)
+{
+    auto window = std::make_unique<juce::AlertWindow> (title, text, juce::MessageBoxIconType::QuestionIcon);
+    for (int i = 0; i < buttons.size(); ++i)
+        window->addButton (buttons[i], i + 1,
+                           i == 0 ? juce::KeyPress (juce::KeyPress::returnKey) : juce::KeyPress());
+    window->setEscapeKeyCancels (true);
+    return window;
+}
+
+// The toolkit answers 0 for a window that was closed; the buttons are numbered from 1.
+int toIndex (int result) { return result > 0 ? result - 1 : ZTDialogs::cancelled; }
+} // namespace
+
+void ZTDialogs::setSilent (bool silent) { silentMode = silent; }
+
+bool ZTDialogs::canAsk()
+{
+    return ! silentMode && juce::SystemStats::getEnvironmentVariable ("DISPLAY", {}).isNotEmpty()
+           && ! juce::Desktop::getInstance().getDisplays().displays.isEmpty();
+}
+
+bool ZTDialogs::isOpen() { return openQuestions > 0; }
+
+void ZTDialogs::tell (const juce::String& title, const juce::String& text)
+{
+    askLater (title, text, { "OK" }, [] (int) {});
+}
+
+int ZTDialogs::ask (const juce::String& title, const juce::String& text, const juce::StringArray& buttons)
+{
+    if (! canAsk())
+    {
+        logUnseen (title, text);
+        return cancelled;
+    }
+
+    const auto window = makeWindow (title, text, buttons);
+    const juce::ScopedValueSetter<int> open (openQuestions, openQuestions + 1);
+    return toIndex (window->runModalLoop());
+}
+
+void ZTDialogs::askLater (const juce::String& title, const juce::String& text,
+                          const juce::StringArray& buttons, std::function<void (int)> answered)
+{
+    if (! canAsk())
+    {
+        logUnseen (title, text);
+        answered (cancelled);
+        return;
+    }
+
+    auto* window = makeWindow (title, text, buttons).release();
+    window->enterModalState (
+        true, juce::ModalCallbackFunction::create ([answered] (int result) { answered (toIndex (result)); }),
+        true);
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+/** The only place that shows a dialog.
+
+    Without a display, or after setSilent (true), a dialog is a line on standard error and counts as
+   cancelled, so nothing ever waits for a person who is not there. Message thread only.
+*/
+class ZTDialogs
+{
+public:
+    /** The answer of a question that was closed, or that nobody could see. */
+    static constexpr int cancelled = -1;
+
+    static void setSilent (bool silent);
+
+    /** True when somebody could see a dialog. */
+    static bool canAsk();
+
+    /** True while a question runs its own message loop; the tree must not be rebuilt then. */
+    static bool isOpen();
+
+    /** Shows a message and returns at once. */
+    static void tell (const juce::String& title, const juce::String& text);
+
+    /** Asks and waits for the answer: the index of the button pressed, or `cancelled`. */
+    static int ask (const juce::String& title, const juce::String& text, const juce::StringArray& buttons);
+
+    /** Asks without waiting; `answered` is called on the message thread, at once when nobody can see it. */
+    static void askLater (const juce::String& title, const juce::String& text,
+                          const juce::StringArray& buttons, std::function<void (int)> answered);
+};

@@ -1,0 +1,7 @@
+#include <cstdio>
+
+int main()
+{
+    std::puts ("ZTK2System: no cards yet.");
+    return 0;
+}

@@ -1,0 +1,1 @@
+#include "ZTToolkit.h"

@@ -1,0 +1,108 @@
+#include "platform/ZTFileOps.h"
+#include "platform/ZTFolders.h"
+#include "platform/ZTSafeName.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <sstream>
+#include <sys/stat.h>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+class FilesTest : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        char pattern[] = "/tmp/zt-files-XXXXXX";
+        home = ::mkdtemp (pattern);
+        ::setenv ("HOME", home.c_str(), 1);
+        for (auto* variable : { "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR", "XDG_DOCUMENTS_DIR" })
+            ::unsetenv (variable);
+    }
+
+    void TearDown() override { fs::remove_all (home); }
+
+    static std::string read (const std::string& path)
+    {
+        std::ifstream in (path);
+        std::stringstream text;
+        text << in.rdbuf();
+        return text.str();
+    }
+
+    std::string home;
+};
+
+TEST_F (FilesTest, NamesFromOutsideStayInTheirFolder)
+{
+    const auto folder = home + "/Sessions";
+    fs::create_directories (folder + "/Band");
+    fs::create_directories (home + "/secret");
+    fs::create_directory_symlink (home + "/secret", folder + "/way-out");
+
+    for (auto* good : { "Song", "Band/Song.ztkmix", "a..b", "Ümlaut", "x~", ".hidden" })
+        EXPECT_EQ (ZTSafeName::resolve (folder, good), folder + "/" + good) << good;
+
+    for (auto* bad : { "", ".", "..", "../x", "Band/../../x", "/etc/passwd", "~", "~root/x", "Band//x",
+                       "Band/", "a\nb", "way-out/x", "way-out" })
+        EXPECT_EQ (ZTSafeName::resolve (folder, bad), "") << bad;
+}
+
+TEST_F (FilesTest, FailedWriteKeepsTheOldFile)
+{
+    const auto path = home + "/a/settings";
+    ASSERT_TRUE (ZTFileOps::writeWhole (path, "one"));
+    ASSERT_TRUE (ZTFileOps::writeWhole (path, "two"));
+    EXPECT_EQ (read (path), "two");
+
+    EXPECT_FALSE (ZTFileOps::writeWhole (home + "/a/settings/below-a-file", "x"));
+    EXPECT_EQ (read (path), "two");
+    EXPECT_EQ (std::distance (fs::directory_iterator (home + "/a"), {}), 1) << "a temporary file was left";
+}
+
+TEST_F (FilesTest, TrashKeepsBothFilesOfOneName)
+{
+    for (auto* content : { "first", "second" })
+    {
+        ASSERT_TRUE (ZTFileOps::writeWhole (home + "/Song.ztkmix", content));
+        ASSERT_TRUE (ZTFileOps::moveToTrash (home + "/Song.ztkmix"));
+    }
+    const auto trash = home + "/.local/share/Trash/";
+    EXPECT_EQ (read (trash + "files/Song.ztkmix"), "first");
+    EXPECT_EQ (read (trash + "files/Song.2.ztkmix"), "second");
+    EXPECT_NE (read (trash + "info/Song.2.ztkmix.trashinfo").find ("Path=" + home + "/Song.ztkmix"),
+               std::string::npos);
+    EXPECT_FALSE (ZTFileOps::moveToTrash (home + "/Song.ztkmix")) << "nothing was there";
+}
+
+TEST_F (FilesTest, DamagedFilesAreNeverOverwritten)
+{
+    for (auto* content : { "first", "second" })
+    {
+        ASSERT_TRUE (ZTFileOps::writeWhole (home + "/s", content));
+        ASSERT_TRUE (ZTFileOps::keepDamaged (home + "/s"));
+    }
+    EXPECT_EQ (read (home + "/s.bad"), "first");
+    EXPECT_EQ (read (home + "/s.2.bad"), "second");
+}
+
+TEST_F (FilesTest, RuntimeFolderOfOthersIsRefused)
+{
+    ::setenv ("XDG_RUNTIME_DIR", home.c_str(), 1);
+    EXPECT_EQ (ZTFolders::runtime(), home + "/zentara-audio");
+    ::chmod ((home + "/zentara-audio").c_str(), 0755);
+    EXPECT_EQ (ZTFolders::runtime(), "");
+}
+
+TEST_F (FilesTest, DocumentsFollowTheDesktopsChoice)
+{
+    EXPECT_EQ (ZTFolders::documents(), home + "/Documents/Zentara Audio");
+    fs::create_directories (home + "/.config");
+    std::ofstream (home + "/.config/user-dirs.dirs") << "XDG_DOCUMENTS_DIR=\"$HOME/Dokumente\"\n";
+    EXPECT_EQ (ZTFolders::documents(), home + "/Dokumente/Zentara Audio");
+}
+} // namespace
