@@ -1,0 +1,35 @@
+#include "platform/ZTUserClient.h"
+
+#include "platform/ZTFolders.h"
+#include <cstdlib>
+#include <mutex>
+
+namespace
+{
+std::mutex openerLock;
+ZTUserClient::Opener localOpener;
+} // namespace
+
+std::unique_ptr<ZTUserClient> ZTUserClient::open (const std::string& serviceClass)
+{
+    Opener opener;
+    {
+        const std::lock_guard<std::mutex> lock (openerLock);
+        opener = localOpener;
+    }
+    return opener ? opener (serviceClass) : openSocket (serviceClass, {});
+}
+
+void ZTUserClient::setOpener (Opener opener)
+{
+    const std::lock_guard<std::mutex> lock (openerLock);
+    localOpener = std::move (opener);
+}
+
+std::string ZTUserClient::defaultSocketPath()
+{
+    if (const char* path = std::getenv ("ZTK2_SOCKET"); path != nullptr && *path != 0)
+        return path;
+    const std::string folder = ZTFolders::runtime();
+    return folder.empty() ? std::string() : folder + "/driver.sock";
+}

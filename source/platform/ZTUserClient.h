@@ -1,0 +1,88 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+
+/** The driver's answers to a call itself. What an operation has to say travels in its reply record. */
+enum ZTKernelReturn : uint32_t
+{
+    kIOReturnSuccess = 0,
+    kIOReturnInvalid = 0xE0000001,
+    kIOReturnError = 0xE00002BC,
+    kIOReturnNoMemory = 0xE00002BD,
+    kIOReturnNoDevice = 0xE00002C0,
+    kIOReturnBadArgument = 0xE00002C2,
+    kIOReturnExclusiveAccess = 0xE00002C5,
+    kIOReturnUnsupported = 0xE00002C7,
+    kIOReturnNotOpen = 0xE00002CD,
+    kIOReturnNotAttached = 0xE00002D9,
+    kIOReturnNotResponding = 0xE00002ED
+};
+
+/** A driver event, as the driver sends it for the reference that was given with the registration. */
+struct ZTUserClientNotification
+{
+    uint64_t callback = 0;
+    uint64_t reference = 0;
+    uint32_t result = 0;
+    uint64_t arguments[2] = { 0, 0 };
+};
+
+/** A connection to one service of the driver.
+
+    Calls may come from any thread and run side by side. Buffers that the driver shares appear in this
+    process at the addresses that its replies name, before the reply is handed over, and stay until the
+    driver takes them back or the connection closes. Destruction closes the connection; no call may be
+    under way then.
+*/
+class ZTUserClient
+{
+public:
+    using NotificationHandler = std::function<void (const ZTUserClientNotification&)>;
+
+    /** Where a socket connection goes, and where shared buffers may appear. */
+    struct SocketOptions
+    {
+        std::string path;       // empty: defaultSocketPath()
+        uint64_t arenaBase = 0; // 0: wherever the system finds room
+        uint64_t arenaSize = uint64_t (16) << 30;
+    };
+
+    /** Opens a connection to the first service of this class; null when the driver is not running or has no
+        such service. Goes through the opener set with setOpener(), if any, else through the socket.
+    */
+    static std::unique_ptr<ZTUserClient> open (const std::string& serviceClass);
+
+    static std::unique_ptr<ZTUserClient> openSocket (const std::string& serviceClass,
+                                                     const SocketOptions& options);
+
+    /** $ZTK2_SOCKET, else `driver.sock` in the runtime folder. */
+    static std::string defaultSocketPath();
+
+    using Opener = std::function<std::unique_ptr<ZTUserClient> (const std::string& serviceClass)>;
+
+    /** Lets open() reach a driver that lives in this process. Null takes it back. */
+    static void setOpener (Opener opener);
+
+    virtual ~ZTUserClient() = default;
+
+    /** One call. `outputSize` holds the capacity of `output` and receives the number of bytes written; both
+        may be null. A broken connection answers kIOReturnNotResponding.
+    */
+    virtual ZTKernelReturn call (uint32_t selector, const void* input, size_t inputSize, void* output,
+                                 size_t* outputSize) = 0;
+
+    /** Receives the events of this connection, one at a time, on a thread of the connection's own. The call
+        returns when the handler it replaces is no longer running (unless it is called by that handler).
+    */
+    virtual void setNotificationHandler (NotificationHandler handler) = 0;
+
+    /** A property that the service publishes, as text; empty when it has none of that name. */
+    virtual std::string property (const std::string& name) = 0;
+
+    /** False once the driver is gone. */
+    virtual bool isConnected() const = 0;
+};

@@ -1,0 +1,330 @@
+#include "platform/ZTUserClient.h"
+#include "platform/ZTUserClientFrame.h"
+
+#include <atomic>
+#include <condition_variable>
+#include <cstring>
+#include <deque>
+#include <mutex>
+#include <sys/mman.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <thread>
+#include <unistd.h>
+#include <unordered_map>
+
+namespace
+{
+using Frame = ZTUserClientFrame;
+
+/** A range of addresses kept free for the buffers that the driver shares. */
+class Arena
+{
+public:
+    ~Arena()
+    {
+        if (base != nullptr)
+            ::munmap (base, size);
+    }
+
+    bool reserve (uint64_t wantedBase, uint64_t wantedSize)
+    {
+        int flags = MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE;
+        if (wantedBase != 0)
+            flags |= MAP_FIXED_NOREPLACE;
+
+        // A process with an address limit gets a smaller one.
+        for (size = wantedSize; size >= (uint64_t (1) << 20); size /= 4)
+        {
+            void* const range = ::mmap (reinterpret_cast<void*> (wantedBase), size, PROT_NONE, flags, -1, 0);
+            if (range != MAP_FAILED)
+            {
+                base = static_cast<uint8_t*> (range);
+                return true;
+            }
+        }
+        return false;
+    }
+
+    bool map (uint64_t address, uint64_t length, int descriptor)
+    {
+        return contains (address, length)
+               && ::mmap (reinterpret_cast<void*> (address), length, PROT_READ | PROT_WRITE,
+                          MAP_SHARED | MAP_FIXED, descriptor, 0)
+                      != MAP_FAILED;
+    }
+
+    void unmap (uint64_t address, uint64_t length)
+    {
+        if (contains (address, length))
+            ::mmap (reinterpret_cast<void*> (address), length, PROT_NONE,
+                    MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE | MAP_FIXED, -1, 0);
+    }
+
+    uint8_t* base = nullptr;
+    uint64_t size = 0;
+
+private:
+    bool contains (uint64_t address, uint64_t length) const
+    {
+        const auto start = reinterpret_cast<uint64_t> (base);
+        return address >= start && length > 0 && length <= size && address - start <= size - length;
+    }
+};
+
+class SocketClient final : public ZTUserClient
+{
+public:
+    explicit SocketClient (int connectedSocket) : socket (connectedSocket) {}
+
+    ~SocketClient() override
+    {
+        ::shutdown (socket, SHUT_RDWR);
+        if (reader.joinable())
+            reader.join();
+        {
+            const std::lock_guard<std::mutex> lock (notificationLock);
+            stopping = true;
+        }
+        notificationArrived.notify_all();
+        if (notifier.joinable())
+            notifier.join();
+        ::close (socket);
+    }
+
+    bool openService (const std::string& serviceClass, const SocketOptions& options)
+    {
+        if (! arena.reserve (options.arenaBase, options.arenaSize))
+            return false;
+        reader = std::thread ([this] { readFrames(); });
+        notifier = std::thread ([this] { deliverNotifications(); });
+
+        Frame::Header header;
+        header.kind = Frame::kOpenService;
+        header.value = reinterpret_cast<uint64_t> (arena.base);
+        header.value2 = arena.size;
+        return request (header, serviceClass.data(), serviceClass.size(), nullptr, nullptr)
+               == kIOReturnSuccess;
+    }
+
+    ZTKernelReturn call (uint32_t selector, const void* input, size_t inputSize, void* output,
+                         size_t* outputSize) override
+    {
+        Frame::Header header;
+        header.kind = Frame::kCall;
+        header.value = selector;
+        return request (header, input, inputSize, output, outputSize);
+    }
+
+    std::string property (const std::string& name) override
+    {
+        Frame::Header header;
+        header.kind = Frame::kGetProperty;
+        std::string text (1024, 0);
+        size_t length = text.size();
+        if (request (header, name.data(), name.size(), text.data(), &length) != kIOReturnSuccess)
+            return {};
+        text.resize (length);
+        return text;
+    }
+
+    void setNotificationHandler (NotificationHandler newHandler) override
+    {
+        std::unique_lock<std::mutex> lock (notificationLock);
+        handler = std::move (newHandler);
+        if (std::this_thread::get_id() != notifier.get_id())
+            notificationDone.wait (lock, [this] { return ! delivering; });
+    }
+
+    bool isConnected() const override { return connected; }
+
+private:
+    struct PendingCall
+    {
+        void* output;
+        size_t capacity;
+        size_t written = 0;
+        ZTKernelReturn result = kIOReturnNotResponding;
+        bool done = false;
+        std::condition_variable finished;
+    };
+
+    ZTKernelReturn request (Frame::Header header, const void* data, size_t size, void* output,
+                            size_t* outputSize)
+    {
+        if (size > Frame::kMaxLength)
+            return kIOReturnBadArgument;
+
+        PendingCall call{ output, outputSize != nullptr && output != nullptr ? *outputSize : 0 };
+        if (outputSize != nullptr)
+            *outputSize = 0;
+
+        std::unique_lock<std::mutex> lock (callLock);
+        if (! connected)
+            return kIOReturnNotResponding;
+        header.callID = ++lastCallID;
+        header.length = uint32_t (size);
+        header.capacity = uint32_t (std::min<size_t> (call.capacity, Frame::kMaxLength));
+        calls.emplace (header.callID, &call);
+        lock.unlock();
+
+        bool sent;
+        {
+            const std::lock_guard<std::mutex> writing (writeLock);
+            sent = Frame::write (socket, header, data);
+        }
+
+        lock.lock();
+        if (! sent)
+        {
+            calls.erase (header.callID);
+            return kIOReturnNotResponding;
+        }
+        call.finished.wait (lock, [&call] { return call.done; });
+        if (outputSize != nullptr)
+            *outputSize = call.written;
+        return call.result;
+    }
+
+    void readFrames()
+    {
+        Frame frame;
+        while (Frame::read (socket, frame) && handle (frame))
+        {
+        }
+        ::shutdown (socket, SHUT_RDWR);
+
+        const std::lock_guard<std::mutex> lock (callLock);
+        connected = false;
+        for (auto& entry : calls)
+            finish (*entry.second);
+        calls.clear();
+    }
+
+    bool handle (Frame& frame)
+    {
+        const Frame::Header& header = frame.header;
+        switch (header.kind)
+        {
+            case Frame::kReply:
+                finishCall (frame);
+                return true;
+            case Frame::kNotification:
+                queueNotification (frame);
+                return true;
+            case Frame::kUnmapBuffer:
+                arena.unmap (header.value, header.value2);
+                return true;
+            case Frame::kMapBuffer:
+            {
+                const bool mapped = arena.map (header.value, header.value2, frame.descriptor);
+                ::close (frame.descriptor);
+                return mapped;
+            }
+            default:
+                return false;
+        }
+    }
+
+    void finishCall (const Frame& frame)
+    {
+        const std::lock_guard<std::mutex> lock (callLock);
+        const auto found = calls.find (frame.header.callID);
+        if (found == calls.end())
+            return;
+        PendingCall& call = *found->second;
+        call.written = std::min (call.capacity, frame.data.size());
+        if (call.written > 0)
+            std::memcpy (call.output, frame.data.data(), call.written);
+        call.result = ZTKernelReturn (frame.header.value);
+        calls.erase (found);
+        finish (call);
+    }
+
+    static void finish (PendingCall& call)
+    {
+        call.done = true;
+        call.finished.notify_one();
+    }
+
+    void queueNotification (const Frame& frame)
+    {
+        ZTUserClientNotification notification;
+        if (frame.data.size() != sizeof (notification))
+            return;
+        std::memcpy (&notification, frame.data.data(), sizeof (notification));
+        {
+            const std::lock_guard<std::mutex> lock (notificationLock);
+            notifications.push_back (notification);
+        }
+        notificationArrived.notify_one();
+    }
+
+    void deliverNotifications()
+    {
+        std::unique_lock<std::mutex> lock (notificationLock);
+        for (;;)
+        {
+            notificationArrived.wait (lock, [this] { return stopping || ! notifications.empty(); });
+            if (stopping)
+                return;
+            const ZTUserClientNotification notification = notifications.front();
+            notifications.pop_front();
+            const NotificationHandler current = handler;
+            if (! current)
+                continue;
+            delivering = true;
+            lock.unlock();
+            current (notification);
+            lock.lock();
+            delivering = false;
+            notificationDone.notify_all();
+        }
+    }
+
+    const int socket;
+    Arena arena;
+    std::thread reader, notifier;
+    std::mutex writeLock;
+
+    std::mutex callLock;
+    std::atomic<bool> connected{ true };
+    uint32_t lastCallID = 0;
+    std::unordered_map<uint32_t, PendingCall*> calls;
+
+    std::mutex notificationLock;
+    std::condition_variable notificationArrived, notificationDone;
+    std::deque<ZTUserClientNotification> notifications;
+    NotificationHandler handler;
+    bool delivering = false, stopping = false;
+};
+
+int connectTo (const std::string& path)
+{
+    sockaddr_un address{};
+    address.sun_family = AF_UNIX;
+    if (path.empty() || path.size() >= sizeof (address.sun_path))
+        return -1;
+    std::memcpy (address.sun_path, path.c_str(), path.size());
+
+    const int socket = ::socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    if (socket >= 0 && ::connect (socket, reinterpret_cast<sockaddr*> (&address), sizeof (address)) != 0)
+    {
+        ::close (socket);
+        return -1;
+    }
+    return socket;
+}
+} // namespace
+
+std::unique_ptr<ZTUserClient> ZTUserClient::openSocket (const std::string& serviceClass,
+                                                        const SocketOptions& options)
+{
+    const int socket = connectTo (options.path.empty() ? defaultSocketPath() : options.path);
+    if (socket < 0)
+        return nullptr;
+    auto client = std::make_unique<SocketClient> (socket);
+    if (! client->openService (serviceClass, options))
+        return nullptr;
+    return client;
+}
