@@ -1,0 +1,386 @@
+#pragma once
+
+#include "engine/channels/ChannelMath.h"
+#include "engine/channels/ChannelSends.h"
+#include "engine/channels/IOTypes.h"
+#include "engine/model/CMxBase.h"
+#include "engine/plugins/CMxInsertEffectInfo.h"
+#include "engine/plugins/CMxPluginHelper.h"
+
+class CMxMeter;
+class CMxMixer;
+class CMxPreampEffect;
+class MixerTypeBase;
+
+/** The meters of an input: two for the main mix, then a left and a right one for each send. */
+enum EMxInputMeter : int
+{
+    kInputMeterMainA,
+    kInputMeterMainB,
+    kInputMeterAux1A,
+    kInputMeterAux1B,
+    kInputMeterAux2A,
+    kInputMeterAux2B,
+    kInputMeterCue1A,
+    kInputMeterCue1B,
+    kInputMeterCue2A,
+    kInputMeterCue2B,
+    kInputMeterCue3A,
+    kInputMeterCue3B,
+    kInputMeterCue4A,
+    kInputMeterCue4B,
+    kNumInputMeters
+};
+
+/** An input channel of one mixer.
+
+    Two inputs whose hardware numbers ("kPropFWSynchIn") differ only in the lowest bit can be linked to a
+   stereo pair. The left one, with the even number, then speaks for both: it holds the plug-ins and feeds the
+   buses.
+
+    Levels and pans are kept twice: as the user set them and as the gains that go to the unit. A set keeps
+   both current, whether the unit is there or not.
+*/
+class CMxInput : public CMxBase, public CMxPluginHelper
+{
+public:
+    CMxInput();
+    ~CMxInput() override;
+
+    //==================================================================================================================
+    /** Hands one meter over to the tree. The topology calls this and AddSend when the input has joined its
+     * mixer. */
+    void AddChildMeter (EMxInputMeter, const char* newName = nullptr);
+
+    /** Hangs a send with its two meters below the input. */
+    void AddSend (const juce::String& sendName, const juce::String& identifier, EMxInputMeter left,
+                  EMxInputMeter right, DMixer::Property bypass, DMixer::Property gain,
+                  DMixer::Property gainTapered, DMixer::Property pan, DMixer::Property postFaderOverride);
+
+    /** Creates or removes the preamp child as the unit has a preamp for this input or not. */
+    void updatePreampObject();
+
+    //==================================================================================================================
+    /** What the unit can do with this input. False while the input has no mixer or the mixer no topology. */
+    bool SupportsPreamp();
+    bool SupportsHiZ();
+    bool SupportsHiZImpedance();
+    bool SupportsTalkback();
+    bool SupportsLinePGADisable();
+    bool SupportsReferenceLevel();
+    bool SupportsSRConvert() const { return m_ioType == DMixer::kIODigital; }
+    bool SupportsOutputDestination();
+    bool SupportsChannelOnHW();
+
+    /** Whether a powered custom preamp owns the gain. The right channel of a pair can answer for its partner.
+     */
+    bool HasCustomPreamp (bool askPartner);
+    /** The pad, or the reference level of a line input, as the settings keep it for this channel. */
+    bool GetPad();
+    bool GetFixedLineMode();
+    void SetFixedLineMode (bool on);
+
+    //==================================================================================================================
+    int GetIOType() const { return m_ioType; }
+    int GetHardwareChannel() const { return m_hardwareChannel; }
+    bool IsStereo() const { return m_stereo != 0; }
+    bool IsSoloed() const { return m_solo != 0; }
+
+    /** The other channel of the pair, linked or not. */
+    CMxInput* GetStereoPartner (bool* isRight = nullptr);
+    /** The right channel, asked of the left one of a linked pair; null for every other input. */
+    CMxInput* GetLinkedRightChannel();
+    /** Whether this is the right channel of a linked pair. */
+    bool IsLinkedRightChannel();
+
+    /** The place of this input among the mixer's inputs of its I/O type, and their number. Mic and line are
+     * one type. */
+    void GetIOTypeIndexAndCount (int& index, int& count);
+
+    //==================================================================================================================
+    juce::String GetChannelName (bool stereo);
+    /** The user's name for this channel of its unit, empty when there is none. */
+    juce::String GetChannelNameForDevice (bool stereo);
+    juce::String GetDefaultChannelName (bool stereo);
+    juce::String GetDefaultChannelBaseName();
+    DMixer::Status SetChannelName (const juce::String&, bool stereo);
+
+    /** The inputs of all units that use a direct output, and what is left as clients show it. */
+    static int GetNumRoutesUsed();
+    static juce::String GetRoutesAvailableStr();
+
+    //==================================================================================================================
+    float dBToInputPGATaper (float dB);
+    float inputPGATaperTodB (float position);
+    /** Between a position and the nearest step of the unit's gain knob. */
+    int ConvertNormToHWKnob (float position);
+    float ConvertHWKnobToNorm (int step);
+
+    //==================================================================================================================
+    /** Some channel is soloed, or none is any more. An input that is neither soloed nor safe goes silent
+     * meanwhile. */
+    DMixer::Status SetGlobalSoloInProgress (bool soloActive);
+    /** Takes a gain from the front panel, unless the user has just set one here. */
+    void SetGainSettingFromHardware (float dB);
+    void ClearOutputDestinationOnHardware();
+
+    /** Whether the input works: switched on by the user, not lent to a DSP span, offered by the unit in its
+     * mode. */
+    void UpdateActiveState();
+    void UpdateTalkbackEnabled();
+    void SetEclipsedBySpan (bool eclipsed);
+
+    /** Amplitudes from the unit, the time in milliseconds, and how long peaks and clips are held (-1: until
+     * cleared). */
+    void DoMetersMono (float level, juce::uint32 now, int peakHold, int clipHold);
+    void DoMetersStereo (float left, float right, juce::uint32 now, int peakHold, int clipHold);
+
+    //==================================================================================================================
+    /** Puts the right plug-in in front of the inserts; the custom preamp can be passed over. */
+    void AllocateHeaderPlugin (bool withoutCustomPreamp);
+    void DeallocateAllPlugins (bool includingHeader);
+    /** True when the plug-ins delay the signal by more than can be compensated. The user is told. */
+    bool CheckForDelayCompOverload();
+    /** The delay of this input's own plug-ins in samples. */
+    int GetLocalLatency();
+    /** The plug-in in front of the inserts. */
+    const CMxInsertEffectInfo& GetHeaderPluginInfo() const { return m_header; }
+    /** Switches the custom preamp on the next tick, since the request may come from within that plug-in. */
+    void DeferredPreampPowerChange (bool on);
+
+    DMixer::Status RestoreIsolatedStateFromXml (const juce::XmlElement&);
+    juce::uint64 GetHwId() override;
+
+    //==================================================================================================================
+    DMixer::Status RemoveAllChildren() override;
+    void AddedToParent() override;
+    void CallPropertyChangeCallbacks (DMixer::Property, const DMixer::PropValue&) override;
+    DMixer::Status UpdateHardwareState (DMixer::Property) override;
+    void PushStateToHardware() override;
+    void UpdatePropertyStates() override;
+    void GetExportedProperties (std::set<DMixer::Property>&) override;
+    bool ExportedAsString (DMixer::Property) override;
+    std::unique_ptr<juce::UndoableAction> CreateUndoableAction (DMixer::Property,
+                                                                const DMixer::PropValue& newValue) override;
+    DMixer::Status FromXml (const juce::XmlElement&, bool createNew, std::uint64_t hardwareId) override;
+    bool ContainsPreampInfo (const juce::XmlElement*) override;
+    void LoadChannelStripPreampEffect (const juce::XmlElement*) override;
+    void LoadChannelStripPreampProperties (const juce::XmlElement*) override;
+
+protected:
+    DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status GetPropertyDefault (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
+    void TimerCallback (MixerTimerPriority) override;
+    bool TrackChanges (DMixer::Property) override;
+    bool CheckStringsForValueChange (DMixer::Property) override;
+    DMixer::Status SaveStateToXml (juce::XmlElement*) override;
+    DMixer::Status RestoreStateFromXml (const juce::XmlElement&) override;
+    DMixer::Status UpdateXml (juce::XmlElement&) override;
+    bool ShouldLoadPropertyOnRestoreState (DMixer::Property, juce::String& text) override;
+
+private:
+    /** One send as the user set it, and the gains that go to the unit. */
+    struct Send
+    {
+        float level = ChannelMath::kSilenceDB;
+        float tapered = 0;
+        float pan = 0;
+        int bypass = 0;
+        int postFaderOverride = -1;
+        ChannelMath::PanPair panPair = ChannelMath::panLaw (0);
+        float gain = 0;
+    };
+
+    /** A property that is just a value of this object, and the inputs that have it. */
+    struct Field
+    {
+        enum Owners
+        {
+            all,
+            withGain,
+            withPreamp
+        };
+
+        Field() = default;
+        Field (int& value, Owners o = all) : integer (&value), owners (o) {}
+        Field (float& value, Owners o = all) : number (&value), owners (o) {}
+        Field (juce::String& value, Owners o = all) : text (&value), owners (o) {}
+
+        explicit operator bool() const { return integer != nullptr || number != nullptr || text != nullptr; }
+        void Read (DMixer::PropValue&) const;
+        void Write (const DMixer::PropValue&) const;
+
+        int* integer = nullptr;
+        float* number = nullptr;
+        juce::String* text = nullptr;
+        Owners owners = all;
+    };
+
+    /** The plug-in in front of the inserts. The first, second and fourth are kinds that the plug-in manager
+     * makes. */
+    enum EHeader
+    {
+        kLineHeader,
+        kPreampHeader,
+        kCustomPreamp,
+        kTalkbackHeader,
+        kNoHeader
+    };
+
+    /** One side of the channel's disk input. */
+    struct DiskChannel
+    {
+        int allocation = -1; ///< the mixer's number
+        int dspPort = -1;
+        juce::String name;
+    };
+
+    /** Which other inputs take part when a change is made for all. */
+    using GangCheck = bool (*) (CMxInput&, int argument);
+    struct InputParameter;
+    friend class PreampCallbacks;
+
+    CMxMixer* GetMixer();
+    MixerTypeBase* GetTopology();
+    bool IsOnline();
+    bool Supports (bool (MixerTypeBase::*question) (CMxInput*));
+    bool HasGain() const;
+    bool HasLineGain() const;
+    Field FindField (DMixer::Property);
+    bool Has (const Field&);
+    int LedSteps();
+    CMxPreampEffect* GetPreampEffect();
+    void ReleaseNodes();
+
+    DMixer::Status GetIOTypeInfo (DMixer::PropValue&);
+    DMixer::Status GetOutputDestinationInfo (DMixer::PropValue&);
+
+    DMixer::Status SetField (const Field&, DMixer::Property, const DMixer::PropValue&, unsigned flags);
+    DMixer::Status SetSend (const SendProperty&, DMixer::Property, const DMixer::PropValue&, unsigned flags);
+    DMixer::Status SetMainPan (DMixer::Property, const DMixer::PropValue&, unsigned flags);
+    DMixer::Status SetOutputDestination (const DMixer::PropValue&, unsigned flags);
+    DMixer::Status SetSolo (const DMixer::PropValue&, unsigned flags);
+    DMixer::Status SetPadSwitch (const DMixer::PropValue&, unsigned flags);
+    DMixer::Status SetEnabledByUser (bool enabled);
+    DMixer::Status SetStereo (const DMixer::PropValue&, unsigned flags);
+    void LinkPartner (CMxInput&);
+    void ResetPartner (CMxInput&);
+    DMixer::Status SetPGADisabledInLineMode (bool disabled);
+    void SetCounterpart (DMixer::Property, float value);
+    void SetOfLinkedRightChannel (DMixer::Property, const DMixer::PropValue&);
+    void Gang (DMixer::Property, const DMixer::PropValue&, unsigned flags, float delta = 0,
+               GangCheck = nullptr, int argument = 0);
+    static int PadChannelType (CMxInput&);
+
+    DMixer::Status SetGain (float dB, unsigned flags);
+    DMixer::Status SetGainTapered (const DMixer::PropValue&, unsigned flags);
+    DMixer::Status Set48V (const DMixer::PropValue&, unsigned flags);
+    DMixer::Status SetCustomPreamp (ZTPlugInInstance*);
+    DMixer::Status SetCustomPreampPower (int power);
+    DMixer::Status setPreampEffectName (const juce::String&);
+    void setPreampPreset (const juce::String&);
+    void PreampEffectChanged();
+    void _checkPreampAllocError();
+    void _checkPreampPower();
+    void _checkNonCustomPreampGainRestore();
+
+    bool IsPostFader (int send);
+    void UpdateSendGain (int send);
+    bool SendsToHardware();
+    DMixer::Status FeedBus (unsigned bus, const ChannelMath::PanPair&, float gain, bool followsFader,
+                            bool rightChannel);
+    DMixer::Status FeedMainMix();
+    DMixer::Status FeedSend (int send);
+    DMixer::Status FeedFaderSends();
+    void SendParameter (const InputParameter&);
+    void SendInputParam (unsigned code, int value, bool repeatForPair);
+    DMixer::Status PushOutputDestination();
+    void PushSendPoint();
+
+    DMixer::Status SetDiskEnabled (bool enabled);
+    bool _allocateLLMDiskChannel();
+    void _releaseLLMDiskChannel();
+    void AnnounceDiskChannels();
+
+    bool CanLoadPellaneXML (const juce::XmlElement&);
+    void RestoreCustomPreamp (const juce::XmlElement& saved);
+
+    int m_ioType = DMixer::kIOUnassigned;
+    int m_stereo = 0;
+    int m_phaseInvert = 0;
+    int m_mute = 0;
+    int m_solo = 0;
+    int m_soloSafe = 0;
+    int m_hardwareChannel = 32; ///< 32: none yet
+    int m_enabledByUser = 1;
+    int m_channelHidden = 0;
+    int m_latency = 0;
+    int m_sendBeforeInserts = 1;
+    int m_talkbackEnabled = 0;
+    int m_srcActive = 0;
+    int m_limiter = 0;
+    bool m_eclipsedBySpan = false;
+    bool m_soloInProgress = false; ///< another channel is soloed, this one is not
+
+    float m_fader = 0;
+    float m_faderTapered = 1;
+    float m_faderGain = 1;
+    float m_pan[2] = { 0, 0 }; ///< of the left and of the right channel
+    ChannelMath::PanPair m_panPair[2] = { ChannelMath::panLaw (0), ChannelMath::panLaw (0) };
+    std::array<Send, kNumChannelSends> m_sends;
+
+    int m_outputDestination = -1;
+    int m_directOutputMonitorMix = 1;
+    unsigned m_directOutputSignal = 255; ///< 255: none
+
+    float m_gain = 0;
+    float m_gainTapered = 0;
+    float m_savedPreampGain = 10; ///< to return to when a custom preamp goes
+    int m_48V = 0;
+    int m_impedance = 4;
+    int m_hiZImpedance = 1000000;
+    int m_hiZ = 0;
+    int m_lowCut = 0;
+    int m_selectedOnFrontPanel = 0;
+    int m_ledSteps = 0;
+    juce::uint32 m_gainSetTime = 0;
+    bool m_gainSetRecently = false;
+    bool m_converting = false; ///< a level and its tapered counterpart set each other
+
+    CMxInsertEffectInfo m_header;
+    EHeader m_headerKind = kNoHeader;
+    bool m_replacingHeader = false;
+
+    CMxInsertEffectInfo m_customPreamp;
+    juce::String m_customPreampPreset;
+    /** The settings of a preamp that is not installed, saved again until another one is chosen. */
+    std::unique_ptr<juce::XmlElement> m_missingPreamp;
+    float m_preampOutputLevelTapered = 0;
+    float m_preampOutputLevel = 0;
+    float m_preampCleanOutputLevelTapered = 0;
+    float m_preampCleanOutputLevel = 0;
+    float m_preampPGAGain = 0;
+    float m_preampMeterOffset = 0;
+    float m_preampGainDisplay = 0;
+    float m_preampOutputLevelDisplay = 0;
+    float m_preampCleanOutputLevelDisplay = 0;
+    int m_preampKnobSteps = 1;
+    int m_preampSelectedParam = 0;
+    juce::String m_preampGainText;
+    std::optional<bool> m_deferredPreampPower;
+    bool m_restorePreampGain = false;
+
+    int m_diskEnabled = 0;
+    int m_diskSwitch = 0;
+    int m_diskMix = 0;
+    float m_diskTrim = 0;
+    float m_diskTrimTapered;
+    DiskChannel m_disk[2];
+
+    juce::String m_preset;
+
+    std::array<CMxMeter*, kNumInputMeters> m_meters{};
+    std::array<std::unique_ptr<CMxMeter>, kNumInputMeters> m_ownedMeters; ///< not yet handed to the tree
+};

@@ -1,0 +1,173 @@
+#pragma once
+
+#include "engine/channels/IOTypes.h"
+#include "engine/model/CMxBase.h"
+
+#include <array>
+#include <vector>
+
+class CMxInput;
+class CMxOutput;
+class MixerTypeBase;
+
+/** The node of one interface unit.
+
+    A mixer lives on without its unit: its device hardware id is then a software id, or the id of the unit
+   that went away with the offline bit set. Only an online mixer sends anything to hardware.
+
+    Several of its properties (alternate monitor, function switch, dim, talkback in the control room, 24 dB
+   mode, surround mode, remote monitor controller) are engine settings, the same for every unit.
+*/
+class CMxMixer : public CMxBase
+{
+public:
+    CMxMixer();
+    ~CMxMixer() override;
+
+    /** The model of this unit; null until "kPropMixerTypeId" is set. */
+    MixerTypeBase* GetTopology() const { return m_topology; }
+    int GetMixerTypeId() const { return m_mixerTypeId; }
+    bool IsOnline() const { return m_online != 0; }
+
+    /** The id of the unit. Reading it first checks that the unit still is what this mixer was made for, which
+       can convert or detach the mixer. */
+    std::uint64_t GetDeviceHwID();
+    DMixer::Status GetDeviceHwID (std::uint64_t*) override;
+    /** The id as it stands, without that check. */
+    std::uint64_t GetStoredDeviceHwID() const { return m_deviceHwID; }
+    /** Takes another unit; 0 detaches the mixer from its unit. */
+    void SetDeviceHwID (std::uint64_t);
+
+    /** The place of the unit, 0 for the master and -1 unknown. */
+    int GetMultiUnitOrder();
+    /** For the mixer manager, which works out the places of all units. */
+    void StoreMultiUnitOrder (int order) { m_multiUnitOrder = order; }
+
+    /** The output of that I/O type that comes first, or null. */
+    CMxOutput* FindOutput (DMixer::IOType);
+
+    //==================================================================================================================
+    /** What an optical port carries, 2 for S/PDIF or 3 for ADAT. */
+    unsigned GetTOSLINKInputType();
+    unsigned GetTOSLINKOutputType();
+    DMixer::Status SetTOSLINKInputType (unsigned type);
+    DMixer::Status SetTOSLINKOutputType (unsigned type);
+
+    /** Whether this unit follows the master's monitor section and controls it. Never true for the master. */
+    bool GetRemoteMonitorController();
+    void SetRemoteMonitorController (bool on);
+    void SetAltMonSelection (unsigned selection);
+    /** A selection made on the unit. It is ignored for a moment after the user has made one here. */
+    void SetAltMonSelectionFromHardware (unsigned selection, bool cameFromRemote);
+
+    //==================================================================================================================
+    /** The physical outputs that inputs, aux buses and outputs offer as their direct output. */
+    bool SupportsOutputDestination();
+    DMixer::Status getOutputDestinationPropertyInfo (DMixer::PropValue& info, int current, bool stereo,
+                                                     DMixer::ObjectType asking);
+    bool IsSyncOutSupported (int synchOut, bool stereo);
+    /** Whether an output is free for an object that now has `current`. */
+    bool IsSyncOutEnabled (int synchOut, int current, bool stereo, bool fromInput, const CMxBase* asking);
+    /** Takes away the destinations that have become impossible. */
+    void ValidateFlexRoutes();
+
+    void refreshCustomPreampGainText();
+    void CreateDefaultIORoutesObjects();
+    void UpdateIORoutePropertyStates();
+
+    //==================================================================================================================
+    DMixer::Status UpdateHardwareState (DMixer::Property) override;
+    void PushStateToHardware() override;
+    /** Sends the unit everything: the mixer, then its channels. */
+    void PushEntireMixerTreeToHardware();
+    /** Tells the unit its place among the others and the modes of its ports and converters. */
+    void PushDeviceMode();
+    int _getDeviceMultiModeFromPosition (int position);
+    int GetMADIChannelBlockIndex();
+
+    void SetMultiUnitOrder (unsigned order);
+    /** Applies the order to all units, worked out anew when asked. */
+    void UpdateMultiUnitOrder (bool refresh);
+    void DidBecomeMixMaster();
+    void SynchDependentPropertiesFromMaster();
+
+    /** Runs the plug-ins of those channels only that the unit offers in its present mode. */
+    void _disableInactiveChannels (bool reconnect);
+    void UpdateActiveStates();
+    void UpdateTalkbackEnabled();
+
+    //==================================================================================================================
+    /** DSP spans take the place of the highest virtual inputs. */
+    void setMaxSpans (unsigned spans);
+    void UpdateMaxSpans();
+    void ConfigureSpans();
+    int activeDSPSpans();
+
+    /** The lowest free disk channel, or -1. Its DSP port and its name go into the two results. */
+    int AllocateLLMDiskChannel (int* dspPort, juce::String* channelName);
+    void ReleaseLLMDiskChannel (int channel);
+    int availableLLMDiskChannels();
+    void DisableLLMDiskChannels();
+    int MaxNumLLMOutputs();
+
+    static constexpr unsigned noDirectOutputSignal = 255;
+    unsigned AllocateDirectOutputSignal();
+    void FreeDirectOutputSignal (unsigned signal);
+
+    /** Counts the soloed inputs of all units and tells inputs whether a solo is in progress: the changed one
+       alone, or all of them after the first solo and the last. */
+    void UpdateSoloState (CMxBase* changedInput);
+    /** Clears the solos and remembers them, or brings them back. */
+    void SoloClear (bool clear);
+
+    void getAltMonObjects (CMxOutput*& altMon1, CMxOutput*& altMon2);
+    /** Switches the alternate monitors off and later as many on again. */
+    void DisableAltMons (int& count);
+    void RestoreDisabledAltMons (int& count);
+    /** The surround trim that the unit was sent last, in tenths of a dB. */
+    void SetHighestSurroundTrim (int trim) { m_highestSurroundTrim = trim; }
+    int GetHighestSurroundTrim() const { return m_highestSurroundTrim; }
+
+    //==================================================================================================================
+    // The plug-ins of all channels.
+    void PluginSuspendAll();
+    void PluginResumeAll();
+    void PluginDeallocateAll (bool includingHeader);
+    void PluginSetSampleRateAll (int rate);
+    void PluginSetTempoAll (float tempo);
+    bool PluginCheckForDelayCompOverload();
+
+    /** What the unit offers the driver: as master, as it is now, as an expander. */
+    void MaxASIOChannelCount (unsigned* inputs, unsigned* outputs);
+    void CurrentASIOChannelCount (unsigned* inputs, unsigned* outputs);
+    void ExpanderASIOChannelCount (unsigned* inputs, unsigned* outputs);
+
+    /** Follow-up work when this mixer has taken over another unit. */
+    void DoMixerConversionUpdates (std::uint64_t oldId, std::uint64_t orphanId);
+    void UpdateChannelNames (std::uint64_t oldId);
+    void ResetToDefaultPostFaderState();
+
+    //==================================================================================================================
+    bool ExportedAsString (DMixer::Property) override;
+    void CallPropertyChangeCallbacks (DMixer::Property, const DMixer::PropValue&) override;
+    void GetExportedProperties (std::set<DMixer::Property>&) override;
+
+protected:
+    DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status GetPropertyDefault (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
+    void TimerCallback (MixerTimerPriority) override;
+    DMixer::Status SaveStateToXml (juce::XmlElement*) override;
+    DMixer::Status RestoreStateFromXml (const juce::XmlElement&) override;
+    DMixer::Status UpdateXml (juce::XmlElement&) override;
+    bool ShouldLoadPropertyOnRestoreState (DMixer::Property, juce::String& text) override;
+
+private:
+    MixerTypeBase* m_topology = nullptr; ///< the factory's
+    int m_mixerTypeId = -1;
+    std::uint64_t m_deviceHwID = 0;
+    int m_online = 0;
+    int m_multiUnitOrder = -1;
+    int m_highestSurroundTrim = 0;
+};
