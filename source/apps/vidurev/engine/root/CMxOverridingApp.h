@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/model/CMxObject.h"
+#include "server/transport/Ntwk_ServerListener.h"
+
+class Ntwk_Socket;
+
+/** Remembers which outside program has taken the mixer over, and gives the mixer back when its connection
+ * closes. */
+class CMxOverridingApp : public Ntwk_ServerListener
+{
+public:
+    explicit CMxOverridingApp (DMixer::CMxObject& owner);
+
+    const juce::String& GetName() const { return name; }
+    bool IsActive() const { return name.isNotEmpty(); }
+
+    /** Takes the name that the connection now being served gives itself, empty to let go. False when another
+       connection holds the mixer, which then stays as it is. */
+    bool Set (const juce::String& newName);
+
+    /** Lets go, whoever holds the mixer. */
+    void Clear();
+
+    void ConnectionsChanged() override;
+
+private:
+    DMixer::CMxObject& owner;
+    juce::String name;
+    const Ntwk_Socket* socket = nullptr; ///< only ever compared
+};
