@@ -1,0 +1,127 @@
+#pragma once
+
+#include "engine/buses/CMxMeter.h"
+#include "engine/model/CMxBase.h"
+#include "engine/model/CMxPropertyOwner.h"
+#include "engine/plugins/CMxInsertEffectInfo.h"
+#include "engine/plugins/CMxPluginHelper.h"
+
+class CMxMixer;
+class MixerTypeBase;
+
+/** The stereo return of an aux mix of a unit, with its fader, its sends into the cue mixes and its inserts. A
+   mixer has two of them. */
+class CMxAuxBus : public CMxBase, public CMxPluginHelper
+{
+public:
+    CMxAuxBus();
+    ~CMxAuxBus() override;
+
+    CMxMixer* GetMixer();
+
+    /** Whether the bus works: enabled by the user, on the master unit, and there at the present sample rate.
+     */
+    void UpdateActiveState();
+
+    void AllocateHeaderPlugin();
+    void DeallocateAllPlugins (bool includingHeader);
+
+    /** One meter tick with the levels of the bus in dB. Holds are in milliseconds, -1 until cleared. */
+    void DoMeters (float left, float right, std::uint32_t now, bool clipLeft, bool clipRight, int peakHold,
+                   int clipHold, bool postFaderMetering);
+
+    juce::uint64 GetHwId() override;
+
+    void AddedToParent() override;
+    DMixer::Status RemoveAllChildren() override;
+    bool ExportedAsString (DMixer::Property) override;
+    void CallPropertyChangeCallbacks (DMixer::Property, const DMixer::PropValue&) override;
+    void GetExportedProperties (std::set<DMixer::Property>&) override;
+    void PushStateToHardware() override;
+    DMixer::Status UpdateHardwareState (DMixer::Property) override;
+
+protected:
+    DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status GetPropertyDefault (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
+    void TimerCallback (MixerTimerPriority) override;
+    DMixer::Status SaveStateToXml (juce::XmlElement*) override;
+    DMixer::Status UpdateXml (juce::XmlElement&) override;
+    bool ShouldLoadPropertyOnRestoreState (DMixer::Property, juce::String& text) override;
+
+private:
+    /** One of the four cue sends, HP1 to HP4 in the properties' names. */
+    struct Send
+    {
+        float level = -144.0f;
+        float tapered = 0.0f;
+        float gain = 0.0f; ///< what goes to the unit, with the fader in it for a post-fader send
+        bool bypass = false;
+        int postFaderOverride = -1;
+    };
+
+    static constexpr int kNumSends = 4;
+    static constexpr int kNumMeters = 2 + 2 * kNumSends;
+
+    MixerTypeBase* GetTopology();
+    bool SupportsOutputDestination();
+    bool IsPostFader (int send);
+    void UpdateSendGain (int send);
+    void AddSend (const juce::String& name, int send);
+
+    DMixer::Status StoreLevel (DMixer::Property level, float& stored, DMixer::Property tapered, float dB);
+    DMixer::Status StoreTapered (DMixer::Property tapered, float& stored, DMixer::Property level,
+                                 float position, unsigned flags);
+    DMixer::Status StoreSendProperty (int send, DMixer::Property, const DMixer::PropValue&, unsigned flags);
+    DMixer::Status StoreOutputDestination (int destination, unsigned flags);
+    DMixer::Status SetDiskEnabled (bool enable);
+    void SetEnabledByUser (bool enable);
+    void SetOthers (DMixer::Property, const DMixer::PropValue&, unsigned flags, float delta = 0.0f);
+
+    bool _allocateLLMDiskChannel();
+    void _releaseLLMDiskChannel();
+    void ReturnDiskChannels();
+
+    void _UpdateCRSend();
+    void _UpdateHPSend (int send, bool onlyIfPostFader);
+    void SendFader();
+    void SendMonoAndMute();
+    void SendOther (int codeOfFirstBus, int codeOfSecondBus, int value);
+    void SendBusLevel (unsigned bus, float gain);
+
+    float m_effectInputFaderLevel = 0.0f;
+    float m_faderLevel = 0.0f;
+    float m_faderLevelTapered;
+    int m_outputDestination = -1;
+    int m_synchIn = 32;
+    bool m_mute = false;
+    bool m_mono = false;
+    bool m_stereo = false;
+    bool m_enabledByUser = true;
+    std::array<Send, kNumSends> m_sends;
+    juce::String m_preset;
+
+    /** Main A and B, then a pair for each send. Those of a send that the model lacks are never in the tree.
+     */
+    std::array<CMxMeter*, kNumMeters> m_meters{};
+
+    CMxInsertEffectInfo m_header;
+    bool m_headerAllocated = false;
+
+    /** A channel of the unit's disk recording, held while the bus is recorded. */
+    struct DiskChannel
+    {
+        int handle = -1;
+        int number = -1;
+        juce::String name;
+    };
+    std::array<DiskChannel, 2> m_disk;
+    bool m_diskEnabled = false;
+    float m_diskTrimLevel = 0.0f;
+    float m_diskTrimLevelTapered;
+
+    /** Taken while a level and its tapered counterpart set each other. */
+    bool m_converting = false;
+    CMxPropertyOwner m_owner;
+};

@@ -1,0 +1,95 @@
+#pragma once
+
+#include "engine/channels/IOTypes.h"
+#include "engine/model/CMxBase.h"
+
+#include "interface/ZTK2Records.h"
+
+#include <array>
+
+class CMxASIORoutes;
+struct IOMapEntry;
+
+/** The driver's codes for what a channel is physically. */
+enum ZTChanType : unsigned
+{
+    kChanMicLineHiZ = 0,
+    kChanMicLine = 1,
+    kChanAux = 2,
+    kChanLine = 3,
+    kChanADAT = 4,
+    kChanSPDIF = 5,
+    kChanAESEBU = 6,
+    kChanVirtual = 7,
+    kChanMADI = 8,
+    kChanMon = 9,
+    kChanCue = 10,
+    kChanTalkback = 11,
+    kChanLLMDisk = 12,
+    kChanUnknown = 255
+};
+
+/** The node of one route of the driver: which channel of which unit stands behind one of the audio channels
+   that the operating system sees.
+
+    The driver's table is the truth: every read asks it and every set writes it, and the saved I/O map with
+   it. During a bulk transfer the sets are collected and sent at its end. Not saved in sessions.
+*/
+class CMxIORoutes : public CMxBase
+{
+public:
+    static constexpr unsigned kMaxRoutes = 192; ///< in each direction
+
+    static juce::String ChannelTypeName (unsigned channelType);    ///< "None" for an unknown code
+    static DMixer::IOType ChannelTypeIndex (unsigned channelType); ///< the I/O type of a driver's code
+    static ZTChanType ZTChanTypeFromIOType (int ioType);
+    static ZTChanType ConvertStringToChannelType (const juce::String&); ///< ignores case
+    static juce::String GetChanTypeAsString (int ioType);
+
+    /** Remembers the size of a table and, when asked, sets it in the driver. Returns the driver's status. */
+    static int SetInputRoutesCount (unsigned count, bool send);
+    static int SetOutputRoutesCount (unsigned count, bool send);
+    static unsigned mInputRoutesCount;
+    static unsigned mOutputRoutesCount;
+
+    /** While set, routes read and write the bulk tables. */
+    static bool s_BulkTransferMode;
+    /** Sends the bulk tables and ends the bulk transfer. */
+    static void FinishBulkIOSettings();
+
+    /** Takes a route from the saved I/O map. */
+    DMixer::Status SetFromSavedIOMap (const IOMapEntry*);
+    /** Points the route at a channel that a unit offers, with the unit's letter in the name when asked. */
+    DMixer::Status SetFromASIORoute (CMxASIORoutes*, bool prefix);
+
+    /** Keeps a copy of the route's bulk record and puts it back. Output routes only. */
+    void SaveCurrentRouting();
+    DMixer::Status RestoreSavedRouting();
+    DMixer::IOType GetSavedRoutingIOType() const;
+
+    std::unique_ptr<juce::XmlElement> ToXml() override { return nullptr; }
+    bool ExportedAsString (DMixer::Property) override;
+    void UpdatePropertyStates() override;
+    bool CanUndo (DMixer::Property) override;
+    void GetExportedProperties (std::set<DMixer::Property>&) override;
+
+protected:
+    CMxIORoutes (DMixer::ObjectType, const juce::String& name, ZTK2AudioDirection);
+
+    DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
+    bool TrackChanges (DMixer::Property) override { return false; }
+};
+
+class CMxIORoutesDriverInputs : public CMxIORoutes
+{
+public:
+    CMxIORoutesDriverInputs();
+};
+
+class CMxIORoutesDriverOutputs : public CMxIORoutes
+{
+public:
+    CMxIORoutesDriverOutputs();
+};

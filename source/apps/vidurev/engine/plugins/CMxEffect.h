@@ -1,0 +1,98 @@
+#pragma once
+
+#include "engine/model/CMxBase.h"
+#include "engine/plugins/CMxInsertEffectInfo.h"
+
+class CMxInput;
+class CMxPluginHelper;
+
+/** The node of one insert slot of an input or aux bus, empty or with a plug-in.
+
+    The plug-in runs in the channel's plug-in row; this node shows its name, power, preset and parameters,
+   keeps its settings in the session and answers what clients ask of it.
+*/
+class CMxEffect : public CMxBase, private juce::AudioProcessorListener
+{
+public:
+    /** @param writtenToXml  false keeps the insert out of sessions; it still travels when an object is copied
+     */
+    explicit CMxEffect (bool writtenToXml);
+    ~CMxEffect() override;
+
+    /** The plug-in shown here, or null. */
+    virtual ZTPlugInInstance* getAudioPluginInstance() { return m_insert.instance; }
+    /** The slot of the channel's plug-in row that belongs to this node. */
+    virtual int getUserInsertFXIndexBase() { return GetInt (kPropParentRelativeIndex) + 1; }
+    virtual bool isPreamp() const { return false; }
+
+    /** The plug-in row of the channel, or null. */
+    CMxPluginHelper* getPluginHelper();
+
+    enum EContext
+    {
+        kInactive = 0,   ///< the plug-in is off
+        kLastActive = 1, ///< no powered insert follows
+        kFollowed = 2
+    };
+    EContext getEffectContext();
+    /** The delay in samples that the plug-in adds to the channel as things are. */
+    int getLatency();
+
+    /** Makes one parameter node for each parameter of the plug-in, in its order. */
+    void AddPluginControls();
+    void RemovePluginControls() { RemoveAllChildren(); }
+    /** Announces all parameters, whoever changed them. */
+    void ParametersChanged();
+
+    /** Copy and paste between the plug-in's settings and the clipboard that all of the maker's plug-ins
+     * share. */
+    void PluginBarCopySettings();
+    void PluginBarPasteSettings();
+    bool PluginBarCanPasteSettings();
+    void updatePluginBarCanPasteSettings();
+
+    DMixer::Status RestoreIsolatedStateFromXml (const juce::XmlElement& element)
+    {
+        return RestoreStateFromXml (element);
+    }
+
+    DMixer::Status GetAsVar (DMixer::Property, ZTSrv_Parameters& parameters, juce::var& result) override;
+    std::unique_ptr<juce::XmlElement> ToXml() override;
+    std::unique_ptr<juce::UndoableAction> CreateUndoableAction (DMixer::Property,
+                                                                const DMixer::PropValue& newValue) override;
+    void GetExportedProperties (std::set<DMixer::Property>&) override;
+    DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status GetPropertyDefault (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
+    bool TrackChanges (DMixer::Property) override;
+    DMixer::Status SaveStateToXml (juce::XmlElement* element) override;
+    DMixer::Status RestoreStateFromXml (const juce::XmlElement& element) override;
+    DMixer::Status UpdateXml (juce::XmlElement& element) override;
+
+protected:
+    /** Listens to the plug-in shown here and to no other; null to none. */
+    void ListenTo (ZTPlugInInstance* instance);
+
+private:
+    DMixer::Status SetInstance (ZTPlugInInstance* instance);
+    DMixer::Status SetByName (const juce::String& name);
+    DMixer::Status SetPower (bool on);
+    void LoadPreset (const juce::String& name);
+    void RestorePlugIn (const juce::XmlElement& saved);
+
+    void audioProcessorParameterChanged (juce::AudioProcessor*, int index, float) override;
+    void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override {}
+    void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int index) override;
+    void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int index) override;
+
+    CMxInsertEffectInfo m_insert;
+    juce::String m_presetName;
+    bool m_canPastePluginBarSettings = false;
+    const bool m_writtenToXml;
+    std::uint64_t m_listeningTo = 0; ///< number of the instance, which may be gone
+
+    /** The settings of a plug-in that is not installed. They are saved again until the insert is used
+     * otherwise. */
+    std::unique_ptr<juce::XmlElement> m_missingPlugIn;
+    bool m_missingPlugInPower = false;
+};

@@ -1,0 +1,187 @@
+#pragma once
+
+#include "shared/ZTPlugInInstance.h"
+
+#include <vector>
+
+/** The plug-ins of one channel: a row of numbered slots, of which the active ones form a chain.
+
+    Slot 0 holds the channel's header or preamp plug-in, the next slots hold its inserts and the last one the
+   disk plug-in, which sits at the channel's send point. A slot is empty, suspended (it holds a plug-in that
+   is not in the chain) or active. The plug-ins run on the units' DSPs; the chain tells each of them its
+   neighbours and its place in the mixer, and processes nothing but silence.
+
+    The row owns its plug-ins and gives them back through the plug-in manager. Message thread only.
+*/
+class CMxPluginHelper : private ZTPlugInHost, private juce::AudioProcessorListener
+{
+public:
+    /** @param lastInsertSlot  the disk plug-in goes into the slot after this one */
+    explicit CMxPluginHelper (int lastInsertSlot);
+    ~CMxPluginHelper() override;
+
+    /** Puts a plug-in, suspended, into a slot, or empties the slot with null. The plug-in that was there is
+       destroyed unless `keepPrevious` says that the caller keeps it. Without `reconnect` the chain stays as
+       it is. */
+    void PluginInsert (ZTPlugInInstance* instance, int slot, bool reconnect, bool keepPrevious);
+    void PluginRemove (int slot, bool reconnect, bool keepPrevious)
+    {
+        PluginInsert (nullptr, slot, reconnect, keepPrevious);
+    }
+    /** Empties every slot. */
+    void PluginRemoveGraph();
+    /** Gives a plug-in that is in no slot back to the plug-in manager. Null is ignored. */
+    static void PluginDestroy (ZTPlugInInstance* instance);
+
+    /** Takes a slot out of the chain and puts it back in. Resuming an active slot wires the chain anew. */
+    void PluginSuspend (int slot);
+    void PluginResume (int slot);
+    void PluginSuspendGraph() { suspendAndDisconnect(); }
+    void PluginResumeGraph() { resumeAndConnect(); }
+
+    /** The chain runs while the mixer and the user both have it enabled. */
+    void PluginSystemEnableGraph (bool reconnect);
+    void PluginSystemDisableGraph();
+    void PluginUserEnableGraph (bool reconnect);
+    void PluginUserDisableGraph();
+    bool isGraphEnabled() const { return m_systemEnabled && m_userEnabled; }
+    /** True while the chain is wired and its plug-ins run. */
+    bool PluginGraphIsRunning() const { return m_processing; }
+
+    /** The plug-in in a slot, active or suspended, or null. */
+    ZTPlugInInstance* PluginInSlot (int slot) const;
+    int PluginSlotCount() const { return (int) m_slots.size(); }
+    bool PluginExistsAndResumed (int slot) const;
+    /** True when the plug-in got no place on a DSP. */
+    bool PluginIsErrorDisabled (int slot);
+    bool PluginDelayCompIsOverloaded();
+    void suppressDSPOverloadErrorMessages (bool suppress);
+
+    /** What the plug-ins are told about their surroundings. Each takes effect when the chain is wired next.
+     */
+    void PluginSetSampleRate (double rate) { m_sampleRate = rate; }
+    void PluginSetBlockSize (int samples) { m_blockSize = samples; }
+    void PluginSetChannels (int channels) { m_channels = channels; }
+    void PluginSetHardwareChannel (int channel) { m_hardwareChannel = channel; }
+    /** The send point lies after slot 0, or after the last active slot of 0 to 4. */
+    void PluginSetSendBeforeInserts (bool before) { m_sendBeforeInserts = before; }
+    /** Only slot 0 is in the chain. */
+    void PluginSetHeaderOnly (bool headerOnly) { m_headerOnly = headerOnly; }
+    void PluginSetDelayCompGroup (int group, bool reconnect);
+    int PluginGetDelayCompGroup() const { return m_delayCompGroup; }
+    void PluginSetTempo (float tempo);
+
+    /** The disk plug-in. `left` and `right` are the DSP's disk channels, -1 for none. */
+    void PluginSetLLMDiskEnabled (bool enabled, int left, int right);
+    void PluginSetLLMDiskGain (float gain);
+    /** Switches between the disk channel and the input; `mix` keeps the input beside the disk channel. */
+    void PluginSetLLMDiskSwitch (bool on, bool mix);
+
+    /** Tells the plug-ins in the chain that their neighbours may have changed. */
+    void PluginChainChanged();
+    /** While one lives, the channel's plug-ins are not told about changes of the chain. */
+    class StSuppressChainChanged
+    {
+    public:
+        explicit StSuppressChainChanged (CMxPluginHelper& helper)
+            : m_helper (helper), m_before (std::exchange (helper.m_chainChangedSuppressed, true))
+        {
+        }
+        ~StSuppressChainChanged() { m_helper.m_chainChangedSuppressed = m_before; }
+
+    private:
+        CMxPluginHelper& m_helper;
+        bool m_before;
+        JUCE_DECLARE_NON_COPYABLE (StSuppressChainChanged)
+    };
+
+    /** One timer tick of the plug-ins in the chain. */
+    void PluginProcessGraph();
+
+    /** A plug-in with its settings, as session XML keeps it. */
+    static void PluginSaveStateToXml (ZTPlugInInstance* instance, juce::XmlElement* element);
+    /** The known plug-in that the element names, with its settings, owned by the caller; null when it is not
+        installed. */
+    static ZTPlugInInstance* PluginRestoreStateFromXml (const juce::XmlElement& element);
+    static void LoadStateInformation (ZTPlugInInstance* instance, const juce::XmlElement& element);
+
+    /** While set, no chain is taken apart or wired. */
+    static void SetIgnoreSuspendAndResume (bool ignore) { sIgnoreSuspendAndResume = ignore; }
+
+    /** The unit on which the plug-ins run, 0 when there is none. */
+    virtual juce::uint64 GetHwId() { return 0; }
+
+protected:
+    /** Gives all plug-ins back. A channel whose nodes look at them calls it when those nodes are gone. */
+    void PluginReleaseAll();
+
+private:
+    friend class StSuspendResume;
+
+    struct PluginNodeInfo
+    {
+        ZTPlugInInstance* plugin = nullptr;
+        bool active = false;
+    };
+
+    void suspendAndDisconnect();
+    void resumeAndConnect();
+    void WireChain();
+    bool AskErrorState (int slot, int question);
+    void SetDiskParameter (int index, float value);
+
+    int PluginGetNeighbors (ZTPlugInInstance& asking, void* record) override;
+    int PluginGetMixerInfo (ZTPlugInInstance& asking, void* record) override;
+    void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override;
+    void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override {}
+
+    std::vector<PluginNodeInfo> m_slots;
+    std::vector<ZTPlugInInstance*> m_chain; ///< the wired plug-ins, first to last; empty while disconnected
+    ZTPlugInInstance* m_sendPointPlugin = nullptr;
+    int m_diskSlot;
+
+    double m_sampleRate = 44100;
+    int m_blockSize = 512;
+    int m_channels = 1;
+    float m_tempo = 120;
+    int m_hardwareChannel = 32;
+    int m_delayCompGroup = 0;
+    bool m_sendBeforeInserts = true;
+    bool m_headerOnly = false;
+    bool m_systemEnabled = true;
+    bool m_userEnabled = true;
+    bool m_processing = false;
+    bool m_chainChangedSuppressed = false;
+    bool m_diskSwitch = true;
+    float m_diskGain = 1.0f;
+    juce::AudioBuffer<float> m_audio;
+
+    static bool sIgnoreSuspendAndResume;
+
+    JUCE_DECLARE_NON_COPYABLE (CMxPluginHelper)
+};
+
+/** Holds the wiring of all channels back until a long operation ends: each channel that is taken apart
+   meanwhile is wired once, at the end. Scopes nest; the outermost one does the work. */
+class StSuspendResume
+{
+public:
+    StSuspendResume();
+    ~StSuspendResume();
+
+private:
+    friend class CMxPluginHelper;
+
+    /** Each answers true when the scope has taken the matter over. */
+    static bool suspendAndDisconnect (CMxPluginHelper*);
+    static bool resumeAndConnect (CMxPluginHelper*);
+    static void deleteHelper (CMxPluginHelper*);
+
+    /** In the order in which they were first taken apart, with disconnects less reconnects. */
+    std::vector<std::pair<CMxPluginHelper*, int>> m_helpers;
+    bool m_outermost;
+
+    static StSuspendResume* sSuspendResume;
+
+    JUCE_DECLARE_NON_COPYABLE (StSuspendResume)
+};

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "engine/model/CMxBase.h"
+#include "engine/model/CMxPropertyOwner.h"
+#include "engine/plugins/CMxEffect.h"
+
+class CMxInput;
+
+/** The preamp controls of an input, shown as a node of their own. The values are the input's. */
+class CMxPreamp : public CMxBase
+{
+public:
+    explicit CMxPreamp (CMxInput& input);
+
+    void AddedToParent() override;
+    std::unique_ptr<juce::XmlElement> ToXml() override { return nullptr; }
+    bool GetPropertyState (DMixer::Property) override;
+    bool HasPropertyState (DMixer::Property) override;
+    void GetExportedProperties (std::set<DMixer::Property>&) override;
+    DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status GetPropertyDefault (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
+
+private:
+    CMxPropertyOwner m_owner;
+    CMxInput& m_input;
+};
+
+/** The plug-in in an input's preamp slot, shown as any other insert. The input keeps its state. */
+class CMxPreampEffect : public CMxEffect
+{
+public:
+    explicit CMxPreampEffect (CMxInput& input);
+
+    /** The input calls it whenever another plug-in sits in its preamp slot. */
+    void PreampEffectChanged();
+
+    ZTPlugInInstance* getAudioPluginInstance() override;
+    int getUserInsertFXIndexBase() override { return GetInt (kPropParentRelativeIndex); }
+    bool isPreamp() const override { return true; }
+
+    void AddedToParent() override;
+    DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
+
+private:
+    CMxPropertyOwner m_owner;
+    CMxInput& m_input;
+};

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "shared/ZTPlugInInstance.h"
+
+#include <vector>
+
+/** What a plug-in can be used for. */
+enum PluginType : int
+{
+    kPluginInsert = 0,
+    kPluginInputHeader = 1,
+    kPluginPreamp = 2,
+    kPluginPedal = 3
+};
+
+/** The plug-ins that stand at the head of an input channel. */
+enum InputHeaderPluginType : int
+{
+    kInputHeaderLine = 0,
+    kInputHeaderPreamp = 1,
+    kInputHeaderTalkback = 3
+};
+
+/** The installed plug-ins and their instances.
+
+    The plug-ins folder is scanned on first use; what was found is kept for the next start, and a plug-in that
+   brought the program down is passed over from then on. A plug-in is only ever made from a known file of that
+   folder. Message thread only.
+*/
+class MixerPluginManager : private juce::DeletedAtShutdown
+{
+public:
+    static MixerPluginManager& getInstance();
+    ~MixerPluginManager() override;
+
+    /** Brings the list of known plug-ins in step with the plug-ins folder. */
+    void ScanPlugins();
+
+    /** Each makes an instance owned by the caller, or null when there is no such plug-in or it does not
+     * start. */
+    ZTPlugInInstance* CreatePluginFromDesc (const juce::PluginDescription& known);
+    ZTPlugInInstance* CreatePluginFromName (const juce::String& truncatedName);
+    ZTPlugInInstance* CreatePluginFromUniqueID (const juce::String& hexText);
+    ZTPlugInInstance* CreatePluginFromIDString (const juce::String& identifier);
+    /** The known plug-in that a description from outside means. The path in the description is not used. */
+    ZTPlugInInstance* CreatePluginFromForeignDesc (const juce::PluginDescription& foreign);
+    /** The first failure of a run is shown to the user. */
+    ZTPlugInInstance* CreateInputHeaderPlugin (InputHeaderPluginType kind);
+    ZTPlugInInstance* CreateLLMPlugin();
+    /** Another instance with the same settings. */
+    ZTPlugInInstance* CreatePluginFromPlugin (ZTPlugInInstance& instance);
+
+    /** Closes the plug-in's windows and deletes it a second later, when nothing refers to it any more. */
+    void DestroyPlugin (ZTPlugInInstance* instance);
+
+    void CopyPluginToPasteboard (PluginType type, ZTPlugInInstance& instance);
+    ZTPlugInInstance* CreatePluginFromPasteboard();
+
+    bool PluginSupportsType (const juce::PluginDescription& plugIn, PluginType type) const;
+    /** The plug-ins that support a type, in alphabetical order, as parallel lists. */
+    void getPlugInNames (PluginType type, std::vector<juce::String>& names,
+                         std::vector<juce::String>& shortNames, std::vector<juce::String>& categories,
+                         std::vector<int>& uniqueIds) const;
+    void AddPluginsToMenu (PluginType type, juce::PopupMenu& menu) const;
+    ZTPlugInInstance* CreatePluginFromMenuSelection (int itemId);
+
+    /** The texts of a parameter's steps; empty for a continuous parameter. */
+    juce::StringArray GetParameterSteps (const juce::String& plugInName, int parameter) const;
+};

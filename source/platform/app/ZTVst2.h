@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstddef>
+
+// The interface headers ask for attention with #warning wherever a compiler could show it, and mark what they
+// are unsure of as deprecated. Neither may stop a build that treats warnings as errors.
+#pragma push_macro("__GNUC__")
+#undef __GNUC__
+
+/** The plug-in interface that hosted plug-ins speak, and the numbers that its headers leave out.
+
+    The headers give an opcode they do not know the value 100000 + line without any error, so use the names
+   below for those.
+*/
+namespace ZTVst2
+{
+#include <pluginterfaces/fst/aeffectx.h>
+
+constexpr int kHostIOChanged = 13;
+constexpr int kHostVendorSpecific = 35;
+constexpr int kHostUpdateDisplay = 42;
+constexpr int kEffectSetBypass = 44;
+constexpr int kEffectGetTailSize = 52;
+constexpr int kEffectKeysRequired = 57;
+
+/** What a plug-in's shared object exports under the name "VSTPluginMain". */
+using PluginMain = AEffect* (*) (audioMasterCallback);
+
+static_assert (offsetof (AEffect, initialDelay) == 80 && offsetof (AEffect, uniqueID) == 112,
+               "plug-ins read this record in their own layout");
+} // namespace ZTVst2
+
+#pragma pop_macro("__GNUC__")
