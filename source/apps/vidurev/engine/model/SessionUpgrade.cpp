@@ -1,0 +1,137 @@
+#include "engine/model/SessionUpgrade.h"
+
+#include "engine/model/DMixer.h"
+#include "platform/app/ZTDialogs.h"
+
+using namespace DMixer;
+
+namespace
+{
+
+struct SavedProperty
+{
+    const char* id;
+    const char* type;
+    int value;
+};
+
+/** What the virtual inputs of an upgraded mixer start with, after their name, I/O type and channel. */
+constexpr SavedProperty kVirtualInputProperties[] = {
+    { "kPropStereo", "kPTBoolean", 0 },         { "kPropPhaseInvert", "kPTBoolean", 0 },
+    { "kPropMute", "kPTBoolean", 0 },           { "kPropSolo", "kPTBoolean", 0 },
+    { "kPropCRPanPosition", "kPTFloat", 0 },    { "kPropCRPanPosition2", "kPTFloat", 0 },
+    { "kPropHP1PanPosition", "kPTFloat", 0 },   { "kPropHP2PanPosition", "kPTFloat", 0 },
+    { "kPropAux1PanPosition", "kPTFloat", 0 },  { "kPropAux2PanPosition", "kPTFloat", 0 },
+    { "kPropFaderLevel", "kPTFloat", 0 },       { "kPropAux1SendLevel", "kPTFloat", -144 },
+    { "kPropAux2SendLevel", "kPTFloat", -144 }, { "kPropHP1SendLevel", "kPTFloat", -144 },
+    { "kPropHP2SendLevel", "kPTFloat", -144 },  { "kPropHP1Bypass", "kPTBoolean", 0 },
+    { "kPropHP2Bypass", "kPTBoolean", 0 },      { "kPropEffect1Power", "kPTBoolean", 0 },
+    { "kPropEffect2Power", "kPTBoolean", 0 },   { "kPropEffect3Power", "kPTBoolean", 0 },
+    { "kPropEffect4Power", "kPTBoolean", 0 }
+};
+
+constexpr int kVirtualIOType = 7;
+
+void Add (juce::XmlElement& element, const SavedProperty& property)
+{
+    AddPropertyChild (element, property.id, property.type, juce::String (property.value));
+}
+
+/** The first object in the element, when it is of that type. */
+juce::XmlElement* FirstObject (juce::XmlElement& element, const char* type)
+{
+    auto* object = element.getChildByName ("mixer_object");
+    return object != nullptr && object->getStringAttribute ("type") == type ? object : nullptr;
+}
+
+void AddVirtualInput (juce::XmlElement& mixer, int number)
+{
+    auto* input = mixer.createNewChildElement ("mixer_object");
+    input->setAttribute ("type", "kInput");
+    input->setAttribute ("relative_index", 17 + number);
+    input->setAttribute ("version", 2);
+
+    AddPropertyChild (*input, "kPropName", "kPTString", "VIRTUAL " + juce::String (number));
+    Add (*input, { "kPropIOType", "kPTInt", kVirtualIOType });
+    Add (*input, { "kPropFWSynchIn", "kPTInt", 23 + number });
+    for (const auto& property : kVirtualInputProperties)
+        Add (*input, property);
+}
+
+bool IsNewer (const juce::XmlElement& object)
+{
+    const auto type = GetObjectTypeMap().getIntValue (object.getStringAttribute ("type"), -1);
+    if (object.getIntAttribute ("version") > XmlVersion (static_cast<ObjectType> (type)))
+        return true;
+
+    for (const auto* child : object.getChildWithTagNameIterator ("mixer_object"))
+        if (IsNewer (*child))
+            return true;
+    return false;
+}
+
+} // namespace
+
+//==========================================================================================================
+std::unique_ptr<juce::XmlElement> CreatePropertyElement (const juce::String& id, const juce::String& type,
+                                                         const juce::String& value)
+{
+    auto element = std::make_unique<juce::XmlElement> ("property");
+    element->setAttribute ("id", id);
+    element->setAttribute ("type", type);
+    element->addTextElement (value);
+    return element;
+}
+
+void AddPropertyChild (juce::XmlElement& parent, const juce::String& id, const juce::String& type,
+                       const juce::String& value)
+{
+    parent.addChildElement (CreatePropertyElement (id, type, value).release());
+}
+
+bool MayLoadObject (const juce::XmlElement& object)
+{
+    if (! GetDisplayDialogOnSessionVersionMismatch() || ! IsNewer (object))
+        return true;
+
+    SetDisplayDialogOnSessionVersionMismatch (false);
+    return ZTDialogs::ask (
+               "Vidurev",
+               "This session appears to have been saved in a newer version of the software.  You may "
+               "choose to load the session anyway, but it could result in unexpected behavior.\n\n"
+               "Click OK to load the session anyway, or Cancel to stop loading the session.",
+               { "OK", "Cancel" })
+           == 0;
+}
+
+//==========================================================================================================
+Status ConvertCorvaneSessionFromV1ToV2 (juce::XmlElement& mixerTree)
+{
+    if (! mixerTree.hasTagName ("mixer_tree"))
+        return kStatusBadXml;
+    mixerTree.setAttribute ("version", 2);
+
+    auto* root = FirstObject (mixerTree, "kRoot");
+    if (root == nullptr)
+        return kStatusBadXml;
+    Add (*root, { "kPropConverterMode", "kPTInt", 0 });
+
+    auto* mixer = FirstObject (*root, "kMixer");
+    if (mixer == nullptr)
+        return kStatusBadXml;
+    Add (*mixer, { "kPropMixerTypeId", "kPTInt", 0 });
+    Add (*mixer, { "kPropDeviceHwID", "kPTInt64", 0 });
+    Add (*mixer, { "kPropMultiUnitOrder", "kPTInt", -1 });
+
+    for (int number = 1; number <= 4; ++number)
+        AddVirtualInput (*mixer, number);
+    return kStatusOk;
+}
+
+Status ConvertCorvaneSessionFromV2ToV3 (juce::XmlElement& mixerTree)
+{
+    if (! mixerTree.hasTagName ("mixer_tree"))
+        return kStatusBadXml;
+    mixerTree.setAttribute ("version", 3);
+    return kStatusOk;
+}

@@ -1,0 +1,101 @@
+#include "engine/model/Vocabulary.h"
+
+using namespace DMixer;
+
+namespace
+{
+
+constexpr bool kCaseSensitive = false;
+
+juce::PropertySet s_objectTypesMap (kCaseSensitive);
+juce::PropertySet s_propertyTypesMap (kCaseSensitive);
+juce::PropertySet s_propertiesMap (kCaseSensitive);
+
+const juce::String& NameAt (juce::PropertySet& map, int position)
+{
+    return map.getAllProperties().getAllKeys()[position];
+}
+
+constexpr std::array<PropDesc, kPropertyCount> MakeDescriptions()
+{
+    constexpr auto kReadOnly = PropDesc::kReadOnly;
+    constexpr auto kTracked = PropDesc::kTracked;
+    return { {
+#define MX_PROPERTY(name, type, minimum, maximum, flags) { name, type, minimum, maximum, flags },
+#include "engine/model/PropertyTable.inc"
+#undef MX_PROPERTY
+    } };
+}
+
+} // namespace
+
+const std::array<PropDesc, kPropertyCount> g_PropertyDescriptions = MakeDescriptions();
+
+void CopyPropValue (const PropValue& source, PropValue& destination, PropertyType type)
+{
+    switch (type)
+    {
+        case kPTBoolean:
+        case kPTFloat:
+        case kPTInt:
+            destination.SetInt (source.GetInt());
+            break;
+        case kPTPointer:
+        case kPTInt64:
+            destination.SetInt64 (source.GetInt64());
+            break;
+        default:
+            destination = source;
+            break;
+    }
+}
+
+void SetupPropertyMaps()
+{
+    // Types 8 to 13 are never restored from XML and have no names.
+    for (const auto& [name, type] : { std::pair{ "kRoot", kRoot },
+                                      { "kMixer", kMixer },
+                                      { "kInput", kInput },
+                                      { "kAuxBus", kAuxBus },
+                                      { "kOutput", kOutput },
+                                      { "kEffect", kEffect },
+                                      { "kParameter", kParameter },
+                                      { "kMeter", kMeter },
+                                      { "kIORoutesInputs", kIORoutesInputs },
+                                      { "kIORoutesOutputs", kIORoutesOutputs } })
+        s_objectTypesMap.setValue (name, static_cast<int> (type));
+
+    int number = 0;
+    for (const auto* name : { "kPTBoolean", "kPTFloat", "kPTInt", "kPTString", "kPTObjectID", "kPTObjectType",
+                              "kPTPointer", "kPTInt64" })
+        s_propertyTypesMap.setValue (name, number++);
+
+#define MX_PROPERTY(name, type, minimum, maximum, flags)                                                     \
+    s_propertiesMap.setValue (#name, static_cast<int> (name));
+#include "engine/model/PropertyTable.inc"
+#undef MX_PROPERTY
+}
+
+namespace DMixer
+{
+
+juce::PropertySet& GetObjectTypeMap() { return s_objectTypesMap; }
+juce::PropertySet& GetPropertiesMap() { return s_propertiesMap; }
+juce::PropertySet& GetPropertyTypesMap() { return s_propertyTypesMap; }
+
+juce::String GetPropertyName (Property property)
+{
+    return property < kPropertyCount ? NameAt (s_propertiesMap, property)
+                                     : juce::String ("illegal property value");
+}
+
+const char* PropertyToCStr (Property property) { return NameAt (s_propertiesMap, property).toRawUTF8(); }
+
+const char* ObjectTypeToCStr (ObjectType type)
+{
+    const auto& names = s_objectTypesMap.getAllProperties();
+    return names.getAllKeys()[names.getAllValues().indexOf (juce::String (static_cast<int> (type)))]
+        .toRawUTF8();
+}
+
+} // namespace DMixer

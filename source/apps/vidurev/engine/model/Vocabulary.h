@@ -1,0 +1,159 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+#include "engine/model/PropValue.h"
+
+#include <array>
+#include <cstdint>
+
+namespace DMixer
+{
+
+/** The properties of mixer objects. kPropertyCount, one past the last, stands for "no property". */
+enum Property : std::int32_t
+{
+#define MX_PROPERTY(name, type, minimum, maximum, flags) name,
+#include "engine/model/PropertyTable.inc"
+#undef MX_PROPERTY
+    kPropertyCount
+};
+
+static_assert (kPropertyCount == 316 && kPropGain == 7 && kPropSoloSafe == 315);
+
+/** The node types of the mixer tree. */
+enum ObjectType : std::int32_t
+{
+    kRoot = 0,
+    kMixer = 1,
+    kInput = 2,
+    kAuxBus = 3,
+    kOutput = 4,
+    kEffect = 5,
+    kParameter = 6,
+    kMeter = 7,
+    kPreamp = 8,
+    kSend = 9,
+    kInputRoute = 10,
+    kOutputRoute = 11,
+    kContainer = 12,
+    kPlugIn = 13,
+    kIORoutesInputs = 14,
+    kIORoutesOutputs = 15,
+    kObjectTypeCount
+};
+
+/** 0 for success, negative for failure. */
+using Status = std::int32_t;
+
+inline constexpr Status kStatusOk = 0;
+inline constexpr Status kStatusUnknownProperty = -1; ///< no such property, or not one of this object's
+inline constexpr Status kStatusWrongType = -2;       ///< a typed setter on a property of another value type
+inline constexpr Status kStatusRefused = -3;         ///< the value can't be taken now
+inline constexpr Status kStatusNotFound = -4;        ///< unknown command, no such object, no root
+inline constexpr Status kStatusBadXml = -5; ///< XML that can't be loaded, or a declined newer session
+inline constexpr Status kStatusMissingArgument = -7; ///< no object, callback or identifier; no mixer above
+inline constexpr Status kStatusNotSupported = -8; ///< byte serialisation; a root callback without a function
+inline constexpr Status kStatusOutOfRange = -12;  ///< a choice that doesn't exist
+inline constexpr Status kStatusRemoveCallback = -13; ///< a callback's answer: don't call me again
+inline constexpr Status kStatusStopRestoring = -14;  ///< a value that ends the restore of the whole object
+inline constexpr Status kStatusSilentlyRefused =
+    -17; ///< from SetProperty: nothing happens, the setter sees 0
+inline constexpr Status kStatusStoredDifferently =
+    -18; ///< from SetProperty: callbacks get the value as stored
+
+/** The bits of the flags that travel with every set. */
+enum SetFlags : unsigned
+{
+    kSetDefault = 0x01,   ///< take the object's default instead of the given value
+    kSetOthersToo = 0x02, ///< channels: apply to every object of the same kind; always runs, changed or not
+    kSetRelative = 0x04,  ///< channels: the value is a change relative to the current one
+    kSetUnchanged = 0x08, ///< run the set even when the value is the current one
+    kSetUntracked = 0x10  ///< don't mark the session modified
+};
+
+} // namespace DMixer
+
+/** How the value cell of a property is read. */
+enum PropertyType : std::int32_t
+{
+    kPTBoolean = 0,
+    kPTFloat = 1,
+    kPTInt = 2,
+    kPTString = 3,
+    kPTObjectID = 4,
+    kPTObjectType = 5,
+    kPTPointer = 6,
+    kPTInt64 = 7,
+    kPTList = 8,      ///< a new juce::StringArray that the reader deletes
+    kPTDictionary = 9 ///< a new juce::StringPairArray that the reader deletes
+};
+
+/** What holds for a property on every object. */
+struct PropDesc
+{
+    enum Flags : std::uint32_t
+    {
+        kReadOnly = 1,  ///< published to clients; whether a set succeeds is the object's decision
+        kNotRemote = 2, ///< published to clients as not remotely settable
+        kTracked = 4,   ///< a change marks the session modified
+        kKeepErrors = 8 ///< a failed set reports success
+    };
+
+    DMixer::Property property;
+    PropertyType type;
+    float minimum; ///< the bounds clamp float and int values on every set
+    float maximum;
+    std::uint32_t flags;
+};
+
+/** One row for each property, at the index of its identifier. */
+extern const std::array<PropDesc, DMixer::kPropertyCount> g_PropertyDescriptions;
+
+/** Copies as many bytes of a cell as its value type uses. */
+void CopyPropValue (const DMixer::PropValue& source, DMixer::PropValue& destination, PropertyType);
+
+/** Fills the name maps. The engine does it before any session is read; calling it again changes nothing. */
+void SetupPropertyMaps();
+
+namespace DMixer
+{
+
+/** Whether the identifier is one of the 316. */
+constexpr bool IsProperty (Property p) { return p >= 0 && p < kPropertyCount; }
+
+/** Whether the number is one of the sixteen node types. */
+constexpr bool IsObjectType (ObjectType t) { return t >= 0 && t < kObjectTypeCount; }
+
+/** The version that an object of that type writes into its XML. */
+constexpr int XmlVersion (ObjectType type)
+{
+    constexpr int versions[] = { 1, 3, 3, 2, 1, 1 }; // root, mixer, input, aux bus, output, effect
+    return type >= kRoot && type <= kEffect ? versions[type] : 0;
+}
+
+/** Names to numbers and back, with case-sensitive keys: getIntValue (name, -1) gives the number. */
+juce::PropertySet& GetObjectTypeMap();
+juce::PropertySet& GetPropertiesMap();
+juce::PropertySet& GetPropertyTypesMap();
+
+/** "kPropGain"; "illegal property value" above the last identifier, empty below the first. */
+juce::String GetPropertyName (Property);
+
+/** The same name as UTF-8, empty for anything that is no property. Stays valid. */
+const char* PropertyToCStr (Property);
+
+/** "kInput"; empty for a type without a name in session XML (8 to 13) and anything that is no type. Stays
+ * valid. */
+const char* ObjectTypeToCStr (ObjectType);
+
+} // namespace DMixer
+
+// The identifiers are this program's everyday words, so they are visible without the namespace too.
+#define MX_PROPERTY(name, type, minimum, maximum, flags) using DMixer::name;
+#include "engine/model/PropertyTable.inc"
+#undef MX_PROPERTY
+
+using DMixer::kAuxBus, DMixer::kContainer, DMixer::kEffect, DMixer::kInput, DMixer::kInputRoute,
+    DMixer::kIORoutesInputs, DMixer::kIORoutesOutputs, DMixer::kMeter, DMixer::kMixer, DMixer::kOutput,
+    DMixer::kOutputRoute, DMixer::kParameter, DMixer::kPlugIn, DMixer::kPreamp, DMixer::kRoot, DMixer::kSend;
