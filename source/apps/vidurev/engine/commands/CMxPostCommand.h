@@ -1,0 +1,63 @@
+#pragma once
+
+#include "engine/model/Vocabulary.h"
+
+#include <initializer_list>
+#include <memory>
+#include <vector>
+
+class CMxBase;
+
+/** An order that clients post by name to a mixer object, with an object of arguments.
+
+    The root owns one instance of each. They keep no state between posts. Message thread only.
+*/
+class CMxPostCommand
+{
+public:
+    /** An argument and what clients are told about it: "<path>", "<true|false>". */
+    struct Argument
+    {
+        const char* key;
+        juce::String description;
+    };
+
+    explicit CMxPostCommand (const juce::String& name, std::initializer_list<Argument> = {});
+    virtual ~CMxPostCommand();
+
+    const juce::String& getName() const { return name; }
+
+    /** Adds the arguments to a new object. */
+    virtual void getCommandInfo (juce::var& info) const;
+
+    /** Results become properties of the object in `out`, if there is one. */
+    virtual DMixer::Status execute (juce::var& in, juce::var& out) = 0;
+
+    /** Runs a client's post. While a question is open, only what can close it is let through: the tree must
+       not change under whoever waits for the answer. */
+    DMixer::Status Post (juce::var& in, juce::var& out);
+
+protected:
+    /** Whether a post may run while a question is open. */
+    virtual bool canRunBesideDialog() const { return false; }
+
+    /** The answer of a failure that clients get a text for. */
+    static DMixer::Status SetErrorMessage (const juce::String& message, juce::var& out);
+
+    /** Takes out of a channel's XML what belongs to its place on the unit and not to its mix. */
+    static void filterChannelXML (juce::XmlElement* channel);
+
+    static bool isObject (const juce::var& in) { return in.getDynamicObject() != nullptr; }
+
+    /** The object whose path the argument holds, or null. */
+    static CMxBase* findObject (const juce::var& in, const char* key);
+
+private:
+    const juce::String name;
+    const std::vector<Argument> arguments;
+
+    JUCE_DECLARE_NON_COPYABLE (CMxPostCommand)
+};
+
+/** One new instance of every command, for the root. */
+std::vector<std::unique_ptr<CMxPostCommand>> CreatePostCommands();

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "engine/model/CMxBase.h"
+
+/** The one undo history of the mixer.
+
+    Clients reach it through two properties of the root: "kPropUndoRedo", a counter that goes up with every
+   step and is set one back to undo and one forward to redo, and "kPropUndoRecording", which gathers all
+   changes in one step while it is true. Message thread only.
+*/
+class CMxUndoManager : public juce::UndoManager, public CMxBase
+{
+public:
+    CMxUndoManager();
+    ~CMxUndoManager() override;
+
+    /** Performs the action and keeps it. */
+    void AddUndoableAction (std::unique_ptr<juce::UndoableAction>);
+
+    /** Undo and redo as a client asks for them; false when there is nothing to do. */
+    bool Undo();
+    bool Redo();
+
+    /** Forgets all steps. */
+    void ClearHistory();
+
+    DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
+
+private:
+    DMixer::Status undoOrRedo (int newState);
+    void setRecording (bool on);
+    void countStep();
+
+    int state = 0;
+    bool recording = false;
+
+    JUCE_DECLARE_NON_COPYABLE (CMxUndoManager)
+};

@@ -1,0 +1,120 @@
+#pragma once
+
+#include "engine/session/CMxFileMgr.h"
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+/** Keeps the mixer's state in files: the user's sessions, the state at the last quit, and copies of sessions
+   that were replaced while they had unsaved changes.
+
+    A file is replaced as a whole or not at all. Message thread only.
+*/
+class SessionFileManager : public DMixer::CMxFileMgr
+{
+public:
+    SessionFileManager();
+    ~SessionFileManager() override;
+
+    static constexpr const char* extension = ".ztkmix";
+
+    /** Raised before a session with unsaved changes is replaced, given a title. False keeps the session. It
+       is not asked when nobody could answer: the replaced session's copy is kept in any case. */
+    using ModifiedSessionQuestion = std::function<bool (const juce::String& title)>;
+    void SetModifiedSessionQuestion (ModifiedSessionQuestion);
+
+    //==================================================================================================================
+    /** The file that the mixer's state belongs to, or File(). */
+    juce::File GetCurSession() const { return curSession; }
+    void SetCurSession (const juce::File&);
+    void ClearCurSession() { SetCurSession ({}); }
+
+    /** Follows a file or folder that was renamed. */
+    void SessionFileMoved (const juce::File& from, const juce::File& to);
+
+    /** A file that the application opens when it is ready. */
+    juce::File GetAsynchOpenFile() const { return asynchOpenFile; }
+    void SetAsynchOpenFile (const juce::File& file) { asynchOpenFile = file; }
+
+    //==================================================================================================================
+    /** Factory settings for a mixer type, or for the units that are there with -1. */
+    void New (int mixerType);
+
+    /** Has the user choose a session. */
+    void Open();
+
+    DMixer::Status Open (const juce::File&, bool ask) override;
+
+    /** Does nothing when the file doesn't exist. */
+    void OpenFileFromUser (const juce::File&, bool ask);
+
+    bool SessionMatchesHardware (const juce::XmlElement*) const { return true; }
+
+    /** Puts factory settings in the place of a session that couldn't be loaded. */
+    void SessionLoadFailed (bool showMessage);
+
+    //==================================================================================================================
+    // All of these answer whether the session was written.
+
+    /** To the current file, or to one that the user chooses. */
+    bool Save();
+
+    /** The file becomes the current session. */
+    bool Save (const juce::File&);
+
+    /** Below the sessions folder, or where the user chooses with an empty name. */
+    bool SaveAs (const juce::String& name);
+
+    //==================================================================================================================
+    /** The state at the last quit. With `lookForOlder`, the newest one of earlier versions when there is no
+     * other. */
+    juce::File GetLastUsedSessionFile (bool lookForOlder) const;
+    void SaveLastUsedSession();
+    bool LoadLastUsedSession();
+    bool LastUsedSessionExists() const;
+
+    /** Whether it was made with the first generation of units, on FireWire. */
+    bool IsLastUsedSessionC1FW() const;
+
+    /** While it is saved or loaded, the tree's XML also says which inputs are isolated. */
+    bool IsInLastUsedSession() const { return inLastUsedSession; }
+
+    /** Writes the state with the current session's path and whether it has unsaved changes, which both stay
+     * as they are. */
+    bool SaveWithOrigPathAndState (const juce::File&);
+
+    //==================================================================================================================
+    juce::File GetModifiedSessionsDir() const;
+    bool CreateModifedSessionFile (juce::File& result) const;
+
+    /** Keeps a copy of a session with unsaved changes. Whoever replaces the tree calls it first. */
+    void SaveModifiedSession();
+    void ReduceNumberOfModifiedSessions();
+
+    /** Newest first. */
+    void GetModifiedSessions (std::vector<juce::File>&) const;
+
+    /** Opens a copy, which then is gone; -1 when there is none of that name. */
+    DMixer::Status LoadModifiedSession (const juce::String& name);
+
+private:
+    bool mayReplaceSession (const juce::String& title);
+    void restoreOriginalSession (const juce::XmlElement& settings, const juce::File& opened);
+    void deleteOpenedCopy (const juce::File&);
+
+    juce::File curSession;
+    juce::File asynchOpenFile;
+    bool inLastUsedSession = false;
+
+    ModifiedSessionQuestion question;
+    juce::File copyBeingOpened;
+
+    JUCE_DECLARE_NON_COPYABLE (SessionFileManager)
+};
+
+/** The program's one manager, created and deleted by the application object. */
+extern SessionFileManager* gSessionFileManager;
+
+/** Null until the application object has created it. */
+SessionFileManager* getSessionFileManager();

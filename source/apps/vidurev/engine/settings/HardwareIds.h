@@ -1,0 +1,26 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+#include <cstdint>
+#include <set>
+
+/** Device hardware identifiers as numbers and as text. A mixer whose unit is away reports the unit's
+   identifier with the top bit set; settings are kept under the identifier without it. */
+namespace HardwareIds
+{
+using Set = std::set<std::uint64_t>;
+
+inline constexpr std::uint64_t offlineBit = std::uint64_t (1) << 63;
+
+constexpr std::uint64_t withoutOfflineBit (std::uint64_t id) { return id & ~offlineBit; }
+
+/** 0 for a text that doesn't begin with digits. */
+std::uint64_t fromDecimal (const juce::String&);
+std::uint64_t fromHex (const juce::String&);
+
+juce::String toDecimal (std::uint64_t);
+
+/** Lower-case digits without a prefix. */
+juce::String toHex (std::uint64_t);
+} // namespace HardwareIds

@@ -1,0 +1,155 @@
+#include "engine/settings/MultiUnitOrders.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr auto sectionTag = "MultiUnitOrderMap";
+
+bool contains (const std::vector<std::uint64_t>& order, std::uint64_t id)
+{
+    return std::find (order.begin(), order.end(), id) != order.end();
+}
+} // namespace
+
+juce::String MultiUnitOrders::configurationOf (const HardwareIds::Set& set)
+{
+    juce::StringArray ids;
+    for (const auto id : set)
+        ids.add (HardwareIds::toHex (id));
+    return ids.joinIntoString ("_");
+}
+
+int MultiUnitOrders::getPosition (const HardwareIds::Set& set, std::uint64_t id)
+{
+    if (set.size() < 2)
+        return 0;
+
+    const auto& order = orderFor (set);
+    return (int) (std::find (order.begin(), order.end(), id) - order.begin());
+}
+
+std::uint64_t MultiUnitOrders::getIdAt (const HardwareIds::Set& set, int index)
+{
+    if (set.size() < 2)
+        return set.size() == 1 && index == 0 ? *set.begin() : 0;
+
+    const auto& order = orderFor (set);
+    return index >= 0 && index < (int) order.size() ? order[(size_t) index] : 0;
+}
+
+void MultiUnitOrders::setPosition (const HardwareIds::Set& set, std::uint64_t id, unsigned position)
+{
+    if (set.size() < 2 || getPosition (set, id) == (int) position)
+        return;
+
+    auto& order = orderFor (set);
+    order.erase (std::remove (order.begin(), order.end(), id), order.end());
+    order.insert (order.begin() + (long) std::min<size_t> (position, order.size()), id);
+    changed = true;
+}
+
+MultiUnitOrders::Order& MultiUnitOrders::orderFor (const HardwareIds::Set& set)
+{
+    const auto configuration = configurationOf (set);
+    const auto found = orders.find (configuration);
+    if (found != orders.end())
+        return found->second;
+
+    changed = true;
+    return orders[configuration] = makeOrder (set);
+}
+
+/** From the stored order that has most units in common; a unit that is offline now counts for less. */
+MultiUnitOrders::Order MultiUnitOrders::makeOrder (const HardwareIds::Set& set) const
+{
+    Order best;
+    int bestScore = 0;
+
+    for (const auto& [configuration, order] : orders)
+    {
+        Order candidate;
+        int score = 0;
+        for (const auto stored : order)
+        {
+            for (const auto id : set)
+            {
+                if (id != stored && HardwareIds::withoutOfflineBit (id) != stored)
+                    continue;
+                score += id == stored ? 3 : 1;
+                candidate.push_back (id);
+            }
+        }
+
+        if (score > bestScore)
+        {
+            best = std::move (candidate);
+            bestScore = score;
+        }
+    }
+
+    for (const auto id : set)
+        if (! contains (best, id))
+            best.push_back (id);
+    return best;
+}
+
+//======================================================================================================================
+void MultiUnitOrders::read (const juce::XmlElement& settings, bool decimalIds)
+{
+    const auto* section = settings.getChildByName (sectionTag);
+    if (section == nullptr)
+        return;
+
+    for (const auto* configuration : section->getChildIterator())
+    {
+        Order order;
+        for (const auto* unit : configuration->getChildIterator())
+            order.push_back (decimalIds ? HardwareIds::fromDecimal (unit->getTagName())
+                                        : HardwareIds::fromHex (unit->getTagName()));
+        orders[configuration->getTagName()] = std::move (order);
+    }
+
+    changed = changed || decimalIds;
+}
+
+void MultiUnitOrders::write (juce::XmlElement& settings) const
+{
+    if (orders.empty())
+        return;
+
+    auto* section = settings.createNewChildElement (sectionTag);
+    for (const auto& [configuration, order] : orders)
+    {
+        auto* element = section->createNewChildElement (configuration);
+        for (const auto id : order)
+            element->createNewChildElement (HardwareIds::toHex (id));
+    }
+}
+
+//======================================================================================================================
+bool MultiUnitOrders::hasTooManyDevices (int max) const
+{
+    HardwareIds::Set seen;
+    for (const auto& entry : orders)
+        seen.insert (entry.second.begin(), entry.second.end());
+    return (int) seen.size() > max;
+}
+
+void MultiUnitOrders::prune (int max, const HardwareIds::Set& keep)
+{
+    if (! hasTooManyDevices (max))
+        return;
+
+    const auto isKept = [&keep] (const juce::String& configuration)
+    {
+        HardwareIds::Set units;
+        for (const auto& id : juce::StringArray::fromTokens (configuration, "_", {}))
+            units.insert (HardwareIds::withoutOfflineBit (HardwareIds::fromHex (id)));
+        return units == keep;
+    };
+
+    for (auto entry = orders.begin(); entry != orders.end();)
+        entry = isKept (entry->first) ? std::next (entry) : orders.erase (entry);
+    changed = true;
+}
