@@ -1,0 +1,22 @@
+#pragma once
+
+#include "engine/topology/DesktopModel.h"
+#include "engine/topology/MixerTypeBase.h"
+
+/** The first edition of the desktop interface with an optical port. It has no talkback, though its sessions
+ * list it. */
+class MixerTypeBrevlin : public MixerTypeBase
+{
+public:
+    MixerTypeBrevlin() : MixerTypeBase ("Corvane Brisa", kMixerTypeBrevlin)
+    {
+        for (const int deviceCode : { 15, 14, 25, 22, 23 })
+            AddSupportedDeviceType (deviceCode);
+
+        auto m = OpticalDesktopModel (2);
+        m.convertibleTo = { kMixerTypeKelmoor, kMixerTypeHalmir };
+        m.wideImpedanceRange = true;
+        m.outputLatency = { 20, 16, 16, 16 };
+        Describe (std::move (m));
+    }
+};

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "engine/topology/MixerTypeFennick.h"
+
+/** The small desktop interface in the Corvane series. */
+class MixerTypeCorvaneDovra : public MixerTypeFennick
+{
+public:
+    MixerTypeCorvaneDovra() : MixerTypeFennick ("Corvane Dovra", kMixerTypeCorvaneDovra)
+    {
+        AddSupportedDeviceType (32);
+
+        auto m = AnalogDesktopModel();
+        m.convertibleTo = { kMixerTypeFennick, kMixerTypeJorvex };
+        Describe (std::move (m));
+    }
+};
