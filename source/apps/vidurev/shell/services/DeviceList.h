@@ -1,0 +1,61 @@
+#pragma once
+
+#include "library/IZTK2Driver.h"
+#include "ZTToolkit.h"
+
+class CZTK2Info;
+
+/** The connected units that the engine supports, and the names their users gave them. Bit 63 of a hardware id only marks a
+    unit as offline and is ignored everywhere. Message thread only.
+*/
+class DeviceList
+{
+public:
+    void Init();
+    void Cleanup();
+
+    int NumDeviceHwIds() const;
+    juce::uint64 GetDeviceHwId (int index) const; ///< 0 out of range
+    int GetIndex (juce::uint64 id) const;         ///< -1 when absent
+    juce::uint64 GetGuidFromHwId (juce::uint64 id) const;
+
+    /** The card type of a supported unit, 0 when it is not there. */
+    int GetDeviceType (juce::uint64 id) const;
+
+    /** Reads the units from the driver again, after opening it when needed. Where no unit fits the root's connection mode
+        but some fits another, the root changes over. */
+    void UpdateDeviceList (bool& listChanged, bool& modeChanged);
+
+    int GetNumSupportedDevices (bool anyMode) const;
+    int GetConnectionModeForFirstSupportedDevice() const;
+    int ConvertFromSupportedDeviceIndexToAllDevicesIndex (int index) const;
+    static bool IsSupportedDevice (const ZTK2DeviceInfo&, bool anyMode);
+
+    juce::String GetNameFromHwId (juce::uint64 id) const;
+    void SetNameForHwId (juce::uint64 id, const juce::String& name);
+    void AddDeviceToNameAndHwIdCache (juce::uint64 id, const juce::String& name);
+
+private:
+    struct SupportedDevice
+    {
+        juce::uint64 hardwareId;
+        juce::uint64 guid;
+        int cardType;
+    };
+
+    struct DeviceName
+    {
+        juce::uint64 hardwareId;
+        juce::String name;
+    };
+
+    void ReadDeviceNameCache();
+    void WriteDeviceNameCache() const;
+
+    /** Calls `visit` with the index and record of each supported unit until it answers true. */
+    void FindSupported (bool anyMode, const std::function<bool (int, const ZTK2DeviceInfo&)>& visit) const;
+
+    CZTK2Info* info = nullptr;
+    std::vector<SupportedDevice> devices;
+    std::vector<DeviceName> names;
+};
