@@ -31,7 +31,8 @@ enum ZTKLinkBoardType : int32_t
 /** The engine's one door to the driver, for everything but driver events and the audio clock.
 
     An instance exists even when the driver cannot be opened: counts are then 0, texts "N/A", statuses
-    kZTK2ErrNoDriver, and OpenDevice() tries again. Texts go into buffers of at least 40 bytes. Message thread only.
+    kZTK2ErrNoDriver, and OpenDevice() tries again. Texts go into buffers of at least 40 bytes. Message thread
+   only.
 */
 class CZTK2Info
 {
@@ -125,15 +126,18 @@ public:
     ZTK2Status GetDriverParameter (ZTK2DriverParameter, uint64_t* value);
     ZTK2Status SetAllocationWeighting (uint32_t load, uint32_t memory);
     ZTK2Status SetMixerBusEnable (uint64_t hardwareID, uint32_t bus, int enabled);
-    ZTK2Status SetMixerBusParam (uint64_t hardwareID, uint32_t input, uint32_t bus, uint32_t side, float level);
+    ZTK2Status SetMixerBusParam (uint64_t hardwareID, uint32_t input, uint32_t bus, uint32_t side,
+                                 float level);
     ZTK2Status SetMixerBusParams (uint64_t hardwareID, uint32_t input, const uint32_t* buses, uint32_t count,
                                   const uint32_t* sides, const float* levels);
     ZTK2Status SetMixerInputParam (uint64_t hardwareID, uint32_t input, uint32_t parameter, int32_t value);
     ZTK2Status SetMixerOtherParam (uint64_t hardwareID, uint32_t parameter, int32_t value);
     ZTK2Status SetMaximumDelayComp (uint32_t samples);
     ZTK2Status AckMixerSampleRateChange (uint64_t hardwareID, uint32_t sampleRate);
-    ZTK2Status GetDriverIoRoutings (ZTK2AudioDirection, uint32_t first, ZTK2DriverIoRouting*, uint32_t* count);
-    ZTK2Status SetDriverIoRoutings (ZTK2AudioDirection, uint32_t first, const ZTK2DriverIoRouting*, uint32_t count);
+    ZTK2Status GetDriverIoRoutings (ZTK2AudioDirection, uint32_t first, ZTK2DriverIoRouting*,
+                                    uint32_t* count);
+    ZTK2Status SetDriverIoRoutings (ZTK2AudioDirection, uint32_t first, const ZTK2DriverIoRouting*,
+                                    uint32_t count);
     ZTK2Status SetDriverIoRoutingCount (ZTK2AudioDirection, uint32_t count);
 
     /** In samples, 0 without a driver. */

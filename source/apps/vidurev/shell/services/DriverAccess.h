@@ -2,10 +2,12 @@
 
 #include "library/IZTK2Driver.h"
 
-/** Where the device services get the driver object from: the access library, or a stand-in that a test sets. */
+/** Where the device services get the driver object from: the access library, or a stand-in that a test sets.
+ */
 namespace DriverAccess
 {
-using Opener = IZTK2Driver* (*) (const char* clientName, uint32_t version, ZTK2Status* status, uint32_t flags);
+using Opener = IZTK2Driver* (*) (const char* clientName, uint32_t version, ZTK2Status* status,
+                                 uint32_t flags);
 
 /** Answers a driver object with a reference for the caller, or null and the reason in `status`. */
 IZTK2Driver* Open (const char* clientName, uint32_t version, ZTK2Status* status, uint32_t flags);

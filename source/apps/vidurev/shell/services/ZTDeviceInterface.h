@@ -5,7 +5,8 @@
 
 class ZTDeviceManager;
 
-/** One kind of connection to audio interfaces. Broadcasts what changes as messages such as "Bus-update_sync". */
+/** One kind of connection to audio interfaces. Broadcasts what changes as messages such as "Bus-update_sync".
+ */
 class ZTDeviceInterface : public juce::ActionBroadcaster
 {
 public:

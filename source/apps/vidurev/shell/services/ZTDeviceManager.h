@@ -10,8 +10,9 @@ enum ZTDeviceType : int
     kNumDeviceTypes = 2
 };
 
-/** Holds the device interface in use and forwards to it. The subclass hears its messages in actionListenerCallback.
-    Without an interface the queries answer 0, false, -1 or an empty list. Message thread only.
+/** Holds the device interface in use and forwards to it. The subclass hears its messages in
+   actionListenerCallback. Without an interface the queries answer 0, false, -1 or an empty list. Message
+   thread only.
 */
 class ZTDeviceManager : public juce::ActionListener
 {
@@ -19,8 +20,8 @@ public:
     ZTDeviceManager();
     ~ZTDeviceManager() override;
 
-    /** Selects the interface of that type and starts it; true when it runs. A second call with the same type does
-        nothing while it does. */
+    /** Selects the interface of that type and starts it; true when it runs. A second call with the same type
+       does nothing while it does. */
     bool Initialize (ZTDeviceType);
 
     bool IsDeviceOnline();

@@ -9,8 +9,8 @@ using ZTK2DriverParameter = uint32_t;
 /** Called for each driver event: its number, its data, and the context given with the registration. */
 using ZTK2NotificationCallback = void (*) (uint32_t event, void* data, void* context);
 
-/** The driver as programs see it. Each operation is one call on the driver and answers its status: 0 for success,
-    negative for a failure, kZTK2ErrNoDriver when the driver cannot be reached.
+/** The driver as programs see it. Each operation is one call on the driver and answers its status: 0 for
+   success, negative for a failure, kZTK2ErrNoDriver when the driver cannot be reached.
 
     The order of the operations is part of the interface: plug-ins that were built long ago call by position.
 */
@@ -52,13 +52,15 @@ public:
                                          float level) = 0;
 
     /** Up to 10 levels of one input. */
-    virtual ZTK2Status SetMixerBusParams (uint64_t hardwareID, uint32_t input, const uint32_t* buses, uint32_t count,
-                                          const uint32_t* sides, const float* levels) = 0;
-    virtual ZTK2Status SetMixerInputParam (uint64_t hardwareID, uint32_t input, uint32_t parameter, int32_t value) = 0;
+    virtual ZTK2Status SetMixerBusParams (uint64_t hardwareID, uint32_t input, const uint32_t* buses,
+                                          uint32_t count, const uint32_t* sides, const float* levels) = 0;
+    virtual ZTK2Status SetMixerInputParam (uint64_t hardwareID, uint32_t input, uint32_t parameter,
+                                           int32_t value) = 0;
     virtual ZTK2Status SetMixerOtherParam (uint64_t hardwareID, uint32_t parameter, int32_t value) = 0;
 
     virtual ZTK2Status SetAllocationWeighting (uint32_t load, uint32_t memory) = 0;
-    virtual ZTK2Status GetMixerReadback (uint64_t hardwareID, uint32_t count, uint32_t first, uint32_t* words) = 0;
+    virtual ZTK2Status GetMixerReadback (uint64_t hardwareID, uint32_t count, uint32_t first,
+                                         uint32_t* words) = 0;
     virtual ZTK2Status AckMixerSampleRateChange (uint64_t hardwareID, uint32_t sampleRate) = 0;
 
     // Buses between the computer and its units.
@@ -102,8 +104,8 @@ public:
 
     virtual ZTK2Status SetDriverParameter (ZTK2DriverParameter parameter, uint64_t value) = 0;
     virtual ZTK2Status GetDriverParameter (ZTK2DriverParameter parameter, uint64_t* value) = 0;
-    virtual ZTK2Status SetDriverIoRoutings (uint32_t direction, uint32_t first, const ZTK2DriverIoRouting* routings,
-                                            uint32_t count) = 0;
+    virtual ZTK2Status SetDriverIoRoutings (uint32_t direction, uint32_t first,
+                                            const ZTK2DriverIoRouting* routings, uint32_t count) = 0;
 
     /** `count` comes in as the room in `routings` and goes out as the number read. */
     virtual ZTK2Status GetDriverIoRoutings (uint32_t direction, uint32_t first, ZTK2DriverIoRouting* routings,
@@ -115,8 +117,8 @@ public:
     /** `text` has room for 128 bytes. */
     virtual ZTK2Status GetCLIResponse (uint32_t device, char* text) = 0;
     virtual ZTK2Status SetDriverIoRoutingCount (uint32_t direction, uint32_t count) = 0;
-    virtual void WriteLog (uint32_t code, uint8_t facility, uint8_t level, uint64_t v1, uint64_t v2, uint64_t v3,
-                           uint64_t v4) = 0;
+    virtual void WriteLog (uint32_t code, uint8_t facility, uint8_t level, uint64_t v1, uint64_t v2,
+                           uint64_t v3, uint64_t v4) = 0;
 
     // Clients of the driver's audio mixer.
     virtual ZTK2Status AddAudioMixerClient (void* info) = 0;
@@ -125,7 +127,8 @@ public:
     virtual ZTK2Status GetAudioMixerBlockSize (uint32_t* frames) = 0;
     virtual ZTK2Status AllocateAudioMixerClientBuffer (uint32_t client, uint32_t direction, uint32_t channel,
                                                        uint32_t size, void** buffer) = 0;
-    virtual ZTK2Status DeallocateAudioMixerClientBuffer (uint32_t client, uint32_t direction, uint32_t channel) = 0;
+    virtual ZTK2Status DeallocateAudioMixerClientBuffer (uint32_t client, uint32_t direction,
+                                                         uint32_t channel) = 0;
     virtual ZTK2Status GetAudioMixerStatistics (void* statistics) = 0;
     virtual ZTK2Status ResetAudioMixerStatistics() = 0;
     virtual ZTK2Status SetAudioMixerBufferOffsets (uint32_t input, uint32_t output) = 0;

@@ -12,7 +12,8 @@ enum : ZTK2Interface
     kIZTK2DriverCachedInfo = 9
 };
 
-/** The first three operations of every interface on the driver side. Objects are freed by their last Release. */
+/** The first three operations of every interface on the driver side. Objects are freed by their last Release.
+ */
 class IZTK2Unknown
 {
 public:

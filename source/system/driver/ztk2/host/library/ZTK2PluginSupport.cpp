@@ -1,6 +1,7 @@
 #include "library/ZTK2PluginSupport.h"
 
-// NOT BUILT YET: there is no driver object and no settings store, so everything fails as it does without a driver.
+// NOT BUILT YET: there is no driver object and no settings store, so everything fails as it does without a
+// driver.
 void* OpenZTK2Driver2 (const char*, uint32_t, ZTK2Status* status, uint32_t)
 {
     if (status != nullptr)

@@ -8,11 +8,12 @@
 
 extern "C"
 {
-    /** The process-wide driver object with a reference for the caller, or null and the reason in `status`, which may
-        itself be null. Versions 1, 8 and 11 to 14 name the driver, 9 its cached information. Bit 0 of `flags` refuses
-        a driver of another version.
+    /** The process-wide driver object with a reference for the caller, or null and the reason in `status`,
+       which may itself be null. Versions 1, 8 and 11 to 14 name the driver, 9 its cached information. Bit 0
+       of `flags` refuses a driver of another version.
     */
-    ZTK2_EXPORT void* OpenZTK2Driver2 (const char* clientName, uint32_t version, ZTK2Status* status, uint32_t flags);
+    ZTK2_EXPORT void* OpenZTK2Driver2 (const char* clientName, uint32_t version, ZTK2Status* status,
+                                       uint32_t flags);
 
     /** The same, with the version check and without telling the reason. */
     ZTK2_EXPORT void* OpenZTK2Driver (const char* clientName, uint32_t version);
