@@ -2,6 +2,8 @@
 
 #include "engine/model/CMxBase.h"
 
+class CMxMixer;
+
 /** Software hardware identifiers, display names and the unit order of the root's mixers. */
 class CMxMixerManager : private juce::DeletedAtShutdown
 {
@@ -29,8 +31,13 @@ public:
 private:
     CMxMixerManager() = default;
 
+    juce::String getModelName (CMxBase& mixer) const;
+    bool isHeldByOther (std::uint64_t id, const CMxBase& mixer) const;
+    bool isNewOrderOfSameMixers (const std::vector<CMxMixer*>& current) const;
+
     bool ordersValid = false;
+    bool isUpdating = false;
     std::set<std::uint64_t> softwareHwIDs;
-    std::vector<CMxBase*> previousMixers; ///< only ever compared
+    std::vector<CMxMixer*> previousMixers; ///< only ever compared
     static CMxMixerManager* instance;
 };

@@ -1,0 +1,30 @@
+#include "engine/model/StMixerState.h"
+
+#include "engine/model/CMxMixerTree.h"
+
+static StMixerState* outermost = nullptr;
+
+StMixerState::StMixerState()
+{
+    if (outermost == nullptr && CMxMixerTree::get().GetRoot() != nullptr)
+        outermost = this;
+}
+
+StMixerState::~StMixerState()
+{
+    if (outermost != this)
+        return;
+
+    outermost = nullptr;
+    if (auto* root = CMxMixerTree::get().GetRoot())
+        root->SetInt (kPropMixerState, kMixerStateReady);
+}
+
+void StMixerState::SetMixerState (int state)
+{
+    if (auto* root = CMxMixerTree::get().GetRoot())
+    {
+        root->SetInt (kPropMixerState, state);
+        // NOT BUILT YET: CMxNtwk_Server::FlushUpdateQueue();
+    }
+}
