@@ -3,6 +3,7 @@
 #include "engine/channels/ChannelMath.h"
 #include "engine/channels/ChannelSends.h"
 #include "engine/channels/IOTypes.h"
+#include "engine/channels/PreampCallbacks.h"
 #include "engine/model/CMxBase.h"
 #include "engine/plugins/CMxInsertEffectInfo.h"
 #include "engine/plugins/CMxPluginHelper.h"
@@ -38,8 +39,7 @@ enum EMxInputMeter : int
    stereo pair. The left one, with the even number, then speaks for both: it holds the plug-ins and feeds the
    buses.
 
-    Levels and pans are kept twice: as the user set them and as the gains that go to the unit. A set keeps
-   both current, whether the unit is there or not.
+    Values are kept as the user set them; the gains and codes of the unit are worked out when they are sent.
 */
 class CMxInput : public CMxBase, public CMxPluginHelper
 {
@@ -148,6 +148,11 @@ public:
     /** Switches the custom preamp on the next tick, since the request may come from within that plug-in. */
     void DeferredPreampPowerChange (bool on);
 
+    /** Tells a preamp plug-in about changes of a property, until it or the plug-in is gone. */
+    DMixer::Status AddPreampListener (DMixer::Property, PreampCallbacks::Changed, void* refcon,
+                                      std::uint64_t& id);
+    DMixer::Status RemovePreampListener (DMixer::Property, std::uint64_t id);
+
     DMixer::Status RestoreIsolatedStateFromXml (const juce::XmlElement&);
     juce::uint64 GetHwId() override;
 
@@ -181,7 +186,7 @@ protected:
     bool ShouldLoadPropertyOnRestoreState (DMixer::Property, juce::String& text) override;
 
 private:
-    /** One send as the user set it, and the gains that go to the unit. */
+    /** One send as the user set it. */
     struct Send
     {
         float level = ChannelMath::kSilenceDB;
@@ -189,8 +194,6 @@ private:
         float pan = 0;
         int bypass = 0;
         int postFaderOverride = -1;
-        ChannelMath::PanPair panPair = ChannelMath::panLaw (0);
-        float gain = 0;
     };
 
     /** A property that is just a value of this object, and the inputs that have it. */
@@ -218,8 +221,20 @@ private:
         Owners owners = all;
     };
 
-    /** The plug-in in front of the inserts. The first, second and fourth are kinds that the plug-in manager
-     * makes. */
+    /** One of the 42 properties under which the input shows its meters. */
+    struct ShownMeter
+    {
+        CMxMeter* meter = nullptr;
+        DMixer::Property own = DMixer::kPropertyCount; ///< the meter's name for it
+    };
+
+    struct MeterTick
+    {
+        juce::uint32 now;
+        int peakHold, clipHold;
+    };
+
+    /** The plug-in in front of the inserts. The plug-in manager makes all but the custom preamp. */
     enum EHeader
     {
         kLineHeader,
@@ -237,68 +252,95 @@ private:
         juce::String name;
     };
 
+    struct PreampListener
+    {
+        DMixer::Property property;
+        PreampCallbacks::Changed changed;
+        void* refcon;
+        std::uint64_t id;
+    };
+
     /** Which other inputs take part when a change is made for all. */
     using GangCheck = bool (*) (CMxInput&, int argument);
+    static bool IsThisInputAPreamp (CMxInput& input, int) { return input.SupportsPreamp(); }
+
     struct InputParameter;
-    friend class PreampCallbacks;
 
     CMxMixer* GetMixer();
     MixerTypeBase* GetTopology();
+    CMxPreampEffect* GetPreampEffect();
     bool IsOnline();
-    bool Supports (bool (MixerTypeBase::*question) (CMxInput*));
+    /** Switched on by the user and not lent to a DSP span. */
+    bool IsInUse() const { return m_enabledByUser != 0 && ! m_eclipsedBySpan; }
     bool HasGain() const;
+    /** Whether the DSP mixer applies the gain, unless there is a preamp to do it. */
     bool HasLineGain() const;
+    int LedSteps();
+
     Field FindField (DMixer::Property);
     bool Has (const Field&);
-    int LedSteps();
-    CMxPreampEffect* GetPreampEffect();
-    void ReleaseNodes();
-
+    juce::String GetAsText (DMixer::Property);
     DMixer::Status GetIOTypeInfo (DMixer::PropValue&);
     DMixer::Status GetOutputDestinationInfo (DMixer::PropValue&);
 
-    DMixer::Status SetField (const Field&, DMixer::Property, const DMixer::PropValue&, unsigned flags);
-    DMixer::Status SetSend (const SendProperty&, DMixer::Property, const DMixer::PropValue&, unsigned flags);
+    DMixer::Status SetSend (const SendProperty&, const DMixer::PropValue&, unsigned flags);
     DMixer::Status SetMainPan (DMixer::Property, const DMixer::PropValue&, unsigned flags);
-    DMixer::Status SetOutputDestination (const DMixer::PropValue&, unsigned flags);
     DMixer::Status SetSolo (const DMixer::PropValue&, unsigned flags);
     DMixer::Status SetPadSwitch (const DMixer::PropValue&, unsigned flags);
-    DMixer::Status SetEnabledByUser (bool enabled);
-    DMixer::Status SetStereo (const DMixer::PropValue&, unsigned flags);
-    void LinkPartner (CMxInput&);
-    void ResetPartner (CMxInput&);
+    DMixer::Status SetOutputDestination (const DMixer::PropValue&, unsigned flags);
     DMixer::Status SetPGADisabledInLineMode (bool disabled);
+    DMixer::Status SetEnabledByUser (bool enabled);
+    void SwitchPlugins (bool on, bool reconnect);
+    DMixer::Status SetStereo (const DMixer::PropValue&, unsigned flags);
+    void LinkPartner (CMxInput& right);
+    void ResetPartner (CMxInput& right);
+
+    /** Sets the tapered counterpart of a level, or the level of a tapered value, unless that one is the
+     * cause. */
     void SetCounterpart (DMixer::Property, float value);
     void SetOfLinkedRightChannel (DMixer::Property, const DMixer::PropValue&);
-    void Gang (DMixer::Property, const DMixer::PropValue&, unsigned flags, float delta = 0,
+    /** Applies a set to the inputs of all units when its flags ask for it. `change` is how far this one has
+     * moved. */
+    void Gang (DMixer::Property, const DMixer::PropValue&, unsigned flags, float change = 0,
                GangCheck = nullptr, int argument = 0);
-    static int PadChannelType (CMxInput&);
 
     DMixer::Status SetGain (float dB, unsigned flags);
     DMixer::Status SetGainTapered (const DMixer::PropValue&, unsigned flags);
     DMixer::Status Set48V (const DMixer::PropValue&, unsigned flags);
-    DMixer::Status SetCustomPreamp (ZTPlugInInstance*);
+    DMixer::Status SetCustomPreamp (const void* instance);
+    DMixer::Status ConnectPreamp (ZTPlugInInstance&);
     DMixer::Status SetCustomPreampPower (int power);
     DMixer::Status setPreampEffectName (const juce::String&);
     void setPreampPreset (const juce::String&);
     void PreampEffectChanged();
+    void RemovePreampListeners();
     void _checkPreampAllocError();
     void _checkPreampPower();
-    void _checkNonCustomPreampGainRestore();
 
     bool IsPostFader (int send);
-    void UpdateSendGain (int send);
-    bool SendsToHardware();
+    /** The level with which a send leaves the channel. */
+    float GetSendLevel (int send);
     DMixer::Status FeedBus (unsigned bus, const ChannelMath::PanPair&, float gain, bool followsFader,
                             bool rightChannel);
+    DMixer::Status FeedMainSide (bool right);
     DMixer::Status FeedMainMix();
     DMixer::Status FeedSend (int send);
     DMixer::Status FeedFaderSends();
-    void SendParameter (const InputParameter&);
-    void SendInputParam (unsigned code, int value, bool repeatForPair);
-    DMixer::Status PushOutputDestination();
-    void PushSendPoint();
 
+    static const std::vector<InputParameter>& InputParameters();
+    std::optional<int> PadParameter();
+    std::optional<int> LineGainParameter();
+    void SendInputParam (unsigned code, int value, bool wholePair);
+    DMixer::Status PushOutputDestination();
+
+    void CreateMeters();
+    ShownMeter FindMeterProperty (DMixer::Property);
+    void UpdateMeter (int index, float dB, const MeterTick&, float highest = 1000);
+    /** Muted, or silenced by the solo of another channel. */
+    bool IsSilent() const;
+
+    EHeader ChooseHeader (bool withoutCustomPreamp);
+    void InsertHeader (ZTPlugInInstance*);
     DMixer::Status SetDiskEnabled (bool enabled);
     bool _allocateLLMDiskChannel();
     void _releaseLLMDiskChannel();
@@ -306,6 +348,8 @@ private:
 
     bool CanLoadPellaneXML (const juce::XmlElement&);
     void RestoreCustomPreamp (const juce::XmlElement& saved);
+
+    static constexpr char kOfflineGainText[] = "---";
 
     int m_ioType = DMixer::kIOUnassigned;
     int m_stereo = 0;
@@ -323,13 +367,13 @@ private:
     int m_limiter = 0;
     bool m_eclipsedBySpan = false;
     bool m_soloInProgress = false; ///< another channel is soloed, this one is not
+    juce::String m_preset;
 
     float m_fader = 0;
     float m_faderTapered = 1;
-    float m_faderGain = 1;
     float m_pan[2] = { 0, 0 }; ///< of the left and of the right channel
-    ChannelMath::PanPair m_panPair[2] = { ChannelMath::panLaw (0), ChannelMath::panLaw (0) };
     std::array<Send, kNumChannelSends> m_sends;
+    bool m_converting = false; ///< a level and its tapered counterpart set each other
 
     int m_outputDestination = -1;
     int m_directOutputMonitorMix = 1;
@@ -338,6 +382,8 @@ private:
     float m_gain = 0;
     float m_gainTapered = 0;
     float m_savedPreampGain = 10; ///< to return to when a custom preamp goes
+    juce::uint32 m_gainSetTime = 0;
+    bool m_gainSetRecently = false;
     int m_48V = 0;
     int m_impedance = 4;
     int m_hiZImpedance = 1000000;
@@ -345,9 +391,6 @@ private:
     int m_lowCut = 0;
     int m_selectedOnFrontPanel = 0;
     int m_ledSteps = 0;
-    juce::uint32 m_gainSetTime = 0;
-    bool m_gainSetRecently = false;
-    bool m_converting = false; ///< a level and its tapered counterpart set each other
 
     CMxInsertEffectInfo m_header;
     EHeader m_headerKind = kNoHeader;
@@ -357,6 +400,9 @@ private:
     juce::String m_customPreampPreset;
     /** The settings of a preamp that is not installed, saved again until another one is chosen. */
     std::unique_ptr<juce::XmlElement> m_missingPreamp;
+    std::vector<std::unique_ptr<PreampListener>> m_preampListeners;
+    std::optional<bool> m_deferredPreampPower;
+    bool m_restorePreampGain = false;
     float m_preampOutputLevelTapered = 0;
     float m_preampOutputLevel = 0;
     float m_preampCleanOutputLevelTapered = 0;
@@ -369,17 +415,13 @@ private:
     int m_preampKnobSteps = 1;
     int m_preampSelectedParam = 0;
     juce::String m_preampGainText;
-    std::optional<bool> m_deferredPreampPower;
-    bool m_restorePreampGain = false;
 
     int m_diskEnabled = 0;
     int m_diskSwitch = 0;
     int m_diskMix = 0;
     float m_diskTrim = 0;
-    float m_diskTrimTapered;
-    DiskChannel m_disk[2];
-
-    juce::String m_preset;
+    float m_diskTrimTapered = 0;
+    DiskChannel m_disk[2]; ///< left, right
 
     std::array<CMxMeter*, kNumInputMeters> m_meters{};
     std::array<std::unique_ptr<CMxMeter>, kNumInputMeters> m_ownedMeters; ///< not yet handed to the tree

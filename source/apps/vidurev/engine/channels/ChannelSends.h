@@ -73,3 +73,12 @@ struct SendProperty
         return {};
     }
 };
+
+/** Whether a property of a mixer decides where its channels tap a send. */
+constexpr bool isMixerPostFaderSwitch (DMixer::Property property)
+{
+    for (const auto& send : kChannelSends)
+        if (send.mixerPostFader == property)
+            return true;
+    return false;
+}

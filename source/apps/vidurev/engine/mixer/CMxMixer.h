@@ -1,13 +1,19 @@
 #pragma once
 
+#include "engine/channels/ChannelSends.h"
 #include "engine/channels/IOTypes.h"
 #include "engine/model/CMxBase.h"
+#include "engine/model/MixerTypeId.h"
 
 #include <array>
+#include <bitset>
+#include <optional>
 #include <vector>
 
 class CMxInput;
 class CMxOutput;
+class CMxPluginHelper;
+class CMxRoot;
 class MixerTypeBase;
 
 /** The node of one interface unit.
@@ -56,6 +62,8 @@ public:
     /** Whether this unit follows the master's monitor section and controls it. Never true for the master. */
     bool GetRemoteMonitorController();
     void SetRemoteMonitorController (bool on);
+    /** Whether the model can be such a unit and wants to be told. */
+    bool SupportsRemoteMonitorController();
     void SetAltMonSelection (unsigned selection);
     /** A selection made on the unit. It is ignored for a moment after the user has made one here. */
     void SetAltMonSelectionFromHardware (unsigned selection, bool cameFromRemote);
@@ -164,10 +172,91 @@ protected:
     bool ShouldLoadPropertyOnRestoreState (DMixer::Property, juce::String& text) override;
 
 private:
+    /** What a unit reports: levels, front panel, temperature. */
+    using ReadbackRecord = std::array<std::uint32_t, 40>;
+
+    /** The master unit's mixer, which is this one when nobody knows better. */
+    CMxMixer* GetMaster();
+    int* FindField (DMixer::Property);
+    void ForEachPluginRow (const std::function<void (CMxPluginHelper&)>&);
+
+    DMixer::Status SetDeviceHwIDProperty (std::uint64_t);
+    void TakeUnit (std::uint64_t);
+    DMixer::Status SetOnline (int online);
+    DMixer::Status SetMixerTypeId (int typeId);
+    DMixer::Status SetMaxSpansProperty (int spans);
+    DMixer::Status SetAltMonSelectionProperty (const DMixer::PropValue&, unsigned flags);
+    DMixer::Status SetSurroundMonitorMode (int mode);
+    bool IsAltMonHeld() const;
+    void OpticalModeChanged();
+    void ReapplyDefaultIOMap();
+    /** Leaves a clock source that the optical port no longer carries. */
+    void CheckClockSource();
+    /** Whether an output is in use by a physical output of the unit. */
+    bool OccupiesSyncOut (CMxOutput& physical, int synchOut, bool stereo);
+
+    void SendOtherParam (unsigned code, int value);
+    /** The switch decides where every input of every unit taps that send. */
+    void ResendSendLevels (DMixer::Property mixerSwitch);
+    /** Looks again when the id still says that the unit is away. An online mixer whose unit is gone goes
+     * offline. */
+    bool ConfirmUnit();
+    int FirewireModeWord (CMxRoot&, int position, int converterMode);
+    void TakePlace (bool bypassPGA);
+    int FirstSpannedChannel();
+
+    bool ReadRecord (ReadbackRecord&);
+    /** The bits of a word that differ from the last record, which then holds the new word. */
+    std::uint32_t TakeChanges (const ReadbackRecord&, size_t word);
+    void ForEachPanelInput (const std::function<void (CMxInput&, int channel)>&);
+    bool HasMonitorFocus() const;
+    void ShowMonitorFocus (bool onMonitor, bool onHeadphones);
+    bool initHeadphoneMonitorFocus (const ReadbackRecord&);
+    void initFrontPanelSelectedChannel (const ReadbackRecord&, bool focusOnMonitor);
+    bool applySettings1 (const ReadbackRecord&);
+    void applyControlRoomSettings (const ReadbackRecord&);
+    void applyInputGainSettings (const ReadbackRecord&, bool all);
+    void applyCustomPreampKnobs (const ReadbackRecord&, size_t firstWord, DMixer::Property);
+    void applyCustomPreampEx8 (const ReadbackRecord&, bool all);
+    void applySettings14 (const ReadbackRecord&);
+    void MeterTimerCallback (const ReadbackRecord&);
+    void MeterTimerCallback_Base (const ReadbackRecord&);
+    void MeterTimerCallback_Vesk (const ReadbackRecord&);
+    void doOfflineMeters();
+
     MixerTypeBase* m_topology = nullptr; ///< the factory's
-    int m_mixerTypeId = -1;
+    int m_mixerTypeId = kMixerTypeNone;
+    int m_xmlDeviceVersion = 0;
+    bool m_restoringWithoutVersion = false;
     std::uint64_t m_deviceHwID = 0;
     int m_online = 0;
     int m_multiUnitOrder = -1;
+
+    std::array<int, kNumChannelSends> m_sendPostFader{ 1, 1, 0, 0, 0, 0 }; ///< in the order of kChannelSends
+    int m_outputsAttenuate = 0;
+    float m_temperature = 30;
+    int m_lowNoisePreamps = 1;
+    int m_cueBusCount = 2;
+    int m_inputJackSensingDisabled = 0;
+    int m_talkbackOn = 0;
+    int m_talkbackMaster = -1;
     int m_highestSurroundTrim = 0;
+
+    int m_maxSpans = 0;
+    int m_activeSpans = 0;
+    int m_dspSpanning = 1;
+    std::bitset<32> m_diskChannels; ///< those in use
+    std::bitset<8> m_directOutputSignals;
+
+    int m_soloCount = 0;
+    std::vector<std::uint32_t> m_clearedSolos; ///< object identifiers
+
+    bool m_forwardingToMaster = false;
+    std::optional<juce::uint32> m_altMonHeldSince;
+    /** A remote monitor's selection is not told to the remote monitors again. */
+    static bool s_altMonSelectionChangeCameFromRemote;
+
+    ReadbackRecord m_lastRecord{};
+    bool m_firstRecord = true;
+    int m_readbackCountdown = 0; ///< ticks until the unit has settled
 };
