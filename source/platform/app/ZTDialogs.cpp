@@ -68,3 +68,32 @@ void ZTDialogs::askLater (const juce::String& title, const juce::String& text,
         true, juce::ModalCallbackFunction::create ([answered] (int result) { answered (toIndex (result)); }),
         true);
 }
+
+void ZTDialogs::wait (const juce::String& title, int milliseconds)
+{
+    if (! canAsk())
+    {
+        logUnseen (title, {});
+        juce::Thread::sleep (milliseconds);
+        return;
+    }
+
+    struct Window : juce::AlertWindow, private juce::Timer
+    {
+        Window (const juce::String& text, int duration)
+            : AlertWindow (text, {}, juce::MessageBoxIconType::NoIcon)
+        {
+            addProgressBarComponent (progress);
+            setAlwaysOnTop (true);
+            startTimer (duration);
+        }
+
+        void timerCallback() override { exitModalState (0); }
+        void inputAttemptWhenModal() override {} // no beep: there is nothing to answer
+
+        double progress = -1.0; // no end in sight
+    };
+
+    const juce::ScopedValueSetter<int> open (openQuestions, openQuestions + 1);
+    Window (title, milliseconds).runModalLoop();
+}

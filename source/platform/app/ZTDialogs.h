@@ -30,4 +30,8 @@ public:
     /** Asks without waiting; `answered` is called on the message thread, at once when nobody can see it. */
     static void askLater (const juce::String& title, const juce::String& text,
                           const juce::StringArray& buttons, std::function<void (int)> answered);
+
+    /** Waits for the hardware, not for a person: shows a message with a moving bar for as long, when somebody
+        can see it. */
+    static void wait (const juce::String& title, int milliseconds);
 };

@@ -9,6 +9,7 @@ class CZTK2Info;
 class DeviceList;
 class GlobalSettings;
 class IdentifyDevice;
+class ZTPlugInInstance;
 
 /** What the whole engine shares: the tree with its object registry, and the services around it. */
 namespace DMixer
@@ -26,7 +27,7 @@ IdentifyDevice* GetDeviceIdentifier(); ///< never null
 CZTK2Info* GetZTK2Info();
 
 /** The input-header plug-in that keeps the plug-in layer loaded, or null. */
-juce::AudioPluginInstance* GetDummyPlugin();
+ZTPlugInInstance* GetDummyPlugin();
 
 /** Set by the application before the engine starts, not owned. */
 void SetUndoManager (CMxUndoManager*);

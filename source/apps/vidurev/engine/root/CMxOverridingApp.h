@@ -19,13 +19,10 @@ public:
        connection holds the mixer, which then stays as it is. */
     bool Set (const juce::String& newName);
 
-    /** Lets go, whoever holds the mixer. */
-    void Clear();
-
     void ConnectionsChanged() override;
 
 private:
     DMixer::CMxObject& owner;
     juce::String name;
-    const Ntwk_Socket* socket = nullptr; ///< only ever compared
+    Ntwk_Socket* socket = nullptr; ///< only ever compared
 };

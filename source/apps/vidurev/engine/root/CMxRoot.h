@@ -6,10 +6,8 @@
 #include "shell/services/ZTDeviceManager.h"
 
 class CMxASIORoutes;
-class CMxIORoutes;
 class CMxMixer;
-class CMxOutput;
-class MixerTypeBase;
+struct SIOMapEntry;
 
 /**
     The single node at the top of the mixer tree.
@@ -195,9 +193,9 @@ private:
     struct PlainInt;
     static const PlainInt* FindPlainInt (DMixer::Property);
 
-    bool IsOnlineWithDevices() const;
+    bool IsOnlineWithDevices();
     bool CanMergeMixers();
-    std::unique_ptr<juce::StringPairArray> GetOfferedSampleRates() const;
+    std::unique_ptr<juce::StringPairArray> GetOfferedSampleRates();
     static juce::String GetSerialNumberOfFirstUnit();
     juce::var GetSampleRateInfo();
     juce::var GetClockSourceInfo();
@@ -259,6 +257,19 @@ private:
     void updateSampleRateForDeviceChange();
     void updateTalkbackMaster();
     void updateSurroundMode();
+
+    int GetNumAvailableIORoutes (bool input);
+    int UpdateNumIORoutesObjects (int count, bool input);
+    void SetDefaultInputRoutes();
+    void SetDefaultOutputRoutes();
+    void UpdateIncrementalDefaultOutputRoutes (int first, int count);
+    void RememberRoutesMaster();
+    void AddLLMRoutes (int count, int first);
+    void PopulateLLMOutputRoutes (int first);
+    void RemoveLLMRoutes();
+    bool RestoreSavedRoutes (int direction);
+    void AssignIOMapEntryToNewDeviceIfNeeded (SIOMapEntry&);
+    void ReRouteMONandCUE (std::uint64_t newMasterId);
 
     void PushVirtualSoundCheck();
     void PushDeviceModeAllDevices();

@@ -15,8 +15,9 @@ namespace DMixer
 using IsolatedInput = std::pair<std::uint64_t, int>;
 using IsolatedInputs = std::set<IsolatedInput>;
 
-/** Puts the tree's isolated inputs into a session; the answer holds those that found their place. */
-IsolatedInputs CopyIsolatedXML (juce::XmlElement& mixerTree);
+/** Puts the tree's isolated inputs into a session; the answer holds those that found their place. Without a
+   session all of them wait. */
+IsolatedInputs CopyIsolatedXML (juce::XmlElement* mixerTree);
 
 /** Puts waiting orphans into a session. The fallback is the unit of mixers that name none. */
 IsolatedInputs CopyIsolatedXMLFromOrphans (juce::XmlElement& mixerTree, std::uint64_t fallbackHardwareId);

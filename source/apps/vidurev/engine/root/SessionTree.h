@@ -9,17 +9,28 @@
 */
 namespace DMixer
 {
-/** What a load does with the mixers that exist. */
 struct LoadOptions
 {
-    std::uint64_t hardwareId = 0; ///< the unit that the session's mixer is for, 0 for the ones it names
-    bool append = false;          ///< add the session's mixers to the tree
+    enum Mode
+    {
+        replace,      ///< into the mixers there are when the session has the same ones, else in their place
+        rebuild,      ///< in their place
+        intoExisting, ///< into the mixers there are
+        append        ///< beside them
+    };
+
+    Mode mode = replace;
+    std::uint64_t hardwareId = 0; ///< the unit that the session's one mixer is for, 0 for the units it names
     bool newSession =
-        false; ///< factory defaults: channel names and hidden channels go back to their defaults too
+        false;            ///< no channel is hidden, and those that are not isolated get their default names
+    bool keepCopy = true; ///< keep a copy of a session with unsaved changes before it is replaced
 };
 
 Status BuildMixerTreeFromXML (const juce::XmlElement& document, const LoadOptions& = {});
 Status BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, const LoadOptions& = {});
+
+/** Empties the tree but for the driver's routes. */
+void ClearMixerTree();
 
 /** A "mixer_tree" element of that object, of the root by default. Null when there is nothing to save. */
 std::unique_ptr<juce::XmlElement> SaveToXml (CMxObject* = nullptr);

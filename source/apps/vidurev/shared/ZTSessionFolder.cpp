@@ -1,0 +1,10 @@
+#include "shared/ZTSessionFolder.h"
+
+#include "platform/ZTFolders.h"
+
+juce::File GetSessionsFolder()
+{
+    const auto folder = juce::File (ZTFolders::documents()).getChildFile ("Sessions");
+    folder.createDirectory();
+    return folder;
+}
