@@ -2,11 +2,11 @@
 
 #include "engine/model/CMxBase.h"
 #include "engine/root/ClockTables.h"
-#include "engine/root/CMxOverridingApp.h"
 #include "shell/services/ZTDeviceManager.h"
 
 class CMxASIORoutes;
 class CMxMixer;
+class CMxOverridingApp;
 struct SIOMapEntry;
 
 /**
@@ -348,7 +348,7 @@ private:
     MidiBlocks recentMidi;
     juce::String midiInputDevice;
 
-    CMxOverridingApp overridingApp;
+    std::unique_ptr<CMxOverridingApp> overridingApp;
     juce::File overrideSavedSession; ///< the user's session while another application has the mixer
     juce::File overrideCurrentSession;
 

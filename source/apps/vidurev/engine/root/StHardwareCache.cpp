@@ -49,6 +49,8 @@ void DMixer::StHardwareCache::initialize (CMxObject* root)
     }
 }
 
+bool DMixer::StHardwareCache::isOpen() { return sLevel > 0; }
+
 bool DMixer::StHardwareCache::wasMixerOnline (CMxObject* mixer)
 {
     return mixer != nullptr && ! sOnline.empty() && sOnline.count (mixer->GetInt64 (kPropDeviceHwID)) != 0;

@@ -15,6 +15,9 @@ public:
     /** Takes the state of the tree; inner scopes keep what the outermost one recorded. */
     void initialize (CMxObject* root);
 
+    /** Whether any scope is open. */
+    static bool isOpen();
+
     static bool wasMixerOnline (CMxObject* mixer);
     static bool was48vOn (CMxObject* input);
 
