@@ -15,8 +15,6 @@ using namespace DMixer;
 namespace
 {
 
-constexpr std::uint32_t kNoObjectID = 0x12345678;
-
 /** Callback registrations are numbered upwards, so a list in the order made is sorted by identifier. */
 std::uint64_t NextCallbackID()
 {

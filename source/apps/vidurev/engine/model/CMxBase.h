@@ -29,6 +29,9 @@ enum class MixerTimerPriority
 class CMxBase : public DMixer::CMxObject
 {
 public:
+    /** The identifier of an object that has none yet, and the answer where an object is missing. */
+    static constexpr std::uint32_t kNoObjectID = 0x12345678;
+
     CMxBase (DMixer::ObjectType, const juce::String& name);
 
     /** With another XML version than that of the type. */

@@ -28,6 +28,9 @@ ObjectType TypeOf (const juce::XmlElement& element)
     return static_cast<ObjectType> (GetObjectTypeMap().getIntValue (element.getStringAttribute ("type"), -1));
 }
 
+/** Identifiers use all 64 bits, and some files have them as negative numbers. */
+std::uint64_t Int64Of (const juce::String& text) { return std::strtoull (text.toRawUTF8(), nullptr, 10); }
+
 /** Session XML comes from files and other programs, so only the objects that sessions are made of are built.
  */
 bool MayHold (ObjectType parent, ObjectType child)
@@ -129,7 +132,7 @@ Status CMxBase::RestoreProperty (Property property, const juce::String& typeName
         case kPTString:
             return Set (property, PropValue::FromString (text));
         case kPTInt64:
-            return SetInt64 (property, static_cast<std::uint64_t> (text.getLargeIntValue()));
+            return SetInt64 (property, Int64Of (text));
         default:
             return kStatusBadXml;
     }
@@ -190,7 +193,7 @@ CMxBase* CMxBase::FindMixerObjectForXML (const juce::XmlElement& mixerElement, s
         for (const auto* property : mixerElement.getChildWithTagNameIterator (kPropertyTag))
             if (PropertyOf (*property) == kPropDeviceHwID)
             {
-                hardwareId = static_cast<std::uint64_t> (property->getAllSubText().getLargeIntValue());
+                hardwareId = Int64Of (property->getAllSubText());
                 break;
             }
         if (hardwareId == 0)
