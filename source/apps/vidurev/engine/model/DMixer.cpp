@@ -1,0 +1,76 @@
+#include "engine/model/DMixer.h"
+
+#include "engine/model/CMxMixerTree.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/settings/GlobalSettings.h"
+
+namespace
+{
+
+CMxUndoManager* s_UndoManager = nullptr;
+bool s_haveLoadedSession = false;
+bool s_shouldDisplayDialogOnSessionVersionMismatch = true;
+
+} // namespace
+
+namespace DMixer
+{
+
+CMxRoot* GetRoot() { return dynamic_cast<CMxRoot*> (CMxMixerTree::get().GetRoot()); }
+
+GlobalSettings* GetGlobalSettings()
+{
+    // The toolkit deletes it at shutdown.
+    static auto* const settings = new GlobalSettings();
+    return settings;
+}
+
+void SetUndoManager (CMxUndoManager* manager) { s_UndoManager = manager; }
+CMxUndoManager* GetUndoManager() { return s_UndoManager; }
+
+//==========================================================================================================
+bool HasMixerTreeBeenModified()
+{
+    const auto* root = GetRoot();
+    return root != nullptr && root->HasMixerTreeBeenModified();
+}
+
+void MixerTreeHasBeenModified (bool modified)
+{
+    if (auto* root = GetRoot())
+        root->MixerTreeHasBeenModified (modified);
+}
+
+bool GetHaveLoadedSession() { return s_haveLoadedSession; }
+void SetHaveLoadedSession() { s_haveLoadedSession = true; }
+
+bool GetDisplayDialogOnSessionVersionMismatch() { return s_shouldDisplayDialogOnSessionVersionMismatch; }
+void SetDisplayDialogOnSessionVersionMismatch (bool display)
+{
+    s_shouldDisplayDialogOnSessionVersionMismatch = display;
+}
+
+int TypeOfDeviceHwID (std::uint64_t id)
+{
+    constexpr std::uint64_t lastSoftwareID = 32766, firstHardwareID = 32768;
+    if (id >= firstHardwareID)
+        return 2;
+    return id >= 1 && id <= lastSoftwareID ? 1 : 0;
+}
+
+//==========================================================================================================
+void addToObjectList (CMxBase* object)
+{
+    if (object != nullptr)
+        CMxMixerTree::get().Add (*object);
+}
+
+void removeFromObjectList (CMxBase* object)
+{
+    if (object != nullptr)
+        CMxMixerTree::get().Remove (*object);
+}
+
+CMxBase* FindObject (std::uint32_t objectID) { return CMxMixerTree::get().Find (objectID); }
+
+} // namespace DMixer
