@@ -21,6 +21,21 @@ std::unique_ptr<juce::AlertWindow> makeWindow (const juce::String& title, const 
     return window;
 }
 
+/** Runs a file chooser when somebody can see it. `browse` answers whether a file was chosen. */
+juce::File choose (const juce::String& title, const juce::File& start, const juce::String& pattern,
+                   bool (*browse) (juce::FileChooser&))
+{
+    if (! ZTDialogs::canAsk())
+    {
+        logUnseen (title, start.getFullPathName());
+        return {};
+    }
+
+    juce::FileChooser chooser (title, start, pattern);
+    const juce::ScopedValueSetter<int> open (openQuestions, openQuestions + 1);
+    return browse (chooser) ? chooser.getResult() : juce::File();
+}
+
 // The toolkit answers 0 for a window that was closed; the buttons are numbered from 1.
 int toIndex (int result) { return result > 0 ? result - 1 : ZTDialogs::cancelled; }
 } // namespace
@@ -96,4 +111,18 @@ void ZTDialogs::wait (const juce::String& title, int milliseconds)
 
     const juce::ScopedValueSetter<int> open (openQuestions, openQuestions + 1);
     Window (title, milliseconds).runModalLoop();
+}
+
+juce::File ZTDialogs::chooseFileToOpen (const juce::String& title, const juce::File& folder,
+                                        const juce::String& pattern)
+{
+    return choose (title, folder, pattern,
+                   [] (juce::FileChooser& chooser) { return chooser.browseForFileToOpen(); });
+}
+
+juce::File ZTDialogs::chooseFileToSave (const juce::String& title, const juce::File& proposed,
+                                        const juce::String& pattern)
+{
+    return choose (title, proposed, pattern,
+                   [] (juce::FileChooser& chooser) { return chooser.browseForFileToSave (true); });
 }

@@ -34,4 +34,12 @@ public:
     /** Waits for the hardware, not for a person: shows a message with a moving bar for as long, when somebody
         can see it. */
     static void wait (const juce::String& title, int milliseconds);
+
+    /** Has the user choose a file and waits. The pattern is one like "*.txt"; no file means cancelled. */
+    static juce::File chooseFileToOpen (const juce::String& title, const juce::File& folder,
+                                        const juce::String& pattern);
+
+    /** The same for a file to be written. The user has agreed to replace it when it exists. */
+    static juce::File chooseFileToSave (const juce::String& title, const juce::File& proposed,
+                                        const juce::String& pattern);
 };

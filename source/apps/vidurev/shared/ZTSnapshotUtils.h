@@ -25,13 +25,11 @@ bool getFolderAndFile (const juce::String& name, juce::String& folder, juce::Str
 
 juce::File getSnapshotsFolder (bool create);
 
-/** The folder below which removable disks and shares are mounted. */
-juce::File getVolumesFolder();
-
 /** Whether a path lies on the disk of the user's documents. */
 bool isUserVolume (const juce::String& path);
 
-/** Where snapshots are exported to on a volume; empty when there are no volumes or a name is none. */
+/** Where snapshots are exported to on one of the ZTVolumes; empty when there is none of that name or a name
+ * is unsafe. */
 juce::String getExportPath (const juce::String& volume, const juce::String& folder = {});
 
 /** Whether nothing may be written at a path, which need not exist. */

@@ -38,6 +38,9 @@ public:
     DMixer::Status Post (juce::var& in, juce::var& out);
 
 protected:
+    /** A failure that left a text for the client. */
+    static constexpr DMixer::Status kStatusWithMessage = -15;
+
     /** Whether a post may run while a question is open. */
     virtual bool canRunBesideDialog() const { return false; }
 

@@ -28,8 +28,10 @@ private:
 
     using Target = std::pair<juce::String, DMixer::Property>;
 
-    explicit CMxUndoableProperty (std::map<Target, Change>);
+    using Changes = std::map<Target, Change>;
+
+    explicit CMxUndoableProperty (Changes merged);
     bool apply (juce::var Change::*value) const;
 
-    std::map<Target, Change> changes;
+    Changes changes;
 };

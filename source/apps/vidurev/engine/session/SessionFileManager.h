@@ -100,14 +100,16 @@ public:
 
 private:
     bool mayReplaceSession (const juce::String& title);
-    void restoreOriginalSession (const juce::XmlElement& settings, const juce::File& opened);
-    void deleteOpenedCopy (const juce::File&);
+    bool isOwnCopy (const juce::File&) const;
+    void restoreOriginalSession (const juce::XmlElement& settings);
 
     juce::File curSession;
     juce::File asynchOpenFile;
     bool inLastUsedSession = false;
 
     ModifiedSessionQuestion question;
+
+    /** The file being loaded, until the session it replaces is kept under the same name. */
     juce::File copyBeingOpened;
 
     JUCE_DECLARE_NON_COPYABLE (SessionFileManager)

@@ -1,0 +1,28 @@
+#include "engine/session/ModifiedSessionQuestion.h"
+
+#include "engine/session/SessionFileManager.h"
+#include "platform/app/ZTDialogs.h"
+
+bool AskAboutModifiedSession (SessionFileManager& sessions, const juce::String& title)
+{
+    const auto name = sessions.GetCurSession().getFileNameWithoutExtension();
+    const auto text = name.isEmpty() ? juce::String ("The Vidurev session has been modified.")
+                                     : "Vidurev session " + name.quoted() + " has been modified.";
+
+    enum
+    {
+        save,
+        cancel,
+        dontSave
+    };
+
+    switch (ZTDialogs::ask (title, text, { name.isEmpty() ? "SAVE AS..." : "SAVE", "CANCEL", "DON'T SAVE" }))
+    {
+        case save:
+            return sessions.Save();
+        case dontSave:
+            return true;
+        default:
+            return false;
+    }
+}

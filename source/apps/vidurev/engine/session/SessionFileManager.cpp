@@ -1,0 +1,405 @@
+#include "engine/session/SessionFileManager.h"
+
+#include "engine/model/MixerFactory.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/root/MixerSet.h"
+#include "engine/root/SessionTree.h"
+#include "engine/root/StHardwareCache.h"
+#include "engine/session/ModifiedSessionQuestion.h"
+#include "platform/app/ZTDialogs.h"
+#include "platform/ZTFileOps.h"
+#include "platform/ZTFolders.h"
+#include "platform/ZTSafeName.h"
+#include "shared/ZTSessionFolder.h"
+#include "shared/ZTSnapshotUtils.h"
+#include "shell/services/DeviceList.h"
+
+#include <algorithm>
+
+SessionFileManager* gSessionFileManager = nullptr;
+SessionFileManager* getSessionFileManager() { return gSessionFileManager; }
+
+namespace
+{
+constexpr auto pattern = "*.ztkmix";
+constexpr auto settingsTag = "vidurev_settings";
+constexpr auto newSessionTitle = "New Vidurev Session Created";
+constexpr size_t maxModifiedSessions = 5;
+
+/** The name under which the tree loader reports that a session was made for other units. */
+constexpr auto replacedSessionName = "newDeviceSession";
+
+/** The name of a session that a recording project has loaded; nobody else keeps its changes. */
+constexpr auto projectSessionName = "extAppSyncSession";
+
+bool hasUnsavedChanges()
+{
+    auto* root = DMixer::GetRoot();
+    return root != nullptr && root->GetBool (kPropDirty);
+}
+
+void setUnsavedChanges (bool dirty)
+{
+    if (auto* root = DMixer::GetRoot())
+        root->SetBool (kPropDirty, dirty);
+}
+
+/** The session's path as the root has it: the session of a recording project has one too, but is no file of
+ * ours. */
+juce::String currentPath()
+{
+    auto* root = DMixer::GetRoot();
+    return root != nullptr ? root->GetString (kPropSessionGetName) : juce::String();
+}
+
+juce::File fileAt (const juce::String& path)
+{
+    return juce::File::isAbsolutePath (path) ? juce::File (path) : juce::File();
+}
+
+juce::File preferencesFile (const juce::String& name)
+{
+    return juce::File (ZTFolders::preferences()).getChildFile (name);
+}
+
+/** The document around a tree; null when there is no tree to save. */
+std::unique_ptr<juce::XmlElement> makeDocument()
+{
+    auto tree = DMixer::SaveToXml();
+    if (tree == nullptr)
+        return nullptr;
+
+    auto document = std::make_unique<juce::XmlElement> ("ztk_mixer_session");
+    document->createNewChildElement (settingsTag)->setAttribute ("version", 1);
+    document->addChildElement (tree.release());
+    return document;
+}
+
+bool writeDocument (const juce::XmlElement& document, const juce::File& file)
+{
+    return ZTFileOps::writeWhole (file.getFullPathName().toStdString(), document.toString().toStdString());
+}
+} // namespace
+
+SessionFileManager::SessionFileManager()
+    : question ([this] (const juce::String& title) { return AskAboutModifiedSession (*this, title); })
+{
+    sFileMgr = this;
+}
+
+SessionFileManager::~SessionFileManager() = default;
+
+void SessionFileManager::SetModifiedSessionQuestion (ModifiedSessionQuestion ask)
+{
+    question = std::move (ask);
+}
+
+bool SessionFileManager::mayReplaceSession (const juce::String& title)
+{
+    return ! hasUnsavedChanges() || ! ZTDialogs::canAsk() || question (title);
+}
+
+//======================================================================================================================
+void SessionFileManager::SetCurSession (const juce::File& file)
+{
+    curSession = file;
+    if (auto* root = DMixer::GetRoot())
+        root->SetString (kPropSessionGetName, file.getFullPathName());
+}
+
+void SessionFileManager::SessionFileMoved (const juce::File& from, const juce::File& to)
+{
+    if (curSession == from)
+        SetCurSession (to);
+    else if (curSession.isAChildOf (from))
+        SetCurSession (to.getChildFile (curSession.getRelativePathFrom (from)));
+}
+
+//======================================================================================================================
+void SessionFileManager::New (int mixerType)
+{
+    if (! mayReplaceSession ("NEW SESSION"))
+        return;
+
+    DMixer::NewMixer (mixerType, 0, true);
+    ClearCurSession();
+}
+
+void SessionFileManager::Open()
+{
+    if (! mayReplaceSession ("OPEN SESSION"))
+        return;
+
+    OpenFileFromUser (ZTDialogs::chooseFileToOpen (juce::translate ("Choose a session file to open:"),
+                                                   GetSessionsFolder(), pattern),
+                      false);
+}
+
+void SessionFileManager::OpenFileFromUser (const juce::File& file, bool ask)
+{
+    if (file.existsAsFile())
+        Open (file, ask);
+}
+
+DMixer::Status SessionFileManager::Open (const juce::File& file, bool ask)
+{
+    if (ask && ! mayReplaceSession ("OPEN SESSION"))
+        return DMixer::kStatusSilentlyRefused;
+
+    const auto document = juce::parseXML (file);
+    const auto pathBefore = currentPath();
+    const juce::ScopedValueSetter<juce::File> opening (copyBeingOpened, file);
+
+    DMixer::StHardwareCache hardware;
+    hardware.initialize (DMixer::GetRoot());
+
+    const auto status =
+        document != nullptr ? DMixer::BuildMixerTreeFromXML (*document) : DMixer::kStatusBadXml;
+    if (status != DMixer::kStatusOk)
+    {
+        SessionLoadFailed (true);
+        return status;
+    }
+
+    if (const auto path = currentPath(); path != pathBefore && path.contains (replacedSessionName))
+    {
+        ClearCurSession();
+        ZTDialogs::tell (
+            newSessionTitle,
+            "The specified Vidurev session is incompatible with the active hardware configuration. "
+            "A new Vidurev session was created instead.");
+    }
+    else
+    {
+        SetCurSession (file);
+    }
+    setUnsavedChanges (false);
+
+    if (const auto* settings = document->getChildByName (settingsTag);
+        settings != nullptr && isOwnCopy (file))
+        restoreOriginalSession (*settings);
+    if (file.getParentDirectory() == GetModifiedSessionsDir() && copyBeingOpened == file)
+        file.deleteFile();
+    return DMixer::kStatusOk;
+}
+
+/** Whether the manager wrote the file itself: only then does it say which session the state belongs to. */
+bool SessionFileManager::isOwnCopy (const juce::File& file) const
+{
+    return file.getParentDirectory() == GetModifiedSessionsDir() || file == GetLastUsedSessionFile (true);
+}
+
+void SessionFileManager::restoreOriginalSession (const juce::XmlElement& settings)
+{
+    if (settings.hasAttribute ("origSessionPath"))
+    {
+        const auto original = fileAt (settings.getStringAttribute ("origSessionPath"));
+        SetCurSession (original);
+
+        const auto snapshots = ZTSnapshotUtils::getSnapshotsFolder (false);
+        if (original.isAChildOf (snapshots))
+        {
+            const auto name =
+                original.getRelativePathFrom (snapshots).upToLastOccurrenceOf (extension, false, false);
+            DMixer::GetRoot()->SetSnapshotName (name, true);
+            DMixer::GetRoot()->SetPrimedSnapshotName (name, true);
+        }
+    }
+    else if (settings.hasAttribute ("lastUsedSessionPath"))
+    {
+        SetCurSession (fileAt (settings.getStringAttribute ("lastUsedSessionPath")));
+    }
+
+    for (const auto* dirty : { "origSessionDirty", "lastUsedSessionDirty" })
+        if (settings.hasAttribute (dirty))
+            return setUnsavedChanges (settings.getBoolAttribute (dirty));
+}
+
+void SessionFileManager::SessionLoadFailed (bool showMessage)
+{
+    const auto& factory = MixerFactory::get();
+    auto* devices = DMixer::GetDeviceList();
+
+    for (int i = 0; i < devices->NumDeviceHwIds(); ++i)
+    {
+        const auto id = devices->GetDeviceHwId (i);
+        DMixer::NewMixer (factory.GetMixerTypeIdForDevice ((unsigned) devices->GetDeviceType (id)), id,
+                          false);
+    }
+    if (devices->NumDeviceHwIds() == 0)
+        DMixer::NewMixer (factory.GetDefaultMixerType(), 0, false);
+
+    ClearCurSession();
+    if (showMessage)
+        ZTDialogs::tell (newSessionTitle,
+                         "The specified Vidurev session is incompatible with the active Corvane software. "
+                         "A new Vidurev session was created instead.");
+}
+
+//======================================================================================================================
+bool SessionFileManager::Save() { return curSession.existsAsFile() ? Save (curSession) : SaveAs ({}); }
+
+bool SessionFileManager::Save (const juce::File& file)
+{
+    const auto document = makeDocument();
+    if (document == nullptr || ! writeDocument (*document, file))
+        return false;
+
+    SetCurSession (file);
+    setUnsavedChanges (false);
+    return true;
+}
+
+bool SessionFileManager::SaveAs (const juce::String& name)
+{
+    const auto folder = GetSessionsFolder();
+    if (name.isNotEmpty())
+    {
+        const auto path = ZTSafeName::resolve (folder.getFullPathName().toStdString(), name.toStdString());
+        return ! path.empty() && Save (juce::File (path));
+    }
+
+    const auto proposed = folder.getChildFile (
+        curSession != juce::File() ? curSession.getFileName() : "Session" + juce::String (extension));
+    auto chosen = ZTDialogs::chooseFileToSave (juce::translate ("Save session file as:"), proposed, pattern);
+    if (chosen == juce::File())
+        return false;
+
+    if (chosen.getFileExtension() != extension)
+        chosen = chosen.getSiblingFile (chosen.getFileName() + extension);
+    return Save (chosen);
+}
+
+//======================================================================================================================
+juce::File SessionFileManager::GetLastUsedSessionFile (bool lookForOlder) const
+{
+    auto newest = preferencesFile ("LastUsedSession.ztkmix");
+    if (! lookForOlder || newest.existsAsFile())
+        return newest;
+
+    // Of files of the same time the later one in this list wins, but for the last two.
+    juce::Time time;
+    for (const auto* name : { "LastUsedSession_Corvane.ztkmix", "LastUsedSession_Corvane16.ztkmix",
+                              "LastUsedSession_CorvaneBrisa.ztkmix" })
+    {
+        const auto older = preferencesFile (name);
+        if (older.existsAsFile() && older.getLastModificationTime() >= time)
+        {
+            newest = older;
+            time = older.getLastModificationTime();
+        }
+    }
+    return newest;
+}
+
+void SessionFileManager::SaveLastUsedSession()
+{
+    const juce::ScopedValueSetter<bool> lastUsed (inLastUsedSession, true);
+    SaveWithOrigPathAndState (GetLastUsedSessionFile (false));
+}
+
+bool SessionFileManager::LoadLastUsedSession()
+{
+    const auto file = GetLastUsedSessionFile (true);
+    if (! file.existsAsFile())
+    {
+        SessionLoadFailed (false);
+        return false;
+    }
+
+    const juce::ScopedValueSetter<bool> lastUsed (inLastUsedSession, true);
+    const auto status = Open (file, true);
+
+    // The state at the next quit would take its place.
+    if (status != DMixer::kStatusOk && status != DMixer::kStatusSilentlyRefused)
+        ZTFileOps::keepDamaged (file.getFullPathName().toStdString());
+    return status == DMixer::kStatusOk;
+}
+
+bool SessionFileManager::LastUsedSessionExists() const
+{
+    return GetLastUsedSessionFile (true).existsAsFile();
+}
+
+bool SessionFileManager::IsLastUsedSessionC1FW() const
+{
+    const auto document = juce::parseXML (GetLastUsedSessionFile (true));
+    return document != nullptr && DMixer::IsMixerTreeC1FW (*document);
+}
+
+bool SessionFileManager::SaveWithOrigPathAndState (const juce::File& file)
+{
+    const auto document = makeDocument();
+    if (document == nullptr)
+        return false;
+
+    auto* settings = document->getChildByName (settingsTag);
+    settings->setAttribute ("origSessionPath", currentPath());
+    settings->setAttribute ("origSessionDirty", hasUnsavedChanges() ? 1 : 0);
+    return writeDocument (*document, file);
+}
+
+//======================================================================================================================
+juce::File SessionFileManager::GetModifiedSessionsDir() const { return preferencesFile ("Modified"); }
+
+bool SessionFileManager::CreateModifedSessionFile (juce::File& result) const
+{
+    const auto name = fileAt (currentPath()).getFileNameWithoutExtension();
+    result = GetModifiedSessionsDir().getChildFile ((name.isEmpty() ? "newSession" : name) + extension);
+    return true;
+}
+
+void SessionFileManager::SaveModifiedSession()
+{
+    const bool ofProject = fileAt (currentPath()).getFileNameWithoutExtension() == projectSessionName;
+    if (! ofProject && ! hasUnsavedChanges())
+        return;
+
+    juce::File copy;
+    CreateModifedSessionFile (copy);
+    if (! SaveWithOrigPathAndState (copy))
+    {
+        std::fprintf (stderr, "The session with unsaved changes can't be kept as %s.\n",
+                      copy.getFullPathName().toRawUTF8());
+        return;
+    }
+
+    // The file now holds another session than the one being opened from it.
+    if (copy == copyBeingOpened)
+        copyBeingOpened = juce::File();
+
+    ReduceNumberOfModifiedSessions();
+    DMixer::GetRoot()->SetModifiedSession (copy.getFileNameWithoutExtension());
+}
+
+void SessionFileManager::ReduceNumberOfModifiedSessions()
+{
+    std::vector<juce::File> copies;
+    GetModifiedSessions (copies);
+    copies.erase (std::remove (copies.begin(), copies.end(), copyBeingOpened), copies.end());
+
+    for (size_t i = maxModifiedSessions; i < copies.size(); ++i)
+        copies[i].deleteFile();
+}
+
+void SessionFileManager::GetModifiedSessions (std::vector<juce::File>& copies) const
+{
+    copies.clear();
+    for (const auto& file : GetModifiedSessionsDir().findChildFiles (juce::File::findFiles, false, pattern))
+        copies.push_back (file);
+
+    const auto age = [] (const juce::File& file)
+    { return std::make_pair (-file.getLastModificationTime().toMilliseconds(), file.getFileName()); };
+    std::sort (copies.begin(), copies.end(),
+               [&] (const auto& a, const auto& b) { return age (a) < age (b); });
+}
+
+DMixer::Status SessionFileManager::LoadModifiedSession (const juce::String& name)
+{
+    const auto folder = GetModifiedSessionsDir().getFullPathName().toStdString();
+    const auto path = ZTSafeName::resolve (folder, name.toStdString() + extension);
+    if (name.isEmpty() || path.empty() || ! juce::File (path).existsAsFile())
+        return DMixer::kStatusUnknownProperty;
+
+    return Open (juce::File (path), true);
+}

@@ -1,0 +1,75 @@
+#include "engine/settings/HiddenChannelCache.h"
+
+#include "engine/model/CMxMixerTree.h"
+
+#include <algorithm>
+
+namespace
+{
+std::uint64_t unitOf (CMxBase& mixer)
+{
+    return HardwareIds::withoutOfflineBit (mixer.GetInt64 (kPropDeviceHwID));
+}
+
+/** The input that an entry of the cache is about, -1 for none. */
+int channelOf (const juce::var& entry)
+{
+    for (const auto* key : { "channelIndex", "channel" })
+        if (entry.hasProperty (key))
+            return entry[key];
+    return -1;
+}
+} // namespace
+
+void HiddenChannelCache::markSet (std::uint64_t id)
+{
+    if (! isSet (id))
+        unitsSet.push_back (id);
+}
+
+void HiddenChannelCache::clearSet (std::uint64_t id)
+{
+    if (id == 0)
+        unitsSet.clear();
+    else
+        unitsSet.erase (std::remove (unitsSet.begin(), unitsSet.end(), id), unitsSet.end());
+}
+
+bool HiddenChannelCache::isSet (std::uint64_t id) const
+{
+    return std::find (unitsSet.begin(), unitsSet.end(), id) != unitsSet.end();
+}
+
+void HiddenChannelCache::applyToTree() const
+{
+    auto* root = CMxMixerTree::get().GetRoot();
+    if (sessionHasData || root == nullptr)
+        return;
+
+    const auto entries = juce::JSON::parse (cache);
+    if (! entries.isArray())
+        return;
+
+    // Hiding a channel marks its unit, so the units are chosen before the first one is touched.
+    std::vector<CMxBase*> mixers;
+    for (auto* mixer : root->ChildrenOfType (kMixer))
+        if (! isSet (unitOf (*mixer)))
+            mixers.push_back (mixer);
+
+    std::set<std::pair<std::uint64_t, int>> hidden;
+    for (const auto& entry : *entries.getArray())
+        for (auto* mixer : mixers)
+            if (const auto id = (std::uint64_t) (juce::int64) entry["hwId"]; id == unitOf (*mixer))
+                hidden.insert ({ id, channelOf (entry) });
+
+    if (hidden.empty())
+        return;
+
+    for (auto* mixer : mixers)
+    {
+        const auto id = unitOf (*mixer);
+        for (int i = 0; i < mixer->NumChildrenOfType (kInput); ++i)
+            mixer->FindChild (kInput, (unsigned) i)
+                ->SetBool (kPropChannelHidden, hidden.count ({ id, i }) != 0, DMixer::kSetUntracked);
+    }
+}
