@@ -2,8 +2,8 @@
 
 #include "engine/topology/MixerModel.h"
 
-/** What the two-preamp desktop interfaces share: the headphone jack and line outputs 3 and 4 carry the first
- * cue buses. */
+/** What the two-preamp desktop interfaces share. Their headphone jack and line outputs 3 and 4 carry the
+    first cue buses. */
 inline MixerModel DesktopModel()
 {
     MixerModel m;

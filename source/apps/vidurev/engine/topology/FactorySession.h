@@ -10,7 +10,7 @@ struct MixerModel;
 
 /**
     The factory state of a model: the channels of its one mixer. The rest of the session follows from the
-   kinds of the channels and is the same for all models.
+    kinds of the channels and is the same for all models.
 
     Channels stand in runs: names, hardware numbers and places in the mixer count up together.
 */
@@ -64,6 +64,6 @@ juce::String ChannelNameInRun (const char* firstName, int position);
 namespace DefaultMixerResources
 {
 /** The talkback input, followed by its unused neighbour, that sessions from before talkback lack. The two
-   elements have no common root, so parsing the text yields the talkback input. */
+    elements have no common root, so parsing the text yields the talkback input. */
 juce::String kelmoor_talkback_channels_xml();
 } // namespace DefaultMixerResources

@@ -26,8 +26,8 @@ enum SyncOut : int
 };
 
 /** The route tables of a model. The first eight are chosen by direction, sample rate and place in the chain
-   of units; the last two stand in for the first unit's outputs while further units are online, on models that
-   have them. */
+    of units; the last two stand in for the first unit's outputs while further units are online, on models
+    that have them. */
 enum RouteTableIndex : int
 {
     kInputHiMaster,
@@ -45,11 +45,11 @@ enum RouteTableIndex : int
 
 /**
     Driver channels that stand together in every route table of a direction, their names and channel numbers
-   counting up.
+    counting up.
 
     The tables have a letter each, in the order Hi master, LoMid master, Hi slave, LoMid slave and, for
-   outputs of models that need them, Hi and LoMid master with further units online: '1' active, '0' idle, '-'
-   when the table lacks the channels.
+    outputs of models that need them, Hi and LoMid master with further units online: '1' active, '0' idle,
+    '-' when the table lacks the channels.
 */
 struct RouteRun
 {
@@ -88,14 +88,14 @@ struct ChannelRule
 /** The facts of an interface model. A field that a model leaves alone has the answer most models give. */
 struct MixerModel
 {
-    //==================================================================================================================
+    //========================================================================================================
     std::vector<ChannelRule> inputs, outputs;
     std::vector<RouteRun> inputRoutes, outputRoutes;
     FactorySession session;
     int xmlDeviceVersion = 0;       ///< of its mixer elements in session files
     std::vector<int> convertibleTo; ///< types whose devices an offline mixer of this one may take over
 
-    //==================================================================================================================
+    //========================================================================================================
     // Analog inputs, by their hardware numbers from 0: the preamps come first, the instrument jacks first of
     // all.
     int preamps = 0;
@@ -106,7 +106,7 @@ struct MixerModel
     bool bypassesPreampForLine = false;
     int knobSteps = 48; ///< of the gain and the monitor knob
 
-    //==================================================================================================================
+    //========================================================================================================
     enum OpticalPort
     {
         noOpticalPort,
@@ -123,9 +123,9 @@ struct MixerModel
     bool digitalMirror = true; ///< it can mirror the monitor, unless its port carries ADAT
     bool digitalClocks = true; ///< the clock can come from a digital input
 
-    //==================================================================================================================
+    //========================================================================================================
     /** The outputs that have names to choose them by: the monitor, the digital pair, line outputs and ADAT
-     * channels. */
+        channels. */
     struct OutputNames
     {
         int lines = 0; ///< 0: the model registers no names at all
@@ -152,7 +152,7 @@ struct MixerModel
     };
     HeadphoneLevels headphoneLevels = noHeadphoneLevels;
 
-    //==================================================================================================================
+    //========================================================================================================
     // Monitor section and front panel
     enum AltMonitors
     {
@@ -172,7 +172,7 @@ struct MixerModel
     int talkbackInput = 10; ///< hardware number of its microphone
     bool remoteTalkbackMaster = false;
 
-    //==================================================================================================================
+    //========================================================================================================
     int defaultCueBuses = 2;
     int maxCueBuses = 4;
     const char* cue1SendName = "CUE 1";
@@ -184,7 +184,7 @@ struct MixerModel
     int cueOutputsOfFirstUnit = 0;  ///< the first unit has no more cue outputs than these; 0: no limit
     bool cuesNeedFirstUnit = false; ///< and there are none while no unit is the first one
 
-    //==================================================================================================================
+    //========================================================================================================
     std::vector<int> diskPorts = { 80, 81, 82, 83, 84, 85, 86, 87, 88, 89, 90, 91, 92, 93, 94, 95 };
     int spanLatency = 69;
     int dspSpans = 4;
@@ -195,7 +195,7 @@ struct MixerModel
     Latency inputLatency = { 84, 84, 145, 145 };
     Latency outputLatency = { 14, 10, 10, 10 };
 
-    //==================================================================================================================
+    //========================================================================================================
     /** Adds a talkback microphone on that hardware input. */
     void AddTalkback (int hardwareInput);
     /** Adds the talkback input of the factory session and the unused input beside it. */

@@ -15,14 +15,14 @@ class CMxOutput;
 
 /**
     What one interface model can do: its channels at each sample rate, its front panel, its driver channels
-   and its factory session. Nothing else in the engine tests a model by name.
+    and its factory session. Nothing else in the engine tests a model by name.
 
-    A model is a small class whose constructor hands over a MixerModel, the table of its facts. It overrides a
-   query only when the answer is no plain fact. MixerFactory owns one object of each model; mixers point to
-   it.
+    A model is a small class whose constructor hands over a MixerModel, the table of its facts. It overrides
+    a query only when the answer is no plain fact. MixerFactory owns one object of each model; mixers point
+    to it.
 
-    Every query is answered at the moment of use from the root's sample rate, the connection, the online units
-   and the settings, so ask again instead of keeping an answer. Message thread only.
+    Every query is answered at the moment of use from the root's sample rate, the connection, the online
+    units and the settings, so ask again instead of keeping an answer. Message thread only.
 */
 class MixerTypeBase
 {
@@ -47,15 +47,14 @@ public:
     /** Whether the mixer is the unit that owns talkback. */
     static bool IsTalkbackMaster (CMxMixer*);
 
-    //==================================================================================================================
+    //========================================================================================================
     /** A complete session document with one mixer of this model in its factory state. */
     virtual juce::String GetFactoryDefaultXml() const;
 
-    /** The channels of an I/O type that the unit has now; inputs for kInput, outputs for every other object
-     * type. */
+    /** The inputs (kInput) or outputs (any other object type) of an I/O type that the unit has now. */
     virtual int ChannelCount (CMxMixer*, unsigned objectType, unsigned ioType) const;
 
-    //==================================================================================================================
+    //========================================================================================================
     /** Steps of the gain knob's ring of LEDs, 0 without one. */
     virtual int LEDSteps() const;
     virtual bool SPDIFIsAESEBU() const;
@@ -89,7 +88,7 @@ public:
     virtual bool SupportsUnprocessedInputMeters() const;
     virtual int MaxInsertCount() const;
     /** The latency in samples that the driver must add for a delay compensation. Answers the output latency
-     * too. */
+        too. */
     virtual int GetAsioLatencyForDelayComp (unsigned delayComp, unsigned rate, int* inputLatency,
                                             int* outputLatency) const;
     /** Whether the two aux buses run at a rate. Answers aux 2. */
@@ -108,7 +107,7 @@ public:
     virtual bool SupportsClockSource (int source, CMxMixer*) const;
     virtual bool SupportsSampleRate (unsigned rate) const;
 
-    //==================================================================================================================
+    //========================================================================================================
     /** The driver's channels. Channels of the driver count from 0, channels of an I/O type from 1. */
     virtual int GetCurrentRouteTableIndex (unsigned rate, unsigned multiUnitOrder, ZTK2AudioDirection) const;
     virtual const IORouteInfo* GetCurrentRouteTable (unsigned rate, unsigned multiUnitOrder,
@@ -118,15 +117,15 @@ public:
                                                       DMixer::Property, DMixer::PropValue&) const;
     /** Whether a route to this channel carries audio now. */
     virtual bool GetIOIsActive (CMxMixer*, ZTK2AudioDirection, DMixer::IOType, unsigned channel) const;
-    /** Whether the channel is offered at all. The driver's own list keeps channels that only this rate takes
-     * away. */
+    /** Whether the channel is offered at all. The driver's own list keeps channels that only this rate
+        takes away. */
     virtual bool IsChannelShownForIORoute (CMxMixer*, DMixer::IOType, unsigned channel, bool isOutput,
                                            bool forDriverList) const;
     /** Sets the name and answers true when the model replaces the name of this driver channel. */
     virtual bool GetCustomDefaultRouteName (CMxMixer*, unsigned index, ZTK2AudioDirection,
                                             juce::String& name) const;
 
-    //==================================================================================================================
+    //========================================================================================================
     virtual bool SupportsMonPreampSwitch() const;
     virtual bool SupportsMonHPSwitch() const;
     virtual bool SupportsSettableCueBusCount() const;
@@ -153,7 +152,7 @@ public:
     virtual int ConvertImpedanceToHWCode (int impedance) const;
     virtual bool Supports24dBMode() const;
 
-    //==================================================================================================================
+    //========================================================================================================
     /** Surround monitoring. Asked with mode 0: whether the model has it. */
     virtual bool SupportsSurroundMonitorMode (int mode) const;
     virtual bool IOIsInUseBySurround (CMxMixer*, ZTK2AudioDirection, DMixer::IOType, unsigned index) const;
@@ -163,7 +162,7 @@ public:
     virtual bool OutputSupportsSurroundFoldDown (CMxOutput*) const;
     virtual int GetSurroundChannelIndex (CMxOutput*) const;
 
-    //==================================================================================================================
+    //========================================================================================================
     /** Low-latency disk channels, and the DSP port of one of them (-1 beyond the last). */
     virtual int GetLLMDiskChannelCount() const;
     virtual int GetDSPSportIOForLLMDiskChannelNumber (unsigned channel) const;

@@ -3,8 +3,7 @@
 #include "engine/topology/DesktopModel.h"
 #include "engine/topology/MixerTypeBase.h"
 
-/** The first edition of the desktop interface with an optical port. It has no talkback, though its sessions
- * list it. */
+/** The first edition of the desktop interface with an optical port, without talkback. */
 class MixerTypeBrevlin : public MixerTypeBase
 {
 public:

@@ -4,7 +4,7 @@
 #include "engine/topology/RackModel.h"
 
 /** The first rack interface with four preamps. It is the one that loses channels and rates on a FireWire
- * connection. */
+    connection. */
 class MixerTypeCorvane : public MixerTypeBase
 {
 public:
