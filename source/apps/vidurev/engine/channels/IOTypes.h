@@ -14,6 +14,9 @@ enum IOType : int
     kIOMonitor = 6,
     kIOVirtual = 7,
     kIOMadi = 8,
+    kIOMicLineHiZ = 9, ///< driver routes only, like the next two
+    kIOAux = 10,
+    kIOAesEbu = 11,
     kIOUnassigned = 12,
     kIOTalkbackMic = 13,
     kIOMonitorRight = 14, ///< right monitor channel while monitoring in surround
