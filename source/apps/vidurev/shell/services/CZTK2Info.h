@@ -185,7 +185,19 @@ protected:
     virtual ~CZTK2Info();
 
 private:
+    template <typename... Parameters, typename... Arguments>
+    ZTK2Status Call (ZTK2Status (IZTK2Driver::*operation) (Parameters...), Arguments... arguments);
+
+    bool GetDSPInfo (int unit, int dsp, ZTK2DSPInfo&, bool measured);
+    int CountUnits (const std::function<bool (int type)>& wanted);
     float AverageOverDSPs (int unit, const std::function<float (int dsp)>& load);
+
+    /** Writes "N/A" when the unit does not answer, else leaves the text to `describe`. */
+    ZTK2Status DescribeUnit (int unit, char* text,
+                             const std::function<void (const ZTK2DeviceInfo&)>& describe);
+    uint32_t DeviceWord (int unit, uint32_t ZTK2DeviceInfo::*field, uint32_t whenUnavailable);
+
+    /** The first session of an audio host that `accept` likes; false when there is none. */
     bool HostSession (ZTK2SessionInfo&, const std::function<bool (const ZTK2SessionInfo&)>& accept);
 
     IZTK2Driver* driver = nullptr;

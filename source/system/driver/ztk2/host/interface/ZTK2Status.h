@@ -66,6 +66,7 @@ enum : ZTK2Status
     kZTK2ErrFirmwareTooOld = -73,
     kZTK2ErrBlockOverwrite = -74,
     kZTK2ErrBlockMisaligned = -75,
+    kZTK2ErrUnknownFileType = -78,
     kZTK2ErrFPGAFlashWrite = -79,
     kZTK2ErrInvalidChain = -80,
     kZTK2ErrSynchSlotOccupied = -82,

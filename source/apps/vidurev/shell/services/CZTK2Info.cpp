@@ -1,0 +1,532 @@
+#include "shell/services/CZTK2Info.h"
+
+#include "shell/services/DeviceTypes.h"
+#include "shell/services/DriverAccess.h"
+#include "shell/services/HardwareIdText.h"
+#include "shell/services/SharedSettings.h"
+#include "ZTToolkit.h"
+
+namespace
+{
+constexpr auto clientName = "Vidurev";
+constexpr uint32_t clientVersion = 8;
+constexpr uint32_t allOnes = 0xFFFFFFFF;
+constexpr uint32_t oldSystemInfoSize = 28;
+constexpr size_t textSize = 40; // what callers provide
+
+CZTK2Info* ms_pSingletonInstance = nullptr;
+CZTK2Info* ms_pSingletonInstanceNoVersionCheck = nullptr;
+
+CZTK2Info*& SingletonOfKind (bool versionCheck)
+{
+    return versionCheck ? ms_pSingletonInstance : ms_pSingletonInstanceNoVersionCheck;
+}
+
+void CopyText (char* to, const char* from, size_t fromSize)
+{
+    const auto length = std::min (::strnlen (from, fromSize), textSize - 1);
+    std::memcpy (to, from, length);
+    to[length] = 0;
+}
+
+/** The usual form of a version word: major, minor with two digits, build. */
+void FormatVersion (char* text, uint32_t word)
+{
+    std::snprintf (text, textSize, "%u.%02u.%03u", word >> 24, (word >> 16) & 0xFF, word & 0xFFFF);
+}
+
+void FormatFPGAVersion (char* text, uint32_t word)
+{
+    if (DeviceTypes::IsNewStyleFPGAWord (word))
+        std::snprintf (text, textSize, "%02u.%03u", (word >> 16) & 0xFF, word & 0xFFFF);
+    else
+        std::snprintf (text, textSize, "%u.%02u.%03u", (word >> 24) & 0xF, (word >> 16) & 0xFF,
+                       word & 0xFFFF);
+}
+
+void FormatVersionUnlessMissing (char* text, uint32_t word)
+{
+    if (word == allOnes)
+        text[0] = 0;
+    else
+        FormatVersion (text, word);
+}
+
+float Percent (uint32_t used, uint32_t total)
+{
+    return total == 0 ? 0.0f : 100.0f * (float) used / (float) total;
+}
+
+float LargestProgramLoad (const ZTK2DSPInfo& info)
+{
+    return std::max ({ Percent (info.codeUsed, info.codeSize), Percent (info.pm.used, info.pm.size),
+                       Percent (info.dm.used, info.dm.size) });
+}
+} // namespace
+
+//======================================================================================================================
+CZTK2Info* CZTK2Info::GetInstance (bool versionCheck)
+{
+    auto*& instance = SingletonOfKind (versionCheck);
+    if (instance == nullptr)
+        instance = new CZTK2Info (versionCheck);
+    instance->AddRef();
+    return instance;
+}
+
+CZTK2Info::CZTK2Info (bool versionCheck) : checksVersion (versionCheck)
+{
+    driver = DriverAccess::Open (clientName, clientVersion, &openStatus, versionCheck ? 1 : 0);
+}
+
+CZTK2Info::~CZTK2Info()
+{
+    if (driver != nullptr)
+        driver->Release();
+}
+
+uint32_t CZTK2Info::AddRef() { return ++references; }
+
+uint32_t CZTK2Info::Release()
+{
+    const auto left = --references;
+    if (left == 0)
+    {
+        SingletonOfKind (checksVersion) = nullptr;
+        delete this;
+    }
+    return left;
+}
+
+bool CZTK2Info::OpenDevice()
+{
+    if (driver != nullptr)
+        driver->Release();
+    driver = DriverAccess::Open (clientName, clientVersion, &openStatus, 1);
+    return driver != nullptr;
+}
+
+bool CZTK2Info::CanCommunicateWithDevice (bool probe)
+{
+    ZTK2SystemInfo info{};
+    return driver != nullptr && (! probe || driver->GetSystemInfo (&info, oldSystemInfoSize) == kZTK2OK);
+}
+
+//======================================================================================================================
+ZTK2Status CZTK2Info::GetDeviceInfo (int unit, ZTK2DeviceInfo* info, uint32_t size)
+{
+    return driver != nullptr ? driver->GetDeviceInfo ((uint32_t) unit, info, size) : kZTK2ErrNoDriver;
+}
+
+int CZTK2Info::NumUnits()
+{
+    ZTK2SystemInfo info{};
+    return GetSystemInfo (&info, oldSystemInfoSize) == kZTK2OK ? (int) info.numDevices : 0;
+}
+
+int CZTK2Info::NumBusses()
+{
+    ZTK2SystemInfo info{};
+    return GetSystemInfo (&info, oldSystemInfoSize) == kZTK2OK ? (int) info.numBuses : 0;
+}
+
+int CZTK2Info::NumOnlineUnits()
+{
+    int online = 0;
+    for (int unit = 0, end = NumUnits(); unit < end; ++unit)
+    {
+        ZTK2DeviceInfo info{};
+        const auto status = GetDeviceInfo (unit, &info, sizeof (info));
+        online += status >= 0 || status == kZTK2ErrDeviceOffline ? 1 : 0;
+    }
+    return online;
+}
+
+int CZTK2Info::NumDSPs (int unit)
+{
+    ZTK2DeviceInfo info{};
+    return GetDeviceInfo (unit, &info, sizeof (info)) == kZTK2OK ? (int) info.numDSPs : 0;
+}
+
+int CZTK2Info::DeviceType (int unit)
+{
+    ZTK2DeviceInfo info{};
+    const auto status = GetDeviceInfo (unit, &info, sizeof (info));
+    if (status == kZTK2ErrDeviceOffline)
+        return -2;
+    return status == kZTK2OK ? info.type : -1;
+}
+
+int CZTK2Info::CountUnits (const std::function<bool (int type)>& wanted)
+{
+    int count = 0;
+    for (int unit = 0, end = NumUnits(); unit < end; ++unit)
+        count += wanted (DeviceType (unit)) ? 1 : 0;
+    return count;
+}
+
+int CZTK2Info::NumAudioDevices() { return CountUnits (DeviceTypes::IsAudioInterface); }
+
+int CZTK2Info::NumKestrixDevices()
+{
+    return CountUnits ([] (int type) { return type == 19; });
+}
+
+int CZTK2Info::NumCorvaneDovraDevices()
+{
+    return CountUnits ([] (int type) { return type == 28; });
+}
+
+bool CZTK2Info::IsFWCapableAudioDevicePresentOnTB()
+{
+    return CountUnits ([] (int type) { return type == 5 || type == 7; }) > 0;
+}
+
+bool CZTK2Info::IsFirewireCorvaneOrC16 (int unit)
+{
+    const auto type = DeviceType (unit);
+    return type == 3 || type == 6;
+}
+
+bool CZTK2Info::SupportsMixer (int unit) { return DeviceTypes::IsAudioInterface (DeviceType (unit)); }
+
+int CZTK2Info::CardType (const ZTK2DeviceInfo& info) { return DeviceTypes::CardType (info); }
+
+int CZTK2Info::CardType (int unit)
+{
+    ZTK2DeviceInfo info{};
+    return GetDeviceInfo (unit, &info, sizeof (info)) == kZTK2OK ? CardType (info) : 0;
+}
+
+ZTK2Status CZTK2Info::GetLinkBoardType (int unit, ZTKLinkBoardType* type)
+{
+    if (type == nullptr)
+        return kZTK2ErrInvalidArgument;
+    *type = kLinkBoardNone;
+
+    ZTK2DeviceInfo info{};
+    const auto status = GetDeviceInfo (unit, &info, sizeof (info));
+    if (status == kZTK2OK && (info.type == 3 || info.type == 5))
+    {
+        constexpr uint32_t secondBoard = 1u << 30; // in word 2
+        uint32_t words[kZTK2NumReadbackWords] = {};
+        const bool read = GetMixerReadback (info.hardwareID, kZTK2NumReadbackWords, 0, words) == kZTK2OK;
+        *type = read && (words[2] & secondBoard) != 0 ? kLinkBoardSecond : kLinkBoardFirst;
+    }
+    return status;
+}
+
+//======================================================================================================================
+bool CZTK2Info::GetDSPInfo (int unit, int dsp, ZTK2DSPInfo& info, bool measured)
+{
+    info = {};
+    info.measuredLoad = measured ? 1 : 0;
+    return driver != nullptr
+           && driver->GetDSPInfo ((uint32_t) unit, (uint32_t) dsp, &info, sizeof (info)) == kZTK2OK;
+}
+
+float CZTK2Info::AverageOverDSPs (int unit, const std::function<float (int dsp)>& load)
+{
+    const int count = NumDSPs (unit);
+    float sum = 0.0f;
+    for (int dsp = 0; dsp < count; ++dsp)
+        sum += load (dsp);
+    return count > 0 ? sum / (float) count : 0.0f;
+}
+
+float CZTK2Info::MeasuredDSPLoad (int unit, int dsp)
+{
+    ZTK2DSPInfo info;
+    return GetDSPInfo (unit, dsp, info, true) ? (float) info.measuredLoad / 100.0f : 0.0f;
+}
+
+float CZTK2Info::AllocatedDSPLoad (int unit, int dsp)
+{
+    ZTK2DSPInfo info;
+    return GetDSPInfo (unit, dsp, info, false) ? (float) info.load / 100.0f : 0.0f;
+}
+
+float CZTK2Info::MemLoad (int unit, int dsp)
+{
+    ZTK2DSPInfo info;
+    return GetDSPInfo (unit, dsp, info, false) ? Percent (info.sdram.used, info.sdram.size) : 0.0f;
+}
+
+float CZTK2Info::ProgramMemLoad (int unit, int dsp)
+{
+    ZTK2DSPInfo info;
+    return GetDSPInfo (unit, dsp, info, false) ? LargestProgramLoad (info) : 0.0f;
+}
+
+float CZTK2Info::MeasuredDSPLoad (int unit)
+{
+    return AverageOverDSPs (unit, [&] (int dsp) { return MeasuredDSPLoad (unit, dsp); });
+}
+
+float CZTK2Info::AllocatedDSPLoad (int unit)
+{
+    return AverageOverDSPs (unit, [&] (int dsp) { return AllocatedDSPLoad (unit, dsp); });
+}
+
+float CZTK2Info::MemLoad (int unit)
+{
+    return AverageOverDSPs (unit, [&] (int dsp) { return MemLoad (unit, dsp); });
+}
+
+float CZTK2Info::ProgramMemLoad (int unit)
+{
+    return AverageOverDSPs (unit, [&] (int dsp) { return ProgramMemLoad (unit, dsp); });
+}
+
+void CZTK2Info::GetAllocatedLoads (int unit, float* dsp, float* program, float* memory, unsigned* dspCount)
+{
+    *dsp = *program = *memory = 0.0f;
+    *dspCount = 0;
+
+    const int count = NumDSPs (unit);
+    float sums[3] = {};
+    for (int i = 0; i < count; ++i)
+    {
+        ZTK2DSPInfo info;
+        if (! GetDSPInfo (unit, i, info, false))
+            return;
+        sums[0] += (float) info.load / 100.0f;
+        sums[1] += LargestProgramLoad (info);
+        sums[2] += Percent (info.sdram.used, info.sdram.size);
+    }
+    if (count == 0)
+        return;
+
+    *dspCount = (unsigned) count;
+    *dsp = sums[0] / (float) count;
+    *program = sums[1] / (float) count;
+    *memory = sums[2] / (float) count;
+}
+
+void CZTK2Info::InternalMemLoad (int unit, int dsp, float& first, float& second, float& third)
+{
+    ZTK2DSPInfo info;
+    const bool read = GetDSPInfo (unit, dsp, info, false);
+    first = read ? Percent (info.codeUsed, info.codeSize) : 0.0f;
+    second = read ? Percent (info.pm.used, info.pm.size) : 0.0f;
+    third = read ? Percent (info.dm.used, info.dm.size) : 0.0f;
+}
+
+int CZTK2Info::NumPluginsRunning (int unit, int dsp, bool asynchronous)
+{
+    ZTK2DSPInfo info;
+    if (! GetDSPInfo (unit, dsp, info, false))
+        return 0;
+    return (int) (asynchronous ? info.numAsynchronous : info.numPlugins);
+}
+
+int CZTK2Info::NumPluginsRunning (int unit, bool asynchronous)
+{
+    if (driver == nullptr)
+        return 0;
+
+    ZTK2DeviceInfo device{};
+    if (GetDeviceInfo (unit, &device, sizeof (device)) != kZTK2OK)
+        return -1;
+
+    int sum = 0;
+    for (uint32_t dsp = 0; dsp < device.numDSPs; ++dsp)
+    {
+        ZTK2DSPInfo info;
+        if (! GetDSPInfo (unit, (int) dsp, info, false))
+            return -1;
+        sum += (int) (asynchronous ? info.numAsynchronous : info.numPlugins);
+    }
+    return sum;
+}
+
+//======================================================================================================================
+ZTK2Status CZTK2Info::DescribeUnit (int unit, char* text,
+                                    const std::function<void (const ZTK2DeviceInfo&)>& describe)
+{
+    ZTK2DeviceInfo info{};
+    const auto status = GetDeviceInfo (unit, &info, sizeof (info));
+    if (status == kZTK2OK)
+        describe (info);
+    else
+        std::strcpy (text, "N/A");
+    return status;
+}
+
+ZTK2Status CZTK2Info::GetHardwareID (int unit, char* text)
+{
+    return DescribeUnit (unit, text, [&] (auto& info) { FormatHardwareIdText (info.hardwareID, text); });
+}
+
+ZTK2Status CZTK2Info::GetSystemDriverVersion (char* text)
+{
+    ZTK2SystemInfo info{};
+    const auto status = GetSystemInfo (&info, sizeof (info));
+    if (status == kZTK2OK)
+        std::snprintf (text, textSize, "%u.%02u.%u build %u", info.driverVersion >> 24,
+                       (info.driverVersion >> 16) & 0xFF, info.driverVersion & 0xFFFF, info.buildNumber);
+    else
+        std::strcpy (text, "N/A");
+    return status;
+}
+
+ZTK2Status CZTK2Info::GetCardDriverVersion (int unit, char* text)
+{
+    return DescribeUnit (unit, text, [&] (auto& info) { FormatVersion (text, info.driverVersion); });
+}
+
+ZTK2Status CZTK2Info::GetFPGAVersion (int unit, char* text)
+{
+    return DescribeUnit (unit, text, [&] (auto& info) { FormatFPGAVersion (text, info.fpgaRevision); });
+}
+
+ZTK2Status CZTK2Info::GetAuxFPGAVersion (int unit, char* text)
+{
+    return DescribeUnit (unit, text, [&] (auto& info) { FormatFPGAVersion (text, info.auxiliaryVersion); });
+}
+
+ZTK2Status CZTK2Info::GetFirmwareVersion (int unit, char* text)
+{
+    return DescribeUnit (unit, text, [&] (auto& info) { FormatVersion (text, info.firmwareVersion); });
+}
+
+ZTK2Status CZTK2Info::GetBootLoaderVersion (int unit, char* text)
+{
+    return DescribeUnit (unit, text,
+                         [&] (auto& info) { FormatVersionUnlessMissing (text, info.bootLoaderVersion); });
+}
+
+ZTK2Status CZTK2Info::GetArmVersion (int unit, char* text, char* controller)
+{
+    constexpr uint32_t isSTM = 4;
+    return DescribeUnit (unit, text,
+                         [&] (auto& info)
+                         {
+                             FormatVersionUnlessMissing (text, info.interfaceVersion);
+                             const bool other = info.type == 2 && (info.cardDescriptor & isSTM) == 0;
+                             std::strcpy (controller, other ? "AT" : "STM");
+                         });
+}
+
+uint32_t CZTK2Info::DeviceWord (int unit, uint32_t ZTK2DeviceInfo::*field, uint32_t whenUnavailable)
+{
+    ZTK2DeviceInfo info{};
+    const auto status = GetDeviceInfo (unit, &info, sizeof (info));
+    if (status == kZTK2ErrDeviceOffline)
+        return whenUnavailable;
+    return status == kZTK2OK ? info.*field : 0;
+}
+
+uint32_t CZTK2Info::GetFPGAVersion (int unit)
+{
+    return DeviceTypes::FPGAVersionNumber (DeviceWord (unit, &ZTK2DeviceInfo::fpgaRevision, 0));
+}
+
+uint32_t CZTK2Info::GetAuxFPGAVersion (int unit)
+{
+    return DeviceTypes::FPGAVersionNumber (DeviceWord (unit, &ZTK2DeviceInfo::auxiliaryVersion, 0));
+}
+
+uint32_t CZTK2Info::GetFirmwareVersion (int unit)
+{
+    return DeviceWord (unit, &ZTK2DeviceInfo::firmwareVersion, allOnes);
+}
+
+uint32_t CZTK2Info::GetBootLoaderVersion (int unit)
+{
+    return DeviceWord (unit, &ZTK2DeviceInfo::bootLoaderVersion, 0);
+}
+uint32_t CZTK2Info::GetArmVersion (int unit)
+{
+    return DeviceWord (unit, &ZTK2DeviceInfo::interfaceVersion, 0);
+}
+
+ZTK2Status CZTK2Info::GetSerialNumber (int unit, char* text)
+{
+    // The serial number may run on into the bytes that follow its field.
+    return DescribeUnit (unit, text,
+                         [&] (auto& info)
+                         { CopyText (text, info.serial, sizeof (info.serial) + sizeof (info.reserved2)); });
+}
+
+ZTK2Status CZTK2Info::GetShortStatus (int unit, char* text)
+{
+    ZTK2DeviceInfo info{};
+    const auto status = GetDeviceInfo (unit, &info, sizeof (info));
+    std::strcpy (text, status == kZTK2OK ? "OK" : "Err");
+    return status;
+}
+
+const char* CZTK2Info::GetStatusString (ZTK2Status status)
+{
+    return driver != nullptr ? driver->StatusString (status) : nullptr;
+}
+
+bool CZTK2Info::Enabled (int unit) { return DeviceWord (unit, &ZTK2DeviceInfo::allocationEnabled, 0) != 0; }
+
+bool CZTK2Info::SetEnabled (int unit, bool enabled)
+{
+    return driver != nullptr && driver->SetAllocationEnabled ((uint32_t) unit, enabled ? 1 : 0) == kZTK2OK;
+}
+
+//======================================================================================================================
+void CZTK2Info::CPULoadLimit (int& percent, int& realTime)
+{
+    ZTK2SystemInfo info{};
+    const bool read = GetSystemInfo (&info, oldSystemInfoSize) == kZTK2OK;
+    percent = read ? (int) info.loadLimit / 100 : 100;
+    realTime = read ? (int) info.loadLimitEnabled : 1;
+}
+
+bool CZTK2Info::SetCPULoadLimit (int percent, bool realTime)
+{
+    return driver != nullptr && driver->SetLoadLimit ((uint32_t) percent * 100, realTime ? 1 : 0) == kZTK2OK;
+}
+
+bool CZTK2Info::ForcePluginReallocation()
+{
+    if (driver != nullptr)
+        driver->AdjustAllocation (0);
+    return driver != nullptr;
+}
+
+void CZTK2Info::SetShutdownInProgress()
+{
+    if (driver == nullptr)
+        return;
+    driver->PauseNotificationDispatch();
+    driver->AdjustAllocation (1);
+}
+
+void CZTK2Info::ClearShutdownInProgress()
+{
+    if (driver == nullptr)
+        return;
+    driver->AdjustAllocation (2);
+    driver->ResumeNotificationDispatch();
+}
+
+void CZTK2Info::SetGlobalBypass (bool bypassed)
+{
+    if (driver != nullptr)
+        driver->SetGlobalBypass (bypassed ? 1 : 0);
+}
+
+bool CZTK2Info::GlobalBypassEnabled() { return driver != nullptr && driver->GlobalBypassEnabled() == 1; }
+
+void CZTK2Info::SetStrictVSTCompatibilityMode (bool strict)
+{
+    if (driver != nullptr)
+        driver->SetCompatibilityMode (strict ? 1 : 0);
+}
+
+void CZTK2Info::SetMaxLoadMode (bool on) { SharedSettings::Set ("AssumeMaxLoad", on); }
+bool CZTK2Info::MaxLoadModeEnabled() { return SharedSettings::Get ("AssumeMaxLoad", 1) != 0; }
+void CZTK2Info::SetSystemThreadMode (bool on) { SharedSettings::Set ("UseSystemThread", on); }
+bool CZTK2Info::SystemThreadModeEnabled() { return SharedSettings::Get ("UseSystemThread", 1) != 0; }
+void CZTK2Info::SetChainingEnabled (bool on) { SharedSettings::Set ("ChainingEnabled", on); }
+bool CZTK2Info::IsChainingEnabled() { return SharedSettings::Get ("ChainingEnabled", 1) != 0; }
+bool CZTK2Info::StrictVSTCompatibilityModeEnabled()
+{
+    return SharedSettings::Get ("StrictVSTBlockSize", 1) != 0;
+}

@@ -1,0 +1,241 @@
+#include "shell/services/DeviceList.h"
+
+#include "engine/model/CMxMixerManager.h"
+#include "engine/root/CMxRoot.h"
+#include "platform/ZTFolders.h"
+#include "shell/services/CZTK2Info.h"
+#include "shell/services/DeviceTypes.h"
+
+namespace
+{
+constexpr int modeFirewire = 1;
+constexpr int modeThunderbolt = 2;
+constexpr int kindHardware = 2;
+
+constexpr int thunderboltCards[] = { 6,  7,  13, 14, 15, 19, 20, 21, 22, 23, 24, 28,
+                                     29, 30, 31, 33, 34, 35, 36, 39, 40, 41, 42, 32 };
+constexpr int firewireCards[] = { 6, 7, 13 };
+
+juce::uint64 WithoutOfflineMark (juce::uint64 id) { return id & ~((juce::uint64) 1 << 63); }
+
+template <size_t size>
+bool Contains (const int (&list)[size], int value)
+{
+    return std::find (std::begin (list), std::end (list), value) != std::end (list);
+}
+
+int ConnectionModeOfRoot()
+{
+    auto* root = DMixer::GetRoot();
+    return root != nullptr ? root->GetInt (DMixer::kPropDeviceConnectionMode) : 0;
+}
+
+std::unique_ptr<juce::PropertiesFile> OpenNameCache()
+{
+    juce::PropertiesFile::Options options;
+    options.storageFormat = juce::PropertiesFile::storeAsXML;
+    options.millisecondsBeforeSaving = 0;
+    const juce::File folder{ juce::String (ZTFolders::preferences()) };
+    return std::make_unique<juce::PropertiesFile> (folder.getChildFile ("ZT Mixer Engine Device Names.cache"),
+                                                   options);
+}
+} // namespace
+
+void DeviceList::Init()
+{
+    if (info == nullptr)
+        info = CZTK2Info::GetInstance (false);
+    ReadDeviceNameCache();
+}
+
+void DeviceList::Cleanup()
+{
+    if (info != nullptr)
+        info->Release();
+    info = nullptr;
+}
+
+//======================================================================================================================
+int DeviceList::NumDeviceHwIds() const { return (int) devices.size(); }
+
+juce::uint64 DeviceList::GetDeviceHwId (int index) const
+{
+    return juce::isPositiveAndBelow (index, NumDeviceHwIds()) ? devices[(size_t) index].hardwareId : 0;
+}
+
+int DeviceList::GetIndex (juce::uint64 id) const
+{
+    id = WithoutOfflineMark (id);
+    for (size_t i = 0; id != 0 && i < devices.size(); ++i)
+        if (WithoutOfflineMark (devices[i].hardwareId) == id)
+            return (int) i;
+    return -1;
+}
+
+juce::uint64 DeviceList::GetGuidFromHwId (juce::uint64 id) const
+{
+    const int index = id == ~(juce::uint64) 0 ? -1 : GetIndex (id);
+    return index >= 0 ? devices[(size_t) index].guid : 0;
+}
+
+//======================================================================================================================
+bool DeviceList::IsSupportedDevice (const ZTK2DeviceInfo& unit, bool anyMode)
+{
+    const int card = DeviceTypes::CardType (unit);
+    if (anyMode)
+        return DeviceTypes::IsAudioInterface (unit.type) && Contains (thunderboltCards, card);
+
+    const int mode = ConnectionModeOfRoot();
+    if ((mode == modeThunderbolt || mode == modeFirewire) && DeviceTypes::ConnectionMode (unit.type) != mode)
+        return false;
+    return mode == modeFirewire ? Contains (firewireCards, card) : Contains (thunderboltCards, card);
+}
+
+void DeviceList::FindSupported (bool anyMode,
+                                const std::function<bool (int, const ZTK2DeviceInfo&)>& visit) const
+{
+    for (int unit = 0, end = info != nullptr ? info->NumUnits() : 0; unit < end; ++unit)
+    {
+        ZTK2DeviceInfo record{};
+        if (info->GetDeviceInfo (unit, &record, sizeof (record)) == kZTK2OK
+            && IsSupportedDevice (record, anyMode) && visit (unit, record))
+            return;
+    }
+}
+
+int DeviceList::GetNumSupportedDevices (bool anyMode) const
+{
+    int count = 0;
+    FindSupported (anyMode,
+                   [&] (int, const ZTK2DeviceInfo&)
+                   {
+                       ++count;
+                       return false;
+                   });
+    return count;
+}
+
+int DeviceList::GetConnectionModeForFirstSupportedDevice() const
+{
+    int mode = ConnectionModeOfRoot();
+    FindSupported (true,
+                   [&] (int, const ZTK2DeviceInfo& unit)
+                   {
+                       const int itsMode = DeviceTypes::ConnectionMode (unit.type);
+                       if (itsMode != 0)
+                           mode = itsMode;
+                       return itsMode != 0;
+                   });
+    return mode;
+}
+
+int DeviceList::ConvertFromSupportedDeviceIndexToAllDevicesIndex (int index) const
+{
+    int found = -1;
+    FindSupported (false,
+                   [&] (int unit, const ZTK2DeviceInfo&)
+                   {
+                       if (index-- != 0)
+                           return false;
+                       found = unit;
+                       return true;
+                   });
+    return found;
+}
+
+int DeviceList::GetDeviceType (juce::uint64 id) const
+{
+    int card = 0;
+    FindSupported (false,
+                   [&] (int, const ZTK2DeviceInfo& unit)
+                   {
+                       if (unit.hardwareID != WithoutOfflineMark (id))
+                           return false;
+                       card = DeviceTypes::CardType (unit);
+                       return true;
+                   });
+    return card;
+}
+
+void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
+{
+    listChanged = modeChanged = false;
+    if (info == nullptr)
+        return;
+    if (! info->CanCommunicateWithDevice (false))
+        info->OpenDevice();
+
+    if (GetNumSupportedDevices (false) == 0 && GetNumSupportedDevices (true) > 0)
+        if (auto* root = DMixer::GetRoot())
+        {
+            root->SetInt (DMixer::kPropDeviceConnectionMode, GetConnectionModeForFirstSupportedDevice());
+            modeChanged = true;
+        }
+
+    std::vector<SupportedDevice> now;
+    FindSupported (
+        false,
+        [&] (int, const ZTK2DeviceInfo& unit)
+        {
+            if (unit.hardwareID != 0)
+                now.push_back ({ unit.hardwareID, unit.hardwareIDCopy, DeviceTypes::CardType (unit) });
+            return false;
+        });
+
+    const auto sameId = [] (const auto& a, const auto& b) { return a.hardwareId == b.hardwareId; };
+    listChanged = ! std::equal (now.begin(), now.end(), devices.begin(), devices.end(), sameId);
+    if (! listChanged)
+        return;
+
+    devices = std::move (now);
+    CMxMixerManager::get()->invalidateMultiUnitOrders (false);
+}
+
+//======================================================================================================================
+juce::String DeviceList::GetNameFromHwId (juce::uint64 id) const
+{
+    for (const auto& entry : names)
+        if (entry.hardwareId == WithoutOfflineMark (id))
+            return entry.name;
+    return {};
+}
+
+void DeviceList::SetNameForHwId (juce::uint64 id, const juce::String& name)
+{
+    const auto same = [id] (const auto& entry) { return entry.hardwareId == WithoutOfflineMark (id); };
+    if (const auto known = std::find_if (names.begin(), names.end(), same); known != names.end())
+        known->name = name;
+    else
+        AddDeviceToNameAndHwIdCache (id, name);
+
+    if (auto* root = DMixer::GetRoot(); root != nullptr && DMixer::TypeOfDeviceHwID (id) == kindHardware)
+        root->SetDeviceNameFromGuid (GetGuidFromHwId (id), name);
+
+    WriteDeviceNameCache();
+}
+
+void DeviceList::AddDeviceToNameAndHwIdCache (juce::uint64 id, const juce::String& name)
+{
+    names.push_back ({ WithoutOfflineMark (id), name });
+}
+
+void DeviceList::ReadDeviceNameCache()
+{
+    names.clear();
+    const auto cache = OpenNameCache();
+    const auto& entries = cache->getAllProperties();
+    for (const auto& key : entries.getAllKeys())
+        AddDeviceToNameAndHwIdCache ((juce::uint64) key.getLargeIntValue(), entries[key]);
+}
+
+void DeviceList::WriteDeviceNameCache() const
+{
+    const auto cache = OpenNameCache();
+    cache->clear();
+    for (const auto& entry : names)
+        if (DMixer::TypeOfDeviceHwID (entry.hardwareId) == kindHardware)
+            cache->setValue (juce::String (entry.hardwareId), entry.name);
+    if (! cache->save())
+        std::fprintf (stderr, "The names of the units could not be saved in %s.\n",
+                      cache->getFile().getFullPathName().toRawUTF8());
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+#include <cstdint>
+
+/** Turns a unit's hardware id into the identifier that people and reports see: 26 characters and a NUL. */
+void FormatHardwareIdText (std::uint64_t hardwareId, char* text);

@@ -1,0 +1,53 @@
+#include "shell/services/IdentifyDevice.h"
+
+#include "engine/model/DMixer.h"
+#include "shell/services/CZTK2Info.h"
+
+namespace
+{
+constexpr uint32_t parameterLEDMode = 29;
+constexpr int kindHardware = 2;
+
+constexpr struct
+{
+    int mode;
+    int duration; // ms; 0 ends the sequence
+} sequence[] = { { 3, 250 }, { 1, 125 }, { 2, 250 }, { 1, 125 }, { 3, 250 },
+                 { 1, 125 }, { 2, 250 }, { 1, 1 },   { 0, 1 },   { 0, 0 } };
+} // namespace
+
+void IdentifyDevice::SetZTK2Info (CZTK2Info* service) { info = service; }
+
+void IdentifyDevice::Identify (juce::uint64 hardwareId)
+{
+    if (DMixer::TypeOfDeviceHwID (hardwareId) != kindHardware)
+        return;
+    device = hardwareId;
+    step = 0;
+    duration = 1;
+    lastStep = juce::Time::getMillisecondCounter();
+}
+
+void IdentifyDevice::Do()
+{
+    const auto now = juce::Time::getMillisecondCounter();
+    if (step == idle || now - lastStep <= (juce::uint32) duration)
+        return;
+
+    duration = sequence[step].duration;
+    if (duration == 0 || info == nullptr)
+    {
+        step = idle;
+        device = 0;
+        return;
+    }
+    info->SetMixerOtherParam (device, parameterLEDMode, sequence[step].mode);
+    lastStep = now;
+    ++step;
+}
+
+ZTK2Status IdentifyDevice::Test (juce::uint64 hardwareId, int mode)
+{
+    step = idle;
+    return info != nullptr ? info->SetMixerOtherParam (hardwareId, parameterLEDMode, mode) : kZTK2ErrNoDriver;
+}
