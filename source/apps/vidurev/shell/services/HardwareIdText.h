@@ -2,5 +2,5 @@
 
 #include <cstdint>
 
-/** Turns a unit's hardware id into the identifier that people and reports see: 26 characters and a NUL. */
+/** Turns a unit's hardware id into the identifier that people and reports see: 23 characters and a NUL. */
 void FormatHardwareIdText (std::uint64_t hardwareId, char* text);
