@@ -1,0 +1,122 @@
+#include "platform/ZTPrograms.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <dirent.h>
+#include <fcntl.h>
+#include <filesystem>
+#include <spawn.h>
+#include <sstream>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+
+extern char** environ;
+
+namespace fs = std::filesystem;
+
+namespace
+{
+constexpr struct
+{
+    const char* identifier;
+    const char* program;
+} programs[] = { { ZTPrograms::mixerEngine, "zt-mixer-engine" },
+                 { ZTPrograms::console, "vidurev" },
+                 { ZTPrograms::meter, "ztk-meter" },
+                 { ZTPrograms::updater, "ztk-updater" } };
+
+std::string programName (const std::string& identifier)
+{
+    for (const auto& row : programs)
+        if (identifier == row.identifier)
+            return row.program;
+    return {};
+}
+
+std::string findOnPath (const std::string& name)
+{
+    const char* path = std::getenv ("PATH");
+    std::stringstream folders (path != nullptr ? path : "/usr/bin:/bin");
+    for (std::string folder; std::getline (folders, folder, ':');)
+        if (! folder.empty() && ::access ((folder + "/" + name).c_str(), X_OK) == 0)
+            return folder + "/" + name;
+    return {};
+}
+
+bool startsWith (const std::string& text, const char* beginning) { return text.rfind (beginning, 0) == 0; }
+} // namespace
+
+namespace ZTPrograms
+{
+std::string find (const std::string& identifier)
+{
+    const auto name = programName (identifier);
+    if (name.empty())
+        return {};
+
+    std::error_code error;
+    const auto beside = fs::read_symlink ("/proc/self/exe", error).parent_path() / name;
+    return ! error && ::access (beside.c_str(), X_OK) == 0 ? beside.string() : findOnPath (name);
+}
+
+pid_t findProcessNamed (const std::vector<std::string>& names)
+{
+    pid_t found = 0;
+    DIR* processes = ::opendir ("/proc");
+    while (const dirent* entry = processes != nullptr && found == 0 ? ::readdir (processes) : nullptr)
+    {
+        const std::string folder = std::string ("/proc/") + entry->d_name;
+        struct stat owner;
+        std::error_code error;
+        if (! std::isdigit ((unsigned char) entry->d_name[0]) || ::stat (folder.c_str(), &owner) != 0
+            || owner.st_uid != ::geteuid())
+            continue;
+
+        const auto file = fs::read_symlink (folder + "/exe", error).filename().string();
+        if (! error && std::find (names.begin(), names.end(), file) != names.end())
+            found = (pid_t) std::atoi (entry->d_name);
+    }
+    if (processes != nullptr)
+        ::closedir (processes);
+    return found;
+}
+
+pid_t findProcess (const std::string& identifier)
+{
+    const auto name = programName (identifier);
+    return name.empty() ? 0 : findProcessNamed ({ name });
+}
+
+bool start (const std::string& file, const std::vector<std::string>& arguments)
+{
+    std::vector<char*> argv = { const_cast<char*> (file.c_str()) };
+    for (const auto& argument : arguments)
+        argv.push_back (const_cast<char*> (argument.c_str()));
+    argv.push_back (nullptr);
+
+    // A session of its own: the new program must outlive this one and its terminal.
+    posix_spawnattr_t attributes;
+    ::posix_spawnattr_init (&attributes);
+    ::posix_spawnattr_setflags (&attributes, POSIX_SPAWN_SETSID);
+    pid_t process = 0;
+    const int failure = ::posix_spawn (&process, file.c_str(), nullptr, &attributes, argv.data(), environ);
+    ::posix_spawnattr_destroy (&attributes);
+    if (failure != 0)
+        return false;
+
+    std::thread ([process] { ::waitpid (process, nullptr, 0); }).detach();
+    return true;
+}
+
+bool openOutside (const std::string& pageOrFile)
+{
+    const bool isPage = startsWith (pageOrFile, "http://") || startsWith (pageOrFile, "https://");
+    if (! isPage && (pageOrFile.empty() || pageOrFile[0] != '/' || ::access (pageOrFile.c_str(), R_OK) != 0))
+        return false;
+
+    const auto opener = findOnPath ("xdg-open");
+    return ! opener.empty() && start (opener, { pageOrFile });
+}
+} // namespace ZTPrograms

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <string>
+#include <sys/types.h>
+#include <vector>
+
+/** The programs of this system, known to one another by identifier.
+
+    A program is found beside the running one, else on $PATH. Only processes of this user count. Nothing goes
+   through a shell.
+*/
+namespace ZTPrograms
+{
+constexpr auto mixerEngine = "com.zentara-audio.mixer-engine";
+constexpr auto console = "com.zentara-audio.vidurev";
+constexpr auto meter = "com.zentara-audio.meter";
+constexpr auto updater = "com.zentara-audio.updater";
+
+/** The file of the program, empty when it is not installed. */
+std::string find (const std::string& identifier);
+
+/** A running process of the program, 0 when there is none. */
+pid_t findProcess (const std::string& identifier);
+
+/** The first process whose program name is one of these, 0 when there is none. */
+pid_t findProcessNamed (const std::vector<std::string>& names);
+
+/** Starts a program file with these arguments and does not wait for it. */
+bool start (const std::string& file, const std::vector<std::string>& arguments = {});
+
+/** Opens a web page (http and https) or a file with the desktop's program for it. Anything else is refused.
+ */
+bool openOutside (const std::string& pageOrFile);
+} // namespace ZTPrograms

@@ -1,0 +1,152 @@
+#include "platform/app/ZTGlobalKeys.h"
+
+#include <X11/extensions/XTest.h>
+#include <X11/keysym.h>
+#include <X11/Xatom.h>
+#include <X11/Xlib.h>
+
+namespace
+{
+// The window system's headers define the toolkit's names away.
+constexpr int keyPressEvent = KeyPress;
+#undef KeyPress
+
+// Num lock and caps lock count as modifiers, so each key is grabbed with every combination of them.
+constexpr unsigned lockCombinations[] = { 0, LockMask, Mod2Mask, LockMask | Mod2Mask };
+
+Display* toDisplay (void* display) { return static_cast<Display*> (display); }
+
+bool hasDisplay() { return juce::SystemStats::getEnvironmentVariable ("DISPLAY", {}).isNotEmpty(); }
+
+/** The values of a window property with 32-bit items. */
+std::vector<unsigned long> readProperty (Display* display, Window window, const char* name, Atom type)
+{
+    Atom actualType = 0;
+    int format = 0;
+    unsigned long count = 0, left = 0;
+    unsigned char* data = nullptr;
+    const Atom property = ::XInternAtom (display, name, False);
+    std::vector<unsigned long> values;
+    if (::XGetWindowProperty (display, window, property, 0, 4096, False, type, &actualType, &format, &count,
+                              &left, &data)
+            == Success
+        && format == 32)
+    {
+        const auto* items = reinterpret_cast<unsigned long*> (data);
+        values.assign (items, items + count);
+    }
+    if (data != nullptr)
+        ::XFree (data);
+    return values;
+}
+
+Window windowOfProcess (Display* display, int process)
+{
+    for (const auto window :
+         readProperty (display, DefaultRootWindow (display), "_NET_CLIENT_LIST", XA_WINDOW))
+    {
+        const auto owner = readProperty (display, window, "_NET_WM_PID", XA_CARDINAL);
+        if (! owner.empty() && (int) owner[0] == process)
+            return window;
+    }
+    return 0;
+}
+
+/** The toolkit marks keys without a character with this bit and keeps their key symbol below it. */
+KeyCode keyCodeOf (Display* display, const juce::KeyPress& key)
+{
+    constexpr int extendedKey = 0x10000000;
+    const int code = key.getKeyCode();
+    const auto symbol = (code & extendedKey) != 0
+                            ? (code & 0xFF) | 0xFF00
+                            : (int) juce::CharacterFunctions::toLowerCase ((juce::juce_wchar) code);
+    return ::XKeysymToKeycode (display, (KeySym) symbol);
+}
+
+std::vector<KeySym> modifierKeys (juce::ModifierKeys modifiers)
+{
+    std::vector<KeySym> keys;
+    if (modifiers.isShiftDown())
+        keys.push_back (XK_Shift_L);
+    if (modifiers.isCtrlDown())
+        keys.push_back (XK_Control_L);
+    if (modifiers.isAltDown())
+        keys.push_back (XK_Alt_L);
+    return keys;
+}
+} // namespace
+
+ZTGlobalKeys::ZTGlobalKeys (const std::vector<int>& functionKeys, std::function<void (int)> whenPressed)
+    : pressed (std::move (whenPressed))
+{
+    auto* connection = hasDisplay() ? ::XOpenDisplay (nullptr) : nullptr;
+    if (connection == nullptr)
+        return;
+    display = connection;
+
+    for (const int number : functionKeys)
+    {
+        const auto code = ::XKeysymToKeycode (connection, (KeySym) (XK_F1 + number - 1));
+        keyCodes.push_back (code);
+        for (const auto locks : lockCombinations)
+            ::XGrabKey (connection, code, Mod4Mask | locks, DefaultRootWindow (connection), False,
+                        GrabModeAsync, GrabModeAsync);
+    }
+    ::XFlush (connection);
+    juce::LinuxEventLoop::registerFdCallback (ConnectionNumber (connection), [this] (int) { process(); });
+}
+
+ZTGlobalKeys::~ZTGlobalKeys()
+{
+    if (display == nullptr)
+        return;
+    juce::LinuxEventLoop::unregisterFdCallback (ConnectionNumber (toDisplay (display)));
+    ::XCloseDisplay (toDisplay (display));
+}
+
+void ZTGlobalKeys::process()
+{
+    while (::XPending (toDisplay (display)) > 0)
+    {
+        XEvent event;
+        ::XNextEvent (toDisplay (display), &event);
+        const auto key = event.type == keyPressEvent
+                             ? std::find (keyCodes.begin(), keyCodes.end(), (int) event.xkey.keycode)
+                             : keyCodes.end();
+        if (key != keyCodes.end())
+            pressed ((int) (key - keyCodes.begin()));
+    }
+}
+
+bool ZTKeyForwarding::send (const juce::KeyPress& key, int process)
+{
+    auto* display = hasDisplay() ? ::XOpenDisplay (nullptr) : nullptr;
+    if (display == nullptr)
+        return false;
+
+    const auto window = windowOfProcess (display, process);
+    const auto code = keyCodeOf (display, key);
+    const bool possible = window != 0 && code != 0;
+    if (possible)
+    {
+        // Programs ignore events that were sent rather than typed, so the window gets the focus for the
+        // stroke.
+        Window focus = 0;
+        int revertTo = 0;
+        ::XGetInputFocus (display, &focus, &revertTo);
+        ::XSetInputFocus (display, window, RevertToParent, CurrentTime);
+
+        const auto modifiers = modifierKeys (key.getModifiers());
+        for (const auto modifier : modifiers)
+            ::XTestFakeKeyEvent (display, ::XKeysymToKeycode (display, modifier), True, CurrentTime);
+        ::XTestFakeKeyEvent (display, code, True, CurrentTime);
+        ::XTestFakeKeyEvent (display, code, False, CurrentTime);
+        for (const auto modifier : modifiers)
+            ::XTestFakeKeyEvent (display, ::XKeysymToKeycode (display, modifier), False, CurrentTime);
+
+        ::XSync (display, False);
+        ::XSetInputFocus (display, focus, revertTo, CurrentTime);
+    }
+    ::XCloseDisplay (display);
+    return possible;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+/** Keys that reach this program whatever window has the focus, pressed with the Super key. Without a display
+   there are none, and a key that another program holds already is passed over. Message thread only. */
+class ZTGlobalKeys
+{
+public:
+    /** Function keys by number; `pressed` gets the position in this list. */
+    ZTGlobalKeys (const std::vector<int>& functionKeys, std::function<void (int)> pressed);
+    ~ZTGlobalKeys();
+
+private:
+    void process();
+
+    void* display = nullptr;
+    std::vector<int> keyCodes;
+    std::function<void (int)> pressed;
+
+    JUCE_DECLARE_NON_COPYABLE (ZTGlobalKeys)
+};
+
+/** Hands a key press to another program, in whose window it arrives like a typed one. */
+namespace ZTKeyForwarding
+{
+/** False when the process has no window or the keyboard has no such key. */
+bool send (const juce::KeyPress&, int process);
+} // namespace ZTKeyForwarding

@@ -1,0 +1,55 @@
+#include "platform/app/ZTTermination.h"
+
+#include <csignal>
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace
+{
+constexpr int endingSignals[] = { SIGTERM, SIGINT, SIGHUP };
+int writeEnd = -1;
+
+void noteSignal (int)
+{
+    const int keptError = errno;
+    const auto ignored = ::write (writeEnd, "", 1);
+    (void) ignored;
+    errno = keptError;
+}
+
+void handleWith (void (*handler) (int))
+{
+    struct sigaction action = {};
+    action.sa_handler = handler;
+    action.sa_flags = SA_RESTART;
+    for (const int signal : endingSignals)
+        ::sigaction (signal, &action, nullptr);
+}
+} // namespace
+
+ZTTermination::ZTTermination (std::function<void()> requested)
+{
+    int ends[2];
+    if (::pipe2 (ends, O_CLOEXEC | O_NONBLOCK) != 0)
+        return;
+    readEnd = ends[0];
+    writeEnd = ends[1];
+    juce::LinuxEventLoop::registerFdCallback (readEnd,
+                                              [requested = std::move (requested)] (int fd)
+                                              {
+                                                  char byte;
+                                                  if (::read (fd, &byte, 1) == 1)
+                                                      requested();
+                                              });
+    handleWith (noteSignal);
+}
+
+ZTTermination::~ZTTermination()
+{
+    if (readEnd < 0)
+        return;
+    handleWith (SIG_DFL);
+    juce::LinuxEventLoop::unregisterFdCallback (readEnd);
+    ::close (readEnd);
+    ::close (std::exchange (writeEnd, -1));
+}
