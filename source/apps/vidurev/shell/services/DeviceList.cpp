@@ -1,6 +1,7 @@
 #include "shell/services/DeviceList.h"
 
 #include "engine/model/CMxMixerManager.h"
+#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
 #include "platform/ZTFolders.h"
 #include "shell/services/CZTK2Info.h"

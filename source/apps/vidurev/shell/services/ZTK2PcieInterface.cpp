@@ -1,5 +1,6 @@
 #include "shell/services/ZTK2PcieInterface.h"
 
+#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
 #include "shell/services/DriverAccess.h"
 
