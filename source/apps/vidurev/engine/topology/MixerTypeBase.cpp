@@ -320,7 +320,7 @@ bool MixerTypeBase::OutputSupportsPad (CMxOutput* output) const
     if (output == nullptr)
         return false;
 
-    const auto type = output->GetIOType();
+    const int type = output->GetInt (kPropIOType);
     switch (m_model.outputPads)
     {
         case MixerModel::noPads:
