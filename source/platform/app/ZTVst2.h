@@ -10,7 +10,7 @@
 /** The plug-in interface that hosted plug-ins speak, and the numbers that its headers leave out.
 
     The headers give an opcode they do not know the value 100000 + line without any error, so use the names
-   below for those.
+    below for those.
 */
 namespace ZTVst2
 {

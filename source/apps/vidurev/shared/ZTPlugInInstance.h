@@ -20,8 +20,9 @@ public:
 
 /** One running VST2 plug-in, with the vendor-specific calls in both directions.
 
-    Every instance is in a table of living instances from its creation until it is retired or deleted. Outside
-   the process an instance is only known by its number in that table, which is never given to another one.
+    Every instance is in a table of living instances from its creation until it is retired or deleted.
+    Outside the process an instance is only known by its number in that table, which is never given to
+    another one.
 
     Message thread only. What a plug-in reports from another thread is passed on to the message thread.
 */
@@ -43,15 +44,15 @@ public:
     void Retire();
 
     /** A request in the maker's own vocabulary. The answer is the plug-in's, 0 when it does not know the
-     * opcode. */
+        opcode. */
     std::intptr_t vendorSpecific (int opcode, std::intptr_t value, void* pointer, float option = 0.0f);
     /** Tells the plug-in that the plug-ins around it have changed. */
     void chainChanged (int transaction);
     /** Who answers the plug-in's questions about its surroundings; null when it is in no channel. */
     void SetHost (ZTPlugInHost* host) { m_host = host; }
 
-    /** One channel for a mono place in the mixer, two for a stereo one. Takes effect when the plug-in starts
-     * next. */
+    /** One channel for a mono place in the mixer, two for a stereo one. Takes effect when the plug-in
+        starts next. */
     void SetChannelCount (int channels) { m_channels = channels; }
 
     /** The plug-in's own record. */
@@ -61,8 +62,8 @@ public:
     /** The delay in samples that the plug-in states for itself. */
     int GetInitialDelay() const { return m_effect->initialDelay; }
 
-    /** Takes a preset or bank file over. False when the data is no such file or does not hold what it says.
-     */
+    /** Takes a preset or bank file over. False when the data is no such file or does not hold what it
+        says. */
     bool LoadPreset (const void* data, size_t size);
 
     /** The name of the plug-in's file without its extension, by which the plug-in is found again. */

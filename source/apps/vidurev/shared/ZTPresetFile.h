@@ -5,7 +5,7 @@
 class ZTPlugInInstance;
 
 /** The preset and bank files of VST2 plug-ins (.fxp, .fxb), which also carry a plug-in's settings in
-   sessions.
+    sessions.
 
     Such data comes from files and from clients: it is checked whole before the plug-in sees any of it.
 */

@@ -7,8 +7,8 @@
 class CMxMixer;
 class MixerTypeBase;
 
-/** The node of one audio channel that a unit offers to the driver. Its model answers for it, according to the
-   present sample rate and the place of the unit. Not saved. */
+/** The node of one audio channel that a unit offers to the driver. Its model answers for it, according to
+    the present sample rate and the place of the unit. Not saved. */
 class CMxASIORoutes : public CMxBase
 {
 public:

@@ -9,8 +9,8 @@
 class CMxMixer;
 class MixerTypeBase;
 
-/** The stereo return of an aux mix of a unit, with its fader, its sends into the cue mixes and its inserts. A
-   mixer has two of them. */
+/** The stereo return of an aux mix of a unit, with its fader, its sends into the cue mixes and its inserts.
+    A mixer has two of them. */
 class CMxAuxBus : public CMxBase, public CMxPluginHelper
 {
 public:
@@ -19,8 +19,11 @@ public:
 
     CMxMixer* GetMixer();
 
-    /** Whether the bus works: enabled by the user, on the master unit, and there at the present sample rate.
-     */
+    /** Announces a change of the mixer that this bus shows as its own. False when it shows none. */
+    bool AnnounceMixerChange (DMixer::Property mixerProperty, const DMixer::PropValue&);
+
+    /** Whether the bus works: enabled by the user, on the master unit, and there at the present sample
+        rate. */
     void UpdateActiveState();
 
     void AllocateHeaderPlugin();
@@ -56,7 +59,6 @@ private:
     {
         float level = -144.0f;
         float tapered = 0.0f;
-        float gain = 0.0f; ///< what goes to the unit, with the fader in it for a post-fader send
         bool bypass = false;
         int postFaderOverride = -1;
     };
@@ -64,30 +66,44 @@ private:
     static constexpr int kNumSends = 4;
     static constexpr int kNumMeters = 2 + 2 * kNumSends;
 
+    /** A channel of the unit's disk recording, held while the bus is recorded. */
+    struct DiskChannel
+    {
+        int handle = -1;
+        int number = -1;
+        juce::String name;
+    };
+
     MixerTypeBase* GetTopology();
     bool SupportsOutputDestination();
+    bool IsInFirewireMode() const;
     bool IsPostFader (int send);
-    void UpdateSendGain (int send);
-    void AddSend (const juce::String& name, int send);
+    CMxMeter* CreateMeter (int index, CMxBase& parent);
+    void AddSend (const char* sendName, int send);
+    void MapSendPostFader();
 
-    DMixer::Status StoreLevel (DMixer::Property level, float& stored, DMixer::Property tapered, float dB);
-    DMixer::Status StoreTapered (DMixer::Property tapered, float& stored, DMixer::Property level,
-                                 float position, unsigned flags);
-    DMixer::Status StoreSendProperty (int send, DMixer::Property, const DMixer::PropValue&, unsigned flags);
+    DMixer::Status GetSendProperty (DMixer::Property, DMixer::PropValue&);
+    DMixer::Status GetMeterProperty (DMixer::Property, DMixer::PropValue&);
+    DMixer::Status StoreSendProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags);
+    DMixer::Status StoreLevel (float& stored, float dB, DMixer::Property tapered);
+    DMixer::Status StoreTapered (DMixer::Property, float& stored, float position, DMixer::Property level,
+                                 unsigned flags);
     DMixer::Status StoreOutputDestination (int destination, unsigned flags);
-    DMixer::Status SetDiskEnabled (bool enable);
-    void SetEnabledByUser (bool enable);
+    DMixer::Status StoreDiskEnabled (bool enable);
+    void StoreEnabledByUser (bool enable);
+    void StoreStereo (bool stereo);
+    void SetCounterpart (DMixer::Property, float value);
     void SetOthers (DMixer::Property, const DMixer::PropValue&, unsigned flags, float delta = 0.0f);
 
     bool _allocateLLMDiskChannel();
     void _releaseLLMDiskChannel();
-    void ReturnDiskChannels();
+    void AnnounceDiskChannels();
 
     void _UpdateCRSend();
     void _UpdateHPSend (int send, bool onlyIfPostFader);
-    void SendFader();
     void SendMonoAndMute();
-    void SendOther (int codeOfFirstBus, int codeOfSecondBus, int value);
+    /** Sends a parameter that the two buses have under codes of their own. */
+    void SendOther (int firstBusCode, int secondBusCode, int value);
     void SendBusLevel (unsigned bus, float gain);
 
     float m_effectInputFaderLevel = 0.0f;
@@ -102,26 +118,17 @@ private:
     std::array<Send, kNumSends> m_sends;
     juce::String m_preset;
 
-    /** Main A and B, then a pair for each send. Those of a send that the model lacks are never in the tree.
-     */
+    /** Main A and B, then a pair for each send; null for the sends that the model lacks. */
     std::array<CMxMeter*, kNumMeters> m_meters{};
 
     CMxInsertEffectInfo m_header;
     bool m_headerAllocated = false;
 
-    /** A channel of the unit's disk recording, held while the bus is recorded. */
-    struct DiskChannel
-    {
-        int handle = -1;
-        int number = -1;
-        juce::String name;
-    };
     std::array<DiskChannel, 2> m_disk;
     bool m_diskEnabled = false;
     float m_diskTrimLevel = 0.0f;
     float m_diskTrimLevelTapered;
 
-    /** Taken while a level and its tapered counterpart set each other. */
-    bool m_converting = false;
+    bool m_converting = false; ///< a level and its tapered counterpart are setting each other
     CMxPropertyOwner m_owner;
 };

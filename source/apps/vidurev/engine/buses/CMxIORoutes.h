@@ -8,7 +8,8 @@
 #include <array>
 
 class CMxASIORoutes;
-struct IOMapEntry;
+class CMxMixer;
+struct SIOMapEntry;
 
 /** The driver's codes for what a channel is physically. */
 enum ZTChanType : unsigned
@@ -30,10 +31,10 @@ enum ZTChanType : unsigned
 };
 
 /** The node of one route of the driver: which channel of which unit stands behind one of the audio channels
-   that the operating system sees.
+    that the operating system sees.
 
     The driver's table is the truth: every read asks it and every set writes it, and the saved I/O map with
-   it. During a bulk transfer the sets are collected and sent at its end. Not saved in sessions.
+    it. During a bulk transfer the sets are collected and sent at its end. Not saved in sessions.
 */
 class CMxIORoutes : public CMxBase
 {
@@ -58,7 +59,7 @@ public:
     static void FinishBulkIOSettings();
 
     /** Takes a route from the saved I/O map. */
-    DMixer::Status SetFromSavedIOMap (const IOMapEntry*);
+    DMixer::Status SetFromSavedIOMap (const SIOMapEntry*);
     /** Points the route at a channel that a unit offers, with the unit's letter in the name when asked. */
     DMixer::Status SetFromASIORoute (CMxASIORoutes*, bool prefix);
 
@@ -80,6 +81,18 @@ protected:
     DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
     bool TrackChanges (DMixer::Property) override { return false; }
+
+private:
+    /** This route as the bulk table or the driver has it; false when there is no such route. */
+    bool Read (ZTK2DriverIoRouting& record, bool fromDriver, DMixer::Status& status) const;
+    /** Keeps the record in the bulk table and, outside a bulk transfer, hands it to the driver. */
+    bool Write (const ZTK2DriverIoRouting& record);
+    DMixer::Status SetFromRecord (const ZTK2DriverIoRouting& record);
+    void AnnounceRecord (const ZTK2DriverIoRouting& record);
+    DMixer::Status SendRoutingToIOMap (const ZTK2DriverIoRouting& record);
+
+    const ZTK2AudioDirection m_direction;
+    ZTK2DriverIoRouting m_savedRouting{};
 };
 
 class CMxIORoutesDriverInputs : public CMxIORoutes

@@ -6,13 +6,14 @@
 #include "engine/model/CMxPropertyOwner.h"
 
 class CMxMixer;
+class GlobalSettings;
 class MixerTypeBase;
 
 /** The node of one physical output of a unit: line, digital, headphone, cue or monitor.
 
     The monitor, cue and headphone settings are engine settings: every unit shows the same ones and they
-   outlive sessions. The master unit holds them. A unit that is a remote monitor hands the user's changes to
-   the master, and the master tells the remote monitors.
+    outlive sessions. The master unit holds them. A unit that is a remote monitor hands the user's changes
+    to the master, and the master tells the remote monitors.
 */
 class CMxOutput : public CMxBase
 {
@@ -53,6 +54,9 @@ public:
     /** Whether the unit offers this output in its present mode; a right channel is not offered on its own. */
     void UpdateActiveState();
 
+    /** Announces a change of the mixer that this output shows as its own. False when it shows none. */
+    bool AnnounceMixerChange (DMixer::Property mixerProperty, const DMixer::PropValue&);
+
     float CRPGATaperTodB (float position);
     float dBToCRPGATaper (float dB);
 
@@ -81,41 +85,40 @@ protected:
 private:
     bool IsMaster();
     bool IsRemoteMonitor();
-    bool IsRightChannel();
-    /** 0 to 3 for a cue output, 1 or 2 for a headphone output, -1 when the sync out belongs to none of them.
-     */
+    bool IsRightChannel() const { return m_synchOut >= 0 && (m_synchOut & 1) != 0; }
+    /** 0 to 3 for a cue output, 1 or 2 for a headphone output, -1 when the sync out belongs to none of
+        them. */
     int CueNumber() const;
     int HeadphoneNumber() const;
 
+    // The settings behind the properties.
     int GetMixInSource();
-    void SetMixInSource (int source);
     bool GetMixToMono();
-    void SetMixToMono (bool mono);
     int GetCueOutputDestination();
-    void SetCueOutputDestination (int destination);
+    bool GetAltMonitorEnable();
+    float GetAltMonitorTrim();
+    float GetSurroundTrimLevel();
     void SetCRToSPDIF (bool on);
     void SetCRPGABypass (bool bypass);
-    void SetAltMonitorEnable (bool enable);
-    float GetAltMonitorTrim();
-
-    DMixer::Status StoreMixInSource (int source, unsigned flags);
-    DMixer::Status StoreMixToMono (bool mono, unsigned flags);
+    DMixer::Status StoreMixInSource (int wanted, unsigned flags);
+    DMixer::Status StoreCueMono (bool mono, unsigned flags);
+    DMixer::Status StoreMonitorSwitch (DMixer::Property, void (GlobalSettings::*store) (bool), bool on,
+                                       unsigned flags);
     DMixer::Status StoreOutputDestination (int destination, unsigned flags);
-    DMixer::Status StoreMonitorSwitch (DMixer::Property, bool on, unsigned flags);
     DMixer::Status StoreMonitorLevel (float dB, unsigned flags);
     DMixer::Status StoreMonitorLevelTapered (float position);
+    DMixer::Status StoreAltMonitorEnable (bool enable, unsigned flags);
+    DMixer::Status StoreSurround (DMixer::Property, const DMixer::PropValue&);
+    DMixer::Status GetMeterProperty (DMixer::Property, DMixer::PropValue&);
     void MapSendPostFader();
 
     void TellRemoteMonitors (DMixer::Property, const DMixer::PropValue&, unsigned flags, int altMonitor = 0);
-    /** Hands a set on to the master, which then tells the remote monitors, this one included. */
-    void ForwardToMaster (DMixer::Property, const DMixer::PropValue&, unsigned flags);
+    void TellMaster (DMixer::Property, const DMixer::PropValue&, unsigned flags);
     void SetOtherCues (DMixer::Property, const DMixer::PropValue&, bool tellExpanders);
 
-    DMixer::Status GetMixInSourceInfo (DMixer::PropValue&);
     void SendOther (int code, int value);
-    void SendMonoAndMute (int code);
+    void SendMonoAndMute();
     void SendSurroundTrims();
-    void SendSurroundTrim (int channel, float largest);
 
     int m_ioType = DMixer::kIOLine;
     bool m_stereo = false;
@@ -133,7 +136,7 @@ private:
     bool m_localLevelPending = false;
     juce::uint32 m_localLevelTime = 0;
 
-    /** Taken while a value and its counterpart, or the master and a remote monitor, set each other. */
-    bool m_converting = false;
+    bool m_converting = false; ///< a level and its tapered counterpart are setting each other
+    bool m_telling = false;    ///< other units are being told, and may tell this one back
     CMxPropertyOwner m_owner;
 };

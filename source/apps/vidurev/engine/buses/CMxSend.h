@@ -3,13 +3,13 @@
 #include "engine/model/CMxBase.h"
 #include "engine/model/CMxPropertyOwner.h"
 
-/** The node of one send of a channel. It shows five of the channel's properties under generic names and holds
-   nothing itself. Not saved. */
+/** The node of one send of a channel. It shows five of the channel's properties under generic names and
+    holds nothing itself. Not saved. */
 class CMxSend : public CMxBase
 {
 public:
     /** The channel's properties behind the send's own, in this order: bypass, gain, tapered gain, pan,
-       post-fader override. */
+        post-fader override. */
     struct Properties
     {
         DMixer::Property bypass, gain, gainTapered, pan, postFaderOverride;

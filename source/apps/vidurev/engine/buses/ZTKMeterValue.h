@@ -12,14 +12,14 @@ public:
     static constexpr float floor = -77.0f;
     static constexpr int holdForever = -1;
 
-    /** @param decayInterval  length of one step of the fall; 0 drops to the input at once */
+    /** @param decayInterval length of one step of the fall; 0 drops to the input at once */
     explicit ZTKMeterValue (std::uint32_t decayInterval) : m_decayInterval (decayInterval) {}
 
     void SetHoldTime (int milliseconds) { m_holdTime = milliseconds; }
     void Clear();
 
-    /** Takes an input and returns what to show. The distance to the floor shrinks by `decay` with each step.
-     */
+    /** Takes an input and returns what to show. The distance to the floor shrinks by `decay` with each
+        step. */
     float Update (float input, std::uint32_t now, float decay);
 
     float GetDisplay() const { return m_display; }

@@ -3,19 +3,19 @@
 #include "engine/model/CMxBase.h"
 #include "engine/plugins/CMxInsertEffectInfo.h"
 
-class CMxInput;
+class CMxParameter;
 class CMxPluginHelper;
 
 /** The node of one insert slot of an input or aux bus, empty or with a plug-in.
 
     The plug-in runs in the channel's plug-in row; this node shows its name, power, preset and parameters,
-   keeps its settings in the session and answers what clients ask of it.
+    keeps its settings in the session and answers what clients ask of it.
 */
 class CMxEffect : public CMxBase, private juce::AudioProcessorListener
 {
 public:
-    /** @param writtenToXml  false keeps the insert out of sessions; it still travels when an object is copied
-     */
+    /** @param writtenToXml false keeps the insert out of sessions; it still travels when an object is
+        copied */
     explicit CMxEffect (bool writtenToXml);
     ~CMxEffect() override;
 
@@ -45,7 +45,7 @@ public:
     void ParametersChanged();
 
     /** Copy and paste between the plug-in's settings and the clipboard that all of the maker's plug-ins
-     * share. */
+        share. */
     void PluginBarCopySettings();
     void PluginBarPasteSettings();
     bool PluginBarCanPasteSettings();
@@ -74,11 +74,14 @@ protected:
     void ListenTo (ZTPlugInInstance* instance);
 
 private:
-    DMixer::Status SetInstance (ZTPlugInInstance* instance);
+    /** The input or aux bus that this insert belongs to, or null. */
+    DMixer::CMxObject* GetChannel();
+    DMixer::Status SetInstanceFrom (const void* pointer);
     DMixer::Status SetByName (const juce::String& name);
     DMixer::Status SetPower (bool on);
-    void LoadPreset (const juce::String& name);
-    void RestorePlugIn (const juce::XmlElement& saved);
+    DMixer::Status LoadPreset (const juce::String& preset);
+    void RestorePlugIn (const juce::XmlElement& saved, const juce::XmlElement& element);
+    CMxParameter* FindParameter (juce::AudioProcessor* processor, int index);
 
     void audioProcessorParameterChanged (juce::AudioProcessor*, int index, float) override;
     void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override {}
@@ -92,7 +95,7 @@ private:
     std::uint64_t m_listeningTo = 0; ///< number of the instance, which may be gone
 
     /** The settings of a plug-in that is not installed. They are saved again until the insert is used
-     * otherwise. */
+        otherwise. */
     std::unique_ptr<juce::XmlElement> m_missingPlugIn;
     bool m_missingPlugInPower = false;
 };

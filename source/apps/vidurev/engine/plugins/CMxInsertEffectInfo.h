@@ -2,8 +2,8 @@
 
 #include "shared/ZTPlugInInstance.h"
 
-/** What a node knows of the plug-in it shows. The channel's plug-in row owns the instance, never this record.
- */
+/** What a node knows of the plug-in it shows. The channel's plug-in row owns the instance, never this
+    record. */
 struct CMxInsertEffectInfo
 {
     ZTPlugInInstance* instance = nullptr;

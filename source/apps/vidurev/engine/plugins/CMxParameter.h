@@ -9,7 +9,7 @@ class ZTPlugInInstance;
 class CMxParameter : public CMxBase
 {
 public:
-    /** @param steps  the texts of a stepped parameter; fewer than two make it continuous */
+    /** @param steps the texts of a stepped parameter; fewer than two make it continuous */
     CMxParameter (CMxEffect& effect, const juce::String& name, int index, const juce::StringArray& steps);
     ~CMxParameter() override;
 
@@ -31,7 +31,7 @@ private:
     juce::AudioProcessorParameter* GetParameter();
     bool IsStepped() const { return m_steps.size() >= 2; }
     float StepSize() const { return (float) (1.0 / (m_steps.size() - 1)); }
-    DMixer::Status SetNormalizedValue (float value);
+    void SetNormalizedValue (float value);
 
     CMxEffect& m_effect;
     const juce::StringArray m_steps;

@@ -6,23 +6,23 @@
 
 /** The plug-ins of one channel: a row of numbered slots, of which the active ones form a chain.
 
-    Slot 0 holds the channel's header or preamp plug-in, the next slots hold its inserts and the last one the
-   disk plug-in, which sits at the channel's send point. A slot is empty, suspended (it holds a plug-in that
-   is not in the chain) or active. The plug-ins run on the units' DSPs; the chain tells each of them its
-   neighbours and its place in the mixer, and processes nothing but silence.
+    Slot 0 holds the channel's header or preamp plug-in, the next slots hold its inserts and the last one
+    the disk plug-in, which sits at the channel's send point. A slot is empty, suspended (it holds a plug-in
+    that is not in the chain) or active. The plug-ins run on the units' DSPs; the chain tells each of them
+    its neighbours and its place in the mixer, and processes nothing but silence.
 
     The row owns its plug-ins and gives them back through the plug-in manager. Message thread only.
 */
 class CMxPluginHelper : private ZTPlugInHost, private juce::AudioProcessorListener
 {
 public:
-    /** @param lastInsertSlot  the disk plug-in goes into the slot after this one */
+    /** @param lastInsertSlot the disk plug-in goes into the slot after this one */
     explicit CMxPluginHelper (int lastInsertSlot);
     ~CMxPluginHelper() override;
 
     /** Puts a plug-in, suspended, into a slot, or empties the slot with null. The plug-in that was there is
-       destroyed unless `keepPrevious` says that the caller keeps it. Without `reconnect` the chain stays as
-       it is. */
+        destroyed unless `keepPrevious` says that the caller keeps it. Without `reconnect` the chain stays
+        as it is. */
     void PluginInsert (ZTPlugInInstance* instance, int slot, bool reconnect, bool keepPrevious);
     void PluginRemove (int slot, bool reconnect, bool keepPrevious)
     {
@@ -57,8 +57,8 @@ public:
     bool PluginDelayCompIsOverloaded();
     void suppressDSPOverloadErrorMessages (bool suppress);
 
-    /** What the plug-ins are told about their surroundings. Each takes effect when the chain is wired next.
-     */
+    /** What the plug-ins are told about their surroundings. Each takes effect when the chain is wired
+        next. */
     void PluginSetSampleRate (double rate) { m_sampleRate = rate; }
     void PluginSetBlockSize (int samples) { m_blockSize = samples; }
     void PluginSetChannels (int channels) { m_channels = channels; }
@@ -100,8 +100,8 @@ public:
 
     /** A plug-in with its settings, as session XML keeps it. */
     static void PluginSaveStateToXml (ZTPlugInInstance* instance, juce::XmlElement* element);
-    /** The known plug-in that the element names, with its settings, owned by the caller; null when it is not
-        installed. */
+    /** The known plug-in that the element names, with its settings, owned by the caller; null when it is
+        not installed. */
     static ZTPlugInInstance* PluginRestoreStateFromXml (const juce::XmlElement& element);
     static void LoadStateInformation (ZTPlugInInstance* instance, const juce::XmlElement& element);
 
@@ -162,7 +162,7 @@ private:
 };
 
 /** Holds the wiring of all channels back until a long operation ends: each channel that is taken apart
-   meanwhile is wired once, at the end. Scopes nest; the outermost one does the work. */
+    meanwhile is wired once, at the end. Scopes nest; the outermost one does the work. */
 class StSuspendResume
 {
 public:

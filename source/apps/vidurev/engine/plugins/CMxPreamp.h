@@ -12,6 +12,10 @@ class CMxPreamp : public CMxBase
 public:
     explicit CMxPreamp (CMxInput& input);
 
+    /** Announces a change of an input on its preamp node or on that node's effect, whichever shows the
+        property. False when neither does. */
+    static bool AnnounceChange (CMxBase& channel, DMixer::Property, const DMixer::PropValue&);
+
     void AddedToParent() override;
     std::unique_ptr<juce::XmlElement> ToXml() override { return nullptr; }
     bool GetPropertyState (DMixer::Property) override;
@@ -33,6 +37,7 @@ class CMxPreampEffect : public CMxEffect
 public:
     explicit CMxPreampEffect (CMxInput& input);
 
+    bool AnnounceInputChange (DMixer::Property, const DMixer::PropValue&);
     /** The input calls it whenever another plug-in sits in its preamp slot. */
     void PreampEffectChanged();
 

@@ -8,7 +8,7 @@ class CMxEffect;
 class CMxInput;
 
 /** Holds plug-ins back while a session or an object is loaded: they are put into their inserts, and then
-   switched on, when the scope ends. An enclosing scope takes the switching on over again. */
+    switched on, when the scope ends. An enclosing scope takes the switching on over again. */
 class StEffectLoader
 {
 public:
@@ -32,7 +32,7 @@ private:
     StEffectLoader* m_previous;
     Requests<ZTPlugInInstance*> m_instances;
     Requests<bool> m_power;
-    Requests<bool> m_preampPower;
+    Requests<bool> m_preampPower; ///< of inputs with a custom preamp
 
     static StEffectLoader* sEffectLoader;
 

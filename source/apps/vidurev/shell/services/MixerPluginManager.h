@@ -1,6 +1,8 @@
 #pragma once
 
 #include "shared/ZTPlugInInstance.h"
+#include "shell/services/PlugInFacts.h"
+#include "shell/services/PlugInSteps.h"
 
 #include <vector>
 
@@ -23,9 +25,9 @@ enum InputHeaderPluginType : int
 
 /** The installed plug-ins and their instances.
 
-    The plug-ins folder is scanned on first use; what was found is kept for the next start, and a plug-in that
-   brought the program down is passed over from then on. A plug-in is only ever made from a known file of that
-   folder. Message thread only.
+    The plug-ins folder is scanned on first use; what was found is kept for the next start, and a plug-in
+    that brought the program down is passed over from then on. A plug-in is only ever made from a known file
+    of that folder. Message thread only.
 */
 class MixerPluginManager : private juce::DeletedAtShutdown
 {
@@ -37,7 +39,7 @@ public:
     void ScanPlugins();
 
     /** Each makes an instance owned by the caller, or null when there is no such plug-in or it does not
-     * start. */
+        start. */
     ZTPlugInInstance* CreatePluginFromDesc (const juce::PluginDescription& known);
     ZTPlugInInstance* CreatePluginFromName (const juce::String& truncatedName);
     ZTPlugInInstance* CreatePluginFromUniqueID (const juce::String& hexText);
@@ -64,6 +66,31 @@ public:
     void AddPluginsToMenu (PluginType type, juce::PopupMenu& menu) const;
     ZTPlugInInstance* CreatePluginFromMenuSelection (int itemId);
 
-    /** The texts of a parameter's steps; empty for a continuous parameter. */
-    juce::StringArray GetParameterSteps (const juce::String& plugInName, int parameter) const;
+    /** The steps of the parameters of a known plug-in. */
+    PlugInSteps GetParameterSteps (const juce::String& plugInName) const;
+
+private:
+    MixerPluginManager();
+
+    using Descriptions = juce::Array<juce::PluginDescription>;
+
+    /** The known plug-ins that support a type, in natural order of their names. */
+    Descriptions FindPlugins (PluginType type) const;
+    template <typename Predicate>
+    ZTPlugInInstance* CreateFirst (Predicate&& wanted);
+    ZTPlugInInstance* CreateForRole (const char* role);
+    void ScanFile (const juce::File& file, juce::PropertiesFile& cache);
+
+    juce::KnownPluginList m_known;
+    PlugInFacts m_facts;
+
+    PluginType m_pasteboardType = kPluginInsert;
+    juce::PluginDescription m_pasteboardPlugin;
+    juce::MemoryBlock m_pasteboardState;
+
+    bool m_headerErrorShown = false;
+
+    static MixerPluginManager* s_instance;
+
+    JUCE_DECLARE_NON_COPYABLE (MixerPluginManager)
 };

@@ -1,0 +1,104 @@
+#include "engine/buses/CMxASIORoutes.h"
+
+#include "engine/buses/ChoiceRecord.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/topology/MixerTypeBase.h"
+
+using namespace DMixer;
+
+namespace
+{
+const Choices inputChoices = { { kIOMicLineHiZ, "MicLineHiZ" },
+                               { kIOMic, "MicLine" },
+                               { kIOLine, "Line" },
+                               { kIODigital, "SPDIF" },
+                               { kIOAdat, "ADAT" },
+                               { kIOVirtual, "Virtual" },
+                               { kIOMadi, "MADI" },
+                               { kIOMonitor, "CtrlRoom" },
+                               { kIOAux, "Aux" },
+                               { kIOAesEbu, "AESEBU" },
+                               { kIOUnassigned, "NONE" },
+                               { kIOTalkbackMic, "Talkback" },
+                               { kIODisk, "LLMDisk" } };
+const Choices outputChoices = { { kIOLine, "Line" },
+                                { kIODigital, "SPDIF" },
+                                { kIOAdat, "ADAT" },
+                                { kIOVirtual, "Virtual" },
+                                { kIOMadi, "MADI" },
+                                { kIOMonitor, "CtrlRoom" },
+                                { kIOCue, "Cue" },
+                                { kIOAesEbu, "AESEBU" },
+                                { kIOHeadphone, "HP" },
+                                { kIOUnassigned, "NONE" },
+                                { kIOTalkbackMic, "Talkback" },
+                                { kIODisk, "LLMDisk" } };
+} // namespace
+
+CMxASIORoutes::CMxASIORoutes (ObjectType type, const juce::String& routeName, ZTK2AudioDirection direction)
+    : CMxBase (type, routeName), m_direction (direction)
+{
+}
+
+CMxASIORoutesInputs::CMxASIORoutesInputs() : CMxASIORoutes (kIORoutesInputs, "IORoutesInput", kZTK2Input) {}
+CMxASIORoutesOutputs::CMxASIORoutesOutputs() : CMxASIORoutes (kIORoutesOutputs, "IORoutesOutput", kZTK2Output)
+{
+}
+
+Status CMxASIORoutes::GetProperty (Property property, PropValue& value)
+{
+    switch (property)
+    {
+        case kPropName:
+        case kPropIOType:
+        case kPropDeviceHwID:
+        case kPropDriverRouteChanIndex:
+        case kPropActive:
+            break;
+        default:
+            return CMxBase::GetProperty (property, value);
+    }
+
+    auto* mixer = static_cast<CMxMixer*> (ParentOfType (kMixer));
+    auto* topology = mixer != nullptr ? mixer->GetTopology() : nullptr;
+    if (topology == nullptr)
+        return kStatusStopRestoring;
+    return property == kPropDeviceHwID
+               ? mixer->Get (property, value)
+               : topology->GetDefaultASIOChannelInfo (mixer, m_direction, (unsigned) GetRelativeIndex(),
+                                                      property, value);
+}
+
+bool CMxASIORoutes::ShowInCurrentMode (CMxMixer* mixer)
+{
+    auto* topology = mixer != nullptr ? mixer->GetTopology() : nullptr;
+    return topology != nullptr
+           && topology->IsChannelShownForIORoute (mixer, (IOType) GetInt (kPropIOType),
+                                                  (unsigned) GetInt (kPropDriverRouteChanIndex),
+                                                  m_direction == kZTK2Output, true);
+}
+
+Status CMxASIORoutes::GetPropertyInfo (Property property, PropValue& value)
+{
+    if (property == kPropDeviceHwID)
+    {
+        auto* mixer = ParentOfType (kMixer);
+        return mixer != nullptr ? mixer->GetInfo (property, value) : kStatusMissingArgument;
+    }
+    if (property != kPropIOType)
+        return CMxBase::GetPropertyInfo (property, value);
+
+    return writeVarToValue (makeChoiceRecord (m_direction == kZTK2Input ? inputChoices : outputChoices),
+                            value);
+}
+
+bool CMxASIORoutes::ExportedAsString (Property property)
+{
+    return property == kPropIOType || CMxBase::ExportedAsString (property);
+}
+
+void CMxASIORoutes::GetExportedProperties (std::set<Property>& properties)
+{
+    CMxBase::GetExportedProperties (properties);
+    properties.insert ({ kPropDeviceHwID, kPropName, kPropIOType, kPropDriverRouteChanIndex, kPropActive });
+}

@@ -1,0 +1,307 @@
+#include "engine/buses/CMxAuxBus.h"
+
+#include "engine/buses/CMxSend.h"
+#include "engine/channels/ChannelMath.h"
+#include "engine/channels/ChannelSends.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/DMixer.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/topology/MixerTypeBase.h"
+#include "shell/services/MixerPluginManager.h"
+
+using namespace DMixer;
+
+namespace
+{
+constexpr int xmlVersion = 2;
+constexpr int lastInsertSlot = 5;
+constexpr int firstInsertSlot = 1;
+
+/** A meter and the properties of the bus under which its changes are announced too. */
+struct BusMeter
+{
+    const char* name;
+    Property level, peak, clip;
+};
+
+constexpr BusMeter busMeters[] = {
+    { "Main A", kPropMeterLevel, kPropMeterPeakLevel, kPropMeterClip },
+    { "Main B", kPropMeterLevel2, kPropMeterPeakLevel2, kPropMeterClip2 },
+    { "Cue 1A", kPropMeterLevelHP1L, kPropMeterPeakLevelHP1L, kPropMeterClipHP1L },
+    { "Cue 1B", kPropMeterLevelHP1R, kPropMeterPeakLevelHP1R, kPropMeterClipHP1R },
+    { "Cue 2A", kPropMeterLevelHP2L, kPropMeterPeakLevelHP2L, kPropMeterClipHP2L },
+    { "Cue 2B", kPropMeterLevelHP2R, kPropMeterPeakLevelHP2R, kPropMeterClipHP2R },
+    { "Cue 3A", kPropMeterLevelHP3L, kPropMeterPeakLevelHP3L, kPropMeterClipHP3L },
+    { "Cue 3B", kPropMeterLevelHP3R, kPropMeterPeakLevelHP3R, kPropMeterClipHP3R },
+    { "Cue 4A", kPropMeterLevelHP4L, kPropMeterPeakLevelHP4L, kPropMeterClipHP4L },
+    { "Cue 4B", kPropMeterLevelHP4R, kPropMeterPeakLevelHP4R, kPropMeterClipHP4R },
+};
+
+/** The names of the cue sends that a model has, in order. */
+std::vector<const char*> sendsOfModel (int mixerTypeId)
+{
+    switch (mixerTypeId)
+    {
+        case kMixerTypeNone:
+        case kMixerTypeVesk:
+            return {};
+        case kMixerTypeBrevlin:
+        case kMixerTypeKelmoor:
+        case kMixerTypeHalmir:
+            return { "HP", "LINE 3/4" };
+        case kMixerTypeFennick:
+        case kMixerTypeJorvex:
+        case kMixerTypeCorvaneDovra:
+            return { "HP" };
+        default:
+            return { "CUE 1", "CUE 2", "CUE 3", "CUE 4" };
+    }
+}
+} // namespace
+
+CMxAuxBus::CMxAuxBus()
+    : CMxBase (kAuxBus, "Aux Bus", xmlVersion), CMxPluginHelper (lastInsertSlot),
+      m_faderLevelTapered (ChannelMath::dBToMainFaderTaper (*this, 0)),
+      m_diskTrimLevelTapered (m_faderLevelTapered)
+{
+    for (int i = 0; i < 2; ++i)
+        m_meters[(size_t) i] = CreateMeter (i, *this);
+}
+
+CMxAuxBus::~CMxAuxBus()
+{
+    if (m_diskEnabled)
+        _releaseLLMDiskChannel();
+    RemoveAllChildrenOfType (kEffect); // they look at the plug-ins
+    PluginReleaseAll();
+}
+
+CMxMeter* CMxAuxBus::CreateMeter (int index, CMxBase& parent)
+{
+    const auto& meter = busMeters[index];
+    parent.AddChild (std::make_unique<CMxMeter> (
+        meter.name, CMxMeter::Forward{ this, meter.level, meter.peak, meter.clip }));
+    return static_cast<CMxMeter*> (parent.ChildrenOfType (kMeter).getLast());
+}
+
+void CMxAuxBus::AddSend (const char* sendName, int send)
+{
+    const auto& properties = kChannelSends[kSendCue1 + send];
+    AddChild (std::make_unique<CMxSend> (sendName, "cue" + juce::String (send + 1), *this,
+                                         CMxSend::Properties{ properties.bypass, properties.level,
+                                                              properties.tapered, properties.pan,
+                                                              properties.postFaderOverride }));
+    auto& node = *ChildrenOfType (kSend).getLast();
+    for (int i = 2 + 2 * send; i < 4 + 2 * send; ++i)
+        m_meters[(size_t) i] = CreateMeter (i, node);
+}
+
+void CMxAuxBus::AddedToParent()
+{
+    MapSendPostFader();
+    int send = 0;
+    if (auto* mixer = GetMixer())
+        for (auto* sendName : sendsOfModel (mixer->GetInt (kPropMixerTypeId)))
+            AddSend (sendName, send++);
+}
+
+void CMxAuxBus::MapSendPostFader()
+{
+    if (auto* mixer = GetMixer(); mixer != nullptr && GetRelativeIndex() < 2)
+        m_owner.AddOwnerMapEntry (mixer, kPropSendPostFader,
+                                  GetRelativeIndex() == 0 ? kPropAux1SendPostFader : kPropAux2SendPostFader);
+}
+
+Status CMxAuxBus::RemoveAllChildren()
+{
+    m_meters = {};
+    return CMxBase::RemoveAllChildren();
+}
+
+//======================================================================================================================
+CMxMixer* CMxAuxBus::GetMixer() { return static_cast<CMxMixer*> (ParentOfType (kMixer)); }
+
+MixerTypeBase* CMxAuxBus::GetTopology()
+{
+    auto* mixer = GetMixer();
+    return mixer != nullptr ? mixer->GetTopology() : nullptr;
+}
+
+bool CMxAuxBus::SupportsOutputDestination()
+{
+    auto* topology = GetTopology();
+    return topology != nullptr && topology->SupportsAuxDirectOutput();
+}
+
+bool CMxAuxBus::IsInFirewireMode() const
+{
+    auto* root = GetRoot();
+    return root != nullptr && root->IsInFirewireMode();
+}
+
+bool CMxAuxBus::IsPostFader (int send)
+{
+    auto* mixer = GetMixer();
+    const bool mixerSwitch =
+        mixer != nullptr && mixer->GetBool (kChannelSends[kSendCue1 + send].mixerPostFader);
+    return ChannelMath::isPostFader (m_sends[(size_t) send].postFaderOverride, mixerSwitch);
+}
+
+juce::uint64 CMxAuxBus::GetHwId()
+{
+    auto* mixer = GetMixer();
+    return mixer != nullptr && mixer->IsOnline() ? mixer->GetStoredDeviceHwID() : 0;
+}
+
+void CMxAuxBus::UpdateActiveState()
+{
+    bool available = true;
+    if (auto* topology = GetTopology())
+    {
+        int buses[2] = {};
+        auto* root = GetRoot();
+        topology->AuxAvailable (root != nullptr ? (unsigned) root->GetInt (kPropSampleRate) : 0, &buses[0],
+                                &buses[1]);
+        available =
+            GetMixer()->GetMultiUnitOrder() == 0 && GetRelativeIndex() < 2 && buses[GetRelativeIndex()] != 0;
+    }
+    SetBool (kPropActive, m_enabledByUser && available);
+}
+
+//======================================================================================================================
+void CMxAuxBus::AllocateHeaderPlugin()
+{
+    if (std::exchange (m_headerAllocated, true))
+        return;
+    auto* header = MixerPluginManager::getInstance().CreateInputHeaderPlugin (kInputHeaderLine);
+    PluginInsert (header, 0, true, false);
+    if (m_enabledByUser)
+        PluginResume (0);
+    m_header = {};
+    if (header != nullptr)
+        m_header = { header, header->getName(), 1, 1 };
+}
+
+void CMxAuxBus::DeallocateAllPlugins (bool includingHeader)
+{
+    if (includingHeader && PluginInSlot (0) != nullptr)
+    {
+        PluginRemove (0, true, false);
+        m_header = {};
+        m_headerAllocated = false;
+    }
+    for (int i = 0; i < NumChildrenOfType (kEffect); ++i)
+        if (PluginInSlot (i + firstInsertSlot) != nullptr)
+            FindChild (kEffect, (unsigned) i)->Set (kPropEffectInstance, PropValue::FromPointer (nullptr));
+}
+
+void CMxAuxBus::TimerCallback (MixerTimerPriority priority)
+{
+    if (priority == MixerTimerPriority::high)
+        PluginProcessGraph();
+}
+
+//======================================================================================================================
+void CMxAuxBus::AnnounceDiskChannels()
+{
+    DoPropertyChangeCallbacks (kPropLLMDiskChannel);
+    DoPropertyChangeCallbacks (kPropLLMDiskChannelR);
+}
+
+bool CMxAuxBus::_allocateLLMDiskChannel()
+{
+    _releaseLLMDiskChannel();
+    auto* mixer = GetMixer();
+    if (mixer == nullptr)
+        return false;
+    for (auto& channel : m_disk)
+    {
+        channel.handle = mixer->AllocateLLMDiskChannel (&channel.number, &channel.name);
+        if (channel.handle == -1)
+        {
+            _releaseLLMDiskChannel();
+            return false;
+        }
+    }
+    m_diskEnabled = true;
+    AnnounceDiskChannels();
+    return true;
+}
+
+void CMxAuxBus::_releaseLLMDiskChannel()
+{
+    auto* mixer = GetMixer();
+    for (auto& channel : m_disk)
+    {
+        if (mixer != nullptr && channel.handle != -1)
+            mixer->ReleaseLLMDiskChannel (channel.handle);
+        channel = {};
+    }
+    m_diskEnabled = false;
+    AnnounceDiskChannels();
+}
+
+//======================================================================================================================
+void CMxAuxBus::DoMeters (float left, float right, std::uint32_t now, bool clipLeft, bool clipRight,
+                          int peakHold, int clipHold, bool postFaderMetering)
+{
+    const auto update = [&] (int index, float level, bool clipping)
+    {
+        if (auto* meter = m_meters[(size_t) index])
+            meter->Update (level, now, clipping, peakHold, clipHold);
+    };
+
+    const float shownFader = postFaderMetering ? m_faderLevel : 0.0f;
+    update (0, left + shownFader, clipLeft);
+    update (1, right + shownFader, clipRight);
+
+    for (int i = 0; i < kNumSends; ++i)
+    {
+        if (m_meters[(size_t) (2 + 2 * i)] == nullptr)
+            continue;
+        const auto& send = m_sends[(size_t) i];
+        const float sent = ChannelMath::sendLevel (send.level, m_faderLevel, IsPostFader (i));
+        for (int side = 0; side < 2; ++side)
+        {
+            const float level = send.bypass ? ZTKMeterValue::floor : (side == 0 ? left : right) + sent;
+            update (2 + 2 * i + side, level, ! send.bypass && ChannelMath::isClipping (level));
+        }
+    }
+}
+
+Status CMxAuxBus::GetMeterProperty (Property property, PropValue& value)
+{
+    for (size_t i = 0; i < m_meters.size(); ++i)
+    {
+        const auto& meter = busMeters[i];
+        const auto shown = property == meter.level  ? kPropMeterLevel
+                           : property == meter.peak ? kPropMeterPeakLevel
+                           : property == meter.clip ? kPropMeterClip
+                                                    : kPropertyCount;
+        if (shown == kPropertyCount)
+            continue;
+        if (m_meters[i] != nullptr)
+            return m_meters[i]->Get (shown, value);
+        if (shown == kPropMeterClip)
+            value.SetBool (false);
+        else
+            value.SetFloat (ZTKMeterValue::floor);
+        return kStatusOk;
+    }
+    return kStatusUnknownProperty;
+}
+
+//======================================================================================================================
+void CMxAuxBus::CallPropertyChangeCallbacks (Property property, const PropValue& value)
+{
+    CMxBase::CallPropertyChangeCallbacks (property, value);
+    CMxSend::AnnounceChange (*this, property, value);
+}
+
+bool CMxAuxBus::AnnounceMixerChange (Property mixerProperty, const PropValue& value)
+{
+    if (! m_owner.IsTranslatedProperty (mixerProperty))
+        return false;
+    CallPropertyChangeCallbacks (m_owner.TranslateProperty (mixerProperty), value);
+    return true;
+}

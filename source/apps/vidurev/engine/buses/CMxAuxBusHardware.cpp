@@ -1,0 +1,170 @@
+#include "engine/buses/CMxAuxBus.h"
+#include "engine/channels/ChannelMath.h"
+#include "engine/channels/ChannelSends.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/DMixer.h"
+#include "engine/topology/MixerTypeBase.h"
+#include "shell/services/CZTK2Info.h"
+
+using namespace DMixer;
+
+namespace
+{
+constexpr unsigned monitorBus = 0;
+constexpr unsigned effectInputLevel = 5; // parameter of the bus's return channel
+
+/** The parameters of a bus on FireWire units, first aux bus and second. */
+struct Codes
+{
+    int first, second;
+};
+constexpr Codes destinationCodes{ 9, 14 };
+constexpr Codes monoAndMuteCodes{ 10, 15 };
+constexpr Codes faderCodes{ 11, 16 };
+constexpr Codes sendCodes[] = { { 12, 17 }, { 13, 18 }, { 38, 40 }, { 39, 41 } };
+
+constexpr Property pushed[] = {
+    kPropHP1Bypass, kPropHP1SendLevel, kPropHP2Bypass,  kPropHP2SendLevel,
+    kPropHP3Bypass, kPropHP3SendLevel, kPropHP4Bypass,  kPropHP4SendLevel,
+    kPropMixToMono, kPropMute,         kPropFaderLevel, kPropEffectInputFaderLevel
+};
+} // namespace
+
+void CMxAuxBus::PushStateToHardware()
+{
+    for (auto property : pushed)
+        UpdateHardwareState (property);
+}
+
+Status CMxAuxBus::UpdateHardwareState (Property property)
+{
+    auto* mixer = GetMixer();
+    auto* info = GetZTK2Info();
+    if (mixer == nullptr || ! mixer->IsOnline() || info == nullptr)
+        return kStatusOk;
+
+    switch (property)
+    {
+        case kPropMute:
+        case kPropFaderLevel:
+            for (int i = 0; i < kNumSends; ++i)
+                _UpdateHPSend (i, true);
+            _UpdateCRSend();
+            if (property == kPropMute && IsInFirewireMode())
+                SendMonoAndMute();
+            break;
+
+        case kPropMixToMono:
+            SendMonoAndMute();
+            break;
+
+        case kPropOutputDestination:
+            if (SupportsOutputDestination())
+                SendOther (destinationCodes.first, destinationCodes.second, m_outputDestination);
+            break;
+
+        case kPropEffectInputFaderLevel:
+            info->SetMixerInputParam (
+                mixer->GetStoredDeviceHwID(), (unsigned) m_synchIn, effectInputLevel,
+                ChannelMath::floatBits (ChannelMath::linearGain (m_effectInputFaderLevel)));
+            break;
+
+        default:
+            for (int i = 0; i < kNumSends; ++i)
+                if (const auto& send = kChannelSends[kSendCue1 + i];
+                    property == send.level || property == send.bypass)
+                    _UpdateHPSend (i, false);
+            break;
+    }
+    return kStatusOk;
+}
+
+void CMxAuxBus::_UpdateCRSend()
+{
+    const float gain = ChannelMath::linearGain (m_faderLevel);
+    if (IsInFirewireMode())
+        SendOther (faderCodes.first, faderCodes.second,
+                   ChannelMath::gainCode16 (gain)); // mute has a bit of its own
+    else
+        SendBusLevel (monitorBus, m_mute ? 0.0f : gain);
+}
+
+void CMxAuxBus::_UpdateHPSend (int index, bool onlyIfPostFader)
+{
+    const auto& send = m_sends[(size_t) index];
+    const bool postFader = IsPostFader (index);
+    if (onlyIfPostFader && ! postFader)
+        return;
+
+    const bool silent = send.bypass || (postFader && m_mute);
+    const float gain =
+        silent ? 0.0f
+               : ChannelMath::linearGain (ChannelMath::sendLevel (send.level, m_faderLevel, postFader));
+    if (IsInFirewireMode())
+        SendOther (sendCodes[index].first, sendCodes[index].second, ChannelMath::gainCode16 (gain));
+    else
+        SendBusLevel (kChannelSends[kSendCue1 + index].bus, gain);
+}
+
+void CMxAuxBus::SendMonoAndMute()
+{
+    SendOther (monoAndMuteCodes.first, monoAndMuteCodes.second,
+               (m_mono ? 1 : 0) + (m_mute && IsInFirewireMode() ? 2 : 0));
+}
+
+void CMxAuxBus::SendOther (int firstBusCode, int secondBusCode, int value)
+{
+    if (GetRelativeIndex() < 2)
+        GetZTK2Info()->SetMixerOtherParam (
+            GetMixer()->GetStoredDeviceHwID(),
+            (unsigned) (GetRelativeIndex() == 0 ? firstBusCode : secondBusCode), value);
+}
+
+void CMxAuxBus::SendBusLevel (unsigned bus, float gain)
+{
+    const unsigned buses[] = { bus, bus };
+    const unsigned channels[] = { 0, 1 };
+    const float levels[] = { gain, gain };
+    GetZTK2Info()->SetMixerBusParams (GetMixer()->GetStoredDeviceHwID(), (unsigned) m_synchIn, buses, 2,
+                                      channels, levels);
+}
+
+//======================================================================================================================
+Status CMxAuxBus::SaveStateToXml (juce::XmlElement* element)
+{
+    const auto status = CMxBase::SaveStateToXml (element);
+    const auto add = [element] (Property property, auto value)
+    { AddPropertyXmlElement (element, property, juce::String (value)); };
+    add (kPropFWSynchIn, m_synchIn);
+    add (kPropStereo, (int) m_stereo);
+    add (kPropMute, (int) m_mute);
+    for (int i = 0; i < kNumSends; ++i)
+        add (kChannelSends[kSendCue1 + i].level, m_sends[(size_t) i].level);
+    for (int i = 0; i < kNumSends; ++i)
+        add (kChannelSends[kSendCue1 + i].bypass, (int) m_sends[(size_t) i].bypass);
+    add (kPropFaderLevel, m_faderLevel);
+    if (SupportsOutputDestination())
+        add (kPropOutputDestination, m_outputDestination);
+    add (kPropEffectInputFaderLevel, m_effectInputFaderLevel);
+    add (kPropMixToMono, (int) m_mono);
+    add (kPropEnabledByUser, (int) m_enabledByUser);
+    return status;
+}
+
+Status CMxAuxBus::UpdateXml (juce::XmlElement& element)
+{
+    return element.getIntAttribute ("version") == 1 ? translateEffectsInXML (element, true) : kStatusOk;
+}
+
+bool CMxAuxBus::ShouldLoadPropertyOnRestoreState (Property property, juce::String& text)
+{
+    switch (property)
+    {
+        case kPropLLMDiskTrimLevel:
+            return false;
+        case kPropOutputDestination:
+            return SupportsOutputDestination();
+        default:
+            return CMxBase::ShouldLoadPropertyOnRestoreState (property, text);
+    }
+}

@@ -1,0 +1,108 @@
+#include "engine/buses/CMxOutput.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/DMixer.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/topology/MixerTypeBase.h"
+
+using namespace DMixer;
+
+namespace
+{
+bool isProperty (const juce::XmlElement& element, Property property)
+{
+    return element.hasTagName ("property")
+           && GetPropertiesMap().getIntValue (element.getStringAttribute ("id"), -1) == property;
+}
+
+/** What cue 1 and cue 2 are called on the models that have them at sockets of their own. */
+juce::String nameOnModel (const juce::String& name, int mixerTypeId)
+{
+    switch (mixerTypeId)
+    {
+        case kMixerTypeBrevlin:
+        case kMixerTypeKelmoor:
+        case kMixerTypeHalmir:
+            return name == "CUE 1" ? "HP" : name == "CUE 2" ? "LINE 3/4" : name;
+        case kMixerTypeFennick:
+        case kMixerTypeJorvex:
+        case kMixerTypeCorvaneDovra:
+            return name == "CUE 1" ? "HP" : name;
+        default:
+            return name;
+    }
+}
+
+void setText (juce::XmlElement& element, const juce::String& text)
+{
+    element.deleteAllTextElements();
+    element.addTextElement (text);
+}
+} // namespace
+
+Status CMxOutput::SaveStateToXml (juce::XmlElement* element)
+{
+    const auto status = CMxBase::SaveStateToXml (element);
+    AddPropertyXmlElement (element, kPropIOType, juce::String (m_ioType));
+    AddPropertyXmlElement (element, kPropSynchOut, juce::String (m_synchOut));
+    AddPropertyXmlElement (element, kPropSynchOut2, juce::String (m_synchOut2));
+    AddPropertyXmlElement (element, kPropStereo, juce::String (m_stereo ? 1 : 0));
+    return status;
+}
+
+Status CMxOutput::UpdateXml (juce::XmlElement& element)
+{
+    int synchOut = -1;
+    for (auto* child : element.getChildIterator())
+        if (isProperty (*child, kPropSynchOut))
+            synchOut = child->getAllSubText().getIntValue();
+
+    if (synchOut >= 2 && synchOut <= 5)
+    {
+        auto* mixer = GetMixer();
+        const int typeId = mixer != nullptr ? mixer->GetInt (kPropMixerTypeId) : kMixerTypeNone;
+        const bool onFireWire = GetRoot() != nullptr && GetRoot()->IsInFirewireMode();
+        const juce::String prefix = typeId == kMixerTypeCorvane && onFireWire ? "HP" : "CUE";
+        for (auto* child : element.getChildIterator())
+            if (isProperty (*child, kPropName))
+            {
+                const auto saved = child->getAllSubText();
+                const auto cueName = saved.contains (prefix) ? saved : prefix + (synchOut == 2 ? " 1" : " 2");
+                setText (*child, nameOnModel (cueName, typeId));
+            }
+    }
+
+    // Mute and pad are never restored: nobody wants a silent or a hot monitor after loading a session.
+    for (int i = element.getNumChildElements(); --i >= 0;)
+        if (auto* child = element.getChildElement (i);
+            isProperty (*child, kPropMute) || isProperty (*child, kPropPad))
+            element.removeChildElement (child, true);
+    return kStatusOk;
+}
+
+bool CMxOutput::ShouldLoadPropertyOnRestoreState (Property property, juce::String& text)
+{
+    switch (property)
+    {
+        case kPropMixToMono:
+        case kPropMixInSource:
+        case kPropOutputDestination:
+        case kPropCRMonitorLevel:
+        case kPropCRToSPDIF:
+            return false;
+        default:
+            return CMxBase::ShouldLoadPropertyOnRestoreState (property, text);
+    }
+}
+
+Status CMxOutput::RestoreStateFromXml (const juce::XmlElement& element)
+{
+    const auto status = CMxBase::RestoreStateFromXml (element);
+    if (SupportsSurroundMetering())
+        for (auto& meter : m_surroundMeters)
+            if (meter == nullptr)
+            {
+                AddChild (std::make_unique<CMxMeter> ("Surround Meter"));
+                meter = static_cast<CMxMeter*> (ChildrenOfType (kMeter).getLast());
+            }
+    return status;
+}

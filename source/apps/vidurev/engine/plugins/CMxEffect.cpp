@@ -1,0 +1,435 @@
+#include "engine/plugins/CMxEffect.h"
+
+#include "engine/commands/CMxAssignInsert.h"
+#include "engine/model/CMxPathConverter.h"
+#include "engine/model/DMixer.h"
+#include "engine/model/StCollectChildChanges.h"
+#include "engine/model/StPellaneXMLMode.h"
+#include "engine/plugins/CMxParameter.h"
+#include "engine/plugins/CMxPlugIn.h"
+#include "engine/plugins/CMxPluginHelper.h"
+#include "engine/plugins/StEffectLoader.h"
+#include "engine/plugins/VendorRequests.h"
+#include "engine/root/CMxRoot.h"
+#include "shared/ZTPlugInFiles.h"
+#include "shell/services/CZTK2Info.h"
+#include "shell/services/MixerPluginManager.h"
+
+namespace
+{
+constexpr int xmlVersion = 1;
+constexpr const char* pluginTag = "insert_effect";
+
+void requestLatencyUpdate()
+{
+    if (auto* root = DMixer::GetRoot())
+        root->RequestLatencyUpdate();
+}
+
+void requestDelayCompCheck()
+{
+    if (auto* root = DMixer::GetRoot())
+        root->RequestDelayCompCheck();
+}
+
+/** The "property" child for a property, or null. */
+juce::XmlElement* findPropertyElement (const juce::XmlElement& element, DMixer::Property property)
+{
+    for (auto* child : element.getChildWithTagNameIterator ("property"))
+        if (DMixer::GetPropertiesMap().getIntValue (child->getStringAttribute ("id"), -1) == property)
+            return child;
+    return nullptr;
+}
+} // namespace
+
+CMxEffect::CMxEffect (bool writtenToXml)
+    : CMxBase (kEffect, "Effect", xmlVersion), m_writtenToXml (writtenToXml)
+{
+    requestLatencyUpdate();
+}
+
+CMxEffect::~CMxEffect() { ListenTo (nullptr); }
+
+void CMxEffect::ListenTo (ZTPlugInInstance* instance)
+{
+    if (auto* before = ZTPlugInInstance::FromNumber (m_listeningTo))
+        before->removeListener (this);
+    m_listeningTo = instance != nullptr ? instance->GetNumber() : 0;
+    if (instance != nullptr)
+        instance->addListener (this);
+}
+
+DMixer::CMxObject* CMxEffect::GetChannel()
+{
+    auto* input = ParentOfType (kInput);
+    return input != nullptr ? input : ParentOfType (kAuxBus);
+}
+
+CMxPluginHelper* CMxEffect::getPluginHelper() { return dynamic_cast<CMxPluginHelper*> (GetChannel()); }
+
+//======================================================================================================================
+DMixer::Status CMxEffect::GetProperty (DMixer::Property property, DMixer::PropValue& value)
+{
+    switch (property)
+    {
+        case kPropDirty:
+            value.SetBool (false);
+            return DMixer::kStatusOk;
+        case kPropEffectInstance:
+            value.SetPointer (m_insert.instance);
+            return DMixer::kStatusOk;
+        case kPropEffectName:
+            value.SetString (ZTPlugInFiles::RemoveDebugFromPluginName (m_insert.name));
+            return DMixer::kStatusOk;
+        case kPropExists:
+            value.SetBool (m_insert.exists != 0);
+            return DMixer::kStatusOk;
+        case kPropPower:
+            value.SetBool (m_insert.power != 0);
+            return DMixer::kStatusOk;
+        case kPropPreset:
+            value.SetString (m_presetName);
+            return DMixer::kStatusOk;
+        case kPropLatency:
+            value.SetInt (getLatency());
+            return DMixer::kStatusOk;
+        case kPropEffectCanPastePluginBarSettings:
+            value.SetBool (m_canPastePluginBarSettings);
+            return DMixer::kStatusOk;
+        default:
+            return CMxBase::GetProperty (property, value);
+    }
+}
+
+DMixer::Status CMxEffect::GetPropertyDefault (DMixer::Property property, DMixer::PropValue& value)
+{
+    if (property != kPropPower && property != kPropEffectCanPastePluginBarSettings)
+        return CMxBase::GetPropertyDefault (property, value);
+    value.SetBool (true);
+    return DMixer::kStatusOk;
+}
+
+DMixer::Status CMxEffect::SetProperty (DMixer::Property property, const DMixer::PropValue& value,
+                                       unsigned flags)
+{
+    const juce::ScopeGuard finally{ [] { requestLatencyUpdate(); } };
+    switch (property)
+    {
+        case kPropEffectInstance:
+            return SetInstanceFrom (value.GetPointer());
+        case kPropEffectName:
+            return SetByName (value.GetString());
+        case kPropPower:
+            return SetPower (value.GetBool());
+        case kPropPreset:
+            return LoadPreset (value.GetString());
+        case kPropEffectCanPastePluginBarSettings:
+            m_canPastePluginBarSettings = value.GetBool();
+            return DMixer::kStatusOk;
+        default:
+            return CMxBase::SetProperty (property, value, flags);
+    }
+}
+
+DMixer::Status CMxEffect::SetInstanceFrom (const void* pointer)
+{
+    auto* instance = ZTPlugInInstance::FromPointer (pointer);
+    auto* helper = getPluginHelper();
+    if ((pointer != nullptr && instance == nullptr) || (instance != nullptr && helper == nullptr))
+        return DMixer::kStatusMissingArgument;
+
+    ListenTo (nullptr);
+    m_missingPlugIn.reset();
+    m_insert = {};
+    if (instance != nullptr)
+        m_insert = { instance, instance->getName(), 0, 1 };
+    if (helper != nullptr)
+        helper->PluginInsert (instance, getUserInsertFXIndexBase(), true, false);
+
+    if (instance != nullptr)
+    {
+        AddPluginControls();
+        ListenTo (instance);
+    }
+    else
+    {
+        requestDelayCompCheck();
+        RemoveAllChildren();
+    }
+    for (auto property : { kPropEffectName, kPropPower, kPropExists })
+        DoPropertyChangeCallbacks (property);
+    return DMixer::kStatusOk;
+}
+
+DMixer::Status CMxEffect::SetByName (const juce::String& text)
+{
+    const auto plugInName = ZTPlugInFiles::TruncatePluginName (text);
+    auto* instance = plugInName.isNotEmpty()
+                         ? MixerPluginManager::getInstance().CreatePluginFromName (plugInName)
+                         : nullptr;
+    if (instance == nullptr && plugInName.isNotEmpty())
+        return DMixer::kStatusRefused;
+    m_missingPlugIn.reset();
+
+    const auto status = Set (kPropEffectInstance, DMixer::PropValue::FromPointer (instance));
+    if (status != DMixer::kStatusOk)
+        CMxPluginHelper::PluginDestroy (instance);
+    else if (instance != nullptr)
+        SetBool (kPropPower, true);
+    return status;
+}
+
+DMixer::Status CMxEffect::SetPower (bool on)
+{
+    auto status = DMixer::kStatusOk;
+    if (on && (StEffectLoader::isActive() || m_insert.instance == nullptr))
+    {
+        StEffectLoader::loadPowerLater (*this, true);
+        on = false;
+        status = DMixer::kStatusStoredDifferently;
+    }
+    if (on == (m_insert.power != 0))
+        return status;
+
+    m_insert.power = on ? 1 : 0;
+    if (auto* helper = getPluginHelper())
+    {
+        if (on)
+            helper->PluginResume (getUserInsertFXIndexBase());
+        else
+            helper->PluginSuspend (getUserInsertFXIndexBase());
+    }
+    requestDelayCompCheck();
+    return status;
+}
+
+DMixer::Status CMxEffect::LoadPreset (const juce::String& preset)
+{
+    auto* plugIn = getAudioPluginInstance();
+    juce::MemoryBlock data;
+    if (plugIn == nullptr || ! CMxPlugIn::GetPresetFile (plugIn->getName(), preset).loadFileAsData (data)
+        || ! plugIn->LoadPreset (data.getData(), data.getSize()))
+        return DMixer::kStatusStoredDifferently;
+    m_presetName = preset;
+    ParametersChanged();
+    return DMixer::kStatusOk;
+}
+
+bool CMxEffect::TrackChanges (DMixer::Property property)
+{
+    switch (property)
+    {
+        case kPropEffectInstance:
+        case kPropEffectName:
+        case kPropPower:
+        case kPropPreset:
+            return true;
+        case kPropExists:
+            return false;
+        default:
+            return CMxBase::TrackChanges (property);
+    }
+}
+
+void CMxEffect::GetExportedProperties (std::set<DMixer::Property>& properties)
+{
+    CMxBase::GetExportedProperties (properties);
+    properties.insert ({ kPropDirty, kPropEffectName, kPropPreset, kPropEffectInstance, kPropPower,
+                         kPropLatency, kPropEffectCanPastePluginBarSettings, kPropVendorSpecific });
+}
+
+std::unique_ptr<juce::UndoableAction> CMxEffect::CreateUndoableAction (DMixer::Property property,
+                                                                       const DMixer::PropValue& newValue)
+{
+    if (property != kPropEffectName)
+        return CMxBase::CreateUndoableAction (property, newValue);
+    return std::make_unique<CMxAssignInsert> (CMxPathConverter::ObjectToPath (this), newValue.GetString());
+}
+
+//======================================================================================================================
+CMxEffect::EContext CMxEffect::getEffectContext()
+{
+    auto* channel = GetChannel();
+    if (channel == nullptr || ! GetBool (kPropPower))
+        return kInactive;
+
+    const int firstFollowing = isPreamp() ? 0 : GetRelativeIndex() + 1;
+    for (int i = firstFollowing; i < channel->NumChildrenOfType (kEffect); ++i)
+        if (channel->FindChild (kEffect, (unsigned) i)->GetBool (kPropPower))
+            return kFollowed;
+    return kLastActive;
+}
+
+int CMxEffect::getLatency()
+{
+    auto* plugIn = getAudioPluginInstance();
+    const auto context = plugIn != nullptr ? getEffectContext() : kInactive;
+    if (context == kInactive)
+        return 0;
+
+    const int delay = plugIn->GetInitialDelay();
+    auto* info = context == kLastActive ? DMixer::GetZTK2Info() : nullptr;
+    const int driverLatency =
+        info != nullptr ? info->GetDriverLatency (plugIn->getBlockSize(), 0, (int) plugIn->getSampleRate())
+                        : 0;
+    return delay >= driverLatency ? delay - driverLatency : delay;
+}
+
+//======================================================================================================================
+void CMxEffect::AddPluginControls()
+{
+    const StCollectChildChanges collect;
+    RemoveAllChildren();
+    auto* plugIn = getAudioPluginInstance();
+    if (plugIn == nullptr)
+        return;
+
+    auto steps = MixerPluginManager::getInstance().GetParameterSteps (plugIn->getName());
+    const auto& parameters = plugIn->getParameters();
+    for (int i = 0; i < parameters.size(); ++i)
+        AddChild (std::make_unique<CMxParameter> (*this, parameters[i]->getName (1024), i, steps[i]));
+}
+
+void CMxEffect::ParametersChanged()
+{
+    for (int i = 0; i < NumChildrenOfType (kParameter); ++i)
+        static_cast<CMxParameter*> (FindChild (kParameter, (unsigned) i))->ParameterChanged();
+}
+
+CMxParameter* CMxEffect::FindParameter (juce::AudioProcessor* processor, int index)
+{
+    return processor == getAudioPluginInstance()
+               ? static_cast<CMxParameter*> (FindChild (kParameter, (unsigned) index))
+               : nullptr;
+}
+
+void CMxEffect::audioProcessorParameterChanged (juce::AudioProcessor* processor, int index, float)
+{
+    if (auto* parameter = FindParameter (processor, index))
+        parameter->ParameterChanged();
+}
+
+void CMxEffect::audioProcessorParameterChangeGestureBegin (juce::AudioProcessor* processor, int index)
+{
+    if (auto* parameter = FindParameter (processor, index))
+        parameter->IncTouchCount();
+}
+
+void CMxEffect::audioProcessorParameterChangeGestureEnd (juce::AudioProcessor* processor, int index)
+{
+    if (auto* parameter = FindParameter (processor, index))
+        parameter->DecTouchCount();
+}
+
+//======================================================================================================================
+DMixer::Status CMxEffect::GetAsVar (DMixer::Property property, ZTSrv_Parameters& parameters,
+                                    juce::var& result)
+{
+    if (property != kPropVendorSpecific)
+        return DMixer::kStatusUnknownProperty;
+    result = VendorRequests::Answer (getAudioPluginInstance(), parameters, result);
+    return DMixer::kStatusOk;
+}
+
+void CMxEffect::PluginBarCopySettings()
+{
+    if (auto* plugIn = getAudioPluginInstance())
+        VendorRequests::CopySettings (*plugIn);
+}
+
+void CMxEffect::PluginBarPasteSettings()
+{
+    if (auto* plugIn = getAudioPluginInstance())
+        VendorRequests::PasteSettings (*plugIn);
+}
+
+bool CMxEffect::PluginBarCanPasteSettings()
+{
+    auto* plugIn = getAudioPluginInstance();
+    return plugIn != nullptr && VendorRequests::CanPasteSettings (*plugIn);
+}
+
+void CMxEffect::updatePluginBarCanPasteSettings()
+{
+    if (getAudioPluginInstance() != nullptr)
+        SetBool (kPropEffectCanPastePluginBarSettings, PluginBarCanPasteSettings());
+}
+
+//======================================================================================================================
+std::unique_ptr<juce::XmlElement> CMxEffect::ToXml()
+{
+    return m_writtenToXml || StPellaneXMLMode::Active() ? CMxBase::ToXml() : nullptr;
+}
+
+DMixer::Status CMxEffect::SaveStateToXml (juce::XmlElement* element)
+{
+    const auto status = CMxBase::SaveStateToXml (element);
+    if (m_missingPlugIn != nullptr)
+    {
+        element->addChildElement (new juce::XmlElement (*m_missingPlugIn));
+        AddPropertyXmlElement (element, kPropPower, juce::String (m_missingPlugInPower ? 1 : 0));
+        return status;
+    }
+
+    auto* saved = element->createNewChildElement (pluginTag);
+    saved->setAttribute ("version", 1);
+    CMxPluginHelper::PluginSaveStateToXml (m_insert.instance, saved);
+    AddPropertyXmlElement (element, kPropPower, juce::String (m_insert.power != 0 ? 1 : 0));
+    return status;
+}
+
+DMixer::Status CMxEffect::RestoreStateFromXml (const juce::XmlElement& element)
+{
+    if (auto* saved = element.getChildByName (pluginTag); saved != nullptr && getPluginHelper() != nullptr)
+        RestorePlugIn (*saved, element);
+    return CMxBase::RestoreStateFromXml (element);
+}
+
+void CMxEffect::RestorePlugIn (const juce::XmlElement& saved, const juce::XmlElement& element)
+{
+    auto* current = m_insert.instance;
+    const auto savedID = saved.getChildElementAllSubText ("plugin_unique_id", {});
+    if (current != nullptr && savedID == juce::String::toHexString (current->getEffect()->uniqueID))
+    {
+        CMxPluginHelper::LoadStateInformation (current, saved);
+        ParametersChanged();
+        return;
+    }
+
+    m_missingPlugIn.reset();
+    auto* restored = CMxPluginHelper::PluginRestoreStateFromXml (saved);
+    if (restored != nullptr && current != nullptr && restored->getName() == current->getName())
+    {
+        CMxPluginHelper::PluginDestroy (restored);
+        CMxPluginHelper::LoadStateInformation (current, saved);
+        ParametersChanged();
+        return;
+    }
+
+    if (StEffectLoader::isActive())
+    {
+        if (current != nullptr)
+            Set (kPropEffectInstance, DMixer::PropValue::FromPointer (nullptr));
+        if (restored != nullptr)
+            StEffectLoader::loadLater (*this, restored);
+    }
+    else
+    {
+        Set (kPropEffectInstance, DMixer::PropValue::FromPointer (restored));
+    }
+
+    if (restored == nullptr && saved.getNumChildElements() > 0)
+    {
+        auto* power = findPropertyElement (element, kPropPower);
+        m_missingPlugIn = std::make_unique<juce::XmlElement> (saved);
+        m_missingPlugInPower = power != nullptr && power->getAllSubText().getIntValue() != 0;
+    }
+}
+
+DMixer::Status CMxEffect::UpdateXml (juce::XmlElement& element)
+{
+    if (element.getIntAttribute ("version") == 1)
+        while (auto* preset = findPropertyElement (element, kPropPreset))
+            element.removeChildElement (preset, true);
+    return DMixer::kStatusOk;
+}

@@ -1,0 +1,456 @@
+#include "engine/plugins/CMxPluginHelper.h"
+
+#include "engine/model/DMixer.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/root/StSuppressDirtying.h"
+#include "shell/services/MixerPluginManager.h"
+
+namespace
+{
+/** Requests to a hosted plug-in, in the maker's own numbers. */
+enum Request : int
+{
+    kGetErrorState = 506,
+    kSuppressOverloadMessages = 528,
+    kDiskAboutToBeEnabled = 530
+};
+
+/** What kGetErrorState can be asked. */
+enum ErrorQuestion : int
+{
+    kIsErrorDisabled = 0,
+    kDelayCompIsOverloaded = 1
+};
+
+/** Parameters of the disk plug-in. */
+enum DiskParameter : int
+{
+    kDiskLeft,
+    kDiskRight,
+    kInputGain,
+    kDiskGain
+};
+
+constexpr float diskChannelScale = 128.0f;
+constexpr int lastSlotBeforeSendPoint = 4;
+constexpr int noHardwareChannel = 32;
+constexpr int stateVersion = 1;
+
+constexpr std::size_t neighborsRecordSize = 64;
+constexpr std::size_t mixerInfoRecordSize = 56;
+
+/** The number that the plug-ins of one pass over a chain are told; never 0 or -1. */
+int nextTransaction()
+{
+    static int last = 0;
+    last = last == std::numeric_limits<int>::max() ? 1 : last + 1;
+    return last;
+}
+
+/** The bytes that an encoded state says it holds, or false when its text cannot hold them. */
+bool isPlausibleState (const juce::String& text)
+{
+    const int point = text.indexOfChar ('.');
+    const auto size = text.substring (0, point).getLargeIntValue();
+    return point > 0 && text.substring (0, point).containsOnly ("0123456789") && point < 12
+           && size <= (juce::int64) (text.length() - point - 1) * 6 / 8;
+}
+} // namespace
+
+bool CMxPluginHelper::sIgnoreSuspendAndResume = false;
+
+//======================================================================================================================
+CMxPluginHelper::CMxPluginHelper (int lastInsertSlot)
+    : m_slots ((size_t) lastInsertSlot + 1), m_diskSlot (lastInsertSlot)
+{
+    if (auto* root = DMixer::GetRoot())
+    {
+        m_sampleRate = root->GetInt (kPropSampleRate);
+        m_blockSize = root->GetInt (kPropBufferSize);
+        m_tempo = root->GetFloat (kPropTempo);
+    }
+    PluginInsert (MixerPluginManager::getInstance().CreateLLMPlugin(), m_diskSlot, false, false);
+}
+
+CMxPluginHelper::~CMxPluginHelper() { PluginReleaseAll(); }
+
+void CMxPluginHelper::PluginReleaseAll()
+{
+    suspendAndDisconnect();
+    StSuspendResume::deleteHelper (this);
+    for (int slot = 0; slot < PluginSlotCount(); ++slot)
+        PluginInsert (nullptr, slot, false, false);
+}
+
+void CMxPluginHelper::PluginDestroy (ZTPlugInInstance* instance)
+{
+    MixerPluginManager::getInstance().DestroyPlugin (instance);
+}
+
+//======================================================================================================================
+ZTPlugInInstance* CMxPluginHelper::PluginInSlot (int slot) const
+{
+    return juce::isPositiveAndBelow (slot, PluginSlotCount()) ? m_slots[(size_t) slot].plugin : nullptr;
+}
+
+bool CMxPluginHelper::PluginExistsAndResumed (int slot) const
+{
+    return PluginInSlot (slot) != nullptr && m_slots[(size_t) slot].active;
+}
+
+void CMxPluginHelper::PluginInsert (ZTPlugInInstance* instance, int slot, bool reconnect, bool keepPrevious)
+{
+    if (slot < 0)
+        return;
+    if (reconnect)
+        suspendAndDisconnect();
+
+    if (slot >= PluginSlotCount())
+        slot = PluginSlotCount(), m_slots.emplace_back();
+    auto& node = m_slots[(size_t) slot];
+
+    if (auto* previous = std::exchange (node.plugin, nullptr); previous != nullptr && previous != instance)
+    {
+        m_chain.erase (std::remove (m_chain.begin(), m_chain.end(), previous), m_chain.end());
+        if (m_sendPointPlugin == previous)
+            m_sendPointPlugin = nullptr;
+        previous->releaseResources();
+        previous->removeListener (this);
+        previous->SetHost (nullptr);
+        if (! keepPrevious)
+            PluginDestroy (previous);
+    }
+
+    node = { instance, false };
+    if (instance != nullptr)
+    {
+        instance->SetHost (this);
+        if (slot != m_diskSlot)
+            instance->addListener (this);
+    }
+
+    if (reconnect)
+        resumeAndConnect();
+}
+
+void CMxPluginHelper::PluginRemoveGraph()
+{
+    suspendAndDisconnect();
+    for (int slot = 0; slot < PluginSlotCount(); ++slot)
+        PluginInsert (nullptr, slot, false, false);
+    resumeAndConnect();
+}
+
+void CMxPluginHelper::PluginSuspend (int slot)
+{
+    if (PluginInSlot (slot) == nullptr)
+        return;
+    suspendAndDisconnect();
+    m_slots[(size_t) slot].active = false;
+    resumeAndConnect();
+}
+
+void CMxPluginHelper::PluginResume (int slot)
+{
+    if (PluginInSlot (slot) == nullptr)
+        return;
+    suspendAndDisconnect();
+    suppressDSPOverloadErrorMessages (false);
+    m_slots[(size_t) slot].active = true;
+    resumeAndConnect();
+}
+
+//======================================================================================================================
+void CMxPluginHelper::PluginSystemEnableGraph (bool reconnect)
+{
+    m_systemEnabled = true;
+    if (reconnect && m_userEnabled)
+        resumeAndConnect();
+}
+
+void CMxPluginHelper::PluginSystemDisableGraph()
+{
+    if (isGraphEnabled())
+        suspendAndDisconnect();
+    m_systemEnabled = false;
+}
+
+void CMxPluginHelper::PluginUserEnableGraph (bool reconnect)
+{
+    m_userEnabled = true;
+    if (reconnect && m_systemEnabled)
+        resumeAndConnect();
+}
+
+void CMxPluginHelper::PluginUserDisableGraph()
+{
+    if (isGraphEnabled())
+        suspendAndDisconnect();
+    m_userEnabled = false;
+}
+
+void CMxPluginHelper::suspendAndDisconnect()
+{
+    if (sIgnoreSuspendAndResume || StSuspendResume::suspendAndDisconnect (this))
+        return;
+
+    const StSuppressDirtying suppress;
+    m_processing = false;
+    for (const auto& node : m_slots)
+        if (node.plugin != nullptr && node.active)
+            node.plugin->releaseResources();
+    m_chain.clear();
+    m_sendPointPlugin = nullptr;
+    PluginChainChanged();
+}
+
+void CMxPluginHelper::resumeAndConnect()
+{
+    if (sIgnoreSuspendAndResume || StSuspendResume::resumeAndConnect (this))
+        return;
+
+    const StSuppressDirtying suppress;
+    WireChain();
+    m_audio.setSize (m_channels, m_blockSize);
+    m_audio.clear();
+    PluginSetTempo (m_tempo);
+    if (! isGraphEnabled())
+        return;
+
+    for (const auto& node : m_slots)
+        if (node.plugin != nullptr && node.active)
+            node.plugin->prepareToPlay (m_sampleRate, m_blockSize);
+    m_processing = true;
+    PluginChainChanged();
+}
+
+void CMxPluginHelper::WireChain()
+{
+    m_chain.clear();
+    m_sendPointPlugin = nullptr;
+    std::size_t afterSendPoint = 0;
+
+    for (int slot = 0; slot < (m_headerOnly ? 1 : PluginSlotCount()); ++slot)
+    {
+        if (slot == m_diskSlot || ! PluginExistsAndResumed (slot))
+            continue;
+        m_chain.push_back (PluginInSlot (slot));
+        if (slot <= (m_sendBeforeInserts ? 0 : lastSlotBeforeSendPoint))
+        {
+            m_sendPointPlugin = m_chain.back();
+            afterSendPoint = m_chain.size();
+        }
+    }
+    if (! m_headerOnly && m_sendPointPlugin != nullptr && PluginExistsAndResumed (m_diskSlot))
+        m_chain.insert (m_chain.begin() + (std::ptrdiff_t) afterSendPoint, PluginInSlot (m_diskSlot));
+
+    for (auto* plugin : m_chain)
+        plugin->SetChannelCount (m_channels);
+}
+
+void CMxPluginHelper::PluginChainChanged()
+{
+    if (m_chainChangedSuppressed)
+        return;
+    const int transaction = nextTransaction();
+    for (const auto& node : m_slots)
+        if (node.plugin != nullptr && node.active)
+            node.plugin->chainChanged (transaction);
+}
+
+//======================================================================================================================
+void CMxPluginHelper::PluginSetTempo (float tempo)
+{
+    m_tempo = tempo;
+    for (const auto& node : m_slots)
+        if (node.plugin != nullptr)
+        {
+            auto& time = *node.plugin->getHostTimeInfo();
+            time.tempo = tempo;
+            time.flags |= ZTVst2::kVstTempoValid | ZTVst2::kVstTransportPlaying;
+        }
+}
+
+void CMxPluginHelper::PluginSetDelayCompGroup (int group, bool reconnect)
+{
+    if (group == m_delayCompGroup)
+        return;
+    suspendAndDisconnect();
+    m_delayCompGroup = group;
+    if (reconnect)
+        resumeAndConnect();
+}
+
+bool CMxPluginHelper::AskErrorState (int slot, int question)
+{
+    int answer = 0;
+    auto* plugin = PluginInSlot (slot);
+    return plugin != nullptr && plugin->vendorSpecific (kGetErrorState, question, &answer) != 0
+           && answer != 0;
+}
+
+bool CMxPluginHelper::PluginIsErrorDisabled (int slot) { return AskErrorState (slot, kIsErrorDisabled); }
+bool CMxPluginHelper::PluginDelayCompIsOverloaded() { return AskErrorState (0, kDelayCompIsOverloaded); }
+
+void CMxPluginHelper::suppressDSPOverloadErrorMessages (bool suppress)
+{
+    for (int slot = 0; slot < (m_headerOnly ? 1 : PluginSlotCount()); ++slot)
+        if (auto* plugin = PluginInSlot (slot))
+            plugin->vendorSpecific (kSuppressOverloadMessages, suppress ? 1 : 0, nullptr);
+}
+
+//======================================================================================================================
+void CMxPluginHelper::SetDiskParameter (int index, float value)
+{
+    if (auto* disk = PluginInSlot (m_diskSlot))
+        if (auto* parameter = disk->getParameters()[index])
+            parameter->setValue (value);
+}
+
+void CMxPluginHelper::PluginSetLLMDiskEnabled (bool enabled, int left, int right)
+{
+    auto* disk = PluginInSlot (m_diskSlot);
+    if (disk == nullptr)
+        return;
+
+    if (enabled)
+    {
+        const auto channelValue = [] (int channel)
+        { return channel == -1 ? 1.0f : (float) channel / diskChannelScale; };
+        disk->vendorSpecific (kDiskAboutToBeEnabled, 1, nullptr);
+        SetDiskParameter (kDiskLeft, channelValue (left));
+        SetDiskParameter (kDiskRight, channelValue (right));
+        PluginResume (m_diskSlot);
+    }
+    else
+    {
+        suppressDSPOverloadErrorMessages (true);
+        PluginSuspend (m_diskSlot);
+    }
+}
+
+void CMxPluginHelper::PluginSetLLMDiskGain (float gain)
+{
+    m_diskGain = gain;
+    if (m_diskSwitch)
+        SetDiskParameter (kDiskGain, gain);
+}
+
+void CMxPluginHelper::PluginSetLLMDiskSwitch (bool on, bool mix)
+{
+    m_diskSwitch = on;
+    SetDiskParameter (kInputGain, ! on || mix ? 1.0f : 0.0f);
+    SetDiskParameter (kDiskGain, on ? m_diskGain : 0.0f);
+}
+
+//======================================================================================================================
+int CMxPluginHelper::PluginGetNeighbors (ZTPlugInInstance& asking, void* record)
+{
+    constexpr juce::uint64 unknown = 0x80000000u;
+    auto* words = static_cast<juce::uint64*> (record);
+    if (words[0] < neighborsRecordSize)
+        return 0;
+
+    const auto effectAt = [this] (std::ptrdiff_t position) -> juce::uint64
+    {
+        return juce::isPositiveAndBelow (position, (std::ptrdiff_t) m_chain.size())
+                   ? (juce::uint64) reinterpret_cast<std::uintptr_t> (m_chain[(size_t) position]->getEffect())
+                   : 0;
+    };
+    const auto place = std::find (m_chain.begin(), m_chain.end(), &asking) - m_chain.begin();
+    const bool wired = place < (std::ptrdiff_t) m_chain.size();
+
+    words[0] = neighborsRecordSize;
+    words[1] = wired ? 3 : 1;
+    words[2] = words[3] = unknown;
+    words[4] = wired ? effectAt (place - 1) : 0;
+    words[5] = wired ? effectAt (place + 1) : 0;
+    words[6] = words[7] = 1;
+    return 1;
+}
+
+int CMxPluginHelper::PluginGetMixerInfo (ZTPlugInInstance& asking, void* record)
+{
+    auto* words = static_cast<juce::uint64*> (record);
+    if (words[0] < mixerInfoRecordSize)
+        return 0;
+
+    words[1] = 1;
+    words[2] = GetHwId();
+    words[3] = (juce::uint64) m_hardwareChannel;
+    words[4] = (juce::uint64) (m_channels == 1 ? noHardwareChannel : m_hardwareChannel + 1);
+    *reinterpret_cast<char*> (words + 5) = &asking == m_sendPointPlugin ? 1 : 0;
+    words[6] = (juce::uint64) (juce::int64) m_delayCompGroup;
+    return 1;
+}
+
+void CMxPluginHelper::audioProcessorParameterChanged (juce::AudioProcessor*, int, float)
+{
+    if (auto* root = DMixer::GetRoot(); root != nullptr && root->GetInt (kPropMixerState) == 1)
+        DMixer::MixerTreeHasBeenModified (true);
+}
+
+void CMxPluginHelper::PluginProcessGraph()
+{
+    if (! m_processing)
+        return;
+    auto* root = DMixer::GetRoot();
+    for (const auto& node : m_slots)
+    {
+        if (node.plugin == nullptr || ! node.active)
+            continue;
+        juce::MidiBuffer midi;
+        if (root != nullptr && node.plugin->acceptsMidi())
+            midi = root->GetMidiBlock();
+        node.plugin->processBlock (m_audio, midi);
+    }
+}
+
+//======================================================================================================================
+void CMxPluginHelper::PluginSaveStateToXml (ZTPlugInInstance* instance, juce::XmlElement* element)
+{
+    if (instance == nullptr || element == nullptr)
+        return;
+
+    juce::MemoryBlock state;
+    instance->getStateInformation (state);
+    const auto addText = [element] (const char* tag, const juce::String& text)
+    { element->createNewChildElement (tag)->addTextElement (text); };
+    element->setAttribute ("version", stateVersion);
+    addText ("plugin_unique_id", juce::String::toHexString (instance->getEffect()->uniqueID));
+    addText ("plugin_name", instance->getName());
+    addText ("plugin_state", state.toBase64Encoding());
+}
+
+ZTPlugInInstance* CMxPluginHelper::PluginRestoreStateFromXml (const juce::XmlElement& element)
+{
+    if (element.getIntAttribute ("version") != stateVersion)
+        return nullptr;
+
+    auto& manager = MixerPluginManager::getInstance();
+    ZTPlugInInstance* instance = nullptr;
+    for (auto* child : element.getChildIterator())
+        if (juce::PluginDescription description; instance == nullptr && description.loadFromXml (*child))
+            instance = manager.CreatePluginFromForeignDesc (description);
+    if (instance == nullptr)
+        if (auto* identifier = element.getChildByName ("plugin_id_string"))
+            instance = manager.CreatePluginFromIDString (identifier->getAllSubText());
+    if (instance == nullptr)
+        if (auto* uniqueID = element.getChildByName ("plugin_unique_id"))
+            instance = manager.CreatePluginFromUniqueID (uniqueID->getAllSubText());
+
+    LoadStateInformation (instance, element);
+    return instance;
+}
+
+void CMxPluginHelper::LoadStateInformation (ZTPlugInInstance* instance, const juce::XmlElement& element)
+{
+    auto* saved = element.getChildByName ("plugin_state");
+    if (instance == nullptr || saved == nullptr)
+        return;
+
+    const auto text = saved->getAllSubText().trim();
+    juce::MemoryBlock state;
+    if (isPlausibleState (text) && state.fromBase64Encoding (text))
+        instance->setStateInformation (state.getData(), (int) state.getSize());
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+/** Where plug-ins and their files lie, and the names by which people and files know a plug-in. */
+namespace ZTPlugInFiles
+{
+/** The installed plug-ins, one shared object "ZTK <name>.vst" each. */
+juce::File PlugIns();
+/** The presets of all plug-ins, in a folder for each. */
+juce::File Presets();
+/** The pages that show plug-ins in a browser, in a folder for each. */
+juce::File RemoteGUIs();
+/** Where the maker's plug-ins put the settings that are copied from one to another. */
+juce::File Clipboard();
+
+/** "ZTK Name" for the debug build of "ZTK Name". */
+juce::String RemoveDebugFromPluginName (const juce::String& name);
+/** "Name" for both. */
+juce::String TruncatePluginName (const juce::String& name);
+} // namespace ZTPlugInFiles

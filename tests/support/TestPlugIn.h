@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+
+/** What the test plug-in has seen, handed out through a vendor-specific request. */
+struct TestPlugInLog
+{
+    static constexpr int request = 9000; ///< the pointer of the request takes the address of the log
+
+    int chainChanges = 0;
+    std::intptr_t transaction = 0;   ///< of the last change
+    std::uint64_t neighbors[8] = {}; ///< as the host answered during that change
+    std::uint64_t mixerInfo[7] = {};
+    bool running = false;
+    int starts = 0;
+    int channels = 0;
+    int blocks = 0;
+    int midiEvents = 0;
+    int lastRequest = 0;
+    std::intptr_t lastValue = 0;
+    bool errorDisabled = false; ///< what it answers when asked
+};
