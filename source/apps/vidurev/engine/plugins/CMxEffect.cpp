@@ -17,6 +17,7 @@
 
 namespace
 {
+constexpr int xmlVersion = 1;
 constexpr const char* pluginTag = "insert_effect";
 
 void requestLatencyUpdate()
@@ -41,7 +42,8 @@ juce::XmlElement* findPropertyElement (const juce::XmlElement& element, DMixer::
 }
 } // namespace
 
-CMxEffect::CMxEffect (bool writtenToXml) : CMxBase (kEffect, "Effect"), m_writtenToXml (writtenToXml)
+CMxEffect::CMxEffect (bool writtenToXml)
+    : CMxBase (kEffect, "Effect", xmlVersion), m_writtenToXml (writtenToXml)
 {
     requestLatencyUpdate();
 }
