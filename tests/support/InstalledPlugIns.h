@@ -1,6 +1,7 @@
 #pragma once
 
 #include "shared/ZTPlugInFiles.h"
+#include "shared/ZTPlugInInstance.h"
 #include "support/PrivateHome.h"
 #include "support/TestPlugIn.h"
 #include "ZTToolkit.h"
@@ -21,6 +22,14 @@ public:
     static void install (const juce::String& name)
     {
         original().copyFileTo (folder().getChildFile (name + ".vst"));
+    }
+
+    /** What a running one has seen. */
+    static TestPlugInLog& logOf (ZTPlugInInstance& plugIn)
+    {
+        TestPlugInLog* log = nullptr;
+        plugIn.vendorSpecific (TestPlugInLog::request, 0, &log);
+        return *log;
     }
 
     /** Gives a plug-in a role or category, as the list beside the plug-ins does. */

@@ -21,6 +21,11 @@ enum Content : int
     kBankChunk = tag ("FBCh")     ///< the plug-in's own data for all programs
 };
 
+bool usesChunks (ZTPlugInInstance& plugIn)
+{
+    return (plugIn.getEffect()->flags & ZTVst2::effFlagsProgramChunks) != 0;
+}
+
 struct Program
 {
     juce::String name;
@@ -137,7 +142,7 @@ bool loadChunk (ZTPlugInInstance& plugIn, Reader& reader, bool isProgram)
         reader.skip (bankReservedBytes);
     const int size = reader.word();
     auto* chunk = reader.chunk (size);
-    if (! reader.complete || size == 0 || (plugIn.getEffect()->flags & ZTVst2::effFlagsProgramChunks) == 0)
+    if (! reader.complete || size == 0 || ! usesChunks (plugIn))
         return false;
 
     plugIn.Dispatch (ZTVst2::effSetChunk, isProgram ? 1 : 0, size, const_cast<char*> (chunk));
@@ -154,6 +159,37 @@ void writeHeader (juce::MemoryOutputStream& out, ZTPlugInInstance& plugIn, Conte
         out.writeIntBigEndian (word);
 }
 
+void writeName (juce::MemoryOutputStream& out, ZTPlugInInstance& plugIn)
+{
+    char name[programNameBytes] = {};
+    plugIn.getProgramName (plugIn.getCurrentProgram()).copyToUTF8 (name, sizeof (name));
+    out.write (name, sizeof (name));
+}
+
+void writeChunk (juce::MemoryOutputStream& out, ZTPlugInInstance& plugIn, bool isProgram)
+{
+    void* chunk = nullptr;
+    const auto size = plugIn.Dispatch (ZTVst2::effGetChunk, isProgram ? 1 : 0, 0, &chunk);
+    const int bytes = chunk != nullptr && size > 0 ? (int) size : 0;
+    writeHeader (out, plugIn, isProgram ? kProgramChunk : kBankChunk,
+                 isProgram ? 1 : plugIn.getNumPrograms());
+    if (isProgram)
+        writeName (out, plugIn);
+    else
+        out.writeRepeatedByte (0, bankReservedBytes);
+    out.writeIntBigEndian (bytes);
+    if (bytes > 0)
+        out.write (chunk, (size_t) bytes);
+}
+
+void writeProgram (juce::MemoryOutputStream& out, ZTPlugInInstance& plugIn)
+{
+    const auto& parameters = plugIn.getParameters();
+    writeHeader (out, plugIn, kProgram, parameters.size());
+    writeName (out, plugIn);
+    for (auto* parameter : parameters)
+        out.writeFloatBigEndian (parameter->getValue());
+}
 } // namespace
 
 bool ZTPresetFile::Load (ZTPlugInInstance& plugIn, const void* data, size_t size)
@@ -191,25 +227,18 @@ bool ZTPresetFile::Load (ZTPlugInInstance& plugIn, const void* data, size_t size
 void ZTPresetFile::SaveState (ZTPlugInInstance& plugIn, juce::MemoryBlock& destination)
 {
     juce::MemoryOutputStream out (destination, false);
+    if (usesChunks (plugIn))
+        writeChunk (out, plugIn, false);
+    else
+        writeProgram (out,
+                      plugIn); // Reading the other programs means switching to them in the middle of a take.
+}
 
-    if ((plugIn.getEffect()->flags & ZTVst2::effFlagsProgramChunks) != 0)
-    {
-        void* chunk = nullptr;
-        const auto size = plugIn.Dispatch (ZTVst2::effGetChunk, 0, 0, &chunk);
-        const int bytes = chunk != nullptr && size > 0 ? (int) size : 0;
-        writeHeader (out, plugIn, kBankChunk, plugIn.getNumPrograms());
-        out.writeRepeatedByte (0, bankReservedBytes);
-        out.writeIntBigEndian (bytes);
-        out.write (chunk, (size_t) bytes);
-        return;
-    }
-
-    // Only the program that is heard: reading another one means switching to it in the middle of a take.
-    const auto& parameters = plugIn.getParameters();
-    writeHeader (out, plugIn, kProgram, parameters.size());
-    char name[programNameBytes] = {};
-    plugIn.getProgramName (plugIn.getCurrentProgram()).copyToUTF8 (name, sizeof (name));
-    out.write (name, sizeof (name));
-    for (auto* parameter : parameters)
-        out.writeFloatBigEndian (parameter->getValue());
+void ZTPresetFile::SaveProgram (ZTPlugInInstance& plugIn, juce::MemoryBlock& destination)
+{
+    juce::MemoryOutputStream out (destination, false);
+    if (usesChunks (plugIn))
+        writeChunk (out, plugIn, true);
+    else
+        writeProgram (out, plugIn);
 }

@@ -13,7 +13,6 @@ using namespace DMixer;
 
 namespace
 {
-constexpr int xmlVersion = 2;
 constexpr int lastInsertSlot = 5;
 constexpr int firstInsertSlot = 1;
 
@@ -60,7 +59,7 @@ std::vector<const char*> sendsOfModel (int mixerTypeId)
 } // namespace
 
 CMxAuxBus::CMxAuxBus()
-    : CMxBase (kAuxBus, "Aux Bus", xmlVersion), CMxPluginHelper (lastInsertSlot),
+    : CMxBase (kAuxBus, "Aux Bus"), CMxPluginHelper (lastInsertSlot),
       m_faderLevelTapered (ChannelMath::dBToMainFaderTaper (*this, 0)),
       m_diskTrimLevelTapered (m_faderLevelTapered)
 {

@@ -9,14 +9,13 @@
 
 namespace
 {
-constexpr int xmlVersion = 1;
 constexpr juce::uint32 localLevelWins = 200; // milliseconds; what the unit reports lags behind
 
 /** Set while a remote unit's front panel changes the monitor level: the master then does not send it back. */
 bool s_monLevelChangeCameFromRemote = false;
 } // namespace
 
-CMxOutput::CMxOutput() : CMxBase (kOutput, "Output", xmlVersion)
+CMxOutput::CMxOutput() : CMxBase (kOutput, "Output")
 {
     const auto addMeter = [this] (const char* meterName, const CMxMeter::Forward& forward)
     {

@@ -17,7 +17,6 @@
 
 namespace
 {
-constexpr int xmlVersion = 1;
 constexpr const char* pluginTag = "insert_effect";
 
 void requestLatencyUpdate()
@@ -42,8 +41,7 @@ juce::XmlElement* findPropertyElement (const juce::XmlElement& element, DMixer::
 }
 } // namespace
 
-CMxEffect::CMxEffect (bool writtenToXml)
-    : CMxBase (kEffect, "Effect", xmlVersion), m_writtenToXml (writtenToXml)
+CMxEffect::CMxEffect (bool writtenToXml) : CMxBase (kEffect, "Effect"), m_writtenToXml (writtenToXml)
 {
     requestLatencyUpdate();
 }
