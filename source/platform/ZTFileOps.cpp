@@ -107,6 +107,28 @@ bool moveAcross (const fs::path& from, const fs::path& to)
     fs::remove_all (from, error);
     return ! error;
 }
+
+/** Claims a name for the original path and has `transfer` bring the file or folder there. */
+template <typename Transfer>
+bool intoTrash (const std::string& path, const std::string& originalPath, Transfer&& transfer)
+{
+    std::error_code error;
+    if (! fs::exists (fs::symlink_status (path, error)))
+        return false;
+
+    const auto trash = trashFolder();
+    fs::create_directories (trash + "/files", error);
+    fs::create_directories (trash + "/info", error);
+
+    const auto name = claimTrashName (trash, fs::absolute (originalPath, error).lexically_normal());
+    if (name.empty())
+        return false;
+    if (transfer (fs::path (path), fs::path (trash + "/files/" + name)))
+        return true;
+
+    ::unlink ((trash + "/info/" + name + ".trashinfo").c_str());
+    return false;
+}
 } // namespace
 
 namespace ZTFileOps
@@ -136,25 +158,19 @@ bool writeWhole (const std::string& path, const std::string& content)
     return false;
 }
 
-bool moveToTrash (const std::string& path)
+bool moveToTrash (const std::string& path, const std::string& original)
 {
-    std::error_code error;
-    const auto original = fs::absolute (path, error).lexically_normal();
-    if (error || ! fs::exists (fs::symlink_status (original, error)))
-        return false;
+    return intoTrash (path, original.empty() ? path : original, moveAcross);
+}
 
-    const auto trash = trashFolder();
-    fs::create_directories (trash + "/files", error);
-    fs::create_directories (trash + "/info", error);
-
-    const auto name = claimTrashName (trash, original);
-    if (name.empty())
-        return false;
-    if (moveAcross (original, trash + "/files/" + name))
-        return true;
-
-    ::unlink ((trash + "/info/" + name + ".trashinfo").c_str());
-    return false;
+bool copyToTrash (const std::string& path)
+{
+    return intoTrash (path, path,
+                      [] (const fs::path& from, const fs::path& to)
+                      {
+                          std::error_code error;
+                          return fs::copy_file (from, to, error);
+                      });
 }
 
 std::string setAside (const std::string& path)

@@ -11,8 +11,12 @@ namespace ZTFileOps
 /** Writes a temporary sibling, then renames it: whoever reads sees the old file or the new one. */
 bool writeWhole (const std::string& path, const std::string& content);
 
-/** Moves a file or folder into the desktop's trash, made if there is none. */
-bool moveToTrash (const std::string& path);
+/** Moves a file or folder into the desktop's trash, made if there is none. One that was set aside goes there
+    under its `original` path. */
+bool moveToTrash (const std::string& path, const std::string& original = {});
+
+/** Puts a copy of a file into the trash, for a file that is about to be replaced. */
+bool copyToTrash (const std::string& path);
 
 /** Renames a file or folder to a hidden sibling and returns the new path, empty on failure. Renaming it back
     is the way to undo. */

@@ -50,6 +50,12 @@ bool ZTDialogs::canAsk()
 
 bool ZTDialogs::isOpen() { return openQuestions > 0; }
 
+void ZTDialogs::cancelOpenOne()
+{
+    if (auto* window = juce::Component::getCurrentlyModalComponent())
+        window->exitModalState (0);
+}
+
 void ZTDialogs::tell (const juce::String& title, const juce::String& text)
 {
     askLater (title, text, { "OK" }, [] (int) {});

@@ -21,6 +21,9 @@ public:
     /** True while a question runs its own message loop; the tree must not be rebuilt then. */
     static bool isOpen();
 
+    /** Closes the window that waits for an answer, if there is one; it counts as cancelled. */
+    static void cancelOpenOne();
+
     /** Shows a message and returns at once. */
     static void tell (const juce::String& title, const juce::String& text);
 

@@ -2,7 +2,10 @@
 
 #include "engine/commands/CMxPostCommand.h"
 
-/** Saves the computer-audio I/O map as a preset; its static functions recall, list, export and import them for others. */
+#include <functional>
+
+/** Saves the computer-audio I/O map as a preset; its static functions recall, list, export and import them
+ * for others. */
 class CMxSaveIOMapPreset : public CMxPostCommand
 {
 public:
@@ -17,8 +20,8 @@ public:
     /** The file of a preset, or File() for a name that leads out of the folder. */
     static juce::File getPresetFile (const juce::String& name);
 
-    /** Makes the preset of that name the current map. kStatusNotFound when there is none that can be read; an empty name does
-        nothing. */
+    /** Makes the preset of that name the current map. kStatusNotFound when there is none that can be read; an
+       empty name does nothing. */
     static DMixer::Status RestoreIOMapPreset (const DMixer::PropValue& name);
 
     /** The record of all presets, for the information slot of the cell. */
@@ -37,7 +40,6 @@ public:
     inline static bool s_IOPresetDirty = false;
 
 private:
-    static std::unique_ptr<juce::XmlElement> SaveGlobalIOMapToXml();
-    static bool SaveElementToFile (const juce::XmlElement&, const juce::File&);
-    static bool apply (const juce::File&, const juce::String& name);
+    static bool writeMap (const juce::File&);
+    static bool readMap (const juce::File&, const std::function<void()>& announce);
 };

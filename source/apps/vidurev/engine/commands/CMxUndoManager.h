@@ -2,6 +2,8 @@
 
 #include "engine/model/CMxBase.h"
 
+#include <functional>
+
 /** The one undo history of the mixer.
 
     Clients reach it through two properties of the root: "kPropUndoRedo", a counter that goes up with every
@@ -17,13 +19,6 @@ public:
     /** Performs the action and keeps it. */
     void AddUndoableAction (std::unique_ptr<juce::UndoableAction>);
 
-    /** Undo and redo as a client asks for them; false when there is nothing to do. */
-    bool Undo();
-    bool Redo();
-
-    /** Forgets all steps. */
-    void ClearHistory();
-
     DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
@@ -33,8 +28,12 @@ private:
     void setRecording (bool on);
     void countStep();
 
+    /** A client that goes away while it records would leave all later changes in one step. */
+    void endAbandonedRecording();
+
     int state = 0;
     bool recording = false;
+    std::function<bool()> recordingClientHasGone; ///< null while no client records
 
     JUCE_DECLARE_NON_COPYABLE (CMxUndoManager)
 };

@@ -1,5 +1,6 @@
 #include "engine/session/SessionFileManager.h"
 
+#include "engine/model/DMixer.h"
 #include "engine/model/MixerFactory.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/MixerSet.h"
@@ -73,6 +74,11 @@ std::unique_ptr<juce::XmlElement> makeDocument()
     document->createNewChildElement (settingsTag)->setAttribute ("version", 1);
     document->addChildElement (tree.release());
     return document;
+}
+
+SessionFileManager::SaveResult resultOf (bool saved)
+{
+    return saved ? SessionFileManager::SaveResult::saved : SessionFileManager::SaveResult::failed;
 }
 
 bool writeDocument (const juce::XmlElement& document, const juce::File& file)
@@ -178,7 +184,10 @@ DMixer::Status SessionFileManager::Open (const juce::File& file, bool ask)
     if (const auto* settings = document->getChildByName (settingsTag);
         settings != nullptr && isOwnCopy (file))
         restoreOriginalSession (*settings);
-    if (file.getParentDirectory() == GetModifiedSessionsDir() && copyBeingOpened == file)
+
+    // The session goes on under its old name, unless its replaced state has just been kept in this file.
+    if (file.getParentDirectory() == GetModifiedSessionsDir() && copyBeingOpened == file
+        && curSession != file)
         file.deleteFile();
     return DMixer::kStatusOk;
 }
@@ -237,7 +246,10 @@ void SessionFileManager::SessionLoadFailed (bool showMessage)
 }
 
 //======================================================================================================================
-bool SessionFileManager::Save() { return curSession.existsAsFile() ? Save (curSession) : SaveAs ({}); }
+SessionFileManager::SaveResult SessionFileManager::TrySave()
+{
+    return curSession.existsAsFile() ? resultOf (Save (curSession)) : TrySaveAs ({});
+}
 
 bool SessionFileManager::Save (const juce::File& file)
 {
@@ -250,24 +262,24 @@ bool SessionFileManager::Save (const juce::File& file)
     return true;
 }
 
-bool SessionFileManager::SaveAs (const juce::String& name)
+SessionFileManager::SaveResult SessionFileManager::TrySaveAs (const juce::String& name)
 {
     const auto folder = GetSessionsFolder();
     if (name.isNotEmpty())
     {
         const auto path = ZTSafeName::resolve (folder.getFullPathName().toStdString(), name.toStdString());
-        return ! path.empty() && Save (juce::File (path));
+        return resultOf (! path.empty() && Save (juce::File (path)));
     }
 
     const auto proposed = folder.getChildFile (
         curSession != juce::File() ? curSession.getFileName() : "Session" + juce::String (extension));
     auto chosen = ZTDialogs::chooseFileToSave (juce::translate ("Save session file as:"), proposed, pattern);
     if (chosen == juce::File())
-        return false;
+        return ZTDialogs::canAsk() ? SaveResult::cancelled : SaveResult::failed;
 
     if (chosen.getFileExtension() != extension)
         chosen = chosen.getSiblingFile (chosen.getFileName() + extension);
-    return Save (chosen);
+    return resultOf (Save (chosen));
 }
 
 //======================================================================================================================
@@ -277,7 +289,7 @@ juce::File SessionFileManager::GetLastUsedSessionFile (bool lookForOlder) const
     if (! lookForOlder || newest.existsAsFile())
         return newest;
 
-    // Of files of the same time the later one in this list wins, but for the last two.
+    // Of files of the same time the later one in this list wins.
     juce::Time time;
     for (const auto* name : { "LastUsedSession_Corvane.ztkmix", "LastUsedSession_Corvane16.ztkmix",
                               "LastUsedSession_CorvaneBrisa.ztkmix" })

@@ -55,16 +55,23 @@ public:
     void SessionLoadFailed (bool showMessage);
 
     //==================================================================================================================
-    // All of these answer whether the session was written.
+    enum class SaveResult
+    {
+        saved,
+        cancelled, ///< by the user, who was asked for a file
+        failed
+    };
 
     /** To the current file, or to one that the user chooses. */
-    bool Save();
-
-    /** The file becomes the current session. */
-    bool Save (const juce::File&);
+    SaveResult TrySave();
+    bool Save() { return TrySave() == SaveResult::saved; }
 
     /** Below the sessions folder, or where the user chooses with an empty name. */
-    bool SaveAs (const juce::String& name);
+    SaveResult TrySaveAs (const juce::String& name);
+    bool SaveAs (const juce::String& name) { return TrySaveAs (name) == SaveResult::saved; }
+
+    /** The file becomes the current session. False when it couldn't be written. */
+    bool Save (const juce::File&);
 
     //==================================================================================================================
     /** The state at the last quit. With `lookForOlder`, the newest one of earlier versions when there is no

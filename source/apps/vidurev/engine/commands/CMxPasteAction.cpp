@@ -1,0 +1,22 @@
+#include "engine/commands/CMxPasteAction.h"
+
+#include "engine/commands/ObjectXml.h"
+#include "engine/model/CMxPathConverter.h"
+
+CMxPasteAction::CMxPasteAction (const juce::String& objectPath, const juce::XmlElement& xml)
+    : path (objectPath), before (ObjectXml::take (objectPath)), pasted (xml)
+{
+}
+
+bool CMxPasteAction::perform()
+{
+    if (auto* object = CMxPathConverter::PathToObject (path))
+        object->FromXml (pasted, false, 0);
+    return true;
+}
+
+bool CMxPasteAction::undo()
+{
+    ObjectXml::load (path, before.get());
+    return true;
+}

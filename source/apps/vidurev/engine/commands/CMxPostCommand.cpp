@@ -1,0 +1,86 @@
+#include "engine/commands/CMxPostCommand.h"
+
+#include "engine/commands/PostCommandFamilies.h"
+#include "engine/model/CMxPathConverter.h"
+#include "platform/app/ZTDialogs.h"
+
+#include <set>
+
+namespace
+{
+/** What a channel has because of its socket, not because of its mix. */
+const std::set<DMixer::Property> placeProperties{ kPropIOType,
+                                                  kPropGain,
+                                                  kProp48VEnable,
+                                                  kPropImpedance,
+                                                  kPropLowCut,
+                                                  kPropSRCActive,
+                                                  kPropFWSynchIn,
+                                                  kPropStereo,
+                                                  kPropCustomIntegratedPreamp,
+                                                  kPropCustomIntegratedPreampName,
+                                                  kPropCustomIntegratedPreampExists,
+                                                  kPropCustomIntegratedPreampPower,
+                                                  kPropHiZImpedance };
+} // namespace
+
+CMxPostCommand::CMxPostCommand (const juce::String& commandName, std::initializer_list<Argument> args)
+    : name (commandName), arguments (args)
+{
+}
+
+CMxPostCommand::~CMxPostCommand() = default;
+
+void CMxPostCommand::getCommandInfo (juce::var& info) const
+{
+    if (auto* record = info.getDynamicObject())
+        for (const auto& argument : arguments)
+            record->setProperty (argument.key, argument.description);
+}
+
+DMixer::Status CMxPostCommand::Post (juce::var& in, juce::var& out)
+{
+    if (ZTDialogs::isOpen() && ! canRunBesideDialog())
+        return DMixer::kStatusNotFound;
+    return execute (in, out);
+}
+
+DMixer::Status CMxPostCommand::SetErrorMessage (const juce::String& message, juce::var& out)
+{
+    if (auto* results = out.getDynamicObject())
+        results->setProperty ("error", message);
+    return kStatusWithMessage;
+}
+
+void CMxPostCommand::filterChannelXML (juce::XmlElement* channel)
+{
+    const auto& names = DMixer::GetPropertiesMap();
+    std::vector<juce::XmlElement*> found;
+    for (auto* property : channel->getChildWithTagNameIterator ("property"))
+        if (placeProperties.count (
+                (DMixer::Property) names.getIntValue (property->getStringAttribute ("id"), -1))
+            != 0)
+            found.push_back (property);
+
+    for (auto* property : found)
+        channel->removeChildElement (property, true);
+}
+
+CMxBase* CMxPostCommand::findObject (const juce::var& in, const char* key)
+{
+    return CMxPathConverter::PathToObject (in[key].toString());
+}
+
+std::vector<std::unique_ptr<CMxPostCommand>> CreatePostCommands()
+{
+    PostCommands::List commands;
+    PostCommands::addSessionCommands (commands);
+    PostCommands::addSnapshotCommands (commands);
+    PostCommands::addPresetCommands (commands);
+    PostCommands::addIOMapPresetCommands (commands);
+    PostCommands::addEditingCommands (commands);
+    PostCommands::addWindowCommands (commands);
+    PostCommands::addDeviceCommands (commands);
+    PostCommands::addHardwareTestCommands (commands);
+    return commands;
+}

@@ -1,0 +1,5 @@
+#include "engine/commands/CMxUndoableAction.h"
+
+#include <utility>
+
+bool CMxUndoableAction::perform() { return std::exchange (firstPerform, false) || redo(); }

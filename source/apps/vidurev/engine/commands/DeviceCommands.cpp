@@ -1,0 +1,302 @@
+#include "engine/buses/CMxMeter.h"
+#include "engine/channels/CMxInput.h"
+#include "engine/channels/St48VPower.h"
+#include "engine/commands/CMxClearClips.h"
+#include "engine/commands/CMxSaveIOMapPreset.h"
+#include "engine/commands/MixerTypeArgument.h"
+#include "engine/commands/PostCommandFamilies.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/DMixer.h"
+#include "engine/model/StPellaneXMLMode.h"
+#include "engine/plugins/CMxEffect.h"
+#include "engine/plugins/CMxPluginHelper.h"
+#include "engine/plugins/StEffectLoader.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/root/MixerSet.h"
+#include "platform/app/ZTDialogs.h"
+
+namespace
+{
+constexpr auto failed = DMixer::kStatusNotFound;
+
+//======================================================================================================================
+class CMxAddDevice : public CMxPostCommand
+{
+public:
+    CMxAddDevice() : CMxPostCommand ("AddDevice") {}
+
+    void getCommandInfo (juce::var& info) const override
+    {
+        info.getDynamicObject()->setProperty ("type", MixerTypeArgument::description());
+    }
+
+    DMixer::Status execute (juce::var& in, juce::var&) override
+    {
+        // One past the last type: adds a mixer of the default type.
+        constexpr int defaultType = kMixerTypeCorvaneDovra + 1;
+
+        if (! isObject (in))
+            return failed;
+
+        const int type = MixerTypeArgument::read (in["type"], defaultType);
+        if (type >= 0 && type <= defaultType)
+            DMixer::AddMixer (type);
+        return DMixer::kStatusOk;
+    }
+};
+
+class CMxRemoveDevice : public CMxPostCommand
+{
+public:
+    CMxRemoveDevice() : CMxPostCommand ("RemoveDevice", { { "path", "<path>" } }) {}
+
+    DMixer::Status execute (juce::var& in, juce::var&) override
+    {
+        auto* mixer = isObject (in) ? findObject (in, "path") : nullptr;
+        if (mixer == nullptr || mixer->GetBool (kPropDeviceOnline))
+            return failed;
+
+        DMixer::DeleteMixer (mixer);
+        return DMixer::kStatusOk;
+    }
+};
+
+class CMxIdentify : public CMxPostCommand
+{
+public:
+    CMxIdentify() : CMxPostCommand ("Identify", { { "path", "<path>" } }) {}
+
+    DMixer::Status execute (juce::var& in, juce::var&) override
+    {
+        auto* mixer = isObject (in) ? dynamic_cast<CMxMixer*> (findObject (in, "path")) : nullptr;
+        if (mixer == nullptr || ! mixer->GetBool (kPropDeviceOnline))
+            return failed;
+
+        DMixer::VisuallyIdentifyDevice (mixer->GetInt64 (kPropDeviceHwID));
+        return DMixer::kStatusOk;
+    }
+};
+
+class CMxClearSolos : public CMxPostCommand
+{
+public:
+    CMxClearSolos() : CMxPostCommand ("ClearSolos") {}
+
+    DMixer::Status execute (juce::var&, juce::var&) override
+    {
+        if (auto* root = DMixer::GetRoot())
+            root->SoloClear();
+        return DMixer::kStatusOk;
+    }
+};
+
+//======================================================================================================================
+/** Passes one of the plug-in bar's requests to an insert. */
+template <void (CMxEffect::*request)()>
+class PluginBarCommand : public CMxPostCommand
+{
+public:
+    explicit PluginBarCommand (const juce::String& name)
+        : CMxPostCommand (name, { { "effectPath", "<path>" } })
+    {
+    }
+
+    DMixer::Status execute (juce::var& in, juce::var&) override
+    {
+        auto* insert = isObject (in) ? dynamic_cast<CMxEffect*> (findObject (in, "effectPath")) : nullptr;
+        if (insert == nullptr)
+            return failed;
+
+        (insert->*request)();
+        return DMixer::kStatusOk;
+    }
+};
+
+class CMxPluginBarCopySettings : public PluginBarCommand<&CMxEffect::PluginBarCopySettings>
+{
+public:
+    CMxPluginBarCopySettings() : PluginBarCommand ("PluginBarCopySettings") {}
+};
+
+class CMxPluginBarPasteSettings : public PluginBarCommand<&CMxEffect::PluginBarPasteSettings>
+{
+public:
+    CMxPluginBarPasteSettings() : PluginBarCommand ("PluginBarPasteSettings") {}
+};
+
+//======================================================================================================================
+constexpr auto ioMapPreset = "IOMapPreset";
+const juce::String ioMapPattern = "*" + juce::String (CMxSaveIOMapPreset::extension);
+
+/** A user who changed their mind is no failure, nobody there to choose a file is one. */
+DMixer::Status finish (const juce::File& chosen, bool (*work) (const juce::File&))
+{
+    const bool good = chosen != juce::File() ? work (chosen) : ZTDialogs::canAsk();
+    return good ? DMixer::kStatusOk : failed;
+}
+
+class CMxExport : public CMxPostCommand
+{
+public:
+    CMxExport() : CMxPostCommand ("Export", { { "type", ioMapPreset } }) {}
+
+    DMixer::Status execute (juce::var& in, juce::var& out) override
+    {
+        if (! isObject (in))
+            return failed;
+        if (in["type"].toString() != ioMapPreset)
+            return SetErrorMessage ("The emport type is not supported: '" + in["type"].toString() + "'", out);
+
+        const auto file = ZTDialogs::chooseFileToSave (
+            juce::translate ("Choose a location to save the current I/O routes:"),
+            CMxSaveIOMapPreset::getIOPresetsFolder (true), ioMapPattern);
+        return finish (file, CMxSaveIOMapPreset::Export);
+    }
+};
+
+class CMxImport : public CMxPostCommand
+{
+public:
+    CMxImport() : CMxPostCommand ("Import", { { "type", "<" + juce::String (ioMapPreset) + ">" } }) {}
+
+    DMixer::Status execute (juce::var& in, juce::var& out) override
+    {
+        if (! isObject (in))
+            return failed;
+        if (in["type"].toString() != ioMapPreset)
+            return SetErrorMessage ("The import type is not supported: '" + in["type"].toString() + "'", out);
+
+        const auto file =
+            ZTDialogs::chooseFileToOpen (juce::translate ("Choose a I/O routes file to open:"),
+                                         CMxSaveIOMapPreset::getIOPresetsFolder (false), ioMapPattern);
+        return finish (file, CMxSaveIOMapPreset::Import);
+    }
+};
+
+//======================================================================================================================
+class CMxToXML : public CMxPostCommand
+{
+public:
+    CMxToXML() : CMxPostCommand ("ToXML", { { "path", "<path>" } }) {}
+
+    DMixer::Status execute (juce::var& in, juce::var& out) override
+    {
+        const StPellaneXMLMode fragment;
+        auto* object = in["path"].toString().isNotEmpty() ? findObject (in, "path") : nullptr;
+        const auto state = object != nullptr ? object->ToXml() : nullptr;
+        if (state == nullptr)
+            return failed;
+
+        if (auto* results = out.getDynamicObject())
+            results->setProperty ("xml", state->toString());
+        return DMixer::kStatusOk;
+    }
+};
+
+class CMxFromXML : public CMxPostCommand
+{
+public:
+    CMxFromXML() : CMxPostCommand ("FromXML", { { "path", "<path>" }, { "xml", "<xml>" } }) {}
+
+    DMixer::Status execute (juce::var& in, juce::var&) override
+    {
+        auto* object = in["path"].toString().isNotEmpty() ? findObject (in, "path") : nullptr;
+        const auto state = object != nullptr ? juce::parseXML (in["xml"].toString()) : nullptr;
+        if (state == nullptr)
+            return failed;
+
+        const St48VPower phantomPower;
+        const StSuspendResume wireOnce;
+        const StEffectLoader plugInsLast (true);
+        const StPellaneXMLMode fragment;
+
+        // An input without a preamp takes the inserts and sends alone.
+        auto* input = dynamic_cast<CMxInput*> (object);
+        if (input != nullptr && ! input->SupportsPreamp())
+            for (const auto* tag : { "property", "preamp_effect" })
+                state->deleteAllChildElementsWithTagName (tag);
+
+        object->FromXml (*state, false, 0);
+        return DMixer::kStatusOk;
+    }
+};
+
+//======================================================================================================================
+class CMxGetMidiBuffers : public CMxPostCommand
+{
+public:
+    CMxGetMidiBuffers() : CMxPostCommand ("GetMidiBuffers") {}
+
+    /** The answer is a list instead of an object. */
+    DMixer::Status execute (juce::var&, juce::var& out) override
+    {
+        const auto* root = DMixer::GetRoot();
+        if (root == nullptr)
+            return failed;
+
+        juce::Array<juce::var> blocks;
+        for (const auto& [time, midi] : root->GetRecentMidi())
+        {
+            const juce::MemoryBlock bytes (midi.data.begin(), (size_t) midi.data.size());
+            auto* block = new juce::DynamicObject;
+            block->setProperty ("time_stamp", (juce::int64) time);
+            block->setProperty ("midi_buffer", bytes.toBase64Encoding());
+            blocks.add (block);
+        }
+        out = blocks;
+        return DMixer::kStatusOk;
+    }
+};
+
+class CMxDumpChains : public CMxPostCommand
+{
+public:
+    CMxDumpChains() : CMxPostCommand ("DumpChains", { { "path", "<path>" } }) {}
+
+    DMixer::Status execute (juce::var& in, juce::var&) override
+    {
+        auto* root = DMixer::GetRoot();
+        if (! isObject (in) || root == nullptr)
+            return DMixer::kStatusUnknownProperty;
+
+        root->DumpChains (in["path"].toString());
+        return DMixer::kStatusOk;
+    }
+};
+} // namespace
+
+//======================================================================================================================
+CMxClearClips::CMxClearClips()
+    : CMxPostCommand ("ClearClips", { { "path", "[path]" }, { "reset", "true|false" } })
+{
+}
+
+DMixer::Status CMxClearClips::execute (juce::var& in, juce::var&)
+{
+    ClearClips (in.hasProperty ("path") ? findObject (in, "path") : DMixer::GetRoot(), in["reset"]);
+    return DMixer::kStatusOk;
+}
+
+void CMxClearClips::ClearClips (CMxBase* object, bool reset)
+{
+    if (object == nullptr)
+        return;
+
+    for (int type = kRoot; type < DMixer::kObjectTypeCount; ++type)
+    {
+        for (auto* child : object->ChildrenOfType ((DMixer::ObjectType) type))
+        {
+            if (auto* meter = dynamic_cast<CMxMeter*> (child))
+                meter->ClearClips (reset);
+            else
+                ClearClips (child, reset);
+        }
+    }
+}
+
+void PostCommands::addDeviceCommands (List& list)
+{
+    add<CMxAddDevice, CMxRemoveDevice, CMxIdentify, CMxClearSolos, CMxClearClips, CMxPluginBarCopySettings,
+        CMxPluginBarPasteSettings, CMxExport, CMxImport, CMxToXML, CMxFromXML, CMxGetMidiBuffers,
+        CMxDumpChains> (list);
+}

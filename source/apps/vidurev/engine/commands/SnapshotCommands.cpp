@@ -1,0 +1,266 @@
+#include "engine/commands/PostCommandFamilies.h"
+#include "engine/model/DMixer.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/root/MixerSet.h"
+#include "engine/session/FileMoves.h"
+#include "engine/session/FolderCopy.h"
+#include "engine/session/SessionFileManager.h"
+#include "platform/ZTFileOps.h"
+#include "platform/ZTSafeName.h"
+#include "shared/ZTSnapshotUtils.h"
+
+namespace
+{
+constexpr auto failed = DMixer::kStatusNotFound;
+constexpr auto extension = SessionFileManager::extension;
+
+DMixer::Status toStatus (bool good) { return good ? DMixer::kStatusOk : failed; }
+
+bool moveToTrash (const juce::File& file)
+{
+    return ZTFileOps::moveToTrash (file.getFullPathName().toStdString());
+}
+
+/** The file or folder that a client names below the snapshots folder, or File(). */
+juce::File itemOf (const juce::String& name, const juce::String& suffix = {})
+{
+    if (name.isEmpty())
+        return {};
+    const auto folder = ZTSnapshotUtils::getSnapshotsFolder (false).getFullPathName();
+    return { juce::String (ZTSafeName::resolve (folder.toStdString(), (name + suffix).toStdString())) };
+}
+
+bool isSnapshot (const juce::String& name)
+{
+    juce::String folder, file;
+    return ZTSnapshotUtils::getFolderAndFile (name, folder, file);
+}
+
+juce::File fileOf (const juce::String& snapshot) { return itemOf (snapshot, extension); }
+
+//======================================================================================================================
+class CMxSaveAsSnapshot : public CMxPostCommand
+{
+public:
+    CMxSaveAsSnapshot()
+        : CMxPostCommand ("SaveAsSnapshot", { { "snapshotName", "<snapshot>" }, { "isNew", "[true|false]" } })
+    {
+    }
+
+    DMixer::Status execute (juce::var& in, juce::var&) override
+    {
+        const auto name = in["snapshotName"].toString();
+        const auto file = fileOf (name);
+        auto* sessions = getSessionFileManager();
+        if (! isObject (in) || ! isSnapshot (name) || file == juce::File() || sessions == nullptr
+            || file.getParentDirectory().createDirectory().failed())
+            return failed;
+
+        if (file.exists() && ! ZTFileOps::copyToTrash (file.getFullPathName().toStdString()))
+            return failed;
+
+        const bool isNew = in["isNew"];
+        if (isNew)
+        {
+            DMixer::NewMixer (-1, 0, true);
+            sessions->ClearCurSession();
+        }
+        if (! sessions->Save (file))
+            return failed;
+
+        if (isNew)
+            DMixer::GetRoot()->SetSnapshotName (name, false);
+        return DMixer::kStatusOk;
+    }
+};
+
+//======================================================================================================================
+/** Renames, moves and reorders snapshots and their folders. What stands at the new position makes room, or
+ * goes to the trash. */
+class CMxMoveSnapshot : public CMxPostCommand
+{
+public:
+    CMxMoveSnapshot()
+        : CMxPostCommand ("MoveSnapshot", { { "origName", "[folder/]<preset>" },
+                                            { "newName", "[folder/]<preset>" },
+                                            { "shuffle", "[true/false]" } })
+    {
+    }
+
+    DMixer::Status execute (juce::var& in, juce::var&) override
+    {
+        if (! isObject (in))
+        {
+            std::fprintf (stderr, "CMxMoveSnapshot::execute(): ERROR - inData is not a dynamic object.\n");
+            return failed;
+        }
+
+        const auto from = in["origName"].toString();
+        const auto to = in["newName"].toString();
+        if (from.isEmpty() || to.isEmpty() || from == to)
+            return failed;
+
+        const bool shuffle = in["shuffle"];
+        return toStatus (isSnapshot (from) ? renameSnapshot (from, to, shuffle)
+                                           : renameFolder (from, to, shuffle));
+    }
+
+private:
+    static bool renameSnapshot (const juce::String& from, const juce::String& to, bool shuffle)
+    {
+        const auto source = fileOf (from);
+        const auto target = fileOf (to);
+        if (! source.existsAsFile() || ! isSnapshot (to) || target == juce::File())
+            return false;
+
+        const auto folder = target.getParentDirectory();
+        if (! folder.exists())
+            return folder.createDirectory().wasOk() && move ({ { source, target } });
+
+        if (! moveInto (source, target,
+                        folder.findChildFiles (juce::File::findFiles, false, "*" + juce::String (extension)),
+                        shuffle))
+            return false;
+
+        auto* root = DMixer::GetRoot();
+        if (root != nullptr && root->GetString (kPropSnapshot) == from)
+            root->SetSnapshotName (to, true);
+        return true;
+    }
+
+    static bool renameFolder (const juce::String& from, const juce::String& to, bool shuffle)
+    {
+        const auto source = itemOf (from);
+        const auto target = itemOf (to);
+        const auto folders = ZTSnapshotUtils::getSnapshotsFolder (false).findChildFiles (
+            juce::File::findDirectories | juce::File::ignoreHiddenFiles, false);
+        return source.isDirectory() && target != juce::File() && moveInto (source, target, folders, shuffle);
+    }
+
+    /** The neighbours are the numbered files or folders that the moved one joins. */
+    static bool moveInto (const juce::File& source, const juce::File& target,
+                          juce::Array<juce::File> neighbours, bool shuffle)
+    {
+        neighbours.removeAllInstancesOf (source);
+        neighbours.sort();
+
+        std::vector<FileMoves::Move> moves;
+        const int index = ZTSnapshotUtils::getIndex (target.getFileName());
+        if (shuffle && index >= 0)
+            moves = FileMoves::makeRoom (neighbours, index);
+        else if (! discard (index >= 0 ? FileMoves::findIndex (neighbours, index) : juce::File())
+                 || ! discard (target))
+            return false;
+
+        moves.push_back ({ source, target });
+        return move (moves);
+    }
+
+    static bool discard (const juce::File& file) { return ! file.exists() || moveToTrash (file); }
+
+    /** The current session follows its file. */
+    static bool move (const std::vector<FileMoves::Move>& moves)
+    {
+        if (! FileMoves::renameAll (moves))
+        {
+            const auto& [from, to] = moves.back();
+            std::fprintf (
+                stderr,
+                "CMxMoveSnapshot: ERROR - Could NOT move %s to the new location %s; nothing has changed.\n",
+                from.getFullPathName().toRawUTF8(), to.getFullPathName().toRawUTF8());
+            return false;
+        }
+
+        auto* sessions = getSessionFileManager();
+        const auto current = sessions != nullptr ? sessions->GetCurSession() : juce::File();
+        for (const auto& [from, to] : moves)
+            if (current == from || current.isAChildOf (from))
+                sessions->SessionFileMoved (from, to);
+        return true;
+    }
+};
+
+//======================================================================================================================
+class CMxDeleteSnapshot : public CMxPostCommand
+{
+public:
+    CMxDeleteSnapshot() : CMxPostCommand ("DeleteSnapshot", { { "snapshotName", "[folder/]<preset>" } }) {}
+
+    DMixer::Status execute (juce::var& in, juce::var&) override
+    {
+        if (! isObject (in))
+        {
+            std::fprintf (stderr, "CMxDeleteSnapshot::execute(): ERROR - inData is not a dynamic object.\n");
+            return failed;
+        }
+
+        const auto name = in["snapshotName"].toString();
+        const auto item = isSnapshot (name) ? fileOf (name) : itemOf (name);
+        if (! item.exists() || ! moveToTrash (item))
+            return failed;
+
+        if (auto* root = DMixer::GetRoot())
+        {
+            root->ValidateSnapshot (kPropSnapshot);
+            root->ValidateSnapshot (kPropPrimedSnapshot);
+        }
+        return DMixer::kStatusOk;
+    }
+};
+
+//======================================================================================================================
+/** Copies all snapshot folders to a volume or back. */
+class CMxPortSnapshots : public CMxPostCommand
+{
+public:
+    explicit CMxPortSnapshots (const juce::String& name)
+        : CMxPostCommand (name, { { "volume", "<volume>" }, { "folder", "<folder>" } })
+    {
+    }
+
+    DMixer::Status execute (juce::var& in, juce::var&) final
+    {
+        const auto folder = in["folder"].toString();
+        const auto exported = folder.isNotEmpty()
+                                  ? ZTSnapshotUtils::getExportPath (in["volume"].toString(), folder)
+                                  : juce::String();
+        return toStatus (exported.isNotEmpty() && copy (juce::File (exported), in));
+    }
+
+protected:
+    virtual bool copy (const juce::File& exported, const juce::var& in) = 0;
+};
+
+class CMxExportSnapshots : public CMxPortSnapshots
+{
+public:
+    CMxExportSnapshots() : CMxPortSnapshots ("ExportSnapshots") {}
+
+protected:
+    bool copy (const juce::File& exported, const juce::var&) override
+    {
+        const auto snapshots = ZTSnapshotUtils::getSnapshotsFolder (false);
+        return snapshots.isDirectory() && FolderCopy::replace (snapshots, exported);
+    }
+};
+
+class CMxImportSnapshots : public CMxPortSnapshots
+{
+public:
+    CMxImportSnapshots() : CMxPortSnapshots ("ImportSnapshots") {}
+
+protected:
+    bool copy (const juce::File& exported, const juce::var& in) override
+    {
+        const auto snapshots = ZTSnapshotUtils::getSnapshotsFolder (false);
+        return exported.isDirectory()
+               && (in["append"] ? FolderCopy::append (exported, snapshots)
+                                : FolderCopy::replace (exported, snapshots));
+    }
+};
+} // namespace
+
+void PostCommands::addSnapshotCommands (List& list)
+{
+    add<CMxSaveAsSnapshot, CMxMoveSnapshot, CMxDeleteSnapshot, CMxExportSnapshots, CMxImportSnapshots> (list);
+}

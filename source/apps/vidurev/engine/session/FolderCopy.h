@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+/** Copies the folders directly in one folder into another. What is there stays until every copy is complete,
+   and a copy that fails changes nothing. */
+namespace FolderCopy
+{
+/** The folders become the destination's whole content; what it held goes to the trash. */
+bool replace (const juce::File& source, const juce::File& destination);
+
+/** The folders join those that are there and are numbered after them. */
+bool append (const juce::File& source, const juce::File& destination);
+} // namespace FolderCopy
