@@ -1,0 +1,384 @@
+// What the unit's DSP mixer is sent for an input.
+
+#include "engine/channels/CMxInput.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/DMixer.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/settings/GlobalSettings.h"
+#include "engine/topology/MixerTypeBase.h"
+#include "shell/services/CZTK2Info.h"
+
+using namespace DMixer;
+using ChannelMath::floatBits;
+using ChannelMath::PanPair;
+
+namespace
+{
+constexpr unsigned kMainMix = 0;
+constexpr unsigned kOutputDestinationCode = 19;
+constexpr int kNoOutputDestination = 0x1FFFF;
+constexpr unsigned kSampleRateConverterOff = 31; ///< a parameter of the whole unit
+
+/** The DSP needs this long to switch a custom preamp in or out. */
+constexpr int kCustomPreampSwitchMs = 80;
+
+/** How long the front panel still reports the gain from before a set. */
+constexpr juce::uint32 kGainReadbackDelayMs = 200;
+
+constexpr Status kStatusFeedFailed = -10;
+
+/** Tells a channel that a solo silences from one that is simply down. */
+constexpr float kSilencedBySolo = -1.0e-9f;
+} // namespace
+
+/** A parameter that the unit keeps for each input, and the property it follows. */
+struct CMxInput::InputParameter
+{
+    enum Condition
+    {
+        always,
+        withPreamp
+    };
+
+    Property property;
+    unsigned code;
+    Condition condition;
+    bool wholePair; ///< the left channel of a pair sends it for the right one too
+    /** Nothing is sent without a value. */
+    std::optional<int> (*value) (CMxInput&);
+};
+
+const std::vector<CMxInput::InputParameter>& CMxInput::InputParameters()
+{
+    using P = InputParameter;
+    using Value = std::optional<int>;
+    constexpr bool own = false, pair = true;
+
+    static const std::vector<P> parameters{
+        { kPropIOType, 0, P::withPreamp, pair, [] (CMxInput& i) -> Value { return i.m_ioType == kIOLine; } },
+        { kPropPad, 1, P::always, pair, [] (CMxInput& i) { return i.PadParameter(); } },
+        { kPropStereo, 2, P::withPreamp, own,
+          [] (CMxInput& i) { return (i.m_hardwareChannel & 1) == 0 ? Value (i.m_stereo) : Value(); } },
+        { kProp48VEnable, 3, P::withPreamp, pair, [] (CMxInput& i) -> Value { return i.m_48V; } },
+        { kPropLowCut, 4, P::withPreamp, pair, [] (CMxInput& i) -> Value { return i.m_lowCut; } },
+        { kPropGain, 5, P::always, pair, [] (CMxInput& i) { return i.LineGainParameter(); } },
+        { kPropPhaseInvert, 5, P::always, pair, [] (CMxInput& i) { return i.LineGainParameter(); } },
+        { kPropPhaseInvert, 5, P::withPreamp, pair,
+          [] (CMxInput& i) -> Value { return floatBits (i.m_phaseInvert != 0 ? -1.0f : 1.0f); } },
+        { kPropGain, 6, P::withPreamp, pair,
+          [] (CMxInput& i) {
+              return i.HasCustomPreamp (true) ? Value()
+                                              : Value (ChannelMath::preampGainCode (i.m_gain, false));
+          } },
+        { kPropPreampInputPGAGain, 6, P::withPreamp, pair,
+          [] (CMxInput& i)
+          {
+              return i.HasCustomPreamp (true) ? Value (ChannelMath::preampGainCode (i.m_preampPGAGain, true))
+                                              : Value();
+          } },
+        { kPropImpedance, 7, P::withPreamp, pair,
+          [] (CMxInput& i)
+          {
+              auto* topology = i.GetTopology();
+              const int code = topology != nullptr ? topology->ConvertImpedanceToHWCode (i.m_impedance) : 0;
+              return code >= 0 ? Value (code) : Value();
+          } },
+        { kPropPreampGainDisplay, 9, P::withPreamp, own,
+          [] (CMxInput& i) -> Value { return i.ConvertNormToHWKnob (i.m_preampGainDisplay); } },
+        { kPropGainTapered, 10, P::withPreamp, own,
+          [] (CMxInput& i) -> Value { return i.ConvertNormToHWKnob (i.m_gainTapered); } },
+        { kPropPreampOutputLevelTapered, 11, P::withPreamp, own,
+          [] (CMxInput& i) -> Value
+          {
+              const float level = i.m_preampOutputLevelTapered;
+              return std::abs (level + 1.0) < 1e-8 ? 255 : i.ConvertNormToHWKnob (level);
+          } },
+        { kPropPreampCleanOutputLevelTapered, 12, P::withPreamp, own,
+          [] (CMxInput& i) -> Value { return i.ConvertNormToHWKnob (i.m_preampCleanOutputLevelTapered); } },
+        { kPropPreampInputMeterOffset, 13, P::withPreamp, own,
+          [] (CMxInput& i) -> Value { return static_cast<int> (i.m_preampMeterOffset + 0.5f); } },
+        { kPropPreampOutputLevelDisplay, 14, P::withPreamp, own,
+          [] (CMxInput& i) -> Value { return i.ConvertNormToHWKnob (i.m_preampOutputLevelDisplay); } },
+        { kPropPreampCleanOutputLevelDisplay, 15, P::withPreamp, own,
+          [] (CMxInput& i) -> Value { return i.ConvertNormToHWKnob (i.m_preampCleanOutputLevelDisplay); } },
+        { kPropPreampInputKnobSteps, 16, P::withPreamp, own,
+          [] (CMxInput& i) -> Value { return i.m_preampKnobSteps & 15; } },
+        { kPropHiZImpedance, 17, P::always, own,
+          [] (CMxInput& i)
+          {
+              return i.SupportsHiZImpedance() && i.SupportsHiZ()
+                         ? Value (ChannelMath::hiZImpedanceCode (i.m_hiZImpedance))
+                         : Value();
+          } },
+        { kPropPreampSelectedParam, 18, P::withPreamp, own,
+          [] (CMxInput& i) -> Value { return i.m_preampSelectedParam; } },
+        { kPropHiZ, 20, P::always, own,
+          [] (CMxInput& i)
+          {
+              return i.SupportsHiZ() && i.GetMixer()->GetBool (kPropInputJackSensingDisabled)
+                         ? Value (i.m_hiZ)
+                         : Value();
+          } },
+        { kPropPGADisabledInLineMode, 21, P::always, own,
+          [] (CMxInput& i) { return i.SupportsLinePGADisable() ? Value (i.GetFixedLineMode()) : Value(); } },
+    };
+    return parameters;
+}
+
+std::optional<int> CMxInput::PadParameter()
+{
+    if (m_ioType > kIOLine || IsLinkedRightChannel())
+        return {};
+    // FireWire units switch the reference level of a line input the other way round.
+    const bool inverted = m_ioType == kIOLine && ! SupportsPreamp() && GetRoot()->IsInFirewireMode();
+    return GetPad() != inverted;
+}
+
+std::optional<int> CMxInput::LineGainParameter()
+{
+    if (! HasLineGain() || SupportsPreamp())
+        return {};
+    const float gain = ChannelMath::linearGain (m_gain);
+    return floatBits (m_phaseInvert != 0 && gain != 0 ? -gain : gain);
+}
+
+//======================================================================================================================
+Status CMxInput::UpdateHardwareState (Property property)
+{
+    auto* mixer = GetMixer();
+    if (! IsInUse() || mixer == nullptr || ! SupportsChannelOnHW())
+        return kStatusOk;
+
+    switch (property)
+    {
+        case kPropSolo:
+        case kPropSoloSafe:
+            mixer->UpdateSoloState (this);
+            return kStatusOk;
+        case kPropASIOSendPreInsert:
+            PluginSuspendGraph();
+            PluginSetSendBeforeInserts (m_sendBeforeInserts == 1);
+            PluginResumeGraph();
+            return kStatusOk;
+        default:
+            break;
+    }
+
+    if (! mixer->IsOnline())
+        return kStatusOk;
+
+    switch (property)
+    {
+        case kPropMute:
+        case kPropFaderLevel:
+            FeedMainMix();
+            FeedFaderSends();
+            return kStatusOk;
+        case kPropCRPanPosition:
+            if (! IsLinkedRightChannel())
+                FeedMainSide (false);
+            return kStatusOk;
+        case kPropCRPanPosition2:
+            if (IsStereo() && (m_hardwareChannel & 1) == 0)
+                FeedMainSide (true);
+            return kStatusOk;
+
+        case kPropOutputDestination:
+        case kPropDirectOutputMonitorMixEnable:
+            return PushOutputDestination();
+        case kPropSRCActive:
+            if (auto* unit = GetZTK2Info(); unit != nullptr && SupportsSRConvert())
+                unit->SetMixerOtherParam (mixer->GetDeviceHwID(), kSampleRateConverterOff, m_srcActive == 0);
+            return kStatusOk;
+
+        case kPropCustomIntegratedPreamp:
+        case kPropCustomIntegratedPreampPower:
+            if (SupportsPreamp())
+            {
+                SendInputParam (8, m_customPreamp.instance != nullptr && m_customPreamp.power != 0, false);
+                juce::Thread::sleep (kCustomPreampSwitchMs);
+            }
+            return kStatusOk;
+        default:
+            break;
+    }
+
+    switch (const auto owned = SendProperty::Find (property); owned.role)
+    {
+        case SendProperty::level:
+        case SendProperty::pan:
+        case SendProperty::bypass:
+            FeedSend (owned.send);
+            return kStatusOk;
+        default:
+            break;
+    }
+
+    for (const auto& parameter : InputParameters())
+        if (parameter.property == property
+            && (parameter.condition == InputParameter::always || SupportsPreamp()))
+            if (const auto value = parameter.value (*this))
+                SendInputParam (parameter.code, *value, parameter.wholePair);
+    return kStatusOk;
+}
+
+void CMxInput::PushStateToHardware()
+{
+    const auto push = [this] (std::initializer_list<Property> properties)
+    {
+        for (auto property : properties)
+            UpdateHardwareState (property);
+    };
+
+    push ({ kPropLowCut, kPropIOType });
+    _checkPreampAllocError();
+    if (SupportsPreamp())
+        push ({ kPropCustomIntegratedPreamp, kPropCustomIntegratedPreampPower });
+    if (m_customPreamp.instance != nullptr && m_customPreamp.power != 0)
+        push ({ kPropGainTapered, kPropPreampOutputLevelTapered, kPropPreampCleanOutputLevelTapered,
+                kPropPreampInputMeterOffset, kPropPreampGainDisplay, kPropPreampOutputLevelDisplay,
+                kPropPreampCleanOutputLevelDisplay, kPropPreampInputKnobSteps, kPropPreampSelectedParam });
+    else
+        push ({ kPropGain });
+    push ({ kPropPhaseInvert, kPropImpedance, kPropHiZImpedance, kPropPad, kProp48VEnable, kPropCRPanPosition,
+            kPropCRPanPosition2, kPropMute, kPropFaderLevel, kPropSolo, kPropSoloSafe });
+    for (const auto& send : kChannelSends)
+        push ({ send.pan, send.bypass, send.level });
+    push ({ kPropStereo, kPropSRCActive, kPropOutputDestination, kPropDirectOutputMonitorMixEnable,
+            kPropASIOSendPreInsert, kPropPGADisabledInLineMode });
+}
+
+//======================================================================================================================
+bool CMxInput::IsPostFader (int send)
+{
+    auto* mixer = GetMixer();
+    return ChannelMath::isPostFader (m_sends[static_cast<size_t> (send)].postFaderOverride,
+                                     mixer != nullptr && mixer->GetBool (kChannelSends[send].mixerPostFader));
+}
+
+float CMxInput::GetSendLevel (int send)
+{
+    return ChannelMath::sendLevel (m_sends[static_cast<size_t> (send)].level, m_fader, IsPostFader (send));
+}
+
+Status CMxInput::FeedBus (unsigned bus, const PanPair& pan, float gain, bool followsFader, bool rightChannel)
+{
+    auto* unit = GetZTK2Info();
+    if (! IsInUse() || unit == nullptr)
+        return kStatusOk;
+
+    float levels[] = { pan.left * gain, pan.right * gain };
+    if (followsFader && (m_mute != 0 || m_solo == 0))
+    {
+        if (m_soloInProgress && m_soloSafe == 0)
+            for (auto& level : levels)
+                level = level == 0 ? kSilencedBySolo : -level;
+        else if (m_mute != 0)
+            levels[0] = levels[1] = 0;
+    }
+    if (m_ioType == kIOTalkbackMic)
+    {
+        const float trim =
+            ChannelMath::linearGain (static_cast<float> (GetGlobalSettings()->GetTalkbackTrim()));
+        for (auto& level : levels)
+            level *= trim;
+    }
+
+    unsigned buses[] = { bus, bus };
+    unsigned sides[] = { 0, 1 };
+    const int status = unit->SetMixerBusParams (GetMixer()->GetDeviceHwID(),
+                                                static_cast<unsigned> (m_hardwareChannel + rightChannel),
+                                                buses, 2, sides, levels);
+    return status < 0 ? kStatusFeedFailed : kStatusOk;
+}
+
+Status CMxInput::FeedMainSide (bool right)
+{
+    return FeedBus (kMainMix, ChannelMath::panLaw (m_pan[right]), ChannelMath::linearGain (m_fader), true,
+                    right);
+}
+
+Status CMxInput::FeedMainMix()
+{
+    if (IsLinkedRightChannel())
+        return kStatusOk;
+    const auto status = FeedMainSide (false);
+    return status == kStatusOk && IsStereo() ? FeedMainSide (true) : status;
+}
+
+Status CMxInput::FeedSend (int index)
+{
+    const auto& send = m_sends[static_cast<size_t> (index)];
+    return FeedBus (kChannelSends[index].bus, IsStereo() ? PanPair() : ChannelMath::panLaw (send.pan),
+                    send.bypass != 0 ? 0 : ChannelMath::linearGain (GetSendLevel (index)),
+                    IsPostFader (index), false);
+}
+
+Status CMxInput::FeedFaderSends()
+{
+    Status status = kStatusOk;
+    for (int send = 0; send < kNumChannelSends; ++send)
+        if (IsPostFader (send))
+            status = FeedSend (send);
+    return status;
+}
+
+Status CMxInput::SetGlobalSoloInProgress (bool soloActive)
+{
+    if (m_ioType == kIOTalkbackMic)
+        return kStatusOk;
+    m_soloInProgress = soloActive && m_solo == 0;
+    if (! IsOnline() || IsLinkedRightChannel())
+        return kStatusOk;
+    const auto status = FeedMainMix();
+    const auto sends = FeedFaderSends();
+    return sends != kStatusOk ? sends : status;
+}
+
+//======================================================================================================================
+void CMxInput::SendInputParam (unsigned code, int value, bool wholePair)
+{
+    auto* unit = GetZTK2Info();
+    if (unit == nullptr)
+        return;
+    const auto id = GetMixer()->GetDeviceHwID();
+    const auto channel = static_cast<unsigned> (m_hardwareChannel);
+    unit->SetMixerInputParam (id, channel, code, value);
+    if (wholePair && IsStereo() && (channel & 1) == 0)
+        unit->SetMixerInputParam (id, channel + 1, code, value);
+}
+
+Status CMxInput::PushOutputDestination()
+{
+    auto& mixer = *GetMixer();
+    if (m_outputDestination == -1)
+        mixer.FreeDirectOutputSignal (std::exchange (m_directOutputSignal, CMxMixer::noDirectOutputSignal));
+    else if (m_directOutputSignal == CMxMixer::noDirectOutputSignal)
+        m_directOutputSignal = mixer.AllocateDirectOutputSignal();
+    if (m_outputDestination != -1 && m_directOutputSignal == CMxMixer::noDirectOutputSignal)
+        return kStatusOutOfRange;
+
+    const bool inMonitor = m_ioType == kIOTalkbackMic ? mixer.GetBool (kPropTalkbackInPhysicalCR)
+                                                      : m_directOutputMonitorMix != 0;
+    const bool feedsPair = IsStereo() && (m_hardwareChannel & 1) == 0;
+    SendInputParam (kOutputDestinationCode,
+                    static_cast<int> (m_directOutputSignal) | (m_outputDestination & 0xFF) << 8
+                        | inMonitor << 16 | feedsPair << 17,
+                    false);
+    return kStatusOk;
+}
+
+void CMxInput::ClearOutputDestinationOnHardware()
+{
+    if (IsInUse() && GetMixer() != nullptr)
+        SendInputParam (kOutputDestinationCode, kNoOutputDestination, false);
+    m_directOutputSignal = CMxMixer::noDirectOutputSignal;
+}
+
+void CMxInput::SetGainSettingFromHardware (float dB)
+{
+    if (m_gainSetRecently && juce::Time::getMillisecondCounter() - m_gainSetTime < kGainReadbackDelayMs)
+        return;
+    SetFloat (kPropGain, dB);
+    m_gainSetRecently = false;
+}

@@ -1,0 +1,195 @@
+// The plug-in in front of an input's inserts, and its disk channels.
+
+#include "engine/channels/CMxInput.h"
+#include "engine/channels/TypedChildren.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/DMixer.h"
+#include "engine/plugins/CMxEffect.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/topology/MixerTypeBase.h"
+#include "platform/app/ZTDialogs.h"
+#include "shell/services/MixerPluginManager.h"
+
+using namespace DMixer;
+
+namespace
+{
+constexpr int kNoHardwareChannel = 32;
+
+/** The DSP needs this long to take the gain back before a custom preamp takes over. */
+constexpr int kPreampGainSettleMs = 80;
+
+/** The impedance of the unit's own preamps. */
+constexpr int kPreampImpedance = 9200;
+} // namespace
+
+CMxInput::EHeader CMxInput::ChooseHeader (bool withoutCustomPreamp)
+{
+    if (! SupportsPreamp())
+        return m_ioType == kIOTalkbackMic ? kTalkbackHeader : kLineHeader;
+    return ! withoutCustomPreamp && HasCustomPreamp (false) ? kCustomPreamp : kPreampHeader;
+}
+
+void CMxInput::AllocateHeaderPlugin (bool withoutCustomPreamp)
+{
+    if (m_replacingHeader)
+        return;
+
+    const auto kind = ChooseHeader (withoutCustomPreamp);
+    if (kind == m_headerKind)
+    {
+        PluginSuspendGraph();
+        PluginResumeGraph();
+        return;
+    }
+
+    const bool customPreampLeaves = m_headerKind == kCustomPreamp;
+    const bool hasChannel = m_hardwareChannel != kNoHardwareChannel;
+    if (kind != kCustomPreamp && ! hasChannel && ! customPreampLeaves)
+        return; // called again when the input has its channel
+
+    if (kind == kCustomPreamp)
+    {
+        m_restorePreampGain = false;
+        SetFloat (kPropPreampInputPGAGain, 0, kSetUnchanged);
+        if (IsOnline())
+            juce::Thread::sleep (kPreampGainSettleMs);
+    }
+    else if (customPreampLeaves)
+    {
+        SetInt (kPropPreampSelectedParam, 0);
+    }
+    m_preampGainText = kOfflineGainText;
+
+    auto* plugin = kind == kCustomPreamp ? m_customPreamp.instance
+                   : hasChannel          ? MixerPluginManager::getInstance().CreateInputHeaderPlugin (
+                                  static_cast<InputHeaderPluginType> (kind))
+                                : nullptr;
+    InsertHeader (plugin);
+    if (kind == kLineHeader && plugin != nullptr && ! plugin->getParameters().isEmpty())
+        plugin->getParameters()[0]->setValue (m_ioType == kIOLine ? 1.0f : 0.0f);
+    m_headerKind = hasChannel || kind == kCustomPreamp ? kind : kNoHeader;
+
+    if (customPreampLeaves)
+    {
+        m_restorePreampGain = true;
+        if (SupportsPreamp())
+            SetInt (kPropImpedance, kPreampImpedance);
+        if (SupportsHiZImpedance())
+            SetInt (kPropHiZImpedance, GetTopology()->DefaultHiZImpedance());
+    }
+    if (IsInUse())
+        PluginResume (0);
+    _checkPreampAllocError();
+    PreampEffectChanged();
+}
+
+void CMxInput::InsertHeader (ZTPlugInInstance* plugin)
+{
+    // The input keeps its custom preamp while that is switched off; every other header belongs to the row.
+    auto* previous = PluginInSlot (0);
+    const bool keepPrevious = previous != nullptr && previous == m_customPreamp.instance;
+    {
+        const StSuppressChainChanged quiet (*this);
+        PluginInsert (plugin, 0, true, keepPrevious);
+    }
+    m_header = {};
+    if (plugin != nullptr)
+        m_header = { plugin, plugin->getName(), 1, 1 };
+}
+
+void CMxInput::DeallocateAllPlugins (bool includingHeader)
+{
+    if (includingHeader)
+    {
+        InsertHeader (nullptr);
+        const juce::ScopedValueSetter<bool> guard (m_replacingHeader, true);
+        Set (kPropCustomIntegratedPreamp, PropValue::FromPointer (nullptr));
+        m_headerKind = kNoHeader;
+    }
+    for (auto* effect : TypedChildren<CMxEffect> (*this, kEffect))
+        if (PluginInSlot (effect->getUserInsertFXIndexBase()) != nullptr)
+            effect->Set (kPropEffectInstance, PropValue::FromPointer (nullptr));
+}
+
+bool CMxInput::CheckForDelayCompOverload()
+{
+    if (! PluginDelayCompIsOverloaded())
+        return false;
+    ZTDialogs::tell ("Input Delay Compensation Exceeded",
+                     "To maintain input phase alignment, either increase the Input Delay Compensation value "
+                     "in the Hardware "
+                     "panel within the Vidurev Settings window, or remove some ZTK plug-ins from the \""
+                         + GetChannelName (IsStereo()) + "\" input.");
+    return true;
+}
+
+int CMxInput::GetLocalLatency()
+{
+    int samples = 0;
+    for (auto* effect : TypedChildren<CMxEffect> (*this, kEffect))
+        samples += effect->GetInt (kPropLatency);
+    if (m_customPreamp.instance != nullptr && m_customPreamp.power != 0)
+        samples += m_customPreamp.instance->GetInitialDelay();
+    return samples;
+}
+
+//======================================================================================================================
+Status CMxInput::SetDiskEnabled (bool enabled)
+{
+    if (m_ioType == kIOVirtual || m_ioType == kIOTalkbackMic || (enabled && IsLinkedRightChannel()))
+        return kStatusSilentlyRefused;
+
+    if (enabled)
+    {
+        if (! _allocateLLMDiskChannel())
+            return kStatusOutOfRange;
+        PluginSetLLMDiskEnabled (true, m_disk[0].dspPort, m_disk[1].dspPort);
+        return kStatusOk;
+    }
+    if (m_diskSwitch != 0)
+        SetBool (kPropLLMDiskSwitch, false);
+    _releaseLLMDiskChannel();
+    PluginSetLLMDiskEnabled (false, -1, -1);
+    return kStatusOk;
+}
+
+bool CMxInput::_allocateLLMDiskChannel()
+{
+    auto* mixer = GetMixer();
+    if (mixer == nullptr)
+        return false;
+    _releaseLLMDiskChannel();
+    for (int side = 0; side < (IsStereo() ? 2 : 1); ++side)
+    {
+        auto& disk = m_disk[side];
+        disk.allocation = mixer->AllocateLLMDiskChannel (&disk.dspPort, &disk.name);
+        if (disk.allocation == -1)
+        {
+            _releaseLLMDiskChannel();
+            return false;
+        }
+    }
+    m_diskEnabled = 1;
+    AnnounceDiskChannels();
+    return true;
+}
+
+void CMxInput::_releaseLLMDiskChannel()
+{
+    m_diskEnabled = 0;
+    for (auto& disk : m_disk)
+    {
+        const int held = std::exchange (disk, {}).allocation;
+        if (auto* mixer = GetMixer(); mixer != nullptr && held != -1)
+            mixer->ReleaseLLMDiskChannel (held);
+    }
+    AnnounceDiskChannels();
+}
+
+void CMxInput::AnnounceDiskChannels()
+{
+    DoPropertyChangeCallbacks (kPropLLMDiskChannel);
+    if (IsStereo())
+        DoPropertyChangeCallbacks (kPropLLMDiskChannelR);
+}

@@ -1,0 +1,272 @@
+// Preamp gain, phantom power, and the custom preamp: a plug-in that models a preamp and controls the real
+// one.
+
+#include "engine/channels/CMxInput.h"
+#include "engine/channels/PreampCallbacks.h"
+#include "engine/channels/St48VPower.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/DMixer.h"
+#include "engine/plugins/CMxPlugIn.h"
+#include "engine/plugins/CMxPreamp.h"
+#include "engine/plugins/StEffectLoader.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/root/StHardwareCache.h"
+#include "shared/ZTPlugInFiles.h"
+#include "shell/services/MixerPluginManager.h"
+
+using namespace DMixer;
+
+namespace
+{
+constexpr float kLowestPreampGain = 10;
+
+// Requests to a preamp plug-in.
+constexpr int kSupportsPreamp = 0x43485350;  // "CHSP"
+constexpr int kPreampInterface = 0x43485049; // "CHPI"
+constexpr int kAllocationState = 506;
+
+void requestLatencyWork()
+{
+    if (auto* root = GetRoot())
+    {
+        root->RequestDelayCompCheck();
+        root->RequestLatencyUpdate();
+    }
+}
+} // namespace
+
+//======================================================================================================================
+Status CMxInput::SetGain (float dB, unsigned flags)
+{
+    m_gainSetRecently = true;
+    m_gainSetTime = juce::Time::getMillisecondCounter();
+    m_gain = dB;
+
+    if (! SupportsPreamp())
+    {
+        SetCounterpart (kPropGainTapered, ChannelMath::dBToMainFaderTaper (*this, m_gain));
+        return kStatusOk;
+    }
+    if (HasCustomPreamp (true))
+        return kStatusOk; // the plug-in owns the gain
+
+    m_gain = std::max (m_gain, kLowestPreampGain);
+    m_savedPreampGain = m_gain;
+    if (! m_converting)
+    {
+        const juce::ScopedValueSetter<bool> guard (m_converting, true);
+        const float position = dBToInputPGATaper (m_gain);
+        SetFloat (kPropGainTapered, position, flags);
+        if (m_ioType != kIOMadi)
+            SetFloat (kPropPreampGainDisplay, position);
+    }
+    return m_gain == dB ? kStatusOk : kStatusStoredDifferently;
+}
+
+Status CMxInput::SetGainTapered (const PropValue& value, unsigned flags)
+{
+    const float position = value.GetFloat();
+    const float change = (flags & kSetRelative) != 0 ? position - m_gainTapered : 0;
+    m_gainTapered = position;
+
+    if (! SupportsPreamp())
+    {
+        SetCounterpart (kPropGain, ChannelMath::mainFaderTaperTodB (*this, position));
+    }
+    else if (! m_converting && ! HasCustomPreamp (true))
+    {
+        const juce::ScopedValueSetter<bool> guard (m_converting, true);
+        SetFloat (kPropPreampGainDisplay, position);
+        SetFloat (kPropGain, inputPGATaperTodB (position));
+    }
+    Gang (kPropGainTapered, value, flags, change, IsThisInputAPreamp);
+    return kStatusOk;
+}
+
+Status CMxInput::Set48V (const PropValue& value, unsigned flags)
+{
+    // A session never switches phantom power on by itself: what hangs on the input may have changed since it
+    // was saved.
+    if (value.GetBool() && GetHaveLoadedSession() && StHardwareCache::isOpen()
+        && ! StHardwareCache::was48vOn (this) && St48VPower::isActive())
+    {
+        St48VPower::set48VPowerLater (*this);
+        m_48V = 0;
+        return kStatusSilentlyRefused;
+    }
+    m_48V = value.GetBool();
+    Gang (kProp48VEnable, value, flags, 0, IsThisInputAPreamp);
+    return kStatusOk;
+}
+
+//======================================================================================================================
+Status CMxInput::SetCustomPreamp (const void* address)
+{
+    auto* instance = ZTPlugInInstance::FromPointer (address);
+    if (instance == nullptr && address != nullptr)
+        return kStatusMissingArgument;
+
+    m_missingPreamp = nullptr;
+    auto* previous = m_customPreamp.instance;
+    if (previous != nullptr)
+    {
+        AllocateHeaderPlugin (true);
+        RemovePreampListeners();
+        PluginDestroy (previous);
+    }
+
+    Status status = kStatusOk;
+    m_customPreamp = {};
+    if (instance != nullptr)
+    {
+        m_customPreamp = { instance, instance->getName(), 0, 1 };
+        status = ConnectPreamp (*instance);
+    }
+    else
+    {
+        if (previous == nullptr)
+            AllocateHeaderPlugin (false);
+        requestLatencyWork();
+    }
+
+    for (auto property : { kPropCustomIntegratedPreampName, kPropCustomIntegratedPreampPower,
+                           kPropCustomIntegratedPreampExists })
+        DoPropertyChangeCallbacks (property);
+    PreampEffectChanged();
+    return status;
+}
+
+Status CMxInput::ConnectPreamp (ZTPlugInInstance& instance)
+{
+    std::int64_t kind = 0;
+    if (instance.vendorSpecific (kSupportsPreamp, 0, &kind) == 0 || (kind != 1 && kind != 2))
+        return kStatusMissingArgument;
+    auto callbacks = PreampCallbacks::For (*this);
+    instance.vendorSpecific (kPreampInterface, 0, &callbacks);
+    return kStatusOk;
+}
+
+Status CMxInput::SetCustomPreampPower (int power)
+{
+    if (power == m_customPreamp.power)
+        return kStatusOk;
+    if (power != 0 && StEffectLoader::isActive())
+    {
+        StEffectLoader::loadTandorPowerLater (*this, true);
+        m_customPreamp.power = 0;
+        return kStatusStoredDifferently;
+    }
+    if (power != 0 && GetFixedLineMode())
+        SetBool (kPropPGADisabledInLineMode, false);
+    m_customPreamp.power = power;
+    AllocateHeaderPlugin (false);
+    requestLatencyWork();
+    return kStatusOk;
+}
+
+Status CMxInput::setPreampEffectName (const juce::String& newName)
+{
+    if (newName == m_customPreamp.name)
+        return kStatusOk;
+    auto* instance =
+        MixerPluginManager::getInstance().CreatePluginFromName (ZTPlugInFiles::TruncatePluginName (newName));
+    if (instance == nullptr && newName.isNotEmpty())
+        return kStatusRefused;
+
+    const auto status = Set (kPropCustomIntegratedPreamp, PropValue::FromPointer (instance));
+    if (instance != nullptr && status == kStatusOk)
+        SetBool (kPropCustomIntegratedPreampPower, true);
+    return status;
+}
+
+void CMxInput::setPreampPreset (const juce::String& preset)
+{
+    auto* instance = m_customPreamp.instance;
+    if (instance == nullptr)
+        return;
+    const auto file = CMxPlugIn::GetPresetFile (instance->getName(), preset);
+    juce::MemoryBlock data;
+    if (file.existsAsFile() && file.loadFileAsData (data)
+        && instance->LoadPreset (data.getData(), data.getSize()))
+        m_customPreampPreset = preset;
+}
+
+void CMxInput::PreampEffectChanged()
+{
+    if (auto* effect = GetPreampEffect())
+        effect->PreampEffectChanged();
+}
+
+//======================================================================================================================
+Status CMxInput::AddPreampListener (Property property, PreampCallbacks::Changed changed, void* refcon,
+                                    std::uint64_t& id)
+{
+    if (changed == nullptr)
+        return kStatusMissingArgument;
+    auto listener = std::make_unique<PreampListener> (PreampListener{ property, changed, refcon, 0 });
+    const auto call = [] (Property p, const PropValue& value, void* context, CMxObject*) -> Status
+    {
+        auto* registered = static_cast<PreampListener*> (context);
+        registered->changed (p, value, registered->refcon);
+        return kStatusOk;
+    };
+    const auto status = SetPropertyChangeCallback (property, call, listener.get(), listener->id);
+    if (status == kStatusOk)
+    {
+        id = listener->id;
+        m_preampListeners.push_back (std::move (listener));
+    }
+    return status;
+}
+
+Status CMxInput::RemovePreampListener (Property property, std::uint64_t id)
+{
+    const auto status = RemovePropertyChangeCallback (property, id);
+    const auto isRemoved = [id] (const auto& listener) { return listener->id == id; };
+    m_preampListeners.erase (std::remove_if (m_preampListeners.begin(), m_preampListeners.end(), isRemoved),
+                             m_preampListeners.end());
+    return status;
+}
+
+void CMxInput::RemovePreampListeners()
+{
+    while (! m_preampListeners.empty())
+        RemovePreampListener (m_preampListeners.back()->property, m_preampListeners.back()->id);
+}
+
+//======================================================================================================================
+void CMxInput::DeferredPreampPowerChange (bool on)
+{
+    if (PluginGraphIsRunning())
+        m_deferredPreampPower = on;
+}
+
+void CMxInput::_checkPreampAllocError()
+{
+    if (m_headerKind == kCustomPreamp && IsOnline() && PluginIsErrorDisabled (0))
+        DeferredPreampPowerChange (false);
+}
+
+void CMxInput::_checkPreampPower()
+{
+    if (const auto power = std::exchange (m_deferredPreampPower, std::nullopt))
+        SetBool (kPropCustomIntegratedPreampPower, *power);
+
+    // A preamp that is not in the chain may ask to be switched on.
+    if (m_customPreamp.instance != nullptr && m_headerKind != kCustomPreamp)
+    {
+        int state = 0;
+        if (m_customPreamp.instance->vendorSpecific (kAllocationState, 0, &state) != 0 && state == -1)
+            SetBool (kPropCustomIntegratedPreampPower, true);
+    }
+}
+
+void CMxInput::TimerCallback (MixerTimerPriority priority)
+{
+    if (priority != MixerTimerPriority::high)
+        return;
+    _checkPreampPower();
+    if (std::exchange (m_restorePreampGain, false))
+        SetFloat (kPropGain, m_savedPreampGain, kSetUnchanged | kSetUntracked);
+    PluginProcessGraph();
+}

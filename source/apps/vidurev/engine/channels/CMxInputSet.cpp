@@ -1,0 +1,628 @@
+// How an input stores a property, and what changes with it: the tapered counterpart of a level, the other
+// channel of a stereo pair, and all other inputs when the user changes them together.
+
+#include "engine/buses/CMxMeter.h"
+#include "engine/buses/CMxSend.h"
+#include "engine/channels/CMxInput.h"
+#include "engine/channels/TypedChildren.h"
+#include "engine/commands/CMxSetStereo.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/CMxPathConverter.h"
+#include "engine/model/DMixer.h"
+#include "engine/plugins/CMxPreamp.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/settings/GlobalSettings.h"
+#include "engine/topology/MixerTypeBase.h"
+
+using namespace DMixer;
+
+namespace
+{
+constexpr int kMaxDelayCompGroup = 31;
+
+/** The physical outputs that an input can be sent to directly. */
+bool isDestination (int output) { return output == -1 || (output >= 6 && output <= 23); }
+
+/** 0 no pad, 1 the reference level of a line input, 2 the pad of a preamp. */
+int PadChannelType (CMxInput& input)
+{
+    if (input.ParentOfType (kMixer) == nullptr)
+        return 0;
+    return input.SupportsPreamp() ? 2 : input.GetIOType() == kIOLine ? 1 : 0;
+}
+
+bool DefaultDoToAllCheck (CMxInput&, int) { return true; }
+bool IsThisInputALeftChannel (CMxInput& input, int) { return (input.GetHardwareChannel() & 1) == 0; }
+bool IsThisInputTheSameStereoSetting (CMxInput& input, int stereo)
+{
+    return input.IsStereo() == (stereo != 0);
+}
+bool IsThisInputTheSamePadChannelType (CMxInput& input, int type) { return PadChannelType (input) == type; }
+
+float changeOf (float before, float after, unsigned flags)
+{
+    return (flags & kSetRelative) != 0 ? after - before : 0.0f;
+}
+
+constexpr Property levelsOfAPair[] = { kPropFaderLevel,   kPropHP1SendLevel, kPropHP2SendLevel,
+                                       kPropHP3SendLevel, kPropHP4SendLevel, kPropAux1SendLevel,
+                                       kPropAux2SendLevel };
+
+// What the right channel of a pair that is taken apart starts with.
+constexpr Property channelDefaults[] = {
+    kPropFaderLevel,       kPropSolo,          kPropSoloSafe,     kPropMute,
+    kPropHP1SendLevel,     kPropHP2SendLevel,  kPropHP3SendLevel, kPropHP4SendLevel,
+    kPropAux1SendLevel,    kPropAux2SendLevel, kPropHP1Bypass,    kPropHP2Bypass,
+    kPropHP3Bypass,        kPropHP4Bypass,     kPropAux1Bypass,   kPropAux2Bypass,
+    kPropASIOSendPreInsert
+};
+constexpr Property preampDefaults[] = { kPropPhaseInvert, kPropPad, kProp48VEnable, kPropLowCut };
+constexpr Property panDefaults[] = { kPropCRPanPosition,  kPropHP1PanPosition, kPropHP2PanPosition,
+                                     kPropHP3PanPosition, kPropHP4PanPosition, kPropAux1PanPosition,
+                                     kPropAux2PanPosition };
+constexpr Property routingDefaults[] = { kPropOutputDestination, kPropDirectOutputMonitorMixEnable,
+                                         kPropDelayCompGroup,    kPropLatency,
+                                         kPropLLMDiskEnabled,    kPropLLMDiskSwitch,
+                                         kPropLLMDiskMix,        kPropLLMDiskTrimLevel };
+
+template <size_t size>
+void setDefaults (CMxInput& input, const Property (&properties)[size])
+{
+    for (auto property : properties)
+        input.Set (property, {}, kSetDefault);
+}
+} // namespace
+
+//======================================================================================================================
+Status CMxInput::SetProperty (Property property, const PropValue& value, unsigned flags)
+{
+    const auto field = FindField (property);
+
+    switch (property)
+    {
+        case kPropPan:
+            return Set (kPropCRPanPosition, value, flags);
+        case kPropPan2:
+            return Set (kPropCRPanPosition2, value, flags);
+        case kPropCRPanPosition:
+        case kPropCRPanPosition2:
+            return SetMainPan (property, value, flags);
+
+        case kPropName:
+        case kPropStereoName:
+            return SetChannelName (value.GetString(), property == kPropStereoName);
+
+        case kPropIOType:
+            field.Write (value);
+            Gang (property, value, flags, 0, IsThisInputAPreamp);
+            UpdateTalkbackEnabled();
+            UpdatePropertyStates();
+            return kStatusOk;
+        case kPropStereo:
+            return SetStereo (value, flags);
+        case kPropFWSynchIn:
+            field.Write (value);
+            PluginSetHardwareChannel (m_hardwareChannel);
+            updatePreampObject();
+            return kStatusOk;
+
+        case kPropFaderLevel:
+            field.Write (value);
+            SetCounterpart (kPropFaderLevelTapered, ChannelMath::dBToMainFaderTaper (*this, m_fader));
+            return kStatusOk;
+        case kPropFaderLevelTapered:
+        {
+            const float change = changeOf (m_faderTapered, value.GetFloat(), flags);
+            field.Write (value);
+            SetCounterpart (kPropFaderLevel, ChannelMath::mainFaderTaperTodB (*this, m_faderTapered));
+            Gang (property, value, flags, change);
+            return kStatusOk;
+        }
+
+        case kPropMute:
+        case kPropSoloSafe:
+            field.Write (value);
+            Gang (property, value, flags);
+            return kStatusOk;
+        case kPropSolo:
+            return SetSolo (value, flags);
+        case kPropPhaseInvert:
+            field.Write (value);
+            Gang (property, value, flags, 0, IsThisInputAPreamp);
+            return kStatusOk;
+
+        case kPropLowCut:
+            if (! SupportsPreamp())
+                return kStatusUnknownProperty;
+            field.Write (value);
+            Gang (property, value, flags, 0, IsThisInputAPreamp);
+            return kStatusOk;
+        case kPropImpedance:
+            if (! SupportsPreamp())
+                return kStatusUnknownProperty;
+            field.Write (value);
+            SetOfLinkedRightChannel (property, value);
+            return kStatusOk;
+        case kPropPad:
+            return SetPadSwitch (value, flags);
+        case kPropHiZ:
+            if (! SupportsHiZ())
+                return kStatusUnknownProperty;
+            m_hiZ = value.GetBool();
+            UpdatePropertyStates();
+            return kStatusOk;
+        case kPropHiZImpedance:
+            m_hiZImpedance = value.GetInt();
+            return kStatusOk;
+        case kPropSRCActive:
+            if (! SupportsSRConvert())
+                return kStatusUnknownProperty;
+            m_srcActive = value.GetBool();
+            if (auto* partner = GetStereoPartner())
+                partner->Set (property, value);
+            Gang (property, value, flags);
+            return kStatusOk;
+
+        case kPropOutputDestination:
+            return SetOutputDestination (value, flags);
+        case kPropDirectOutputMonitorMixEnable:
+            field.Write (value);
+            SetOfLinkedRightChannel (property, value);
+            Gang (property, value, flags);
+            return kStatusOk;
+
+        case kPropEnabledByUser:
+            return SetEnabledByUser (value.GetBool());
+        case kPropIsolate:
+        {
+            const auto status = CMxBase::SetProperty (property, value, flags);
+            SetOfLinkedRightChannel (property, value);
+            return status;
+        }
+        case kPropDelayCompGroup:
+            if (value.GetInt() > kMaxDelayCompGroup)
+                return kStatusOutOfRange;
+            PluginSetDelayCompGroup (value.GetInt(), true);
+            if (auto* root = GetRoot())
+                root->RequestLatencyUpdate();
+            return kStatusOk;
+        case kPropChannelHidden:
+            if (auto* mixer = GetMixer())
+                GetGlobalSettings()->SetHiddenChannelsHaveBeenSet (mixer->GetDeviceHwID());
+            field.Write (value);
+            return kStatusOk;
+        case kPropPreset:
+            field.Write (value);
+            return SetChannelStripPreset (value);
+
+        case kPropClearPeak:
+        case kPropClearPeak2:
+        case kPropClearClip:
+        case kPropClearClip2:
+            for (auto* meter : m_meters)
+                if (meter != nullptr)
+                    property == kPropClearPeak || property == kPropClearPeak2 ? meter->ClearPeak()
+                                                                              : meter->ClearClip();
+            return kStatusOk;
+
+        case kPropGain:
+            return HasGain() ? SetGain (value.GetFloat(), flags) : kStatusUnknownProperty;
+        case kPropGainTapered:
+            return HasGain() ? SetGainTapered (value, flags) : kStatusUnknownProperty;
+        case kProp48VEnable:
+            return SupportsPreamp() ? Set48V (value, flags) : kStatusUnknownProperty;
+        case kPropPGADisabledInLineMode:
+            return SetPGADisabledInLineMode (value.GetBool());
+        case kPropPreampGainCustomDisplayText:
+            if (! SupportsPreamp())
+                return kStatusUnknownProperty;
+            m_preampGainText = value.GetString();
+            return kStatusOk;
+        case kPropCustomIntegratedPreamp:
+            return SetCustomPreamp (value.GetPointer());
+        case kPropCustomIntegratedPreampName:
+            return setPreampEffectName (value.GetString());
+        case kPropCustomIntegratedPreampPower:
+            return SetCustomPreampPower (value.GetInt());
+        case kPropCustomIntegratedPreampPreset:
+            setPreampPreset (value.GetString());
+            return kStatusOk;
+
+        case kPropLLMDiskEnabled:
+            return SetDiskEnabled (value.GetBool());
+        case kPropLLMDiskSwitch:
+        case kPropLLMDiskMix:
+            if (m_ioType == kIOVirtual)
+                return kStatusSilentlyRefused;
+            field.Write (value);
+            PluginSetLLMDiskSwitch (m_diskSwitch != 0, m_diskMix != 0);
+            return kStatusOk;
+        case kPropLLMDiskTrimLevel:
+            field.Write (value);
+            SetCounterpart (kPropLLMDiskTrimLevelTapered,
+                            ChannelMath::dBToMainFaderTaper (*this, m_diskTrim));
+            PluginSetLLMDiskGain (ChannelMath::linearGain (m_diskTrim));
+            return kStatusOk;
+        case kPropLLMDiskTrimLevelTapered:
+        {
+            const float change = changeOf (m_diskTrimTapered, value.GetFloat(), flags);
+            field.Write (value);
+            SetCounterpart (kPropLLMDiskTrimLevel,
+                            ChannelMath::mainFaderTaperTodB (*this, m_diskTrimTapered));
+            Gang (property, value, flags, change);
+            return kStatusOk;
+        }
+
+        // These show what the plug-ins and disk channels are; nobody sets them.
+        case kPropCustomIntegratedPreampExists:
+        case kPropLLMDiskChannel:
+        case kPropLLMDiskChannelR:
+            return kStatusUnknownProperty;
+        default:
+            break;
+    }
+
+    if (const auto owned = SendProperty::Find (property); owned.role != SendProperty::none)
+        return SetSend (owned, value, flags);
+    if (field)
+    {
+        if (! Has (field))
+            return kStatusUnknownProperty;
+        field.Write (value);
+        return kStatusOk;
+    }
+    if (FindMeterProperty (property).meter != nullptr)
+        return kStatusOk;
+    return CMxBase::SetProperty (property, value, flags);
+}
+
+void CMxInput::SetCounterpart (Property property, float value)
+{
+    if (m_converting)
+        return;
+    const juce::ScopedValueSetter<bool> guard (m_converting, true);
+    SetFloat (property, value);
+}
+
+void CMxInput::SetOfLinkedRightChannel (Property property, const PropValue& value)
+{
+    if (auto* right = GetLinkedRightChannel())
+        right->Set (property, value);
+}
+
+void CMxInput::Gang (Property property, const PropValue& value, unsigned flags, float change, GangCheck check,
+                     int argument)
+{
+    auto* root = GetRoot();
+    if ((flags & kSetOthersToo) == 0 || root == nullptr)
+        return;
+
+    const auto& description = g_PropertyDescriptions[static_cast<size_t> (property)];
+    const bool isRelative = (flags & kSetRelative) != 0 && description.type == kPTFloat;
+    for (auto* mixer : root->MixersInStorageOrder())
+        for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
+        {
+            if (input == this || ! (check != nullptr ? check : DefaultDoToAllCheck) (*input, argument))
+                continue;
+            auto others = value;
+            if (isRelative)
+                others.SetFloat (juce::jlimit (description.minimum, description.maximum,
+                                               input->GetFloat (property) + change));
+            // Without the other flags, the other input does not hand the change on in its turn.
+            input->ActuallySetProperty (property, others, flags & kSetDefault);
+        }
+}
+
+//======================================================================================================================
+Status CMxInput::SetSend (const SendProperty& owned, const PropValue& value, unsigned flags)
+{
+    auto& send = m_sends[static_cast<size_t> (owned.send)];
+    const auto& properties = kChannelSends[owned.send];
+
+    switch (owned.role)
+    {
+        case SendProperty::level:
+            send.level = value.GetFloat();
+            SetCounterpart (properties.tapered, ChannelMath::dBToMainFaderTaper (*this, send.level));
+            break;
+        case SendProperty::tapered:
+        {
+            const float change = changeOf (send.tapered, value.GetFloat(), flags);
+            send.tapered = value.GetFloat();
+            SetCounterpart (properties.level, ChannelMath::mainFaderTaperTodB (*this, send.tapered));
+            Gang (properties.tapered, value, flags, change);
+            break;
+        }
+        case SendProperty::pan:
+        {
+            const float change = changeOf (send.pan, value.GetFloat(), flags);
+            send.pan = value.GetFloat();
+            Gang (properties.pan, value, flags, change);
+            break;
+        }
+        case SendProperty::bypass:
+            send.bypass = value.GetBool();
+            Gang (properties.bypass, value, flags);
+            break;
+        case SendProperty::postFaderOverride:
+            if (std::abs (value.GetInt()) > 1)
+                return kStatusSilentlyRefused;
+            send.postFaderOverride = value.GetInt();
+            SetFloat (properties.level, send.level, kSetUnchanged);
+            Gang (properties.postFaderOverride, value, flags);
+            break;
+        case SendProperty::none:
+            break;
+    }
+    return kStatusOk;
+}
+
+Status CMxInput::SetMainPan (Property property, const PropValue& value, unsigned flags)
+{
+    const int side = property == kPropCRPanPosition ? 0 : 1;
+    const float change = changeOf (m_pan[side], value.GetFloat(), flags);
+    m_pan[side] = value.GetFloat();
+
+    if ((flags & kSetDefault) != 0 && IsStereo())
+    {
+        const auto other = side == 0 ? kPropCRPanPosition2 : kPropCRPanPosition;
+        PropValue otherDefault;
+        GetDefault (other, otherDefault);
+        ActuallySetProperty (other, otherDefault, 0);
+    }
+    Gang (property, value, flags, change, IsThisInputTheSameStereoSetting, IsStereo());
+    return kStatusOk;
+}
+
+Status CMxInput::SetSolo (const PropValue& value, unsigned flags)
+{
+    const bool canSolo = m_ioType != kIOUnassigned && m_ioType != kIOTalkbackMic && ! m_eclipsedBySpan
+                         && m_enabledByUser != 0 && SupportsChannelOnHW();
+    m_solo = canSolo ? value.GetInt() : 0;
+    Gang (kPropSolo, value, flags);
+    return m_solo == value.GetInt() ? kStatusOk : kStatusStoredDifferently;
+}
+
+Status CMxInput::SetPadSwitch (const PropValue& value, unsigned flags)
+{
+    const int type = PadChannelType (*this);
+    if (type == 0)
+        return kStatusUnknownProperty;
+
+    SetPad (false, value.GetBool());
+    auto* topology = GetTopology();
+    if (topology != nullptr && topology->InputPadsArePaired (this))
+        if (auto* partner = GetStereoPartner())
+            partner->SetBool (kPropPad, GetPad());
+    Gang (kPropPad, value, flags, 0, IsThisInputTheSamePadChannelType, type);
+    return kStatusOk;
+}
+
+Status CMxInput::SetOutputDestination (const PropValue& value, unsigned flags)
+{
+    const int destination = value.GetInt();
+    auto* right = GetLinkedRightChannel();
+    const int rightDestination = destination == -1 ? -1 : destination + 1;
+    if (! isDestination (destination) || (right != nullptr && ! isDestination (rightDestination)))
+        return kStatusOutOfRange;
+
+    if (right != nullptr)
+        right->SetInt (kPropOutputDestination, rightDestination);
+    auto* mixer = GetMixer();
+    if (std::exchange (m_outputDestination, destination) != destination && mixer != nullptr)
+        mixer->UpdateIORoutePropertyStates();
+    if ((flags & kSetOthersToo) != 0 && destination == -1)
+    {
+        Gang (kPropOutputDestination, value, flags);
+        SetBool (kPropDirectOutputMonitorMixEnable, true, flags);
+    }
+    return kStatusOk;
+}
+
+Status CMxInput::SetPGADisabledInLineMode (bool disabled)
+{
+    if (! SupportsLinePGADisable())
+        return kStatusOk;
+    SetFixedLineMode (disabled);
+    if (GetFixedLineMode())
+        SetBool (kPropCustomIntegratedPreampPower, false);
+    SetOfLinkedRightChannel (kPropPGADisabledInLineMode, PropValue::FromBool (disabled));
+    return kStatusOk;
+}
+
+//======================================================================================================================
+Status CMxInput::SetStereo (const PropValue& value, unsigned flags)
+{
+    const bool link = value.GetBool();
+    bool isRight = false;
+    auto* partner = GetStereoPartner (&isRight);
+    isRight = isRight && partner != nullptr;
+    auto* right = isRight ? nullptr : partner;
+
+    if (isRight && ! link && partner->IsStereo())
+    {
+        partner->SetBool (kPropStereo, false); // the left channel takes the pair apart, this one included
+        return kStatusOk;
+    }
+    if (link && (m_ioType == kIOTalkbackMic || (partner != nullptr && partner->m_ioType == kIOTalkbackMic)))
+        return kStatusSilentlyRefused;
+
+    {
+        const StSuppressChainChanged quiet (*this);
+        SetBool (kPropLLMDiskEnabled, false);
+    }
+    m_stereo = link;
+    PluginSuspendGraph();
+    if (link && right != nullptr)
+    {
+        {
+            const StSuppressChainChanged quiet (*right);
+            right->DeallocateAllPlugins (true);
+        }
+        right->PluginChainChanged();
+    }
+    if (partner != nullptr)
+        partner->SetBool (kPropStereo, link);
+
+    const bool compared = GetCompareBeforeSet();
+    SetCompareBeforeSet (false);
+    for (const auto& send : kChannelSends)
+        SetFloat (send.pan, 0);
+    SetCompareBeforeSet (compared);
+    PluginSetChannels (link ? 2 : 1);
+
+    if (link)
+    {
+        SetFloat (kPropCRPanPosition2, 1);
+        SetFloat (kPropCRPanPosition, -1);
+        if (right != nullptr)
+            LinkPartner (*right);
+    }
+    else
+    {
+        UpdateHardwareState (kPropStereo);
+        SetFloat (kPropCRPanPosition2, 0, kSetUnchanged);
+        SetFloat (kPropCRPanPosition, 0, kSetUnchanged);
+        SetInt (kPropOutputDestination, m_outputDestination, kSetUnchanged);
+        if (right != nullptr)
+            ResetPartner (*right);
+    }
+
+    if (! (isRight && link)) // the right channel of a pair has no plug-ins
+    {
+        AllocateHeaderPlugin (false);
+        if (! PluginGraphIsRunning())
+            PluginResumeGraph();
+    }
+    if (auto* root = GetRoot())
+        root->RequestLatencyUpdate();
+    DoPropertyChangeCallbacks (link ? kPropStereoName : kPropName);
+    UpdateActiveState();
+    UpdatePropertyStates();
+    Gang (kPropStereo, value, flags, 0, IsThisInputALeftChannel);
+    return kStatusOk;
+}
+
+void CMxInput::LinkPartner (CMxInput& right)
+{
+    for (auto level : levelsOfAPair)
+        right.SetFloat (level, GetFloat (level));
+    if (SupportsPreamp())
+        right.SetInt (kPropImpedance, m_impedance);
+    if (SupportsLinePGADisable())
+        right.SetBool (kPropPGADisabledInLineMode, GetFixedLineMode());
+    right.SetBool (kPropSolo, false);
+    right.SetBool (kPropSoloSafe, false);
+    right.SetBool (kPropIsolate, GetBool (kPropIsolate));
+    if (m_ioType == kIOLine)
+        SetBool (kPropPad, GetPad(), kSetUnchanged);
+
+    auto* mixer = GetMixer();
+    if (mixer != nullptr && mixer->GetInt (kPropMixerTypeId) != kMixerTypeVesk)
+        for (auto* input : { this, &right })
+        {
+            input->SetInt (kPropOutputDestination, -1);
+            input->SetBool (kPropDirectOutputMonitorMixEnable, true);
+        }
+    right.SetInt (kPropDelayCompGroup, PluginGetDelayCompGroup());
+}
+
+void CMxInput::ResetPartner (CMxInput& right)
+{
+    const bool hasPreamp = right.SupportsPreamp();
+    if (hasPreamp)
+        right.SetBool (kPropPad, GetPad());
+    setDefaults (right, channelDefaults);
+    if (hasPreamp)
+    {
+        right.SetInt (kPropIOType, kIOMic);
+        setDefaults (right, preampDefaults);
+    }
+    setDefaults (right, panDefaults);
+    if (HasGain())
+        right.Set (kPropGain, {}, kSetDefault);
+    if (hasPreamp)
+        right.Set (kPropImpedance, {}, kSetDefault);
+    setDefaults (right, routingDefaults);
+}
+
+std::unique_ptr<juce::UndoableAction> CMxInput::CreateUndoableAction (Property property,
+                                                                      const PropValue& newValue)
+{
+    if (property == kPropStereo)
+        return std::make_unique<CMxSetStereo> (CMxPathConverter::ObjectToPath (this), newValue.GetBool());
+    return CMxBase::CreateUndoableAction (property, newValue);
+}
+
+//======================================================================================================================
+Status CMxInput::SetEnabledByUser (bool enabled)
+{
+    const bool changes = ! m_eclipsedBySpan && (m_enabledByUser != 0) != enabled;
+    if (changes)
+        SwitchPlugins (enabled, true);
+    m_enabledByUser = enabled;
+    UpdateActiveState();
+    if (changes && enabled)
+        PushStateToHardware();
+    return kStatusOk;
+}
+
+void CMxInput::SetEclipsedBySpan (bool eclipsed)
+{
+    if (m_eclipsedBySpan == eclipsed)
+        return;
+    const bool isEnabled = m_enabledByUser != 0;
+    if (isEnabled)
+        SwitchPlugins (! eclipsed, false);
+    m_eclipsedBySpan = eclipsed;
+    UpdateActiveState();
+    if (isEnabled && ! eclipsed)
+        PushStateToHardware();
+}
+
+void CMxInput::SwitchPlugins (bool on, bool reconnect)
+{
+    if (on)
+    {
+        PluginUserEnableGraph (reconnect);
+        return;
+    }
+    SetBool (kPropSolo, false); // while the input can still tell the others
+    PluginUserDisableGraph();
+}
+
+void CMxInput::UpdateActiveState()
+{
+    bool isActive = m_enabledByUser != 0 && ! m_eclipsedBySpan;
+    auto* topology = GetTopology();
+    if (isActive && topology != nullptr)
+    {
+        int index, count;
+        GetIOTypeIndexAndCount (index, count);
+        isActive = index < topology->ChannelCount (GetMixer(), kInput, static_cast<unsigned> (m_ioType))
+                   && ! IsLinkedRightChannel();
+    }
+    SetBool (kPropActive, isActive);
+}
+
+void CMxInput::UpdateTalkbackEnabled()
+{
+    const bool isTalkback = m_ioType == kIOTalkbackMic && SupportsTalkback();
+    if ((m_talkbackEnabled != 0) != isTalkback)
+    {
+        SetBool (kPropTalkbackEnabled, isTalkback);
+        SetBool (kPropIsolate, isTalkback);
+    }
+    if (isTalkback)
+        SetInt (kPropFWSynchIn, GetTopology()->GetTalkbackSynchInChannel());
+}
+
+//======================================================================================================================
+void CMxInput::CallPropertyChangeCallbacks (Property property, const PropValue& value)
+{
+    CMxBase::CallPropertyChangeCallbacks (property, value);
+    if (property == kPropCRPanPosition || property == kPropCRPanPosition2)
+        CallPropertyChangeCallbacks (property == kPropCRPanPosition ? kPropPan : kPropPan2, value);
+    if (! CMxPreamp::AnnounceChange (*this, property, value))
+        CMxSend::AnnounceChange (*this, property, value);
+}

@@ -1,0 +1,285 @@
+// An input in session XML, older versions included, and the preamp part of channel-strip presets.
+
+#include "engine/channels/CMxInput.h"
+#include "engine/channels/TypedChildren.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/DMixer.h"
+#include "engine/model/StPellaneXMLMode.h"
+#include "engine/plugins/CMxPreamp.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/settings/GlobalSettings.h"
+
+using namespace DMixer;
+
+namespace
+{
+constexpr char kPreampTag[] = "preamp_effect";
+constexpr int kInsertsOfOlderInputs = 4;
+
+bool names (const juce::XmlElement& element, Property property)
+{
+    return element.hasTagName ("property") && element.getStringAttribute ("id") == PropertyToCStr (property);
+}
+
+juce::XmlElement* findProperty (const juce::XmlElement& element, Property property)
+{
+    for (auto* child : element.getChildIterator())
+        if (names (*child, property))
+            return child;
+    return nullptr;
+}
+
+/** Removes the children that a test picks. The test may change those that it leaves. */
+template <typename Test>
+void removeIf (juce::XmlElement& element, Test&& test)
+{
+    for (auto* child = element.getFirstChildElement(); child != nullptr;)
+    {
+        auto* next = child->getNextElement();
+        if (test (*child))
+            element.removeChildElement (child, true);
+        child = next;
+    }
+}
+
+/** Version 1 of the first four inputs had the preamp plug-in as insert 0. */
+void removePreampInsert (juce::XmlElement& element)
+{
+    removeIf (element,
+              [] (juce::XmlElement& child)
+              {
+                  const int index = child.getIntAttribute ("index");
+                  if (child.hasTagName ("insert_effect") && index != 0)
+                      child.setAttribute ("index", index - 1);
+                  return (child.hasTagName ("insert_effect") && index == 0)
+                         || names (child, kPropEffect1Power);
+              });
+}
+
+void renumberInsertPowers (juce::XmlElement& element)
+{
+    constexpr Property powers[] = { kPropEffect1Power, kPropEffect2Power, kPropEffect3Power,
+                                    kPropEffect4Power, kPropEffect5Power };
+    for (auto* child : element.getChildIterator())
+        for (size_t i = 1; i < std::size (powers); ++i)
+            if (names (*child, powers[i]))
+            {
+                child->setAttribute ("id", PropertyToCStr (powers[i - 1]));
+                break;
+            }
+}
+
+/** The preamp's power follows from its plug-in, so it is read last. */
+void movePreampPowerToEnd (juce::XmlElement& element)
+{
+    juce::XmlElement* power = nullptr;
+    for (auto* child : element.getChildIterator())
+        if (names (*child, kPropCustomIntegratedPreampPower))
+            power = child;
+    if (power != nullptr)
+    {
+        element.removeChildElement (power, false);
+        element.addChildElement (power);
+    }
+}
+} // namespace
+
+//======================================================================================================================
+Status CMxInput::SaveStateToXml (juce::XmlElement* element)
+{
+    if (GetGlobalSettings()->GetEnableSessionChannelNames())
+        name = GetChannelName (false);
+    const auto status = CMxBase::SaveStateToXml (element);
+
+    const auto write = [this, element] (std::initializer_list<Property> properties)
+    {
+        for (auto property : properties)
+            AddPropertyXmlElement (element, property, GetAsText (property));
+    };
+    const bool isAnalog = m_ioType == kIOMic || m_ioType == kIOLine;
+    const bool hasPreamp = SupportsPreamp();
+
+    write ({ kPropStereoName, kPropChannelHidden });
+    if (isAnalog)
+    {
+        if (m_customPreamp.instance != nullptr)
+            PluginSaveStateToXml (m_customPreamp.instance, element->createNewChildElement (kPreampTag));
+        else if (m_missingPreamp != nullptr)
+            element->addChildElement (new juce::XmlElement (*m_missingPreamp));
+        else if (hasPreamp)
+            write ({ kPropCustomIntegratedPreampName });
+        if (hasPreamp)
+            write ({ kPropCustomIntegratedPreampPower });
+    }
+    write ({ kPropIOType, kPropFWSynchIn, kPropStereo, kPropPhaseInvert, kPropMute, kPropSolo,
+             kPropFaderLevel, kPropEnabledByUser, kPropASIOSendPreInsert });
+
+    auto* mixer = GetMixer();
+    if (mixer == nullptr || mixer->GetMixerTypeId() != kMixerTypeVesk)
+    {
+        write ({ kPropCRPanPosition,  kPropCRPanPosition2, kPropHP1PanPosition,  kPropHP2PanPosition,
+                 kPropHP3PanPosition, kPropHP4PanPosition, kPropAux1PanPosition, kPropAux2PanPosition,
+                 kPropAux1Bypass,     kPropAux2Bypass,     kPropAux1SendLevel,   kPropAux2SendLevel,
+                 kPropHP1SendLevel,   kPropHP2SendLevel,   kPropHP3SendLevel,    kPropHP4SendLevel,
+                 kPropHP1Bypass,      kPropHP2Bypass,      kPropHP3Bypass,       kPropHP4Bypass });
+        if (SupportsOutputDestination())
+            write ({ kPropOutputDestination, kPropDirectOutputMonitorMixEnable });
+    }
+    if (HasGain())
+        write ({ kPropGain });
+    if (hasPreamp)
+        write ({ kProp48VEnable, kPropImpedance, kPropLowCut, kPropPad });
+    if (SupportsHiZImpedance())
+        write ({ kPropHiZImpedance });
+    if (SupportsSRConvert())
+        write ({ kPropSRCActive });
+    write ({ kPropDelayCompGroup });
+    return status;
+}
+
+juce::String CMxInput::GetAsText (Property property)
+{
+    if (property == kPropPad)
+        return juce::String (static_cast<int> (GetPad()));
+
+    PropValue value;
+    Get (property, value);
+    switch (g_PropertyDescriptions[static_cast<size_t> (property)].type)
+    {
+        case kPTFloat:
+            return juce::String (value.GetFloat());
+        case kPTString:
+            return value.GetString();
+        default:
+            return juce::String (value.GetInt());
+    }
+}
+
+//======================================================================================================================
+Status CMxInput::FromXml (const juce::XmlElement& element, bool createNew, std::uint64_t hardwareId)
+{
+    if (StPellaneXMLMode::Active() && ! CanLoadPellaneXML (element))
+        return kStatusOk;
+    const auto status = CMxBase::FromXml (element, createNew, hardwareId);
+    if (NumChildrenOfType (kEffect) == kInsertsOfOlderInputs)
+        for (int i = 0; i < kInsertsOfOlderInputs; ++i)
+            AddChild (std::make_unique<CMxEffect> (false));
+    return status;
+}
+
+bool CMxInput::CanLoadPellaneXML (const juce::XmlElement& element)
+{
+    const auto isAnalog = [] (int type) { return type == kIOMic || type == kIOLine || type == 9; };
+    auto* saved = findProperty (element, kPropIOType);
+    const int type = saved != nullptr ? saved->getAllSubText().getIntValue() : m_ioType;
+    return type == m_ioType || (isAnalog (type) && isAnalog (m_ioType));
+}
+
+Status CMxInput::RestoreStateFromXml (const juce::XmlElement& element)
+{
+    for (auto* saved : element.getChildWithTagNameIterator (kPreampTag))
+        RestoreCustomPreamp (*saved);
+    const auto status = CMxBase::RestoreStateFromXml (element);
+
+    // What is derived from these values follows them again.
+    SetFloat (kPropFaderLevel, m_fader, kSetUnchanged);
+    if (HasGain())
+        SetFloat (kPropGain, m_gain, kSetUnchanged);
+    if (! StPellaneXMLMode::Active())
+        SetBool (kPropSoloSafe, false);
+    return status;
+}
+
+void CMxInput::RestoreCustomPreamp (const juce::XmlElement& saved)
+{
+    auto* restored = PluginRestoreStateFromXml (saved);
+    auto* held = m_customPreamp.instance;
+    if (restored != nullptr && held != nullptr && restored->getName() == held->getName())
+    {
+        PluginDestroy (restored);
+        LoadStateInformation (held, saved);
+        if (auto* effect = GetPreampEffect())
+            effect->ParametersChanged();
+        return;
+    }
+
+    Set (kPropCustomIntegratedPreamp, PropValue::FromPointer (restored));
+    if (restored == nullptr && saved.getNumChildElements() > 0)
+        m_missingPreamp = std::make_unique<juce::XmlElement> (saved);
+}
+
+Status CMxInput::RestoreIsolatedStateFromXml (const juce::XmlElement& element)
+{
+    const auto status = RestoreStateFromXml (element);
+    unsigned insert = 0;
+    for (auto* child : element.getChildWithTagNameIterator ("mixer_object"))
+        if (child->getStringAttribute ("type") == ObjectTypeToCStr (kEffect))
+            if (auto* effect = static_cast<CMxEffect*> (FindChild (kEffect, insert++)))
+                effect->RestoreIsolatedStateFromXml (*child);
+    return status;
+}
+
+bool CMxInput::ShouldLoadPropertyOnRestoreState (Property property, juce::String&)
+{
+    if (property == kPropName || property == kPropStereoName)
+        return GetRoot() != nullptr && GetRoot()->GetBool (kPropChannelNamesInSession);
+    return property != kPropPad || SupportsPreamp();
+}
+
+Status CMxInput::UpdateXml (juce::XmlElement& element)
+{
+    const int version = element.getIntAttribute ("version");
+    if (version == 1)
+    {
+        auto* channel = findProperty (element, kPropFWSynchIn);
+        if (channel != nullptr && channel->getAllSubText().getIntValue() < 4)
+            removePreampInsert (element);
+        renumberInsertPowers (element);
+    }
+    if (version == 1 || version == 2)
+        translateEffectsInXML (element, false);
+    movePreampPowerToEnd (element);
+    return kStatusOk;
+}
+
+//======================================================================================================================
+bool CMxInput::ContainsPreampInfo (const juce::XmlElement* element)
+{
+    return element != nullptr && SupportsPreamp()
+           && findProperty (*element, kPropCustomIntegratedPreampPower) != nullptr;
+}
+
+void CMxInput::LoadChannelStripPreampEffect (const juce::XmlElement* element)
+{
+    if (element == nullptr || ! SupportsPreamp())
+        return;
+    Set (kPropCustomIntegratedPreamp, PropValue::FromPointer (nullptr));
+    for (auto* saved : element->getChildWithTagNameIterator (kPreampTag))
+        if (auto* restored = PluginRestoreStateFromXml (*saved))
+            Set (kPropCustomIntegratedPreamp, PropValue::FromPointer (restored));
+}
+
+void CMxInput::LoadChannelStripPreampProperties (const juce::XmlElement* element)
+{
+    if (element == nullptr || ! SupportsPreamp())
+        return;
+    constexpr Property ofThePreamp[] = { kPropIOType,
+                                         kPropGain,
+                                         kPropPad,
+                                         kPropLowCut,
+                                         kPropPhaseInvert,
+                                         kPropGainTapered,
+                                         kPropCustomIntegratedPreampPower };
+    for (auto* saved : element->getChildWithTagNameIterator ("property"))
+        for (auto property : ofThePreamp)
+        {
+            PropValue current;
+            if (! names (*saved, property) || Get (property, current) != kStatusOk)
+                continue;
+            const auto text = saved->getAllSubText();
+            if (g_PropertyDescriptions[static_cast<size_t> (property)].type == kPTFloat)
+                SetFloat (property, text.getFloatValue());
+            else
+                Set (property, PropValue::FromInt (text.getIntValue()));
+        }
+}

@@ -1,0 +1,218 @@
+#include "engine/mixer/CMxMixer.h"
+
+#include "engine/buses/CMxASIORoutes.h"
+#include "engine/buses/CMxAuxBus.h"
+#include "engine/buses/CMxOutput.h"
+#include "engine/channels/CMxInput.h"
+#include "engine/channels/TypedChildren.h"
+#include "engine/model/CMxMixerManager.h"
+#include "engine/model/DMixer.h"
+#include "engine/model/MixerFactory.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/settings/GlobalSettings.h"
+#include "engine/topology/MixerTypeBase.h"
+#include "shell/services/DeviceList.h"
+
+using namespace DMixer;
+
+namespace
+{
+constexpr int kDefaultOpticalMode = 2;
+constexpr unsigned kNoStoredOpticalMode = 12;
+
+bool isOpticalMode (unsigned type) { return type == 2 || type == 3; }
+} // namespace
+
+bool CMxMixer::s_altMonSelectionChangeCameFromRemote = false;
+
+CMxMixer::CMxMixer() : CMxBase (kMixer, "Mixer")
+{
+    CMxMixerManager::get()->invalidateMultiUnitOrders (false);
+}
+
+CMxMixer::~CMxMixer()
+{
+    CMxMixerManager::get()->deleteSoftwareDeviceHwID (m_deviceHwID);
+    CMxMixerManager::get()->invalidateMultiUnitOrders (true);
+}
+
+//======================================================================================================================
+std::uint64_t CMxMixer::GetDeviceHwID()
+{
+    if (m_mixerTypeId == kMixerTypeVesk)
+    {
+        // These units have fixed places; the mixer follows the place.
+        HardwareIds::Set ids;
+        CMxMixerManager::get()->getHwIDSet (ids);
+        SetDeviceHwID (GetGlobalSettings()->GetHardwareIDAtIndex (ids, GetRelativeIndex()));
+    }
+
+    const int unitType = MixerFactory::get().GetMixerTypeIdForDevice (
+        static_cast<unsigned> (GetDeviceList()->GetDeviceType (m_deviceHwID)));
+    if (m_mixerTypeId == kMixerTypeFennick && unitType == kMixerTypeCorvaneDovra)
+    {
+        SetInt (kPropMixerTypeId, kMixerTypeCorvaneDovra);
+        SetString (kPropDeviceName, "Corvane Dovra");
+    }
+    else if (m_mixerTypeId != unitType)
+    {
+        SetDeviceHwID (0);
+    }
+    return m_deviceHwID;
+}
+
+Status CMxMixer::GetDeviceHwID (std::uint64_t* id)
+{
+    *id = GetDeviceHwID();
+    return kStatusOk;
+}
+
+void CMxMixer::SetDeviceHwID (std::uint64_t id)
+{
+    auto* manager = CMxMixerManager::get();
+    if (id != 0)
+    {
+        manager->invalidateMultiUnitOrders (false);
+        GetGlobalSettings()->SetSurroundSoftHwIDsToRealHwIDs (m_deviceHwID, id);
+        m_deviceHwID = id;
+    }
+    else if (m_deviceHwID == 0)
+    {
+        manager->invalidateMultiUnitOrders (false);
+        m_deviceHwID = manager->createSoftwareDeviceHwID (this);
+    }
+    else if (TypeOfDeviceHwID (m_deviceHwID) == 2 && (m_deviceHwID & HardwareIds::offlineBit) == 0)
+    {
+        manager->invalidateMultiUnitOrders (false);
+        m_deviceHwID |= HardwareIds::offlineBit;
+    }
+}
+
+int CMxMixer::GetMultiUnitOrder()
+{
+    CMxMixerManager::get()->updateMultiUnitOrders();
+    return m_multiUnitOrder;
+}
+
+CMxMixer* CMxMixer::GetMaster()
+{
+    auto* root = GetRoot();
+    auto* master = root != nullptr ? root->MixerAt (0) : nullptr;
+    return master != nullptr && GetMultiUnitOrder() != 0 ? master : this;
+}
+
+CMxOutput* CMxMixer::FindOutput (IOType type)
+{
+    for (auto* output : TypedChildren<CMxOutput> (*this, kOutput))
+        if (output->GetIOType() == type)
+            return output;
+    return nullptr;
+}
+
+//======================================================================================================================
+unsigned CMxMixer::GetTOSLINKInputType()
+{
+    const auto stored =
+        GetGlobalSettings()->GetTOSLINKInputType (HardwareIds::withoutOfflineBit (GetDeviceHwID()));
+    if (stored != kNoStoredOpticalMode)
+        return stored;
+    return static_cast<unsigned> (m_topology != nullptr ? m_topology->DefaultTOSLinkInputType()
+                                                        : kDefaultOpticalMode);
+}
+
+unsigned CMxMixer::GetTOSLINKOutputType()
+{
+    const auto stored =
+        GetGlobalSettings()->GetTOSLINKOutputType (HardwareIds::withoutOfflineBit (GetDeviceHwID()));
+    if (stored != kNoStoredOpticalMode)
+        return stored;
+    return static_cast<unsigned> (m_topology != nullptr ? m_topology->DefaultTOSLinkOutputType()
+                                                        : kDefaultOpticalMode);
+}
+
+Status CMxMixer::SetTOSLINKInputType (unsigned type)
+{
+    if (m_topology == nullptr || ! m_topology->SupportsSettableTOSLinkInputType())
+        return kStatusUnknownProperty;
+    if (! isOpticalMode (type))
+        return kStatusOutOfRange;
+    GetGlobalSettings()->SetTOSLINKInputType (HardwareIds::withoutOfflineBit (GetDeviceHwID()), type);
+    _disableInactiveChannels (true);
+    OpticalModeChanged();
+    return kStatusOk;
+}
+
+Status CMxMixer::SetTOSLINKOutputType (unsigned type)
+{
+    if (m_topology == nullptr || ! m_topology->SupportsSettableTOSLinkOutputType())
+        return kStatusUnknownProperty;
+    if (! isOpticalMode (type))
+        return kStatusOutOfRange;
+    GetGlobalSettings()->SetTOSLINKOutputType (HardwareIds::withoutOfflineBit (GetDeviceHwID()), type);
+    OpticalModeChanged();
+    return kStatusOk;
+}
+
+void CMxMixer::OpticalModeChanged()
+{
+    UpdateActiveStates();
+    ReapplyDefaultIOMap();
+}
+
+void CMxMixer::ReapplyDefaultIOMap()
+{
+    if (auto* root = GetRoot(); root != nullptr && root->GetBool (kPropIOMapUsingDefault))
+        root->SetBool (kPropIOMapUsingDefault, true, kSetUnchanged);
+}
+
+void CMxMixer::refreshCustomPreampGainText()
+{
+    for (auto* input : TypedChildren<CMxInput> (*this, kInput))
+        if (input->HasCustomPreamp (false))
+            input->DoPropertyChangeCallbacks (kPropPreampGainCustomDisplayText);
+}
+
+void CMxMixer::CreateDefaultIORoutesObjects()
+{
+    unsigned inputs = 0, outputs = 0;
+    if (m_topology != nullptr)
+        m_topology->ASIOChannelCountMaster (&inputs, &outputs);
+
+    const auto recreate = [this] (ObjectType type, unsigned count, auto&& create)
+    {
+        if (NumChildrenOfType (type) == static_cast<int> (count))
+            return;
+        RemoveAllChildrenOfType (type);
+        for (unsigned i = 0; i < count; ++i)
+            AddChild (create());
+    };
+    recreate (kIORoutesInputs, inputs, [] { return std::make_unique<CMxASIORoutesInputs>(); });
+    recreate (kIORoutesOutputs, outputs, [] { return std::make_unique<CMxASIORoutesOutputs>(); });
+}
+
+//======================================================================================================================
+void CMxMixer::CallPropertyChangeCallbacks (Property property, const PropValue& value)
+{
+    CMxBase::CallPropertyChangeCallbacks (property, value);
+
+    // The buses show these switches as their own.
+    switch (property)
+    {
+        case kPropAux1SendPostFader:
+        case kPropAux2SendPostFader:
+            for (auto* aux : TypedChildren<CMxAuxBus> (*this, kAuxBus))
+                if (aux->AnnounceMixerChange (property, value))
+                    return;
+            return;
+        case kPropHP1SendPostFader:
+        case kPropHP2SendPostFader:
+        case kPropHP3SendPostFader:
+        case kPropHP4SendPostFader:
+            for (auto* output : TypedChildren<CMxOutput> (*this, kOutput))
+                if (output->GetIOType() == kIOCue && output->AnnounceMixerChange (property, value))
+                    return;
+            return;
+        default:
+            return;
+    }
+}

@@ -1,0 +1,436 @@
+// What a unit is sent about itself, its place among the other units, and which of its channels work.
+
+#include "engine/buses/CMxAuxBus.h"
+#include "engine/buses/CMxOutput.h"
+#include "engine/channels/CMxInput.h"
+#include "engine/channels/TypedChildren.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/CMxMixerManager.h"
+#include "engine/model/DMixer.h"
+#include "engine/model/StMixerState.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/settings/GlobalSettings.h"
+#include "engine/topology/MixerTypeBase.h"
+#include "shell/services/CZTK2Info.h"
+
+using namespace DMixer;
+
+namespace
+{
+constexpr int kMaxUnits = 4;
+constexpr int kMaxFuncSwitchMode = 4;
+constexpr unsigned kDeviceModeCode = 33;
+constexpr unsigned kOpticalAdat = 3;
+
+/** A unit that comes back needs this long before the driver lists it again. */
+constexpr int kReturningUnitMs = 400;
+
+/** Bits of the device mode word. */
+constexpr int kSingleUnitFlexSort = 4;
+constexpr int kOpticalOutputIsAdat = 8;
+constexpr int kOpticalInputIsAdat = 16;
+constexpr int kConverterModes[] = { 0, 0x20, 0x28, 0x30 };
+constexpr int kPositionShift = 6;
+
+/** The buses behind cue 1 to 4. */
+constexpr unsigned cueBuses[] = { 1, 2, 5, 6 };
+
+constexpr Property pushedProperties[] = {
+    kPropPostFaderMetering,   kPropAux1SendPostFader, kPropAux2SendPostFader,       kPropHP1SendPostFader,
+    kPropHP2SendPostFader,    kPropHP3SendPostFader,  kPropHP4SendPostFader,        kPropOutputsAttenuate,
+    kPropMultiUnitOrder,      kPropAltMonSelection,   kPropRemoteMonitorController, kPropFuncSwitchMode,
+    kPropDimAttenuation,      kPropTalkbackOn,        kPropTalkbackInPhysicalCR,    kPropEnable24dBMode,
+    kPropSurroundMonitorMode, kPropTalkbackMaster
+};
+
+/** The unit dims in eighths of 60 dB. */
+int dimStep (int dB) { return dB >= 60 ? 7 : dB <= 0 ? 0 : static_cast<int> (dB / (60.0 / 7) + 0.5); }
+} // namespace
+
+Status CMxMixer::UpdateHardwareState (Property property)
+{
+    if (isMixerPostFaderSwitch (property))
+    {
+        ResendSendLevels (property);
+        return kStatusOk;
+    }
+    if (! IsOnline())
+        return kStatusOk;
+
+    auto* settings = GetGlobalSettings();
+    const auto* t = m_topology;
+    const auto send = [this] (unsigned code, int value) { SendOtherParam (code, value); };
+
+    switch (property)
+    {
+        case kPropPostFaderMetering:
+            send (21, settings->GetPostFaderMetering());
+            break;
+        case kPropInputJackSensingDisabled:
+            send (69, m_inputJackSensingDisabled);
+            break;
+        case kPropMultiUnitOrder:
+        case kPropTOSLINKType:
+        case kPropTOSLINKOutputType:
+            PushDeviceMode();
+            break;
+        default:
+            break;
+    }
+    if (t == nullptr)
+        return kStatusOk;
+
+    switch (property)
+    {
+        case kPropOutputsAttenuate:
+            if (t->SupportsOutputsAttenuate())
+                send (32, m_outputsAttenuate);
+            break;
+        case kPropAltMonSelection:
+            if (t->SupportsAltMon (nullptr) != 0 && settings->GetAltMonitorSelection() >= 0)
+                send (58, settings->GetAltMonitorSelection());
+            break;
+        case kPropRemoteMonitorController:
+            if (SupportsRemoteMonitorController())
+                send (65, GetRemoteMonitorController());
+            break;
+        case kPropFuncSwitchMode:
+            if (t->SupportsSoftFuncSwitch())
+            {
+                const int mode = GetMultiUnitOrder() == 0 ? settings->GetFuncSwitchMode() : 0;
+                if (mode <= kMaxFuncSwitchMode)
+                    send (66, mode);
+            }
+            break;
+        case kPropDimAttenuation:
+            if (t->SupportsOutputObjects())
+                send (67, dimStep (settings->GetDimAttenuation()));
+            break;
+        case kPropTalkbackOn:
+            if (t->SupportsTalkback())
+                send (70, m_talkbackOn);
+            break;
+        case kPropTalkbackInPhysicalCR:
+            if (! t->SupportsTalkback())
+                break;
+            send (71, settings->GetTalkbackInPhysicalCR());
+            for (auto* input : TypedChildren<CMxInput> (*this, kInput))
+                if (input->GetIOType() == kIOTalkbackMic)
+                    input->SetBool (kPropDirectOutputMonitorMixEnable,
+                                    input->GetBool (kPropDirectOutputMonitorMixEnable),
+                                    kSetUnchanged | kSetUntracked);
+            break;
+        case kPropTalkbackMaster:
+            if (t->SupportsTalkback())
+                send (72, GetMultiUnitOrder() == m_talkbackMaster);
+            break;
+        case kPropEnable24dBMode:
+            if (t->Supports24dBMode())
+                send (73, settings->GetEnable24dBMode());
+            break;
+        case kPropSurroundMonitorMode:
+            if (t->SupportsSurroundMonitorMode (settings->GetSurroundMonitorMode()))
+                send (74, settings->GetSurroundMonitorMode());
+            break;
+        case kPropCueBusCount:
+            if (auto* info = GetZTK2Info(); info != nullptr && t->DefaultCueBusCount() != 0)
+                for (int cue = 0; cue < static_cast<int> (std::size (cueBuses)); ++cue)
+                    info->SetMixerBusEnable (GetDeviceHwID(), cueBuses[cue], cue < m_cueBusCount);
+            break;
+        default:
+            break;
+    }
+    return kStatusOk;
+}
+
+void CMxMixer::SendOtherParam (unsigned code, int value)
+{
+    if (auto* info = GetZTK2Info())
+        info->SetMixerOtherParam (GetDeviceHwID(), code, value);
+}
+
+void CMxMixer::ResendSendLevels (Property mixerSwitch)
+{
+    auto* root = GetRoot();
+    if (root == nullptr)
+        return;
+    const auto send =
+        std::find_if (std::begin (kChannelSends), std::end (kChannelSends),
+                      [mixerSwitch] (const auto& s) { return s.mixerPostFader == mixerSwitch; });
+
+    const bool wasModified = HasMixerTreeBeenModified();
+    for (auto* mixer : root->MixersInStorageOrder())
+        for (auto* input : TypedChildren<CMxInput> (*mixer, kInput, TypedChildren<CMxInput>::backwards))
+        {
+            input->SetCompareBeforeSet (false);
+            input->SetFloat (send->level, input->GetFloat (send->level), kSetUnchanged | kSetUntracked);
+            input->SetCompareBeforeSet (true);
+        }
+    if (! wasModified)
+        MixerTreeHasBeenModified (false);
+}
+
+//======================================================================================================================
+void CMxMixer::PushStateToHardware()
+{
+    if (auto* root = GetRoot())
+        root->PushDeviceStateToHardware (GetDeviceHwID());
+    for (auto property : pushedProperties)
+        UpdateHardwareState (property);
+}
+
+bool CMxMixer::ConfirmUnit()
+{
+    if ((m_deviceHwID & HardwareIds::offlineBit) != 0)
+        GetDeviceHwID();
+    if ((m_deviceHwID & HardwareIds::offlineBit) != 0)
+        m_online = 0;
+    return IsOnline();
+}
+
+void CMxMixer::PushEntireMixerTreeToHardware()
+{
+    if (! IsOnline() || ! ConfirmUnit())
+        return;
+
+    ReadbackRecord record;
+    if (m_topology != nullptr && m_topology->ReportsLinkBoardMod() && ReadRecord (record))
+        SetBool (kPropLowNoisePreamps, (record[2] >> 30) & 1);
+
+    _disableInactiveChannels (false);
+    UpdateMultiUnitOrder (false);
+    for (auto* input : TypedChildren<CMxInput> (*this, kInput))
+        input->ClearOutputDestinationOnHardware();
+    m_directOutputSignals.reset();
+
+    PushStateToHardware();
+    for (auto type : { kInput, kAuxBus, kOutput })
+        for (auto* channel : TypedChildren<CMxBase> (*this, type))
+            channel->PushStateToHardware();
+}
+
+//======================================================================================================================
+int CMxMixer::_getDeviceMultiModeFromPosition (int position)
+{
+    auto* root = GetRoot();
+    const int units = root != nullptr ? std::min (root->OnlineMixerCount(), kMaxUnits) : 0;
+    if (units < 2 || position < 0 || position >= units)
+        return 0;
+    return position == 0 ? units + 2 : units - position;
+}
+
+int CMxMixer::GetMADIChannelBlockIndex()
+{
+    return GetMultiUnitOrder() + GetGlobalSettings()->GetFirstMADIChannelBlockIndex();
+}
+
+void CMxMixer::PushDeviceMode()
+{
+    auto* root = GetRoot();
+    if (! IsOnline() || root == nullptr)
+        return;
+
+    const int position = GetMultiUnitOrder();
+    const int converterMode = juce::jlimit (0, 3, root->GetInt (kPropConverterMode));
+    if (root->IsInFirewireMode())
+    {
+        SendOtherParam (kDeviceModeCode, FirewireModeWord (*root, position, converterMode));
+        return;
+    }
+    if (! juce::isPositiveAndBelow (position, kMaxUnits))
+        return;
+
+    int mode = kConverterModes[converterMode];
+    if (converterMode != 0 || root->NumChildrenOfType (kMixer) >= 2)
+        mode |= _getDeviceMultiModeFromPosition (position);
+    else if (m_topology != nullptr && m_topology->SupportsSingleUnitFlexSort())
+        mode |= kSingleUnitFlexSort;
+    const bool isDecoupled = m_topology != nullptr && m_topology->AsioOrderAndMultiUnitOrderAreDecoupled();
+    mode |= (isDecoupled ? GetMADIChannelBlockIndex() : position) << kPositionShift;
+    if (converterMode == 0)
+    {
+        mode |= GetTOSLINKInputType() == kOpticalAdat ? kOpticalInputIsAdat : 0;
+        mode |= GetTOSLINKOutputType() == kOpticalAdat ? kOpticalOutputIsAdat : 0;
+    }
+
+    if ((m_deviceHwID & HardwareIds::offlineBit) != 0)
+        juce::Thread::sleep (kReturningUnitMs);
+    if (! ConfirmUnit())
+        return;
+    SendOtherParam (kDeviceModeCode, mode);
+    if (SupportsRemoteMonitorController())
+        SetBool (kPropRemoteMonitorController, position != 0, kSetUnchanged);
+}
+
+int CMxMixer::FirewireModeWord (CMxRoot& root, int position, int converterMode)
+{
+    int mode = kConverterModes[converterMode]
+               | static_cast<int> (static_cast<unsigned> (position) << kPositionShift);
+    if (converterMode != 0 || root.GetBool (kPropMixMerge))
+        mode |= _getDeviceMultiModeFromPosition (position);
+    if (converterMode != 0)
+        return mode;
+
+    const bool isDesktopUnit = m_mixerTypeId == kMixerTypeBrevlin || m_mixerTypeId == kMixerTypeKelmoor;
+    const bool hasProToolsMode = ! isDesktopUnit && m_mixerTypeId != kMixerTypeFennick
+                                 && m_mixerTypeId != kMixerTypeJorvex
+                                 && m_mixerTypeId != kMixerTypeCorvaneDovra;
+    if (hasProToolsMode && position == 0 && root.GetBool (kPropPTMode))
+        mode |= 8;
+    if ((m_mixerTypeId == kMixerTypeC16 && root.GetBool (kPropV2Cue4Mode))
+        || (isDesktopUnit && GetTOSLINKInputType() == kOpticalAdat))
+        mode |= 16;
+    return mode;
+}
+
+//======================================================================================================================
+void CMxMixer::SetMultiUnitOrder (unsigned order)
+{
+    auto* root = GetRoot();
+    if (root == nullptr)
+        return;
+
+    StMixerState state;
+    state.SetMixerState (kMixerStateUnloaded);
+    const bool isRackUnit = m_mixerTypeId == kMixerTypeVesk;
+    if (isRackUnit)
+        for (auto* mixer : root->MixersInStorageOrder())
+            mixer->PluginSuspendAll();
+
+    HardwareIds::Set ids;
+    CMxMixerManager::get()->getHwIDSet (ids);
+    GetGlobalSettings()->SetMultiUnitOrder (ids, GetDeviceHwID(), order);
+    UpdateMultiUnitOrder (true);
+
+    if (isRackUnit)
+        for (auto* mixer : root->MixersInStorageOrder())
+            mixer->PluginResumeAll();
+}
+
+void CMxMixer::UpdateMultiUnitOrder (bool refresh)
+{
+    if (refresh)
+    {
+        CMxMixerManager::get()->invalidateMultiUnitOrders (false);
+        CMxMixerManager::get()->updateMultiUnitOrders();
+    }
+
+    auto* root = GetRoot();
+    if (root != nullptr && (root->NumChildrenOfType (kMixer) > 1 || m_mixerTypeId == kMixerTypeVesk))
+    {
+        CMxMixer* master = nullptr;
+        for (auto* mixer : root->MixersInStorageOrder())
+        {
+            if (mixer->GetMultiUnitOrder() == 0)
+                master = mixer;
+            else
+                mixer->TakePlace (false);
+        }
+        if (master != nullptr)
+        {
+            master->TakePlace (GetGlobalSettings()->GetControlRoomPGABypass());
+            root->SetInt64 (kPropClockMasterHwId, master->GetDeviceHwID());
+            root->SetInt (kPropCueBusCount, root->GetInt (kPropCueBusCount), kSetUnchanged);
+            master->SetInt (kPropFuncSwitchMode, master->GetInt (kPropFuncSwitchMode), kSetUnchanged);
+        }
+    }
+    UpdateActiveStates();
+}
+
+void CMxMixer::TakePlace (bool bypassPGA)
+{
+    CMxOutput* monitor = nullptr;
+    for (auto* output : TypedChildren<CMxOutput> (*this, kOutput))
+        if (output->GetIOType() == kIOMonitor)
+            monitor = output;
+    if (monitor != nullptr)
+    {
+        monitor->SetBool (kPropCRPGABypass, bypassPGA, kSetUnchanged);
+        monitor->PushStateToHardware();
+    }
+    PushDeviceMode();
+}
+
+void CMxMixer::DidBecomeMixMaster()
+{
+    int highestAltMon = 0;
+    const auto setAgain = [] (CMxOutput& output, Property property, unsigned flags)
+    {
+        PropValue value;
+        if (output.Get (property, value) == kStatusOk)
+            output.Set (property, value, flags);
+    };
+    for (auto* output : TypedChildren<CMxOutput> (*this, kOutput))
+    {
+        if (output->GetIOType() == kIOCue)
+        {
+            setAgain (*output, kPropOutputDestination, kSetUnchanged);
+            setAgain (*output, kPropMixInSource, kSetUnchanged | kSetUntracked);
+        }
+        if (const int altMon = output->SupportsAltMon (true))
+        {
+            setAgain (*output, kPropAltMonEnabled, kSetUnchanged);
+            setAgain (*output, kPropAltMonTrim, kSetUnchanged);
+            highestAltMon = std::max (highestAltMon, altMon);
+        }
+    }
+
+    const int selection = GetGlobalSettings()->GetAltMonitorSelection();
+    const bool isGone = selection > highestAltMon && (highestAltMon == 0 || selection == 2);
+    SetInt (kPropAltMonSelection, isGone ? 0 : selection, kSetUnchanged);
+}
+
+void CMxMixer::SynchDependentPropertiesFromMaster()
+{
+    auto* root = GetRoot();
+    if (root == nullptr)
+        return;
+    for (int synchOut : { 2, 3, 4, 5, 24, 25, 26, 27 })
+        for (auto* output : TypedChildren<CMxOutput> (*this, kOutput))
+            if (output->GetSynchOut() == synchOut)
+            {
+                PropValue source;
+                if (output->Get (kPropMixInSource, source) == kStatusOk)
+                    root->NotifyExpanderMixers (kPropMixInSource, source, kSetUntracked, synchOut);
+                break;
+            }
+}
+
+//======================================================================================================================
+void CMxMixer::_disableInactiveChannels (bool reconnect)
+{
+    ForEachPluginRow ([] (CMxPluginHelper& row) { row.PluginSystemDisableGraph(); });
+    auto* root = GetRoot();
+    if (m_topology == nullptr || root == nullptr)
+        return;
+
+    int left[kIODisk + 1] = {};
+    for (auto type : { kIOMic, kIOLine, kIODigital, kIOAdat, kIOVirtual, kIOMadi, kIOTalkbackMic })
+        left[type] = m_topology->ChannelCount (this, kInput, type);
+    for (auto* input : TypedChildren<CMxInput> (*this, kInput))
+        if (left[input->GetIOType()]-- > 0)
+            input->PluginSystemEnableGraph (reconnect);
+
+    int available[2] = {};
+    m_topology->AuxAvailable (static_cast<unsigned> (root->GetInt (kPropSampleRate)), &available[0],
+                              &available[1]);
+    for (auto* aux : TypedChildren<CMxAuxBus> (*this, kAuxBus))
+        if (juce::isPositiveAndBelow (aux->GetRelativeIndex(), 2) && available[aux->GetRelativeIndex()] != 0)
+            aux->PluginSystemEnableGraph (reconnect);
+}
+
+void CMxMixer::UpdateActiveStates()
+{
+    for (auto* input : TypedChildren<CMxInput> (*this, kInput))
+        input->UpdateActiveState();
+    for (auto* output : TypedChildren<CMxOutput> (*this, kOutput))
+        output->UpdateActiveState();
+    for (auto* aux : TypedChildren<CMxAuxBus> (*this, kAuxBus))
+        aux->UpdateActiveState();
+}
+
+void CMxMixer::UpdateTalkbackEnabled()
+{
+    for (auto* input : TypedChildren<CMxInput> (*this, kInput))
+        input->UpdateTalkbackEnabled();
+}

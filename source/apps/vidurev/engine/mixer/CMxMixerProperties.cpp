@@ -1,0 +1,618 @@
+// The properties of a mixer: those it holds, and those that are settings of the whole engine.
+
+#include "engine/buses/CMxOutput.h"
+#include "engine/channels/CMxInput.h"
+#include "engine/channels/TypedChildren.h"
+#include "engine/channels/ValueEntry.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/CMxMixerManager.h"
+#include "engine/model/DMixer.h"
+#include "engine/model/MixerFactory.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/root/EngineLife.h"
+#include "engine/root/StHardwareCache.h"
+#include "engine/root/StValidateFlexRoutes.h"
+#include "engine/settings/GlobalSettings.h"
+#include "engine/topology/MixerTypeBase.h"
+#include "shell/services/CZTK2Info.h"
+#include "shell/services/DeviceList.h"
+
+using namespace DMixer;
+
+namespace
+{
+/** How long the unit still reports an alternate monitor from before a set. */
+constexpr juce::uint32 kAltMonReadbackDelayMs = 200;
+
+/** Ticks that the front panel's knobs are left alone after a unit has been sent everything. */
+constexpr int kReadbackSettleTicks = 10;
+
+constexpr const char* surroundModeNames[kNumSurroundModes] = { "STEREO", "2.1", "LCR", "LCRS",
+                                                               "QUAD",   "5.1", "6.1", "7.1" };
+constexpr const char* funcSwitchModeNames[] = { "none", "alt 2", "mono", "dim", "talkback" };
+
+// Clock sources of the root that come through the optical port.
+constexpr int kClockInternal = 0;
+constexpr int kClockAdat = 2;
+constexpr int kClockSpdif = 3;
+
+constexpr unsigned kOpticalSpdif = 2;
+
+juce::var makeChoice (const juce::Array<juce::var>& values)
+{
+    auto* record = new juce::DynamicObject;
+    record->setProperty ("type", "int");
+    record->setProperty ("values", values);
+    return record;
+}
+} // namespace
+
+int* CMxMixer::FindField (Property property)
+{
+    switch (property)
+    {
+        case kPropSoloCount:
+            return &m_soloCount;
+        case kPropDeviceOnline:
+            return &m_online;
+        case kPropOutputsAttenuate:
+            return &m_outputsAttenuate;
+        case kPropMixerTypeId:
+            return &m_mixerTypeId;
+        case kPropLowNoisePreamps:
+            return &m_lowNoisePreamps;
+        case kPropCueBusCount:
+            return &m_cueBusCount;
+        case kPropInputJackSensingDisabled:
+            return &m_inputJackSensingDisabled;
+        case kPropTalkbackOn:
+            return &m_talkbackOn;
+        case kPropMixerXmlDevVersion:
+            return &m_xmlDeviceVersion;
+        case kPropTalkbackMaster:
+            return &m_talkbackMaster;
+        case kPropActiveSpans:
+            return &m_activeSpans;
+        default:
+            break;
+    }
+    for (size_t send = 0; send < m_sendPostFader.size(); ++send)
+        if (kChannelSends[send].mixerPostFader == property)
+            return &m_sendPostFader[send];
+    return nullptr;
+}
+
+Status CMxMixer::GetProperty (Property property, PropValue& value)
+{
+    auto* settings = GetGlobalSettings();
+    const auto integer = [&value] (auto v) { return value.SetInt (static_cast<int> (v)), kStatusOk; };
+
+    switch (property)
+    {
+        case kPropDeviceHwID:
+            value.SetInt64 (GetDeviceHwID());
+            return kStatusOk;
+        case kPropDeviceIndex:
+            return integer (GetDeviceList()->GetIndex (GetDeviceHwID()));
+        case kPropDeviceName:
+            value.SetString (CMxMixerManager::get()->getNameForMixer (this));
+            return kStatusOk;
+        case kPropTemperature:
+            value.SetFloat (m_temperature);
+            return kStatusOk;
+        case kPropMultiUnitOrder:
+            return integer (GetMultiUnitOrder());
+
+        case kPropTOSLINKType:
+            return integer (GetTOSLINKInputType());
+        case kPropTOSLINKOutputType:
+            return integer (GetTOSLINKOutputType());
+        case kPropRemoteMonitorController:
+            return integer (GetRemoteMonitorController());
+        case kPropAltMonSelection:
+            return integer (settings->GetAltMonitorSelection());
+        case kPropFuncSwitchMode:
+            return integer (settings->GetFuncSwitchMode());
+        case kPropDimAttenuation:
+            return integer (settings->GetDimAttenuation());
+        case kPropTalkbackInPhysicalCR:
+            return integer (settings->GetTalkbackInPhysicalCR());
+        case kPropEnable24dBMode:
+            return integer (settings->GetEnable24dBMode());
+        case kPropSurroundMonitorMode:
+            return integer (settings->GetSurroundMonitorMode());
+
+        case kPropAvailableLLMDiskChannels:
+            return integer (availableLLMDiskChannels());
+        case kPropMaxSpans:
+            return integer (m_topology != nullptr && m_topology->SupportsDSPSpanning() != 0 ? m_maxSpans : 0);
+        case kPropDSPSpanning:
+            return integer (m_topology != nullptr ? m_topology->SupportsDSPSpanning() : m_dspSpanning);
+        case kPropDefaultSpans:
+            return integer (m_topology != nullptr ? m_topology->DefaultDSPSpans() : 0);
+        case kPropDSPCount:
+        {
+            auto* info = GetZTK2Info();
+            return integer (
+                IsOnline() && info != nullptr ? info->NumDSPs (GetDeviceList()->GetIndex (m_deviceHwID)) : 0);
+        }
+
+        case kPropAux1SendPostFader:
+        case kPropAux2SendPostFader:
+        case kPropHP1SendPostFader:
+        case kPropHP2SendPostFader:
+        case kPropHP3SendPostFader:
+        case kPropHP4SendPostFader:
+            return integer (*GetMaster()->FindField (property));
+        default:
+            break;
+    }
+
+    if (const auto* field = FindField (property))
+        return integer (*field);
+    return CMxBase::GetProperty (property, value);
+}
+
+Status CMxMixer::GetPropertyDefault (Property property, PropValue& value)
+{
+    const auto integer = [&value] (int v) { return value.SetInt (v), kStatusOk; };
+    switch (property)
+    {
+        case kPropTOSLINKType:
+        case kPropTOSLINKOutputType:
+            return integer (kOpticalSpdif);
+        case kPropLowNoisePreamps:
+        case kPropRemoteMonitorController:
+            return integer (1);
+        case kPropAltMonSelection:
+        case kPropFuncSwitchMode:
+        case kPropInputJackSensingDisabled:
+        case kPropSurroundMonitorMode:
+        case kPropAvailableLLMDiskChannels:
+        case kPropActiveSpans:
+            return integer (0);
+        case kPropDimAttenuation:
+            return integer (20);
+        default:
+            return CMxBase::GetPropertyDefault (property, value);
+    }
+}
+
+//======================================================================================================================
+Status CMxMixer::SetProperty (Property property, const PropValue& value, unsigned flags)
+{
+    auto* settings = GetGlobalSettings();
+
+    switch (property)
+    {
+        case kPropDeviceHwID:
+            return SetDeviceHwIDProperty (value.GetInt64());
+        case kPropDeviceIndex:
+        {
+            const auto id = GetDeviceList()->GetDeviceHwId (value.GetInt());
+            if (TypeOfDeviceHwID (id) == 0)
+                return kStatusRefused;
+            TakeUnit (id);
+            return kStatusOk;
+        }
+        case kPropDeviceOnline:
+            return SetOnline (value.GetInt());
+        case kPropDeviceName:
+            if (TypeOfDeviceHwID (m_deviceHwID) != 2)
+                return kStatusRefused;
+            GetDeviceList()->SetNameForHwId (m_deviceHwID, value.GetString());
+            return value.GetString().isEmpty() ? kStatusStoredDifferently : kStatusOk;
+        case kPropTemperature:
+            m_temperature = value.GetFloat();
+            return kStatusOk;
+        case kPropMultiUnitOrder:
+            if (value.GetInt() >= 0)
+                SetMultiUnitOrder (static_cast<unsigned> (value.GetInt()));
+            else if (auto* root = GetRoot();
+                     value.GetInt() == -1 && GetMultiUnitOrder() == -1 && root != nullptr)
+                SetMultiUnitOrder (
+                    static_cast<unsigned> (std::max (0, root->NumChildrenOfType (kMixer) - 1)));
+            return kStatusOk;
+        case kPropMixerTypeId:
+            return SetMixerTypeId (value.GetInt());
+        case kPropMixerXmlDevVersion:
+        {
+            m_xmlDeviceVersion = m_topology != nullptr ? m_topology->GetXmlDeviceVersion() : 0;
+            const int version = value.GetInt();
+            const bool conflicts = m_xmlDeviceVersion != 0 && version != -1 && version != m_xmlDeviceVersion;
+            return conflicts ? kStatusStopRestoring : kStatusOk;
+        }
+
+        case kPropTOSLINKType:
+        {
+            const auto status = SetTOSLINKInputType (static_cast<unsigned> (value.GetInt()));
+            CheckClockSource();
+            return status;
+        }
+        case kPropTOSLINKOutputType:
+        {
+            const StValidateFlexRoutes validate;
+            return SetTOSLINKOutputType (static_cast<unsigned> (value.GetInt()));
+        }
+        case kPropRemoteMonitorController:
+            SetRemoteMonitorController (value.GetBool());
+            return kStatusOk;
+        case kPropAltMonSelection:
+            return SetAltMonSelectionProperty (value, flags);
+        case kPropFuncSwitchMode:
+            if (m_topology == nullptr)
+                return kStatusOk;
+            settings->SetFuncSwitchMode (m_topology->SupportsFuncSwitchMode (value.GetInt()) ? value.GetInt()
+                                                                                             : 0);
+            return settings->GetFuncSwitchMode() == value.GetInt() ? kStatusOk : kStatusStoredDifferently;
+        case kPropDimAttenuation:
+            settings->SetDimAttenuation (value.GetInt());
+            return kStatusOk;
+        case kPropSurroundMonitorMode:
+            return SetSurroundMonitorMode (value.GetInt());
+
+        // The root keeps these; a set here only sends them to the unit.
+        case kPropTalkbackInPhysicalCR:
+        case kPropEnable24dBMode:
+        case kPropDSPCount:
+            return kStatusOk;
+
+        case kPropCueBusCount:
+            if (m_topology == nullptr)
+                return kStatusOk;
+            m_cueBusCount =
+                m_topology->SupportsSettableCueBusCount() ? value.GetInt() : m_topology->DefaultCueBusCount();
+            return m_cueBusCount == value.GetInt() ? kStatusOk : kStatusStoredDifferently;
+        case kPropTalkbackMaster:
+            m_talkbackMaster = value.GetInt();
+            _disableInactiveChannels (true);
+            UpdateActiveStates();
+            return kStatusOk;
+
+        case kPropMaxSpans:
+            return SetMaxSpansProperty (value.GetInt());
+        case kPropDSPSpanning:
+            m_dspSpanning = m_topology != nullptr ? m_topology->SupportsDSPSpanning() : 0;
+            return kStatusOk;
+        case kPropDefaultSpans:
+            return kStatusOk; // the topology's answer holds
+
+        case kPropSoloCount:
+            return kStatusUnknownProperty;
+        default:
+            break;
+    }
+
+    if (auto* field = FindField (property))
+    {
+        *field = value.GetInt();
+        if ((flags & kSetOthersToo) != 0 && isMixerPostFaderSwitch (property))
+            Set (property, value);
+        return kStatusOk;
+    }
+    return CMxBase::SetProperty (property, value, flags);
+}
+
+void CMxMixer::TakeUnit (std::uint64_t id)
+{
+    SetDeviceHwID (id);
+    if (TypeOfDeviceHwID (id) == 2)
+        PushEntireMixerTreeToHardware();
+}
+
+Status CMxMixer::SetDeviceHwIDProperty (std::uint64_t id)
+{
+    if (m_mixerTypeId == kMixerTypeVesk || id == m_deviceHwID)
+        return kStatusOk;
+    if (id == 0)
+        return kStatusStoredDifferently;
+    if (TypeOfDeviceHwID (id) == 0)
+        id = GetRoot() != nullptr ? GetRoot()->GetSoftDeviceHwID() : 0;
+    if (TypeOfDeviceHwID (id) == 0)
+        return kStatusRefused;
+    TakeUnit (id);
+    return kStatusOk;
+}
+
+Status CMxMixer::SetOnline (int online)
+{
+    if (online != 0 && TypeOfDeviceHwID (m_deviceHwID) != 2)
+        return kStatusOk;
+
+    const bool comesOnline = m_online == 0 && online == 1;
+    m_online = online;
+    if (online != 0)
+        m_deviceHwID = HardwareIds::withoutOfflineBit (m_deviceHwID);
+    else if (TypeOfDeviceHwID (m_deviceHwID) == 2)
+        m_deviceHwID |= HardwareIds::offlineBit;
+    DoPropertyChangeCallbacks (kPropDeviceHwID);
+
+    auto* root = GetRoot();
+    if (root != nullptr)
+        root->MuteUntilSettleDown (0, false);
+    if (comesOnline)
+    {
+        m_readbackCountdown = std::numeric_limits<int>::max();
+        if (! StHardwareCache::wasMixerOnline (this))
+        {
+            ConnectToHardware (GetString (kPropDeviceName), true);
+            DoPropertyChangeCallbacks (kPropDeviceName);
+        }
+        PushEntireMixerTreeToHardware();
+        m_readbackCountdown = kReadbackSettleTicks;
+        if (root != nullptr && root->GetBool (kPropHiddenChannelsInSession))
+            GetGlobalSettings()->UpdateMixerTreeFromClientHiddenChannelCache();
+        SetInt (kPropDSPCount, GetInt (kPropDSPCount), kSetDefault | kSetUnchanged);
+    }
+    refreshCustomPreampGainText();
+    return kStatusOk;
+}
+
+Status CMxMixer::SetMixerTypeId (int typeId)
+{
+    if (typeId != kMixerTypeNone && ! MixerFactory::get().MixerTypeIsSupported (typeId))
+        return kStatusStopRestoring;
+    m_mixerTypeId = typeId;
+    m_topology = typeId != kMixerTypeNone ? MixerFactory::get().GetMixerType (typeId) : nullptr;
+    if (m_topology == nullptr)
+        return kStatusOk;
+
+    SetDeviceHwID (m_deviceHwID);
+    CreateDefaultIORoutesObjects();
+    return m_restoringWithoutVersion && m_topology->GetXmlDeviceVersion() > 0 ? kStatusStopRestoring
+                                                                              : kStatusOk;
+}
+
+Status CMxMixer::SetMaxSpansProperty (int spans)
+{
+    if (m_topology != nullptr && m_topology->SupportsDSPSpanning() == 0)
+        return kStatusOk;
+    setMaxSpans (static_cast<unsigned> (std::max (0, spans)));
+    if (m_topology != nullptr)
+    {
+        SetInt (kPropDSPSpanning, m_topology->SupportsDSPSpanning());
+        SetInt (kPropDefaultSpans, m_topology->DefaultDSPSpans());
+    }
+    if (auto* root = GetRoot())
+        root->UpdateIORoutesActiveStates();
+    return m_maxSpans == spans ? kStatusOk : kStatusStoredDifferently;
+}
+
+void CMxMixer::CheckClockSource()
+{
+    auto* root = GetRoot();
+    if (root == nullptr || root->GetClockMasterHwId() != m_deviceHwID)
+        return;
+    const int lost = GetTOSLINKInputType() == kOpticalSpdif ? kClockAdat : kClockSpdif;
+    if (root->GetInt (kPropClockSource) == lost)
+        root->SetInt (kPropClockSource, kClockInternal);
+}
+
+//======================================================================================================================
+bool CMxMixer::GetRemoteMonitorController()
+{
+    return m_topology != nullptr && GetMultiUnitOrder() > 0
+           && m_topology->SupportsRemoteMonitorController() != 0
+           && GetGlobalSettings()->GetRemoteMonitorController();
+}
+
+bool CMxMixer::SupportsRemoteMonitorController()
+{
+    return m_topology != nullptr && m_topology->SupportsRemoteMonitorController() == 1;
+}
+
+void CMxMixer::SetRemoteMonitorController (bool on)
+{
+    GetGlobalSettings()->SetRemoteMonitorController (on);
+    auto* root = GetRoot();
+    if (root == nullptr)
+        return;
+
+    if (auto* master = root->MixerAt (0); on && master != nullptr)
+    {
+        const auto notify = [root, master] (CMxBase* from, Property property, int altMonitor = 0)
+        {
+            PropValue value;
+            if (from != nullptr && from->Get (property, value) == kStatusOk)
+                root->NotifyRemoteMonitorMixers (property, value, 0, altMonitor, master);
+        };
+        CMxOutput* monitor = nullptr;
+        for (auto* output : TypedChildren<CMxOutput> (*master, kOutput))
+            if (output->GetIOType() == kIOMonitor)
+                monitor = output;
+        CMxOutput *altMon1, *altMon2;
+        master->getAltMonObjects (altMon1, altMon2);
+
+        for (auto property : { kPropMixInSource, kPropMixToMono, kPropCRMonitorLevel, kPropMute })
+            notify (monitor, property);
+        notify (altMon1, kPropAltMonEnabled, 1);
+        notify (altMon2, kPropAltMonEnabled, 2);
+        notify (master, kPropAltMonSelection);
+    }
+
+    for (auto* mixer : root->MixersInStorageOrder())
+        if (mixer != this && mixer->SupportsRemoteMonitorController())
+            mixer->UpdateHardwareState (kPropRemoteMonitorController);
+}
+
+bool CMxMixer::IsAltMonHeld() const
+{
+    return m_altMonHeldSince
+           && juce::Time::getMillisecondCounter() - *m_altMonHeldSince <= kAltMonReadbackDelayMs;
+}
+
+Status CMxMixer::SetAltMonSelectionProperty (const PropValue& value, unsigned flags)
+{
+    auto* root = GetRoot();
+    if (GetMultiUnitOrder() != 0)
+    {
+        if (root != nullptr && GetRemoteMonitorController() && ! m_forwardingToMaster)
+        {
+            const juce::ScopedValueSetter<bool> guard (m_forwardingToMaster, true);
+            root->NotifyMasterMixer (kPropAltMonSelection, value, flags, this);
+        }
+        return kStatusOk;
+    }
+
+    if (m_topology != nullptr && m_topology->NeedsDelayForAltMonSelectionReadback())
+    {
+        if (IsAltMonHeld())
+            return kStatusSilentlyRefused;
+        m_altMonHeldSince = juce::Time::getMillisecondCounter();
+    }
+    SetAltMonSelection (static_cast<unsigned> (value.GetInt()));
+    return kStatusOk;
+}
+
+void CMxMixer::SetAltMonSelection (unsigned selection)
+{
+    if (GetMultiUnitOrder() != 0)
+        return;
+    GetGlobalSettings()->SetAltMonitorSelection (static_cast<int> (selection));
+    if (auto* root = GetRoot(); root != nullptr && ! s_altMonSelectionChangeCameFromRemote)
+        root->NotifyRemoteMonitorMixers (kPropAltMonSelection,
+                                         PropValue::FromInt (static_cast<int> (selection)), 0, 0, this);
+}
+
+void CMxMixer::SetAltMonSelectionFromHardware (unsigned selection, bool cameFromRemote)
+{
+    if (IsAltMonHeld())
+        return;
+    const juce::ScopedValueSetter<bool> remote (s_altMonSelectionChangeCameFromRemote,
+                                                cameFromRemote || s_altMonSelectionChangeCameFromRemote);
+    SetInt (kPropAltMonSelection, static_cast<int> (selection));
+    m_altMonHeldSince = {};
+}
+
+Status CMxMixer::SetSurroundMonitorMode (int mode)
+{
+    if (GetMultiUnitOrder() != 0)
+        return kStatusOk;
+
+    const StValidateFlexRoutes validate;
+    auto* root = GetRoot();
+    auto* settings = GetGlobalSettings();
+    const int asked = mode;
+    if (m_topology != nullptr && ! m_topology->SupportsSurroundMonitorMode (mode))
+        mode = kSurroundStereo;
+
+    if (root != nullptr && mode != settings->GetSurroundMonitorMode())
+        root->MuteUntilSettleDown (settings->GetSecsToMuteOnSurroundModeChange(), true);
+    if (root != nullptr && mode != kSurroundStereo)
+        root->DisableAltMons();
+    settings->SetSurroundMonitorMode (static_cast<ESurroundModes> (mode));
+    UpdateHardwareState (kPropSurroundMonitorMode);
+    if (m_topology != nullptr)
+        m_topology->SurroundModeChanged (this, mode, true);
+    if (root != nullptr && mode == kSurroundStereo)
+        root->RestoreDisabledAltMons();
+    ReapplyDefaultIOMap();
+    return mode == asked ? kStatusOk : kStatusStoredDifferently;
+}
+
+//======================================================================================================================
+Status CMxMixer::GetPropertyInfo (Property property, PropValue& value)
+{
+    juce::Array<juce::var> values;
+    const auto readOnly = [&value] (juce::var record)
+    {
+        record.getDynamicObject()->setProperty ("readonly", true);
+        return writeVarToValue (record, value);
+    };
+
+    switch (property)
+    {
+        case kPropDeviceHwID:
+        {
+            auto* record = new juce::DynamicObject;
+            record->setProperty ("type", "int64");
+            return readOnly (record);
+        }
+        case kPropMixerTypeId:
+        {
+            auto* record = new juce::DynamicObject;
+            juce::var info (record);
+            record->setProperty ("type", "int");
+            record->setProperty ("readonly", true);
+            for (int type = kMixerTypeCorvane; type <= kMixerTypeCorvaneDovra; ++type)
+                values.add (makeValueEntry (MixerFactory::get().GetMixerNameFromTypeId (type), type));
+            record->setProperty ("values", values);
+            return writeVarToValue (info, value);
+        }
+        case kPropTOSLINKType:
+        case kPropTOSLINKOutputType:
+            return writeVarToValue (makeChoice ({ makeValueEntry ("S/PDIF", 2), makeValueEntry ("ADAT", 3) }),
+                                    value);
+        case kPropCueBusCount:
+        {
+            auto* record = new juce::DynamicObject;
+            juce::var info (record);
+            record->setProperty ("type", "int");
+            record->setProperty ("readonly", true);
+            record->setProperty ("min", 0);
+            record->setProperty ("max", 4);
+            return writeVarToValue (info, value);
+        }
+        case kPropFuncSwitchMode:
+            for (int mode = 0; mode < static_cast<int> (std::size (funcSwitchModeNames)); ++mode)
+                if (m_topology != nullptr && m_topology->SupportsFuncSwitchMode (mode))
+                    values.add (makeValueEntry (funcSwitchModeNames[mode], mode));
+            return writeVarToValue (makeChoice (values), value);
+        case kPropSurroundMonitorMode:
+            for (int mode = 0; mode < kNumSurroundModes; ++mode)
+                if (m_topology != nullptr && m_topology->SupportsSurroundMonitorMode (mode))
+                    values.add (makeValueEntry (surroundModeNames[mode], mode));
+            return writeVarToValue (makeChoice (values), value);
+        default:
+            return CMxBase::GetPropertyInfo (property, value);
+    }
+}
+
+bool CMxMixer::ExportedAsString (Property property)
+{
+    switch (property)
+    {
+        case kPropFuncSwitchMode:
+        case kPropTOSLINKOutputType:
+        case kPropSurroundMonitorMode:
+        case kPropMixerTypeId:
+        case kPropTOSLINKType:
+            return true;
+        default:
+            return CMxBase::ExportedAsString (property);
+    }
+}
+
+void CMxMixer::GetExportedProperties (std::set<Property>& properties)
+{
+    CMxBase::GetExportedProperties (properties);
+    properties.insert ({ kPropMixerTypeId, kPropMultiUnitOrder, kPropDeviceName, kPropDeviceOnline,
+                         kPropDeviceHwID, kPropAvailableLLMDiskChannels, kPropMaxSpans, kPropActiveSpans,
+                         kPropHP1SendPostFader, kPropHP2SendPostFader, kPropHP3SendPostFader,
+                         kPropHP4SendPostFader });
+    if (m_topology == nullptr)
+        return;
+
+    const bool isMaster = GetMultiUnitOrder() == 0;
+    auto* firstInput = static_cast<CMxInput*> (FindChild (kInput, 0));
+    const auto insertIf = [&properties] (bool condition, Property property)
+    {
+        if (condition)
+            properties.insert (property);
+    };
+    insertIf (m_topology->SupportsSettableTOSLinkInputType(), kPropTOSLINKType);
+    insertIf (m_topology->SupportsSettableTOSLinkOutputType(), kPropTOSLINKOutputType);
+    insertIf (m_topology->SupportsMADIChannelBlockIndex(), kPropFirstMADIChannelBlockIndex);
+    insertIf (m_topology->SupportsAltMon (nullptr) != 0 && isMaster, kPropAltMonSelection);
+    insertIf (m_topology->SupportsRemoteMonitorController() != 0, kPropRemoteMonitorController);
+    insertIf (m_topology->SupportsSoftFuncSwitch(), kPropFuncSwitchMode);
+    insertIf (m_topology->Supports24dBMode(), kPropEnable24dBMode);
+    insertIf (m_topology->SupportsSurroundMonitorMode (0), kPropSurroundMonitorMode);
+    insertIf (m_topology->SupportsTalkback(), kPropTalkbackMaster);
+    insertIf (m_topology->SupportsDSPSpanning() != 0, kPropDSPSpanning);
+    insertIf (m_topology->SupportsDSPSpanning() != 0, kPropDefaultSpans);
+    insertIf (m_topology->SupportsOutputObjects() && isMaster, kPropDimAttenuation);
+    insertIf (m_topology->DefaultCueBusCount() != 0, kPropCueBusCount);
+    insertIf (firstInput != nullptr && m_topology->InputSupportsHiZ (firstInput),
+              kPropInputJackSensingDisabled);
+}

@@ -1,0 +1,82 @@
+#include "engine/buses/CMxOutput.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/mixer/MixerXmlUpgrade.h"
+#include "engine/model/DMixer.h"
+#include "engine/plugins/StEffectLoader.h"
+#include "engine/settings/GlobalSettings.h"
+
+using namespace DMixer;
+
+namespace
+{
+/** So that the monitors are quiet before a session changes. */
+constexpr int kMuteBeforeLoadMs = 200;
+
+bool hasProperty (const juce::XmlElement& element, Property property)
+{
+    for (auto* child : element.getChildWithTagNameIterator ("property"))
+        if (child->getStringAttribute ("id") == PropertyToCStr (property))
+            return true;
+    return false;
+}
+} // namespace
+
+Status CMxMixer::SaveStateToXml (juce::XmlElement* element)
+{
+    const auto status = CMxBase::SaveStateToXml (element);
+    if (m_mixerTypeId != kMixerTypeVesk)
+    {
+        const auto id = GetDeviceHwID();
+        AddPropertyXmlElement (
+            element, kPropDeviceHwID,
+            HardwareIds::toDecimal (TypeOfDeviceHwID (id) == 1 ? 0 : HardwareIds::withoutOfflineBit (id)));
+    }
+    AddPropertyXmlElement (element, kPropMixerTypeId, juce::String (m_mixerTypeId));
+    if (m_xmlDeviceVersion > 0)
+        AddPropertyXmlElement (element, kPropMixerXmlDevVersion, juce::String (m_xmlDeviceVersion));
+    for (auto property : { kPropAux1SendPostFader, kPropAux2SendPostFader })
+        AddPropertyXmlElement (element, property, juce::String (GetInt (property)));
+    AddPropertyXmlElement (element, kPropMaxSpans, juce::String (m_maxSpans));
+    return status;
+}
+
+Status CMxMixer::RestoreStateFromXml (const juce::XmlElement& element)
+{
+    auto* monitor = FindOutput (kIOMonitor);
+    if (monitor != nullptr && GetGlobalSettings()->GetMuteControlRoomOnSessionLoad())
+    {
+        monitor->SetBool (kPropMute, true);
+        juce::Thread::sleep (kMuteBeforeLoadMs);
+    }
+    m_restoringWithoutVersion = ! hasProperty (element, kPropMixerXmlDevVersion);
+    if (! StEffectLoader::isActive())
+        PluginDeallocateAll (false);
+    const auto status = CMxBase::RestoreStateFromXml (element);
+    m_restoringWithoutVersion = false;
+    return status;
+}
+
+Status CMxMixer::UpdateXml (juce::XmlElement& element)
+{
+    UpgradeMixerXml (element);
+    return kStatusOk;
+}
+
+bool CMxMixer::ShouldLoadPropertyOnRestoreState (Property property, juce::String& text)
+{
+    switch (property)
+    {
+        case kPropASIOSendPreInsert:
+        case kPropClipHold:
+        case kPropPeakHold:
+        case kPropPostFaderMetering:
+        case kPropTOSLINKType:
+        case kPropTOSLINKOutputType:
+            return false;
+        // Saved by a mixer that had no type yet. The bounds of the property would make it the first one.
+        case kPropMixerTypeId:
+            return text.getIntValue() != kMixerTypeNone;
+        default:
+            return true;
+    }
+}
