@@ -1,3 +1,4 @@
+#include "support/PrivateHome.h"
 #include "ZTToolkit.h"
 #include <gtest/gtest.h>
 
@@ -23,6 +24,7 @@ struct TestApplication : juce::JUCEApplicationBase
 int main (int argc, char** argv)
 {
     testing::InitGoogleTest (&argc, argv);
+    const PrivateHome home;
     juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase*
     { return new TestApplication; };
     juce::ScopedJuceInitialiser_GUI toolkit;

@@ -1,0 +1,187 @@
+#include "server/mixer/CMxNtwk_Maps.h"
+
+#include "engine/model/CMxPathConverter.h"
+#include "server/mixer/PropertyNames.h"
+#include "shared/ZTPlugInInstance.h"
+
+namespace
+{
+static_assert (std::size (cPropertyNames) == DMixer::kPropertyCount);
+
+CMxNtwk_Maps* sMxNtwkMaps = nullptr;
+
+struct Range
+{
+    int first, last;
+};
+
+/** Identities, positions, instances and command lists, which a listing of whole objects leaves out. */
+constexpr Range cSkipped[] = { { 1, 1 }, { 3, 4 }, { 33, 37 }, { 177, 177 }, { 206, 206 } };
+
+/** Levels, peaks and clips, which belong to meters. */
+constexpr Range cSkippedUnlessMeter[] = { { 31, 32 }, { 75, 78 }, { 129, 152 }, { 165, 176 } };
+
+template <size_t size>
+bool contains (const Range (&ranges)[size], int value)
+{
+    return std::any_of (std::begin (ranges), std::end (ranges),
+                        [value] (const Range& range) { return value >= range.first && value <= range.last; });
+}
+
+bool isProperty (ZTSrv_Property property)
+{
+    return DMixer::IsProperty (static_cast<DMixer::Property> (property));
+}
+
+/** Addresses never leave the process; a plug-in instance is known outside by its number, anything else by 0.
+ */
+juce::int64 getInstanceNumber (const void* address)
+{
+    const auto* instance = ZTPlugInInstance::FromPointer (address);
+    return instance != nullptr ? static_cast<juce::int64> (instance->GetNumber()) : 0;
+}
+
+PropertyType getType (ZTSrv_Property property)
+{
+    return g_PropertyDescriptions[static_cast<size_t> (property)].type;
+}
+} // namespace
+
+CMxNtwk_Maps::CMxNtwk_Maps()
+{
+    if (sMxNtwkMaps == nullptr)
+        sMxNtwkMaps = this;
+
+    for (int property = 0; property < DMixer::kPropertyCount; ++property)
+        if (const juce::String name (cPropertyNames[property]); name.isNotEmpty())
+            mPropertiesByName.emplace (name, property);
+}
+
+CMxNtwk_Maps::~CMxNtwk_Maps()
+{
+    if (sMxNtwkMaps == this)
+        sMxNtwkMaps = nullptr;
+}
+
+CMxNtwk_Maps* CMxNtwk_Maps::Get() { return sMxNtwkMaps; }
+
+ZTSrv_Object* CMxNtwk_Maps::getObject (const juce::String& path)
+{
+    return toServerObject (CMxPathConverter::PathToObject (path == "." ? "/" : path));
+}
+
+ZTSrv_Object* CMxNtwk_Maps::getObjectAndProperty (const juce::String& path, ZTSrv_Property& property)
+{
+    juce::String name;
+    auto* object = CMxPathConverter::PathToObject (path, &name);
+
+    if (object == nullptr || name.isEmpty())
+        return nullptr;
+
+    property = stringToPropertyType (name);
+    return property != -1 ? toServerObject (object) : nullptr;
+}
+
+ZTSrv_Object* CMxNtwk_Maps::getObjectAndCommand (const juce::String& path, juce::String& command)
+{
+    juce::String name;
+    auto* object = CMxPathConverter::PathToObject (path, &name);
+
+    if (object == nullptr || name.isEmpty() || ! object->IsValidCommand (name))
+        return nullptr;
+
+    command = name;
+    return toServerObject (object);
+}
+
+juce::String CMxNtwk_Maps::getObjectPath (ZTSrv_Object* object)
+{
+    return CMxPathConverter::ObjectToPath (toMixerObject (object));
+}
+
+void CMxNtwk_Maps::getObjectProperties (ZTSrv_Object* object, std::vector<ZTSrv_Property>& properties)
+{
+    DMixer::PropValue value;
+
+    if (object == nullptr
+        || toMixerObject (object)->Get (kPropExportedProperties, value) != DMixer::kStatusOk)
+        return;
+
+    for (auto& token : juce::StringArray::fromTokens (value.GetString(), ",", {}))
+        properties.push_back (token.getIntValue());
+}
+
+juce::String CMxNtwk_Maps::getPropertyType (ZTSrv_Property property)
+{
+    constexpr const char* cNames[] = { "bool",  "float",   "int32", "string", "int32",
+                                       "int32", "pointer", "int64", "list",   "dictionary" };
+    return isProperty (property) ? cNames[getType (property)] : "";
+}
+
+juce::String CMxNtwk_Maps::propertyToString (ZTSrv_Property property)
+{
+    const juce::String name (isProperty (property) ? cPropertyNames[property] : "");
+    return name.isNotEmpty() ? name : "Unknown";
+}
+
+bool CMxNtwk_Maps::skipProperty (ZTSrv_ObjectType type, ZTSrv_Property property)
+{
+    return contains (cSkipped, property) || (type != kMeter && contains (cSkippedUnlessMeter, property));
+}
+
+bool CMxNtwk_Maps::getPropertyValueVar (ZTSrv_Property property, const DMixer::PropValue& value,
+                                        juce::var& out)
+{
+    if (! isProperty (property))
+        return false;
+
+    switch (getType (property))
+    {
+        case kPTBoolean:
+            out = value.GetBool();
+            return true;
+        case kPTFloat:
+            out = static_cast<double> (value.GetFloat());
+            return true;
+        case kPTInt:
+            out = value.GetInt();
+            return true;
+        case kPTString:
+            out = value.GetString();
+            return true;
+        case kPTPointer:
+            out = getInstanceNumber (value.GetPointer());
+            return true;
+        case kPTInt64:
+            out = static_cast<juce::int64> (value.GetInt64());
+            return true;
+        default:
+            return false;
+    }
+}
+
+bool CMxNtwk_Maps::setPropertyValueFromVar (ZTSrv_Property property, const juce::var& value,
+                                            DMixer::PropValue& out)
+{
+    if (! isProperty (property))
+        return false;
+
+    switch (getType (property))
+    {
+        case kPTBoolean:
+        case kPTInt:
+            out.SetInt (value);
+            return true;
+        case kPTFloat:
+            out.SetFloat (value);
+            return true;
+        case kPTString:
+            out.SetString (value.toString());
+            return true;
+        case kPTInt64:
+            out.SetInt64 (static_cast<std::uint64_t> (static_cast<juce::int64> (value)));
+            return true;
+        default:
+            return false;
+    }
+}

@@ -1,0 +1,446 @@
+#include "server/mixer/CMxNtwk_Server.h"
+
+#include "engine/model/CMxContainer.h"
+#include "engine/model/CMxPathConverter.h"
+#include "engine/model/StMixerState.h"
+#include "server/mixer/DisplayStrings.h"
+#include "server/mixer/StPropertyRead.h"
+#include "server/transport/Ntwk_Utils.h"
+
+namespace
+{
+CMxNtwk_Server* sMxNtwkServer = nullptr;
+
+constexpr DMixer::Property cMeterProperties[] = { kPropMeterLevel,      kPropMeterLevel2, kPropMeterPeakLevel,
+                                                  kPropMeterPeakLevel2, kPropMeterClip,   kPropMeterClip2,
+                                                  kPropMeterPulse };
+
+bool isMeter (DMixer::Property property)
+{
+    return std::find (std::begin (cMeterProperties), std::end (cMeterProperties), property)
+           != std::end (cMeterProperties);
+}
+
+DMixer::Property toProperty (ZTSrv_Property property) { return static_cast<DMixer::Property> (property); }
+
+PropertyType getType (DMixer::Property property)
+{
+    return g_PropertyDescriptions[static_cast<size_t> (property)].type;
+}
+
+juce::var makeObject() { return new juce::DynamicObject(); }
+
+bool isOnThisMachine (Ntwk_Socket* socket)
+{
+    return socket != nullptr && socket->getConnectedHostName().startsWith ("127.");
+}
+
+/** The value as the wire carries it; void when it has no such form. */
+juce::var toVar (CMxBase& object, DMixer::Property property, const DMixer::PropValue& value)
+{
+    if (object.ExportedAsString (property))
+        return DisplayStrings::fromValue (object, property, value.GetInt()).toString();
+
+    juce::var result;
+
+    if (getType (property) == kPTObjectType)
+        return value.GetInt();
+
+    if (getType (property) != kPTList)
+        return CMxNtwk_Maps::getPropertyValueVar (property, value, result) ? result : juce::var();
+
+    if (const auto* texts = static_cast<const juce::StringArray*> (value.GetPointer()))
+        return *texts;
+
+    return {};
+}
+} // namespace
+
+CMxNtwk_Server::CMxNtwk_Server() : mObjectCallbacks (_propertyChangeCallback, this) { sMxNtwkServer = this; }
+
+CMxNtwk_Server::~CMxNtwk_Server() { sMxNtwkServer = nullptr; }
+
+CMxNtwk_Server* CMxNtwk_Server::Get() { return sMxNtwkServer; }
+
+void CMxNtwk_Server::FlushUpdateQueue()
+{
+    if (sMxNtwkServer != nullptr)
+        sMxNtwkServer->SendUpdateQueue (sMxNtwkServer->mUpdateQueue, true);
+}
+
+bool CMxNtwk_Server::initialize()
+{
+    auto* root = CMxPathConverter::PathToObject ("/");
+
+    if (root == nullptr)
+        return false;
+
+    mObjectCallbacks.addPropertyCallback (root, kPropMixerState);
+    return startNetworking();
+}
+
+bool CMxNtwk_Server::startNetworking()
+{
+    const auto isListening = initializeServer ("_ztmixer._tcp.", "ZT Mixer", Ntwk_Utils::getMixerPort(),
+                                               "This is a Zentara Audio mixing server.", false);
+    return ZTSrv_Server::startNetworking() && isListening;
+}
+
+void CMxNtwk_Server::shutdown()
+{
+    stopNetworking();
+    ZTSrv_Server::shutdown();
+}
+
+//==================================================================================================================
+
+void CMxNtwk_Server::addPropertyCallback (ZTSrv_Object* object, ZTSrv_Property property)
+{
+    mObjectCallbacks.addPropertyCallback (CMxNtwk_Maps::toMixerObject (object), toProperty (property));
+}
+
+DMixer::Status CMxNtwk_Server::_propertyChangeCallback (DMixer::Property property,
+                                                        const DMixer::PropValue& value, void* context,
+                                                        DMixer::CMxObject* object)
+{
+    if (context != nullptr && object != nullptr)
+        static_cast<CMxNtwk_Server*> (context)->propertyChangeCallback (property, value,
+                                                                        static_cast<CMxBase*> (object));
+
+    return DMixer::kStatusOk;
+}
+
+void CMxNtwk_Server::propertyChangeCallback (DMixer::Property property, const DMixer::PropValue& value,
+                                             CMxBase* object)
+{
+    if (property == kPropMixerState)
+        handleMixerState (value.GetInt());
+
+    const auto propertyPath = mMaps.getPropertyPath (CMxNtwk_Maps::toServerObject (object), property);
+    const auto updatePath = propertyPath + "/value";
+    auto command = createPropertyValueCmd (object, property, value, updatePath);
+
+    if (command == nullptr)
+        return;
+
+    if (isMeter (property))
+    {
+        AddUpdateCommandToQueue (mMeterQueue, updatePath, std::move (command));
+
+        if (property == kPropMeterPulse)
+            SendUpdateQueue (mMeterQueue, false);
+    }
+    else
+        AddUpdateCommandToQueue (mUpdateQueue, updatePath, std::move (command));
+
+    if (object->HasPropertyState (property))
+    {
+        Ntwk_UpdateCommand state (juce::URL (propertyPath + "/enabled"), object->GetPropertyState (property));
+        sendCommand (state, nullptr);
+    }
+}
+
+/** A session that is taken down takes the subscriptions with it; clients subscribe again when the next one is
+ * ready. */
+void CMxNtwk_Server::handleMixerState (int state)
+{
+    if (state == mMixerState || (state != kMixerStateReady && state != kMixerStateUnloaded))
+        return;
+
+    mMixerState = state;
+
+    if (state == kMixerStateUnloaded)
+        unloadSession();
+    else
+        reloadSession();
+}
+
+std::unique_ptr<Ntwk_UpdateCommand> CMxNtwk_Server::createPropertyValueCmd (CMxBase* object,
+                                                                            DMixer::Property property,
+                                                                            const DMixer::PropValue& value,
+                                                                            const juce::String& url)
+{
+    const auto type = getType (property);
+
+    if (type == kPTObjectID || type == kPTDictionary)
+        return nullptr;
+
+    return std::make_unique<Ntwk_UpdateCommand> (juce::URL (url), toVar (*object, property, value));
+}
+
+void CMxNtwk_Server::AddUpdateCommandToQueue (UpdateQueue& queue, const juce::String& path,
+                                              std::unique_ptr<Ntwk_UpdateCommand> command)
+{
+    auto& info = queue[path];
+    info.mCommand = std::move (command);
+    info.mSocket = nullptr;
+    info.mURL = juce::URL();
+
+    auto setPath = StInSet::sURL.toString (false);
+    Ntwk_Utils::fixPath (setPath);
+
+    if (setPath == path)
+    {
+        info.mSocket = StInSet::sSocket;
+        info.mURL = StInSet::sURL;
+    }
+}
+
+//==================================================================================================================
+
+int CMxNtwk_Server::setObjectValue (ZTSrv_Object* target, ZTSrv_Property number,
+                                    const Ntwk_SetCommand& command, int flags)
+{
+    auto& object = *CMxNtwk_Maps::toMixerObject (target);
+    const auto property = toProperty (number);
+    const auto setFlags = static_cast<unsigned> (flags);
+
+    if (property == kPropAppCommand && ! isOnThisMachine (StInSet::sSocket))
+        return DMixer::kStatusRefused;
+
+    juce::String text;
+    const auto isText = command.GetStringValue (text);
+
+    if (DMixer::PropValue value;
+        isText && text.trim() == "default" && object.GetDefault (property, value) == 0)
+        return object.Set (property, value);
+
+    if (object.ExportedAsString (property))
+        return isText ? DisplayStrings::set (object, property, text.trim()) : DMixer::kStatusNotFound;
+
+    bool flag = false;
+    float real = 0;
+    int whole = 0;
+    long long large = 0;
+
+    switch (getType (property))
+    {
+        case kPTBoolean:
+            return command.GetBoolValue (flag) ? object.SetBool (property, flag, setFlags) : 0;
+        case kPTFloat:
+            return command.GetFloatValue (real) ? object.SetFloat (property, real, setFlags) : 0;
+        case kPTInt:
+            return command.GetIntValue (whole) ? object.SetInt (property, whole, setFlags) : 0;
+        case kPTString:
+            return isText ? object.Set (property, DMixer::PropValue::FromString (text), setFlags) : 0;
+        case kPTInt64:
+            return command.GetInt64Value (large)
+                       ? object.SetInt64 (property, static_cast<std::uint64_t> (large), setFlags)
+                       : 0;
+        default:
+            return 0;
+    }
+}
+
+int CMxNtwk_Server::postCommand (ZTSrv_Object* object, juce::String& name, juce::var& arguments,
+                                 juce::var& result)
+{
+    return CMxNtwk_Maps::toMixerObject (object)->ExecuteCommand (name, arguments, result);
+}
+
+void CMxNtwk_Server::sendUpdateCommand (const juce::String& url, Ntwk_Socket* socket, ZTSrv_Object* target,
+                                        ZTSrv_Property number)
+{
+    auto* object = CMxNtwk_Maps::toMixerObject (target);
+    const auto property = toProperty (number);
+    const StPropertyRead read (*object, property);
+
+    if (! read.succeeded())
+        return;
+
+    const auto command = createPropertyValueCmd (object, property, read.getValue(), url);
+
+    if (command == nullptr)
+        return;
+
+    if (auto* together = ZTSrv_StMultiUpdates::GetMultiUpdates())
+        together->add (socket, std::make_shared<const std::string> (command->StreamOut()->begin()));
+    else
+        sendCommand (*command, socket);
+}
+
+void CMxNtwk_Server::subscribeToObjectChildren (ZTSrv_Object* target, ZTSrv_Parameters& parameters,
+                                                Ntwk_Socket* socket, bool subscribe)
+{
+    auto* object = CMxNtwk_Maps::toMixerObject (target);
+
+    for (int type = 0; type < DMixer::kObjectTypeCount; ++type)
+        for (int index = 0; index < object->NumChildrenOfType (static_cast<DMixer::ObjectType> (type));
+             ++index)
+            if (auto* child =
+                    object->FindChild (static_cast<DMixer::ObjectType> (type), static_cast<unsigned> (index)))
+                subscribeToObject (CMxNtwk_Maps::toServerObject (child), parameters, socket, subscribe);
+}
+
+void CMxNtwk_Server::addPropertyArrayEntry (ZTSrv_Object* object, ZTSrv_Property property,
+                                            Ntwk_UpdateCommand& update)
+{
+    const StPropertyRead read (*CMxNtwk_Maps::toMixerObject (object), toProperty (property));
+
+    if (! read.succeeded())
+        return;
+
+    juce::var value;
+    const auto type = getType (toProperty (property));
+
+    if (type != kPTPointer)
+        CMxNtwk_Maps::getPropertyValueVar (property, read.getValue(), value);
+
+    update.AddArrayEntry ("values", mMaps.propertyToString (property),
+                          value.isBool() ? juce::String (value ? "true" : "false") : value.toString());
+}
+
+//==================================================================================================================
+
+bool CMxNtwk_Server::getPropertyVar (ZTSrv_Object* target, ZTSrv_Property number,
+                                     ZTSrv_Parameters& parameters, juce::var& description)
+{
+    auto& object = *CMxNtwk_Maps::toMixerObject (target);
+    const auto property = toProperty (number);
+    bool canBeRead = true;
+
+    if (property == kPropCommands || parameters.propinfo)
+    {
+        juce::var information;
+        DMixer::PropValue slot (information);
+
+        if (object.GetInfo (property, slot) != DMixer::kStatusOk)
+            return false;
+
+        if (information.isObject())
+        {
+            // the value is added below, and the engine may keep the record it gave
+            description = object.ExportedAsString (property)
+                              ? DisplayStrings::describe (information)
+                              : juce::var (information.getDynamicObject()->clone().get());
+            canBeRead = ! description.getProperty ("writeonly", false);
+        }
+    }
+
+    if (! parameters.propvalue || ! canBeRead)
+        return true;
+
+    juce::var value;
+    auto hasValue = object.GetAsVar (property, parameters, value) == DMixer::kStatusOk;
+
+    if (! hasValue)
+    {
+        const StPropertyRead read (object, property, parameters);
+
+        if (! read.succeeded())
+            return true;
+
+        if (object.ExportedAsString (property))
+        {
+            value = DisplayStrings::fromValue (object, property, read.getValue().GetInt());
+            hasValue = ! value.isVoid();
+        }
+        else
+            hasValue = CMxNtwk_Maps::getPropertyValueVar (property, read.getValue(), value);
+    }
+
+    if (hasValue)
+        description.getDynamicObject()->setProperty ("value", value);
+
+    if (property != kPropCommands && parameters.flatvalue)
+        description = description["value"];
+
+    return true;
+}
+
+void CMxNtwk_Server::getObjectCommandVar (ZTSrv_Object* object, ZTSrv_Parameters& parameters,
+                                          juce::var& description)
+{
+    if (! parameters.commands || mMaps.getObjectPath (object).isEmpty())
+        return;
+
+    auto record = makeObject();
+    auto commands = makeObject();
+
+    if (getPropertyVar (object, kPropCommands, parameters, record) && record.hasProperty ("commands"))
+    {
+        const auto all = record["commands"];
+
+        if (parameters.cmdparams)
+            commands = all;
+        else if (auto* named = all.getDynamicObject())
+            for (auto& command : named->getProperties())
+                commands.getDynamicObject()->setProperty (command.name, makeObject());
+    }
+
+    description.getDynamicObject()->setProperty ("commands", commands);
+}
+
+void CMxNtwk_Server::getCommandVar (ZTSrv_Object* object, const juce::String& name,
+                                    ZTSrv_Parameters& parameters, juce::var& description)
+{
+    auto record = makeObject();
+
+    if (parameters.commands && getPropertyVar (object, kPropCommands, parameters, record)
+        && record["commands"].hasProperty (name))
+        description = record["commands"][juce::Identifier (name)];
+}
+
+void CMxNtwk_Server::getObjectInfoVar (ZTSrv_Object* target, ZTSrv_Parameters& parameters,
+                                       juce::var& description)
+{
+    auto* object = CMxNtwk_Maps::toMixerObject (target);
+
+    getObjectPropertyVar (target, parameters, description);
+    getObjectCommandVar (target, parameters, description);
+
+    if (auto* container = dynamic_cast<CMxContainer*> (object))
+    {
+        getFolderInfoVar (object, container->GetChildType(), parameters, description);
+        return;
+    }
+
+    if (! parameters.children)
+        return;
+
+    auto children = makeObject();
+
+    for (int i = 0; i < DMixer::kObjectTypeCount; ++i)
+    {
+        const auto type = static_cast<DMixer::ObjectType> (i);
+
+        if (object->NumChildrenOfType (type) == 0)
+            continue;
+
+        auto folder = makeObject();
+        const ZTSrv_Parameters::StLevel level (&parameters);
+
+        if (parameters.recursive || level.isActive())
+            getFolderInfoVar (object, type, parameters, folder);
+
+        children.getDynamicObject()->setProperty (CMxPathConverter::TypeToPluralString (type), folder);
+    }
+
+    if (children.getDynamicObject()->getProperties().size() > 0)
+        description.getDynamicObject()->setProperty ("children", children);
+}
+
+void CMxNtwk_Server::getFolderInfoVar (CMxBase* object, DMixer::ObjectType type, ZTSrv_Parameters& parameters,
+                                       juce::var& out)
+{
+    const auto count = object->NumChildrenOfType (type);
+
+    if (! parameters.children || count == 0)
+        return;
+
+    auto children = makeObject();
+
+    for (int index = 0; index < count; ++index)
+    {
+        auto entry = makeObject();
+        auto* child = object->FindChild (type, static_cast<unsigned> (index));
+        const ZTSrv_Parameters::StLevel level (&parameters);
+
+        if (child != nullptr && (parameters.recursive || level.isActive()))
+            getObjectInfoVar (CMxNtwk_Maps::toServerObject (child), parameters, entry);
+
+        children.getDynamicObject()->setProperty (juce::String (index), entry);
+    }
+
+    out.getDynamicObject()->setProperty ("children", children);
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "server/mixer/CMxNtwk_Maps.h"
+#include "server/mixer/CMxNtwk_ObjectCallbacks.h"
+#include "server/tree/ZTSrv_Server.h"
+
+/** Serves the mixer tree on the mixer port. The console reaches the engine this way like any other client. */
+class CMxNtwk_Server : public ZTSrv_Server
+{
+public:
+    CMxNtwk_Server();
+    ~CMxNtwk_Server() override;
+
+    /** The process's mixer server, or null. */
+    static CMxNtwk_Server* Get();
+
+    /** Sends the queued updates at once, if there is a server. */
+    static void FlushUpdateQueue();
+
+    /** Starts serving. False without a tree, or when the port can't be had; the engine works on without. */
+    bool initialize() override;
+    void shutdown() override;
+    bool startNetworking() override;
+
+    ZTSrv_Maps* getMaps() override { return &mMaps; }
+    void addPropertyCallback (ZTSrv_Object* object, ZTSrv_Property property) override;
+    int setObjectValue (ZTSrv_Object* object, ZTSrv_Property property, const Ntwk_SetCommand& command,
+                        int flags) override;
+    int postCommand (ZTSrv_Object* object, juce::String& name, juce::var& arguments,
+                     juce::var& result) override;
+    void sendUpdateCommand (const juce::String& url, Ntwk_Socket* socket, ZTSrv_Object* object,
+                            ZTSrv_Property property) override;
+    void subscribeToObjectChildren (ZTSrv_Object* object, ZTSrv_Parameters& parameters, Ntwk_Socket* socket,
+                                    bool subscribe) override;
+    void addPropertyArrayEntry (ZTSrv_Object* object, ZTSrv_Property property,
+                                Ntwk_UpdateCommand& update) override;
+    void getObjectCommandVar (ZTSrv_Object* object, ZTSrv_Parameters& parameters,
+                              juce::var& description) override;
+    bool getPropertyVar (ZTSrv_Object* object, ZTSrv_Property property, ZTSrv_Parameters& parameters,
+                         juce::var& description) override;
+    void getCommandVar (ZTSrv_Object* object, const juce::String& name, ZTSrv_Parameters& parameters,
+                        juce::var& description) override;
+    void getObjectInfoVar (ZTSrv_Object* object, ZTSrv_Parameters& parameters,
+                           juce::var& description) override;
+
+private:
+    static DMixer::Status _propertyChangeCallback (DMixer::Property property, const DMixer::PropValue& value,
+                                                   void* context, DMixer::CMxObject* object);
+    void propertyChangeCallback (DMixer::Property property, const DMixer::PropValue& value, CMxBase* object);
+    void handleMixerState (int state);
+
+    std::unique_ptr<Ntwk_UpdateCommand> createPropertyValueCmd (CMxBase* object, DMixer::Property property,
+                                                                const DMixer::PropValue& value,
+                                                                const juce::String& url);
+    void AddUpdateCommandToQueue (UpdateQueue& queue, const juce::String& path,
+                                  std::unique_ptr<Ntwk_UpdateCommand> command);
+    void getFolderInfoVar (CMxBase* object, DMixer::ObjectType type, ZTSrv_Parameters& parameters,
+                           juce::var& out);
+
+    CMxNtwk_Maps mMaps;
+    int mMixerState = 1; ///< the last one that meant ready or unloaded
+    CMxNtwk_ObjectCallbacks mObjectCallbacks;
+};

@@ -1,0 +1,43 @@
+#include "server/transport/Ntwk_AvahiClient.h"
+
+Ntwk_AvahiClient::~Ntwk_AvahiClient() { disconnect(); }
+
+void Ntwk_AvahiClient::connect()
+{
+    disconnect();
+    mPoll = avahi_threaded_poll_new();
+
+    if (mPoll == nullptr)
+        return;
+
+    int error = 0;
+    mClient = avahi_client_new (avahi_threaded_poll_get (mPoll), AVAHI_CLIENT_NO_FAIL, clientCallback, this,
+                                &error);
+
+    if (mClient != nullptr)
+        avahi_threaded_poll_start (mPoll);
+}
+
+void Ntwk_AvahiClient::disconnect()
+{
+    if (mPoll == nullptr)
+        return;
+
+    if (mClient != nullptr)
+    {
+        avahi_threaded_poll_stop (mPoll);
+        avahi_client_free (std::exchange (mClient, nullptr));
+    }
+
+    avahi_threaded_poll_free (std::exchange (mPoll, nullptr));
+}
+
+void Ntwk_AvahiClient::clientCallback (AvahiClient* client, AvahiClientState state, void* context)
+{
+    auto& self = *static_cast<Ntwk_AvahiClient*> (context);
+
+    if (state == AVAHI_CLIENT_S_RUNNING)
+        self.daemonReady (client);
+    else
+        self.daemonLost();
+}

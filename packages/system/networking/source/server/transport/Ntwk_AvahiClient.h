@@ -1,0 +1,34 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+#include <avahi-client/client.h>
+#include <avahi-common/thread-watch.h>
+
+/** A connection to the discovery daemon, with a thread that calls back. Without a daemon it never calls back
+ * ready. */
+class Ntwk_AvahiClient
+{
+public:
+    virtual ~Ntwk_AvahiClient();
+
+protected:
+    Ntwk_AvahiClient() = default;
+
+    /** Both stop and start the thread; whatever derived classes made on the client is gone after
+     * disconnect(). */
+    void connect();
+    void disconnect();
+
+    /** Called on the thread: the daemon is there, or has gone and taken everything registered with it. */
+    virtual void daemonReady (AvahiClient* client) = 0;
+    virtual void daemonLost() = 0;
+
+private:
+    static void clientCallback (AvahiClient* client, AvahiClientState state, void* context);
+
+    AvahiThreadedPoll* mPoll = nullptr;
+    AvahiClient* mClient = nullptr;
+
+    JUCE_DECLARE_NON_COPYABLE (Ntwk_AvahiClient)
+};

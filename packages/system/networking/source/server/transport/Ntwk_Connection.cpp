@@ -1,0 +1,416 @@
+#include "server/transport/Ntwk_Connection.h"
+
+#include "server/transport/Ntwk_Handshake.h"
+
+#include <cstring>
+
+namespace
+{
+constexpr int cReadBytes = 4000;
+constexpr int cHeadMs = 5000;
+constexpr size_t cThirdKeyBytes = 8;
+
+constexpr int cIdleTimer = 0, cIdleMs = 5000, cKeepAliveIdleMs = 60000;
+
+enum Opcode
+{
+    continuationFrame = 0,
+    textFrame = 1,
+    closeFrame = 8,
+    pingFrame = 9,
+    pongFrame = 10
+};
+
+std::atomic<bool> sRequiresOwnHostName{ false };
+
+const char* find (const char* data, size_t size, char wanted)
+{
+    return static_cast<const char*> (std::memchr (data, wanted, size));
+}
+
+/** True for the start of an HTTP request. Other texts may begin with a capital letter, but not in this form.
+ */
+bool isHTTPMessage (const char* data, size_t size)
+{
+    if (size >= 5 && std::memcmp (data, "GET ", 4) == 0)
+        return true;
+
+    if (size == 0 || *data < 'A' || *data > 'Z')
+        return false;
+
+    const auto* end = find (data, juce::jmin (size, Ntwk_Connection::cMaxHeadBytes), '\n');
+
+    if (end == nullptr || find (data, static_cast<size_t> (end - data), 0) != nullptr)
+        return false;
+
+    const std::string line (data, end);
+    const auto method = line.find_first_not_of ("ABCDEFGHIJKLMNOPQRSTUVWXYZ");
+    return line[method] == ' ' && line.find (" HTTP/", method + 1) != std::string::npos;
+}
+
+/** The size of a request's head, its empty line included, or 0 while that is missing. */
+size_t getHeadSize (const char* data, size_t size)
+{
+    for (const auto* line = find (data, size, '\n'); line != nullptr;)
+    {
+        const auto* next = line + 1;
+        const auto left = static_cast<size_t> (data + size - next);
+
+        if (left >= 1 && next[0] == '\n')
+            return static_cast<size_t> (next + 1 - data);
+
+        if (left >= 2 && next[0] == '\r' && next[1] == '\n')
+            return static_cast<size_t> (next + 2 - data);
+
+        line = find (next, left, '\n');
+    }
+
+    return 0;
+}
+} // namespace
+
+Ntwk_Connection::~Ntwk_Connection() { disconnect(); }
+
+void Ntwk_Connection::setRequiresOwnHostName (bool shouldRequire) { sRequiresOwnHostName = shouldRequire; }
+
+//==================================================================================================================
+
+bool Ntwk_Connection::readNextMessageInt()
+{
+    if (! useCustomSocket())
+        return ZTConnection::readNextMessageInt();
+
+    char buffer[cReadBytes];
+    const auto numRead = readAvailable (buffer, sizeof (buffer));
+
+    if (numRead <= 0)
+        return numRead == 0;
+
+    mReceived.insert (mReceived.end(), buffer, buffer + numRead);
+    size_t taken = 0, used = 0;
+
+    do
+    {
+        if (! takeMessage (mReceived.data() + taken, mReceived.size() - taken, used))
+            return false;
+
+        taken += used;
+    } while (used > 0 && taken < mReceived.size());
+
+    mReceived.erase (mReceived.begin(), mReceived.begin() + static_cast<std::ptrdiff_t> (taken));
+    return true;
+}
+
+bool Ntwk_Connection::takeMessage (const char* data, size_t size, size_t& used)
+{
+    used = 0;
+
+    if (mFraming == webSocket)
+        return readWebSocket (data, size, used);
+
+    if (mFraming == legacyWebSocket)
+        return readWebSocketOrig (data, size, used);
+
+    return isHTTPMessage (data, size) ? readHTTPMessage (data, size, used)
+                                      : readStringMessage (data, size, used);
+}
+
+bool Ntwk_Connection::readStringMessage (const char* data, size_t size, size_t& used)
+{
+    const auto* end = find (data + mSearched, size - mSearched, 0);
+
+    if (end == nullptr)
+    {
+        mSearched = size;
+        return size <= cMaxTextBytes;
+    }
+
+    mSearched = 0;
+    mHasSettled = true;
+    used = static_cast<size_t> (end + 1 - data);
+    deliverDataInt ({ data, used });
+    return true;
+}
+
+bool Ntwk_Connection::readWebSocket (const char* data, size_t size, size_t& used)
+{
+    const auto* bytes = reinterpret_cast<const juce::uint8*> (data);
+    size_t position = 2;
+
+    if (size < position)
+        return true;
+
+    juce::uint64 length = bytes[1] & 0x7f;
+    const size_t lengthBytes = length == 127 ? 8 : length == 126 ? 2 : 0;
+    const size_t maskBytes = (bytes[1] & 0x80) != 0 ? 4 : 0;
+
+    if (size < position + lengthBytes + maskBytes)
+        return true;
+
+    if (lengthBytes == 8)
+        length = juce::ByteOrder::bigEndianInt64 (bytes + position);
+    else if (lengthBytes == 2)
+        length = juce::ByteOrder::bigEndianShort (bytes + position);
+
+    if (length > cMaxTextBytes)
+        return false;
+
+    position += lengthBytes;
+    const auto* mask = bytes + position;
+    position += maskBytes;
+
+    if (size - position < length)
+        return true;
+
+    std::vector<char> payload (data + position, data + position + length);
+
+    if (maskBytes != 0)
+        for (size_t i = 0; i < payload.size(); ++i)
+            payload[i] = static_cast<char> (payload[i] ^ mask[i % 4]);
+
+    used = position + length;
+    return receiveFrame (bytes[0] & 0x0f, (bytes[0] & 0x80) != 0, std::move (payload));
+}
+
+bool Ntwk_Connection::receiveFrame (int opcode, bool isLast, std::vector<char> payload)
+{
+    if (opcode >= closeFrame)
+    {
+        deliverText (payload.data(), payload.size());
+
+        if (opcode == pingFrame)
+            sendWebSocketFrame (pongFrame, payload.data(), payload.size());
+        else if (opcode == closeFrame)
+            sendWebSocketFrame (closeFrame, payload.data(), payload.size());
+
+        return opcode != closeFrame;
+    }
+
+    if (opcode != continuationFrame)
+        mFragments.clear();
+
+    if (mFragments.size() + payload.size() > cMaxTextBytes)
+        return false;
+
+    mFragments.insert (mFragments.end(), payload.begin(), payload.end());
+
+    if (isLast)
+    {
+        deliverText (mFragments.data(), mFragments.size());
+        mFragments.clear();
+    }
+
+    return true;
+}
+
+bool Ntwk_Connection::readWebSocketOrig (const char* data, size_t size, size_t& used)
+{
+    const auto* start = find (data, size, 0);
+
+    if (start == nullptr)
+    {
+        used = size;
+        return true;
+    }
+
+    const auto* end = find (start, static_cast<size_t> (data + size - start), '\xff');
+
+    if (end == nullptr)
+        return size <= cMaxTextBytes;
+
+    if (end > start + 1)
+        deliverText (start + 1, strnlen (start + 1, static_cast<size_t> (end - start - 1)));
+
+    used = static_cast<size_t> (end + 1 - data);
+    return true;
+}
+
+void Ntwk_Connection::deliverText (const char* text, size_t size)
+{
+    juce::MemoryBlock message (text, size);
+    message.append ("", 1);
+    deliverDataInt (message);
+}
+
+//==================================================================================================================
+
+bool Ntwk_Connection::readHTTPMessage (const char* data, size_t size, size_t& used)
+{
+    if (std::memcmp (data, "GET ", 4) != 0)
+        return false;
+
+    if (! std::exchange (mReadsHead, true))
+        setReadDeadline (cHeadMs);
+
+    const auto headSize = getHeadSize (data, size);
+
+    if (headSize == 0 || headSize > cMaxHeadBytes)
+        return size <= cMaxHeadBytes;
+
+    if (! juce::CharPointer_UTF8::isValidString (data, static_cast<int> (headSize)))
+        return false;
+
+    const auto lines =
+        juce::StringArray::fromLines (juce::String::fromUTF8 (data, static_cast<int> (headSize)));
+    mKeepAlive = lines.contains ("Connection: keep-alive", true);
+    used = headSize;
+
+    if (! lines.contains ("Upgrade: WebSocket", true))
+    {
+        finishHead();
+        return readHTTPGet (lines);
+    }
+
+    const Ntwk_Handshake handshake (lines);
+
+    if (! handshake.isOriginAllowed (sRequiresOwnHostName))
+    {
+        constexpr char cForbidden[] =
+            "HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\nConnection: close\r\n\r\n";
+        writeBytes (cForbidden, sizeof (cForbidden) - 1);
+        return false;
+    }
+
+    if (handshake.hasTwoKeys() && size - headSize < cThirdKeyBytes)
+    {
+        used = 0;
+        return true;
+    }
+
+    finishHead();
+
+    if (handshake.hasTwoKeys())
+    {
+        used += cThirdKeyBytes;
+        sendHandshake (handshake.createTwoKeyReply (data + headSize), legacyWebSocket);
+    }
+    else if (handshake.mKey.isNotEmpty())
+        sendHandshake (handshake.createOneKeyReply(), webSocket);
+
+    return true;
+}
+
+void Ntwk_Connection::finishHead()
+{
+    mReadsHead = false;
+    mSearched = 0;
+    setReadDeadline (0);
+}
+
+void Ntwk_Connection::sendHandshake (const juce::MemoryBlock& reply, Framing next)
+{
+    const std::lock_guard<std::recursive_mutex> guard (getWriteLock());
+    sendMessage (reply);
+    mFraming = next;
+    mHasSettled = true;
+}
+
+bool Ntwk_Connection::readHTTPGet (const juce::StringArray& lines)
+{
+    juce::StringArray tokens;
+    tokens.addTokens (lines[0], true);
+    tokens.removeEmptyStrings();
+
+    if (tokens.size() > 1 && tokens[0] == "GET")
+        callAfterMessages ([this, url = tokens[1]] { intHTTPGetReceived (url); });
+
+    return true;
+}
+
+void Ntwk_Connection::intHTTPGetReceived (const juce::String& url)
+{
+    httpGetReceived (url);
+    startTimer (cIdleTimer, mKeepAlive ? cKeepAliveIdleMs : cIdleMs);
+}
+
+void Ntwk_Connection::httpGetReceived (const juce::String&)
+{
+    const juce::String page ("<html>\r\n<body>\r\n<h1>Hello!!!</h1>\r\n</body>\r\n</html>\r\n");
+    sendHTTPMessage ({ page.toRawUTF8(), page.getNumBytesAsUTF8() });
+}
+
+void Ntwk_Connection::sendHTTPMessage (const juce::MemoryBlock& body)
+{
+    juce::String head ("HTTP/1.0 200 OK\r\nContent-Type: text/html\r\nContent-Length: ");
+    head << static_cast<juce::int64> (body.getSize()) << "\r\n";
+
+    if (mKeepAlive)
+        head << "Connection: keep-alive\r\n";
+
+    head << "\r\n";
+
+    juce::MemoryBlock answer (head.toRawUTF8(), head.getNumBytesAsUTF8());
+    answer.append (body.getData(), body.getSize());
+    sendRawMessage (answer);
+}
+
+void Ntwk_Connection::timerCallback (int timerID)
+{
+    if (timerID != cIdleTimer)
+        return;
+
+    stopTimer (cIdleTimer);
+
+    // the owner deletes the connection, which no timer of it may be running for
+    callAfterMessages ([this] { connectionLost(); });
+}
+
+//==================================================================================================================
+
+bool Ntwk_Connection::sendMessage (const juce::MemoryBlock& message)
+{
+    if (! useCustomSocket())
+        return ZTConnection::sendMessage (message);
+
+    const std::lock_guard<std::recursive_mutex> guard (getWriteLock());
+
+    switch (mFraming)
+    {
+        case legacyWebSocket:
+            return sendWebSocketMessageOrig (message);
+        case webSocket:
+            return sendWebSocketMessage (message);
+        default:
+            return sendRawMessage (message);
+    }
+}
+
+bool Ntwk_Connection::sendRawMessage (const juce::MemoryBlock& message)
+{
+    return writeBytes (message.getData(), message.getSize());
+}
+
+bool Ntwk_Connection::sendWebSocketMessage (const juce::MemoryBlock& message)
+{
+    return sendWebSocketFrame (textFrame, message.begin(), juce::jmax<size_t> (1, message.getSize()) - 1);
+}
+
+bool Ntwk_Connection::sendWebSocketFrame (int opcode, const char* payload, size_t size)
+{
+    juce::MemoryOutputStream frame (size + 10);
+    frame.writeByte (static_cast<char> (0x80 | opcode));
+
+    if (size <= 125)
+        frame.writeByte (static_cast<char> (size));
+    else if (size <= 65535)
+    {
+        frame.writeByte (126);
+        frame.writeShortBigEndian (static_cast<short> (size));
+    }
+    else
+    {
+        frame.writeByte (127);
+        frame.writeInt64BigEndian (static_cast<juce::int64> (size));
+    }
+
+    frame.write (payload, size);
+    return writeBytes (frame.getData(), frame.getDataSize());
+}
+
+bool Ntwk_Connection::sendWebSocketMessageOrig (const juce::MemoryBlock& message)
+{
+    juce::MemoryBlock frame ("", 1);
+    frame.append (message.getData(), juce::jmax<size_t> (1, message.getSize()) - 1);
+    frame.append ("\xff", 1);
+    return writeBytes (frame.getData(), frame.getSize());
+}

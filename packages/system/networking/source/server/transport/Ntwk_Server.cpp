@@ -1,0 +1,139 @@
+#include "server/transport/Ntwk_Server.h"
+
+#include "server/transport/Ntwk_Debug.h"
+#include "server/transport/Ntwk_ServerListener.h"
+#include "server/transport/Ntwk_Socket.h"
+
+namespace
+{
+constexpr int cAddressTimer = 0, cSweepTimer = 1, cPeriodMs = 4000;
+}
+
+Ntwk_Server::Ntwk_Server (const juce::String& name, bool pingPong, bool swapBytes, bool customSocket)
+    : Ntwk_Socket_Owner (name, customSocket, pingPong, swapBytes), mListener (*this)
+{
+    Ntwk_ServerListener::GetServers().insert (this);
+}
+
+Ntwk_Server::~Ntwk_Server() { Ntwk_ServerListener::GetServers().erase (this); }
+
+bool Ntwk_Server::initializeServer (const juce::String& serviceType, const juce::String& serviceName,
+                                    int port, const juce::String& description, bool requiresLink)
+{
+    mServiceType = serviceType;
+    mServiceName = serviceName;
+    mPort = port;
+    mDescription = description;
+    mMustLink = requiresLink;
+    return startServer();
+}
+
+bool Ntwk_Server::startServer()
+{
+    setRequiresLink (mMustLink);
+    const auto isListening = mListener.startServer (mPort, mBindAddress);
+
+    if (isListening)
+    {
+        mService = Ntwk_Service::create();
+
+        if (const auto name = mService->GetComputerName(); name.isNotEmpty())
+            mServiceName = name;
+
+        mService->initialize (mServiceType, mServiceName, mPort, mDescription);
+    }
+    else
+        std::fprintf (stderr, "Port %d is in use or not allowed: \"%s\" can't be reached over the network.\n",
+                      mPort, mServiceName.toRawUTF8());
+
+    startTimer (cAddressTimer, cPeriodMs);
+    startTimer (cSweepTimer, cPeriodMs);
+    return isListening;
+}
+
+void Ntwk_Server::shutdownServer()
+{
+    stopTimer (cAddressTimer);
+    stopTimer (cSweepTimer);
+    mService.reset();
+    mListener.shutdown();
+    mSuspects.clear();
+}
+
+void Ntwk_Server::timerCallback (int timerID)
+{
+    if (timerID == cSweepTimer)
+        dropDeadSockets();
+    else if (timerID == cAddressTimer && mService != nullptr && mService->addressChanged())
+    {
+        shutdownServer();
+        startServer();
+    }
+}
+
+/** A loss is normally reported at once; this finds the ones that were not. */
+void Ntwk_Server::dropDeadSockets()
+{
+    std::vector<Ntwk_Socket*> lost;
+
+    for (auto* socket : getSockets())
+    {
+        if (socket->isConnected())
+            mSuspects.erase (socket);
+        else if (! mSuspects.insert (socket).second)
+            lost.push_back (socket);
+    }
+
+    for (auto* socket : lost)
+    {
+        mSuspects.erase (socket);
+        connectionLost (socket);
+    }
+}
+
+void Ntwk_Server::deleteSocket (Ntwk_Socket* socket)
+{
+    mSuspects.erase (socket);
+    mListener.deleteSocket (socket);
+}
+
+void Ntwk_Server::updateLinkedNetworkID()
+{
+    const auto& linked = getLinkedNetworkID();
+
+    for (auto* socket : getSockets())
+    {
+        const auto isLinked = linked.isNotEmpty() && socket->getPeerNetworkID() == linked;
+        socket->setLinked (isLinked);
+
+        // whoever knows the identity could claim it
+        Ntwk_UpdateCommand update (juce::URL ("linked_networkID"), isLinked ? linked : juce::String());
+        socket->sendCommand (update);
+    }
+}
+
+void Ntwk_Server::connectionMade (Ntwk_Socket* socket)
+{
+    if (Ntwk_Debug::shouldLog (sLogArea_ServerSockets))
+    {
+        Ntwk_Debug::release_printf ("[%s] connectionMade() - \"%s\"\n", sLogArea_ServerSockets,
+                                    socket->getHostName().toRawUTF8());
+        getSockets().listSockets (sLogArea_ServerSockets);
+    }
+
+    Ntwk_ServerListener::ConnectionMade();
+}
+
+void Ntwk_Server::connectionLost (Ntwk_Socket* socket)
+{
+    const auto hostName = socket != nullptr ? socket->getHostName() : juce::String();
+
+    if (socket != nullptr)
+        deleteSocket (socket);
+
+    if (Ntwk_Debug::shouldLog (sLogArea_ServerSockets))
+        Ntwk_Debug::release_printf ("[%s] connectionLost() - \"%s\"\n", sLogArea_ServerSockets,
+                                    hostName.toRawUTF8());
+
+    Ntwk_ServerListener::ConnectionLost();
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "server/transport/Ntwk_Service.h"
+#include "server/transport/Ntwk_Socket_Owner.h"
+#include "server/transport/Ntwk_Socket_Server.h"
+
+/** An endpoint that listens on a TCP port, announces itself, and drops connections found dead.
+
+    Its owner calls shutdownServer() before it goes. Timer 0 watches the address and timer 1 the connections;
+   the other identifiers belong to derived classes.
+*/
+class Ntwk_Server : public Ntwk_Socket_Owner, public juce::MultiTimer
+{
+public:
+    Ntwk_Server (const juce::String& name, bool pingPong, bool swapBytes, bool customSocket);
+    ~Ntwk_Server() override;
+
+    /** Keeps the description of the service and starts the server. */
+    bool initializeServer (const juce::String& serviceType, const juce::String& serviceName, int port,
+                           const juce::String& description, bool requiresLink);
+
+    using Ntwk_Socket_Owner::startServer;
+
+    /** False, with a line on standard error, when the port can't be had. */
+    bool startServer();
+    void stopServer() { shutdownServer(); }
+
+    /** Stops listening and deletes the accepted sockets. */
+    void shutdownServer();
+
+    /** Restricts listening to one address, from the next start on; empty means all of them. */
+    void setBindAddress (const juce::String& address) { mBindAddress = address; }
+
+    void updateLinkedNetworkID() override;
+    void connectionMade (Ntwk_Socket* socket) override;
+    void connectionLost (Ntwk_Socket* socket) override;
+    void timerCallback (int timerID) override;
+
+    Ntwk_Sockets getSockets() const { return mListener.getSockets(); }
+    const juce::String& getServiceName() const { return mServiceName; }
+
+    /** The port it listens on, 0 when it doesn't. */
+    int getBoundPort() const { return mListener.getBoundPort(); }
+
+protected:
+    void deleteSocket (Ntwk_Socket* socket);
+
+private:
+    void dropDeadSockets();
+
+    Ntwk_Socket_Server mListener;
+    std::unique_ptr<Ntwk_Service> mService;
+    juce::String mServiceType, mServiceName, mDescription, mBindAddress;
+    int mPort = 0;
+    bool mMustLink = false;
+    std::set<Ntwk_Socket*> mSuspects; ///< found dead by the last sweep
+};

@@ -1,0 +1,72 @@
+#include "server/transport/Ntwk_Socket_Server.h"
+
+#include "server/transport/Ntwk_Socket.h"
+#include "server/transport/Ntwk_Socket_Owner.h"
+
+void Ntwk_Sockets::listSockets (const juce::String& title) const
+{
+    std::printf ("[%s] Sockets:\n", title.toRawUTF8());
+    int index = 0;
+
+    for (auto* socket : *this)
+        std::printf ("[%s]   [%d]: \"%s\" %s\n", title.toRawUTF8(), index++,
+                     socket->getHostName().toRawUTF8(), socket->isConnected() ? "" : "NOT CONNECTED");
+}
+
+Ntwk_Socket_Server::Ntwk_Socket_Server (Ntwk_Socket_Owner& owner) : mOwner (owner) {}
+
+Ntwk_Socket_Server::~Ntwk_Socket_Server() { stop(); }
+
+bool Ntwk_Socket_Server::startServer (int port, const juce::String& bindAddress)
+{
+    return mOwner.startServer (port) || beginWaitingForSocket (port, bindAddress);
+}
+
+ZTConnection* Ntwk_Socket_Server::createConnectionObject()
+{
+    auto* socket = mOwner.createSocket (nullptr, nullptr);
+
+    if (socket == nullptr)
+        return nullptr;
+
+    socket->setBigEndian (mOwner.swapsBytes());
+
+    const std::lock_guard<std::mutex> guard (mLock);
+    mSockets.insert (socket);
+    return socket;
+}
+
+void Ntwk_Socket_Server::deleteSocket (Ntwk_Socket* socket)
+{
+    {
+        const std::lock_guard<std::mutex> guard (mLock);
+
+        if (mSockets.erase (socket) == 0)
+        {
+            std::puts ("ERROR: Unabled to find socket to delete.");
+            return;
+        }
+    }
+
+    delete socket;
+}
+
+void Ntwk_Socket_Server::shutdown()
+{
+    stop();
+    Ntwk_Sockets sockets;
+
+    {
+        const std::lock_guard<std::mutex> guard (mLock);
+        sockets.swap (mSockets);
+    }
+
+    for (auto* socket : sockets)
+        delete socket;
+}
+
+Ntwk_Sockets Ntwk_Socket_Server::getSockets() const
+{
+    const std::lock_guard<std::mutex> guard (mLock);
+    return mSockets;
+}

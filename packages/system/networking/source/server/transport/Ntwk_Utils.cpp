@@ -1,0 +1,75 @@
+#include "server/transport/Ntwk_Utils.h"
+
+#include "platform/ZTFolders.h"
+#include "server/transport/Ntwk_Socket.h"
+
+#include <charconv>
+#include <cstring>
+#include <iostream>
+#include <zlib.h>
+
+const juce::String& Ntwk_Utils::getProcessID()
+{
+    static const auto id = juce::Uuid().toString();
+    return id;
+}
+
+int Ntwk_Utils::getMixerPort()
+{
+    const auto port = juce::SystemStats::getEnvironmentVariable ("ZT_MIXER_PORT", {}).getIntValue();
+    return port > 0 ? port : 4710;
+}
+
+unsigned int Ntwk_Utils::checksum (const void* data, unsigned int length)
+{
+    return static_cast<unsigned int> (::crc32 (0, static_cast<const Bytef*> (data), length));
+}
+
+void Ntwk_Utils::fixPath (juce::String& path)
+{
+    if (path.length() >= 2 && path.endsWithChar ('/'))
+        path = path.dropLastCharacters (1);
+}
+
+std::string Ntwk_Utils::FloatToHex (float value)
+{
+    uint32_t bits = 0;
+    std::memcpy (&bits, &value, sizeof (bits));
+
+    char text[8];
+    return { text, std::to_chars (text, text + sizeof (text), bits, 16).ptr };
+}
+
+float Ntwk_Utils::HexToFloat (const std::string& text)
+{
+    uint32_t bits = 0;
+    float value = 0;
+
+    if (std::from_chars (text.data(), text.data() + text.size(), bits, 16).ec == std::errc())
+        std::memcpy (&value, &bits, sizeof (value));
+
+    return value;
+}
+
+void Ntwk_Utils::createJSONArray (juce::var& value) { value = juce::Array<juce::var>(); }
+
+void Ntwk_Utils::printServerInfo (const juce::String& title, const Ntwk_Socket& socket)
+{
+    const auto& info = socket.getServerInfo();
+    std::cout << title << "\n    Domain: " << info.mDomain << "\n    Type: " << info.mType
+              << "\n    Name: " << info.mName << "\n    Host Name: " << info.mHostName
+              << "\n    IP Address: " << info.mIPAddress << "\n    Port: " << info.mPort << std::endl;
+}
+
+juce::File Ntwk_Utils::getPropertiesFile (const juce::String& name)
+{
+    return juce::File (ZTFolders::preferences()).getChildFile (name + ".ini");
+}
+
+juce::PropertiesFile::Options Ntwk_Utils::getPropertiesFileOptions()
+{
+    juce::PropertiesFile::Options options;
+    options.storageFormat = juce::PropertiesFile::storeAsXML;
+    options.millisecondsBeforeSaving = 0;
+    return options;
+}

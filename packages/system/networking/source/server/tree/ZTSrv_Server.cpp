@@ -1,0 +1,420 @@
+#include "server/tree/ZTSrv_Server.h"
+
+#include "server/transport/Ntwk_Utils.h"
+
+#include <cstdarg>
+
+namespace
+{
+constexpr auto cValueEnding = "/value";
+constexpr auto cSleepPath = "/Sleep";
+constexpr int cSleepingWaitMs = 100, cAwakeWaitMs = 1;
+constexpr int cMaxUserMessageBytes = 4096;
+
+ZTSrv_Server* gEngine = nullptr;
+
+juce::var makeObject() { return new juce::DynamicObject(); }
+
+/** The path of a request, without its query and one trailing slash. */
+juce::String getPath (const juce::URL& url)
+{
+    auto path = url.toString (false);
+    Ntwk_Utils::fixPath (path);
+    return path;
+}
+
+juce::String withoutEnding (const juce::String& path, const char* ending)
+{
+    return path.endsWith (ending) ? path.dropLastCharacters (static_cast<int> (strlen (ending))) : path;
+}
+
+juce::String withStatus (const char* text, int status)
+{
+    return juce::String (text) + "  Status = " + juce::String (status);
+}
+} // namespace
+
+//==================================================================================================================
+
+bool ZTSrv_Server::StInSet::sValue = false;
+juce::WeakReference<Ntwk_Socket> ZTSrv_Server::StInSet::sSocket;
+juce::URL ZTSrv_Server::StInSet::sURL;
+
+ZTSrv_Server::StInSet::StInSet (Ntwk_Socket* socket, const juce::URL* url)
+    : mValue (sValue), mSocket (sSocket), mURL (sURL)
+{
+    sValue = true;
+    sSocket = socket;
+    sURL = url != nullptr ? *url : juce::URL();
+}
+
+ZTSrv_Server::StInSet::~StInSet()
+{
+    sValue = mValue;
+    sSocket = mSocket;
+    sURL = mURL;
+}
+
+//==================================================================================================================
+
+ZTSrv_Server::ZTSrv_Server() : Ntwk_Server ({}, true, false, true)
+{
+    if (gEngine == nullptr)
+        gEngine = this;
+}
+
+ZTSrv_Server::~ZTSrv_Server()
+{
+    if (gEngine == this)
+        gEngine = nullptr;
+}
+
+ZTSrv_Server* ZTSrv_Server::get() { return gEngine; }
+
+Ntwk_Socket* ZTSrv_Server::createSocket (Ntwk_Client*, const Ntwk_ServerInfo*)
+{
+    return new Ntwk_Socket (*this, nullptr);
+}
+
+void ZTSrv_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command)
+{
+    if (socket == nullptr)
+        return;
+
+    switch (const auto code = command.GetCommand())
+    {
+        case Ntwk_Command::get:
+            receiveGet (Ntwk_GetCommand (&command), socket);
+            break;
+        case Ntwk_Command::set:
+            receiveSet (Ntwk_SetCommand (&command), socket);
+            break;
+        case Ntwk_Command::post:
+            receivePost (Ntwk_PostCommand (&command), socket);
+            break;
+        case Ntwk_Command::subscribe:
+        case Ntwk_Command::unsubscribe:
+            receiveSubscribe (command, socket, code == Ntwk_Command::subscribe);
+            break;
+        default:
+            break;
+    }
+}
+
+//==================================================================================================================
+
+void ZTSrv_Server::sendCommand (Ntwk_Command& command, Ntwk_Socket* socket, const juce::URL* url)
+{
+    if (socket != nullptr)
+    {
+        socket->sendCommand (command, url);
+        return;
+    }
+
+    for (auto* client : getSockets())
+        if (client->hasSettledFraming())
+            client->sendCommand (command);
+}
+
+void ZTSrv_Server::sendErrorMessage (const juce::URL& url, const juce::String& text, Ntwk_Socket* socket)
+{
+    Ntwk_UpdateCommand update (url);
+    update.setError (text);
+    sendCommand (update, socket);
+}
+
+void ZTSrv_Server::sendLogMessage (const juce::URL& url, const juce::String& text, Ntwk_Socket* socket)
+{
+    Ntwk_UpdateCommand update (url);
+    update.setLog (text);
+    sendCommand (update, socket);
+}
+
+void ZTSrv_Server::sendUserMessage (Ntwk_Socket* socket, const char* format, ...)
+{
+    char text[cMaxUserMessageBytes];
+    va_list arguments;
+    va_start (arguments, format);
+    vsnprintf (text, sizeof (text), format, arguments);
+    va_end (arguments);
+
+    Ntwk_SetCommand message ("message",
+                             juce::String::createStringFromData (text, static_cast<int> (strlen (text))));
+    sendCommand (message, socket);
+}
+
+//==================================================================================================================
+
+void ZTSrv_Server::getCommandParameters (const Ntwk_Command& command, ZTSrv_Parameters& parameters) const
+{
+    const std::pair<const char*, bool*> flags[] = {
+        { "properties", &parameters.properties }, { "children", &parameters.children },
+        { "commands", &parameters.commands },     { "propinfo", &parameters.propinfo },
+        { "propvalue", &parameters.propvalue },   { "flatvalue", &parameters.flatvalue },
+        { "cmdparams", &parameters.cmdparams },   { "recursive", &parameters.recursive }
+    };
+
+    for (auto& [name, flag] : flags)
+        if (const auto value = command.GetParameter (name); value.isNotEmpty())
+            *flag = value.getIntValue() != 0;
+
+    if (const auto levels = command.GetParameter ("levels"); levels.isNotEmpty())
+        parameters.levels = levels.getIntValue();
+
+    if (const auto names = command.GetParameter ("propfilter"); names.isNotEmpty())
+        parameters.setPropertyFilter (names);
+}
+
+void ZTSrv_Server::receiveGet (const Ntwk_GetCommand& command, Ntwk_Socket* socket)
+{
+    const auto& url = command.getURL();
+    const auto text = url.toString (false);
+
+    if (text == "ping")
+        return receiveGetPing (socket);
+
+    if (text == "pong")
+        return;
+
+    if (text == cSleepPath)
+        return receiveGetSleepMode (socket);
+
+    ZTSrv_Parameters parameters (url);
+    getCommandParameters (command, parameters);
+
+    const auto path = getPath (url);
+    auto& maps = *getMaps();
+    ZTSrv_Property property = -1;
+    juce::String name;
+
+    if (auto* object = maps.getObject (path))
+        sendObjectInfo (url, object, parameters, socket);
+    else if (auto* owner = maps.getObjectAndProperty (path, property))
+        sendPropertyInfo (url, owner, property, parameters, socket);
+    else if (auto* target = maps.getObjectAndCommand (path, name))
+        sendCommandInfo (url, target, name, parameters, socket);
+    else
+        sendPropertyAttr (url, path, socket);
+}
+
+void ZTSrv_Server::receiveGetPing (Ntwk_Socket* socket)
+{
+    Ntwk_UpdateCommand pong (juce::URL ("pong"), true);
+    sendCommand (pong, socket);
+}
+
+void ZTSrv_Server::sendObjectInfo (const juce::URL& url, ZTSrv_Object* object, ZTSrv_Parameters& parameters,
+                                   Ntwk_Socket* socket)
+{
+    auto description = makeObject();
+    getObjectInfoVar (object, parameters, description);
+    Ntwk_UpdateCommand update (url, description);
+    sendCommand (update, socket);
+}
+
+void ZTSrv_Server::sendPropertyInfo (const juce::URL& url, ZTSrv_Object* object, ZTSrv_Property property,
+                                     ZTSrv_Parameters& parameters, Ntwk_Socket* socket)
+{
+    auto description = makeObject();
+    getPropertyVar (object, property, parameters, description);
+    Ntwk_UpdateCommand update (url, description);
+    sendCommand (update, socket);
+}
+
+void ZTSrv_Server::sendCommandInfo (const juce::URL& url, ZTSrv_Object* object, const juce::String& name,
+                                    ZTSrv_Parameters& parameters, Ntwk_Socket* socket)
+{
+    auto description = makeObject();
+    getCommandVar (object, name, parameters, description);
+    Ntwk_UpdateCommand update (url, description);
+    sendCommand (update, socket);
+}
+
+void ZTSrv_Server::sendPropertyAttr (const juce::URL& url, const juce::String& path, Ntwk_Socket* socket)
+{
+    const auto slash = path.lastIndexOfChar ('/');
+    ZTSrv_Property property = -1;
+
+    const auto attribute = path.substring (slash + 1);
+
+    if (auto* object =
+            slash >= 2 ? getMaps()->getObjectAndProperty (path.substring (0, slash), property) : nullptr)
+    {
+        ZTSrv_Parameters parameters (url);
+        (attribute == "value" ? parameters.propinfo : parameters.propvalue) = false;
+
+        auto description = makeObject();
+        getPropertyVar (object, property, parameters, description);
+
+        if (attribute.isNotEmpty() && description.hasProperty (attribute))
+        {
+            Ntwk_UpdateCommand update (url, description[juce::Identifier (attribute)]);
+            sendCommand (update, socket);
+            return;
+        }
+    }
+
+    sendErrorMessage (url, "Unable to resolve path for get.", socket);
+}
+
+void ZTSrv_Server::getObjectPropertyVar (ZTSrv_Object* object, ZTSrv_Parameters& parameters,
+                                         juce::var& description)
+{
+    if (! parameters.properties)
+        return;
+
+    std::vector<ZTSrv_Property> properties;
+    getMaps()->getObjectProperties (object, properties);
+
+    if (properties.empty())
+        return;
+
+    auto collection = makeObject();
+
+    for (const auto property : properties)
+    {
+        const auto name = getMaps()->propertyToString (property);
+
+        if (property == -1 || ! parameters.showProperty (name))
+            continue;
+
+        auto entry = makeObject();
+
+        if (getPropertyVar (object, property, parameters, entry))
+            collection.getDynamicObject()->setProperty (name, entry);
+    }
+
+    description.getDynamicObject()->setProperty ("properties", collection);
+}
+
+//==================================================================================================================
+
+void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* sender)
+{
+    const auto& url = command.getURL();
+
+    if (mIsInSet)
+    {
+        sendErrorMessage (url, "Set was being re-entered most likely due to a dialog being posted.", sender);
+        receiveGet (Ntwk_GetCommand (url.toString (true)), sender);
+        return;
+    }
+
+    const juce::ScopedValueSetter<bool> inSet (mIsInSet, true, false);
+    const StInSet setter (sender, &url);
+
+    // setting may show a dialog, and the client may be gone when it closes
+    const juce::WeakReference<Ntwk_Socket> socket (sender);
+    const auto path = withoutEnding (getPath (url), cValueEnding);
+    ZTSrv_Property property = -1;
+
+    if (auto* object = getMaps()->getObjectAndProperty (path, property))
+    {
+        const auto status =
+            setObjectValue (object, property, command, command.GetParameter ("flags").getIntValue());
+
+        if (socket == nullptr)
+            return;
+
+        if (status != 0)
+            sendErrorMessage (url, withStatus ("Unable to set value.", status), socket);
+        else if (! mPathCallbacks.exists (path, socket))
+            sendUpdateValue (url, socket);
+    }
+    else if (path == cSleepPath)
+        SetSleepMode (command, sender);
+    else
+        sendErrorMessage (url, "Unable to resolve path for set.", sender);
+}
+
+void ZTSrv_Server::receivePost (const Ntwk_PostCommand& command, Ntwk_Socket* sender)
+{
+    const auto& url = command.getURL();
+    const auto path = getPath (url);
+    auto arguments = command.getData();
+
+    auto* object = getMaps()->getObject (path);
+    auto name = arguments.getProperty ("command", {}).toString();
+
+    if (object == nullptr)
+    {
+        const auto slash = path.lastIndexOfChar ('/');
+        auto parent = path.substring (0, slash + 1);
+        Ntwk_Utils::fixPath (parent);
+
+        name = slash >= 0 ? path.substring (slash + 1) : juce::String();
+        object = name.isNotEmpty() && parent.isNotEmpty() ? getMaps()->getObject (parent) : nullptr;
+    }
+
+    if (name.isEmpty())
+        return sendErrorMessage (url, "Unable to resolve the command for the post.", sender);
+
+    if (object == nullptr)
+        return sendErrorMessage (url, "Unable to resolve path for set.", sender);
+
+    const juce::WeakReference<Ntwk_Socket> socket (sender);
+    auto result = makeObject();
+    const auto status = postCommand (object, name, arguments, result);
+
+    if (socket == nullptr)
+        return;
+
+    if (status == 0)
+    {
+        Ntwk_UpdateCommand update (url, result);
+        sendCommand (update, socket);
+    }
+    else
+        sendErrorMessage (url,
+                          result.hasProperty ("error") ? result["error"].toString()
+                                                       : withStatus ("Unable to execute command.", status),
+                          socket);
+}
+
+//==================================================================================================================
+
+bool ZTSrv_Server::GetSleepMode (Ntwk_Socket* socket) const
+{
+    const auto found = mSleepModes.find (socket);
+    return found != mSleepModes.end() && found->second;
+}
+
+void ZTSrv_Server::SetSleepMode (const Ntwk_SetCommand& command, Ntwk_Socket* socket)
+{
+    bool sleeps = false;
+
+    if (socket == nullptr || ! command.GetBoolValue (sleeps))
+        return;
+
+    mSleepModes[socket] = sleeps;
+    socket->setWaitTime (sleeps ? cSleepingWaitMs : cAwakeWaitMs);
+}
+
+void ZTSrv_Server::receiveGetSleepMode (Ntwk_Socket* socket)
+{
+    const auto describe = [this] (Ntwk_Socket* client)
+    {
+        auto entry = makeObject();
+        entry.getDynamicObject()->setProperty ("socketID", client->getSocketID());
+        entry.getDynamicObject()->setProperty ("value", GetSleepMode (client));
+        return entry;
+    };
+
+    juce::Array<juce::var> sockets;
+
+    for (auto* client : getSockets())
+        sockets.add (describe (client));
+
+    auto report = describe (socket);
+    report.getDynamicObject()->setProperty ("sockets", sockets);
+
+    Ntwk_UpdateCommand update (juce::URL (cSleepPath), report);
+    sendCommand (update, socket);
+}
+
+bool ZTSrv_Server::ClientsRequireMeters() const
+{
+    const auto sockets = getSockets();
+    return std::any_of (sockets.begin(), sockets.end(),
+                        [this] (auto* socket) { return ! GetSleepMode (socket); });
+}

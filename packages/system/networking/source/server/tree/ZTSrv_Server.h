@@ -1,0 +1,181 @@
+#pragma once
+
+#include "server/transport/Ntwk_Command.h"
+#include "server/transport/Ntwk_Server.h"
+#include "server/transport/Ntwk_Socket.h"
+#include "server/tree/ZTSrv_Maps.h"
+#include "server/tree/ZTSrv_Parameters.h"
+#include "server/tree/ZTSrv_PathCallbacks.h"
+#include "server/tree/ZTSrv_StMultiUpdates.h"
+
+/** An update that waits to be sent, and the set that caused it, if any. */
+struct ZTSrv_UpdateInfo
+{
+    std::unique_ptr<Ntwk_UpdateCommand> mCommand;
+    juce::WeakReference<Ntwk_Socket> mSocket;
+    juce::URL mURL;
+};
+
+/** Serves a tree of objects with properties and commands to the clients of a TCP port.
+
+    Clients read, set and describe by path, post commands, and subscribe to changes. The tree itself is known
+   to the derived class alone. Changes wait in two queues, one update for each path: the first leaves every 66
+   ms, the one for meters when the derived class says so. Message thread only.
+*/
+class ZTSrv_Server : public Ntwk_Server
+{
+public:
+    using UpdateQueue = std::map<juce::String, ZTSrv_UpdateInfo>;
+
+    ZTSrv_Server();
+    ~ZTSrv_Server() override;
+
+    /** The process's server of this kind, or null. */
+    static ZTSrv_Server* get();
+
+    /** Exists while a client's set is carried out, and tells whoever reacts to the change where it came from.
+     */
+    class StInSet
+    {
+    public:
+        StInSet (Ntwk_Socket* socket, const juce::URL* url);
+        ~StInSet();
+
+        static bool sValue;
+        static juce::WeakReference<Ntwk_Socket> sSocket; ///< null again once the client has gone
+        static juce::URL sURL;                           ///< with its query
+
+    private:
+        const bool mValue;
+        const juce::WeakReference<Ntwk_Socket> mSocket;
+        const juce::URL mURL;
+
+        JUCE_DECLARE_NON_COPYABLE (StInSet)
+    };
+
+    void connectionLost (Ntwk_Socket* socket) override;
+    void commandReceived (Ntwk_Socket* socket, Ntwk_Command& command) override;
+    Ntwk_Socket* createSocket (Ntwk_Client* client, const Ntwk_ServerInfo* info) override;
+    void timerCallback (int timerID) override;
+
+    //==============================================================================================================
+    virtual bool initialize() { return true; }
+
+    /** Drops every subscription. */
+    virtual void shutdown();
+    virtual bool startNetworking();
+    virtual void stopNetworking();
+
+    /** Called when the tree is taken down: only the root object's subscriptions stay. */
+    virtual void unloadSession();
+    virtual void reloadSession() {}
+
+    //==============================================================================================================
+    // The tree. Results are 0 for success, else a failure status.
+
+    virtual ZTSrv_Maps* getMaps() = 0;
+
+    /** Makes the tree report changes of the property from now on; called for every subscription. */
+    virtual void addPropertyCallback (ZTSrv_Object* object, ZTSrv_Property property) = 0;
+
+    virtual int setObjectValue (ZTSrv_Object* object, ZTSrv_Property property, const Ntwk_SetCommand& command,
+                                int flags) = 0;
+
+    /** Runs a command; the result is an object, which may tell what went wrong in its member "error". */
+    virtual int postCommand (ZTSrv_Object* object, juce::String& name, juce::var& arguments,
+                             juce::var& result) = 0;
+
+    /** Sends the property's value to the socket, or adds it to the active collection of updates. */
+    virtual void sendUpdateCommand (const juce::String& url, Ntwk_Socket* socket, ZTSrv_Object* object,
+                                    ZTSrv_Property property) = 0;
+
+    /** Calls subscribeToObject() for each child. */
+    virtual void subscribeToObjectChildren (ZTSrv_Object* object, ZTSrv_Parameters& parameters,
+                                            Ntwk_Socket* socket, bool subscribe) = 0;
+
+    /** Adds the property's name and value, as text, to the update's list "values". */
+    virtual void addPropertyArrayEntry (ZTSrv_Object* object, ZTSrv_Property property,
+                                        Ntwk_UpdateCommand& update) = 0;
+
+    // Each describes something in the given object, as far as the parameters ask for it.
+    virtual void getObjectCommandVar (ZTSrv_Object* object, ZTSrv_Parameters& parameters,
+                                      juce::var& description) = 0;
+    virtual bool getPropertyVar (ZTSrv_Object* object, ZTSrv_Property property, ZTSrv_Parameters& parameters,
+                                 juce::var& description) = 0;
+    virtual void getCommandVar (ZTSrv_Object* object, const juce::String& name, ZTSrv_Parameters& parameters,
+                                juce::var& description) = 0;
+    virtual void getObjectInfoVar (ZTSrv_Object* object, ZTSrv_Parameters& parameters,
+                                   juce::var& description) = 0;
+
+    //==============================================================================================================
+    /** Sends to one socket, or to every client when it is null. */
+    void sendCommand (Ntwk_Command& command, Ntwk_Socket* socket, const juce::URL* url = nullptr);
+    void sendErrorMessage (const juce::URL& url, const juce::String& text, Ntwk_Socket* socket);
+    void sendLogMessage (const juce::URL& url, const juce::String& text, Ntwk_Socket* socket);
+    void sendUserMessage (Ntwk_Socket* socket, const char* format, ...)
+        __attribute__ ((format (printf, 3, 4)));
+
+    /** Whether the client's user interface sleeps. */
+    bool GetSleepMode (Ntwk_Socket* socket) const;
+    void SetSleepMode (const Ntwk_SetCommand& command, Ntwk_Socket* socket);
+
+    /** Whether any client is awake to look at meters. */
+    bool ClientsRequireMeters() const;
+
+    void getCommandParameters (const Ntwk_Command& command, ZTSrv_Parameters& parameters) const;
+
+    /** The "properties" of an object's description. */
+    void getObjectPropertyVar (ZTSrv_Object* object, ZTSrv_Parameters& parameters, juce::var& description);
+
+    void subscribeToObject (ZTSrv_Object* object, ZTSrv_Parameters& parameters, Ntwk_Socket* socket,
+                            bool subscribe);
+    void disconnectPath (const juce::String& path, Ntwk_Socket* socket)
+    {
+        mPathCallbacks.remove (path, socket);
+    }
+    bool isPathConnected (const juce::String& path, Ntwk_Socket* socket) const;
+
+    /** Sends what the socket's updates were collected for; with ignoreSleep false, sleeping clients are left
+     * out. */
+    void sendMultiUpdates (ZTSrv_MultiUpdates& updates, bool ignoreSleep);
+
+    /** Whether the client takes several updates in one message. */
+    bool isMultiModeSubscribe (Ntwk_Socket* socket) const { return mMultiModeSockets.count (socket) != 0; }
+
+protected:
+    /** Empties the queue into the subscribed sockets. */
+    void SendUpdateQueue (UpdateQueue& queue, bool ignoreSleep);
+
+    UpdateQueue mUpdateQueue, mMeterQueue;
+
+private:
+    void receiveGet (const Ntwk_GetCommand& command, Ntwk_Socket* socket);
+    void receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* socket);
+    void receivePost (const Ntwk_PostCommand& command, Ntwk_Socket* socket);
+    void receiveSubscribe (const Ntwk_Command& command, Ntwk_Socket* socket, bool subscribe);
+    void receiveGetPing (Ntwk_Socket* socket);
+    void receiveGetSleepMode (Ntwk_Socket* socket);
+
+    void sendObjectInfo (const juce::URL& url, ZTSrv_Object* object, ZTSrv_Parameters& parameters,
+                         Ntwk_Socket* socket);
+    void sendPropertyInfo (const juce::URL& url, ZTSrv_Object* object, ZTSrv_Property property,
+                           ZTSrv_Parameters& parameters, Ntwk_Socket* socket);
+    void sendCommandInfo (const juce::URL& url, ZTSrv_Object* object, const juce::String& name,
+                          ZTSrv_Parameters& parameters, Ntwk_Socket* socket);
+    void sendPropertyAttr (const juce::URL& url, const juce::String& path, Ntwk_Socket* socket);
+
+    void setSubscribeMode (const juce::String& text, Ntwk_Socket* socket);
+    void subscribeToPath (const juce::String& path, ZTSrv_Parameters& parameters, Ntwk_Socket* socket,
+                          bool subscribe);
+    void subscribeToProperty (juce::String path, Ntwk_Socket* socket, bool subscribe);
+    void connectPath (const juce::String& path, Ntwk_Socket* socket);
+    void sendUpdateValue (const juce::URL& url, Ntwk_Socket* socket);
+    void sendObjectValue (const juce::URL& url, ZTSrv_Object* object, Ntwk_Socket* socket);
+    void sendCommandToConnections (const juce::String& path, const ZTSrv_UpdateInfo& info,
+                                   ZTSrv_MultiUpdates& updates);
+
+    bool mIsInSet = false;
+    ZTSrv_PathCallbacks mPathCallbacks;
+    std::set<Ntwk_Socket*> mMultiModeSockets;
+    std::map<Ntwk_Socket*, bool> mSleepModes;
+};

@@ -1,0 +1,228 @@
+// The half of the object-tree server that keeps clients informed.
+
+#include "server/transport/Ntwk_Utils.h"
+#include "server/tree/ZTSrv_Server.h"
+
+namespace
+{
+constexpr int cFlushTimer = 1000, cFlushMs = 66;
+
+juce::String withoutEnding (const juce::String& path, std::initializer_list<const char*> endings)
+{
+    for (const auto* ending : endings)
+        if (path.endsWith (ending))
+            return path.dropLastCharacters (static_cast<int> (strlen (ending)));
+
+    return path;
+}
+
+juce::String withoutSlash (juce::String path)
+{
+    Ntwk_Utils::fixPath (path);
+    return path;
+}
+} // namespace
+
+bool ZTSrv_Server::startNetworking()
+{
+    startTimer (cFlushTimer, cFlushMs);
+    return true;
+}
+
+void ZTSrv_Server::stopNetworking()
+{
+    stopTimer (cFlushTimer);
+    shutdownServer();
+}
+
+void ZTSrv_Server::shutdown()
+{
+    mPathCallbacks.shutdown();
+    mMultiModeSockets.clear();
+    mSleepModes.clear();
+}
+
+void ZTSrv_Server::unloadSession() { mPathCallbacks.unloadSession(); }
+
+void ZTSrv_Server::connectionLost (Ntwk_Socket* socket)
+{
+    mMultiModeSockets.erase (socket);
+    mSleepModes.erase (socket);
+    mPathCallbacks.removeSocket (socket);
+    Ntwk_Server::connectionLost (socket);
+}
+
+void ZTSrv_Server::timerCallback (int timerID)
+{
+    if (timerID == cFlushTimer)
+        SendUpdateQueue (mUpdateQueue, true);
+    else
+        Ntwk_Server::timerCallback (timerID);
+}
+
+//==================================================================================================================
+
+void ZTSrv_Server::receiveSubscribe (const Ntwk_Command& command, Ntwk_Socket* socket, bool subscribe)
+{
+    ZTSrv_Parameters parameters (command.getURL());
+    getCommandParameters (command, parameters);
+    const auto path = withoutSlash (command.getURL().toString (false));
+
+    if (path.startsWith ("mode"))
+        return setSubscribeMode (path, socket);
+
+    if (path.isNotEmpty())
+        return subscribeToPath (path, parameters, socket, subscribe);
+
+    const ZTSrv_StMultiUpdates together (this, isMultiModeSubscribe (socket));
+
+    if (const auto* paths = command.getData().getProperty ("paths", {}).getArray())
+        for (auto& entry : *paths)
+            if (const auto text = entry.toString(); text.isNotEmpty())
+                subscribeToPath (withoutSlash (text), parameters, socket, subscribe);
+}
+
+void ZTSrv_Server::setSubscribeMode (const juce::String& text, Ntwk_Socket* socket)
+{
+    const auto tokens = juce::StringArray::fromTokens (text, "=", {});
+
+    if (tokens.size() != 2)
+        return;
+
+    if (tokens[1] == "multi")
+        mMultiModeSockets.insert (socket);
+    else if (tokens[1] == "single")
+        mMultiModeSockets.erase (socket);
+}
+
+void ZTSrv_Server::subscribeToPath (const juce::String& path, ZTSrv_Parameters& parameters,
+                                    Ntwk_Socket* socket, bool subscribe)
+{
+    if (auto* object = getMaps()->getObject (path))
+        subscribeToObject (object, parameters, socket, subscribe);
+    else
+        subscribeToProperty (path, socket, subscribe);
+}
+
+void ZTSrv_Server::subscribeToObject (ZTSrv_Object* object, ZTSrv_Parameters& parameters, Ntwk_Socket* socket,
+                                      bool subscribe)
+{
+    std::vector<ZTSrv_Property> properties;
+    getMaps()->getObjectProperties (object, properties);
+
+    for (const auto property : properties)
+        subscribeToProperty (getMaps()->getPropertyPath (object, property), socket, subscribe);
+
+    const ZTSrv_Parameters::StLevel level (&parameters);
+
+    if (level.isActive() || parameters.recursive)
+        subscribeToObjectChildren (object, parameters, socket, subscribe);
+}
+
+void ZTSrv_Server::subscribeToProperty (juce::String path, Ntwk_Socket* socket, bool subscribe)
+{
+    path = withoutEnding (path, { "/value", "/enabled" });
+
+    if (! subscribe)
+        return mPathCallbacks.remove (path, socket);
+
+    connectPath (path, socket);
+
+    if (mPathCallbacks.exists (path, socket))
+        sendUpdateValue (juce::URL (path + "/value"), socket);
+}
+
+void ZTSrv_Server::connectPath (const juce::String& path, Ntwk_Socket* socket)
+{
+    ZTSrv_Property property = -1;
+
+    if (auto* object = getMaps()->getObjectAndProperty (path, property))
+    {
+        mPathCallbacks.add (path, socket, getMaps()->isRootObject (object));
+        addPropertyCallback (object, property);
+    }
+    else if (getMaps()->getObject (path) == nullptr)
+        sendErrorMessage (juce::URL (path), "Unable to resolve path for subscribe.", socket);
+}
+
+bool ZTSrv_Server::isPathConnected (const juce::String& path, Ntwk_Socket* socket) const
+{
+    return mPathCallbacks.exists (path, socket);
+}
+
+void ZTSrv_Server::sendUpdateValue (const juce::URL& url, Ntwk_Socket* socket)
+{
+    const auto path = withoutSlash (url.toString (false));
+    ZTSrv_Property property = -1;
+
+    if (auto* owner = getMaps()->getObjectAndProperty (withoutEnding (path, { "/value" }), property))
+        sendUpdateCommand (url.toString (true), socket, owner, property);
+    else if (auto* object = getMaps()->getObject (path))
+        sendObjectValue (url, object, socket);
+    else
+        sendErrorMessage (url, "Unable to resolve path for update.", socket);
+}
+
+void ZTSrv_Server::sendObjectValue (const juce::URL& url, ZTSrv_Object* object, Ntwk_Socket* socket)
+{
+    std::vector<ZTSrv_Property> properties;
+    getMaps()->getObjectProperties (object, properties);
+    Ntwk_UpdateCommand update (url);
+
+    for (const auto property : properties)
+        addPropertyArrayEntry (object, property, update);
+
+    sendCommand (update, socket);
+}
+
+//==================================================================================================================
+
+void ZTSrv_Server::SendUpdateQueue (UpdateQueue& queue, bool ignoreSleep)
+{
+    // sending may lead to further changes, which belong to the next turn
+    UpdateQueue updates;
+    updates.swap (queue);
+    ZTSrv_MultiUpdates together;
+
+    for (auto& [path, info] : updates)
+        if (info.mCommand != nullptr)
+            sendCommandToConnections (path, info, together);
+
+    sendMultiUpdates (together, ignoreSleep);
+}
+
+void ZTSrv_Server::sendCommandToConnections (const juce::String& path, const ZTSrv_UpdateInfo& info,
+                                             ZTSrv_MultiUpdates& updates)
+{
+    const auto* sockets = mPathCallbacks.findSockets (withoutEnding (path, { "/value" }));
+
+    if (sockets == nullptr)
+        return;
+
+    const auto write = [&info] (const juce::URL* url)
+    { return std::make_shared<const std::string> (info.mCommand->StreamOut (url)->begin()); };
+
+    std::shared_ptr<const std::string> textForAll;
+
+    for (auto* socket : *sockets)
+    {
+        // only the setter sees its own query, and in it the number of its set
+        const auto isSetter = socket == info.mSocket.get();
+
+        if (! isSetter && textForAll == nullptr)
+            textForAll = write (nullptr);
+
+        const auto text = isSetter ? write (&info.mURL) : textForAll;
+
+        if (isMultiModeSubscribe (socket))
+            updates.add (socket, text);
+        else if (socket->isConnected())
+            socket->sendMessage ({ text->c_str(), text->size() + 1 });
+    }
+}
+
+void ZTSrv_Server::sendMultiUpdates (ZTSrv_MultiUpdates& updates, bool ignoreSleep)
+{
+    updates.send ([this, ignoreSleep] (Ntwk_Socket* socket)
+                  { return ignoreSleep || ! GetSleepMode (socket); });
+}

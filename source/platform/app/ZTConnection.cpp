@@ -1,0 +1,573 @@
+#include "platform/app/ZTConnection.h"
+
+#include "platform/app/ZTNamedPipe.h"
+
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+namespace
+{
+/** What one connection may have waiting for the message thread before its peer has to wait too. */
+constexpr size_t cMaxIncomingEvents = 1000, cMaxIncomingBytes = 1u << 20;
+
+/** How long connections may keep the message thread busy before everything else gets a pause to run in. */
+constexpr int cTurnMs = 4, cPauseMs = 2;
+
+constexpr size_t cChunkBytes = 1u << 16;
+constexpr size_t cHeaderBytes = 2 * sizeof (juce::uint32);
+
+double getNowExactly() { return juce::Time::getMillisecondCounterHiRes(); }
+juce::int64 getNow() { return static_cast<juce::int64> (getNowExactly()); }
+
+/** The message loop only looks at windows and timers when no message is left, so under load nobody posts for
+ * a while. */
+class MessageThreadShare
+{
+public:
+    static bool isPaused() { return getNowExactly() < sPauseEnd; }
+
+    /** Called on the message thread after a turn. */
+    static void addTurn (double start)
+    {
+        static double busyMs = 0, lastEnd = 0;
+        const auto end = getNowExactly();
+
+        busyMs = (start - lastEnd > cPauseMs ? 0 : busyMs) + end - start;
+        lastEnd = end;
+
+        if (busyMs >= cTurnMs)
+        {
+            sPauseEnd = end + cPauseMs;
+            busyMs = 0;
+        }
+    }
+
+private:
+    static inline std::atomic<double> sPauseEnd{ 0 };
+};
+
+int sooner (int pollTime, juce::int64 remaining)
+{
+    const auto limited = static_cast<int> (juce::jlimit<juce::int64> (0, 60000, remaining));
+    return pollTime < 0 ? limited : juce::jmin (pollTime, limited);
+}
+} // namespace
+
+ZTConnection::ZTConnection (Callbacks callbacks, juce::uint32 magicNumber)
+    : mCallbacks (callbacks), mMagicNumber (magicNumber),
+      mWakeHandle (::eventfd (0, EFD_CLOEXEC | EFD_NONBLOCK))
+{
+    const juce::WeakReference<ZTConnection> madeBeforeOtherThreadsNeedIt (this);
+}
+
+ZTConnection::~ZTConnection()
+{
+    // the thread calls virtual functions that are gone by now
+    jassert (! mThread.joinable());
+    disconnect();
+    ::close (mWakeHandle);
+}
+
+bool ZTConnection::connectToSocket (const juce::String& hostName, int port, int timeOutMs)
+{
+    disconnect();
+    auto stream = ZTSocketStream::connect (hostName, port, timeOutMs);
+
+    if (stream == nullptr)
+        return false;
+
+    start (std::move (stream));
+    return true;
+}
+
+bool ZTConnection::connectToPipe (const juce::String& pipeName)
+{
+    disconnect();
+    auto pipe = ZTNamedPipe::connect (pipeName);
+
+    if (pipe == nullptr)
+        return false;
+
+    start (std::move (pipe));
+    return true;
+}
+
+bool ZTConnection::createPipe (const juce::String& pipeName, bool manyPeers)
+{
+    disconnect();
+    auto pipe = ZTNamedPipe::create (pipeName, manyPeers);
+
+    if (pipe == nullptr)
+        return false;
+
+    start (std::move (pipe));
+    return true;
+}
+
+void ZTConnection::start (std::unique_ptr<ZTConnectionStream> stream)
+{
+    disconnect();
+
+    mStream = std::move (stream);
+    mMustEnd = mIsSilent = mWriteFailed = false;
+    mReadDeadline = mNextRead = 0;
+    mPartial.clear();
+    mConnected = true;
+
+    post ({ [this] { connectionMade(); }, {} });
+    mThread = std::thread ([this] { run(); });
+}
+
+void ZTConnection::disconnect()
+{
+    mIsSilent = true;
+    endConnection();
+
+    if (mThread.get_id() == std::this_thread::get_id())
+        return;
+
+    if (mThread.joinable())
+        mThread.join();
+
+    {
+        const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
+        mStream.reset();
+        mOutgoing.clear();
+        mOutgoingBytes = mFirstOffset = 0;
+    }
+
+    const std::lock_guard<std::mutex> guard (mIncomingLock);
+    mIncoming.clear();
+    mIncomingBytes = 0;
+}
+
+juce::String ZTConnection::getConnectedHostName() const
+{
+    const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
+    return mStream != nullptr ? mStream->getPeerName() : juce::String();
+}
+
+juce::uint16 ZTConnection::swap (juce::uint16 value) const
+{
+    return mBigEndian ? juce::ByteOrder::swapIfLittleEndian (value)
+                      : juce::ByteOrder::swapIfBigEndian (value);
+}
+
+juce::uint32 ZTConnection::swap (juce::uint32 value) const
+{
+    return mBigEndian ? juce::ByteOrder::swapIfLittleEndian (value)
+                      : juce::ByteOrder::swapIfBigEndian (value);
+}
+
+juce::uint64 ZTConnection::swap (juce::uint64 value) const
+{
+    return mBigEndian ? juce::ByteOrder::swapIfLittleEndian (value)
+                      : juce::ByteOrder::swapIfBigEndian (value);
+}
+
+//==================================================================================================================
+
+bool ZTConnection::sendMessage (const juce::MemoryBlock& message)
+{
+    const juce::uint32 header[] = { swap (mMagicNumber),
+                                    swap (static_cast<juce::uint32> (message.getSize())) };
+
+    juce::MemoryBlock framed;
+    framed.ensureSize (cHeaderBytes + message.getSize());
+    framed.append (header, cHeaderBytes);
+    framed.append (message.getData(), message.getSize());
+    return writeBytes (framed.getData(), framed.getSize());
+}
+
+bool ZTConnection::writeBytes (const void* data, size_t numBytes)
+{
+    const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
+
+    if (! mConnected)
+        return false;
+
+    auto* bytes = static_cast<const char*> (data);
+
+    while (mOutgoing.empty() && numBytes > 0)
+    {
+        const auto written = mStream->write (bytes, numBytes);
+
+        if (written > 0)
+        {
+            bytes += written;
+            numBytes -= static_cast<size_t> (written);
+        }
+        else if (errno == EAGAIN)
+        {
+            break;
+        }
+        else if (errno != EINTR)
+        {
+            mWriteFailed = true;
+            mConnected = false;
+            wakeThread();
+            return false;
+        }
+    }
+
+    if (numBytes == 0)
+        return true;
+
+    if (mOutgoingBytes + numBytes > cMaxQueuedBytes)
+    {
+        endConnection();
+        return false;
+    }
+
+    if (mOutgoing.empty())
+    {
+        mLastProgress = getNow();
+        wakeThread();
+    }
+
+    // a queue of many short messages would take more memory than their bytes
+    if (mOutgoing.empty() || mOutgoing.back().size() >= cChunkBytes)
+        mOutgoing.emplace_back();
+
+    mOutgoing.back().insert (mOutgoing.back().end(), bytes, bytes + numBytes);
+    mOutgoingBytes += numBytes;
+    return true;
+}
+
+void ZTConnection::endConnection()
+{
+    mConnected = false;
+    mMustEnd = true;
+    wakeThread();
+}
+
+void ZTConnection::wakeThread() const
+{
+    const juce::uint64 one = 1;
+    juce::ignoreUnused (::write (mWakeHandle, &one, sizeof (one)));
+}
+
+void ZTConnection::takeWakeCall() const
+{
+    juce::uint64 count = 0;
+    juce::ignoreUnused (::read (mWakeHandle, &count, sizeof (count)));
+}
+
+//==================================================================================================================
+
+void ZTConnection::run()
+{
+    while (! mMustEnd && poll())
+    {
+    }
+
+    {
+        const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
+        mConnected = false;
+        mStream.reset();
+    }
+
+    if (! mIsSilent)
+        post ({ [this] { connectionLost(); }, {} });
+
+    while (! mIsSilent && requestOverdueDelivery())
+    {
+        pollfd wake{ mWakeHandle, POLLIN, 0 };
+        ::poll (&wake, 1, cPauseMs);
+        takeWakeCall();
+    }
+}
+
+/** Waits for the next thing to do and does it; false when the connection is over. */
+bool ZTConnection::poll()
+{
+    const auto now = getNow();
+    int pollTime = -1;
+    bool canRead = now >= mNextRead;
+
+    if (! canRead)
+        pollTime = sooner (pollTime, mNextRead - now);
+
+    if (mReadDeadline != 0)
+        pollTime = sooner (pollTime, mReadDeadline - now);
+
+    {
+        const std::lock_guard<std::mutex> guard (mIncomingLock);
+
+        if (! mIncoming.empty())
+        {
+            canRead = canRead && mIncoming.size() < cMaxIncomingEvents && mIncomingBytes < cMaxIncomingBytes;
+            pollTime = sooner (pollTime, cPauseMs);
+        }
+    }
+
+    pollfd handles[] = { { mWakeHandle, POLLIN, 0 }, { -1, POLLIN, 0 }, { -1, POLLOUT, 0 } };
+    bool writeFailed = false;
+
+    {
+        const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
+        writeFailed = mWriteFailed;
+
+        if (canRead)
+            handles[1].fd = mStream->getReadHandle();
+
+        if (! mOutgoing.empty() && ! writeFailed)
+        {
+            handles[2].fd = mStream->getWriteHandle();
+            pollTime = sooner (pollTime, mLastProgress + cMaxStallMs - now);
+        }
+    }
+
+    // what the peer sent before it stopped listening still counts
+    if (writeFailed && canRead)
+        pollTime = 0;
+
+    if (::poll (handles, 3, pollTime) < 0 && errno != EINTR)
+        return false;
+
+    if (handles[0].revents != 0)
+        takeWakeCall();
+
+    const auto later = getNow();
+    requestOverdueDelivery();
+
+    if (mReadDeadline != 0 && later >= mReadDeadline)
+        return false;
+
+    if (! writeFailed && ! writeQueued (later))
+        return false;
+
+    if (handles[1].revents != 0)
+        return read (later) || takeNextPeer();
+
+    return ! (writeFailed && canRead) || takeNextPeer();
+}
+
+bool ZTConnection::read (juce::int64 now)
+{
+    const auto waitTime = getWaitTime();
+
+    do
+    {
+        if (! readNextMessageInt())
+            return false;
+    } while (waitTime > 1 && ! mNothingToRead && ! mMustEnd);
+
+    // an idle peer's data may gather for a while
+    if (waitTime > 1)
+        mNextRead = now + waitTime;
+
+    return true;
+}
+
+bool ZTConnection::writeQueued (juce::int64 now)
+{
+    const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
+
+    while (! mOutgoing.empty())
+    {
+        const auto& first = mOutgoing.front();
+        const auto written = mStream->write (first.data() + mFirstOffset, first.size() - mFirstOffset);
+
+        if (written < 0)
+        {
+            if (errno == EINTR)
+                continue;
+
+            if (errno == EAGAIN)
+                return now - mLastProgress < cMaxStallMs;
+
+            mWriteFailed = true;
+            mConnected = false;
+            return true;
+        }
+
+        mLastProgress = now;
+        mFirstOffset += static_cast<size_t> (written);
+        mOutgoingBytes -= static_cast<size_t> (written);
+
+        if (mFirstOffset == first.size())
+        {
+            mOutgoing.pop_front();
+            mFirstOffset = 0;
+        }
+    }
+
+    return true;
+}
+
+bool ZTConnection::takeNextPeer()
+{
+    {
+        const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
+
+        if (mMustEnd || ! mStream->waitForNextPeer())
+            return false;
+
+        mOutgoing.clear();
+        mOutgoingBytes = mFirstOffset = 0;
+        mWriteFailed = false;
+        mConnected = true;
+    }
+
+    mPartial.clear();
+    post ({ [this] { connectionLost(); }, {} });
+    return true;
+}
+
+int ZTConnection::readAvailable (void* destination, int maxBytes)
+{
+    const auto numRead = mStream->read (destination, static_cast<size_t> (maxBytes));
+    mNothingToRead = numRead < 0 && (errno == EAGAIN || errno == EINTR);
+
+    if (numRead > 0)
+        return static_cast<int> (numRead);
+
+    return mNothingToRead ? 0 : -1;
+}
+
+void ZTConnection::setReadDeadline (int milliseconds)
+{
+    mReadDeadline = milliseconds > 0 ? getNow() + milliseconds : 0;
+}
+
+bool ZTConnection::readNextMessageInt()
+{
+    char buffer[16384];
+    const auto numRead = readAvailable (buffer, sizeof (buffer));
+
+    if (numRead <= 0)
+        return numRead == 0;
+
+    mPartial.insert (mPartial.end(), buffer, buffer + numRead);
+    size_t position = 0;
+
+    while (mPartial.size() - position >= cHeaderBytes)
+    {
+        juce::uint32 header[2];
+        memcpy (header, mPartial.data() + position, cHeaderBytes);
+
+        if (swap (header[0]) != mMagicNumber)
+        {
+            position += cHeaderBytes;
+            continue;
+        }
+
+        const size_t size = swap (header[1]);
+
+        if (size > cMaxMessageBytes)
+            return false;
+
+        if (mPartial.size() - position - cHeaderBytes < size)
+            break;
+
+        if (size > 0)
+            deliverDataInt ({ mPartial.data() + position + cHeaderBytes, size });
+
+        position += cHeaderBytes + size;
+    }
+
+    mPartial.erase (mPartial.begin(), mPartial.begin() + static_cast<std::ptrdiff_t> (position));
+    return true;
+}
+
+//==================================================================================================================
+
+void ZTConnection::deliverDataInt (const juce::MemoryBlock& message) { post ({ {}, message }); }
+
+void ZTConnection::callAfterMessages (std::function<void()> function) { post ({ std::move (function), {} }); }
+
+void ZTConnection::handle (const Event& event)
+{
+    if (event.function != nullptr)
+        event.function();
+    else
+        messageReceived (event.message);
+}
+
+void ZTConnection::post (Event event)
+{
+    if (mCallbacks == Callbacks::onConnectionThread)
+    {
+        handle (event);
+        return;
+    }
+
+    const std::lock_guard<std::mutex> guard (mIncomingLock);
+    const auto isFirst = mIncoming.empty();
+    mIncomingBytes += event.message.getSize();
+    mIncoming.push_back (std::move (event));
+
+    // with more than one waiting, a delivery is on its way, or overdue and asked for by the connection's
+    // thread
+    if (isFirst)
+        requestDelivery();
+}
+
+void ZTConnection::requestDelivery()
+{
+    if (mDeliveryRequested)
+        return;
+
+    mDeliveryRequested = juce::MessageManager::callAsync (
+        [self = juce::WeakReference<ZTConnection> (this)]
+        {
+            if (self != nullptr)
+                self->deliverWaiting();
+        });
+}
+
+/** Messages are left over when a turn was used up, or when a handler runs a message loop of its own. False
+   when there are none. */
+bool ZTConnection::requestOverdueDelivery()
+{
+    const std::lock_guard<std::mutex> guard (mIncomingLock);
+
+    if (mIncoming.empty())
+        return false;
+
+    requestDelivery();
+    return true;
+}
+
+void ZTConnection::deliverWaiting()
+{
+    const juce::WeakReference<ZTConnection> self (this);
+    const auto start = getNowExactly();
+
+    {
+        const std::lock_guard<std::mutex> guard (mIncomingLock);
+        mDeliveryRequested = false;
+    }
+
+    // asked for while the last turn was still running
+    if (MessageThreadShare::isPaused())
+        return;
+
+    while (self != nullptr && deliverNext() && getNowExactly() - start < cTurnMs)
+    {
+    }
+
+    MessageThreadShare::addTurn (start);
+}
+
+/** False when nothing is waiting. */
+bool ZTConnection::deliverNext()
+{
+    Event event;
+
+    {
+        const std::lock_guard<std::mutex> guard (mIncomingLock);
+
+        if (mIncoming.empty())
+            return false;
+
+        event = std::move (mIncoming.front());
+        mIncoming.pop_front();
+        mIncomingBytes -= event.message.getSize();
+    }
+
+    handle (event);
+    return true;
+}

@@ -1,0 +1,156 @@
+#pragma once
+
+#include "platform/app/ZTConnectionStream.h"
+
+#include <atomic>
+#include <deque>
+#include <functional>
+#include <mutex>
+#include <thread>
+
+/** One stream connection that carries whole messages, over a TCP socket or a pair of named pipes.
+
+    A thread of its own reads and writes, so nobody ever waits for the peer: what the peer does not take at
+   once is queued, and a peer that leaves too much lying, or stops reading, loses its connection. Messages
+   arrive in order, on the message thread or on the connection's own. Nothing is called back after
+   disconnect().
+
+    The thread calls virtual functions, so the destructor of the most derived class calls disconnect() first.
+*/
+class ZTConnection
+{
+public:
+    enum class Callbacks
+    {
+        onMessageThread,
+        onConnectionThread
+    };
+
+    explicit ZTConnection (Callbacks callbacks = Callbacks::onMessageThread,
+                           juce::uint32 magicNumber = 0xf2b49e2c);
+    virtual ~ZTConnection();
+
+    /** Each of these ends an earlier connection and returns false when the new one can't be had. */
+    bool connectToSocket (const juce::String& hostName, int port, int timeOutMs);
+    bool connectToPipe (const juce::String& pipeName);
+
+    /** Makes a pipe that others can connect to. With many peers it takes one after the other, else the first
+     * only. */
+    bool createPipe (const juce::String& pipeName, bool manyPeers = false);
+
+    /** Starts the connection on a stream that is open already. */
+    void start (std::unique_ptr<ZTConnectionStream> stream);
+
+    /** Ends the connection without a callback; what was queued in either direction is dropped. */
+    void disconnect();
+
+    bool isConnected() const { return mConnected; }
+
+    /** The peer's host as it was asked for or accepted; empty when there is no connection. */
+    juce::String getConnectedHostName() const;
+
+    /** Sends one message, from any thread and without waiting. False when it can't be sent whole; the
+       connection has then ended. */
+    virtual bool sendMessage (const juce::MemoryBlock& message);
+
+    virtual void connectionMade() = 0;
+    virtual void connectionLost() = 0;
+    virtual void messageReceived (const juce::MemoryBlock& message) = 0;
+
+    /** How long, in milliseconds, an idle connection may leave new data lying; up to 1 it looks at once. */
+    virtual int getWaitTime() const { return 1; }
+
+    /** One step of the connection's thread: reads what is there and delivers the messages that are complete.
+       False ends the connection. */
+    virtual bool readNextMessageInt();
+
+    /** Selects big-endian words for the message header (and for those who use the swap functions). */
+    void setBigEndian (bool shouldBeBigEndian) { mBigEndian = shouldBeBigEndian; }
+
+    juce::uint16 swap (juce::uint16 value) const;
+    juce::uint32 swap (juce::uint32 value) const;
+    juce::uint64 swap (juce::uint64 value) const;
+
+    /** The most that may wait for a peer, and how long it may take nothing of it. */
+    static constexpr size_t cMaxQueuedBytes = 64u << 20;
+    static constexpr int cMaxStallMs = 10000;
+
+    /** The longest message in the toolkit's framing, its own header not counted. */
+    static constexpr size_t cMaxMessageBytes = (64u << 20) + 64;
+
+protected:
+    /** For readNextMessageInt(): the number of bytes read, 0 when there are none just now, -1 when there will
+     * be no more. */
+    int readAvailable (void* destination, int maxBytes);
+
+    /** Hands a message upwards, after all earlier ones. */
+    void deliverDataInt (const juce::MemoryBlock& message);
+
+    /** Calls a function on the message thread after all earlier messages, unless the connection has ended by
+     * then. */
+    void callAfterMessages (std::function<void()> function);
+
+    /** Writes or queues all of the bytes, or ends the connection and returns false. */
+    bool writeBytes (const void* data, size_t numBytes);
+
+    /** Ends the connection from any thread; the loss is reported. */
+    void endConnection();
+
+    /** Ends the connection unless this is called again within the time; 0 waits for ever. For the reading
+     * thread. */
+    void setReadDeadline (int milliseconds);
+
+    /** Held while bytes are written: take it to put several writes, or a change of framing, between two
+     * messages. */
+    std::recursive_mutex& getWriteLock() const { return mWriteLock; }
+
+private:
+    struct Event
+    {
+        std::function<void()> function;
+        juce::MemoryBlock message;
+    };
+
+    void run();
+    bool poll();
+    bool read (juce::int64 now);
+    bool writeQueued (juce::int64 now);
+    bool takeNextPeer();
+    void wakeThread() const;
+    void takeWakeCall() const;
+
+    void post (Event event);
+    void requestDelivery();
+    bool requestOverdueDelivery();
+    void deliverWaiting();
+    bool deliverNext();
+    void handle (const Event& event);
+
+    const Callbacks mCallbacks;
+    const juce::uint32 mMagicNumber;
+    std::atomic<bool> mBigEndian{ false };
+
+    std::thread mThread;
+    const int mWakeHandle;
+    std::atomic<bool> mMustEnd{ false }, mIsSilent{ false }, mConnected{ false };
+
+    mutable std::recursive_mutex mWriteLock;
+    std::unique_ptr<ZTConnectionStream> mStream;
+    std::deque<std::vector<char>> mOutgoing;
+    size_t mOutgoingBytes = 0, mFirstOffset = 0;
+    juce::int64 mLastProgress = 0;
+    bool mWriteFailed = false;
+
+    // the connection thread's own
+    std::vector<char> mPartial;
+    juce::int64 mReadDeadline = 0, mNextRead = 0;
+    bool mNothingToRead = false;
+
+    std::mutex mIncomingLock;
+    std::deque<Event> mIncoming;
+    size_t mIncomingBytes = 0;
+    bool mDeliveryRequested = false;
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (ZTConnection)
+    JUCE_DECLARE_NON_COPYABLE (ZTConnection)
+};

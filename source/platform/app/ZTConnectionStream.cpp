@@ -1,0 +1,127 @@
+#include "platform/app/ZTConnectionStream.h"
+
+#include <arpa/inet.h>
+#include <fcntl.h>
+#include <netdb.h>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <condition_variable>
+#include <mutex>
+#include <optional>
+#include <thread>
+
+namespace
+{
+std::optional<in_addr> lookUp (const std::string& hostName)
+{
+    addrinfo hints{};
+    hints.ai_family = AF_INET;
+    hints.ai_socktype = SOCK_STREAM;
+    addrinfo* found = nullptr;
+
+    if (::getaddrinfo (hostName.c_str(), nullptr, &hints, &found) != 0 || found == nullptr)
+        return {};
+
+    const auto address = reinterpret_cast<const sockaddr_in*> (found->ai_addr)->sin_addr;
+    ::freeaddrinfo (found);
+    return address;
+}
+
+/** A name server may take half a minute to say no, so the question is asked on a thread that can be left
+ * behind. */
+std::optional<in_addr> findAddress (const juce::String& hostName, int timeOutMs)
+{
+    in_addr numeric{};
+
+    if (::inet_pton (AF_INET, hostName.toRawUTF8(), &numeric) == 1)
+        return numeric;
+
+    struct Question
+    {
+        std::mutex lock;
+        std::condition_variable answered;
+        bool done = false;
+        std::optional<in_addr> answer;
+    };
+
+    auto question = std::make_shared<Question>();
+
+    std::thread (
+        [question, name = hostName.toStdString()]
+        {
+            const auto answer = lookUp (name);
+            const std::lock_guard<std::mutex> guard (question->lock);
+            question->answer = answer;
+            question->done = true;
+            question->answered.notify_one();
+        })
+        .detach();
+
+    std::unique_lock<std::mutex> guard (question->lock);
+    question->answered.wait_for (guard, std::chrono::milliseconds (timeOutMs),
+                                 [&] { return question->done; });
+    return question->answer;
+}
+
+bool finishConnecting (int handle, int timeOutMs)
+{
+    pollfd waiting{ handle, POLLOUT, 0 };
+
+    if (::poll (&waiting, 1, timeOutMs) != 1)
+        return false;
+
+    int error = 0;
+    socklen_t size = sizeof (error);
+    return ::getsockopt (handle, SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error == 0;
+}
+} // namespace
+
+ZTSocketStream::ZTSocketStream (int connectedHandle, const juce::String& peerName)
+    : mHandle (connectedHandle), mPeerName (peerName)
+{
+    const int on = 1;
+    ::setsockopt (mHandle, IPPROTO_TCP, TCP_NODELAY, &on, sizeof (on));
+    ::fcntl (mHandle, F_SETFL, ::fcntl (mHandle, F_GETFL) | O_NONBLOCK);
+}
+
+ZTSocketStream::~ZTSocketStream() { ::close (mHandle); }
+
+std::unique_ptr<ZTSocketStream> ZTSocketStream::connect (const juce::String& hostName, int port,
+                                                         int timeOutMs)
+{
+    const auto address = findAddress (hostName, timeOutMs);
+
+    if (! address || port <= 0 || port > 65535)
+        return {};
+
+    const int handle = ::socket (AF_INET, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
+
+    if (handle < 0)
+        return {};
+
+    sockaddr_in target{};
+    target.sin_family = AF_INET;
+    target.sin_port = htons (static_cast<uint16_t> (port));
+    target.sin_addr = *address;
+
+    if (::connect (handle, reinterpret_cast<const sockaddr*> (&target), sizeof (target)) == 0
+        || (errno == EINPROGRESS && finishConnecting (handle, timeOutMs)))
+        return std::make_unique<ZTSocketStream> (handle, hostName);
+
+    ::close (handle);
+    return {};
+}
+
+ssize_t ZTSocketStream::read (void* destination, size_t maxBytes)
+{
+    return ::recv (mHandle, destination, maxBytes, 0);
+}
+
+ssize_t ZTSocketStream::write (const void* source, size_t numBytes)
+{
+    return ::send (mHandle, source, numBytes, MSG_NOSIGNAL);
+}

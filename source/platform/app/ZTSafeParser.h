@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+/** The toolkit's parsers, for text that comes from outside. They call themselves for every level, so a text
+   nested more than 256 deep counts as invalid, and so does XML that defines a document type or entities. */
+namespace ZTSafeParser
+{
+/** The value of a JSON object or array; void when the text is not valid. */
+juce::var parseJson (const juce::String& text);
+
+/** The top element, or null when the text is not valid. */
+std::unique_ptr<juce::XmlElement> parseXml (const juce::String& text);
+} // namespace ZTSafeParser

@@ -1,0 +1,272 @@
+#include "network/TestClient.h"
+#include "server/transport/Ntwk_Handshake.h"
+#include "server/transport/Ntwk_Server.h"
+#include "server/transport/Ntwk_Socket.h"
+
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <thread>
+
+namespace
+{
+using namespace std::string_literals;
+
+/** Keeps what arrives, and sends each text back. */
+struct EchoServer : Ntwk_Server
+{
+    EchoServer() : Ntwk_Server ("Echo", true, false, true)
+    {
+        setBindAddress ("127.0.0.1");
+        EXPECT_TRUE (initializeServer ("_test._tcp.", "Echo", 0, {}, false));
+    }
+
+    ~EchoServer() override { shutdownServer(); }
+
+    void messageReceived (Ntwk_Socket* socket, const juce::MemoryBlock& message) override
+    {
+        messages.push_back (message.toString().toStdString());
+        sizes.push_back (message.getSize());
+        socket->sendMessage (message);
+    }
+
+    std::vector<std::string> messages;
+    std::vector<size_t> sizes;
+};
+
+constexpr auto upgrade =
+    "GET / HTTP/1.1\r\nHost: studio:4710\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
+    "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\nSec-WebSocket-Version: 13\r\n";
+
+std::string frame (int firstByte, const std::string& payload)
+{
+    const std::string mask = "\x11\x22\x33\x44";
+    std::string bytes (1, static_cast<char> (firstByte));
+
+    if (payload.size() <= 125)
+        bytes += static_cast<char> (0x80 | payload.size());
+    else
+        bytes +=
+            "\xfe"s + static_cast<char> (payload.size() >> 8) + static_cast<char> (payload.size() & 0xff);
+
+    bytes += mask;
+
+    for (size_t i = 0; i < payload.size(); ++i)
+        bytes += static_cast<char> (payload[i] ^ mask[i % 4]);
+
+    return bytes;
+}
+} // namespace
+
+TEST (Framing, TextMessagesEndInNulWhereverTheReadsAreCut)
+{
+    EchoServer server;
+    TestClient client (server.getBoundPort());
+
+    client.send ("a\0b\0"s);
+    EXPECT_EQ ("a\0b\0"s, client.takeUntil ("b\0"s));
+
+    client.send ("abc");
+    runFor (20);
+    client.send ("def\0"s);
+    EXPECT_EQ ("abcdef\0"s, client.takeUntil ("\0"s));
+
+    const std::string large (200000, 'x');
+    client.sendText (large);
+    EXPECT_EQ (large + '\0', client.takeUntil ("\0"s));
+    EXPECT_EQ ((std::vector<size_t>{ 2, 2, 7, 200001 }), server.sizes);
+
+    client.sendText ("ZT Ping");
+    EXPECT_EQ ("ZT Pong\0"s, client.takeUntil ("\0"s));
+    EXPECT_EQ (4u, server.messages.size());
+}
+
+TEST (Framing, WebSocketFramesAreJoinedMaskedAndAnswered)
+{
+    EchoServer server;
+    TestClient client (server.getBoundPort());
+
+    for (const auto c : std::string (upgrade) + "\r\n")
+        client.send ({ c });
+
+    const auto reply = client.takeUntil ("\r\n\r\n");
+    EXPECT_EQ (0u, reply.find ("HTTP/1.1 101 Switching Protocols\r\n"));
+    EXPECT_NE (std::string::npos, reply.find ("Sec-WebSocket-Accept: s3pPLMBiTxaQ9kYGzzhZRbK+xOo=\r\n"));
+
+    client.send (frame (0x81, "ZT Ping"));
+    EXPECT_EQ ("\x81\x07ZT Pong", client.takeUntil ("Pong"));
+
+    // a ping between the parts of a message
+    client.send (frame (0x01, "hal") + frame (0x89, "now") + frame (0x80, "ves"));
+    EXPECT_EQ ("\x8a\x03now", client.takeUntil ("now"));
+    client.takeUntil ("halves");
+    EXPECT_EQ ("halves", server.messages.back());
+
+    // sizes at which the length changes its form, in a frame longer than one read
+    for (const size_t size : { 125u, 126u, 9000u })
+    {
+        const std::string text (size, 'y');
+        client.received.clear();
+        client.send (frame (0x81, text));
+        const auto header =
+            size < 126 ? "\x81\x7d"s
+                       : "\x81\x7e"s + static_cast<char> (size >> 8) + static_cast<char> (size & 0xff);
+        EXPECT_EQ (header + text, client.takeUntil (text));
+    }
+
+    client.send (frame (0x88, "\x03\xe8"));
+    client.takeUntil ("\x88\x02\x03\xe8");
+    EXPECT_TRUE (waitUntil ([&] { return client.isClosed(); }));
+}
+
+TEST (Framing, TheOlderHandshakeAnswersItsThreeKeys)
+{
+    EchoServer server;
+    TestClient client (server.getBoundPort());
+
+    client.send ("GET /demo HTTP/1.1\r\nHost: example.com\r\nConnection: Upgrade\r\n"
+                 "Sec-WebSocket-Key2: 12998 5 Y3 1  .P00\r\nUpgrade: WebSocket\r\n"
+                 "Sec-WebSocket-Key1: 4 @1  46546xW%0l 1 5\r\nOrigin: http://example.com\r\n\r\n^n:");
+    runFor (20);
+    client.send ("ds[4U");
+
+    const auto reply = client.takeUntil ("8jKS'y:G*Co,Wxa-");
+    EXPECT_NE (std::string::npos, reply.find ("Sec-WebSocket-Origin: http://example.com\r\n"));
+    EXPECT_NE (std::string::npos, reply.find ("Sec-WebSocket-Location: ws://example.com/\r\n\r\n"));
+
+    client.send ("\0one\xff\0"s);
+    client.send ("two\xff"s);
+    EXPECT_EQ ("\0one\xff\0two\xff"s, client.takeUntil ("two\xff"));
+}
+
+TEST (Framing, PagesOfOtherHostsAreTurnedAway)
+{
+    const struct
+    {
+        const char* origin;
+        const char* host;
+        bool ownHostNameOnly;
+        bool allowed;
+    } cases[] = {
+        { "", "studio:4710", true, true },
+        { "http://studio:4713", "studio:4710", false, true },
+        { "http://STUDIO", "studio", false, true },
+        { "http://localhost:8080", "127.0.0.1:4710", true, true },
+        { "http://evil.example", "studio:4710", false, false },
+        { "http://studio.evil.example", "studio:4710", false, false },
+        { "http://evil.example/studio", "studio:4710", false, false },
+        { "null", "studio:4710", false, false },
+        { "file://", "", false, false },
+        { "http://rebound.example", "rebound.example:4710", false, true },
+        { "http://rebound.example", "rebound.example:4710", true, false },
+    };
+
+    for (auto& c : cases)
+    {
+        juce::StringArray lines ("GET / HTTP/1.1", juce::String ("Host: ") + c.host);
+
+        if (*c.origin != 0)
+            lines.add (juce::String ("Origin: ") + c.origin);
+
+        EXPECT_EQ (c.allowed, Ntwk_Handshake (lines).isOriginAllowed (c.ownHostNameOnly)) << c.origin;
+    }
+
+    EchoServer server;
+    TestClient client (server.getBoundPort());
+    client.send (std::string (upgrade) + "Origin: http://evil.example\r\n\r\n");
+    EXPECT_EQ (0u, client.takeUntil ("\r\n\r\n").find ("HTTP/1.1 403"));
+    EXPECT_TRUE (waitUntil ([&] { return client.isClosed(); }));
+}
+
+TEST (Framing, NothingOfAnHttpRequestIsTakenAsCommands)
+{
+    EchoServer server;
+
+    for (const auto* head : { "POST / HTTP/1.1", "PUT /x HTTP/1.0", "OPTIONS * HTTP/1.1" })
+    {
+        TestClient client (server.getBoundPort());
+        client.send (head + "\r\nHost: studio\r\nContent-Length: 9\r\n\r\n\0set it\0"s);
+        EXPECT_TRUE (waitUntil ([&] { return client.isClosed(); })) << head;
+    }
+
+    TestClient endless (server.getBoundPort());
+    endless.send ("GET / HTTP/1.1\r\n" + std::string (20000, 'x'));
+    EXPECT_TRUE (waitUntil ([&] { return endless.isClosed(); }));
+
+    EXPECT_TRUE (server.messages.empty());
+}
+
+TEST (Framing, AGetIsAnsweredAndTheConnectionEndsAfterAWhile)
+{
+    EchoServer server;
+    TestClient client (server.getBoundPort());
+    client.send ("GET /page HTTP/1.1\r\nHost: studio\r\n\r\n");
+
+    const auto answer = client.takeUntil ("</html>\r\n");
+    EXPECT_EQ (0u,
+               answer.find ("HTTP/1.0 200 OK\r\nContent-Type: text/html\r\nContent-Length: 78\r\n\r\n<html>"))
+        << answer;
+
+    EXPECT_FALSE (client.isClosed());
+    EXPECT_TRUE (waitUntil ([&] { return client.isClosed(); }, 7000));
+    EXPECT_TRUE (server.getSockets().empty());
+}
+
+TEST (Framing, KeysOfTheOlderHandshake)
+{
+    const struct
+    {
+        const char* key;
+        int result;
+        unsigned long number;
+    } cases[] = { { "1a2b3 ", 0, 123 },
+                  { "1 2 3 4", -1, 0 },
+                  { "", -2, 0 },
+                  { "no digits", -2, 0 },
+                  { "123", -3, 0 },
+                  { "12345678901234567890 ", -1, 0 },
+                  { "1234567890123456789 ", 0, 1234567890123456789 } };
+
+    for (auto& c : cases)
+    {
+        unsigned long number = 0;
+        EXPECT_EQ (c.result, Ntwk_Handshake::interpretWebKey (c.key, number)) << c.key;
+        EXPECT_EQ (c.number, number) << c.key;
+    }
+}
+
+TEST (Framing, APeerThatFloodsOrStopsReadingHarmsNobodyElse)
+{
+    EchoServer server;
+    TestClient quiet (server.getBoundPort()), flooding (server.getBoundPort());
+
+    std::atomic<bool> ended{ false };
+    std::thread flood (
+        [&]
+        {
+            // never reads, so the echoes pile up
+            std::string texts (60000, 'x');
+
+            for (size_t i = 999; i < texts.size(); i += 1000)
+                texts[i] = 0;
+
+            while (::send (flooding.getHandle(), texts.data(), texts.size(), MSG_NOSIGNAL) > 0)
+            {
+            }
+
+            ended = true;
+        });
+
+    for (int i = 0; i < 20; ++i)
+    {
+        const auto start = juce::Time::getMillisecondCounterHiRes();
+        quiet.sendText ("hello");
+        EXPECT_EQ ("hello\0"s, quiet.takeUntil ("\0"s));
+        EXPECT_LT (juce::Time::getMillisecondCounterHiRes() - start, 500);
+        runFor (10);
+    }
+
+    EXPECT_TRUE (waitUntil ([&] { return ended.load(); }, 60000));
+    flood.join();
+    EXPECT_FALSE (quiet.isClosed());
+    EXPECT_TRUE (waitUntil ([&] { return server.getSockets().size() == 1; }));
+}
