@@ -1,7 +1,112 @@
-#include <cstdio>
+#include "driver/card/CardControl.h"
+#include "driver/kernel/UserClientServer.h"
+#include "platform/ZTUserClient.h"
 
-int main()
+#include <csignal>
+#include <cstdio>
+#include <cstring>
+
+namespace
 {
-    std::puts ("ZTK2System: no cards yet.");
+struct Options
+{
+    struct Card
+    {
+        CardModel model;
+        uint64_t hardwareID = CardControl::kDefaultHardwareID;
+    };
+    std::vector<Card> cards;
+    std::string socketPath = ZTUserClient::defaultSocketPath();
+    std::string controlPath;
+};
+
+constexpr const char* kUsage =
+    "Usage: ztk2-system [--card NAME[:HWID]]... [--socket PATH] [--control PATH]\n"
+    "  --card NAME[:HWID]  a virtual card: corvane; HWID in hexadecimal, 00A1B2C3 when it is left out\n"
+    "  --socket PATH       where programs reach the driver; else $ZTK2_SOCKET, else driver.sock in the "
+    "runtime folder\n"
+    "  --control PATH      a socket that takes commands for the cards, for tests\n";
+
+bool parseCard (const std::string& text, Options::Card& card)
+{
+    const size_t colon = text.find (':');
+    if (colon != std::string::npos)
+    {
+        char* end = nullptr;
+        card.hardwareID = std::strtoull (text.c_str() + colon + 1, &end, 16);
+        if (colon + 1 == text.size() || *end != 0)
+            return false;
+    }
+    return CardModel::find (text.substr (0, colon), card.model);
+}
+
+bool parseOptions (int argc, char** argv, Options& options)
+{
+    for (int i = 1; i < argc; i += 2)
+    {
+        const std::string name = argv[i];
+        if (i + 1 == argc)
+            return false;
+        const std::string value = argv[i + 1];
+        if (name == "--card")
+        {
+            options.cards.emplace_back();
+            if (! parseCard (value, options.cards.back()))
+                return false;
+        }
+        else if (name == "--socket")
+            options.socketPath = value;
+        else if (name == "--control")
+            options.controlPath = value;
+        else
+            return false;
+    }
+    return true;
+}
+
+int fail (const std::string& message)
+{
+    std::fprintf (stderr, "ztk2-system: %s\n", message.c_str());
+    return 1;
+}
+} // namespace
+
+int main (int argc, char** argv)
+{
+    Options options;
+    if (! parseOptions (argc, argv, options))
+    {
+        std::fputs (kUsage, stderr);
+        return 2;
+    }
+
+    // Every thread inherits the mask: the signals that end the driver are waited for here.
+    sigset_t endSignals;
+    sigemptyset (&endSignals);
+    sigaddset (&endSignals, SIGINT);
+    sigaddset (&endSignals, SIGTERM);
+    pthread_sigmask (SIG_BLOCK, &endSignals, nullptr);
+    std::signal (SIGPIPE, SIG_IGN);
+
+    DriverHost host;
+    if (! host.isRunning())
+        return fail ("the driver did not start");
+    for (const Options::Card& card : options.cards)
+        if (host.plug (card.model, card.hardwareID) == nullptr)
+            return fail ("the driver did not take the card " + card.model.name);
+
+    UserClientServer server;
+    std::string error;
+    if (! server.start (options.socketPath, error))
+        return fail (error);
+    CardControlServer control (host);
+    if (! options.controlPath.empty() && ! control.start (options.controlPath))
+        return fail ("cannot listen on '" + options.controlPath + "'");
+
+    std::printf ("ZTK2System: %zu cards, listening on %s\n", options.cards.size(),
+                 options.socketPath.c_str());
+    std::fflush (stdout);
+    int signal = 0;
+    sigwait (&endSignals, &signal);
     return 0;
 }

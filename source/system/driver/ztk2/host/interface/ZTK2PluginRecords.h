@@ -15,13 +15,13 @@ constexpr uint32_t kZTK2NoSynchInput = 32;
 
 enum ZTK2AllocFlags : uint32_t
 {
-    kZTK2AFFixedDSP = 0x1, // only on `fixedDSP`
-    kZTK2AFChainMember = 0x4,
-    kZTK2AFLimitParamRate = 0x8, // three parameter rounds, parameters only when the request says so
-    kZTK2AFSynchPlugin = 0x10,   // runs inside an interface's mixer
-    kZTK2AFNotCounted = 0x20,
-    kZTK2AFIntegratedPreamp = 0x40,
-    kZTK2AFSpanner = 0x100 // together with kZTK2AFIntegratedPreamp
+    ZTK2_AF_FIXED_DSP = 0x1, // only on `fixedDSP`
+    ZTK2_AF_CHAIN_MEMBER = 0x4,
+    ZTK2_AF_LIMIT_PARAM_RATE = 0x8, // three parameter rounds, parameters only when the request says so
+    ZTK2_AF_SYNCH_PLUGIN = 0x10,    // runs inside an interface's mixer
+    ZTK2_AF_NOT_COUNTED = 0x20,
+    ZTK2_AF_INTEGRATED_PREAMP = 0x40,
+    ZTK2_AF_SPANNER = 0x100 // together with ZTK2_AF_INTEGRATED_PREAMP
 };
 
 /** A block of DSP memory that belongs to the instance alone. */

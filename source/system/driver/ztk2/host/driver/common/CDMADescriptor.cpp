@@ -23,6 +23,12 @@ struct Factory
     }
 };
 Factory factory;
+
+/** The last word may be there in part: buffers are whole pages. */
+bool contains (const CMacDMABuffer& buffer, uint32_t offset, uint32_t words)
+{
+    return uint64_t (offset) + uint64_t (words) * 4 <= uint64_t (buffer.Size()) + 3;
+}
 } // namespace
 
 ZTK2Status CDMADescriptor::InitializeClassFactory (uint32_t count)
@@ -94,6 +100,35 @@ CDMADescriptor* CDMADescriptor::Alloc (uint32_t count)
     return chain;
 }
 
+CDMADescriptor* CDMADescriptor::AllocForRange (CMacDMABuffer* buffer, uint32_t offset, uint32_t words)
+{
+    if (words == 0 || offset % 4 != 0 || ! contains (*buffer, offset, words))
+        return nullptr;
+
+    const uint32_t firstPage = offset / pageSize;
+    const uint32_t lastPage = (offset + words * 4 - 1) / pageSize;
+    CDMADescriptor* const chain = Alloc (lastPage - firstPage + 1);
+    for (CDMADescriptor* descriptor = chain; descriptor != nullptr; descriptor = descriptor->m_pNext)
+    {
+        const uint32_t piece = std::min (words, (pageSize - offset % pageSize) / 4);
+        descriptor->SetMemory (buffer, offset, piece);
+        offset += piece * 4;
+        words -= piece;
+    }
+    return chain;
+}
+
+CDMADescriptor* CDMADescriptor::Join (CDMADescriptor* first, CDMADescriptor* second)
+{
+    if (first == nullptr)
+        return second;
+    CDMADescriptor* last = first;
+    while (last->m_pNext != nullptr)
+        last = last->m_pNext;
+    last->m_pNext = second;
+    return first;
+}
+
 void CDMADescriptor::ReleaseList (CDMADescriptor* chain)
 {
     while (chain != nullptr)
@@ -155,7 +190,7 @@ ZTK2Status CDMADescriptor::SetMemory (CMacDMABuffer* buffer, uint32_t offset, ui
     if (! ZTASSERT_MESSAGE (words <= kMaxWords, "Descriptor size is suspiciously large.")
         || ! ZTASSERT_MESSAGE (offset % 4 == 0, "Memory range base is not 4-byte aligned.")
         || ! ZTASSERT (offset % pageSize + words * 4 <= pageSize)
-        || ! ZTASSERT (uint64_t (offset) + uint64_t (words) * 4 <= buffer->Size()))
+        || ! ZTASSERT (contains (*buffer, offset, words)))
         return kZTK2ErrInvalidArgument;
 
     const uint64_t busAddress = buffer->BusAddr (offset);

@@ -31,6 +31,14 @@ public:
     /** A chain of `count` fresh descriptors with one reference each, or null. */
     static CDMADescriptor* Alloc (uint32_t count);
 
+    /** A chain in the memory form over any range of the buffer, one descriptor for each page that it touches.
+       Null when it is empty, misaligned or outside the buffer.
+    */
+    static CDMADescriptor* AllocForRange (CMacDMABuffer* buffer, uint32_t offset, uint32_t words);
+
+    /** Appends one chain to another; either may be null. */
+    static CDMADescriptor* Join (CDMADescriptor* first, CDMADescriptor* second);
+
     /** Drops one reference of each descriptor of the chain. */
     static void ReleaseList (CDMADescriptor* chain);
 

@@ -1,0 +1,218 @@
+#include "driver/card/CardControl.h"
+
+#include <cstring>
+#include <poll.h>
+#include <sstream>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+namespace
+{
+bool parseHex (const std::string& text, uint64_t& value)
+{
+    char* end = nullptr;
+    value = std::strtoull (text.c_str(), &end, 16);
+    return ! text.empty() && *end == 0;
+}
+
+uint32_t number (const std::string& text) { return uint32_t (std::strtoul (text.c_str(), nullptr, 10)); }
+
+std::string hex (uint32_t value)
+{
+    char text[16];
+    std::snprintf (text, sizeof (text), "%08x", value);
+    return text;
+}
+} // namespace
+
+struct CardControl::Command
+{
+    const char* name;
+    size_t minWords, maxWords; // with the name
+    std::string (CardControl::*run) (const Words&);
+};
+
+std::string CardControl::run (const std::string& line)
+{
+    static constexpr Command commands[] = {
+        { "plug", 2, 3, &CardControl::plug },     { "unplug", 2, 2, &CardControl::unplug },
+        { "peek", 3, 3, &CardControl::peek },     { "poke", 4, 4, &CardControl::poke },
+        { "trace", 2, 2, &CardControl::trace },   { "level", 4, 4, &CardControl::level },
+        { "freeze", 3, 3, &CardControl::freeze }, { "thaw", 3, 3, &CardControl::thaw },
+    };
+    std::istringstream stream (line);
+    Words words;
+    for (std::string word; stream >> word;)
+        words.push_back (word);
+    for (const Command& command : commands)
+        if (! words.empty() && words[0] == command.name)
+            return words.size() >= command.minWords && words.size() <= command.maxWords
+                       ? (this->*command.run) (words)
+                       : "error: wrong number of arguments for " + words[0] + "\n";
+    return "error: unknown command\n";
+}
+
+std::string CardControl::plug (const Words& words)
+{
+    CardModel model;
+    uint64_t id = kDefaultHardwareID;
+    if (! CardModel::find (words[1], model))
+        return "error: there is no card named " + words[1] + "\n";
+    if (words.size() > 2 && ! parseHex (words[2], id))
+        return "error: not a hardware id: " + words[2] + "\n";
+    return host.plug (model, id) != nullptr ? "" : "error: the driver did not take the card\n";
+}
+
+std::string CardControl::unplug (const Words& words)
+{
+    uint64_t id = 0;
+    return parseHex (words[1], id) && host.unplug (id) ? "" : "error: no such card\n";
+}
+
+namespace
+{
+std::shared_ptr<VirtualCard> findCard (const DriverHost& host, const std::string& word)
+{
+    uint64_t id = 0;
+    return parseHex (word, id) ? host.findCard (id) : nullptr;
+}
+constexpr const char* kNoCard = "error: no such card\n";
+constexpr const char* kNoRegister = "error: no such register\n";
+} // namespace
+
+std::string CardControl::peek (const Words& words)
+{
+    const auto card = findCard (host, words[1]);
+    uint64_t offset = 0;
+    if (card == nullptr)
+        return kNoCard;
+    if (! parseHex (words[2], offset) || offset % 4 != 0 || offset >= card->registerSpaceSize())
+        return kNoRegister;
+    return hex (card->peek (uint32_t (offset))) + "\n";
+}
+
+std::string CardControl::poke (const Words& words)
+{
+    const auto card = findCard (host, words[1]);
+    uint64_t offset = 0, value = 0;
+    if (card == nullptr)
+        return kNoCard;
+    if (! parseHex (words[2], offset) || ! parseHex (words[3], value) || offset % 4 != 0
+        || offset >= card->registerSpaceSize())
+        return kNoRegister;
+    card->poke (uint32_t (offset), uint32_t (value));
+    return {};
+}
+
+std::string CardControl::trace (const Words& words)
+{
+    const auto card = findCard (host, words[1]);
+    if (card == nullptr)
+        return kNoCard;
+    std::string text;
+    for (const VirtualCard::TraceEntry& entry : card->takeTrace())
+    {
+        text += std::to_string (entry.dsp);
+        for (const uint32_t word : entry.words)
+            text += " " + hex (word);
+        text += "\n";
+    }
+    return text;
+}
+
+std::string CardControl::level (const Words& words)
+{
+    const auto card = findCard (host, words[1]);
+    if (card == nullptr)
+        return kNoCard;
+    card->setInputLevel (number (words[2]), words[3] == "off", std::strtod (words[3].c_str(), nullptr));
+    return {};
+}
+
+std::string CardControl::freeze (const Words& words)
+{
+    const auto card = findCard (host, words[1]);
+    if (card == nullptr)
+        return kNoCard;
+    card->freeze (number (words[2]), words[0] == "freeze");
+    return {};
+}
+
+std::string CardControl::thaw (const Words& words) { return freeze (words); }
+
+// ---- the socket ----
+
+bool CardControlServer::start (const std::string& path)
+{
+    sockaddr_un address{};
+    address.sun_family = AF_UNIX;
+    if (path.empty() || path.size() >= sizeof (address.sun_path))
+        return false;
+    std::memcpy (address.sun_path, path.c_str(), path.size());
+    ::unlink (path.c_str());
+    listener = ::socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const mode_t previousMask = ::umask (0177);
+    const bool bound = ::bind (listener, reinterpret_cast<sockaddr*> (&address), sizeof (address)) == 0;
+    ::umask (previousMask);
+    if (! bound || ::listen (listener, 4) != 0 || ::pipe (wakeUp) != 0)
+        return false;
+    socketPath = path;
+    thread = std::thread ([this] { serve(); });
+    return true;
+}
+
+CardControlServer::~CardControlServer()
+{
+    if (thread.joinable())
+    {
+        ::close (wakeUp[1]);
+        thread.join();
+        ::close (wakeUp[0]);
+        ::unlink (socketPath.c_str());
+    }
+    if (listener >= 0)
+        ::close (listener);
+}
+
+/** One conversation at a time; the end of the program interrupts it. */
+void CardControlServer::serve()
+{
+    pollfd events[] = { { listener, POLLIN, 0 }, { wakeUp[0], POLLIN, 0 } };
+    while (::poll (events, 2, -1) >= 0 && events[1].revents == 0)
+    {
+        const int socket = ::accept4 (listener, nullptr, nullptr, SOCK_CLOEXEC);
+        if (socket < 0)
+            continue;
+        converse (socket);
+        ::close (socket);
+    }
+}
+
+void CardControlServer::converse (int socket)
+{
+    constexpr size_t maxLine = 4096;
+    std::string received;
+    pollfd events[] = { { socket, POLLIN, 0 }, { wakeUp[0], POLLIN, 0 } };
+    while (::poll (events, 2, -1) >= 0 && events[1].revents == 0)
+    {
+        char buffer[512];
+        const ssize_t got = ::recv (socket, buffer, sizeof (buffer), 0);
+        if (got <= 0 || received.size() + size_t (got) > maxLine)
+            return;
+        received.append (buffer, size_t (got));
+        for (size_t end; (end = received.find ('\n')) != std::string::npos; received.erase (0, end + 1))
+        {
+            const std::string answer = control.run (received.substr (0, end)) + ".\n";
+            for (size_t sent = 0; sent < answer.size();)
+            {
+                const ssize_t count =
+                    ::send (socket, answer.data() + sent, answer.size() - sent, MSG_NOSIGNAL);
+                if (count <= 0)
+                    return;
+                sent += size_t (count);
+            }
+        }
+    }
+}

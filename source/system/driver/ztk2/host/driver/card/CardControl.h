@@ -1,0 +1,59 @@
+#pragma once
+
+#include "driver/card/DriverHost.h"
+
+/** Commands that handle the virtual cards from outside, for tests: one line in, some lines out.
+
+        plug NAME [HWID]            unplug HWID
+        peek HWID OFFSET            poke HWID OFFSET VALUE
+        trace HWID                  what the card took from its command rings since the last trace
+        level HWID INPUT DB|off     the test tone of a hardware input
+        freeze HWID DSP             thaw HWID DSP
+
+    Numbers are hexadecimal, except inputs, DSPs and decibels.
+*/
+class CardControl
+{
+public:
+    static constexpr uint64_t kDefaultHardwareID = 0x00A1B2C3;
+
+    explicit CardControl (DriverHost& driverHost) : host (driverHost) {}
+
+    /** The answer's lines, without an end mark. An answer that starts with "error" says what is wrong. */
+    std::string run (const std::string& line);
+
+private:
+    using Words = std::vector<std::string>;
+    struct Command;
+
+    std::string plug (const Words& words);
+    std::string unplug (const Words& words);
+    std::string peek (const Words& words);
+    std::string poke (const Words& words);
+    std::string trace (const Words& words);
+    std::string level (const Words& words);
+    std::string freeze (const Words& words);
+    std::string thaw (const Words& words);
+
+    DriverHost& host;
+};
+
+/** Serves CardControl on a Unix stream socket: each answer ends with a line that holds only a point. */
+class CardControlServer
+{
+public:
+    explicit CardControlServer (DriverHost& driverHost) : control (driverHost) {}
+    ~CardControlServer();
+
+    bool start (const std::string& path);
+
+private:
+    void serve();
+    void converse (int socket);
+
+    CardControl control;
+    std::string socketPath;
+    int listener = -1;
+    int wakeUp[2] = { -1, -1 };
+    std::thread thread;
+};

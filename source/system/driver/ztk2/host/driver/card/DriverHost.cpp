@@ -1,0 +1,76 @@
+#include "driver/card/DriverHost.h"
+
+namespace
+{
+constexpr uint32_t kNumDescriptors = 1024;
+}
+
+DriverHost::DriverHost()
+{
+    CDMADescriptor::InitializeClassFactory (kNumDescriptors);
+    g_pLogger = new CZTLogger;
+    system = IOService::launch (std::make_shared<com_zentra_driver_ZTK2System>(), nullptr);
+}
+
+DriverHost::~DriverHost()
+{
+    std::map<uint64_t, Slot> ending;
+    {
+        const std::lock_guard<std::mutex> held (lock);
+        ending.swap (slots);
+    }
+    for (auto& entry : ending)
+        entry.second.service->terminate();
+    if (system != nullptr)
+        system->terminate();
+    system = nullptr;
+    ending.clear();
+    CZTOS::WaitForScheduledRequests();
+    std::exchange (g_pLogger, nullptr)->RemoveRef();
+    CDMADescriptor::ShutdownClassFactory();
+}
+
+std::shared_ptr<VirtualCard> DriverHost::plug (const CardModel& model, uint64_t hardwareID)
+{
+    if (findCard (hardwareID) != nullptr)
+        return nullptr;
+    Slot slot;
+    slot.card = std::make_shared<VirtualCard> (model, hardwareID);
+    slot.pci = std::make_shared<IOPCIDevice> (slot.card);
+    slot.service = IOService::launch (std::make_shared<com_zentra_driver_ZTK2Pcie2>(), slot.pci.get());
+    if (slot.service == nullptr)
+        return nullptr;
+    const std::lock_guard<std::mutex> held (lock);
+    slots[hardwareID] = slot;
+    return slot.card;
+}
+
+bool DriverHost::unplug (uint64_t hardwareID)
+{
+    Slot slot;
+    {
+        const std::lock_guard<std::mutex> held (lock);
+        const auto found = slots.find (hardwareID);
+        if (found == slots.end())
+            return false;
+        slot = found->second;
+        slots.erase (found);
+    }
+    slot.card->pullOut();
+    slot.service->terminate();
+    return true;
+}
+
+std::shared_ptr<VirtualCard> DriverHost::findCard (uint64_t hardwareID) const
+{
+    const std::lock_guard<std::mutex> held (lock);
+    const auto found = slots.find (hardwareID);
+    return found != slots.end() ? found->second.card : nullptr;
+}
+
+std::shared_ptr<com_zentra_driver_ZTK2Pcie2> DriverHost::findService (uint64_t hardwareID) const
+{
+    const std::lock_guard<std::mutex> held (lock);
+    const auto found = slots.find (hardwareID);
+    return found != slots.end() ? found->second.service : nullptr;
+}

@@ -1,0 +1,243 @@
+#include "driver/common/DeviceMixerSettings.h"
+
+namespace
+{
+using DeviceMixerSettings::PackedSetting;
+
+constexpr PackedSetting refused (ZTK2Status status) { return { status, false, 0, { 0, 0 } }; }
+constexpr PackedSetting cachedOnly() { return { kZTK2OK, false, 0, { 0, 0 } }; }
+constexpr PackedSetting setting (uint32_t word, uint32_t mask, uint32_t value)
+{
+    return { kZTK2OK, true, word, { value, mask } };
+}
+
+enum Form : uint8_t
+{
+    kSwitch,    // all bits of the mask, or none
+    kField,     // the value's lowest bits, spread over the mask's bits from the lowest on
+    kSwapped,   // two bits, the value's upper one first
+    kUnityIsOff // none for the float 1.0, else all bits of the mask
+};
+
+uint32_t spread (uint32_t value, uint32_t mask)
+{
+    uint32_t result = 0;
+    for (uint32_t bit = 1; bit != 0; bit <<= 1)
+        if ((mask & bit) != 0)
+        {
+            if ((value & 1) != 0)
+                result |= bit;
+            value >>= 1;
+        }
+    return result;
+}
+
+uint32_t pack (Form form, uint32_t value, uint32_t mask)
+{
+    constexpr uint32_t unity = 0x3F800000;
+    switch (form)
+    {
+        case kSwitch:
+            return value != 0 ? mask : 0;
+        case kUnityIsOff:
+            return value != unity ? mask : 0;
+        case kSwapped:
+            return spread ((value >> 1 & 1) | (value & 1) << 1, mask);
+        case kField:
+            break;
+    }
+    return spread (value, mask);
+}
+
+/** A bit for each mixer type. */
+constexpr uint32_t types (std::initializer_list<uint32_t> list)
+{
+    uint32_t bits = 0;
+    for (const uint32_t type : list)
+        bits |= 1u << type;
+    return bits;
+}
+constexpr uint32_t kAllTypes = 0xFFFFFFFF;
+constexpr uint32_t kTypesWithPreamps = 0xDFD5;
+constexpr uint32_t kTypesWithHeadphones = 0xDFD4;
+constexpr uint32_t kTypesWithoutPreamps = types ({ 1, 5, 13 });
+
+bool isOneOf (int32_t mixerType, uint32_t set) { return mixerType >= 0 && (set >> mixerType & 1) != 0; }
+
+// ---- settings of one input ----
+
+constexpr uint8_t xx = 0xFF; // this input has no such setting
+
+struct InputField
+{
+    uint8_t kind;
+    Form form;
+    bool preampsOnly;
+    uint8_t words[2]; // of inputs 0 to 3, of inputs 4 to 7
+    uint32_t mask;
+    uint8_t shifts[8]; // by input
+    uint32_t mixerTypes = kTypesWithPreamps;
+};
+
+constexpr uint32_t kInputSwitchKind = 1; // found elsewhere on inputs without a preamp
+
+constexpr InputField inputFields[] = {
+    { 0, kSwitch, true, { 0, 12 }, 0x1, { 0, 6, 12, 18, 0, 6, 12, 18 } },
+    { 1, kSwitch, true, { 0, 12 }, 0x1, { 1, 7, 13, 19, 1, 7, 13, 19 } },
+    { 2, kSwitch, true, { 0, 12 }, 0x41, { 2, xx, 14, xx, 2, xx, 14, xx } },
+    { 3, kSwitch, true, { 0, 12 }, 0x1, { 3, 9, 15, 21, 3, 9, 15, 21 } },
+    { 4, kSwitch, true, { 0, 12 }, 0x1, { 4, 10, 16, 22, 4, 10, 16, 22 } },
+    { 5, kUnityIsOff, false, { 0, 12 }, 0x1, { 5, 11, 17, 23, 5, 11, 17, 23 } },
+    { 6, kField, true, { 3, 14 }, 0x3F, { 0, 6, 16, 22, 0, 6, 16, 22 } },
+    { 7, kField, true, { 1, 13 }, 0xF, { 9, 16, 20, 24, 9, 16, 20, 24 } },
+    { 8, kSwitch, true, { 11, 11 }, 0x1, { 8, 9, 10, 11, 12, 13, 14, 15 } },
+    { 9, kField, true, { 16, 24 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
+    { 10, kField, true, { 17, 25 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
+    { 11, kField, true, { 18, 26 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
+    { 12, kField, true, { 19, 27 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
+    { 13, kField, true, { 20, 28 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
+    { 14, kField, true, { 21, 29 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
+    { 15, kField, true, { 22, 30 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
+    { 16, kField, true, { 23, 31 }, 0xF, { 0, 4, 8, 12, 0, 4, 8, 12 } },
+    { 17, kField, false, { 13, 13 }, 0xF, { 0, 4, xx, xx, xx, xx, xx, xx }, kTypesWithHeadphones },
+    { 18, kField, true, { 23, 31 }, 0x3, { 16, 18, 20, 22, 16, 18, 20, 22 } },
+    { 20, kSwitch, true, { 0, 0 }, 0x1, { 24, 25, 26, 27, 28, 29, 30, 31 } },
+    { 21, kSwitch, false, { 15, 15 }, 0x1, { 24, 25, 26, 27, 28, 29, 30, 31 }, types ({ 4, 6, 10, 11, 12 }) },
+};
+
+PackedSetting packLineInputSwitch (int32_t mixerType, uint32_t input, uint32_t value)
+{
+    const auto switchBit = [value] (uint32_t word, uint32_t mask)
+    { return setting (word, mask, value != 0 ? mask : 0); };
+
+    if (isOneOf (mixerType, kTypesWithoutPreamps))
+    {
+        if (input < 8)
+            return switchBit (8, 256u << input);
+        if (input >= 12 && input < 16)
+            return switchBit (8, 256u << (input - 4));
+        if (input >= 20 && input < 24)
+            return switchBit (8, 256u << (input - 8));
+        return refused (kZTK2ErrInvalidArgument);
+    }
+    if (! isOneOf (mixerType, kTypesWithPreamps) || input > 7)
+        return refused (kZTK2ErrInvalidArgument);
+    if (isOneOf (mixerType, types ({ 4, 10, 11, 12 })))
+        return switchBit (8, 256u << input);
+    return switchBit (0, input < 6 ? 0x4000000 : 0x8000000);
+}
+
+// ---- settings of the unit ----
+
+struct OtherField
+{
+    uint8_t id;
+    uint8_t count; // of ids that follow each other, each one mask width higher
+    uint8_t word;
+    uint32_t mask;
+    Form form;
+    uint32_t mixerTypes = kAllTypes;
+    uint32_t valueMask = 0xFFFFFFFF;
+};
+
+constexpr OtherField otherFields[] = {
+    { 1, 2, 2, 0x000000FF, kField },
+    { 3, 1, 2, 0x00030000, kSwapped },
+    { 4, 1, 2, 0x200C0000, kField },
+    { 5, 1, 2, 0x03000000, kField },
+    { 6, 1, 2, 0x00300000, kSwapped },
+    { 7, 1, 2, 0x0C000000, kField },
+    { 8, 1, 2, 0x00C00000, kSwapped },
+    { 10, 1, 6, 0x00000300, kSwapped },
+    { 15, 1, 7, 0x00000300, kSwapped },
+    { 19, 1, 1, 0x70000000, kField },
+    { 20, 1, 1, 0x0000E000, kField },
+    { 21, 1, 2, 0x10000000, kSwitch },
+    { 25, 4, 0, 0x10000000, kSwitch },
+    { 29, 1, 6, 0x0000F800, kField, kAllTypes, 0x7 },
+    { 30, 1, 6, 0x00000400, kSwitch },
+    { 31, 1, 1, 0x80000000, kSwitch },
+    { 32, 1, 7, 0x00000400, kSwitch },
+    { 33, 1, 8, 0x000000FF, kField },
+    { 34, 1, 8, 0x30000000, kField },
+    { 35, 1, 8, 0x03000000, kSwapped },
+    { 36, 1, 8, 0xC0000000, kField },
+    { 37, 1, 8, 0x0C000000, kSwapped },
+    { 42, 4, 11, 0x00000001, kSwitch, kTypesWithoutPreamps },
+    { 46, 1, 6, 0x000000FF, kField },
+    { 47, 1, 7, 0x000000FF, kField },
+    { 48, 2, 11, 0x00FF0000, kField },
+    { 50, 4, 11, 0x00000010, kSwitch },
+    { 54, 1, 4, 0xFFFFFFFF, kField, types ({ 3 }) },
+    { 55, 1, 5, 0xFFFFFFFF, kField, types ({ 3 }) },
+    { 56, 1, 15, 0x0000007F, kField },
+    { 57, 1, 15, 0x007F0000, kField },
+    { 58, 1, 13, 0x30000000, kField },
+    { 59, 1, 15, 0x00000100, kSwitch },
+    { 60, 1, 15, 0x00001000, kSwitch },
+    { 62, 1, 15, 0x00000200, kSwitch },
+    { 63, 2, 12, 0x07000000, kField },
+    { 65, 1, 15, 0x00000080, kSwitch },
+    { 66, 1, 13, 0x0000E000, kField },
+    { 67, 1, 14, 0x70000000, kField },
+    { 68, 1, 2, 0x80000000, kSwitch },
+    { 69, 1, 7, 0x00000800, kSwitch },
+    { 70, 1, 13, 0x00000100, kSwitch },
+    { 71, 2, 7, 0x00001000, kSwitch },
+    { 73, 1, 14, 0x80000000, kSwitch, types ({ 10, 11, 12, 13 }) },
+    { 74, 1, 32, 0x000000FF, kField },
+    { 75, 4, 33, 0x000000FF, kField },
+    { 79, 4, 34, 0x000000FF, kField },
+    { 83, 8, 32, 0x01000000, kSwitch },
+    { 91, 8, 32, 0x00010000, kSwitch },
+    { 99, 1, 7, 0x00004000, kSwitch },
+    { 100, 1, 32, 0x0000FF00, kField },
+    { 101, 1, 31, 0x03000000, kField },
+    { 102, 1, 14, 0x000000FF, kField },
+};
+
+/** Kept for the software, unknown to the unit. */
+constexpr bool isCachedOnly (uint32_t id)
+{
+    return (id >= 11 && id <= 13) || (id >= 16 && id <= 18) || (id >= 22 && id <= 24)
+           || (id >= 38 && id <= 41);
+}
+
+uint32_t maskWidth (uint32_t mask) { return uint32_t (__builtin_popcount (mask)); }
+} // namespace
+
+PackedSetting DeviceMixerSettings::packInputParam (int32_t mixerType, int32_t lastPreampInput, uint32_t input,
+                                                   uint32_t kind, uint32_t value)
+{
+    const bool hasPreamp = int32_t (input) <= lastPreampInput;
+    if (kind == kInputSwitchKind && ! hasPreamp)
+        return packLineInputSwitch (mixerType, input, value);
+
+    for (const InputField& field : inputFields)
+    {
+        if (field.kind != kind)
+            continue;
+        if (! isOneOf (mixerType, field.mixerTypes) || (field.preampsOnly && ! hasPreamp) || input > 7
+            || field.shifts[input] == xx)
+            break;
+        const uint32_t mask = field.mask << field.shifts[input];
+        return setting (field.words[input / 4], mask, pack (field.form, value, mask));
+    }
+    return refused (kZTK2ErrInvalidArgument);
+}
+
+PackedSetting DeviceMixerSettings::packOtherParam (int32_t mixerType, uint32_t id, uint32_t value)
+{
+    if (isCachedOnly (id))
+        return cachedOnly();
+    for (const OtherField& field : otherFields)
+    {
+        if (id < field.id || id >= uint32_t (field.id + field.count))
+            continue;
+        if (! isOneOf (mixerType, field.mixerTypes))
+            return refused (kZTK2ErrInvalidArgument);
+        const uint32_t mask = field.mask << (id - field.id) * (field.count > 1 ? maskWidth (field.mask) : 0);
+        return setting (field.word, mask, pack (field.form, value & field.valueMask, mask));
+    }
+    return refused (kZTK2ErrNotImplemented);
+}

@@ -1,0 +1,397 @@
+#include "driver/kernel/UserClientServer.h"
+
+#include "driver/kernel/IOLog.h"
+#include "driver/kernel/IOUserClient.h"
+#include "platform/ZTUserClientFrame.h"
+#include <algorithm>
+#include <atomic>
+#include <cstring>
+#include <map>
+#include <poll.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
+#include <unistd.h>
+#include <utility>
+
+namespace
+{
+using Frame = ZTUserClientFrame;
+
+constexpr int kSendTimeoutSeconds = 5;
+constexpr uint32_t kMaxWorkers = 512;
+constexpr uint64_t kPageSize = 4096;
+
+/** A program at the other end of a socket, and the addresses that it keeps free for shared buffers. */
+class SocketTask final : public IOTask
+{
+public:
+    explicit SocketTask (int connectedSocket) : socket (connectedSocket) {}
+    ~SocketTask() override { ::close (socket); }
+
+    void setArena (uint64_t base, uint64_t size)
+    {
+        const std::lock_guard<std::mutex> held (lock);
+        freeRanges = { { base, size } };
+    }
+
+    uint64_t mapBuffer (int descriptor, uint64_t size) override
+    {
+        const uint64_t address = takeRange (size);
+        if (address == 0)
+            return 0;
+        Frame::Header header;
+        header.kind = Frame::kMapBuffer;
+        header.value = address;
+        header.value2 = size;
+        return send (header, nullptr, descriptor) ? address : 0;
+    }
+
+    void unmapBuffer (uint64_t address, uint64_t size) override
+    {
+        Frame::Header header;
+        header.kind = Frame::kUnmapBuffer;
+        header.value = address;
+        header.value2 = size;
+        send (header, nullptr);
+        giveRange (address, size);
+    }
+
+    bool notify (const ZTUserClientNotification& notification) override
+    {
+        Frame::Header header;
+        header.kind = Frame::kNotification;
+        header.length = sizeof (notification);
+        return send (header, &notification);
+    }
+
+    bool send (const Frame::Header& header, const void* data, int descriptor = -1)
+    {
+        const std::lock_guard<std::mutex> held (writeLock);
+        if (Frame::write (socket, header, data, descriptor))
+            return true;
+        hangUp(); // a program that does not read keeps nobody waiting a second time
+        return false;
+    }
+
+    void hangUp() { ::shutdown (socket, SHUT_RDWR); }
+
+    const int socket;
+
+private:
+    uint64_t takeRange (uint64_t size)
+    {
+        const std::lock_guard<std::mutex> held (lock);
+        for (auto range = freeRanges.begin(); range != freeRanges.end(); ++range)
+        {
+            if (range->second < size)
+                continue;
+            const uint64_t address = range->first;
+            const uint64_t rest = range->second - size;
+            freeRanges.erase (range);
+            if (rest > 0)
+                freeRanges[address + size] = rest;
+            return address;
+        }
+        return 0;
+    }
+
+    void giveRange (uint64_t address, uint64_t size)
+    {
+        const std::lock_guard<std::mutex> held (lock);
+        auto range = freeRanges.emplace (address, size).first;
+        if (const auto next = std::next (range); next != freeRanges.end() && address + size == next->first)
+        {
+            range->second += next->second;
+            freeRanges.erase (next);
+        }
+        if (range != freeRanges.begin())
+            if (const auto previous = std::prev (range); previous->first + previous->second == range->first)
+            {
+                previous->second += range->second;
+                freeRanges.erase (range);
+            }
+    }
+
+    std::mutex writeLock;
+    std::mutex lock;                         // guards the ranges
+    std::map<uint64_t, uint64_t> freeRanges; // address, size
+};
+
+/** One program's connection, kept alive by its workers. */
+class Connection : public std::enable_shared_from_this<Connection>
+{
+public:
+    explicit Connection (int connectedSocket) : task (std::make_shared<SocketTask> (connectedSocket)) {}
+
+    ~Connection()
+    {
+        if (client != nullptr)
+            client->clientClose();
+    }
+
+    void hangUp() { task->hangUp(); }
+
+    /** Called by many threads. Returns when the connection is over, or when enough others wait for requests.
+     */
+    void work()
+    {
+        Frame frame;
+        for (;;)
+        {
+            std::unique_lock<std::mutex> reading (readLock, std::defer_lock);
+            ++idleWorkers;
+            reading.lock();
+            const bool received = ! ended && Frame::read (task->socket, frame);
+            if (received && --idleWorkers == 0 && numWorkers < kMaxWorkers)
+                startWorker();
+            if (! received)
+            {
+                --idleWorkers;
+                if (! std::exchange (ended, true))
+                    close();
+                return;
+            }
+            reading.unlock();
+            handle (frame);
+            if (idleWorkers > kSpareWorkers)
+                return;
+        }
+    }
+
+    void startWorker()
+    {
+        ++numWorkers;
+        std::thread (
+            [self = shared_from_this()]
+            {
+                self->work();
+                --self->numWorkers;
+            })
+            .detach();
+    }
+
+private:
+    static constexpr uint32_t kSpareWorkers = 4;
+
+    void close()
+    {
+        std::shared_ptr<IOUserClient> closing;
+        {
+            const std::lock_guard<std::mutex> held (clientLock);
+            std::swap (closing, client);
+        }
+        if (closing != nullptr)
+            closing->clientDied();
+    }
+
+    void handle (const Frame& frame)
+    {
+        if (frame.descriptor >= 0)
+            ::close (frame.descriptor); // programs have none to send
+        switch (frame.header.kind)
+        {
+            case Frame::kOpenService:
+                reply (frame, openService (frame), nullptr, 0);
+                break;
+            case Frame::kGetProperty:
+                replyProperty (frame);
+                break;
+            case Frame::kCall:
+                replyCall (frame);
+                break;
+            default:
+                hangUp();
+                break;
+        }
+    }
+
+    IOReturn openService (const Frame& frame)
+    {
+        const std::lock_guard<std::mutex> held (clientLock);
+        const uint64_t base = frame.header.value, size = frame.header.value2;
+        if (client != nullptr || base == 0 || base % kPageSize != 0 || size > UINT64_MAX - base)
+            return kIOReturnBadArgument;
+        service = IOService::find (std::string (frame.data.begin(), frame.data.end()));
+        if (service == nullptr)
+            return kIOReturnNoDevice;
+        task->setArena (base, size);
+        client = IOUserClient::create (*service, task);
+        return client != nullptr ? kIOReturnSuccess : kIOReturnNotAttached;
+    }
+
+    std::shared_ptr<IOUserClient> currentClient()
+    {
+        const std::lock_guard<std::mutex> held (clientLock);
+        return client;
+    }
+
+    void replyProperty (const Frame& frame)
+    {
+        std::string value;
+        if (currentClient() != nullptr)
+            value = service->getProperty (std::string (frame.data.begin(), frame.data.end()));
+        reply (frame, kIOReturnSuccess, value.data(), std::min<size_t> (value.size(), frame.header.capacity));
+    }
+
+    void replyCall (const Frame& frame)
+    {
+        const std::shared_ptr<IOUserClient> target = currentClient();
+        size_t length = std::min (frame.header.capacity, Frame::kMaxLength);
+        std::vector<uint8_t> output (length);
+        const IOReturn result = target != nullptr
+                                    ? target->callMethod (uint32_t (frame.header.value), frame.data.data(),
+                                                          frame.data.size(), output.data(), length)
+                                    : kIOReturnNotOpen;
+        reply (frame, result, output.data(), target != nullptr ? length : 0);
+    }
+
+    void reply (const Frame& request, IOReturn result, const void* data, size_t size)
+    {
+        Frame::Header header;
+        header.kind = Frame::kReply;
+        header.callID = request.header.callID;
+        header.value = result;
+        header.length = uint32_t (size);
+        task->send (header, data);
+    }
+
+    const std::shared_ptr<SocketTask> task;
+    std::mutex readLock; // one worker at a time waits for the next request
+    bool ended = false;
+    std::atomic<uint32_t> idleWorkers{ 0 }, numWorkers{ 0 };
+
+    std::mutex clientLock;
+    std::shared_ptr<IOService> service;
+    std::shared_ptr<IOUserClient> client;
+};
+
+bool fillAddress (const std::string& path, sockaddr_un& address)
+{
+    address = {};
+    address.sun_family = AF_UNIX;
+    if (path.empty() || path.size() >= sizeof (address.sun_path))
+        return false;
+    std::memcpy (address.sun_path, path.c_str(), path.size());
+    return true;
+}
+
+/** True when somebody listens on the path. What a killed driver left behind does not answer. */
+bool isServed (const sockaddr_un& address)
+{
+    const int probe = ::socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const bool served =
+        ::connect (probe, reinterpret_cast<const sockaddr*> (&address), sizeof (address)) == 0;
+    ::close (probe);
+    return served;
+}
+
+/** Whoever reaches the driver can write to hardware: that is for this user, and for root. */
+bool isAllowed (int socket)
+{
+    ucred peer{};
+    socklen_t size = sizeof (peer);
+    return ::getsockopt (socket, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0
+           && (peer.uid == ::geteuid() || peer.uid == 0);
+}
+} // namespace
+
+struct UserClientServer::Connections
+{
+    std::mutex lock;
+    std::vector<std::weak_ptr<Connection>> open;
+
+    void add (const std::shared_ptr<Connection>& connection)
+    {
+        const std::lock_guard<std::mutex> held (lock);
+        open.erase (
+            std::remove_if (open.begin(), open.end(), [] (const auto& entry) { return entry.expired(); }),
+            open.end());
+        open.push_back (connection);
+    }
+
+    void closeAll()
+    {
+        std::vector<std::weak_ptr<Connection>> closing;
+        {
+            const std::lock_guard<std::mutex> held (lock);
+            closing.swap (open);
+        }
+        for (const auto& entry : closing)
+            if (const auto connection = entry.lock())
+                connection->hangUp();
+        for (const auto& entry : closing)
+            while (! entry.expired())
+                std::this_thread::sleep_for (std::chrono::milliseconds (1));
+    }
+};
+
+bool UserClientServer::start (const std::string& path, std::string& error)
+{
+    const auto fail = [&] (const std::string& reason)
+    {
+        error = "cannot listen on '" + path + "': " + reason;
+        if (listener >= 0)
+            ::close (std::exchange (listener, -1));
+        return false;
+    };
+
+    sockaddr_un address;
+    if (! fillAddress (path, address))
+        return fail ("the path is empty or too long");
+    if (isServed (address))
+        return fail ("a driver is running there already");
+    ::unlink (path.c_str());
+
+    listener = ::socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const mode_t previousMask = ::umask (0177);
+    const bool bound = ::bind (listener, reinterpret_cast<sockaddr*> (&address), sizeof (address)) == 0;
+    ::umask (previousMask);
+    if (! bound || ::listen (listener, SOMAXCONN) != 0 || ::pipe (wakeUp) != 0)
+        return fail (std::strerror (errno));
+
+    socketPath = path;
+    connections = std::make_shared<Connections>();
+    acceptor = std::thread ([this] { acceptConnections(); });
+    return true;
+}
+
+void UserClientServer::acceptConnections()
+{
+    pollfd events[] = { { listener, POLLIN, 0 }, { wakeUp[0], POLLIN, 0 } };
+    for (;;)
+    {
+        if (::poll (events, 2, -1) < 0 && errno != EINTR)
+            return;
+        if (events[1].revents != 0)
+            return;
+        const int socket = events[0].revents != 0 ? ::accept4 (listener, nullptr, nullptr, SOCK_CLOEXEC) : -1;
+        if (socket < 0)
+            continue;
+        if (! isAllowed (socket))
+        {
+            IOLog ("ZTK2System: a program of another user was turned away.\n");
+            ::close (socket);
+            continue;
+        }
+        const timeval timeout{ kSendTimeoutSeconds, 0 };
+        ::setsockopt (socket, SOL_SOCKET, SO_SNDTIMEO, &timeout, sizeof (timeout));
+        const auto connection = std::make_shared<Connection> (socket);
+        connections->add (connection);
+        connection->startWorker();
+    }
+}
+
+void UserClientServer::stop()
+{
+    if (! acceptor.joinable())
+        return;
+    const char byte = 0;
+    [[maybe_unused]] const ssize_t written = ::write (wakeUp[1], &byte, 1);
+    acceptor.join();
+    ::unlink (socketPath.c_str());
+    for (const int descriptor : { listener, wakeUp[0], wakeUp[1] })
+        ::close (descriptor);
+    listener = -1;
+    connections->closeAll();
+}

@@ -1,0 +1,345 @@
+#include "driver/system/CAllocator.h"
+
+#include <algorithm>
+
+#define ZTLOG_FILE 0x26
+#define ZTLOG_FACILITY kZTK2FacAllocator
+
+// ---- the list of all instances: synchronous ones first, each kind by falling cost ----
+
+namespace
+{
+bool comesBefore (const CPluginInstance& a, const CPluginInstance& b)
+{
+    return a.IsSynchronous() != b.IsSynchronous() ? a.IsSynchronous() : a.Cost() >= b.Cost();
+}
+
+bool hasDelayCompGroup (const CPluginInstance& instance)
+{
+    return instance.IsSynchronous()
+           && instance.AllocInfo().delayCompGroup < CAllocator::ZTK2_MAX_DELAY_COMP_GROUPS;
+}
+} // namespace
+
+void CAllocator::addToCostSortedList (CPluginInstance& instance)
+{
+    CPluginInstance* previous = nullptr;
+    CPluginInstance* next = m_costSortedList;
+    while (next != nullptr && comesBefore (*next, instance))
+    {
+        previous = next;
+        next = next->NextPlugin();
+    }
+    instance.AddRef();
+    instance.SetNextPlugin (next);
+    if (previous != nullptr)
+        previous->SetNextPlugin (&instance);
+    else
+        m_costSortedList = &instance;
+}
+
+bool CAllocator::isInCostSortedList (const CPluginInstance& instance) const
+{
+    const CPluginInstance* entry = m_costSortedList;
+    while (entry != nullptr && entry != &instance)
+        entry = entry->NextPlugin();
+    return entry != nullptr;
+}
+
+void CAllocator::removeFromCostSortedList (CPluginInstance& instance)
+{
+    CPluginInstance* previous = nullptr;
+    CPluginInstance* entry = m_costSortedList;
+    while (entry != nullptr && entry != &instance)
+    {
+        previous = entry;
+        entry = entry->NextPlugin();
+    }
+    if (! ZTASSERT_MESSAGE (entry, "The instance is not in the list."))
+        return;
+    if (previous != nullptr)
+        previous->SetNextPlugin (instance.NextPlugin());
+    else
+        m_costSortedList = instance.NextPlugin();
+    instance.SetNextPlugin (nullptr);
+    lowerWorstCaseLatency (instance);
+    instance.RemoveRef();
+}
+
+void CAllocator::RemovePluginFromCostSortedList (CPluginInstance* instance)
+{
+    const CZTLock held (m_mutex);
+    if (isInCostSortedList (*instance))
+        removeFromCostSortedList (*instance);
+}
+
+// ---- delay compensation: each group knows its slowest member ----
+
+void CAllocator::raiseWorstCaseLatency (const CPluginInstance& instance)
+{
+    if (! hasDelayCompGroup (instance))
+        return;
+    const uint32_t group = instance.AllocInfo().delayCompGroup;
+    m_worstCaseLatencies[group] =
+        std::max (m_worstCaseLatencies[group], int32_t (instance.AllocInfo().latency));
+    broadcastWorstCaseLatency (group);
+}
+
+void CAllocator::lowerWorstCaseLatency (const CPluginInstance& removed)
+{
+    if (! hasDelayCompGroup (removed))
+        return;
+    const uint32_t group = removed.AllocInfo().delayCompGroup;
+    if (m_worstCaseLatencies[group] != int32_t (removed.AllocInfo().latency))
+        return;
+    int32_t worst = 0;
+    for (const CPluginInstance* other = m_costSortedList; other != nullptr; other = other->NextPlugin())
+        if (hasDelayCompGroup (*other) && other->AllocInfo().delayCompGroup == group)
+            worst = std::max (worst, int32_t (other->AllocInfo().latency));
+    if (worst == m_worstCaseLatencies[group])
+        return;
+    m_worstCaseLatencies[group] = worst;
+    broadcastWorstCaseLatency (group);
+}
+
+void CAllocator::broadcastWorstCaseLatency (uint32_t delayCompGroup)
+{
+    ZTASSERT (delayCompGroup < ZTK2_MAX_DELAY_COMP_GROUPS);
+    ZTK2Message message{};
+    message.type = kZTK2MessageDelayComp;
+    message.values[0] = uint32_t (m_worstCaseLatencies[delayCompGroup]);
+    message.values[1] = delayCompGroup;
+    for (CPluginInstance* member = m_costSortedList; member != nullptr; member = member->NextPlugin())
+        if (hasDelayCompGroup (*member) && member->AllocInfo().delayCompGroup == delayCompGroup)
+            member->QueueMessage (message, true);
+}
+
+ZTK2Status CAllocator::SendSystemMessage (const ZTK2Message& message)
+{
+    if (message.word0 != kZTK2MessageToAll)
+        return kZTK2OK;
+    const CZTLock held (m_mutex);
+    for (CPluginInstance* instance = m_costSortedList; instance != nullptr; instance = instance->NextPlugin())
+        if (const ZTK2Status status = instance->QueueMessage (message, true); ZTFAILED (status))
+            return status;
+    return kZTK2OK;
+}
+
+// ---- a new instance ----
+
+ZTK2Status CAllocator::addSharedResources (CPluginInstance& instance,
+                                           const CPluginInstance::Members& members) const
+{
+    const CZTLock held (m_mutex);
+    for (const ZTK2PluginAllocInfo& member : members)
+        for (uint32_t i = 0; i < member.numResources; ++i)
+        {
+            CSharedResource* const resource = findSharedResource (uint32_t (member.resources[i]));
+            if (resource == nullptr)
+            {
+                ZTLOG (1, member.resources[i], member.pluginID);
+                return kZTK2ErrInvalidSharedResource;
+            }
+            if (const ZTK2Status status = instance.AddSharedResource (resource); ZTFAILED (status))
+                return status;
+        }
+    return kZTK2OK;
+}
+
+ZTK2Status CAllocator::CreatePluginInstance (const CPluginInstance::Members& members, const CSession& session,
+                                             CZTRef<CPluginInstance>* pRetPI)
+{
+    for (const ZTK2PluginAllocInfo& member : members)
+        ZTLOG (3, member.pluginID, member.load, member.flags, member.chainID);
+    if (! ZTASSERT (pRetPI) || members.empty())
+        return kZTK2ErrInvalidArgument;
+    if (! waitForShutDown (session))
+        return kZTK2ErrInvalidArgument;
+    if (m_sessionLoading)
+        m_lastAllocation = CZTOS::Uptime();
+    if (NumDSPs() == 0)
+        return kZTK2ErrNoDSPs;
+
+    const auto instance = CZTRef<CPluginInstance>::adopt (new CPluginInstance);
+    ZTK2Status status = addSharedResources (*instance, members);
+    if (ZTSUCCEEDED (status))
+        status = instance->Initialize (members, session.Client(), session.SampleRate());
+    if (ZTSUCCEEDED (status))
+        status = instance->AllocateSharedBuffers (session.BlockSize());
+    if (ZTFAILED (status))
+        return status;
+
+    const CZTLock held (m_mutex);
+    status = place (*instance);
+    if (ZTSUCCEEDED (status))
+    {
+        raiseWorstCaseLatency (*instance);
+        *pRetPI = instance;
+        return status;
+    }
+    ZTLOG (2, instance->AllocInfo().pluginID, status);
+    if (isInCostSortedList (*instance))
+        removeFromCostSortedList (*instance);
+    return status;
+}
+
+ZTK2Status CAllocator::place (CPluginInstance& instance)
+{
+    if (m_managers.NumObjects() == 0)
+        return kZTK2ErrNoDSPs;
+    const uint32_t cost = m_managers[0]->ComputeCost (instance);
+    if (cost < 1)
+        return kZTK2ErrNotEnoughDSP;
+    instance.SetCost (cost);
+    addToCostSortedList (instance);
+
+    uint32_t index = 0;
+    const ZTK2Status status = _findBestScoreForPlugin (instance, true, index);
+    if (ZTSUCCEEDED (status))
+        return loadOn (instance, *m_managers[index]);
+    return m_managers.NumObjects() > 1 && status != kZTK2ErrNotEnoughBandwidth ? rebalance (instance)
+                                                                               : status;
+}
+
+ZTK2Status CAllocator::_findBestScoreForPlugin (const CPluginInstance& instance, bool real,
+                                                uint32_t& index) const
+{
+    uint32_t best = 0;
+    ZTK2Status aggregate = kZTK2ErrNoDSPs;
+    for (uint32_t i = 0; i < m_managers.NumObjects(); ++i)
+    {
+        CDSPResourceManager& manager = *m_managers[i];
+        if (! manager.AllocationEnabled() || ! instance.CanLoadOnDSP (i, manager.HardwareID()))
+        {
+            ZTLOG (4, i);
+            continue;
+        }
+        ZTK2Status status = kZTK2OK;
+        const uint32_t score = manager.ComputeScore (instance, real, &status);
+        if (score > best)
+        {
+            best = score;
+            index = i;
+        }
+        if (ZTFAILED (status))
+            aggregate = aggregate == kZTK2ErrNoDSPs || aggregate == status ? status : kZTK2ErrNotEnoughDSP;
+    }
+    return best > 0 ? kZTK2OK : aggregate;
+}
+
+ZTK2Status CAllocator::loadOn (CPluginInstance& instance, CDSPResourceManager& manager)
+{
+    ZTK2Status status = manager.LoadPlugin (&instance, true);
+    if (ZTFAILED (status))
+        return status;
+    status = instance.SetDSPResourceManager (&manager);
+    if (ZTFAILED (status))
+        manager.UnloadPlugin (&instance, false);
+    return status;
+}
+
+// ---- moving instances ----
+
+ZTK2Status CAllocator::planRebalance()
+{
+    ZTK2Status status = kZTK2OK;
+    for (CPluginInstance* instance = m_costSortedList; instance != nullptr && ZTSUCCEEDED (status);
+         instance = instance->NextPlugin())
+    {
+        uint32_t index = 0;
+        status = _findBestScoreForPlugin (*instance, false, index);
+        if (ZTSUCCEEDED (status))
+            status = m_managers[index]->LoadPlugin (instance, false);
+        if (ZTFAILED (status))
+            ZTLOG (2, instance->AllocInfo().pluginID, status);
+    }
+    for (CDSPResourceManager* const manager : m_managers)
+        manager->ResetDummyPool();
+    return status;
+}
+
+ZTK2Status CAllocator::rebalance (CPluginInstance& newInstance)
+{
+    ZTK2Status result = planRebalance();
+    if (ZTFAILED (result))
+        return result;
+
+    m_rebalancing = true;
+    for (CPluginInstance* instance = m_costSortedList; instance != nullptr; instance = instance->NextPlugin())
+        if (instance != &newInstance)
+            instance->UnloadForRebalance();
+
+    for (CPluginInstance* instance = m_costSortedList; instance != nullptr; instance = instance->NextPlugin())
+    {
+        uint32_t index = 0;
+        ZTK2Status status = _findBestScoreForPlugin (*instance, true, index);
+        ZTASSERT (status == kZTK2OK);
+        if (ZTSUCCEEDED (status))
+            status = loadOn (*instance, *m_managers[index]);
+        if (instance == &newInstance)
+        {
+            result = status;
+            continue;
+        }
+        if (ZTFAILED (status))
+        {
+            ZTLOG (1, instance->AllocInfo().pluginID, status);
+            instance->SetErrorStatus (kZTK2ErrNotEnoughDSP);
+        }
+        instance->SetMovedByRebalance();
+        instance->EndRebalance();
+    }
+    IOLog ("ZTK2System: ...Rebalancing completed.\n");
+    m_rebalancing = false;
+    if (m_sessionLoading)
+        m_lastAllocation = CZTOS::Uptime();
+    return result;
+}
+
+/** The instance is unloaded and locked, and is unlocked afterwards whatever happens. */
+ZTK2Status CAllocator::moveTo (CPluginInstance& instance, CDSPResourceManager& manager)
+{
+    const ZTK2Status status = loadOn (instance, manager);
+    if (ZTFAILED (status))
+        instance.SetErrorStatus (kZTK2ErrNotEnoughDSP);
+    instance.SetMovedByRebalance();
+    instance.EndRebalance();
+    return status;
+}
+
+ZTK2Status CAllocator::RotateAllocation()
+{
+    const CZTLock held (m_mutex);
+    const uint32_t numDSPs = m_managers.NumObjects();
+    if (numDSPs == 0)
+        return kZTK2ErrNoDSPs;
+    if (numDSPs == 1)
+        return kZTK2OK;
+
+    const auto setAside = m_managers[0]->Instances();
+    for (const auto& instance : setAside)
+        instance->UnloadForRebalance();
+
+    ZTK2Status result = kZTK2OK;
+    const auto note = [&result] (ZTK2Status status)
+    {
+        if (ZTSUCCEEDED (result))
+            result = status;
+    };
+    for (uint32_t dsp = 0; dsp + 1 < numDSPs && ZTSUCCEEDED (result); ++dsp)
+    {
+        const auto instances = m_managers[dsp + 1]->Instances();
+        for (auto instance = instances.rbegin(); instance != instances.rend() && ZTSUCCEEDED (result);
+             ++instance)
+        {
+            (*instance)->UnloadForRebalance();
+            note (moveTo (**instance, *m_managers[dsp]));
+        }
+    }
+
+    // After a failure they go back to where they were, as far as there is room.
+    CDSPResourceManager& target = *m_managers[ZTSUCCEEDED (result) ? numDSPs - 1 : 0];
+    for (const auto& instance : setAside)
+        note (moveTo (*instance, target));
+    return result;
+}

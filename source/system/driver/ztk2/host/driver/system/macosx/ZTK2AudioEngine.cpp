@@ -1,0 +1,280 @@
+#include "driver/system/macosx/ZTK2AudioEngine.h"
+
+#include "interface/ZTK2Selectors.h"
+#include <algorithm>
+#include <cmath>
+
+#define ZTLOG_FILE 0x31
+#define ZTLOG_FACILITY kZTK2FacAudioEngine
+
+namespace
+{
+const std::vector<uint32_t> kRates{ 44100, 48000, 88200, 96000, 176400, 192000 };
+constexpr uint32_t kNumClockSources = 13;
+constexpr uint32_t kTestSignal = 8; // among the diagnostic flags
+constexpr uint32_t kExtraOutput = 6;
+} // namespace
+
+bool com_zentra_driver_ZTK2AudioEngine::Initialize (CDeviceManager* deviceManager)
+{
+    m_deviceManager = CZTRef<CDeviceManager> (deviceManager);
+    m_notificationQueue = std::make_unique<CNotificationQueue>();
+    const auto self = std::weak_ptr<IOService> (shared_from_this());
+    const bool started = m_notificationQueue->Initialize (
+        [self] (uint32_t event, uint64_t argument)
+        {
+            const auto engine = std::static_pointer_cast<com_zentra_driver_ZTK2AudioEngine> (self.lock());
+            if (engine == nullptr || engine->isInactive())
+                return;
+            engine->audioWorkLoop()->runAction (
+                [&]
+                {
+                    if (! engine->isInactive())
+                        engine->_handleNotification (event, argument);
+                });
+        });
+    if (! started)
+    {
+        ZTLOG (1, 0);
+        return false;
+    }
+    m_deviceManager->SetAudioBufferCallback (_bufferCallback, this);
+    m_notification = m_deviceManager->AddNotificationCallback (
+        [this] (uint32_t event, uint64_t argument) { m_notificationQueue->Post (event, argument); });
+    return true;
+}
+
+/** Neither events nor interrupts reach the engine afterwards. */
+void com_zentra_driver_ZTK2AudioEngine::disconnect()
+{
+    if (m_deviceManager == nullptr)
+        return;
+    m_deviceManager->SetAudioBufferCallback (nullptr, nullptr);
+    m_deviceManager->RemoveNotificationCallback (m_notification);
+}
+
+void com_zentra_driver_ZTK2AudioEngine::stop (IOService* provider)
+{
+    IOAudioEngine::stop (provider);
+    disconnect();
+}
+
+// ---- set-up ----
+
+bool com_zentra_driver_ZTK2AudioEngine::initHardware (IOService* provider)
+{
+    ZTK2AudioDeviceInfo device{};
+    ZTK2AudioTransportInfo transport;
+    const ZTK2Status ztstatus = m_deviceManager->GetAudioDeviceInfo (&device);
+    ZTASSERT (ZTSUCCEEDED (ztstatus));
+    if (! IOAudioEngine::initHardware (provider)
+        || ZTFAILED (m_deviceManager->GetAudioTransportInfo (&transport)) || transport.inputBuffer == nullptr
+        || transport.outputBuffer == nullptr)
+    {
+        disconnect();
+        return false;
+    }
+    const uint32_t rate = ZTK2SampleRateToHz (ZTK2SampleRate (device.sampleRateCode));
+    ZTASSERT_MESSAGE (rate != 0, "Unknown sample rate.");
+    setProperty ("IOAudioEngineDescription", "Zentara Audio Thunderbolt");
+    setSampleRate (rate != 0 ? rate : 44100);
+    m_clockSource = device.clockSource;
+
+    setStream (std::make_shared<IOAudioStream> (kZTK2Input, CZTRef<CMacDMABuffer> (transport.inputBuffer)));
+    setStream (std::make_shared<IOAudioStream> (kZTK2Output, CZTRef<CMacDMABuffer> (transport.outputBuffer)));
+    applyTransport (device, transport);
+    _updateClockSourcesMenu();
+    return true;
+}
+
+void com_zentra_driver_ZTK2AudioEngine::applyTransport (const ZTK2AudioDeviceInfo& device,
+                                                        const ZTK2AudioTransportInfo& transport)
+{
+    setNumSampleFramesPerBuffer (transport.bufferFrameSize);
+    setLatencies (device.additionalInputLatency, device.additionalOutputLatency);
+    setSampleOffset (device.numUnits >= 2 ? transport.safetyOffset * 2 : transport.safetyOffset);
+    stream (kZTK2Input)->setFormats (device.numInputs, kRates, sampleRate());
+    stream (kZTK2Output)->setFormats (device.numOutputs, kRates, sampleRate());
+    _updateChannelNames();
+}
+
+void com_zentra_driver_ZTK2AudioEngine::_updateChannelNames()
+{
+    for (const uint32_t direction : { uint32_t (kZTK2Input), uint32_t (kZTK2Output) })
+    {
+        const char* const prefix = direction == kZTK2Input ? "InputChannel" : "OutputChannel";
+        ZTK2ChannelInfo channel;
+        for (uint32_t i = 0; ZTSUCCEEDED (m_deviceManager->GetAudioChannelInfo (direction, i, &channel)); ++i)
+            setProperty (prefix + std::to_string (i + 1), channel.name);
+    }
+}
+
+std::string com_zentra_driver_ZTK2AudioEngine::ChannelName (uint32_t direction, uint32_t channel) const
+{
+    return getProperty ((direction == kZTK2Input ? "InputChannel" : "OutputChannel")
+                        + std::to_string (channel));
+}
+
+// ---- the menu of clock sources ----
+
+uint32_t com_zentra_driver_ZTK2AudioEngine::indexOfClockSource (uint32_t source) const
+{
+    uint32_t index = 0;
+    ZTK2ClockSourceInfo info;
+    for (uint32_t i = 0;
+         i < kNumClockSources && ZTSUCCEEDED (m_deviceManager->GetAudioClockSourceInfo (i, &info)); ++i)
+        if (info.source == source)
+            index = i;
+    return index;
+}
+
+void com_zentra_driver_ZTK2AudioEngine::_updateClockSourcesMenu()
+{
+    std::vector<IOAudioSelectorControl::Selection> selections;
+    ZTK2ClockSourceInfo info;
+    for (uint32_t i = 0;
+         i < kNumClockSources && ZTSUCCEEDED (m_deviceManager->GetAudioClockSourceInfo (i, &info)); ++i)
+        if (m_deviceManager->ClockSourceIsAvailable (info))
+            selections.push_back ({ i, info.name });
+    m_clockControl.setSelections (std::move (selections));
+    m_clockControl.hardwareValueChanged (indexOfClockSource (m_clockSource));
+}
+
+void com_zentra_driver_ZTK2AudioEngine::_clockSourceChangeHandler (uint32_t oldValue, uint32_t newValue)
+{
+    ZTK2ClockSourceInfo info;
+    if (oldValue != newValue && ZTSUCCEEDED (m_deviceManager->GetAudioClockSourceInfo (newValue, &info)))
+        m_deviceManager->SetAudioClock (info.source, 0);
+}
+
+// ---- events ----
+
+void com_zentra_driver_ZTK2AudioEngine::_handleNotification (uint32_t event, uint64_t argument)
+{
+    switch (event)
+    {
+        case kZTK2EventSampleRate:
+        {
+            const uint32_t rate = ZTK2SampleRateToHz (ZTK2SampleRate (argument));
+            if (ZTASSERT_MESSAGE (rate != 0, "Unknown sample rate."))
+                setSampleRate (rate);
+            m_deviceManager->AcknowledgeSampleRate();
+            break;
+        }
+        case kZTK2EventClockSource:
+            if (m_clockSource.exchange (uint32_t (argument)) != argument)
+                m_clockControl.hardwareValueChanged (indexOfClockSource (uint32_t (argument)));
+            break;
+        case kZTK2EventLatency:
+        case kZTK2EventChannelConfiguration:
+        case kZTK2EventClockMaster:
+            ReconfigureEngine();
+            break;
+        default:
+            break;
+    }
+}
+
+void com_zentra_driver_ZTK2AudioEngine::ReconfigureEngine()
+{
+    if (m_deviceManager == nullptr)
+        return;
+    const bool paused = state() == kRunning;
+    pauseAudioEngine();
+    if (const uint32_t sleepTime = m_deviceManager->GetReconfigSleepTime(); sleepTime != 0)
+        CZTOS::Sleep (sleepTime);
+
+    ZTK2AudioDeviceInfo device{};
+    ZTK2AudioTransportInfo transport;
+    if (ZTSUCCEEDED (m_deviceManager->GetAudioTransportInfo (&transport))
+        && ZTSUCCEEDED (m_deviceManager->GetAudioDeviceInfo (&device)))
+    {
+        applyTransport (device, transport);
+        _updateClockSourcesMenu();
+    }
+    m_deviceManager->NewIOCountReady();
+    if (paused)
+        resumeAudioEngine();
+}
+
+ZTKernelReturn com_zentra_driver_ZTK2AudioEngine::performFormatChange (uint32_t newRate)
+{
+    const auto found = std::find (kRates.begin(), kRates.end(), newRate);
+    if (found == kRates.end())
+        return kIOReturnInvalid;
+    m_deviceManager->SetAudioSampleRate (ZTK2SampleRate (found - kRates.begin()) + 1, true);
+    return kIOReturnSuccess;
+}
+
+// ---- transport ----
+
+ZTKernelReturn com_zentra_driver_ZTK2AudioEngine::performAudioEngineStart()
+{
+    ZTK2AudioTransportInfo transportInfo;
+    if (! ZTASSERT (ZTSUCCEEDED (m_deviceManager->GetAudioTransportInfo (&transportInfo))))
+        return kIOReturnError;
+    uint64_t flags = 0;
+    m_deviceManager->GetDriverParameter (kZTK2ParamDiagnosticFlags, &flags);
+    if ((flags & kTestSignal) != 0)
+        fillWithTestSignal (transportInfo, uint32_t (flags));
+
+    uint64_t startTime = 0;
+    if (ZTFAILED (m_deviceManager->StartAudio (&startTime)))
+        return kIOReturnError;
+    takeTimeStamp (false, startTime);
+    return kIOReturnSuccess;
+}
+
+ZTKernelReturn com_zentra_driver_ZTK2AudioEngine::performAudioEngineStop()
+{
+    m_deviceManager->StopAudio();
+    return kIOReturnSuccess;
+}
+
+/** A sine in every channel, and the frame's number in the extra one. */
+void com_zentra_driver_ZTK2AudioEngine::fillWithTestSignal (const ZTK2AudioTransportInfo& transport,
+                                                            uint32_t diagnosticFlags)
+{
+    constexpr uint32_t period = 256;
+    const uint32_t wordsPerFrame = transport.outputBytesPerFrame / 4;
+    for (uint32_t frame = 0; frame < transport.bufferFrameSize; ++frame)
+    {
+        uint32_t* const samples = transport.outputBuffer->Words (frame * wordsPerFrame);
+        const double phase = 2 * 3.14159265358979323846 * (frame % period) / period;
+        std::fill_n (samples, transport.numOutputs, uint32_t (int32_t (std::sin (phase) * 0x7FFFFFFF)));
+        if ((diagnosticFlags & kExtraOutput) != 0)
+            samples[transport.numOutputs] = frame << 24 | 0xBADA00;
+    }
+}
+
+void com_zentra_driver_ZTK2AudioEngine::_bufferCallback (uint32_t event, void* engine)
+{
+    if (event == kZTK2EventEndOfBuffer)
+        static_cast<com_zentra_driver_ZTK2AudioEngine*> (engine)->takeTimeStamp (true, CZTOS::AudioTime());
+}
+
+uint32_t com_zentra_driver_ZTK2AudioEngine::getCurrentSampleFrame()
+{
+    const uint32_t frame = m_deviceManager->GetAudioSampleFrame();
+    if (frame <= numSampleFramesPerBuffer())
+        return frame;
+    ZTLOG (2, frame);
+    return 0;
+}
+
+void com_zentra_driver_ZTK2AudioEngine::clipOutputSamples (const float* mixBuffer, uint32_t firstFrame,
+                                                           uint32_t numFrames)
+{
+    m_deviceManager->WriteAudioOutputData (firstFrame, mixBuffer, numFrames);
+}
+
+void com_zentra_driver_ZTK2AudioEngine::convertInputSamples (float* destination, uint32_t firstFrame,
+                                                             uint32_t numFrames)
+{
+    m_deviceManager->ReadAudioInputData (firstFrame, destination, numFrames);
+}
+
+void com_zentra_driver_ZTK2AudioEngine::eraseOutputSamples (uint32_t firstFrame, uint32_t numFrames)
+{
+    m_deviceManager->ClearAudioOutputData (firstFrame, numFrames);
+}
