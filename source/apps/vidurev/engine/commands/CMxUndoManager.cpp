@@ -1,0 +1,109 @@
+#include "engine/commands/CMxUndoManager.h"
+
+#include "engine/commands/StDisableUndo.h"
+#include "engine/model/CMxMixerTree.h"
+#include "server/tree/ZTSrv_Server.h"
+
+namespace
+{
+constexpr int maxStoredUnits = 30000;
+constexpr int minTransactions = 30;
+
+juce::var describe (int value, const char* type, bool enabled)
+{
+    auto* entry = new juce::DynamicObject;
+    entry->setProperty ("value", value);
+    entry->setProperty ("type", type);
+    entry->setProperty ("enabled", enabled);
+    return entry;
+}
+} // namespace
+
+CMxUndoManager::CMxUndoManager() : UndoManager (maxStoredUnits, minTransactions), CMxBase (kRoot, "Base") {}
+CMxUndoManager::~CMxUndoManager() = default;
+
+void CMxUndoManager::AddUndoableAction (std::unique_ptr<juce::UndoableAction> action)
+{
+    // What happens because of an undo belongs to it.
+    if (action == nullptr || isPerformingUndoRedo())
+        return;
+
+    endAbandonedRecording();
+    if (! recording)
+        beginNewTransaction();
+    if (perform (action.release()) && ! recording)
+        countStep();
+}
+
+void CMxUndoManager::countStep()
+{
+    ++state;
+    if (auto* root = CMxMixerTree::get().GetRoot())
+        root->CallPropertyChangeCallbacks (kPropUndoRedo, DMixer::PropValue::FromInt (state));
+}
+
+//======================================================================================================================
+DMixer::Status CMxUndoManager::GetProperty (DMixer::Property property, DMixer::PropValue& value)
+{
+    if (property == kPropUndoRedo)
+        value.SetInt (state);
+    else if (property == kPropUndoRecording)
+        value.SetBool (recording);
+    return DMixer::kStatusOk;
+}
+
+DMixer::Status CMxUndoManager::GetPropertyInfo (DMixer::Property property, DMixer::PropValue& value)
+{
+    if (property != kPropUndoRedo)
+        return CMxBase::GetPropertyInfo (property, value);
+
+    auto* info = new juce::DynamicObject;
+    info->setProperty ("type", "int");
+    info->setProperty ("values", juce::Array<juce::var>{ describe (state - 1, "undo", canUndo()),
+                                                         describe (state, "current", true),
+                                                         describe (state + 1, "redo", canRedo()) });
+    return writeVarToValue (info, value);
+}
+
+DMixer::Status CMxUndoManager::SetProperty (DMixer::Property property, const DMixer::PropValue& value,
+                                            unsigned)
+{
+    if (property == kPropUndoRedo)
+        return undoOrRedo (value.GetInt());
+    if (property == kPropUndoRecording)
+        setRecording (value.GetBool());
+    return DMixer::kStatusOk;
+}
+
+DMixer::Status CMxUndoManager::undoOrRedo (int newState)
+{
+    endAbandonedRecording();
+
+    const StDisableUndo noRecords;
+    if (newState == state - 1 && ! undo())
+        return DMixer::kStatusRefused;
+    if (newState == state + 1 && ! redo())
+        return DMixer::kStatusRefused;
+
+    state = newState;
+    return DMixer::kStatusOk;
+}
+
+void CMxUndoManager::setRecording (bool on)
+{
+    recording = on;
+    recordingClientHasGone = nullptr;
+    if (const auto client = ZTSrv_Server::StInSet::sSocket; on && client != nullptr)
+        recordingClientHasGone = [client] { return client == nullptr; };
+
+    if (on)
+        beginNewTransaction();
+    else
+        countStep();
+}
+
+void CMxUndoManager::endAbandonedRecording()
+{
+    if (recording && recordingClientHasGone != nullptr && recordingClientHasGone())
+        setRecording (false);
+}

@@ -1,0 +1,67 @@
+#include "engine/commands/PostCommandFamilies.h"
+#include "platform/app/ZTDialogs.h"
+#include "server/mixer/CMxNtwk_Server.h"
+
+namespace
+{
+const juce::String windowTypes = "Vidurev|Plug-In";
+
+/** Windows live in the clients: each of them is told, and decides whether it is meant. */
+class WindowCommand : public CMxPostCommand
+{
+public:
+    using CMxPostCommand::CMxPostCommand;
+
+    DMixer::Status execute (juce::var& in, juce::var&) final
+    {
+        if (! isObject (in))
+            return DMixer::kStatusNotFound;
+
+        if (auto* server = CMxNtwk_Server::Get())
+        {
+            Ntwk_UpdateCommand update (juce::URL ("/" + getName()), in);
+            server->sendCommand (update, nullptr);
+        }
+        return DMixer::kStatusOk;
+    }
+};
+
+class CMxOpenWindow : public WindowCommand
+{
+public:
+    CMxOpenWindow() : WindowCommand ("OpenWindow", { { "type", windowTypes }, { "path", "<path>" } }) {}
+};
+
+class CMxCloseWindow : public WindowCommand
+{
+public:
+    CMxCloseWindow()
+        : WindowCommand ("CloseWindow", { { "type", windowTypes }, { "all", "true" }, { "path", "<path>" } })
+    {
+    }
+
+protected:
+    bool canRunBesideDialog() const override { return true; }
+};
+
+/** Closes the engine's own question as if it were cancelled. */
+class CMxCloseModalDialog : public CMxPostCommand
+{
+public:
+    CMxCloseModalDialog() : CMxPostCommand ("CloseModalDialog") {}
+
+    DMixer::Status execute (juce::var&, juce::var&) override
+    {
+        ZTDialogs::cancelOpenOne();
+        return DMixer::kStatusOk;
+    }
+
+protected:
+    bool canRunBesideDialog() const override { return true; }
+};
+} // namespace
+
+void PostCommands::addWindowCommands (List& list)
+{
+    add<CMxOpenWindow, CMxCloseWindow, CMxCloseModalDialog> (list);
+}
