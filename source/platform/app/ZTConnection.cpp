@@ -142,6 +142,12 @@ void ZTConnection::disconnect()
     mIncomingBytes = 0;
 }
 
+bool ZTConnection::hasPeer() const
+{
+    const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
+    return mStream != nullptr && mStream->hasPeer();
+}
+
 juce::String ZTConnection::getConnectedHostName() const
 {
     const std::lock_guard<std::recursive_mutex> guard (mWriteLock);

@@ -46,6 +46,9 @@ public:
 
     bool isConnected() const { return mConnected; }
 
+    /** False while a created pipe waits for somebody to open it. */
+    bool hasPeer() const;
+
     /** The peer's host as it was asked for or accepted; empty when there is no connection. */
     juce::String getConnectedHostName() const;
 

@@ -22,6 +22,9 @@ public:
     /** The host at the other end; empty when it is this machine's own business. */
     virtual juce::String getPeerName() const { return {}; }
 
+    /** Whether somebody is at the other end just now. */
+    virtual bool hasPeer() { return true; }
+
     /** Called when the peer has gone; true when the stream now waits for the next one. */
     virtual bool waitForNextPeer() { return false; }
 };

@@ -17,13 +17,11 @@ public:
     /** Opens the other end of a pipe that somebody has created, or returns null. */
     static std::unique_ptr<ZTNamedPipe> connect (const juce::String& name);
 
-    /** For the creator: whether somebody has the other end open just now. */
-    bool hasPeer();
-
     int getReadHandle() const override { return mRead; }
     int getWriteHandle() const override { return mWrite; }
     ssize_t read (void* destination, size_t maxBytes) override;
     ssize_t write (const void* source, size_t numBytes) override;
+    bool hasPeer() override;
     bool waitForNextPeer() override;
 
 private:

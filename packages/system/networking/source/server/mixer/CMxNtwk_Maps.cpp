@@ -1,8 +1,8 @@
 #include "server/mixer/CMxNtwk_Maps.h"
 
 #include "engine/model/CMxPathConverter.h"
+#include "server/mixer/OutsideAccess.h"
 #include "server/mixer/PropertyNames.h"
-#include "shared/ZTPlugInInstance.h"
 
 namespace
 {
@@ -31,14 +31,6 @@ bool contains (const Range (&ranges)[size], int value)
 bool isProperty (ZTSrv_Property property)
 {
     return DMixer::IsProperty (static_cast<DMixer::Property> (property));
-}
-
-/** Addresses never leave the process; a plug-in instance is known outside by its number, anything else by 0.
- */
-juce::int64 getInstanceNumber (const void* address)
-{
-    const auto* instance = ZTPlugInInstance::FromPointer (address);
-    return instance != nullptr ? static_cast<juce::int64> (instance->GetNumber()) : 0;
 }
 
 PropertyType getType (ZTSrv_Property property)
@@ -150,7 +142,7 @@ bool CMxNtwk_Maps::getPropertyValueVar (ZTSrv_Property property, const DMixer::P
             out = value.GetString();
             return true;
         case kPTPointer:
-            out = getInstanceNumber (value.GetPointer());
+            out = OutsideAccess::getInstanceNumber (value.GetPointer());
             return true;
         case kPTInt64:
             out = static_cast<juce::int64> (value.GetInt64());

@@ -4,6 +4,7 @@
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/StMixerState.h"
 #include "server/mixer/DisplayStrings.h"
+#include "server/mixer/OutsideAccess.h"
 #include "server/mixer/StPropertyRead.h"
 #include "server/transport/Ntwk_Utils.h"
 
@@ -195,7 +196,8 @@ int CMxNtwk_Server::setObjectValue (ZTSrv_Object* target, ZTSrv_Property number,
     const auto property = toProperty (number);
     const auto setFlags = static_cast<unsigned> (flags);
 
-    if (property == kPropAppCommand && ! isOnThisMachine (StInSet::sSocket))
+    if (OutsideAccess::checkSet (property) == DMixer::kStatusRefused
+        || (property == kPropAppCommand && ! isOnThisMachine (StInSet::sSocket)))
         return DMixer::kStatusRefused;
 
     juce::String text;

@@ -40,7 +40,13 @@ int PipeConnection::connect (const juce::String& name)
 }
 
 void PipeConnection::connectionMade() { mState = connected; }
-void PipeConnection::connectionLost() { mState = created; }
+void PipeConnection::connectionLost()
+{
+    mState = created;
+
+    // the next peer starts with a record of its own
+    mReaderState = lookingForStart;
+}
 
 //==================================================================================================================
 

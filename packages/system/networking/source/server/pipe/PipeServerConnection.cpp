@@ -1,0 +1,327 @@
+#include "server/pipe/PipeServerConnection.h"
+
+#include "engine/model/DMixer.h"
+#include "server/mixer/OutsideAccess.h"
+#include "server/mixer/StPropertyRead.h"
+#include "server/pipe/PipeServer.h"
+#include "server/pipe/PipeSession.h"
+
+#include <cstring>
+
+namespace
+{
+constexpr DMixer::Status cNoSuchObject = -7, cWrongSize = -5, cUnknownCode = -8;
+
+/** Numbers in the order of registration; a client can't guess what belongs to another, and none is used
+ * twice. */
+juce::uint64 sLastHandle = 0;
+
+template <typename Type>
+void append (juce::MemoryBlock& block, const Type& value)
+{
+    static_assert (std::is_trivially_copyable_v<Type>);
+    block.append (&value, sizeof (value));
+}
+} // namespace
+
+const PipeServerConnection::Command PipeServerConnection::cCommands[] = {
+    { kPipeFindChild, 12, &PipeServerConnection::findChild },
+    { kPipeNumChildrenOfType, 8, &PipeServerConnection::countChildren },
+    { kPipeGetProperty, 8, &PipeServerConnection::getProperty },
+    { kPipeSetProperty, 1032, &PipeServerConnection::setProperty },
+    { kPipeAddPropertyChangeCallback, 8, &PipeServerConnection::addPropertyCallback },
+    { kPipeRemovePropertyChangeCallback, 16, &PipeServerConnection::removePropertyCallback },
+    { kPipeAddObjectChangeCallback, 4, &PipeServerConnection::addObjectCallback },
+    { kPipeRemoveObjectChangeCallback, 12, &PipeServerConnection::removeObjectCallback },
+    { kPipeLoadFromSessionXml, -1, &PipeServerConnection::loadSession },
+    { kPipeSaveToSessionXml, -1, &PipeServerConnection::saveSession },
+    { kPipePropertyInformation, 8, &PipeServerConnection::describeProperty }
+};
+
+template <typename Type>
+Type PipeServerConnection::Exchange::read (size_t offset) const
+{
+    Type value;
+    std::memcpy (&value, request.begin() + offset, sizeof (value));
+    return value;
+}
+
+CMxBase* PipeServerConnection::Exchange::findObject (size_t offset) const
+{
+    return DMixer::FindObject (read<juce::uint32> (offset));
+}
+
+PipeServerConnection::PipeServerConnection (PipeServer& server)
+    : PipeConnection (Callbacks::onMessageThread), mServer (server),
+      mStartTime (juce::Time::getMillisecondCounter())
+{
+}
+
+PipeServerConnection::~PipeServerConnection()
+{
+    disconnect();
+
+    for (auto& entry : mRegistrations)
+        unregister (*entry.second);
+}
+
+void PipeServerConnection::connectionLost() { mServer.RemoveConnection (this); }
+
+void PipeServerConnection::dispatchMessage()
+{
+    const auto header = getHeader();
+    mHasBeenUsed = true;
+
+    if (header.type != kPipeCommand)
+        return;
+
+    // a command may show a dialog, and more of them arrive while it is open
+    const auto size = static_cast<size_t> (header.payloadLength) + header.extraLength;
+    Exchange exchange{ { getBuffer().getData(), size }, header.extraLength, header.status };
+    const juce::WeakReference<PipeServerConnection> self (this);
+
+    const auto* command = std::find_if (std::begin (cCommands), std::end (cCommands),
+                                        [&] (const Command& known) { return known.code == header.code; });
+
+    if (command == std::end (cCommands))
+        exchange.status = cUnknownCode;
+    else if (command->payloadLength >= 0
+             && header.payloadLength != static_cast<juce::uint32> (command->payloadLength))
+        exchange.status = cWrongSize;
+    else
+        (this->*command->run) (exchange);
+
+    if (self == nullptr)
+        return;
+
+    const auto payloadLength = static_cast<juce::uint32> (exchange.payload.getSize());
+    exchange.payload.append (exchange.extra.getData(), exchange.extra.getSize());
+    send (kPipeResponse, static_cast<PipeMessageCode> (header.code), exchange.payload.getData(),
+          payloadLength, static_cast<juce::uint32> (exchange.extra.getSize()), exchange.status,
+          header.sequence);
+}
+
+//==================================================================================================================
+
+void PipeServerConnection::findChild (Exchange& exchange)
+{
+    auto* parent = exchange.findObject (0);
+    const auto type = exchange.read<DMixer::ObjectType> (8);
+    auto* child = parent != nullptr && DMixer::IsObjectType (type)
+                      ? parent->FindChild (type, exchange.read<juce::uint32> (4))
+                      : nullptr;
+
+    exchange.status = child != nullptr ? DMixer::kStatusOk : cNoSuchObject;
+
+    if (child != nullptr)
+        append (exchange.payload, child->GetObjectID());
+}
+
+void PipeServerConnection::countChildren (Exchange& exchange)
+{
+    auto* object = exchange.findObject (4);
+    const auto type = exchange.read<DMixer::ObjectType> (0);
+    exchange.status = object != nullptr ? DMixer::kStatusOk : cNoSuchObject;
+
+    if (object != nullptr)
+        append<juce::int32> (exchange.payload,
+                             DMixer::IsObjectType (type) ? object->NumChildrenOfType (type) : 0);
+}
+
+void PipeServerConnection::getProperty (Exchange& exchange)
+{
+    auto* object = exchange.findObject (0);
+    const auto property = exchange.read<DMixer::Property> (4);
+
+    if (object == nullptr)
+    {
+        exchange.status = cNoSuchObject;
+        return;
+    }
+
+    const StPropertyRead read (*object, property);
+    exchange.status = read.getStatus();
+    append (exchange.payload, property);
+    append (exchange.payload, OutsideAccess::withoutAddresses (property, read.getValue()));
+
+    PropertyType type = kPTInt;
+
+    if (! read.succeeded() || GetPropertyType (property, &type) != 0
+        || read.getValue().GetPointer() == nullptr)
+        return;
+
+    if (type == kPTList)
+        exchange.extra = ConvertStringArrayToBlockOfMemory (
+            *static_cast<juce::StringArray*> (read.getValue().GetPointer()));
+    else if (type == kPTDictionary)
+        exchange.extra = ConvertStringPairArrayToBlockOfMemory (
+            *static_cast<juce::StringPairArray*> (read.getValue().GetPointer()));
+}
+
+void PipeServerConnection::setProperty (Exchange& exchange)
+{
+    auto* object = exchange.findObject (0);
+    const auto property = exchange.read<DMixer::Property> (4);
+    auto value = exchange.read<DMixer::PropValue> (8);
+
+    // a text without an end would be read past the cell
+    value.bytes[DMixer::PropValue::kSize - 1] = 0;
+
+    exchange.status = object == nullptr ? DMixer::kStatusNotFound : OutsideAccess::checkSet (property);
+    exchange.payload = exchange.request;
+
+    if (exchange.status == DMixer::kStatusOk)
+        exchange.status = object->Set (property, value);
+}
+
+void PipeServerConnection::describeProperty (Exchange& exchange)
+{
+    auto* object = exchange.findObject (0);
+
+    if (object == nullptr)
+    {
+        exchange.status = cNoSuchObject;
+        return;
+    }
+
+    juce::var information;
+    DMixer::PropValue slot (information);
+    exchange.status = object->GetInfo (exchange.read<DMixer::Property> (4), slot);
+
+    // the value itself is left at zero: it held nothing but the address of the answer
+    exchange.payload.setSize (sizeof (juce::uint32) + DMixer::PropValue::kSize, true);
+
+    if (information.isObject())
+    {
+        const auto text = juce::JSON::toString (information, true);
+        exchange.extra = { text.toRawUTF8(), text.getNumBytesAsUTF8() + 1 };
+    }
+}
+
+//==================================================================================================================
+
+void PipeServerConnection::addPropertyCallback (Exchange& exchange)
+{
+    addRegistration (exchange, exchange.read<int> (4));
+}
+void PipeServerConnection::addObjectCallback (Exchange& exchange) { addRegistration (exchange, -1); }
+
+void PipeServerConnection::removePropertyCallback (Exchange& exchange)
+{
+    removeRegistration (exchange, exchange.read<int> (4), exchange.read<juce::uint64> (8));
+}
+
+void PipeServerConnection::removeObjectCallback (Exchange& exchange)
+{
+    removeRegistration (exchange, -1, exchange.read<juce::uint64> (4));
+}
+
+void PipeServerConnection::addRegistration (Exchange& exchange, int property)
+{
+    auto* object = exchange.findObject (0);
+
+    if (object == nullptr)
+    {
+        exchange.status = cNoSuchObject;
+        return;
+    }
+
+    auto registration =
+        std::make_unique<Registration> (Registration{ this, exchange.read<juce::uint32> (0), property });
+    const auto handle = ++sLastHandle;
+
+    exchange.status = property < 0
+                          ? object->SetObjectChangeCallback (SendRemoteObjectChangeNotification,
+                                                             registration.get(), registration->callbackID)
+                          : object->SetPropertyChangeCallback (static_cast<DMixer::Property> (property),
+                                                               SendRemotePropertyChangeNotification,
+                                                               registration.get(), registration->callbackID);
+    append (exchange.payload, handle);
+
+    if (exchange.status == DMixer::kStatusOk)
+        mRegistrations[handle] = std::move (registration);
+}
+
+void PipeServerConnection::removeRegistration (Exchange& exchange, int property, juce::uint64 handle)
+{
+    if (exchange.findObject (0) == nullptr)
+    {
+        exchange.status = cNoSuchObject;
+        return;
+    }
+
+    exchange.payload.setSize (1, true);
+    const auto found = mRegistrations.find (handle);
+
+    if (found == mRegistrations.end() || found->second->property != property
+        || found->second->objectID != exchange.read<juce::uint32> (0))
+    {
+        exchange.status = DMixer::kStatusNotFound;
+        return;
+    }
+
+    exchange.status = unregister (*found->second);
+    mRegistrations.erase (found);
+}
+
+DMixer::Status PipeServerConnection::unregister (const Registration& registration)
+{
+    auto* object = DMixer::FindObject (registration.objectID);
+
+    if (object == nullptr)
+        return DMixer::kStatusOk;
+
+    return registration.property < 0
+               ? object->RemoveObjectChangeCallback (registration.callbackID)
+               : object->RemovePropertyChangeCallback (static_cast<DMixer::Property> (registration.property),
+                                                       registration.callbackID);
+}
+
+DMixer::Status PipeServerConnection::SendRemotePropertyChangeNotification (DMixer::Property property,
+                                                                           const DMixer::PropValue& value,
+                                                                           void* context, DMixer::CMxObject*)
+{
+    const auto& registration = *static_cast<Registration*> (context);
+    juce::MemoryBlock payload;
+    append (payload, registration.objectID);
+    append (payload, property);
+    append (payload, OutsideAccess::withoutAddresses (property, value));
+
+    const auto status =
+        registration.connection->send (kPipeNotification, kPipePropertyChangeNotification, payload.getData(),
+                                       static_cast<juce::uint32> (payload.getSize()), 0, 0, 0);
+    return status == kPipeNotOpen ? DMixer::kStatusRemoveCallback : DMixer::kStatusOk;
+}
+
+DMixer::Status PipeServerConnection::SendRemoteObjectChangeNotification (
+    DMixer::CMxObject*, DMixer::ObjectChangeCallbackReason reason, void* context)
+{
+    const auto& registration = *static_cast<Registration*> (context);
+    juce::MemoryBlock payload;
+    append (payload, registration.objectID);
+    append (payload, reason);
+
+    registration.connection->send (kPipeNotification, kPipeObjectChangeNotification, payload.getData(),
+                                   static_cast<juce::uint32> (payload.getSize()), 0, 0, 0);
+    return DMixer::kStatusOk;
+}
+
+//==================================================================================================================
+
+void PipeServerConnection::loadSession (Exchange& exchange)
+{
+    const auto* text = exchange.request.end() - exchange.extraLength;
+    const auto isText = juce::CharPointer_UTF8::isValidString (text, static_cast<int> (exchange.extraLength));
+    const auto status =
+        isText ? PipeSession::load (juce::String::fromUTF8 (text, static_cast<int> (exchange.extraLength)))
+               : DMixer::kStatusBadXml;
+
+    if (status != DMixer::kStatusOk)
+        exchange.status = status;
+}
+
+void PipeServerConnection::saveSession (Exchange& exchange)
+{
+    const auto text = PipeSession::save();
+    exchange.extra = { text.toRawUTF8(), text.getNumBytesAsUTF8() };
+}

@@ -1,0 +1,74 @@
+#include "server/pipe/PipeSession.h"
+
+#include "engine/model/DMixer.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/root/SessionTree.h"
+#include "engine/root/StHardwareCache.h"
+#include "engine/session/SessionFileManager.h"
+#include "platform/app/ZTSafeParser.h"
+#include "platform/ZTFolders.h"
+#include "shell/services/PluginWindow.h"
+
+namespace
+{
+/** The session that has arrived and not been loaded yet. */
+std::unique_ptr<juce::XmlElement> gRemoteSessionXmlToLoad;
+bool sIsLoading = false;
+
+DMixer::Status build (const juce::XmlElement& session)
+{
+    auto* root = DMixer::GetRoot();
+    auto* sessions = getSessionFileManager();
+
+    if (root == nullptr)
+        return DMixer::kStatusNotFound;
+
+    if (sessions != nullptr && ! sessions->SessionMatchesHardware (&session))
+        return DMixer::kStatusRefused;
+
+    DMixer::StHardwareCache hardware;
+    hardware.initialize (root);
+    PluginWindow::closeAllCurrentlyOpenWindows (true);
+
+    const auto status = DMixer::BuildMixerTreeFromXMLElement (session);
+
+    if (status == DMixer::kStatusOk)
+    {
+        root->SetString (kPropSessionGetName, ZTFolders::preferences() + "/extAppSyncSession");
+        DMixer::MixerTreeHasBeenModified (false);
+    }
+    else if (sessions != nullptr)
+        sessions->SessionLoadFailed (true);
+
+    return status;
+}
+} // namespace
+
+DMixer::Status PipeSession::load (const juce::String& xml)
+{
+    auto session = ZTSafeParser::parseXml (xml);
+
+    if (session == nullptr)
+        return DMixer::kStatusBadXml;
+
+    gRemoteSessionXmlToLoad = std::move (session);
+
+    if (sIsLoading)
+        return DMixer::kStatusOk;
+
+    const juce::ScopedValueSetter<bool> loading (sIsLoading, true, false);
+    auto status = DMixer::kStatusOk;
+
+    while (gRemoteSessionXmlToLoad != nullptr)
+        status = build (*std::exchange (gRemoteSessionXmlToLoad, nullptr));
+
+    return status;
+}
+
+juce::String PipeSession::save()
+{
+    const auto tree = DMixer::SaveToXml();
+    juce::XmlElement::TextFormat format;
+    format.newLineChars = nullptr;
+    return tree != nullptr ? tree->toString (format) : juce::String();
+}
