@@ -1,0 +1,537 @@
+// Keeps the mixers in step with the units that are there.
+
+#include "engine/root/CMxRoot.h"
+
+#include "engine/buses/CMxOutput.h"
+#include "engine/channels/IOTypes.h"
+#include "engine/channels/TypedChildren.h"
+#include "engine/commands/StDisableUndo.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/DMixer.h"
+#include "engine/model/MixerFactory.h"
+#include "engine/model/MixerTypeId.h"
+#include "engine/model/StMixerState.h"
+#include "engine/root/MixerSet.h"
+#include "engine/root/StValidateFlexRoutes.h"
+#include "engine/settings/GlobalSettings.h"
+#include "engine/settings/HardwareIds.h"
+#include "engine/topology/MixerTypeBase.h"
+#include "platform/app/ZTDialogs.h"
+#include "shell/services/CZTK2Info.h"
+#include "shell/services/DeviceList.h"
+
+namespace
+{
+constexpr std::uint64_t kLastSoftwareId = 32766; ///< also the id of a mixer that was made without a unit
+
+enum ConnectionMode
+{
+    kConnectionFirewire = 1,
+    kConnectionThunderbolt = 2
+};
+
+bool IsOnline (CMxMixer& mixer) { return mixer.GetBool (kPropDeviceOnline) != 0; }
+} // namespace
+
+//======================================================================================================================
+void CMxRoot::CheckDeviceListAndMixerList (bool)
+{
+    const StDisableUndo noUndo;
+    const StValidateFlexRoutes validateOnce;
+    if (deviceListCheckRunning)
+        return;
+
+    const juce::ScopedValueSetter<bool> running (deviceListCheckRunning, true);
+
+    // Rack units share their plug-ins among each other: these wait until everybody's place is known.
+    const auto isOnlineRack = [] (CMxMixer* mixer)
+    { return mixer->GetInt (kPropMixerTypeId) == kMixerTypeVesk && IsOnline (*mixer); };
+    std::vector<juce::WeakReference<CMxBase>> suspended;
+    for (auto* mixer : MixersInStorageOrder())
+        if (isOnlineRack (mixer))
+        {
+            mixer->PluginSuspendAll();
+            suspended.push_back (mixer);
+        }
+
+    CheckMixersForOnlineStatusChanges();
+    CheckForDevicesWithoutAMixer();
+    moveOnLineMixersToFront();
+    getRidOfBogusBrisaMixerMaybe();
+    updateMixersForDeviceConnectionModeChange();
+
+    Initialize (GetZTDeviceTypeForCurrentConnectionMode());
+    DoPropertyChangeCallbacks (kPropClockLocked);
+    DoPropertyChangeCallbacks (kPropAudioStreaming);
+
+    updateSampleRateForDeviceChange();
+    updateTalkbackMaster();
+    updateSurroundMode();
+
+    std::vector<CMxMixer*> stillOnline;
+    for (const auto& node : suspended)
+        if (auto* mixer = static_cast<CMxMixer*> (node.get()); mixer != nullptr && isOnlineRack (mixer))
+            stillOnline.push_back (mixer);
+    for (auto* mixer : stillOnline)
+        mixer->PluginResumeAll();
+    if (stillOnline.size() < suspended.size())
+        for (auto* mixer : stillOnline)
+            mixer->UpdateMultiUnitOrder (false);
+}
+
+//======================================================================================================================
+namespace
+{
+/** Looks the root up on arrival: it may be gone by then. */
+struct CheckForDeviceChangeMessage : juce::CallbackMessage
+{
+    void messageCallback() override
+    {
+        if (auto* root = DMixer::GetRoot())
+            root->CheckForDeviceListChange();
+    }
+};
+} // namespace
+
+void CMxRoot::TriggerCheckForDeviceListChange() { (new CheckForDeviceChangeMessage)->post(); }
+
+void CMxRoot::CheckForDeviceListChange()
+{
+    // Whoever waits for an answer still uses the mixers. The next look comes within a second.
+    if (ZTDialogs::isOpen())
+        return;
+
+    bool listChanged = false, modeSwitched = false;
+    auto& devices = *DMixer::GetDeviceList();
+    devices.UpdateDeviceList (listChanged, modeSwitched);
+
+    StMixerState state;
+    if (modeSwitched)
+        state.SetMixerState (kMixerStateBuilding);
+
+    const juce::ScopedValueSetter<bool> running (deviceChangeRunning, true);
+    if (listChanged)
+    {
+        const StDisableUndo noUndo;
+        SetBool (kPropDeviceListChanged, true);
+    }
+
+    if (devices.NumDeviceHwIds() > NumChildrenOfType (kMixer))
+        CheckDeviceListAndMixerList();
+}
+
+//======================================================================================================================
+ZTDeviceType CMxRoot::GetZTDeviceTypeForCurrentConnectionMode()
+{
+    switch (GetInt (kPropDeviceConnectionMode))
+    {
+        case kConnectionFirewire:
+            return kDeviceTypeFirewire;
+        case kConnectionThunderbolt:
+            return kDeviceTypePcie;
+        default:
+            return kDeviceTypeNone;
+    }
+}
+
+bool CMxRoot::IsInFirewireMode() { return GetInt (kPropDeviceConnectionMode) == kConnectionFirewire; }
+
+int CMxRoot::GetMaxOnlineAudioDevices()
+{
+    auto& settings = *DMixer::GetGlobalSettings();
+    switch (GetInt (kPropDeviceConnectionMode))
+    {
+        case kConnectionThunderbolt:
+            return settings.GetEnableTBMultiunitCorvane() ? 4 : 1;
+        case kConnectionFirewire:
+            return settings.GetEnableFWMultiunitCorvane() ? 2 : 1;
+        default:
+            return 1;
+    }
+}
+
+int CMxRoot::OnlineMixerCount()
+{
+    int count = 0;
+    for (auto* mixer : MixersInStorageOrder())
+        count += IsOnline (*mixer) ? 1 : 0;
+
+    return count;
+}
+
+void CMxRoot::GoOffline()
+{
+    for (auto* mixer : MixersInStorageOrder())
+        mixer->SetBool (kPropDeviceOnline, false);
+}
+
+std::uint64_t CMxRoot::GetSoftDeviceHwID()
+{
+    std::set<std::uint64_t> taken;
+    for (auto* mixer : MixersInStorageOrder())
+        taken.insert (mixer->GetStoredDeviceHwID());
+
+    for (std::uint64_t id = 1; id <= kLastSoftwareId; ++id)
+        if (taken.count (id) == 0)
+            return id;
+
+    return 0;
+}
+
+//======================================================================================================================
+void CMxRoot::ValidateAndFixMultiUnitOrder()
+{
+    const auto mixers = MixersInStorageOrder();
+    std::set<int> orders;
+    for (auto* mixer : mixers)
+    {
+        if (mixer->GetInt (kPropMixerTypeId) == kMixerTypeVesk)
+            return;
+
+        const int order = mixer->GetInt (kPropMultiUnitOrder);
+        if (order >= 0 && order < (int) mixers.size())
+            orders.insert (order);
+    }
+
+    if (orders.size() != mixers.size())
+        for (int i = (int) mixers.size(); --i >= 0;)
+            mixers[(size_t) i]->SetInt (kPropMultiUnitOrder, i);
+}
+
+void CMxRoot::CheckForMultiUnitOrderSwap (std::uint64_t id, int oldOrder, int newOrder)
+{
+    for (auto* mixer : MixersInStorageOrder())
+        if (mixer->GetInt64 (kPropDeviceHwID) != id && mixer->GetInt (kPropMultiUnitOrder) == newOrder)
+        {
+            mixer->SetInt (kPropMultiUnitOrder, oldOrder);
+            return;
+        }
+}
+
+void CMxRoot::moveOnLineMixersToFront()
+{
+    const int count = NumChildrenOfType (kMixer);
+    for (int i = 0; i < count - 1; ++i)
+    {
+        auto* here = MixerAt ((unsigned) i);
+        if (here == nullptr || IsOnline (*here))
+            continue;
+
+        CMxMixer* next = nullptr;
+        for (int k = i + 1; k < count && next == nullptr; ++k)
+            if (auto* candidate = MixerAt ((unsigned) k); candidate != nullptr && IsOnline (*candidate))
+                next = candidate;
+        if (next == nullptr)
+            break;
+
+        next->SetInt (kPropMultiUnitOrder, i, DMixer::kSetUnchanged);
+    }
+
+    for (auto* mixer : MixersInStorageOrder())
+        if (IsOnline (*mixer))
+        {
+            mixer->UpdateMultiUnitOrder (true);
+            break;
+        }
+
+    auto* master = MixerAt (0);
+    if (master != nullptr)
+        master->DidBecomeMixMaster();
+    for (auto* mixer : MixersByPosition())
+        if (mixer != master)
+            mixer->SynchDependentPropertiesFromMaster();
+}
+
+//======================================================================================================================
+bool CMxRoot::CanComeOnline (CMxMixer& mixer, std::uint64_t id)
+{
+    return mixer.GetTopology() != nullptr && OnlineMixerCount() < GetMaxOnlineAudioDevices()
+           && _checkFirmwareMajorVersion (id, mixer.GetTopology()->SupportsSurroundMonitorMode (0));
+}
+
+/** An old firmware opens the program that updates it, once for each time the unit is connected. */
+bool CMxRoot::_checkFirmwareMajorVersion (std::uint64_t id, bool needsSurround)
+{
+    constexpr unsigned kMajor = 9, kFirewireMajor = 5;
+    static const std::set<unsigned> firewireTypes{ 3, 6, 9, 10 };
+
+    id = HardwareIds::withoutOfflineBit (id);
+    ZTK2DeviceInfo unit{};
+    auto* info = DMixer::GetZTK2Info();
+    if (info == nullptr || info->GetDeviceInfoForHwID (id, &unit, sizeof (unit)) != 0
+        || unit.hardwareIDCopy == 0)
+        return false;
+
+    const unsigned major = unit.firmwareVersion >> 24;
+    const bool oldFPGA = (unsigned) unit.type == 16 && (unit.fpgaRevision & 0xF80000) <= 0x270000;
+    const bool majorFits =
+        major == kMajor
+        || (IsInFirewireMode() && firewireTypes.count ((unsigned) unit.type) != 0 && major == kFirewireMajor);
+    if (! oldFPGA && majorFits && ! (needsSurround && unit.present == 0))
+    {
+        unitsWithOldFirmware.erase (id);
+        return true;
+    }
+
+    if (unitsWithOldFirmware.insert (id).second)
+        ZTDialogs::tell ("Vidurev", "The firmware of \"" + juce::String (unit.name)
+                                        + "\" is too old, so it stays offline. "
+                                          "ZTK Meter & Control Panel updates it.");
+    return false;
+}
+
+void CMxRoot::CheckMixersForOnlineStatusChanges()
+{
+    for (auto* mixer : MixersInStorageOrder())
+    {
+        const auto id = mixer->GetInt64 (kPropDeviceHwID);
+        const auto deviceName = DMixer::PropValue::FromString (mixer->GetString (kPropDeviceName));
+
+        if (! isDeviceInSystem (id))
+        {
+            unitsWithOldFirmware.erase (HardwareIds::withoutOfflineBit (id));
+            mixer->SetBool (kPropDeviceOnline, false);
+            mixer->CallPropertyChangeCallbacks (kPropDeviceName, deviceName);
+            continue;
+        }
+
+        if (mixer->GetInt (kPropMixerTypeId) == kMixerTypeVesk)
+            mixer->CallPropertyChangeCallbacks (kPropDeviceName, deviceName);
+
+        if (! IsOnline (*mixer) && OnlineMixerCount() < GetMaxOnlineAudioDevices())
+        {
+            mixer->SetBool (kPropDeviceOnline, CanComeOnline (*mixer, id));
+            if (! IsOnline (*mixer))
+                previousSampleRate = ClockTables::kFirstRate;
+        }
+    }
+}
+
+//======================================================================================================================
+bool CMxRoot::isDeviceInSystem (std::uint64_t id) const
+{
+    return DMixer::GetDeviceList()->GetIndex (HardwareIds::withoutOfflineBit (id)) != -1;
+}
+
+bool CMxRoot::isDeviceAssignedToMixer (std::uint64_t id, bool exact) const
+{
+    for (auto* mixer : MixersInStorageOrder())
+    {
+        const auto own = mixer->GetInt64 (kPropDeviceHwID);
+        if ((exact ? own : HardwareIds::withoutOfflineBit (own)) == id)
+            return true;
+    }
+
+    return false;
+}
+
+bool CMxRoot::areAllDevicesAssignedToAMixer (bool exact) const
+{
+    auto& devices = *DMixer::GetDeviceList();
+    for (int i = 0; i < devices.NumDeviceHwIds(); ++i)
+        if (! isDeviceAssignedToMixer (devices.GetDeviceHwId (i), exact))
+            return false;
+
+    return true;
+}
+
+void CMxRoot::CheckForDevicesWithoutAMixer()
+{
+    if (areAllDevicesAssignedToAMixer (true))
+        return;
+
+    if (! areAllDevicesAssignedToAMixer (false) && ! assignDevicesToEmptyMixers())
+        appendNonAssignedDevices();
+
+    updateOnlineDevices();
+}
+
+bool CMxRoot::assignDevicesToEmptyMixers()
+{
+    auto& devices = *DMixer::GetDeviceList();
+    for (int i = 0; i < devices.NumDeviceHwIds(); ++i)
+        if (const auto id = devices.GetDeviceHwId (i);
+            ! isDeviceAssignedToMixer (id, false) && ! assignDeviceToEmptyMixer (id))
+            return false;
+
+    return true;
+}
+
+bool CMxRoot::assignDeviceToEmptyMixer (std::uint64_t id)
+{
+    const int type =
+        MixerFactory::get().GetMixerTypeIdForDevice ((unsigned) DMixer::GetDeviceList()->GetDeviceType (id));
+    const auto isFree = [this] (CMxMixer& mixer)
+    {
+        return ! IsOnline (mixer) && mixer.GetTopology() != nullptr
+               && ! isDeviceInSystem (mixer.GetInt64 (kPropDeviceHwID));
+    };
+
+    for (auto* mixer : MixersInStorageOrder())
+        if (mixer->GetInt (kPropMixerTypeId) == type && isFree (*mixer) && CanComeOnline (*mixer, id))
+        {
+            mixer->SetInt64 (kPropDeviceHwID, id);
+            mixer->SetBool (kPropDeviceOnline, true);
+            return true;
+        }
+
+    for (auto* mixer : MixersInStorageOrder())
+        if (isFree (*mixer) && mixer->GetTopology()->CanBeConvertedTo (type) && CanComeOnline (*mixer, id))
+        {
+            const auto oldId = mixer->GetInt64 (kPropDeviceHwID);
+            StMixerState state;
+            state.SetMixerState (kMixerStateBuilding);
+            mixer->SetInt64 (kPropDeviceHwID, id);
+            mixer->SetInt (kPropMixerTypeId, type);
+            mixer->SetBool (kPropDeviceOnline, true);
+            mixer->DoMixerConversionUpdates (oldId, id);
+            return true;
+        }
+
+    return false;
+}
+
+void CMxRoot::appendNonAssignedDevices()
+{
+    auto& devices = *DMixer::GetDeviceList();
+    for (int i = 0; i < devices.NumDeviceHwIds(); ++i)
+    {
+        const auto id = devices.GetDeviceHwId (i);
+        if (isDeviceAssignedToMixer (id, false))
+            continue;
+
+        const int type = MixerFactory::get().GetMixerTypeIdForDevice ((unsigned) devices.GetDeviceType (id));
+        DMixer::CreateMixerFromFactoryDefault (type, id, true, false);
+        DMixer::ReloadCueBusCount();
+    }
+}
+
+void CMxRoot::updateOnlineDevices()
+{
+    for (auto* mixer : MixersInStorageOrder())
+    {
+        const auto id = mixer->GetInt64 (kPropDeviceHwID);
+        if (! isDeviceInSystem (id))
+            mixer->SetBool (kPropDeviceOnline, false);
+        else if (! IsOnline (*mixer) && CanComeOnline (*mixer, id))
+            mixer->SetBool (kPropDeviceOnline, true);
+    }
+}
+
+/** A mixer that was made when there was no unit goes as soon as there is one with a mixer of its own. */
+void CMxRoot::getRidOfBogusBrisaMixerMaybe()
+{
+    const auto mixers = MixersInStorageOrder();
+    const auto hasUnit = [] (CMxMixer* mixer)
+    { return DMixer::TypeOfDeviceHwID (mixer->GetInt64 (kPropDeviceHwID)) == 2; };
+    if (std::none_of (mixers.begin(), mixers.end(), hasUnit))
+        return;
+
+    for (auto* mixer : mixers)
+        if (mixer->GetInt64 (kPropDeviceHwID) == kLastSoftwareId)
+            return DMixer::DeleteMixer (mixer);
+}
+
+//======================================================================================================================
+/** The same buses feed cue outputs or, on FireWire units, headphones. */
+void CMxRoot::fixCorvaneCueNameForDeviceConnectionMode (CMxBase& object)
+{
+    const bool firewire = IsInFirewireMode();
+    const auto old = object.GetString (kPropName);
+    object.SetString (kPropName, old.replace (firewire ? "CUE " : "HP ", firewire ? "HP " : "CUE "));
+}
+
+void CMxRoot::updateMixersForDeviceConnectionModeChange()
+{
+    for (auto* mixer : MixersInStorageOrder())
+    {
+        if (mixer->GetInt (kPropMixerTypeId) != kMixerTypeCorvane)
+            continue;
+
+        for (const auto type : { kInput, kAuxBus })
+            for (auto* channel : TypedChildren<CMxBase> (*mixer, type))
+                for (auto* send : TypedChildren<CMxBase> (*channel, kSend))
+                    fixCorvaneCueNameForDeviceConnectionMode (*send);
+
+        for (auto* output : TypedChildren<CMxOutput> (*mixer, kOutput))
+            if (output->GetInt (kPropIOType) == DMixer::kIOCue)
+                fixCorvaneCueNameForDeviceConnectionMode (*output);
+    }
+}
+
+void CMxRoot::updateSampleRateForDeviceChange()
+{
+    auto* master = MixerAt (0);
+    auto* topology = master != nullptr ? master->GetTopology() : nullptr;
+    if (topology != nullptr && ! topology->SupportsSampleRate ((unsigned) sampleRate))
+    {
+        const auto names = sampleRates.getAllKeys();
+        for (int i = names.size(); --i >= 0;)
+            if (const int rate = ClockTables::rateFromName (names[i]);
+                topology->SupportsSampleRate ((unsigned) rate))
+            {
+                SetInt (kPropSampleRate, rate);
+                break;
+            }
+    }
+
+    AnnounceSampleRateList();
+}
+
+void CMxRoot::updateTalkbackMaster()
+{
+    int master = -1;
+    for (int i = 0, n = NumChildrenOfType (kMixer); i < n; ++i)
+    {
+        auto* mixer = MixerAt ((unsigned) i);
+        auto* topology = mixer != nullptr ? mixer->GetTopology() : nullptr;
+        if (topology != nullptr && IsOnline (*mixer) && topology->SupportsTalkback()
+            && (i == 0 || topology->SupportsRemoteTalkbackMaster()))
+            master = i;
+    }
+
+    SetInt (kPropTalkbackMaster, master, DMixer::kSetUnchanged);
+    if (master == -1)
+        SetBool (kPropTalkbackOn, false);
+}
+
+void CMxRoot::updateSurroundMode()
+{
+    if (! DMixer::GetGlobalSettings()->GetEnableSurround())
+        return;
+
+    auto* master = MixerAt (0);
+    const auto mixers = MixersByPosition();
+    for (auto mixer = mixers.rbegin(); mixer != mixers.rend(); ++mixer)
+        if (*mixer != master && (*mixer)->GetTopology() != nullptr)
+            (*mixer)->GetTopology()->SurroundModeChanged (*mixer, 0, false);
+
+    if (master != nullptr)
+        master->SetInt (kPropSurroundMonitorMode, master->GetInt (kPropSurroundMonitorMode),
+                        DMixer::kSetUnchanged);
+}
+
+//======================================================================================================================
+void CMxRoot::ValidateFlexRoutes()
+{
+    for (auto* mixer : MixersByPosition())
+        mixer->ValidateFlexRoutes();
+}
+
+static StValidateFlexRoutes* sValidateFlexRoutes = nullptr;
+
+StValidateFlexRoutes::StValidateFlexRoutes()
+{
+    if (sValidateFlexRoutes == nullptr)
+        sValidateFlexRoutes = this;
+}
+
+StValidateFlexRoutes::~StValidateFlexRoutes()
+{
+    if (sValidateFlexRoutes != this)
+        return;
+
+    sValidateFlexRoutes = nullptr;
+    if (auto* root = DMixer::GetRoot())
+        root->ValidateFlexRoutes();
+}

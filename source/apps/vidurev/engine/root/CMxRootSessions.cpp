@@ -1,0 +1,103 @@
+// The names of the current session, snapshot and modified session, which load files when clients set them.
+
+#include "engine/root/CMxRoot.h"
+
+#include "engine/session/SessionFileManager.h"
+#include "platform/ZTSafeName.h"
+#include "shared/ZTSessionFolder.h"
+#include "shared/ZTSnapshotUtils.h"
+
+using DMixer::PropValue, DMixer::Status;
+
+namespace
+{
+/** The session file that a client names below a folder, or no file when the name leads out of it. */
+juce::File ResolveSession (const juce::File& folder, const juce::String& name)
+{
+    const auto path = ZTSafeName::resolve (folder.getFullPathName().toStdString(),
+                                           (name + SessionFileManager::extension).toStdString());
+    return path.empty() ? juce::File() : juce::File (path);
+}
+} // namespace
+
+juce::String CMxRoot::GetCurrentSessionRelativeName() const
+{
+    if (sessionFileName.isEmpty())
+        return {};
+
+    const auto relative = juce::File (sessionFileName).getRelativePathFrom (GetSessionsFolder());
+    return relative.containsIgnoreCase (SessionFileManager::extension)
+               ? relative.upToLastOccurrenceOf (SessionFileManager::extension, false, true)
+               : relative;
+}
+
+Status CMxRoot::OpenSessionFile (const juce::String& relativeName)
+{
+    auto* manager = DMixer::CMxFileMgr::sFileMgr;
+    // A client may set the value that it has just read, also for a session outside the folder.
+    const bool isCurrent = relativeName.isNotEmpty() && relativeName == GetCurrentSessionRelativeName();
+    const auto file =
+        isCurrent ? juce::File (sessionFileName) : ResolveSession (GetSessionsFolder(), relativeName);
+    return manager != nullptr && file != juce::File() ? manager->Open (file, true)
+                                                      : DMixer::kStatusUnknownProperty;
+}
+
+Status CMxRoot::LoadModifiedSession (const juce::String& name)
+{
+    auto* manager = getSessionFileManager();
+    return manager != nullptr ? manager->LoadModifiedSession (name) : DMixer::kStatusUnknownProperty;
+}
+
+void CMxRoot::SetModifiedSession (const juce::String& name)
+{
+    modifiedSessionName = name;
+    CallPropertyChangeCallbacks (kPropModifiedSessions, PropValue::FromString (name));
+}
+
+//======================================================================================================================
+Status CMxRoot::setSnapshot (const juce::String& name)
+{
+    const auto file = ResolveSession (ZTSnapshotUtils::getSnapshotsFolder (false), name);
+    if (file == juce::File())
+        return DMixer::kStatusUnknownProperty;
+
+    auto* manager = DMixer::CMxFileMgr::sFileMgr;
+    if (manager != nullptr && file.existsAsFile() && manager->Open (file, false) == DMixer::kStatusOk)
+    {
+        snapshotName = name;
+        SetBool (kPropDirty, false);
+    }
+
+    return DMixer::kStatusOk;
+}
+
+void CMxRoot::SetSnapshotName (const juce::String& name, bool notify)
+{
+    snapshotName = name;
+    if (notify)
+        CallPropertyChangeCallbacks (kPropSnapshot, PropValue::FromString (name));
+}
+
+void CMxRoot::SetPrimedSnapshotName (const juce::String& name, bool notify)
+{
+    primedSnapshotName = name;
+    if (notify)
+        CallPropertyChangeCallbacks (kPropPrimedSnapshot, PropValue::FromString (name));
+}
+
+void CMxRoot::ValidateSnapshot (DMixer::Property property)
+{
+    const bool primed = property == kPropPrimedSnapshot;
+    if (! primed && property != kPropSnapshot)
+        return;
+
+    const auto file = ResolveSession (ZTSnapshotUtils::getSnapshotsFolder (false),
+                                      primed ? primedSnapshotName : snapshotName);
+    if (file.existsAsFile())
+        return;
+
+    if (primed)
+        SetPrimedSnapshotName ({}, true);
+    else
+        SetSnapshotName ({}, true);
+}

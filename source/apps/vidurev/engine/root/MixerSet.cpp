@@ -1,0 +1,129 @@
+#include "engine/root/MixerSet.h"
+
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/MixerFactory.h"
+#include "engine/model/StMixerState.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/root/SessionTree.h"
+#include "engine/session/SessionFileManager.h"
+#include "engine/settings/GlobalSettings.h"
+
+using namespace DMixer;
+
+namespace
+{
+constexpr std::uint64_t kIdWithoutUnit = 32766;
+
+struct MixerInfo
+{
+    int type;
+    std::uint64_t hardwareId;
+
+    bool operator<(const MixerInfo& other) const
+    {
+        return std::tie (type, hardwareId) < std::tie (other.type, other.hardwareId);
+    }
+};
+
+std::set<MixerInfo> GetCurMixerInfo()
+{
+    std::set<MixerInfo> mixers;
+    if (auto* root = GetRoot())
+        for (auto* mixer : root->MixersInStorageOrder())
+            mixers.insert ({ mixer->GetInt (kPropMixerTypeId), mixer->GetInt64 (kPropDeviceHwID) });
+
+    return mixers;
+}
+
+CMxMixer* BuildFactoryDefault (int mixerType, const LoadOptions& options)
+{
+    auto& factory = MixerFactory::get();
+    if (! factory.MixerTypeIsSupported (mixerType))
+        mixerType = factory.GetDefaultMixerType();
+
+    const auto document = juce::parseXML (factory.GetFactoryDefaultXml (mixerType));
+    if (document == nullptr || BuildMixerTreeFromXML (*document, options) != kStatusOk)
+        return nullptr;
+
+    // A mixer that joins leaves the user's unsaved changes what they are.
+    auto* root = GetRoot();
+    if (options.mode != LoadOptions::append)
+        root->SetBool (kPropDirty, false);
+    return root->GetMixerObjectFromDeviceHwId (options.hardwareId);
+}
+} // namespace
+
+void DMixer::NewMixer (int mixerType, std::uint64_t, bool newSession)
+{
+    const auto current = GetCurMixerInfo();
+    if (mixerType == -1 && current.empty())
+        return;
+
+    StMixerState state;
+    if (auto* files = getSessionFileManager())
+        files->SaveModifiedSession();
+
+    LoadOptions options;
+    options.newSession = newSession;
+    options.keepCopy = false;
+
+    if (mixerType != -1)
+    {
+        options.mode = LoadOptions::rebuild;
+        options.hardwareId = kIdWithoutUnit;
+        BuildFactoryDefault (mixerType, options);
+    }
+    else
+    {
+        options.mode = LoadOptions::intoExisting;
+        for (const auto& mixer : current)
+        {
+            options.hardwareId = mixer.hardwareId;
+            BuildFactoryDefault (mixer.type, options);
+        }
+    }
+
+    ReloadCueBusCount();
+}
+
+CMxMixer* DMixer::CreateMixerFromFactoryDefault (int mixerType, std::uint64_t hardwareId, bool append,
+                                                 bool newSession)
+{
+    LoadOptions options;
+    options.mode = append       ? LoadOptions::append
+                   : newSession ? LoadOptions::intoExisting
+                                : LoadOptions::replace;
+    options.hardwareId = hardwareId;
+    options.newSession = newSession;
+    return BuildFactoryDefault (mixerType, options);
+}
+
+void DMixer::AddMixer (int mixerType)
+{
+    StMixerState state;
+    state.SetMixerState (kMixerStateBuilding);
+    CreateMixerFromFactoryDefault (mixerType, 0, true, false);
+    ReloadCueBusCount();
+}
+
+void DMixer::DeleteMixer (CMxObject* mixer)
+{
+    auto* root = GetRoot();
+    if (root == nullptr)
+        return;
+
+    const auto mixers = root->MixersInStorageOrder();
+    const auto found = std::find (mixers.begin(), mixers.end(), mixer);
+    if (found == mixers.end())
+        return;
+
+    StMixerState state;
+    state.SetMixerState (kMixerStateBuilding);
+    root->RemoveChild (kMixer, (unsigned) (found - mixers.begin()));
+}
+
+void DMixer::ReloadCueBusCount()
+{
+    if (auto* root = GetRoot())
+        root->SetInt (kPropCueBusCount, GetGlobalSettings()->GetCueBusCount(), kSetUnchanged);
+}

@@ -1,0 +1,115 @@
+#include "engine/root/SessionMixers.h"
+
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/DMixer.h"
+#include "engine/model/SessionUpgrade.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/settings/HardwareIds.h"
+
+namespace
+{
+juce::XmlElement* FindProperty (juce::XmlElement& object, DMixer::Property id)
+{
+    for (auto* property : object.getChildWithTagNameIterator ("property"))
+        if (property->getStringAttribute ("id") == DMixer::GetPropertyName (id))
+            return property;
+
+    return nullptr;
+}
+
+int GetMixerType (juce::XmlElement& mixer)
+{
+    for (const auto id : { kDeviceType, kPropMixerTypeId })
+        if (const auto* property = FindProperty (mixer, id))
+            return property->getAllSubText().getIntValue();
+
+    return -1;
+}
+
+void SetHardwareId (juce::XmlElement& mixer, std::uint64_t id)
+{
+    if (auto* old = FindProperty (mixer, kPropDeviceHwID))
+        mixer.removeChildElement (old, true);
+    mixer.prependChildElement (CreatePropertyElement (DMixer::GetPropertyName (kPropDeviceHwID), "kPTInt64",
+                                                      HardwareIds::toDecimal (id))
+                                   .release());
+}
+
+bool HasUnit (std::uint64_t id) { return DMixer::TypeOfDeviceHwID (id) == 2; }
+
+void Adopt (juce::XmlElement& mixerTree, CMxRoot& root, bool softwareOnly)
+{
+    auto saved = SessionMixers::list (mixerTree);
+    auto mixers = root.MixersInStorageOrder();
+
+    // A pair leaves both lists, so that nobody is taken twice.
+    const auto pairUp = [&] (auto&& belongTogether)
+    {
+        for (auto info = saved.begin(); info != saved.end();)
+        {
+            const auto mixer = std::find_if (mixers.begin(), mixers.end(),
+                                             [&] (CMxMixer* m) { return belongTogether (*info, *m); });
+            if (mixer == mixers.end())
+            {
+                ++info;
+                continue;
+            }
+
+            SetHardwareId (*info->element, (*mixer)->GetStoredDeviceHwID());
+            info = saved.erase (info);
+            mixers.erase (mixer);
+        }
+    };
+
+    if (! softwareOnly)
+        pairUp (
+            [] (const SessionMixers::Info& info, CMxMixer& mixer)
+            {
+                return info.hardwareId != 0
+                       && info.hardwareId == HardwareIds::withoutOfflineBit (mixer.GetStoredDeviceHwID());
+            });
+
+    pairUp (
+        [=] (const SessionMixers::Info& info, CMxMixer& mixer)
+        {
+            return info.type == mixer.GetInt (kPropMixerTypeId)
+                   && ! (softwareOnly
+                         && (HasUnit (info.hardwareId) || HasUnit (mixer.GetStoredDeviceHwID())));
+        });
+}
+} // namespace
+
+std::vector<SessionMixers::Info> SessionMixers::list (juce::XmlElement& mixerTree)
+{
+    std::vector<Info> mixers;
+    if (auto* root = mixerTree.getChildByName ("mixer_object"))
+        for (auto* object : root->getChildWithTagNameIterator ("mixer_object"))
+            if (object->getStringAttribute ("type") == DMixer::ObjectTypeToCStr (kMixer))
+            {
+                auto* id = FindProperty (*object, kPropDeviceHwID);
+                const auto hardwareId = id != nullptr ? HardwareIds::fromDecimal (id->getAllSubText()) : 0;
+                mixers.push_back (
+                    { object, HardwareIds::withoutOfflineBit (hardwareId), GetMixerType (*object) });
+            }
+
+    return mixers;
+}
+
+bool SessionMixers::matchTree (juce::XmlElement& mixerTree, CMxRoot& root)
+{
+    const auto saved = list (mixerTree);
+    const auto mixers = root.MixersInStorageOrder();
+    return ! saved.empty()
+           && std::equal (saved.begin(), saved.end(), mixers.begin(), mixers.end(),
+                          [] (const Info& info, CMxMixer* mixer)
+                          { return info.type != -1 && info.type == mixer->GetInt (kPropMixerTypeId); });
+}
+
+void SessionMixers::adoptHardwareIds (juce::XmlElement& mixerTree, CMxRoot& root)
+{
+    Adopt (mixerTree, root, false);
+}
+void SessionMixers::adoptSoftwareIds (juce::XmlElement& mixerTree, CMxRoot& root)
+{
+    Adopt (mixerTree, root, true);
+}

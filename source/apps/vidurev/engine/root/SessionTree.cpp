@@ -1,0 +1,254 @@
+#include "engine/root/SessionTree.h"
+
+#include "engine/buses/CMxOutput.h"
+#include "engine/channels/CMxInput.h"
+#include "engine/channels/IOTypes.h"
+#include "engine/channels/St48VPower.h"
+#include "engine/channels/TypedChildren.h"
+#include "engine/commands/CMxUndoManager.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/DMixer.h"
+#include "engine/model/MixerFactory.h"
+#include "engine/model/SessionUpgrade.h"
+#include "engine/model/StMixerState.h"
+#include "engine/plugins/CMxPlugIn.h"
+#include "engine/plugins/CMxPluginHelper.h"
+#include "engine/plugins/StEffectLoader.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/root/IsolatedInputs.h"
+#include "engine/root/SessionMixers.h"
+#include "engine/root/StHardwareCache.h"
+#include "engine/root/StValidateFlexRoutes.h"
+#include "engine/session/SessionFileManager.h"
+#include "engine/settings/GlobalSettings.h"
+#include "engine/settings/HardwareIds.h"
+
+using namespace DMixer;
+
+namespace
+{
+constexpr int kCurrentLayout = 3;
+
+int GetLayout (const juce::XmlElement& mixerTree) { return mixerTree.getIntAttribute ("version"); }
+
+/** Brings a session up to the current layout and makes sure that it can be loaded. Nothing of the tree
+ * changes. */
+Status Prepare (juce::XmlElement& session)
+{
+    const int layout = GetLayout (session);
+    if (! session.hasTagName ("mixer_tree") || layout < 1 || layout > kCurrentLayout)
+        return kStatusBadXml;
+    if (layout == 1 && ConvertCorvaneSessionFromV1ToV2 (session) != kStatusOk)
+        return kStatusBadXml;
+    if (layout <= 2 && ConvertCorvaneSessionFromV2ToV3 (session) != kStatusOk)
+        return kStatusBadXml;
+
+    const auto* top = session.getChildByName ("mixer_object");
+    if (top == nullptr || top->getStringAttribute ("type") != ObjectTypeToCStr (kRoot))
+        return kStatusBadXml;
+
+    for (const auto& mixer : SessionMixers::list (session))
+        if (mixer.type != -1 && ! MixerFactory::get().MixerTypeIsSupported (mixer.type))
+            return kStatusStopRestoring;
+
+    return MayLoadObject (*top) ? kStatusOk : kStatusBadXml;
+}
+
+/** A session that is only added to brings its mixers, not what it says of the whole system. */
+void RemoveRootProperties (juce::XmlElement& session)
+{
+    auto* root = session.getChildByName ("mixer_object");
+    while (auto* property = root->getChildByName ("property"))
+        root->removeChildElement (property, true);
+}
+
+Status Load (CMxRoot& root, const juce::XmlElement& session, bool createNew, std::uint64_t hardwareId)
+{
+    const St48VPower askBeforePhantomPower;
+    const StSuspendResume wireOnce;
+    const StEffectLoader loadLater (! createNew);
+
+    const auto status = root.FromXml (*session.getChildByName ("mixer_object"), createNew, hardwareId);
+    SetDisplayDialogOnSessionVersionMismatch (true);
+    SetClientData (&root, session);
+    return status;
+}
+
+//======================================================================================================================
+/** Keeps the channels that the user has hidden when a session says nothing about hidden channels. */
+void SettleHiddenChannels (CMxRoot& root, const LoadOptions& options, bool sessionBeforeHadThem)
+{
+    auto& settings = *GetGlobalSettings();
+    const bool sessionHasThem = root.GetBool (kPropHiddenChannelsInSession) != 0;
+    settings.SetSessionHasHiddenChannelData (sessionHasThem || ! sessionBeforeHadThem);
+    if (sessionHasThem || ! sessionBeforeHadThem)
+        return;
+
+    const auto mixers = root.MixersInStorageOrder();
+    if (options.mode != LoadOptions::append && ! mixers.empty())
+        settings.ClearHiddenChannelsHaveBeenSet (HardwareIds::withoutOfflineBit (
+            options.hardwareId != 0 ? options.hardwareId : mixers.back()->GetInt64 (kPropDeviceHwID)));
+
+    if (options.newSession)
+        settings.ClearHiddenChannelsHaveBeenSet (0);
+    else
+        settings.UpdateMixerTreeFromClientHiddenChannelCache();
+    root.SetBool (kPropHiddenChannelsInSession, true);
+}
+
+/** What belongs to the studio rather than to the session. */
+void ApplyStudioSettings (CMxRoot& root, bool newSession)
+{
+    const auto& settings = *GetGlobalSettings();
+    const bool resetNames = newSession && settings.GetEnableSessionChannelNames();
+
+    for (auto* mixer : root.MixersInStorageOrder())
+    {
+        for (auto* output : TypedChildren<CMxOutput> (*mixer, kOutput))
+            if (output->GetInt (kPropIOType) == kIOMonitor)
+                output->SetFloat (kPropCRMonitorLevel, (float) settings.GetControlRoomMonitorLevel());
+
+        if (! resetNames)
+            continue;
+
+        for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
+        {
+            if (input->GetBool (kPropIsolate) == 0)
+                for (const auto name : { kPropName, kPropStereoName })
+                    input->SetString (name, {}, kSetDefault);
+            input->SetBool (kPropChannelHidden, false, kSetUnchanged);
+        }
+    }
+}
+} // namespace
+
+//======================================================================================================================
+Status DMixer::BuildMixerTreeFromXML (const juce::XmlElement& document, const LoadOptions& options)
+{
+    const auto* mixerTree =
+        document.hasTagName ("ztk_mixer_session") ? document.getChildByName ("mixer_tree") : nullptr;
+    return mixerTree != nullptr ? BuildMixerTreeFromXMLElement (*mixerTree, options) : kStatusBadXml;
+}
+
+Status DMixer::BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, const LoadOptions& options)
+{
+    auto* root = GetRoot();
+    juce::XmlElement session (mixerTree);
+    if (root == nullptr)
+        return kStatusBadXml;
+    if (const auto status = Prepare (session); status != kStatusOk)
+        return status;
+
+    StMixerState state;
+    const bool append = options.mode == LoadOptions::append;
+    if (auto* files = getSessionFileManager(); files != nullptr && ! append && options.keepCopy)
+        files->SaveModifiedSession();
+
+    StHardwareCache before;
+    const StValidateFlexRoutes validateOnce;
+    const bool oldLayout = GetLayout (mixerTree) != kCurrentLayout;
+    IsolatedInputs isolated;
+    bool createNew = true;
+
+    if (append)
+    {
+        state.SetMixerState (kMixerStateBuilding);
+        RemoveRootProperties (session);
+        isolated = CopyIsolatedXMLFromOrphans (session, options.hardwareId);
+    }
+    else
+    {
+        before.initialize (root);
+        createNew = options.mode == LoadOptions::rebuild
+                    || (options.mode == LoadOptions::replace
+                        && (oldLayout || ! SessionMixers::matchTree (session, *root)));
+
+        if (createNew)
+        {
+            state.SetMixerState (kMixerStateBuilding);
+            SessionMixers::adoptSoftwareIds (session, *root);
+            isolated = CopyIsolatedXML (oldLayout ? nullptr : &session);
+            ClearMixerTree();
+            CMxPlugIn::CreatePlugIns();
+        }
+        else if (options.mode == LoadOptions::replace)
+        {
+            SessionMixers::adoptHardwareIds (session, *root);
+        }
+    }
+
+    root->SetBool (kPropChannelNamesInSession, false);
+    const bool hadHiddenChannels = root->GetBool (kPropHiddenChannelsInSession) != 0;
+    root->SetBool (kPropHiddenChannelsInSession, false);
+
+    const auto status = Load (*root, session, createNew, options.hardwareId);
+    root->ValidateAndFixMultiUnitOrder();
+    SettleHiddenChannels (*root, options, hadHiddenChannels);
+
+    if (status == kStatusOk)
+    {
+        const auto mixers = root->MixersInStorageOrder();
+        if (createNew && options.hardwareId != 0 && ! mixers.empty())
+            mixers.back()->SetInt64 (kPropDeviceHwID, options.hardwareId);
+        ApplyStudioSettings (*root, options.newSession);
+    }
+
+    SetIsolatedInputs (isolated);
+    if (auto* undo = GetUndoManager())
+        undo->clearUndoHistory();
+    SetHaveLoadedSession();
+    return status;
+}
+
+void DMixer::ClearMixerTree()
+{
+    StMixerState state;
+    state.SetMixerState (kMixerStateUnloaded);
+    if (auto* root = GetRoot())
+    {
+        root->RemoveAllChildrenExceptIOMapTypes();
+        state.SetMixerState (kMixerStateCleared);
+    }
+}
+
+//======================================================================================================================
+std::unique_ptr<juce::XmlElement> DMixer::SaveToXml (CMxObject* object)
+{
+    auto* node = object != nullptr ? dynamic_cast<CMxBase*> (object) : GetRoot();
+    auto xml = node != nullptr ? node->ToXml() : nullptr;
+    if (xml == nullptr)
+        return nullptr;
+
+    auto mixerTree = std::make_unique<juce::XmlElement> ("mixer_tree");
+    mixerTree->setAttribute ("version", kCurrentLayout);
+    mixerTree->addChildElement (xml.release());
+    GetClientData (GetRoot(), *mixerTree);
+    return mixerTree;
+}
+
+static const juce::XmlElement* FindMixerTree (const juce::XmlElement& element)
+{
+    if (element.hasTagName ("ztk_mixer_session"))
+        return element.getChildByName ("mixer_tree");
+
+    return element.hasTagName ("mixer_tree") ? &element : nullptr;
+}
+
+int DMixer::GetXmlMixerType (const juce::XmlElement& element)
+{
+    if (const auto* mixerTree = FindMixerTree (element))
+    {
+        juce::XmlElement copy (*mixerTree);
+        for (const auto& mixer : SessionMixers::list (copy))
+            if (mixer.type != -1)
+                return mixer.type;
+    }
+
+    return -1;
+}
+
+bool DMixer::IsMixerTreeC1FW (const juce::XmlElement& element)
+{
+    const auto* mixerTree = FindMixerTree (element);
+    return mixerTree != nullptr && GetLayout (*mixerTree) < kCurrentLayout;
+}
