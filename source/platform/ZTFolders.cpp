@@ -81,6 +81,8 @@ std::string support() { return made (baseFolder ("XDG_DATA_HOME", ".local/share"
 std::string logs() { return made (baseFolder ("XDG_STATE_HOME", ".local/state") + "/" + maker); }
 std::string caches() { return made (baseFolder ("XDG_CACHE_HOME", ".cache") + "/" + maker); }
 
+std::string autostart() { return made (baseFolder ("XDG_CONFIG_HOME", ".config") + "/autostart"); }
+
 std::string installedSupport()
 {
     auto chosen = fromEnvironment ("ZTK_INSTALL_SUPPORT");

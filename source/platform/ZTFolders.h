@@ -24,6 +24,9 @@ std::string installedSupport();
 std::string logs();
 std::string caches();
 
+/** Where the desktop looks for programs to start at login. */
+std::string autostart();
+
 /** Pipes, sockets and locks of this user. Empty when no folder that belongs to this user alone can be had. */
 std::string runtime();
 

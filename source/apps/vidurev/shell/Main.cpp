@@ -1,3 +1,3 @@
-#include "shell/MixerEngineApplication.h"
+#include "shell/ZTKVidurevApp.h"
 
-START_JUCE_APPLICATION (MixerEngineApplication)
+START_JUCE_APPLICATION (ZTKVidurevApp)

@@ -1,0 +1,99 @@
+#pragma once
+
+#include "engine/commands/CMxUndoManager.h"
+#include "engine/model/DMixer.h"
+#include "engine/session/SessionFileManager.h"
+#include "platform/app/ZTInstanceLink.h"
+#include "platform/app/ZTPowerEvents.h"
+#include "platform/app/ZTTermination.h"
+#include "rack/source/qv/window/Rack_Application.h"
+#include "server/mixer/CMxNtwk_Server.h"
+#include "shared/PropertyChangeListener.h"
+#include "shell/SystemMenu.h"
+#include "shell/ZTKAppLoginItem.h"
+#include "shell/ZTKHotKeysApp.h"
+#include "shell/ZTKMacShellApp.h"
+
+/** The program ZT Mixer Engine: starts and stops the engine, its servers and the shell around them in a fixed
+   order, and carries out the program's commands, whoever sends them. */
+class ZTKVidurevApp : public juce::JUCEApplication,
+                      public PropertyChangeListener,
+                      public DMixer::ClientDataCallback,
+                      public ZTKMacShellApp,
+                      public ZTKHotKeysApp,
+                      public ZTKAppLoginItem,
+                      public Rack_Application
+{
+public:
+    ZTKVidurevApp();
+    ~ZTKVidurevApp() override;
+
+    //==================================================================================================================
+    const juce::String getApplicationName() override { return "Vidurev"; }
+    const juce::String getApplicationVersion() override { return "9.13.1"; }
+
+    /** The toolkit's way to a running instance does nothing on this system, so instances find each other
+       through a link of their own. */
+    bool moreThanOneInstanceAllowed() override { return true; }
+
+    void initialise (const juce::String& commandLine) override;
+    void shutdown() override {}
+    void anotherInstanceStarted (const juce::String& commandLine) override;
+    void systemRequestedQuit() override;
+
+    juce::ApplicationCommandTarget* getNextCommandTarget() override { return nullptr; }
+    void getAllCommands (juce::Array<juce::CommandID>&) override;
+    void getCommandInfo (juce::CommandID, juce::ApplicationCommandInfo&) override;
+    bool perform (const InvocationInfo&) override;
+
+    bool IsQuitting() const { return quitting; }
+
+private:
+    void StartUp (const juce::String& commandLine);
+
+    /** True when something on the line was an order rather than an option. */
+    bool HandleCommandLine (const juce::StringArray& tokens);
+
+    /** What can be done before the engine runs; answers what is left for later. */
+    juce::StringArray HandleEarlyOptions (const juce::StringArray& tokens);
+    void DoShutdown();
+
+    bool Perform (juce::CommandID);
+    void RemoteVidurevShellLaunched();
+    void CloseAllWindowsOnRequest();
+    void OpenDefaultSession();
+    void SendToConsoleShell (juce::CommandID);
+    void CacheHiddenChannels();
+
+    void PropertyChangedCallback (DMixer::Property, const DMixer::PropValue&, void* object) override;
+
+    std::unique_ptr<juce::XmlElement> getClientData (DMixer::CMxObject* root) override;
+    juce::String getClientDataID() override { return "Vidurev_Application"; }
+    void setClientData (DMixer::CMxObject* root, const juce::XmlElement&) override;
+
+    bool macShell_IsQuitting() override { return quitting; }
+    void macShell_LastWindowClosed() override;
+    void macShell_LaunchVidurevShellIfNotRunning() override;
+    void HandleGlobalHotkey (tGlobalHotkey) override;
+
+    ZTInstanceLink instanceLink{ "zt-mixer-engine" };
+    std::unique_ptr<ZTTermination> termination;
+    std::unique_ptr<ZTPowerEvents> powerEvents;
+    std::unique_ptr<juce::LookAndFeel> lookAndFeel;
+    std::unique_ptr<CMxUndoManager> undoManager;
+    std::unique_ptr<SystemMenu> systemMenu;
+    CMxNtwk_Server server;
+
+    std::unique_ptr<juce::XmlElement> clientData;
+    std::uint64_t clientDataHandle = 0;
+
+    bool silent = true;
+    bool quitRequested = false;
+    bool engineInitialised = false;
+    bool quitting = false;
+    bool closingOnRequest = false;
+    bool lastWindowClosedEarly = false;
+    bool modalAtShellLaunch = false;
+
+    JUCE_DECLARE_NON_COPYABLE (ZTKVidurevApp)
+};

@@ -1,0 +1,227 @@
+// What ZTKVidurevApp does for each of its commands.
+
+#include "engine/root/CMxRoot.h"
+#include "engine/root/EngineLife.h"
+#include "platform/ZTFolders.h"
+#include "shell/AppCommand.h"
+#include "shell/ApplicationCommands.h"
+#include "shell/MonitorOutput.h"
+#include "shell/services/PluginWindow.h"
+#include "shell/services/ProgramGlobals.h"
+#include "shell/ShellPrograms.h"
+#include "shell/ZTKVidurevApp.h"
+
+using namespace ApplicationCommands;
+
+void ZTKVidurevApp::getAllCommands (juce::Array<juce::CommandID>& commands)
+{
+    JUCEApplication::getAllCommands (commands);
+    for (const auto id : GetListed())
+        commands.addIfNotAlreadyThere (id);
+}
+
+void ZTKVidurevApp::getCommandInfo (juce::CommandID id, juce::ApplicationCommandInfo& info)
+{
+    if (! Describe (id, info))
+        return JUCEApplication::getCommandInfo (id, info);
+
+    auto* undo = getUndoManager();
+    if (id == kUndo)
+        info.setActive (undo != nullptr && undo->canUndo());
+    if (id == kRedo)
+        info.setActive (undo != nullptr && undo->canRedo());
+}
+
+bool ZTKVidurevApp::perform (const InvocationInfo& info)
+{
+    return Perform (info.commandID) || JUCEApplication::perform (info);
+}
+
+bool ZTKVidurevApp::Perform (juce::CommandID id)
+{
+    auto* sessions = getSessionFileManager();
+    switch (id)
+    {
+        case kQuit:
+            // The command may come from a callback of the tree that quitting takes down.
+            juce::MessageManager::callAsync (
+                []
+                {
+                    if (auto* application = JUCEApplicationBase::getInstance())
+                        application->systemRequestedQuit();
+                });
+            return true;
+
+        case kOpenSession:
+            sessions->Open();
+            return true;
+        case kSaveSession:
+            sessions->Save();
+            return true;
+        case kSaveSessionAs:
+            sessions->SaveAs ({});
+            return true;
+        case kOpenPendingSession:
+            sessions->OpenFileFromUser (sessions->GetAsynchOpenFile(), true);
+            return true;
+        case kNewSession:
+            sessions->New (-1);
+            return true;
+        case kOpenDefaultSession:
+            OpenDefaultSession();
+            return true;
+
+        case kUndo:
+            if (auto* undo = getUndoManager())
+                undo->undo();
+            return true;
+        case kRedo:
+            if (auto* undo = getUndoManager())
+                undo->redo();
+            return true;
+
+        case kShowSettings:
+        case kShowRackSettings:
+            ShellPrograms::BringAppToFront();
+            ShowRackSettings();
+            return true;
+        case kShowMixerWindow:
+        case kShowRackWindows:
+            ShellPrograms::BringAppToFront();
+            ShowRackVidurev();
+            return true;
+        case kNewRackWindow:
+            ShellPrograms::BringAppToFront();
+            NewRackWindow();
+            return true;
+        case kCloseRackWindows:
+            CloseRackWindows();
+            return true;
+        case kShowPlugInWindows:
+            PluginWindow::bringAllCurrentlyOpenWindowsToFront();
+            return true;
+        case kClosePlugInWindows:
+            PluginWindow::closeAllCurrentlyOpenWindows (false);
+            return true;
+
+        case kMeter:
+            ShellPrograms::LaunchMeter();
+            return true;
+        case kAddLoginItem:
+            AddAppToLoginItems();
+            return true;
+        case kRemoveLoginItem:
+            RemoveAppFromLoginItems();
+            return true;
+        case kQuitConsoleShell:
+        case kHideConsoleShell:
+        case kHideOthers:
+            SendToConsoleShell (id);
+            return true;
+
+        case kEnterMixdownMode:
+            DMixer::EnterMixdownMode();
+            return true;
+        case kTwiddlePlugIns:
+            DMixer::TwiddlePlugins();
+            return true;
+
+        case kActivate:
+            ActivateAllWindows();
+            return true;
+        case kConsoleShellLaunched:
+            RemoteVidurevShellLaunched();
+            return true;
+        case kCloseAllWindows:
+            CloseAllWindowsOnRequest();
+            return true;
+        case kConsoleShellReady:
+            if (std::exchange (lastWindowClosedEarly, false) && silent)
+                SendToConsoleShell (kQuitConsoleShell);
+            return true;
+        case kHideAllWindows:
+            HideAllWindows();
+            return true;
+        case kShowAllWindows:
+            ShowAllWindows();
+            return true;
+
+        // Known, but the windows that they belong to see to it themselves.
+        case kCheckFocus:
+        case kCloseSettings:
+        case kCloseMixerWindow:
+        case kFitMixerWindow:
+        case kMetersPreFader:
+        case kMetersPostFader:
+        case kOpenDocumentation:
+            return true;
+
+        default:
+            return false;
+    }
+}
+
+void ZTKVidurevApp::OpenDefaultSession()
+{
+    const auto file = juce::File (juce::String (ZTFolders::support())).getChildFile ("Default.ztkmix");
+    if (file.existsAsFile())
+        getSessionFileManager()->Open (file, true);
+    else
+        getSessionFileManager()->New (-1);
+}
+
+void ZTKVidurevApp::SendToConsoleShell (juce::CommandID command)
+{
+    if (auto* root = DMixer::GetRoot())
+        root->SetInt64 (
+            DMixer::kPropAppCommand,
+            AppCommand::Make (AppCommand::kMixerEngine, AppCommand::kConsoleShell, (std::uint32_t) command));
+}
+
+//======================================================================================================================
+void ZTKVidurevApp::RemoteVidurevShellLaunched()
+{
+    ShellPrograms::BringAppToFront();
+    if (juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0)
+        modalAtShellLaunch = true;
+    ShowRackWindows();
+}
+
+void ZTKVidurevApp::CloseAllWindowsOnRequest()
+{
+    const juce::ScopedValueSetter<bool> closing (closingOnRequest, true, false);
+    PluginWindow::closeAllCurrentlyOpenWindows (false);
+    CloseRackWindows();
+}
+
+void ZTKVidurevApp::macShell_LastWindowClosed()
+{
+    if (std::exchange (modalAtShellLaunch, false) || closingOnRequest)
+        return;
+    if (engineInitialised)
+        SendToConsoleShell (kQuitConsoleShell);
+    else
+        lastWindowClosedEarly = true;
+}
+
+void ZTKVidurevApp::macShell_LaunchVidurevShellIfNotRunning()
+{
+    ShellPrograms::LaunchVidurevShellIfNotRunning();
+}
+
+void ZTKVidurevApp::HandleGlobalHotkey (tGlobalHotkey key)
+{
+    constexpr float step = 0.020833f;
+    auto* monitor = FindMonitorOutput();
+    if (monitor == nullptr)
+        return;
+
+    if (key == kHotkeyMute)
+    {
+        monitor->SetBool (DMixer::kPropMute, ! monitor->GetBool (DMixer::kPropMute));
+        return;
+    }
+    const float level = monitor->GetFloat (DMixer::kPropCRMonitorLevelTapered);
+    monitor->SetFloat (DMixer::kPropCRMonitorLevelTapered,
+                       juce::jlimit (0.0f, 1.0f, key == kHotkeyVolumeUp ? level + step : level - step));
+}
