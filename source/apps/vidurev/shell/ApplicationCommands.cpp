@@ -43,7 +43,7 @@ constexpr Row rows[] = {
       cmd },
     { kClosePlugInWindows, "Close All Plug-In Editor Windows", "Closes all plug-in editor windows", "Windows",
       'W', opt | cmd },
-    { kMeter, "ZTK Meter", "Opens ZTK Meter", "System Menu", 0, 0 },
+    { kLaunchMeter, "ZTK Meter", "Opens ZTK Meter", "System Menu", 0, 0 },
     { kAddLoginItem, "Add Login Item", "Adds mixer engine to login items", "Remote", 0, 0 },
     { kRemoveLoginItem, "Remove Login Item", "Removes mixer engine from login items", "Remote", 0, 0 },
     { kQuitConsoleShell, "Quit Vidurev Shell", "Quit Vidurev shell app", "Remote", 'Q', cmd },

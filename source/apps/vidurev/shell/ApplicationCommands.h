@@ -27,7 +27,7 @@ enum : juce::CommandID
     kShowRackSettings = 0x5006,
     kCloseRackWindows = 0x5007,
     kNewRackWindow = 0x5008,
-    kMeter = 0x6000,
+    kLaunchMeter = 0x6000,
     kAddLoginItem = 0x7000,
     kRemoveLoginItem = 0x7001,
     kActivate = 0x8000,

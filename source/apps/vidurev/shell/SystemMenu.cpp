@@ -34,7 +34,7 @@ void SystemMenu::mouseDown (const juce::MouseEvent&)
     juce::PopupMenu menu;
     menu.addItem (kShowRackWindows, "Vidurev");
     menu.addItem (kShowRackSettings, "Vidurev Settings");
-    menu.addItem (kMeter, "ZTK Meter & Control Panel");
+    menu.addItem (kLaunchMeter, "ZTK Meter & Control Panel");
     menu.addSeparator();
     menu.addItem (kNewRackWindow, "New Vidurev Window");
     if (hasQuitItem)

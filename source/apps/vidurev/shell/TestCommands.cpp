@@ -132,8 +132,7 @@ bool ConnectToSpdif (const Bench& bench, const juce::StringArray& tokens)
         input->SetBool (kPropSolo, false);
         input->SetFloat (kPropGain, 0.0f);
         input->SetBool (kPropPad, false);
-        if (auto* channel = dynamic_cast<CMxInput*> (input);
-            channel != nullptr && channel->SupportsPreamp())
+        if (auto* channel = dynamic_cast<CMxInput*> (input); channel != nullptr && channel->SupportsPreamp())
             SetSwitches (*input, { kProp48VEnable, kPropPhaseInvert, kPropLowCut }, false);
     }
 

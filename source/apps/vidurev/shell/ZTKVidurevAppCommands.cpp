@@ -104,7 +104,7 @@ bool ZTKVidurevApp::Perform (juce::CommandID id)
             PluginWindow::closeAllCurrentlyOpenWindows (false);
             return true;
 
-        case kMeter:
+        case kLaunchMeter:
             ShellPrograms::LaunchMeter();
             return true;
         case kAddLoginItem:
