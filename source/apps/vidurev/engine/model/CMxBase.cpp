@@ -9,6 +9,7 @@
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/DMixer.h"
 #include "engine/model/StCollectChildChanges.h"
+#include "server/mixer/CMxNtwk_Maps.h"
 
 using namespace DMixer;
 
@@ -268,7 +269,14 @@ std::unique_ptr<juce::UndoableAction> CMxBase::CreateUndoableAction (Property pr
     if (property == kPropPreset)
         return std::make_unique<CMxAssignPreset> (path, newValue.GetString());
 
-    return nullptr; // NOT BUILT YET
+    PropValue current;
+    juce::var before, after;
+    if (Get (property, current) != kStatusOk
+        || ! CMxNtwk_Maps::getPropertyValueVar (property, current, before)
+        || ! CMxNtwk_Maps::getPropertyValueVar (property, newValue, after))
+        return nullptr;
+
+    return std::make_unique<CMxUndoableProperty> (path, property, before, after);
 }
 
 //==========================================================================================================

@@ -2,7 +2,8 @@
 
 CMxMixerTree& CMxMixerTree::get()
 {
-    static CMxMixerTree tree;
+    // Never destroyed: whatever lives until the program ends still signs off here.
+    static auto& tree = *new CMxMixerTree();
     return tree;
 }
 

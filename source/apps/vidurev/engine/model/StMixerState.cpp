@@ -1,6 +1,7 @@
 #include "engine/model/StMixerState.h"
 
 #include "engine/model/CMxMixerTree.h"
+#include "server/mixer/CMxNtwk_Server.h"
 
 static StMixerState* outermost = nullptr;
 
@@ -25,6 +26,6 @@ void StMixerState::SetMixerState (int state)
     if (auto* root = CMxMixerTree::get().GetRoot())
     {
         root->SetInt (kPropMixerState, state);
-        // NOT BUILT YET: CMxNtwk_Server::FlushUpdateQueue();
+        CMxNtwk_Server::FlushUpdateQueue();
     }
 }

@@ -1,0 +1,65 @@
+#include "engine/model/Vocabulary.h"
+#include "engine/model/DMixer.h"
+
+#include <gtest/gtest.h>
+
+using namespace DMixer;
+
+TEST (Vocabulary, DescriptionsCarryTheirFlags)
+{
+    int tracked = 0, readOnly = 0;
+    for (const auto& description : g_PropertyDescriptions)
+    {
+        tracked += (description.flags & PropDesc::kTracked) != 0;
+        readOnly += (description.flags & PropDesc::kReadOnly) != 0;
+    }
+    constexpr int reserved = 7;
+    EXPECT_EQ (tracked, 57);
+    EXPECT_EQ (readOnly - reserved, 23);
+}
+
+TEST (Vocabulary, NamesAndNumbersFindEachOther)
+{
+    EXPECT_EQ (GetPropertiesMap().getIntValue ("kPropGain", -1), -1)
+        << "nothing is known before the engine starts";
+    SetupPropertyMaps();
+    SetupPropertyMaps();
+
+    EXPECT_EQ (GetPropertiesMap().getIntValue ("kPropGain", -1), 7);
+    EXPECT_EQ (GetPropertiesMap().getIntValue ("kpropgain", -1), -1);
+    EXPECT_EQ (GetObjectTypeMap().getIntValue ("kPreamp", -1), -1);
+    EXPECT_EQ (GetObjectTypeMap().getIntValue ("kIORoutesInputs", -1), 14);
+    EXPECT_EQ (GetPropertyTypesMap().getIntValue ("kPTInt64", -1), 7);
+    EXPECT_EQ (GetPropertyName (static_cast<Property> (316)), "illegal property value");
+    EXPECT_EQ (GetPropertyName (static_cast<Property> (-1)), "");
+    EXPECT_STREQ (PropertyToCStr (kPropSoloSafe), "kPropSoloSafe");
+    EXPECT_STREQ (PropertyToCStr (static_cast<Property> (316)), "");
+    EXPECT_STREQ (ObjectTypeToCStr (kPreamp), "");
+    EXPECT_STREQ (ObjectTypeToCStr (kIORoutesOutputs), "kIORoutesOutputs");
+}
+
+TEST (PropValue, CutsTextBetweenCharacters)
+{
+    const auto umlaut = juce::String::charToString (0xe4);
+    EXPECT_EQ (PropValue::FromString (juce::String::repeatedString ("x", 1100)).GetString().length(), 1022);
+
+    const auto text = juce::String::repeatedString ("x", 1021);
+    EXPECT_EQ (PropValue::FromString (text + umlaut).GetString(), text);
+    EXPECT_EQ (PropValue::FromString (text.dropLastCharacters (1) + umlaut).GetString(),
+               text.dropLastCharacters (1) + umlaut);
+}
+
+TEST (PropValue, TextWithoutEndStopsAtTheCell)
+{
+    PropValue cell;
+    std::memset (cell.bytes, 'x', sizeof (cell.bytes));
+    EXPECT_EQ (cell.GetString().length(), 1024);
+}
+
+TEST (DeviceHwID, IsSoftwareHardwareOrNothing)
+{
+    const std::pair<std::uint64_t, int> cases[] = { { 0, 0 },     { 1, 1 },     { 32766, 1 },
+                                                    { 32767, 0 }, { 32768, 2 }, { ~0ull, 2 } };
+    for (const auto& [id, type] : cases)
+        EXPECT_EQ (TypeOfDeviceHwID (id), type) << id;
+}
