@@ -14,6 +14,7 @@
 #include "shared/ZTSessionFolder.h"
 #include "shared/ZTSnapshotUtils.h"
 #include "shell/services/DeviceList.h"
+#include "shell/services/PluginWindow.h"
 
 #include <algorithm>
 
@@ -127,6 +128,7 @@ void SessionFileManager::New (int mixerType)
     if (! mayReplaceSession ("NEW SESSION"))
         return;
 
+    PluginWindow::closeAllCurrentlyOpenWindows (true);
     DMixer::NewMixer (mixerType, 0, true);
     ClearCurSession();
 }
@@ -153,6 +155,8 @@ DMixer::Status SessionFileManager::Open (const juce::File& file, bool ask)
         return DMixer::kStatusSilentlyRefused;
 
     const auto document = juce::parseXML (file);
+    PluginWindow::closeAllCurrentlyOpenWindows (true);
+
     const auto pathBefore = currentPath();
     const juce::ScopedValueSetter<juce::File> opening (copyBeingOpened, file);
 
