@@ -1,8 +1,10 @@
 #include "shell/ShellPrograms.h"
 
 #include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTGlobalKeys.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTPrograms.h"
+#include "shell/services/ProgramGlobals.h"
 
 #include <csignal>
 
@@ -54,4 +56,17 @@ void ShellPrograms::BringAppToFront()
 void ShellPrograms::OpenDocumentationFolder()
 {
     ZTPrograms::openOutside (ZTFolders::installedSupport() + "/Documentation");
+}
+
+bool ShellPrograms::SendKeyToDAW (const juce::KeyPress& key)
+{
+    const auto* settings = getAppProperties();
+    const auto names =
+        settings != nullptr ? settings->getValue ("DAWProgramNames", "reaper,ardour,bitwig-studio") : "";
+    std::vector<std::string> programs;
+    for (const auto& name : juce::StringArray::fromTokens (names, ",", {}))
+        programs.push_back (name.trim().toStdString());
+
+    const auto process = ZTPrograms::findProcessNamed (programs);
+    return process != 0 && ZTKeyForwarding::send (key, process);
 }

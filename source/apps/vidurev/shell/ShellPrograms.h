@@ -18,4 +18,8 @@ void QuitVidurevShellIfRunning();
 void BringAppToFront();
 
 void OpenDocumentationFolder();
+
+/** Hands a key press to the running audio workstation; false when there is none. Which programs count as one is the setting
+    "DAWProgramNames". */
+bool SendKeyToDAW (const juce::KeyPress&);
 } // namespace ShellPrograms

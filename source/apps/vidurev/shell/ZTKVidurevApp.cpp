@@ -9,7 +9,9 @@
 #include "shell/ApplicationCommands.h"
 #include "shell/ModifiedSessionQuestion.h"
 #include "shell/services/MixerPluginManager.h"
+#include "shell/services/PluginWindow.h"
 #include "shell/services/ProgramGlobals.h"
+#include "shell/services/StPluginBarDisabled.h"
 #include "shell/ShellPrograms.h"
 #include "shell/TestCommands.h"
 
@@ -85,6 +87,9 @@ void ZTKVidurevApp::StartUp (const juce::String& commandLine)
     gCommandManager = std::make_unique<juce::ApplicationCommandManager>();
     gCommandManager->registerAllCommandsForTarget (this);
     gCommandManager->setFirstCommandTarget (this);
+    StPluginBarDisabled::setDefault (false);
+    PluginWindow::Initialize ({ gAppProperties.get(), gCommandManager.get(),
+                                [] (const juce::KeyPress& key) { ShellPrograms::SendKeyToDAW (key); } });
 
     const auto waitingForEngine = HandleEarlyOptions (juce::StringArray::fromTokens (commandLine, true));
     if (quitRequested)
@@ -235,6 +240,7 @@ void ZTKVidurevApp::DoShutdown()
 
     UnregisterGlobalHotkeys();
     systemMenu.reset();
+    PluginWindow::Cleanup();
     powerEvents.reset();
     RemovePropertyChangeListeners();
 
