@@ -395,6 +395,7 @@ void CMxPluginHelper::PluginProcessGraph()
     if (! m_processing)
         return;
     auto* root = DMixer::GetRoot();
+    m_audio.clear(); // what the plug-ins left in it must not come round again
     for (const auto& node : m_slots)
     {
         if (node.plugin == nullptr || ! node.active)
