@@ -2,6 +2,7 @@
 
 #include "driver/card/DriverHost.h"
 #include "driver/kernel/LocalUserClient.h"
+#include "driver/pcie/PcieRegisters.h"
 #include <cstring>
 #include <gtest/gtest.h>
 
@@ -11,7 +12,8 @@ constexpr uint64_t kCorvaneID = 0x00A1B2C3;
 class Program
 {
 public:
-    explicit Program (std::unique_ptr<ZTUserClient> connection = OpenLocalUserClient (kZTK2SystemServiceClass))
+    explicit Program (
+        std::unique_ptr<ZTUserClient> connection = OpenLocalUserClient (kZTK2SystemServiceClass))
         : client (std::move (connection))
     {
         if (client != nullptr)
@@ -33,7 +35,7 @@ public:
     {
         const auto bytes = call (selector, input.data(), input.size() * 4, capacity);
         std::vector<uint32_t> reply (bytes.size() / 4);
-        std::memcpy (reply.data(), bytes.data(), reply.size() * 4);
+        std::copy_n (bytes.begin(), reply.size() * 4, reinterpret_cast<uint8_t*> (reply.data()));
         return reply;
     }
 
@@ -63,15 +65,13 @@ protected:
     /** Waits until the card has taken everything from its rings, and returns it. */
     static Trace traceOf (VirtualCard& card)
     {
+        for (uint32_t dsp = 0; dsp < card.model().numDSPs(); ++dsp)
+            while (card.peek (PcieRingBase (dsp) + kRingConsumer)
+                   != card.peek (PcieRingBase (dsp) + kRingProducer))
+                std::this_thread::sleep_for (std::chrono::microseconds (100));
         Trace trace;
-        for (int quietRounds = 0; quietRounds < 3;)
-        {
-            std::this_thread::sleep_for (std::chrono::milliseconds (2));
-            const auto entries = card.takeTrace();
-            quietRounds = entries.empty() ? quietRounds + 1 : 0;
-            for (const auto& entry : entries)
-                trace.emplace_back (entry.dsp, entry.words);
-        }
+        for (const auto& entry : card.takeTrace())
+            trace.emplace_back (entry.dsp, entry.words);
         return trace;
     }
 

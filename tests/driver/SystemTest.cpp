@@ -4,7 +4,7 @@ TEST_F (DriverTest, SystemInformationHasTheRoomsLength)
 {
     Program program;
     const Words withRoom = program.words (kZTK2SelGetSystemInfo, {}, 64);
-    EXPECT_EQ (withRoom, (Words { 32, 0, 0x090D0001, 1, 10000, 0, 0, 20 }));
+    EXPECT_EQ (withRoom, (Words{ 32, 0, 0x090D0001, 1, 10000, 0, 0, 20 }));
     EXPECT_EQ (program.words (kZTK2SelGetSystemInfo, {}, 32).front(), 28u);
     EXPECT_EQ (program.words (kZTK2SelGetSystemInfo, {}, 28).size(), 7u);
     EXPECT_EQ (program.client->property ("BuildNumber"), "20");
