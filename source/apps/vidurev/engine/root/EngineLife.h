@@ -12,6 +12,10 @@ void Initialize();
 /** Takes everything down again; does nothing before Initialize has ended. */
 void Cleanup();
 
+/** The part of the two that makes the device list, the device identifier and GetZTK2Info work. */
+void OpenDeviceServices();
+void CloseDeviceServices();
+
 /** The computer is about to sleep. */
 void SystemSleep();
 void SystemWake();

@@ -1,0 +1,244 @@
+#include "engine/root/CMxRoot.h"
+#include "engine/root/CMxOverridingApp.h"
+
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/DMixer.h"
+#include "engine/model/MixerTypeId.h"
+#include "engine/model/StMixerState.h"
+#include "engine/root/StSuppressDirtying.h"
+#include "engine/settings/GlobalSettings.h"
+#include "shared/ZTPlugInFiles.h"
+#include "shell/services/ZTMIDIManager.h"
+
+CMxRoot::CMxRoot() : CMxBase (kRoot, "Root", 1), overridingApp (std::make_unique<CMxOverridingApp> (*this))
+{
+    SetObjectID (0);
+    InitializeSampleRateListWithDefaults();
+    InitializeClockSourceListWithDefaults();
+    InitializeDeviceConnectionModesWithDefaults();
+    Initialize (GetZTDeviceTypeForCurrentConnectionMode());
+    pluginClipboardFile = ZTPlugInFiles::Clipboard();
+    InitializeCommands();
+    InitializeMidi();
+}
+
+CMxRoot::~CMxRoot() { ZTMIDIManager::get().RemoveMIDIInputCallback (&midiCollector); }
+
+void CMxRoot::InitializeSampleRateListWithDefaults()
+{
+    sampleRates.clear();
+    int id = 0;
+    for (const char* name : { "44.1 kHz", "48 kHz", "88.2 kHz", "96 kHz" })
+        sampleRates.set (name, juce::String (++id));
+
+    if (DMixer::GetGlobalSettings()->GetSupport4XSampleRates())
+        for (const char* name : { "176.4 kHz", "192 kHz" })
+            sampleRates.set (name, juce::String (++id));
+}
+
+void CMxRoot::InitializeClockSourceListWithDefaults()
+{
+    clockSources.clear();
+    clockSources.set ("Internal", "0");
+}
+
+void CMxRoot::InitializeDeviceConnectionModesWithDefaults()
+{
+    connectionModes.clear();
+    int mode = 0;
+    for (const char* name : { "Unset", "FW", "TB", "USB" })
+        connectionModes.set (name, juce::String (mode++));
+}
+
+//======================================================================================================================
+CMxBase* CMxRoot::FindChild (DMixer::ObjectType type, unsigned index)
+{
+    return type == kMixer ? MixerAt (index) : CMxBase::FindChild (type, index);
+}
+
+CMxMixer* CMxRoot::BaseFindMixer (unsigned index) const
+{
+    const auto& mixers = ChildrenOfType (kMixer);
+    return index < (unsigned) mixers.size() ? static_cast<CMxMixer*> (mixers[(int) index]) : nullptr;
+}
+
+CMxMixer* CMxRoot::MixerAt (unsigned position)
+{
+    for (auto* mixer : MixersInStorageOrder())
+    {
+        if (mixer->GetInt (kPropMixerTypeId) == kMixerTypeVesk)
+            return BaseFindMixer (position);
+
+        if (mixer->GetInt (kPropMultiUnitOrder) == (int) position)
+            return mixer;
+    }
+
+    return nullptr;
+}
+
+std::vector<CMxMixer*> CMxRoot::MixersInStorageOrder() const
+{
+    std::vector<CMxMixer*> mixers;
+    for (auto* child : ChildrenOfType (kMixer))
+        mixers.push_back (static_cast<CMxMixer*> (child));
+
+    return mixers;
+}
+
+std::vector<CMxMixer*> CMxRoot::MixersByPosition()
+{
+    std::vector<CMxMixer*> mixers;
+    for (int i = 0, n = NumChildrenOfType (kMixer); i < n; ++i)
+        if (auto* mixer = MixerAt ((unsigned) i))
+            mixers.push_back (mixer);
+
+    return mixers;
+}
+
+CMxMixer* CMxRoot::GetMixerObjectFromDeviceHwId (std::uint64_t id)
+{
+    for (auto* mixer : MixersInStorageOrder())
+        if (mixer->GetInt64 (kPropDeviceHwID) == id)
+            return mixer;
+
+    return nullptr;
+}
+
+//======================================================================================================================
+void CMxRoot::MixerTreeHasBeenModified (bool modified)
+{
+    if (mixerState != kMixerStateReady || StSuppressDirtying::isActive())
+        return;
+
+    dirty = modified;
+    dirtyChanged = true;
+}
+
+int CMxRoot::GetSoloCount()
+{
+    int count = 0;
+    for (auto* mixer : MixersInStorageOrder())
+        count += mixer->GetInt (kPropSoloCount);
+
+    return count;
+}
+
+int CMxRoot::GetClipHold() const { return DMixer::GetGlobalSettings()->GetClipHold(); }
+int CMxRoot::GetPeakHold() const { return DMixer::GetGlobalSettings()->GetPeakHold(); }
+
+static int HoldDurationMs (int setting)
+{
+    constexpr std::array durations{ 0, 1000, 3000, 5000, 10000 };
+    return setting >= 0 && setting < (int) durations.size() ? durations[(size_t) setting] : -1;
+}
+
+int CMxRoot::ClipHoldDurationMs() const { return HoldDurationMs (GetClipHold()); }
+int CMxRoot::PeakHoldDurationMs() const { return HoldDurationMs (GetPeakHold()); }
+
+//======================================================================================================================
+bool CMxRoot::ExportedAsString (DMixer::Property property)
+{
+    switch (property)
+    {
+        case kPropClockSource:
+        case kPropClipHold:
+        case kPropPeakHold:
+        case kPropMaxDelayComp:
+        case kPropControlsMode:
+        case kPropUSBStreamingMode:
+        case kPropDeviceConnectionMode:
+            return true;
+        default:
+            return CMxBase::ExportedAsString (property);
+    }
+}
+
+void CMxRoot::GetExportedProperties (std::set<DMixer::Property>& properties)
+{
+    CMxBase::GetExportedProperties (properties);
+    properties.insert ({ kPropMixerState,
+                         kPropSampleRate,
+                         kPropSampleRateListChanged,
+                         kPropClockSource,
+                         kPropClockSourceListChanged,
+                         kPropClockLocked,
+                         kPropAudioStreaming,
+                         kPropDeviceConnectionMode,
+                         kPropPTMode,
+                         kPropDirty,
+                         kPropTempo,
+                         kPropMaxDelayComp,
+                         kPropUndoRedo,
+                         kPropUndoRecording,
+                         kPropSnapshot,
+                         kPropPrimedSnapshot,
+                         kPropFirstMADIChannelBlockIndex,
+                         kPropTotalDSPLoad,
+                         kPropTotalPGMLoad,
+                         kPropTotalMEMLoad,
+                         kPropControlsMode,
+                         kPropUseAlternateResetKey,
+                         kPropAppCommand,
+                         kPropClipHold,
+                         kPropPeakHold,
+                         kPropVersion,
+                         kPropSerialNumber,
+                         kPropPostFaderMetering,
+                         kPropDriverRouteTotInputRoutes,
+                         kPropDriverRouteTotOutputRoutes,
+                         kPropIOMapPreset,
+                         kPropIOMapUsingDefault,
+                         kPropCueBusCount,
+                         kPropSessionFile,
+                         kPropModifiedSessions,
+                         kPropMidiInputDevice,
+                         kPropMeterPulse,
+                         kPropIOMapPresetDirty,
+                         kPropTalkbackOn,
+                         kPropTalkbackInPhysicalCR,
+                         kPropTalkbackMaster,
+                         kPropEnable24dBMode,
+                         kPropOverridingApp,
+                         kPropTalkbackMicSelect,
+                         kPropRemoteSolo });
+
+    if (auto* master = MixerAt (0); master != nullptr && master->GetInt (kPropMixerTypeId) == kMixerTypeVesk)
+        properties.insert ({ kPropVirtualSoundCheck, kPropVirtualSoundCheckEnable });
+}
+
+//======================================================================================================================
+DMixer::Status CMxRoot::SaveStateToXml (juce::XmlElement* element)
+{
+    const auto status = CMxBase::SaveStateToXml (element);
+    AddPropertyXmlElement (element, kPropConverterMode, juce::String (converterMode));
+    AddPropertyXmlElement (element, kPropTempo, juce::String (tempo));
+    AddPropertyXmlElement (element, kPropVirtualSoundCheck, juce::String ((juce::uint64) virtualSoundCheck));
+    AddPropertyXmlElement (element, kPropVirtualSoundCheckEnable, juce::String (virtualSoundCheckEnable));
+
+    auto& settings = *DMixer::GetGlobalSettings();
+    if (settings.GetEnableSessionChannelNames())
+        AddPropertyXmlElement (element, kPropChannelNamesInSession, "1");
+    if (settings.GetEnableHiddenChannelsInSession())
+        AddPropertyXmlElement (element, kPropHiddenChannelsInSession, "1");
+
+    return status;
+}
+
+/** The settings that belong to the system and not to a session. */
+bool CMxRoot::ShouldLoadPropertyOnRestoreState (DMixer::Property property, juce::String&)
+{
+    switch (property)
+    {
+        case kPropSampleRate:
+        case kPropBufferSize:
+        case kPropClockSource:
+        case kProp16BitMode:
+        case kPropMaxDelayComp:
+        case kPropMixMerge:
+        case kPropPTMode:
+        case kPropV2Cue4Mode:
+            return false;
+        default:
+            return true;
+    }
+}

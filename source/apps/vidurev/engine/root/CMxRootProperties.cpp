@@ -1,0 +1,526 @@
+// What the root answers and stores for each of its properties.
+
+#include "engine/root/CMxOverridingApp.h"
+#include "engine/root/CMxRoot.h"
+
+#include "engine/buses/CMxIORoutes.h"
+#include "engine/commands/CMxClearClips.h"
+#include "engine/commands/CMxSaveIOMapPreset.h"
+#include "engine/commands/CMxUndoManager.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/DMixer.h"
+#include "engine/model/MixerTypeId.h"
+#include "engine/model/StMixerState.h"
+#include "engine/root/EditMode.h"
+#include "engine/settings/GlobalSettings.h"
+#include "shell/services/CZTK2Info.h"
+#include "shell/services/DeviceList.h"
+#include "shell/services/IdentifyDevice.h"
+
+using DMixer::Property, DMixer::PropValue, DMixer::Status;
+
+/** A property that is a member of the root: read as it stands and, when `stored`, written without more ado.
+ */
+struct CMxRoot::PlainInt
+{
+    Property property;
+    int CMxRoot::*member;
+    bool stored;
+};
+
+const CMxRoot::PlainInt* CMxRoot::FindPlainInt (Property property)
+{
+    static constexpr PlainInt table[] = {
+        { kPropSampleRate, &CMxRoot::sampleRate, false },
+        { kPropBufferSize, &CMxRoot::bufferSize, false },
+        { kPropClockSource, &CMxRoot::clockSource, false },
+        { kPropUSBStreamingMode, &CMxRoot::usbStreamingMode, false },
+        { kPropMaxDelayComp, &CMxRoot::maximumDelayComp, false },
+        { kPropMixerState, &CMxRoot::mixerState, false },
+        { kPropControlsMode, &CMxRoot::controlsMode, false },
+        { kPropPTMode, &CMxRoot::ptMode, false },
+        { kPropDirty, &CMxRoot::dirty, false },
+        { kPropTalkbackMaster, &CMxRoot::talkbackMaster, false },
+        { kPropChannelNamesInSession, &CMxRoot::channelNamesInSession, false },
+        { kPropRemoteSolo, &CMxRoot::remoteSolo, false },
+        { kPropUseAlternateResetKey, &CMxRoot::useAlternateResetKey, false },
+        { kPropVirtualSoundCheckEnable, &CMxRoot::virtualSoundCheckEnable, false },
+        { kPropIOMapUsingDefault, &CMxRoot::ioMapUsingDefault, false },
+        { kPropMADITxSmux, &CMxRoot::madiTxSmux, true },
+        { kPropMADIRxSmux, &CMxRoot::madiRxSmux, true },
+        { kPropMADI56, &CMxRoot::madi56, true },
+        { kPropConverterMode, &CMxRoot::converterMode, true },
+        { kPropTalkbackOn, &CMxRoot::talkbackOn, true },
+        { kPropTalkbackMicSelect, &CMxRoot::talkbackMicSelect, true },
+        { kPropLatency, &CMxRoot::latency, true },
+        { kPropClockLocked, &CMxRoot::clockLocked, true },
+        { kPropAudioStreaming, &CMxRoot::audioStreaming, true },
+    };
+
+    for (const auto& row : table)
+        if (row.property == property)
+            return &row;
+
+    return nullptr;
+}
+
+namespace
+{
+/** A property that lives in the engine settings, so that it survives a restart. */
+struct SettingValue
+{
+    Property property;
+    int (*get) (GlobalSettings&);
+    void (*set) (GlobalSettings&, int);
+};
+
+#define MX_SETTING(property, Name, type)                                                                     \
+    {                                                                                                        \
+        property, [] (GlobalSettings& s) { return (int) s.Get##Name(); },                                    \
+            [] (GlobalSettings& s, int v) { s.Set##Name ((type) v); }                                        \
+    }
+
+const SettingValue kSettingValues[] = {
+    MX_SETTING (kPropClipHold, ClipHold, int),
+    MX_SETTING (kPropPeakHold, PeakHold, int),
+    MX_SETTING (kPropPostFaderMetering, PostFaderMetering, bool),
+    MX_SETTING (kPropFirstMADIChannelBlockIndex, FirstMADIChannelBlockIndex, int),
+    MX_SETTING (kPropDeviceConnectionMode, DeviceConnectionMode, int),
+    MX_SETTING (kPropTalkbackInPhysicalCR, TalkbackInPhysicalCR, bool),
+    MX_SETTING (kPropEnable24dBMode, Enable24dBMode, bool),
+    MX_SETTING (kPropHiddenChannelsInSession, EnableHiddenChannelsInSession, bool),
+};
+
+#undef MX_SETTING
+
+const SettingValue* FindSettingValue (Property property)
+{
+    for (const auto& row : kSettingValues)
+        if (row.property == property)
+            return &row;
+
+    return nullptr;
+}
+
+constexpr int kMaxRoutes = 192;
+} // namespace
+
+//======================================================================================================================
+Status CMxRoot::GetProperty (Property property, PropValue& value)
+{
+    if (const auto* plain = FindPlainInt (property))
+    {
+        const bool needsUnit = property == kPropClockLocked || property == kPropAudioStreaming;
+        value.SetInt (needsUnit && ! IsOnlineWithDevices() ? 0 : this->*plain->member);
+        return DMixer::kStatusOk;
+    }
+
+    if (const auto* setting = FindSettingValue (property))
+    {
+        value.SetInt (setting->get (*DMixer::GetGlobalSettings()));
+        return DMixer::kStatusOk;
+    }
+
+    switch (property)
+    {
+        // Triggers and notifications: there is nothing to read.
+        case kPropSoloClear:
+        case kPropSampleRateListChanged:
+        case kPropClockSourceListChanged:
+        case kPropBufferSizeListChanged:
+        case kPropUSBStreamingModeListChanged:
+        case kPropDeviceListChanged:
+        case kPropAppCommand:
+        case kPropClearClip:
+        case kPropClearTCATErrors:
+        case kPropCommands:
+            break;
+
+        case kPropClockSourceListGetNames:
+            value.SetPointer (new juce::StringPairArray (clockSources));
+            break;
+        case kPropSampleRateListGetNames:
+            value.SetPointer (GetOfferedSampleRates().release());
+            break;
+        case kPropClockMasterHwId:
+            value.SetInt64 (clockMasterHwId);
+            break;
+        case kPropVirtualSoundCheck:
+            value.SetInt64 (virtualSoundCheck);
+            break;
+        case kPropMeterPulse:
+            value.SetInt64 (meterPulse);
+            break;
+        case kPropTempo:
+            value.SetFloat (tempo);
+            break;
+        case kPropTotalDSPLoad:
+            value.SetFloat (totalDSPLoad);
+            break;
+        case kPropTotalPGMLoad:
+            value.SetFloat (totalPGMLoad);
+            break;
+        case kPropTotalMEMLoad:
+            value.SetFloat (totalMEMLoad);
+            break;
+        case kPropTCATErrorBusErrorMissedCallback:
+            value.SetInt (GetErrorCount (1));
+            break;
+        case kPropCueBusCount:
+            value.SetInt (GetCueBusCount());
+            break;
+
+        case kPropMixMerge:
+        case kPropV2Cue4Mode:
+            if (! IsInFirewireMode())
+                return DMixer::kStatusUnknownProperty;
+            value.SetBool (property == kPropMixMerge ? CanMergeMixers() : v2Cue4Mode != 0);
+            break;
+
+        case kPropSessionGetName:
+            value.SetString (sessionFileName);
+            break;
+        case kPropSessionFile:
+            value.SetString (GetCurrentSessionRelativeName());
+            break;
+        case kPropSnapshot:
+            value.SetString (snapshotName);
+            break;
+        case kPropPrimedSnapshot:
+            value.SetString (primedSnapshotName);
+            break;
+        case kPropModifiedSessions:
+            value.SetString (modifiedSessionName);
+            break;
+        case kPropOverridingApp:
+            value.SetString (overridingApp->GetName());
+            break;
+        case kPropMidiInputDevice:
+            value.SetString (DMixer::GetGlobalSettings()->GetMidiInputDevice());
+            break;
+        case kPropIOMapPreset:
+            value.SetString (CMxSaveIOMapPreset::s_currentIOPreset);
+            break;
+        case kPropIOMapPresetDirty:
+            value.SetBool (CMxSaveIOMapPreset::s_IOPresetDirty);
+            break;
+
+        case kPropVersion:
+            if (auto* app = juce::JUCEApplicationBase::getInstance())
+                value.SetString (app->getApplicationVersion());
+            break;
+
+        case kPropSerialNumber:
+            value.SetString (GetSerialNumberOfFirstUnit());
+            break;
+
+        case kPropDriverRouteTotInputRoutes:
+            value.SetInt ((int) CMxIORoutes::mInputRoutesCount);
+            break;
+        case kPropDriverRouteTotOutputRoutes:
+            value.SetInt ((int) CMxIORoutes::mOutputRoutesCount
+                          - (overridingApp->IsActive() ? GetNumAvailableLLMOutputs() : 0));
+            break;
+
+        case kPropUndoRedo:
+        case kPropUndoRecording:
+        {
+            auto* undo = DMixer::GetUndoManager();
+            return undo != nullptr ? undo->GetProperty (property, value) : DMixer::kStatusOk;
+        }
+
+        default:
+            return CMxBase::GetProperty (property, value);
+    }
+
+    return DMixer::kStatusOk;
+}
+
+bool CMxRoot::IsOnlineWithDevices()
+{
+    return IsDeviceOnline() && DMixer::GetDeviceList()->GetNumSupportedDevices (false) != 0;
+}
+
+/** Two units of the same model of the first generation mix as one. */
+bool CMxRoot::CanMergeMixers()
+{
+    auto* first = MixerAt (0);
+    auto* second = MixerAt (1);
+    if (OnlineMixerCount() != 2 || first == nullptr || second == nullptr)
+        return false;
+
+    const int type = first->GetInt (kPropMixerTypeId);
+    return type == second->GetInt (kPropMixerTypeId) && (type == kMixerTypeCorvane || type == kMixerTypeC16);
+}
+
+std::unique_ptr<juce::StringPairArray> CMxRoot::GetOfferedSampleRates()
+{
+    if (IsSampleRateEnabled())
+        return std::make_unique<juce::StringPairArray> (sampleRates);
+
+    auto current = std::make_unique<juce::StringPairArray>();
+    const int id = (int) GetClock();
+    current->set (GetSampleRateNameFromId (id), juce::String (id));
+    return current;
+}
+
+juce::String CMxRoot::GetSerialNumberOfFirstUnit()
+{
+    constexpr int kShownCharacters = 14;
+    char serial[64]{};
+    auto* info = CZTK2Info::GetInstance (true);
+    info->GetSerialNumber (0, serial);
+    info->Release();
+    return juce::String::fromUTF8 (serial).substring (0, kShownCharacters);
+}
+
+//======================================================================================================================
+Status CMxRoot::SetProperty (Property property, const PropValue& value, unsigned flags)
+{
+    if (const auto* plain = FindPlainInt (property); plain != nullptr && plain->stored)
+    {
+        this->*plain->member = value.GetInt();
+        return DMixer::kStatusOk;
+    }
+
+    if (const auto* setting = FindSettingValue (property))
+    {
+        setting->set (*DMixer::GetGlobalSettings(), value.GetInt());
+        return DMixer::kStatusOk;
+    }
+
+    auto& settings = *DMixer::GetGlobalSettings();
+
+    switch (property)
+    {
+        // Notifications: what counts is that their callbacks are called.
+        case kPropSampleRateListChanged:
+        case kPropClockSourceListChanged:
+        case kPropBufferSizeListChanged:
+        case kPropUSBStreamingModeListChanged:
+        case kPropCommands:
+            break;
+
+        case kPropSampleRate:
+            if (! ClockTables::IsValidLumbrelSampleRate (value.GetInt()))
+                return DMixer::kStatusRefused;
+            previousSampleRate = sampleRate;
+            SetSampleRate (value.GetInt());
+            break;
+
+        case kPropClockSource:
+            previousClockSource = clockSource;
+            SetClockSource (value.GetInt());
+            break;
+
+        case kPropClockMasterHwId:
+            if (DMixer::TypeOfDeviceHwID (value.GetInt64()) != 2)
+                return DMixer::kStatusMissingArgument;
+            SetClockMasterHwId (value.GetInt64());
+            break;
+
+        case kPropBufferSize:
+            bufferSize = value.GetInt();
+            settings.SetBufferSize (bufferSize);
+            break;
+
+        case kPropUSBStreamingMode:
+            usbStreamingMode = value.GetInt();
+            settings.SetUSBStreamingMode (usbStreamingMode);
+            break;
+
+        case kPropPTMode:
+            ptMode = value.GetInt() == 1;
+            settings.SetPTMode (ptMode != 0);
+            break;
+
+        case kPropV2Cue4Mode:
+            if (! IsInFirewireMode())
+                return DMixer::kStatusUnknownProperty;
+            v2Cue4Mode = value.GetInt() == 1;
+            settings.SetV2Cue4Mode (v2Cue4Mode != 0);
+            break;
+
+        case kPropMaxDelayComp:
+            SetMaximumDelayCompFromEnum (value.GetInt());
+            break;
+        case kPropCueBusCount:
+            return SetCueBusCount (value.GetInt());
+        case kPropTempo:
+            SetTempo (value.GetFloat());
+            break;
+        case kPropSoloClear:
+            SoloClear();
+            break;
+        case kPropClearClip:
+            CMxClearClips::ClearClips (this, false);
+            break;
+        case kPropClearTCATErrors:
+            ClearErrorCounts();
+            break;
+        case kPropControlsMode:
+            SetControlsMode (value.GetInt());
+            break;
+        case kPropMixerState:
+            SetMixerState (value.GetInt());
+            break;
+        case kPropDeviceListChanged:
+            HandleDeviceListChanged();
+            break;
+        case kPropAppCommand:
+            IdentifyMaster (value.GetInt64());
+            break;
+        case kPropDirty:
+            dirty = value.GetBool();
+            break;
+        case kPropVirtualSoundCheck:
+            virtualSoundCheck = value.GetInt64();
+            break;
+        case kPropVirtualSoundCheckEnable:
+            virtualSoundCheckEnable = value.GetBool();
+            break;
+        case kPropMeterPulse:
+            meterPulse = value.GetInt64();
+            break;
+        case kPropTotalDSPLoad:
+            totalDSPLoad = value.GetFloat();
+            break;
+        case kPropTotalPGMLoad:
+            totalPGMLoad = value.GetFloat();
+            break;
+        case kPropTotalMEMLoad:
+            totalMEMLoad = value.GetFloat();
+            break;
+
+        case kPropTalkbackMaster:
+            talkbackMaster = value.GetInt();
+            UpdateIORoutesActiveStates();
+            break;
+
+        case kPropChannelNamesInSession:
+            if (settings.GetEnableSessionChannelNames())
+                channelNamesInSession = value.GetInt();
+            break;
+
+        case kPropRemoteSolo:
+            if (std::exchange (remoteSolo, value.GetInt()) != value.GetInt())
+                if (auto* mixer = BaseFindMixer (0))
+                    mixer->UpdateSoloState (nullptr);
+            break;
+
+        case kPropSessionGetName:
+            sessionFileName = value.GetString();
+            CallPropertyChangeCallbacks (kPropSessionFile,
+                                         PropValue::FromString (GetCurrentSessionRelativeName()));
+            break;
+
+        case kPropSessionFile:
+            return OpenSessionFile (value.GetString());
+        case kPropModifiedSessions:
+            return LoadModifiedSession (value.GetString());
+        case kPropSnapshot:
+            setSnapshot (value.GetString());
+            break;
+        case kPropPrimedSnapshot:
+            primedSnapshotName = value.GetString();
+            break;
+        case kPropOverridingApp:
+            return SetOverridingApp (value.GetString());
+
+        case kPropMidiInputDevice:
+            if (value.GetString() != midiInputDevice)
+                setupMidiInputDevice (value.GetString());
+            break;
+
+        case kPropDriverRouteTotInputRoutes:
+            return SetRouteCount (true, value.GetInt());
+        case kPropDriverRouteTotOutputRoutes:
+            return SetRouteCount (false, value.GetInt());
+        case kPropIOMapPreset:
+            return CMxSaveIOMapPreset::RestoreIOMapPreset (value);
+        case kPropIOMapPresetDirty:
+            CMxSaveIOMapPreset::s_IOPresetDirty = value.GetBool();
+            break;
+
+        case kPropIOMapUsingDefault:
+            ioMapUsingDefault = value.GetBool();
+            if (value.GetInt() == 1)
+            {
+                SetDefaultIORoutes();
+                SetBool (kPropIOMapPresetDirty, true);
+            }
+            settings.ioMapUsingDefault = ioMapUsingDefault != 0;
+            break;
+
+        case kPropUndoRedo:
+        case kPropUndoRecording:
+        {
+            auto* undo = DMixer::GetUndoManager();
+            return undo != nullptr ? undo->SetProperty (property, value, 0) : DMixer::kStatusOk;
+        }
+
+        default:
+            return CMxBase::SetProperty (property, value, flags);
+    }
+
+    return DMixer::kStatusOk;
+}
+
+/** The knobs of all programs follow: they read the same store. */
+void CMxRoot::SetControlsMode (int mode)
+{
+    controlsMode = mode;
+    EditMode::SetKnobMode (mode);
+}
+
+void CMxRoot::SetMixerState (int state)
+{
+    mixerState = state;
+    if (state != kMixerStateReady)
+        return;
+
+    ValidateAndFixMultiUnitOrder();
+    CheckDeviceListAndMixerList();
+    UpdateIORoutesObjects();
+    if (auto* undo = DMixer::GetUndoManager())
+        undo->clearUndoHistory();
+}
+
+void CMxRoot::HandleDeviceListChanged()
+{
+    CheckDeviceListAndMixerList();
+    deviceListChanged = true;
+    if (overridingApp->IsActive())
+        SetInt (kPropDriverRouteTotOutputRoutes, GetNumNonLLMOutputs(), DMixer::kSetUnchanged);
+    UpdateIORoutesObjects();
+}
+
+/** An application command of the form 0x0601nn has the master show test pattern nn. */
+void CMxRoot::IdentifyMaster (std::uint64_t command)
+{
+    if ((command & 0xFFFF00) != 0x060100)
+        return;
+
+    if (auto* master = MixerAt (0))
+        DMixer::GetDeviceIdentifier()->Test (master->GetInt64 (kPropDeviceHwID), (int) (command & 0xFF));
+}
+
+Status CMxRoot::SetRouteCount (bool input, int count)
+{
+    if (count > kMaxRoutes)
+        return DMixer::kStatusRefused;
+
+    if (input)
+    {
+        CMxIORoutes::SetInputRoutesCount ((unsigned) UpdateNumIORoutesObjects (count, true), true);
+        return DMixer::kStatusOk;
+    }
+
+    if (overridingApp->IsActive())
+        CMxIORoutes::s_BulkTransferMode = true;
+    CMxIORoutes::SetOutputRoutesCount ((unsigned) UpdateNumIORoutesObjects (count, false), true);
+    if (overridingApp->IsActive())
+        CMxIORoutes::FinishBulkIOSettings();
+
+    return DMixer::kStatusOk;
+}

@@ -1,0 +1,533 @@
+// The driver's routes: which channel of which unit stands behind each audio channel of the computer.
+
+#include "engine/root/CMxOverridingApp.h"
+#include "engine/root/CMxRoot.h"
+
+#include "engine/buses/CMxASIORoutes.h"
+#include "engine/buses/CMxIORoutes.h"
+#include "engine/channels/IOTypes.h"
+#include "engine/channels/TypedChildren.h"
+#include "engine/commands/CMxSaveIOMapPreset.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/DMixer.h"
+#include "engine/root/StValidateFlexRoutes.h"
+#include "engine/settings/GlobalSettings.h"
+#include "engine/settings/HardwareIds.h"
+#include "engine/topology/MixerTypeBase.h"
+#include "shell/services/DeviceList.h"
+
+using DMixer::PropValue, DMixer::Status;
+
+namespace
+{
+constexpr int kMaxRoutes = (int) CMxIORoutes::kMaxRoutes;
+
+/** The driver's two routing tables, and the objects that stand for their routes and for the channels behind
+ * them. */
+struct Direction
+{
+    ZTK2AudioDirection number;
+    DMixer::ObjectType routeType;
+    DMixer::ObjectType channelType;
+    std::unique_ptr<CMxBase> (*makeRoute)();
+    int (*setCount) (unsigned count, bool send);
+};
+
+constexpr Direction kInputs{ (ZTK2AudioDirection) 1, kInputRoute, kIORoutesInputs,
+                             []() -> std::unique_ptr<CMxBase>
+                             { return std::make_unique<CMxIORoutesDriverInputs>(); },
+                             CMxIORoutes::SetInputRoutesCount };
+constexpr Direction kOutputs{ (ZTK2AudioDirection) 0, kOutputRoute, kIORoutesOutputs,
+                              []() -> std::unique_ptr<CMxBase>
+                              { return std::make_unique<CMxIORoutesDriverOutputs>(); },
+                              CMxIORoutes::SetOutputRoutesCount };
+
+bool IsOnline (CMxMixer& mixer) { return mixer.GetBool (kPropDeviceOnline) != 0; }
+bool IsDisk (CMxBase& channel) { return channel.GetInt (kPropIOType) == DMixer::kIODisk; }
+
+CMxIORoutes* FindRoute (CMxRoot& root, const Direction& direction, int index)
+{
+    return static_cast<CMxIORoutes*> (root.FindChild (direction.routeType, (unsigned) index));
+}
+
+/** The channels that a unit offers the computer now. Expanders have fewer than they have objects. */
+std::vector<CMxASIORoutes*> ShownChannels (CMxRoot& root, CMxMixer& mixer, const Direction& direction)
+{
+    unsigned counts[2]{};
+    mixer.ExpanderASIOChannelCount (&counts[1], &counts[0]);
+    const int offered = mixer.NumChildrenOfType (direction.channelType);
+    const int count =
+        &mixer == root.MixerAt (0) ? offered : juce::jmin (offered, (int) counts[direction.number]);
+
+    std::vector<CMxASIORoutes*> channels;
+    for (int i = 0; i < count; ++i)
+        if (auto* channel =
+                static_cast<CMxASIORoutes*> (mixer.FindChild (direction.channelType, (unsigned) i));
+            channel != nullptr && channel->ShowInCurrentMode (&mixer))
+            channels.push_back (channel);
+
+    return channels;
+}
+
+struct OfferedChannel
+{
+    CMxMixer* mixer;
+    CMxASIORoutes* channel;
+};
+
+/** The channels of all units that are there, the master's first: those of the disk, or all the others. */
+std::vector<OfferedChannel> OfferedChannels (CMxRoot& root, const Direction& direction, bool disk)
+{
+    std::vector<OfferedChannel> offered;
+    for (auto* mixer : root.MixersByPosition())
+        if (IsOnline (*mixer) && mixer->GetTopology() != nullptr)
+            for (auto* channel : ShownChannels (root, *mixer, direction))
+                if (direction.number == kInputs.number || IsDisk (*channel) == disk)
+                    offered.push_back ({ mixer, channel });
+
+    return offered;
+}
+
+juce::String DefaultRouteName (const OfferedChannel& offered, const Direction& direction)
+{
+    juce::String name;
+    const auto number = (unsigned) offered.channel->GetInt (kPropParentRelativeIndex);
+    return offered.mixer->GetTopology()->GetCustomDefaultRouteName (offered.mixer, number, direction.number,
+                                                                    name)
+               ? name
+               : offered.channel->GetString (kPropName);
+}
+
+void PointRoute (CMxIORoutes* route, CMxASIORoutes& channel, const juce::String& name)
+{
+    if (route != nullptr)
+    {
+        route->SetInt64 (kPropDeviceHwID, channel.GetInt64 (kPropDeviceHwID));
+        route->SetString (kPropName, name);
+        route->SetInt (kPropIOType, channel.GetInt (kPropIOType));
+        route->SetInt (kPropDriverRouteChanIndex, channel.GetInt (kPropDriverRouteChanIndex));
+        route->UpdatePropertyStates();
+    }
+
+    channel.DoPropertyChangeCallbacks (kPropName);
+}
+
+/** Puts the saved I/O map back that route changes have written over meanwhile. */
+class StKeepSavedIOMap
+{
+public:
+    StKeepSavedIOMap()
+    {
+        for (int direction : { 0, 1 })
+            while (const auto* entry = settings.GetIOMapEntry ((unsigned) saved[direction].size(), direction))
+                saved[direction].push_back (*entry);
+    }
+
+    ~StKeepSavedIOMap()
+    {
+        for (int direction : { 0, 1 })
+        {
+            settings.SetIOMapSize (direction, (unsigned) saved[direction].size());
+            for (size_t i = 0; i < saved[direction].size(); ++i)
+                settings.SetIOMapEntry ((unsigned) i, direction, saved[direction][i]);
+        }
+    }
+
+private:
+    GlobalSettings& settings = *DMixer::GetGlobalSettings();
+    std::vector<SIOMapEntry> saved[2];
+};
+
+void ClearRoute (CMxIORoutes& route)
+{
+    route.SetInt64 (kPropDeviceHwID, 0);
+    route.SetString (kPropName, "Unassigned");
+    route.SetInt (kPropIOType, DMixer::kIOUnassigned);
+    route.SetInt (kPropDriverRouteChanIndex, 0);
+    route.UpdatePropertyStates();
+}
+} // namespace
+
+//======================================================================================================================
+int CMxRoot::GetNumAvailableIORoutes (bool input)
+{
+    int count = 0;
+    for (auto* mixer : MixersByPosition())
+    {
+        if (! IsOnline (*mixer))
+            continue;
+
+        unsigned inputs = 0, outputs = 0;
+        mixer->CurrentASIOChannelCount (&inputs, &outputs);
+        if (input)
+            count += (int) inputs;
+        else
+            count += (int) outputs - (overridingApp->IsActive() ? 0 : mixer->MaxNumLLMOutputs());
+    }
+
+    return count;
+}
+
+int CMxRoot::GetNumAvailableLLMOutputs()
+{
+    int count = 0;
+    for (auto* mixer : MixersByPosition())
+        if (IsOnline (*mixer))
+            count += mixer->MaxNumLLMOutputs();
+
+    return count;
+}
+
+int CMxRoot::GetNumNonLLMOutputs()
+{
+    const juce::ScopedValueSetter<bool> fromDriver (CMxIORoutes::s_BulkTransferMode, false);
+    int count = 0;
+    for (int i = 0; i < (int) CMxIORoutes::mOutputRoutesCount; ++i)
+        if (auto* route = FindRoute (*this, kOutputs, i); route != nullptr && ! IsDisk (*route))
+            ++count;
+
+    return count;
+}
+
+//======================================================================================================================
+Status CMxRoot::SetDefaultIORoutes()
+{
+    CMxIORoutes::s_BulkTransferMode = true;
+    SetDefaultInputRoutes();
+    SetDefaultOutputRoutes();
+    CMxIORoutes::FinishBulkIOSettings();
+
+    CMxSaveIOMapPreset::ClearCurrentIOPreset();
+    CallPropertyChangeCallbacks (kPropIOMapPreset, PropValue::FromString ({}));
+    return DMixer::kStatusOk;
+}
+
+void CMxRoot::SetDefaultInputRoutes()
+{
+    if (const int available = GetNumAvailableIORoutes (true); available > 0)
+        SetInt (kPropDriverRouteTotInputRoutes, available, DMixer::kSetUnchanged);
+
+    int next = 0;
+    for (const auto& offered : OfferedChannels (*this, kInputs, false))
+        PointRoute (FindRoute (*this, kInputs, next++), *offered.channel,
+                    DefaultRouteName (offered, kInputs));
+}
+
+void CMxRoot::SetDefaultOutputRoutes()
+{
+    const int available = GetNumAvailableIORoutes (false);
+    const int wanted = available - (overridingApp->IsActive() ? GetNumAvailableLLMOutputs() : 0);
+    if (available > 0 && wanted > 0)
+        SetInt (kPropDriverRouteTotOutputRoutes, wanted, DMixer::kSetUnchanged);
+
+    int next = 0;
+    for (const auto& offered : OfferedChannels (*this, kOutputs, false))
+        PointRoute (FindRoute (*this, kOutputs, next++), *offered.channel,
+                    DefaultRouteName (offered, kOutputs));
+    RememberRoutesMaster();
+
+    if (overridingApp->IsActive())
+        PopulateLLMOutputRoutes (next);
+}
+
+void CMxRoot::RememberRoutesMaster()
+{
+    if (auto* master = MixerAt (0))
+        routesMasterId = master->GetInt64 (kPropDeviceHwID);
+}
+
+/** Assigns the routes that were just added, and frees those for which there is no channel. */
+void CMxRoot::UpdateIncrementalDefaultOutputRoutes (int first, int count)
+{
+    const auto offered = OfferedChannels (*this, kOutputs, false);
+    const int found = (int) offered.size();
+    for (int i = first; i < found; ++i)
+        PointRoute (FindRoute (*this, kOutputs, i), *offered[(size_t) i].channel,
+                    DefaultRouteName (offered[(size_t) i], kOutputs));
+    RememberRoutesMaster();
+
+    if (OnlineMixerCount() != 0)
+        for (int i = found; i < count; ++i)
+            if (auto* route = FindRoute (*this, kOutputs, i); route != nullptr && IsDisk (*route))
+                ClearRoute (*route);
+}
+
+//======================================================================================================================
+void CMxRoot::AddLLMRoutes (int count, int first)
+{
+    for (int i = 0; i < count; ++i)
+        AddChild (kOutputs.makeRoute());
+    PopulateLLMOutputRoutes (first);
+}
+
+void CMxRoot::PopulateLLMOutputRoutes (int first)
+{
+    for (const auto& offered : OfferedChannels (*this, kOutputs, true))
+        PointRoute (FindRoute (*this, kOutputs, first++), *offered.channel,
+                    offered.channel->GetString (kPropName));
+}
+
+void CMxRoot::RemoveLLMRoutes()
+{
+    for (int i = NumChildrenOfType (kOutputRoute); --i >= 0;)
+        if (IsDisk (*FindRoute (*this, kOutputs, i)))
+            RemoveChild (kOutputRoute, (unsigned) i);
+}
+
+int CMxRoot::UpdateNumIORoutesObjects (int count, bool input)
+{
+    const auto& direction = input ? kInputs : kOutputs;
+    const bool withDisk = ! input && overridingApp->IsActive();
+    count = juce::jmax (0, count);
+
+    int current = withDisk ? GetNumNonLLMOutputs()
+                           : (int) (input ? CMxIORoutes::mInputRoutesCount : CMxIORoutes::mOutputRoutesCount);
+    const int disk = withDisk ? juce::jmin (GetNumAvailableLLMOutputs(), kMaxRoutes - count) : 0;
+
+    // The disk's routes always come last.
+    if (withDisk)
+        RemoveLLMRoutes();
+
+    for (int i = NumChildrenOfType (direction.routeType); --i >= count;)
+        RemoveChild (direction.routeType, (unsigned) i);
+    while (NumChildrenOfType (direction.routeType) < count)
+        AddChild (direction.makeRoute());
+
+    if (withDisk)
+    {
+        if (count >= current)
+            UpdateIncrementalDefaultOutputRoutes (current, count);
+        AddLLMRoutes (disk, count);
+    }
+
+    DMixer::GetGlobalSettings()->SetIOMapSize (direction.number, (unsigned) (count + disk));
+    return count + disk;
+}
+
+//======================================================================================================================
+void CMxRoot::PopulateSavedIORoutesMap (bool markRestored)
+{
+    replacementUnits.clear();
+    CMxIORoutes::s_BulkTransferMode = true;
+
+    for (const auto* direction : { &kInputs, &kOutputs })
+        if (! RestoreSavedRoutes (direction->number))
+        {
+            CMxIORoutes::s_BulkTransferMode = false;
+            const StKeepSavedIOMap keep;
+            SetDefaultIORoutes();
+            return;
+        }
+
+    int disk = 0;
+    if (overridingApp->IsActive())
+    {
+        const int first = (int) CMxIORoutes::mOutputRoutesCount;
+        disk = juce::jlimit (0, kMaxRoutes - first, GetNumAvailableLLMOutputs());
+        if (disk > 0)
+        {
+            AddLLMRoutes (disk, first);
+            CMxIORoutes::SetOutputRoutesCount ((unsigned) (first + disk), true);
+        }
+    }
+
+    CMxIORoutes::FinishBulkIOSettings();
+    CallPropertyChangeCallbacks (kPropDriverRouteTotInputRoutes,
+                                 PropValue::FromInt ((int) CMxIORoutes::mInputRoutesCount));
+    CallPropertyChangeCallbacks (kPropDriverRouteTotOutputRoutes,
+                                 PropValue::FromInt ((int) CMxIORoutes::mOutputRoutesCount - disk));
+    savedRoutesRestored = savedRoutesRestored || markRestored;
+}
+
+/** False when the driver refuses an entry: then this direction has no routes any more. */
+bool CMxRoot::RestoreSavedRoutes (int directionNumber)
+{
+    const auto& direction = directionNumber == kInputs.number ? kInputs : kOutputs;
+    auto& settings = *DMixer::GetGlobalSettings();
+
+    int count = 0;
+    while (count < kMaxRoutes && settings.GetIOMapEntry ((unsigned) count, direction.number) != nullptr)
+        ++count;
+    if (count == 0)
+        return true;
+
+    direction.setCount ((unsigned) count, true);
+    SetBool (kPropIOMapUsingDefault, false);
+    routesMasterId = settings.GetClockMasterHwId();
+
+    for (int i = 0; i < count; ++i)
+    {
+        if (FindRoute (*this, direction, i) == nullptr)
+            AddChild (direction.makeRoute());
+
+        auto* entry = settings.GetIOMapEntry ((unsigned) i, direction.number);
+        AssignIOMapEntryToNewDeviceIfNeeded (*entry);
+        if (FindRoute (*this, direction, i)->SetFromSavedIOMap (entry) != DMixer::kStatusOk)
+        {
+            RemoveAllChildrenOfType (direction.routeType);
+            return false;
+        }
+    }
+
+    return true;
+}
+
+/** Points an entry of a unit that is gone to a unit of the same kind, always the same one for all its
+ * entries. */
+void CMxRoot::AssignIOMapEntryToNewDeviceIfNeeded (SIOMapEntry& entry)
+{
+    const auto old = HardwareIds::fromDecimal (entry.hwID);
+    if (DMixer::GetDeviceList()->GetIndex (old) != -1)
+        return;
+
+    if (replacementUnits.count (old) == 0)
+    {
+        const auto isTaken = [this] (std::uint64_t id)
+        {
+            return std::any_of (replacementUnits.begin(), replacementUnits.end(),
+                                [id] (const auto& replacement) { return replacement.second == id; });
+        };
+
+        for (auto* mixer : MixersByPosition())
+        {
+            const juce::String kind =
+                mixer->GetTopology() != nullptr ? mixer->GetTopology()->GetMixerName() : "none";
+            const auto id = mixer->GetInt64 (kPropDeviceHwID);
+            if (IsOnline (*mixer) && (kind == entry.hwType || kind == "(" + entry.hwType + ")")
+                && ! isTaken (id))
+            {
+                replacementUnits[old] = id;
+                break;
+            }
+        }
+    }
+
+    if (const auto found = replacementUnits.find (old); found != replacementUnits.end())
+        entry.hwID = HardwareIds::toDecimal (found->second);
+}
+
+//======================================================================================================================
+void CMxRoot::UpdateIORoutesObjects()
+{
+    if (IsInFirewireMode())
+        return;
+
+    if (ioMapUsingDefault != 0)
+    {
+        SetDefaultIORoutes();
+        return;
+    }
+
+    if (OnlineMixerCount() != 0 && ! savedRoutesRestored)
+        PopulateSavedIORoutesMap (true);
+
+    CMxIORoutes::s_BulkTransferMode = true;
+    const bool presetLoaded = DMixer::GetGlobalSettings()->GetIOMapPresetFile().isNotEmpty();
+    std::uint64_t masterId = 0;
+    for (auto* mixer : MixersByPosition())
+    {
+        const auto id = mixer->GetInt64 (kPropDeviceHwID);
+        if (! IsOnline (*mixer) || (id & HardwareIds::offlineBit) != 0)
+            continue;
+
+        if (mixer == MixerAt (0))
+            masterId = id;
+        if (! presetLoaded)
+            for (const auto* direction : { &kInputs, &kOutputs })
+                for (auto* channel : ShownChannels (*this, *mixer, *direction))
+                    channel->DoPropertyChangeCallbacks (kPropName);
+    }
+
+    if (routesMasterId != 0 && masterId != 0 && routesMasterId != masterId)
+        ReRouteMONandCUE (masterId);
+    CMxIORoutes::FinishBulkIOSettings();
+
+    if (masterId != 0)
+        routesMasterId = masterId;
+    UpdateIORoutesActiveStates();
+}
+
+/** Monitor and cue belong to the master: its old routes and those of the new master change places. */
+void CMxRoot::ReRouteMONandCUE (std::uint64_t newMasterId)
+{
+    auto* oldMaster = GetMixerObjectFromDeviceHwId (routesMasterId);
+    const bool oldIsThere = oldMaster != nullptr && IsOnline (*oldMaster);
+
+    for (auto* route : TypedChildren<CMxIORoutes> (*this, kOutputRoute))
+    {
+        const int ioType = route->GetInt (kPropIOType);
+        if (ioType != DMixer::kIOMonitor && ioType != DMixer::kIOCue)
+            continue;
+
+        const auto id = route->GetInt64 (kPropDeviceHwID);
+        if (id == routesMasterId)
+            route->SetInt64 (kPropDeviceHwID, newMasterId);
+        else if (id == newMasterId && oldIsThere)
+            route->SetInt64 (kPropDeviceHwID, routesMasterId);
+    }
+}
+
+void CMxRoot::UpdateIORoutesActiveStates()
+{
+    for (const auto type : { kInputRoute, kOutputRoute })
+        for (auto* route : TypedChildren<CMxBase> (*this, type))
+            route->UpdatePropertyStates();
+}
+
+juce::String CMxRoot::IORouteNameAddPrefix (const juce::String& routeName, DMixer::CMxObject* object,
+                                            bool add)
+{
+    const int order = add && object != nullptr ? object->GetInt (kPropMultiUnitOrder) : -1;
+    return juce::isPositiveAndBelow (order, 26)
+               ? juce::String::charToString ((juce::juce_wchar) ('A' + order)) + " " + routeName
+               : routeName;
+}
+
+void CMxRoot::AddIORoutesObject (CMxASIORoutes& channel, bool prefix)
+{
+    for (const auto* direction : { &kInputs, &kOutputs })
+        if (direction->channelType == channel.GetType())
+        {
+            AddChild (direction->makeRoute());
+            FindRoute (*this, *direction, NumChildrenOfType (direction->routeType) - 1)
+                ->SetFromASIORoute (&channel, prefix);
+        }
+}
+
+void CMxRoot::RestoreOutputRoutings()
+{
+    for (auto* route : TypedChildren<CMxIORoutes> (*this, kOutputRoute))
+        if (route->GetSavedRoutingIOType() == DMixer::kIODisk)
+            route->RestoreSavedRouting();
+}
+
+Status CMxRoot::RemoveAllChildrenExceptIOMapTypes()
+{
+    for (int i = 0; i < DMixer::kObjectTypeCount; ++i)
+    {
+        const auto type = (DMixer::ObjectType) i;
+        if (type == kInputRoute || type == kOutputRoute)
+            continue;
+
+        for (auto* child : ChildrenOfType (type))
+            child->RemoveAllChildren();
+        RemoveAllChildrenOfType (type);
+    }
+
+    CallObjectChangeCallbacks (DMixer::kChildrenChanged);
+    return DMixer::kStatusOk;
+}
+
+//======================================================================================================================
+void CMxRoot::DisableAltMons()
+{
+    const StValidateFlexRoutes validateOnce;
+    if (auto* master = MixerAt (0); master != nullptr && disabledAltMons == 0)
+        master->DisableAltMons (disabledAltMons);
+}
+
+void CMxRoot::RestoreDisabledAltMons()
+{
+    if (auto* master = MixerAt (0); master != nullptr && disabledAltMons != 0)
+        master->RestoreDisabledAltMons (disabledAltMons);
+}
