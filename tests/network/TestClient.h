@@ -26,6 +26,8 @@ inline void runFor (int milliseconds)
     waitUntil ([] { return false; }, milliseconds);
 }
 
+inline std::string text (const juce::var& value) { return value.toString().toStdString(); }
+
 /** A program at the other end of a TCP connection, without any code of the system under test. */
 class TestClient
 {

@@ -179,10 +179,9 @@ bool ZTConnection::sendMessage (const juce::MemoryBlock& message)
     const juce::uint32 header[] = { swap (mMagicNumber),
                                     swap (static_cast<juce::uint32> (message.getSize())) };
 
-    juce::MemoryBlock framed;
-    framed.ensureSize (cHeaderBytes + message.getSize());
-    framed.append (header, cHeaderBytes);
-    framed.append (message.getData(), message.getSize());
+    juce::MemoryBlock framed (cHeaderBytes + message.getSize());
+    framed.copyFrom (header, 0, cHeaderBytes);
+    framed.copyFrom (message.getData(), cHeaderBytes, message.getSize());
     return writeBytes (framed.getData(), framed.getSize());
 }
 

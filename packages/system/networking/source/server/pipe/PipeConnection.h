@@ -26,6 +26,8 @@ public:
                       juce::uint32 payloadLength, juce::uint32 extraLength, DMixer::Status status,
                       juce::uint32 sequence);
 
+    const juce::String& getPipeName() const { return mPipeName; }
+
     void connectionMade() override;
     void connectionLost() override;
     void messageReceived (const juce::MemoryBlock& message) override;
@@ -53,8 +55,6 @@ protected:
 
     /** Payload and extra bytes of the received record; at least as large as any fixed payload. */
     juce::MemoryBlock& getBuffer() { return mBuffer; }
-
-    const juce::String& getPipeName() const { return mPipeName; }
 
 private:
     enum State

@@ -33,7 +33,11 @@ int PipeServer::AddConnection (const juce::String& name)
 {
     removeAbandoned();
 
-    if (! isClientName (name))
+    // asking the file system would look like a peer that came and went
+    const auto isTaken = std::any_of (mConnections.begin(), mConnections.end(),
+                                      [&] (const auto& other) { return other->getPipeName() == name; });
+
+    if (isTaken || ! isClientName (name))
         return DMixer::kStatusRefused;
 
     auto connection = std::make_unique<PipeServerConnection> (*this);

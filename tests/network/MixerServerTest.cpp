@@ -1,0 +1,207 @@
+#include "network/TestClient.h"
+#include "network/ToyTree.h"
+#include "server/mixer/CMxNtwk_Server.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+struct TestServer : CMxNtwk_Server
+{
+    TestServer()
+    {
+        // any free port: several test processes run at once
+        setBindAddress ("127.0.0.1");
+        EXPECT_TRUE (initializeServer ("_test._tcp.", "Test", 0, {}, false));
+        ZTSrv_Server::startNetworking();
+    }
+
+    ~TestServer() override { shutdown(); }
+};
+
+class MixerServer : public testing::Test
+{
+protected:
+    ToyTree tree;
+    TestServer server;
+    TestClient client{ server.getBoundPort() };
+};
+
+std::string error (const juce::var& update) { return text (update["error"]); }
+} // namespace
+
+TEST_F (MixerServer, AnswersGetsOfObjectsPropertiesAndTheirAttributes)
+{
+    EXPECT_EQ (20.0, static_cast<double> (client.ask ("get /devices/0/inputs/0/Gain/value")["data"]));
+
+    const auto property = client.ask ("get /devices/0/inputs/0/Gain/?cmdID=7&who=me");
+    EXPECT_EQ ("/devices/0/inputs/0/Gain", text (property["path"]));
+    EXPECT_EQ (7, static_cast<int> (property["parameters"]["cmdID"]));
+    EXPECT_EQ ("me", text (property["parameters"]["who"]));
+    EXPECT_EQ ("float", text (property["data"]["type"]));
+    EXPECT_EQ (10.0, static_cast<double> (property["data"]["default"]));
+
+    const auto root = client.ask ("get /?propfilter=MixerState")["data"];
+    EXPECT_EQ (1, static_cast<int> (root["properties"]["MixerState"]["value"]));
+    EXPECT_EQ (1, root["properties"].getDynamicObject()->getProperties().size());
+    EXPECT_TRUE (root["children"]["devices"].isObject());
+    EXPECT_FALSE (root["children"]["devices"].hasProperty ("children"));
+
+    const auto all = client.ask ("get /?recursive=1&flatvalue=1")["data"];
+    const auto input = all["children"]["devices"]["children"]["0"]["children"]["inputs"]["children"]["1"];
+    EXPECT_EQ ("Input", text (input["properties"]["Name"]));
+
+    EXPECT_TRUE (static_cast<bool> (client.ask ("get ping")["data"]));
+    EXPECT_EQ ("Unable to resolve path for get.", error (client.ask ("get /devices/0/inputs/9/Gain/value")));
+    EXPECT_EQ ("Unable to resolve path for get.",
+               error (client.ask ("get /devices/0/inputs/0/Gain/nothing")));
+    EXPECT_EQ ("Unable to resolve path for get.", error (client.ask ("get ping/")));
+}
+
+TEST_F (MixerServer, SetsAnswerWithWhatTheEngineKept)
+{
+    const std::string gain ("/devices/0/inputs/0/Gain/value");
+    const auto kept = client.ask ("set /devices/0/inputs/0/Gain/value/?trnsID=2 999.0");
+    EXPECT_EQ (gain, text (kept["path"]));
+    EXPECT_EQ (2, static_cast<int> (kept["parameters"]["trnsID"]));
+    EXPECT_EQ (tree.input (0).GetFloat (kPropGain), static_cast<float> (kept["data"]));
+    EXPECT_LT (static_cast<float> (kept["data"]), 999.0f);
+
+    EXPECT_EQ (10.0, static_cast<double> (client.ask ("set /devices/0/inputs/0/Gain \" default \"")["data"]));
+
+    // enumerated: a number in the engine, a text on the wire
+    EXPECT_EQ ("Word Clock", text (client.ask ("set /ClockSource \"WORD clock\"")["data"]));
+    EXPECT_EQ (1, tree.root().GetInt (kPropClockSource));
+    EXPECT_EQ ("Unable to set value.  Status = -3", error (client.ask ("set /ClockSource \"Sundial\"")));
+    const auto clock = client.ask ("get /ClockSource")["data"];
+    EXPECT_EQ ("string", text (clock["type"]));
+    EXPECT_FALSE (clock.hasProperty ("max"));
+    EXPECT_EQ ("Internal", text (clock["values"][0]));
+
+    EXPECT_EQ ("Unable to resolve path for set.", error (client.ask ("set /Nothing 1")));
+    EXPECT_EQ ("Unable to resolve path for set.", error (client.ask ("post /nobody/Go {}")));
+    EXPECT_EQ ("Unable to set value.  Status = -3", error (client.ask ("set /SessionName \"/etc/passwd\"")));
+}
+
+TEST_F (MixerServer, TellsSubscribersOfChangesAndTheSetterOfItsSet)
+{
+    TestClient other (server.getBoundPort());
+    const std::string mute = "/devices/0/inputs/0/Mute";
+
+    for (auto* subscriber : { &client, &other })
+        EXPECT_FALSE (static_cast<bool> (subscriber->ask ("subscribe " + mute)["data"]));
+
+    client.sendText ("set " + mute + "/value?trnsID=5 true");
+    const auto toSetter = client.takeUpdate(), toOther = other.takeUpdate();
+    EXPECT_EQ (5, static_cast<int> (toSetter["parameters"]["trnsID"]));
+    EXPECT_TRUE (static_cast<bool> (toSetter["data"]));
+    EXPECT_TRUE (static_cast<bool> (toOther["data"]));
+    EXPECT_FALSE (toOther.hasProperty ("parameters"));
+
+    // a fader that moves faster than updates leave
+    const std::string gain = "/devices/0/inputs/1/Gain";
+    client.ask ("subscribe " + gain + "/value");
+
+    for (int i = 0; i < 50; ++i)
+        tree.input (1).SetFloat (kPropGain, 1.0f + static_cast<float> (i));
+
+    EXPECT_EQ (50.0, static_cast<double> (client.takeUpdate()["data"]));
+
+    client.sendText ("unsubscribe " + gain);
+    runFor (20);
+    tree.input (1).SetFloat (kPropGain, 3);
+    runFor (150);
+    EXPECT_EQ ("", client.received);
+}
+
+TEST_F (MixerServer, MultiModePutsABatchAndAFlushIntoOneMessage)
+{
+    client.sendText ("subscribe mode=multi");
+    const auto first =
+        client.ask ("subscribe {\"paths\": [\"/devices/0/inputs/1/Mute\",\n \"/devices/0/inputs/0/Gain/\"]}");
+    EXPECT_EQ ("multi", text (first["path"]));
+    EXPECT_EQ (2, first["data"].size());
+    EXPECT_EQ ("/devices/0/inputs/1/Mute/value", text (first["data"][0]["path"]));
+    EXPECT_EQ (20.0, static_cast<double> (first["data"][1]["data"]));
+
+    tree.input (1).SetBool (kPropMute, true);
+    tree.input (0).SetFloat (kPropGain, 12);
+    const auto flush = client.takeUpdate();
+    EXPECT_EQ ("/devices/0/inputs/0/Gain/value", text (flush["data"][0]["path"]));
+    EXPECT_TRUE (static_cast<bool> (flush["data"][1]["data"]));
+}
+
+TEST_F (MixerServer, MetersLeaveWithThePulseAndOnlyToThoseAwake)
+{
+    client.sendText ("subscribe mode=multi");
+    client.ask ("subscribe {\"paths\": [\"/devices/0/inputs/0/meters/0/MeterLevel\", \"/MeterPulse\"]}");
+    EXPECT_TRUE (server.ClientsRequireMeters());
+
+    tree.meter().SetFloat (kPropMeterLevel, -20);
+    runFor (150);
+    EXPECT_EQ ("", client.received);
+
+    tree.root().SetInt64 (kPropMeterPulse, 1);
+    const auto pulse = client.takeUpdate();
+    EXPECT_EQ (2, pulse["data"].size());
+    EXPECT_EQ ("/MeterPulse/value", text (pulse["data"][0]["path"]));
+    EXPECT_EQ (-20.0, static_cast<double> (pulse["data"][1]["data"]));
+
+    client.sendText ("set /Sleep true");
+    EXPECT_TRUE (waitUntil ([&] { return ! server.ClientsRequireMeters(); }));
+    tree.meter().SetFloat (kPropMeterLevel, -30);
+    tree.root().SetInt64 (kPropMeterPulse, 2);
+    runFor (50);
+    EXPECT_EQ ("", client.received);
+
+    const auto report = client.ask ("get /Sleep")["data"];
+    EXPECT_TRUE (static_cast<bool> (report["value"]));
+    EXPECT_EQ (1, report["sockets"].size());
+}
+
+TEST_F (MixerServer, AnUnloadedSessionKeepsTheRootsSubscriptionsOnly)
+{
+    client.ask ("subscribe /MixerState");
+    client.ask ("subscribe /devices/0/inputs/0/Mute");
+
+    tree.root().SetInt (kPropMixerState, 3);
+    EXPECT_EQ (3, static_cast<int> (client.takeUpdate()["data"]));
+
+    tree.input (0).SetBool (kPropMute, true);
+    tree.root().SetInt (kPropMixerState, 1);
+    EXPECT_EQ ("/MixerState/value", text (client.takeUpdate()["path"]));
+    runFor (100);
+    EXPECT_EQ ("", client.received);
+}
+
+TEST_F (MixerServer, AClientMayLeaveOrSetAgainWhileADialogIsOpen)
+{
+    {
+        TestClient leaving (server.getBoundPort());
+        leaving.sendText ("set /devices/0/inputs/0/Pad true");
+        runFor (20);
+    }
+
+    runFor (200);
+    EXPECT_TRUE (tree.input (0).GetBool (kPropPad));
+
+    client.sendText ("set /devices/0/inputs/1/Pad true");
+    client.sendText ("set /devices/0/inputs/0/Gain 3.0");
+    EXPECT_EQ ("Set was being re-entered most likely due to a dialog being posted.",
+               error (client.takeUpdate()));
+    EXPECT_EQ (20.0, static_cast<double> (client.takeUpdate()["data"]["value"]));
+    EXPECT_TRUE (static_cast<bool> (client.takeUpdate()["data"]));
+}
+
+TEST_F (MixerServer, NonsenseIsIgnored)
+{
+    const auto deep = std::string (100000, '[');
+
+    for (const auto& text :
+         { std::string ("nonsense"), std::string ("\xff\xfe\x80 set"), std::string ("{\"path\": "),
+           "{\"data\": " + deep, "subscribe {\"paths\": " + deep, std::string (5000, ' '), std::string() })
+        client.sendText (text);
+
+    EXPECT_TRUE (error (client.ask ("set /devices/0/inputs/0/Name \"")).empty());
+    EXPECT_EQ ("", tree.input (0).GetString (kPropName).toStdString());
+}
