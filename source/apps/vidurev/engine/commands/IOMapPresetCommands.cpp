@@ -6,7 +6,7 @@
 #include "engine/settings/GlobalSettings.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
-#include "platform/ZTSafeName.h"
+#include "shared/ZTNamedFile.h"
 
 namespace
 {
@@ -58,10 +58,7 @@ juce::File CMxSaveIOMapPreset::getIOPresetsFolder (bool create)
 
 juce::File CMxSaveIOMapPreset::getPresetFile (const juce::String& name)
 {
-    if (name.isEmpty())
-        return {};
-    return { juce::String (ZTSafeName::resolve (getIOPresetsFolder (false).getFullPathName().toStdString(),
-                                                (name + extension).toStdString())) };
+    return FindNamedFile (getIOPresetsFolder (false), name, extension);
 }
 
 /** False when a direction has no routes, or the file can't be written. */

@@ -6,6 +6,7 @@
 #include "platform/ZTFileOps.h"
 #include "platform/ZTSafeName.h"
 #include "server/mixer/CMxNtwk_Maps.h"
+#include "shared/ZTNamedFile.h"
 #include "shared/ZTPresetFile.h"
 
 namespace
@@ -26,19 +27,14 @@ juce::File folderOf (const juce::String& pluginName)
                : juce::File();
 }
 
-/** A preset folder's file or folder of that name, or File(). */
-juce::File itemOf (const juce::String& pluginName, const juce::String& name, const juce::String& suffix = {})
+juce::File itemOf (const juce::String& pluginName, const juce::String& name)
 {
-    const auto folder = folderOf (pluginName);
-    if (folder == juce::File() || name.isEmpty())
-        return {};
-    return { juce::String (
-        ZTSafeName::resolve (folder.getFullPathName().toStdString(), (name + suffix).toStdString())) };
+    return FindNamedFile (folderOf (pluginName), name);
 }
 
 juce::File presetOf (const juce::String& pluginName, const juce::String& name)
 {
-    return itemOf (pluginName, name, pluginName == channelStrip ? ".ztkchannel" : ".fxp");
+    return FindNamedFile (folderOf (pluginName), name, pluginName == channelStrip ? ".ztkchannel" : ".fxp");
 }
 
 bool write (const juce::File& file, const std::string& content)

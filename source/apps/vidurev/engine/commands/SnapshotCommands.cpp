@@ -6,7 +6,7 @@
 #include "engine/session/FolderCopy.h"
 #include "engine/session/SessionFileManager.h"
 #include "platform/ZTFileOps.h"
-#include "platform/ZTSafeName.h"
+#include "shared/ZTNamedFile.h"
 #include "shared/ZTSnapshotUtils.h"
 
 namespace
@@ -21,13 +21,9 @@ bool moveToTrash (const juce::File& file)
     return ZTFileOps::moveToTrash (file.getFullPathName().toStdString());
 }
 
-/** The file or folder that a client names below the snapshots folder, or File(). */
 juce::File itemOf (const juce::String& name, const juce::String& suffix = {})
 {
-    if (name.isEmpty())
-        return {};
-    const auto folder = ZTSnapshotUtils::getSnapshotsFolder (false).getFullPathName();
-    return { juce::String (ZTSafeName::resolve (folder.toStdString(), (name + suffix).toStdString())) };
+    return FindNamedFile (ZTSnapshotUtils::getSnapshotsFolder (false), name, suffix);
 }
 
 bool isSnapshot (const juce::String& name)

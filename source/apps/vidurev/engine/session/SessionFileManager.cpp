@@ -10,7 +10,7 @@
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
-#include "platform/ZTSafeName.h"
+#include "shared/ZTNamedFile.h"
 #include "shared/ZTSessionFolder.h"
 #include "shared/ZTSnapshotUtils.h"
 #include "shell/services/DeviceList.h"
@@ -271,8 +271,8 @@ SessionFileManager::SaveResult SessionFileManager::TrySaveAs (const juce::String
     const auto folder = GetSessionsFolder();
     if (name.isNotEmpty())
     {
-        const auto path = ZTSafeName::resolve (folder.getFullPathName().toStdString(), name.toStdString());
-        return resultOf (! path.empty() && Save (juce::File (path)));
+        const auto file = FindNamedFile (folder, name);
+        return resultOf (file != juce::File() && Save (file));
     }
 
     const auto proposed = folder.getChildFile (
@@ -412,10 +412,6 @@ void SessionFileManager::GetModifiedSessions (std::vector<juce::File>& copies) c
 
 DMixer::Status SessionFileManager::LoadModifiedSession (const juce::String& name)
 {
-    const auto folder = GetModifiedSessionsDir().getFullPathName().toStdString();
-    const auto path = ZTSafeName::resolve (folder, name.toStdString() + extension);
-    if (name.isEmpty() || path.empty() || ! juce::File (path).existsAsFile())
-        return DMixer::kStatusUnknownProperty;
-
-    return Open (juce::File (path), true);
+    const auto file = FindNamedFile (GetModifiedSessionsDir(), name, extension);
+    return file.existsAsFile() ? Open (file, true) : DMixer::kStatusUnknownProperty;
 }

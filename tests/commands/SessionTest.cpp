@@ -1,0 +1,194 @@
+#include "commands/CommandsTest.h"
+#include "engine/settings/GlobalSettings.h"
+
+namespace
+{
+class SessionTest : public CommandsTest
+{
+protected:
+    SessionTest() { DMixer::GetGlobalSettings()->Init(); }
+
+    /** The first input's fader tells the sessions apart. */
+    void setFader (float dB)
+    {
+        Root().FindChild (kMixer, 0)->FindChild (kInput, 0)->SetFloat (kPropFaderLevel, dB);
+    }
+    float fader() { return Root().FindChild (kMixer, 0)->FindChild (kInput, 0)->GetFloat (kPropFaderLevel); }
+    bool isDirty() { return Root().GetBool (kPropDirty); }
+
+    juce::StringArray copies()
+    {
+        std::vector<juce::File> files;
+        sessions.GetModifiedSessions (files);
+        juce::StringArray names;
+        for (const auto& file : files)
+            names.add (file.getFileNameWithoutExtension());
+        return names;
+    }
+
+    const juce::File show = documents ("Sessions/Band/Show.ztkmix");
+    const juce::File other = documents ("Sessions/Other.ztkmix");
+};
+
+TEST_F (SessionTest, ASessionComesBackAsItWasSaved)
+{
+    setFader (-7);
+    EXPECT_EQ (post ("SaveSessionAs", { { "name", "Band/Show.ztkmix" } }), 0);
+    EXPECT_EQ (sessions.GetCurSession(), show);
+    EXPECT_EQ (Root().GetString (kPropSessionFile), "Band/Show");
+    EXPECT_FALSE (isDirty());
+
+    setFader (-20);
+    EXPECT_TRUE (isDirty());
+    EXPECT_EQ (sessions.Open (show, true), 0);
+    EXPECT_EQ (fader(), -7);
+    EXPECT_FALSE (isDirty());
+}
+
+TEST_F (SessionTest, AnUnsavedSessionIsKeptUnderItsNameBeforeAnotherOneOpens)
+{
+    setFader (-1);
+    sessions.Save (other);
+    sessions.Save (show);
+    setFader (-2);
+
+    EXPECT_EQ (sessions.Open (other, true), 0);
+    EXPECT_EQ (copies(), juce::StringArray ("Show"));
+
+    EXPECT_EQ (Root().SetString (kPropModifiedSessions, "Show"), 0);
+    EXPECT_EQ (fader(), -2);
+    EXPECT_EQ (sessions.GetCurSession(), show) << "goes on where it was left";
+    EXPECT_TRUE (isDirty());
+    EXPECT_TRUE (copies().isEmpty());
+}
+
+TEST_F (SessionTest, ACopyOpenedWhileItsSessionIsModifiedAgainDoesNotTakeTheNewCopyWithIt)
+{
+    sessions.Save (other);
+    sessions.Save (show);
+    setFader (-2);
+    sessions.Open (other, false);
+    sessions.Open (show, false);
+    setFader (-3);
+
+    EXPECT_EQ (sessions.LoadModifiedSession ("Show"), 0);
+    EXPECT_EQ (fader(), -2);
+    EXPECT_EQ (copies(), juce::StringArray ("Show"));
+    EXPECT_EQ (sessions.LoadModifiedSession ("Show"), 0);
+    EXPECT_EQ (fader(), -3);
+}
+
+TEST_F (SessionTest, FiveCopiesAreKept)
+{
+    for (int i = 1; i <= 7; ++i)
+    {
+        sessions.Save (documents ("Sessions/" + juce::String (i) + ".ztkmix"));
+        setFader ((float) -i);
+        sessions.SaveModifiedSession();
+        std::vector<juce::File> files;
+        sessions.GetModifiedSessions (files);
+        for (const auto& file : files) // all of one moment, so only names could tell them apart
+            file.setLastModificationTime (
+                juce::Time (2026, 1, 1, 0, file.getFileNameWithoutExtension().getIntValue()));
+    }
+    EXPECT_EQ (copies(), juce::StringArray ("7", "6", "5", "4", "3"));
+}
+
+TEST_F (SessionTest, TheNextStartGoesOnWhereTheLastOneEnded)
+{
+    const auto snapshot = documents ("Snapshots/001 - Live/003 - Verse.ztkmix");
+    sessions.Save (snapshot);
+    setFader (-4);
+    sessions.SaveLastUsedSession();
+    EXPECT_EQ (sessions.GetCurSession(), snapshot);
+    EXPECT_TRUE (isDirty()) << "quitting saves the state, not the session";
+
+    setFader (-30);
+    sessions.ClearCurSession();
+    Root().SetBool (kPropDirty, false);
+    EXPECT_TRUE (sessions.LoadLastUsedSession());
+    EXPECT_EQ (fader(), -4);
+    EXPECT_TRUE (isDirty());
+    EXPECT_EQ (sessions.GetCurSession(), snapshot);
+    EXPECT_EQ (Root().GetString (kPropSnapshot), "001 - Live/003 - Verse");
+}
+
+TEST_F (SessionTest, AForeignFileDoesNotChooseWhatTheNextSaveOverwrites)
+{
+    sessions.Save (show);
+    const auto victim = documents ("victim.ztkmix");
+    auto document = juce::parseXML (show);
+    document->getChildByName ("vidurev_settings")->setAttribute ("origSessionPath", victim.getFullPathName());
+    document->writeTo (other);
+
+    EXPECT_EQ (sessions.Open (other, false), 0);
+    EXPECT_EQ (sessions.GetCurSession(), other);
+}
+
+TEST_F (SessionTest, ADamagedLastSessionIsKept)
+{
+    const auto file = sessions.GetLastUsedSessionFile (false);
+    file.replaceWithText ("<ztk_mixer_session><mixer_tree ver");
+    EXPECT_FALSE (sessions.LoadLastUsedSession());
+    sessions.SaveLastUsedSession();
+    EXPECT_TRUE (juce::File (file.getFullPathName() + ".bad").existsAsFile());
+    EXPECT_NE (juce::parseXML (file), nullptr);
+}
+
+TEST_F (SessionTest, AFailedSaveIsNoSave)
+{
+    sessions.Save (show);
+    setFader (-4);
+    const juce::File blocked = documents ("Sessions/Show2.ztkmix");
+    blocked.createDirectory(); // nothing can be renamed onto a folder
+    blocked.getChildFile ("x").create();
+
+    EXPECT_EQ (post ("SaveSessionAs", { { "name", "Show2.ztkmix" } }), -5);
+    EXPECT_TRUE (isDirty());
+    EXPECT_EQ (sessions.GetCurSession(), show);
+}
+
+TEST_F (SessionTest, TheNewestOlderLastSessionIsTaken)
+{
+    const auto folder = sessions.GetLastUsedSessionFile (false).getParentDirectory();
+    const auto make = [&] (const char* name, int minute)
+    {
+        const auto file = folder.getChildFile (name);
+        file.replaceWithText ("x");
+        file.setLastModificationTime (juce::Time (2026, 1, 1, 0, minute));
+    };
+    make ("LastUsedSession_Corvane.ztkmix", 5);
+    make ("LastUsedSession_Corvane16.ztkmix", 5);
+    EXPECT_EQ (sessions.GetLastUsedSessionFile (true).getFileName(), "LastUsedSession_Corvane16.ztkmix");
+    make ("LastUsedSession_CorvaneBrisa.ztkmix", 4);
+    make ("LastUsedSession_Corvane.ztkmix", 6);
+    EXPECT_EQ (sessions.GetLastUsedSessionFile (true).getFileName(), "LastUsedSession_Corvane.ztkmix");
+    EXPECT_EQ (sessions.GetLastUsedSessionFile (false).getFileName(), "LastUsedSession.ztkmix");
+}
+
+//======================================================================================================================
+TEST_F (SessionTest, MovedSnapshotsTakeTheSessionAlong)
+{
+    const auto file = [] (const char* name)
+    { return documents ("Snapshots/001 - Live/" + juce::String (name) + ".ztkmix"); };
+    const auto move = [&] (const char* from, const char* to)
+    {
+        return post ("MoveSnapshot", { { "origName", "001 - Live/" + juce::String (from) },
+                                       { "newName", "001 - Live/" + juce::String (to) },
+                                       { "shuffle", true } });
+    };
+    for (const auto* name : { "001 - A", "002 - B", "003 - C" })
+        EXPECT_EQ (post ("SaveAsSnapshot", { { "snapshotName", "001 - Live/" + juce::String (name) } }), 0);
+    EXPECT_EQ (sessions.GetCurSession(), file ("003 - C"));
+
+    EXPECT_EQ (move ("001 - A", "003 - A"), 0);
+    EXPECT_TRUE (file ("001 - B").exists() && file ("002 - C").exists() && file ("003 - A").exists());
+    EXPECT_EQ (sessions.GetCurSession(), file ("002 - C"));
+
+    EXPECT_EQ (move ("009 - X", "001 - X"), -4);
+    EXPECT_EQ (post ("MoveSnapshot", { { "origName", "001 - Live" }, { "newName", "002 - Tour" } }), 0);
+    EXPECT_EQ (sessions.GetCurSession(), documents ("Snapshots/002 - Tour/002 - C.ztkmix"));
+    EXPECT_EQ (post ("DeleteSnapshot", { { "snapshotName", "002 - Tour/002 - C" } }), 0);
+    EXPECT_FALSE (sessions.GetCurSession().exists());
+}
+} // namespace

@@ -1,0 +1,129 @@
+#include "commands/CommandsTest.h"
+#include "engine/commands/StDisableUndo.h"
+#include "engine/commands/StRecordUndo.h"
+
+namespace
+{
+class UndoTest : public CommandsTest
+{
+protected:
+    int state() { return Root().GetInt (kPropUndoRedo); }
+    DMixer::Status stepBack() { return Root().SetInt (kPropUndoRedo, state() - 1); }
+    DMixer::Status stepForward() { return Root().SetInt (kPropUndoRedo, state() + 1); }
+
+    CMxInput& a = Input (*mixer, 0);
+    CMxInput& b = Input (*mixer, 1);
+};
+
+TEST_F (UndoTest, ClientsStepBackAndForward)
+{
+    a.SetFloat (kPropFaderLevel, 0);
+    undo.clearUndoHistory();
+    const int start = state();
+
+    EXPECT_EQ (stepBack(), DMixer::kStatusRefused);
+    EXPECT_EQ (state(), start);
+
+    a.SetFloat (kPropFaderLevel, -3);
+    a.SetFloat (kPropFaderLevel, -3);
+    a.SetFloat (kPropFaderLevel, -6);
+    EXPECT_EQ (state(), start + 2) << "a change to the same value is none";
+
+    EXPECT_EQ (stepBack(), DMixer::kStatusOk);
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), -3);
+    EXPECT_EQ (stepBack(), DMixer::kStatusOk);
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), 0);
+    EXPECT_EQ (stepForward(), DMixer::kStatusOk);
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), -3);
+    EXPECT_EQ (state(), start + 1) << "undoing must not count as a change";
+
+    a.SetFloat (kPropFaderLevel, -9);
+    EXPECT_EQ (stepForward(), DMixer::kStatusRefused) << "a new change ends the way forward";
+}
+
+TEST_F (UndoTest, ARecordingIsOneStep)
+{
+    a.SetFloat (kPropFaderLevel, 0);
+    b.SetBool (kPropMute, false);
+    undo.clearUndoHistory();
+    const int start = state();
+
+    Root().SetBool (kPropUndoRecording, true);
+    for (const float dB : { -3.0f, -6.0f, -9.0f })
+        a.SetFloat (kPropFaderLevel, dB);
+    b.SetBool (kPropMute, true);
+    {
+        StRecordUndo nested;
+        a.SetFloat (kPropFaderLevel, -12);
+    }
+    Root().SetBool (kPropUndoRecording, false);
+    EXPECT_EQ (state(), start + 1);
+
+    stepBack();
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), 0) << "back to where it was before the first change";
+    EXPECT_FALSE (b.GetBool (kPropMute));
+    stepForward();
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), -12);
+    EXPECT_TRUE (b.GetBool (kPropMute));
+}
+
+TEST_F (UndoTest, WhatAChangeBringsWithItIsNoStepOfItsOwn)
+{
+    const int start = state();
+    a.SetBool (kPropStereo, ! a.GetBool (kPropStereo));
+    EXPECT_EQ (state(), start + 1);
+
+    const StDisableUndo noRecords;
+    a.SetFloat (kPropFaderLevel, -20);
+    EXPECT_EQ (state(), start + 1);
+}
+
+TEST_F (UndoTest, UnlinkingAPairBringsBothChannelsBack)
+{
+    a.SetBool (kPropStereo, false);
+    a.SetFloat (kPropFaderLevel, -3);
+    b.SetFloat (kPropFaderLevel, -10);
+    a.SetBool (kPropStereo, true);
+    a.SetFloat (kPropFaderLevel, -5);
+
+    stepBack();
+    stepBack();
+    EXPECT_FALSE (a.GetBool (kPropStereo));
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), -3);
+    EXPECT_EQ (b.GetFloat (kPropFaderLevel), -10);
+}
+
+TEST_F (UndoTest, SendsCanBeCopiedAndBroughtBackInOneStep)
+{
+    auto* send = a.FindChild (kSend, 0);
+    ASSERT_NE (send, nullptr);
+    a.SetFloat (kPropFaderLevel, -7);
+    send->SetFloat (kPropGain, -40);
+    const int start = state();
+
+    EXPECT_EQ (post ("CopyToSends", { { "send", 0 } }), 0);
+    EXPECT_EQ (send->GetFloat (kPropGain), -7);
+    EXPECT_EQ (state(), start + 1);
+    stepBack();
+    EXPECT_EQ (send->GetFloat (kPropGain), -40);
+}
+
+TEST_F (UndoTest, APastedChannelKeepsItsSocket)
+{
+    a.SetFloat (kPropFaderLevel, -7);
+    a.SetBool (kPropMute, true);
+    b.SetFloat (kPropFaderLevel, 0);
+    const int socket = b.GetInt (kPropFWSynchIn);
+
+    EXPECT_EQ (post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (b) } } }), -4);
+    EXPECT_EQ (post ("CopyChannel", { { "channelPath", pathOf (a) } }), 0);
+    EXPECT_EQ (post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (b) } } }), 0);
+    EXPECT_EQ (b.GetFloat (kPropFaderLevel), -7);
+    EXPECT_TRUE (b.GetBool (kPropMute));
+    EXPECT_EQ (b.GetInt (kPropFWSynchIn), socket);
+
+    stepBack();
+    EXPECT_EQ (b.GetFloat (kPropFaderLevel), 0);
+    EXPECT_FALSE (b.GetBool (kPropMute));
+}
+} // namespace
