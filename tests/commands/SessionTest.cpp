@@ -1,6 +1,10 @@
 #include "commands/CommandsTest.h"
 #include "engine/settings/GlobalSettings.h"
 
+#include <csignal>
+#include <sys/wait.h>
+#include <thread>
+
 namespace
 {
 class SessionTest : public CommandsTest
@@ -146,6 +150,24 @@ TEST_F (SessionTest, AFailedSaveIsNoSave)
     EXPECT_EQ (post ("SaveSessionAs", { { "name", "Show2.ztkmix" } }), -5);
     EXPECT_TRUE (isDirty());
     EXPECT_EQ (sessions.GetCurSession(), show);
+}
+
+TEST_F (SessionTest, AKillWhileSavingLeavesAWholeSession)
+{
+    ASSERT_TRUE (sessions.Save (show));
+    for (int round = 0; round < 10; ++round)
+    {
+        const auto child = ::fork();
+        if (child == 0)
+            for (;;)
+                sessions.Save (show);
+
+        std::this_thread::sleep_for (std::chrono::milliseconds (20 + 7 * round));
+        ::kill (child, SIGKILL);
+        ::waitpid (child, nullptr, 0);
+        const auto document = juce::parseXML (show);
+        ASSERT_TRUE (document != nullptr && document->getChildByName ("mixer_tree") != nullptr) << round;
+    }
 }
 
 TEST_F (SessionTest, TheNewestOlderLastSessionIsTaken)
