@@ -280,38 +280,31 @@ std::unique_ptr<juce::UndoableAction> CMxBase::CreateUndoableAction (Property pr
 }
 
 //==========================================================================================================
-template <typename Result, typename Reader>
-static Result ReadTyped (Property property, PropertyType wanted, Reader&& read)
+PropValue CMxBase::ReadTyped (Property property, PropertyType wanted, Reader read)
 {
     PropValue value;
     if (! IsProperty (property) || g_PropertyDescriptions[property].type != wanted
-        || read (value) != kStatusOk)
-        return {};
-
-    if constexpr (std::is_same_v<Result, int>)
-        return value.GetInt();
-    else if constexpr (std::is_same_v<Result, float>)
-        return value.GetFloat();
-    else if constexpr (std::is_same_v<Result, std::uint64_t>)
-        return value.GetInt64();
-    else
-        return value.GetString();
+        || (this->*read) (property, value) != kStatusOk)
+        value = {};
+    return value;
 }
 
-#define READ(Result, type, operation)                                                                        \
-    ReadTyped<Result> (p, type, [&] (PropValue& v) { return operation (p, v); })
+int CMxBase::GetInt (Property p) { return ReadTyped (p, kPTInt, &CMxBase::Get).GetInt(); }
+int CMxBase::GetBool (Property p) { return ReadTyped (p, kPTBoolean, &CMxBase::Get).GetInt(); }
+float CMxBase::GetFloat (Property p) { return ReadTyped (p, kPTFloat, &CMxBase::Get).GetFloat(); }
+std::uint64_t CMxBase::GetInt64 (Property p) { return ReadTyped (p, kPTInt64, &CMxBase::Get).GetInt64(); }
+juce::String CMxBase::GetString (Property p) { return ReadTyped (p, kPTString, &CMxBase::Get).GetString(); }
 
-int CMxBase::GetInt (Property p) { return READ (int, kPTInt, Get); }
-int CMxBase::GetBool (Property p) { return READ (int, kPTBoolean, Get); }
-float CMxBase::GetFloat (Property p) { return READ (float, kPTFloat, Get); }
-std::uint64_t CMxBase::GetInt64 (Property p) { return READ (std::uint64_t, kPTInt64, Get); }
-juce::String CMxBase::GetString (Property p) { return READ (juce::String, kPTString, Get); }
-int CMxBase::GetIntDefault (Property p) { return READ (int, kPTInt, GetDefault); }
-int CMxBase::GetBoolDefault (Property p) { return READ (int, kPTBoolean, GetDefault); }
-float CMxBase::GetFloatDefault (Property p) { return READ (float, kPTFloat, GetDefault); }
-std::uint64_t CMxBase::GetInt64Default (Property p) { return READ (std::uint64_t, kPTInt64, GetDefault); }
-
-#undef READ
+int CMxBase::GetIntDefault (Property p) { return ReadTyped (p, kPTInt, &CMxBase::GetDefault).GetInt(); }
+int CMxBase::GetBoolDefault (Property p) { return ReadTyped (p, kPTBoolean, &CMxBase::GetDefault).GetInt(); }
+float CMxBase::GetFloatDefault (Property p)
+{
+    return ReadTyped (p, kPTFloat, &CMxBase::GetDefault).GetFloat();
+}
+std::uint64_t CMxBase::GetInt64Default (Property p)
+{
+    return ReadTyped (p, kPTInt64, &CMxBase::GetDefault).GetInt64();
+}
 
 Status CMxBase::SetTyped (Property property, PropertyType given, const PropValue& value, unsigned flags)
 {

@@ -294,6 +294,9 @@ private:
     };
 
     static std::uint32_t getNextObjectID();
+    using Reader = DMixer::Status (CMxBase::*) (DMixer::Property, DMixer::PropValue&);
+    /** The value in its cell, or an empty cell when the property is of another type or can't be read. */
+    DMixer::PropValue ReadTyped (DMixer::Property, PropertyType, Reader);
     bool HasValue (DMixer::Property, const DMixer::PropValue&);
     DMixer::Status SetTyped (DMixer::Property, PropertyType, const DMixer::PropValue&, unsigned flags);
     DMixer::Status RestoreProperty (DMixer::Property, const juce::String& typeName, const juce::String& text);
