@@ -12,7 +12,7 @@
 /** A root with mixers in their factory state, without any unit. */
 class TestEngine : public testing::Test
 {
-protected:
+public:
     TestEngine()
     {
         SetupPropertyMaps();

@@ -85,6 +85,14 @@ struct PlugIn
                 log.transaction = value;
                 askHost();
                 return 1;
+            case fourLetters ('C', 'H', 'S', 'P'):
+                if (fileName().find ("Preamp") == std::string::npos)
+                    return 0;
+                *static_cast<long long*> (pointer) = 1;
+                return 1;
+            case fourLetters ('C', 'H', 'P', 'I'):
+                std::memcpy (log.preampCallbacks, pointer, sizeof (log.preampCallbacks));
+                return 1;
             case 506:
                 *words = log.errorDisabled ? 1 : 0;
                 return 1;

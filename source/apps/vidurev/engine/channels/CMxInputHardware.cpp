@@ -284,6 +284,10 @@ Status CMxInput::FeedBus (unsigned bus, const PanPair& pan, float gain, bool fol
             level *= trim;
     }
 
+    for (auto& level : levels)
+        if (! std::isfinite (level))
+            level = 0;
+
     unsigned buses[] = { bus, bus };
     unsigned sides[] = { 0, 1 };
     const int status = unit->SetMixerBusParams (GetMixer()->GetDeviceHwID(),

@@ -44,7 +44,7 @@ struct ActiveDSPSpans
 
 int askDSPLayer (int request, void* record)
 {
-    auto* layer = dynamic_cast<ZTPlugInInstance*> (GetDummyPlugin());
+    auto* layer = GetDummyPlugin();
     return layer != nullptr ? static_cast<int> (layer->vendorSpecific (request, 0, record)) : 0;
 }
 } // namespace

@@ -12,18 +12,9 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "server/mixer/CMxNtwk_Server.h"
 #include "shared/ZTMillisecondsSinceBoot.h"
 #include "shell/services/CZTK2Info.h"
-
-#if __has_include("server/mixer/CMxNtwk_Server.h") // NOT BUILT YET
-#include "server/mixer/CMxNtwk_Server.h"
-#else
-struct CMxNtwk_Server
-{
-    static CMxNtwk_Server* Get() { return nullptr; }
-    bool ClientsRequireMeters() const { return false; }
-};
-#endif
 
 using namespace DMixer;
 

@@ -1,0 +1,115 @@
+#include "mixer/TestEngine.h"
+
+using namespace DMixer;
+
+class Inputs : public TestEngine
+{
+protected:
+    CMxMixer& mixer = AddMixer (kMixerTypeKelmoor);
+    CMxInput& first = Input (mixer, 0);
+    CMxInput& second = Input (mixer, 1);
+};
+
+TEST_F (Inputs, ComeFromTheFactorySession)
+{
+    EXPECT_EQ (mixer.NumChildrenOfType (kAuxBus), 2);
+    EXPECT_GT (mixer.NumChildrenOfType (kInput), 10);
+    EXPECT_EQ (first.GetString (kPropName), "ANALOG 1");
+    EXPECT_TRUE (first.SupportsPreamp());
+    EXPECT_EQ (first.GetFloat (kPropGain), 10.0f);
+    EXPECT_EQ (first.NumChildrenOfType (kSend), 6);
+    EXPECT_EQ (first.NumChildrenOfType (kPreamp), 1);
+    EXPECT_TRUE (first.GetBool (kPropActive));
+}
+
+TEST_F (Inputs, LevelsAndPositionsFollowEachOther)
+{
+    first.SetFloat (kPropFaderLevelTapered, 0.7818182f);
+    EXPECT_NEAR (first.GetFloat (kPropFaderLevel), 0, 1e-4);
+    first.SetFloat (kPropHP1SendLevel, -6);
+    EXPECT_NEAR (first.GetFloat (kPropHP1SendLevelTapered), 0.6727273, 1e-6);
+
+    first.SetFloat (kPropGain, 5); // below the lowest gain of a preamp
+    EXPECT_EQ (first.GetFloat (kPropGain), 10.0f);
+    EXPECT_EQ (first.GetFloat (kPropGainTapered), 0.0f);
+    first.SetFloat (kPropGainTapered, 1);
+    EXPECT_EQ (first.GetFloat (kPropGain), 65.0f);
+}
+
+TEST_F (Inputs, LinkingCopiesAndUnlinkingResets)
+{
+    first.SetFloat (kPropFaderLevel, -10);
+    second.SetBool (kPropMute, true);
+    first.SetBool (kPropStereo, true);
+    EXPECT_TRUE (second.IsStereo());
+    EXPECT_FALSE (second.GetBool (kPropActive));
+    EXPECT_EQ (second.GetFloat (kPropFaderLevel), -10.0f);
+    EXPECT_EQ (first.GetFloat (kPropPan), -1.0f);
+    EXPECT_EQ (first.GetFloat (kPropPan2), 1.0f);
+
+    second.SetBool (kPropStereo, false); // the left channel takes the pair apart
+    EXPECT_FALSE (first.IsStereo());
+    EXPECT_TRUE (second.GetBool (kPropActive));
+    EXPECT_EQ (second.GetFloat (kPropFaderLevel), 0.0f);
+    EXPECT_FALSE (second.GetBool (kPropMute));
+    EXPECT_EQ (first.GetFloat (kPropFaderLevel), -10.0f);
+    EXPECT_EQ (first.GetFloat (kPropPan), 0.0f);
+}
+
+TEST_F (Inputs, ChangesForAllReachEveryUnitOnce)
+{
+    auto& other = Input (AddMixer (kMixerTypeKelmoor), 3);
+    other.SetFloat (kPropFaderLevelTapered, 0.95f);
+    first.SetFloat (kPropFaderLevelTapered, 0.5f);
+    second.SetFloat (kPropFaderLevelTapered, 0.3f);
+
+    first.SetFloat (kPropFaderLevelTapered, 0.6f, kSetOthersToo | kSetRelative);
+    EXPECT_NEAR (second.GetFloat (kPropFaderLevelTapered), 0.4, 1e-6);
+    EXPECT_EQ (other.GetFloat (kPropFaderLevelTapered), 1.0f);
+    EXPECT_EQ (other.GetFloat (kPropFaderLevel), 12.0f);
+
+    first.SetFloat (kPropFaderLevel, -20, kSetOthersToo); // levels in dB are for one channel
+    EXPECT_NEAR (second.GetFloat (kPropFaderLevelTapered), 0.4, 1e-6);
+}
+
+TEST_F (Inputs, ListenersHearWhatWasStored)
+{
+    auto& talkback = Input (mixer, static_cast<unsigned> (mixer.NumChildrenOfType (kInput) - 1));
+    CMxInput* mic = nullptr;
+    for (unsigned i = 0; i < static_cast<unsigned> (mixer.NumChildrenOfType (kInput)); ++i)
+        if (Input (mixer, i).GetIOType() == kIOTalkbackMic)
+            mic = &Input (mixer, i);
+    ASSERT_NE (mic, nullptr) << talkback.GetString (kPropName);
+
+    int heard = -1;
+    std::uint64_t id;
+    const auto listen = [] (Property, const PropValue& value, void* context, CMxObject*) -> Status
+    {
+        *static_cast<int*> (context) = value.GetInt();
+        return kStatusOk;
+    };
+    mic->SetPropertyChangeCallback (kPropSolo, listen, &heard, id);
+    EXPECT_EQ (mic->SetBool (kPropSolo, true), kStatusOk);
+    EXPECT_EQ (heard, 0);
+
+    EXPECT_EQ (first.SetInt (kPropOutputDestination, 24), kStatusOutOfRange);
+    EXPECT_EQ (first.SetInt (kPropDelayCompGroup, 32), kStatusOutOfRange);
+}
+
+TEST_F (Inputs, StateSurvivesASession)
+{
+    first.SetFloat (kPropGain, 33);
+    first.SetFloat (kPropHP2SendLevel, -3);
+    first.SetBool (kPropLowCut, true);
+    first.SetBool (kPropSoloSafe, true);
+    const auto saved = first.ToXml();
+
+    auto& fresh = Input (AddMixer (kMixerTypeKelmoor), 0);
+    fresh.SetBool (kPropSoloSafe, true);
+    EXPECT_EQ (fresh.FromXml (*saved, false, 0), kStatusOk);
+    EXPECT_EQ (fresh.GetFloat (kPropGain), 33.0f);
+    EXPECT_EQ (fresh.GetFloat (kPropHP2SendLevel), -3.0f);
+    EXPECT_TRUE (fresh.GetBool (kPropLowCut));
+    EXPECT_FALSE (fresh.GetBool (kPropSoloSafe));
+    EXPECT_GT (fresh.GetFloat (kPropGainTapered), 0.0f);
+}

@@ -1,0 +1,120 @@
+#include "mixer/TestUnits.h"
+
+#include "engine/channels/St48VPower.h"
+#include "engine/plugins/CMxPreamp.h"
+#include "engine/root/StHardwareCache.h"
+#include "support/InstalledPlugIns.h"
+
+using namespace DMixer;
+
+class CustomPreamps : public testing::Test
+{
+protected:
+    CMxInput& input() { return TestEngine::Input (*engine.mixer, 0); }
+
+    InstalledPlugIns installed{ { "ZTK Preamp 1", "ZTK Insert" } };
+    struct Engine : TestEngine
+    {
+        void TestBody() override {}
+        CMxMixer* mixer = &AddMixer (kMixerTypeKelmoor);
+    } engine;
+
+    PreampCallbacks callbacks()
+    {
+        PropValue instance;
+        input().Get (kPropCustomIntegratedPreamp, instance);
+        PreampCallbacks record;
+        std::memcpy (
+            &record,
+            InstalledPlugIns::logOf (*static_cast<ZTPlugInInstance*> (instance.GetPointer())).preampCallbacks,
+            sizeof record);
+        return record;
+    }
+};
+
+TEST_F (CustomPreamps, OwnTheGainWhileTheyArePowered)
+{
+    auto& mic = input();
+    mic.SetFloat (kPropGain, 30);
+    EXPECT_EQ (mic.SetString (kPropCustomIntegratedPreampName, "ZTK Preamp 1"), kStatusOk);
+    EXPECT_TRUE (mic.HasCustomPreamp (false));
+    EXPECT_EQ (mic.GetHeaderPluginInfo().exists, 1);
+
+    auto host = callbacks();
+    PropValue value = PropValue::FromFloat (0.25f);
+    EXPECT_EQ (host.setProp (host.context, kPropGainTapered, value), 0);
+    EXPECT_EQ (mic.GetFloat (kPropGainTapered), 0.25f);
+    EXPECT_EQ (mic.GetFloat (kPropGain), 30.0f);
+
+    // The plug-in may not be switched off from within itself.
+    value.SetBool (false);
+    EXPECT_EQ (host.setProp (host.context, kPropCustomIntegratedPreampPower, value), 0);
+    EXPECT_TRUE (mic.HasCustomPreamp (false));
+    mic.CallTimerCallbacks (MixerTimerPriority::high);
+    EXPECT_FALSE (mic.HasCustomPreamp (false));
+    EXPECT_EQ (mic.GetInt (kPropImpedance), 9200);
+    EXPECT_EQ (mic.GetFloat (kPropGain), 30.0f);
+}
+
+TEST_F (CustomPreamps, OutliveTheirInputWithoutHarm)
+{
+    auto& mic = input();
+    mic.SetString (kPropCustomIntegratedPreampName, "Preamp 1");
+    auto host = callbacks();
+
+    int heard = 0;
+    std::uint64_t id = 0;
+    const auto listen = [] (Property, const PropValue&, void* refcon) { ++*static_cast<int*> (refcon); };
+    EXPECT_EQ (host.setPropChangedCallback (host.context, kPropLowCut, listen, &heard, id), 0);
+    mic.SetBool (kPropLowCut, true);
+    EXPECT_EQ (heard, 1);
+    EXPECT_EQ (host.removePropChangedCallback (host.context, kPropLowCut, 0), kStatusMissingArgument);
+
+    engine.mixer->RemoveAllChildrenOfType (kInput);
+    EXPECT_EQ (host.removePropChangedCallback (host.context, kPropLowCut, id), kStatusMissingArgument);
+    PropValue value;
+    EXPECT_EQ (host.getProp (host.context, kPropGain, value), kStatusMissingArgument);
+}
+
+TEST_F (CustomPreamps, MustBePreamps)
+{
+    EXPECT_EQ (input().SetString (kPropCustomIntegratedPreampName, "Insert"), kStatusMissingArgument);
+    EXPECT_FALSE (input().GetBool (kPropCustomIntegratedPreampPower));
+    EXPECT_EQ (input().SetString (kPropCustomIntegratedPreampName, "Nothing"), kStatusRefused);
+    EXPECT_EQ (input().Set (kPropCustomIntegratedPreamp, PropValue::FromPointer (this)),
+               kStatusMissingArgument);
+}
+
+TEST_F (CustomPreamps, SurviveASessionWithoutTheirPlugIn)
+{
+    auto& mic = input();
+    mic.SetString (kPropCustomIntegratedPreampName, "Preamp 1");
+    const auto session = mic.ToXml();
+    for (auto* name :
+         session->getChildByName ("preamp_effect")->getChildWithTagNameIterator ("plugin_unique_id"))
+    {
+        name->deleteAllTextElements();
+        name->addTextElement ("7fffffff");
+    }
+    EXPECT_EQ (mic.FromXml (*session, false, 0), kStatusOk);
+    EXPECT_FALSE (mic.HasCustomPreamp (false));
+    const auto saved = mic.ToXml();
+    ASSERT_NE (saved->getChildByName ("preamp_effect"), nullptr);
+    EXPECT_TRUE (saved->getChildByName ("preamp_effect")
+                     ->isEquivalentTo (session->getChildByName ("preamp_effect"), true));
+}
+
+TEST_F (CustomPreamps, PhantomPowerWaitsForTheUser)
+{
+    SetHaveLoadedSession();
+    auto& mic = input();
+    {
+        const StHardwareCache cache;
+        const St48VPower load;
+        mic.SetBool (kProp48VEnable, true);
+        EXPECT_FALSE (mic.GetBool (kProp48VEnable));
+    }
+    EXPECT_FALSE (mic.GetBool (kProp48VEnable)); // nobody was there to say yes
+    mic.SetBool (kProp48VEnable, true);
+    EXPECT_TRUE (mic.GetBool (kProp48VEnable));
+}

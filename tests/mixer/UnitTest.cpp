@@ -1,0 +1,207 @@
+#include "mixer/TestUnits.h"
+
+#include "engine/buses/CMxOutput.h"
+#include "engine/settings/GlobalSettings.h"
+
+using namespace DMixer;
+
+namespace
+{
+constexpr std::uint64_t kId = 0x00A1B2C3;
+constexpr std::uint64_t kSilencedBySolo = 0xB089705F;
+
+std::uint64_t bits (float level) { return static_cast<std::uint32_t> (ChannelMath::floatBits (level)); }
+
+CMxInput& inputOn (CMxMixer& mixer, int hardwareChannel)
+{
+    for (auto* input : mixer.ChildrenOfType (kInput))
+        if (input->GetInt (kPropFWSynchIn) == hardwareChannel)
+            return static_cast<CMxInput&> (*input);
+    throw std::runtime_error ("no such input");
+}
+} // namespace
+
+TEST_F (TestUnits, FadersPansAndSolosFeedTheMainMix)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    auto& adat = inputOn (mixer, 13);
+    adat.SetFloat (kPropFaderLevel, -6);
+    EXPECT_EQ (Feed (13, 0), (Numbers{ 0x3EB572FB, 0x3EB572FB }));
+
+    auto& other = inputOn (mixer, 15);
+    other.SetBool (kPropSolo, true);
+    EXPECT_EQ (Feed (13, 0), (Numbers{ 0xBEB572FB, 0xBEB572FB }));
+    adat.SetFloat (kPropPan, -1);
+    EXPECT_EQ (Feed (13, 0), (Numbers{ bits (-0.5011872f), kSilencedBySolo }));
+    adat.SetBool (kPropSoloSafe, true);
+    EXPECT_EQ (Feed (13, 0), (Numbers{ bits (0.5011872f), 0 }));
+
+    other.SetBool (kPropSolo, false);
+    adat.SetBool (kPropMute, true);
+    EXPECT_EQ (Feed (13, 0), (Numbers{ 0, 0 }));
+}
+
+TEST_F (TestUnits, TheLeftChannelFeedsForItsPair)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    auto& left = inputOn (mixer, 12);
+    left.SetBool (kPropStereo, true);
+    left.SetFloat (kPropFaderLevel, -20);
+    driver.ForgetCalls();
+    left.SetFloat (kPropFaderLevel, 0);
+    EXPECT_EQ (Feed (12, 0), (Numbers{ bits (1), 0 }));
+    EXPECT_EQ (Feed (13, 0), (Numbers{ bits (1.6155446e-15f), bits (1) }));
+    EXPECT_EQ (Feed (12, 3), (Numbers{ 0, 0 })); // aux sends follow the fader and are down
+
+    driver.ForgetCalls();
+    inputOn (mixer, 13).SetFloat (kPropFaderLevel, -20);
+    EXPECT_EQ (Feed (13, 0), Numbers());
+}
+
+TEST_F (TestUnits, SendsAreTappedWhereTheMixerSays)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    auto& input = inputOn (mixer, 13);
+    input.SetFloat (kPropHP2SendLevel, 0);
+    input.SetFloat (kPropFaderLevel, -144);
+    EXPECT_EQ (Feed (13, 2)[0], bits (0.70710677f));
+
+    Root().SetInt (kPropMixerState, 1);
+    Root().SetBool (kPropDirty, false);
+    mixer.SetBool (kPropHP2SendPostFader, true);
+    EXPECT_EQ (Feed (13, 2)[0], 0u);
+    EXPECT_FALSE (Root().HasMixerTreeBeenModified());
+
+    input.SetInt (kPropHP2SendPostFaderOverride, 0);
+    EXPECT_EQ (Feed (13, 2)[0], bits (0.70710677f));
+}
+
+TEST_F (TestUnits, PreampsGetTheirCodes)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    auto& mic = inputOn (mixer, 0);
+    for (auto [dB, step] : { std::pair{ 30.0f, 21u }, { 51.0f, 42u }, { 65.0f, 56u } })
+    {
+        mic.SetFloat (kPropGain, dB);
+        EXPECT_EQ (InputParam (0, 6), step) << dB << " dB";
+    }
+    mic.SetBool (kProp48VEnable, true);
+    EXPECT_EQ (InputParam (0, 3), 1u);
+    mic.SetBool (kPropPhaseInvert, true);
+    EXPECT_EQ (InputParam (0, 5) & 0xFFFFFFFF, 0xBF800000u);
+    mic.SetInt (kPropHiZImpedance, 33999);
+    EXPECT_EQ (InputParam (0, 17), 7u);
+    mic.SetBool (kPropStereo, true);
+    mic.SetBool (kPropLowCut, true);
+    EXPECT_EQ (InputParam (1, 4), 1u);
+}
+
+TEST_F (TestUnits, DirectOutputsHoldOneOfEightSignals)
+{
+    auto& mixer = AddUnit (kId, kCorvane);
+    auto& mono = inputOn (mixer, 0);
+    mono.SetInt (kPropOutputDestination, 8);
+    EXPECT_EQ (InputParam (0, 19), 0x10800u);
+    mono.SetInt (kPropOutputDestination, -1);
+    EXPECT_EQ (InputParam (0, 19), 0x1FFFFu);
+
+    mono.SetBool (kPropStereo, true);
+    mono.SetInt (kPropOutputDestination, 8);
+    EXPECT_EQ (InputParam (1, 19), 0x10900u);
+    EXPECT_EQ (InputParam (0, 19), 0x30801u);
+    EXPECT_EQ (mono.SetInt (kPropOutputDestination, 23),
+               kStatusOutOfRange); // the right channel would have none
+    EXPECT_EQ (mono.GetInt (kPropOutputDestination), 8);
+
+    for (int i = 0; i < 6; ++i)
+        EXPECT_NE (mixer.AllocateDirectOutputSignal(), CMxMixer::noDirectOutputSignal);
+    EXPECT_EQ (inputOn (mixer, 2).SetInt (kPropOutputDestination, 12), kStatusOutOfRange);
+}
+
+TEST_F (TestUnits, EachUnitLearnsItsPlaceAndModes)
+{
+    std::vector<CMxMixer*> units;
+    for (std::uint64_t id = kId; units.size() < 3; ++id)
+    {
+        units.push_back (&AddUnit (id, kDastrel));
+        units.back()->SetInt (kPropTOSLINKType, 3);
+        units.back()->SetInt (kPropTOSLINKOutputType, 2);
+    }
+    const auto modeAt = [this] (unsigned position)
+    {
+        driver.ForgetCalls();
+        Root().MixerAt (position)->PushDeviceMode();
+        return OtherParam (33);
+    };
+    EXPECT_EQ (modeAt (1), 82u);
+
+    units.push_back (&AddUnit (kId + 3, kDastrel));
+    Root().MixerAt (3)->SetInt (kPropTOSLINKType, 3);
+    Root().MixerAt (3)->SetInt (kPropTOSLINKOutputType, 3);
+    EXPECT_EQ (modeAt (3), 217u);
+
+    Root().MixerAt (3)->SetBool (kPropDeviceOnline, false);
+    Root().MixerAt (2)->SetBool (kPropDeviceOnline, false);
+    Root().SetInt (kPropConverterMode, 2);
+    EXPECT_EQ (modeAt (1), 105u);
+}
+
+TEST_F (TestUnits, DimGoesInEighths)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    const std::pair<int, unsigned> cases[] = { { 4, 0 },  { 5, 1 },  { 20, 2 }, { 21, 2 }, { 22, 3 },
+                                               { 30, 4 }, { 38, 4 }, { 39, 5 }, { 55, 6 }, { 56, 7 } };
+    for (auto [dB, step] : cases)
+    {
+        mixer.SetInt (kPropDimAttenuation, dB, kSetUnchanged);
+        EXPECT_EQ (OtherParam (67), step) << dB << " dB";
+    }
+}
+
+TEST_F (TestUnits, TheFrontPanelMovesTheConsole)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    auto& mic = inputOn (mixer, 0);
+    auto& panel = driver.units.front().readback;
+    const auto tick = [&mixer] { mixer.CallTimerCallbacks (MixerTimerPriority::high); };
+    Root().SetInt (kPropMixerState, 1);
+    mic.SetFloat (kPropGain, 40);
+    juce::Thread::sleep (210);
+    tick(); // the first record only says where things are
+    EXPECT_EQ (mic.GetFloat (kPropGain), 40.0f);
+
+    driver.ForgetCalls();
+    panel[0] = 1 << 3; // 48 V on the first input
+    tick();
+    EXPECT_TRUE (mic.GetBool (kProp48VEnable));
+    EXPECT_EQ (InputParam (0, 3), ~std::uint64_t (0)) << "must not go back to the unit";
+
+    for (int i = 0; i < 10; ++i)
+        tick(); // the unit settles
+    panel[3] = 5;
+    tick();
+    EXPECT_EQ (mic.GetFloat (kPropGain), 14.0f);
+    panel[3] = 60;
+    tick();
+    EXPECT_EQ (mic.GetFloat (kPropGain), 65.0f);
+
+    panel[2] = 152 | 1 << 16;
+    tick();
+    auto* monitor = mixer.FindOutput (kIOMonitor);
+    EXPECT_EQ (monitor->GetFloat (kPropCRMonitorLevel), -20.0f);
+    EXPECT_TRUE (monitor->GetBool (kPropMute));
+}
+
+TEST_F (TestUnits, AUnitThatLeavesKeepsItsMixer)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    EXPECT_TRUE (mixer.IsOnline());
+    mixer.SetBool (kPropDeviceOnline, false);
+    EXPECT_EQ (mixer.GetInt64 (kPropDeviceHwID), kId | HardwareIds::offlineBit);
+
+    driver.ForgetCalls();
+    inputOn (mixer, 13).SetFloat (kPropFaderLevel, -10);
+    EXPECT_TRUE (driver.CallsTo ("SetMixerBusParams").empty());
+    mixer.SetBool (kPropDeviceOnline, true);
+    EXPECT_EQ (Feed (13, 0)[0], bits (ChannelMath::panLaw (0).left * ChannelMath::linearGain (-10)));
+}
