@@ -1,5 +1,6 @@
 #include "commands/CommandsTest.h"
 #include "engine/settings/GlobalSettings.h"
+#include "platform/ZTVolumes.h"
 
 #include <csignal>
 #include <sys/wait.h>
@@ -117,6 +118,25 @@ TEST_F (SessionTest, TheNextStartGoesOnWhereTheLastOneEnded)
     EXPECT_EQ (Root().GetString (kPropSnapshot), "001 - Live/003 - Verse");
 }
 
+TEST_F (SessionTest, ANewSessionHasTheMixerThatWasAskedFor)
+{
+    const auto types = []
+    {
+        std::vector<int> found;
+        for (auto* each : Root().ChildrenOfType (kMixer))
+            found.push_back (each->GetInt (kPropMixerTypeId));
+        return found;
+    };
+
+    sessions.Save (show);
+    EXPECT_EQ (
+        post ("NewSession", { { "type", MixerFactory::get().GetMixerNameFromTypeId (kMixerTypeC16) } }), 0);
+    EXPECT_EQ (types(), std::vector<int>{ kMixerTypeC16 });
+    EXPECT_EQ (sessions.GetCurSession(), juce::File());
+    EXPECT_EQ (post ("NewSession", { { "type", "" } }), 0);
+    EXPECT_EQ (types(), std::vector<int>{ kMixerTypeC16 });
+}
+
 TEST_F (SessionTest, AForeignFileDoesNotChooseWhatTheNextSaveOverwrites)
 {
     sessions.Save (show);
@@ -212,5 +232,25 @@ TEST_F (SessionTest, MovedSnapshotsTakeTheSessionAlong)
     EXPECT_EQ (sessions.GetCurSession(), documents ("Snapshots/002 - Tour/002 - C.ztkmix"));
     EXPECT_EQ (post ("DeleteSnapshot", { { "snapshotName", "002 - Tour/002 - C" } }), 0);
     EXPECT_FALSE (sessions.GetCurSession().exists());
+}
+TEST_F (SessionTest, SnapshotsTravelOnAVolume)
+{
+    const auto count = []
+    { return documents ("Snapshots").getNumberOfChildFiles (juce::File::findDirectories); };
+    const Arguments stick{ { "volume", juce::String (ZTVolumes::list().front().name) },
+                           { "folder", "Tour" } };
+
+    EXPECT_EQ (post ("SaveAsSnapshot", { { "snapshotName", "001 - Live/001 - A" }, { "isNew", true } }), 0);
+    EXPECT_EQ (Root().GetString (kPropSnapshot), "001 - Live/001 - A");
+    EXPECT_EQ (post ("ImportSnapshots", stick), -4) << "nothing has been exported";
+    EXPECT_EQ (post ("ExportSnapshots", stick), 0);
+
+    auto append = stick;
+    append["append"] = true;
+    EXPECT_EQ (post ("ImportSnapshots", append), 0);
+    EXPECT_EQ (count(), 2);
+    EXPECT_TRUE (documents ("Snapshots/002 - Live/001 - A.ztkmix").existsAsFile());
+    EXPECT_EQ (post ("ImportSnapshots", stick), 0);
+    EXPECT_EQ (count(), 1);
 }
 } // namespace

@@ -1,6 +1,7 @@
 #include "commands/CommandsTest.h"
 #include "engine/commands/StDisableUndo.h"
 #include "engine/commands/StRecordUndo.h"
+#include "server/mixer/CMxNtwk_Server.h"
 
 namespace
 {
@@ -65,6 +66,23 @@ TEST_F (UndoTest, ARecordingIsOneStep)
     stepForward();
     EXPECT_EQ (a.GetFloat (kPropFaderLevel), -12);
     EXPECT_TRUE (b.GetBool (kPropMute));
+}
+
+TEST_F (UndoTest, ARecordingEndsWithTheClientThatBeganIt)
+{
+    a.SetFloat (kPropFaderLevel, 0);
+    CMxNtwk_Server server;
+    auto client = std::make_unique<Ntwk_Socket> (server, nullptr);
+    {
+        const ZTSrv_Server::StInSet inSet (client.get(), nullptr);
+        Root().SetBool (kPropUndoRecording, true);
+    }
+    a.SetFloat (kPropFaderLevel, -3);
+    client.reset();
+    a.SetFloat (kPropFaderLevel, -6);
+
+    stepBack();
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), -3);
 }
 
 TEST_F (UndoTest, WhatAChangeBringsWithItIsNoStepOfItsOwn)

@@ -5,7 +5,7 @@
 #include <memory>
 
 /** Puts a copied state into an object. Unlike other records it makes the change itself, when it joins the
- * history. */
+    history. */
 class CMxPasteAction : public juce::UndoableAction
 {
 public:

@@ -5,7 +5,7 @@
 #include <functional>
 
 /** Saves the computer-audio I/O map as a preset; its static functions recall, list, export and import them
- * for others. */
+    for others. */
 class CMxSaveIOMapPreset : public CMxPostCommand
 {
 public:

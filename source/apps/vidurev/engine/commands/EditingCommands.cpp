@@ -168,7 +168,7 @@ public:
 };
 
 /** Moves one insert of a channel to another place among the others; empty slots count as inserts. Can't be
- * undone. */
+    undone. */
 class CMxShuffleInserts : public CMxPostCommand
 {
 public:

@@ -80,7 +80,7 @@ bool CMxSaveIOMapPreset::writeMap (const juce::File& file)
 }
 
 /** Makes the file's map the current one, as one undo step. False, with nothing changed, when there is none in
- * it. */
+    it. */
 bool CMxSaveIOMapPreset::readMap (const juce::File& file, const std::function<void()>& announce)
 {
     const auto document = juce::parseXMLIfTagMatches (file, documentTag);

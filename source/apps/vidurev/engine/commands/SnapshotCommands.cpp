@@ -72,7 +72,7 @@ public:
 
 //======================================================================================================================
 /** Renames, moves and reorders snapshots and their folders. What stands at the new position makes room, or
- * goes to the trash. */
+    goes to the trash. */
 class CMxMoveSnapshot : public CMxPostCommand
 {
 public:

@@ -47,7 +47,7 @@ void setUnsavedChanges (bool dirty)
 }
 
 /** The session's path as the root has it: the session of a recording project has one too, but is no file of
- * ours. */
+    ours. */
 juce::String currentPath()
 {
     auto* root = DMixer::GetRoot();

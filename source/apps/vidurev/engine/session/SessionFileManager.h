@@ -75,7 +75,7 @@ public:
 
     //==================================================================================================================
     /** The state at the last quit. With `lookForOlder`, the newest one of earlier versions when there is no
-     * other. */
+        other. */
     juce::File GetLastUsedSessionFile (bool lookForOlder) const;
     void SaveLastUsedSession();
     bool LoadLastUsedSession();
@@ -88,7 +88,7 @@ public:
     bool IsInLastUsedSession() const { return inLastUsedSession; }
 
     /** Writes the state with the current session's path and whether it has unsaved changes, which both stay
-     * as they are. */
+        as they are. */
     bool SaveWithOrigPathAndState (const juce::File&);
 
     //==================================================================================================================

@@ -6,7 +6,7 @@
 #include <tuple>
 
 /** Settings that belong to one unit's channels and ports: pads, fixed line modes, optical port modes, channel
- * names. */
+    names. */
 class DeviceSettings
 {
 public:

@@ -138,7 +138,7 @@ public:
     int GetTalkbackTrim() const { return server.talkbackTrim; } ///< in dB
 
     /** The alternate monitors have the indices 0 and 1. Switching the first one off switches the second one
-     * off too. */
+        off too. */
     int GetAltMonitorSelection() const { return server.altMonitorSelection; }
     void SetAltMonitorSelection (int selection) { server.altMonitorSelection = selection; }
     double GetAltMonitorTrim (unsigned index) const;
@@ -181,7 +181,7 @@ public:
     void SetIOMapFromXml (const juce::XmlElement*);
 
     /** The name of the preset that the map was last saved to or recalled from; empty when the map has changed
-     * since. */
+        since. */
     juce::String GetIOMapPresetFile() const { return ioMap.presetName; }
     void SetIOMapPresetFile (const juce::String& name) { ioMap.presetName = name; }
 
@@ -249,7 +249,7 @@ public:
     } ///< 0 for all units
 
     /** Forgets units that are gone where more than "MaxDevicesSaved" are kept. Called after the start's
-     * session load. */
+        session load. */
     void LastSessionLoaded();
 
 private:

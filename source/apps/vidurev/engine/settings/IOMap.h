@@ -17,7 +17,7 @@ struct SIOMapEntry
 };
 
 /** The saved routes of the computer's audio inputs and outputs. A direction is 1 for inputs and 0 for
- * outputs. */
+    outputs. */
 class IOMap
 {
 public:
