@@ -3,8 +3,7 @@
 #include "engine/topology/DesktopModel.h"
 #include "engine/topology/MixerTypeBase.h"
 
-/** The second edition of the desktop interface with an optical port, the model of an engine without hardware.
- */
+/** The second edition of the desktop interface with an optical port. Engines without hardware show it. */
 class MixerTypeKelmoor : public MixerTypeBase
 {
 public:

@@ -5,6 +5,5 @@
 
 class MixerTypeBase;
 
-/** One descriptor for each supported interface model. Where two answer for the same device, the later one
-    counts. */
+/** One descriptor for each supported interface model. Where two answer for a device, the later one counts. */
 std::vector<std::unique_ptr<MixerTypeBase>> CreateMixerTypes();
