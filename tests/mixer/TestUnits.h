@@ -2,6 +2,7 @@
 
 #include "engine/root/EngineLife.h"
 #include "mixer/TestEngine.h"
+#include "platform/ZTFolders.h"
 #include "shell/services/DeviceList.h"
 #include "support/PrivateHome.h"
 #include "support/RecordingDriver.h"
@@ -23,7 +24,15 @@ protected:
     static constexpr Model kCorvane{ kMixerTypeCorvane, 5, 4 };
     static constexpr Model kDastrel{ kMixerTypeDastrel, 14, 4 };
 
-    TestUnits() { DMixer::Initialize(); }
+    TestUnits()
+    {
+        // These units need no time to wake up.
+        juce::PropertiesFile settings (
+            juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine.ini"), {});
+        settings.setValue ("MsecToWaitOnHWConnect", 0);
+        settings.save();
+        DMixer::Initialize();
+    }
     ~TestUnits() override { DMixer::Cleanup(); }
 
     static CMxRoot& Root() { return *DMixer::GetRoot(); }

@@ -402,6 +402,7 @@ private:
     std::unique_ptr<juce::XmlElement> m_missingPreamp;
     std::vector<std::unique_ptr<PreampListener>> m_preampListeners;
     std::optional<bool> m_deferredPreampPower;
+    std::optional<bool> m_customPreampInUnit; ///< as the unit was told last
     bool m_restorePreampGain = false;
     float m_preampOutputLevelTapered = 0;
     float m_preampOutputLevel = 0;

@@ -195,8 +195,10 @@ Status CMxInput::UpdateHardwareState (Property property)
         case kPropCustomIntegratedPreampPower:
             if (SupportsPreamp())
             {
-                SendInputParam (8, m_customPreamp.instance != nullptr && m_customPreamp.power != 0, false);
-                juce::Thread::sleep (kCustomPreampSwitchMs);
+                const bool isOn = m_customPreamp.instance != nullptr && m_customPreamp.power != 0;
+                SendInputParam (8, isOn, false);
+                if (std::exchange (m_customPreampInUnit, isOn) != isOn)
+                    juce::Thread::sleep (kCustomPreampSwitchMs);
             }
             return kStatusOk;
         default:
@@ -224,6 +226,7 @@ Status CMxInput::UpdateHardwareState (Property property)
 
 void CMxInput::PushStateToHardware()
 {
+    m_customPreampInUnit = {};
     const auto push = [this] (std::initializer_list<Property> properties)
     {
         for (auto property : properties)
