@@ -6,6 +6,7 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/root/EngineLife.h"
 #include "engine/session/SessionFileManager.h"
+#include "platform/ZTFolders.h"
 #include "support/PrivateHome.h"
 #include "support/RecordingDriver.h"
 
@@ -14,6 +15,16 @@ class RunningEngine
 {
 public:
     ~RunningEngine() { Stop(); }
+
+    /** Starts at once with its units online; the program would find them within a second. */
+    void StartWithUnits()
+    {
+        juce::File (ZTFolders::preferences())
+            .getChildFile ("ZT Mixer Engine.ini")
+            .replaceWithText ("<PROPERTIES><VALUE name=\"MsecToWaitOnHWConnect\" val=\"0\"/></PROPERTIES>");
+        Start();
+        Root().CheckForDeviceListChange();
+    }
 
     void Start()
     {

@@ -1,0 +1,160 @@
+#include "RunningEngine.h"
+
+#include "engine/channels/CMxInput.h"
+#include "engine/model/MixerFactory.h"
+#include "engine/model/MixerTypeId.h"
+#include "engine/root/MixerSet.h"
+#include "engine/root/SessionTree.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+std::unique_ptr<juce::XmlElement> FactorySession (int mixerType)
+{
+    return juce::parseXML (MixerFactory::get().GetFactoryDefaultXml (mixerType));
+}
+
+juce::XmlElement& MixerTree (juce::XmlElement& document) { return *document.getChildByName ("mixer_tree"); }
+juce::XmlElement& TopObject (juce::XmlElement& document)
+{
+    return *MixerTree (document).getChildByName ("mixer_object");
+}
+
+std::vector<std::uint32_t> MixerIds (CMxRoot& root)
+{
+    std::vector<std::uint32_t> ids;
+    for (auto* mixer : root.MixersInStorageOrder())
+        ids.push_back (mixer->GetObjectID());
+    return ids;
+}
+} // namespace
+
+TEST (Session, OneWithTheSameMixersIsLoadedIntoThem)
+{
+    RunningEngine engine;
+    engine.Start();
+    auto* input = engine.Mixer().FindChild (kInput, 2);
+    input->SetFloat (kPropFaderLevel, -12.0f);
+    const auto saved = DMixer::SaveToXml();
+    const auto mixers = MixerIds (engine.Root());
+
+    // A mixer without a unit is saved without an identifier: it must be found all the same, every time.
+    for (int i = 0; i < 2; ++i)
+    {
+        input->SetFloat (kPropFaderLevel, 0.0f);
+        ASSERT_EQ (DMixer::BuildMixerTreeFromXMLElement (*saved), 0);
+        EXPECT_EQ (MixerIds (engine.Root()), mixers);
+        EXPECT_FLOAT_EQ (input->GetFloat (kPropFaderLevel), -12.0f);
+    }
+}
+
+TEST (Session, OneWithOtherMixersTakesTheirPlace)
+{
+    RunningEngine engine;
+    engine.Start();
+    ASSERT_EQ (DMixer::BuildMixerTreeFromXML (*FactorySession (kMixerTypeCorvane)), 0);
+    ASSERT_EQ (engine.Root().NumChildrenOfType (kMixer), 1);
+    EXPECT_EQ (engine.Mixer().GetInt (kPropMixerTypeId), kMixerTypeCorvane);
+    EXPECT_EQ (engine.Root().GetInt (kPropMixerState), 1);
+
+    DMixer::NewMixer (kMixerTypeDastrel, 0, true);
+    ASSERT_EQ (engine.Root().NumChildrenOfType (kMixer), 1);
+    EXPECT_EQ (engine.Mixer().GetInt (kPropMixerTypeId), kMixerTypeDastrel);
+}
+
+TEST (Session, OneThatCannotBeLoadedChangesNothing)
+{
+    RunningEngine engine;
+    engine.Start();
+    const auto before = DMixer::SaveToXml()->toString();
+    const auto mixers = MixerIds (engine.Root());
+
+    const std::map<const char*, std::function<void (juce::XmlElement&)>> damages{
+        { "no mixer tree", [] (juce::XmlElement& d) { d.deleteAllChildElements(); } },
+        { "layout of the future", [] (juce::XmlElement& d) { MixerTree (d).setAttribute ("version", 4); } },
+        { "no layout", [] (juce::XmlElement& d) { MixerTree (d).removeAttribute ("version"); } },
+        { "empty tree", [] (juce::XmlElement& d) { MixerTree (d).deleteAllChildElements(); } },
+        { "no root on top", [] (juce::XmlElement& d) { TopObject (d).setAttribute ("type", "kMixer"); } },
+        { "old layout without a mixer",
+          [] (juce::XmlElement& d)
+          {
+              MixerTree (d).setAttribute ("version", 1);
+              TopObject (d).deleteAllChildElements();
+          } },
+        { "newer version, declined",
+          [] (juce::XmlElement& d) { TopObject (d).setAttribute ("version", 99); } },
+        { "model that does not exist",
+          [] (juce::XmlElement& d)
+          {
+              for (auto* mixer : TopObject (d).getChildWithTagNameIterator ("mixer_object"))
+                  for (auto* property : mixer->getChildWithTagNameIterator ("property"))
+                      if (property->getStringAttribute ("id") == "kPropMixerTypeId")
+                      {
+                          property->deleteAllTextElements();
+                          property->addTextElement ("3");
+                      }
+          } },
+    };
+
+    for (const auto& [what, damage] : damages)
+    {
+        const auto document = FactorySession (kMixerTypeCorvane);
+        damage (*document);
+        EXPECT_LT (DMixer::BuildMixerTreeFromXML (*document), 0) << what;
+        EXPECT_EQ (MixerIds (engine.Root()), mixers) << what;
+        EXPECT_EQ (DMixer::SaveToXml()->toString(), before) << what;
+    }
+}
+
+TEST (Session, TheStateAtQuitComesBack)
+{
+    RunningEngine engine;
+    engine.Start();
+    engine.Root().SetFloat (kPropTempo, 133.0f);
+    engine.Mixer().FindChild (kInput, 1)->SetBool (kPropMute, true);
+    engine.Stop();
+
+    engine.Start();
+    ASSERT_EQ (engine.Root().NumChildrenOfType (kMixer), 1);
+    EXPECT_FLOAT_EQ (engine.Root().GetFloat (kPropTempo), 133.0f);
+    EXPECT_EQ (engine.Mixer().FindChild (kInput, 1)->GetBool (kPropMute), 1);
+    EXPECT_EQ (engine.Root().GetBool (kPropDirty), 1) << "it had not been saved";
+}
+
+TEST (Session, AnIsolatedInputKeepsItsSettings)
+{
+    RunningEngine engine;
+    engine.Start();
+    const auto other = DMixer::SaveToXml();
+
+    auto* input = engine.Mixer().FindChild (kInput, 3);
+    input->SetFloat (kPropFaderLevel, -20.0f);
+    input->SetBool (kPropIsolate, true);
+
+    ASSERT_EQ (DMixer::BuildMixerTreeFromXMLElement (*other), 0);
+    EXPECT_FLOAT_EQ (input->GetFloat (kPropFaderLevel), -20.0f);
+
+    // The same when the mixers are made anew.
+    DMixer::LoadOptions options;
+    options.mode = DMixer::LoadOptions::rebuild;
+    ASSERT_EQ (DMixer::BuildMixerTreeFromXMLElement (*other, options), 0);
+    input = engine.Mixer().FindChild (kInput, 3);
+    EXPECT_FLOAT_EQ (input->GetFloat (kPropFaderLevel), -20.0f);
+    EXPECT_EQ (input->GetBool (kPropIsolate), 1);
+    EXPECT_FLOAT_EQ (engine.Mixer().FindChild (kInput, 2)->GetFloat (kPropFaderLevel), 0.0f);
+}
+
+TEST (Session, DriverRoutesAndTheirIdentifiersOutliveTheMixers)
+{
+    RunningEngine engine;
+    engine.Start();
+    engine.Root().SetInt (kPropDriverRouteTotInputRoutes, 3);
+    auto* route = engine.Root().FindChild (kInputRoute, 1);
+    ASSERT_NE (route, nullptr);
+
+    DMixer::ClearMixerTree();
+    EXPECT_EQ (engine.Root().FindChild (kInputRoute, 1), route);
+    EXPECT_EQ (DMixer::FindObject (route->GetObjectID()), route);
+    EXPECT_EQ (engine.Root().NumChildrenOfType (kMixer), 0);
+}

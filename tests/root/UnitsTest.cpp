@@ -1,0 +1,110 @@
+#include "RunningEngine.h"
+
+#include "engine/model/MixerTypeId.h"
+#include "engine/settings/HardwareIds.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+constexpr std::uint64_t kFirst = 0x1000001, kSecond = 0x1000002;
+constexpr ZTK2DeviceType kCorvaneOnThunderbolt = 5;
+constexpr std::uint32_t kDSPs = 4;
+
+void PlugIn (RunningEngine& engine, std::uint64_t id, unsigned firmwareMajor = 9)
+{
+    engine.driver.AddUnit (id, kCorvaneOnThunderbolt, kDSPs).info.firmwareVersion = firmwareMajor << 24;
+}
+
+/** The engine looks at the units once a second. */
+void LookAtUnits (RunningEngine& engine) { engine.Root().CheckForDeviceListChange(); }
+} // namespace
+
+TEST (Units, TheUnitThatIsThereGetsTheMixer)
+{
+    RunningEngine engine;
+    PlugIn (engine, kFirst);
+    engine.StartWithUnits();
+
+    ASSERT_EQ (engine.Root().NumChildrenOfType (kMixer), 1);
+    EXPECT_EQ (engine.Mixer().GetInt64 (kPropDeviceHwID), kFirst);
+    EXPECT_EQ (engine.Mixer().GetInt (kPropMixerTypeId), kMixerTypeCorvane);
+    EXPECT_EQ (engine.Mixer().GetBool (kPropDeviceOnline), 1);
+}
+
+TEST (Units, AUnitThatGoesKeepsItsMixerAndItsSettings)
+{
+    RunningEngine engine;
+    PlugIn (engine, kFirst);
+    engine.StartWithUnits();
+    auto* input = engine.Mixer().FindChild (kInput, 0);
+    input->SetFloat (kPropFaderLevel, -7.5f);
+
+    engine.driver.RemoveUnit (kFirst);
+    LookAtUnits (engine);
+    ASSERT_EQ (engine.Root().NumChildrenOfType (kMixer), 1);
+    EXPECT_EQ (engine.Mixer().GetBool (kPropDeviceOnline), 0);
+    EXPECT_EQ (engine.Mixer().GetInt64 (kPropDeviceHwID), kFirst | HardwareIds::offlineBit);
+
+    PlugIn (engine, kFirst);
+    LookAtUnits (engine);
+    ASSERT_EQ (engine.Root().NumChildrenOfType (kMixer), 1);
+    EXPECT_EQ (engine.Mixer().GetBool (kPropDeviceOnline), 1);
+    EXPECT_EQ (engine.Mixer().GetInt64 (kPropDeviceHwID), kFirst);
+    EXPECT_FLOAT_EQ (input->GetFloat (kPropFaderLevel), -7.5f);
+}
+
+TEST (Units, ASecondUnitGetsAMixerOfItsOwn)
+{
+    RunningEngine engine;
+    PlugIn (engine, kFirst);
+    engine.StartWithUnits();
+    engine.Root().SetFloat (kPropTempo, 97.0f);
+    engine.Mixer().FindChild (kInput, 0)->SetFloat (kPropFaderLevel, -3.0f);
+
+    PlugIn (engine, kSecond);
+    LookAtUnits (engine);
+
+    ASSERT_EQ (engine.Root().NumChildrenOfType (kMixer), 2);
+    EXPECT_EQ (engine.Root().OnlineMixerCount(), 2);
+    EXPECT_NE (engine.Root().GetMixerObjectFromDeviceHwId (kSecond), nullptr);
+    EXPECT_EQ (engine.Root().MixerAt (0)->GetInt64 (kPropDeviceHwID), kFirst);
+    EXPECT_EQ (engine.Root().MixerAt (1)->GetInt64 (kPropDeviceHwID), kSecond);
+    EXPECT_FLOAT_EQ (engine.Root().GetFloat (kPropTempo), 97.0f) << "the session stays the user's";
+    EXPECT_EQ (engine.Root().GetBool (kPropDirty), 1) << "unsaved changes stay unsaved";
+}
+
+TEST (Units, AnOldFirmwareKeepsAUnitOffline)
+{
+    RunningEngine engine;
+    PlugIn (engine, kFirst, 8);
+    engine.StartWithUnits();
+
+    EXPECT_EQ (engine.Root().OnlineMixerCount(), 0);
+}
+
+TEST (Units, FourAtMostAreOnline)
+{
+    RunningEngine engine;
+    for (std::uint64_t id = kFirst; id < kFirst + 5; ++id)
+        PlugIn (engine, id);
+    engine.StartWithUnits();
+
+    EXPECT_EQ (engine.Root().NumChildrenOfType (kMixer), 5);
+    EXPECT_EQ (engine.Root().OnlineMixerCount(), 4);
+}
+
+TEST (Units, OrdersThatAreNoPermutationAreRenumbered)
+{
+    RunningEngine engine;
+    PlugIn (engine, kFirst);
+    PlugIn (engine, kSecond);
+    engine.StartWithUnits();
+
+    auto& root = engine.Root();
+    auto* second = root.GetMixerObjectFromDeviceHwId (kSecond);
+    second->SetInt (kPropMultiUnitOrder, 0);
+    EXPECT_EQ (root.MixerAt (0), second) << "the user has made it the master";
+    EXPECT_NE (root.MixerAt (1), nullptr);
+    EXPECT_EQ (root.MixerAt (2), nullptr);
+}
