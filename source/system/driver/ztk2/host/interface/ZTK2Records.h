@@ -533,6 +533,8 @@ struct AudioMixerClientStats
 };
 static_assert (sizeof (AudioMixerClientStats) == 556);
 
+constexpr uint32_t kAudioMixerStatsBins = 1024;
+
 /** Selector 184. */
 struct AudioMixerStats
 {
@@ -544,7 +546,7 @@ struct AudioMixerStats
     uint8_t reserved[8928];
     uint64_t periodicCalls;
     uint32_t numBins;
-    uint64_t histogram[1024];
+    uint64_t histogram[kAudioMixerStatsBins];
     uint64_t lateCalls;
 };
 static_assert (sizeof (AudioMixerStats) == 17180);

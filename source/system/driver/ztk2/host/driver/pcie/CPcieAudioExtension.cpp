@@ -146,6 +146,8 @@ ZTK2Status CPcieAudioExtension::Connect()
                     continue;
             }
             const CZTSpinLock held (m_registerLock);
+            if (m_base == nullptr)
+                return kZTK2ErrDeviceOffline;
             const auto rate = ZTK2SampleRate (m_info[kInfoClock] >> 8 & 0xFF);
             if (ZTK2SampleRateToHz (rate) == 0)
                 ZTLOG (2, rate);
@@ -193,6 +195,8 @@ void CPcieAudioExtension::UnmapHardware()
     std::swap (input, m_inputBuffer);
     m_base = nullptr;
     m_busAddress = 0;
+    for (CMacEvent* const answer : { &m_connectionAccepted, &m_clockChanged, &m_phaseTaken })
+        answer->Signal(); // nobody will answer any more
 }
 
 // ---- what the firmware says ----
@@ -312,6 +316,8 @@ void CPcieAudioExtension::readSampleRate (PendingEvents& events)
 {
     constexpr uint32_t lowestRate = 44000, framesPerStep = 8, maxOffset = 63;
     const CZTSpinLock held (m_registerLock);
+    if (readInfo (kInfoClock) == 0xFFFFFFFF)
+        return; // pulled out meanwhile
     m_info[kInfoSampleRate] = readInfo (kInfoSampleRate);
     m_info[kInfoClock] = readInfo (kInfoClock);
     m_safetyOffset =
@@ -416,9 +422,11 @@ uint32_t CPcieAudioExtension::FindIndexForChannelID (uint32_t direction, uint32_
 /** Rings the doorbell and waits for the answer. With the communication mutex held. */
 bool CPcieAudioExtension::exchange (CMacEvent& answer, uint32_t doorbell, uint32_t timeoutMs)
 {
-    answer.Reset();
     {
         const CZTSpinLock held (m_registerLock);
+        if (m_base == nullptr)
+            return true; // there is nobody to wait for
+        answer.Reset();
         write (kAudioDoorbell, doorbell);
     }
     return answer.Wait (timeoutMs) == 0;

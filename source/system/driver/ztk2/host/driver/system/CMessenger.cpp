@@ -1,9 +1,13 @@
 #include "driver/system/CMessenger.h"
 
+#include "driver/system/CZTK2AudioMixer.h"
 #include "interface/ZTK2Selectors.h"
 
 #define ZTLOG_FILE 0x2B
 #define ZTLOG_FACILITY kZTK2FacMessenger
+
+CMessenger::CMessenger() = default;
+CMessenger::~CMessenger() = default;
 
 ZTK2Status CMessenger::Initialize (CDeviceManager* pDevMgr, CAllocator* pAllocator,
                                    CZTK2AudioMixer* audioMixer)
@@ -12,7 +16,7 @@ ZTK2Status CMessenger::Initialize (CDeviceManager* pDevMgr, CAllocator* pAllocat
         return kZTK2ErrNullPointer;
     m_pDeviceManager = CZTRef<CDeviceManager> (pDevMgr);
     m_pAllocator = CZTRef<CAllocator> (pAllocator);
-    m_pAudioMixer = audioMixer;
+    m_pAudioMixer = CZTRef<CZTK2AudioMixer> (audioMixer);
     return kZTK2OK;
 }
 
@@ -128,6 +132,8 @@ void CMessenger::EndSession (CSession& session)
     ZTK2SessionType type;
     if (session.MarkEnded (type))
         m_pDeviceManager->SessionEnding (type);
+    if (m_pAudioMixer != nullptr)
+        m_pAudioMixer->RemoveSession (&session);
     m_pAllocator->RemoveSession (&session);
 }
 

@@ -4,6 +4,7 @@
 #include "driver/system/MessengerCall.h"
 
 class CZTK2AudioMixer;
+class CZTK2AudioMixerClient;
 
 /** Carries out the requests of programs: checks the record, asks the right object, writes the reply. Any
    number of requests may run at the same time; a unit is held only for the length of one request.
@@ -11,6 +12,8 @@ class CZTK2AudioMixer;
 class CMessenger final : public CZTK2Object
 {
 public:
+    CMessenger();
+
     using Operation = ZTK2Status (CMessenger::*) (MessengerCall&);
 
     /** The audio mixer may be null: its requests are refused then. */
@@ -117,7 +120,7 @@ public:
     ZTK2Status DispatchResetAudioMixerStats (MessengerCall& call);
 
 private:
-    ~CMessenger() override = default;
+    ~CMessenger() override;
 
     ZTK2Status replyDeviceInfo (MessengerCall& call, const CZTLockedDevice& device);
     CZTRef<CZTK2DeviceMixer> findMixer (const CZTLockedDevice& device, ZTK2Status& status) const;
@@ -133,8 +136,9 @@ private:
                           uint32_t& offset) const;
 
     bool hasAudioMixer (MessengerCall& call) const;
+    CZTRef<CZTK2AudioMixerClient> findAudioMixerClient (const MessengerCall& call, uint32_t id) const;
 
     CZTRef<CDeviceManager> m_pDeviceManager;
     CZTRef<CAllocator> m_pAllocator;
-    CZTK2AudioMixer* m_pAudioMixer = nullptr;
+    CZTRef<CZTK2AudioMixer> m_pAudioMixer;
 };

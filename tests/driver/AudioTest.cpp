@@ -1,0 +1,335 @@
+#include "driver/pcie/AudioNames.h"
+#include "driver/system/CZTK2AudioMixer.h"
+#include "driver/system/macosx/ZTK2AudioEngine.h"
+#include "DriverFixture.h"
+#include <cmath>
+#include <sys/mman.h>
+
+namespace
+{
+template <class Condition>
+bool waitFor (Condition condition, int milliseconds = 5000)
+{
+    for (int i = 0; i < milliseconds; ++i)
+    {
+        if (condition())
+            return true;
+        std::this_thread::sleep_for (std::chrono::milliseconds (1));
+    }
+    return condition();
+}
+
+template <class Info>
+ZTK2AudioInfoReply<Info> ask (Program& program, uint32_t selector, std::vector<uint32_t> input)
+{
+    ZTK2AudioInfoReply<Info> reply{};
+    const auto bytes = program.call (selector, input.data(), input.size() * 4, sizeof (reply));
+    EXPECT_EQ (bytes.size(), sizeof (reply));
+    std::copy_n (bytes.begin(), bytes.size(), reinterpret_cast<uint8_t*> (&reply));
+    return reply;
+}
+} // namespace
+
+TEST (AudioNameTest, ChannelsAndClockSources)
+{
+    const std::pair<uint16_t, const char*> cases[] = { { 0x0203, "AUX2 L" },    { 0x0105, "MIC/LINE 5" },
+                                                       { 0x0501, "S/PDIF  L" }, { 0x0902, "MON  R" },
+                                                       { 0x0A04, "CUE2 R" },    { 0x0B01, "TALKBACK 1" },
+                                                       { 0xFF07, "UNKNOWN 7" } };
+    for (const auto& [id, expected] : cases)
+    {
+        AudioNames::Name name;
+        AudioNames::makeChannelName (id, name);
+        EXPECT_STREQ (name, expected);
+    }
+    AudioNames::Name names[AudioNames::kMaxClockSources];
+    const std::string text = "A\\" + std::string (40, 'b') + "\\C\\\\never";
+    EXPECT_EQ (AudioNames::parseClockSources (text.data(), uint32_t (text.size()), names), 3u);
+    EXPECT_STREQ (names[0], "A");
+    EXPECT_EQ (std::string (names[1]), std::string (31, 'b'));
+    EXPECT_STREQ (names[2], "C");
+    std::string many;
+    for (int i = 0; i < 20; ++i)
+        many += "x\\";
+    EXPECT_EQ (AudioNames::parseClockSources (many.data(), uint32_t (many.size()), names), 16u);
+}
+
+class AudioTest : public CorvaneTest
+{
+protected:
+    void SetUp() override
+    {
+        CorvaneTest::SetUp();
+        manager = host.systemDevice()->DeviceManager();
+        program = std::make_unique<Program>();
+    }
+
+    CZTRef<CDeviceManager> manager;
+    std::unique_ptr<Program> program;
+};
+
+TEST_F (AudioTest, InformationComesFromTheUnit)
+{
+    const auto device = ask<ZTK2AudioDeviceInfo> (*program, kZTK2SelGetAudioDeviceInfo, {});
+    EXPECT_EQ (device.status, 0);
+    EXPECT_STREQ (device.info.name, "ZTK2 Audio");
+    EXPECT_EQ (device.info.hardwareID, kCorvaneID);
+    EXPECT_EQ (device.info.numInputs, 32u);
+    EXPECT_EQ (device.info.numOutputs, 46u);
+    EXPECT_EQ (device.info.numClockSources, 4u);
+    EXPECT_EQ (device.info.sampleRateHz, 44100u);
+
+    const auto clock = ask<ZTK2ClockSourceInfo> (*program, kZTK2SelGetAudioClockSourceInfo, { 2 });
+    EXPECT_EQ (clock.info.source, 7u);
+    EXPECT_STREQ (clock.info.name, "Word Clock");
+    const auto channel = ask<ZTK2ChannelInfo> (*program, kZTK2SelGetAudioChannelInfo, { 1, 16 });
+    EXPECT_EQ (channel.info.type, 5u);
+    EXPECT_EQ (channel.info.channelID, 0x0501u);
+    EXPECT_STREQ (channel.info.name, "S/PDIF  L");
+    EXPECT_EQ (ask<ZTK2ChannelInfo> (*program, kZTK2SelGetAudioChannelInfo, { 0, 46 }).status, -113);
+    EXPECT_EQ (ask<ZTK2ChannelInfo> (*program, kZTK2SelGetAudioChannelInfo, { 0xFFFFFFFF, 0 }).status,
+               kZTK2ErrInvalidParameter);
+}
+
+TEST_F (AudioTest, SampleRateReachesTheUnitAndTheOperatingSystem)
+{
+    std::vector<uint32_t> events;
+    std::mutex lock;
+    const uint32_t id = manager->AddNotificationCallback (
+        [&] (uint32_t event, uint64_t)
+        {
+            const std::lock_guard<std::mutex> held (lock);
+            events.push_back (event);
+        });
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ (program->status (kZTK2SelSetAudioSampleRate, { 4 }), 0);
+    EXPECT_LT (std::chrono::steady_clock::now() - start, std::chrono::milliseconds (800));
+    EXPECT_EQ (ask<ZTK2AudioDeviceInfo> (*program, kZTK2SelGetAudioDeviceInfo, {}).info.sampleRateHz, 96000u);
+    EXPECT_EQ (card->peek (0xC074), 12u | 4 << 8);
+    const auto engine = host.systemDevice()->AudioEngine();
+    ASSERT_NE (engine, nullptr);
+    EXPECT_TRUE (waitFor ([&] { return engine->sampleRate() == 96000; }));
+    EXPECT_EQ (program->status (kZTK2SelSetAudioSampleRate, { 7 }), kZTK2ErrInvalidSampleRate);
+
+    EXPECT_EQ (program->status (kZTK2SelSetAudioClock, { 5, 0 }), 0);
+    EXPECT_TRUE (waitFor ([&] { return engine->ClockControl().value() == 1; })); // ADAT
+    EXPECT_TRUE (engine->ClockControl().setValue (0));                           // S/PDIF, chosen by a person
+    EXPECT_EQ (card->peek (0xC074) & 0xFF, 0u);
+    manager->RemoveNotificationCallback (id);
+    EXPECT_EQ (std::count (events.begin(), events.end(), uint32_t (kZTK2EventClockSource)), 2);
+}
+
+TEST_F (AudioTest, RoutingsAreKeptAndResolved)
+{
+    Words request{ 0, 0, 2, 1 };
+    request.resize (16);
+    ZTK2DriverIoRouting routing{ kCorvaneID, 0x0C01, 3, "Mine" };
+    std::memcpy (request.data() + 4, &routing, sizeof (routing));
+    EXPECT_EQ (program->status (kZTK2SelSetDriverIoRoutings, request), 0);
+    Words question{ 0, 0, 1, 3 };
+    question.resize (16);
+    const Words reply = program->words (kZTK2SelGetDriverIoRoutings, question, 400);
+    ASSERT_EQ (reply.size(), 4u + 3 * 12);
+    EXPECT_EQ (reply[3], 3u);
+    EXPECT_EQ (reply[4 + 12 + 2], 0x0C01u);
+    EXPECT_EQ (reply[4 + 12 + 3], 0u); // flags are for requests
+
+    request[3] = 193;
+    EXPECT_EQ (program->status (kZTK2SelSetDriverIoRoutings, request), kZTK2ErrInvalidParameter);
+    request[1] = 2;
+    request[3] = 1;
+    EXPECT_EQ (program->status (kZTK2SelSetDriverIoRoutings, request), kZTK2ErrInvalidParameter);
+    request[1] = 0;
+    request[2] = 0xFFFFFFFF;
+    EXPECT_EQ (program->status (kZTK2SelSetDriverIoRoutings, request), kZTK2ErrInvalidArgument);
+    EXPECT_EQ (program->status (kZTK2SelSetDriverIoRoutingCount, { 0, 193 }), kZTK2ErrInvalidChannelCount);
+    EXPECT_EQ (program->status (kZTK2SelSetDriverIoRoutingCount, { 0, 8 }), 0);
+    EXPECT_EQ (ask<ZTK2AudioDeviceInfo> (*program, kZTK2SelGetAudioDeviceInfo, {}).info.numOutputs, 8u);
+}
+
+TEST_F (AudioTest, FirmwareCommandLineIsBounded)
+{
+    EXPECT_EQ (program->status (kZTK2SelEnableCLI, { 0, 1 }), 0);
+    ZTK2CLIRecord record{ 0, {} };
+    std::memset (record.text, 'x', sizeof (record.text)); // no end
+    const auto status = program->call (kZTK2SelSendCLICommand, &record, sizeof (record), 4);
+    EXPECT_EQ (status, std::vector<uint8_t> (4, 0));
+    std::string response;
+    EXPECT_TRUE (waitFor (
+        [&]
+        {
+            const auto reply = program->call (kZTK2SelGetCLIResponse, "\0\0\0\0", 4, 132);
+            response = reinterpret_cast<const char*> (reply.data()) + 4;
+            return ! response.empty();
+        }));
+    EXPECT_EQ (response, std::string (127, 'x'));
+    EXPECT_TRUE (program->call (kZTK2SelGetCLIResponse, "\0\0\0\0", 4, 131).empty());
+}
+
+TEST_F (AudioTest, TheOperatingSystemPlaysAndRecords)
+{
+    const auto engine = host.systemDevice()->AudioEngine();
+    ASSERT_NE (engine, nullptr);
+    EXPECT_EQ (engine->numSampleFramesPerBuffer(), 8192u);
+    EXPECT_EQ (engine->ChannelName (1, 17), "S/PDIF  L");
+    card->setInputLevel (3, false, 0);
+    std::atomic<float> loudest{ 0 };
+    const uint32_t client = engine->addClient (
+        [&] (const float* input, float* output, uint32_t numFrames)
+        {
+            for (uint32_t i = 0; i < numFrames; ++i)
+            {
+                loudest = std::max (loudest.load(), std::abs (input[i * 32 + 3]));
+                output[i * 46 + 7] = 2.0f; // too loud
+                output[i * 46 + 8] = std::nanf ("");
+                output[i * 46 + 9] = -1.0f;
+            }
+        });
+    ASSERT_NE (client, 0u);
+    EXPECT_EQ (card->peek (0x2240), 8191u);
+    EXPECT_EQ (card->peek (0x226C), 367u);
+    EXPECT_TRUE (
+        waitFor ([&] { return loudest > 0.9f && card->audioSide().lastOutputSample (7) == 0x7FFFFFFF; }));
+    EXPECT_EQ (card->audioSide().lastOutputSample (8), 0);
+    EXPECT_EQ (card->audioSide().lastOutputSample (9), INT32_MIN);
+    EXPECT_TRUE (waitFor ([&] { return engine->loopCount() > 0; }));
+    engine->removeClient (client);
+    EXPECT_EQ (card->peek (0x2248), 0u);
+}
+
+TEST_F (AudioTest, EngineFollowsTheInterfaces)
+{
+    const auto engine = host.systemDevice()->AudioEngine();
+    host.plug (CardModel::corvane(), 0x8100);
+    EXPECT_EQ (host.systemDevice()->AudioEngine(), engine);
+    EXPECT_EQ (engine->stream (1)->format().numChannels, 64u);
+    EXPECT_TRUE (host.unplug (kCorvaneID));
+    EXPECT_EQ (host.systemDevice()->AudioEngine(), engine);
+    EXPECT_TRUE (host.unplug (0x8100));
+    EXPECT_EQ (host.systemDevice()->AudioEngine(), nullptr);
+}
+
+TEST_F (AudioTest, TwoUnitsShareOneClock)
+{
+    CardModel second = CardModel::corvane();
+    second.descriptor = 4u << 20 | 4u << 8 | 1u << 4 | 1u << 31; // type 7
+    second.subsystem = 3;
+    const auto other = host.plug (second, 0x8100);
+    ASSERT_NE (other, nullptr);
+    EXPECT_EQ (program->status (kZTK2SelSetAudioSampleRate, { 2 }), 0);
+    EXPECT_TRUE (waitFor ([&] { return other->peek (0xC5BC) == 119; }, 8000));
+    EXPECT_EQ (other->peek (0xC074), 10u | 2 << 8); // over the link
+    EXPECT_EQ (card->peek (0x22C4), 1u);
+
+    EXPECT_EQ (program->status (kZTK2SelSetAudioClockMaster, { 0x8100, 0 }), 0);
+    const auto device = ask<ZTK2AudioDeviceInfo> (*program, kZTK2SelGetAudioDeviceInfo, {});
+    EXPECT_EQ (device.info.hardwareID, 0x8100u);
+    EXPECT_EQ (device.info.numUnits, 2u);
+    EXPECT_EQ (device.info.unitIDs[1], kCorvaneID);
+    EXPECT_EQ (program->status (kZTK2SelSetAudioClockMaster, { 0x9999, 0 }), kZTK2ErrInvalidHardwareID);
+}
+
+// ---- programs that stream beside the operating system ----
+
+class AudioMixerTest : public AudioTest
+{
+protected:
+    void SetUp() override
+    {
+        AudioTest::SetUp();
+        allocator = CZTRef<CAllocator>::adopt (new CAllocator);
+        mixer = CZTRef<CZTK2AudioMixer>::adopt (new CZTK2AudioMixer);
+        mixer->Initialize (manager.get(), allocator.get());
+        messenger = CZTRef<CMessenger>::adopt (new CMessenger);
+        messenger->Initialize (manager.get(), allocator.get(), mixer.get());
+        session = CZTRef<CSession>::adopt (new CSession (std::make_shared<OwnTask>()));
+    }
+
+    void TearDown() override
+    {
+        messenger->EndSession (*session);
+        mixer->Shutdown();
+        AudioTest::TearDown();
+    }
+
+    /** The test itself, which sees buffers where the driver sees them. */
+    struct OwnTask final : IOTask
+    {
+        uint64_t mapBuffer (int descriptor, uint64_t size) override
+        {
+            return reinterpret_cast<uint64_t> (
+                ::mmap (nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, descriptor, 0));
+        }
+        void unmapBuffer (uint64_t address, uint64_t size) override
+        {
+            ::munmap (reinterpret_cast<void*> (address), size);
+        }
+        bool notify (const ZTUserClientNotification&) override { return true; }
+    };
+
+    ZTK2AudioClientRequest addClient (uint32_t bufferSize, uint32_t flags)
+    {
+        ZTK2AudioClientRequest request{};
+        std::strcpy (request.name, "Program");
+        request.bufferSizeInFrames = bufferSize;
+        request.flags = flags;
+        request.user1 = 77;
+        ZTK2AudioClientRequest reply{};
+        MessengerCall call (*session, &request, sizeof (request), &reply, sizeof (reply));
+        messenger->DispatchAddAudioMixerClient (call);
+        EXPECT_EQ (call.ReplyLength(), sizeof (reply));
+        EXPECT_EQ (uint64_t (reply.user1), 77u);
+        return reply;
+    }
+
+    CZTRef<CAllocator> allocator;
+    CZTRef<CZTK2AudioMixer> mixer;
+    CZTRef<CMessenger> messenger;
+    CZTRef<CSession> session;
+};
+
+TEST_F (AudioMixerTest, StreamsBothWaysAndAddsProgramsUp)
+{
+    EXPECT_EQ (addClient (512, 2).status, kZTK2ErrInvalidBuffer); // no interface is active
+    EXPECT_EQ (mixer->SetActiveInterface (manager->AudioExtensions()[0].get()), 0);
+    EXPECT_EQ (mixer->SetBlockSize (31), kZTK2ErrInvalidArgument);
+    EXPECT_EQ (mixer->SetBlockSize (8193), kZTK2ErrInvalidArgument);
+    EXPECT_EQ (mixer->SetBlockSize (300), 0); // does not fit the buffer a whole number of times
+    EXPECT_EQ (addClient (299, 2).status, kZTK2ErrInvalidBuffer);
+
+    card->setInputLevel (0, false, 0);
+    std::vector<CZTRef<CZTK2AudioMixerClient>> clients;
+    int32_t* recorded = nullptr;
+    for (const uint32_t flags : { 2u, 2u, 0u })
+    {
+        const auto reply = addClient (1024, flags);
+        ASSERT_EQ (reply.status, 0);
+        clients.push_back (mixer->FindClient (reply.clientID));
+        auto* const played = reinterpret_cast<int32_t*> (clients.back()->AllocateAudioBuffer (0, 5, 1));
+        recorded = reinterpret_cast<int32_t*> (clients.back()->AllocateAudioBuffer (1, 0, 1));
+        ASSERT_NE (played, nullptr);
+        std::fill_n (played, 2048, flags == 0 ? 5 : 0x50000000);
+    }
+    EXPECT_TRUE (waitFor ([&] { return card->audioSide().lastOutputSample (5) == 0x7FFFFFFF; }));
+    EXPECT_TRUE (waitFor (
+        [&] { return std::any_of (recorded, recorded + 2048, [] (int32_t s) { return s > 0x70000000; }); }));
+    EXPECT_TRUE (waitFor ([&] { return clients[0]->FrameCounter() > 3000; }));
+
+    uint32_t latencies[2];
+    EXPECT_EQ (mixer->GetLatency (&latencies[0], &latencies[1]), 0);
+    EXPECT_EQ (latencies[0], 46u);
+    messenger->EndSession (*session); // the program is gone
+    EXPECT_EQ (mixer->GetStats().numClients, 0u);
+    EXPECT_FALSE (mixer->IsTransportRunning());
+}
+
+TEST_F (AudioMixerTest, HardwareBlockFollowsTheRate)
+{
+    mixer->SetBlockSize (1024);
+    const std::pair<int, uint32_t> cases[] = { { 1, 256 }, { 2, 256 }, { 4, 512 }, { 6, 1024 } };
+    for (const auto& [rate, block] : cases)
+    {
+        mixer->SetSampleRate (rate);
+        EXPECT_EQ (mixer->HardwareBlockSize(), block);
+    }
+}
