@@ -1,0 +1,188 @@
+#include "buses/EngineWithUnits.h"
+#include "engine/plugins/CMxEffect.h"
+#include "engine/plugins/CMxPlugIn.h"
+#include "engine/plugins/CMxPluginHelper.h"
+#include "engine/plugins/StEffectLoader.h"
+#include "engine/root/SessionTree.h"
+#include "support/InstalledPlugIns.h"
+
+#include <gtest/gtest.h>
+
+using namespace DMixer;
+
+class InsertTest : public testing::Test
+{
+protected:
+    InsertTest()
+    {
+        InstalledPlugIns::folder().createDirectory();
+        InstalledPlugIns::install ("ZTK Alpha");
+        InstalledPlugIns::install ("ZTK Beta");
+        InstalledPlugIns::folder().getChildFile ("ZTK Beta.vstxml").replaceWithText (R"(<VSTPluginProperties>
+            <ValueType name="Mode"><Entry name="Low"/><Entry name="Mid"/><Entry name="High"/></ValueType>
+            <Group name="All"><Param id="2" type="Mode" numberOfStates="3"/></Group></VSTPluginProperties>)");
+        engine.Start();
+    }
+
+    CMxEffect& insert (unsigned input, unsigned position)
+    {
+        auto* effect = engine.Mixer().CMxBase::FindChild (kInput, input)->FindChild (kEffect, position);
+        return static_cast<CMxEffect&> (*effect);
+    }
+
+    RunningEngine engine;
+};
+
+TEST_F (InsertTest, APlugInIsAssignedByNameAndRuns)
+{
+    auto& effect = insert (0, 1);
+    EXPECT_EQ (effect.SetString (kPropEffectName, "Nobody"), kStatusRefused);
+    EXPECT_EQ (effect.SetString (kPropEffectName, "Alpha"), kStatusOk);
+    EXPECT_EQ (effect.GetString (kPropEffectName), "ZTK Alpha");
+    EXPECT_TRUE (effect.GetBool (kPropPower));
+    EXPECT_TRUE (InstalledPlugIns::logOf (*effect.getAudioPluginInstance()).running);
+    EXPECT_EQ (effect.NumChildrenOfType (kParameter), 4);
+    EXPECT_EQ (effect.GetInt (kPropLatency), 64);
+
+    effect.SetBool (kPropPower, false);
+    EXPECT_FALSE (InstalledPlugIns::logOf (*effect.getAudioPluginInstance()).running);
+    EXPECT_EQ (effect.GetInt (kPropLatency), 0);
+
+    EXPECT_EQ (effect.Set (kPropEffectInstance, PropValue::FromPointer (&effect)), kStatusMissingArgument)
+        << "an address that is no plug-in";
+    EXPECT_TRUE (effect.GetBool (kPropExists));
+
+    effect.SetString (kPropEffectName, "");
+    EXPECT_FALSE (effect.GetBool (kPropExists));
+    effect.SetBool (kPropPower, true);
+    EXPECT_FALSE (effect.GetBool (kPropPower)) << "there is nothing to switch on";
+}
+
+TEST_F (InsertTest, ParametersHaveStepsWherePlugInsDescribeThem)
+{
+    auto& effect = insert (0, 0);
+    effect.SetString (kPropEffectName, "Beta");
+    auto& stepped = *effect.FindChild (kParameter, 2);
+    stepped.SetFloat (kPropNormalizedValue, 0.5f);
+    EXPECT_EQ (stepped.GetInt (kPropStepValue), 1);
+    stepped.SetFloat (kPropNormalizedValue, 0.76f);
+    EXPECT_EQ (stepped.GetInt (kPropStepValue), 2);
+    stepped.SetInt (kPropStepValue, 100000000);
+    EXPECT_FLOAT_EQ (stepped.GetFloat (kPropNormalizedValue), 1.0f);
+
+    juce::var record;
+    PropValue info (record);
+    stepped.GetInfo (kPropStepValue, info);
+    EXPECT_EQ (juce::JSON::toString (record["values"][1], true), R"({"value": 1, "string": "Mid"})");
+}
+
+TEST_F (InsertTest, AGestureInTheEditorIsOneStepOfUndo)
+{
+    auto& effect = insert (0, 0);
+    effect.SetString (kPropEffectName, "Alpha");
+    auto* knob = effect.getAudioPluginInstance()->getParameters()[3];
+    const auto turn = [knob] (float value)
+    {
+        knob->setValue (value);
+        knob->sendValueChangedMessageToListeners (value);
+    };
+
+    turn (0.1f);
+    knob->beginChangeGesture();
+    for (float value : { 0.2f, 0.3f, 0.4f })
+        turn (value);
+    knob->endChangeGesture();
+    auto& shown = *effect.FindChild (kParameter, 3);
+    EXPECT_FLOAT_EQ (shown.GetFloat (kPropNormalizedValue), 0.4f);
+
+    auto& root = engine.Root();
+    root.SetInt (kPropUndoRedo, root.GetInt (kPropUndoRedo) - 1);
+    EXPECT_FLOAT_EQ (shown.GetFloat (kPropNormalizedValue), 0.1f);
+
+    // A plug-in that goes during a gesture does not leave the recording on.
+    knob->beginChangeGesture();
+    EXPECT_TRUE (root.GetBool (kPropUndoRecording));
+    effect.SetString (kPropEffectName, "");
+    EXPECT_FALSE (root.GetBool (kPropUndoRecording));
+}
+
+TEST_F (InsertTest, SettingsComeBackWithTheSession)
+{
+    auto& effect = insert (2, 0);
+    effect.SetString (kPropEffectName, "Alpha");
+    effect.FindChild (kParameter, 1)->SetFloat (kPropNormalizedValue, 0.25f);
+    auto* running = effect.getAudioPluginInstance();
+    const auto saved = SaveToXml();
+
+    // The same plug-in stays and only takes its settings back.
+    effect.FindChild (kParameter, 1)->SetFloat (kPropNormalizedValue, 0.75f);
+    ASSERT_EQ (BuildMixerTreeFromXMLElement (*saved), kStatusOk);
+    EXPECT_EQ (insert (2, 0).getAudioPluginInstance(), running);
+    EXPECT_FLOAT_EQ (insert (2, 0).FindChild (kParameter, 1)->GetFloat (kPropNormalizedValue), 0.25f);
+
+    insert (2, 0).SetString (kPropEffectName, "");
+    LoadOptions anew;
+    anew.mode = LoadOptions::rebuild;
+    ASSERT_EQ (BuildMixerTreeFromXMLElement (*saved, anew), kStatusOk);
+    EXPECT_EQ (insert (2, 0).GetString (kPropEffectName), "ZTK Alpha");
+    EXPECT_TRUE (insert (2, 0).GetBool (kPropPower));
+    EXPECT_FLOAT_EQ (insert (2, 0).FindChild (kParameter, 1)->GetFloat (kPropNormalizedValue), 0.25f);
+}
+
+TEST_F (InsertTest, SettingsOfAMissingPlugInAreKept)
+{
+    auto& effect = insert (0, 0);
+    effect.SetString (kPropEffectName, "Alpha");
+    auto saved = effect.ToXml();
+    auto* id = saved->getChildByName ("insert_effect")->getChildByName ("plugin_unique_id");
+    id->deleteAllTextElements();
+    id->addTextElement ("1234"); // not installed here
+    const auto settings = saved->getChildByName ("insert_effect")->toString();
+
+    {
+        const StEffectLoader loader (true);
+        effect.FromXml (*saved, false, 0);
+    }
+    EXPECT_FALSE (effect.GetBool (kPropExists));
+    EXPECT_FALSE (effect.GetBool (kPropPower));
+    const auto again = effect.ToXml();
+    EXPECT_EQ (again->getChildByName ("insert_effect")->toString(), settings);
+    EXPECT_EQ (again->getChildByAttribute ("id", "kPropPower")->getAllSubText(), "1");
+
+    effect.SetString (kPropEffectName, "");
+    EXPECT_EQ (effect.ToXml()->getChildByName ("insert_effect")->getNumChildElements(), 0)
+        << "the user emptied it";
+}
+
+TEST_F (InsertTest, PresetsStayInTheirFolder)
+{
+    auto& effect = insert (0, 0);
+    effect.SetString (kPropEffectName, "Alpha");
+    effect.FindChild (kParameter, 0)->SetFloat (kPropNormalizedValue, 0.25f);
+    juce::MemoryBlock preset;
+    effect.getAudioPluginInstance()->getStateInformation (preset);
+    const juce::File folder (CMxPlugIn::GetPresetFolderBasePath ("ZTK Alpha"));
+    for (auto* place : { "Vocals/Soft.fxp", "../Outside.fxp" })
+    {
+        folder.getChildFile (place).getParentDirectory().createDirectory();
+        folder.getChildFile (place).replaceWithData (preset.getData(), preset.getSize());
+    }
+
+    effect.FindChild (kParameter, 0)->SetFloat (kPropNormalizedValue, 0.75f);
+    effect.SetString (kPropPreset, "../Outside");
+    EXPECT_FLOAT_EQ (effect.FindChild (kParameter, 0)->GetFloat (kPropNormalizedValue), 0.75f);
+    EXPECT_EQ (effect.GetString (kPropPreset), "");
+    effect.SetString (kPropPreset, "Vocals/Soft");
+    EXPECT_FLOAT_EQ (effect.FindChild (kParameter, 0)->GetFloat (kPropNormalizedValue), 0.25f);
+    EXPECT_EQ (effect.GetString (kPropPreset), "Vocals/Soft");
+}
+
+TEST_F (InsertTest, InstalledPlugInsAreOffered)
+{
+    ASSERT_EQ (engine.Root().NumChildrenOfType (kPlugIn), 2);
+    auto* first = engine.Root().FindChild (kPlugIn, 0);
+    EXPECT_EQ (first->GetString (kPropName), "ZTK Alpha");
+    EXPECT_EQ (first->GetString (kPropCategories), "Other");
+    CMxPlugIn::CreatePlugIns();
+    EXPECT_EQ (engine.Root().NumChildrenOfType (kPlugIn), 2);
+}
