@@ -130,3 +130,28 @@ TEST_F (TestUnits, ExpandersTapTheirSendsLikeTheMaster)
     EXPECT_EQ (master->SetInt (kPropSurroundMonitorMode, kSurround51), kStatusOk);
     EXPECT_EQ (master->GetInt (kPropSurroundMonitorMode), kSurroundStereo); // not on this model
 }
+
+TEST_F (TestUnits, AUserSelectionIsNotUndoneByAStaleFrontPanel)
+{
+    auto& mixer = AddUnit (kId, kTalvik16);
+    mixer.SetInt (kPropAltMonSelection, 1);
+    mixer.SetInt (kPropAltMonSelection, 2); // too soon
+    mixer.SetAltMonSelectionFromHardware (0, false);
+    EXPECT_EQ (mixer.GetInt (kPropAltMonSelection), 1);
+    juce::Thread::sleep (210);
+    mixer.SetAltMonSelectionFromHardware (2, false);
+    EXPECT_EQ (mixer.GetInt (kPropAltMonSelection), 2);
+}
+
+TEST_F (TestUnits, AMixerBecomesTheModelOfItsUnit)
+{
+    auto& mixer = AddUnit (kId, { kMixerTypeFennick, 28, 2 });
+    EXPECT_EQ (mixer.GetInt64 (kPropDeviceHwID), kId);
+    EXPECT_EQ (mixer.GetInt (kPropMixerTypeId), kMixerTypeCorvaneDovra);
+    EXPECT_EQ (mixer.GetString (kPropDeviceName), "Corvane Dovra");
+    mixer.SetString (kPropDeviceName, "Desk");
+    EXPECT_EQ (mixer.GetString (kPropDeviceName), "Desk");
+
+    auto& offline = TestEngine::AddMixer (kMixerTypeKelmoor);
+    EXPECT_EQ (offline.SetString (kPropDeviceName, "Nothing"), kStatusRefused);
+}

@@ -23,6 +23,7 @@ protected:
     static constexpr Model kDesktop{ kMixerTypeKelmoor, 18, 2 };
     static constexpr Model kCorvane{ kMixerTypeCorvane, 5, 4 };
     static constexpr Model kDastrel{ kMixerTypeDastrel, 14, 4 };
+    static constexpr Model kTalvik16{ kMixerTypeTalvik16, 23, 4 };
 
     TestUnits()
     {
