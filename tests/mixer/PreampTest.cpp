@@ -102,6 +102,10 @@ TEST_F (CustomPreamps, SurviveASessionWithoutTheirPlugIn)
     ASSERT_NE (saved->getChildByName ("preamp_effect"), nullptr);
     EXPECT_TRUE (saved->getChildByName ("preamp_effect")
                      ->isEquivalentTo (session->getChildByName ("preamp_effect"), true));
+
+    const auto other = TestEngine::Input (TestEngine::AddMixer (kMixerTypeKelmoor), 0).ToXml();
+    EXPECT_EQ (mic.FromXml (*other, false, 0), kStatusOk);
+    EXPECT_EQ (mic.ToXml()->getChildByName ("preamp_effect"), nullptr);
 }
 
 TEST_F (CustomPreamps, PhantomPowerWaitsForTheUser)

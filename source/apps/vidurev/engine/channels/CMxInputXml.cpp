@@ -177,6 +177,7 @@ bool CMxInput::CanLoadPellaneXML (const juce::XmlElement& element)
 
 Status CMxInput::RestoreStateFromXml (const juce::XmlElement& element)
 {
+    m_missingPreamp = nullptr;
     for (auto* saved : element.getChildWithTagNameIterator (kPreampTag))
         RestoreCustomPreamp (*saved);
     const auto status = CMxBase::RestoreStateFromXml (element);
