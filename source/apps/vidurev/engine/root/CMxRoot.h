@@ -351,6 +351,7 @@ private:
     std::unique_ptr<CMxOverridingApp> overridingApp;
     juce::File overrideSavedSession; ///< the user's session while another application has the mixer
     juce::File overrideCurrentSession;
+    int overrideDirty = 0;
 
     bool savedRoutesRestored = false;
     std::map<std::uint64_t, std::uint64_t>

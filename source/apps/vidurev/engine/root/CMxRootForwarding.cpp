@@ -142,6 +142,7 @@ bool CMxRoot::SaveSessionForOverride()
 
     overrideSavedSession = file;
     overrideCurrentSession = manager->GetCurSession();
+    overrideDirty = dirty;
     SetString (kPropSessionGetName, {});
     return true;
 }
@@ -170,6 +171,7 @@ void CMxRoot::RestoreSessionAfterOverride()
             overrideSavedSession.deleteFile();
             overrideSavedSession = juce::File();
             manager->SetCurSession (overrideCurrentSession);
+            SetBool (kPropDirty, overrideDirty);
         }
         else
         {

@@ -419,8 +419,7 @@ Status CMxRoot::SetProperty (Property property, const PropValue& value, unsigned
         case kPropModifiedSessions:
             return LoadModifiedSession (value.GetString());
         case kPropSnapshot:
-            setSnapshot (value.GetString());
-            break;
+            return setSnapshot (value.GetString());
         case kPropPrimedSnapshot:
             primedSnapshotName = value.GetString();
             break;

@@ -2,9 +2,11 @@
 
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
+#include "engine/model/MixerFactory.h"
 #include "engine/model/SessionUpgrade.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/settings/HardwareIds.h"
+#include "engine/topology/MixerTypeBase.h"
 
 namespace
 {
@@ -93,6 +95,22 @@ std::vector<SessionMixers::Info> SessionMixers::list (juce::XmlElement& mixerTre
             }
 
     return mixers;
+}
+
+bool SessionMixers::canBeLoaded (const Info& mixer)
+{
+    constexpr int kAnyVersion = -1;
+
+    if (mixer.type == -1)
+        return true;
+
+    const auto* model = MixerFactory::get().GetMixerType (mixer.type);
+    if (model == nullptr || model->GetXmlDeviceVersion() == 0)
+        return model != nullptr;
+
+    const auto* version = FindProperty (*mixer.element, kPropMixerXmlDevVersion);
+    const int saved = version != nullptr ? version->getAllSubText().getIntValue() : 0;
+    return saved == kAnyVersion || saved == model->GetXmlDeviceVersion();
 }
 
 bool SessionMixers::matchTree (juce::XmlElement& mixerTree, CMxRoot& root)

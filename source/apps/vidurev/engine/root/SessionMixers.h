@@ -18,6 +18,9 @@ struct Info
 
 std::vector<Info> list (juce::XmlElement& mixerTree);
 
+/** Whether the engine has the model, in the version that the element was written for. */
+bool canBeLoaded (const Info&);
+
 /** Whether the tree has mixers of the same models in the same order. */
 bool matchTree (juce::XmlElement& mixerTree, CMxRoot&);
 

@@ -8,7 +8,6 @@
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
-#include "engine/model/MixerFactory.h"
 #include "engine/model/SessionUpgrade.h"
 #include "engine/model/StMixerState.h"
 #include "engine/plugins/CMxPlugIn.h"
@@ -48,7 +47,7 @@ Status Prepare (juce::XmlElement& session)
         return kStatusBadXml;
 
     for (const auto& mixer : SessionMixers::list (session))
-        if (mixer.type != -1 && ! MixerFactory::get().MixerTypeIsSupported (mixer.type))
+        if (! SessionMixers::canBeLoaded (mixer))
             return kStatusStopRestoring;
 
     return MayLoadObject (*top) ? kStatusOk : kStatusBadXml;
@@ -184,6 +183,9 @@ Status DMixer::BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, 
     const auto status = Load (*root, session, createNew, options.hardwareId);
     root->ValidateAndFixMultiUnitOrder();
     SettleHiddenChannels (*root, options, hadHiddenChannels);
+
+    if (status != kStatusOk && createNew && ! append)
+        ClearMixerTree(); // rather no mixer than half of one
 
     if (status == kStatusOk)
     {

@@ -1,0 +1,157 @@
+#include "RunningEngine.h"
+
+#include "engine/buses/CMxIORoutes.h"
+#include "engine/root/MixerServerUpdateTimer.h"
+#include "engine/settings/GlobalSettings.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+constexpr std::uint64_t kUnit = 0x1000001, kOtherUnit = 0x1000002;
+
+void PlugIn (RunningEngine& engine, std::uint64_t id)
+{
+    engine.driver.AddUnit (id, 5, 4).info.firmwareVersion = 9u << 24;
+}
+
+bool WasSent (RunningEngine& engine, std::uint64_t id, unsigned code, int value)
+{
+    const auto calls = engine.driver.CallsTo ("SetMixerOtherParam");
+    return std::any_of (calls.begin(), calls.end(),
+                        [=] (const RecordingDriver::Call& call)
+                        {
+                            return call.arguments[0] == id && call.arguments[1] == code
+                                   && (std::int32_t) call.arguments[2] == value;
+                        });
+}
+} // namespace
+
+TEST (RootHardware, SystemSettingsReachTheUnit)
+{
+    RunningEngine engine;
+    PlugIn (engine, kUnit);
+    engine.StartWithUnits();
+    engine.driver.ForgetCalls();
+
+    engine.Root().SetInt (kPropClipHold, 4);
+    EXPECT_TRUE (WasSent (engine, kUnit, 19, 4));
+    engine.Root().SetInt (kPropPeakHold, 1);
+    EXPECT_TRUE (WasSent (engine, kUnit, 20, 1));
+    engine.Root().SetBool (kPropMADI56, true);
+    EXPECT_FALSE (WasSent (engine, kUnit, 53, 1)) << "this model has no MADI";
+}
+
+TEST (RootHardware, ARateGoesToTheUnitAndComesBackConfirmed)
+{
+    RunningEngine engine;
+    PlugIn (engine, kUnit);
+    engine.StartWithUnits();
+    RunningEngine::RunFor (50);
+    engine.driver.ForgetCalls();
+
+    engine.Root().SetInt (kPropSampleRate, 96000);
+    EXPECT_EQ (engine.driver.SampleRate(), 96000u);
+    RunningEngine::RunFor (50);
+    EXPECT_EQ (engine.driver.CallsTo ("AckMixerSampleRateChange").size(), 1u);
+    EXPECT_EQ (engine.Root().GetInt (kPropSampleRate), 96000);
+}
+
+TEST (RootHardware, AClockSourceThatIsNotKnownIsAnsweredOnce)
+{
+    RunningEngine engine;
+    PlugIn (engine, kUnit);
+    engine.StartWithUnits();
+    RunningEngine::RunFor (50);
+    engine.driver.ForgetCalls();
+
+    for (int i = 0; i < 3; ++i)
+    {
+        engine.driver.clockSource = 99;
+        engine.driver.Notify (104);
+        RunningEngine::RunFor (20);
+    }
+    EXPECT_LE (engine.driver.CallsTo ("SetAudioClock").size(), 1u);
+    EXPECT_EQ (engine.Root().GetInt (kPropClockSource), 0);
+}
+
+TEST (RootHardware, TheComputerGetsTheChannelsOfAllUnits)
+{
+    RunningEngine engine;
+    PlugIn (engine, kUnit);
+    engine.StartWithUnits();
+    auto& root = engine.Root();
+    const int ofOne = root.GetInt (kPropDriverRouteTotInputRoutes);
+    ASSERT_GT (ofOne, 0);
+    EXPECT_EQ (engine.driver.routings[1].size(), (size_t) ofOne);
+    EXPECT_EQ (root.FindChild (kInputRoute, 0)->GetInt64 (kPropDeviceHwID), kUnit);
+
+    PlugIn (engine, kOtherUnit);
+    root.CheckForDeviceListChange();
+    const int ofBoth = root.GetInt (kPropDriverRouteTotInputRoutes);
+    EXPECT_GT (ofBoth, ofOne);
+    EXPECT_EQ (root.FindChild (kInputRoute, 0)->GetInt64 (kPropDeviceHwID), kUnit);
+    EXPECT_EQ (root.FindChild (kInputRoute, (unsigned) ofBoth - 1)->GetInt64 (kPropDeviceHwID), kOtherUnit);
+    EXPECT_TRUE (
+        root.FindChild (kInputRoute, (unsigned) ofBoth - 1)->GetString (kPropName).startsWith ("B "));
+}
+
+TEST (RootHardware, SavedRoutesOfAUnitThatIsGoneGoToOneOfItsKind)
+{
+    RunningEngine engine;
+    PlugIn (engine, kUnit);
+    engine.StartWithUnits();
+    auto& settings = *DMixer::GetGlobalSettings();
+    for (int direction : { 0, 1 })
+    {
+        settings.SetIOMapSize (direction, 0);
+        SIOMapEntry entry;
+        entry.hwID = "99999999";
+        entry.hwType = "Corvane";
+        entry.name = "Saved";
+        entry.channelType = "Line";
+        entry.channel = 2;
+        settings.SetIOMapEntry (0, direction, entry);
+    }
+
+    engine.Root().PopulateSavedIORoutesMap (true);
+    auto* route = engine.Root().FindChild (kInputRoute, 0);
+    EXPECT_EQ (route->GetInt64 (kPropDeviceHwID), kUnit);
+    EXPECT_EQ (route->GetString (kPropName), "Saved");
+    EXPECT_EQ (settings.GetIOMapEntry (0, 1)->hwID, juce::String (kUnit));
+    EXPECT_EQ (engine.Root().GetInt (kPropDriverRouteTotInputRoutes), 1);
+}
+
+TEST (RootHardware, WakingWithAUnitLessKeepsTheOthersRunning)
+{
+    RunningEngine engine;
+    PlugIn (engine, kUnit);
+    PlugIn (engine, kOtherUnit);
+    engine.StartWithUnits();
+
+    DMixer::SystemSleep();
+    EXPECT_FALSE (MixerServerUpdateTimer::sInstance->areTimersRunning());
+    engine.driver.RemoveUnit (kOtherUnit);
+    engine.driver.ForgetCalls();
+    DMixer::SystemWake();
+
+    EXPECT_TRUE (MixerServerUpdateTimer::sInstance->areTimersRunning());
+    EXPECT_EQ (engine.Root().OnlineMixerCount(), 1);
+    EXPECT_FALSE (engine.driver.CallsTo ("SetMixerBusParams").empty()) << "its settings were not sent";
+}
+
+TEST (UpdateTimer, OnlyTheGuardThatStoppedItStartsItAgain)
+{
+    RunningEngine engine;
+    engine.Start();
+    const auto isRunning = [] { return MixerServerUpdateTimer::sInstance->areTimersRunning(); };
+    {
+        const MixerServerUpdateTimer::StDisable outer (true);
+        EXPECT_FALSE (isRunning());
+        {
+            const MixerServerUpdateTimer::StDisable inner (true);
+        }
+        EXPECT_FALSE (isRunning());
+    }
+    EXPECT_TRUE (isRunning());
+}
