@@ -293,7 +293,8 @@ TEST_F (PluginTest, ChainIsOneInstance)
     EXPECT_EQ (loadOf (0), 600u + 44 + 110);
     const Trace trace = traceOf (*card);
     ASSERT_EQ (trace.size(), 4u); // three blocks, then where they point
-    EXPECT_EQ (trace[3].second[0], 0x00150005u);
+    const auto block = [&trace] (size_t i) { return trace[i].second[1]; };
+    EXPECT_EQ (trace[3].second, (Words{ 0x00150005, block (0) + 4, block (1), block (1) + 2, block (2) }));
 
     member.chainID = 99;
     EXPECT_TRUE (program->call (kZTK2SelAddSubPluginToChain, &member, sizeof (member), 4).empty());

@@ -4,6 +4,10 @@
 
 /** What libztk2-plugin-support.so exports: plain functions only. */
 
+class IZTK2ChainManager;
+class IZTK2PlugIn;
+struct ZTK2PluginAllocInfo;
+
 #define ZTK2_EXPORT __attribute__ ((visibility ("default")))
 
 extern "C"
@@ -20,6 +24,17 @@ extern "C"
 
     /** What a status means, for people. Never null. */
     ZTK2_EXPORT const char* StaticStatusString (ZTK2Status status);
+
+    /** A DSP plug-in instance made from the record and those that follow it; without a record, one member of a
+        chain, which the chain manager binds. Kinds 2, 3, 4 and 7 name IZTK2PlugIn. `status` may be null.
+    */
+    ZTK2_EXPORT IZTK2PlugIn* CreateZTK2PlugIn2 (uint32_t kind, const ZTK2PluginAllocInfo* record,
+                                                ZTK2Status* status);
+    ZTK2_EXPORT IZTK2PlugIn* CreateZTK2PlugIn (uint32_t kind, const ZTK2PluginAllocInfo* record);
+
+    /** The process-wide chain manager with a reference for the caller. Versions 6 and 10 name it. */
+    ZTK2_EXPORT IZTK2ChainManager* OpenZTK2ChainManager (const char* clientName, uint32_t version,
+                                                         ZTK2Status* status);
 
     // The shared settings store, for whole programs' worth of small settings. All answer 0 for success.
     ZTK2_EXPORT int OsDataGetVal (const char* path, const char* name, unsigned int* value, int unused);

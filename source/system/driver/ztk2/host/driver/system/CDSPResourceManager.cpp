@@ -430,7 +430,8 @@ ZTK2Status CDSPResourceManager::sendMemorySpecs (const CPluginInstance& instance
             if (i == 0)
                 continue; // the first block is the instance's own address, which every command carries
             const uint32_t location = blocks[i]->Location();
-            const CResource* const target = blocks[firstOfMember + (location >> 24)];
+            const uint32_t base = b == 0 ? 0 : firstOfMember; // the chain's first block names its members
+            const CResource* const target = blocks[base + (location >> 24)];
             const uint32_t offset = location & 0xFFFFFF;
             if (location == kZTK2NoLocation || target == nullptr)
                 return kZTK2ErrInvalidMemDesc;
