@@ -158,8 +158,9 @@ Status CMxInput::SetProperty (Property property, const PropValue& value, unsigne
             if (! SupportsSRConvert())
                 return kStatusUnknownProperty;
             m_srcActive = value.GetBool();
+            // The partner answers in kind, and stops at a value that both of them read the same.
             if (auto* partner = GetStereoPartner())
-                partner->Set (property, value);
+                partner->SetBool (property, m_srcActive);
             Gang (property, value, flags);
             return kStatusOk;
 

@@ -37,7 +37,7 @@ void CMxUndoManager::AddUndoableAction (std::unique_ptr<juce::UndoableAction> ac
 
 void CMxUndoManager::countStep()
 {
-    ++state;
+    state = stateAfter (1);
     if (auto* root = CMxMixerTree::get().GetRoot())
         root->CallPropertyChangeCallbacks (kPropUndoRedo, DMixer::PropValue::FromInt (state));
 }
@@ -59,9 +59,9 @@ DMixer::Status CMxUndoManager::GetPropertyInfo (DMixer::Property property, DMixe
 
     auto* info = new juce::DynamicObject;
     info->setProperty ("type", "int");
-    info->setProperty ("values", juce::Array<juce::var>{ describe (state - 1, "undo", canUndo()),
+    info->setProperty ("values", juce::Array<juce::var>{ describe (stateAfter (-1), "undo", canUndo()),
                                                          describe (state, "current", true),
-                                                         describe (state + 1, "redo", canRedo()) });
+                                                         describe (stateAfter (1), "redo", canRedo()) });
     return writeVarToValue (info, value);
 }
 
@@ -80,9 +80,9 @@ DMixer::Status CMxUndoManager::undoOrRedo (int newState)
     endAbandonedRecording();
 
     const StDisableUndo noRecords;
-    if (newState == state - 1 && ! undo())
+    if (newState == stateAfter (-1) && ! undo())
         return DMixer::kStatusRefused;
-    if (newState == state + 1 && ! redo())
+    if (newState == stateAfter (1) && ! redo())
         return DMixer::kStatusRefused;
 
     state = newState;

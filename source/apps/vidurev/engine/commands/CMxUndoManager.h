@@ -31,6 +31,12 @@ private:
     /** A client that goes away while it records would leave all later changes in one step. */
     void endAbandonedRecording();
 
+    /** Clients may set the counter to any number, so it goes round at the ends. */
+    int stateAfter (int steps) const
+    {
+        return static_cast<int> (static_cast<unsigned> (state) + static_cast<unsigned> (steps));
+    }
+
     int state = 0;
     bool recording = false;
     std::function<bool()> recordingClientHasGone; ///< null while no client records

@@ -13,6 +13,8 @@
 #include "engine/topology/MixerTypeBase.h"
 #include "shell/services/CZTK2Info.h"
 
+#include <map>
+
 using namespace DMixer;
 
 namespace
@@ -404,7 +406,7 @@ void CMxMixer::_disableInactiveChannels (bool reconnect)
     if (m_topology == nullptr || root == nullptr)
         return;
 
-    int left[kIODisk + 1] = {};
+    std::map<int, int> left; // sessions can hold any I/O type
     for (auto type : { kIOMic, kIOLine, kIODigital, kIOAdat, kIOVirtual, kIOMadi, kIOTalkbackMic })
         left[type] = m_topology->ChannelCount (this, kInput, type);
     for (auto* input : TypedChildren<CMxInput> (*this, kInput))
