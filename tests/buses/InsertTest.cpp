@@ -18,6 +18,7 @@ protected:
         InstalledPlugIns::folder().createDirectory();
         InstalledPlugIns::install ("ZTK Alpha");
         InstalledPlugIns::install ("ZTK Beta");
+        InstalledPlugIns::install ("ZTK Preamp");
         InstalledPlugIns::folder().getChildFile ("ZTK Beta.vstxml").replaceWithText (R"(<VSTPluginProperties>
             <ValueType name="Mode"><Entry name="Low"/><Entry name="Mid"/><Entry name="High"/></ValueType>
             <Group name="All"><Param id="2" type="Mode" numberOfStates="3"/></Group></VSTPluginProperties>)");
@@ -177,12 +178,32 @@ TEST_F (InsertTest, PresetsStayInTheirFolder)
     EXPECT_EQ (effect.GetString (kPropPreset), "Vocals/Soft");
 }
 
+TEST_F (InsertTest, ThePreampPlugInLooksLikeAnInsert)
+{
+    auto* input = engine.Mixer().CMxBase::FindChild (kInput, 0);
+    auto* preamp = input->FindChild (kPreamp, 0);
+    ASSERT_NE (preamp, nullptr);
+    preamp->SetFloat (kPropGain, 30);
+    EXPECT_FLOAT_EQ (input->GetFloat (kPropGain), 30);
+
+    auto* effect = preamp->FindChild (kEffect, 0);
+    EXPECT_EQ (effect->SetString (kPropEffectName, "Preamp"), kStatusOk);
+    EXPECT_EQ (input->GetString (kPropCustomIntegratedPreampName), "ZTK Preamp");
+    EXPECT_TRUE (effect->GetBool (kPropPower));
+    EXPECT_EQ (effect->NumChildrenOfType (kParameter), 4);
+
+    EXPECT_NE (effect->SetString (kPropEffectName, "Alpha"), kStatusOk) << "it models no preamp";
+    EXPECT_FALSE (effect->GetBool (kPropPower));
+    EXPECT_EQ (effect->SetString (kPropEffectName, ""), kStatusOk);
+    EXPECT_EQ (effect->NumChildrenOfType (kParameter), 0);
+}
+
 TEST_F (InsertTest, InstalledPlugInsAreOffered)
 {
-    ASSERT_EQ (engine.Root().NumChildrenOfType (kPlugIn), 2);
+    ASSERT_EQ (engine.Root().NumChildrenOfType (kPlugIn), 3);
     auto* first = engine.Root().FindChild (kPlugIn, 0);
     EXPECT_EQ (first->GetString (kPropName), "ZTK Alpha");
     EXPECT_EQ (first->GetString (kPropCategories), "Other");
     CMxPlugIn::CreatePlugIns();
-    EXPECT_EQ (engine.Root().NumChildrenOfType (kPlugIn), 2);
+    EXPECT_EQ (engine.Root().NumChildrenOfType (kPlugIn), 3);
 }

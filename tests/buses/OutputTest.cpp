@@ -84,3 +84,54 @@ TEST_F (OutputTest, SourcesAndDestinationsThatDoNotExistAreRefused)
     auto& line = output (kIOLine);
     EXPECT_EQ (line.SetBool (kPropMute, true), kStatusUnknownProperty);
 }
+
+constexpr ZTK2DeviceType orsena = 26; // a model that can control the monitor of another unit
+
+TEST (MonitorSectionTest, RemoteMonitorsFollowTheMasterAndControlIt)
+{
+    EngineWithUnits engine (3, orsena);
+    std::vector<CMxOutput*> monitors;
+    for (unsigned i = 0; i < 3; ++i)
+    {
+        auto* mixer = engine.Root().MixerAt (i);
+        ASSERT_NE (mixer, nullptr) << i;
+        monitors.push_back (mixer->FindOutput (kIOMonitor));
+        ASSERT_NE (monitors.back(), nullptr) << i;
+    }
+    for (unsigned i = 1; i < 3; ++i)
+        engine.Root().MixerAt (i)->SetBool (kPropRemoteMonitorController, true);
+
+    static std::map<CMxObject*, float> heard;
+    std::uint64_t id;
+    const auto listen = [] (Property, const PropValue& value, void*, CMxObject* object) -> Status
+    {
+        heard[object] = value.GetFloat();
+        return 0;
+    };
+    for (auto* monitor : monitors)
+        monitor->SetPropertyChangeCallback (kPropCRMonitorLevel, listen, nullptr, id);
+
+    // Whoever turns the knob, by level or by position, everybody hears of it and all units are sent it.
+    for (auto* turned : monitors)
+        for (auto property : { kPropCRMonitorLevel, kPropCRMonitorLevelTapered })
+        {
+            heard.clear();
+            engine.driver.ForgetCalls();
+            turned->SetFloat (property, property == kPropCRMonitorLevel ? -40.0f : 0.75f);
+            const float level = turned->GetFloat (kPropCRMonitorLevel);
+            EXPECT_EQ (heard.size(), 3u);
+            for (const auto& [object, announced] : heard)
+                EXPECT_FLOAT_EQ (announced, level);
+            for (unsigned i = 0; i < 3; ++i)
+                EXPECT_FALSE (engine.SentToUnit (EngineWithUnits::firstUnit + i).empty()) << i;
+        }
+
+    for (auto property : { kPropMute, kPropDimOn, kPropMixToMono })
+        for (auto* switched : monitors)
+        {
+            const bool on = ! switched->GetBool (property);
+            switched->SetBool (property, on);
+            for (auto* monitor : monitors)
+                EXPECT_EQ (monitor->GetBool (property) != 0, on) << PropertyToCStr (property);
+        }
+}

@@ -52,6 +52,8 @@ struct PlugIn
         effect.numParams = numParameters;
         effect.numInputs = effect.numOutputs = 2;
         effect.flags = effFlagsCanReplacing | effFlagsProgramChunks;
+        if (fileName().find ("Editor") != std::string::npos)
+            effect.flags |= effFlagsHasEditor;
         effect.initialDelay = 64;
         effect.object = this;
         effect.uniqueID = idOfFile();
@@ -157,6 +159,15 @@ struct PlugIn
                 if (value == sizeof (self.parameters))
                     std::memcpy (self.parameters, pointer, sizeof (self.parameters));
                 return 0;
+            case effEditGetRect:
+                *static_cast<ERect**> (pointer) = &self.editorSize;
+                return 1;
+            case effEditOpen:
+                self.log.editorOpen = pointer != nullptr; // the window to draw in
+                return 1;
+            case effEditClose:
+                self.log.editorOpen = false;
+                return 1;
             case effVendorSpecific:
                 return self.vendorSpecific (index, value, pointer);
             default:
@@ -167,6 +178,7 @@ struct PlugIn
     audioMasterCallback host;
     AEffect effect{};
     float parameters[numParameters] = {};
+    ERect editorSize{ 0, 0, 200, 300 };
     TestPlugInLog log;
     static inline bool clipboard = false;
 };

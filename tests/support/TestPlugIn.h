@@ -18,6 +18,7 @@ struct TestPlugInLog
     int midiEvents = 0;
     int lastRequest = 0;
     std::intptr_t lastValue = 0;
+    bool editorOpen = false;
     bool errorDisabled = false;             ///< what it answers when asked
     unsigned char preampCallbacks[48] = {}; ///< how a plug-in with "Preamp" in its name reaches its input
 };
