@@ -4,8 +4,8 @@
 
 #include <vector>
 
-/** Mix-in of something that listens to properties of mixer objects. A registration ends with the listener or
-   with the object, whichever goes first. Message thread only. */
+/** Mix-in of something that listens to properties of mixer objects. A registration ends with the listener
+    or with the object, whichever goes first. Message thread only. */
 class PropertyChangeListener
 {
 public:

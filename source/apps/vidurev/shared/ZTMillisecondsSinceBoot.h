@@ -2,8 +2,8 @@
 
 #include "ZTToolkit.h"
 
-/** The time since the computer started, in milliseconds and in steps of 16, sixty times a second: the steps
-   in which meters fall. Wraps around after seven weeks. */
+/** The time since the computer started, in milliseconds and in steps of 16, sixty times a second: the
+    steps in which meters fall. Wraps around after seven weeks. */
 inline juce::uint32 ZTMillisecondsSinceBoot()
 {
     const auto ticks =

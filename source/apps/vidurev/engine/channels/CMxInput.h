@@ -36,8 +36,8 @@ enum EMxInputMeter : int
 /** An input channel of one mixer.
 
     Two inputs whose hardware numbers ("kPropFWSynchIn") differ only in the lowest bit can be linked to a
-   stereo pair. The left one, with the even number, then speaks for both: it holds the plug-ins and feeds the
-   buses.
+    stereo pair. The left one, with the even number, then speaks for both: it holds the plug-ins and feeds the
+    buses.
 
     Values are kept as the user set them; the gains and codes of the unit are worked out when they are sent.
 */
@@ -49,7 +49,7 @@ public:
 
     //==================================================================================================================
     /** Hands one meter over to the tree. The topology calls this and AddSend when the input has joined its
-     * mixer. */
+        mixer. */
     void AddChildMeter (EMxInputMeter, const char* newName = nullptr);
 
     /** Hangs a send with its two meters below the input. */
@@ -72,8 +72,8 @@ public:
     bool SupportsOutputDestination();
     bool SupportsChannelOnHW();
 
-    /** Whether a powered custom preamp owns the gain. The right channel of a pair can answer for its partner.
-     */
+    /** Whether a powered custom preamp owns the gain. The right channel of a pair can answer for its
+        partner. */
     bool HasCustomPreamp (bool askPartner);
     /** The pad, or the reference level of a line input, as the settings keep it for this channel. */
     bool GetPad();
@@ -93,8 +93,8 @@ public:
     /** Whether this is the right channel of a linked pair. */
     bool IsLinkedRightChannel();
 
-    /** The place of this input among the mixer's inputs of its I/O type, and their number. Mic and line are
-     * one type. */
+    /** The place of this input among the mixer's inputs of its I/O type, and their number. Mic and line
+        are one type. */
     void GetIOTypeIndexAndCount (int& index, int& count);
 
     //==================================================================================================================
@@ -118,20 +118,20 @@ public:
 
     //==================================================================================================================
     /** Some channel is soloed, or none is any more. An input that is neither soloed nor safe goes silent
-     * meanwhile. */
+        meanwhile. */
     DMixer::Status SetGlobalSoloInProgress (bool soloActive);
     /** Takes a gain from the front panel, unless the user has just set one here. */
     void SetGainSettingFromHardware (float dB);
     void ClearOutputDestinationOnHardware();
 
-    /** Whether the input works: switched on by the user, not lent to a DSP span, offered by the unit in its
-     * mode. */
+    /** Whether the input works: switched on by the user, not lent to a DSP span, offered by the unit in
+        its mode. */
     void UpdateActiveState();
     void UpdateTalkbackEnabled();
     void SetEclipsedBySpan (bool eclipsed);
 
-    /** Amplitudes from the unit, the time in milliseconds, and how long peaks and clips are held (-1: until
-     * cleared). */
+    /** Amplitudes from the unit, the time in milliseconds, and how long peaks and clips are held (-1:
+        until cleared). */
     void DoMetersMono (float level, juce::uint32 now, int peakHold, int clipHold);
     void DoMetersStereo (float left, float right, juce::uint32 now, int peakHold, int clipHold);
 
@@ -296,11 +296,11 @@ private:
     void ResetPartner (CMxInput& right);
 
     /** Sets the tapered counterpart of a level, or the level of a tapered value, unless that one is the
-     * cause. */
+        cause. */
     void SetCounterpart (DMixer::Property, float value);
     void SetOfLinkedRightChannel (DMixer::Property, const DMixer::PropValue&);
-    /** Applies a set to the inputs of all units when its flags ask for it. `change` is how far this one has
-     * moved. */
+    /** Applies a set to the inputs of all units when its flags ask for it. `change` is how far this one
+        has moved. */
     void Gang (DMixer::Property, const DMixer::PropValue&, unsigned flags, float change = 0,
                GangCheck = nullptr, int argument = 0);
 

@@ -5,7 +5,7 @@ class CMxBase;
 /** The arithmetic that inputs, buses, outputs and meters share.
 
     Levels are in dB, -144 being silence; gains are linear. Gains are worked out in double precision and
-   rounded once, so that a unit receives the same bits whoever sends them.
+    rounded once, so that a unit receives the same bits whoever sends them.
 */
 namespace ChannelMath
 {

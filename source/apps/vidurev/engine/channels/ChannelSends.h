@@ -15,7 +15,7 @@ struct ChannelSend
 };
 
 /** The sends of an input in the order in which they are pushed and metered. Aux buses have the cue sends
- * only. */
+    only. */
 enum EChannelSend : int
 {
     kSendAux1,

@@ -9,7 +9,7 @@ class CMxInput;
 /** The record with which a preamp plug-in reaches the properties of the input that it sits in.
 
     The layout is that of the plug-ins. The context is the input's object identifier, not its address: a
-   plug-in lives on for a moment when its input is gone.
+    plug-in lives on for a moment when its input is gone.
 */
 struct PreampCallbacks
 {

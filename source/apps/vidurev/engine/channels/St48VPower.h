@@ -8,10 +8,10 @@
 class CMxInput;
 
 /** While a session loads, phantom power is not switched on; when the load ends, the user is asked for each
-   input.
+    input.
 
     Scopes nest, the outermost one asks. The questions come one after the other, in the order of the tree, and
-   hold nothing up. An input without an answer stays off.
+    hold nothing up. An input without an answer stays off.
 */
 class St48VPower
 {

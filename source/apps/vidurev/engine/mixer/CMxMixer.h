@@ -19,10 +19,10 @@ class MixerTypeBase;
 /** The node of one interface unit.
 
     A mixer lives on without its unit: its device hardware id is then a software id, or the id of the unit
-   that went away with the offline bit set. Only an online mixer sends anything to hardware.
+    that went away with the offline bit set. Only an online mixer sends anything to hardware.
 
     Several of its properties (alternate monitor, function switch, dim, talkback in the control room, 24 dB
-   mode, surround mode, remote monitor controller) are engine settings, the same for every unit.
+    mode, surround mode, remote monitor controller) are engine settings, the same for every unit.
 */
 class CMxMixer : public CMxBase
 {
@@ -35,8 +35,8 @@ public:
     int GetMixerTypeId() const { return m_mixerTypeId; }
     bool IsOnline() const { return m_online != 0; }
 
-    /** The id of the unit. Reading it first checks that the unit still is what this mixer was made for, which
-       can convert or detach the mixer. */
+    /** The id of the unit. Reading it first checks that the unit still is what this mixer was made for,
+        which can convert or detach the mixer. */
     std::uint64_t GetDeviceHwID();
     DMixer::Status GetDeviceHwID (std::uint64_t*) override;
     /** The id as it stands, without that check. */
@@ -122,8 +122,8 @@ public:
     unsigned AllocateDirectOutputSignal();
     void FreeDirectOutputSignal (unsigned signal);
 
-    /** Counts the soloed inputs of all units and tells inputs whether a solo is in progress: the changed one
-       alone, or all of them after the first solo and the last. */
+    /** Counts the soloed inputs of all units and tells inputs whether a solo is in progress: the changed
+        one alone, or all of them after the first solo and the last. */
     void UpdateSoloState (CMxBase* changedInput);
     /** Clears the solos and remembers them, or brings them back. */
     void SoloClear (bool clear);
@@ -199,7 +199,7 @@ private:
     /** The switch decides where every input of every unit taps that send. */
     void ResendSendLevels (DMixer::Property mixerSwitch);
     /** Looks again when the id still says that the unit is away. An online mixer whose unit is gone goes
-     * offline. */
+        offline. */
     bool ConfirmUnit();
     int FirewireModeWord (CMxRoot&, int position, int converterMode);
     void TakePlace (bool bypassPGA);

@@ -54,8 +54,8 @@ float gainOfStep (std::uint32_t step)
     return step == 0 ? 0.0f : std::min (static_cast<float> (step) + 9, 65.0f);
 }
 
-/** Sets what the front panel shows without sending it back. A custom preamp's own values still go out, since
-   its plug-in derives them from this one. */
+/** Sets what the front panel shows without sending it back. A custom preamp's own values still go out,
+    since its plug-in derives them from this one. */
 void setFromPanel (CMxInput& input, Property property, int value, bool onlyThisProperty = false)
 {
     onlyThisProperty = onlyThisProperty || input.HasCustomPreamp (false);

@@ -14,8 +14,8 @@ public:
 /** The base of a control for properties of one mixer object.
 
     What the user sets can be undone. A run of sets of one property from one control, such as a drag, is one
-   undo step; switches make a step each. The modifier keys decide whether a set goes back to the default or to
-   all other channels.
+    undo step; switches make a step each. The modifier keys decide whether a set goes back to the default or
+    to all other channels.
 */
 class MixerBlockComponent : public juce::Component, public PropertyChangeListener, public MixerConnection
 {
