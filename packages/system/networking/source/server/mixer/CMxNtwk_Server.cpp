@@ -6,6 +6,7 @@
 #include "server/mixer/DisplayStrings.h"
 #include "server/mixer/OutsideAccess.h"
 #include "server/mixer/StPropertyRead.h"
+#include "server/mixer/TreeChanges.h"
 #include "server/transport/Ntwk_Utils.h"
 
 namespace
@@ -94,6 +95,20 @@ void CMxNtwk_Server::shutdown()
 }
 
 //==================================================================================================================
+
+void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command)
+{
+    // a set inside a set is refused below
+    if (command.GetCommand() != Ntwk_Command::set || StInSet::sValue)
+        return ZTSrv_Server::commandReceived (socket, command);
+
+    TreeChanges::run (
+        [socket = juce::WeakReference<Ntwk_Socket> (socket), command]() mutable
+        {
+            if (socket != nullptr && sMxNtwkServer != nullptr)
+                sMxNtwkServer->ZTSrv_Server::commandReceived (socket, command);
+        });
+}
 
 void CMxNtwk_Server::addPropertyCallback (ZTSrv_Object* object, ZTSrv_Property property)
 {

@@ -22,6 +22,8 @@ public:
     void shutdown() override;
     bool startNetworking() override;
 
+    void commandReceived (Ntwk_Socket* socket, Ntwk_Command& command) override;
+
     ZTSrv_Maps* getMaps() override { return &mMaps; }
     void addPropertyCallback (ZTSrv_Object* object, ZTSrv_Property property) override;
     int setObjectValue (ZTSrv_Object* object, ZTSrv_Property property, const Ntwk_SetCommand& command,

@@ -3,6 +3,7 @@
 #include "engine/model/DMixer.h"
 #include "server/mixer/OutsideAccess.h"
 #include "server/mixer/StPropertyRead.h"
+#include "server/mixer/TreeChanges.h"
 #include "server/pipe/PipeServer.h"
 #include "server/pipe/PipeSession.h"
 
@@ -75,13 +76,28 @@ void PipeServerConnection::dispatchMessage()
     if (header.type != kPipeCommand)
         return;
 
-    // a command may show a dialog, and more of them arrive while it is open
+    // the buffer is needed for the next record, which may arrive before this one is answered
     const auto size = static_cast<size_t> (header.payloadLength) + header.extraLength;
-    Exchange exchange{ { getBuffer().getData(), size }, header.extraLength, header.status };
-    const juce::WeakReference<PipeServerConnection> self (this);
+    const Exchange exchange{ { getBuffer().getData(), size }, header.extraLength, header.status };
 
+    if (header.code != kPipeSetProperty && header.code != kPipeLoadFromSessionXml)
+        return answer (header, exchange);
+
+    TreeChanges::run (
+        [self = juce::WeakReference<PipeServerConnection> (this), header, exchange]
+        {
+            if (self != nullptr)
+                self->answer (header, exchange);
+        });
+}
+
+void PipeServerConnection::answer (const Header& header, Exchange exchange)
+{
     const auto* command = std::find_if (std::begin (cCommands), std::end (cCommands),
                                         [&] (const Command& known) { return known.code == header.code; });
+
+    // the client may leave while a session is loaded
+    const juce::WeakReference<PipeServerConnection> self (this);
 
     if (command == std::end (cCommands))
         exchange.status = cUnknownCode;

@@ -55,6 +55,7 @@ private:
     static const Command cCommands[];
 
     void dispatchMessage() override;
+    void answer (const Header& header, Exchange exchange);
     int dispatchResponse() override { return kPipeOK; }
 
     void findChild (Exchange& exchange);

@@ -167,8 +167,8 @@ private:
     void setSubscribeMode (const juce::String& text, Ntwk_Socket* socket);
     void subscribeToPath (const juce::String& path, ZTSrv_Parameters& parameters, Ntwk_Socket* socket,
                           bool subscribe);
-    void subscribeToProperty (juce::String path, Ntwk_Socket* socket, bool subscribe);
-    void connectPath (const juce::String& path, Ntwk_Socket* socket);
+    void subscribeToProperty (ZTSrv_Object* object, ZTSrv_Property property, const juce::String& path,
+                              Ntwk_Socket* socket, bool subscribe);
     void sendUpdateValue (const juce::URL& url, Ntwk_Socket* socket);
     void sendObjectValue (const juce::URL& url, ZTSrv_Object* object, Ntwk_Socket* socket);
     void sendCommandToConnections (const juce::String& path, const ZTSrv_UpdateInfo& info,

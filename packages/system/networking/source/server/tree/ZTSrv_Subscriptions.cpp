@@ -99,9 +99,17 @@ void ZTSrv_Server::subscribeToPath (const juce::String& path, ZTSrv_Parameters& 
                                     Ntwk_Socket* socket, bool subscribe)
 {
     if (auto* object = getMaps()->getObject (path))
-        subscribeToObject (object, parameters, socket, subscribe);
-    else
-        subscribeToProperty (path, socket, subscribe);
+        return subscribeToObject (object, parameters, socket, subscribe);
+
+    const auto propertyPath = withoutEnding (path, { "/value", "/enabled" });
+    ZTSrv_Property property = -1;
+
+    if (auto* owner = getMaps()->getObjectAndProperty (propertyPath, property))
+        subscribeToProperty (owner, property, propertyPath, socket, subscribe);
+    else if (! subscribe)
+        mPathCallbacks.remove (propertyPath, socket);
+    else if (getMaps()->getObject (propertyPath) == nullptr)
+        sendErrorMessage (juce::URL (propertyPath), "Unable to resolve path for subscribe.", socket);
 }
 
 void ZTSrv_Server::subscribeToObject (ZTSrv_Object* object, ZTSrv_Parameters& parameters, Ntwk_Socket* socket,
@@ -109,9 +117,12 @@ void ZTSrv_Server::subscribeToObject (ZTSrv_Object* object, ZTSrv_Parameters& pa
 {
     std::vector<ZTSrv_Property> properties;
     getMaps()->getObjectProperties (object, properties);
+    const auto path = getMaps()->getObjectPath (object);
+    const auto prefix = path.endsWithChar ('/') ? path : path + "/";
 
     for (const auto property : properties)
-        subscribeToProperty (getMaps()->getPropertyPath (object, property), socket, subscribe);
+        subscribeToProperty (object, property, prefix + getMaps()->propertyToString (property), socket,
+                             subscribe);
 
     const ZTSrv_Parameters::StLevel level (&parameters);
 
@@ -119,30 +130,16 @@ void ZTSrv_Server::subscribeToObject (ZTSrv_Object* object, ZTSrv_Parameters& pa
         subscribeToObjectChildren (object, parameters, socket, subscribe);
 }
 
-void ZTSrv_Server::subscribeToProperty (juce::String path, Ntwk_Socket* socket, bool subscribe)
+/** The subscriber gets the present value at once. */
+void ZTSrv_Server::subscribeToProperty (ZTSrv_Object* object, ZTSrv_Property property,
+                                        const juce::String& path, Ntwk_Socket* socket, bool subscribe)
 {
-    path = withoutEnding (path, { "/value", "/enabled" });
-
     if (! subscribe)
         return mPathCallbacks.remove (path, socket);
 
-    connectPath (path, socket);
-
-    if (mPathCallbacks.exists (path, socket))
-        sendUpdateValue (juce::URL (path + "/value"), socket);
-}
-
-void ZTSrv_Server::connectPath (const juce::String& path, Ntwk_Socket* socket)
-{
-    ZTSrv_Property property = -1;
-
-    if (auto* object = getMaps()->getObjectAndProperty (path, property))
-    {
-        mPathCallbacks.add (path, socket, getMaps()->isRootObject (object));
-        addPropertyCallback (object, property);
-    }
-    else if (getMaps()->getObject (path) == nullptr)
-        sendErrorMessage (juce::URL (path), "Unable to resolve path for subscribe.", socket);
+    mPathCallbacks.add (path, socket, getMaps()->isRootObject (object));
+    addPropertyCallback (object, property);
+    sendUpdateCommand (path + "/value", socket, object, property);
 }
 
 bool ZTSrv_Server::isPathConnected (const juce::String& path, Ntwk_Socket* socket) const
