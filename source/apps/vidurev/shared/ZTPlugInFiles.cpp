@@ -39,3 +39,22 @@ juce::String ZTPlugInFiles::TruncatePluginName (const juce::String& name)
 {
     return RemoveDebugFromPluginName (name).replace ("ZTK ", "");
 }
+
+juce::String ZTPlugInFiles::AdjustPluginName (const juce::String& name, int maxLength)
+{
+    constexpr bool (*expendable[]) (char) = {
+        [] (char c) { return std::isspace ((unsigned char) c) != 0; },
+        [] (char c) { return std::isalnum ((unsigned char) c) == 0; },
+        [] (char c) { return c != 0 && std::strchr ("aeiouy", c) != nullptr; },
+        [] (char c) { return std::islower ((unsigned char) c) != 0; },
+    };
+    if (maxLength <= 0)
+        return name;
+
+    auto shortened = name;
+    for (const auto isExpendable : expendable)
+        for (int i = shortened.length(); --i >= 0 && shortened.length() > maxLength;)
+            if (isExpendable ((char) shortened[i]))
+                shortened = shortened.replaceSection (i, 1, {});
+    return shortened.substring (0, maxLength);
+}

@@ -4,7 +4,7 @@
 #include "platform/app/ZTGlobalKeys.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTPrograms.h"
-#include "shell/services/ProgramGlobals.h"
+#include "shared/ProgramGlobals.h"
 
 #include <csignal>
 

@@ -1,7 +1,7 @@
 #include "shell/SystemMenu.h"
 
+#include "shared/ProgramGlobals.h"
 #include "shell/ApplicationCommands.h"
-#include "shell/services/ProgramGlobals.h"
 
 namespace
 {

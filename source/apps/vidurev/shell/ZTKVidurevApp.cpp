@@ -5,12 +5,11 @@
 #include "engine/settings/GlobalSettings.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTFolders.h"
+#include "shared/ProgramGlobals.h"
 #include "shell/AppCommand.h"
 #include "shell/ApplicationCommands.h"
-#include "shell/ModifiedSessionQuestion.h"
 #include "shell/services/MixerPluginManager.h"
 #include "shell/services/PluginWindow.h"
-#include "shell/services/ProgramGlobals.h"
 #include "shell/services/StPluginBarDisabled.h"
 #include "shell/ShellPrograms.h"
 #include "shell/TestCommands.h"
@@ -101,7 +100,6 @@ void ZTKVidurevApp::StartUp (const juce::String& commandLine)
 
     undoManager = std::make_unique<CMxUndoManager>();
     DMixer::SetUndoManager (undoManager.get());
-    getSessionFileManager()->SetModifiedSessionQuestion (AskAboutModifiedSession);
     InstallShellAppHooks();
     DMixer::RegisterClientDataCallback (this, clientDataHandle);
 
@@ -228,6 +226,8 @@ void ZTKVidurevApp::DoShutdown()
     if (quitting || ! engineInitialised)
         return;
 
+    if (auto* root = DMixer::GetRoot())
+        root->EndOverridingApp();
     getSessionFileManager()->SaveLastUsedSession();
     ShutdownRack();
     server.shutdown();

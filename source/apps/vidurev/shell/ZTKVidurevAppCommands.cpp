@@ -3,15 +3,25 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/root/EngineLife.h"
 #include "platform/ZTFolders.h"
+#include "shared/ProgramGlobals.h"
 #include "shell/AppCommand.h"
 #include "shell/ApplicationCommands.h"
 #include "shell/MonitorOutput.h"
 #include "shell/services/PluginWindow.h"
-#include "shell/services/ProgramGlobals.h"
 #include "shell/ShellPrograms.h"
 #include "shell/ZTKVidurevApp.h"
 
 using namespace ApplicationCommands;
+
+namespace
+{
+/** Clients follow the history through this counter, so the menu moves it just as they do. */
+void StepThroughHistory (int step)
+{
+    if (auto* root = DMixer::GetRoot())
+        root->SetInt (DMixer::kPropUndoRedo, root->GetInt (DMixer::kPropUndoRedo) + step);
+}
+} // namespace
 
 void ZTKVidurevApp::getAllCommands (juce::Array<juce::CommandID>& commands)
 {
@@ -25,11 +35,10 @@ void ZTKVidurevApp::getCommandInfo (juce::CommandID id, juce::ApplicationCommand
     if (! Describe (id, info))
         return JUCEApplication::getCommandInfo (id, info);
 
-    auto* undo = getUndoManager();
     if (id == kUndo)
-        info.setActive (undo != nullptr && undo->canUndo());
+        info.setActive (undoManager != nullptr && undoManager->canUndo());
     if (id == kRedo)
-        info.setActive (undo != nullptr && undo->canRedo());
+        info.setActive (undoManager != nullptr && undoManager->canRedo());
 }
 
 bool ZTKVidurevApp::perform (const InvocationInfo& info)
@@ -72,12 +81,10 @@ bool ZTKVidurevApp::Perform (juce::CommandID id)
             return true;
 
         case kUndo:
-            if (auto* undo = getUndoManager())
-                undo->undo();
+            StepThroughHistory (-1);
             return true;
         case kRedo:
-            if (auto* undo = getUndoManager())
-                undo->redo();
+            StepThroughHistory (1);
             return true;
 
         case kShowSettings:

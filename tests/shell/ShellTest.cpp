@@ -1,0 +1,68 @@
+#include "platform/ZTFolders.h"
+#include "shared/ZTKSettingsDialogBase.h"
+#include "shared/ZTLocalizationMgr.h"
+#include "shared/ZTPlugInFiles.h"
+#include "support/PrivateHome.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+TEST (Shell, PlugInNamesShrinkFromTheirEnd)
+{
+    const struct
+    {
+        int length;
+        const char* result;
+    } cases[] = { { 13, "Blue TubeEQ-2" }, { 8, "BluTbEQ2" },       { 5, "BTEQ2" }, { 3, "BTE" },
+                  { 0, "Blue Tube EQ-2" }, { 14, "Blue Tube EQ-2" } };
+    for (const auto& c : cases)
+        EXPECT_EQ (ZTPlugInFiles::AdjustPluginName ("Blue Tube EQ-2", c.length), c.result) << c.length;
+}
+
+TEST (Shell, TranslationsTellTheirLanguage)
+{
+    const PrivateHome home;
+    const auto install = juce::File (juce::String (ZTFolders::home())).getChildFile ("install");
+    const auto texts = install.getChildFile ("Localization/fra.strings");
+    texts.create();
+    texts.replaceWithText ("language: French\ncountries: fr\n\"Mute %s and %s\" = \"Couper %s et %s\"\n");
+    ::setenv ("ZTK_INSTALL_SUPPORT", install.getFullPathName().toRawUTF8(), 1);
+
+    ZTLanguage language = kSpanish;
+    EXPECT_EQ (ZTLocalizationMgr::_Translate ("Solo", language), "Solo");
+    EXPECT_EQ (language, kSpanish) << "nobody translates yet";
+
+    ZTLocalizationMgr manager;
+    manager.SetLanguage (kFrench);
+    EXPECT_EQ (manager.TranslateWith1Param ("Mute %s and %s", "1", language), "Couper 1 et 1");
+    EXPECT_EQ (language, kFrench);
+    EXPECT_EQ (manager.Translate ("Solo", language), "Solo");
+    EXPECT_EQ (language, kEnglish);
+    manager.SetLanguage (kGerman); // has no file
+    EXPECT_EQ (manager.Translate ("Mute %s and %s", language), "Mute %s and %s");
+    ::unsetenv ("ZTK_INSTALL_SUPPORT");
+}
+
+TEST (Shell, HidingTheCurrentTabSelectsANeighbour)
+{
+    ZTKSettingsTabbedComponent tabs;
+    tabs.setSize (522, 574);
+    for (auto* title : { "System Info", "Configuration", "FireWire", "Help" })
+        tabs.AddPanel (title, std::make_unique<ZTKSettingsPanelBase>());
+
+    tabs.SetCurrentTabIndex (2);
+    tabs.SetCurrentTabIndex (4);
+    tabs.SetCurrentTabIndex (-1);
+    EXPECT_EQ (tabs.GetCurrentTabIndex(), 2);
+    tabs.SetPanelVisible (2, false);
+    EXPECT_EQ (tabs.GetCurrentTabIndex(), 1);
+    EXPECT_TRUE (tabs.GetCurrentContentComponent()->isVisible());
+    EXPECT_EQ (tabs.GetCurrentContentComponent()->getBounds(), juce::Rectangle<int> (0, 42, 522, 532));
+
+    tabs.SetCurrentTabIndex (0);
+    tabs.SetPanelVisible (1, false);
+    tabs.SetPanelVisible (0, false);
+    EXPECT_EQ (tabs.GetCurrentTabIndex(), 3);
+}
+} // namespace
