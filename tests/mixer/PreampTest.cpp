@@ -3,6 +3,7 @@
 #include "engine/channels/St48VPower.h"
 #include "engine/plugins/CMxPreamp.h"
 #include "engine/root/StHardwareCache.h"
+#include "root/RunningEngine.h"
 #include "support/InstalledPlugIns.h"
 
 using namespace DMixer;
@@ -121,4 +122,31 @@ TEST_F (CustomPreamps, PhantomPowerWaitsForTheUser)
     EXPECT_FALSE (mic.GetBool (kProp48VEnable)); // nobody was there to say yes
     mic.SetBool (kProp48VEnable, true);
     EXPECT_TRUE (mic.GetBool (kProp48VEnable));
+}
+
+TEST (CustomPreampSessions, PowerAndSettingsComeBack)
+{
+    RunningEngine engine;
+    InstalledPlugIns::folder().createDirectory();
+    InstalledPlugIns::install ("ZTK Preamp 1");
+    const auto preampOf = [&engine]
+    {
+        PropValue instance;
+        engine.Mixer().FindChild (kInput, 0)->Get (kPropCustomIntegratedPreamp, instance);
+        return static_cast<ZTPlugInInstance*> (instance.GetPointer());
+    };
+
+    engine.Start();
+    engine.Mixer().FindChild (kInput, 0)->SetString (kPropCustomIntegratedPreampName, "Preamp 1");
+    ASSERT_NE (preampOf(), nullptr);
+    preampOf()->getParameters()[2]->setValue (0.75f);
+    engine.Stop();
+
+    engine.Start();
+    ASSERT_NE (preampOf(), nullptr);
+    EXPECT_EQ (preampOf()->getParameters()[2]->getValue(), 0.75f);
+    EXPECT_TRUE (engine.Mixer().FindChild (kInput, 0)->GetBool (kPropCustomIntegratedPreampPower));
+    EXPECT_EQ (static_cast<CMxInput*> (engine.Mixer().FindChild (kInput, 0))->GetHeaderPluginInfo().instance,
+               preampOf());
+    engine.Stop();
 }
