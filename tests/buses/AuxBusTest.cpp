@@ -96,3 +96,30 @@ TEST_F (AuxBusTest, SavedAndRestored)
     EXPECT_TRUE (bus (1).GetBool (kPropHP3Bypass));
     EXPECT_TRUE (bus (1).GetBool (kPropMixToMono));
 }
+
+TEST (FireWireAuxBusTest, LevelsTravelAsSixteenBits)
+{
+    constexpr ZTK2DeviceType corvaneOnFireWire = 3;
+    EngineWithUnits engine (1, corvaneOnFireWire);
+    ASSERT_TRUE (engine.Root().IsInFirewireMode());
+    auto& second = *engine.Mixer().CMxBase::FindChild (kAuxBus, 1);
+    for (unsigned i = 0; i < 4; ++i) // pre-fader, so that the fader moves alone
+        second.FindChild (kSend, i)->SetInt (kPropPostFaderOverride, 0);
+
+    const std::pair<float, int> codes[] = { { -6, 32845 }, { -20, 6553 }, { -144, 0 }, { 6, 65535 } };
+    for (const auto& [level, code] : codes)
+    {
+        engine.driver.ForgetCalls();
+        second.SetFloat (kPropFaderLevel, level);
+        EXPECT_EQ (engine.SentToUnit(), (std::vector<std::pair<int, int>>{ { 16, code } })) << level;
+    }
+    EXPECT_FLOAT_EQ (second.GetFloat (kPropFaderLevel), 0) << "these units do not amplify";
+    EXPECT_FLOAT_EQ (second.GetFloat (kPropFaderLevelTapered),
+                     second.GetFloatDefault (kPropFaderLevelTapered));
+
+    engine.driver.ForgetCalls();
+    second.SetBool (kPropMixToMono, true);
+    second.SetBool (kPropMute, true);
+    EXPECT_EQ (engine.SentToUnit().front(), (std::pair{ 15, 1 }));
+    EXPECT_EQ (engine.SentToUnit().back(), (std::pair{ 15, 3 }));
+}

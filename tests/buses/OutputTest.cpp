@@ -1,5 +1,8 @@
 #include "buses/EngineWithUnits.h"
 #include "engine/buses/CMxOutput.h"
+#include "engine/channels/TypedChildren.h"
+#include "engine/settings/GlobalSettings.h"
+#include "engine/topology/MixerTypeBase.h"
 
 #include <gtest/gtest.h>
 
@@ -83,6 +86,61 @@ TEST_F (OutputTest, SourcesAndDestinationsThatDoNotExistAreRefused)
 
     auto& line = output (kIOLine);
     EXPECT_EQ (line.SetBool (kPropMute, true), kStatusUnknownProperty);
+}
+
+TEST (SurroundTest, TrimsAboveZeroTravelAsAttenuationOfTheOthers)
+{
+    constexpr ZTK2DeviceType talvik8 = 22;
+    EngineWithUnits engine (1, talvik8);
+    engine.Mixer().SetInt (kPropSurroundMonitorMode, 1);
+    auto& settings = *GetGlobalSettings();
+    ASSERT_EQ (settings.GetSurroundMonitorModeChannelCount(), 3u);
+    settings.SetSurroundTrimLevel (0, -2);
+    settings.SetSurroundTrimLevel (1, 0);
+
+    std::vector<CMxOutput*> surround;
+    for (auto* output : TypedChildren<CMxOutput> (engine.Mixer(), kOutput))
+        if (output->SupportsSurroundOutput (true)
+            && output->GetTopology()->GetSurroundChannelIndex (output) == 2)
+            surround.push_back (output);
+    ASSERT_FALSE (surround.empty());
+
+    engine.driver.ForgetCalls();
+    surround.front()->SetFloat (kPropSurroundTrimLevel, 3);
+    EXPECT_EQ (engine.SentToUnit(), (Sent{ { 75, 50 }, { 76, 30 }, { 77, 0 }, { 100, 30 } }));
+}
+
+TEST (OutputXmlTest, OldNamesAndSilencingSettingsAreLeftBehind)
+{
+    RunningEngine engine;
+    engine.Start(); // a Kelmoor, which has the first two cue mixes at sockets of their own
+    struct Case
+    {
+        int synchOut;
+        const char* saved;
+        const char* restored;
+    };
+    for (const auto& [synchOut, saved, restored] :
+         { Case{ 2, "CUE 1", "HP" }, Case{ 2, "My phones", "HP" }, Case{ 4, "CUE 2", "LINE 3/4" },
+           Case{ 4, "CUE for the singer", "CUE for the singer" }, Case{ 24, "Anything", "Anything" } })
+    {
+        auto* output = engine.Mixer().FindOutput (kIOCue);
+        output->SetInt (kPropSynchOut, synchOut);
+        output->SetString (kPropName, saved);
+        const auto xml = output->ToXml();
+        CMxBase::AddPropertyXmlElement (xml.get(), kPropMixInSource, "0");
+        output->SetString (kPropName, "");
+        output->SetInt (kPropMixInSource, 2);
+        output->FromXml (*xml, false, 0);
+        EXPECT_EQ (output->GetString (kPropName), restored);
+        EXPECT_EQ (output->GetInt (kPropMixInSource), 2) << "the engine's settings outlive sessions";
+    }
+
+    auto* monitor = engine.Mixer().FindOutput (kIOMonitor);
+    const auto xml = monitor->ToXml();
+    CMxBase::AddPropertyXmlElement (xml.get(), kPropMute, "1");
+    monitor->FromXml (*xml, false, 0);
+    EXPECT_FALSE (monitor->GetBool (kPropMute));
 }
 
 constexpr ZTK2DeviceType orsena = 26; // a model that can control the monitor of another unit
