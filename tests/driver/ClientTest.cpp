@@ -3,6 +3,7 @@
 #include "driver/pcie/macosx/ZTK2PcieUserClient.h"
 #include "DriverFixture.h"
 #include "platform/ZTUserClientFrame.h"
+#include "support/BinFolder.h"
 #include <csignal>
 #include <fstream>
 #include <sys/socket.h>
@@ -229,7 +230,7 @@ protected:
         driver = ::fork();
         if (driver == 0)
         {
-            ::execl (ZT_BIN_DIR "/ztk2-system", "ztk2-system", "--card", "corvane", "--socket",
+            ::execl ((BinFolder() + "/ztk2-system").c_str(), "ztk2-system", "--card", "corvane", "--socket",
                      socketPath().c_str(), "--control", (folder + "/control").c_str(), nullptr);
             ::_exit (127);
         }

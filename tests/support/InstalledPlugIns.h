@@ -2,6 +2,7 @@
 
 #include "shared/ZTPlugInFiles.h"
 #include "shared/ZTPlugInInstance.h"
+#include "support/BinFolder.h"
 #include "support/PrivateHome.h"
 #include "support/TestPlugIn.h"
 #include "ZTToolkit.h"
@@ -17,7 +18,7 @@ public:
             install (name);
     }
 
-    static juce::File original() { return juce::File (ZT_BIN_DIR).getChildFile ("test-plugin.vst"); }
+    static juce::File original() { return juce::File (BinFolder()).getChildFile ("test-plugin.vst"); }
     static juce::File folder() { return ZTPlugInFiles::PlugIns(); }
     static void install (const juce::String& name)
     {
