@@ -158,3 +158,19 @@ TEST (Session, DriverRoutesAndTheirIdentifiersOutliveTheMixers)
     EXPECT_EQ (DMixer::FindObject (route->GetObjectID()), route);
     EXPECT_EQ (engine.Root().NumChildrenOfType (kMixer), 0);
 }
+
+TEST (Session, OlderLayoutsAreBroughtUpToDate)
+{
+    RunningEngine engine;
+    engine.Start();
+
+    for (const int layout : { 1, 2 })
+    {
+        const auto document = FactorySession (kMixerTypeCorvane);
+        MixerTree (*document).setAttribute ("version", layout);
+        EXPECT_TRUE (DMixer::IsMixerTreeC1FW (*document));
+        ASSERT_EQ (DMixer::BuildMixerTreeFromXML (*document), 0) << layout;
+        ASSERT_EQ (engine.Root().NumChildrenOfType (kMixer), 1) << layout;
+        EXPECT_EQ (engine.Mixer().GetInt (kPropMixerTypeId), kMixerTypeCorvane) << layout;
+    }
+}

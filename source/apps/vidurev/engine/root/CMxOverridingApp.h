@@ -6,7 +6,7 @@
 class Ntwk_Socket;
 
 /** Remembers which outside program has taken the mixer over, and gives the mixer back when its connection
- * closes. */
+    closes. */
 class CMxOverridingApp : public Ntwk_ServerListener
 {
 public:
@@ -16,7 +16,7 @@ public:
     bool IsActive() const { return name.isNotEmpty(); }
 
     /** Takes the name that the connection now being served gives itself, empty to let go. False when another
-       connection holds the mixer, which then stays as it is. */
+        connection holds the mixer, which then stays as it is. */
     bool Set (const juce::String& newName);
 
     void ConnectionsChanged() override;

@@ -13,11 +13,11 @@ struct SIOMapEntry;
     The single node at the top of the mixer tree.
 
     It holds what belongs to the whole system rather than to one interface unit: clocking, talkback, total
-   loads, the names of the current session and snapshot. Its children are the mixers, one for each unit, and
-   the driver's routes. It also is the engine's device manager and hears the driver's messages.
+    loads, the names of the current session and snapshot. Its children are the mixers, one for each unit, and
+    the driver's routes. It also is the engine's device manager and hears the driver's messages.
 
     Mixers come in two orders: by position, as FindChild goes, means their multi-unit order with the master
-   first; storage order is that of the children list.
+    first; storage order is that of the children list.
 */
 class CMxRoot : public CMxBase, public ZTDeviceManager
 {
@@ -55,7 +55,7 @@ public:
     bool HasMixerTreeBeenModified() const { return dirty != 0; }
 
     /** Does nothing while the tree is being built or a StSuppressDirtying lives. Clients hear of it on the
-     * next slow tick. */
+        next slow tick. */
     void MixerTreeHasBeenModified (bool modified);
 
     int GetSoloCount();
@@ -84,8 +84,8 @@ public:
     int GetZTK2SampleRateIdFromSampleRate (int rate) const;
     juce::String GetSampleRateNameFromId (int id) const;
 
-    /** Mutes the outputs for that many seconds, those of the master alone when asked. Below 1 does nothing.
-     */
+    /** Mutes the outputs for that many seconds, those of the master alone when asked. Below 1 does
+        nothing. */
     void MuteUntilSettleDown (int seconds, bool onlyFirst);
     void CheckMuteUntilSettleDown();
 
@@ -124,7 +124,7 @@ public:
     void SetSnapshotName (const juce::String&, bool notify);
     void SetPrimedSnapshotName (const juce::String&, bool notify);
     /** Forgets the name that the property ("kPropSnapshot" or "kPropPrimedSnapshot") holds when its file is
-     * gone. */
+        gone. */
     void ValidateSnapshot (DMixer::Property);
     void SetModifiedSession (const juce::String&);
 

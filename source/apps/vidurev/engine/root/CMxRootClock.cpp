@@ -85,7 +85,7 @@ Status CMxRoot::SetSampleRateInMixerServer()
         mixer->UpdateMaxSpans();
     }
 
-    if (auto* info = DMixer::GetZTK2Info(); info != nullptr && ! mixers.empty())
+    if (auto* info = DMixer::GetZTK2Info(); info != nullptr)
     {
         info->SetSessionFormat ((unsigned) sampleRate, (unsigned) info->BufferSize());
         for (auto* mixer : mixers)

@@ -124,7 +124,7 @@ void CMxRoot::DeviceMounted()
 void CMxRoot::DeviceUnmounted() { UpdateAll (true); }
 
 /** The user's clock master is asserted again when another unit has taken its place; without one, the unit
-   that the hardware has chosen is taken over. */
+    that the hardware has chosen is taken over. */
 void CMxRoot::DeviceMasterChanged()
 {
     auto& devices = *DMixer::GetDeviceList();

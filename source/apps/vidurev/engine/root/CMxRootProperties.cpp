@@ -19,8 +19,8 @@
 
 using DMixer::Property, DMixer::PropValue, DMixer::Status;
 
-/** A property that is a member of the root: read as it stands and, when `stored`, written without more ado.
- */
+/** A property that is a member of the root: read as it stands and, when `stored`, written without more
+    ado. */
 struct CMxRoot::PlainInt
 {
     Property property;

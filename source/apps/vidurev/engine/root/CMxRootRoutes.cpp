@@ -23,7 +23,7 @@ namespace
 constexpr int kMaxRoutes = (int) CMxIORoutes::kMaxRoutes;
 
 /** The driver's two routing tables, and the objects that stand for their routes and for the channels behind
- * them. */
+    them. */
 struct Direction
 {
     ZTK2AudioDirection number;
@@ -373,7 +373,7 @@ bool CMxRoot::RestoreSavedRoutes (int directionNumber)
 }
 
 /** Points an entry of a unit that is gone to a unit of the same kind, always the same one for all its
- * entries. */
+    entries. */
 void CMxRoot::AssignIOMapEntryToNewDeviceIfNeeded (SIOMapEntry& entry)
 {
     const auto old = HardwareIds::fromDecimal (entry.hwID);

@@ -127,7 +127,7 @@ void CMxRoot::UpdateTotalLoads()
 
 //======================================================================================================================
 /** With delay compensation every input of a group is as late as the latest one; group 0 also is the root's
- * latency. */
+    latency. */
 void CMxRoot::UpdateLatencyInfo()
 {
     struct Group

@@ -14,8 +14,8 @@ inline constexpr int kFirstRate = 44100;
 /** The rate that a display name such as "88.2 kHz" means, in Hz. */
 int rateFromName (const juce::String& name);
 
-/** Between "kPropClockSource" and the identifiers of the device services; -1 for a source that is not known.
- */
+/** Between "kPropClockSource" and the identifiers of the device services; -1 for a source that is not
+    known. */
 int CvMixerServerClockSourceId (int mixerServerId);
 int CvZTK2ClockSourceId (int deviceId);
 } // namespace ClockTables

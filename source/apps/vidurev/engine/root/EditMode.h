@@ -2,8 +2,8 @@
 
 #include "ZTToolkit.h"
 
-/** How knobs and modifier keys work in all programs of the maker; kept in the settings store that they share.
- */
+/** How knobs and modifier keys work in all programs of the maker; kept in the settings store that they
+    share. */
 namespace EditMode
 {
 /** 0 circular, 1 relative circular, 2 linear. */

@@ -6,7 +6,7 @@
 namespace DMixer
 {
 /** Starts the engine: settings, device services, the tree with the last-used session, the two timers. No
-   step's failure stops the later ones. */
+    step's failure stops the later ones. */
 void Initialize();
 
 /** Takes everything down again; does nothing before Initialize has ended. */
@@ -21,7 +21,7 @@ void SystemSleep();
 void SystemWake();
 
 /** Gives a unit that has just come online the time it needs and shows a message meanwhile, when somebody can
-   see it. The timers can be stopped for as long. */
+    see it. The timers can be stopped for as long. */
 void ConnectToHardware (const juce::String& deviceName, bool disableTimers);
 
 /** Suspends all plug-ins and resumes them at once, which frees one that hangs. */

@@ -7,7 +7,7 @@
 /** Isolated inputs keep their settings when another session is loaded.
 
     Their current XML takes the place of the session's before it is read. One whose unit is not in the session
-   waits as an orphan until a mixer for that unit comes back.
+    waits as an orphan until a mixer for that unit comes back.
 */
 namespace DMixer
 {
@@ -16,7 +16,7 @@ using IsolatedInput = std::pair<std::uint64_t, int>;
 using IsolatedInputs = std::set<IsolatedInput>;
 
 /** Puts the tree's isolated inputs into a session; the answer holds those that found their place. Without a
-   session all of them wait. */
+    session all of them wait. */
 IsolatedInputs CopyIsolatedXML (juce::XmlElement* mixerTree);
 
 /** Puts waiting orphans into a session. The fallback is the unit of mixers that name none. */

@@ -20,7 +20,7 @@ public:
     void timerCallback (int priority) override;
 
     /** Stops the timers for its lifetime, when asked to act. Only the guard that stopped them starts them
-     * again. */
+        again. */
     class StDisable
     {
     public:

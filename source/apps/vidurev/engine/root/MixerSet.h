@@ -11,7 +11,7 @@ namespace DMixer
 void NewMixer (int mixerType, std::uint64_t hardwareId, bool newSession);
 
 /** Builds the factory default of a type, or of the default type when it is not supported. Answers the mixer
-   that has the hardware id, or null. */
+    that has the hardware id, or null. */
 CMxMixer* CreateMixerFromFactoryDefault (int mixerType, std::uint64_t hardwareId, bool append,
                                          bool newSession);
 

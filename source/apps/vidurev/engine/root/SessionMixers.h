@@ -25,7 +25,7 @@ bool canBeLoaded (const Info&);
 bool matchTree (juce::XmlElement& mixerTree, CMxRoot&);
 
 /** Writes into the session which mixer of the tree each of its mixers is: the one of the same unit, or else
-   the next free one of the same model. By that identifier it is found when the session is read. */
+    the next free one of the same model. By that identifier it is found when the session is read. */
 void adoptHardwareIds (juce::XmlElement& mixerTree, CMxRoot&);
 
 /** The same for mixers that have no unit on both sides; the others keep the identifiers they have. */

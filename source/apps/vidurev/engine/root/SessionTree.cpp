@@ -31,7 +31,7 @@ constexpr int kCurrentLayout = 3;
 int GetLayout (const juce::XmlElement& mixerTree) { return mixerTree.getIntAttribute ("version"); }
 
 /** Brings a session up to the current layout and makes sure that it can be loaded. Nothing of the tree
- * changes. */
+    changes. */
 Status Prepare (juce::XmlElement& session)
 {
     const int layout = GetLayout (session);

@@ -5,7 +5,7 @@
 /** Session documents: from XML to the tree and back.
 
     A document holds "ztk_mixer_session" with a "mixer_tree" element. It is checked, upgraded and asked about
-   before the tree changes: one that can't be loaded leaves the mixers as they are.
+    before the tree changes: one that can't be loaded leaves the mixers as they are.
 */
 namespace DMixer
 {

@@ -5,7 +5,7 @@
 namespace DMixer
 {
 /** Remembers, while a session loads, what was switched on at the units before. The outermost scope holds the
- * memory. */
+    memory. */
 class StHardwareCache
 {
 public:
