@@ -107,6 +107,32 @@ TEST_F (InsertTest, AGestureInTheEditorIsOneStepOfUndo)
     EXPECT_FALSE (root.GetBool (kPropUndoRecording));
 }
 
+TEST_F (InsertTest, APlugInMayReportFromItsOwnThread)
+{
+    auto& effect = insert (0, 0);
+    effect.SetString (kPropEffectName, "Alpha");
+    static int heard;
+    heard = 0;
+    const auto listen = [] (Property, const PropValue&, void*, CMxObject*) -> Status
+    {
+        EXPECT_TRUE (juce::MessageManager::existsAndIsCurrentThread());
+        ++heard;
+        return 0;
+    };
+    std::uint64_t id;
+    effect.FindChild (kParameter, 1)->SetPropertyChangeCallback (kPropNormalizedValue, listen, nullptr, id);
+
+    effect.getAudioPluginInstance()->vendorSpecific (TestPlugInLog::turnFromThread, 0, nullptr);
+    EXPECT_EQ (heard, 0);
+    RunningEngine::RunFor (20);
+    EXPECT_EQ (heard, 1);
+    EXPECT_EQ (effect.GetInt (kPropLatency), 128);
+
+    effect.getAudioPluginInstance()->vendorSpecific (TestPlugInLog::turnFromThread, 0, nullptr);
+    effect.SetString (kPropEffectName, ""); // what it reported arrives after it has gone
+    RunningEngine::RunFor (20);
+}
+
 TEST_F (InsertTest, SettingsComeBackWithTheSession)
 {
     auto& effect = insert (2, 0);

@@ -8,6 +8,7 @@
 #include <cstring>
 #include <dlfcn.h>
 #include <string>
+#include <thread>
 
 namespace
 {
@@ -75,6 +76,21 @@ struct PlugIn
         if (index == TestPlugInLog::request)
         {
             *static_cast<TestPlugInLog**> (pointer) = &log;
+            return 1;
+        }
+        if (index == TestPlugInLog::turnFromThread)
+        {
+            std::thread (
+                [this]
+                {
+                    parameters[1] = 0.5f;
+                    host (&effect, audioMasterBeginEdit, 1, 0, nullptr, 0);
+                    host (&effect, audioMasterAutomate, 1, 0, nullptr, 0.5f);
+                    host (&effect, audioMasterEndEdit, 1, 0, nullptr, 0);
+                    effect.initialDelay = 128;
+                    host (&effect, kHostIOChanged, 0, 0, nullptr, 0);
+                })
+                .join();
             return 1;
         }
         log.lastRequest = index;

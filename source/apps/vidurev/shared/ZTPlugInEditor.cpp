@@ -29,13 +29,10 @@ ZTPlugInEditor::~ZTPlugInEditor()
     m_plugIn.editorBeingDeleted (this);
 }
 
-bool ZTPlugInEditor::resize (ZTPlugInInstance& plugIn, int width, int height)
+void ZTPlugInEditor::resize (ZTPlugInInstance& plugIn, int width, int height)
 {
-    auto* editor = plugIn.getActiveEditor();
-    if (editor == nullptr || width <= 0 || height <= 0)
-        return false;
-    editor->setSize (width, height);
-    return true;
+    if (auto* editor = plugIn.getActiveEditor(); editor != nullptr && width > 0 && height > 0)
+        editor->setSize (width, height);
 }
 
 void ZTPlugInEditor::paint (juce::Graphics& g) { g.fillAll (juce::Colours::black); }

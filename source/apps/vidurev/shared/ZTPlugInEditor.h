@@ -11,8 +11,8 @@ public:
     explicit ZTPlugInEditor (ZTPlugInInstance& plugIn);
     ~ZTPlugInEditor() override;
 
-    /** What the plug-in asks for. False when its editor is not open. */
-    static bool resize (ZTPlugInInstance& plugIn, int width, int height);
+    /** What the plug-in asks for. Does nothing while its editor is not open. */
+    static void resize (ZTPlugInInstance& plugIn, int width, int height);
 
     void paint (juce::Graphics&) override;
     void resized() override;

@@ -244,8 +244,18 @@ std::intptr_t ZTPlugInInstance::HandleCallback (int opcode, int index, std::intp
         case ZTVst2::audioMasterAutomate:
         case ZTVst2::audioMasterBeginEdit:
         case ZTVst2::audioMasterEndEdit:
-            ParameterCallback (opcode, index, option);
+            OnMessageThread ([this, opcode, index, option] { ParameterCallback (opcode, index, option); });
             return 0;
+        case ZTVst2::kHostIOChanged:
+            OnMessageThread ([this] { setLatencySamples (m_effect->initialDelay); });
+            return 1;
+        case ZTVst2::kHostUpdateDisplay:
+            OnMessageThread (
+                [this] {
+                    updateHostDisplay (
+                        juce::AudioProcessorListener::ChangeDetails().withProgramChanged (true));
+                });
+            return 1;
         case ZTVst2::audioMasterGetTime:
             return reinterpret_cast<std::intptr_t> (&m_time);
         case ZTVst2::audioMasterGetSampleRate:
@@ -253,7 +263,8 @@ std::intptr_t ZTPlugInInstance::HandleCallback (int opcode, int index, std::intp
         case ZTVst2::audioMasterGetBlockSize:
             return getBlockSize();
         case ZTVst2::audioMasterSizeWindow:
-            return ZTPlugInEditor::resize (*this, index, (int) value) ? 1 : 0;
+            OnMessageThread ([this, index, value] { ZTPlugInEditor::resize (*this, index, (int) value); });
+            return 1;
         case ZTVst2::kHostVendorSpecific:
             return HandleVendorCallback (index, pointer);
         default:
@@ -261,19 +272,21 @@ std::intptr_t ZTPlugInInstance::HandleCallback (int opcode, int index, std::intp
     }
 }
 
+void ZTPlugInInstance::OnMessageThread (std::function<void()> work)
+{
+    if (juce::MessageManager::existsAndIsCurrentThread())
+        work();
+    else
+        juce::MessageManager::callAsync (
+            [number = m_number, work = std::move (work)]
+            {
+                if (FromNumber (number) != nullptr)
+                    work();
+            });
+}
+
 void ZTPlugInInstance::ParameterCallback (int opcode, int index, float value)
 {
-    if (! juce::MessageManager::existsAndIsCurrentThread())
-    {
-        juce::MessageManager::callAsync (
-            [number = m_number, opcode, index, value]
-            {
-                if (auto* instance = FromNumber (number))
-                    instance->ParameterCallback (opcode, index, value);
-            });
-        return;
-    }
-
     auto* parameter = getParameters()[index];
     if (parameter == nullptr)
         return;

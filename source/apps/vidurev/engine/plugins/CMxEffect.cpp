@@ -307,6 +307,19 @@ void CMxEffect::audioProcessorParameterChanged (juce::AudioProcessor* processor,
         parameter->ParameterChanged();
 }
 
+void CMxEffect::audioProcessorChanged (juce::AudioProcessor* processor, const ChangeDetails& changed)
+{
+    if (processor != getAudioPluginInstance())
+        return;
+    if (changed.latencyChanged)
+    {
+        requestLatencyUpdate();
+        requestDelayCompCheck();
+    }
+    if (changed.programChanged)
+        ParametersChanged();
+}
+
 void CMxEffect::audioProcessorParameterChangeGestureBegin (juce::AudioProcessor* processor, int index)
 {
     if (auto* parameter = FindParameter (processor, index))

@@ -84,7 +84,7 @@ private:
     CMxParameter* FindParameter (juce::AudioProcessor* processor, int index);
 
     void audioProcessorParameterChanged (juce::AudioProcessor*, int index, float) override;
-    void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override {}
+    void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override;
     void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int index) override;
     void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int index) override;
 
