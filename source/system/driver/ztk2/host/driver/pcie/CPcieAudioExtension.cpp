@@ -316,10 +316,12 @@ void CPcieAudioExtension::readSampleRate (PendingEvents& events)
 {
     constexpr uint32_t lowestRate = 44000, framesPerStep = 8, maxOffset = 63;
     const CZTSpinLock held (m_registerLock);
-    if (readInfo (kInfoClock) == 0xFFFFFFFF)
+    const uint32_t rate = readInfo (kInfoSampleRate);
+    const uint32_t clock = readInfo (kInfoClock);
+    if (m_base == nullptr || clock == 0xFFFFFFFF)
         return; // pulled out meanwhile
-    m_info[kInfoSampleRate] = readInfo (kInfoSampleRate);
-    m_info[kInfoClock] = readInfo (kInfoClock);
+    m_info[kInfoSampleRate] = rate;
+    m_info[kInfoClock] = clock;
     m_safetyOffset =
         std::min (framesPerStep * std::max (m_info[kInfoSampleRate] / lowestRate, 1u), maxOffset);
     events.add (kZTK2EventSampleRate, m_info[kInfoClock] >> 8 & 0xFF);

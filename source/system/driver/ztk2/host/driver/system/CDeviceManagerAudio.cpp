@@ -735,7 +735,11 @@ void CDeviceManager::WriteAudioOutputData (uint32_t frame, const float* samples,
     reportPassedPositions (frame, numFrames);
 }
 
-/** A unit that is inside what was just written has played old samples: the latency is too small. */
+/** A unit that is inside what was just written has played old samples: the latency is too small.
+
+    The notified may be waiting for the end of the very stream that is being written here, so they are called
+   from elsewhere.
+*/
 void CDeviceManager::reportPassedPositions (uint32_t frame, uint32_t numFrames)
 {
     constexpr uint32_t nearby = 31;
@@ -751,7 +755,8 @@ void CDeviceManager::reportPassedPositions (uint32_t frame, uint32_t numFrames)
             last = std::exchange (m_lastPositions[i], position);
         }
         if (position - last <= nearby)
-            _notifyClients (kZTK2EventLatency, 0);
+            CZTOS::ScheduleRequest ([manager = CZTRef<CDeviceManager> (this)]
+                                    { manager->_notifyClients (kZTK2EventLatency, 0); });
     }
 }
 

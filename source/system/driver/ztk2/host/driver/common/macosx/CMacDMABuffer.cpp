@@ -47,7 +47,7 @@ ZTK2Status CMacDMABuffer::MapForDevice (IOPCIDevice* device)
 {
     if (device == nullptr)
         return kZTK2ErrNoDMAContext;
-    if (m_device.get() == device)
+    if (m_device.lock().get() == device)
         return kZTK2OK; // transfers under way keep their addresses
     unmapFromDevice();
     m_device = device->shared_from_this();
@@ -66,8 +66,8 @@ ZTK2Status CMacDMABuffer::MapToUser (const task_t& task)
 
 void CMacDMABuffer::unmapFromDevice()
 {
-    if (m_device != nullptr)
-        static_cast<IOPCIDevice&> (*m_device).unmapMemory (m_pPhysicalPages);
+    if (const auto device = m_device.lock())
+        static_cast<IOPCIDevice&> (*device).unmapMemory (m_pPhysicalPages);
     m_pPhysicalPages.clear();
-    m_device = nullptr;
+    m_device.reset();
 }

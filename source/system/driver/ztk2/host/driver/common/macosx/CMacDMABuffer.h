@@ -32,7 +32,7 @@ private:
 
     std::shared_ptr<IOBufferMemory> m_memory;
     std::unique_ptr<IOMemoryMap> m_userMap;
-    std::shared_ptr<IOService> m_device; // an IOPCIDevice
+    std::weak_ptr<IOService> m_device; // an IOPCIDevice; programs may keep the memory longer than the card
     std::vector<uint64_t> m_pPhysicalPages;
     uint32_t m_sizeInBytes = 0;
 };
