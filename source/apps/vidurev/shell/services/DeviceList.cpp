@@ -146,16 +146,9 @@ int DeviceList::ConvertFromSupportedDeviceIndexToAllDevicesIndex (int index) con
 
 int DeviceList::GetDeviceType (juce::uint64 id) const
 {
-    int card = 0;
-    FindSupported (false,
-                   [&] (int, const ZTK2DeviceInfo& unit)
-                   {
-                       if (unit.hardwareID != WithoutOfflineMark (id))
-                           return false;
-                       card = DeviceTypes::CardType (unit);
-                       return true;
-                   });
-    return card;
+    // Asked on every tick and for every pushed parameter: the driver must not be.
+    const int index = GetIndex (id);
+    return index >= 0 ? devices[(size_t) index].cardType : 0;
 }
 
 void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
