@@ -11,12 +11,14 @@ class AuxBusTest : public testing::Test
 protected:
     CMxBase& bus (unsigned index) { return *engine.Mixer().CMxBase::FindChild (kAuxBus, index); }
 
-    /** Bus number and level of each bus feed since the last ForgetCalls. */
-    std::vector<std::pair<int, float>> feeds()
+    /** Bus number and level of each feed since the last ForgetCalls, of one source or of all. */
+    std::vector<std::pair<int, float>> feeds (int source = -1)
     {
         std::vector<std::pair<int, float>> found;
         for (const auto& call : engine.driver.CallsTo ("SetMixerBusParams"))
         {
+            if (source != -1 && (int) call.arguments[1] != source)
+                continue;
             const auto bits = (std::uint32_t) call.arguments.back();
             float level;
             std::memcpy (&level, &bits, sizeof (level));
@@ -49,6 +51,21 @@ TEST_F (AuxBusTest, SendsFollowTheFaderOnlyWhenTheyArePostFader)
     EXPECT_EQ (feeds()[0], (std::pair{ 1, 0.0f }));
     EXPECT_EQ (feeds()[1], (std::pair{ 0, 0.0f }));
     EXPECT_TRUE (engine.SentToUnit().empty()) << "only FireWire units have a mute of their own";
+}
+
+TEST_F (AuxBusTest, TheMixersSwitchMovesTheTapOfItsSends)
+{
+    bus (0).SetFloat (kPropHP1SendLevel, 0);
+    bus (0).SetFloat (kPropFaderLevel, -20);
+    engine.Mixer().SetBool (kPropHP1SendPostFader, false);
+    for (const auto& [postFader, level] : { std::pair{ true, 0.1f }, std::pair{ false, 1.0f } })
+    {
+        engine.driver.ForgetCalls();
+        engine.Mixer().SetBool (kPropHP1SendPostFader, postFader);
+        const auto sent = feeds (bus (0).GetInt (kPropFWSynchIn));
+        ASSERT_EQ (sent.size(), 1u);
+        EXPECT_EQ (sent[0], (std::pair{ 1, level }));
+    }
 }
 
 TEST_F (AuxBusTest, ASendIsAViewOfItsBus)

@@ -162,12 +162,16 @@ void CMxMixer::ResendSendLevels (Property mixerSwitch)
 
     const bool wasModified = HasMixerTreeBeenModified();
     for (auto* mixer : root->MixersInStorageOrder())
+    {
         for (auto* input : TypedChildren<CMxInput> (*mixer, kInput, TypedChildren<CMxInput>::backwards))
         {
             input->SetCompareBeforeSet (false);
             input->SetFloat (send->level, input->GetFloat (send->level), kSetUnchanged | kSetUntracked);
             input->SetCompareBeforeSet (true);
         }
+        for (auto* bus : mixer->ChildrenOfType (kAuxBus))
+            bus->UpdateHardwareState (send->level);
+    }
     if (! wasModified)
         MixerTreeHasBeenModified (false);
 }
