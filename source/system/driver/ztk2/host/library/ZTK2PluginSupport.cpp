@@ -1,12 +1,24 @@
 #include "library/ZTK2PluginSupport.h"
 
-// NOT BUILT YET: there is no driver object and no settings store, so everything fails as it does without a
-// driver.
-void* OpenZTK2Driver2 (const char*, uint32_t, ZTK2Status* status, uint32_t)
+#include "library/CZTK2Driver.h"
+#include "library/CZTK2DriverCachedInfo.h"
+#include <algorithm>
+
+void* OpenZTK2Driver2 (const char* clientName, uint32_t version, ZTK2Status* status, uint32_t flags)
 {
+    constexpr uint32_t cachedInfo = 9, checkVersion = 1;
+    constexpr uint32_t driverVersions[] = { 1, 8, 11, 12, 13, 14 };
+
+    ZTK2Status result = kZTK2ErrInvalidInterface;
+    void* object = nullptr;
+    if (version == cachedInfo)
+        object = CZTK2DriverCachedInfo::Create (clientName, result);
+    else if (std::find (std::begin (driverVersions), std::end (driverVersions), version)
+             != std::end (driverVersions))
+        object = CZTK2Driver::OpenShared (clientName, result, (flags & checkVersion) != 0);
     if (status != nullptr)
-        *status = kZTK2ErrNoDriver;
-    return nullptr;
+        *status = result;
+    return object;
 }
 
 void* OpenZTK2Driver (const char* clientName, uint32_t version)
@@ -14,7 +26,19 @@ void* OpenZTK2Driver (const char* clientName, uint32_t version)
     return OpenZTK2Driver2 (clientName, version, nullptr, 1);
 }
 
-const char* StaticStatusString (ZTK2Status) { return "Unrecognized status code"; }
-
+// NOT BUILT YET: there is no settings store, so every setting has its default value.
 int OsDataGetVal (const char*, const char*, unsigned int*, int) { return 1; }
 int OsDataSetVal (const char*, const char*, unsigned int, int) { return 1; }
+int ZT::OsDataGetVal (const char* path, const char* name, unsigned int* value, int unused)
+{
+    return ::OsDataGetVal (path, name, value, unused);
+}
+int ZT::OsDataSetVal (const char* path, const char* name, unsigned int value, int unused)
+{
+    return ::OsDataSetVal (path, name, value, unused);
+}
+int ZT::OsDataLoadVal (const char*, const char*, unsigned int* value, unsigned int defaultValue, int)
+{
+    *value = defaultValue;
+    return 0;
+}

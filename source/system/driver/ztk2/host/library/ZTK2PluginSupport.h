@@ -1,14 +1,16 @@
 #pragma once
 
 #include "library/IZTK2Driver.h"
+#include "library/ZTK2Export.h"
 
-/** What libztk2-plugin-support.so exports: plain functions only. */
+/** What libztk2-plugin-support.so offers to every program; plain functions only. */
 
 class IZTK2ChainManager;
 class IZTK2PlugIn;
 struct ZTK2PluginAllocInfo;
 
-#define ZTK2_EXPORT __attribute__ ((visibility ("default")))
+/** Runs `task (argument)` on the thread that it stands for, soon and in order. May be called from any thread. */
+using ZTK2Executor = void (*) (void (*task) (void*), void* argument, void* context);
 
 extern "C"
 {
@@ -35,6 +37,11 @@ extern "C"
     /** The process-wide chain manager with a reference for the caller. Versions 6 and 10 name it. */
     ZTK2_EXPORT IZTK2ChainManager* OpenZTK2ChainManager (const char* clientName, uint32_t version,
                                                          ZTK2Status* status);
+
+    /** Driver events whose callback the calling thread registers from now on arrive through `executor`. Null, as
+       at the start: on a thread of their own.
+    */
+    ZTK2_EXPORT void SetZTK2ThreadExecutor (ZTK2Executor executor, void* context);
 
     // The shared settings store, for whole programs' worth of small settings. All answer 0 for success.
     ZTK2_EXPORT int OsDataGetVal (const char* path, const char* name, unsigned int* value, int unused);

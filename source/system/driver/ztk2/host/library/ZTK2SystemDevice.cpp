@@ -1,0 +1,105 @@
+#include "library/ZTK2SystemDevice.h"
+
+#include "platform/ZTUserClient.h"
+#include <memory>
+#include <mutex>
+#include <shared_mutex>
+#include <unordered_map>
+
+namespace
+{
+/** Open connections by their numbers. A call keeps its connection alive until it returns. */
+class Connections
+{
+public:
+    /** Never destroyed: programs release the driver late, some from their own static objects. */
+    static Connections& instance()
+    {
+        static auto* const connections = new Connections;
+        return *connections;
+    }
+
+    ZTK2Handle add (std::shared_ptr<ZTUserClient> client)
+    {
+        const std::unique_lock<std::shared_mutex> guard (lock);
+        clients.emplace (++lastHandle, std::move (client));
+        return lastHandle;
+    }
+
+    std::shared_ptr<ZTUserClient> find (ZTK2Handle handle) const
+    {
+        const std::shared_lock<std::shared_mutex> guard (lock);
+        const auto found = clients.find (handle);
+        return found != clients.end() ? found->second : nullptr;
+    }
+
+    std::shared_ptr<ZTUserClient> remove (ZTK2Handle handle)
+    {
+        const std::unique_lock<std::shared_mutex> guard (lock);
+        const auto found = clients.find (handle);
+        if (found == clients.end())
+            return nullptr;
+        auto client = std::move (found->second);
+        clients.erase (found);
+        return client;
+    }
+
+private:
+    mutable std::shared_mutex lock;
+    std::unordered_map<ZTK2Handle, std::shared_ptr<ZTUserClient>> clients;
+    ZTK2Handle lastHandle = 0;
+};
+} // namespace
+
+ZTK2Handle OpenZTK2SystemDevice()
+{
+    std::shared_ptr<ZTUserClient> client = ZTUserClient::open (kZTK2SystemServiceClass);
+    if (client == nullptr || client->call (kZTK2SelOpen, nullptr, 0, nullptr, nullptr) != kIOReturnSuccess)
+        return 0;
+    return Connections::instance().add (std::move (client));
+}
+
+void CloseZTK2SystemDevice (ZTK2Handle handle) { Connections::instance().remove (handle); }
+
+ZTK2Status ZTK2Ioctl (ZTK2Handle handle, uint32_t selector, const void* input, uint32_t inputSize,
+                      void* output, uint32_t outputSize, uint32_t* returnedSize)
+{
+    if (handle == 0)
+        return kZTK2ErrNoDriver;
+
+    size_t written = outputSize;
+    const auto client = Connections::instance().find (handle);
+    const bool done =
+        client != nullptr
+        && client->call (selector, input, inputSize, output, output != nullptr ? &written : nullptr)
+               == kIOReturnSuccess;
+    if (returnedSize != nullptr)
+        *returnedSize = done && output != nullptr ? uint32_t (written) : 0;
+    return done ? kZTK2OK : kZTK2ErrNoDriver;
+}
+
+ZTK2Status ZTK2IoctlWithOverlapEvent (ZTK2Handle handle, uint32_t selector, const void* input,
+                                      uint32_t inputSize, void* output, uint32_t outputSize,
+                                      uint32_t* returnedSize, void*)
+{
+    return ZTK2Ioctl (handle, selector, input, inputSize, output, outputSize, returnedSize);
+}
+
+bool ZTK2SystemDevice::IsConnected (ZTK2Handle handle)
+{
+    const auto client = Connections::instance().find (handle);
+    return client != nullptr && client->isConnected();
+}
+
+bool ZTK2SystemDevice::SetEventReceiver (ZTK2Handle handle, std::function<void (uint32_t event)> receiver)
+{
+    const auto client = Connections::instance().find (handle);
+    if (client == nullptr)
+        return false;
+    ZTUserClient::NotificationHandler handler;
+    if (receiver)
+        handler = [receiver = std::move (receiver)] (const ZTUserClientNotification& notification)
+        { receiver (notification.result); };
+    client->setNotificationHandler (std::move (handler));
+    return true;
+}
