@@ -25,20 +25,3 @@ void* OpenZTK2Driver (const char* clientName, uint32_t version)
 {
     return OpenZTK2Driver2 (clientName, version, nullptr, 1);
 }
-
-// NOT BUILT YET: there is no settings store, so every setting has its default value.
-int OsDataGetVal (const char*, const char*, unsigned int*, int) { return 1; }
-int OsDataSetVal (const char*, const char*, unsigned int, int) { return 1; }
-int ZT::OsDataGetVal (const char* path, const char* name, unsigned int* value, int unused)
-{
-    return ::OsDataGetVal (path, name, value, unused);
-}
-int ZT::OsDataSetVal (const char* path, const char* name, unsigned int value, int unused)
-{
-    return ::OsDataSetVal (path, name, value, unused);
-}
-int ZT::OsDataLoadVal (const char*, const char*, unsigned int* value, unsigned int defaultValue, int)
-{
-    *value = defaultValue;
-    return 0;
-}

@@ -2,6 +2,7 @@
 
 #include "library/IZTK2Driver.h"
 #include "library/ZTK2Export.h"
+#include "library/ZTSettingsStore.h"
 
 /** What libztk2-plugin-support.so offers to every program; plain functions only. */
 
@@ -42,8 +43,4 @@ extern "C"
        at the start: on a thread of their own.
     */
     ZTK2_EXPORT void SetZTK2ThreadExecutor (ZTK2Executor executor, void* context);
-
-    // The shared settings store, for whole programs' worth of small settings. All answer 0 for success.
-    ZTK2_EXPORT int OsDataGetVal (const char* path, const char* name, unsigned int* value, int unused);
-    ZTK2_EXPORT int OsDataSetVal (const char* path, const char* name, unsigned int value, int unused);
 }

@@ -1,0 +1,95 @@
+#include "platform/ZTPreferences.h"
+
+#include "platform/ZTFileOps.h"
+#include "platform/ZTFolders.h"
+#include "platform/ZTSafeName.h"
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <thread>
+#include <unistd.h>
+
+namespace
+{
+enum class Found
+{
+    list,
+    nothing,
+    damage,
+    failure
+};
+
+Found readFile (const std::string& path, ZTPropertyValue& root)
+{
+    const int file = path.empty() ? -1 : ::open (path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0)
+        return ! path.empty() && errno == ENOENT ? Found::nothing : Found::failure;
+    std::string text;
+    char buffer[16384];
+    ssize_t got;
+    while ((got = ::read (file, buffer, sizeof (buffer))) > 0 || (got < 0 && errno == EINTR))
+        text.append (buffer, size_t (std::max<ssize_t> (got, 0)));
+    ::close (file);
+    if (got < 0)
+        return Found::failure;
+    return ZTPropertyList::parse (text, root) ? Found::list : Found::damage;
+}
+
+/** Programs take turns. Nobody waits for long: a program that was stopped with the lock in hand must not stop
+   the others.
+*/
+class FileLock
+{
+public:
+    explicit FileLock (const std::string& path)
+        : file (::open (path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
+    {
+        constexpr auto patience = std::chrono::seconds (5);
+        const auto end = std::chrono::steady_clock::now() + patience;
+        while (file >= 0 && ! (isHeld = ::flock (file, LOCK_EX | LOCK_NB) == 0)
+               && std::chrono::steady_clock::now() < end)
+            std::this_thread::sleep_for (std::chrono::microseconds (500));
+    }
+    ~FileLock()
+    {
+        if (file >= 0)
+            ::close (file);
+    }
+    FileLock (const FileLock&) = delete;
+    FileLock& operator= (const FileLock&) = delete;
+
+    bool isHeld = false;
+
+private:
+    const int file;
+};
+} // namespace
+
+ZTPreferences::ZTPreferences (const std::string& identifier)
+    : path (ZTSafeName::isSafePart (identifier) ? ZTFolders::preferences() + "/" + identifier + ".plist"
+                                                : std::string())
+{
+}
+
+bool ZTPreferences::read (ZTPropertyValue& root) const
+{
+    root = {};
+    const Found found = readFile (path, root);
+    return found == Found::list || found == Found::nothing;
+}
+
+bool ZTPreferences::change (const std::function<bool (ZTPropertyValue& root)>& edit) const
+{
+    if (path.empty())
+        return false;
+    const FileLock lock (path + ".lock");
+    ZTPropertyValue root;
+    const Found found = readFile (path, root);
+    if (found == Found::failure || ! edit (root) || ! lock.isHeld)
+        return false;
+    if (found == Found::damage && ! ZTFileOps::keepDamaged (path))
+        return false;
+    return ZTFileOps::writeWhole (path, ZTPropertyList::format (root));
+}

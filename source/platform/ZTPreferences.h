@@ -1,0 +1,23 @@
+#pragma once
+
+#include "platform/ZTPropertyList.h"
+#include <functional>
+
+/** The preferences of this user in one domain: a property list that all programs share. */
+class ZTPreferences
+{
+public:
+    /** The identifier names the file; one that is not a plain name has no preferences and takes none. */
+    explicit ZTPreferences (const std::string& identifier);
+
+    /** What is stored now, nothing when there is no file yet. False when the file cannot be read. */
+    bool read (ZTPropertyValue& root) const;
+
+    /** Lets `edit` change what is stored, and stores it when `edit` answers true. No other program can change it
+       in between. A file that makes no sense is kept under another name first. False when nothing was stored.
+    */
+    bool change (const std::function<bool (ZTPropertyValue& root)>& edit) const;
+
+private:
+    std::string path;
+};

@@ -1,0 +1,98 @@
+#pragma once
+
+#include <csignal>
+#include <cstdlib>
+#include <cstring>
+#include <string>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+/** The driver program with one virtual Corvane, reached by whoever opens the driver in this process. */
+class DriverProcess
+{
+public:
+    DriverProcess()
+        : folder ("/tmp/zt-driver-" + std::to_string (::getpid())), socketPath (folder + ".sock"),
+          controlPath (folder + ".control")
+    {
+        ::setenv ("ZTK2_SOCKET", socketPath.c_str(), 1);
+    }
+    ~DriverProcess()
+    {
+        kill();
+        ::unlink (socketPath.c_str());
+        ::unlink (controlPath.c_str());
+    }
+
+    /** True when the driver answers. */
+    bool start()
+    {
+        process = ::fork();
+        if (process == 0)
+        {
+            ::execl (ZT_BIN_DIR "/ztk2-system", "ztk2-system", "--card", "corvane", "--socket",
+                     socketPath.c_str(), "--control", controlPath.c_str(), nullptr);
+            ::_exit (127);
+        }
+        for (int i = 0; i < 2000; ++i)
+        {
+            const int connection = connect (controlPath);
+            if (connection >= 0)
+            {
+                ::close (connection);
+                return true;
+            }
+            ::usleep (10000);
+        }
+        return false;
+    }
+
+    /** Without a chance to say goodbye. */
+    void kill()
+    {
+        if (process <= 0)
+            return;
+        ::kill (process, SIGKILL);
+        ::waitpid (process, nullptr, 0);
+        process = -1;
+    }
+
+    /** Carries out a command for the virtual cards and returns the answer. */
+    std::string control (const std::string& command) const
+    {
+        const int connection = connect (controlPath);
+        if (connection < 0)
+            return "error: no driver";
+        const std::string line = command + "\n", end = "\n.\n";
+        std::string answer = "\n";
+        ssize_t got = ::write (connection, line.data(), line.size());
+        char buffer[4096];
+        while (got > 0
+               && (answer.size() < end.size()
+                   || answer.compare (answer.size() - end.size(), end.size(), end) != 0))
+        {
+            got = ::read (connection, buffer, sizeof (buffer));
+            answer.append (buffer, got > 0 ? size_t (got) : 0);
+        }
+        ::close (connection);
+        return answer;
+    }
+
+private:
+    static int connect (const std::string& path)
+    {
+        sockaddr_un address{};
+        address.sun_family = AF_UNIX;
+        std::memcpy (address.sun_path, path.c_str(), path.size());
+        const int connection = ::socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        if (::connect (connection, reinterpret_cast<sockaddr*> (&address), sizeof (address)) == 0)
+            return connection;
+        ::close (connection);
+        return -1;
+    }
+
+    const std::string folder, socketPath, controlPath;
+    pid_t process = -1;
+};
