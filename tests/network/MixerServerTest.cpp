@@ -1,5 +1,6 @@
 #include "network/TestClient.h"
 #include "network/ToyTree.h"
+#include "platform/app/ZTDialogs.h"
 #include "server/mixer/CMxNtwk_Server.h"
 
 #include <gtest/gtest.h>
@@ -204,4 +205,26 @@ TEST_F (MixerServer, NonsenseIsIgnored)
 
     EXPECT_TRUE (error (client.ask ("set /devices/0/inputs/0/Name \"")).empty());
     EXPECT_EQ ("", tree.input (0).GetString (kPropName).toStdString());
+}
+
+TEST_F (MixerServer, SetsWaitUntilAQuestionIsClosed)
+{
+    if (! ZTDialogs::canAsk())
+        GTEST_SKIP() << "no display";
+
+    client.sendText ("set /devices/0/inputs/0/Gain 1.0");
+    client.sendText ("set /devices/0/inputs/0/Gain 2.0");
+
+    float gainBehindQuestion = 0;
+    juce::Timer::callAfterDelay (200,
+                                 [&]
+                                 {
+                                     gainBehindQuestion = tree.input (0).GetFloat (kPropGain);
+                                     ZTDialogs::cancelOpenOne();
+                                 });
+    ZTDialogs::ask ("Save?", {}, { "Yes" });
+
+    EXPECT_EQ (20.0f, gainBehindQuestion);
+    EXPECT_EQ (1.0, static_cast<double> (client.takeUpdate()["data"]));
+    EXPECT_EQ (2.0, static_cast<double> (client.takeUpdate()["data"]));
 }

@@ -5,7 +5,7 @@
 #include <string>
 
 /** A home folder for one test process: what the code under test writes is seen by nobody else and goes with
- * it. */
+    it. */
 class PrivateHome
 {
 public:

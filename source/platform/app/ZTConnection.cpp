@@ -21,7 +21,7 @@ double getNowExactly() { return juce::Time::getMillisecondCounterHiRes(); }
 juce::int64 getNow() { return static_cast<juce::int64> (getNowExactly()); }
 
 /** The message loop only looks at windows and timers when no message is left, so under load nobody posts for
- * a while. */
+    a while. */
 class MessageThreadShare
 {
 public:
@@ -504,15 +504,14 @@ void ZTConnection::post (Event event)
     mIncomingBytes += event.message.getSize();
     mIncoming.push_back (std::move (event));
 
-    // with more than one waiting, a delivery is on its way, or overdue and asked for by the connection's
-    // thread
+    // otherwise one is on its way, or the connection's thread asks for it before long
     if (isFirst)
         requestDelivery();
 }
 
 void ZTConnection::requestDelivery()
 {
-    if (mDeliveryRequested)
+    if (mDeliveryRequested || MessageThreadShare::isPaused())
         return;
 
     mDeliveryRequested = juce::MessageManager::callAsync (
@@ -524,7 +523,7 @@ void ZTConnection::requestDelivery()
 }
 
 /** Messages are left over when a turn was used up, or when a handler runs a message loop of its own. False
-   when there are none. */
+    when there are none. */
 bool ZTConnection::requestOverdueDelivery()
 {
     const std::lock_guard<std::mutex> guard (mIncomingLock);

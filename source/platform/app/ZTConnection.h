@@ -11,9 +11,9 @@
 /** One stream connection that carries whole messages, over a TCP socket or a pair of named pipes.
 
     A thread of its own reads and writes, so nobody ever waits for the peer: what the peer does not take at
-   once is queued, and a peer that leaves too much lying, or stops reading, loses its connection. Messages
-   arrive in order, on the message thread or on the connection's own. Nothing is called back after
-   disconnect().
+    once is queued, and a peer that leaves too much lying, or stops reading, loses its connection. Messages
+    arrive in order, on the message thread or on the connection's own. Nothing is called back after
+    disconnect().
 
     The thread calls virtual functions, so the destructor of the most derived class calls disconnect() first.
 */
@@ -35,7 +35,7 @@ public:
     bool connectToPipe (const juce::String& pipeName);
 
     /** Makes a pipe that others can connect to. With many peers it takes one after the other, else the first
-     * only. */
+        only. */
     bool createPipe (const juce::String& pipeName, bool manyPeers = false);
 
     /** Starts the connection on a stream that is open already. */
@@ -53,7 +53,7 @@ public:
     juce::String getConnectedHostName() const;
 
     /** Sends one message, from any thread and without waiting. False when it can't be sent whole; the
-       connection has then ended. */
+        connection has then ended. */
     virtual bool sendMessage (const juce::MemoryBlock& message);
 
     virtual void connectionMade() = 0;
@@ -64,7 +64,7 @@ public:
     virtual int getWaitTime() const { return 1; }
 
     /** One step of the connection's thread: reads what is there and delivers the messages that are complete.
-       False ends the connection. */
+        False ends the connection. */
     virtual bool readNextMessageInt();
 
     /** Selects big-endian words for the message header (and for those who use the swap functions). */
@@ -83,14 +83,14 @@ public:
 
 protected:
     /** For readNextMessageInt(): the number of bytes read, 0 when there are none just now, -1 when there will
-     * be no more. */
+        be no more. */
     int readAvailable (void* destination, int maxBytes);
 
     /** Hands a message upwards, after all earlier ones. */
     void deliverDataInt (const juce::MemoryBlock& message);
 
     /** Calls a function on the message thread after all earlier messages, unless the connection has ended by
-     * then. */
+        then. */
     void callAfterMessages (std::function<void()> function);
 
     /** Writes or queues all of the bytes, or ends the connection and returns false. */
@@ -100,11 +100,11 @@ protected:
     void endConnection();
 
     /** Ends the connection unless this is called again within the time; 0 waits for ever. For the reading
-     * thread. */
+        thread. */
     void setReadDeadline (int milliseconds);
 
     /** Held while bytes are written: take it to put several writes, or a change of framing, between two
-     * messages. */
+        messages. */
     std::recursive_mutex& getWriteLock() const { return mWriteLock; }
 
 private:

@@ -3,7 +3,7 @@
 #include "platform/app/ZTConnection.h"
 
 /** Listens on a TCP port and makes a connection of every caller. The destructor of the most derived class
- * calls stop(). */
+    calls stop(). */
 class ZTConnectionServer
 {
 public:
@@ -11,7 +11,7 @@ public:
     virtual ~ZTConnectionServer();
 
     /** Listens on an IPv4 address, on all of this machine's when it is empty. Port 0 takes a free one. False
-       when the port can't be had. */
+        when the port can't be had. */
     bool beginWaitingForSocket (int port, const juce::String& bindAddress = {});
 
     /** Stops listening; the connections made so far stay. */
@@ -22,7 +22,7 @@ public:
 
 protected:
     /** Called on the listening thread for each caller; returns the connection to start, or null to turn the
-     * caller away. */
+        caller away. */
     virtual ZTConnection* createConnectionObject() = 0;
 
 private:

@@ -32,7 +32,7 @@ std::optional<in_addr> lookUp (const std::string& hostName)
 }
 
 /** A name server may take half a minute to say no, so the question is asked on a thread that can be left
- * behind. */
+    behind. */
 std::optional<in_addr> findAddress (const juce::String& hostName, int timeOutMs)
 {
     in_addr numeric{};

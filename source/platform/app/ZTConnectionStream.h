@@ -11,7 +11,7 @@ public:
     virtual ~ZTConnectionStream() = default;
 
     /** The descriptors to poll; the one for writing may be the same, or -1 while nobody reads at the other
-     * end. */
+        end. */
     virtual int getReadHandle() const = 0;
     virtual int getWriteHandle() const = 0;
 
@@ -38,7 +38,7 @@ public:
     ~ZTSocketStream() override;
 
     /** Connects to a host, or returns null. Neither a slow name server nor a silent host takes longer than
-     * the time-out. */
+        the time-out. */
     static std::unique_ptr<ZTSocketStream> connect (const juce::String& hostName, int port, int timeOutMs);
 
     int getReadHandle() const override { return mHandle; }

@@ -3,15 +3,15 @@
 #include "platform/app/ZTConnectionStream.h"
 
 /** A pair of named pipes in the runtime folder, for programs of the same user: NAME_in, which the creator
-   reads, and NAME_out, which it writes. Neither end gives up on a peer that is silent, and both notice one
-   that has closed. */
+    reads, and NAME_out, which it writes. Neither end gives up on a peer that is silent, and both notice one
+    that has closed. */
 class ZTNamedPipe : public ZTConnectionStream
 {
 public:
     ~ZTNamedPipe() override;
 
     /** Makes the pipe, or returns null when the name is refused or in use. One left behind by a program that
-       died is replaced. With many peers the pipe stays open for the next one. */
+        died is replaced. With many peers the pipe stays open for the next one. */
     static std::unique_ptr<ZTNamedPipe> create (const juce::String& name, bool manyPeers);
 
     /** Opens the other end of a pipe that somebody has created, or returns null. */

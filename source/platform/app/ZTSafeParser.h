@@ -3,7 +3,7 @@
 #include "ZTToolkit.h"
 
 /** The toolkit's parsers, for text that comes from outside. They call themselves for every level, so a text
-   nested more than 256 deep counts as invalid, and so does XML that defines a document type or entities. */
+    nested more than 256 deep counts as invalid, and so does XML that defines a document type or entities. */
 namespace ZTSafeParser
 {
 /** The value of a JSON object or array; void when the text is not valid. */

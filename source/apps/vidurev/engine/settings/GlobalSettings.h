@@ -60,6 +60,7 @@ public:
     int GetDefaultMixerType() const { return app.defaultMixerType; } ///< -1 for no preference
     bool GetEnableHiddenFlexRouting() const { return app.enableHiddenFlexRouting; }
     bool GetEnableSessionChannelNames() const { return app.enableSessionChannelNames; }
+    bool GetRequireOwnHostName() const { return app.requireOwnHostName; }
     bool GetSupport4XSampleRates() const { return true; }
     bool GetSupportCorvaneAndC16() const { return true; }
 

@@ -32,6 +32,7 @@ const SettingRow<AppSettings> appRows[] = {
     { "EnableHiddenFlexRouting", &A::enableHiddenFlexRouting },
     { "EnableSessionChannelNames", &A::enableSessionChannelNames },
     { "EnableHiddenChannelsInSession", &A::enableHiddenChannelsInSession },
+    { "RequireOwnHostName", &A::requireOwnHostName },
 };
 
 const SettingRow<MixerServerSettings> serverRows[] = {

@@ -24,8 +24,8 @@ enum JSrvr_Status
     cJSrvrWrongType = 2003
 };
 
-/** Shows a component to automation clients. A widget mixes it in to add properties of its own; every other component is
-    shown by one default object. Each operation works on the component it is given. */
+/** Shows a component to automation clients. A widget mixes it in to add properties of its own; every other
+    component is shown by one default object. Each operation works on the component it is given. */
 class JSrvr_Object
 {
 public:

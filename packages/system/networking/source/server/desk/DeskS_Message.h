@@ -2,8 +2,8 @@
 
 #include "ZTToolkit.h"
 
-/** The records that a mixing desk and the server exchange: 32-bit words, big-endian on the wire, the first of which tells
-    the record. Texts and data follow as they are. */
+/** The records that a mixing desk and the server exchange: 32-bit words, big-endian on the wire, the first of
+    which tells the record. Texts and data follow as they are. */
 namespace DeskS_Message
 {
 enum ID : juce::uint32

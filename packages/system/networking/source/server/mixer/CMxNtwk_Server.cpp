@@ -2,7 +2,9 @@
 
 #include "engine/model/CMxContainer.h"
 #include "engine/model/CMxPathConverter.h"
+#include "engine/model/DMixer.h"
 #include "engine/model/StMixerState.h"
+#include "engine/settings/GlobalSettings.h"
 #include "server/mixer/DisplayStrings.h"
 #include "server/mixer/OutsideAccess.h"
 #include "server/mixer/StPropertyRead.h"
@@ -83,6 +85,8 @@ bool CMxNtwk_Server::initialize()
 
 bool CMxNtwk_Server::startNetworking()
 {
+    Ntwk_Connection::setRequiresOwnHostName (DMixer::GetGlobalSettings()->GetRequireOwnHostName());
+
     const auto isListening = initializeServer ("_ztmixer._tcp.", "ZT Mixer", Ntwk_Utils::getMixerPort(),
                                                "This is a Zentara Audio mixing server.", false);
     return ZTSrv_Server::startNetworking() && isListening;
@@ -157,7 +161,7 @@ void CMxNtwk_Server::propertyChangeCallback (DMixer::Property property, const DM
 }
 
 /** A session that is taken down takes the subscriptions with it; clients subscribe again when the next one is
- * ready. */
+    ready. */
 void CMxNtwk_Server::handleMixerState (int state)
 {
     if (state == mMixerState || (state != kMixerStateReady && state != kMixerStateUnloaded))

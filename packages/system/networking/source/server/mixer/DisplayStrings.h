@@ -3,7 +3,7 @@
 #include "engine/model/CMxBase.h"
 
 /** Some properties are numbers in the engine and display texts on the wire; their information lists the
- * pairs. */
+    pairs. */
 namespace DisplayStrings
 {
 /** The display text of a value, or void when the property has none for it. */

@@ -7,7 +7,7 @@ namespace
 constexpr int cResponseMs = 10000;
 
 /** An object's identifier, a property's, and a value: the largest fixed payload. Answers are written in
- * place. */
+    place. */
 constexpr size_t cMinBufferBytes = 1032;
 
 constexpr juce::uint32 cNone = 0xffffffff;

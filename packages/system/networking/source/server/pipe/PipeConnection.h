@@ -6,8 +6,8 @@
 /** One end of a named pipe between local programs.
 
     Every message is a record: "[", six 32-bit fields, a payload with extra bytes behind it, and "]". A
-   command waits for its response. The client's records arrive on the connection's own thread, so that its
-   caller can wait; the server asks for the message thread.
+    command waits for its response. The client's records arrive on the connection's own thread, so that its
+    caller can wait; the server asks for the message thread.
 */
 class PipeConnection : public ZTConnection
 {
@@ -20,8 +20,8 @@ public:
     int connect (const juce::String& name);
 
     /** Sends one record and returns a PipeStatus; a command also waits for its response, 10000 ms at most,
-       and returns what dispatchResponse() made of it. The data holds the payload and the extra bytes; the
-       sequence number is that of the command which a response answers. */
+        and returns what dispatchResponse() made of it. The data holds the payload and the extra bytes; the
+        sequence number is that of the command which a response answers. */
     virtual int send (PipeMessageType type, PipeMessageCode code, const void* data,
                       juce::uint32 payloadLength, juce::uint32 extraLength, DMixer::Status status,
                       juce::uint32 sequence);

@@ -6,7 +6,7 @@ class PipeServerConnection;
 class PipeServerControl;
 
 /** Serves the mixer tree to local programs of the same user: each asks on the control pipe for a private pipe
- * of its own. */
+    of its own. */
 class PipeServer
 {
 public:
@@ -17,7 +17,7 @@ public:
     int Init();
 
     /** Makes a private pipe. Non-zero when the name isn't one a client may choose, is in use, or the pipe
-     * can't be made. */
+        can't be made. */
     int AddConnection (const juce::String& name);
 
     /** Deletes the connection and takes its registrations back from the engine. */

@@ -13,8 +13,7 @@ namespace
 {
 constexpr DMixer::Status cNoSuchObject = -7, cWrongSize = -5, cUnknownCode = -8;
 
-/** Numbers in the order of registration; a client can't guess what belongs to another, and none is used
- * twice. */
+/** Counts registrations: no number is used twice, and each only means something to its own client. */
 juce::uint64 sLastHandle = 0;
 
 template <typename Type>

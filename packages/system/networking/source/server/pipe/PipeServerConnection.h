@@ -8,7 +8,7 @@
 class PipeServer;
 
 /** A client's private pipe: finds, reads and sets mixer objects by their identifiers, reports their changes,
-   and carries whole sessions. All of it happens on the message thread. */
+    and carries whole sessions. All of it happens on the message thread. */
 class PipeServerConnection : public PipeConnection
 {
 public:
@@ -22,7 +22,7 @@ public:
 
 private:
     /** One request of a client to hear of changes. The engine knows it by its address, the client by its
-     * number. */
+        number. */
     struct Registration
     {
         PipeServerConnection* connection;

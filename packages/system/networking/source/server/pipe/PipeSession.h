@@ -6,7 +6,7 @@
 namespace PipeSession
 {
 /** Rebuilds the mixer tree from a session. One that arrives while another is being loaded is loaded after it,
-   unless a newer one takes its place. */
+    unless a newer one takes its place. */
 DMixer::Status load (const juce::String& xml);
 
 juce::String save();

@@ -6,7 +6,7 @@
 #include <avahi-common/thread-watch.h>
 
 /** A connection to the discovery daemon, with a thread that calls back. Without a daemon it never calls back
- * ready. */
+    ready. */
 class Ntwk_AvahiClient
 {
 public:
@@ -16,7 +16,7 @@ protected:
     Ntwk_AvahiClient() = default;
 
     /** Both stop and start the thread; whatever derived classes made on the client is gone after
-     * disconnect(). */
+        disconnect(). */
     void connect();
     void disconnect();
 

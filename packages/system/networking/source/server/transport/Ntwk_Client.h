@@ -5,7 +5,7 @@
 
 /** An endpoint that keeps one socket to one server. Derived classes try again while it isn't connected, with
     connectToSocket(), and their owner calls shutdownClient() before they go. Message thread, but for
-   SetServerInfo(). */
+    SetServerInfo(). */
 class Ntwk_Client : public Ntwk_Socket_Owner
 {
 public:

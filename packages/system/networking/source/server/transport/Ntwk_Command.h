@@ -5,7 +5,7 @@
 /** One message of the text protocol: a request line made of a verb, a URL and data, or an update in JSON.
 
     Both end in a NUL. An update carries a path and, beside the query parameters of the request it answers,
-   exactly one of data, an error text and a log text.
+    exactly one of data, an error text and a log text.
 */
 class Ntwk_Command
 {
@@ -32,7 +32,7 @@ public:
     int StreamIn (const juce::MemoryBlock& message);
 
     /** Writes the message; the block stays valid until the next call. A URL takes the place of an update's
-     * own. */
+        own. */
     juce::MemoryBlock* StreamOut (const juce::URL* url = nullptr);
 
     int GetCommand() const;

@@ -29,7 +29,7 @@ const char* find (const char* data, size_t size, char wanted)
 }
 
 /** True for the start of an HTTP request. Other texts may begin with a capital letter, but not in this form.
- */
+*/
 bool isHTTPMessage (const char* data, size_t size)
 {
     if (size >= 5 && std::memcmp (data, "GET ", 4) == 0)

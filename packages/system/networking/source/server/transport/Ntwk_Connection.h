@@ -3,10 +3,11 @@
 #include "platform/app/ZTConnection.h"
 
 /** A connection that serves three kinds of peer on one port: programs that send texts ended by a NUL,
-   browsers that speak WebSocket (RFC 6455, or the older protocol with two keys), and plain HTTP GET requests.
+    browsers that speak WebSocket (RFC 6455, or the older protocol with two keys), and plain HTTP GET
+    requests.
 
     What arrives first decides. Whatever the framing, a message handed upwards ends in a NUL, and so does
-   every block given to sendMessage(). Without custom framing both directions use the toolkit's.
+    every block given to sendMessage(). Without custom framing both directions use the toolkit's.
 */
 class Ntwk_Connection : public ZTConnection, public juce::MultiTimer
 {
@@ -33,7 +34,7 @@ public:
     int getWaitTime() const override { return mWaitTime; }
 
     /** False until the peer has shown which framing it speaks; what nobody asked for would spoil a handshake.
-     */
+    */
     bool hasSettledFraming() const { return mHasSettled; }
 
     /** Also refuses web pages that reached this machine under a name that isn't its own. Off at start. */
@@ -51,7 +52,7 @@ private:
     };
 
     /** Each takes one message from the received bytes and tells how many it used, 0 when the rest is still to
-       come. False ends the connection. */
+        come. False ends the connection. */
     bool takeMessage (const char* data, size_t size, size_t& used);
     bool readStringMessage (const char* data, size_t size, size_t& used);
     bool readWebSocket (const char* data, size_t size, size_t& used);

@@ -12,14 +12,14 @@ struct Ntwk_Handshake
     bool hasTwoKeys() const { return mHasKey1 && mHasKey2; }
 
     /** A page may only talk to the host it came from, or to its own machine; peers without an origin are no
-     * browsers. */
+        browsers. */
     bool isOriginAllowed (bool mustUseOwnHostName) const;
 
     juce::MemoryBlock createOneKeyReply() const;
     juce::MemoryBlock createTwoKeyReply (const char* thirdKey) const;
 
     /** The number in a key of the older protocol: its digits divided by the count of its blanks. Returns 0,
-       or a negative result with the number left alone. */
+        or a negative result with the number left alone. */
     static int interpretWebKey (const juce::String& key, unsigned long& number);
 
     juce::String mKey, mOrigin, mHost;

@@ -7,7 +7,7 @@
 /** An endpoint that listens on a TCP port, announces itself, and drops connections found dead.
 
     Its owner calls shutdownServer() before it goes. Timer 0 watches the address and timer 1 the connections;
-   the other identifiers belong to derived classes.
+    the other identifiers belong to derived classes.
 */
 class Ntwk_Server : public Ntwk_Socket_Owner, public juce::MultiTimer
 {

@@ -8,7 +8,7 @@
 class Ntwk_Socket_Owner;
 
 /** A connection that speaks the text protocol. It answers what belongs to the transport itself (identities,
-   link, ping) and hands everything else to its owner, on the message thread. */
+    link, ping) and hands everything else to its owner, on the message thread. */
 class Ntwk_Socket : public Ntwk_Connection
 {
 public:
@@ -17,7 +17,7 @@ public:
     ~Ntwk_Socket() override;
 
     /** Sends a command; false when there is no connection or it has just ended. A URL takes the place of an
-     * update's own. */
+        update's own. */
     bool sendCommand (Ntwk_Command& command, const juce::URL* url = nullptr);
 
     void connectionMade() override;

@@ -11,7 +11,7 @@ class Ntwk_Socket_Owner
 {
 public:
     /** With a custom socket, one port takes texts, WebSocket and HTTP; without, the toolkit's framing.
-       Ping-pong allows the keep-alive watch. */
+        Ping-pong allows the keep-alive watch. */
     Ntwk_Socket_Owner (const juce::String& name, bool customSocket, bool pingPong, bool swapBytes);
     virtual ~Ntwk_Socket_Owner() = default;
 

@@ -23,7 +23,7 @@ public:
     ~Ntwk_Socket_Server() override;
 
     /** Listens on the port, on all addresses when none is named, unless the owner listens by itself. False
-       when the port can't be had. */
+        when the port can't be had. */
     bool startServer (int port, const juce::String& bindAddress = {});
 
     /** Stops listening and deletes every socket. */

@@ -21,7 +21,7 @@ public:
     void setValue (Ntwk_Socket* socket, const juce::var& value, juce::String& path);
 
     /** Whether a received update is to be applied: false for the echo of a set that has been followed by
-     * another. */
+        another. */
     bool shouldUpdate (Ntwk_Socket* socket, juce::String path, const juce::var& parameters);
 
     int getNextTransactionID();

@@ -19,8 +19,8 @@ struct ZTSrv_UpdateInfo
 /** Serves a tree of objects with properties and commands to the clients of a TCP port.
 
     Clients read, set and describe by path, post commands, and subscribe to changes. The tree itself is known
-   to the derived class alone. Changes wait in two queues, one update for each path: the first leaves every 66
-   ms, the one for meters when the derived class says so. Message thread only.
+    to the derived class alone. Changes wait in two queues, one update for each path: the first leaves every
+    66 ms, the one for meters when the derived class says so. Message thread only.
 */
 class ZTSrv_Server : public Ntwk_Server
 {
@@ -34,7 +34,7 @@ public:
     static ZTSrv_Server* get();
 
     /** Exists while a client's set is carried out, and tells whoever reacts to the change where it came from.
-     */
+    */
     class StInSet
     {
     public:
@@ -136,7 +136,7 @@ public:
     bool isPathConnected (const juce::String& path, Ntwk_Socket* socket) const;
 
     /** Sends what the socket's updates were collected for; with ignoreSleep false, sleeping clients are left
-     * out. */
+        out. */
     void sendMultiUpdates (ZTSrv_MultiUpdates& updates, bool ignoreSleep);
 
     /** Whether the client takes several updates in one message. */

@@ -9,7 +9,7 @@ class Ntwk_Socket;
 class ZTSrv_Server;
 
 /** Updates that leave together: for each socket one message of the path "multi", whose data lists them in
- * order. */
+    order. */
 class ZTSrv_MultiUpdates
 {
 public:
@@ -24,7 +24,7 @@ private:
 };
 
 /** While it exists and is active, the values that a server sends are collected and leave in one message at
- * its end. */
+    its end. */
 class ZTSrv_StMultiUpdates
 {
 public:
