@@ -3,6 +3,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <string>
 #include <sys/socket.h>
 #include <sys/un.h>
@@ -32,8 +33,10 @@ public:
         process = ::fork();
         if (process == 0)
         {
-            ::execl (ZT_BIN_DIR "/ztk2-system", "ztk2-system", "--card", "corvane", "--socket",
-                     socketPath.c_str(), "--control", controlPath.c_str(), nullptr);
+            const auto program =
+                std::filesystem::read_symlink ("/proc/self/exe").parent_path() / "ztk2-system";
+            ::execl (program.c_str(), "ztk2-system", "--card", "corvane", "--socket", socketPath.c_str(),
+                     "--control", controlPath.c_str(), nullptr);
             ::_exit (127);
         }
         for (int i = 0; i < 2000; ++i)
