@@ -1,6 +1,7 @@
 #include "RunningEngine.h"
 
 #include "engine/buses/CMxIORoutes.h"
+#include "engine/channels/IOTypes.h"
 #include "engine/root/MixerServerUpdateTimer.h"
 #include "engine/settings/GlobalSettings.h"
 
@@ -154,4 +155,48 @@ TEST (UpdateTimer, OnlyTheGuardThatStoppedItStartsItAgain)
         EXPECT_FALSE (isRunning());
     }
     EXPECT_TRUE (isRunning());
+}
+
+TEST (RootHardware, AnotherApplicationAlsoGetsTheDiskChannels)
+{
+    RunningEngine engine;
+    PlugIn (engine, kUnit);
+    engine.StartWithUnits();
+    auto& root = engine.Root();
+    const auto& routings = engine.driver.routings[0];
+    const int count = root.GetInt (kPropDriverRouteTotOutputRoutes);
+    const int disk = root.GetNumAvailableLLMOutputs();
+    ASSERT_GT (disk, 0);
+    EXPECT_EQ (routings.size(), (size_t) count);
+
+    const auto isDisk = [&] (int route)
+    { return root.FindChild (kOutputRoute, (unsigned) route)->GetInt (kPropIOType) == DMixer::kIODisk; };
+
+    root.SetString (kPropOverridingApp, "Recorder");
+    EXPECT_EQ (root.GetInt (kPropDriverRouteTotOutputRoutes), count) << "the disk's channels are not counted";
+    EXPECT_EQ (routings.size(), (size_t) (count + disk));
+    EXPECT_FALSE (isDisk (count - 1));
+    EXPECT_TRUE (isDisk (count));
+
+    root.SetInt (kPropDriverRouteTotOutputRoutes, 191);
+    EXPECT_EQ (routings.size(), 192u) << "one of them still fits";
+    EXPECT_TRUE (isDisk (191));
+
+    root.EndOverridingApp();
+    EXPECT_EQ (routings.size(), (size_t) count);
+}
+
+TEST (RootHardware, OutputsAreMutedForAsManySlowTicks)
+{
+    RunningEngine engine;
+    engine.Start();
+    auto& root = engine.Root();
+    const auto isMuted = [&] { return engine.Mixer().GetBool (kPropOutputsAttenuate) != 0; };
+
+    root.MuteUntilSettleDown (2, false);
+    EXPECT_TRUE (isMuted());
+    root.CheckMuteUntilSettleDown();
+    EXPECT_TRUE (isMuted());
+    root.CheckMuteUntilSettleDown();
+    EXPECT_FALSE (isMuted());
 }

@@ -1,6 +1,10 @@
 #include "RunningEngine.h"
 
+#include "engine/channels/IOTypes.h"
+#include "engine/model/MixerFactory.h"
 #include "engine/model/MixerTypeId.h"
+#include "engine/root/MixerSet.h"
+#include "engine/root/SessionTree.h"
 #include "engine/settings/HardwareIds.h"
 
 #include <gtest/gtest.h>
@@ -107,4 +111,43 @@ TEST (Units, OrdersThatAreNoPermutationAreRenumbered)
     EXPECT_EQ (root.MixerAt (0), second) << "the user has made it the master";
     EXPECT_NE (root.MixerAt (1), nullptr);
     EXPECT_EQ (root.MixerAt (2), nullptr);
+}
+
+TEST (Units, AnIsolatedInputWaitsForItsUnitToComeBack)
+{
+    RunningEngine engine;
+    PlugIn (engine, kFirst);
+    engine.StartWithUnits();
+    engine.Mixer().FindChild (kInput, 0)->SetFloat (kPropFaderLevel, -20.0f);
+    engine.Mixer().FindChild (kInput, 0)->SetBool (kPropIsolate, true);
+
+    // A session without that unit: its mixer goes, and the unit gets a new one.
+    const auto other = juce::parseXML (MixerFactory::get().GetFactoryDefaultXml (kMixerTypeKelmoor));
+    ASSERT_EQ (DMixer::BuildMixerTreeFromXML (*other), 0);
+
+    auto* mixer = engine.Root().GetMixerObjectFromDeviceHwId (kFirst);
+    ASSERT_NE (mixer, nullptr);
+    EXPECT_FLOAT_EQ (mixer->FindChild (kInput, 0)->GetFloat (kPropFaderLevel), -20.0f);
+    EXPECT_EQ (mixer->FindChild (kInput, 0)->GetBool (kPropIsolate), 1);
+}
+
+TEST (Units, CueOutputsAreHeadphonesOnFireWire)
+{
+    RunningEngine engine;
+    engine.Start();
+    DMixer::NewMixer (kMixerTypeCorvane, 0, true);
+    const auto hasOutput = [&] (const char* name)
+    {
+        for (auto* output : engine.Mixer().ChildrenOfType (kOutput))
+            if (output->GetInt (kPropIOType) == DMixer::kIOCue
+                && output->GetString (kPropName).startsWith (name))
+                return true;
+        return false;
+    };
+
+    EXPECT_TRUE (hasOutput ("CUE "));
+    engine.Root().SetInt (kPropDeviceConnectionMode, 1);
+    engine.Root().CheckDeviceListAndMixerList();
+    EXPECT_TRUE (hasOutput ("HP "));
+    EXPECT_FALSE (hasOutput ("CUE "));
 }

@@ -17,6 +17,7 @@
 #include "engine/settings/HardwareIds.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "platform/app/ZTDialogs.h"
+#include "shell/ApplicationCommands.h"
 #include "shell/services/CZTK2Info.h"
 #include "shell/services/DeviceList.h"
 
@@ -274,9 +275,13 @@ bool CMxRoot::_checkFirmwareMajorVersion (std::uint64_t id, bool needsSurround)
     }
 
     if (unitsWithOldFirmware.insert (id).second)
-        ZTDialogs::tell ("Vidurev", "The firmware of \"" + juce::String (unit.name)
-                                        + "\" is too old, so it stays offline. "
-                                          "ZTK Meter & Control Panel updates it.");
+    {
+        juce::Logger::writeToLog ("The firmware of unit " + HardwareIds::toHex (id)
+                                  + " is too old: it stays offline, and the program that updates it opens");
+        if (auto* app = juce::JUCEApplication::getInstance())
+            app->invokeDirectly (ApplicationCommands::kLaunchMeter, true);
+    }
+
     return false;
 }
 
