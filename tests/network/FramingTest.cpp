@@ -206,9 +206,16 @@ TEST (Framing, AGetIsAnsweredAndTheConnectionEndsAfterAWhile)
                answer.find ("HTTP/1.0 200 OK\r\nContent-Type: text/html\r\nContent-Length: 78\r\n\r\n<html>"))
         << answer;
 
+    TestClient changing (server.getBoundPort());
+    changing.send ("GET / HTTP/1.1\r\nHost: studio\r\n\r\n");
+    changing.takeUntil ("</html>\r\n");
+    changing.send (std::string (upgrade) + "\r\n");
+
     EXPECT_FALSE (client.isClosed());
     EXPECT_TRUE (waitUntil ([&] { return client.isClosed(); }, 7000));
-    EXPECT_TRUE (server.getSockets().empty());
+    runFor (500);
+    EXPECT_FALSE (changing.isClosed());
+    EXPECT_EQ (1u, server.getSockets().size());
 }
 
 TEST (Framing, KeysOfTheOlderHandshake)
@@ -269,4 +276,18 @@ TEST (Framing, APeerThatFloodsOrStopsReadingHarmsNobodyElse)
     flood.join();
     EXPECT_FALSE (quiet.isClosed());
     EXPECT_TRUE (waitUntil ([&] { return server.getSockets().size() == 1; }));
+}
+
+TEST (Framing, APeerThatStopsReadingIsGivenUpAndNobodyWaitsForIt)
+{
+    EchoServer server;
+    TestClient stopped (server.getBoundPort());
+    ASSERT_TRUE (waitUntil ([&] { return server.getSockets().size() == 1; }));
+
+    const auto start = juce::Time::getMillisecondCounter();
+    EXPECT_TRUE ((*server.getSockets().begin())->sendMessage (juce::MemoryBlock (30u << 20, true)));
+    EXPECT_LT (juce::Time::getMillisecondCounter() - start, 1000u);
+
+    EXPECT_TRUE (waitUntil ([&] { return server.getSockets().empty(); }, 15000));
+    EXPECT_GE (juce::Time::getMillisecondCounter() - start, 9900u);
 }

@@ -303,6 +303,9 @@ void Ntwk_Connection::sendHandshake (const juce::MemoryBlock& reply, Framing nex
     sendMessage (reply);
     mFraming = next;
     mHasSettled = true;
+
+    // a browser may have asked for a page on the same connection before
+    callAfterMessages ([this] { stopTimer (cIdleTimer); });
 }
 
 bool Ntwk_Connection::readHTTPGet (const juce::StringArray& lines)
