@@ -116,6 +116,33 @@ TEST_F (EngineTree, MixersGetNamesAndIdentifiersOfTheirOwn)
     EXPECT_NE (manager->createSoftwareDeviceHwID (&first), id);
 }
 
+TEST_F (EngineTree, ClientsHearOfMixersInANewOrder)
+{
+    auto& root = engine.Root();
+    std::vector<int> states;
+    std::uint64_t id = 0;
+    root.SetPropertyChangeCallback (
+        kPropMixerState,
+        [] (Property, const PropValue& value, void* context, CMxObject*)
+        {
+            static_cast<std::vector<int>*> (context)->push_back (value.GetInt());
+            return kStatusOk;
+        },
+        &states, id);
+    const auto hasPulse = [&]
+    { return std::count (states.begin(), states.end(), kMixerStateOrderChanged) == 1; };
+
+    AddMixer (root.MixerAt (0)->GetInt (kPropMixerTypeId));
+    EXPECT_FALSE (hasPulse()) << "another mixer is no new order";
+
+    auto* second = root.MixerAt (1);
+    second->SetMultiUnitOrder (0);
+    EXPECT_EQ (root.MixerAt (0), second);
+    EXPECT_TRUE (hasPulse());
+    EXPECT_EQ (states.back(), kMixerStateReady);
+    root.RemovePropertyChangeCallback (kPropMixerState, id);
+}
+
 TEST_F (EngineTree, ChannelStripPresetsStayInTheirFolder)
 {
     auto& input = *engine.Mixer().FindChild (kInput, 0);

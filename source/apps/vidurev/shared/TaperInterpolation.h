@@ -3,7 +3,7 @@
 #include <iterator>
 
 /** The value at a key between two points, given the first point that isn't before the key. The end points'
-   values hold beyond them; without points it is 0. */
+    values hold beyond them; without points it is 0. */
 template <typename Iterator>
 float InterpolateTaper (Iterator begin, Iterator end, Iterator next, float key)
 {

@@ -5,8 +5,8 @@
 #include <utility>
 #include <vector>
 
-/** A taper that keeps its points in the order they were added, rising or falling; the first two decide which.
- */
+/** A taper that keeps its points in the order they were added, rising or falling; the first two decide
+    which. */
 class ZTQVTaper
 {
 public:

@@ -22,9 +22,9 @@ enum class MixerTimerPriority
     The base class of every node of the mixer tree.
 
     A class answers its own properties in GetProperty and SetProperty and hands the rest to its base class; it
-   sends stored values to the unit in UpdateHardwareState. Everybody else goes through Get and Set, which add
-   the range, the unchanged-value shortcut, undo, tracking and the change callbacks. Parents own their
-   children.
+    sends stored values to the unit in UpdateHardwareState. Everybody else goes through Get and Set, which add
+    the range, the unchanged-value shortcut, undo, tracking and the change callbacks. Parents own their
+    children.
 */
 class CMxBase : public DMixer::CMxObject
 {
@@ -48,7 +48,7 @@ public:
     DMixer::Status Set (DMixer::Property, const DMixer::PropValue&, unsigned flags = 0) override;
 
     /** Stores, marks the session modified, pushes to the hardware and calls the change callbacks; no
-       clamping, no shortcut, no undo. For a class that applies one set to several objects. */
+        clamping, no shortcut, no undo. For a class that applies one set to several objects. */
     DMixer::Status ActuallySetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags);
 
     int GetInt (DMixer::Property) override;
@@ -107,7 +107,7 @@ public:
     int GetRelativeIndex() const { return relativeIndex; }
 
     /** The hardware identifier of the unit this object belongs to; kStatusMissingArgument without a mixer
-     * above. */
+        above. */
     virtual DMixer::Status GetDeviceHwID (std::uint64_t*);
 
     //==========================================================================================================
@@ -159,8 +159,8 @@ public:
     /** This object and everything below it as one element, or null for a class that is not saved. */
     virtual std::unique_ptr<juce::XmlElement> ToXml();
 
-    /** Restores this object and everything below it. With createNew, every child element makes a new object.
-       A nonzero hardware identifier is the one whose mixer takes the mixer element. */
+    /** Restores this object and everything below it. With createNew, every child element makes a new
+        object. A nonzero hardware identifier is the one whose mixer takes the mixer element. */
     virtual DMixer::Status FromXml (const juce::XmlElement&, bool createNew, std::uint64_t hardwareId);
 
     /** Adds a "property" element at the position, or at the end for a negative one, and returns it. */
@@ -190,8 +190,8 @@ public:
     virtual void LoadChannelStripPreampProperties (const juce::XmlElement*) {}
     DMixer::Status GetChannelStripPresetInfo (DMixer::PropValue&);
 
-    /** Appends the folder's files of that extension (with its dot) and its folders to the list. A depth of -1
-       descends without limit, 0 lists files only. True when something in it is not writable. */
+    /** Appends the folder's files of that extension (with its dot) and its folders to the list. A depth of
+        -1 descends without limit, 0 lists files only. True when something in it is not writable. */
     static bool GetDirectoryInfo (const juce::String& folder, const juce::String& extension, juce::var& list,
                                   int depth);
 
@@ -200,12 +200,12 @@ public:
     int GetNumInserts();
 
     /** The pad switch that the settings keep for this channel of its unit; the hint decides when there is
-     * none. */
+        none. */
     bool GetPad (bool isOutput, bool hint);
     void SetPad (bool isOutput, bool on);
 
     /** Between a fader position and decibels, over a table of values at evenly spaced positions; without a
-       table, over the default one. */
+        table, over the default one. */
     virtual float taperTodB (float taper, const float* table = nullptr, unsigned count = 0);
     virtual float dBToTaper (float dB, const float* table = nullptr, unsigned count = 0);
 
@@ -219,7 +219,7 @@ protected:
     virtual DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&);
 
     /** Stores a value, already clamped. kStatusSilentlyRefused and kStatusStoredDifferently have their
-     * meaning here. */
+        meaning here. */
     virtual DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags);
 
     /** Periodic work of this object alone. */

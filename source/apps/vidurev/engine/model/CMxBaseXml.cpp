@@ -31,8 +31,8 @@ ObjectType TypeOf (const juce::XmlElement& element)
 /** Identifiers use all 64 bits, and some files have them as negative numbers. */
 std::uint64_t Int64Of (const juce::String& text) { return std::strtoull (text.toRawUTF8(), nullptr, 10); }
 
-/** Session XML comes from files and other programs, so only the objects that sessions are made of are built.
- */
+/** Session XML comes from files and other programs, so only the objects that sessions are made of are
+    built. */
 bool MayHold (ObjectType parent, ObjectType child)
 {
     switch (child)

@@ -13,8 +13,8 @@ public:
     /** "/" for the root, empty for null. */
     static juce::String ObjectToPath (DMixer::CMxObject*);
 
-    /** The object the path names, or null. A path that ends in a plural word names a container. What follows
-       the last object goes into the remainder; without one, a path that goes on names nothing. */
+    /** The object the path names, or null. A path that ends in a plural word names a container. What
+        follows the last object goes into the remainder; without one, a path that goes on names nothing. */
     static CMxBase* PathToObject (const juce::String& path, juce::String* remainder = nullptr);
 
 private:

@@ -5,8 +5,8 @@
 #include <map>
 #include <set>
 
-/** Mix-in of an object that shows properties of another object under identifiers of its own. The first entry
-   of an identifier stays. */
+/** Mix-in of an object that shows properties of another object under identifiers of its own. The first
+    entry of an identifier stays. */
 class CMxPropertyOwner
 {
 public:

@@ -46,8 +46,8 @@ void SetHaveLoadedSession();
 bool GetDisplayDialogOnSessionVersionMismatch();
 void SetDisplayDialogOnSessionVersionMismatch (bool);
 
-/** 1 for a software identifier (1 to 32766), 2 for a unit's (32768 and above), 0 for one that names nothing.
- */
+/** 1 for a software identifier (1 to 32766), 2 for a unit's (32768 and above), 0 for one that names
+    nothing. */
 int TypeOfDeviceHwID (std::uint64_t);
 
 void VisuallyIdentifyDevice (std::uint64_t hardwareId);

@@ -11,7 +11,7 @@ namespace DMixer
 
 /**
     The cell that carries any property value, of 1024 bytes and without a type tag: the property's value type
-   tells how to read it. A new cell is all zero, so a value nobody wrote reads as 0, false or the empty text.
+    tells how to read it. A new cell is all zero, so a value nobody wrote reads as 0, false or the empty text.
 
     For information queries the cell is a slot instead, holding the address of the caller's juce::var.
 */

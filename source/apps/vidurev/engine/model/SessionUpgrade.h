@@ -6,9 +6,9 @@
 DMixer::Status ConvertCorvaneSessionFromV1ToV2 (juce::XmlElement& mixerTree);
 DMixer::Status ConvertCorvaneSessionFromV2ToV3 (juce::XmlElement& mixerTree);
 
-/** Asks the user when the object, or one below it, was saved by a newer version. The question comes once for
-   each time it is armed (DMixer::SetDisplayDialogOnSessionVersionMismatch). False keeps the object from being
-   loaded. */
+/** Asks the user when the object, or one below it, was saved by a newer version. The question comes once
+    for each time it is armed (DMixer::SetDisplayDialogOnSessionVersionMismatch). False keeps the object
+    from being loaded. */
 bool MayLoadObject (const juce::XmlElement& mixerObject);
 
 /** A new "property" element. */

@@ -5,7 +5,7 @@
 class CMxBase;
 
 /** While one lives, kChildrenChanged notices wait; the outermost one delivers a single notice for each
- * object. */
+    object. */
 class StCollectChildChanges
 {
 public:

@@ -13,7 +13,7 @@ enum EMixerState
 };
 
 /** Publishes what a long operation does to the tree. The end of the outermost guard makes the engine ready
- * again. */
+    again. */
 class StMixerState
 {
 public:

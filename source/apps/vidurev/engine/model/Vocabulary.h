@@ -144,7 +144,7 @@ juce::String GetPropertyName (Property);
 const char* PropertyToCStr (Property);
 
 /** "kInput"; empty for a type without a name in session XML (8 to 13) and anything that is no type. Stays
- * valid. */
+    valid. */
 const char* ObjectTypeToCStr (ObjectType);
 
 } // namespace DMixer
