@@ -224,6 +224,19 @@ TEST_F (InsertTest, ThePreampPlugInLooksLikeAnInsert)
     EXPECT_EQ (effect->NumChildrenOfType (kParameter), 0);
 }
 
+TEST_F (InsertTest, NobodyHearsAPlugInThatHasBeenReplaced)
+{
+    auto* input = engine.Mixer().CMxBase::FindChild (kInput, 0);
+    auto* effect = input->FindChild (kPreamp, 0)->FindChild (kEffect, 0);
+    effect->SetString (kPropEffectName, "Preamp");
+    auto* replaced = static_cast<CMxEffect*> (effect)->getAudioPluginInstance();
+    ASSERT_NE (replaced, nullptr);
+    effect->SetString (kPropEffectName, "");
+    input->RemoveAllChildren(); // its effect node listened
+
+    replaced->vendorSpecific (TestPlugInLog::turn, 0, nullptr); // it lives on for a second
+}
+
 TEST_F (InsertTest, InstalledPlugInsAreOffered)
 {
     ASSERT_EQ (engine.Root().NumChildrenOfType (kPlugIn), 3);

@@ -78,19 +78,21 @@ struct PlugIn
             *static_cast<TestPlugInLog**> (pointer) = &log;
             return 1;
         }
-        if (index == TestPlugInLog::turnFromThread)
+        if (index == TestPlugInLog::turn || index == TestPlugInLog::turnFromThread)
         {
-            std::thread (
-                [this]
-                {
-                    parameters[1] = 0.5f;
-                    host (&effect, audioMasterBeginEdit, 1, 0, nullptr, 0);
-                    host (&effect, audioMasterAutomate, 1, 0, nullptr, 0.5f);
-                    host (&effect, audioMasterEndEdit, 1, 0, nullptr, 0);
-                    effect.initialDelay = 128;
-                    host (&effect, kHostIOChanged, 0, 0, nullptr, 0);
-                })
-                .join();
+            const auto turn = [this]
+            {
+                parameters[1] = 0.5f;
+                host (&effect, audioMasterBeginEdit, 1, 0, nullptr, 0);
+                host (&effect, audioMasterAutomate, 1, 0, nullptr, 0.5f);
+                host (&effect, audioMasterEndEdit, 1, 0, nullptr, 0);
+                effect.initialDelay = 128;
+                host (&effect, kHostIOChanged, 0, 0, nullptr, 0);
+            };
+            if (index == TestPlugInLog::turn)
+                turn();
+            else
+                std::thread (turn).join();
             return 1;
         }
         log.lastRequest = index;

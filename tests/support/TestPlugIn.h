@@ -7,7 +7,8 @@ struct TestPlugInLog
 {
     static constexpr int request = 9000; ///< the pointer of the request takes the address of the log
 
-    static constexpr int turnFromThread = 9001; ///< turns parameter 1 on a thread of its own
+    static constexpr int turn = 9001;           ///< turns parameter 1 and changes the delay
+    static constexpr int turnFromThread = 9002; ///< the same on a thread of its own
 
     int chainChanges = 0;
     std::intptr_t transaction = 0;   ///< of the last change

@@ -244,13 +244,13 @@ std::intptr_t ZTPlugInInstance::HandleCallback (int opcode, int index, std::intp
         case ZTVst2::audioMasterAutomate:
         case ZTVst2::audioMasterBeginEdit:
         case ZTVst2::audioMasterEndEdit:
-            OnMessageThread ([this, opcode, index, option] { ParameterCallback (opcode, index, option); });
+            Report ([this, opcode, index, option] { ParameterCallback (opcode, index, option); });
             return 0;
         case ZTVst2::kHostIOChanged:
-            OnMessageThread ([this] { setLatencySamples (m_effect->initialDelay); });
+            Report ([this] { setLatencySamples (m_effect->initialDelay); });
             return 1;
         case ZTVst2::kHostUpdateDisplay:
-            OnMessageThread (
+            Report (
                 [this] {
                     updateHostDisplay (
                         juce::AudioProcessorListener::ChangeDetails().withProgramChanged (true));
@@ -263,7 +263,7 @@ std::intptr_t ZTPlugInInstance::HandleCallback (int opcode, int index, std::intp
         case ZTVst2::audioMasterGetBlockSize:
             return getBlockSize();
         case ZTVst2::audioMasterSizeWindow:
-            OnMessageThread ([this, index, value] { ZTPlugInEditor::resize (*this, index, (int) value); });
+            Report ([this, index, value] { ZTPlugInEditor::resize (*this, index, (int) value); });
             return 1;
         case ZTVst2::kHostVendorSpecific:
             return HandleVendorCallback (index, pointer);
@@ -272,17 +272,17 @@ std::intptr_t ZTPlugInInstance::HandleCallback (int opcode, int index, std::intp
     }
 }
 
-void ZTPlugInInstance::OnMessageThread (std::function<void()> work)
+void ZTPlugInInstance::Report (std::function<void()> work)
 {
+    const auto workWhileLiving = [number = m_number, work = std::move (work)]
+    {
+        if (FromNumber (number) != nullptr)
+            work();
+    };
     if (juce::MessageManager::existsAndIsCurrentThread())
-        work();
+        workWhileLiving();
     else
-        juce::MessageManager::callAsync (
-            [number = m_number, work = std::move (work)]
-            {
-                if (FromNumber (number) != nullptr)
-                    work();
-            });
+        juce::MessageManager::callAsync (workWhileLiving);
 }
 
 void ZTPlugInInstance::ParameterCallback (int opcode, int index, float value)

@@ -98,8 +98,9 @@ private:
     static ZTVst2::VstIntPtr HostCallback (ZTVst2::AEffect*, int opcode, int index, ZTVst2::VstIntPtr value,
                                            void* const pointer, float option);
     std::intptr_t HandleCallback (int opcode, int index, std::intptr_t value, void* pointer, float option);
-    /** Runs the work now, or later when the plug-in calls from another thread and is still there then. */
-    void OnMessageThread (std::function<void()> work);
+    /** Passes something on to the listeners: later when the plug-in calls from another thread, and never
+        once it is retired, since whoever listened to it may be gone. */
+    void Report (std::function<void()> work);
     void ParameterCallback (int opcode, int index, float value);
     std::intptr_t HandleVendorCallback (int index, void* record);
     void SendChannelCount();
