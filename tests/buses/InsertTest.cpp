@@ -19,6 +19,8 @@ protected:
         InstalledPlugIns::install ("ZTK Alpha");
         InstalledPlugIns::install ("ZTK Beta");
         InstalledPlugIns::install ("ZTK Preamp");
+        InstalledPlugIns::install ("ZTK Header");
+        InstalledPlugIns::describe (R"([{ "name": "ZTK Header", "role": "preamp header" }])");
         InstalledPlugIns::folder().getChildFile ("ZTK Beta.vstxml").replaceWithText (R"(<VSTPluginProperties>
             <ValueType name="Mode"><Entry name="Low"/><Entry name="Mid"/><Entry name="High"/></ValueType>
             <Group name="All"><Param id="2" type="Mode" numberOfStates="3"/></Group></VSTPluginProperties>)");
@@ -221,18 +223,17 @@ TEST_F (InsertTest, ThePreampPlugInLooksLikeAnInsert)
     EXPECT_NE (effect->SetString (kPropEffectName, "Alpha"), kStatusOk) << "it models no preamp";
     EXPECT_FALSE (effect->GetBool (kPropPower));
     EXPECT_EQ (effect->SetString (kPropEffectName, ""), kStatusOk);
-    EXPECT_EQ (effect->NumChildrenOfType (kParameter), 0);
+    EXPECT_FALSE (effect->GetBool (kPropExists));
 }
 
 TEST_F (InsertTest, NobodyHearsAPlugInThatHasBeenReplaced)
 {
     auto* input = engine.Mixer().CMxBase::FindChild (kInput, 0);
     auto* effect = input->FindChild (kPreamp, 0)->FindChild (kEffect, 0);
-    effect->SetString (kPropEffectName, "Preamp");
     auto* replaced = static_cast<CMxEffect*> (effect)->getAudioPluginInstance();
-    ASSERT_NE (replaced, nullptr);
-    effect->SetString (kPropEffectName, "");
-    input->RemoveAllChildren(); // its effect node listened
+    ASSERT_NE (replaced, nullptr) << "the plug-in of the unit's own preamp";
+    effect->SetString (kPropEffectName, "Preamp");
+    input->RemoveAllChildren(); // the effect node listened to both
 
     replaced->vendorSpecific (TestPlugInLog::turn, 0, nullptr); // it lives on for a second
 }
