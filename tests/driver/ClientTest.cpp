@@ -285,10 +285,14 @@ TEST_F (ProcessTest, ControlSocketHandlesCards)
     control ("trace 00A1B2C3");
     Program program (connect());
     program.status (kZTK2SelSetMixerParam, { uint32_t (kCorvaneID), 0, 0, 3, 0, 0 });
+    const std::string expected = "2 001c0003 00000003 00000000\n";
     std::string trace;
-    for (int i = 0; i < 100 && trace.size() < 100; ++i)
+    for (int i = 0; i < 2000 && trace.find (expected) == std::string::npos; ++i)
+    {
         trace += control ("trace 00A1B2C3");
-    EXPECT_NE (trace.find ("2 001c0003 00000003 00000000\n"), std::string::npos);
+        std::this_thread::sleep_for (std::chrono::milliseconds (1));
+    }
+    EXPECT_NE (trace.find (expected), std::string::npos);
     EXPECT_EQ (control ("unplug 00A1B2C3"), ".\n");
     EXPECT_EQ (control ("unplug 00A1B2C3").substr (0, 5), "error");
     EXPECT_EQ (control ("plug corvane 8123"), ".\n");

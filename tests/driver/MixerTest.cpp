@@ -20,6 +20,19 @@ protected:
         return program->words (kZTK2SelGetMixerReadback, { uint32_t (kCorvaneID), 0, count, first }, 164);
     }
 
+    /** The first readback that fits, or after a while any. */
+    template <class Fits>
+    Words readbackWhen (Fits fits)
+    {
+        Words block;
+        for (int i = 0; i < 2000 && (block.size() != 41 || ! fits (block)); ++i)
+        {
+            std::this_thread::sleep_for (std::chrono::milliseconds (2));
+            block = readback (40, 0);
+        }
+        return block;
+    }
+
     void waitForSettings()
     {
         while (card->peek (0x3808) != card->peek (0x380C))
@@ -69,11 +82,12 @@ TEST_F (MixerTest, PreampSettingsArePackedAndNumbered)
 TEST_F (MixerTest, SettingsWaitForASlowUnitAndGoOutWithAReadback)
 {
     waitForSettings();
-    card->setSettingsDelay (std::chrono::milliseconds (60));
+    card->setSettingsDelay (std::chrono::hours (1));
     EXPECT_EQ (setMixer (1, 0, 3, 1), 0);
     const uint32_t sequence = card->peek (0x3808);
     EXPECT_EQ (setMixer (2, 1, 0x7F, 0), 0); // held back
     EXPECT_EQ (card->peek (0x3808), sequence);
+    card->setSettingsDelay (std::chrono::milliseconds (0));
     waitForSettings();
     readback (40, 0);
     EXPECT_EQ (card->peek (0x3808), sequence + 1);
@@ -174,10 +188,7 @@ TEST_F (MixerTest, LevelsOfAMovedInputGoToBothDSPs)
 TEST_F (MixerTest, ReadbackIsCheckedAndKept)
 {
     card->setInputLevel (0, false, 0.0);
-    std::this_thread::sleep_for (std::chrono::milliseconds (50));
-    readback (40, 0);
-    std::this_thread::sleep_for (std::chrono::milliseconds (50));
-    const Words block = readback (40, 0);
+    const Words block = readbackWhen ([] (const Words& words) { return words[1 + 8] >> 16 == 65535; });
     ASSERT_EQ (block.size(), 41u);
     uint32_t check = 0;
     for (size_t i = 1; i < 39; ++i)
@@ -196,16 +207,11 @@ TEST_F (MixerTest, FaderMovesTheMonitorMeter)
 {
     for (uint32_t input = 0; input < 32; ++input)
         card->setInputLevel (input, false, input == 5 ? -6.0 : -200.0);
-    const auto monitor = [this]
-    {
-        readback (40, 0);
-        std::this_thread::sleep_for (std::chrono::milliseconds (30));
-        return readback (40, 0)[1 + 18];
-    };
+    const auto monitor = [] (const Words& words) { return words[1 + 18]; };
     const auto mixer = host.findService (kCorvaneID)->Device()->Query<CZTK2DeviceMixer>();
-    EXPECT_EQ (monitor(), 0u);
+    EXPECT_EQ (monitor (readbackWhen ([&] (const Words& words) { return monitor (words) == 0; })), 0u);
     mixer->SetMixerBusParam (5, 0, 0, kUnity);
-    const uint32_t level = monitor();
+    const uint32_t level = monitor (readbackWhen ([&] (const Words& words) { return monitor (words) != 0; }));
     EXPECT_NEAR (level >> 16, 4095 * 0.501, 2);
     EXPECT_EQ (level & 0xFFFF, 0u);
 }

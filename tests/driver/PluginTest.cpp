@@ -439,3 +439,57 @@ TEST (ResourceTest, PlaceholderFollowsFromTheId)
     tooShort.resize (tooShort.size() - 1);
     EXPECT_EQ (CSharedResource::Create (tooShort), nullptr);
 }
+
+namespace
+{
+/** A card whose command rings seem to stand still, as when it is pulled out between two looks at it. */
+class StandingCard final : public IPciCard
+{
+public:
+    void attach (IPciHost* host) override { card.attach (host); }
+    uint32_t readConfig (uint32_t offset) override { return card.readConfig (offset); }
+    uint32_t registerSpaceSize() const override { return card.registerSpaceSize(); }
+    void writeRegister (uint32_t offset, uint32_t value) override { card.writeRegister (offset, value); }
+    bool interruptLine() override { return card.interruptLine(); }
+    uint32_t readRegister (uint32_t offset) override
+    {
+        const bool hidden = standing && offset == PcieRingBase (0) + kRingConsumer;
+        return hidden ? 0xFFFFFFFF : card.readRegister (offset);
+    }
+
+    VirtualCard card{ CardModel::corvane(), kCorvaneID + 1 };
+    std::atomic<bool> standing{ false };
+};
+} // namespace
+
+TEST_F (PluginTest, AnswersMayBeSeenBeforeTheirCommandsHavePassed)
+{
+    program = nullptr;
+    host.unplug (kCorvaneID);
+    const uint32_t numFree = CDMADescriptor::FreeCount();
+
+    const auto standing = std::make_shared<StandingCard>();
+    auto slot = std::make_shared<IOPCIDevice> (standing);
+    auto service = IOService::launch (std::make_shared<com_zentra_driver_ZTK2Pcie2>(), slot.get());
+    ASSERT_NE (service, nullptr);
+    program = std::make_unique<Program>();
+    setFormat (44100, 256);
+    const auto plugin = allocate (stereoEffect());
+    ASSERT_EQ (plugin.status, 0);
+    traceOf (standing->card);
+
+    standing->standing = true;
+    for (int call = 0; call < 20; ++call)
+    {
+        EXPECT_EQ (process (plugin.pluginID, 1, 0), (Words{ 0, 0 }));
+        EXPECT_EQ (program->status (kZTK2SelSetMixerParam, { uint32_t (kCorvaneID + 1), 0, 1, 0, 1, 1 }), 0);
+        EXPECT_EQ (process (plugin.pluginID, 0, 1)[1], 1u);
+    }
+    standing->card.pullOut();
+    service->terminate();
+    program = nullptr;
+    service = nullptr;
+    slot = nullptr;
+    CZTOS::WaitForScheduledRequests();
+    EXPECT_EQ (CDMADescriptor::FreeCount(), numFree);
+}

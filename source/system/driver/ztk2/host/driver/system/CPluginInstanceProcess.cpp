@@ -351,12 +351,15 @@ void CPluginInstance::_dumpSystemInfo (const TransactionGroup& group) const
 
 CDMADescriptor* CPluginInstance::takeDescriptor()
 {
-    if (m_freeDescriptors.empty())
+    // An answer may be seen before its command has passed: then a ring still holds the command.
+    const auto idle = std::find_if (m_freeDescriptors.begin(), m_freeDescriptors.end(),
+                                    [] (const CDMADescriptor* entry) { return entry->RefCount() == 1; });
+    if (idle == m_freeDescriptors.end())
     {
         ZTLOG (5, AllocInfo().pluginID);
         return CDMADescriptor::Alloc (1);
     }
-    CDMADescriptor* const descriptor = m_freeDescriptors.back();
+    CDMADescriptor* const descriptor = std::exchange (*idle, m_freeDescriptors.back());
     m_freeDescriptors.pop_back();
     descriptor->Reset (0);
     descriptor->SetNext (nullptr);
