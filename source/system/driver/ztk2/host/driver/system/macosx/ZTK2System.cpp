@@ -116,10 +116,14 @@ void com_zentra_driver_ZTK2System::releaseObjects()
     // Cards may hold the manager longer than this service lives.
     if (const CZTRef<CDeviceManager> manager = DeviceManager())
         manager->RemoveNotificationCallback (m_notification);
+    // Released after the lock: the manager's end takes the work loop's lock, whose actions take this one.
+    CZTRef<CAllocator> allocator;
+    CZTRef<CDeviceManager> deviceManager;
+    CZTRef<CMessenger> messenger;
     const CZTLock held (m_lock);
-    m_pMessenger = nullptr;
-    m_pDeviceManager = nullptr;
-    m_pAllocator = nullptr;
+    std::swap (messenger, m_pMessenger);
+    std::swap (deviceManager, m_pDeviceManager);
+    std::swap (allocator, m_pAllocator);
 }
 
 void com_zentra_driver_ZTK2System::publishBuildProperties()
