@@ -159,6 +159,20 @@ TEST_F (SessionTest, ADamagedLastSessionIsKept)
     EXPECT_NE (juce::parseXML (file), nullptr);
 }
 
+TEST_F (SessionTest, WhatCannotBeOpenedLeavesTheMix)
+{
+    sessions.Save (show);
+    setFader (-4);
+    other.replaceWithText ("<ztk_mixer_session><mixer_tree ver");
+    for (const auto* name : { "Other", "Misspelt", "" })
+    {
+        EXPECT_NE (Root().SetString (kPropSessionFile, name), 0) << name;
+        EXPECT_EQ (fader(), -4) << name;
+        EXPECT_EQ (sessions.GetCurSession(), show) << name;
+        EXPECT_TRUE (isDirty()) << name;
+    }
+}
+
 TEST_F (SessionTest, AFailedSaveIsNoSave)
 {
     sessions.Save (show);

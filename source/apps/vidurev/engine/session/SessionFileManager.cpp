@@ -167,7 +167,13 @@ DMixer::Status SessionFileManager::Open (const juce::File& file, bool ask)
         document != nullptr ? DMixer::BuildMixerTreeFromXML (*document) : DMixer::kStatusBadXml;
     if (status != DMixer::kStatusOk)
     {
-        SessionLoadFailed (true);
+        // What can't be loaded leaves the mixers as they are, so there is only something to replace without any.
+        const auto* root = DMixer::GetRoot();
+        if (root == nullptr || root->ChildrenOfType (kMixer).isEmpty())
+            SessionLoadFailed (true);
+        else
+            ZTDialogs::tell ("Vidurev", "The session \"" + file.getFileNameWithoutExtension()
+                                            + "\" could not be opened. The mixer stays as it is.");
         return status;
     }
 
