@@ -1,9 +1,10 @@
 #pragma once
 
+#include "support/BinFolder.h"
+
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
-#include <filesystem>
 #include <string>
 #include <sys/socket.h>
 #include <sys/un.h>
@@ -30,11 +31,10 @@ public:
     /** True when the driver answers. */
     bool start()
     {
+        const std::string program = BinFolder() + "/ztk2-system";
         process = ::fork();
         if (process == 0)
         {
-            const auto program =
-                std::filesystem::read_symlink ("/proc/self/exe").parent_path() / "ztk2-system";
             ::execl (program.c_str(), "ztk2-system", "--card", "corvane", "--socket", socketPath.c_str(),
                      "--control", controlPath.c_str(), nullptr);
             ::_exit (127);

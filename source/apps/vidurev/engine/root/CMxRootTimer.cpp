@@ -26,7 +26,8 @@ void CMxRoot::TimerCallback (MixerTimerPriority priority)
 
 void CMxRoot::SlowTick()
 {
-    if (auto* info = DMixer::GetZTK2Info(); info != nullptr && ! info->CanCommunicateWithDevice (false))
+    // A driver that was away is only found again by whoever opens it.
+    if (auto* info = DMixer::GetZTK2Info(); info != nullptr && ! info->CanCommunicateWithDevice (true))
         info->OpenDevice();
 
     TriggerCheckForDeviceListChange();

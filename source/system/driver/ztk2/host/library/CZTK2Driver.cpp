@@ -199,7 +199,6 @@ ZTK2Status CZTK2Driver::CheckFirstUnit (bool checkVersion)
     if (status == kZTK2OK)
     {
         constexpr uint32_t release = 0xFFFF0000; // major and minor number
-        firstUnitID = unit.hardwareID;
         if (checkVersion && (unit.driverVersion & release) != (kZTK2DriverVersionWord & release))
             return kZTK2ErrIncompatible;
         Send (kZTK2SelReinitializeTransport);

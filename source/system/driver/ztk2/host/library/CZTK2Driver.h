@@ -176,7 +176,6 @@ private:
     std::atomic<ZTK2Handle> handle{ 0 };
     std::atomic<uint32_t> sampleRate{ 0 }, blockSize{ 0 };
     std::atomic<uint32_t> globalBypass{ 0 }, compatibilityMode{ 1 };
-    uint64_t firstUnitID = 0;
     int32_t* loadingCounter = nullptr;
     std::unique_ptr<ZT::CSharedMemory> sharedMemory;
     std::shared_ptr<ZT::CNotificationHandler> notifications;
