@@ -38,7 +38,7 @@ Found readFile (const std::string& path, ZTPropertyValue& root)
 }
 
 /** Programs take turns. Nobody waits for long: a program that was stopped with the lock in hand must not stop
-   the others.
+    the others.
 */
 class FileLock
 {

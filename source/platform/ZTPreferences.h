@@ -13,8 +13,9 @@ public:
     /** What is stored now, nothing when there is no file yet. False when the file cannot be read. */
     bool read (ZTPropertyValue& root) const;
 
-    /** Lets `edit` change what is stored, and stores it when `edit` answers true. No other program can change it
-       in between. A file that makes no sense is kept under another name first. False when nothing was stored.
+    /** Lets `edit` change what is stored, and stores it when `edit` answers true. No other program can change
+        it in between. A file that makes no sense is kept under another name first. False when nothing was
+        stored.
     */
     bool change (const std::function<bool (ZTPropertyValue& root)>& edit) const;
 

@@ -407,6 +407,44 @@ TEST (StatusText, IsNeverMissing)
         EXPECT_STREQ (StaticStatusString (c.first), c.second) << c.first;
 }
 
+TEST_F (DriverCalls, AudioClientsGetTheirNumber)
+{
+    constexpr size_t used = 536; // what programs hand over
+    ZTK2AudioClientRequest client{};
+    std::memset (&client, 0x55, sizeof (client));
+    client.bufferSizeInFrames = 256;
+    const Bytes sent = ScriptedDriver::bytesOfRecord (client);
+    scripted.answer (kZTK2SelAddAudioMixerClient,
+                     [] (const ScriptedDriver::Call& call)
+                     {
+                         Bytes reply = call.input;
+                         std::fill_n (reply.begin(), 4, uint8_t (0));
+                         reply[4] = 9;
+                         return reply;
+                     });
+    IZTK2Driver& d = open();
+    EXPECT_EQ (d.AddAudioMixerClient (&client), 0);
+    const auto call = scripted.takeCalls().back();
+    ASSERT_EQ (call.input.size(), sizeof (client));
+    EXPECT_TRUE (std::equal (sent.begin() + 4, sent.begin() + used, call.input.begin() + 4));
+    EXPECT_EQ (client.clientID & 0xFF, 9u);
+    EXPECT_EQ (ScriptedDriver::bytesOfRecord (client).back(), 0x55);
+
+    void* buffer = this;
+    scripted.answer (kZTK2SelAllocateAudioMixerClientBuffer, Words{ 0, 0 });
+    EXPECT_EQ (d.AllocateAudioMixerClientBuffer (9, 0, 1, 2, &buffer), -13);
+    EXPECT_EQ (buffer, nullptr);
+    uint32_t frames = 7, input = 7, output = 7;
+    scripted.answer (kZTK2SelGetAudioMixerBlockSize, Words{ uint32_t (-8), 512 });
+    EXPECT_EQ (d.GetAudioMixerBlockSize (&frames), -8);
+    EXPECT_EQ (frames, 0u);
+    scripted.answer (kZTK2SelGetAudioMixerLatency, Words{ 0, 100, 200 });
+    EXPECT_EQ (d.GetAudioMixerLatency (&input, &output), 0);
+    EXPECT_EQ (output, 200u);
+    uint64_t info[4] = { 1 };
+    EXPECT_EQ (d.WaitForBufferSwitch (info), -11);
+}
+
 // ---- one unit by its bus ----
 
 TEST_F (DriverCalls, UnitsAreReachedByTheirBus)

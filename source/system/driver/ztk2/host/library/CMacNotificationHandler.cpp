@@ -19,8 +19,8 @@ thread_local Executor threadExecutor;
 
 void SetZTK2ThreadExecutor (ZTK2Executor executor, void* context) { threadExecutor = { executor, context }; }
 
-/** One registered callback with the events that wait for it. The driver's thread puts events in; the executor or
-   the thread of its own takes them out.
+/** One registered callback with the events that wait for it. The driver's thread puts events in; the executor
+    or the thread of its own takes them out.
 */
 class CMacNotificationHandler::Delivery : public std::enable_shared_from_this<Delivery>
 {

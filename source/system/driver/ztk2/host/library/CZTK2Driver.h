@@ -10,9 +10,9 @@ struct PluginResourceHeader;
 
 /** The process's one way to the driver: each operation is a call on the connection that all users share.
 
-    Made by the first OpenZTK2Driver2, destroyed by the last Release. When the driver dies, every operation fails
-   with kZTK2ErrNoDriver until somebody opens it again; the object then goes on with a new connection, and with it
-   whoever still holds it.
+    Made by the first OpenZTK2Driver2, destroyed by the last Release. When the driver dies, every operation
+    fails with kZTK2ErrNoDriver until somebody opens it again; the object then goes on with a new connection,
+    and with it whoever still holds it.
 */
 class CZTK2Driver final : public IZTK2Driver
 {

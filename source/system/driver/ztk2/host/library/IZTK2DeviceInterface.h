@@ -11,7 +11,8 @@ enum : ZTK2Interface
 };
 
 /** Low-level access to one unit by the bus it hangs on. Comes without a reference: AddRef before use, Release
- * after. */
+    after.
+*/
 class IZTK2DeviceInterface : public IZTK2Unknown
 {
 protected:

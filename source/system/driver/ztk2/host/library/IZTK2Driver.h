@@ -10,7 +10,7 @@ using ZTK2DriverParameter = uint32_t;
 using ZTK2NotificationCallback = void (*) (uint32_t event, void* data, void* context);
 
 /** The driver as programs see it. Each operation is one call on the driver and answers its status: 0 for
-   success, negative for a failure, kZTK2ErrNoDriver when the driver cannot be reached.
+    success, negative for a failure, kZTK2ErrNoDriver when the driver cannot be reached.
 
     The order of the operations is part of the interface: plug-ins that were built long ago call by position.
 */
@@ -121,6 +121,8 @@ public:
                            uint64_t v3, uint64_t v4) = 0;
 
     // Clients of the driver's audio mixer.
+
+    /** `info` is a ZTK2AudioClientRequest, of which 536 bytes are read and written. */
     virtual ZTK2Status AddAudioMixerClient (void* info) = 0;
     virtual ZTK2Status RemoveAudioMixerClient (uint32_t client) = 0;
     virtual ZTK2Status SetAudioMixerBlockSize (uint32_t frames) = 0;
@@ -129,6 +131,8 @@ public:
                                                        uint32_t size, void** buffer) = 0;
     virtual ZTK2Status DeallocateAudioMixerClientBuffer (uint32_t client, uint32_t direction,
                                                          uint32_t channel) = 0;
+
+    /** `statistics` is a ZTK2AudioMixerStatsReply. */
     virtual ZTK2Status GetAudioMixerStatistics (void* statistics) = 0;
     virtual ZTK2Status ResetAudioMixerStatistics() = 0;
     virtual ZTK2Status SetAudioMixerBufferOffsets (uint32_t input, uint32_t output) = 0;

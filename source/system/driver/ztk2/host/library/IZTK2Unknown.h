@@ -13,7 +13,7 @@ enum : ZTK2Interface
 };
 
 /** The first three operations of every interface on the driver side. Objects are freed by their last Release.
- */
+*/
 class IZTK2Unknown
 {
 public:

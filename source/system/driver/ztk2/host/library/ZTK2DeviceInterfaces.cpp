@@ -56,8 +56,8 @@ public:
 
     Request Make (Operation operation) const { return { device, operation }; }
 
-    /** Answers the status that the reply begins with. When the reply is not exactly `size` bytes more, the answer
-       is kZTK2ErrIO and `data` is as it was.
+    /** Answers the status that the reply begins with. When the reply is not exactly `size` bytes more, the
+        answer is kZTK2ErrIO and `data` is as it was.
     */
     ZTK2Status Call (const Request& request, void* data = nullptr, uint32_t size = 0) const
     {

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-/** What processing on the units costs, in samples, for a host that hands over `frames` at a time. DSP plug-ins
-   work in blocks of 64.
+/** What processing on the units costs, in samples, for a host that hands over `frames` at a time. DSP
+    plug-ins work in blocks of 64.
 */
 namespace ZTK2Latency
 {

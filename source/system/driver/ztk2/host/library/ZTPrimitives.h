@@ -47,7 +47,7 @@ protected:
 };
 
 /** Hands the driver's events to one callback: on the executor of the thread that registered it, if it has one
-   (SetZTK2ThreadExecutor), else on a thread of its own. Events come one at a time, in order.
+    (SetZTK2ThreadExecutor), else on a thread of its own. Events come one at a time, in order.
 */
 class CNotificationHandler
 {
@@ -58,7 +58,7 @@ public:
     virtual bool AddNotificationCallback (ZTK2NotificationCallback callback, void* context) = 0;
 
     /** When it returns, the callback is not running and will not run again; called by the callback itself, it
-       only promises the latter. A pair that is not registered changes nothing.
+        only promises the latter. A pair that is not registered changes nothing.
     */
     virtual void RemoveNotificationCallback (ZTK2NotificationCallback callback, void* context) = 0;
 

@@ -2,12 +2,12 @@
 
 #include "library/ZTK2Export.h"
 
-/** The small settings of the driver and its plug-ins: a tree of keys, each with values, in the preferences that
-    all programs of this user share.
+/** The small settings of the driver and its plug-ins: a tree of keys, each with values, in the preferences
+    that all programs of this user share.
 
-    A key is named by its path, with "\" or "/" between the parts. Names and texts are 7-bit ASCII. Every change is
-    read, made and written while no other program can write, so that none is lost. Three families of functions reach
-    the store, each built on the one before; all may be called from any thread.
+    A key is named by its path, with "\" or "/" between the parts. Names and texts are 7-bit ASCII. Every
+    change is read, made and written while no other program can write, so that none is lost. Three families of
+    functions reach the store, each built on the one before; all may be called from any thread.
 */
 
 // ---- paths and preferences objects ----
@@ -63,7 +63,9 @@ ZTK2_EXPORT unsigned char CFPrefsGetCString (CFPrefsRef string, char* buffer, lo
 ZTK2_EXPORT unsigned char CFPrefsGetIntValue (CFPrefsRef number, unsigned int* value, long* size);
 ZTK2_EXPORT unsigned char CFPrefsGetDataBytes (CFPrefsRef data, void* buffer, long* size);
 
-/** 1 and the dictionary of that name; 0 and a new empty one when there is nothing of that name; else 0 and null. */
+/** 1 and the dictionary of that name; 0 and a new empty one when there is nothing of that name; else 0 and
+    null.
+*/
 ZTK2_EXPORT unsigned char CFPrefsCreateBaseDictionary (const char* key, CFPrefsRef* dictionary,
                                                        const char* application, const char* user,
                                                        const char* host);
@@ -72,7 +74,9 @@ ZTK2_EXPORT CFPrefsRef CFPrefsCopyBaseProperty (const char* key, const char* app
 ZTK2_EXPORT unsigned char CFPrefsSetBaseProperty (const char* key, CFPrefsRef value, const char* application,
                                                   const char* user, const char* host);
 
-/** While it is on, setting a value fails when it could not be written; off, as at the start, it does not tell. */
+/** While it is on, setting a value fails when it could not be written; off, as at the start, it does not
+    tell.
+*/
 ZTK2_EXPORT void CFPrefsSetWritabilityCheck (unsigned char on);
 
 // ---- key handles ----
