@@ -142,6 +142,8 @@ TEST_F (RealDriver, DiesAndComesBack)
     };
     driver->AddNotificationCallback (count, this);
 
+    driver->SetSessionFormat (96000, 256);
+
     // While calls are under way.
     std::atomic<bool> over{ false };
     std::thread caller (
@@ -172,6 +174,9 @@ TEST_F (RealDriver, DiesAndComesBack)
     ASSERT_EQ (again, driver) << status;
     EXPECT_TRUE (soon ([] { return added == 1; }));
     EXPECT_EQ (driver->GetDeviceInfo (0, &unit, sizeof (unit)), 0);
+    ZTK2SessionInfo session{};
+    EXPECT_EQ (driver->GetSessionInfo (0, &session, sizeof (session)), 0);
+    EXPECT_EQ (session.sampleRate, 96000u);
     process.control ("plug corvane 00A1B2C4");
     EXPECT_TRUE (soon ([] { return added == 2; }));
     EXPECT_EQ (removed, 1);

@@ -168,6 +168,7 @@ TEST_F (SettingsStore, ProgramsThatWriteAtTheSameTimeLoseNothing)
 {
     constexpr int numPrograms = 2, numThreads = 2, numValues = 100;
     pid_t programs[numPrograms];
+    std::fflush (nullptr);
     for (int program = 0; program < numPrograms; ++program)
     {
         programs[program] = ::fork();

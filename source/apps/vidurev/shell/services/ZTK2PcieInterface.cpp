@@ -2,6 +2,7 @@
 
 #include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "library/ZTK2PluginSupport.h"
 #include "shell/services/DriverAccess.h"
 
 namespace
@@ -47,6 +48,12 @@ void SetStreaming (bool streaming)
                 root->SetBool (DMixer::kPropAudioStreaming, streaming, noUndo);
         });
 }
+
+/** Brings driver events to the thread that owns the tree. */
+void PostToMessageThread (void (*task) (void*), void* argument, void*)
+{
+    juce::MessageManager::callAsync ([task, argument] { task (argument); });
+}
 } // namespace
 
 ZTK2PcieInterface::~ZTK2PcieInterface() { Uninitialize(); }
@@ -57,6 +64,7 @@ bool ZTK2PcieInterface::Initialize (ZTDeviceManager*)
     driver = DriverAccess::Open ("Vidurev", clientVersion, &status, 1);
     if (driver == nullptr || ZTFAILED (status))
         return false;
+    SetZTK2ThreadExecutor (PostToMessageThread, nullptr);
     if (ZTFAILED (driver->AddNotificationCallback (_notifyCallback, this)))
         return false;
 

@@ -4,8 +4,8 @@
 
 /** Audio interfaces on PCIe and Thunderbolt.
 
-    Driver events arrive on a thread of the driver's; they are turned into messages that listeners hear on the
-   message thread, in the order of the events.
+    Driver events arrive on the message thread; they are turned into messages for the listeners, in the order of
+    the events.
 */
 class ZTK2PcieInterface : public ZTDeviceInterface
 {

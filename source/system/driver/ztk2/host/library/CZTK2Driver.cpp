@@ -38,13 +38,12 @@ IZTK2Driver* CZTK2Driver::OpenShared (const char* clientName, ZTK2Status& status
             return nullptr;
         sharedDriver = driver.release();
     }
-    else if (! ZTK2SystemDevice::IsConnected (sharedDriver->handle))
+    else if (sharedDriver->SetSessionFormat (0, 0) == kZTK2ErrNoDriver)
     {
         status = sharedDriver->Reopen (checkVersion);
         if (status != kZTK2OK)
             return nullptr;
     }
-    sharedDriver->SetSessionFormat (0, 0);
     sharedDriver->AddRef();
     status = kZTK2OK;
     return sharedDriver;
@@ -114,11 +113,14 @@ ZTK2Status CZTK2Driver::Open (bool checkVersion)
         return kZTK2ErrNoDriver;
 
     Send (kZTK2SelSetSessionName, name);
-    const ZTK2Status status = CheckDSPs();
+    ZTK2Status status = CheckDSPs();
     if (status != kZTK2OK)
         return status;
     ApplySettings();
-    return CheckFirstUnit (checkVersion);
+    status = CheckFirstUnit (checkVersion);
+    if (status == kZTK2OK)
+        SetSessionFormat (sampleRate, blockSize); // of a driver that died, or 0: only tells who this is
+    return status;
 }
 
 ZTK2Status CZTK2Driver::Reopen (bool checkVersion)
@@ -136,6 +138,8 @@ ZTK2Status CZTK2Driver::Reopen (bool checkVersion)
         return status;
     }
     toldOfLoss = false;
+    if (globalBypass != 0)
+        SetGlobalBypass (globalBypass);
     if (handler != nullptr)
     {
         handler->Reconnect (handle);

@@ -78,7 +78,7 @@ public:
     virtual void SetPluginIsLoading (bool loading) = 0;
     virtual int32_t* GetSharedMemoryPointer() = 0;
 
-    /** A unit's own interface, of the kind `id` names; released by the caller. */
+    /** A unit's own interface, of the kind `id` names. It comes without a reference. */
     virtual ZTK2Status GetDeviceInterfaceByIndex (uint32_t device, ZTK2Interface id, void** object) = 0;
     virtual ZTK2Status SetFirewireLatency (uint32_t factor) = 0;
     virtual uint32_t FirewireLatency() = 0;
