@@ -1,4 +1,5 @@
 #include "interface/ZTK2Selectors.h"
+#include "library/IZTK2DeviceInterface.h"
 #include "library/ZTK2PluginSupport.h"
 #include "platform/ZTUserClient.h"
 #include "support/DriverProcess.h"
@@ -103,6 +104,17 @@ TEST_F (RealDriver, TellsEverythingAboutAUnit)
     count = 1;
     EXPECT_EQ (driver->GetDriverIoRoutings (kZTK2Input, 2, routings, &count), 0);
     EXPECT_STREQ (routings[0].name, "Vocals");
+}
+
+TEST_F (RealDriver, CardsAnswerForTheirRegisters)
+{
+    void* object = nullptr;
+    ASSERT_EQ (driver->GetDeviceInterfaceByIndex (0, kIZTK2PcieDevice, &object), 0);
+    auto* const card = static_cast<IZTK2PcieDeviceInterface*> (object);
+    card->AddRef();
+    EXPECT_EQ (card->ReadReg (0x2218), 0x81090020u); // revision of the gate array
+    EXPECT_EQ (card->ReadReg (0xFFFE), 0xFFFFFFFFu);
+    card->Release();
 }
 
 TEST_F (RealDriver, LevelsReachTheUnit)

@@ -164,6 +164,44 @@ TEST_F (SettingsStore, ValuesOfOneTypeAreCountedAndListed)
     EXPECT_EQ (OsDataScanItems (kKey, 1, &position, name, 2, &value, sizeof (value), &length, 0), 1);
 }
 
+TEST_F (SettingsStore, PathsLeadToObjects)
+{
+    const char* const app = "com.zentra.test";
+    const char* const user = kCFPrefsCurrentUser;
+    const char* const host = kCFPrefsAnyHost;
+    const auto set = [&] (const char* name, const char* text, const char* path)
+    { return CFPrefsSetString (name, text, path, app, user, host); };
+    unsigned char created = 9;
+    EXPECT_EQ (CFPrefsMakeDictionaryFromPath ("Top/Inner", app, user, host, &created), 1);
+    EXPECT_EQ (created, 1);
+    EXPECT_EQ (CFPrefsMakeDictionaryFromPath ("Top\\Inner", app, user, host, &created), 1);
+    EXPECT_EQ (created, 0);
+    EXPECT_EQ (set ("text", "hello", "Top"), 1);
+    EXPECT_EQ (set ("text", "caf\xC3\xA9", "Top"), 0); // 7 bits only
+    EXPECT_EQ (CFPrefsSetInt ("number", 0x80000001, "Top", app, user, host), 1);
+    EXPECT_EQ (CFPrefsSetString ("text", "hello", "Top", "../escape", user, host), 0);
+
+    CFPrefsRef top = nullptr;
+    ASSERT_EQ (CFPrefsCreateBaseDictionary ("Top", &top, app, user, host), 1);
+    long all = 0, dictionaries = 0, others = 0;
+    CFPrefsGetDictCounts (top, &all, &dictionaries, nullptr, &others);
+    EXPECT_EQ (all * 100 + dictionaries * 10 + others, 312);
+    EXPECT_EQ (CFPrefsSetBaseProperty ("Copy", top, app, user, host), 1);
+    CFPrefsRelease (top);
+
+    unsigned int number = 0;
+    long size = sizeof (number);
+    EXPECT_EQ (CFPrefsGetInt ("number", &number, &size, "Copy", app, user, host), 1);
+    EXPECT_EQ (number, 0x80000001u);
+    EXPECT_EQ (CFPrefsGetInt ("text", &number, &size, "Copy", app, user, host), 0);
+    EXPECT_EQ (CFPrefsCreateBaseDictionary ("None", &top, app, user, host), 0);
+    EXPECT_NE (top, nullptr);
+    CFPrefsRelease (top);
+
+    // Other domains are other files.
+    EXPECT_EQ (CFPrefsContainsDictionary ("Top", kCFPrefsSharedApplication, user, host), 0);
+}
+
 TEST_F (SettingsStore, ProgramsThatWriteAtTheSameTimeLoseNothing)
 {
     constexpr int numPrograms = 2, numThreads = 2, numValues = 100;
