@@ -13,7 +13,10 @@ void logUnseen (const juce::String& title, const juce::String& text)
 std::unique_ptr<juce::AlertWindow> makeWindow (const juce::String& title, const juce::String& text,
                                                const juce::StringArray& buttons)
 {
-    auto window = std::make_unique<juce::AlertWindow> (title, text, juce::MessageBoxIconType::QuestionIcon);
+    // One button means that there is nothing to decide.
+    const auto icon =
+        buttons.size() == 1 ? juce::MessageBoxIconType::WarningIcon : juce::MessageBoxIconType::QuestionIcon;
+    auto window = std::make_unique<juce::AlertWindow> (title, text, icon);
     for (int i = 0; i < buttons.size(); ++i)
         window->addButton (buttons[i], i + 1,
                            i == 0 ? juce::KeyPress (juce::KeyPress::returnKey) : juce::KeyPress());
