@@ -8,11 +8,12 @@ constexpr uint32_t kZTK2ChainNameLength = 64;
 constexpr uint32_t kZTK2ForceReallocation = 0xFFFFFFFF;
 constexpr uint32_t kZTK2WholeChain = 0xFFFFFFFF;
 
-/** Lets neighbouring plug-ins of a track run as one instance on the DSPs, so that audio passes from one to the
-    next without a way back to the host.
+/** Lets neighbouring plug-ins of a track run as one instance on the DSPs, so that audio passes from one to
+    the next without a way back to the host.
 
     Plug-ins are named by their host objects, which answer QueryInterface with IPlugInServices. Calls may come
-    from any thread; the manager calls the plug-ins back on it.
+    from any thread; the manager calls the plug-ins back on it, so that the caller must not hold what another
+    thread could be waiting for in such a call.
 */
 class IZTK2ChainManager : public IZTK2Unknown
 {

@@ -85,6 +85,11 @@ ZTK2Status ZTK2IoctlWithOverlapEvent (ZTK2Handle handle, uint32_t selector, cons
     return ZTK2Ioctl (handle, selector, input, inputSize, output, outputSize, returnedSize);
 }
 
+std::shared_ptr<ZTUserClient> ZTK2SystemDevice::Hold (ZTK2Handle handle)
+{
+    return Connections::instance().find (handle);
+}
+
 bool ZTK2SystemDevice::IsConnected (ZTK2Handle handle)
 {
     const auto client = Connections::instance().find (handle);

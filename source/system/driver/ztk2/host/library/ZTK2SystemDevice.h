@@ -4,6 +4,7 @@
 #include "interface/ZTK2Status.h"
 #include "library/ZTK2Export.h"
 #include <functional>
+#include <memory>
 
 class ZTUserClient;
 
@@ -42,6 +43,10 @@ ZTK2Status ZTK2RequestStatus (ZTK2Handle handle, uint32_t selector, const Reques
 
 namespace ZTK2SystemDevice
 {
+/** Buffers that the driver shares stay where they are while somebody holds the connection, also when it was closed.
+ */
+std::shared_ptr<ZTUserClient> Hold (ZTK2Handle handle);
+
 /** False once the driver behind the connection is gone. */
 bool IsConnected (ZTK2Handle handle);
 

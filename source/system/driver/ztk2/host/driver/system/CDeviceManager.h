@@ -5,7 +5,8 @@
 #include <functional>
 #include <vector>
 
-enum ZTK2DriverParameter : uint32_t
+using ZTK2DriverParameter = uint32_t;
+enum : ZTK2DriverParameter
 {
     kZTK2ParamAnySubsystem = 1, // drive cards with unknown subsystem numbers too
     kZTK2ParamDiagnosticFlags = 2,

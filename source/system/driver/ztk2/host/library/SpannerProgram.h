@@ -1,0 +1,15 @@
+#pragma once
+
+#include "interface/ZTK2PluginRecords.h"
+#include <array>
+
+/** The DSP program that picks up a chain's audio behind a span. */
+namespace SpannerProgram
+{
+constexpr uint32_t kPluginID = 2265;
+
+/** Its shared resources, 165 and 194. The images here hold no instructions: a unit that executes its programs
+    needs the maker's.
+*/
+std::array<const PluginResourceHeader*, 2> resources();
+} // namespace SpannerProgram
