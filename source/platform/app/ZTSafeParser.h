@@ -6,7 +6,8 @@
     nested more than 256 deep counts as invalid, and so does XML that defines a document type or entities. */
 namespace ZTSafeParser
 {
-/** The value of a JSON object or array; void when the text is not valid. */
+/** The value of a JSON object or array; void when the text is not valid. More than 4096 different names are
+    not valid either: the toolkit compares each with all others. */
 juce::var parseJson (const juce::String& text);
 
 /** The top element, or null when the text is not valid. */

@@ -14,6 +14,7 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/root/MixerSet.h"
 #include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTSafeParser.h"
 
 namespace
 {
@@ -201,7 +202,7 @@ public:
     DMixer::Status execute (juce::var& in, juce::var&) override
     {
         auto* object = in["path"].toString().isNotEmpty() ? findObject (in, "path") : nullptr;
-        const auto state = object != nullptr ? juce::parseXML (in["xml"].toString()) : nullptr;
+        const auto state = object != nullptr ? ZTSafeParser::parseXml (in["xml"].toString()) : nullptr;
         if (state == nullptr)
             return failed;
 
