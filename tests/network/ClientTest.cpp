@@ -167,6 +167,10 @@ TEST (Client, SmallThingsThatOthersRelyOn)
     EXPECT_EQ (id, Ntwk_ID::get());
     file.deleteFile();
     Ntwk_ID::intialize();
+    EXPECT_EQ (id, Ntwk_ID::get());
+
+    file.replaceWithText ("<PROPERTIES><VALUE name=\"networkID\" val=\"\"/></PROPERTIES>");
+    Ntwk_ID::intialize();
     EXPECT_NE (id, Ntwk_ID::get());
     EXPECT_TRUE (file.loadFileAsString().contains (Ntwk_ID::get()));
 }

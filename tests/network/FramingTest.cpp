@@ -156,6 +156,7 @@ TEST (Framing, PagesOfOtherHostsAreTurnedAway)
         { "http://evil.example/studio", "studio:4710", false, false },
         { "null", "studio:4710", false, false },
         { "file://", "", false, false },
+        { "http://127.evil.example", "studio:4710", false, false },
         { "http://rebound.example", "rebound.example:4710", false, true },
         { "http://rebound.example", "rebound.example:4710", true, false },
     };
@@ -181,11 +182,13 @@ TEST (Framing, NothingOfAnHttpRequestIsTakenAsCommands)
 {
     EchoServer server;
 
-    for (const auto* head : { "POST / HTTP/1.1", "PUT /x HTTP/1.0", "OPTIONS * HTTP/1.1" })
+    const auto longHead = "POST /" + std::string (40000, 'x') + " HTTP/1.1";
+
+    for (const auto& head : { "POST / HTTP/1.1"s, "PUT /x HTTP/1.0"s, "OPTIONS * HTTP/1.1"s, longHead })
     {
         TestClient client (server.getBoundPort());
         client.send (head + "\r\nHost: studio\r\nContent-Length: 9\r\n\r\n\0set it\0"s);
-        EXPECT_TRUE (waitUntil ([&] { return client.isClosed(); })) << head;
+        EXPECT_TRUE (waitUntil ([&] { return client.isClosed(); })) << head.substr (0, 20);
     }
 
     TestClient endless (server.getBoundPort());
@@ -193,6 +196,10 @@ TEST (Framing, NothingOfAnHttpRequestIsTakenAsCommands)
     EXPECT_TRUE (waitUntil ([&] { return endless.isClosed(); }));
 
     EXPECT_TRUE (server.messages.empty());
+
+    TestClient shouting (server.getBoundPort());
+    shouting.sendText ("NOTHINGBUTCAPITALLETTERS\n");
+    EXPECT_EQ ("NOTHINGBUTCAPITALLETTERS\n\0"s, shouting.takeUntil ("\0"s));
 }
 
 TEST (Framing, AGetIsAnsweredAndTheConnectionEndsAfterAWhile)

@@ -47,7 +47,9 @@ TEST (Message, DataPartsHaveTheTypeOfTheirForm)
 
 TEST (Message, RequestsComeBackAsTheyWereWritten)
 {
-    const juce::var values[] = { true, 12, juce::int64 (1) << 40, 0.25, 120.0, 1.0e6, "a text", "" };
+    const juce::var values[] = {
+        true, 12, juce::int64 (1) << 40, 0.25, 120.0, 1.0e6, "a text", "", "\"Kick\""
+    };
 
     for (auto& value : values)
     {
@@ -64,6 +66,14 @@ TEST (Message, RequestsComeBackAsTheyWereWritten)
     const auto batch = read (write (Ntwk_SubscribeCommand ("{\"paths\": [\"/a?b\", \"/c\"]}")), 4);
     EXPECT_EQ ("/a?b", text (batch.getData()["paths"][0]));
     EXPECT_TRUE (batch.getURL().isEmpty());
+}
+
+TEST (Message, RequestsThatNoClientWritesAreIgnored)
+{
+    read ("get /?propfilter=%f0", -1);
+    read ("get /?propfilter=%00&levels=%f0", -1);
+    read ("get /?" + juce::String::repeatedString ("&a", 1 << 20), -1);
+    EXPECT_TRUE (read ("{\"path\": \"/a?b=%ff\"}", 3).getURL().isEmpty());
 }
 
 TEST (Message, UpdatesCarryOneOfDataErrorAndLog)

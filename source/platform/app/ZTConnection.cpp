@@ -72,51 +72,43 @@ ZTConnection::~ZTConnection()
 bool ZTConnection::connectToSocket (const juce::String& hostName, int port, int timeOutMs)
 {
     disconnect();
-    auto stream = ZTSocketStream::connect (hostName, port, timeOutMs);
-
-    if (stream == nullptr)
-        return false;
-
-    start (std::move (stream));
-    return true;
+    return start (ZTSocketStream::connect (hostName, port, timeOutMs));
 }
 
 bool ZTConnection::connectToPipe (const juce::String& pipeName)
 {
     disconnect();
-    auto pipe = ZTNamedPipe::connect (pipeName);
-
-    if (pipe == nullptr)
-        return false;
-
-    start (std::move (pipe));
-    return true;
+    return start (ZTNamedPipe::connect (pipeName));
 }
 
 bool ZTConnection::createPipe (const juce::String& pipeName, bool manyPeers)
 {
     disconnect();
-    auto pipe = ZTNamedPipe::create (pipeName, manyPeers);
-
-    if (pipe == nullptr)
-        return false;
-
-    start (std::move (pipe));
-    return true;
+    return start (ZTNamedPipe::create (pipeName, manyPeers));
 }
 
-void ZTConnection::start (std::unique_ptr<ZTConnectionStream> stream)
+bool ZTConnection::start (std::unique_ptr<ZTConnectionStream> stream)
 {
     disconnect();
 
-    mStream = std::move (stream);
+    if (stream == nullptr || mWakeHandle < 0)
+        return false;
+
+    {
+        const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
+        mStream = std::move (stream);
+    }
+
     mMustEnd = mIsSilent = mWriteFailed = false;
     mReadDeadline = mNextRead = 0;
     mPartial.clear();
     mConnected = true;
 
     post ({ [this] { connectionMade(); }, {} });
+
+    const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
     mThread = std::thread ([this] { run(); });
+    return true;
 }
 
 void ZTConnection::disconnect()
@@ -263,6 +255,11 @@ void ZTConnection::takeWakeCall() const
 
 void ZTConnection::run()
 {
+    {
+        // once a loss is reported the owner may delete the connection, and start() still uses it
+        const std::lock_guard<std::recursive_mutex> started (mWriteLock);
+    }
+
     while (! mMustEnd && poll())
     {
     }
@@ -297,15 +294,11 @@ bool ZTConnection::poll()
     if (mReadDeadline != 0)
         pollTime = sooner (pollTime, mReadDeadline - now);
 
-    {
-        const std::lock_guard<std::mutex> guard (mIncomingLock);
+    if (! hasRoom())
+        canRead = false;
 
-        if (! mIncoming.empty())
-        {
-            canRead = canRead && mIncoming.size() < cMaxIncomingEvents && mIncomingBytes < cMaxIncomingBytes;
-            pollTime = sooner (pollTime, cPauseMs);
-        }
-    }
+    if (requestOverdueDelivery())
+        pollTime = sooner (pollTime, cPauseMs);
 
     pollfd handles[] = { { mWakeHandle, POLLIN, 0 }, { -1, POLLIN, 0 }, { -1, POLLOUT, 0 } };
     bool writeFailed = false;
@@ -335,7 +328,6 @@ bool ZTConnection::poll()
         takeWakeCall();
 
     const auto later = getNow();
-    requestOverdueDelivery();
 
     if (mReadDeadline != 0 && later >= mReadDeadline)
         return false;
@@ -357,7 +349,7 @@ bool ZTConnection::read (juce::int64 now)
     {
         if (! readNextMessageInt())
             return false;
-    } while (waitTime > 1 && ! mNothingToRead && ! mMustEnd);
+    } while (waitTime > 1 && ! mNothingToRead && ! mMustEnd && hasRoom());
 
     // an idle peer's data may gather for a while
     if (waitTime > 1)
@@ -507,6 +499,13 @@ void ZTConnection::post (Event event)
     // otherwise one is on its way, or the connection's thread asks for it before long
     if (isFirst)
         requestDelivery();
+}
+
+/** False while the peer has to wait for the message thread. */
+bool ZTConnection::hasRoom()
+{
+    const std::lock_guard<std::mutex> guard (mIncomingLock);
+    return mIncoming.size() < cMaxIncomingEvents && mIncomingBytes < cMaxIncomingBytes;
 }
 
 void ZTConnection::requestDelivery()

@@ -38,8 +38,9 @@ public:
         only. */
     bool createPipe (const juce::String& pipeName, bool manyPeers = false);
 
-    /** Starts the connection on a stream that is open already. */
-    void start (std::unique_ptr<ZTConnectionStream> stream);
+    /** Starts the connection on a stream that is open already. False without one, or when this process has no
+        descriptor left. */
+    bool start (std::unique_ptr<ZTConnectionStream> stream);
 
     /** Ends the connection without a callback; what was queued in either direction is dropped. */
     void disconnect();
@@ -123,6 +124,7 @@ private:
     void takeWakeCall() const;
 
     void post (Event event);
+    bool hasRoom();
     void requestDelivery();
     bool requestOverdueDelivery();
     void deliverWaiting();

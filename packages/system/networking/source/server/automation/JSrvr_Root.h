@@ -7,7 +7,8 @@
 class JSrvr_Root : public JSrvr_Object, private juce::DeletedAtShutdown
 {
 public:
-    /** The process's one root, made when it is first asked for; the maps are those of its commands from then on. */
+    /** The process's one root, made when it is first asked for; the maps are those of its commands from then
+        on. */
     static JSrvr_Root& get (ZTSrv_Maps& maps);
     static void forgetMaps (ZTSrv_Maps& maps);
 

@@ -3,7 +3,8 @@
 #include "server/automation/JSrvr_Maps.h"
 #include "server/tree/ZTSrv_Server.h"
 
-/** Serves this program's windows and components to test programs, which can look at them, move them and press buttons. */
+/** Serves this program's windows and components to test programs, which can look at them, move them and press
+    buttons. */
 class JSrvr_Server : public ZTSrv_Server
 {
 public:

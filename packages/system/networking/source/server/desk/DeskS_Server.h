@@ -14,7 +14,8 @@ public:
     virtual void connectionLost (Ntwk_Socket* socket) = 0;
 };
 
-/** Lets mixing desks fetch one block of session data, or leave one. Its owner calls shutdown() before it goes. */
+/** Lets mixing desks fetch one block of session data, or leave one. Its owner calls shutdown() before it
+    goes. */
 class DeskS_Server : public Ntwk_Server
 {
 public:

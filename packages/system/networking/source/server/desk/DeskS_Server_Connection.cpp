@@ -66,6 +66,9 @@ void DeskS_Server_Connection::messageReceived (const juce::MemoryBlock& message)
 
     if (id == cDownloadDataBlock ? size >= expected : size == expected)
         (this->*handler->receive) (record);
+    else if (id == cUploadData || id == cDownloadDataBlock)
+        Ntwk_Debug::release_printf ("DeskS_Server_Connection::receive_%s() ERROR: Size %s\n", handler->name,
+                                    id == cUploadData ? "did not match" : "too small");
     else
         Ntwk_Debug::release_printf (
             "DeskS_Server_Connection::receive_%s() ERROR: Size of S%s did not match.  "

@@ -4,7 +4,8 @@
 
 class DeskS_Server;
 
-/** One desk: fetches the server's data ("upload", as the server sees it) and leaves data of its own ("download"). */
+/** One desk: fetches the server's data ("upload", as the server sees it) and leaves data of its own
+    ("download"). */
 class DeskS_Server_Connection : public Ntwk_Socket
 {
 public:

@@ -196,10 +196,7 @@ void CMxNtwk_Server::AddUpdateCommandToQueue (UpdateQueue& queue, const juce::St
     info.mSocket = nullptr;
     info.mURL = juce::URL();
 
-    auto setPath = StInSet::sURL.toString (false);
-    Ntwk_Utils::fixPath (setPath);
-
-    if (setPath == path)
+    if (Ntwk_Utils::getPath (StInSet::sURL) == path)
     {
         info.mSocket = StInSet::sSocket;
         info.mURL = StInSet::sURL;
@@ -215,15 +212,17 @@ int CMxNtwk_Server::setObjectValue (ZTSrv_Object* target, ZTSrv_Property number,
     const auto property = toProperty (number);
     const auto setFlags = static_cast<unsigned> (flags);
 
-    if (OutsideAccess::checkSet (property) == DMixer::kStatusRefused
+    const auto access = OutsideAccess::checkSet (property);
+
+    if (access == DMixer::kStatusRefused
         || (property == kPropAppCommand && ! isOnThisMachine (StInSet::sSocket)))
         return DMixer::kStatusRefused;
 
     juce::String text;
     const auto isText = command.GetStringValue (text);
 
-    if (DMixer::PropValue value;
-        isText && text.trim() == "default" && object.GetDefault (property, value) == 0)
+    if (DMixer::PropValue value; isText && access == DMixer::kStatusOk && text.trim() == "default"
+                                 && object.GetDefault (property, value) == 0)
         return object.Set (property, value);
 
     if (object.ExportedAsString (property))

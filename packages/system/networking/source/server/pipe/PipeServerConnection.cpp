@@ -178,9 +178,13 @@ void PipeServerConnection::setProperty (Exchange& exchange)
     auto* object = exchange.findObject (0);
     const auto property = exchange.read<DMixer::Property> (4);
     auto value = exchange.read<DMixer::PropValue> (8);
+    PropertyType type = kPTInt;
 
-    // a text without an end would be read past the cell
-    value.bytes[DMixer::PropValue::kSize - 1] = 0;
+    // a text without an end, or one that breaks off inside a character, would be read past the cell
+    if (GetPropertyType (property, &type) == 0 && type == kPTString)
+        value.SetString (juce::String::createStringFromData (
+            value.bytes, static_cast<int> (strnlen (reinterpret_cast<const char*> (value.bytes),
+                                                    DMixer::PropValue::kSize))));
 
     exchange.status = object == nullptr ? DMixer::kStatusNotFound : OutsideAccess::checkSet (property);
     exchange.payload = exchange.request;
@@ -217,8 +221,12 @@ void PipeServerConnection::describeProperty (Exchange& exchange)
 
 void PipeServerConnection::addPropertyCallback (Exchange& exchange)
 {
-    addRegistration (exchange, exchange.read<int> (4));
+    const auto property = exchange.read<int> (4);
+
+    // below, a negative one stands for the object itself
+    addRegistration (exchange, property >= 0 ? property : DMixer::kPropertyCount);
 }
+
 void PipeServerConnection::addObjectCallback (Exchange& exchange) { addRegistration (exchange, -1); }
 
 void PipeServerConnection::removePropertyCallback (Exchange& exchange)

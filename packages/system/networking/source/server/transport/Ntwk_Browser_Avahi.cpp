@@ -7,6 +7,12 @@ std::unique_ptr<Ntwk_Browser> Ntwk_Browser::create (Ntwk_BrowserOwner& owner, co
 
 Ntwk_Browser_Avahi::~Ntwk_Browser_Avahi() { Ntwk_Browser_Avahi::shutdown(); }
 
+void Ntwk_Browser_Avahi::initialize()
+{
+    shutdown();
+    connect();
+}
+
 void Ntwk_Browser_Avahi::shutdown()
 {
     ++mSearch;

@@ -12,7 +12,7 @@ public:
     using Ntwk_Browser::Ntwk_Browser;
     ~Ntwk_Browser_Avahi() override;
 
-    void initialize() override { connect(); }
+    void initialize() override;
     void shutdown() override;
 
 private:

@@ -6,7 +6,6 @@
 #include <cctype>
 #include <charconv>
 #include <cstring>
-#include <optional>
 
 namespace
 {
@@ -19,6 +18,10 @@ constexpr std::pair<const char*, Ntwk_Command::ECmd> cVerbs[] = { { "get", Ntwk_
                                                                     Ntwk_Command::unsubscribe } };
 
 constexpr int cMaxDecimalPlaces = 15;
+
+/** The toolkit searches a whole URL again for each of its parameters. */
+constexpr size_t cMaxURLBytes = 16u << 10;
+constexpr int cMaxParameters = 64;
 
 bool isSpace (char c) { return std::isspace (static_cast<unsigned char> (c)) != 0; }
 
@@ -77,7 +80,7 @@ juce::String writeData (const juce::var& value)
         return value ? "true" : "false";
 
     if (value.isString())
-        return value.toString().quoted();
+        return '"' + value.toString() + '"';
 
     return value.isObject() || value.isArray() ? toJson (value) : value.toString();
 }
@@ -132,7 +135,14 @@ int Ntwk_Command::StreamIn (const juce::MemoryBlock& message)
     const auto isBatch = (code == subscribe || code == unsubscribe) && text != end && *text == '{';
 
     if (! isBatch)
-        mURL = juce::URL (takeToken (text, end));
+    {
+        const auto url = parseURL (takeToken (text, end));
+
+        if (! url)
+            return unknown;
+
+        mURL = *url;
+    }
 
     if (text != end)
         mData = readData (juce::String::fromUTF8 (text, static_cast<int> (end - text)).trim());
@@ -144,11 +154,12 @@ void Ntwk_Command::readUpdate (const juce::String& text)
 {
     mCommand = "data";
     const auto update = ZTSafeParser::parseJson (text);
+    const auto url = parseURL (update.getProperty ("path", {}).toString());
 
-    if (! update.isObject())
+    if (! update.isObject() || ! url)
         return;
 
-    mURL = juce::URL (update["path"].toString());
+    mURL = *url;
     mParameters = update["parameters"];
     mData = update["data"];
     mError = update["error"].toString();
@@ -181,12 +192,9 @@ juce::MemoryBlock* Ntwk_Command::StreamOut (const juce::URL* url)
 juce::var Ntwk_Command::createUpdateObject (const juce::URL* url) const
 {
     const auto& address = url != nullptr ? *url : mURL;
-    auto path = address.toString (false);
-    Ntwk_Utils::fixPath (path);
-
     auto* update = new juce::DynamicObject();
     juce::var result (update);
-    update->setProperty ("path", path);
+    update->setProperty ("path", Ntwk_Utils::getPath (address));
 
     if (! address.getParameterNames().isEmpty())
         update->setProperty ("parameters", createParameterObject (address));
@@ -199,6 +207,25 @@ juce::var Ntwk_Command::createUpdateObject (const juce::URL* url) const
         update->setProperty ("data", mData.hasProperty ("data") ? mData["data"] : mData);
 
     return result;
+}
+
+std::optional<juce::URL> Ntwk_Command::parseURL (const juce::String& text)
+{
+    const std::string_view bytes (text.toRawUTF8(), text.getNumBytesAsUTF8());
+
+    if (bytes.size() > cMaxURLBytes || std::count (bytes.begin(), bytes.end(), '&') >= cMaxParameters)
+        return {};
+
+    const juce::URL url (text);
+
+    // the toolkit's own count of the bytes stops at a damaged character
+    for (const auto* parts : { &url.getParameterNames(), &url.getParameterValues() })
+        for (auto& part : *parts)
+            if (const auto* raw = part.toRawUTF8();
+                ! juce::CharPointer_UTF8::isValidString (raw, static_cast<int> (std::strlen (raw))))
+                return {};
+
+    return url;
 }
 
 int Ntwk_Command::GetCommand() const

@@ -2,6 +2,8 @@
 
 #include "ZTToolkit.h"
 
+#include <optional>
+
 /** One message of the text protocol: a request line made of a verb, a URL and data, or an update in JSON.
 
     Both end in a NUL. An update carries a path and, beside the query parameters of the request it answers,
@@ -36,6 +38,10 @@ public:
     juce::MemoryBlock* StreamOut (const juce::URL* url = nullptr);
 
     int GetCommand() const;
+
+    /** Makes a URL of what came from outside. Nothing when it is much longer than clients write them, or when
+        its escapes don't stand for text. */
+    static std::optional<juce::URL> parseURL (const juce::String& text);
 
     /** Copies everything but the block. */
     void TransferData (const Ntwk_Command* other);

@@ -28,24 +28,26 @@ const char* find (const char* data, size_t size, char wanted)
     return static_cast<const char*> (std::memchr (data, wanted, size));
 }
 
-/** True for the start of an HTTP request. Other texts may begin with a capital letter, but not in this form.
-*/
+/** True for the start of an HTTP request. Other texts may begin with capital letters, but not in this
+    form. */
 bool isHTTPMessage (const char* data, size_t size)
 {
     if (size >= 5 && std::memcmp (data, "GET ", 4) == 0)
         return true;
 
-    if (size == 0 || *data < 'A' || *data > 'Z')
+    const std::string_view text (data, juce::jmin (size, Ntwk_Connection::cMaxHeadBytes));
+    const auto method = text.find_first_not_of ("ABCDEFGHIJKLMNOPQRSTUVWXYZ");
+
+    if (method == 0 || method == text.npos || text[method] != ' ')
         return false;
 
-    const auto* end = find (data, juce::jmin (size, Ntwk_Connection::cMaxHeadBytes), '\n');
+    const auto end = text.find_first_of (std::string_view ("\n\0", 2));
 
-    if (end == nullptr || find (data, static_cast<size_t> (end - data), 0) != nullptr)
-        return false;
+    // a web page may ask for an address so long that its commands would come before the line's end
+    if (end == text.npos)
+        return size > Ntwk_Connection::cMaxHeadBytes;
 
-    const std::string line (data, end);
-    const auto method = line.find_first_not_of ("ABCDEFGHIJKLMNOPQRSTUVWXYZ");
-    return line[method] == ' ' && line.find (" HTTP/", method + 1) != std::string::npos;
+    return text[end] == '\n' && text.substr (0, end).find (" HTTP/", method + 1) != text.npos;
 }
 
 /** The size of a request's head, its empty line included, or 0 while that is missing. */

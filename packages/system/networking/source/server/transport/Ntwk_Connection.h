@@ -33,9 +33,9 @@ public:
     void setWaitTime (int milliseconds) { mWaitTime = juce::jmax (1, milliseconds); }
     int getWaitTime() const override { return mWaitTime; }
 
-    /** False until the peer has shown which framing it speaks; what nobody asked for would spoil a handshake.
-    */
-    bool hasSettledFraming() const { return mHasSettled; }
+    /** False until the peer has shown which framing it speaks; until then, what nobody asked for would spoil
+        a handshake. */
+    bool hasSettledFraming() { return mHasSettled || ! useCustomSocket(); }
 
     /** Also refuses web pages that reached this machine under a name that isn't its own. Off at start. */
     static void setRequiresOwnHostName (bool shouldRequire);

@@ -33,9 +33,10 @@ juce::String getHostPart (const juce::String& address)
 bool isThisMachine (const juce::String& host)
 {
     const auto name = juce::SystemStats::getComputerName();
+    const auto isLoopback = host.startsWith ("127.") && host.containsOnly ("0123456789.");
 
-    if (host.equalsIgnoreCase ("localhost") || host.startsWith ("127.") || host == "[::1]"
-        || host.equalsIgnoreCase (name) || host.equalsIgnoreCase (name + ".local"))
+    if (isLoopback || host.equalsIgnoreCase ("localhost") || host == "[::1]" || host.equalsIgnoreCase (name)
+        || host.equalsIgnoreCase (name + ".local"))
         return true;
 
     for (auto& address : juce::IPAddress::getAllAddresses())

@@ -10,7 +10,8 @@ void Ntwk_ID::intialize()
     juce::PropertiesFile file (Ntwk_Utils::getPropertiesFile ("ZT Network ID"),
                                Ntwk_Utils::getPropertiesFileOptions());
 
-    sID = file.getValue (cKey);
+    // an identity that could not be saved still holds for this run
+    sID = file.getValue (cKey, sID);
 
     if (sID.isNotEmpty())
         return;

@@ -108,7 +108,9 @@ void Ntwk_Server::updateLinkedNetworkID()
 
         // whoever knows the identity could claim it
         Ntwk_UpdateCommand update (juce::URL ("linked_networkID"), isLinked ? linked : juce::String());
-        socket->sendCommand (update);
+
+        if (socket->hasSettledFraming())
+            socket->sendCommand (update);
     }
 }
 

@@ -13,6 +13,12 @@ void Ntwk_Sockets::listSockets (const juce::String& title) const
                      socket->getHostName().toRawUTF8(), socket->isConnected() ? "" : "NOT CONNECTED");
 }
 
+namespace
+{
+/** Each takes a thread and two descriptors, and the program needs some for its own files. */
+constexpr size_t cMaxSockets = 1000;
+} // namespace
+
 Ntwk_Socket_Server::Ntwk_Socket_Server (Ntwk_Socket_Owner& owner) : mOwner (owner) {}
 
 Ntwk_Socket_Server::~Ntwk_Socket_Server() { stop(); }
@@ -24,7 +30,7 @@ bool Ntwk_Socket_Server::startServer (int port, const juce::String& bindAddress)
 
 ZTConnection* Ntwk_Socket_Server::createConnectionObject()
 {
-    auto* socket = mOwner.createSocket (nullptr, nullptr);
+    auto* socket = getSockets().size() < cMaxSockets ? mOwner.createSocket (nullptr, nullptr) : nullptr;
 
     if (socket == nullptr)
         return nullptr;

@@ -31,6 +31,13 @@ void Ntwk_Utils::fixPath (juce::String& path)
         path = path.dropLastCharacters (1);
 }
 
+juce::String Ntwk_Utils::getPath (const juce::URL& url)
+{
+    auto path = url.toString (false);
+    fixPath (path);
+    return path;
+}
+
 std::string Ntwk_Utils::FloatToHex (float value)
 {
     uint32_t bits = 0;

@@ -19,6 +19,9 @@ unsigned int checksum (const void* data, unsigned int length);
 /** Takes one slash off the end of a path of at least two characters. */
 void fixPath (juce::String& path);
 
+/** The path of a URL, without its query and such a slash. */
+juce::String getPath (const juce::URL& url);
+
 /** The bits of a float as a hexadecimal number, and back; text that is no such number gives 0. */
 std::string FloatToHex (float value);
 float HexToFloat (const std::string& text);

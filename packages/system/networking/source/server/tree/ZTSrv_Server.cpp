@@ -6,7 +6,6 @@
 
 namespace
 {
-constexpr auto cValueEnding = "/value";
 constexpr auto cSleepPath = "/Sleep";
 constexpr int cSleepingWaitMs = 100, cAwakeWaitMs = 1;
 constexpr int cMaxUserMessageBytes = 4096;
@@ -14,19 +13,6 @@ constexpr int cMaxUserMessageBytes = 4096;
 ZTSrv_Server* gEngine = nullptr;
 
 juce::var makeObject() { return new juce::DynamicObject(); }
-
-/** The path of a request, without its query and one trailing slash. */
-juce::String getPath (const juce::URL& url)
-{
-    auto path = url.toString (false);
-    Ntwk_Utils::fixPath (path);
-    return path;
-}
-
-juce::String withoutEnding (const juce::String& path, const char* ending)
-{
-    return path.endsWith (ending) ? path.dropLastCharacters (static_cast<int> (strlen (ending))) : path;
-}
 
 juce::String withStatus (const char* text, int status)
 {
@@ -182,7 +168,7 @@ void ZTSrv_Server::receiveGet (const Ntwk_GetCommand& command, Ntwk_Socket* sock
     ZTSrv_Parameters parameters (url);
     getCommandParameters (command, parameters);
 
-    const auto path = getPath (url);
+    const auto path = Ntwk_Utils::getPath (url);
     auto& maps = *getMaps();
     ZTSrv_Property property = -1;
     juce::String name;
@@ -305,7 +291,7 @@ void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* send
 
     // setting may show a dialog, and the client may be gone when it closes
     const juce::WeakReference<Ntwk_Socket> socket (sender);
-    const auto path = withoutEnding (getPath (url), cValueEnding);
+    const auto path = withoutEnding (Ntwk_Utils::getPath (url), { "/value" });
     ZTSrv_Property property = -1;
 
     if (auto* object = getMaps()->getObjectAndProperty (path, property))
@@ -330,7 +316,7 @@ void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* send
 void ZTSrv_Server::receivePost (const Ntwk_PostCommand& command, Ntwk_Socket* sender)
 {
     const auto& url = command.getURL();
-    const auto path = getPath (url);
+    const auto path = Ntwk_Utils::getPath (url);
     auto arguments = command.getData();
 
     auto* object = getMaps()->getObject (path);

@@ -33,8 +33,8 @@ public:
     /** The process's server of this kind, or null. */
     static ZTSrv_Server* get();
 
-    /** Exists while a client's set is carried out, and tells whoever reacts to the change where it came from.
-    */
+    /** Exists while a client's set is carried out, and tells whoever reacts to the change where it came
+        from. */
     class StInSet
     {
     public:
@@ -163,6 +163,9 @@ private:
     void sendCommandInfo (const juce::URL& url, ZTSrv_Object* object, const juce::String& name,
                           ZTSrv_Parameters& parameters, Ntwk_Socket* socket);
     void sendPropertyAttr (const juce::URL& url, const juce::String& path, Ntwk_Socket* socket);
+
+    /** The path without the first of the endings that it has. */
+    static juce::String withoutEnding (const juce::String& path, std::initializer_list<const char*> endings);
 
     void setSubscribeMode (const juce::String& text, Ntwk_Socket* socket);
     void subscribeToPath (const juce::String& path, ZTSrv_Parameters& parameters, Ntwk_Socket* socket,

@@ -6,22 +6,7 @@
 namespace
 {
 constexpr int cFlushTimer = 1000, cFlushMs = 66;
-
-juce::String withoutEnding (const juce::String& path, std::initializer_list<const char*> endings)
-{
-    for (const auto* ending : endings)
-        if (path.endsWith (ending))
-            return path.dropLastCharacters (static_cast<int> (strlen (ending)));
-
-    return path;
 }
-
-juce::String withoutSlash (juce::String path)
-{
-    Ntwk_Utils::fixPath (path);
-    return path;
-}
-} // namespace
 
 bool ZTSrv_Server::startNetworking()
 {
@@ -66,7 +51,7 @@ void ZTSrv_Server::receiveSubscribe (const Ntwk_Command& command, Ntwk_Socket* s
 {
     ZTSrv_Parameters parameters (command.getURL());
     getCommandParameters (command, parameters);
-    const auto path = withoutSlash (command.getURL().toString (false));
+    const auto path = Ntwk_Utils::getPath (command.getURL());
 
     if (path.startsWith ("mode"))
         return setSubscribeMode (path, socket);
@@ -78,8 +63,27 @@ void ZTSrv_Server::receiveSubscribe (const Ntwk_Command& command, Ntwk_Socket* s
 
     if (const auto* paths = command.getData().getProperty ("paths", {}).getArray())
         for (auto& entry : *paths)
-            if (const auto text = entry.toString(); text.isNotEmpty())
-                subscribeToPath (withoutSlash (text), parameters, socket, subscribe);
+        {
+            auto text = entry.toString();
+            Ntwk_Utils::fixPath (text);
+
+            // a list may name the same things over and over
+            if (! socket->isConnected() || together.getSize() > Ntwk_Socket::cMaxQueuedBytes)
+                return;
+
+            if (text.isNotEmpty() && Ntwk_Command::parseURL (text))
+                subscribeToPath (text, parameters, socket, subscribe);
+        }
+}
+
+juce::String ZTSrv_Server::withoutEnding (const juce::String& path,
+                                          std::initializer_list<const char*> endings)
+{
+    for (const auto* ending : endings)
+        if (path.endsWith (ending))
+            return path.dropLastCharacters (static_cast<int> (strlen (ending)));
+
+    return path;
 }
 
 void ZTSrv_Server::setSubscribeMode (const juce::String& text, Ntwk_Socket* socket)
@@ -149,7 +153,7 @@ bool ZTSrv_Server::isPathConnected (const juce::String& path, Ntwk_Socket* socke
 
 void ZTSrv_Server::sendUpdateValue (const juce::URL& url, Ntwk_Socket* socket)
 {
-    const auto path = withoutSlash (url.toString (false));
+    const auto path = Ntwk_Utils::getPath (url);
     ZTSrv_Property property = -1;
 
     if (auto* owner = getMaps()->getObjectAndProperty (withoutEnding (path, { "/value" }), property))
