@@ -1,6 +1,7 @@
 #include "engine/buses/CMxOutput.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
+#include "engine/model/SessionUpgrade.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/topology/MixerTypeBase.h"
 
@@ -8,12 +9,6 @@ using namespace DMixer;
 
 namespace
 {
-bool isProperty (const juce::XmlElement& element, Property property)
-{
-    return element.hasTagName ("property")
-           && GetPropertiesMap().getIntValue (element.getStringAttribute ("id"), -1) == property;
-}
-
 /** What cue 1 and cue 2 are called on the models that have them at sockets of their own. */
 juce::String nameOnModel (const juce::String& name, int mixerTypeId)
 {
@@ -53,7 +48,7 @@ Status CMxOutput::UpdateXml (juce::XmlElement& element)
 {
     int synchOut = -1;
     for (auto* child : element.getChildIterator())
-        if (isProperty (*child, kPropSynchOut))
+        if (IsPropertyElement (*child, kPropSynchOut))
             synchOut = child->getAllSubText().getIntValue();
 
     if (synchOut >= 2 && synchOut <= 5)
@@ -63,7 +58,7 @@ Status CMxOutput::UpdateXml (juce::XmlElement& element)
         const bool onFireWire = GetRoot() != nullptr && GetRoot()->IsInFirewireMode();
         const juce::String prefix = typeId == kMixerTypeCorvane && onFireWire ? "HP" : "CUE";
         for (auto* child : element.getChildIterator())
-            if (isProperty (*child, kPropName))
+            if (IsPropertyElement (*child, kPropName))
             {
                 const auto saved = child->getAllSubText();
                 const auto cueName = saved.contains (prefix) ? saved : prefix + (synchOut == 2 ? " 1" : " 2");
@@ -74,7 +69,7 @@ Status CMxOutput::UpdateXml (juce::XmlElement& element)
     // Mute and pad are never restored: nobody wants a silent or a hot monitor after loading a session.
     for (int i = element.getNumChildElements(); --i >= 0;)
         if (auto* child = element.getChildElement (i);
-            isProperty (*child, kPropMute) || isProperty (*child, kPropPad))
+            IsPropertyElement (*child, kPropMute) || IsPropertyElement (*child, kPropPad))
             element.removeChildElement (child, true);
     return kStatusOk;
 }

@@ -4,6 +4,7 @@
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
+#include "engine/model/SessionUpgrade.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/CMxPreamp.h"
 #include "engine/root/CMxRoot.h"
@@ -15,19 +16,6 @@ namespace
 {
 constexpr char kPreampTag[] = "preamp_effect";
 constexpr int kInsertsOfOlderInputs = 4;
-
-bool names (const juce::XmlElement& element, Property property)
-{
-    return element.hasTagName ("property") && element.getStringAttribute ("id") == PropertyToCStr (property);
-}
-
-juce::XmlElement* findProperty (const juce::XmlElement& element, Property property)
-{
-    for (auto* child : element.getChildIterator())
-        if (names (*child, property))
-            return child;
-    return nullptr;
-}
 
 /** Removes the children that a test picks. The test may change those that it leaves. */
 template <typename Test>
@@ -52,7 +40,7 @@ void removePreampInsert (juce::XmlElement& element)
                   if (child.hasTagName ("insert_effect") && index != 0)
                       child.setAttribute ("index", index - 1);
                   return (child.hasTagName ("insert_effect") && index == 0)
-                         || names (child, kPropEffect1Power);
+                         || IsPropertyElement (child, kPropEffect1Power);
               });
 }
 
@@ -62,7 +50,7 @@ void renumberInsertPowers (juce::XmlElement& element)
                                     kPropEffect4Power, kPropEffect5Power };
     for (auto* child : element.getChildIterator())
         for (size_t i = 1; i < std::size (powers); ++i)
-            if (names (*child, powers[i]))
+            if (IsPropertyElement (*child, powers[i]))
             {
                 child->setAttribute ("id", PropertyToCStr (powers[i - 1]));
                 break;
@@ -74,7 +62,7 @@ void movePreampPowerToEnd (juce::XmlElement& element)
 {
     juce::XmlElement* power = nullptr;
     for (auto* child : element.getChildIterator())
-        if (names (*child, kPropCustomIntegratedPreampPower))
+        if (IsPropertyElement (*child, kPropCustomIntegratedPreampPower))
             power = child;
     if (power != nullptr)
     {
@@ -169,8 +157,9 @@ Status CMxInput::FromXml (const juce::XmlElement& element, bool createNew, std::
 
 bool CMxInput::CanLoadPellaneXML (const juce::XmlElement& element)
 {
-    const auto isAnalog = [] (int type) { return type == kIOMic || type == kIOLine || type == 9; };
-    auto* saved = findProperty (element, kPropIOType);
+    const auto isAnalog = [] (int type)
+    { return type == kIOMic || type == kIOLine || type == kIOMicLineHiZ; };
+    auto* saved = FindPropertyElement (element, kPropIOType);
     const int type = saved != nullptr ? saved->getAllSubText().getIntValue() : m_ioType;
     return type == m_ioType || (isAnalog (type) && isAnalog (m_ioType));
 }
@@ -232,7 +221,7 @@ Status CMxInput::UpdateXml (juce::XmlElement& element)
     const int version = element.getIntAttribute ("version");
     if (version == 1)
     {
-        auto* channel = findProperty (element, kPropFWSynchIn);
+        auto* channel = FindPropertyElement (element, kPropFWSynchIn);
         if (channel != nullptr && channel->getAllSubText().getIntValue() < 4)
             removePreampInsert (element);
         renumberInsertPowers (element);
@@ -247,13 +236,14 @@ Status CMxInput::UpdateXml (juce::XmlElement& element)
 bool CMxInput::ContainsPreampInfo (const juce::XmlElement* element)
 {
     return element != nullptr && SupportsPreamp()
-           && findProperty (*element, kPropCustomIntegratedPreampPower) != nullptr;
+           && FindPropertyElement (*element, kPropCustomIntegratedPreampPower) != nullptr;
 }
 
 void CMxInput::LoadChannelStripPreampEffect (const juce::XmlElement* element)
 {
     if (element == nullptr || ! SupportsPreamp())
         return;
+    m_missingPreamp = nullptr;
     Set (kPropCustomIntegratedPreamp, PropValue::FromPointer (nullptr));
     for (auto* saved : element->getChildWithTagNameIterator (kPreampTag))
         if (auto* restored = PluginRestoreStateFromXml (*saved))
@@ -275,7 +265,7 @@ void CMxInput::LoadChannelStripPreampProperties (const juce::XmlElement* element
         for (auto property : ofThePreamp)
         {
             PropValue current;
-            if (! names (*saved, property) || Get (property, current) != kStatusOk)
+            if (! IsPropertyElement (*saved, property) || Get (property, current) != kStatusOk)
                 continue;
             const auto text = saved->getAllSubText();
             if (g_PropertyDescriptions[static_cast<size_t> (property)].type == kPTFloat)

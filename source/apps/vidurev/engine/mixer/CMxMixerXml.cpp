@@ -2,6 +2,7 @@
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/MixerXmlUpgrade.h"
 #include "engine/model/DMixer.h"
+#include "engine/model/SessionUpgrade.h"
 #include "engine/plugins/StEffectLoader.h"
 #include "engine/settings/GlobalSettings.h"
 
@@ -11,14 +12,6 @@ namespace
 {
 /** So that the monitors are quiet before a session changes. */
 constexpr int kMuteBeforeLoadMs = 200;
-
-bool hasProperty (const juce::XmlElement& element, Property property)
-{
-    for (auto* child : element.getChildWithTagNameIterator ("property"))
-        if (child->getStringAttribute ("id") == PropertyToCStr (property))
-            return true;
-    return false;
-}
 } // namespace
 
 Status CMxMixer::SaveStateToXml (juce::XmlElement* element)
@@ -48,7 +41,7 @@ Status CMxMixer::RestoreStateFromXml (const juce::XmlElement& element)
         monitor->SetBool (kPropMute, true);
         juce::Thread::sleep (kMuteBeforeLoadMs);
     }
-    m_restoringWithoutVersion = ! hasProperty (element, kPropMixerXmlDevVersion);
+    m_restoringWithoutVersion = FindPropertyElement (element, kPropMixerXmlDevVersion) == nullptr;
     if (! StEffectLoader::isActive())
         PluginDeallocateAll (false);
     const auto status = CMxBase::RestoreStateFromXml (element);

@@ -3,6 +3,7 @@
 #include "engine/channels/IOTypes.h"
 #include "engine/model/CMxBase.h"
 #include "engine/model/MixerFactory.h"
+#include "engine/model/SessionUpgrade.h"
 #include "engine/topology/FactorySession.h"
 #include "engine/topology/MixerTypeBase.h"
 
@@ -31,23 +32,15 @@ constexpr NewOutput newOutputs[] = { { "CUE 3", "CUE 3", 24, kIOCue, -1 },
 constexpr int kFirstNewVirtual = 5;
 constexpr int kFirstNewVirtualChannel = 28;
 
-juce::XmlElement* findProperty (const juce::XmlElement& object, Property property)
-{
-    for (auto* child : object.getChildWithTagNameIterator ("property"))
-        if (child->getStringAttribute ("id") == PropertyToCStr (property))
-            return child;
-    return nullptr;
-}
-
 int getInt (const juce::XmlElement& object, Property property, int fallback)
 {
-    auto* found = findProperty (object, property);
+    auto* found = FindPropertyElement (object, property);
     return found != nullptr ? found->getAllSubText().getIntValue() : fallback;
 }
 
 void replace (juce::XmlElement& object, Property property, const juce::String& text)
 {
-    if (auto* found = findProperty (object, property))
+    if (auto* found = FindPropertyElement (object, property))
     {
         found->deleteAllTextElements();
         found->addTextElement (text);
@@ -86,10 +79,9 @@ MixerTypeBase* topologyOf (const juce::XmlElement& mixer)
 void removeOutdated (juce::XmlElement& mixer, int typeId)
 {
     std::vector<juce::XmlElement*> outdated;
-    for (auto* child : mixer.getChildWithTagNameIterator ("property"))
-        for (auto property : { kPropCueBusCount, kPropMultiUnitOrder })
-            if (child->getStringAttribute ("id") == PropertyToCStr (property))
-                outdated.push_back (child);
+    for (auto* child : mixer.getChildIterator())
+        if (IsPropertyElement (*child, kPropCueBusCount) || IsPropertyElement (*child, kPropMultiUnitOrder))
+            outdated.push_back (child);
 
     const auto outputs = objectsOfType (mixer, kOutput);
     if (typeId == kMixerTypeVesk)
@@ -190,7 +182,7 @@ void UpdateXMLForDSPSpanning (juce::XmlElement& mixer)
 {
     const auto* topology = topologyOf (mixer);
     if (topology != nullptr && topology->DefaultDSPSpans() != 0
-        && findProperty (mixer, kPropMaxSpans) == nullptr)
+        && FindPropertyElement (mixer, kPropMaxSpans) == nullptr)
         add (mixer, kPropMaxSpans, juce::String (topology->DefaultDSPSpans()));
 }
 

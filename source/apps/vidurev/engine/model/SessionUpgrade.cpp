@@ -83,6 +83,19 @@ std::unique_ptr<juce::XmlElement> CreatePropertyElement (const juce::String& id,
     return element;
 }
 
+bool IsPropertyElement (const juce::XmlElement& element, Property property)
+{
+    return element.hasTagName ("property") && element.getStringAttribute ("id") == PropertyToCStr (property);
+}
+
+juce::XmlElement* FindPropertyElement (const juce::XmlElement& object, Property property)
+{
+    for (auto* child : object.getChildIterator())
+        if (IsPropertyElement (*child, property))
+            return child;
+    return nullptr;
+}
+
 void AddPropertyChild (juce::XmlElement& parent, const juce::String& id, const juce::String& type,
                        const juce::String& value)
 {

@@ -15,6 +15,12 @@ bool MayLoadObject (const juce::XmlElement& mixerObject);
 std::unique_ptr<juce::XmlElement> CreatePropertyElement (const juce::String& id, const juce::String& type,
                                                          const juce::String& value);
 
+/** Whether an element is the "property" element for a property. */
+bool IsPropertyElement (const juce::XmlElement&, DMixer::Property);
+
+/** The first "property" element that an object's element has for a property, or null. */
+juce::XmlElement* FindPropertyElement (const juce::XmlElement& object, DMixer::Property);
+
 /** Appends a "property" element. */
 void AddPropertyChild (juce::XmlElement&, const juce::String& id, const juce::String& type,
                        const juce::String& value);

@@ -3,6 +3,7 @@
 #include "engine/commands/CMxAssignInsert.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/DMixer.h"
+#include "engine/model/SessionUpgrade.h"
 #include "engine/model/StCollectChildChanges.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/CMxParameter.h"
@@ -29,15 +30,6 @@ void requestDelayCompCheck()
 {
     if (auto* root = DMixer::GetRoot())
         root->RequestDelayCompCheck();
-}
-
-/** The "property" child for a property, or null. */
-juce::XmlElement* findPropertyElement (const juce::XmlElement& element, DMixer::Property property)
-{
-    for (auto* child : element.getChildWithTagNameIterator ("property"))
-        if (DMixer::GetPropertiesMap().getIntValue (child->getStringAttribute ("id"), -1) == property)
-            return child;
-    return nullptr;
 }
 } // namespace
 
@@ -266,10 +258,13 @@ int CMxEffect::getLatency()
         return 0;
 
     const int delay = plugIn->GetInitialDelay();
-    auto* info = context == kLastActive ? DMixer::GetZTK2Info() : nullptr;
+    if (context == kFollowed)
+        return delay;
+    auto* info = DMixer::GetZTK2Info();
+    if (info == nullptr)
+        return 0;
     const int driverLatency =
-        info != nullptr ? info->GetDriverLatency (plugIn->getBlockSize(), 0, (int) plugIn->getSampleRate())
-                        : 0;
+        info->GetDriverLatency (plugIn->getBlockSize(), 0, (int) plugIn->getSampleRate());
     return delay >= driverLatency ? delay - driverLatency : delay;
 }
 
@@ -431,7 +426,7 @@ void CMxEffect::RestorePlugIn (const juce::XmlElement& saved, const juce::XmlEle
 
     if (restored == nullptr && saved.getNumChildElements() > 0)
     {
-        auto* power = findPropertyElement (element, kPropPower);
+        auto* power = FindPropertyElement (element, kPropPower);
         m_missingPlugIn = std::make_unique<juce::XmlElement> (saved);
         m_missingPlugInPower = power != nullptr && power->getAllSubText().getIntValue() != 0;
     }
@@ -440,7 +435,7 @@ void CMxEffect::RestorePlugIn (const juce::XmlElement& saved, const juce::XmlEle
 DMixer::Status CMxEffect::UpdateXml (juce::XmlElement& element)
 {
     if (element.getIntAttribute ("version") == 1)
-        while (auto* preset = findPropertyElement (element, kPropPreset))
+        while (auto* preset = FindPropertyElement (element, kPropPreset))
             element.removeChildElement (preset, true);
     return DMixer::kStatusOk;
 }

@@ -10,19 +10,10 @@
 
 namespace
 {
-juce::XmlElement* FindProperty (juce::XmlElement& object, DMixer::Property id)
-{
-    for (auto* property : object.getChildWithTagNameIterator ("property"))
-        if (property->getStringAttribute ("id") == DMixer::GetPropertyName (id))
-            return property;
-
-    return nullptr;
-}
-
 int GetMixerType (juce::XmlElement& mixer)
 {
     for (const auto id : { kDeviceType, kPropMixerTypeId })
-        if (const auto* property = FindProperty (mixer, id))
+        if (const auto* property = FindPropertyElement (mixer, id))
             return property->getAllSubText().getIntValue();
 
     return -1;
@@ -30,7 +21,7 @@ int GetMixerType (juce::XmlElement& mixer)
 
 void SetHardwareId (juce::XmlElement& mixer, std::uint64_t id)
 {
-    if (auto* old = FindProperty (mixer, kPropDeviceHwID))
+    if (auto* old = FindPropertyElement (mixer, kPropDeviceHwID))
         mixer.removeChildElement (old, true);
     mixer.prependChildElement (CreatePropertyElement (DMixer::GetPropertyName (kPropDeviceHwID), "kPTInt64",
                                                       HardwareIds::toDecimal (id))
@@ -88,7 +79,7 @@ std::vector<SessionMixers::Info> SessionMixers::list (juce::XmlElement& mixerTre
         for (auto* object : root->getChildWithTagNameIterator ("mixer_object"))
             if (object->getStringAttribute ("type") == DMixer::ObjectTypeToCStr (kMixer))
             {
-                auto* id = FindProperty (*object, kPropDeviceHwID);
+                auto* id = FindPropertyElement (*object, kPropDeviceHwID);
                 const auto hardwareId = id != nullptr ? HardwareIds::fromDecimal (id->getAllSubText()) : 0;
                 mixers.push_back (
                     { object, HardwareIds::withoutOfflineBit (hardwareId), GetMixerType (*object) });
@@ -108,7 +99,7 @@ bool SessionMixers::canBeLoaded (const Info& mixer)
     if (model == nullptr || model->GetXmlDeviceVersion() == 0)
         return model != nullptr;
 
-    const auto* version = FindProperty (*mixer.element, kPropMixerXmlDevVersion);
+    const auto* version = FindPropertyElement (*mixer.element, kPropMixerXmlDevVersion);
     const int saved = version != nullptr ? version->getAllSubText().getIntValue() : 0;
     return saved == kAnyVersion || saved == model->GetXmlDeviceVersion();
 }
