@@ -86,6 +86,21 @@ TEST_F (CustomPreamps, MustBePreamps)
                kStatusMissingArgument);
 }
 
+TEST_F (CustomPreamps, AnnounceOnlyThePresetThatTheyHave)
+{
+    input().SetString (kPropCustomIntegratedPreampName, "Preamp 1");
+    juce::String heard = "nothing";
+    std::uint64_t id;
+    const auto listen = [] (Property, const PropValue& value, void* context, CMxObject*) -> Status
+    {
+        *static_cast<juce::String*> (context) = value.GetString();
+        return kStatusOk;
+    };
+    input().SetPropertyChangeCallback (kPropCustomIntegratedPreampPreset, listen, &heard, id);
+    EXPECT_EQ (input().SetString (kPropCustomIntegratedPreampPreset, "Missing"), kStatusOk);
+    EXPECT_EQ (heard, "");
+}
+
 TEST_F (CustomPreamps, SurviveASessionWithoutTheirPlugIn)
 {
     auto& mic = input();

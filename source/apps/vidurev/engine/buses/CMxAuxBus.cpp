@@ -1,7 +1,6 @@
 #include "engine/buses/CMxAuxBus.h"
 
 #include "engine/buses/CMxSend.h"
-#include "engine/channels/ChannelMath.h"
 #include "engine/channels/ChannelSends.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
@@ -13,28 +12,11 @@ using namespace DMixer;
 
 namespace
 {
-constexpr int lastInsertSlot = 5;
 constexpr int firstInsertSlot = 1;
+constexpr int diskSlot = 5;
 
-/** A meter and the properties of the bus under which its changes are announced too. */
-struct BusMeter
-{
-    const char* name;
-    Property level, peak, clip;
-};
-
-constexpr BusMeter busMeters[] = {
-    { "Main A", kPropMeterLevel, kPropMeterPeakLevel, kPropMeterClip },
-    { "Main B", kPropMeterLevel2, kPropMeterPeakLevel2, kPropMeterClip2 },
-    { "Cue 1A", kPropMeterLevelHP1L, kPropMeterPeakLevelHP1L, kPropMeterClipHP1L },
-    { "Cue 1B", kPropMeterLevelHP1R, kPropMeterPeakLevelHP1R, kPropMeterClipHP1R },
-    { "Cue 2A", kPropMeterLevelHP2L, kPropMeterPeakLevelHP2L, kPropMeterClipHP2L },
-    { "Cue 2B", kPropMeterLevelHP2R, kPropMeterPeakLevelHP2R, kPropMeterClipHP2R },
-    { "Cue 3A", kPropMeterLevelHP3L, kPropMeterPeakLevelHP3L, kPropMeterClipHP3L },
-    { "Cue 3B", kPropMeterLevelHP3R, kPropMeterPeakLevelHP3R, kPropMeterClipHP3R },
-    { "Cue 4A", kPropMeterLevelHP4L, kPropMeterPeakLevelHP4L, kPropMeterClipHP4L },
-    { "Cue 4B", kPropMeterLevelHP4R, kPropMeterPeakLevelHP4R, kPropMeterClipHP4R },
-};
+/** The first of the two meters that belong to a cue send. */
+constexpr int firstMeterOf (int send) { return kInputMeterCue1A + 2 * send; }
 
 /** The names of the cue sends that a model has, in order. */
 std::vector<const char*> sendsOfModel (int mixerTypeId)
@@ -59,12 +41,12 @@ std::vector<const char*> sendsOfModel (int mixerTypeId)
 } // namespace
 
 CMxAuxBus::CMxAuxBus()
-    : CMxBase (kAuxBus, "Aux Bus"), CMxPluginHelper (lastInsertSlot),
+    : CMxBase (kAuxBus, "Aux Bus"), CMxPluginHelper (diskSlot),
       m_faderLevelTapered (ChannelMath::dBToMainFaderTaper (*this, 0)),
       m_diskTrimLevelTapered (m_faderLevelTapered)
 {
-    for (int i = 0; i < 2; ++i)
-        m_meters[(size_t) i] = CreateMeter (i, *this);
+    CreateMeter (kInputMeterMainA, *this);
+    CreateMeter (kInputMeterMainB, *this);
 }
 
 CMxAuxBus::~CMxAuxBus()
@@ -75,12 +57,12 @@ CMxAuxBus::~CMxAuxBus()
     PluginReleaseAll();
 }
 
-CMxMeter* CMxAuxBus::CreateMeter (int index, CMxBase& parent)
+void CMxAuxBus::CreateMeter (int index, CMxBase& parent)
 {
-    const auto& meter = busMeters[index];
+    const auto& meter = kChannelMeters[index];
     parent.AddChild (std::make_unique<CMxMeter> (
         meter.name, CMxMeter::Forward{ this, meter.level, meter.peak, meter.clip }));
-    return static_cast<CMxMeter*> (parent.ChildrenOfType (kMeter).getLast());
+    m_meters[(size_t) index] = static_cast<CMxMeter*> (parent.ChildrenOfType (kMeter).getLast());
 }
 
 void CMxAuxBus::AddSend (const char* sendName, int send)
@@ -91,8 +73,8 @@ void CMxAuxBus::AddSend (const char* sendName, int send)
                                                               properties.tapered, properties.pan,
                                                               properties.postFaderOverride }));
     auto& node = *ChildrenOfType (kSend).getLast();
-    for (int i = 2 + 2 * send; i < 4 + 2 * send; ++i)
-        m_meters[(size_t) i] = CreateMeter (i, node);
+    CreateMeter (firstMeterOf (send), node);
+    CreateMeter (firstMeterOf (send) + 1, node);
 }
 
 void CMxAuxBus::AddedToParent()
@@ -251,43 +233,36 @@ void CMxAuxBus::DoMeters (float left, float right, std::uint32_t now, bool clipL
     };
 
     const float shownFader = postFaderMetering ? m_faderLevel : 0.0f;
-    update (0, left + shownFader, clipLeft);
-    update (1, right + shownFader, clipRight);
+    update (kInputMeterMainA, left + shownFader, clipLeft);
+    update (kInputMeterMainB, right + shownFader, clipRight);
 
     for (int i = 0; i < kNumSends; ++i)
     {
-        if (m_meters[(size_t) (2 + 2 * i)] == nullptr)
+        if (m_meters[(size_t) firstMeterOf (i)] == nullptr)
             continue;
         const auto& send = m_sends[(size_t) i];
         const float sent = ChannelMath::sendLevel (send.level, m_faderLevel, IsPostFader (i));
         for (int side = 0; side < 2; ++side)
         {
             const float level = send.bypass ? ZTKMeterValue::floor : (side == 0 ? left : right) + sent;
-            update (2 + 2 * i + side, level, ! send.bypass && ChannelMath::isClipping (level));
+            update (firstMeterOf (i) + side, level, ! send.bypass && ChannelMath::isClipping (level));
         }
     }
 }
 
 Status CMxAuxBus::GetMeterProperty (Property property, PropValue& value)
 {
-    for (size_t i = 0; i < m_meters.size(); ++i)
-    {
-        const auto& meter = busMeters[i];
-        const auto shown = property == meter.level  ? kPropMeterLevel
-                           : property == meter.peak ? kPropMeterPeakLevel
-                           : property == meter.clip ? kPropMeterClip
-                                                    : kPropertyCount;
-        if (shown == kPropertyCount)
-            continue;
-        if (m_meters[i] != nullptr)
-            return m_meters[i]->Get (shown, value);
-        if (shown == kPropMeterClip)
-            value.SetBool (false);
-        else
-            value.SetFloat (ZTKMeterValue::floor);
-        return kStatusOk;
-    }
-    return kStatusUnknownProperty;
+    const auto shown = MeterProperty::Find (property);
+    const bool isOfAuxSend = shown.meter >= kInputMeterAux1A && shown.meter < kInputMeterCue1A;
+    if (shown.meter < 0 || isOfAuxSend)
+        return kStatusUnknownProperty;
+    if (auto* meter = m_meters[(size_t) shown.meter])
+        return meter->Get (shown.own, value);
+    if (shown.own == kPropMeterClip)
+        value.SetBool (false);
+    else
+        value.SetFloat (ZTKMeterValue::floor);
+    return kStatusOk;
 }
 
 //======================================================================================================================

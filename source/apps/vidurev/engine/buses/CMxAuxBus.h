@@ -1,6 +1,8 @@
 #pragma once
 
 #include "engine/buses/CMxMeter.h"
+#include "engine/channels/ChannelMath.h"
+#include "engine/channels/ChannelMeters.h"
 #include "engine/model/CMxBase.h"
 #include "engine/model/CMxPropertyOwner.h"
 #include "engine/plugins/CMxInsertEffectInfo.h"
@@ -57,14 +59,13 @@ private:
     /** One of the four cue sends, HP1 to HP4 in the properties' names. */
     struct Send
     {
-        float level = -144.0f;
+        float level = ChannelMath::kSilenceDB;
         float tapered = 0.0f;
         bool bypass = false;
         int postFaderOverride = -1;
     };
 
     static constexpr int kNumSends = 4;
-    static constexpr int kNumMeters = 2 + 2 * kNumSends;
 
     /** A channel of the unit's disk recording, held while the bus is recorded. */
     struct DiskChannel
@@ -78,7 +79,7 @@ private:
     bool SupportsOutputDestination();
     bool IsInFirewireMode() const;
     bool IsPostFader (int send);
-    CMxMeter* CreateMeter (int index, CMxBase& parent);
+    void CreateMeter (int index, CMxBase& parent);
     void AddSend (const char* sendName, int send);
     void MapSendPostFader();
 
@@ -118,8 +119,8 @@ private:
     std::array<Send, kNumSends> m_sends;
     juce::String m_preset;
 
-    /** Main A and B, then a pair for each send; null for the sends that the model lacks. */
-    std::array<CMxMeter*, kNumMeters> m_meters{};
+    /** By EMxInputMeter; null for the sends that the model lacks. */
+    std::array<CMxMeter*, kNumInputMeters> m_meters{};
 
     CMxInsertEffectInfo m_header;
     bool m_headerAllocated = false;

@@ -1,5 +1,4 @@
 #include "engine/buses/CMxAuxBus.h"
-#include "engine/channels/ChannelMath.h"
 #include "engine/channels/ChannelSends.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"

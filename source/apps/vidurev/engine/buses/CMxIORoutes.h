@@ -87,7 +87,6 @@ private:
     bool Read (ZTK2DriverIoRouting& record, bool fromDriver, DMixer::Status& status) const;
     /** Keeps the record in the bulk table and, outside a bulk transfer, hands it to the driver. */
     bool Write (const ZTK2DriverIoRouting& record);
-    DMixer::Status SetFromRecord (const ZTK2DriverIoRouting& record);
     void AnnounceRecord (const ZTK2DriverIoRouting& record);
     DMixer::Status SendRoutingToIOMap (const ZTK2DriverIoRouting& record);
 

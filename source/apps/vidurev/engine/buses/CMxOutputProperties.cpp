@@ -1,5 +1,6 @@
 #include "engine/buses/ChoiceRecord.h"
 #include "engine/buses/CMxOutput.h"
+#include "engine/channels/ChannelMeters.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
@@ -215,22 +216,9 @@ float CMxOutput::GetSurroundTrimLevel()
 //======================================================================================================================
 Status CMxOutput::GetMeterProperty (Property property, PropValue& value)
 {
-    const bool second =
-        property == kPropMeterLevel2 || property == kPropMeterPeakLevel2 || property == kPropMeterClip2;
-    auto* meter = GetMeter (second);
-    if (meter == nullptr)
-        return kStatusUnknownProperty;
-    switch (property)
-    {
-        case kPropMeterLevel2:
-            return meter->Get (kPropMeterLevel, value);
-        case kPropMeterPeakLevel2:
-            return meter->Get (kPropMeterPeakLevel, value);
-        case kPropMeterClip2:
-            return meter->Get (kPropMeterClip, value);
-        default:
-            return meter->Get (property, value);
-    }
+    const auto shown = MeterProperty::Find (property);
+    auto* meter = GetMeter (shown.meter == kInputMeterMainB);
+    return meter != nullptr ? meter->Get (shown.own, value) : kStatusUnknownProperty;
 }
 
 Status CMxOutput::GetProperty (Property property, PropValue& value)

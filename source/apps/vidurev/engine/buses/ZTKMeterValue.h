@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/channels/ChannelMath.h"
+
 #include <cstdint>
 
 /** The ballistics of one meter quantity: it rises at once, holds, and falls towards -77 dB.
@@ -9,7 +11,7 @@
 class ZTKMeterValue
 {
 public:
-    static constexpr float floor = -77.0f;
+    static constexpr float floor = ChannelMath::kMeterFloorDB;
     static constexpr int holdForever = -1;
 
     /** @param decayInterval length of one step of the fall; 0 drops to the input at once */
@@ -21,8 +23,6 @@ public:
     /** Takes an input and returns what to show. The distance to the floor shrinks by `decay` with each
         step. */
     float Update (float input, std::uint32_t now, float decay);
-
-    float GetDisplay() const { return m_display; }
 
 private:
     float Decayed (float input, std::uint32_t now, float decay);

@@ -15,7 +15,7 @@ using namespace DMixer;
 namespace
 {
 constexpr int kObjectVersion = 3;
-constexpr int kLastInsertSlot = 9;
+constexpr int kDiskSlot = 9;
 constexpr int kFirstVirtualChannel = 24;
 constexpr int kMaxDirectOutputs = 8;
 
@@ -23,7 +23,7 @@ constexpr int kMaxDirectOutputs = 8;
 bool isSameFamily (int a, int b) { return a == b || (a <= kIOLine && b <= kIOLine); }
 } // namespace
 
-CMxInput::CMxInput() : CMxBase (kInput, "Input", kObjectVersion), CMxPluginHelper (kLastInsertSlot)
+CMxInput::CMxInput() : CMxBase (kInput, "Input", kObjectVersion), CMxPluginHelper (kDiskSlot)
 {
     m_diskTrimTapered = ChannelMath::dBToMainFaderTaper (*this, 0);
     CreateMeters();
@@ -34,6 +34,9 @@ CMxInput::CMxInput() : CMxBase (kInput, "Input", kObjectVersion), CMxPluginHelpe
 
 CMxInput::~CMxInput()
 {
+    if (m_diskEnabled != 0)
+        _releaseLLMDiskChannel();
+
     // The nodes below look at plug-ins, so they go first.
     RemoveAllChildrenOfType (kEffect);
     RemoveAllChildrenOfType (kPreamp);

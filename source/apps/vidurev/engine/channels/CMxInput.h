@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/channels/ChannelMath.h"
+#include "engine/channels/ChannelMeters.h"
 #include "engine/channels/ChannelSends.h"
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/PreampCallbacks.h"
@@ -12,26 +13,6 @@ class CMxMeter;
 class CMxMixer;
 class CMxPreampEffect;
 class MixerTypeBase;
-
-/** The meters of an input: two for the main mix, then a left and a right one for each send. */
-enum EMxInputMeter : int
-{
-    kInputMeterMainA,
-    kInputMeterMainB,
-    kInputMeterAux1A,
-    kInputMeterAux1B,
-    kInputMeterAux2A,
-    kInputMeterAux2B,
-    kInputMeterCue1A,
-    kInputMeterCue1B,
-    kInputMeterCue2A,
-    kInputMeterCue2B,
-    kInputMeterCue3A,
-    kInputMeterCue3B,
-    kInputMeterCue4A,
-    kInputMeterCue4B,
-    kNumInputMeters
-};
 
 /** An input channel of one mixer.
 
@@ -221,13 +202,6 @@ private:
         Owners owners = all;
     };
 
-    /** One of the 42 properties under which the input shows its meters. */
-    struct ShownMeter
-    {
-        CMxMeter* meter = nullptr;
-        DMixer::Property own = DMixer::kPropertyCount; ///< the meter's name for it
-    };
-
     struct MeterTick
     {
         juce::uint32 now;
@@ -311,7 +285,7 @@ private:
     DMixer::Status ConnectPreamp (ZTPlugInInstance&);
     DMixer::Status SetCustomPreampPower (int power);
     DMixer::Status setPreampEffectName (const juce::String&);
-    void setPreampPreset (const juce::String&);
+    DMixer::Status setPreampPreset (const juce::String&);
     void PreampEffectChanged();
     void RemovePreampListeners();
     void _checkPreampAllocError();
@@ -334,7 +308,6 @@ private:
     DMixer::Status PushOutputDestination();
 
     void CreateMeters();
-    ShownMeter FindMeterProperty (DMixer::Property);
     void UpdateMeter (int index, float dB, const MeterTick&, float highest = 1000);
     /** Muted, or silenced by the solo of another channel. */
     bool IsSilent() const;

@@ -8,30 +8,6 @@ using ChannelMath::meterLevel;
 
 namespace
 {
-/** A meter and the properties of the input under which its changes are announced too. */
-struct InputMeter
-{
-    const char* name;
-    Property level, peak, clip;
-};
-
-constexpr InputMeter inputMeters[kNumInputMeters] = {
-    { "Main A", kPropMeterLevel, kPropMeterPeakLevel, kPropMeterClip },
-    { "Main B", kPropMeterLevel2, kPropMeterPeakLevel2, kPropMeterClip2 },
-    { "Aux 1A", kPropMeterLevelAux1L, kPropMeterPeakLevelAux1L, kPropMeterClipAux1L },
-    { "Aux 1B", kPropMeterLevelAux1R, kPropMeterPeakLevelAux1R, kPropMeterClipAux1R },
-    { "Aux 2A", kPropMeterLevelAux2L, kPropMeterPeakLevelAux2L, kPropMeterClipAux2L },
-    { "Aux 2B", kPropMeterLevelAux2R, kPropMeterPeakLevelAux2R, kPropMeterClipAux2R },
-    { "Cue 1A", kPropMeterLevelHP1L, kPropMeterPeakLevelHP1L, kPropMeterClipHP1L },
-    { "Cue 1B", kPropMeterLevelHP1R, kPropMeterPeakLevelHP1R, kPropMeterClipHP1R },
-    { "Cue 2A", kPropMeterLevelHP2L, kPropMeterPeakLevelHP2L, kPropMeterClipHP2L },
-    { "Cue 2B", kPropMeterLevelHP2R, kPropMeterPeakLevelHP2R, kPropMeterClipHP2R },
-    { "Cue 3A", kPropMeterLevelHP3L, kPropMeterPeakLevelHP3L, kPropMeterClipHP3L },
-    { "Cue 3B", kPropMeterLevelHP3R, kPropMeterPeakLevelHP3R, kPropMeterClipHP3R },
-    { "Cue 4A", kPropMeterLevelHP4L, kPropMeterPeakLevelHP4L, kPropMeterClipHP4L },
-    { "Cue 4B", kPropMeterLevelHP4R, kPropMeterPeakLevelHP4R, kPropMeterClipHP4R },
-};
-
 /** The first of the two meters that belong to a send. */
 constexpr int firstMeterOf (int send) { return kInputMeterAux1A + 2 * send; }
 } // namespace
@@ -40,26 +16,11 @@ void CMxInput::CreateMeters()
 {
     for (size_t i = 0; i < m_meters.size(); ++i)
     {
-        const auto& meter = inputMeters[i];
+        const auto& meter = kChannelMeters[i];
         m_ownedMeters[i] = std::make_unique<CMxMeter> (
             meter.name, CMxMeter::Forward{ this, meter.level, meter.peak, meter.clip });
         m_meters[i] = m_ownedMeters[i].get();
     }
-}
-
-CMxInput::ShownMeter CMxInput::FindMeterProperty (Property property)
-{
-    for (size_t i = 0; i < m_meters.size(); ++i)
-    {
-        const auto& meter = inputMeters[i];
-        if (property == meter.level)
-            return { m_meters[i], kPropMeterLevel };
-        if (property == meter.peak)
-            return { m_meters[i], kPropMeterPeakLevel };
-        if (property == meter.clip)
-            return { m_meters[i], kPropMeterClip };
-    }
-    return {};
 }
 
 void CMxInput::UpdateMeter (int index, float dB, const MeterTick& tick, float highest)

@@ -118,8 +118,8 @@ bool CMxInput::CheckForDelayCompOverload()
         return false;
     ZTDialogs::tell ("Input Delay Compensation Exceeded",
                      "To maintain input phase alignment, either increase the Input Delay Compensation value "
-                     "in the Hardware "
-                     "panel within the Vidurev Settings window, or remove some ZTK plug-ins from the \""
+                     "in the Hardware panel within the Vidurev Settings window, or remove some ZTK plug-ins "
+                     "from the \""
                          + GetChannelName (IsStereo()) + "\" input.");
     return true;
 }

@@ -166,6 +166,8 @@ Status CMxInput::SetCustomPreampPower (int power)
 
 Status CMxInput::setPreampEffectName (const juce::String& newName)
 {
+    if (newName.isEmpty())
+        m_missingPreamp = nullptr;
     if (newName == m_customPreamp.name)
         return kStatusOk;
     auto* instance =
@@ -179,16 +181,15 @@ Status CMxInput::setPreampEffectName (const juce::String& newName)
     return status;
 }
 
-void CMxInput::setPreampPreset (const juce::String& preset)
+Status CMxInput::setPreampPreset (const juce::String& preset)
 {
     auto* instance = m_customPreamp.instance;
-    if (instance == nullptr)
-        return;
-    const auto file = CMxPlugIn::GetPresetFile (instance->getName(), preset);
     juce::MemoryBlock data;
-    if (file.existsAsFile() && file.loadFileAsData (data)
-        && instance->LoadPreset (data.getData(), data.getSize()))
-        m_customPreampPreset = preset;
+    if (instance == nullptr || ! CMxPlugIn::GetPresetFile (instance->getName(), preset).loadFileAsData (data)
+        || ! instance->LoadPreset (data.getData(), data.getSize()))
+        return kStatusStoredDifferently;
+    m_customPreampPreset = preset;
+    return kStatusOk;
 }
 
 void CMxInput::PreampEffectChanged()

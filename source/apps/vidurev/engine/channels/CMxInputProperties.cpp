@@ -245,8 +245,9 @@ Status CMxInput::GetProperty (Property property, PropValue& value)
             break;
     }
 
-    if (const auto shown = FindMeterProperty (property); shown.meter != nullptr)
-        return shown.meter->Get (shown.own, value);
+    if (const auto shown = MeterProperty::Find (property); shown.meter >= 0)
+        if (auto* meter = m_meters[static_cast<size_t> (shown.meter)])
+            return meter->Get (shown.own, value);
     return CMxBase::GetProperty (property, value);
 }
 

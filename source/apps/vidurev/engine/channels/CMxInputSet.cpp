@@ -31,7 +31,6 @@ int PadChannelType (CMxInput& input)
     return input.SupportsPreamp() ? 2 : input.GetIOType() == kIOLine ? 1 : 0;
 }
 
-bool DefaultDoToAllCheck (CMxInput&, int) { return true; }
 bool IsThisInputALeftChannel (CMxInput& input, int) { return (input.GetHardwareChannel() & 1) == 0; }
 bool IsThisInputTheSameStereoSetting (CMxInput& input, int stereo)
 {
@@ -226,8 +225,7 @@ Status CMxInput::SetProperty (Property property, const PropValue& value, unsigne
         case kPropCustomIntegratedPreampPower:
             return SetCustomPreampPower (value.GetInt());
         case kPropCustomIntegratedPreampPreset:
-            setPreampPreset (value.GetString());
-            return kStatusOk;
+            return setPreampPreset (value.GetString());
 
         case kPropLLMDiskEnabled:
             return SetDiskEnabled (value.GetBool());
@@ -272,7 +270,7 @@ Status CMxInput::SetProperty (Property property, const PropValue& value, unsigne
         field.Write (value);
         return kStatusOk;
     }
-    if (FindMeterProperty (property).meter != nullptr)
+    if (MeterProperty::Find (property).meter >= 0)
         return kStatusOk;
     return CMxBase::SetProperty (property, value, flags);
 }
@@ -303,7 +301,7 @@ void CMxInput::Gang (Property property, const PropValue& value, unsigned flags, 
     for (auto* mixer : root->MixersInStorageOrder())
         for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
         {
-            if (input == this || ! (check != nullptr ? check : DefaultDoToAllCheck) (*input, argument))
+            if (input == this || (check != nullptr && ! check (*input, argument)))
                 continue;
             auto others = value;
             if (isRelative)

@@ -1,6 +1,7 @@
 #include "engine/channels/ChannelMath.h"
 
 #include "engine/model/CMxBase.h"
+#include "engine/model/MixerTypeId.h"
 #include "shared/CMxTaper.h"
 
 #include <cmath>
@@ -11,7 +12,6 @@ namespace ChannelMath
 namespace
 {
 // Rack units have a fader scale of their own, ten levels at equal distances.
-constexpr int kRackMixerType = 3;
 float rackFaderScale[] = { -144, -60, -38, -20, -15, -10, -5, 0, 6, 12 };
 
 constexpr int hiZImpedances[] = { 2200000, 1000000, 453000, 232000, 100000, 70000, 47000, 21000 };
@@ -19,7 +19,7 @@ constexpr int hiZImpedances[] = { 2200000, 1000000, 453000, 232000, 100000, 7000
 bool hasRackScale (CMxBase& channel)
 {
     auto* mixer = channel.ParentOfType (DMixer::kMixer);
-    return mixer != nullptr && mixer->GetInt (DMixer::kPropMixerTypeId) == kRackMixerType;
+    return mixer != nullptr && mixer->GetInt (DMixer::kPropMixerTypeId) == kMixerTypeVesk;
 }
 
 CMxTaper& mainFaderTaper()

@@ -47,7 +47,8 @@ constexpr float sendLevel (float levelDB, float faderDB, bool postFader)
 float dBToMainFaderTaper (CMxBase& channel, float dB);
 float mainFaderTaperTodB (CMxBase& channel, float position);
 
-/** How the DSP mixer wants its numbers. */
+// How the DSP mixer wants its numbers.
+
 /** A float parameter travels as its bit pattern. */
 int floatBits (float value);
 /** 16-bit gain of the buses on FireWire units. */

@@ -151,8 +151,12 @@ DMixer::Status CMxPlugIn::GetNameInfo (DMixer::PropValue& value)
 
 DMixer::Status CMxPlugIn::GetPresetInfo (DMixer::PropValue& value)
 {
+    const auto folder = GetPresetFolderBasePath (GetString (kPropName));
+    if (! juce::File (folder).isDirectory())
+        return DMixer::kStatusOk;
+
     juce::var presets{ juce::Array<juce::var>() };
-    GetDirectoryInfo (GetPresetFolderBasePath (GetString (kPropName)), presetExtension, presets, -1);
+    GetDirectoryInfo (folder, presetExtension, presets, -1);
 
     juce::DynamicObject::Ptr record = new juce::DynamicObject();
     record->setProperty ("type", "string");

@@ -47,7 +47,7 @@ int nextTransaction()
     return last;
 }
 
-/** The bytes that an encoded state says it holds, or false when its text cannot hold them. */
+/** Whether the text of an encoded state is long enough for the number of bytes that it begins with. */
 bool isPlausibleState (const juce::String& text)
 {
     const int point = text.indexOfChar ('.');
@@ -60,8 +60,7 @@ bool isPlausibleState (const juce::String& text)
 bool CMxPluginHelper::sIgnoreSuspendAndResume = false;
 
 //======================================================================================================================
-CMxPluginHelper::CMxPluginHelper (int lastInsertSlot)
-    : m_slots ((size_t) lastInsertSlot + 1), m_diskSlot (lastInsertSlot)
+CMxPluginHelper::CMxPluginHelper (int diskSlot) : m_slots ((size_t) diskSlot + 1), m_diskSlot (diskSlot)
 {
     if (auto* root = DMixer::GetRoot())
     {
@@ -106,7 +105,10 @@ void CMxPluginHelper::PluginInsert (ZTPlugInInstance* instance, int slot, bool r
         suspendAndDisconnect();
 
     if (slot >= PluginSlotCount())
-        slot = PluginSlotCount(), m_slots.emplace_back();
+    {
+        slot = PluginSlotCount();
+        m_slots.emplace_back();
+    }
     auto& node = m_slots[(size_t) slot];
 
     if (auto* previous = std::exchange (node.plugin, nullptr); previous != nullptr && previous != instance)

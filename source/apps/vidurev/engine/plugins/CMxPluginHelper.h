@@ -16,8 +16,8 @@
 class CMxPluginHelper : private ZTPlugInHost, private juce::AudioProcessorListener
 {
 public:
-    /** @param lastInsertSlot the disk plug-in goes into the slot after this one */
-    explicit CMxPluginHelper (int lastInsertSlot);
+    /** @param diskSlot the last slot; the disk plug-in has it */
+    explicit CMxPluginHelper (int diskSlot);
     ~CMxPluginHelper() override;
 
     /** Puts a plug-in, suspended, into a slot, or empties the slot with null. The plug-in that was there is
@@ -60,7 +60,6 @@ public:
     /** What the plug-ins are told about their surroundings. Each takes effect when the chain is wired
         next. */
     void PluginSetSampleRate (double rate) { m_sampleRate = rate; }
-    void PluginSetBlockSize (int samples) { m_blockSize = samples; }
     void PluginSetChannels (int channels) { m_channels = channels; }
     void PluginSetHardwareChannel (int channel) { m_hardwareChannel = channel; }
     /** The send point lies after slot 0, or after the last active slot of 0 to 4. */

@@ -20,10 +20,8 @@ constexpr const char* suspectsKey = "PluginsThatDidNotLoad";
 
 constexpr const char* headerErrorText =
     "There was an error initializing the input channel plugins.  You may not be able to route audio through "
-    "your "
-    "Corvane until this error is fixed, and instantiating other plugins may cause crashes.\n\nPlease verify "
-    "your "
-    "installation, and contact ZT customer support if the problem persists.";
+    "your Corvane until this error is fixed, and instantiating other plugins may cause crashes.\n\n"
+    "Please verify your installation, and contact ZT customer support if the problem persists.";
 
 juce::PropertiesFile::Options cacheOptions()
 {
