@@ -1,18 +1,15 @@
 #pragma once
 
-#include "support/BinFolder.h"
+#include "support/ChildProgram.h"
 
-#include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <string>
 #include <sys/socket.h>
 #include <sys/un.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 /** The driver program with one virtual Corvane, reached by whoever opens the driver in this process. */
-class DriverProcess
+class DriverProcess : public ChildProgram
 {
 public:
     DriverProcess()
@@ -31,35 +28,14 @@ public:
     /** True when the driver answers. */
     bool start()
     {
-        const std::string program = BinFolder() + "/ztk2-system";
-        process = ::fork();
-        if (process == 0)
-        {
-            ::execl (program.c_str(), "ztk2-system", "--card", "corvane", "--socket", socketPath.c_str(),
-                     "--control", controlPath.c_str(), nullptr);
-            ::_exit (127);
-        }
-        for (int i = 0; i < 2000; ++i)
-        {
-            const int connection = connect (controlPath);
-            if (connection >= 0)
+        ChildProgram::start ("ztk2-system",
+                             { "--card", "corvane", "--socket", socketPath, "--control", controlPath });
+        return eventually (
+            [this]
             {
-                ::close (connection);
-                return true;
-            }
-            ::usleep (10000);
-        }
-        return false;
-    }
-
-    /** Without a chance to say goodbye. */
-    void kill()
-    {
-        if (process <= 0)
-            return;
-        ::kill (process, SIGKILL);
-        ::waitpid (process, nullptr, 0);
-        process = -1;
+                const int connection = connect (controlPath);
+                return connection >= 0 && ::close (connection) == 0;
+            });
     }
 
     /** Carries out a command for the virtual cards and returns the answer. */
@@ -97,5 +73,4 @@ private:
     }
 
     const std::string folder, socketPath, controlPath;
-    pid_t process = -1;
 };

@@ -100,9 +100,11 @@ uint32_t CZTK2Info::Release()
 
 bool CZTK2Info::OpenDevice()
 {
-    if (driver != nullptr)
-        driver->Release();
-    driver = DriverAccess::Open (clientName, clientVersion, &openStatus, 1);
+    // The driver forgets who listens to its events with the last reference, so the new one comes first.
+    auto* const previous =
+        std::exchange (driver, DriverAccess::Open (clientName, clientVersion, &openStatus, 1));
+    if (previous != nullptr)
+        previous->Release();
     return driver != nullptr;
 }
 

@@ -80,6 +80,7 @@ bool CMxNtwk_Server::initialize()
         return false;
 
     mObjectCallbacks.addPropertyCallback (root, kPropMixerState);
+    mObjectCallbacks.addPropertyCallback (root, kPropMeterPulse); // sends the meters, whoever asked for the pulse
     return startNetworking();
 }
 

@@ -37,10 +37,11 @@ struct CardControl::Command
 std::string CardControl::run (const std::string& line)
 {
     static constexpr Command commands[] = {
-        { "plug", 2, 3, &CardControl::plug },     { "unplug", 2, 2, &CardControl::unplug },
-        { "peek", 3, 3, &CardControl::peek },     { "poke", 4, 4, &CardControl::poke },
-        { "trace", 2, 2, &CardControl::trace },   { "level", 4, 4, &CardControl::level },
-        { "freeze", 3, 3, &CardControl::freeze }, { "thaw", 3, 3, &CardControl::thaw },
+        { "plug", 2, 3, &CardControl::plug },   { "unplug", 2, 2, &CardControl::unplug },
+        { "peek", 3, 3, &CardControl::peek },   { "poke", 4, 4, &CardControl::poke },
+        { "trace", 2, 2, &CardControl::trace }, { "level", 4, 4, &CardControl::level },
+        { "panel", 5, 5, &CardControl::panel }, { "freeze", 3, 3, &CardControl::freeze },
+        { "thaw", 3, 3, &CardControl::thaw },
     };
     std::istringstream stream (line);
     Words words;
@@ -128,6 +129,19 @@ std::string CardControl::level (const Words& words)
     if (card == nullptr)
         return kNoCard;
     card->setInputLevel (number (words[2]), words[3] == "off", std::strtod (words[3].c_str(), nullptr));
+    return {};
+}
+
+std::string CardControl::panel (const Words& words)
+{
+    const auto card = findCard (host, words[1]);
+    uint64_t setting = 0, mask = 0, value = 0;
+    if (card == nullptr)
+        return kNoCard;
+    if (! parseHex (words[2], setting) || ! parseHex (words[3], mask) || ! parseHex (words[4], value)
+        || setting >= CardMixer::kNumSettings)
+        return "error: no such setting\n";
+    card->turnPanel (uint32_t (setting), uint32_t (mask), uint32_t (value));
     return {};
 }
 

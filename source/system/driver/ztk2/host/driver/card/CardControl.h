@@ -8,6 +8,7 @@
         peek HWID OFFSET            poke HWID OFFSET VALUE
         trace HWID                  what the card took from its command rings since the last trace
         level HWID INPUT DB|off     the test tone of a hardware input
+        panel HWID SETTING MASK VALUE     somebody turns the unit's own controls
         freeze HWID DSP             thaw HWID DSP
 
     Numbers are hexadecimal, except inputs, DSPs and decibels.
@@ -32,6 +33,7 @@ private:
     std::string poke (const Words& words);
     std::string trace (const Words& words);
     std::string level (const Words& words);
+    std::string panel (const Words& words);
     std::string freeze (const Words& words);
     std::string thaw (const Words& words);
 

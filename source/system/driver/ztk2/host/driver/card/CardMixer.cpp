@@ -156,6 +156,13 @@ void CardMixer::setInputLevel (uint32_t input, bool automatic, double decibels)
     fixedLevel[input] = std::min (std::pow (10.0, decibels / 20), 1.0);
 }
 
+void CardMixer::turnPanel (uint32_t setting, uint32_t mask, uint32_t value)
+{
+    const std::lock_guard<std::mutex> held (lock);
+    if (setting < kNumSettings)
+        settings[setting] = (settings[setting] & ~mask) | (value & mask);
+}
+
 void CardMixer::setSettingsDelay (std::chrono::milliseconds delay)
 {
     const std::lock_guard<std::mutex> held (lock);

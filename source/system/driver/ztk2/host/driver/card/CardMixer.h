@@ -32,6 +32,9 @@ public:
     /** The level of a hardware input's test tone, or back to one that moves by itself. */
     void setInputLevel (uint32_t input, bool automatic, double decibels);
 
+    /** Changes the masked bits of a setting word as the front panel does. */
+    void turnPanel (uint32_t setting, uint32_t mask, uint32_t value);
+
     /** From 0 to 1. */
     double inputLevel (uint32_t input, Clock::time_point now) const;
     void setSettingsDelay (std::chrono::milliseconds delay);

@@ -53,6 +53,12 @@ public:
         mixer.setInputLevel (input, automatic, decibels);
     }
 
+    /** Somebody turns a control on the unit itself: the masked bits of a setting word change. */
+    void turnPanel (uint32_t setting, uint32_t mask, uint32_t value)
+    {
+        mixer.turnPanel (setting, mask, value);
+    }
+
     /** A frozen DSP takes nothing from its rings. */
     void freeze (uint32_t dsp, bool frozen);
 

@@ -1,0 +1,86 @@
+// Programs that die at a bad moment: nothing hangs, nothing saved is lost, and the system comes back by itself.
+
+#include "road/RunningSystem.h"
+
+class FaultTest : public RunningSystem
+{
+protected:
+    bool isOnline (bool online)
+    {
+        MixerClient client (engine.getPort());
+        return eventually ([&]
+                           { return client.get ("/devices/0/DeviceOnline") == (online ? "true" : "false"); });
+    }
+
+    /** Ends a connection with a reset, as a program that is killed does with data on the way. */
+    static void die (MixerClient& client)
+    {
+        const linger atOnce{ 1, 0 };
+        ::setsockopt (client.getHandle(), SOL_SOCKET, SO_LINGER, &atOnce, sizeof (atOnce));
+    }
+};
+
+TEST_F (FaultTest, DriverIsKilledAndComesBack)
+{
+    MixerClient client (engine.getPort());
+
+    driver.kill();
+    EXPECT_TRUE (isOnline (false));
+    EXPECT_EQ ("-6.0", client.set (input + "/FaderLevel", "-6.0"));
+
+    ASSERT_TRUE (driver.start());
+    EXPECT_TRUE (isOnline (true));
+    const auto level = std::pow (10, -6 / 20.) * std::sqrt (0.5);
+    EXPECT_TRUE (cardMixes (0, level, level));
+}
+
+TEST_F (FaultTest, EngineIsKilledWhileItSaves)
+{
+    for (const std::string level : { "-3.0", "-9.0" })
+    {
+        MixerClient client (engine.getPort());
+        client.set (input + "/FaderLevel", level);
+        EXPECT_EQ ("{}", client.ask ("post /SaveSessionAs {\"name\": \"Take.ztkmix\"}"));
+
+        // so many stand in line that the kill comes while one is under way
+        for (int i = 0; i < 50; ++i)
+            client.send ("post /SaveSession");
+        for (int i = 0; i < 5; ++i)
+            EXPECT_FALSE (client.next().empty());
+        engine.kill();
+
+        ASSERT_TRUE (engine.start());
+        MixerClient next (engine.getPort());
+        EXPECT_EQ ("\"Take\"", next.set ("/Session", "\"Take\""));
+        EXPECT_EQ (level, next.get (input + "/FaderLevel"));
+    }
+}
+
+TEST_F (FaultTest, ClientsDieInTheMiddleOfAMessage)
+{
+    const std::string halves[] = {
+        "",
+        "get /devices/0/inp",
+        "set /devices/0/inputs/0/FaderLevel/value -",
+        "subscribe {\"paths\": [\"/devices/0",
+        "GET /devices HTTP/1.1\r\nUpgrade: webso",
+        "GET / HTTP/1.1\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Version: 13\r\n"
+        "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n\r\n\x81\xfe\x10",
+        std::string ("subscribe /devices/0?recursive=1&levels=9\0get /devic",
+                     53), // while answers are on the way
+    };
+
+    for (int round = 0; round < 5; ++round)
+        for (const auto& half : halves)
+        {
+            MixerClient client (engine.getPort());
+            ASSERT_TRUE (client.isOpen());
+            client.sendBytes (half);
+            if (round % 2 != 0)
+                die (client);
+        }
+
+    MixerClient client (engine.getPort());
+    EXPECT_EQ ("-5.0", client.set (input + "/FaderLevel", "-5.0"));
+    EXPECT_TRUE (engine.stop());
+}

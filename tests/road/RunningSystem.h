@@ -1,0 +1,97 @@
+#pragma once
+
+#include "support/DriverProcess.h"
+#include "support/EngineProcess.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <map>
+#include <sstream>
+
+/** Driver and engine as a user starts them, with one virtual Corvane. */
+class RunningSystem : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        ASSERT_TRUE (driver.start());
+        ASSERT_TRUE (engine.start());
+    }
+
+    /** What the card took from its command rings up to now: whole messages as hexadecimal words, the DSP in
+        front. */
+    std::vector<std::string> takeMessages()
+    {
+        std::istringstream answer (driver.control ("trace " + card));
+        std::vector<std::string> messages;
+
+        for (std::string line; std::getline (answer, line);)
+            if (line.size() > 1)
+                messages.push_back (line);
+
+        return messages;
+    }
+
+    /** True when the card takes this message from its rings. */
+    bool cardTakes (const std::string& message)
+    {
+        return eventually (
+            [&]
+            {
+                const auto messages = takeMessages();
+                return std::find (messages.begin(), messages.end(), message) != messages.end();
+            });
+    }
+
+    /** True when the levels of an input in the main mix become these. */
+    bool cardMixes (unsigned input, double left, double right)
+    {
+        return eventually (
+            [&]
+            {
+                for (const auto& message : takeMessages())
+                    noteLevel (message);
+
+                const auto isClose = [&] (unsigned side, double level)
+                {
+                    const auto found = levels.find ({ input, side });
+                    return found != levels.end() && std::abs (found->second - level) < 1e-4;
+                };
+                return isClose (0, left) && isClose (1, right);
+            });
+    }
+
+    /** True when the bits of a setting word of the card's mixer become these. */
+    bool cardShows (const std::string& registerOffset, std::uint32_t mask, std::uint32_t value)
+    {
+        return eventually (
+            [&]
+            {
+                const auto text = driver.control ("peek " + card + " " + registerOffset);
+                return (std::strtoul (text.c_str(), nullptr, 16) & mask) == value;
+            });
+    }
+
+    const std::string card = "a1b2c3";
+    const std::string input = "/devices/0/inputs/0", secondInput = "/devices/0/inputs/1",
+                      monitor = "/devices/0/outputs/22";
+    DriverProcess driver;
+    EngineProcess engine;
+
+private:
+    /** Remembers the level that a message gives an input on the main mix bus of the first DSP. */
+    void noteLevel (const std::string& message)
+    {
+        unsigned dsp, header, channel, place, bits;
+
+        if (std::sscanf (message.c_str(), "%u %x %x %x %x", &dsp, &header, &channel, &place, &bits) != 5
+            || dsp != 0 || header != 0x001d0004 || (place & 0xffffff) != 0)
+            return;
+
+        float level;
+        std::memcpy (&level, &bits, sizeof (level));
+        levels[{ channel, place >> 24 }] = level;
+    }
+
+    std::map<std::pair<unsigned, unsigned>, float> levels;
+};

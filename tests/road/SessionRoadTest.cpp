@@ -1,0 +1,50 @@
+// What one run of the engine saves, the next one has: by itself, from a file and from another program's
+// project.
+
+#include "road/PipeProgram.h"
+#include "road/RunningSystem.h"
+
+class SessionRoadTest : public RunningSystem
+{
+protected:
+    std::string fader() { return MixerClient (engine.getPort()).get (input + "/FaderLevel"); }
+
+    void setFader (const std::string& value)
+    {
+        EXPECT_EQ (value, MixerClient (engine.getPort()).set (input + "/FaderLevel", value));
+    }
+};
+
+TEST_F (SessionRoadTest, NextRunHasWhatTheLastOneSaved)
+{
+    setFader ("-3.0");
+    EXPECT_EQ ("{}",
+               MixerClient (engine.getPort()).ask ("post /SaveSessionAs {\"name\": \"Take 1.ztkmix\"}"));
+
+    setFader ("-9.0");
+    std::string project;
+    {
+        PipeProgram program;
+        ASSERT_TRUE (program.open());
+        project = program.saveSession();
+    }
+
+    setFader ("-21.0");
+    ASSERT_TRUE (engine.stop());
+    ASSERT_TRUE (engine.start());
+    EXPECT_EQ ("-21.0", fader());
+
+    MixerClient client (engine.getPort());
+    EXPECT_EQ ("\"Take 1\"", client.set ("/Session", "\"Take 1\""));
+    EXPECT_EQ ("-3.0", fader());
+    EXPECT_TRUE (
+        cardMixes (0, std::pow (10, -3 / 20.) * std::sqrt (.5), std::pow (10, -3 / 20.) * std::sqrt (.5)));
+
+    EXPECT_NE ("\"Take 2\"", client.set ("/Session", "\"Take 2\"")); // there is none
+    EXPECT_EQ ("-3.0", fader());
+
+    PipeProgram program;
+    ASSERT_TRUE (program.open());
+    EXPECT_TRUE (program.loadSession (project));
+    EXPECT_EQ ("-9.0", fader());
+}

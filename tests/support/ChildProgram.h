@@ -1,0 +1,92 @@
+#pragma once
+
+#include "support/BinFolder.h"
+
+#include <chrono>
+#include <csignal>
+#include <string>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+#include <vector>
+
+/** Asks until the condition holds; false when it doesn't in time, which is generous for busy machines. */
+template <typename Condition>
+bool eventually (Condition&& condition, std::chrono::milliseconds limit = std::chrono::seconds (40))
+{
+    const auto end = std::chrono::steady_clock::now() + limit;
+
+    while (! condition())
+    {
+        if (std::chrono::steady_clock::now() > end)
+            return false;
+
+        std::this_thread::sleep_for (std::chrono::milliseconds (2));
+    }
+
+    return true;
+}
+
+/** A program of this build. It inherits the environment and never outlives its starter. */
+class ChildProgram
+{
+public:
+    ~ChildProgram() { kill(); }
+
+    void start (const std::string& name, std::vector<std::string> arguments)
+    {
+        kill();
+        const auto file = BinFolder() + "/" + name;
+        std::vector<char*> words{ const_cast<char*> (name.c_str()) };
+
+        for (auto& argument : arguments)
+            words.push_back (argument.data());
+
+        words.push_back (nullptr);
+        process = ::fork();
+
+        if (process == 0)
+        {
+            ::prctl (PR_SET_PDEATHSIG, SIGKILL);
+            ::execv (file.c_str(), words.data());
+            ::_exit (127);
+        }
+    }
+
+    bool isRunning()
+    {
+        if (process > 0 && ::waitpid (process, &status, WNOHANG) == process)
+            process = -1;
+
+        return process > 0;
+    }
+
+    /** Asks it to end, as a logout does. True when it ended by itself and without a failure. */
+    bool stop()
+    {
+        if (! isRunning())
+            return false;
+
+        ::kill (process, SIGTERM);
+        return eventually ([this] { return ! isRunning(); }) && WIFEXITED (status)
+               && WEXITSTATUS (status) == 0;
+    }
+
+    /** Without a chance to say goodbye. */
+    void kill()
+    {
+        if (! isRunning())
+            return;
+
+        ::kill (process, SIGKILL);
+        ::waitpid (process, &status, 0);
+        process = -1;
+    }
+
+    pid_t id() const { return process; }
+
+private:
+    pid_t process = -1;
+    int status = 0;
+};
