@@ -89,7 +89,7 @@ Status CMxRoot::SetSampleRateInMixerServer()
     {
         info->SetSessionFormat ((unsigned) sampleRate, (unsigned) info->BufferSize());
         for (auto* mixer : mixers)
-            if (mixer->GetBool (kPropDeviceOnline) == 1)
+            if (mixer->IsOnline())
                 info->AckMixerSampleRateChange (mixer->GetInt64 (kPropDeviceHwID), (unsigned) sampleRate);
     }
 
@@ -218,7 +218,7 @@ Status CMxRoot::SetMaximumDelayCompInDevice (int samples)
 
     for (auto* mixer : MixersInStorageOrder())
     {
-        if (mixer->GetBool (kPropDeviceOnline) == 0)
+        if (! mixer->IsOnline())
             continue;
 
         if (auto* topology = mixer->GetTopology())

@@ -30,8 +30,6 @@ enum ConnectionMode
     kConnectionFirewire = 1,
     kConnectionThunderbolt = 2
 };
-
-bool IsOnline (CMxMixer& mixer) { return mixer.GetBool (kPropDeviceOnline) != 0; }
 } // namespace
 
 //======================================================================================================================
@@ -46,7 +44,7 @@ void CMxRoot::CheckDeviceListAndMixerList (bool)
 
     // Rack units share their plug-ins among each other: these wait until everybody's place is known.
     const auto isOnlineRack = [] (CMxMixer* mixer)
-    { return mixer->GetInt (kPropMixerTypeId) == kMixerTypeVesk && IsOnline (*mixer); };
+    { return mixer->GetInt (kPropMixerTypeId) == kMixerTypeVesk && mixer->IsOnline(); };
     std::vector<juce::WeakReference<CMxBase>> suspended;
     for (auto* mixer : MixersInStorageOrder())
         if (isOnlineRack (mixer))
@@ -155,7 +153,7 @@ int CMxRoot::OnlineMixerCount()
 {
     int count = 0;
     for (auto* mixer : MixersInStorageOrder())
-        count += IsOnline (*mixer) ? 1 : 0;
+        count += mixer->IsOnline() ? 1 : 0;
 
     return count;
 }
@@ -215,12 +213,12 @@ void CMxRoot::moveOnLineMixersToFront()
     for (int i = 0; i < count - 1; ++i)
     {
         auto* here = MixerAt ((unsigned) i);
-        if (here == nullptr || IsOnline (*here))
+        if (here == nullptr || here->IsOnline())
             continue;
 
         CMxMixer* next = nullptr;
         for (int k = i + 1; k < count && next == nullptr; ++k)
-            if (auto* candidate = MixerAt ((unsigned) k); candidate != nullptr && IsOnline (*candidate))
+            if (auto* candidate = MixerAt ((unsigned) k); candidate != nullptr && candidate->IsOnline())
                 next = candidate;
         if (next == nullptr)
             break;
@@ -229,7 +227,7 @@ void CMxRoot::moveOnLineMixersToFront()
     }
 
     for (auto* mixer : MixersInStorageOrder())
-        if (IsOnline (*mixer))
+        if (mixer->IsOnline())
         {
             mixer->UpdateMultiUnitOrder (true);
             break;
@@ -303,10 +301,10 @@ void CMxRoot::CheckMixersForOnlineStatusChanges()
         if (mixer->GetInt (kPropMixerTypeId) == kMixerTypeVesk)
             mixer->CallPropertyChangeCallbacks (kPropDeviceName, deviceName);
 
-        if (! IsOnline (*mixer) && OnlineMixerCount() < GetMaxOnlineAudioDevices())
+        if (! mixer->IsOnline() && OnlineMixerCount() < GetMaxOnlineAudioDevices())
         {
             mixer->SetBool (kPropDeviceOnline, CanComeOnline (*mixer, id));
-            if (! IsOnline (*mixer))
+            if (! mixer->IsOnline())
                 previousSampleRate = ClockTables::kFirstRate;
         }
     }
@@ -368,7 +366,7 @@ bool CMxRoot::assignDeviceToEmptyMixer (std::uint64_t id)
         MixerFactory::get().GetMixerTypeIdForDevice ((unsigned) DMixer::GetDeviceList()->GetDeviceType (id));
     const auto isFree = [this] (CMxMixer& mixer)
     {
-        return ! IsOnline (mixer) && mixer.GetTopology() != nullptr
+        return ! mixer.IsOnline() && mixer.GetTopology() != nullptr
                && ! isDeviceInSystem (mixer.GetInt64 (kPropDeviceHwID));
     };
 
@@ -418,7 +416,7 @@ void CMxRoot::updateOnlineDevices()
         const auto id = mixer->GetInt64 (kPropDeviceHwID);
         if (! isDeviceInSystem (id))
             mixer->SetBool (kPropDeviceOnline, false);
-        else if (! IsOnline (*mixer) && CanComeOnline (*mixer, id))
+        else if (! mixer->IsOnline() && CanComeOnline (*mixer, id))
             mixer->SetBool (kPropDeviceOnline, true);
     }
 }
@@ -490,7 +488,7 @@ void CMxRoot::updateTalkbackMaster()
     {
         auto* mixer = MixerAt ((unsigned) i);
         auto* topology = mixer != nullptr ? mixer->GetTopology() : nullptr;
-        if (topology != nullptr && IsOnline (*mixer) && topology->SupportsTalkback()
+        if (topology != nullptr && mixer->IsOnline() && topology->SupportsTalkback()
             && (i == 0 || topology->SupportsRemoteTalkbackMaster()))
             master = i;
     }

@@ -45,7 +45,7 @@ void SendToOnlineMixers (const CMxRoot& root, unsigned code, int value, Conditio
 {
     const auto mixers = root.MixersInStorageOrder();
     for (auto mixer = mixers.rbegin(); mixer != mixers.rend(); ++mixer)
-        if ((*mixer)->GetBool (kPropDeviceOnline) != 0 && (applies == nullptr || applies (**mixer)))
+        if ((*mixer)->IsOnline() && (applies == nullptr || applies (**mixer)))
             Send (**mixer, code, value);
 }
 
@@ -142,8 +142,7 @@ Status CMxRoot::UpdateHardwareState (Property property)
 void CMxRoot::PushVirtualSoundCheck()
 {
     auto* master = MixerAt (0);
-    if (master == nullptr || master->GetInt (kPropMixerTypeId) != kMixerTypeVesk
-        || master->GetBool (kPropDeviceOnline) == 0)
+    if (master == nullptr || master->GetInt (kPropMixerTypeId) != kMixerTypeVesk || ! master->IsOnline())
         return;
 
     const auto mask = virtualSoundCheckEnable != 0 ? virtualSoundCheck : 0;

@@ -42,7 +42,6 @@ constexpr Direction kOutputs{ (ZTK2AudioDirection) 0, kOutputRoute, kIORoutesOut
                               { return std::make_unique<CMxIORoutesDriverOutputs>(); },
                               CMxIORoutes::SetOutputRoutesCount };
 
-bool IsOnline (CMxMixer& mixer) { return mixer.GetBool (kPropDeviceOnline) != 0; }
 bool IsDisk (CMxBase& channel) { return channel.GetInt (kPropIOType) == DMixer::kIODisk; }
 
 CMxIORoutes* FindRoute (CMxRoot& root, const Direction& direction, int index)
@@ -80,7 +79,7 @@ std::vector<OfferedChannel> OfferedChannels (CMxRoot& root, const Direction& dir
 {
     std::vector<OfferedChannel> offered;
     for (auto* mixer : root.MixersByPosition())
-        if (IsOnline (*mixer) && mixer->GetTopology() != nullptr)
+        if (mixer->IsOnline() && mixer->GetTopology() != nullptr)
             for (auto* channel : ShownChannels (root, *mixer, direction))
                 if (direction.number == kInputs.number || IsDisk (*channel) == disk)
                     offered.push_back ({ mixer, channel });
@@ -154,7 +153,7 @@ int CMxRoot::GetNumAvailableIORoutes (bool input)
     int count = 0;
     for (auto* mixer : MixersByPosition())
     {
-        if (! IsOnline (*mixer))
+        if (! mixer->IsOnline())
             continue;
 
         unsigned inputs = 0, outputs = 0;
@@ -172,7 +171,7 @@ int CMxRoot::GetNumAvailableLLMOutputs()
 {
     int count = 0;
     for (auto* mixer : MixersByPosition())
-        if (IsOnline (*mixer))
+        if (mixer->IsOnline())
             count += mixer->MaxNumLLMOutputs();
 
     return count;
@@ -393,7 +392,7 @@ void CMxRoot::AssignIOMapEntryToNewDeviceIfNeeded (SIOMapEntry& entry)
             const juce::String kind =
                 mixer->GetTopology() != nullptr ? mixer->GetTopology()->GetMixerName() : "none";
             const auto id = mixer->GetInt64 (kPropDeviceHwID);
-            if (IsOnline (*mixer) && (kind == entry.hwType || kind == "(" + entry.hwType + ")")
+            if (mixer->IsOnline() && (kind == entry.hwType || kind == "(" + entry.hwType + ")")
                 && ! isTaken (id))
             {
                 replacementUnits[old] = id;
@@ -427,7 +426,7 @@ void CMxRoot::UpdateIORoutesObjects()
     for (auto* mixer : MixersByPosition())
     {
         const auto id = mixer->GetInt64 (kPropDeviceHwID);
-        if (! IsOnline (*mixer) || (id & HardwareIds::offlineBit) != 0)
+        if (! mixer->IsOnline() || (id & HardwareIds::offlineBit) != 0)
             continue;
 
         if (mixer == MixerAt (0))
@@ -451,7 +450,7 @@ void CMxRoot::UpdateIORoutesObjects()
 void CMxRoot::ReRouteMONandCUE (std::uint64_t newMasterId)
 {
     auto* oldMaster = GetMixerObjectFromDeviceHwId (routesMasterId);
-    const bool oldIsThere = oldMaster != nullptr && IsOnline (*oldMaster);
+    const bool oldIsThere = oldMaster != nullptr && oldMaster->IsOnline();
 
     for (auto* route : TypedChildren<CMxIORoutes> (*this, kOutputRoute))
     {

@@ -141,7 +141,7 @@ void CMxRoot::UpdateLatencyInfo()
 
     for (auto* mixer : MixersInStorageOrder())
     {
-        if (mixer->GetBool (kPropDeviceOnline) == 0)
+        if (! mixer->IsOnline())
             continue;
 
         anyOnline = true;
