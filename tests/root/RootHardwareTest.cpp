@@ -2,7 +2,9 @@
 
 #include "engine/buses/CMxIORoutes.h"
 #include "engine/channels/IOTypes.h"
+#include "engine/model/MixerTypeId.h"
 #include "engine/root/MixerServerUpdateTimer.h"
+#include "engine/root/MixerSet.h"
 #include "engine/settings/GlobalSettings.h"
 
 #include <gtest/gtest.h>
@@ -56,6 +58,25 @@ TEST (RootHardware, ARateGoesToTheUnitAndComesBackConfirmed)
     RunningEngine::RunFor (50);
     EXPECT_EQ (engine.driver.CallsTo ("AckMixerSampleRateChange").size(), 1u);
     EXPECT_EQ (engine.Root().GetInt (kPropSampleRate), 96000);
+}
+
+TEST (RootHardware, AudioGoesOnWhileTheMixersAreMadeAnew)
+{
+    RunningEngine engine;
+    PlugIn (engine, kUnit);
+    engine.StartWithUnits();
+    RunningEngine::RunFor (50);
+    engine.driver.ForgetCalls();
+
+    // Sending the rate again would interrupt it.
+    DMixer::NewMixer (kMixerTypeCorvane, 0, true);
+    RunningEngine::RunFor (50);
+    EXPECT_EQ (engine.Root().OnlineMixerCount(), 1);
+    EXPECT_TRUE (engine.driver.CallsTo ("SetAudioSampleRate").empty());
+
+    PlugIn (engine, kOtherUnit);
+    engine.Root().CheckForDeviceListChange();
+    EXPECT_EQ (engine.driver.CallsTo ("SetAudioSampleRate").size(), 1u) << "the new unit has to learn it";
 }
 
 TEST (RootHardware, AClockSourceThatIsNotKnownIsAnsweredOnce)

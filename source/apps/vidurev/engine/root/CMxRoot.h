@@ -70,6 +70,8 @@ public:
     void SetSampleRate (int rate);
     DMixer::Status SetSampleRateInDevice (int rate);
     DMixer::Status SetSampleRateInMixerServer();
+    /** The units may have lost the rate: the next push sends it whatever they say. */
+    void ForgetSentSampleRate() { unitsWithRate.clear(); }
     void SetClockSource (int mixerServerId);
     DMixer::Status SetClockSourceInDevice (int mixerServerId);
     DMixer::Status SetClockSourceInMixerServer (int mixerServerId);
@@ -243,6 +245,8 @@ private:
     void CheckForDevicesWithoutAMixer();
     bool isDeviceAssignedToMixer (std::uint64_t id, bool exact) const;
     bool areAllDevicesAssignedToAMixer (bool exact) const;
+    /** The hardware ids of the device list, in its order. */
+    static std::vector<std::uint64_t> GetConnectedUnits();
     bool isDeviceInSystem (std::uint64_t id) const;
     bool assignDeviceToEmptyMixer (std::uint64_t id);
     bool assignDevicesToEmptyMixers();
@@ -289,6 +293,8 @@ private:
     int maximumDelayComp = 0;
     int maximumDelayCompSamples = 0;
     juce::StringPairArray connectionModes; ///< display name to "kPropDeviceConnectionMode"
+
+    std::set<std::uint64_t> unitsWithRate; ///< the rate was sent to these, and they have not left since
 
     // What could not be sent because the device was offline; sent when it is mounted.
     bool sampleRatePending = false;

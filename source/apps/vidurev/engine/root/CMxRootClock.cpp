@@ -60,8 +60,20 @@ Status CMxRoot::SetSampleRateInDevice (int rate)
         return DMixer::kStatusRefused;
 
     sampleRatePending = ! IsDeviceOnline();
-    if (sampleRatePending || SetClock ((ZTK2SampleRate) id))
+    if (sampleRatePending)
         return DMixer::kStatusOk;
+
+    // Sending a rate interrupts the computer's audio, also when the units have it already.
+    const auto units = GetConnectedUnits();
+    const auto hasRate = [this] (std::uint64_t unit) { return unitsWithRate.count (unit) != 0; };
+    if ((int) GetClock() == id && std::all_of (units.begin(), units.end(), hasRate))
+        return DMixer::kStatusOk;
+
+    if (SetClock ((ZTK2SampleRate) id))
+    {
+        unitsWithRate = { units.begin(), units.end() };
+        return DMixer::kStatusOk;
+    }
 
     SetSampleRate (previousSampleRate);
     return DMixer::kStatusStoredDifferently;

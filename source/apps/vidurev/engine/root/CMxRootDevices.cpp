@@ -293,6 +293,7 @@ void CMxRoot::CheckMixersForOnlineStatusChanges()
         if (! isDeviceInSystem (id))
         {
             unitsWithOldFirmware.erase (HardwareIds::withoutOfflineBit (id));
+            unitsWithRate.erase (HardwareIds::withoutOfflineBit (id));
             mixer->SetBool (kPropDeviceOnline, false);
             mixer->CallPropertyChangeCallbacks (kPropDeviceName, deviceName);
             continue;
@@ -311,6 +312,16 @@ void CMxRoot::CheckMixersForOnlineStatusChanges()
 }
 
 //======================================================================================================================
+std::vector<std::uint64_t> CMxRoot::GetConnectedUnits()
+{
+    const auto& devices = *DMixer::GetDeviceList();
+    std::vector<std::uint64_t> ids;
+    for (int i = 0; i < devices.NumDeviceHwIds(); ++i)
+        ids.push_back (devices.GetDeviceHwId (i));
+
+    return ids;
+}
+
 bool CMxRoot::isDeviceInSystem (std::uint64_t id) const
 {
     return DMixer::GetDeviceList()->GetIndex (HardwareIds::withoutOfflineBit (id)) != -1;
@@ -330,12 +341,9 @@ bool CMxRoot::isDeviceAssignedToMixer (std::uint64_t id, bool exact) const
 
 bool CMxRoot::areAllDevicesAssignedToAMixer (bool exact) const
 {
-    auto& devices = *DMixer::GetDeviceList();
-    for (int i = 0; i < devices.NumDeviceHwIds(); ++i)
-        if (! isDeviceAssignedToMixer (devices.GetDeviceHwId (i), exact))
-            return false;
-
-    return true;
+    const auto units = GetConnectedUnits();
+    return std::all_of (units.begin(), units.end(),
+                        [=] (std::uint64_t id) { return isDeviceAssignedToMixer (id, exact); });
 }
 
 void CMxRoot::CheckForDevicesWithoutAMixer()
@@ -351,13 +359,10 @@ void CMxRoot::CheckForDevicesWithoutAMixer()
 
 bool CMxRoot::assignDevicesToEmptyMixers()
 {
-    auto& devices = *DMixer::GetDeviceList();
-    for (int i = 0; i < devices.NumDeviceHwIds(); ++i)
-        if (const auto id = devices.GetDeviceHwId (i);
-            ! isDeviceAssignedToMixer (id, false) && ! assignDeviceToEmptyMixer (id))
-            return false;
-
-    return true;
+    const auto units = GetConnectedUnits();
+    return std::all_of (units.begin(), units.end(),
+                        [this] (std::uint64_t id)
+                        { return isDeviceAssignedToMixer (id, false) || assignDeviceToEmptyMixer (id); });
 }
 
 bool CMxRoot::assignDeviceToEmptyMixer (std::uint64_t id)
@@ -396,15 +401,14 @@ bool CMxRoot::assignDeviceToEmptyMixer (std::uint64_t id)
 
 void CMxRoot::appendNonAssignedDevices()
 {
-    auto& devices = *DMixer::GetDeviceList();
-    for (int i = 0; i < devices.NumDeviceHwIds(); ++i)
+    for (const auto id : GetConnectedUnits())
     {
-        const auto id = devices.GetDeviceHwId (i);
         if (isDeviceAssignedToMixer (id, false))
             continue;
 
-        const int type = MixerFactory::get().GetMixerTypeIdForDevice ((unsigned) devices.GetDeviceType (id));
-        DMixer::CreateMixerFromFactoryDefault (type, id, true, false);
+        const auto deviceType = (unsigned) DMixer::GetDeviceList()->GetDeviceType (id);
+        DMixer::CreateMixerFromFactoryDefault (MixerFactory::get().GetMixerTypeIdForDevice (deviceType), id,
+                                               true, false);
         DMixer::ReloadCueBusCount();
     }
 }

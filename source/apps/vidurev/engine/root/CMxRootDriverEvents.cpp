@@ -112,6 +112,7 @@ void CMxRoot::DeviceLockChanged()
 /** Catches the device up on what could not be sent while it was away. */
 void CMxRoot::DeviceMounted()
 {
+    ForgetSentSampleRate();
     SetSampleRateInDevice (sampleRate);
     SetClockSourceInDevice (clockSource);
     if (delayCompPending)

@@ -212,6 +212,7 @@ void SystemWake()
     if (s_pZTK2Info == nullptr)
         s_pZTK2Info = CZTK2Info::GetInstance (true);
 
+    root->ForgetSentSampleRate();
     const int now = GetDeviceList()->GetNumSupportedDevices (false);
     if (now == s_numConnectedDevicesOnSleep && now != 0)
     {

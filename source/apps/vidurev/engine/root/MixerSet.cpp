@@ -5,6 +5,7 @@
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/SessionTree.h"
+#include "engine/root/StHardwareCache.h"
 #include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"
 
@@ -58,6 +59,10 @@ void DMixer::NewMixer (int mixerType, std::uint64_t, bool newSession)
     const auto current = GetCurMixerInfo();
     if (mixerType == -1 && current.empty())
         return;
+
+    // Outlives the guard below: at its end the units come online again, and need no time to get ready.
+    StHardwareCache before;
+    before.initialize (GetRoot());
 
     StMixerState state;
     if (auto* files = getSessionFileManager())
