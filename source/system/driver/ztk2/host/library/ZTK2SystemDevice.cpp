@@ -90,12 +90,6 @@ std::shared_ptr<ZTUserClient> ZTK2SystemDevice::Hold (ZTK2Handle handle)
     return Connections::instance().find (handle);
 }
 
-bool ZTK2SystemDevice::IsConnected (ZTK2Handle handle)
-{
-    const auto client = Connections::instance().find (handle);
-    return client != nullptr && client->isConnected();
-}
-
 bool ZTK2SystemDevice::SetEventReceiver (ZTK2Handle handle, std::function<void (uint32_t event)> receiver)
 {
     const auto client = Connections::instance().find (handle);

@@ -19,8 +19,8 @@ extern "C"
     /** Calls that are still under way end by themselves. */
     ZTK2_EXPORT void CloseZTK2SystemDevice (ZTK2Handle handle);
 
-    /** One call on the driver: 0, or kZTK2ErrNoDriver when it could not be made. What the operation has to say
-       stands in `output`. `returnedSize`, which may be null, receives the number of bytes written there.
+    /** One call on the driver: 0, or kZTK2ErrNoDriver when it could not be made. What the operation has to
+        say stands in `output`. `returnedSize`, which may be null, receives the number of bytes written there.
     */
     ZTK2_EXPORT ZTK2Status ZTK2Ioctl (ZTK2Handle handle, uint32_t selector, const void* input,
                                       uint32_t inputSize, void* output, uint32_t outputSize,
@@ -43,15 +43,13 @@ ZTK2Status ZTK2RequestStatus (ZTK2Handle handle, uint32_t selector, const Reques
 
 namespace ZTK2SystemDevice
 {
-/** Buffers that the driver shares stay where they are while somebody holds the connection, also when it was closed.
- */
+/** Buffers that the driver shares stay where they are while somebody holds the connection, also when it was
+    closed.
+*/
 std::shared_ptr<ZTUserClient> Hold (ZTK2Handle handle);
 
-/** False once the driver behind the connection is gone. */
-bool IsConnected (ZTK2Handle handle);
-
 /** Receives the events of the connection, one at a time, on a thread of the connection's own; null ends that.
-   Returns when the receiver it replaces is no longer running. False when there is no such connection.
+    Returns when the receiver it replaces is no longer running. False when there is no such connection.
 */
 bool SetEventReceiver (ZTK2Handle handle, std::function<void (uint32_t event)> receiver);
 } // namespace ZTK2SystemDevice
