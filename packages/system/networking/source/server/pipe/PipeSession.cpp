@@ -37,8 +37,8 @@ DMixer::Status build (const juce::XmlElement& session)
         root->SetString (kPropSessionGetName, ZTFolders::preferences() + "/extAppSyncSession");
         DMixer::MixerTreeHasBeenModified (false);
     }
-    else if (sessions != nullptr)
-        sessions->SessionLoadFailed (true);
+    else if (sessions != nullptr && root->ChildrenOfType (kMixer).isEmpty())
+        sessions->SessionLoadFailed (true); // else the mixers are as they were
 
     return status;
 }
