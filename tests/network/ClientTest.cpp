@@ -88,6 +88,7 @@ TEST (Client, OnlyTheLinkedPeerSetsAndPosts)
     TestClient owner (server.getBoundPort()), stranger (server.getBoundPort());
 
     EXPECT_EQ ("requires_link", status (owner.ask ("set /a 1")));
+    EXPECT_EQ ("requires_link", status (stranger.ask ("set /a 1")));
     owner.sendText ("{\"path\": \"networkID\", \"data\": \"mine\"}");
     owner.takeUpdate();
     stranger.takeUpdate();

@@ -9,6 +9,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <array>
 #include <condition_variable>
 #include <mutex>
 #include <optional>
@@ -83,8 +84,16 @@ bool finishConnecting (int handle, int timeOutMs)
 ZTSocketStream::ZTSocketStream (int connectedHandle, const juce::String& peerName)
     : mHandle (connectedHandle), mPeerName (peerName)
 {
-    const int on = 1;
-    ::setsockopt (mHandle, IPPROTO_TCP, TCP_NODELAY, &on, sizeof (on));
+    // a tablet that has left the network says nothing: ask it every few seconds, and give it up after a while
+    constexpr std::array<int, 3> cOptions[] = { { IPPROTO_TCP, TCP_NODELAY, 1 },
+                                                { SOL_SOCKET, SO_KEEPALIVE, 1 },
+                                                { IPPROTO_TCP, TCP_KEEPIDLE, 10 },
+                                                { IPPROTO_TCP, TCP_KEEPINTVL, 5 },
+                                                { IPPROTO_TCP, TCP_USER_TIMEOUT, 30000 } };
+
+    for (auto& [level, option, value] : cOptions)
+        ::setsockopt (mHandle, level, option, &value, sizeof (value));
+
     ::fcntl (mHandle, F_SETFL, ::fcntl (mHandle, F_GETFL) | O_NONBLOCK);
 }
 

@@ -181,12 +181,8 @@ std::unique_ptr<Ntwk_UpdateCommand> CMxNtwk_Server::createPropertyValueCmd (CMxB
                                                                             const DMixer::PropValue& value,
                                                                             const juce::String& url)
 {
-    const auto type = getType (property);
-
-    if (type == kPTObjectID || type == kPTDictionary)
-        return nullptr;
-
-    return std::make_unique<Ntwk_UpdateCommand> (juce::URL (url), toVar (*object, property, value));
+    const auto data = toVar (*object, property, value);
+    return data.isVoid() ? nullptr : std::make_unique<Ntwk_UpdateCommand> (juce::URL (url), data);
 }
 
 void CMxNtwk_Server::AddUpdateCommandToQueue (UpdateQueue& queue, const juce::String& path,

@@ -7,16 +7,12 @@ class StPropertyRead
 {
 public:
     StPropertyRead (DMixer::CMxObject& object, DMixer::Property property)
-        : mStatus (object.Get (property, mValue)),
-          mType (DMixer::IsProperty (property) ? g_PropertyDescriptions[static_cast<size_t> (property)].type
-                                               : kPTInt)
+        : mStatus (object.Get (property, mValue)), mType (getType (property))
     {
     }
 
     StPropertyRead (DMixer::CMxObject& object, DMixer::Property property, ZTSrv_Parameters& parameters)
-        : mStatus (object.GetWithParameters (property, parameters, mValue)),
-          mType (DMixer::IsProperty (property) ? g_PropertyDescriptions[static_cast<size_t> (property)].type
-                                               : kPTInt)
+        : mStatus (object.GetWithParameters (property, parameters, mValue)), mType (getType (property))
     {
     }
 
@@ -33,6 +29,12 @@ public:
     const DMixer::PropValue& getValue() const { return mValue; }
 
 private:
+    static PropertyType getType (DMixer::Property property)
+    {
+        return DMixer::IsProperty (property) ? g_PropertyDescriptions[static_cast<size_t> (property)].type
+                                             : kPTInt;
+    }
+
     DMixer::PropValue mValue;
     const DMixer::Status mStatus;
     const PropertyType mType;

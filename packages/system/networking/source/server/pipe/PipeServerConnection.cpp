@@ -1,6 +1,8 @@
 #include "server/pipe/PipeServerConnection.h"
 
 #include "engine/model/DMixer.h"
+#include "engine/model/StMixerState.h"
+#include "engine/root/CMxRoot.h"
 #include "server/mixer/OutsideAccess.h"
 #include "server/mixer/StPropertyRead.h"
 #include "server/mixer/TreeChanges.h"
@@ -15,6 +17,15 @@ constexpr DMixer::Status cNoSuchObject = -7, cWrongSize = -5, cUnknownCode = -8;
 
 /** Counts registrations: no number is used twice, and each only means something to its own client. */
 juce::uint64 sLastHandle = 0;
+
+/** A set waits while the engine asks somebody a question, and so does a copy of a tree that isn't whole. */
+bool mustWaitForQuestions (juce::uint32 code)
+{
+    auto* root = DMixer::GetRoot();
+    const auto isWhole = root == nullptr || root->GetInt (kPropMixerState) == kMixerStateReady;
+    return code == kPipeSetProperty || code == kPipeLoadFromSessionXml
+           || (code == kPipeSaveToSessionXml && ! isWhole);
+}
 
 template <typename Type>
 void append (juce::MemoryBlock& block, const Type& value)
@@ -79,7 +90,7 @@ void PipeServerConnection::dispatchMessage()
     const auto size = static_cast<size_t> (header.payloadLength) + header.extraLength;
     const Exchange exchange{ { getBuffer().getData(), size }, header.extraLength, header.status };
 
-    if (header.code != kPipeSetProperty && header.code != kPipeLoadFromSessionXml)
+    if (! mustWaitForQuestions (header.code))
         return answer (header, exchange);
 
     TreeChanges::run (
@@ -347,4 +358,7 @@ void PipeServerConnection::saveSession (Exchange& exchange)
 {
     const auto text = PipeSession::save();
     exchange.extra = { text.toRawUTF8(), text.getNumBytesAsUTF8() };
+
+    if (text.isEmpty())
+        exchange.status = DMixer::kStatusNotFound;
 }
