@@ -86,6 +86,16 @@ TEST_F (CustomPreamps, MustBePreamps)
                kStatusMissingArgument);
 }
 
+TEST_F (CustomPreamps, RunWhenTheirInputIsSwitchedOnAgain)
+{
+    auto& mic = input();
+    mic.SetBool (kPropEnabledByUser, false);
+    mic.SetString (kPropCustomIntegratedPreampName, "Preamp 1");
+    EXPECT_FALSE (mic.PluginExistsAndResumed (0));
+    mic.SetBool (kPropEnabledByUser, true);
+    EXPECT_TRUE (mic.PluginExistsAndResumed (0));
+}
+
 TEST_F (CustomPreamps, AnnounceOnlyThePresetThatTheyHave)
 {
     input().SetString (kPropCustomIntegratedPreampName, "Preamp 1");

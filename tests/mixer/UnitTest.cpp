@@ -58,6 +58,19 @@ TEST_F (TestUnits, TheLeftChannelFeedsForItsPair)
     EXPECT_EQ (Feed (13, 0), Numbers());
 }
 
+TEST_F (TestUnits, ALinkedPairHasTheGainOfItsLeftChannel)
+{
+    auto& mixer = AddUnit (kId, kCorvane);
+    auto& left = inputOn (mixer, 4);
+    left.SetFloat (kPropGain, -6);
+    left.SetBool (kPropStereo, true);
+    EXPECT_EQ (InputParam (5, 5), bits (0.5011872f));
+    mixer.PushEntireMixerTreeToHardware();
+    EXPECT_EQ (InputParam (5, 5), bits (0.5011872f));
+    left.SetBool (kPropStereo, false);
+    EXPECT_EQ (InputParam (5, 5), bits (1));
+}
+
 TEST_F (TestUnits, SendsAreTappedWhereTheMixerSays)
 {
     auto& mixer = AddUnit (kId, kDesktop);

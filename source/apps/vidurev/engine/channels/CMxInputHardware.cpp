@@ -136,7 +136,7 @@ std::optional<int> CMxInput::PadParameter()
 
 std::optional<int> CMxInput::LineGainParameter()
 {
-    if (! HasLineGain() || SupportsPreamp())
+    if (! HasLineGain() || SupportsPreamp() || IsLinkedRightChannel())
         return {};
     const float gain = ChannelMath::linearGain (m_gain);
     return floatBits (m_phaseInvert != 0 && gain != 0 ? -gain : gain);

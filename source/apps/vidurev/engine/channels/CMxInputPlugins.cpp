@@ -81,7 +81,6 @@ void CMxInput::AllocateHeaderPlugin (bool withoutCustomPreamp)
     if (IsInUse())
         PluginResume (0);
     _checkPreampAllocError();
-    PreampEffectChanged();
 }
 
 void CMxInput::InsertHeader (ZTPlugInInstance* plugin)
@@ -96,6 +95,7 @@ void CMxInput::InsertHeader (ZTPlugInInstance* plugin)
     m_header = {};
     if (plugin != nullptr)
         m_header = { plugin, plugin->getName(), 1, 1 };
+    PreampEffectChanged();
 }
 
 void CMxInput::DeallocateAllPlugins (bool includingHeader)

@@ -515,6 +515,8 @@ void CMxInput::LinkPartner (CMxInput& right)
     right.SetBool (kPropIsolate, GetBool (kPropIsolate));
     if (m_ioType == kIOLine)
         SetBool (kPropPad, GetPad(), kSetUnchanged);
+    if (! SupportsPreamp())
+        UpdateHardwareState (kPropGain); // it holds for both channels now
 
     auto* mixer = GetMixer();
     if (mixer != nullptr && mixer->GetInt (kPropMixerTypeId) != kMixerTypeVesk)

@@ -180,6 +180,8 @@ void CMxPluginHelper::PluginSystemDisableGraph()
 void CMxPluginHelper::PluginUserEnableGraph (bool reconnect)
 {
     m_userEnabled = true;
+    if (PluginInSlot (0) != nullptr)
+        m_slots[0].active = true; // a header that came while the channel was off is still suspended
     if (reconnect && m_systemEnabled)
         resumeAndConnect();
 }
