@@ -18,7 +18,7 @@ juce::File Clipboard();
 juce::String RemoveDebugFromPluginName (const juce::String& name);
 /** "Name" for both. */
 juce::String TruncatePluginName (const juce::String& name);
-/** Shortens a name to that many characters, the least telling ones first: blanks, signs, lower-case vowels, other lower-case
-    letters, each from the end. A length of 0 leaves it as it is. */
+/** Shortens a name to that many characters, the least telling ones first: blanks, signs, lower-case vowels,
+    other lower-case letters, each from the end. A length of 0 leaves it as it is. */
 juce::String AdjustPluginName (const juce::String& name, int maxLength);
 } // namespace ZTPlugInFiles

@@ -227,11 +227,12 @@ bool ZTPresetFile::Load (ZTPlugInInstance& plugIn, const void* data, size_t size
 void ZTPresetFile::SaveState (ZTPlugInInstance& plugIn, juce::MemoryBlock& destination)
 {
     juce::MemoryOutputStream out (destination, false);
+    // Without chunks only the current program is saved: to read the others means to switch to them in the
+    // middle of a take.
     if (usesChunks (plugIn))
         writeChunk (out, plugIn, false);
     else
-        writeProgram (out,
-                      plugIn); // Reading the other programs means switching to them in the middle of a take.
+        writeProgram (out, plugIn);
 }
 
 void ZTPresetFile::SaveProgram (ZTPlugInInstance& plugIn, juce::MemoryBlock& destination)

@@ -81,9 +81,8 @@ Status CMxAuxBus::UpdateHardwareState (Property property)
 void CMxAuxBus::_UpdateCRSend()
 {
     const float gain = ChannelMath::linearGain (m_faderLevel);
-    if (IsInFirewireMode())
-        SendOther (faderCodes.first, faderCodes.second,
-                   ChannelMath::gainCode16 (gain)); // mute has a bit of its own
+    if (IsInFirewireMode()) // mute has a bit of its own there
+        SendOther (faderCodes.first, faderCodes.second, ChannelMath::gainCode16 (gain));
     else
         SendBusLevel (monitorBus, m_mute ? 0.0f : gain);
 }

@@ -220,8 +220,8 @@ Status CMxAuxBus::StoreSendProperty (Property property, const PropValue& value, 
         if (value.GetInt() < -1 || value.GetInt() > 1)
             return kStatusSilentlyRefused;
         send.postFaderOverride = value.GetInt();
-        SetFloat (properties.level, send.level,
-                  kSetUnchanged); // the gain that the unit has is another one now
+        // The gain that the unit has is another one now.
+        SetFloat (properties.level, send.level, kSetUnchanged);
     }
     SetOthers (property, value, flags);
     return kStatusOk;
