@@ -41,7 +41,13 @@ struct Client : Ntwk_Client
     Ntwk_ServerInfo GetLocalServerInfo() override { return {}; }
     void ServerInfoChanged() override { ++numChanges; }
 
+    void commandReceived (Ntwk_Socket*, Ntwk_Command& command) override
+    {
+        paths.push_back (text (command.getURL().toString (false)));
+    }
+
     int numChanges = 0;
+    std::vector<std::string> paths;
 };
 
 struct Listener : Ntwk_ServerListener
@@ -80,6 +86,22 @@ TEST (Client, FindsOutThatItsServerIsInItsOwnProcess)
     TestClient other (server.getBoundPort());
     EXPECT_FALSE (second.initializeServer ("_test._tcp.", "Test", server.getBoundPort(), {}, false));
     second.shutdownServer();
+}
+
+TEST (Client, HalfAMessageOfTheLastConnectionIsForgotten)
+{
+    Server server;
+    Client client;
+    client.SetServerInfo ({ {}, {}, {}, {}, "127.0.0.1", server.getBoundPort() });
+    ASSERT_TRUE (waitUntil ([&] { return client.paths.size() == 2; }));
+
+    constexpr char half[] = "{\"path\": \"/half";
+    (*server.getSockets().begin())->sendMessage ({ half, sizeof (half) - 1 });
+    runFor (50);
+
+    client.connectToSocket (client.getSocket());
+    ASSERT_TRUE (waitUntil ([&] { return client.paths.size() == 4; }));
+    EXPECT_EQ ("networkID", client.paths[2]);
 }
 
 TEST (Client, OnlyTheLinkedPeerSetsAndPosts)

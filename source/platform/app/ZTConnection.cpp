@@ -101,7 +101,7 @@ bool ZTConnection::start (std::unique_ptr<ZTConnectionStream> stream)
 
     mMustEnd = mIsSilent = mWriteFailed = false;
     mReadDeadline = mNextRead = 0;
-    mPartial.clear();
+    forgetPartialMessage();
     mConnected = true;
 
     post ({ [this] { connectionMade(); }, {} });
@@ -408,7 +408,7 @@ bool ZTConnection::takeNextPeer()
         mConnected = true;
     }
 
-    mPartial.clear();
+    forgetPartialMessage();
     post ({ [this] { connectionLost(); }, {} });
     return true;
 }

@@ -87,6 +87,9 @@ protected:
         be no more. */
     int readAvailable (void* destination, int maxBytes);
 
+    /** Called before the first byte of a new peer is read: what the last one left half said counts no more. */
+    virtual void forgetPartialMessage() { mPartial.clear(); }
+
     /** Hands a message upwards, after all earlier ones. */
     void deliverDataInt (const juce::MemoryBlock& message);
 

@@ -39,12 +39,17 @@ int PipeConnection::connect (const juce::String& name)
     return kPipeOK;
 }
 
-void PipeConnection::connectionMade() { mState = connected; }
+void PipeConnection::connectionMade()
+{
+    mState = connected;
+
+    // every peer starts with a record of its own
+    mReaderState = lookingForStart;
+}
+
 void PipeConnection::connectionLost()
 {
     mState = created;
-
-    // the next peer starts with a record of its own
     mReaderState = lookingForStart;
 }
 

@@ -103,6 +103,15 @@ bool Ntwk_Connection::readNextMessageInt()
     return true;
 }
 
+void Ntwk_Connection::forgetPartialMessage()
+{
+    ZTConnection::forgetPartialMessage();
+    mReceived.clear();
+    mFragments.clear();
+    mSearched = 0;
+    mReadsHead = false;
+}
+
 bool Ntwk_Connection::takeMessage (const char* data, size_t size, size_t& used)
 {
     used = 0;

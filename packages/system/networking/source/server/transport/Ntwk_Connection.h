@@ -43,6 +43,9 @@ public:
     /** The longest text message or WebSocket frame, and the longest head of an HTTP request. */
     static constexpr size_t cMaxTextBytes = 16u << 20, cMaxHeadBytes = 16u << 10;
 
+protected:
+    void forgetPartialMessage() override;
+
 private:
     enum Framing
     {
