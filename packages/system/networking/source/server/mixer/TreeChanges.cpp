@@ -8,6 +8,10 @@ namespace
 {
 constexpr int cLookAgainMs = 20;
 
+/** A fader moved for minutes behind a question leaves thousands of changes; nothing may hang while they are
+    made up for. */
+constexpr juce::uint32 cTurnMs = 20;
+
 std::deque<std::function<void()>> sWaiting;
 bool sWillLookAgain = false;
 
@@ -16,8 +20,10 @@ void lookAgainLater();
 void runWaiting()
 {
     sWillLookAgain = false;
+    const auto start = juce::Time::getMillisecondCounter();
 
-    while (! sWaiting.empty() && ! ZTDialogs::isOpen())
+    while (! sWaiting.empty() && ! ZTDialogs::isOpen()
+           && juce::Time::getMillisecondCounter() - start < cTurnMs)
     {
         const auto change = std::move (sWaiting.front());
         sWaiting.pop_front();
