@@ -31,8 +31,8 @@ enum ZTKFilePath : int
     kPathInstallManifest = 26
 };
 
-/** The path without a trailing separator, empty for a number that is not known and for plug-in formats that this system does
-    not have. */
+/** The path without a trailing separator, empty for a number that is not known and for plug-in formats
+    that this system does not have. */
 juce::String GetZTKFilePath (int kind);
 
 /** A resource folder: the user's own where it exists, if that is allowed, else the installed one. */

@@ -2,7 +2,8 @@
 
 #include "shared/ZTKSettingsTabbedComponent.h"
 
-/** The window of a settings dialog with tabs. The close button and Escape hide it; it keeps its pages until it is destroyed. */
+/** The window of a settings dialog with tabs. The close button and Escape hide it; it keeps its pages
+    until it is destroyed. */
 class ZTKSettingsDialogBase : public juce::DocumentWindow, public juce::KeyListener
 {
 public:

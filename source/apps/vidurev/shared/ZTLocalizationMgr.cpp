@@ -34,7 +34,8 @@ juce::String NameOf (ZTLanguage language, const char* LanguageNames::*name)
                                                      : juce::String();
 }
 
-/** The desktop says "de_AT.UTF-8" where the table has "de". Chinese is written in two ways, which its region tells. */
+/** The desktop says "de_AT.UTF-8" where the table has "de". Chinese is written in two ways, which its
+    region tells. */
 juce::String WithoutRegion (const juce::String& systemLanguage)
 {
     const auto name = systemLanguage.upToFirstOccurrenceOf (".", false, false).replaceCharacter ('_', '-');

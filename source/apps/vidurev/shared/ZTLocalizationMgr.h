@@ -14,8 +14,8 @@ enum ZTLanguage : int
     kNumLanguages = 7
 };
 
-/** Chooses the language of the windows and says in which language a text came back, since each has fonts of its own. The
-    first instance is the one that the static functions use. */
+/** Chooses the language of the windows and says in which language a text came back, since each has fonts
+    of its own. The first instance is the one that the static functions use. */
 class ZTLocalizationMgr
 {
 public:
@@ -42,7 +42,8 @@ public:
     juce::String TranslateWith1Param (const juce::String& text, const juce::String& parameter,
                                       ZTLanguage& answeredIn) const;
 
-    /** The same through the first instance; without one the text comes back and the language is left alone. */
+    /** The same through the first instance; without one the text comes back and the language is left
+        alone. */
     static juce::String _Translate (const juce::String& text, ZTLanguage& answeredIn);
     static juce::String _TranslateWith1Param (const juce::String& text, const juce::String& parameter,
                                               ZTLanguage& answeredIn);

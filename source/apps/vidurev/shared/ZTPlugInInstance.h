@@ -20,9 +20,8 @@ public:
 
 /** One running VST2 plug-in, with the vendor-specific calls in both directions.
 
-    Every instance is in a table of living instances from its creation until it is retired or deleted.
-    Outside the process an instance is only known by its number in that table, which is never given to
-    another one.
+    Every instance is in a table of living instances from its creation until it is retired or deleted. Outside
+    the process an instance is only known by its number in that table, which is never given to another one.
 
     Message thread only. What a plug-in reports from another thread is passed on to the message thread.
 */

@@ -9,13 +9,13 @@ class CMxBase;
 class CMxEffect;
 
 /** An insert moved or copied to another slot, with the inserts in its way pushed towards the nearest free
-   slot. Inserts come in banks of four and are never pushed from one bank into the other. The move is made
-   while the record is built. */
+    slot. Inserts come in banks of four and are never pushed from one bank into the other. The move is made
+    while the record is built. */
 class CMxMoveInsertAction : public CMxUndoableAction
 {
 public:
-    /** `source` is the insert at that index of the source channel, or null to put nothing but to make room.
-     */
+    /** `source` is the insert at that index of the source channel, or null to put nothing but to make
+        room. */
     CMxMoveInsertAction (CMxBase* sourceChannel, int sourceIndex, CMxEffect* source,
                          CMxBase& destinationChannel, int destinationIndex, bool copy);
 

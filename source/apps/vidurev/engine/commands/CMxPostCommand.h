@@ -33,8 +33,8 @@ public:
     /** Results become properties of the object in `out`, if there is one. */
     virtual DMixer::Status execute (juce::var& in, juce::var& out) = 0;
 
-    /** Runs a client's post. While a question is open, only what can close it is let through: the tree must
-       not change under whoever waits for the answer. */
+    /** Runs a client's post. While a question is open, only what can close it is let through: the tree
+        must not change under whoever waits for the answer. */
     DMixer::Status Post (juce::var& in, juce::var& out);
 
 protected:

@@ -20,8 +20,8 @@ public:
     /** The file of a preset, or File() for a name that leads out of the folder. */
     static juce::File getPresetFile (const juce::String& name);
 
-    /** Makes the preset of that name the current map. kStatusNotFound when there is none that can be read; an
-       empty name does nothing. */
+    /** Makes the preset of that name the current map. kStatusNotFound when there is none that can be read;
+        an empty name does nothing. */
     static DMixer::Status RestoreIOMapPreset (const DMixer::PropValue& name);
 
     /** The record of all presets, for the information slot of the cell. */

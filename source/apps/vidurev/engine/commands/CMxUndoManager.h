@@ -7,8 +7,8 @@
 /** The one undo history of the mixer.
 
     Clients reach it through two properties of the root: "kPropUndoRedo", a counter that goes up with every
-   step and is set one back to undo and one forward to redo, and "kPropUndoRecording", which gathers all
-   changes in one step while it is true. Message thread only.
+    step and is set one back to undo and one forward to redo, and "kPropUndoRecording", which gathers all
+    changes in one step while it is true. Message thread only.
 */
 class CMxUndoManager : public juce::UndoManager, public CMxBase
 {

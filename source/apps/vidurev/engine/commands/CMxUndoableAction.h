@@ -2,8 +2,8 @@
 
 #include "ZTToolkit.h"
 
-/** A record of a change that has already been made when it joins the history, so performing it for the first
-   time does nothing. Records name their objects by path and do nothing when the object is gone. */
+/** A record of a change that has already been made when it joins the history, so performing it for the
+    first time does nothing. Records name their objects by path and do nothing when the object is gone. */
 class CMxUndoableAction : public juce::UndoableAction
 {
 public:
@@ -11,7 +11,7 @@ public:
     virtual bool redo() = 0;
 
 protected:
-    /** The change is in the tree: the next perform() is a redo, or the history taking over a merged record.
-     */
+    /** The change is in the tree: the next perform() is a redo, or the history taking over a merged
+        record. */
     bool firstPerform = true;
 };

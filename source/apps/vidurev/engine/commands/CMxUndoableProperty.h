@@ -6,8 +6,8 @@
 #include <map>
 #include <memory>
 
-/** Changes of single properties. Records that follow one another within a step merge: each property then goes
-   back to its first value and forward to its last one. */
+/** Changes of single properties. Records that follow one another within a step merge: each property then
+    goes back to its first value and forward to its last one. */
 class CMxUndoableProperty : public CMxUndoableAction
 {
 public:

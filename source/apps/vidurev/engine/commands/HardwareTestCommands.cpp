@@ -291,8 +291,8 @@ protected:
 };
 
 //======================================================================================================================
-/** The S/PDIF input to an ADAT output and an ADAT input back to the monitor output. The S/PDIF signal takes
-   the pre-fader aux send, so that its channel can be muted. */
+/** The S/PDIF input to an ADAT output and an ADAT input back to the monitor output. The S/PDIF signal
+    takes the pre-fader aux send, so that its channel can be muted. */
 class CMxConnectFromAndToSpdifTest : public HardwareTest
 {
 public:

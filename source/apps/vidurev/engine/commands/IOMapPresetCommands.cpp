@@ -79,8 +79,8 @@ bool CMxSaveIOMapPreset::writeMap (const juce::File& file)
     return ZTFileOps::writeWhole (file.getFullPathName().toStdString(), document.toString().toStdString());
 }
 
-/** Makes the file's map the current one, as one undo step. False, with nothing changed, when there is none in
-    it. */
+/** Makes the file's map the current one, as one undo step. False, with nothing changed, when there is none
+    in it. */
 bool CMxSaveIOMapPreset::readMap (const juce::File& file, const std::function<void()>& announce)
 {
     const auto document = juce::parseXMLIfTagMatches (file, documentTag);

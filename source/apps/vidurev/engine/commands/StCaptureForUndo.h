@@ -6,8 +6,8 @@
 
 class CMxBase;
 
-/** Records one property change: made before the change, captured after it. Changes made by the object within
-   its own change are not recorded again. */
+/** Records one property change: made before the change, captured after it. Changes made by the object
+    within its own change are not recorded again. */
 class StCaptureForUndo
 {
 public:

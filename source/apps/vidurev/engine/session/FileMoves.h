@@ -16,8 +16,8 @@ struct Move
 /** Renames all or nothing, in whatever order works; names may change places. Never replaces a file. */
 bool renameAll (std::vector<Move>);
 
-/** The renames that free an index in a list of numbered files or folders. The neighbours below move down when
-   there is a free index under them, else those above move up; index 0 is never taken. */
+/** The renames that free an index in a list of numbered files or folders. The neighbours below move down
+    when there is a free index under them, else those above move up; index 0 is never taken. */
 std::vector<Move> makeRoom (const juce::Array<juce::File>& numbered, int index);
 
 /** The first of the files with that index, or File(). */

@@ -2,8 +2,8 @@
 
 #include "ZTToolkit.h"
 
-/** Copies the folders directly in one folder into another. What is there stays until every copy is complete,
-   and a copy that fails changes nothing. */
+/** Copies the folders directly in one folder into another. What is there stays until every copy is
+    complete, and a copy that fails changes nothing. */
 namespace FolderCopy
 {
 /** The folders become the destination's whole content; what it held goes to the trash. */

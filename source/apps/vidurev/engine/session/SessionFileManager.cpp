@@ -46,8 +46,8 @@ void setUnsavedChanges (bool dirty)
         root->SetBool (kPropDirty, dirty);
 }
 
-/** The session's path as the root has it: the session of a recording project has one too, but is no file of
-    ours. */
+/** The session's path as the root has it: the session of a recording project has one too, but is no file
+    of ours. */
 juce::String currentPath()
 {
     auto* root = DMixer::GetRoot();
@@ -167,7 +167,8 @@ DMixer::Status SessionFileManager::Open (const juce::File& file, bool ask)
         document != nullptr ? DMixer::BuildMixerTreeFromXML (*document) : DMixer::kStatusBadXml;
     if (status != DMixer::kStatusOk)
     {
-        // What can't be loaded leaves the mixers as they are, so there is only something to replace without any.
+        // What can't be loaded leaves the mixers as they are, so there is only something to replace without
+        // any.
         const auto* root = DMixer::GetRoot();
         if (root == nullptr || root->ChildrenOfType (kMixer).isEmpty())
             SessionLoadFailed (true);

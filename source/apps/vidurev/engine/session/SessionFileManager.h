@@ -7,7 +7,7 @@
 #include <vector>
 
 /** Keeps the mixer's state in files: the user's sessions, the state at the last quit, and copies of sessions
-   that were replaced while they had unsaved changes.
+    that were replaced while they had unsaved changes.
 
     A file is replaced as a whole or not at all. Message thread only.
 */
@@ -19,8 +19,8 @@ public:
 
     static constexpr const char* extension = ".ztkmix";
 
-    /** Raised before a session with unsaved changes is replaced, given a title. False keeps the session. It
-       is not asked when nobody could answer: the replaced session's copy is kept in any case. */
+    /** Raised before a session with unsaved changes is replaced, given a title. False keeps the session.
+        It is not asked when nobody could answer: the replaced session's copy is kept in any case. */
     using ModifiedSessionQuestion = std::function<bool (const juce::String& title)>;
     void SetModifiedSessionQuestion (ModifiedSessionQuestion);
 
@@ -74,8 +74,8 @@ public:
     bool Save (const juce::File&);
 
     //==================================================================================================================
-    /** The state at the last quit. With `lookForOlder`, the newest one of earlier versions when there is no
-        other. */
+    /** The state at the last quit. With `lookForOlder`, the newest one of earlier versions when there is
+        no other. */
     juce::File GetLastUsedSessionFile (bool lookForOlder) const;
     void SaveLastUsedSession();
     bool LoadLastUsedSession();
@@ -87,8 +87,8 @@ public:
     /** While it is saved or loaded, the tree's XML also says which inputs are isolated. */
     bool IsInLastUsedSession() const { return inLastUsedSession; }
 
-    /** Writes the state with the current session's path and whether it has unsaved changes, which both stay
-        as they are. */
+    /** Writes the state with the current session's path and whether it has unsaved changes, which both
+        stay as they are. */
     bool SaveWithOrigPathAndState (const juce::File&);
 
     //==================================================================================================================

@@ -5,8 +5,8 @@
 #include <map>
 #include <tuple>
 
-/** Settings that belong to one unit's channels and ports: pads, fixed line modes, optical port modes, channel
-    names. */
+/** Settings that belong to one unit's channels and ports: pads, fixed line modes, optical port modes,
+    channel names. */
 class DeviceSettings
 {
 public:

@@ -13,9 +13,9 @@
 
 /** The engine settings: everything that outlives a session, in one file for each user.
 
-    A setter changes memory only. What changed is written with the next tick of the slow update timer and when
-   the engine stops. Hardware ids of the per-device settings are passed without their offline bit
-   (HardwareIds::withoutOfflineBit). Message thread only.
+    A setter changes memory only. What changed is written with the next tick of the slow update timer and
+    when the engine stops. Hardware ids of the per-device settings are passed without their offline bit
+    (HardwareIds::withoutOfflineBit). Message thread only.
 */
 class GlobalSettings : private juce::DeletedAtShutdown
 {
@@ -27,7 +27,7 @@ public:
 
     //==================================================================================================================
     /** Opens the file, reads everything and writes it back. Called once by the engine's start, before any
-       other use. A file that can't be read is kept beside the new one. */
+        other use. A file that can't be read is kept beside the new one. */
     void Init();
 
     /** Writes what changed, or the whole file by force. */
@@ -138,8 +138,8 @@ public:
     void SetTalkbackInPhysicalCR (bool on) { server.talkbackInPhysicalCR = on; }
     int GetTalkbackTrim() const { return server.talkbackTrim; } ///< in dB
 
-    /** The alternate monitors have the indices 0 and 1. Switching the first one off switches the second one
-        off too. */
+    /** The alternate monitors have the indices 0 and 1. Switching the first one off switches the second
+        one off too. */
     int GetAltMonitorSelection() const { return server.altMonitorSelection; }
     void SetAltMonitorSelection (int selection) { server.altMonitorSelection = selection; }
     double GetAltMonitorTrim (unsigned index) const;
@@ -181,8 +181,8 @@ public:
     /** Takes over the surround mode, stereo if there is none, and each direction that the element has. */
     void SetIOMapFromXml (const juce::XmlElement*);
 
-    /** The name of the preset that the map was last saved to or recalled from; empty when the map has changed
-        since. */
+    /** The name of the preset that the map was last saved to or recalled from; empty when the map has
+        changed since. */
     juce::String GetIOMapPresetFile() const { return ioMap.presetName; }
     void SetIOMapPresetFile (const juce::String& name) { ioMap.presetName = name; }
 
@@ -211,7 +211,7 @@ public:
     void SetChannelNameForDevice (std::uint64_t id, int channel, bool stereo, const juce::String& name);
 
     /** The place of a unit among the units of a set. Each set of units has an order of its own, made from
-       that of the most similar set when it is first asked for. */
+        that of the most similar set when it is first asked for. */
     int GetMultiUnitOrder (const HardwareIds::Set&, std::uint64_t id);
     void SetMultiUnitOrder (const HardwareIds::Set&, std::uint64_t id, unsigned position);
 

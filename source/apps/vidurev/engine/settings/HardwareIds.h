@@ -6,7 +6,7 @@
 #include <set>
 
 /** Device hardware identifiers as numbers and as text. A mixer whose unit is away reports the unit's
-   identifier with the top bit set; settings are kept under the identifier without it. */
+    identifier with the top bit set; settings are kept under the identifier without it. */
 namespace HardwareIds
 {
 using Set = std::set<std::uint64_t>;

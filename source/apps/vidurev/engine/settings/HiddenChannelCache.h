@@ -5,7 +5,7 @@
 #include <vector>
 
 /** The channels that the console hides, as it last saved them. They are applied once to each unit whose
-   hidden channels neither the session nor the user has set. */
+    hidden channels neither the session nor the user has set. */
 class HiddenChannelCache
 {
 public:

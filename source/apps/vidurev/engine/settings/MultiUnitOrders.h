@@ -9,8 +9,8 @@
 class MultiUnitOrders
 {
 public:
-    /** The unit's place; 0 for a set of fewer than two, the length of the order for a unit that isn't in it.
-     */
+    /** The unit's place; 0 for a set of fewer than two, the length of the order for a unit that isn't in
+        it. */
     int getPosition (const HardwareIds::Set&, std::uint64_t id);
 
     /** 0 when there is no such place. */

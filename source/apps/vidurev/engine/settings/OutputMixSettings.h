@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <map>
 
-/** What the cue and headphone outputs play: destination, mono switch and source of each cue, source of each
-   unit's headphones. */
+/** What the cue and headphone outputs play: destination, mono switch and source of each cue, source of
+    each unit's headphones. */
 class OutputMixSettings
 {
 public:

@@ -7,10 +7,10 @@
 #include <vector>
 
 /** The surround mode and the channel trims of each unit, and the trims in use: those of the master unit in
-   the current mode.
+    the current mode.
 
     The trims in use go into the unit's table with storeTrims, so that trims made while the tree is being
-   built don't get there.
+    built don't get there.
 */
 class SurroundSettings
 {

@@ -25,9 +25,9 @@ enum SyncOut : int
     kSyncOutLine34 = 30 ///< on the desktop interfaces
 };
 
-/** The route tables of a model. The first eight are chosen by direction, sample rate and place in the chain
-    of units; the last two stand in for the first unit's outputs while further units are online, on models
-    that have them. */
+/** The route tables of a model. The first eight are chosen by direction, sample rate and place in the
+    chain of units; the last two stand in for the first unit's outputs while further units are online, on
+    models that have them. */
 enum RouteTableIndex : int
 {
     kInputHiMaster,
@@ -48,8 +48,8 @@ enum RouteTableIndex : int
     counting up.
 
     The tables have a letter each, in the order Hi master, LoMid master, Hi slave, LoMid slave and, for
-    outputs of models that need them, Hi and LoMid master with further units online: '1' active, '0' idle,
-    '-' when the table lacks the channels.
+    outputs of models that need them, Hi and LoMid master with further units online: '1' active, '0' idle, '-'
+    when the table lacks the channels.
 */
 struct RouteRun
 {

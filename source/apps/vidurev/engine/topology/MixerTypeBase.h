@@ -17,12 +17,12 @@ class CMxOutput;
     What one interface model can do: its channels at each sample rate, its front panel, its driver channels
     and its factory session. Nothing else in the engine tests a model by name.
 
-    A model is a small class whose constructor hands over a MixerModel, the table of its facts. It overrides
-    a query only when the answer is no plain fact. MixerFactory owns one object of each model; mixers point
-    to it.
+    A model is a small class whose constructor hands over a MixerModel, the table of its facts. It overrides a
+    query only when the answer is no plain fact. MixerFactory owns one object of each model; mixers point to
+    it.
 
-    Every query is answered at the moment of use from the root's sample rate, the connection, the online
-    units and the settings, so ask again instead of keeping an answer. Message thread only.
+    Every query is answered at the moment of use from the root's sample rate, the connection, the online units
+    and the settings, so ask again instead of keeping an answer. Message thread only.
 */
 class MixerTypeBase
 {
@@ -87,8 +87,8 @@ public:
     virtual int DefaultCueBusCount() const;
     virtual bool SupportsUnprocessedInputMeters() const;
     virtual int MaxInsertCount() const;
-    /** The latency in samples that the driver must add for a delay compensation. Answers the output latency
-        too. */
+    /** The latency in samples that the driver must add for a delay compensation. Answers the output
+        latency too. */
     virtual int GetAsioLatencyForDelayComp (unsigned delayComp, unsigned rate, int* inputLatency,
                                             int* outputLatency) const;
     /** Whether the two aux buses run at a rate. Answers aux 2. */

@@ -2,8 +2,8 @@
 
 #include "engine/topology/MixerTypeBase.h"
 
-/** The MADI interface: sixteen channels each way and no buses or outputs of its own. No mixer can take this
-    type yet. */
+/** The MADI interface: sixteen channels each way and no buses or outputs of its own. No mixer can take
+    this type yet. */
 class MixerTypeVesk : public MixerTypeBase
 {
 public:
