@@ -29,11 +29,18 @@ bool writeAll (int file, const std::string& content)
     return true;
 }
 
+/** A free name. One that a killed program has left may hold the same process number. */
 std::string hiddenSibling (const fs::path& path, const char* purpose)
 {
     static std::atomic<unsigned> counter{ 0 };
-    const auto tag = std::to_string (::getpid()) + "-" + std::to_string (++counter);
-    return (path.parent_path() / ("." + path.filename().string() + "." + purpose + "-" + tag)).string();
+    for (;;)
+    {
+        const auto tag = std::to_string (::getpid()) + "-" + std::to_string (++counter);
+        const auto name = path.parent_path() / ("." + path.filename().string() + "." + purpose + "-" + tag);
+        std::error_code error;
+        if (! fs::exists (fs::symlink_status (name, error)))
+            return name.string();
+    }
 }
 
 /** The info file of a trashed item holds its old path with percent-encoded bytes. */
@@ -89,7 +96,8 @@ std::string claimTrashName (const std::string& trash, const fs::path& original)
     return {};
 }
 
-/** Across file systems a rename is refused; the copy must be whole before the original goes. */
+/** Across file systems a rename is refused; the copy must be whole before the original goes, which then
+    happens at once. */
 bool moveAcross (const fs::path& from, const fs::path& to)
 {
     std::error_code error;
@@ -97,14 +105,13 @@ bool moveAcross (const fs::path& from, const fs::path& to)
     if (! error)
         return true;
 
+    const auto copied = hiddenSibling (from, "copied");
     fs::copy (from, to, fs::copy_options::recursive | fs::copy_options::copy_symlinks, error);
-    if (error)
-    {
-        std::error_code ignored;
-        fs::remove_all (to, ignored);
-        return false;
-    }
-    fs::remove_all (from, error);
+    if (! error)
+        fs::rename (from, copied, error);
+
+    std::error_code ignored;
+    fs::remove_all (error ? to : fs::path (copied), ignored);
     return ! error;
 }
 

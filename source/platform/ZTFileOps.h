@@ -23,6 +23,6 @@ bool copyToTrash (const std::string& path);
 std::string setAside (const std::string& path);
 
 /** Renames a file that cannot be read to a name with the suffix ".bad", so that nothing is written over it.
-   An older ".bad" file is kept under a numbered name. */
+    An older ".bad" file is kept under a numbered name. */
 bool keepDamaged (const std::string& path);
 } // namespace ZTFileOps

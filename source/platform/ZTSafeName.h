@@ -6,7 +6,7 @@
 namespace ZTSafeName
 {
 /** True for a name whose "/"-separated parts are all non-empty, not "." or "..", free of control characters
-   and without a leading "~". */
+    and without a leading "~". */
 bool isSafe (const std::string& name);
 
 /** The same, and no "/" at all. */

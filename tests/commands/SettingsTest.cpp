@@ -268,6 +268,7 @@ TEST (SurroundSettingsTest, TrimsOfSeveralUnitsWithoutModesStayApart)
     EXPECT_EQ (surround.getTrim (0), 1.5f);
     surround.loadTrims (8, kSurround51);
     EXPECT_EQ (surround.getTrim (0), -3.0f);
+    EXPECT_EQ (surround.getDeviceMode (7), kSurround51) << "the mode that the older file was made in";
 }
 
 //======================================================================================================================

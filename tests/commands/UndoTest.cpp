@@ -85,6 +85,28 @@ TEST_F (UndoTest, ARecordingEndsWithTheClientThatBeganIt)
     EXPECT_EQ (a.GetFloat (kPropFaderLevel), -3);
 }
 
+TEST_F (UndoTest, AClientRecordsAfterAnotherHasGoneAwayRecording)
+{
+    a.SetFloat (kPropFaderLevel, 0);
+    CMxNtwk_Server server;
+    auto client = std::make_unique<Ntwk_Socket> (server, nullptr);
+    {
+        const ZTSrv_Server::StInSet inSet (client.get(), nullptr);
+        Root().SetBool (kPropUndoRecording, true);
+    }
+    a.SetFloat (kPropFaderLevel, -3);
+    client.reset();
+
+    Root().SetBool (kPropUndoRecording, true);
+    a.SetFloat (kPropFaderLevel, -6);
+    b.SetBool (kPropMute, true);
+    Root().SetBool (kPropUndoRecording, false);
+
+    stepBack();
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), -3);
+    EXPECT_FALSE (b.GetBool (kPropMute));
+}
+
 TEST_F (UndoTest, WhatAChangeBringsWithItIsNoStepOfItsOwn)
 {
     const int start = state();

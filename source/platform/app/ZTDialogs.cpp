@@ -11,7 +11,7 @@ void logUnseen (const juce::String& title, const juce::String& text)
 }
 
 std::unique_ptr<juce::AlertWindow> makeWindow (const juce::String& title, const juce::String& text,
-                                               const juce::StringArray& buttons)
+                                               const juce::StringArray& buttons, int defaultButton = 0)
 {
     // One button means that there is nothing to decide.
     const auto icon =
@@ -19,7 +19,8 @@ std::unique_ptr<juce::AlertWindow> makeWindow (const juce::String& title, const 
     auto window = std::make_unique<juce::AlertWindow> (title, text, icon);
     for (int i = 0; i < buttons.size(); ++i)
         window->addButton (buttons[i], i + 1,
-                           i == 0 ? juce::KeyPress (juce::KeyPress::returnKey) : juce::KeyPress());
+                           i == defaultButton ? juce::KeyPress (juce::KeyPress::returnKey)
+                                              : juce::KeyPress());
     window->setEscapeKeyCancels (true);
     return window;
 }
@@ -64,7 +65,8 @@ void ZTDialogs::tell (const juce::String& title, const juce::String& text)
     askLater (title, text, { "OK" }, [] (int) {});
 }
 
-int ZTDialogs::ask (const juce::String& title, const juce::String& text, const juce::StringArray& buttons)
+int ZTDialogs::ask (const juce::String& title, const juce::String& text, const juce::StringArray& buttons,
+                    int defaultButton)
 {
     if (! canAsk())
     {
@@ -72,7 +74,7 @@ int ZTDialogs::ask (const juce::String& title, const juce::String& text, const j
         return cancelled;
     }
 
-    const auto window = makeWindow (title, text, buttons);
+    const auto window = makeWindow (title, text, buttons, defaultButton);
     const juce::ScopedValueSetter<int> open (openQuestions, openQuestions + 1);
     return toIndex (window->runModalLoop());
 }

@@ -5,7 +5,7 @@
 /** The only place that shows a dialog.
 
     Without a display, or after setSilent (true), a dialog is a line on standard error and counts as
-   cancelled, so nothing ever waits for a person who is not there. Message thread only.
+    cancelled, so nothing ever waits for a person who is not there. Message thread only.
 */
 class ZTDialogs
 {
@@ -27,8 +27,10 @@ public:
     /** Shows a message and returns at once. */
     static void tell (const juce::String& title, const juce::String& text);
 
-    /** Asks and waits for the answer: the index of the button pressed, or `cancelled`. */
-    static int ask (const juce::String& title, const juce::String& text, const juce::StringArray& buttons);
+    /** Asks and waits for the answer: the index of the button pressed, or `cancelled`. Return presses the
+        default button, Escape cancels. */
+    static int ask (const juce::String& title, const juce::String& text, const juce::StringArray& buttons,
+                    int defaultButton = 0);
 
     /** Asks without waiting; `answered` is called on the message thread, at once when nobody can see it. */
     static void askLater (const juce::String& title, const juce::String& text,

@@ -166,7 +166,8 @@ void writeName (juce::MemoryOutputStream& out, ZTPlugInInstance& plugIn)
     out.write (name, sizeof (name));
 }
 
-void writeChunk (juce::MemoryOutputStream& out, ZTPlugInInstance& plugIn, bool isProgram)
+/** False when the plug-in gives nothing. */
+bool writeChunk (juce::MemoryOutputStream& out, ZTPlugInInstance& plugIn, bool isProgram)
 {
     void* chunk = nullptr;
     const auto size = plugIn.Dispatch (ZTVst2::effGetChunk, isProgram ? 1 : 0, 0, &chunk);
@@ -180,6 +181,7 @@ void writeChunk (juce::MemoryOutputStream& out, ZTPlugInInstance& plugIn, bool i
     out.writeIntBigEndian (bytes);
     if (bytes > 0)
         out.write (chunk, (size_t) bytes);
+    return bytes > 0;
 }
 
 void writeProgram (juce::MemoryOutputStream& out, ZTPlugInInstance& plugIn)
@@ -235,11 +237,12 @@ void ZTPresetFile::SaveState (ZTPlugInInstance& plugIn, juce::MemoryBlock& desti
         writeProgram (out, plugIn);
 }
 
-void ZTPresetFile::SaveProgram (ZTPlugInInstance& plugIn, juce::MemoryBlock& destination)
+bool ZTPresetFile::SaveProgram (ZTPlugInInstance& plugIn, juce::MemoryBlock& destination)
 {
     juce::MemoryOutputStream out (destination, false);
     if (usesChunks (plugIn))
-        writeChunk (out, plugIn, true);
-    else
-        writeProgram (out, plugIn);
+        return writeChunk (out, plugIn, true);
+
+    writeProgram (out, plugIn);
+    return true;
 }

@@ -16,6 +16,6 @@ bool Load (ZTPlugInInstance&, const void* data, size_t size);
 
 /** The plug-in's settings as a file of that kind. */
 void SaveState (ZTPlugInInstance&, juce::MemoryBlock&);
-/** The program that is heard, as a preset file. */
-void SaveProgram (ZTPlugInInstance&, juce::MemoryBlock&);
+/** The program that is heard, as a preset file. False when the plug-in doesn't hand it out. */
+bool SaveProgram (ZTPlugInInstance&, juce::MemoryBlock&);
 } // namespace ZTPresetFile

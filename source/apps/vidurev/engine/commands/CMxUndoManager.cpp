@@ -48,7 +48,7 @@ DMixer::Status CMxUndoManager::GetProperty (DMixer::Property property, DMixer::P
     if (property == kPropUndoRedo)
         value.SetInt (state);
     else if (property == kPropUndoRecording)
-        value.SetBool (recording);
+        value.SetBool (isRecording());
     return DMixer::kStatusOk;
 }
 
@@ -71,18 +71,22 @@ DMixer::Status CMxUndoManager::SetProperty (DMixer::Property property, const DMi
     if (property == kPropUndoRedo)
         return undoOrRedo (value.GetInt());
     if (property == kPropUndoRecording)
+    {
+        endAbandonedRecording();
         setRecording (value.GetBool());
+    }
     return DMixer::kStatusOk;
 }
 
 DMixer::Status CMxUndoManager::undoOrRedo (int newState)
 {
+    // Ending a recording counts a step, of which the client doesn't know yet.
+    const bool back = newState == stateAfter (-1);
+    const bool forward = newState == stateAfter (1);
     endAbandonedRecording();
 
     const StDisableUndo noRecords;
-    if (newState == stateAfter (-1) && ! undo())
-        return DMixer::kStatusRefused;
-    if (newState == stateAfter (1) && ! redo())
+    if ((back && ! undo()) || (forward && ! redo()))
         return DMixer::kStatusRefused;
 
     state = newState;
@@ -102,8 +106,13 @@ void CMxUndoManager::setRecording (bool on)
         countStep();
 }
 
+bool CMxUndoManager::isRecording() const
+{
+    return recording && (recordingClientHasGone == nullptr || ! recordingClientHasGone());
+}
+
 void CMxUndoManager::endAbandonedRecording()
 {
-    if (recording && recordingClientHasGone != nullptr && recordingClientHasGone())
+    if (recording && ! isRecording())
         setRecording (false);
 }

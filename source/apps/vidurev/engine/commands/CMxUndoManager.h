@@ -30,6 +30,7 @@ private:
 
     /** A client that goes away while it records would leave all later changes in one step. */
     void endAbandonedRecording();
+    bool isRecording() const;
 
     /** Clients may set the counter to any number, so it goes round at the ends. */
     int stateAfter (int steps) const

@@ -68,7 +68,7 @@ public:
         if (file == juce::File() || object == nullptr)
             return failed;
         return plugin == channelStrip ? saveChannel (*object, file)
-                                      : savePlugIn (*object, plugin, name, file);
+                                      : savePlugIn (*object, plugin, name, file, out);
     }
 
 private:
@@ -87,7 +87,7 @@ private:
     }
 
     static DMixer::Status savePlugIn (CMxBase& object, const juce::String& plugin, const juce::String& name,
-                                      const juce::File& file)
+                                      const juce::File& file, juce::var& out)
     {
         auto* insert = dynamic_cast<CMxEffect*> (&object);
         auto* instance = insert != nullptr ? insert->getAudioPluginInstance() : nullptr;
@@ -95,9 +95,12 @@ private:
             return failed;
 
         juce::MemoryBlock program;
-        ZTPresetFile::SaveProgram (*instance, program);
-        if (program.isEmpty() || ! write (file, { program.begin(), program.end() }))
+        if (! ZTPresetFile::SaveProgram (*instance, program))
             return failed;
+
+        const bool isNew = ! file.exists() && file.getParentDirectory().createDirectory().wasOk();
+        if (! write (file, { program.begin(), program.end() }))
+            return isNew ? SetErrorMessage (std::strerror (errno), out) : failed;
 
         // Loads the file just written, so it must not happen after a failure: the old preset would take over.
         insert->SetString (kPropPreset, name);

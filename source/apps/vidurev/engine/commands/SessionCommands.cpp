@@ -89,8 +89,7 @@ public:
 
     DMixer::Status run (SessionFileManager& sessions, const juce::var&) override
     {
-        sessions.SaveLastUsedSession();
-        return DMixer::kStatusOk;
+        return sessions.SaveLastUsedSession() ? DMixer::kStatusOk : DMixer::kStatusBadXml;
     }
 };
 } // namespace

@@ -4,7 +4,11 @@
 #include "platform/ZTFileOps.h"
 #include "shared/ZTSnapshotUtils.h"
 
+#include <algorithm>
+#include <cstdio>
+#include <fcntl.h>
 #include <filesystem>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -15,6 +19,26 @@ juce::Array<juce::File> foldersIn (const juce::File& folder)
     auto folders = folder.findChildFiles (juce::File::findDirectories | juce::File::ignoreHiddenFiles, false);
     folders.sort();
     return folders;
+}
+
+/** A full disk or a stick that was pulled may show only when the data really goes there. */
+bool flush (const juce::File& file)
+{
+    const int handle = ::open (file.getFullPathName().toRawUTF8(), O_RDONLY | O_CLOEXEC);
+    const bool good = handle >= 0 && ::fsync (handle) == 0;
+    if (handle >= 0)
+        ::close (handle);
+    return good;
+}
+
+/** Both names stay taken all the time where the file system can do that, so a kill leaves the one content or the
+    other. */
+bool changePlaces (const juce::File& a, const juce::File& b)
+{
+    return ::renameat2 (AT_FDCWD, a.getFullPathName().toRawUTF8(), AT_FDCWD, b.getFullPathName().toRawUTF8(),
+                        RENAME_EXCHANGE)
+               == 0
+           || FileMoves::renameAll ({ { a, b }, { b, a } });
 }
 
 /** A hidden folder beside the destination that holds the copies until all of them are made. */
@@ -32,7 +56,7 @@ public:
 
     ~Staging() { folder.deleteRecursively(); }
 
-    const juce::File folder;
+    juce::File folder;
     bool complete;
 
 private:
@@ -41,7 +65,13 @@ private:
         std::error_code error;
         fs::copy (from.getFullPathName().toStdString(), to.getFullPathName().toStdString(),
                   fs::copy_options::recursive | fs::copy_options::copy_symlinks, error);
-        return ! error;
+        if (error)
+            return false;
+
+        const auto copies = to.findChildFiles (juce::File::findFilesAndDirectories, true);
+        return flush (to)
+               && std::all_of (copies.begin(), copies.end(),
+                               [] (const juce::File& f) { return f.isSymbolicLink() || flush (f); });
     }
 
     JUCE_DECLARE_NON_COPYABLE (Staging)
@@ -52,20 +82,22 @@ namespace FolderCopy
 {
 bool replace (const juce::File& source, const juce::File& destination)
 {
-    const Staging staging (source, destination);
+    Staging staging (source, destination);
     if (! staging.complete)
         return false;
     if (! destination.exists())
-        return FileMoves::renameAll ({ { staging.folder, destination } });
-
-    const auto path = destination.getFullPathName().toStdString();
-    const auto old = ZTFileOps::setAside (path);
-    if (old.empty())
+        return FileMoves::renameAll ({ { staging.folder, destination } })
+               && flush (destination.getParentDirectory());
+    if (! changePlaces (staging.folder, destination))
         return false;
-    if (FileMoves::renameAll ({ { staging.folder, destination } }))
-        return ZTFileOps::moveToTrash (old, path);
 
-    FileMoves::renameAll ({ { juce::File (old), destination } });
+    // The staging folder now holds what was there before.
+    if (ZTFileOps::moveToTrash (staging.folder.getFullPathName().toStdString(),
+                                destination.getFullPathName().toStdString()))
+        return flush (destination.getParentDirectory());
+
+    if (! changePlaces (staging.folder, destination))
+        staging.folder = juce::File(); // not to be deleted
     return false;
 }
 

@@ -11,12 +11,13 @@ bool AskAboutModifiedSession (SessionFileManager& sessions, const juce::String& 
 
     enum
     {
-        save,
+        dontSave,
         cancel,
-        dontSave
+        save
     };
 
-    switch (ZTDialogs::ask (title, text, { name.isEmpty() ? "SAVE AS..." : "SAVE", "CANCEL", "DON'T SAVE" }))
+    switch (ZTDialogs::ask (title, text, { "DON'T SAVE", "CANCEL", name.isEmpty() ? "SAVE AS..." : "SAVE" },
+                            save))
     {
         case save:
             return sessions.Save();

@@ -289,7 +289,12 @@ SessionFileManager::SaveResult SessionFileManager::TrySaveAs (const juce::String
         return ZTDialogs::canAsk() ? SaveResult::cancelled : SaveResult::failed;
 
     if (chosen.getFileExtension() != extension)
+    {
+        // The user has agreed to replace a file of the name as typed, not one of this name.
         chosen = chosen.getSiblingFile (chosen.getFileName() + extension);
+        if (chosen.exists() && ! ZTFileOps::copyToTrash (chosen.getFullPathName().toStdString()))
+            return SaveResult::failed;
+    }
     return resultOf (Save (chosen));
 }
 
@@ -315,10 +320,17 @@ juce::File SessionFileManager::GetLastUsedSessionFile (bool lookForOlder) const
     return newest;
 }
 
-void SessionFileManager::SaveLastUsedSession()
+bool SessionFileManager::SaveLastUsedSession()
 {
     const juce::ScopedValueSetter<bool> lastUsed (inLastUsedSession, true);
-    SaveWithOrigPathAndState (GetLastUsedSessionFile (false));
+    const auto file = GetLastUsedSessionFile (false);
+    if (SaveWithOrigPathAndState (file))
+        return true;
+
+    std::fprintf (stderr,
+                  "The mixer's state can't be kept as %s; the next start goes on with the one before.\n",
+                  file.getFullPathName().toRawUTF8());
+    return false;
 }
 
 bool SessionFileManager::LoadLastUsedSession()
@@ -333,8 +345,9 @@ bool SessionFileManager::LoadLastUsedSession()
     const juce::ScopedValueSetter<bool> lastUsed (inLastUsedSession, true);
     const auto status = Open (file, true);
 
-    // The state at the next quit would take its place.
-    if (status != DMixer::kStatusOk && status != DMixer::kStatusSilentlyRefused)
+    // The state at the next quit would take its place. Those of earlier versions stay where they are.
+    if (status != DMixer::kStatusOk && status != DMixer::kStatusSilentlyRefused
+        && file == GetLastUsedSessionFile (false))
         ZTFileOps::keepDamaged (file.getFullPathName().toStdString());
     return status == DMixer::kStatusOk;
 }

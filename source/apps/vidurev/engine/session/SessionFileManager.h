@@ -77,7 +77,7 @@ public:
     /** The state at the last quit. With `lookForOlder`, the newest one of earlier versions when there is
         no other. */
     juce::File GetLastUsedSessionFile (bool lookForOlder) const;
-    void SaveLastUsedSession();
+    bool SaveLastUsedSession();
     bool LoadLastUsedSession();
     bool LastUsedSessionExists() const;
 

@@ -207,9 +207,10 @@ void DeviceSettings::prune (int max, const HardwareIds::Set& keep)
                             return;
 
                         for (auto entry = section.entries.begin(); entry != section.entries.end();)
-                            entry = keep.count (std::get<0> (entry->first)) != 0
-                                        ? std::next (entry)
-                                        : section.entries.erase (entry);
+                            entry =
+                                keep.count (HardwareIds::withoutOfflineBit (std::get<0> (entry->first))) != 0
+                                    ? std::next (entry)
+                                    : section.entries.erase (entry);
                         section.changed = true;
                     });
 }

@@ -149,10 +149,8 @@ public:
 
     //==================================================================================================================
     // Cue and headphone outputs, keyed by cue number, or by unit and headphone number.
-    int GetCueOutputDestination (unsigned cue) const
-    {
-        return outputMixes.getCueDestination (cue);
-    } ///< -1 for none
+    /** -1 for none. */
+    int GetCueOutputDestination (unsigned cue) const { return outputMixes.getCueDestination (cue); }
     void SetCueOutputDestination (unsigned cue, int to) { outputMixes.setCueDestination (cue, to); }
     bool GetCueMixToMono (unsigned cue) const { return outputMixes.getCueMono (cue); }
     void SetCueMixToMono (unsigned cue, bool on) { outputMixes.setCueMono (cue, on); }
@@ -244,10 +242,8 @@ public:
     void UpdateMixerTreeFromClientHiddenChannelCache() { hiddenChannels.applyToTree(); }
     void SetSessionHasHiddenChannelData (bool has) { hiddenChannels.setSessionHasData (has); }
     void SetHiddenChannelsHaveBeenSet (std::uint64_t id) { hiddenChannels.markSet (id); }
-    void ClearHiddenChannelsHaveBeenSet (std::uint64_t id)
-    {
-        hiddenChannels.clearSet (id);
-    } ///< 0 for all units
+    /** 0 stands for all units. */
+    void ClearHiddenChannelsHaveBeenSet (std::uint64_t id) { hiddenChannels.clearSet (id); }
 
     /** Forgets units that are gone where more than "MaxDevicesSaved" are kept. Called after the start's
         session load. */

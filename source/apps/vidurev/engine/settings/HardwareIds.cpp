@@ -1,5 +1,6 @@
 #include "engine/settings/HardwareIds.h"
 
+#include <cctype>
 #include <cstdlib>
 
 namespace

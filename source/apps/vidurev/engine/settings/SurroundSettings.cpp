@@ -23,11 +23,11 @@ SurroundSettings::SurroundParamsByDevice* SurroundSettings::findDevice (std::uin
     return found != devices.end() ? &*found : nullptr;
 }
 
-const SurroundSettings::SurroundParamsByMode* SurroundSettings::findTrims (std::uint64_t id, int mode) const
+SurroundSettings::SurroundParamsByMode* SurroundSettings::findTrims (std::uint64_t id, int mode)
 {
-    for (const auto& device : devices)
+    for (auto& device : devices)
         if (device.id == id)
-            for (const auto& set : device.trimSets)
+            for (auto& set : device.trimSets)
                 if (set.mode == mode)
                     return &set;
     return nullptr;
@@ -35,9 +35,10 @@ const SurroundSettings::SurroundParamsByMode* SurroundSettings::findTrims (std::
 
 int SurroundSettings::getDeviceMode (std::uint64_t id) const
 {
-    const auto found =
-        std::find_if (devices.begin(), devices.end(), [id] (const auto& d) { return d.id == id; });
-    return found != devices.end() ? found->mode : (int) kSurroundStereo;
+    for (const auto& device : devices)
+        if (device.id == id)
+            return device.mode;
+    return kSurroundStereo;
 }
 
 void SurroundSettings::setDeviceMode (std::uint64_t id, int mode)
@@ -63,7 +64,7 @@ void SurroundSettings::storeTrims (std::uint64_t id, int mode)
     if ((id & HardwareIds::offlineBit) != 0)
         return;
 
-    auto* set = const_cast<SurroundParamsByMode*> (findTrims (id, mode));
+    auto* set = findTrims (id, mode);
     if (set == nullptr)
     {
         if (findDevice (id) == nullptr)
@@ -111,7 +112,8 @@ void SurroundSettings::read (const juce::XmlElement& settings, int currentMode, 
     if (section == nullptr)
         return;
 
-    // Elements of one unit stand together, in per-device form behind an element with its mode.
+    // Elements of one unit stand together, in per-device form behind an element with its mode. Older files have
+    // trims alone: a unit then starts in the mode of its first ones.
     for (const auto* element : section->getChildIterator())
     {
         const auto id = idOf (*element);
@@ -120,7 +122,7 @@ void SurroundSettings::read (const juce::XmlElement& settings, int currentMode, 
 
         if (isDevice || (isTrim && (devices.empty() || devices.back().id != id)))
             devices.push_back (
-                { id, isDevice ? element->getIntAttribute ("SurroundMode") : (int) kSurroundStereo, {} });
+                { id, perDevice ? element->getIntAttribute ("SurroundMode") : (int) kSurroundStereo, {} });
         if (isTrim)
             readTrim (*element, devices.back());
     }

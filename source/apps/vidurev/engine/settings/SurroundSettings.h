@@ -55,7 +55,7 @@ private:
     };
 
     SurroundParamsByDevice* findDevice (std::uint64_t id);
-    const SurroundParamsByMode* findTrims (std::uint64_t id, int mode) const;
+    SurroundParamsByMode* findTrims (std::uint64_t id, int mode);
     void readTrim (const juce::XmlElement&, SurroundParamsByDevice&);
     void removeRepeatedDevices();
 
