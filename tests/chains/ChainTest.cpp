@@ -206,6 +206,8 @@ TEST_F (ChainTest, ChainThatDoesNotFitIsSplitAndThenLosesItsNewestPlugIn)
         insert->info.load = 6000;
     ASSERT_EQ (manager->ChainChanged (&a, 1), 0);
     EXPECT_EQ (instances(), "A|B|C|");
+    EXPECT_EQ (manager->DispatchSubPlugError (&c, 4, 0), 0);
+    EXPECT_EQ (std::make_tuple (a.error, c.error), std::make_tuple (0, 4));
 
     // No DSP has room for the new one.
     a.birthOrder = manager->BirthOrder();

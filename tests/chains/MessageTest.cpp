@@ -119,6 +119,10 @@ TEST_F (MessageTest, MovedInstanceGetsEverythingAgain)
     driver.statuses.assign (10, kZTK2ErrRebalanced);
     EXPECT_EQ (exchange.process (*plugIn, 1), kZTK2ErrRebalanced);
     EXPECT_EQ (driver.processed.size(), 6u);
+
+    driver.statuses.clear();
+    EXPECT_EQ (exchange.process (*plugIn, 1), 0);
+    EXPECT_EQ (messages (driver.processed.at (6)), messages (driver.processed[1]));
 }
 
 TEST_F (MessageTest, LongArraysTakeSeveralRequests)
@@ -136,6 +140,14 @@ TEST_F (MessageTest, LongArraysTakeSeveralRequests)
     EXPECT_EQ (first[5], 0x00070002u + 1016);
     EXPECT_EQ (second[0], 0x00070002u + 484);
     EXPECT_EQ (second[1], 0x01000000u + 1016);
+
+    // Moved again before it had everything.
+    driver.processed.clear();
+    driver.statuses = { kZTK2ErrRebalanced, kZTK2ErrRebalanced };
+    ASSERT_EQ (exchange.process (*plugIn, 1), 0);
+    ASSERT_EQ (driver.processed.size(), 4u);
+    EXPECT_EQ (messages (driver.processed[2]), first);
+    EXPECT_EQ (messages (driver.processed[3]), second);
 }
 
 TEST_F (MessageTest, ExcludedWordsStayUntilTheyMayChangeTogether)

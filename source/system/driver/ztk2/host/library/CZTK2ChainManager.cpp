@@ -304,9 +304,13 @@ ZTK2Status CZTK2ChainManager::DispatchSubPlugError (IZTK2Unknown* hostObject, ZT
     if (found == nullptr)
         return kZTK2ErrInvalidChain;
     const Chain chain = *found;
+    const Node& own =
+        *std::find_if (chain.begin(), chain.end(),
+                       [hostObject] (const Node& node) { return &node->HostObject() == hostObject; });
     for (const Node& node : chain)
     {
-        if (subPlug != kZTK2WholeChain && node->SubPlugNumber() != subPlug)
+        // Each part of a chain that was split numbers its members anew.
+        if (subPlug != kZTK2WholeChain && (node->SubPlugNumber() != subPlug || ! node->RunsWith (*own)))
             continue;
         node->HandleError (status, true);
         if (subPlug != kZTK2WholeChain)

@@ -47,6 +47,7 @@ public:
 
     ZTK2Status SetZTK2PlugIn (CZTK2PlugIn& instance, uint32_t subPlug);
     void UnsetZTK2PlugIn();
+    bool RunsWith (const CZTK2ChainNode& other) const { return m_instance.get() == other.m_instance.get(); }
     uint32_t SubPlugNumber() const { return m_proxy ? m_proxy->SubPlugNumber() : 0; }
     uint32_t HasASIOSend() const { return m_proxy ? m_proxy->HasASIOSend() : 0; }
     uint32_t AllocatedZeroLatencyState() const { return m_proxy ? m_proxy->ZeroLatencyEnabled() : 0; }

@@ -128,7 +128,7 @@ ZTK2Status CZTK2PlugIn::allocateLink (const uint32_t* loads, uint32_t numInputs,
     m_channels.assign (first.numInputs + first.numSideChainInputs, nullptr);
     m_sideChains.assign (first.numSideChainInputs, std::vector<float> (m_maxFrames));
     m_hasSideChain.assign (first.numSideChainInputs, false);
-    m_hasProcessed = m_synchProcessing = false;
+    m_hasProcessed = m_synchProcessing = m_parametersLost = false;
     m_framesSincePacking = m_maxFrames;
 
     writeStandardWords (records);

@@ -113,6 +113,7 @@ private:
     std::atomic<bool> m_zeroLatency{ false }, m_bypassed{ false }, m_clearOldSamples{ false };
     bool m_limitsParameterRate = false;
     bool m_hasProcessed = false;
+    bool m_parametersLost = false; // the DSP has none since the driver moved the instance
     uint32_t m_framesSincePacking = 0;
     bool m_hasReported[2] = {}; // that other programs work with another format
 

@@ -76,13 +76,16 @@ ZTK2Status CZTK2PlugIn::runLink (uint32_t ticks, bool withParameters, bool withR
     ZTK2Status status = kZTK2ErrRebalanced;
     for (int attempt = 0; attempt < kMaxTries && status == kZTK2ErrRebalanced; ++attempt)
     {
-        status = m_link->Process (ticks, withParameters, withReadback, framesWanted);
-        if (status != kZTK2ErrRebalanced)
-            return status;
-        m_synchProcessing = false;
-        const ZTK2Status resent = m_parameters.resendAll (withParameters);
-        if (ZTFAILED (resent) && resent != kZTK2ErrRebalanced)
-            return resent;
+        status = m_parametersLost ? m_parameters.resendAll (withParameters) : kZTK2OK;
+        if (ZTSUCCEEDED (status))
+            status = m_link->Process (ticks, withParameters, withReadback, framesWanted);
+        if (status == kZTK2ErrRebalanced)
+        {
+            m_parametersLost = true; // the driver says so only once
+            m_synchProcessing = false;
+        }
+        else if (ZTSUCCEEDED (status))
+            m_parametersLost = false;
     }
     return status;
 }
@@ -90,7 +93,7 @@ ZTK2Status CZTK2PlugIn::runLink (uint32_t ticks, bool withParameters, bool withR
 ZTK2Status CZTK2PlugIn::sendPending()
 {
     ZTK2Status status = kZTK2OK;
-    while (ZTSUCCEEDED (status) && m_parameters.pack())
+    while (ZTSUCCEEDED (status) && (m_parameters.pack() || m_parametersLost))
         status = runLink (0, true, false, 0);
     return status;
 }

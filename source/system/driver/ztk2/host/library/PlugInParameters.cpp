@@ -138,14 +138,18 @@ ZTK2Status PlugInParameters::get (uint32_t sub, ZTK2MemSpec spec, void* values, 
         uint32_t value = info->shadow[first + i];
         if (region != nullptr)
         {
-            // With nothing new the words of the last report still hold.
-            if (! isUpdated
-                && (link == nullptr || link->CopyReadbackData (readback.data(), sub) == kZTK2ErrNoReadback))
+            if (! isUpdated)
             {
-                setWordAt (values, uint64_t (i) * stride, 0);
-                return kZTK2ErrNoReadback;
+                const ZTK2Status status =
+                    link != nullptr ? link->CopyReadbackData (readback.data(), sub) : kZTK2ErrNoReadback;
+                // With nothing new the words of the last report still hold.
+                if (ZTFAILED (status) && status != kZTK2ErrNoNewReadback)
+                {
+                    setWordAt (values, uint64_t (i) * stride, 0);
+                    return status;
+                }
+                isUpdated = true;
             }
-            isUpdated = true;
             value = readback[region->position + first + i - region->first];
         }
         setWordAt (values, uint64_t (i) * stride, value);

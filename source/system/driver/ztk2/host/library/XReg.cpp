@@ -208,7 +208,11 @@ long XRegQueryValueEx (long long key, const char* name, unsigned int*, unsigned 
     const Value* const value = open->Read (dictionary) ? dictionary.find (name) : nullptr;
     const XRegType kind = value != nullptr ? SettingsStore::TypeOf (*value) : kXRegNone;
     if (kind == kXRegNone)
+    {
+        if (value != nullptr)
+            Say ("GetRegTypeFromCFPrefsType: unsupported cfType: %lu\n", (unsigned long) value->kind);
         return kXRegFailure;
+    }
 
     long needed = *size;
     const bool isRead = SettingsStore::Read (*value, kind, data, needed);
@@ -254,7 +258,10 @@ long XRegEnumValue (long long key, unsigned int index, char* name, unsigned int*
     if (type != nullptr)
         *type = kind;
     if (kind == kXRegNone)
-        return fail ("XRegEnumValue: unsupported data element type");
+    {
+        Say ("XRegEnumValue: unsupported data element type: %lu\n", (unsigned long) entry->value.kind);
+        return kXRegFailure;
+    }
 
     if (dataSize != nullptr)
     {
