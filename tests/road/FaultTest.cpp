@@ -80,7 +80,10 @@ TEST_F (FaultTest, ClientsDieInTheMiddleOfAMessage)
                 die (client);
         }
 
+    // one that has said all it will still hears the answer
     MixerClient client (engine.getPort());
-    EXPECT_EQ ("-5.0", client.set (input + "/FaderLevel", "-5.0"));
+    client.send ("set " + input + "/FaderLevel/value -5.0");
+    ::shutdown (client.getHandle(), SHUT_WR);
+    EXPECT_EQ ("-5.0", MixerClient::content (client.next()));
     EXPECT_TRUE (engine.stop());
 }

@@ -264,6 +264,8 @@ void ZTConnection::run()
     {
     }
 
+    answerLastMessages();
+
     {
         const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
         mConnected = false;
@@ -278,6 +280,39 @@ void ZTConnection::run()
         pollfd wake{ mWakeHandle, POLLIN, 0 };
         ::poll (&wake, 1, cPauseMs);
         takeWakeCall();
+    }
+}
+
+/** A peer that has sent all it will may still listen, as one does that pipes its requests in. */
+void ZTConnection::answerLastMessages()
+{
+    const auto end = getNow() + cMaxStallMs;
+    const auto mayAnswer = [this, end] { return ! mMustEnd && mConnected && getNow() < end; };
+    const auto areAnswersLeft = [this]
+    {
+        const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
+        return ! mAllHandled || ! mOutgoing.empty();
+    };
+
+    mAllHandled = mCallbacks == Callbacks::onConnectionThread;
+
+    if (! mAllHandled && mayAnswer())
+        post ({ [this]
+                {
+                    mAllHandled = true;
+                    wakeThread();
+                },
+                {} });
+
+    while (mayAnswer() && areAnswersLeft())
+    {
+        requestOverdueDelivery();
+        pollfd wake{ mWakeHandle, POLLIN, 0 };
+        ::poll (&wake, 1, cPauseMs);
+        takeWakeCall();
+
+        if (! writeQueued (getNow()))
+            return;
     }
 }
 

@@ -119,6 +119,7 @@ private:
     };
 
     void run();
+    void answerLastMessages();
     bool poll();
     bool read (juce::int64 now);
     bool writeQueued (juce::int64 now);
@@ -140,7 +141,7 @@ private:
 
     std::thread mThread;
     const int mWakeHandle;
-    std::atomic<bool> mMustEnd{ false }, mIsSilent{ false }, mConnected{ false };
+    std::atomic<bool> mMustEnd{ false }, mIsSilent{ false }, mConnected{ false }, mAllHandled{ false };
 
     mutable std::recursive_mutex mWriteLock;
     std::unique_ptr<ZTConnectionStream> mStream;
