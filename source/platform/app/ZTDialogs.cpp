@@ -95,33 +95,43 @@ void ZTDialogs::askLater (const juce::String& title, const juce::String& text,
         true);
 }
 
-void ZTDialogs::wait (const juce::String& title, int milliseconds)
+void ZTDialogs::wait (const juce::String& title, int milliseconds, std::function<bool()> isReady)
 {
+    constexpr int lookEveryMs = 10;
+    const auto end = juce::Time::getMillisecondCounterHiRes() + milliseconds;
+    const auto isOver = [&] { return juce::Time::getMillisecondCounterHiRes() >= end || isReady(); };
+
     if (! canAsk())
     {
         logUnseen (title, {});
-        juce::Thread::sleep (milliseconds);
+        while (! isOver())
+            juce::Thread::sleep (lookEveryMs);
         return;
     }
 
     struct Window : juce::AlertWindow, private juce::Timer
     {
-        Window (const juce::String& text, int duration)
-            : AlertWindow (text, {}, juce::MessageBoxIconType::NoIcon)
+        Window (const juce::String& text, std::function<bool()> hasEnded)
+            : AlertWindow (text, {}, juce::MessageBoxIconType::NoIcon), isOver (std::move (hasEnded))
         {
             addProgressBarComponent (progress);
             setAlwaysOnTop (true);
-            startTimer (duration);
+            startTimer (lookEveryMs);
         }
 
-        void timerCallback() override { exitModalState (0); }
+        void timerCallback() override
+        {
+            if (isOver())
+                exitModalState (0);
+        }
         void inputAttemptWhenModal() override {} // no beep: there is nothing to answer
 
+        const std::function<bool()> isOver;
         double progress = -1.0; // no end in sight
     };
 
     const juce::ScopedValueSetter<int> open (openQuestions, openQuestions + 1);
-    Window (title, milliseconds).runModalLoop();
+    Window (title, isOver).runModalLoop();
 }
 
 juce::File ZTDialogs::chooseFileToOpen (const juce::String& title, const juce::File& folder,

@@ -36,9 +36,9 @@ public:
     static void askLater (const juce::String& title, const juce::String& text,
                           const juce::StringArray& buttons, std::function<void (int)> answered);
 
-    /** Waits for the hardware, not for a person: shows a message with a moving bar for as long, when somebody
-        can see it. */
-    static void wait (const juce::String& title, int milliseconds);
+    /** Waits for the hardware, not for a person, until it is ready or the time is up: shows a message with a
+        moving bar for as long, when somebody can see it. */
+    static void wait (const juce::String& title, int milliseconds, std::function<bool()> isReady);
 
     /** Has the user choose a file and waits. The pattern is one like "*.txt"; no file means cancelled. */
     static juce::File chooseFileToOpen (const juce::String& title, const juce::File& folder,

@@ -335,7 +335,12 @@ Status CMxMixer::SetOnline (int online)
         m_readbackCountdown = std::numeric_limits<int>::max();
         if (! StHardwareCache::wasMixerOnline (this))
         {
-            ConnectToHardware (GetString (kPropDeviceName), true);
+            ConnectToHardware (GetString (kPropDeviceName), true,
+                               [this]
+                               {
+                                   ReadbackRecord record;
+                                   return ReadRecord (record);
+                               });
             DoPropertyChangeCallbacks (kPropDeviceName);
         }
         PushEntireMixerTreeToHardware();

@@ -218,7 +218,7 @@ void SystemWake()
     {
         for (const auto property : { kPropSampleRate, kPropClockSource, kPropBufferSize })
             root->UpdateHardwareState (property);
-        ConnectToHardware ({}, false);
+        ConnectToHardware ({}, false, [] { return false; });
     }
 
     if (GetDeviceList()->NumDeviceHwIds() >= 2)
@@ -241,12 +241,12 @@ void SystemWake()
         mixer->PushEntireMixerTreeToHardware();
 }
 
-void ConnectToHardware (const juce::String& deviceName, bool disableTimers)
+void ConnectToHardware (const juce::String& deviceName, bool disableTimers, std::function<bool()> isReady)
 {
     const MixerServerUpdateTimer::StDisable noTicks (disableTimers);
     ZTDialogs::wait (deviceName.isNotEmpty() ? "Connecting to " + deviceName.quoted()
                                              : "Re-connecting to hardware...",
-                     GetGlobalSettings()->GetMsecToWaitOnHWConnect());
+                     GetGlobalSettings()->GetMsecToWaitOnHWConnect(), std::move (isReady));
 
     if (s_pZTK2Info != nullptr)
         s_pZTK2Info->SetDriverParameter (kDriverHardwareConnected, 1);

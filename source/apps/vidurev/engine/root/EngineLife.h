@@ -20,9 +20,9 @@ void CloseDeviceServices();
 void SystemSleep();
 void SystemWake();
 
-/** Gives a unit that has just come online the time it needs and shows a message meanwhile, when somebody can
-    see it. The timers can be stopped for as long. */
-void ConnectToHardware (const juce::String& deviceName, bool disableTimers);
+/** Waits until a unit that has just come online is ready, for a limited time, and shows a message meanwhile,
+    when somebody can see it. The timers can be stopped for as long. */
+void ConnectToHardware (const juce::String& deviceName, bool disableTimers, std::function<bool()> isReady);
 
 /** Suspends all plug-ins and resumes them at once, which frees one that hangs. */
 void TwiddlePlugins();
