@@ -6,6 +6,7 @@
 #include <cstring>
 #include <deque>
 #include <mutex>
+#include <poll.h>
 #include <sys/mman.h>
 #include <sys/socket.h>
 #include <sys/un.h>
@@ -96,7 +97,7 @@ public:
     {
         if (! arena.reserve (options.arenaBase, options.arenaSize))
             return false;
-        reader = std::thread ([this] { readFrames(); });
+        reader = std::thread ([this] { readWhenNobodyCalls(); });
         notifier = std::thread ([this] { deliverNotifications(); });
 
         Frame::Header header;
@@ -180,25 +181,57 @@ private:
             calls.erase (header.callID);
             return kIOReturnNotResponding;
         }
-        call.finished.wait (lock, [&call] { return call.done; });
+        while (! call.done)
+            if (reading)
+                call.finished.wait (lock);
+            else
+                readNextFrame (lock);
         if (outputSize != nullptr)
             *outputSize = call.written;
         return call.result;
     }
 
-    void readFrames()
+    /** Reads and handles one frame without the lock. Whoever waits for a reply does this in turns, which saves
+        a thread's wake-up on the way back. */
+    void readNextFrame (std::unique_lock<std::mutex>& lock)
     {
+        reading = true;
+        lock.unlock();
         Frame frame;
-        while (Frame::read (socket, frame) && handle (frame))
-        {
-        }
-        ::shutdown (socket, SHUT_RDWR);
+        const bool received = Frame::read (socket, frame) && handle (frame);
+        lock.lock();
+        reading = false;
 
-        const std::lock_guard<std::mutex> lock (callLock);
-        connected = false;
+        if (! received)
+        {
+            ::shutdown (socket, SHUT_RDWR);
+            connected = false;
+            for (auto& entry : calls)
+                entry.second->done = true;
+        }
         for (auto& entry : calls)
-            finish (*entry.second);
-        calls.clear();
+            entry.second->finished.notify_one(); // one of them reads on
+        if (! received)
+            calls.clear();
+    }
+
+    void readWhenNobodyCalls()
+    {
+        pollfd readable{ socket, POLLIN, 0 };
+        while (connected)
+        {
+            ::poll (&readable, 1, -1);
+            std::unique_lock<std::mutex> lock (callLock);
+            if (connected && ! reading && calls.empty())
+            {
+                // What woke this thread may have been read by a caller.
+                if (::poll (&readable, 1, 0) > 0)
+                    readNextFrame (lock);
+                continue;
+            }
+            lock.unlock();
+            std::this_thread::sleep_for (std::chrono::milliseconds (1));
+        }
     }
 
     bool handle (Frame& frame)
@@ -238,11 +271,6 @@ private:
             std::memcpy (call.output, frame.data.data(), call.written);
         call.result = ZTKernelReturn (frame.header.value);
         calls.erase (found);
-        finish (call);
-    }
-
-    static void finish (PendingCall& call)
-    {
         call.done = true;
         call.finished.notify_one();
     }
@@ -287,8 +315,9 @@ private:
     std::thread reader, notifier;
     std::mutex writeLock;
 
-    std::mutex callLock;
+    std::mutex callLock; // guards everything down to the calls
     std::atomic<bool> connected{ true };
+    bool reading = false; // one thread at a time
     uint32_t lastCallID = 0;
     std::unordered_map<uint32_t, PendingCall*> calls;
 

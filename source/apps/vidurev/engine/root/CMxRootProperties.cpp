@@ -238,7 +238,7 @@ Status CMxRoot::GetProperty (Property property, PropValue& value)
 
 bool CMxRoot::IsOnlineWithDevices()
 {
-    return IsDeviceOnline() && DMixer::GetDeviceList()->GetNumSupportedDevices (false) != 0;
+    return IsDeviceOnline() && DMixer::GetDeviceList()->NumDeviceHwIds() != 0;
 }
 
 /** Two units of the same model of the first generation mix as one. */
