@@ -1,0 +1,382 @@
+// What a gesture costs from the client to the card and back, measured on the real programs. Every figure
+// stands beside its yardstick, which is measured in the same run.
+
+#include "support/DriverProcess.h"
+#include "support/EngineProcess.h"
+#include "support/PrivateHome.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <fcntl.h>
+#include <fstream>
+#include <memory>
+#include <sstream>
+
+namespace
+{
+using Clock = std::chrono::steady_clock;
+using Times = std::vector<double>;
+
+constexpr int cNumInputs = 26, cNumAuxes = 2;
+const std::string cFader = "/devices/0/inputs/0/FaderLevel";
+const std::string cMeter = "/devices/0/inputs/0/meters/0/MeterLevel";
+
+double millisecondsSince (Clock::time_point start)
+{
+    return std::chrono::duration<double, std::milli> (Clock::now() - start).count();
+}
+
+template <typename Work>
+double timeOf (Work&& work)
+{
+    const auto start = Clock::now();
+    work();
+    return millisecondsSince (start);
+}
+
+double median (Times times)
+{
+    std::nth_element (times.begin(), times.begin() + static_cast<long> (times.size() / 2), times.end());
+    return times[times.size() / 2];
+}
+
+template <typename Work>
+double medianOf (int rounds, Work&& work)
+{
+    Times times;
+    for (int i = 0; i < rounds; ++i)
+        times.push_back (timeOf (work));
+    return median (times);
+}
+
+void report (const std::string& figure, double value, const char* unit, const std::string& yardstick,
+             double measure, const char* aim)
+{
+    std::printf ("%-46s %10.3f %-5s  %-34s %9.3f  x%7.2f  %s\n", figure.c_str(), value, unit,
+                 yardstick.c_str(), measure, value / measure, aim);
+    std::fflush (stdout);
+}
+
+/** The least a server can do: it sends back what it reads. */
+class EchoServer
+{
+public:
+    EchoServer()
+    {
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl (INADDR_LOOPBACK);
+        socklen_t size = sizeof (address);
+        ::bind (listener, reinterpret_cast<sockaddr*> (&address), size);
+        ::listen (listener, 1);
+        ::getsockname (listener, reinterpret_cast<sockaddr*> (&address), &size);
+        port = ntohs (address.sin_port);
+        thread = std::thread (
+            [this]
+            {
+                const int handle = ::accept (listener, nullptr, nullptr), on = 1;
+                ::setsockopt (handle, IPPROTO_TCP, TCP_NODELAY, &on, sizeof (on));
+                char buffer[16384];
+
+                for (ssize_t count = 0; (count = ::recv (handle, buffer, sizeof (buffer), 0)) > 0;)
+                    ::send (handle, buffer, static_cast<size_t> (count), MSG_NOSIGNAL);
+
+                ::close (handle);
+            });
+    }
+
+    /** To be called when the client has gone. */
+    ~EchoServer()
+    {
+        thread.join();
+        ::close (listener);
+    }
+
+    int port = 0;
+
+private:
+    const int listener = ::socket (AF_INET, SOCK_STREAM, 0);
+    std::thread thread;
+};
+
+//==================================================================================================================
+
+double roundTrip (MixerClient& client, const std::string& request)
+{
+    return 1000
+           * medianOf (20000,
+                       [&]
+                       {
+                           client.send (request);
+                           client.next();
+                       });
+}
+
+void measureRequests (int port)
+{
+    const EchoServer echo;
+    MixerClient plain (echo.port), client (port);
+    const auto request = "get " + cFader + "/value";
+    report ("get, round trip", roundTrip (client, request), "us", "bare echo, us", roundTrip (plain, request),
+            "under 3 times");
+    const auto change = "set " + cFader + "/value -6.0";
+    report ("set with its update, round trip", roundTrip (client, change), "us", "bare echo, us",
+            roundTrip (plain, change), "under 3 times");
+}
+
+void measureSetToCard (const DriverProcess& driver, int port)
+{
+    MixerClient client (port);
+    Times times, polls;
+
+    for (int i = 0; i < 500; ++i)
+    {
+        driver.control ("trace a1b2c3");
+        const auto start = Clock::now();
+        client.send ("set " + cFader + "/value " + std::to_string (-1 - i % 60) + ".0");
+
+        while (driver.control ("trace a1b2c3").find ("001d0004 00000000 00000000") == std::string::npos)
+            continue;
+
+        times.push_back (millisecondsSince (start));
+        client.next();
+        polls.push_back (timeOf ([&] { driver.control ("trace a1b2c3"); }));
+    }
+
+    report ("set to the words on the card's ring", median (times), "ms", "looking at the card once, ms",
+            median (polls), "under 1 ms");
+}
+
+//==================================================================================================================
+
+/** Processor seconds that a program has used. */
+double processorTime (pid_t process)
+{
+    std::ifstream file ("/proc/" + std::to_string (process) + "/stat");
+    std::string text;
+    std::getline (file, text);
+    std::istringstream fields (text.substr (text.rfind (')') + 2));
+    std::string skipped;
+    double user = 0, system = 0;
+
+    for (int i = 0; i < 11; ++i)
+        fields >> skipped;
+
+    fields >> user >> system;
+    return (user + system) / static_cast<double> (::sysconf (_SC_CLK_TCK));
+}
+
+std::string meterSubscription()
+{
+    std::string text = "subscribe {\"paths\": [\"/MeterPulse\", \"/devices/0/outputs/22/meters/0\"";
+
+    for (int i = 0; i < cNumInputs; ++i)
+        text += ", \"/devices/0/inputs/" + std::to_string (i) + "/meters/0\"";
+    for (int i = 0; i < cNumAuxes; ++i)
+        text += ", \"/devices/0/auxs/" + std::to_string (i) + "/meters/0\"";
+
+    return text + "]}";
+}
+
+/** The level of the first input in a message of the server; 0 when there is none. */
+double newestLevel (const std::string& message)
+{
+    const std::string data = "\"data\": ";
+    const auto place = message.find (cMeter);
+    return place != std::string::npos ? std::atof (message.c_str() + message.find (data, place) + data.size())
+                                      : 0;
+}
+
+/** The cost of the meters, and how long a new level of the card takes to the last of the clients. */
+void measureMeters (const DriverProcess& driver, EngineProcess& engine, int numClients)
+{
+    std::vector<std::unique_ptr<MixerClient>> clients;
+
+    for (int i = 0; i < numClients; ++i)
+    {
+        clients.push_back (std::make_unique<MixerClient> (engine.getPort()));
+        clients.back()->send ("subscribe mode=multi");
+        clients.back()->send (meterSubscription());
+    }
+
+    std::atomic<bool> done{ false };
+    std::thread others (
+        [&]
+        {
+            std::vector<pollfd> handles;
+            std::vector<char> buffer (1u << 18);
+            for (size_t i = 0; i + 1 < clients.size(); ++i)
+                handles.push_back ({ clients[i]->getHandle(), POLLIN, 0 });
+
+            while (! done)
+            {
+                ::poll (handles.data(), handles.size(), 10);
+                for (const auto& handle : handles)
+                    if (handle.revents != 0)
+                        ::recv (handle.fd, buffer.data(), buffer.size(), MSG_DONTWAIT);
+            }
+        });
+
+    Times ages;
+    auto& last = *clients.back();
+    driver.control ("level a1b2c3 0 -20");
+    last.next(); // the subscription's answer
+    const auto start = Clock::now();
+    const auto before = processorTime (engine.id());
+
+    // rising levels show at once; falling ones sink at the meters' own pace
+    for (int step = 0; millisecondsSince (start) < 4000; step = (step + 1) % 12)
+    {
+        const double level = -60 + 5 * step;
+        const auto change = Clock::now();
+        driver.control ("level a1b2c3 0 " + std::to_string (level));
+
+        while (std::abs (newestLevel (last.next()) - level) > 0.1 && last.isOpen())
+            continue;
+
+        if (step > 0)
+            ages.push_back (millisecondsSince (change));
+    }
+
+    const auto load = 100 * (processorTime (engine.id()) - before) / (millisecondsSince (start) / 1000);
+    done = true;
+    others.join();
+
+    const auto number = std::to_string (numClients);
+    report ("meters to " + number + " clients, load of the engine", load, "%", "one core, %", 100,
+            numClients == 64 ? "under 25 %" : "");
+    report ("meters to " + number + " clients, age of the newest", median (ages), "ms",
+            "the engine's tick, ms", 30, "");
+}
+
+//==================================================================================================================
+
+void waitUntilServing (int port)
+{
+    eventually ([port] { return MixerClient (port).get ("/MixerState") == "1"; });
+}
+
+void writeThrough (const std::string& path, size_t size)
+{
+    const std::string data (size, 'x');
+    const int file = ::open (path.c_str(), O_CREAT | O_TRUNC | O_WRONLY, 0600);
+    if (::write (file, data.data(), data.size()) > 0)
+        ::fsync (file);
+    ::close (file);
+}
+
+void measureSessions (int numUnits)
+{
+    DriverProcess driver;
+    EngineProcess engine;
+    driver.start();
+    for (int i = 1; i < numUnits; ++i)
+        driver.control ("plug corvane a1b2d" + std::to_string (i));
+
+    engine.start();
+    const auto units = " of " + std::to_string (numUnits) + (numUnits == 1 ? " unit" : " units");
+    const auto file = std::string (std::getenv ("HOME")) + "/yardstick";
+    {
+        MixerClient client (engine.getPort());
+        client.ask ("post /SaveSessionAs {\"name\": \"Bench.ztkmix\"}");
+        const auto write =
+            medianOf (20, [&] { writeThrough (file, 130000 * static_cast<size_t> (numUnits)); });
+        report ("save a session" + units, medianOf (20, [&] { client.ask ("post /SaveSession"); }), "ms",
+                "write such a file through, ms", write, "under 100 ms");
+        report ("load a session" + units, medianOf (10, [&] { client.set ("/Session", "\"Bench\""); }), "ms",
+                "write such a file through, ms", write, "under 100 ms");
+    }
+
+    Times starts, programs;
+    for (int i = 0; i < 5; ++i)
+    {
+        engine.stop();
+        programs.push_back (timeOf (
+            [&]
+            {
+                ChildProgram other;
+                other.start ("zt-mixer-engine", { "-silent", "-quit" });
+                eventually ([&] { return ! other.isRunning(); });
+            }));
+        starts.push_back (timeOf (
+            [&]
+            {
+                engine.ChildProgram::start ("zt-mixer-engine", { "-silent" });
+                waitUntilServing (engine.getPort());
+            }));
+    }
+
+    report ("start to listening with" + units.substr (3), median (starts), "ms",
+            "the program alone, -quit, ms", median (programs), "under 500 ms");
+}
+
+//==================================================================================================================
+
+double residentMegabytes (pid_t process)
+{
+    std::ifstream file ("/proc/" + std::to_string (process) + "/status");
+    for (std::string line; std::getline (file, line);)
+        if (line.compare (0, 6, "VmRSS:") == 0)
+            return std::stod (line.substr (6)) / 1024;
+    return 0;
+}
+
+void measureMemory (EngineProcess& engine)
+{
+    constexpr int changesPerHour = 36000; // ten a second
+    MixerClient client (engine.getPort());
+    const auto atStart = residentMegabytes (engine.id());
+    double before = atStart;
+
+    for (int hour = 1; hour <= 3; ++hour)
+    {
+        for (int i = 0; i < changesPerHour; ++i)
+        {
+            const auto channel = "/devices/0/inputs/" + std::to_string (i % cNumInputs);
+            const auto level = std::to_string (-(i % 60)) + ".0";
+            switch (i % 3)
+            {
+                case 0:
+                    client.set (channel + "/FaderLevel", level);
+                    break;
+                case 1:
+                    client.set (channel + "/Pan", i % 2 != 0 ? "0.5" : "-0.5");
+                    break;
+                case 2:
+                    client.set (channel + "/Mute", i % 2 != 0 ? "true" : "false");
+                    break;
+            }
+        }
+
+        const auto now = residentMegabytes (engine.id());
+        report ("memory after " + std::to_string (hour) + " h of changes", now, "MB",
+                hour == 1 ? "after start, MB" : "an hour before, MB", before, "no growth");
+        before = now;
+    }
+}
+} // namespace
+
+int main()
+{
+    const PrivateHome home;
+    std::printf ("%-46s %10s %-5s  %-34s %9s  %8s  %s\n", "figure", "measured", "", "yardstick", "", "ratio",
+                 "aim");
+    {
+        DriverProcess driver;
+        EngineProcess engine;
+        if (! driver.start() || ! engine.start())
+        {
+            std::fprintf (stderr, "The programs did not start; nothing was measured.\n");
+            return 1;
+        }
+
+        measureRequests (engine.getPort());
+        measureSetToCard (driver, engine.getPort());
+        for (const int clients : { 1, 16, 64, 256 })
+            measureMeters (driver, engine, clients);
+        measureMemory (engine);
+    }
+    for (const int units : { 1, 2, 4 })
+        measureSessions (units);
+}
