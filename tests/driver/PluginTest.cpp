@@ -316,6 +316,46 @@ TEST_F (PluginTest, UnpluggedUnitFailsItsInstancesAtOnce)
     EXPECT_EQ (allocate (stereoEffect()).status, kZTK2ErrNoDSPs);
 }
 
+TEST_F (PluginTest, AProgramThatDiesWhileItAllocatesLeavesNothingBehind)
+{
+    struct DyingTask final : IOTask
+    {
+        std::atomic<int> numMapped{ 0 };
+        uint64_t mapBuffer (int, uint64_t) override { return 0x1000u * uint32_t (++numMapped); }
+        void unmapBuffer (uint64_t, uint64_t) override { --numMapped; }
+        bool notify (const ZTUserClientNotification&) override { return false; }
+    };
+    const auto image = resourceImage (0x77, kResourcePM, 200);
+    program->call (kZTK2SelRegisterSharedResource, image.data(), image.size(), 4);
+    auto info = stereoEffect();
+    info.numResources = 1;
+    info.resources[0] = 0x77;
+    info.dspMask = 1;
+
+    const auto task = std::make_shared<DyingTask>();
+    auto client = IOUserClient::create (*host.systemDevice(), task);
+    const auto call = [&client] (uint32_t selector, const void* input, size_t size, size_t capacity)
+    {
+        std::vector<uint8_t> output (capacity);
+        client->callMethod (selector, input, size, output.data(), capacity);
+    };
+    const ZTK2SetSessionFormat format{ 44100, 256, "Host" };
+    call (kZTK2SelOpen, nullptr, 0, 0);
+    call (kZTK2SelSetSessionFormat, &format, sizeof (format), 4);
+
+    card->freeze (0, true); // the DSP answers late, and the program is gone by then
+    std::thread allocation ([&] { call (kZTK2SelAllocatePlugin, &info, sizeof (info), 304); });
+    while (task->numMapped == 0)
+        std::this_thread::yield();
+    std::thread death ([&] { client->clientDied(); });
+    std::this_thread::sleep_for (std::chrono::milliseconds (50));
+    card->freeze (0, false);
+    allocation.join();
+    death.join();
+    EXPECT_EQ (task->numMapped, 0);
+    EXPECT_EQ (loadOf (0), 110u);
+}
+
 TEST_F (PluginTest, AllocationsWaitForTheEndOfAShutDown)
 {
     Program other;

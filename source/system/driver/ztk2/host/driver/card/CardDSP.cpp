@@ -34,8 +34,7 @@ enum Code : uint32_t
     kProcessChainOne = 0x18,
     kProcessChain = 0x19,
     kBusEnable = 0x1C,
-    kLevel = 0x1D,
-    kInputParam = 0x1E
+    kLevel = 0x1D
 };
 } // namespace
 
@@ -222,11 +221,8 @@ void CardDSP::execute (const Words& command)
         case kLevel:
             mixer.setLevel (index, word (1), word (2) & 0xFFFFFF, word (2) >> 24, word (3));
             break;
-        case kInputParam:
-            mixer.setInputParam (index, word (1), word (2), word (3));
-            break;
         default:
-            break; // nothing that shows outside the DSP
+            break; // nothing that shows outside the DSP: scales, routes and spans of the mixer, for example
     }
 }
 

@@ -184,8 +184,3 @@ void CardMixer::setLevel (uint32_t dsp, uint32_t input, uint32_t bus, uint32_t s
     if (dsp == 0 && input < kNumInputs && bus < kNumBuses && side < 2 && std::isfinite (level))
         levels[input][bus][side] = level;
 }
-
-void CardMixer::setInputParam (uint32_t, uint32_t, uint32_t, uint32_t)
-{
-    // Scales, routes and spans change nothing that this mixer reports.
-}

@@ -27,7 +27,6 @@ public:
 
     /** DSP 0 mixes all inputs; the other DSPs get their share of messages too. */
     void setLevel (uint32_t dsp, uint32_t input, uint32_t bus, uint32_t side, uint32_t levelBits);
-    void setInputParam (uint32_t dsp, uint32_t input, uint32_t parameter, uint32_t value);
 
     /** The level of a hardware input's test tone, or back to one that moves by itself. */
     void setInputLevel (uint32_t input, bool automatic, double decibels);

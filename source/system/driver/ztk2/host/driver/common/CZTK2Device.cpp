@@ -68,12 +68,6 @@ ZTK2Status CZTK2Device::QueryInterface (ZTK2DeviceInterface, CZTK2Object** resul
     return kZTK2ErrInvalidInterface;
 }
 
-void CZTK2Device::SetAllocationEnabled (bool enabled)
-{
-    if (! m_allocationLocked)
-        m_allocationEnabled = enabled;
-}
-
 ZTK2Status CZTK2Device::LoadFirmware (CMacDMABuffer* buffer, uint32_t offset, uint32_t length)
 {
     // From here on the loader runs on the DSP, whatever becomes of the transfer: a hard reset has to go

@@ -16,7 +16,7 @@ public:
     uint32_t NumDSPs() const override { return m_numDSPs; }
     ZTK2Status LoadFirmware (CMacDMABuffer* buffer, uint32_t offset, uint32_t length) override;
 
-    void SetAllocationEnabled (bool enabled) override;
+    void SetAllocationEnabled (bool enabled) override { m_allocationEnabled = enabled; }
     bool AllocationEnabled() const override { return m_allocationEnabled && ! m_allocationErrorDisabled; }
     void SetAllocationErrorDisabled (bool disabled) override { m_allocationErrorDisabled = disabled; }
 
@@ -57,7 +57,6 @@ protected:
 private:
     CMacMutex m_mutex;
     std::atomic<bool> m_allocationEnabled{ true };
-    std::atomic<bool> m_allocationLocked{ false };
     std::atomic<bool> m_allocationErrorDisabled{ false };
     CZTRef<CZTLogger> m_pOldLogger;
 };

@@ -4,8 +4,8 @@
 
 struct ZTK2AudioTransportInfo
 {
-    CMacDMABuffer* outputBuffer = nullptr;
-    CMacDMABuffer* inputBuffer = nullptr;
+    CZTRef<CMacDMABuffer> outputBuffer; // null when the unit is gone
+    CZTRef<CMacDMABuffer> inputBuffer;
     uint32_t numOutputs = 0;
     uint32_t outputBytesPerFrame = 0;
     uint32_t numInputs = 0;

@@ -33,12 +33,9 @@ constexpr ZTK2DeviceTypeSet streaming{ 5, 7, 8, 11, 12, 13, 14, 15, 18, 19, 20, 
 /** Units whose DSPs want to know that the computer is there. */
 constexpr ZTK2DeviceTypeSet dspLink{ 4, 5, 7, 8, 11, 12, 13, 14, 15, 18, 19, 20, 21, 22, 23, 24, 25, 26, 28 };
 
+/** Interfaces: their DSPs also run the built-in mixer. */
 constexpr ZTK2DeviceTypeSet withMixer{ 3,  5,  6,  7,  8,  9,  10, 11, 12, 13, 14, 15,
                                        16, 18, 19, 20, 21, 22, 23, 25, 26, 27, 28 };
-
-/** Units whose DSPs also run the interface's audio. */
-constexpr ZTK2DeviceTypeSet audioCapable{ 3,  5,  6,  7,  8,  9,  10, 11, 12, 13, 14, 15,
-                                          16, 18, 19, 20, 21, 22, 23, 25, 26, 27, 28 };
 
 constexpr ZTK2DeviceTypeSet withOutputMute{ 19, 28 };
 

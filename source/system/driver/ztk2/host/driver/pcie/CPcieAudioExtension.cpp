@@ -505,8 +505,8 @@ ZTK2Status CPcieAudioExtension::GetTransportInfo (ZTK2AudioTransportInfo* info)
     if (info == nullptr)
         return kZTK2ErrInvalidParameter;
     const CZTSpinLock held (m_registerLock);
-    info->outputBuffer = m_outputBuffer.get();
-    info->inputBuffer = m_inputBuffer.get();
+    info->outputBuffer = m_outputBuffer;
+    info->inputBuffer = m_inputBuffer;
     info->numOutputs = m_outputs.count;
     info->outputBytesPerFrame = 4 * numHardwareOutputs();
     info->numInputs = m_inputs.count;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driver/common/CZTK2Object.h"
+#include "driver/common/macosx/CZTMacOS.h"
 #include "interface/ZTK2PluginRecords.h"
 #include <vector>
 
@@ -11,8 +11,9 @@ public:
     static constexpr uint32_t kMaxMembers = 64;
 
     ZTK2Status AddSubPlugin (const ZTK2PluginAllocInfo& member);
-    const std::vector<ZTK2PluginAllocInfo>& Members() const { return m_members; }
+    std::vector<ZTK2PluginAllocInfo> Members() const;
 
 private:
+    mutable CMacMutex m_mutex;
     std::vector<ZTK2PluginAllocInfo> m_members;
 };

@@ -14,7 +14,6 @@ enum ManagerMessage : uint32_t
     kMsgMemorySpecs = 0x00150000,
     kMsgSynchConsole = 0x001F0004,
     kMsgSynchOther = 0x00200004,
-    kMsgSynchBypass = 0x00220003,
     kMsgConnect = 0x00230002
 };
 
@@ -27,7 +26,6 @@ constexpr uint32_t kOldVirtualInputs = 24; // older firmware has none from here 
 constexpr uint32_t kDMACommandTimeoutMs = 6000;
 constexpr uint32_t kPoolWeight = 20;
 
-constexpr uint32_t roundUpToEven (uint32_t value) { return value + (value & 1); }
 } // namespace
 
 CDSPResourceManager::CDSPResourceManager (IZTK2DSP* dsp, CDeviceBus* bus) : m_dsp (dsp), m_bus (bus) {}
@@ -56,7 +54,7 @@ ZTK2Status CDSPResourceManager::Initialize()
     m_architecture = m_dsp->Property (kDSPArchitecture);
     ZTLOG (3, m_dsp->Index(), m_architecture == 0 ? 21369 : 21469);
 
-    m_audioCapable = ZTK2DeviceTypes::audioCapable.contains (info.type);
+    m_audioCapable = ZTK2DeviceTypes::withMixer.contains (info.type);
     if (m_audioCapable)
     {
         const bool smallMixer = info.type == 10 || info.type == 11;
@@ -342,8 +340,9 @@ ZTK2Status CDSPResourceManager::growScratch (const CPluginInstance::Scratch& nee
                                                              { kResourcePM, needs.pm },
                                                              { kResourceSDRAM, needs.sdram } };
     for (const auto& [type, size] : wanted)
-        if (roundUpToEven (size) > books.pools[type].ScratchSize())
-            if (const ZTK2Status status = books.pools[type].ChangeScratchSize (roundUpToEven (size), load);
+        if (CResourcePool::RoundUpToEven (size) > books.pools[type].ScratchSize())
+            if (const ZTK2Status status =
+                    books.pools[type].ChangeScratchSize (CResourcePool::RoundUpToEven (size), load);
                 ZTFAILED (status))
                 return status;
     return kZTK2OK;
@@ -399,7 +398,7 @@ void CDSPResourceManager::afterCompaction()
             sendMemorySpecs (*instance);
         }
     if (const CZTRef<IZTK2DSP> dsp = DSP(); dsp != nullptr && m_audioCapable)
-        dsp->SendCommand (kMsgSynchBypass, 0, 1u << 30);
+        CResourcePool::PauseSynchronousPlugins (*dsp, false);
 }
 
 /** Tells the DSP where each private block of the instance lies and, for blocks that point into another one,
@@ -517,8 +516,8 @@ void CDSPResourceManager::_unloadPlugin (CPluginInstance& instance, const Mapped
                                                              { kResourceDM, needs.dm },
                                                              { kResourceSDRAM, needs.sdram } };
     for (const auto& [type, size] : wanted)
-        if (roundUpToEven (size) < m_real.pools[type].ScratchSize())
-            m_real.pools[type].ChangeScratchSize (roundUpToEven (size), load);
+        if (CResourcePool::RoundUpToEven (size) < m_real.pools[type].ScratchSize())
+            m_real.pools[type].ChangeScratchSize (CResourcePool::RoundUpToEven (size), load);
 
     if (mapped.bandwidth)
     {
@@ -625,6 +624,8 @@ void CDSPResourceManager::ProcessMessages()
                 continue;
         }
         const CZTLock held (m_mutex);
+        if (DSP() == nullptr)
+            return; // its unit may be gone
         for (CPluginInstance* const instance : m_instances)
             instance->SetErrorStatus (fault);
         dsp->Device()->SetAllocationErrorDisabled (true);

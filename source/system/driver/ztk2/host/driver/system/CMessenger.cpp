@@ -120,18 +120,26 @@ CMessenger::Operation CMessenger::FindOperation (uint32_t selector)
 
 // ---- sessions ----
 
-void CMessenger::startSession (CSession& session)
+void CMessenger::startTransport (CSession& session)
 {
+    const CZTLock held (session.TransportLock());
     ZTK2SessionType type;
-    if (! session.MarkStarted (type))
+    if (! session.IsClosed() && ! session.MarkStarted (type))
         m_pDeviceManager->SessionStarting (type);
+}
+
+void CMessenger::endTransport (CSession& session)
+{
+    const CZTLock held (session.TransportLock());
+    ZTK2SessionType type;
+    if (session.MarkEnded (type))
+        m_pDeviceManager->SessionEnding (type);
 }
 
 void CMessenger::EndSession (CSession& session)
 {
-    ZTK2SessionType type;
-    if (session.MarkEnded (type))
-        m_pDeviceManager->SessionEnding (type);
+    session.SetClosed();
+    endTransport (session);
     if (m_pAudioMixer != nullptr)
         m_pAudioMixer->RemoveSession (&session);
     m_pAllocator->RemoveSession (&session);
@@ -140,7 +148,7 @@ void CMessenger::EndSession (CSession& session)
 ZTK2Status CMessenger::DispatchSetSessionFormat (MessengerCall& call)
 {
     ZTK2SetSessionFormat request;
-    if (! call.Read (request))
+    if (! call.ReadRequest (request))
         return call.ReplyStatus (kZTK2ErrInvalidBuffer);
     call.session.SetName (request.name, sizeof (request.name));
     ZTK2Status status = kZTK2OK;
@@ -148,7 +156,7 @@ ZTK2Status CMessenger::DispatchSetSessionFormat (MessengerCall& call)
     {
         status = call.session.SetSessionFormat (request.sampleRate, request.blockSize);
         if (ZTSUCCEEDED (status))
-            startSession (call.session);
+            startTransport (call.session);
     }
     ZTLOG (4, request.sampleRate, request.blockSize, status);
     return call.ReplyStatus (status);
@@ -157,7 +165,7 @@ ZTK2Status CMessenger::DispatchSetSessionFormat (MessengerCall& call)
 ZTK2Status CMessenger::DispatchSetSessionName (MessengerCall& call)
 {
     char name[kZTK2ClientNameLength];
-    if (! call.Read (name))
+    if (! call.ReadRequest (name))
         return call.ReplyStatus (kZTK2ErrInvalidBuffer);
     call.session.SetName (name, sizeof (name));
     return call.ReplyStatus (kZTK2OK);
@@ -170,10 +178,8 @@ ZTK2Status CMessenger::DispatchIsSessionStillLoading (MessengerCall& call)
 
 ZTK2Status CMessenger::DispatchReinitializeTransport (MessengerCall& call)
 {
-    ZTK2SessionType type;
-    if (call.session.MarkEnded (type))
-        m_pDeviceManager->SessionEnding (type);
-    startSession (call.session);
+    endTransport (call.session);
+    startTransport (call.session);
     return kZTK2OK;
 }
 
@@ -261,7 +267,7 @@ ZTK2Status CMessenger::DispatchGetBusInfo (MessengerCall& call)
 ZTK2Status CMessenger::DispatchDeviceRequest (MessengerCall& call)
 {
     ZTK2DeviceRequestHeader request;
-    if (! call.Read (request) || call.capacity < sizeof (ZTK2Status))
+    if (! call.ReadRequest (request))
     {
         ZTLOG (1, call.inputSize, sizeof (request), call.capacity);
         return call.Refuse();
@@ -297,7 +303,7 @@ ZTK2Status CMessenger::DispatchFlashLED (MessengerCall& call)
 ZTK2Status CMessenger::DispatchSetMaximumUsableBusBandwidth (MessengerCall& call)
 {
     ZTK2SetBusBandwidth request;
-    if (! call.Read (request))
+    if (! call.ReadRequest (request))
         return call.Refuse();
     return call.ReplyStatus (m_pDeviceManager->SetMaximumUsableBusBandwidth (
         ZTK2BusType (request.busType), request.busID, request.percent, request.apply != 0));
@@ -306,7 +312,7 @@ ZTK2Status CMessenger::DispatchSetMaximumUsableBusBandwidth (MessengerCall& call
 ZTK2Status CMessenger::DispatchSetMaxBusSpeed (MessengerCall& call)
 {
     uint32_t request[2];
-    if (! call.Read (request))
+    if (! call.ReadRequest (request))
         return call.Refuse();
     return call.ReplyStatus (m_pDeviceManager->SetMaxBusSpeed (ZTK2BusType (request[0]), request[1]));
 }
@@ -314,7 +320,7 @@ ZTK2Status CMessenger::DispatchSetMaxBusSpeed (MessengerCall& call)
 ZTK2Status CMessenger::DispatchSetBandwidthPercentHeadroom (MessengerCall& call)
 {
     uint32_t request[2];
-    if (! call.Read (request))
+    if (! call.ReadRequest (request))
         return call.Refuse();
     return call.ReplyStatus (m_pAllocator->SetBandwidthPercentHeadroom (request[0], request[1]));
 }
@@ -322,7 +328,7 @@ ZTK2Status CMessenger::DispatchSetBandwidthPercentHeadroom (MessengerCall& call)
 ZTK2Status CMessenger::DispatchSetLoadLimit (MessengerCall& call)
 {
     uint32_t request[2];
-    if (! call.Read (request))
+    if (! call.ReadRequest (request))
     {
         ZTLOG (1, call.inputSize, sizeof (request));
         return call.Refuse();
@@ -333,7 +339,7 @@ ZTK2Status CMessenger::DispatchSetLoadLimit (MessengerCall& call)
 ZTK2Status CMessenger::DispatchSetAllocationWeighting (MessengerCall& call)
 {
     uint32_t request[2];
-    if (! call.Read (request))
+    if (! call.ReadRequest (request))
         return call.Refuse();
     return call.ReplyStatus (m_pAllocator->SetAllocationWeighting (request[0], request[1]));
 }
@@ -347,7 +353,7 @@ ZTK2Status CMessenger::DispatchAdjustAllocation (MessengerCall& call)
         kClearShutDownInProgress = 2
     };
     uint32_t action;
-    if (! call.Read (action))
+    if (! call.ReadRequest (action))
         return call.Refuse();
     ZTLOG (4, action);
     switch (action)
@@ -383,13 +389,14 @@ ZTK2Status CMessenger::DispatchSetAllocationEnabled (MessengerCall& call)
 ZTK2Status CMessenger::DispatchSendSystemMessage (MessengerCall& call)
 {
     ZTK2Message message;
-    return call.Read (message) ? call.ReplyStatus (m_pAllocator->SendSystemMessage (message)) : call.Refuse();
+    return call.ReadRequest (message) ? call.ReplyStatus (m_pAllocator->SendSystemMessage (message))
+                                      : call.Refuse();
 }
 
 ZTK2Status CMessenger::DispatchSetTransportLatency (MessengerCall& call)
 {
     uint32_t latency;
-    if (! call.Read (latency))
+    if (! call.ReadRequest (latency))
         return call.Refuse();
     ZTLOG (4, latency);
     return call.ReplyStatus (m_pDeviceManager->SetTransportLatency (latency));
@@ -398,7 +405,7 @@ ZTK2Status CMessenger::DispatchSetTransportLatency (MessengerCall& call)
 ZTK2Status CMessenger::DispatchSetDriverParameter (MessengerCall& call)
 {
     ZTK2SetDriverParameter request;
-    return call.Read (request)
+    return call.ReadRequest (request)
                ? call.ReplyStatus (m_pDeviceManager->SetDriverParameter (request.parameter, request.value))
                : call.Refuse();
 }
@@ -448,17 +455,19 @@ CZTRef<CZTK2DeviceMixer> CMessenger::findMixer (const CZTLockedDevice& device, Z
 ZTK2Status CMessenger::DispatchSetMixerBusParam (MessengerCall& call)
 {
     ZTK2SetMixerBusParam request;
-    if (call.inputSize != sizeof (request) || ! call.Read (request) || call.capacity < sizeof (ZTK2Status))
+    if (call.inputSize != sizeof (request) || ! call.ReadRequest (request))
         return call.Refuse();
 
     ZTK2Status status;
     const CZTLockedDevice device (*m_pDeviceManager, uint64_t (request.hardwareID));
     if (const auto mixer = findMixer (device, status))
-        for (uint32_t i = 0;
-             i < std::min<uint32_t> (request.count, std::size (request.levels)) && ZTSUCCEEDED (status); ++i)
+        for (uint32_t i = 0; i < std::min<uint32_t> (request.count, std::size (request.levels)); ++i)
         {
+            // One level that is refused keeps none of the others back.
             const ZTK2MixerLevel& level = request.levels[i];
-            status = mixer->SetMixerBusParam (request.input, level.bus, level.side, level.level);
+            const ZTK2Status result =
+                mixer->SetMixerBusParam (request.input, level.bus, level.side, level.level);
+            status = ZTFAILED (status) ? status : result;
         }
     return call.ReplyStatusOverWholeBuffer (status);
 }
@@ -466,7 +475,7 @@ ZTK2Status CMessenger::DispatchSetMixerBusParam (MessengerCall& call)
 ZTK2Status CMessenger::DispatchSetMixerParam (MessengerCall& call)
 {
     ZTK2SetMixerParam request;
-    if (call.inputSize != sizeof (request) || ! call.Read (request) || call.capacity < sizeof (ZTK2Status))
+    if (call.inputSize != sizeof (request) || ! call.ReadRequest (request))
         return call.Refuse();
 
     ZTK2Status status;
@@ -514,10 +523,10 @@ ZTK2Status CMessenger::DispatchGetMixerParam (MessengerCall& call)
 ZTK2Status CMessenger::DispatchGetMixerReadback (MessengerCall& call)
 {
     ZTK2GetMixerReadback request;
-    if (! call.Read (request))
+    ZTK2MixerReadbackReply reply{};
+    if (! call.Read (request) || call.capacity < sizeof (reply))
         return call.Refuse();
     uint32_t words[kZTK2NumReadbackWords] = {};
-    ZTK2MixerReadbackReply reply{};
     ZTK2Status status;
     const CZTLockedDevice device (*m_pDeviceManager, uint64_t (request.hardwareID));
     if (const auto mixer = findMixer (device, status))

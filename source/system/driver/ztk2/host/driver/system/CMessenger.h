@@ -124,7 +124,10 @@ private:
 
     ZTK2Status replyDeviceInfo (MessengerCall& call, const CZTLockedDevice& device);
     CZTRef<CZTK2DeviceMixer> findMixer (const CZTLockedDevice& device, ZTK2Status& status) const;
-    void startSession (CSession& session);
+
+    // The device manager counts the sessions whose transports run.
+    void startTransport (CSession& session);
+    void endTransport (CSession& session);
 
     bool _convertToNativePluginAllocInfo (const MessengerCall& call, ZTK2PluginAllocInfo& info) const;
     CZTRef<CPluginInstance> _checkPluginArguments (MessengerCall& call, ZTK2PluginRequest& request,

@@ -42,7 +42,7 @@ ZTK2Status CMessenger::DispatchGetAudioChannelInfo (MessengerCall& call)
 ZTK2Status CMessenger::DispatchSetAudioClockMaster (MessengerCall& call)
 {
     uint64_t hardwareID;
-    if (! call.Read (hardwareID))
+    if (! call.ReadRequest (hardwareID))
         return call.Refuse();
     ZTLOG (4, hardwareID);
     return call.ReplyStatus (m_pDeviceManager->SetAudioClockMaster (hardwareID));
@@ -51,7 +51,7 @@ ZTK2Status CMessenger::DispatchSetAudioClockMaster (MessengerCall& call)
 ZTK2Status CMessenger::DispatchSetAudioClock (MessengerCall& call)
 {
     uint32_t request[2];
-    if (! call.Read (request))
+    if (! call.ReadRequest (request))
         return call.Refuse();
     ZTLOG (4, request[0], request[1]);
     return call.ReplyStatus (m_pDeviceManager->SetAudioClock (request[0], request[1]));
@@ -60,7 +60,7 @@ ZTK2Status CMessenger::DispatchSetAudioClock (MessengerCall& call)
 ZTK2Status CMessenger::DispatchSetAudioAdditionalLatency (MessengerCall& call)
 {
     uint32_t request[2];
-    if (! call.Read (request))
+    if (! call.ReadRequest (request))
         return call.Refuse();
     ZTLOG (4, request[0], request[1]);
     return call.ReplyStatus (m_pDeviceManager->SetAudioAdditionalLatency (request[0], request[1]));
@@ -72,7 +72,7 @@ ZTK2Status CMessenger::DispatchSetDriverIoRoutings (MessengerCall& call)
 {
     constexpr size_t minimumSize = 64;
     ZTK2SetIoRoutings request;
-    if (call.inputSize < minimumSize || ! call.Read (request))
+    if (call.inputSize < minimumSize || ! call.ReadRequest (request))
         return call.Refuse();
     ZTLOG (4, request.direction, request.first, request.count);
     if (request.count > kZTK2MaxRoutings
@@ -115,7 +115,7 @@ ZTK2Status CMessenger::DispatchGetDriverIoRoutings (MessengerCall& call)
 ZTK2Status CMessenger::DispatchSetDriverIoRoutingCount (MessengerCall& call)
 {
     uint32_t request[2];
-    if (! call.Read (request))
+    if (! call.ReadRequest (request))
         return call.Refuse();
     ZTLOG (4, request[0], request[1]);
     return call.ReplyStatus (m_pDeviceManager->SetDriverIoRoutingCount (request[0], request[1]));
@@ -126,7 +126,7 @@ ZTK2Status CMessenger::DispatchSetDriverIoRoutingCount (MessengerCall& call)
 ZTK2Status CMessenger::DispatchEnableCLI (MessengerCall& call)
 {
     uint32_t request[2];
-    if (! call.Read (request))
+    if (! call.ReadRequest (request))
         return call.Refuse();
     ZTLOG (3, request[0], request[1]);
     return call.ReplyStatus (m_pDeviceManager->EnableCLI (request[0], request[1] != 0));
@@ -135,7 +135,7 @@ ZTK2Status CMessenger::DispatchEnableCLI (MessengerCall& call)
 ZTK2Status CMessenger::DispatchSendCLICommand (MessengerCall& call)
 {
     uint32_t device;
-    if (! call.Read (device) || call.inputSize < 8)
+    if (! call.ReadRequest (device) || call.inputSize < 8)
         return call.Refuse();
     ZTK2CLIRecord request{};
     std::memcpy (request.text, call.input + sizeof (device),

@@ -15,7 +15,7 @@ bool CMessenger::hasAudioMixer (MessengerCall& call) const
 ZTK2Status CMessenger::DispatchSetAudioSampleRate (MessengerCall& call)
 {
     uint32_t code;
-    if (! call.Read (code))
+    if (! call.ReadRequest (code))
         return call.Refuse();
     ZTLOG (4, code);
     const auto rate = ZTK2SampleRate (code);
@@ -53,7 +53,7 @@ ZTK2Status CMessenger::DispatchAddAudioMixerClient (MessengerCall& call)
 ZTK2Status CMessenger::DispatchRemoveAudioMixerClient (MessengerCall& call)
 {
     uint32_t id;
-    if (! hasAudioMixer (call) || ! call.Read (id))
+    if (! hasAudioMixer (call) || ! call.ReadRequest (id))
         return call.Refuse();
     const auto client = findAudioMixerClient (call, id);
     return call.ReplyStatus (client != nullptr ? m_pAudioMixer->RemoveClient (client.get())
@@ -83,7 +83,7 @@ ZTK2Status CMessenger::DispatchAllocateAudioMixerClientBuffer (MessengerCall& ca
 ZTK2Status CMessenger::DispatchDeallocateAudioMixerClientBuffer (MessengerCall& call)
 {
     uint32_t request[3];
-    if (! hasAudioMixer (call) || call.inputSize != sizeof (request) || ! call.Read (request))
+    if (! hasAudioMixer (call) || call.inputSize != sizeof (request) || ! call.ReadRequest (request))
         return call.Refuse();
     const auto client = findAudioMixerClient (call, request[0]);
     return client != nullptr ? call.ReplyStatus (client->DeallocateAudioBuffer (request[1], request[2]))
@@ -95,7 +95,7 @@ ZTK2Status CMessenger::DispatchDeallocateAudioMixerClientBuffer (MessengerCall& 
 ZTK2Status CMessenger::DispatchSetAudioMixerBlockSize (MessengerCall& call)
 {
     uint32_t frames;
-    if (! hasAudioMixer (call) || ! call.Read (frames))
+    if (! hasAudioMixer (call) || ! call.ReadRequest (frames))
         return call.Refuse();
     return call.ReplyStatus (m_pAudioMixer->SetBlockSize (frames));
 }
@@ -111,7 +111,7 @@ ZTK2Status CMessenger::DispatchGetAudioMixerBlockSize (MessengerCall& call)
 ZTK2Status CMessenger::DispatchSetAudioMixerBufferOffsets (MessengerCall& call)
 {
     uint32_t request[2];
-    if (! hasAudioMixer (call) || call.inputSize != sizeof (request) || ! call.Read (request))
+    if (! hasAudioMixer (call) || call.inputSize != sizeof (request) || ! call.ReadRequest (request))
         return call.Refuse();
     return call.ReplyStatus (m_pAudioMixer->SetBufferOffsets (request[0], request[1]));
 }

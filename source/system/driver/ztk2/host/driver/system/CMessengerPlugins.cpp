@@ -114,7 +114,10 @@ ZTK2Status CMessenger::DispatchAllocatePlugin (MessengerCall& call)
     CPluginInstance::Members members{ info };
     const CZTRef<CChain> chain = call.session.FindChain (info.chainID);
     if (chain != nullptr)
-        members.insert (members.end(), chain->Members().begin(), chain->Members().end());
+    {
+        const CPluginInstance::Members others = chain->Members();
+        members.insert (members.end(), others.begin(), others.end());
+    }
 
     CZTRef<CPluginInstance> instance;
     ZTK2Status status = m_pDeviceManager->CheckForSleepyFirewireDevices()
@@ -124,6 +127,8 @@ ZTK2Status CMessenger::DispatchAllocatePlugin (MessengerCall& call)
     {
         uint32_t id = 0;
         status = call.session.AddPluginInstance (instance.get(), &id);
+        if (call.session.IsClosed())
+            status = kZTK2ErrNotAllocated; // the program died meanwhile, and its session was cleared already
         if (ZTFAILED (status))
         {
             m_pAllocator->RemovePluginFromCostSortedList (instance.get());
@@ -294,7 +299,11 @@ ZTK2Status CMessenger::DispatchAllocateSharedDMABuffer (MessengerCall& call)
         ZTLOG (1, call.capacity);
         return call.Refuse();
     }
-    return replyAddress (call, call.session.AllocSharedDMABuffer (size));
+    const uint64_t address = call.session.AllocSharedDMABuffer (size);
+    const ZTK2Status status = replyAddress (call, address);
+    if (ZTFAILED (status))
+        call.session.FreeSharedDMABuffer (address); // the program never learns of it
+    return status;
 }
 
 ZTK2Status CMessenger::DispatchFreeSharedDMABuffer (MessengerCall& call)
@@ -329,7 +338,8 @@ ZTK2Status CMessenger::findBlock (const CSession& session, const ZTK2DataBlock& 
 ZTK2Status CMessenger::DispatchUnregisterSharedResource (MessengerCall& call)
 {
     uint32_t id;
-    return call.Read (id) ? call.ReplyStatus (m_pAllocator->UnregisterSharedResource (id)) : call.Refuse();
+    return call.ReadRequest (id) ? call.ReplyStatus (m_pAllocator->UnregisterSharedResource (id))
+                                 : call.Refuse();
 }
 
 ZTK2Status CMessenger::DispatchRegisterSharedResource (MessengerCall& call)

@@ -8,10 +8,6 @@
 
 namespace
 {
-constexpr uint32_t kTickSize = 64;
-constexpr uint32_t kBlockWords = 128;      // a tick and its header in the buffers
-constexpr uint32_t kParameterWords = 1024; // of one part and round
-constexpr uint32_t kReadbackWords = 512;
 constexpr uint32_t kMaxSideChainInputs = 30;
 constexpr uint32_t kMaxAudioInputs = 2;
 constexpr uint64_t kMaxBufferSize = 64u << 20;
@@ -59,7 +55,7 @@ ZTK2Status CPluginInstance::checkMember (const ZTK2PluginAllocInfo& member) cons
     uint64_t readbackWords = 0;
     for (uint32_t r = 0; r < member.numReadbackRegions; ++r)
         readbackWords += uint64_t (member.readbackRegions[r].length) + 2;
-    return readbackWords <= kReadbackWords ? kZTK2OK : -41;
+    return readbackWords <= kReadbackWords ? kZTK2OK : kZTK2ErrReadbackTooBig;
 }
 
 ZTK2Status CPluginInstance::Initialize (const Members& members, const task_t& client, uint32_t sampleRate)
@@ -102,8 +98,8 @@ ZTK2Status CPluginInstance::AllocateSharedBuffers (uint32_t blockSize)
     if (m_sampleRate == 0)
         return kZTK2ErrInvalidSampleRate;
 
-    const uint64_t blockTicks = divideUp (blockSize, kTickSize);
-    const uint64_t delayTicks = divideUp (info.bufferDelay, kTickSize);
+    const uint64_t blockTicks = divideUp (blockSize, ZTK2_TICK_SIZE);
+    const uint64_t delayTicks = divideUp (info.bufferDelay, ZTK2_TICK_SIZE);
     const uint64_t maxPending = blockTicks + delayTicks;
     const uint64_t maxParameterGroups = (info.flags & ZTK2_AF_LIMIT_PARAM_RATE) != 0 ? 3 : maxPending;
     const uint64_t numInputs = info.numInputs + info.numSideChainInputs;
@@ -150,7 +146,7 @@ void CPluginInstance::computeBandwidth (uint32_t maxParameterGroups)
 {
     constexpr uint32_t bytesPerResponse = 272, consoleInsert = 1;
     const ZTK2PluginAllocInfo& info = AllocInfo();
-    const uint64_t ticksPerSecond = m_sampleRate / kTickSize;
+    const uint64_t ticksPerSecond = m_sampleRate / ZTK2_TICK_SIZE;
     uint64_t command = (m_layout.numInputs * 66 + 4) * ticksPerSecond * 4;
     uint64_t response = ticksPerSecond * m_layout.numOutputs * bytesPerResponse;
     if (info.insertKind == consoleInsert)

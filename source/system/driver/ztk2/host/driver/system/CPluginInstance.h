@@ -130,6 +130,11 @@ public:
     void DumpStateToLog() const;
 
 private:
+    static constexpr uint32_t ZTK2_TICK_SIZE = 64;    // samples
+    static constexpr uint32_t kBlockWords = 128;      // a tick and its header in the buffers
+    static constexpr uint32_t kParameterWords = 1024; // of one part and round
+    static constexpr uint32_t kReadbackWords = 512;
+
     /** What one Process() call sent: the DSP signals the event when it has passed all of it. */
     struct TransactionGroup
     {
@@ -153,6 +158,14 @@ private:
 
         uint32_t input (uint32_t index) const { return index * bufferWords; }
         uint32_t output (uint32_t index) const { return (numInputs + index) * bufferWords; }
+
+        /** The offset of the next tick: the last one that fits is followed by the first, wherever the program
+            started.
+        */
+        uint32_t next (uint32_t offset) const
+        {
+            return offset + 2 * kBlockWords <= bufferWords ? offset + kBlockWords : 0;
+        }
     };
     struct Transfer;
 
@@ -163,7 +176,7 @@ private:
 
     // With the instance locked.
     ZTK2Status resolveAddresses();
-    ZTK2Status checkFault (const CZTRef<IZTK2DSP>& dsp);
+    ZTK2Status checkFault (const CZTRef<IZTK2DSP>& dsp, bool collecting = false);
     ZTK2Status checkOffsets (const PluginProcessParams& params) const;
     ZTK2Status fixParameters (const PluginProcessParams& params);
     ZTK2Status _fixParameterAddresses (uint32_t* begin, uint32_t* end, uint32_t* words,

@@ -8,11 +8,6 @@
 
 namespace
 {
-constexpr uint32_t ZTK2_TICK_SIZE = 64;
-constexpr uint32_t kBlockWords = 128;
-constexpr uint32_t kParameterWords = 1024;
-constexpr uint32_t kReadbackWords = 512;
-
 /** Commands to the DSP: code << 16 | number of words. */
 constexpr uint32_t kCmdWriteArray = 0x07;
 constexpr uint32_t kCmdFill = 0x08;
@@ -20,8 +15,7 @@ constexpr uint32_t kCmdSparseWrite = 0x14;
 constexpr uint32_t kCmdReadback = 0x000C0004;
 constexpr uint32_t kCmdInputTick = kCmdWriteArray << 16 | 66;
 constexpr uint32_t CMD_WRITEARRAY32_HEADER_SIZE = 2;
-constexpr uint32_t kInputTickWords = ZTK2_TICK_SIZE + CMD_WRITEARRAY32_HEADER_SIZE;
-constexpr uint32_t kMaxTimedWords = ZTK2_TICK_SIZE - CMD_WRITEARRAY32_HEADER_SIZE;
+constexpr uint32_t kInputTickWords = kCmdInputTick & 0xFFFF;
 
 /** By "several parts" and "one output". */
 constexpr uint32_t kCmdProcess[2][2] = { { 0x000B0004, 0x000A0004 }, { 0x00190004, 0x00180004 } };
@@ -48,8 +42,11 @@ constexpr int kMaxSynchronousWaits = 20;
 constexpr uint32_t kGroupsBetweenMessages = 17;
 
 /** What a DSP's fault code means. */
-ZTK2Status faultStatus (uint32_t fault)
+ZTK2Status faultStatus (uint32_t fault, bool collecting)
 {
+    constexpr uint32_t corruptStream = 2;
+    if (collecting && fault == corruptStream)
+        return kZTK2ErrBusOperation;
     constexpr ZTK2Status statuses[] = { kZTK2OK,
                                         kZTK2ErrUnplugged,
                                         kZTK2ErrStreamCorrupt,
@@ -131,24 +128,27 @@ ZTK2Status CPluginInstance::Process (const PluginProcessParams& params, const CS
     if (params.numTicks == 0 && ! hasParameters && ! wantsReadback)
         return kZTK2NothingToProcess;
     status = submit (params, hasParameters);
+
+    // Whoever takes a unit away marks the output that he finds, and this one came after it.
+    if (ZTFAILED (status) || m_errorStatus == kZTK2ErrUnplugged)
+        InvalidateStream (kUnpluggedReason);
     if (status != kZTK2OK)
         return status;
     return m_errorStatus != kZTK2OK ? m_errorStatus.load() : note;
 }
 
-ZTK2Status CPluginInstance::checkFault (const CZTRef<IZTK2DSP>& dsp)
+ZTK2Status CPluginInstance::checkFault (const CZTRef<IZTK2DSP>& dsp, bool collecting)
 {
     if (dsp == nullptr)
     {
-        if (m_errorStatus > kZTK2ErrEEPROM)
-            m_errorStatus = kZTK2ErrUnplugged;
+        SetErrorStatus (kZTK2ErrUnplugged);
         InvalidateStream (kUnpluggedReason);
         return kZTK2ErrUnplugged;
     }
     const uint32_t fault = dsp->Property (kDSPFault);
     if (fault == 0)
         return kZTK2OK;
-    const ZTK2Status status = fault == 0xFFFFFFFF ? kZTK2ErrUnplugged : faultStatus (fault);
+    const ZTK2Status status = fault == 0xFFFFFFFF ? kZTK2ErrUnplugged : faultStatus (fault, collecting);
     SetErrorStatus (status);
     if (IsSynchronous() && status == kZTK2ErrBusReset)
         m_movedByRebalance = true;
@@ -259,7 +259,7 @@ uint32_t CPluginInstance::fixTimedParameters (uint32_t* input)
         return 0;
     }
     ZTASSERT (timedParameterSize <= ZTK2_TICK_SIZE - CMD_WRITEARRAY32_HEADER_SIZE);
-    return std::min (timedParameterSize, kMaxTimedWords);
+    return timedParameterSize;
 }
 
 // ---- collecting what earlier calls sent ----
@@ -273,7 +273,7 @@ ZTK2Status CPluginInstance::collect (const CZTRef<IZTK2DSP>& dsp, uint32_t ticks
                || (sendsParameters && m_numPendingParameters >= m_maxPendingParameters)))
     {
         const CZTRef<CDSPResourceManager> manager = DSPResourceManager();
-        if (const ZTK2Status status = checkFault (manager->DSP() != nullptr ? dsp : nullptr);
+        if (const ZTK2Status status = checkFault (manager->DSP() != nullptr ? dsp : nullptr, true);
             ZTFAILED (status))
             return status;
         completedTicks += m_groups[m_firstPending].numTicks;
@@ -454,11 +454,10 @@ bool CPluginInstance::addParameters (const PluginProcessParams& params, Transfer
 bool CPluginInstance::addTick (const PluginProcessParams& params, uint32_t tick, uint32_t flags,
                                Transfer& transfer)
 {
-    // The last block that fits is followed by the first one, wherever the program started.
     const auto position = [this, tick] (uint32_t offset)
     {
         for (uint32_t i = 0; i < tick; ++i)
-            offset = offset + 2 * kBlockWords <= m_layout.bufferWords ? offset + kBlockWords : 0;
+            offset = m_layout.next (offset);
         return offset;
     };
     const uint32_t sequence = ++sequenceNumber;
@@ -544,7 +543,7 @@ void CPluginInstance::InvalidateStream (uint32_t reason)
             std::copy (std::begin (header), std::end (header), output);
             output[kOutputTickWords - 1] = 0;
         }
-        offset = offset + 2 * kBlockWords <= m_layout.bufferWords ? offset + kBlockWords : 0;
+        offset = m_layout.next (offset);
     }
 }
 
@@ -556,8 +555,6 @@ ZTK2Status CPluginInstance::ProcessLoopback (const PluginProcessParams& params, 
     ticks = params.numTicks;
     uint32_t inputOffset = params.inputOffset;
     uint32_t outputOffset = params.outputOffset;
-    const auto advance = [this] (uint32_t& offset)
-    { offset = offset + 2 * kBlockWords <= m_layout.bufferWords ? offset + kBlockWords : 0; };
     for (uint32_t tick = 0; tick < ticks; ++tick)
     {
         for (uint32_t i = 0; i < std::min (m_layout.numInputs, m_layout.numOutputs); ++i)
@@ -568,8 +565,8 @@ ZTK2Status CPluginInstance::ProcessLoopback (const PluginProcessParams& params, 
             std::copy (std::begin (header), std::end (header), output);
             std::copy_n (input + CMD_WRITEARRAY32_HEADER_SIZE, ZTK2_TICK_SIZE, output + 4);
         }
-        advance (inputOffset);
-        advance (outputOffset);
+        inputOffset = m_layout.next (inputOffset);
+        outputOffset = m_layout.next (outputOffset);
     }
     if ((params.flags & kPluginProcessReadback) == 0)
         return kZTK2OK;

@@ -29,8 +29,6 @@ constexpr uint32_t kTransportError = 0x80020044;
 constexpr uint32_t kReplyWaitMs = 600;
 constexpr int kReplyRounds = 10;
 
-constexpr uint32_t roundUpToEven (uint32_t value) { return value + (value & 1); }
-
 struct Refusal
 {
     uint32_t reason;
@@ -91,10 +89,10 @@ ZTK2Status CResourcePool::Initialize (IZTK2DSP* dsp, ZTK2ResourceType type, uint
 {
     m_dsp = CZTRef<IZTK2DSP> (dsp);
     m_type = type;
-    m_startAddr = roundUpToEven (start);
+    m_startAddr = RoundUpToEven (start);
     m_size = size & ~1u;
     ZTASSERT (size > 0);
-    m_currScratchSize = m_minScratchSize = std::min (roundUpToEven (scratch), m_size);
+    m_currScratchSize = m_minScratchSize = std::min (RoundUpToEven (scratch), m_size);
     m_free = m_size - m_currScratchSize;
     ZTASSERT (m_free <= m_size);
     m_blocks.clear();
@@ -173,17 +171,17 @@ ZTK2Status CResourcePool::MapResource (CResource* resource, Load& load, bool& ma
     return load.real ? announce (*resource, block->startAddr) : kZTK2OK;
 }
 
-void CResourcePool::pauseSynchronousPlugins (Load& load)
+void CResourcePool::PauseSynchronousPlugins (IZTK2DSP& dsp, bool pause)
 {
-    if (load.audioCapable && ! load.compacted && m_dsp != nullptr)
-        m_dsp->SendCommand (kMsgSynchBypass, 1, 0);
-    load.compacted = true;
+    dsp.SendCommand (kMsgSynchBypass, pause ? 1 : 0, pause ? 0 : 1u << 30);
 }
 
 /** Moves all resources together, away from the end block, which gets all the holes. */
 void CResourcePool::_compact (Load& load)
 {
-    pauseSynchronousPlugins (load);
+    if (load.audioCapable && ! load.compacted && m_dsp != nullptr)
+        PauseSynchronousPlugins (*m_dsp, true);
+    load.compacted = true;
     uint32_t gap = 0;
     std::vector<Mapping> packed;
     for (auto block = m_blocks.begin(); block + 1 != m_blocks.end(); ++block)

@@ -47,6 +47,11 @@ public:
     uint32_t ScratchSize() const { return m_currScratchSize; }
     const char* PoolName() const;
 
+    static constexpr uint32_t RoundUpToEven (uint32_t value) { return value + (value & 1); }
+
+    /** Synchronous plug-ins stand still while their DSP's memory moves. */
+    static void PauseSynchronousPlugins (IZTK2DSP& dsp, bool pause);
+
 private:
     struct Mapping
     {
@@ -60,7 +65,6 @@ private:
     std::vector<Mapping>::iterator find (const CResource* resource);
     std::vector<Mapping>::iterator _mapResource (CResource* resource);
     void _compact (Load& load);
-    void pauseSynchronousPlugins (Load& load);
     void merge (size_t block);
     ZTK2Status announce (const CResource& resource, uint32_t address);
     ZTK2Status _transmitResource (const CSharedResource& resource, uint32_t address);

@@ -27,11 +27,14 @@ public:
     uint32_t SampleRate() const { return m_sampleRate; }
     uint32_t BlockSize() const { return m_blockSize; }
 
-    /** The type under which the device manager counts this session; none before it has started. Marks the
-       session as started (or ended) and returns what it was.
+    /** Marks the session as started (or ended) and returns whether it was started before. `type` is the one
+       under which the device manager counts it from start to end, whatever it is renamed to.
     */
     bool MarkStarted (ZTK2SessionType& type);
     bool MarkEnded (ZTK2SessionType& type);
+
+    /** Held around either and what follows from it, so that the end is never counted before the start. */
+    CMacMutex& TransportLock() { return m_transportLock; }
 
     ZTK2Status AddPluginInstance (CPluginInstance* instance, uint32_t* id);
     CZTRef<CPluginInstance> FindPluginInstance (uint32_t id) const;
@@ -67,8 +70,9 @@ private:
 
     const task_t m_client;
     std::atomic<bool> m_closed{ false };
+    CMacMutex m_transportLock; // taken before the mutex
     mutable CMacMutex m_mutex; // "CSession mutex"
-    char m_name[kZTK2ClientNameLength] = {};
+    char m_name[kZTK2ClientNameLength + 1] = {};
     std::atomic<uint32_t> m_sampleRate{ 0 }, m_blockSize{ 0 };
     bool m_started = false;
     ZTK2SessionType m_startedType = kZTK2SessionHost;

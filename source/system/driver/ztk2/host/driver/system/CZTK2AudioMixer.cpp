@@ -3,6 +3,7 @@
 #include "driver/common/ZTK2DeviceTypes.h"
 #include "interface/ZTK2Selectors.h"
 #include <algorithm>
+#include <cstring>
 #include <limits>
 
 #define ZTLOG_FILE 0x36
@@ -87,7 +88,10 @@ ZTK2Status CZTK2AudioMixer::AddClient (CSession* session, ZTK2AudioClientDescrip
         m_allocator->NotifySessions (kZTK2EventStreamingStarted, 0);
     const ZTK2Status status = first ? StartTransport() : kZTK2OK;
     if (ZTFAILED (status))
+    {
         RemoveClient (client->get());
+        *client = nullptr;
+    }
     return status;
 }
 
@@ -288,10 +292,8 @@ void CZTK2AudioMixer::GetIORoutingTable()
             const uint32_t channel = extension->FindIndexForChannelID (direction, routings[i].channelID);
             const bool input = direction == kZTK2Input;
             if (channel != IZTK2AudioExtension::kNoChannel)
-                m_routes[direction][i] = {
-                    CZTRef<CMacDMABuffer> (input ? info.inputBuffer : info.outputBuffer), channel,
-                    (input ? info.inputBytesPerFrame : info.outputBytesPerFrame) / 4
-                };
+                m_routes[direction][i] = { input ? info.inputBuffer : info.outputBuffer, channel,
+                                           (input ? info.inputBytesPerFrame : info.outputBytesPerFrame) / 4 };
             else if (input)
                 for (const auto& client : m_clients)
                     client->ClearRecordAudioBuffer (i);
@@ -333,6 +335,8 @@ ZTK2Status CZTK2AudioMixer::StartTransport()
         }
         GetIORoutingTable();
         distributeBlockSizes();
+        for (const auto& client : m_clients)
+            client->Start();
         m_hardwareFrames = m_processedFrames = m_processedClientFrames = 0;
         m_lastPosition = 0;
     }
@@ -357,10 +361,20 @@ ZTK2Status CZTK2AudioMixer::StopTransport()
         return kZTK2OK;
     active->SetTransportCallback (nullptr, nullptr);
     SendClientResetRequests();
+    {
+        const CZTLock held (m_mutex);
+        for (const auto& client : m_clients)
+            client->Stop();
+    }
     for (const auto& extension : streamingInterfaces())
+    {
         extension->StopTransport (nullptr);
-    const CZTLock held (m_mutex);
-    clearOutputs (0, m_bufferFrameSize);
+        ZTK2AudioTransportInfo info;
+        extension->GetTransportInfo (&info);
+        for (const auto& buffer : { info.outputBuffer, info.inputBuffer })
+            if (buffer != nullptr)
+                std::memset (buffer->VirtualAddr(), 0, buffer->Size());
+    }
     return kZTK2OK;
 }
 

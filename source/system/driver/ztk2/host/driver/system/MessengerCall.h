@@ -43,6 +43,15 @@ public:
         return true;
     }
 
+    /** The same for a request that is answered with a status. Nothing is done for a program that leaves no room
+       for it.
+    */
+    template <class Record>
+    bool ReadRequest (Record& record) const
+    {
+        return capacity >= sizeof (ZTK2Status) && Read (record);
+    }
+
     ZTK2Status Refuse (ZTK2Status status = kZTK2ErrInvalidBuffer)
     {
         replyLength = 0;

@@ -63,10 +63,7 @@ void com_zentra_driver_ZTK2AudioEngine::stop (IOService* provider)
 
 bool com_zentra_driver_ZTK2AudioEngine::initHardware (IOService* provider)
 {
-    ZTK2AudioDeviceInfo device{};
     ZTK2AudioTransportInfo transport;
-    const ZTK2Status ztstatus = m_deviceManager->GetAudioDeviceInfo (&device);
-    ZTASSERT (ZTSUCCEEDED (ztstatus));
     if (! IOAudioEngine::initHardware (provider)
         || ZTFAILED (m_deviceManager->GetAudioTransportInfo (&transport)) || transport.inputBuffer == nullptr
         || transport.outputBuffer == nullptr)
@@ -74,14 +71,18 @@ bool com_zentra_driver_ZTK2AudioEngine::initHardware (IOService* provider)
         disconnect();
         return false;
     }
+    ZTK2AudioDeviceInfo device{};
+    const ZTK2Status ztstatus = m_deviceManager->GetAudioDeviceInfo (&device);
+    if (ZTFAILED (ztstatus))
+        ZTLOG (1, ztstatus); // its audio firmware is silent, or it is being pulled out: no channels for now
     const uint32_t rate = ZTK2SampleRateToHz (ZTK2SampleRate (device.sampleRateCode));
-    ZTASSERT_MESSAGE (rate != 0, "Unknown sample rate.");
+    ZTASSERT_MESSAGE (rate != 0 || ZTFAILED (ztstatus), "Unknown sample rate.");
     setProperty ("IOAudioEngineDescription", "Zentara Audio Thunderbolt");
     setSampleRate (rate != 0 ? rate : 44100);
     m_clockSource = device.clockSource;
 
-    setStream (std::make_shared<IOAudioStream> (kZTK2Input, CZTRef<CMacDMABuffer> (transport.inputBuffer)));
-    setStream (std::make_shared<IOAudioStream> (kZTK2Output, CZTRef<CMacDMABuffer> (transport.outputBuffer)));
+    setStream (std::make_shared<IOAudioStream> (kZTK2Input, transport.inputBuffer));
+    setStream (std::make_shared<IOAudioStream> (kZTK2Output, transport.outputBuffer));
     applyTransport (device, transport);
     _updateClockSourcesMenu();
     return true;
@@ -104,8 +105,11 @@ void com_zentra_driver_ZTK2AudioEngine::_updateChannelNames()
     {
         const char* const prefix = direction == kZTK2Input ? "InputChannel" : "OutputChannel";
         ZTK2ChannelInfo channel;
-        for (uint32_t i = 0; ZTSUCCEEDED (m_deviceManager->GetAudioChannelInfo (direction, i, &channel)); ++i)
-            setProperty (prefix + std::to_string (i + 1), channel.name);
+        uint32_t count = 0;
+        while (ZTSUCCEEDED (m_deviceManager->GetAudioChannelInfo (direction, count, &channel)))
+            setProperty (prefix + std::to_string (++count), channel.name);
+        while (! ChannelName (direction, ++count).empty()) // of channels that are gone
+            setProperty (prefix + std::to_string (count), "");
     }
 }
 
@@ -211,8 +215,12 @@ ZTKernelReturn com_zentra_driver_ZTK2AudioEngine::performFormatChange (uint32_t 
 ZTKernelReturn com_zentra_driver_ZTK2AudioEngine::performAudioEngineStart()
 {
     ZTK2AudioTransportInfo transportInfo;
-    if (! ZTASSERT (ZTSUCCEEDED (m_deviceManager->GetAudioTransportInfo (&transportInfo))))
+    if (ZTFAILED (m_deviceManager->GetAudioTransportInfo (&transportInfo))
+        || transportInfo.outputBuffer == nullptr)
+    {
+        ZTLOG (2, 0); // the last interface is being pulled out
         return kIOReturnError;
+    }
     uint64_t flags = 0;
     m_deviceManager->GetDriverParameter (kZTK2ParamDiagnosticFlags, &flags);
     if ((flags & kTestSignal) != 0)

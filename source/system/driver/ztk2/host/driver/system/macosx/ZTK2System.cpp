@@ -57,6 +57,7 @@ bool com_zentra_driver_ZTK2System::start (IOService* provider)
     ZTLOG (4, 0);
     if (! IOAudioDevice::start (provider))
         return false;
+    publishBuildProperties(); // also when the rest fails
     const ZTK2Status status = createObjects();
     if (ZTSUCCEEDED (status))
     {
@@ -68,7 +69,6 @@ bool com_zentra_driver_ZTK2System::start (IOService* provider)
     {
         releaseObjects();
     }
-    publishBuildProperties();
     return status == kZTK2OK;
 }
 

@@ -127,7 +127,6 @@ IOReturn com_zentra_driver_ZTK2SystemUserClient::_closeUserClient()
     ZTLOG (4, m_number, result);
     if (session != nullptr)
     {
-        session->SetClosed();
         session->RegisterNotificationCallback (nullptr);
         messenger->EndSession (*session);
     }
@@ -136,11 +135,11 @@ IOReturn com_zentra_driver_ZTK2SystemUserClient::_closeUserClient()
 
 IOReturn com_zentra_driver_ZTK2SystemUserClient::clientClose()
 {
-    _closeUserClient();
     {
         const CZTLock held (m_lock);
-        m_closed = true;
+        m_closed = true; // first, or a call that is under way could open it again
     }
+    _closeUserClient();
     if (! terminate())
         ZTLOG (4, m_number);
     return kIOReturnSuccess;
