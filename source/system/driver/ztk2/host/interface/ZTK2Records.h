@@ -4,8 +4,8 @@
 #include <cstddef>
 #include <cstdint>
 
-/** The records that travel between programs and the driver: little-endian, packed, sizes and offsets fixed.
- */
+/** The records that travel between programs and the driver: little-endian, packed, sizes and offsets
+    fixed. */
 
 #pragma pack(push, 1)
 

@@ -3,8 +3,7 @@
 #include <cstdint>
 
 /** The result code of everything on the driver side: 0 success, positive numbers successes with a note,
-    negative numbers failures. Texts for people belong to the access library.
-*/
+    negative numbers failures. Texts for people belong to the access library. */
 using ZTK2Status = int32_t;
 
 enum : ZTK2Status

@@ -10,8 +10,7 @@ class CardMixer;
 class VirtualCard;
 
 /** The audio firmware of the card and its streams: answers the doorbell through the mailbox, and moves
-   samples between the card and the two buffers in the computer's memory while the transport runs.
-*/
+    samples between the card and the two buffers in the computer's memory while the transport runs. */
 class CardAudio
 {
 public:

@@ -105,7 +105,7 @@ bool CardDSP::takeCommandEntry()
 }
 
 /** An answer waits until the driver has given room for it. Its first word comes last: that is what the driver
- * looks at. */
+    looks at. */
 bool CardDSP::giveResponse()
 {
     const uint32_t ring = PcieRingBase (index) + kRingResponse;

@@ -12,9 +12,8 @@ class CardMixer;
 class VirtualCard;
 
 /** One DSP with its two rings: takes commands as one stream of words, keeps a memory, and answers. The
-   program that runs for every plug-in instance is the smallest one there is: each output is a copy of an
-   input.
-*/
+    program that runs for every plug-in instance is the smallest one there is: each output is a copy of an
+    input. */
 class CardDSP
 {
 public:

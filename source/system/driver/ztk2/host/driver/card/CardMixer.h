@@ -7,8 +7,7 @@
 class VirtualCard;
 
 /** The mixer of the card: takes over setting words, shows them on its front panel, and reports levels of test
-   tones that run through the faders.
-*/
+    tones that run through the faders. */
 class CardMixer
 {
 public:
@@ -20,7 +19,7 @@ public:
     explicit CardMixer (VirtualCard& ownerCard);
 
     /** The firmware's round: settings first, then a new readback block when the driver has taken the last
-     * one. */
+        one. */
     void run (Clock::time_point now);
 
     void setBusEnabled (uint32_t bus, bool enabled);

@@ -5,7 +5,7 @@
 #include "driver/system/macosx/ZTK2System.h"
 
 /** A running driver with slots for cards: loads the driver, and unloads it at the end. One at a time in a
- * process. */
+    process. */
 class DriverHost
 {
 public:
@@ -17,7 +17,7 @@ public:
     const std::shared_ptr<com_zentra_driver_ZTK2System>& systemDevice() const { return system; }
 
     /** Puts a card into a slot and brings it up. Null when the id is taken or the driver does not want the
-     * card. */
+        card. */
     std::shared_ptr<VirtualCard> plug (const CardModel& model, uint64_t hardwareID);
 
     /** Pulls the card out while everything runs. False when there is none. */

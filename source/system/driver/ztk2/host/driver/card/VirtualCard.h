@@ -9,9 +9,9 @@
 #include <deque>
 
 /** A card that exists in software only, at the level of its registers: what a driver can see of the real one,
-   it sees here, with the same timing rules. Nothing happens inside a register access; the card's DMA engines
-   and its firmware run on threads of their own and reach the computer's memory only through bus addresses.
-*/
+    it sees here, with the same timing rules. Nothing happens inside a register access; the card's DMA engines
+    and its firmware run on threads of their own and reach the computer's memory only through bus
+    addresses. */
 class VirtualCard final : public IPciCard
 {
 public:

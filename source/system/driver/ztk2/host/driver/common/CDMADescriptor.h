@@ -6,8 +6,8 @@
 /** One entry of a DSP's ring: a short command, or a range of memory that the DSP reads or fills.
 
     Descriptors come from a free list that is filled when the driver loads. Callers link them into chains; a
-   ring takes a reference to each descriptor of the chains it is given and calls back when the card has passed
-   it.
+    ring takes a reference to each descriptor of the chains it is given and calls back when the card has
+    passed it.
 */
 class CDMADescriptor final
 {
@@ -32,8 +32,7 @@ public:
     static CDMADescriptor* Alloc (uint32_t count);
 
     /** A chain in the memory form over any range of the buffer, one descriptor for each page that it touches.
-       Null when it is empty, misaligned or outside the buffer.
-    */
+        Null when it is empty, misaligned or outside the buffer. */
     static CDMADescriptor* AllocForRange (CMacDMABuffer* buffer, uint32_t offset, uint32_t words);
 
     /** Appends one chain to another; either may be null. */
@@ -52,8 +51,7 @@ public:
     void SetCommand (uint32_t word0, uint32_t word1 = 0, uint32_t word2 = 0, uint32_t word3 = 0);
 
     /** The memory form over a range of the buffer, which the descriptor holds until it is freed. The range
-       may not cross a page. -8 for a range that does, is misaligned or longer than kMaxWords.
-    */
+        may not cross a page. -8 for a range that does, is misaligned or longer than kMaxWords. */
     ZTK2Status SetMemory (CMacDMABuffer* buffer, uint32_t offset, uint32_t words);
 
     /** Is called once, when the card has passed the descriptor or the ring gives it up. */

@@ -5,8 +5,7 @@
 #include <new>
 
 /** The driver's containers. They hold a reference to each object and are not locked: their owners lock around
-   them. Growing doubles the room, from 16 on; when memory runs out nothing is added.
-*/
+    them. Growing doubles the room, from 16 on; when memory runs out nothing is added. */
 
 namespace ZTContainerDetail
 {
@@ -82,8 +81,8 @@ private:
     uint32_t m_capacity = 0;
 };
 
-/** Slots with holes: an object's slot number is its handle and stays the same as long as it is in the table.
- */
+/** Slots with holes: an object's slot number is its handle and stays the same as long as it is in the
+    table. */
 template <class Object>
 class CZTTable
 {

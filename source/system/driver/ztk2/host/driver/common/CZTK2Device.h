@@ -3,8 +3,7 @@
 #include "driver/common/IZTK2Device.h"
 
 /** What every unit has in common: the allocation switches, the connection state, and the transfer of large
-   blocks to its first DSP.
-*/
+    blocks to its first DSP. */
 class CZTK2Device : public IZTK2Device
 {
 public:

@@ -5,11 +5,11 @@
 class CPluginInstance;
 
 /** The mixer inside an interface. Remembers every value it was given, sends levels and routes to the DSPs as
-   messages, and packs front-panel and preamp settings into the unit's setting words.
+    messages, and packs front-panel and preamp settings into the unit's setting words.
 
     The DSP that runs an input's channel may change (MoveInputToDSP); the other DSPs follow by themselves. A
-   "span" lets a second input, on another DSP, continue where the first one ends: it takes over the first
-   one's levels.
+    "span" lets a second input, on another DSP, continue where the first one ends: it takes over the first
+    one's levels.
 
     Every operation may be called from any thread.
 */

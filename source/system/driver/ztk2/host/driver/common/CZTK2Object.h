@@ -6,8 +6,7 @@
 #include <utility>
 
 /** The base of every object that others hold. Born with one reference, which belongs to its creator; the last
-    RemoveRef() deletes it. Containers hold a reference to each of their objects.
-*/
+    RemoveRef() deletes it. Containers hold a reference to each of their objects. */
 class CZTK2Object
 {
 public:

@@ -13,9 +13,8 @@ void ztk2log_assertfail (uint32_t file, uint32_t line)
 }
 
 /** An entry and, published last, the running number under which it is complete. Readers take the words one by
-   one and look at the number before and after, so that an entry written meanwhile never passes for a good
-   one.
-*/
+    one and look at the number before and after, so that an entry written meanwhile never passes for a good
+    one. */
 struct CZTLogger::Slot
 {
     static constexpr size_t numWords = sizeof (ZTLogEntry) / sizeof (uint64_t);

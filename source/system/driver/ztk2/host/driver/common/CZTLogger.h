@@ -32,8 +32,7 @@ enum ZTK2LogFacility : uint8_t
 };
 
 /** The driver log: a ring of fixed-size entries of numbers. Any thread may write, interrupt filters included,
-   and nobody ever waits; the oldest entries are overwritten.
-*/
+    and nobody ever waits; the oldest entries are overwritten. */
 class CZTLogger final : public CZTK2Object
 {
 public:
@@ -102,8 +101,7 @@ extern CZTLogger* g_pLogger;
 void ztk2log_assertfail (uint32_t file, uint32_t line);
 
 /** Writes an entry whose message code is (source-file number << 16) | line. A source file that logs defines
-    ZTLOG_FILE and ZTLOG_FACILITY first.
-*/
+    ZTLOG_FILE and ZTLOG_FACILITY first. */
 #define ZTLOG(level, ...)                                                                                    \
     ZTLogMessage ((uint32_t (ZTLOG_FILE) << 16) | __LINE__, ZTLOG_FACILITY, level, ##__VA_ARGS__)
 

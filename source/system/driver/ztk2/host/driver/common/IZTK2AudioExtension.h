@@ -16,8 +16,8 @@ struct ZTK2AudioTransportInfo
     uint32_t outputLatency = 0;
 };
 
-/** The audio side of a unit: its clock, its channels and the stream between its two buffers and the computer.
- */
+/** The audio side of a unit: its clock, its channels and the stream between its two buffers and the
+    computer. */
 class IZTK2AudioExtension : public CZTK2Object
 {
 public:
@@ -39,7 +39,7 @@ public:
     virtual void SetNotificationCallback (Callback callback, void* userData) = 0;
 
     /** Called in interrupt context: no sleeping lock, no waiting. After the change the old callback is not
-     * running. */
+        running. */
     virtual void SetTransportCallback (Callback callback, void* userData) = 0;
 
     virtual ZTK2Status GetTransportInfo (ZTK2AudioTransportInfo* info) = 0;

@@ -63,9 +63,8 @@ public:
     virtual uint32_t Index() const = 0;
 
     /** Puts both chains (either may be null) on the DSP's rings, which take references of their own. Never
-       waits for the card; each descriptor calls back when the card has passed it. -65 when the unit is gone:
-       nothing is queued then.
-    */
+        waits for the card; each descriptor calls back when the card has passed it. -65 when the unit is gone:
+        nothing is queued then. */
     virtual ZTK2Status QueueDescriptors (CDMADescriptor* commands, CDMADescriptor* responses) = 0;
 
     /** Completes what the card has finished, without waiting for its interrupt. */
@@ -123,8 +122,8 @@ enum ZTK2DeviceInterface : uint32_t
 class IZTK2Device : public CZTK2Object
 {
 public:
-    /** A part of the unit, with a reference for the caller; -10 and null when the unit has none. See Query().
-     */
+    /** A part of the unit, with a reference for the caller; -10 and null when the unit has none. See
+        Query(). */
     virtual ZTK2Status QueryInterface (ZTK2DeviceInterface id, CZTK2Object** result) = 0;
 
     virtual uint32_t NumDSPs() const = 0;
@@ -154,8 +153,8 @@ public:
     virtual void AddPluginBandwidth (uint32_t command, uint32_t response) = 0;
     virtual void RemovePluginBandwidth (uint32_t command, uint32_t response) = 0;
 
-    /** A raw request: 32-bit words in and out. `outputSize` holds the room and receives the reply's length.
-     */
+    /** A raw request: 32-bit words in and out. `outputSize` holds the room and receives the reply's
+        length. */
     virtual ZTK2Status DeviceRequest (uint32_t request, const void* input, uint32_t inputSize, void* output,
                                       uint32_t& outputSize) = 0;
 
@@ -173,8 +172,8 @@ public:
     /** What buffers are mapped for. */
     virtual IOPCIDevice* DMAContext() const = 0;
 
-    /** QueryInterface for one of the classes that name their interface: `device->Query<CZTK2DeviceMixer>()`.
-     */
+    /** QueryInterface for one of the classes that name their interface:
+        `device->Query<CZTK2DeviceMixer>()`. */
     template <class Interface>
     CZTRef<Interface> Query()
     {

@@ -98,7 +98,8 @@ private:
 /** Carries audio between the programs of the operating system and a device's buffers.
 
     The engine runs while at least one program plays or records. Its I/O thread follows the hardware through
-   the buffer: it hands the programs what was recorded and takes what they play a block ahead of the hardware.
+    the buffer: it hands the programs what was recorded and takes what they play a block ahead of the
+    hardware.
 */
 class IOAudioEngine : public IOService
 {
@@ -120,7 +121,7 @@ public:
     void stop (IOService* provider) override;
 
     /** Starts the engine if need be. Returns an identifier for the removal, 0 when the hardware does not
-     * start. */
+        start. */
     uint32_t addClient (IOCallback callback);
     void removeClient (uint32_t id);
     State state() const { return engineState; }

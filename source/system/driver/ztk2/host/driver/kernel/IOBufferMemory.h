@@ -6,9 +6,8 @@
 struct ZTUserClientNotification;
 
 /** The program at the other end of a connection, as the driver sees it: an address range into which buffers
-   can be mapped, and a port for its notifications. Stays valid when the program is gone; nothing can be
-   mapped then.
-*/
+    can be mapped, and a port for its notifications. Stays valid when the program is gone; nothing can be
+    mapped then. */
 class IOTask
 {
 public:

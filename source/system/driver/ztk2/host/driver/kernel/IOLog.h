@@ -9,14 +9,13 @@ void IOLog (const char* format, ...) __attribute__ ((format (printf, 1, 2)));
 namespace ZTKernelConsole
 {
 /** True once a line that holds this text was printed since the last clear(). The console keeps its newest
- * lines. */
+    lines. */
 bool contains (const std::string& text);
 void clear();
 } // namespace ZTKernelConsole
 
 /** Prints the failed assertion and writes it to the driver log. Always false, so that the caller can recover:
-    `if (! ZTASSERT (x)) return ...`.
-*/
+    `if (! ZTASSERT (x)) return ...`. */
 bool ZTAssertionFailed (const char* expression, const char* file, int line);
 bool ZTAssertionFailedWithMessage (const char* message, const char* file, int line);
 

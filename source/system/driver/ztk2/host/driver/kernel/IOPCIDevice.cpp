@@ -14,8 +14,7 @@ thread_local bool interruptContext = false;
 std::atomic<uint32_t> dmaFaults{ 0 };
 
 /** No two pages of a buffer get neighbouring addresses, and no address fits in 32 bits: a driver that mixes
-   up pages, pointers and bus addresses fails at once.
-*/
+    up pages, pointers and bus addresses fails at once. */
 uint64_t nextBusPage()
 {
     static std::atomic<uint64_t> counter{ 0 };

@@ -111,8 +111,8 @@ private:
     std::thread interruptThread;
 };
 
-/** Access to device registers by their mapped addresses. An address outside every mapping reads as all ones.
- */
+/** Access to device registers by their mapped addresses. An address outside every mapping reads as all
+    ones. */
 namespace IORegisters
 {
 uint32_t read (const volatile uint32_t* address);

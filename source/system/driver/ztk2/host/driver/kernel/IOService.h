@@ -13,7 +13,7 @@ class IOWorkLoop;
     registered, stopped when its hardware or its provider goes.
 
     Services are made and held by shared pointers. `start` cleans up after itself when it fails: no `stop`
-   follows.
+    follows.
 */
 class IOService : public std::enable_shared_from_this<IOService>
 {
@@ -42,8 +42,7 @@ public:
     void registerService();
 
     /** Ends the service: closes its user clients, stops it and takes it out of the registry. Only the first
-       call does anything.
-    */
+        call does anything. */
     bool terminate();
     bool isInactive() const;
 

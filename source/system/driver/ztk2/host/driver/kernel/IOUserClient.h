@@ -37,8 +37,7 @@ public:
                          size_t& outputSize);
 
     /** Makes and starts a user client on the service, as a program's request to open it does. Null when the
-       service refuses.
-    */
+        service refuses. */
     static std::shared_ptr<IOUserClient> create (IOService& service, const task_t& owningTask);
 
 protected:

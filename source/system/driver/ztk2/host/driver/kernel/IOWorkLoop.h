@@ -35,8 +35,7 @@ private:
 };
 
 /** One thread and one gate. Whatever runs behind the gate runs alone: the loop's event sources and the
-   actions that other threads bring. The gate may be entered again by the thread that holds it.
-*/
+    actions that other threads bring. The gate may be entered again by the thread that holds it. */
 class IOWorkLoop
 {
 public:
@@ -45,8 +44,8 @@ public:
 
     void addEventSource (const std::shared_ptr<IOEventSource>& source);
 
-    /** Afterwards the source is not running and never runs again (when called by the source itself: again).
-     */
+    /** Afterwards the source is not running and never runs again (when called by the source itself:
+        again). */
     void removeEventSource (const std::shared_ptr<IOEventSource>& source);
 
     /** Runs the action on the calling thread, behind the gate. */

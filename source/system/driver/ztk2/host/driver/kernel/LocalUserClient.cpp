@@ -5,7 +5,7 @@
 namespace
 {
 /** A program that lives in the driver's own process. It sees shared buffers at addresses of its own, like any
- * other. */
+    other. */
 class LocalTask final : public IOTask
 {
 public:

@@ -132,8 +132,8 @@ public:
 
     void hangUp() { task->hangUp(); }
 
-    /** Called by many threads. Returns when the connection is over, or when enough others wait for requests.
-     */
+    /** Called by many threads. Returns when the connection is over, or when enough others wait for
+        requests. */
     void work()
     {
         Frame frame;

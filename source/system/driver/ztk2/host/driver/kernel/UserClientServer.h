@@ -7,8 +7,8 @@
 /** Lets programs of the same user (and of root) open this process's services over a Unix socket.
 
     The calls of one connection run side by side: each worker reads a request, lets the next worker read, and
-   carries its own request out. A program that hangs up, or dies, closes its connection; calls that are still
-   under way end by themselves.
+    carries its own request out. A program that hangs up, or dies, closes its connection; calls that are still
+    under way end by themselves.
 */
 class UserClientServer
 {

@@ -6,10 +6,10 @@
 #include "driver/pcie/PcieAudioRegisters.h"
 
 /** The audio side of a PCIe interface: a mailbox and a doorbell shared with the unit's audio firmware, and
-   the registers that stream its two buffers.
+    the registers that stream its two buffers.
 
     At most one exchange with the firmware is under way (the communication mutex); register accesses are
-   grouped under the register lock. Events are raised without any lock.
+    grouped under the register lock. Events are raised without any lock.
 */
 class CPcieAudioExtension final : public IZTK2AudioExtension
 {

@@ -220,7 +220,7 @@ void CPcieDSP::ServiceQueues()
 }
 
 /** The room for an answer is on its ring before the command that it answers; commands complete before
- * answers. */
+    answers. */
 void CPcieDSP::serviceRings()
 {
     CDMADescriptor* const responses = m_responseRing.Service();

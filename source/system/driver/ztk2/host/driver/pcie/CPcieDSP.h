@@ -6,8 +6,7 @@
 class CPcieDevice;
 
 /** One DSP of a PCIe card: its rings, its messages, its properties. The card (its device) outlives it in use:
-   whoever holds a DSP drops it when the device manager removes the unit.
-*/
+    whoever holds a DSP drops it when the device manager removes the unit. */
 class CPcieDSP final : public IZTK2DSP
 {
 public:

@@ -8,10 +8,10 @@
 #include <map>
 
 /** One PCIe or Thunderbolt card: its registers and identity, its DSPs, and for interfaces the mixer and audio
-   side.
+    side.
 
     Life: Initialize, MapHardware, ProgramRegisters, Connect; Shutdown and again ProgramRegisters and Connect
-   around sleep; Shutdown, HardResetDSPs and UnmapHardware at the end.
+    around sleep; Shutdown, HardResetDSPs and UnmapHardware at the end.
 */
 class CPcieDevice final : public CZTK2Device
 {

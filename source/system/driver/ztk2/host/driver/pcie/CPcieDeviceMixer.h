@@ -3,10 +3,10 @@
 #include "driver/common/CZTK2DeviceMixer.h"
 
 /** The mixer of a PCIe interface: writes the setting words into the card's mixer window, and reads levels and
-   front panel from it.
+    front panel from it.
 
     The card takes the settings over as a whole, when it sees a new sequence number. Until it has done so,
-   further settings wait here; they go out with the next setting or readback after that.
+    further settings wait here; they go out with the next setting or readback after that.
 */
 class CPcieDeviceMixer final : public CZTK2DeviceMixer
 {

@@ -5,8 +5,8 @@
 /** The interrupts and DMA engines of one card.
 
     A card raises one interrupt for up to 64 vectors. The filter sorts them in interrupt context; the
-   callbacks run later on the card service's work loop, except the two that have to be immediate. The rest of
-   the driver names vectors by a logical index (kIntr...), which this class maps to what the card has.
+    callbacks run later on the card service's work loop, except the two that have to be immediate. The rest of
+    the driver names vectors by a logical index (kIntr...), which this class maps to what the card has.
 */
 class CPcieIntrManager final : public CZTK2Object
 {
@@ -39,11 +39,11 @@ public:
     void ProgramRegisters (volatile uint32_t* bar);
 
     /** An index that this card does not have is logged and ignored. Immediate callbacks run in interrupt
-     * context. */
+        context. */
     void Register (uint32_t index, Callback callback, void* context, bool immediate);
 
-    /** Afterwards the callback is not running, unless it is the caller. -1 when the card has no such vector.
-     */
+    /** Afterwards the callback is not running, unless it is the caller. -1 when the card has no such
+        vector. */
     ZTK2Status Unregister (uint32_t index, Callback callback);
 
     ZTK2Status EnableVector (uint32_t index, bool clearPending);

@@ -6,7 +6,7 @@
 /** One of the two descriptor rings of a DSP: commands that the card reads, or buffers that it fills.
 
     Descriptors wait in a list until there is room on the ring, and stay in it until the card has passed them.
-   The owner calls under its own lock and completes what Service() and TakeAll() hand back.
+    The owner calls under its own lock and completes what Service() and TakeAll() hand back.
 */
 class CPcieRingBuffer
 {
@@ -22,16 +22,14 @@ public:
     ~CPcieRingBuffer() { release (m_head); }
 
     /** Tells the card where the ring lies and starts at the entry at which the card stands. Nothing may be
-       pending. -2 when the card does not take the addresses.
-    */
+        pending. -2 when the card does not take the addresses. */
     ZTK2Status ProgramRegisters (volatile uint32_t* registerBase);
 
     /** Takes a reference to each descriptor of the chain. */
     void QueueDescriptors (CDMADescriptor* chain);
 
     /** Moves waiting descriptors to the ring and returns those that the card has passed, linked by HwNext(),
-       with the ring's references.
-    */
+        with the ring's references. */
     CDMADescriptor* Service();
 
     /** Gives up everything that is pending, in the same form. */

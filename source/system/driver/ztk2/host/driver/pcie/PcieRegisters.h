@@ -3,8 +3,7 @@
 #include <cstdint>
 
 /** The registers of a card: byte offsets from the start of its register window. The audio side's are in
-    PcieAudioRegisters.h.
-*/
+    PcieAudioRegisters.h. */
 enum PcieRegister : uint32_t
 {
     kRegBootLoaderVersion = 0x0004,

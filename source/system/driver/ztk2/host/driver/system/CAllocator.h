@@ -6,7 +6,7 @@
 /** Decides which plug-in instance runs on which DSP, and knows the sessions and the shared resources.
 
     Each DSP says how well an instance would fit; the best one gets it. When it fits nowhere, a new
-   distribution of all instances is tried out on paper, and carried out if it works.
+    distribution of all instances is tried out on paper, and carried out if it works.
 
     Lock order: device manager, allocator, plug-in instance, resource manager.
 */

@@ -402,7 +402,7 @@ void CDSPResourceManager::afterCompaction()
 }
 
 /** Tells the DSP where each private block of the instance lies and, for blocks that point into another one,
- * where. */
+    where. */
 ZTK2Status CDSPResourceManager::sendMemorySpecs (const CPluginInstance& instance)
 {
     const auto& blocks = instance.PrivateResources();

@@ -8,8 +8,7 @@
 /** What runs on one DSP, and what still fits.
 
     Besides the real memories and load it keeps a second set on which the allocator tries out a new
-   distribution
-    (`real` false). Loads are in hundredths of a percent of the DSP.
+    distribution (`real` false). Loads are in hundredths of a percent of the DSP.
 */
 class CDSPResourceManager final : public CZTK2Object
 {

@@ -23,8 +23,8 @@ public:
     void RemoveDevice (IZTK2Device* device);
     uint32_t NumDevices() const;
 
-    /** Reserves the bandwidth of one plug-in instance. -85 when the bus or the unit has not that much left.
-     */
+    /** Reserves the bandwidth of one plug-in instance. -85 when the bus or the unit has not that much
+        left. */
     ZTK2Status AllocatePluginBandwidth (IZTK2Device* device, uint32_t command, uint32_t response);
     void FreePluginBandwidth (IZTK2Device* device, uint32_t command, uint32_t response);
 

@@ -16,10 +16,10 @@ enum : ZTK2DriverParameter
 };
 
 /** The units that are present: lends them out, groups them into buses, and presents the audio sides of all of
-   them to the operating system as one audio device.
+    them to the operating system as one audio device.
 
     A unit that is lent out is not removed before it is given back; nobody else gets it meanwhile. The mutex
-   guards the books only: nothing waits for a unit, or calls back, while it is held.
+    guards the books only: nothing waits for a unit, or calls back, while it is held.
 */
 class CDeviceManager final : public CZTK2Object
 {

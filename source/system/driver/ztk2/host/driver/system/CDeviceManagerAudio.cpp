@@ -341,7 +341,7 @@ ZTK2Status CDeviceManager::GetAudioChannelInfo (uint64_t hardwareID, uint32_t di
 // ---- clocks ----
 
 /** How a unit follows the master: by the cable that the mode names, by word clock, or over the link between
- * units. */
+    units. */
 ZTK2ClockSource CDeviceManager::clockSourceFor (IZTK2AudioExtension& extension, bool isMaster,
                                                 ZTK2ClockSource source, ZTK2ClockMode mode) const
 {

@@ -129,7 +129,7 @@ void CDeviceManager::WriteAudioOutputData (uint32_t frame, const float* samples,
 /** A unit that is inside what was just written has played old samples: the latency is too small.
 
     The notified may be waiting for the end of the very stream that is being written here, so they are called
-   from elsewhere.
+    from elsewhere.
 */
 void CDeviceManager::reportPassedPositions (uint32_t frame, uint32_t numFrames)
 {

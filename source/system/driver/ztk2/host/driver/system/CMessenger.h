@@ -7,8 +7,7 @@ class CZTK2AudioMixer;
 class CZTK2AudioMixerClient;
 
 /** Carries out the requests of programs: checks the record, asks the right object, writes the reply. Any
-   number of requests may run at the same time; a unit is held only for the length of one request.
-*/
+    number of requests may run at the same time; a unit is held only for the length of one request. */
 class CMessenger final : public CZTK2Object
 {
 public:

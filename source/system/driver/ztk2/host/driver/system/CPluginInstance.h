@@ -12,9 +12,9 @@ class CSession;
 /** One plug-in, or one chain of them, on a DSP.
 
     The program that allocated it writes audio and parameters into its buffers and calls Process(), which
-   hands the DSP a group of transfers and collects those of earlier calls. The allocator may move the instance
-   to another DSP at any time; the next Process() then says so (-61) and the program sends its parameters
-   again.
+    hands the DSP a group of transfers and collects those of earlier calls. The allocator may move the
+    instance to another DSP at any time; the next Process() then says so (-61) and the program sends its
+    parameters again.
 
     Process(), unloading and moving exclude each other; everything else may be called at any time.
 */
@@ -160,8 +160,7 @@ private:
         uint32_t output (uint32_t index) const { return (numInputs + index) * bufferWords; }
 
         /** The offset of the next tick: the last one that fits is followed by the first, wherever the program
-            started.
-        */
+            started. */
         uint32_t next (uint32_t offset) const
         {
             return offset + 2 * kBlockWords <= bufferWords ? offset + kBlockWords : 0;

@@ -246,8 +246,8 @@ ZTK2Status CPluginInstance::_fixParameterAddresses (uint32_t* begin, uint32_t* e
     return kZTK2OK;
 }
 
-/** Parameter events that take effect within the tick stand behind its samples. Returns their length in words.
- */
+/** Parameter events that take effect within the tick stand behind its samples. Returns their length in
+    words. */
 uint32_t CPluginInstance::fixTimedParameters (uint32_t* input)
 {
     uint32_t timedParameterSize = 0;
@@ -283,8 +283,7 @@ ZTK2Status CPluginInstance::collect (const CZTRef<IZTK2DSP>& dsp, uint32_t ticks
 }
 
 /** Waits for the group and takes its descriptors back. After a time-out the card may still write: then the
-   ring keeps the last references to the descriptors, and they to the buffer.
-*/
+    ring keeps the last references to the descriptors, and they to the buffer. */
 ZTK2Status CPluginInstance::finishOldestGroup()
 {
     TransactionGroup& group = m_groups[m_firstPending];

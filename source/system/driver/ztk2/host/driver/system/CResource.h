@@ -56,13 +56,13 @@ private:
 /** A program or table that a host uploads once and many instances use. Keeps a copy of the image.
 
     An overwritable one is first loaded with placeholder data; the real data follow as an overwrite. That way
-   hosts can bring new data of the same size later.
+    hosts can bring new data of the same size later.
 */
 class CSharedResource final : public CResource
 {
 public:
     /** Null, with a failed assertion, for an image that contradicts itself. `image` is the header and its
-     * data. */
+        data. */
     static CSharedResource* Create (const std::vector<uint8_t>& image);
 
     /** The key under which hosts ask for it: id, and the architecture in the top byte. */

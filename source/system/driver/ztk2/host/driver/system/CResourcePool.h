@@ -7,8 +7,8 @@
 /** One memory of a DSP, and which resource lies where in it. Addresses and sizes are in DSP words.
 
     Code is packed from the bottom of its memory. In the data memories a scratch area takes up the bottom, and
-   resources are packed from the top. When no hole is large enough the pool moves its blocks together, and
-   tells the DSP.
+    resources are packed from the top. When no hole is large enough the pool moves its blocks together, and
+    tells the DSP.
 
     A pool without a DSP only plans. Used under its resource manager's mutex.
 */
@@ -30,8 +30,7 @@ public:
     void RemoveDSP() { m_dsp = nullptr; }
 
     /** Finds room and brings the resource to the DSP; a shared one that is there already is only counted.
-       `mapped` tells whether it has to be unmapped again, also after a failure.
-    */
+        `mapped` tells whether it has to be unmapped again, also after a failure. */
     ZTK2Status MapResource (CResource* resource, Load& load, bool& mapped);
 
     /** `quiet`: the DSP is not told. -20 when the resource is not here. */

@@ -7,8 +7,7 @@
 #include <functional>
 
 /** One program's dealings with the driver: its plug-in instances, chains and shared buffers. Ending the
-   session unloads whatever the program left behind.
-*/
+    session unloads whatever the program left behind. */
 class CSession final : public CZTK2Object
 {
 public:
@@ -28,8 +27,7 @@ public:
     uint32_t BlockSize() const { return m_blockSize; }
 
     /** Marks the session as started (or ended) and returns whether it was started before. `type` is the one
-       under which the device manager counts it from start to end, whatever it is renamed to.
-    */
+        under which the device manager counts it from start to end, whatever it is renamed to. */
     bool MarkStarted (ZTK2SessionType& type);
     bool MarkEnded (ZTK2SessionType& type);
 

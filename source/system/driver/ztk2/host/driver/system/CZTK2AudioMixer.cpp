@@ -425,7 +425,7 @@ void CZTK2AudioMixer::ProcessAudio()
     }
 }
 
-/** The block that ends at this frame was just recorded; what the programs play goes into the blocks after it. */
+/** The block that ends at this frame was just recorded; what the programs play goes into the ones after. */
 void CZTK2AudioMixer::processBlock (bool lowLatency, uint32_t half, uint64_t endFrame, uint32_t numFrames)
 {
     const uint64_t lap = m_bufferFrameSize; // keeps the subtraction from wrapping

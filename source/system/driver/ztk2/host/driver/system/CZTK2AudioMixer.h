@@ -5,9 +5,9 @@
 
 /** Streams audio between the interfaces and programs, beside the operating system.
 
-    The active interface's timer drives it: each time a block of frames has passed, what the interfaces recorded goes into
-    the programs' buffers, and what the programs play is added up in the interfaces' buffers. The timer never waits for
-    the mutex; a block that finds it taken is skipped.
+    The active interface's timer drives it: each time a block of frames has passed, what the interfaces
+    recorded goes into the programs' buffers, and what the programs play is added up in the interfaces'
+    buffers. The timer never waits for the mutex; a block that finds it taken is skipped.
 */
 class CZTK2AudioMixer final : public CZTK2Object
 {
@@ -16,7 +16,8 @@ public:
     static constexpr uint32_t kMaxBlockSize = 8192;
     static constexpr uint32_t kMaxClients = 1024;
 
-    /** Events: kZTK2EventMixerFormat with argument 0 before a change and 1 after it, kZTK2EventMixerSampleRate. */
+    /** Events: kZTK2EventMixerFormat, with argument 0 before a change and 1 after it, and
+        kZTK2EventMixerSampleRate. */
     using NotificationCallback = std::function<void (uint32_t event, uint64_t argument)>;
     using BufferSwitchCallback = std::function<void (uint32_t half, uint64_t time)>;
 

@@ -88,9 +88,8 @@ void CZTK2AudioMixerClient::ClearRecordAudioBuffer (uint32_t channel)
         *buffer.memory->Words (frame * buffer.stride + buffer.offset) = 0;
 }
 
-/** A low-latency program uses two halves. Any other one has a ring of blocks: the mixer records behind the block that the
-    program has, and plays the one in front of it.
-*/
+/** A low-latency program uses two halves. Any other one has a ring of blocks: the mixer records behind the
+    block that the program has, and plays the one in front of it. */
 int32_t* CZTK2AudioMixerClient::BlockSamples (uint32_t direction, uint32_t channel, uint32_t half,
                                               uint32_t& stride) const
 {

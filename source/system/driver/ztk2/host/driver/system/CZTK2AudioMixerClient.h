@@ -21,9 +21,8 @@ enum ZTK2AudioClientFlags : uint32_t
     kAudioClientStartsAtOnce = 4
 };
 
-/** One program that streams audio beside the operating system. Its buffers, one for each channel, are mapped into the
-    program. The mixer calls everything below "for the mixer" with its mutex held.
-*/
+/** One program that streams audio beside the operating system. Its buffers, one for each channel, are mapped
+    into the program. The mixer calls everything below "for the mixer" with its mutex held. */
 class CZTK2AudioMixerClient final : public CZTK2Object
 {
 public:
@@ -62,9 +61,8 @@ public:
     uint32_t BufferFrameSize() const { return m_description.bufferSizeInFrames; }
     uint64_t FrameCounter() const { return m_frameCounter; }
 
-    /** The program's address of a new buffer for `numChannels` interleaved channels from this one on; 0 when it cannot be
-        had or a channel has one already.
-    */
+    /** The program's address of a new buffer for `numChannels` interleaved channels from this one on; 0 when
+        it cannot be had or a channel has one already. */
     uint64_t AllocateAudioBuffer (uint32_t direction, uint32_t channel, uint32_t numChannels);
     ZTK2Status DeallocateAudioBuffer (uint32_t direction, uint32_t channel);
     void DeallocateAllAudioBuffers();
@@ -83,9 +81,8 @@ public:
     void SetBlockSize (uint32_t frames);
     uint32_t BlockSize() const { return m_blockSize; }
 
-    /** A channel's samples for the block that the mixer is at, and the distance between them; null when the program has
-        no such buffer or is not running.
-    */
+    /** A channel's samples for the block that the mixer is at, and the distance between them; null when the
+        program has no such buffer or is not running. */
     int32_t* BlockSamples (uint32_t direction, uint32_t channel, uint32_t half, uint32_t& stride) const;
 
     /** The program gets the next block. */

@@ -9,7 +9,7 @@
 /** One request of a program: the record it sent, and the room for the answer.
 
     What the program sent is read through copies only, bounded by the size that it gave. A refused request has
-   a reply of length 0; everything else that an operation has to say stands in the reply itself.
+    a reply of length 0; everything else that an operation has to say stands in the reply itself.
 */
 class MessengerCall
 {
@@ -43,9 +43,8 @@ public:
         return true;
     }
 
-    /** The same for a request that is answered with a status. Nothing is done for a program that leaves no room
-       for it.
-    */
+    /** The same for a request that is answered with a status. Nothing is done for a program that leaves no
+        room for it. */
     template <class Record>
     bool ReadRequest (Record& record) const
     {

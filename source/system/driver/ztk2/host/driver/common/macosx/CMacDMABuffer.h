@@ -3,8 +3,8 @@
 #include "driver/common/CZTK2Object.h"
 #include "driver/kernel/IOPCIDevice.h"
 
-/** Memory for transfers: seen by the driver, by one device through scattered bus pages, and by one program.
- */
+/** Memory for transfers: seen by the driver, by one device through scattered bus pages, and by one
+    program. */
 class CMacDMABuffer final : public CZTK2Object
 {
 public:

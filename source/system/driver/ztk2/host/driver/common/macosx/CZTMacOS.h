@@ -11,8 +11,7 @@
 class CMacDMABuffer;
 
 /** A lock for short sections. The interrupt-safe kind may be taken by an interrupt filter, the other one
-   sleeps and may not: that is reported as a failed assertion.
-*/
+    sleeps and may not: that is reported as a failed assertion. */
 class CMacSpinLock
 {
 public:
@@ -49,8 +48,7 @@ using CZTLock = std::unique_lock<CMacMutex>;
 using CZTSpinLock = std::unique_lock<CMacSpinLock>;
 
 /** Signalled until Reset(), however many wait for it. A Signal() wakes whoever waits even when a Reset()
-   follows at once.
-*/
+    follows at once. */
 class CMacEvent
 {
 public:
@@ -73,8 +71,7 @@ private:
 };
 
 /** Calls back after the interval, on a thread of its own each time. Destruction waits for a callback that is
-   running, unless that callback does the destroying.
-*/
+    running, unless that callback does the destroying. */
 class CMacTimer
 {
 public:
@@ -111,8 +108,8 @@ inline int32_t AtomicIncrement (int32_t* p) { return __atomic_add_fetch (p, 1, _
 inline int32_t AtomicDecrement (int32_t* p) { return __atomic_sub_fetch (p, 1, __ATOMIC_SEQ_CST); }
 inline int32_t AtomicAdd (int32_t* p, int32_t n) { return __atomic_add_fetch (p, n, __ATOMIC_SEQ_CST); }
 
-/** Memory with a tag in front, so that a wrong or damaged block is noticed and left alone when it is freed.
- */
+/** Memory with a tag in front, so that a wrong or damaged block is noticed and left alone when it is
+    freed. */
 void* AllocLockedMem (uint32_t size);
 void* AllocPageableMem (uint32_t size);
 void FreeLockedMem (void* address);

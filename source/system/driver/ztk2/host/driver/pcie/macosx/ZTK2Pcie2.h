@@ -6,8 +6,7 @@
 #include "interface/ZTK2Selectors.h"
 
 /** The service for one card: decides whether to drive it, brings it up, hands it to the device manager, and
-   carries it through sleep, restart and removal.
-*/
+    carries it through sleep, restart and removal. */
 class com_zentra_driver_ZTK2Pcie2 final : public IOService
 {
 public:

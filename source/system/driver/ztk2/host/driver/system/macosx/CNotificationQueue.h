@@ -5,10 +5,10 @@
 #include <memory>
 
 /** Carries events out of the context that raises them: a thread of its own hands them to the callback, in the
-   order in which they were posted. At most seven wait; further ones are dropped.
+    order in which they were posted. At most seven wait; further ones are dropped.
 
     Destruction lets the waiting events out, but gives up on a callback that does not return for 100 ms: it
-   may still be running then, and is the last one. So the callback has to own what it uses.
+    may still be running then, and is the last one. So the callback has to own what it uses.
 */
 class CNotificationQueue
 {

@@ -5,10 +5,10 @@
 #include "driver/system/macosx/CNotificationQueue.h"
 
 /** Shows all audio interfaces together as one audio device with an input and an output stream, and follows
-   their sample rate, clock and channels.
+    their sample rate, clock and channels.
 
     Events of the device manager are handled on the audio device's work loop, where configuration changes run
-   too.
+    too.
 */
 class com_zentra_driver_ZTK2AudioEngine final : public IOAudioEngine
 {

@@ -7,8 +7,8 @@
 class com_zentra_driver_ZTK2AudioEngine;
 
 /** The driver as programs find it: one for each machine, whatever number of cards there are. Owns the objects
-   behind every request, and makes and removes the operating system's audio engine as interfaces come and go.
-*/
+    behind every request, and makes and removes the operating system's audio engine as interfaces come and
+    go. */
 class com_zentra_driver_ZTK2System final : public IOAudioDevice
 {
 public:
