@@ -316,6 +316,18 @@ TEST_F (PluginTest, UnpluggedUnitFailsItsInstancesAtOnce)
     EXPECT_EQ (allocate (stereoEffect()).status, kZTK2ErrNoDSPs);
 }
 
+TEST_F (PluginTest, ADSPThatStandsStillIsWaitedForOnce)
+{
+    setFormat (44100, 1024);
+    const auto reply = allocate (stereoEffect());
+    card->freeze (0, true);
+    for (int call = 0; call < 16; ++call)
+        EXPECT_EQ (process (reply.pluginID, 1, 0)[0], 0u);
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ (request (kZTK2SelFreePlugin, reply.pluginID), 0);
+    EXPECT_LT (std::chrono::steady_clock::now() - start, std::chrono::seconds (8)); // not 16 times 1.65 s
+}
+
 TEST_F (PluginTest, AProgramThatDiesWhileItAllocatesLeavesNothingBehind)
 {
     struct DyingTask final : IOTask

@@ -384,7 +384,8 @@ void CPcieDevice::GetBandwidthMetrics (ZTK2BandwidthMetrics& metrics)
 
 bool CPcieDevice::ClockSourceIsAvailable (const ZTK2ClockSourceInfo& source)
 {
-    return m_pDeviceMixer != nullptr && m_pDeviceMixer->ClockSourceIsAvailable (source);
+    // A unit without audio has no say: beside it, the interfaces keep their clocks.
+    return m_pDeviceMixer == nullptr || m_pDeviceMixer->ClockSourceIsAvailable (source);
 }
 
 void CPcieDevice::DumpStateToLog()

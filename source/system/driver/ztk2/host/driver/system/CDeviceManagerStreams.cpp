@@ -14,12 +14,16 @@ ZTK2Status CDeviceManager::StartAudio (uint64_t* timeStamp)
         const CZTLock held (m_mutex);
         std::fill (std::begin (m_lastPositions), std::end (m_lastPositions), 0);
     }
-    for (const auto& extension : extensions)
-        if (const ZTK2Status status = extension->PrepareTransport(); ZTFAILED (status))
-            return status;
-    for (auto extension = extensions.rbegin(); extension != extensions.rend(); ++extension) // the master last
-        if (const ZTK2Status status = (*extension)->StartTransport (timeStamp); ZTFAILED (status))
-            return status;
+    ZTK2Status status = kZTK2OK;
+    for (size_t i = 0; i < extensions.size() && ZTSUCCEEDED (status); ++i)
+        status = extensions[i]->PrepareTransport();
+    for (size_t i = extensions.size(); i > 0 && ZTSUCCEEDED (status); --i) // the master last
+        status = extensions[i - 1]->StartTransport (timeStamp);
+    if (ZTFAILED (status))
+    {
+        StopAudio(); // nobody else would stop those that run already
+        return status;
+    }
     NewIOCountReady();
     return kZTK2OK;
 }

@@ -234,8 +234,9 @@ void CPluginInstance::Unload()
 
 void CPluginInstance::_unload (bool keepSynchronousInputs)
 {
+    bool patient = true;
     while (m_numPending > 0)
-        finishOldestGroup();
+        patient = ZTSUCCEEDED (finishOldestGroup (patient));
     CZTRef<CDSPResourceManager> manager;
     {
         const CZTLock held (m_stateLock);

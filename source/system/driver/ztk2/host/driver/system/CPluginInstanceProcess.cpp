@@ -268,6 +268,7 @@ ZTK2Status CPluginInstance::collect (const CZTRef<IZTK2DSP>& dsp, uint32_t ticks
                                      bool sendsParameters, uint32_t& completedTicks)
 {
     const auto maxPending = uint32_t (m_groups.size() - 1);
+    bool patient = true;
     while (m_numPending > 0
            && (ticksToCollect > completedTicks || m_numPending == maxPending
                || (sendsParameters && m_numPendingParameters >= m_maxPendingParameters)))
@@ -277,20 +278,24 @@ ZTK2Status CPluginInstance::collect (const CZTRef<IZTK2DSP>& dsp, uint32_t ticks
             ZTFAILED (status))
             return status;
         completedTicks += m_groups[m_firstPending].numTicks;
-        finishOldestGroup();
+        patient = ZTSUCCEEDED (finishOldestGroup (patient));
     }
     return kZTK2OK;
 }
 
 /** Waits for the group and takes its descriptors back. After a time-out the card may still write: then the
-    ring keeps the last references to the descriptors, and they to the buffer. */
-ZTK2Status CPluginInstance::finishOldestGroup()
+    ring keeps the last references to the descriptors, and they to the buffer.
+
+    `patient` is false for the groups behind one that timed out: a DSP that stands still is waited for once.
+*/
+ZTK2Status CPluginInstance::finishOldestGroup (bool patient)
 {
     TransactionGroup& group = m_groups[m_firstPending];
     const CZTRef<CDSPResourceManager> manager = DSPResourceManager();
     if (! group.finished.IsSignalled() && manager != nullptr)
         manager->Service();
-    const ZTK2Status status = _waitUntilFinished (group.finished);
+    const ZTK2Status status = patient || group.finished.IsSignalled() ? _waitUntilFinished (group.finished)
+                                                                      : kZTK2ErrRequestTimedOut;
     group.last->DetachCallback();
     if (ZTSUCCEEDED (status))
     {

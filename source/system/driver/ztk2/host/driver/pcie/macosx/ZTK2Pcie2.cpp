@@ -169,6 +169,12 @@ CZTRef<CPcieDevice> com_zentra_driver_ZTK2Pcie2::Device() const
     return m_device;
 }
 
+CZTRef<CDeviceManager> com_zentra_driver_ZTK2Pcie2::deviceManager() const
+{
+    const CZTLock held (m_lock);
+    return m_deviceManager;
+}
+
 std::shared_ptr<IOUserClient> com_zentra_driver_ZTK2Pcie2::newUserClient()
 {
     return std::make_shared<com_zentra_driver_ZTK2PcieUserClient>();
@@ -179,11 +185,7 @@ std::shared_ptr<IOUserClient> com_zentra_driver_ZTK2Pcie2::newUserClient()
 void com_zentra_driver_ZTK2Pcie2::setPowerState (PowerState state)
 {
     const CZTRef<CPcieDevice> device = Device();
-    CZTRef<CDeviceManager> manager;
-    {
-        const CZTLock held (m_lock);
-        manager = m_deviceManager;
-    }
+    const CZTRef<CDeviceManager> manager = deviceManager();
     const PowerState previous = m_powerState;
     if (device == nullptr || state == previous)
         return;
@@ -213,9 +215,8 @@ void com_zentra_driver_ZTK2Pcie2::_startPowerGated (PowerState state)
     if (ZTSUCCEEDED (device->ProgramRegisters()))
         device->Connect (true);
     m_powerState = state;
-    const CZTLock held (m_lock);
-    if (m_deviceManager != nullptr)
-        m_deviceManager->ClearShutDownInProgress();
+    if (const CZTRef<CDeviceManager> manager = deviceManager())
+        manager->ClearShutDownInProgress();
 }
 
 void com_zentra_driver_ZTK2Pcie2::_rebootHandler (uint32_t message)

@@ -46,6 +46,7 @@ private:
     void _stopPowerGated (PowerState state);
     void _startPowerGated (PowerState state);
     void takeDown();
+    CZTRef<CDeviceManager> deviceManager() const;
 
     std::shared_ptr<IOPCIDevice> m_provider;
     CZTRef<CPcieIntrManager> m_interrupts;

@@ -183,7 +183,6 @@ void com_zentra_driver_ZTK2AudioEngine::ReconfigureEngine()
 {
     if (m_deviceManager == nullptr)
         return;
-    const bool paused = state() == kRunning;
     pauseAudioEngine();
     if (const uint32_t sleepTime = m_deviceManager->GetReconfigSleepTime(); sleepTime != 0)
         CZTOS::Sleep (sleepTime);
@@ -197,8 +196,7 @@ void com_zentra_driver_ZTK2AudioEngine::ReconfigureEngine()
         _updateClockSourcesMenu();
     }
     m_deviceManager->NewIOCountReady();
-    if (paused)
-        resumeAudioEngine();
+    resumeAudioEngine(); // also when it could not resume after an earlier change
 }
 
 ZTKernelReturn com_zentra_driver_ZTK2AudioEngine::performFormatChange (uint32_t newRate)
