@@ -159,7 +159,7 @@ TEST_F (TestUnits, EachUnitLearnsItsPlaceAndModes)
     EXPECT_EQ (modeAt (1), 105u);
 }
 
-TEST_F (TestUnits, DimGoesInEighths)
+TEST_F (TestUnits, DimHasEightSteps)
 {
     auto& mixer = AddUnit (kId, kDesktop);
     const std::pair<int, unsigned> cases[] = { { 4, 0 },  { 5, 1 },  { 20, 2 }, { 21, 2 }, { 22, 3 },

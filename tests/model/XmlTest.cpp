@@ -66,6 +66,7 @@ TEST_F (ObjectXml, AppliesPropertiesByTheTypeInTheXml)
     const Case cases[] = {
         { "kPropGain", "kPTFloat", "80", 65 },     { "kPropGain", "kPTFloat", "-3.5", -3.5f },
         { "kPropGain", "kPTInt", "7", -3.5f },     { "kPropGain", "kPTObjectID", "7", -3.5f },
+        { "kPropGain", "kPTString", "7", -3.5f }, // must not be taken for the bytes of a number
         { "kPropVolume", "kPTFloat", "7", -3.5f }, { "kPropGain", "kPTFloat", "nan", -3.5f },
     };
     for (const auto& c : cases)

@@ -16,6 +16,7 @@ TEST (EngineStart, WithoutUnitsThereIsOneMixerOfTheDefaultModel)
     EXPECT_GT (engine.Mixer().NumChildrenOfType (kInput), 0);
     EXPECT_EQ (root.GetInt (kPropMixerState), 1);
     EXPECT_EQ (root.GetBool (kPropDirty), 0);
+    EXPECT_FALSE (engine.undo->canUndo());
     EXPECT_EQ (DMixer::FindObject (0), &root);
     EXPECT_TRUE (MixerServerUpdateTimer::sInstance->areTimersRunning());
 

@@ -53,8 +53,10 @@ TEST (Session, OneWithOtherMixersTakesTheirPlace)
 {
     RunningEngine engine;
     engine.Start();
+    engine.Root().SetInt (kPropCueBusCount, 4);
     ASSERT_EQ (DMixer::BuildMixerTreeFromXML (*FactorySession (kMixerTypeCorvane)), 0);
     ASSERT_EQ (engine.Root().NumChildrenOfType (kMixer), 1);
+    EXPECT_EQ (engine.Mixer().GetInt (kPropCueBusCount), 4);
     EXPECT_EQ (engine.Mixer().GetInt (kPropMixerTypeId), kMixerTypeCorvane);
     EXPECT_EQ (engine.Root().GetInt (kPropMixerState), 1);
 
@@ -101,7 +103,8 @@ TEST (Session, OneThatCannotBeLoadedChangesNothing)
     {
         const auto document = FactorySession (kMixerTypeCorvane);
         damage (*document);
-        EXPECT_LT (DMixer::BuildMixerTreeFromXML (*document), 0) << what;
+        for (int attempt = 1; attempt <= 2; ++attempt) // a question is asked each time
+            EXPECT_LT (DMixer::BuildMixerTreeFromXML (*document), 0) << what << ", attempt " << attempt;
         EXPECT_EQ (MixerIds (engine.Root()), mixers) << what;
         EXPECT_EQ (DMixer::SaveToXml()->toString(), before) << what;
     }
@@ -113,13 +116,30 @@ TEST (Session, TheStateAtQuitComesBack)
     engine.Start();
     engine.Root().SetFloat (kPropTempo, 133.0f);
     engine.Mixer().FindChild (kInput, 1)->SetBool (kPropMute, true);
+    engine.Mixer().SetBool (kPropAux2SendPostFader, false);
     engine.Stop();
 
     engine.Start();
     ASSERT_EQ (engine.Root().NumChildrenOfType (kMixer), 1);
     EXPECT_FLOAT_EQ (engine.Root().GetFloat (kPropTempo), 133.0f);
     EXPECT_EQ (engine.Mixer().FindChild (kInput, 1)->GetBool (kPropMute), 1);
+    EXPECT_EQ (engine.Mixer().GetBool (kPropAux1SendPostFader), 1);
+    EXPECT_EQ (engine.Mixer().GetBool (kPropAux2SendPostFader), 0);
     EXPECT_EQ (engine.Root().GetBool (kPropDirty), 1) << "it had not been saved";
+}
+
+TEST (Session, MixersWithoutUnitsKeepTheirOrder)
+{
+    RunningEngine engine;
+    engine.Start();
+    DMixer::NewMixer (kMixerTypeDastrel, 0, true);
+    DMixer::AddMixer (kMixerTypeTalvik16);
+    const int first = engine.Root().MixerAt (0)->GetInt (kPropMixerTypeId);
+    engine.Stop();
+
+    engine.Start();
+    ASSERT_EQ (engine.Root().NumChildrenOfType (kMixer), 2);
+    EXPECT_EQ (engine.Root().MixerAt (0)->GetInt (kPropMixerTypeId), first);
 }
 
 TEST (Session, AnIsolatedInputKeepsItsSettings)

@@ -175,8 +175,7 @@ void CMxMixer::refreshCustomPreampGainText()
 void CMxMixer::CreateDefaultIORoutesObjects()
 {
     unsigned inputs = 0, outputs = 0;
-    if (m_topology != nullptr)
-        m_topology->ASIOChannelCountMaster (&inputs, &outputs);
+    MaxASIOChannelCount (&inputs, &outputs);
 
     const auto recreate = [this] (ObjectType type, unsigned count, auto&& create)
     {

@@ -42,10 +42,10 @@ struct ActiveDSPSpans
     std::int32_t count;
 };
 
-int askDSPLayer (int request, void* record)
+void askDSPLayer (int request, void* record)
 {
-    auto* layer = GetDummyPlugin();
-    return layer != nullptr ? static_cast<int> (layer->vendorSpecific (request, 0, record)) : 0;
+    if (auto* layer = GetDummyPlugin())
+        layer->vendorSpecific (request, 0, record);
 }
 } // namespace
 

@@ -45,7 +45,7 @@ constexpr Property pushedProperties[] = {
     kPropSurroundMonitorMode, kPropTalkbackMaster
 };
 
-/** The unit dims in eighths of 60 dB. */
+/** The unit knows eight dim steps, from 0 to 60 dB. */
 int dimStep (int dB) { return dB >= 60 ? 7 : dB <= 0 ? 0 : static_cast<int> (dB / (60.0 / 7) + 0.5); }
 } // namespace
 

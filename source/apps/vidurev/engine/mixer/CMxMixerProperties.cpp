@@ -37,14 +37,6 @@ constexpr int kClockAdat = 2;
 constexpr int kClockSpdif = 3;
 
 constexpr unsigned kOpticalSpdif = 2;
-
-juce::var makeChoice (const juce::Array<juce::var>& values)
-{
-    auto* record = new juce::DynamicObject;
-    record->setProperty ("type", "int");
-    record->setProperty ("values", values);
-    return record;
-}
 } // namespace
 
 int* CMxMixer::FindField (Property property)
@@ -251,11 +243,11 @@ Status CMxMixer::SetProperty (Property property, const PropValue& value, unsigne
         case kPropSurroundMonitorMode:
             return SetSurroundMonitorMode (value.GetInt());
 
-        // The root keeps these; a set here only sends them to the unit.
+        // Kept elsewhere: a set here only sends and announces them as they are.
         case kPropTalkbackInPhysicalCR:
         case kPropEnable24dBMode:
         case kPropDSPCount:
-            return kStatusOk;
+            return kStatusStoredDifferently;
 
         case kPropCueBusCount:
             if (m_topology == nullptr)
@@ -370,17 +362,18 @@ Status CMxMixer::SetMixerTypeId (int typeId)
 
 Status CMxMixer::SetMaxSpansProperty (int spans)
 {
-    if (m_topology != nullptr && m_topology->SupportsDSPSpanning() == 0)
-        return kStatusOk;
-    setMaxSpans (static_cast<unsigned> (std::max (0, spans)));
-    if (m_topology != nullptr)
+    if (m_topology == nullptr || m_topology->SupportsDSPSpanning() != 0)
     {
-        SetInt (kPropDSPSpanning, m_topology->SupportsDSPSpanning());
-        SetInt (kPropDefaultSpans, m_topology->DefaultDSPSpans());
+        setMaxSpans (static_cast<unsigned> (std::max (0, spans)));
+        if (m_topology != nullptr)
+        {
+            SetBool (kPropDSPSpanning, m_topology->SupportsDSPSpanning());
+            SetInt (kPropDefaultSpans, m_topology->DefaultDSPSpans());
+        }
+        if (auto* root = GetRoot())
+            root->UpdateIORoutesActiveStates();
     }
-    if (auto* root = GetRoot())
-        root->UpdateIORoutesActiveStates();
-    return m_maxSpans == spans ? kStatusOk : kStatusStoredDifferently;
+    return GetInt (kPropMaxSpans) == spans ? kStatusOk : kStatusStoredDifferently;
 }
 
 void CMxMixer::CheckClockSource()
@@ -456,7 +449,7 @@ Status CMxMixer::SetAltMonSelectionProperty (const PropValue& value, unsigned fl
             const juce::ScopedValueSetter<bool> guard (m_forwardingToMaster, true);
             root->NotifyMasterMixer (kPropAltMonSelection, value, flags, this);
         }
-        return kStatusOk;
+        return kStatusStoredDifferently; // as the master has it
     }
 
     if (m_topology != nullptr && m_topology->NeedsDelayForAltMonSelectionReadback())
@@ -492,7 +485,7 @@ void CMxMixer::SetAltMonSelectionFromHardware (unsigned selection, bool cameFrom
 Status CMxMixer::SetSurroundMonitorMode (int mode)
 {
     if (GetMultiUnitOrder() != 0)
-        return kStatusOk;
+        return kStatusStoredDifferently; // as the master has it
 
     const StValidateFlexRoutes validate;
     auto* root = GetRoot();
@@ -519,55 +512,33 @@ Status CMxMixer::SetSurroundMonitorMode (int mode)
 Status CMxMixer::GetPropertyInfo (Property property, PropValue& value)
 {
     juce::Array<juce::var> values;
-    const auto readOnly = [&value] (juce::var record)
-    {
-        record.getDynamicObject()->setProperty ("readonly", true);
-        return writeVarToValue (record, value);
-    };
-
     switch (property)
     {
         case kPropDeviceHwID:
-        {
-            auto* record = new juce::DynamicObject;
-            record->setProperty ("type", "int64");
-            return readOnly (record);
-        }
+            return writeVarToValue (makeRecord ({ { "type", "int64" }, { "readonly", true } }), value);
         case kPropMixerTypeId:
-        {
-            auto* record = new juce::DynamicObject;
-            juce::var info (record);
-            record->setProperty ("type", "int");
-            record->setProperty ("readonly", true);
             for (int type = kMixerTypeCorvane; type <= kMixerTypeCorvaneDovra; ++type)
                 values.add (makeValueEntry (MixerFactory::get().GetMixerNameFromTypeId (type), type));
-            record->setProperty ("values", values);
-            return writeVarToValue (info, value);
-        }
+            return writeVarToValue (
+                makeRecord ({ { "type", "int" }, { "readonly", true }, { "values", values } }), value);
         case kPropTOSLINKType:
         case kPropTOSLINKOutputType:
-            return writeVarToValue (makeChoice ({ makeValueEntry ("S/PDIF", 2), makeValueEntry ("ADAT", 3) }),
+            return writeVarToValue (makeChoices ("int", juce::Array<juce::var>{ makeValueEntry ("S/PDIF", 2),
+                                                                                makeValueEntry ("ADAT", 3) }),
                                     value);
         case kPropCueBusCount:
-        {
-            auto* record = new juce::DynamicObject;
-            juce::var info (record);
-            record->setProperty ("type", "int");
-            record->setProperty ("readonly", true);
-            record->setProperty ("min", 0);
-            record->setProperty ("max", 4);
-            return writeVarToValue (info, value);
-        }
+            return writeVarToValue (
+                makeRecord ({ { "type", "int" }, { "readonly", true }, { "min", 0 }, { "max", 4 } }), value);
         case kPropFuncSwitchMode:
             for (int mode = 0; mode < static_cast<int> (std::size (funcSwitchModeNames)); ++mode)
                 if (m_topology != nullptr && m_topology->SupportsFuncSwitchMode (mode))
                     values.add (makeValueEntry (funcSwitchModeNames[mode], mode));
-            return writeVarToValue (makeChoice (values), value);
+            return writeVarToValue (makeChoices ("int", values), value);
         case kPropSurroundMonitorMode:
             for (int mode = 0; mode < kNumSurroundModes; ++mode)
                 if (m_topology != nullptr && m_topology->SupportsSurroundMonitorMode (mode))
                     values.add (makeValueEntry (surroundModeNames[mode], mode));
-            return writeVarToValue (makeChoice (values), value);
+            return writeVarToValue (makeChoices ("int", values), value);
         default:
             return CMxBase::GetPropertyInfo (property, value);
     }

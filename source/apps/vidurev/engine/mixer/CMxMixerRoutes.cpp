@@ -52,12 +52,7 @@ Status CMxMixer::getOutputDestinationPropertyInfo (PropValue& info, int current,
                                                isFree (output) && (! needsNext || isFree (output + 1)));
         values.add (entry);
     }
-
-    auto* record = new juce::DynamicObject;
-    const juce::var owner (record);
-    record->setProperty ("type", "int");
-    record->setProperty ("values", values);
-    return writeVarToValue (owner, info);
+    return writeVarToValue (makeChoices ("int", values), info);
 }
 
 bool CMxMixer::IsSyncOutSupported (int output, bool stereo)

@@ -28,7 +28,7 @@ Status CMxMixer::SaveStateToXml (juce::XmlElement* element)
     if (m_xmlDeviceVersion > 0)
         AddPropertyXmlElement (element, kPropMixerXmlDevVersion, juce::String (m_xmlDeviceVersion));
     for (auto property : { kPropAux1SendPostFader, kPropAux2SendPostFader })
-        AddPropertyXmlElement (element, property, juce::String (GetInt (property)));
+        AddPropertyXmlElement (element, property, juce::String (GetBool (property)));
     AddPropertyXmlElement (element, kPropMaxSpans, juce::String (m_maxSpans));
     return status;
 }

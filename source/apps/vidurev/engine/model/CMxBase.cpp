@@ -398,8 +398,12 @@ void CMxBase::CallPropertyChangeCallbacks (Property property, const PropValue& v
 
 void CMxBase::DoPropertyChangeCallbacks (Property property)
 {
+    if (! IsProperty (property))
+        return;
+
     PropValue value;
-    Get (property, value);
+    if (! IsListType (g_PropertyDescriptions[property].type))
+        Get (property, value);
     CallPropertyChangeCallbacks (property, value);
 }
 

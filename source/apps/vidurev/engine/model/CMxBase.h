@@ -78,7 +78,8 @@ public:
     /** Tells the property's listeners a value, newest registration first. Override to tell more objects. */
     virtual void CallPropertyChangeCallbacks (DMixer::Property, const DMixer::PropValue&);
 
-    /** Announces the current value of a property that changed without a set. */
+    /** Announces the current value of a property that changed without a set. Of a list, listeners learn only
+        that it changed. */
     void DoPropertyChangeCallbacks (DMixer::Property);
 
     void CallObjectChangeCallbacks (DMixer::ObjectChangeCallbackReason);

@@ -130,7 +130,7 @@ Status CMxBase::RestoreProperty (Property property, const juce::String& typeName
         case kPTFloat:
             return SetFloat (property, text.getFloatValue());
         case kPTString:
-            return Set (property, PropValue::FromString (text));
+            return SetString (property, text);
         case kPTInt64:
             return SetInt64 (property, Int64Of (text));
         default:

@@ -5,11 +5,11 @@ using namespace DMixer;
 namespace
 {
 
-constexpr bool kCaseSensitive = false;
+constexpr bool kIgnoreCase = false;
 
-juce::PropertySet s_objectTypesMap (kCaseSensitive);
-juce::PropertySet s_propertyTypesMap (kCaseSensitive);
-juce::PropertySet s_propertiesMap (kCaseSensitive);
+juce::PropertySet s_objectTypesMap (kIgnoreCase);
+juce::PropertySet s_propertyTypesMap (kIgnoreCase);
+juce::PropertySet s_propertiesMap (kIgnoreCase);
 
 const juce::String& NameAt (juce::PropertySet& map, int position)
 {

@@ -57,10 +57,10 @@ inline constexpr Status kStatusNotSupported = -8; ///< byte serialisation; a roo
 inline constexpr Status kStatusOutOfRange = -12;  ///< a choice that doesn't exist
 inline constexpr Status kStatusRemoveCallback = -13; ///< a callback's answer: don't call me again
 inline constexpr Status kStatusStopRestoring = -14;  ///< a value that ends the restore of the whole object
-inline constexpr Status kStatusSilentlyRefused =
-    -17; ///< from SetProperty: nothing happens, the setter sees 0
-inline constexpr Status kStatusStoredDifferently =
-    -18; ///< from SetProperty: callbacks get the value as stored
+
+// Answers of SetProperty that the setter sees as 0.
+inline constexpr Status kStatusSilentlyRefused = -17;   ///< nothing happens
+inline constexpr Status kStatusStoredDifferently = -18; ///< callbacks get the value as stored
 
 /** The bits of the flags that travel with every set. */
 enum SetFlags : unsigned

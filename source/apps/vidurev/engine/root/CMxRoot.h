@@ -360,8 +360,8 @@ private:
     int overrideDirty = 0;
 
     bool savedRoutesRestored = false;
-    std::map<std::uint64_t, std::uint64_t>
-        replacementUnits; ///< unit of the saved I/O map to the one that stands for it
+    /** Unit of the saved I/O map to the one that stands for it. */
+    std::map<std::uint64_t, std::uint64_t> replacementUnits;
     std::uint64_t routesMasterId = 0;
     int disabledAltMons = 0;
 

@@ -407,9 +407,7 @@ void CMxRoot::appendNonAssignedDevices()
             continue;
 
         const auto deviceType = (unsigned) DMixer::GetDeviceList()->GetDeviceType (id);
-        DMixer::CreateMixerFromFactoryDefault (MixerFactory::get().GetMixerTypeIdForDevice (deviceType), id,
-                                               true, false);
-        DMixer::ReloadCueBusCount();
+        DMixer::AddMixer (MixerFactory::get().GetMixerTypeIdForDevice (deviceType), id);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/root/CMxRoot.h"
 
+#include "engine/channels/ValueEntry.h"
 #include "engine/commands/CMxSaveIOMapPreset.h"
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/mixer/CMxMixer.h"
@@ -16,19 +17,6 @@ using DMixer::Property, DMixer::PropValue, DMixer::Status;
 
 namespace
 {
-juce::var MakeObject (std::initializer_list<std::pair<const char*, juce::var>> properties)
-{
-    auto* object = new juce::DynamicObject;
-    for (const auto& [key, value] : properties)
-        object->setProperty (key, value);
-    return object;
-}
-
-juce::var MakeRecord (const char* type, const juce::var& values)
-{
-    return MakeObject ({ { "type", type }, { "values", values } });
-}
-
 struct Choice
 {
     int value;
@@ -36,12 +24,12 @@ struct Choice
 };
 
 template <size_t n>
-juce::var MakeChoices (const Choice (&choices)[n])
+juce::var FixedChoices (const Choice (&choices)[n])
 {
     juce::Array<juce::var> values;
     for (const auto& choice : choices)
-        values.add (MakeObject ({ { "value", choice.value }, { "string", choice.text } }));
-    return MakeRecord ("int", values);
+        values.add (makeValueEntry (choice.text, choice.value));
+    return makeChoices ("int", values);
 }
 
 // A peak hold for ever exists, but is not offered.
@@ -65,7 +53,7 @@ juce::Array<juce::var> ListVolumes()
         const juce::File exported (ZTSnapshotUtils::getExportPath (name));
         const auto makeEntry = [&]
         {
-            return MakeObject ({ { "volume", name },
+            return makeRecord ({ { "volume", name },
                                  { "user", ZTSnapshotUtils::isUserVolume (volume.path) },
                                  { "removable", volume.removable },
                                  { "locked", ZTSnapshotUtils::isPathLocked (exported.getFullPathName()) } });
@@ -94,7 +82,7 @@ juce::var ListModifiedSessions()
     juce::Array<juce::var> values;
     for (const auto& file : files)
         values.add (
-            MakeObject ({ { "value", file.getFileNameWithoutExtension() },
+            makeRecord ({ { "value", file.getFileNameWithoutExtension() },
                           { "time", file.getLastModificationTime().formatted ("%b %d, %Y %I:%M:%S %p") } }));
     return values;
 }
@@ -103,7 +91,7 @@ juce::var ListMidiInputs()
 {
     juce::Array<juce::var> values;
     for (const auto& device : juce::MidiInput::getAvailableDevices())
-        values.add (MakeObject ({ { "value", device.name } }));
+        values.add (makeRecord ({ { "value", device.name } }));
     return values;
 }
 } // namespace
@@ -120,28 +108,27 @@ Status CMxRoot::GetPropertyInfo (Property property, PropValue& value)
         case kPropCueBusCount:
             return writeVarToValue (GetCueBusCountInfo(), value);
         case kPropClipHold:
-            return writeVarToValue (MakeChoices (kClipHolds), value);
+            return writeVarToValue (FixedChoices (kClipHolds), value);
         case kPropPeakHold:
-            return writeVarToValue (MakeChoices (kPeakHolds), value);
+            return writeVarToValue (FixedChoices (kPeakHolds), value);
         case kPropMaxDelayComp:
-            return writeVarToValue (MakeChoices (kDelayComps), value);
+            return writeVarToValue (FixedChoices (kDelayComps), value);
         case kPropControlsMode:
-            return writeVarToValue (MakeChoices (kControlsModes), value);
+            return writeVarToValue (FixedChoices (kControlsModes), value);
 
         case kPropDeviceConnectionMode:
         {
             juce::Array<juce::var> values;
             for (const auto& name : connectionModes.getAllKeys())
-                values.add (
-                    MakeObject ({ { "value", connectionModes[name].getIntValue() }, { "string", name } }));
-            return writeVarToValue (MakeRecord ("int", values), value);
+                values.add (makeValueEntry (name, connectionModes[name].getIntValue()));
+            return writeVarToValue (makeChoices ("int", values), value);
         }
 
         case kPropSessionFile:
         {
             juce::var files{ juce::Array<juce::var>() };
             GetDirectoryInfo (GetSessionsFolder().getFullPathName(), SessionFileManager::extension, files, 1);
-            return writeVarToValue (MakeRecord ("string", files), value);
+            return writeVarToValue (makeChoices ("string", files), value);
         }
 
         case kPropSnapshot:
@@ -150,14 +137,14 @@ Status CMxRoot::GetPropertyInfo (Property property, PropValue& value)
             GetDirectoryInfo (ZTSnapshotUtils::getSnapshotsFolder (false).getFullPathName(),
                               SessionFileManager::extension, files, -1);
             return writeVarToValue (
-                MakeObject ({ { "type", "string" }, { "values", files }, { "volumes", ListVolumes() } }),
+                makeRecord ({ { "type", "string" }, { "values", files }, { "volumes", ListVolumes() } }),
                 value);
         }
 
         case kPropModifiedSessions:
-            return writeVarToValue (MakeRecord ("string", ListModifiedSessions()), value);
+            return writeVarToValue (makeChoices ("string", ListModifiedSessions()), value);
         case kPropMidiInputDevice:
-            return writeVarToValue (MakeRecord ("string", ListMidiInputs()), value);
+            return writeVarToValue (makeChoices ("string", ListMidiInputs()), value);
         case kPropCommands:
             return getCommandInfo (value);
         case kPropIOMapPreset:
@@ -180,17 +167,17 @@ juce::var CMxRoot::GetSampleRateInfo()
 {
     auto* master = MixerAt (0);
     if (master == nullptr || master->GetTopology() == nullptr)
-        return MakeRecord ("int", {});
+        return makeChoices ("int", {});
 
     juce::Array<juce::var> values;
     for (const auto& name : sampleRates.getAllKeys())
     {
         const int rate = ClockTables::rateFromName (name);
         const bool enabled = master->GetTopology()->SupportsSampleRate ((unsigned) rate);
-        values.add (MakeObject ({ { "value", rate }, { "string", name }, { "enabled", enabled } }));
+        values.add (makeRecord ({ { "value", rate }, { "string", name }, { "enabled", enabled } }));
     }
 
-    return MakeRecord ("int", values);
+    return makeChoices ("int", values);
 }
 
 juce::var CMxRoot::GetClockSourceInfo()
@@ -207,8 +194,8 @@ juce::var CMxRoot::GetClockSourceInfo()
 
     juce::Array<juce::var> values;
     for (const auto& [source, name] : offered)
-        values.add (MakeObject ({ { "value", source }, { "string", name } }));
-    return MakeRecord ("int", values);
+        values.add (makeValueEntry (name, source));
+    return makeChoices ("int", values);
 }
 
 juce::var CMxRoot::GetCueBusCountInfo()
@@ -217,7 +204,7 @@ juce::var CMxRoot::GetCueBusCountInfo()
 
     auto* master = MixerAt (0);
     if (master == nullptr || master->GetTopology() == nullptr)
-        return MakeRecord ("int", {});
+        return makeChoices ("int", {});
 
     const int maximum = (int) master->GetTopology()->MaxCueBusCountAsMaster();
     const int highest = sampleRate < kFirst4XRate ? 4 : 2;
@@ -226,8 +213,8 @@ juce::var CMxRoot::GetCueBusCountInfo()
     {
         const bool enabled =
             master->GetTopology()->SupportsSettableCueBusCount() ? count <= highest : count == maximum;
-        values.add (MakeObject ({ { "value", count }, { "enabled", enabled } }));
+        values.add (makeRecord ({ { "value", count }, { "enabled", enabled } }));
     }
 
-    return MakeRecord ("int", values);
+    return makeChoices ("int", values);
 }

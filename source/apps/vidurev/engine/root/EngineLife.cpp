@@ -3,6 +3,7 @@
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
+#include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/CMxMixerTree.h"
 #include "engine/model/StMixerState.h"
@@ -134,6 +135,7 @@ void CloseDeviceServices()
 
 void Initialize()
 {
+    const StDisableUndo noUndo; // these sets are not the user's
     s_pPipeServer = std::make_unique<PipeServer>();
     s_pPipeServer->Init();
     SetupPropertyMaps();
@@ -258,10 +260,9 @@ void TwiddlePlugins()
     ZTDialogs::tell (
         "Vidurev - Twiddle Plugins",
         "This will suspend and then immediately resume all currently running plugins in the Vidurev "
-        "(including "
-        "input header plugins). This can sometimes cause plugins to become 'unwedged' when problems occur. "
-        "If "
-        "you run into a case where plugins stop working, and twiddling fixes them, report a bug.");
+        "(including input header plugins). This can sometimes cause plugins to become 'unwedged' when "
+        "problems occur. If you run into a case where plugins stop working, and twiddling fixes them, "
+        "report a bug.");
     SuspendAllPlugins();
     ResumeAllPlugins();
     s_inMixdownMode = false;
@@ -272,10 +273,8 @@ void EnterMixdownMode()
     constexpr int kOk = 0;
     if (ZTDialogs::ask ("Vidurev - Enter Mixdown Mode",
                         "Entering mixdown mode will disable all currently running plugins in the Vidurev, as "
-                        "well as ASIO "
-                        "inputs. This is not very well tested and might either not work, or break things in "
-                        "mysterious ways. "
-                        "Are you sure you want to do this?",
+                        "well as ASIO inputs. This is not very well tested and might either not work, or "
+                        "break things in mysterious ways. Are you sure you want to do this?",
                         { "OK", "Cancel" })
         != kOk)
         return;
@@ -284,8 +283,7 @@ void EnterMixdownMode()
     SuspendAllPlugins();
     ZTDialogs::ask ("Vidurev",
                     "In mixdown mode! All Vidurev plugins and ASIO inputs are temporarily disabled. They "
-                    "will be re-enabled "
-                    "when you dismiss this dialog box.",
+                    "will be re-enabled when you dismiss this dialog box.",
                     { "OK" });
     ResumeAllPlugins();
     s_inMixdownMode = false;

@@ -36,7 +36,8 @@ std::set<MixerInfo> GetCurMixerInfo()
     return mixers;
 }
 
-CMxMixer* BuildFactoryDefault (int mixerType, const LoadOptions& options)
+/** Of the default type when this one is not supported. */
+void CreateMixerFromFactoryDefault (int mixerType, const LoadOptions& options)
 {
     auto& factory = MixerFactory::get();
     if (! factory.MixerTypeIsSupported (mixerType))
@@ -44,13 +45,11 @@ CMxMixer* BuildFactoryDefault (int mixerType, const LoadOptions& options)
 
     const auto document = juce::parseXML (factory.GetFactoryDefaultXml (mixerType));
     if (document == nullptr || BuildMixerTreeFromXML (*document, options) != kStatusOk)
-        return nullptr;
+        return;
 
     // A mixer that joins leaves the user's unsaved changes what they are.
-    auto* root = GetRoot();
     if (options.mode != LoadOptions::append)
-        root->SetBool (kPropDirty, false);
-    return root->GetMixerObjectFromDeviceHwId (options.hardwareId);
+        GetRoot()->SetBool (kPropDirty, false);
 }
 } // namespace
 
@@ -76,7 +75,7 @@ void DMixer::NewMixer (int mixerType, std::uint64_t, bool newSession)
     {
         options.mode = LoadOptions::rebuild;
         options.hardwareId = kIdWithoutUnit;
-        BuildFactoryDefault (mixerType, options);
+        CreateMixerFromFactoryDefault (mixerType, options);
     }
     else
     {
@@ -84,31 +83,18 @@ void DMixer::NewMixer (int mixerType, std::uint64_t, bool newSession)
         for (const auto& mixer : current)
         {
             options.hardwareId = mixer.hardwareId;
-            BuildFactoryDefault (mixer.type, options);
+            CreateMixerFromFactoryDefault (mixer.type, options);
         }
+        ReloadCueBusCount();
     }
-
-    ReloadCueBusCount();
 }
 
-CMxMixer* DMixer::CreateMixerFromFactoryDefault (int mixerType, std::uint64_t hardwareId, bool append,
-                                                 bool newSession)
+void DMixer::AddMixer (int mixerType, std::uint64_t hardwareId)
 {
     LoadOptions options;
-    options.mode = append       ? LoadOptions::append
-                   : newSession ? LoadOptions::intoExisting
-                                : LoadOptions::replace;
+    options.mode = LoadOptions::append;
     options.hardwareId = hardwareId;
-    options.newSession = newSession;
-    return BuildFactoryDefault (mixerType, options);
-}
-
-void DMixer::AddMixer (int mixerType)
-{
-    StMixerState state;
-    state.SetMixerState (kMixerStateBuilding);
-    CreateMixerFromFactoryDefault (mixerType, 0, true, false);
-    ReloadCueBusCount();
+    CreateMixerFromFactoryDefault (mixerType, options);
 }
 
 void DMixer::DeleteMixer (CMxObject* mixer)

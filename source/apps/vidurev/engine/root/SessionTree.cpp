@@ -15,6 +15,7 @@
 #include "engine/plugins/StEffectLoader.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/IsolatedInputs.h"
+#include "engine/root/MixerSet.h"
 #include "engine/root/SessionMixers.h"
 #include "engine/root/StHardwareCache.h"
 #include "engine/root/StValidateFlexRoutes.h"
@@ -50,7 +51,18 @@ Status Prepare (juce::XmlElement& session)
         if (! SessionMixers::canBeLoaded (mixer))
             return kStatusStopRestoring;
 
-    return MayLoadObject (*top) ? kStatusOk : kStatusBadXml;
+    if (MayLoadObject (*top))
+        return kStatusOk;
+
+    SetDisplayDialogOnSessionVersionMismatch (true); // the next load asks again
+    return kStatusBadXml;
+}
+
+/** Removes the mixers; the catalogue of plug-ins is made anew. */
+void EmptyTree()
+{
+    ClearMixerTree();
+    CMxPlugIn::CreatePlugIns();
 }
 
 /** A session that is only added to brings its mixers, not what it says of the whole system. */
@@ -167,8 +179,7 @@ Status DMixer::BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, 
             state.SetMixerState (kMixerStateBuilding);
             SessionMixers::adoptSoftwareIds (session, *root);
             isolated = CopyIsolatedXML (oldLayout ? nullptr : &session);
-            ClearMixerTree();
-            CMxPlugIn::CreatePlugIns();
+            EmptyTree();
         }
         else if (options.mode == LoadOptions::replace)
         {
@@ -185,13 +196,15 @@ Status DMixer::BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, 
     SettleHiddenChannels (*root, options, hadHiddenChannels);
 
     if (status != kStatusOk && createNew && ! append)
-        ClearMixerTree(); // rather no mixer than half of one
+        EmptyTree(); // rather no mixer than half of one
 
     if (status == kStatusOk)
     {
         const auto mixers = root->MixersInStorageOrder();
-        if (createNew && options.hardwareId != 0 && ! mixers.empty())
+        if (createNew && ! options.newSession && options.hardwareId != 0 && ! mixers.empty())
             mixers.back()->SetInt64 (kPropDeviceHwID, options.hardwareId);
+        if (createNew)
+            ReloadCueBusCount(); // new mixers don't know it yet
         ApplyStudioSettings (*root, options.newSession);
     }
 
@@ -228,29 +241,10 @@ std::unique_ptr<juce::XmlElement> DMixer::SaveToXml (CMxObject* object)
     return mixerTree;
 }
 
-static const juce::XmlElement* FindMixerTree (const juce::XmlElement& element)
-{
-    if (element.hasTagName ("ztk_mixer_session"))
-        return element.getChildByName ("mixer_tree");
-
-    return element.hasTagName ("mixer_tree") ? &element : nullptr;
-}
-
-int DMixer::GetXmlMixerType (const juce::XmlElement& element)
-{
-    if (const auto* mixerTree = FindMixerTree (element))
-    {
-        juce::XmlElement copy (*mixerTree);
-        for (const auto& mixer : SessionMixers::list (copy))
-            if (mixer.type != -1)
-                return mixer.type;
-    }
-
-    return -1;
-}
-
 bool DMixer::IsMixerTreeC1FW (const juce::XmlElement& element)
 {
-    const auto* mixerTree = FindMixerTree (element);
+    const auto* mixerTree = element.hasTagName ("ztk_mixer_session") ? element.getChildByName ("mixer_tree")
+                            : element.hasTagName ("mixer_tree")      ? &element
+                                                                     : nullptr;
     return mixerTree != nullptr && GetLayout (*mixerTree) < kCurrentLayout;
 }

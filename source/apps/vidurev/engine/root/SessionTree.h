@@ -21,9 +21,8 @@ struct LoadOptions
 
     Mode mode = replace;
     std::uint64_t hardwareId = 0; ///< the unit that the session's one mixer is for, 0 for the units it names
-    bool newSession =
-        false;            ///< no channel is hidden, and those that are not isolated get their default names
-    bool keepCopy = true; ///< keep a copy of a session with unsaved changes before it is replaced
+    bool newSession = false;      ///< shows all channels, under default names unless isolated
+    bool keepCopy = true;         ///< keep a copy of a session with unsaved changes before it is replaced
 };
 
 Status BuildMixerTreeFromXML (const juce::XmlElement& document, const LoadOptions& = {});
@@ -35,9 +34,6 @@ void ClearMixerTree();
 /** A "mixer_tree" element of that object, of the root by default. Null when there is nothing to save. */
 std::unique_ptr<juce::XmlElement> SaveToXml (CMxObject* = nullptr);
 
-/** The model of the first mixer in a "ztk_mixer_session" or "mixer_tree" element, -1 when it names none. */
-int GetXmlMixerType (const juce::XmlElement&);
-
-/** Whether such an element was written by the first generation of the console. */
+/** Whether a "ztk_mixer_session" or "mixer_tree" element was written by the first generation of the console. */
 bool IsMixerTreeC1FW (const juce::XmlElement&);
 } // namespace DMixer
