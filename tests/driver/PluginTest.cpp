@@ -316,6 +316,20 @@ TEST_F (PluginTest, UnpluggedUnitFailsItsInstancesAtOnce)
     EXPECT_EQ (allocate (stereoEffect()).status, kZTK2ErrNoDSPs);
 }
 
+TEST_F (PluginTest, RotationLeavesBoundInstancesWhereTheyAre)
+{
+    auto info = stereoEffect();
+    info.dspMask = 1;
+    const uint32_t bound = allocate (info).pluginID;
+    const uint32_t free = allocate (stereoEffect()).pluginID;
+    ASSERT_EQ (dspOf (free), 1u);
+    EXPECT_EQ (program->status (kZTK2SelAdjustAllocation, { 0 }), 0);
+    EXPECT_EQ (dspOf (bound), 0u);
+    EXPECT_EQ (dspOf (free), 0u);
+    EXPECT_EQ (process (bound, 1, 0)[0], 0u);
+    EXPECT_EQ (int32_t (process (free, 1, 0)[0]), kZTK2ErrRebalanced);
+}
+
 TEST_F (PluginTest, ADSPThatStandsStillIsWaitedForOnce)
 {
     setFormat (44100, 1024);

@@ -58,7 +58,7 @@ public:
     /** Before the instance is unloaded for good. */
     void RemovePluginFromCostSortedList (CPluginInstance* instance);
 
-    /** Moves every instance to the DSP before its own. */
+    /** Moves every instance to the DSP before its own, if it may run there. */
     ZTK2Status RotateAllocation();
 
     /** Sends a message to all instances, when it is meant for all. */

@@ -316,7 +316,16 @@ ZTK2Status CAllocator::RotateAllocation()
     if (numDSPs == 1)
         return kZTK2OK;
 
-    const auto setAside = m_managers[0]->Instances();
+    // Those that are bound to their DSP or to their unit stay where they are.
+    const auto movableInstances = [this] (uint32_t from, uint32_t to)
+    {
+        auto instances = m_managers[from]->Instances();
+        const auto isBound = [to, target = m_managers[to]] (const auto& instance)
+        { return ! instance->CanLoadOnDSP (to, target->HardwareID()); };
+        instances.erase (std::remove_if (instances.begin(), instances.end(), isBound), instances.end());
+        return instances;
+    };
+    const auto setAside = movableInstances (0, numDSPs - 1);
     for (const auto& instance : setAside)
         instance->UnloadForRebalance();
 
@@ -328,7 +337,7 @@ ZTK2Status CAllocator::RotateAllocation()
     };
     for (uint32_t dsp = 0; dsp + 1 < numDSPs && ZTSUCCEEDED (result); ++dsp)
     {
-        const auto instances = m_managers[dsp + 1]->Instances();
+        const auto instances = movableInstances (dsp + 1, dsp);
         for (auto instance = instances.rbegin(); instance != instances.rend() && ZTSUCCEEDED (result);
              ++instance)
         {
