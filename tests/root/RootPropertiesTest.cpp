@@ -3,6 +3,8 @@
 #include "engine/model/MixerTypeId.h"
 #include "engine/root/MixerServerUpdateTimer.h"
 #include "engine/root/MixerSet.h"
+#include "engine/settings/HardwareIds.h"
+#include "server/pipe/PipeSession.h"
 
 #include <gtest/gtest.h>
 
@@ -29,6 +31,12 @@ constexpr int kSlow = (int) MixerTimerPriority::low;
 DMixer::Status CountCall (DMixer::Property, const DMixer::PropValue&, void* count, DMixer::CMxObject*)
 {
     ++*static_cast<int*> (count);
+    return 0;
+}
+
+DMixer::Status KeepText (DMixer::Property, const DMixer::PropValue& value, void* text, DMixer::CMxObject*)
+{
+    *static_cast<juce::String*> (text) = value.GetString();
     return 0;
 }
 } // namespace
@@ -80,6 +88,8 @@ TEST (RootProperties, OnlyAUnitCanBeTheClockMaster)
     EXPECT_EQ (root.SetInt64 (kPropClockMasterHwId, 700), -7);
     EXPECT_EQ (root.SetInt64 (kPropClockMasterHwId, 0x1000001), 0);
     EXPECT_EQ (root.GetInt64 (kPropClockMasterHwId), 0x1000001u);
+    EXPECT_EQ (root.SetInt64 (kPropClockMasterHwId, HardwareIds::offlineBit | 0x1000002), 0);
+    EXPECT_EQ (root.GetInt64 (kPropClockMasterHwId), 0x1000002u) << "also while it is away";
     EXPECT_EQ (root.SetInt64 (kPropClockMasterHwId, CMxRoot::kNoClockMaster), 0);
     EXPECT_EQ (root.GetInt64 (kPropClockMasterHwId), CMxRoot::kNoClockMaster);
 }
@@ -170,4 +180,67 @@ TEST (RootProperties, AnotherApplicationBorrowsTheMixer)
     EXPECT_EQ (root.GetBool (kPropDirty), 1) << "the changes had not been saved";
     EXPECT_EQ (
         juce::File (ZTFolders::caches()).findChildFiles (juce::File::findFiles, true, "*.ztkmix").size(), 0);
+}
+
+TEST (RootProperties, ASessionThatCouldNotBeRestoredDoesNotReturnLater)
+{
+    RunningEngine engine;
+    engine.Start();
+    auto& root = engine.Root();
+    root.SetString (kPropOverridingApp, "Recorder");
+    const auto kept =
+        juce::File (ZTFolders::caches()).findChildFiles (juce::File::findFiles, true, "*.ztkmix");
+    ASSERT_EQ (kept.size(), 1);
+    const auto good = kept[0].loadFileAsString();
+    kept[0].replaceWithText ("damaged");
+    root.EndOverridingApp();
+    kept[0].replaceWithText (good);
+
+    // The user has gone on working when the next application comes.
+    engine.Mixer().FindChild (kInput, 0)->SetFloat (kPropFaderLevel, -12.0f);
+    root.SetString (kPropOverridingApp, "Recorder");
+    engine.Mixer().FindChild (kInput, 0)->SetFloat (kPropFaderLevel, -60.0f);
+    root.EndOverridingApp();
+    EXPECT_FLOAT_EQ (engine.Mixer().FindChild (kInput, 0)->GetFloat (kPropFaderLevel), -12.0f);
+}
+
+TEST (RootProperties, OtherProgramsMixersAreNotSavedToTheUsersFile)
+{
+    RunningEngine engine;
+    engine.Start();
+    auto& root = engine.Root();
+    const auto file = juce::File (ZTFolders::documents()).getChildFile ("Sessions/Mine.ztkmix");
+    ASSERT_TRUE (engine.sessions->Save (file));
+    const auto mine = file.loadFileAsString();
+    const auto changeAndSave = [&]
+    {
+        engine.Mixer().FindChild (kInput, 0)->SetFloat (kPropFaderLevel, -60.0f);
+        engine.sessions->Save();
+    };
+
+    root.SetString (kPropOverridingApp, "Recorder");
+    changeAndSave();
+    EXPECT_EQ (file.loadFileAsString(), mine);
+    root.EndOverridingApp();
+
+    ASSERT_EQ (PipeSession::load (PipeSession::save()), 0);
+    changeAndSave();
+    EXPECT_EQ (file.loadFileAsString(), mine);
+
+    const auto project = root.GetString (kPropSessionGetName);
+    EXPECT_TRUE (project.isNotEmpty());
+    root.SetString (kPropOverridingApp, "Recorder");
+    root.EndOverridingApp();
+    EXPECT_EQ (root.GetString (kPropSessionGetName), project);
+}
+
+TEST (RootProperties, ClientsHearOfTheSnapshotThatIsLoaded)
+{
+    RunningEngine engine;
+    engine.Start();
+    juce::String heard = "nothing";
+    std::uint64_t id = 0;
+    engine.Root().SetPropertyChangeCallback (kPropSnapshot, KeepText, &heard, id);
+    EXPECT_EQ (engine.Root().SetString (kPropSnapshot, "Missing"), 0);
+    EXPECT_EQ (heard, "");
 }

@@ -357,6 +357,7 @@ private:
     std::unique_ptr<CMxOverridingApp> overridingApp;
     juce::File overrideSavedSession; ///< the user's session while another application has the mixer
     juce::File overrideCurrentSession;
+    juce::String overrideSessionName;
     int overrideDirty = 0;
 
     bool savedRoutesRestored = false;

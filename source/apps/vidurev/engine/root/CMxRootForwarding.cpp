@@ -104,7 +104,7 @@ Status CMxRoot::SetOverridingApp (const juce::String& appName)
         return DMixer::kStatusRefused;
 
     if (! overridingApp->Set (appName))
-        return DMixer::kStatusOk;
+        return DMixer::kStatusStoredDifferently;
 
     if (appName.isEmpty())
         RestoreSessionAfterOverride();
@@ -127,7 +127,7 @@ void CMxRoot::EndOverridingApp()
 bool CMxRoot::SaveSessionForOverride()
 {
     auto* manager = getSessionFileManager();
-    if (manager == nullptr || overrideSavedSession.existsAsFile())
+    if (manager == nullptr || overridingApp->IsActive())
         return true;
 
     const auto file =
@@ -142,8 +142,9 @@ bool CMxRoot::SaveSessionForOverride()
 
     overrideSavedSession = file;
     overrideCurrentSession = manager->GetCurSession();
+    overrideSessionName = sessionFileName;
     overrideDirty = dirty;
-    SetString (kPropSessionGetName, {});
+    manager->ClearCurSession(); // or saving would put the application's mixer into the user's file
     return true;
 }
 
@@ -171,6 +172,7 @@ void CMxRoot::RestoreSessionAfterOverride()
             overrideSavedSession.deleteFile();
             overrideSavedSession = juce::File();
             manager->SetCurSession (overrideCurrentSession);
+            SetString (kPropSessionGetName, overrideSessionName); // a recording project's has no file
             SetBool (kPropDirty, overrideDirty);
         }
         else

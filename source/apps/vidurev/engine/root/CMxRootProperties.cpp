@@ -13,6 +13,7 @@
 #include "engine/model/StMixerState.h"
 #include "engine/root/EditMode.h"
 #include "engine/settings/GlobalSettings.h"
+#include "engine/settings/HardwareIds.h"
 #include "shell/services/CZTK2Info.h"
 #include "shell/services/DeviceList.h"
 #include "shell/services/IdentifyDevice.h"
@@ -316,7 +317,9 @@ Status CMxRoot::SetProperty (Property property, const PropValue& value, unsigned
         case kPropClockMasterHwId:
             if (DMixer::TypeOfDeviceHwID (value.GetInt64()) != 2)
                 return DMixer::kStatusMissingArgument;
-            SetClockMasterHwId (value.GetInt64());
+            SetClockMasterHwId (value.GetInt64() == kNoClockMaster
+                                    ? kNoClockMaster
+                                    : HardwareIds::withoutOfflineBit (value.GetInt64()));
             break;
 
         case kPropBufferSize:

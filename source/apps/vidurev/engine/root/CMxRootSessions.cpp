@@ -62,12 +62,11 @@ Status CMxRoot::setSnapshot (const juce::String& name)
         return DMixer::kStatusUnknownProperty;
 
     auto* manager = DMixer::CMxFileMgr::sFileMgr;
-    if (manager != nullptr && file.existsAsFile() && manager->Open (file, false) == DMixer::kStatusOk)
-    {
-        snapshotName = name;
-        SetBool (kPropDirty, false);
-    }
+    if (manager == nullptr || ! file.existsAsFile() || manager->Open (file, false) != DMixer::kStatusOk)
+        return DMixer::kStatusStoredDifferently; // clients hear the name that still holds
 
+    snapshotName = name;
+    SetBool (kPropDirty, false);
     return DMixer::kStatusOk;
 }
 

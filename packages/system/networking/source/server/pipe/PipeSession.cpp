@@ -34,6 +34,8 @@ DMixer::Status build (const juce::XmlElement& session)
 
     if (status == DMixer::kStatusOk)
     {
+        if (sessions != nullptr)
+            sessions->ClearCurSession(); // or saving would put the project's mixer into the user's file
         root->SetString (kPropSessionGetName, ZTFolders::preferences() + "/extAppSyncSession");
         DMixer::MixerTreeHasBeenModified (false);
     }
