@@ -137,7 +137,7 @@ void CMxRoot::DeviceMasterChanged()
         const auto id = mixer->GetDeviceHwID();
         if (const auto guid = devices.GetGuidFromHwId (id); guid != 0 && IsMasterClockSource (guid))
         {
-            detected = id;
+            detected = HardwareIds::withoutOfflineBit (id);
             break;
         }
     }
@@ -148,7 +148,7 @@ void CMxRoot::DeviceMasterChanged()
             mixers.begin(), mixers.end(),
             [this] (CMxMixer* mixer)
             { return HardwareIds::withoutOfflineBit (mixer->GetDeviceHwID()) == clockMasterHwId; });
-        if (isHere && HardwareIds::withoutOfflineBit (detected) != clockMasterHwId)
+        if (isHere && detected != clockMasterHwId)
             SetClockMasterInDevice();
     }
     else if (detected != 0)

@@ -14,7 +14,6 @@
 #include "engine/settings/GlobalSettings.h"
 #include "engine/settings/HardwareIds.h"
 #include "engine/topology/MixerTypeBase.h"
-#include "shell/services/DeviceList.h"
 
 using DMixer::PropValue, DMixer::Status;
 
@@ -376,7 +375,8 @@ bool CMxRoot::RestoreSavedRoutes (int directionNumber)
 void CMxRoot::AssignIOMapEntryToNewDeviceIfNeeded (SIOMapEntry& entry)
 {
     const auto old = HardwareIds::fromDecimal (entry.hwID);
-    if (DMixer::GetDeviceList()->GetIndex (old) != -1)
+    const auto units = GetConnectedUnits();
+    if (std::find (units.begin(), units.end(), old) != units.end())
         return;
 
     if (replacementUnits.count (old) == 0)
