@@ -49,6 +49,13 @@ bool isForUsers (const std::string& path)
     return path.compare (0, 7, "/media/") == 0 || path.compare (0, 11, "/run/media/") == 0;
 }
 
+/** "server:/folder" or "//server/folder". A server that is away holds up whoever looks at its share. */
+bool isNetworkShare (const std::string& source)
+{
+    return source.compare (0, 2, "//") == 0
+           || (source.compare (0, 5, "/dev/") != 0 && source.find (':') != std::string::npos);
+}
+
 void add (std::vector<ZTVolumes::Volume>& volumes, std::string name, const std::string& path, bool removable)
 {
     const auto plain = name;
@@ -72,8 +79,12 @@ std::vector<Volume> fromMountInfo (const std::string& text)
         std::string id, parent, device, root, mountPoint;
         fields >> id >> parent >> device >> root >> mountPoint;
 
+        std::string fileSystem, source;
+        if (const auto end = line.find (" - "); end != std::string::npos)
+            std::istringstream (line.substr (end + 3)) >> fileSystem >> source;
+
         const auto path = unescaped (mountPoint);
-        if (isForUsers (path))
+        if (isForUsers (path) && ! isNetworkShare (source))
             add (volumes, fs::path (path).filename().string(), path, isRemovable (device));
     }
     return volumes;

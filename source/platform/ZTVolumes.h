@@ -4,7 +4,7 @@
 #include <vector>
 
 /** The disks a user can see: the one with the user's documents, then whatever is mounted for the user beside
-    it. */
+    it, except shares of other computers. */
 namespace ZTVolumes
 {
 struct Volume

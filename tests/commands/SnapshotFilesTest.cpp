@@ -168,7 +168,9 @@ TEST (VolumesTest, DisksAreFoundAmongTheMounts)
         ZTVolumes::fromMountInfo ("22 1 8:1 / / rw - ext4 /dev/sda1 rw\n"
                                   "90 22 8:17 / /media/ann/TOUR\\0402026 rw - vfat /dev/sdb1 rw\n"
                                   "91 22 8:33 / /run/media/bob/TOUR\\0402026 rw - vfat /dev/sdc1 rw\n"
-                                  "92 22 0:5 / /mediation rw - tmpfs none rw\n");
+                                  "92 22 0:5 / /mediation rw - tmpfs none rw\n"
+                                  "93 22 0:50 / /media/takes rw shared:9 - nfs4 studio:/takes rw\n"
+                                  "94 22 0:51 / /media/mixes rw - cifs //studio/mixes rw\n");
     ASSERT_EQ (volumes.size(), 2u);
     EXPECT_EQ (volumes[0].name, "TOUR 2026");
     EXPECT_EQ (volumes[0].path, "/media/ann/TOUR 2026");

@@ -178,6 +178,9 @@ TEST (RootProperties, AnotherApplicationBorrowsTheMixer)
     EXPECT_FLOAT_EQ (engine.Mixer().FindChild (kInput, 0)->GetFloat (kPropFaderLevel), -9.0f);
     EXPECT_EQ (root.GetString (kPropSessionGetName), file.getFullPathName());
     EXPECT_EQ (root.GetBool (kPropDirty), 1) << "the changes had not been saved";
+    std::vector<juce::File> copies;
+    engine.sessions->GetModifiedSessions (copies);
+    EXPECT_TRUE (copies.empty()) << "nobody needs the other application's mixer";
     EXPECT_EQ (
         juce::File (ZTFolders::caches()).findChildFiles (juce::File::findFiles, true, "*.ztkmix").size(), 0);
 }

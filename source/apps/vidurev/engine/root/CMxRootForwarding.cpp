@@ -167,6 +167,8 @@ void CMxRoot::RestoreSessionAfterOverride()
             }
         }
 
+        // A copy of the application's mixer would take the place of one that the user needs.
+        SetBool (kPropDirty, false);
         if (manager->Open (overrideSavedSession, false) == DMixer::kStatusOk)
         {
             overrideSavedSession.deleteFile();
