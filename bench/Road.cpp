@@ -1,5 +1,6 @@
 // What a gesture costs from the client to the card and back, measured on the real programs. Every figure
-// stands beside its yardstick, which is measured in the same run.
+// stands beside its yardstick, which is measured in the same run. One part alone: requests, card, meters,
+// memory or sessions.
 
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
@@ -102,13 +103,14 @@ private:
 
 //==================================================================================================================
 
-double roundTrip (MixerClient& client, const std::string& request)
+double roundTrip (MixerClient& client, const std::vector<std::string>& requests)
 {
+    size_t next = 0;
     return 1000
            * medianOf (20000,
                        [&]
                        {
-                           client.send (request);
+                           client.send (requests[next++ % requests.size()]);
                            client.next();
                        });
 }
@@ -117,12 +119,14 @@ void measureRequests (int port)
 {
     const EchoServer echo;
     MixerClient plain (echo.port), client (port);
-    const auto request = "get " + cFader + "/value";
-    report ("get, round trip", roundTrip (client, request), "us", "bare echo, us", roundTrip (plain, request),
-            "under 3 times");
-    const auto change = "set " + cFader + "/value -6.0";
-    report ("set with its update, round trip", roundTrip (client, change), "us", "bare echo, us",
-            roundTrip (plain, change), "under 3 times");
+    const auto compare = [&] (const char* figure, const std::vector<std::string>& requests)
+    {
+        report (figure, roundTrip (client, requests), "us", "bare echo, us", roundTrip (plain, requests),
+                "under 3 times");
+    };
+    compare ("get, round trip", { "get " + cFader + "/value" });
+    compare ("set with its update, round trip",
+             { "set " + cFader + "/value -6.0", "set " + cFader + "/value -7.0" });
 }
 
 void measureSetToCard (const DriverProcess& driver, int port)
@@ -357,9 +361,11 @@ void measureMemory (EngineProcess& engine)
 }
 } // namespace
 
-int main()
+/** Without a word all of them are measured. */
+int main (int argc, char** argv)
 {
     const PrivateHome home;
+    const auto isWanted = [&] (const char* part) { return argc < 2 || std::strcmp (argv[1], part) == 0; };
     std::printf ("%-46s %10s %-5s  %-34s %9s  %8s  %s\n", "figure", "measured", "", "yardstick", "", "ratio",
                  "aim");
     {
@@ -371,12 +377,17 @@ int main()
             return 1;
         }
 
-        measureRequests (engine.getPort());
-        measureSetToCard (driver, engine.getPort());
-        for (const int clients : { 1, 16, 64, 256 })
-            measureMeters (driver, engine, clients);
-        measureMemory (engine);
+        if (isWanted ("requests"))
+            measureRequests (engine.getPort());
+        if (isWanted ("card"))
+            measureSetToCard (driver, engine.getPort());
+        if (isWanted ("meters"))
+            for (const int clients : { 1, 16, 64, 256 })
+                measureMeters (driver, engine, clients);
+        if (isWanted ("memory"))
+            measureMemory (engine);
     }
-    for (const int units : { 1, 2, 4 })
-        measureSessions (units);
+    if (isWanted ("sessions"))
+        for (const int units : { 1, 2, 4 })
+            measureSessions (units);
 }
