@@ -196,3 +196,8 @@ std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXml (const juce::String& te
 {
     return XmlCheck (text.toRawUTF8()).isPlainAndShallow() ? juce::parseXML (text) : nullptr;
 }
+
+std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXmlFile (const juce::File& file)
+{
+    return parseXml (file.loadFileAsString());
+}

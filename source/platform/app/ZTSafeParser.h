@@ -12,4 +12,7 @@ juce::var parseJson (const juce::String& text);
 
 /** The top element, or null when the text is not valid. */
 std::unique_ptr<juce::XmlElement> parseXml (const juce::String& text);
+
+/** The same for a file that a user may have got from anywhere; null also when it cannot be read. */
+std::unique_ptr<juce::XmlElement> parseXmlFile (const juce::File& file);
 } // namespace ZTSafeParser

@@ -4,6 +4,7 @@
 #include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/settings/GlobalSettings.h"
+#include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
 #include "shared/ZTNamedFile.h"
@@ -83,8 +84,9 @@ bool CMxSaveIOMapPreset::writeMap (const juce::File& file)
     in it. */
 bool CMxSaveIOMapPreset::readMap (const juce::File& file, const std::function<void()>& announce)
 {
-    const auto document = juce::parseXMLIfTagMatches (file, documentTag);
-    if (document == nullptr || document->getIntAttribute ("version", 1) != 1)
+    const auto document = ZTSafeParser::parseXmlFile (file);
+    if (document == nullptr || ! document->hasTagName (documentTag)
+        || document->getIntAttribute ("version", 1) != 1)
         return false;
 
     const StRecordUndo oneStep;

@@ -10,6 +10,7 @@
 #include "engine/settings/GlobalSettings.h"
 #include "engine/settings/HardwareIds.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "platform/app/ZTSafeParser.h"
 #include "platform/ZTSafeName.h"
 
 using namespace DMixer;
@@ -112,9 +113,10 @@ Status CMxBase::SetChannelStripPreset (const PropValue& preset)
     if (path.empty())
         return kStatusOk;
 
-    const auto document =
-        juce::parseXMLIfTagMatches (juce::File (juce::String::fromUTF8 (path.c_str())), "channel_strip");
-    const auto* channel = document != nullptr ? document->getChildByName ("mixer_object") : nullptr;
+    const auto document = ZTSafeParser::parseXmlFile (juce::File (juce::String::fromUTF8 (path.c_str())));
+    const auto* channel = document != nullptr && document->hasTagName ("channel_strip")
+                              ? document->getChildByName ("mixer_object")
+                              : nullptr;
     if (channel == nullptr)
         return kStatusOk;
 

@@ -8,6 +8,7 @@
 #include "engine/root/StHardwareCache.h"
 #include "engine/session/ModifiedSessionQuestion.h"
 #include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
 #include "shared/ZTNamedFile.h"
@@ -154,7 +155,7 @@ DMixer::Status SessionFileManager::Open (const juce::File& file, bool ask)
     if (ask && ! mayReplaceSession ("OPEN SESSION"))
         return DMixer::kStatusSilentlyRefused;
 
-    const auto document = juce::parseXML (file);
+    const auto document = ZTSafeParser::parseXmlFile (file);
     PluginWindow::closeAllCurrentlyOpenWindows (true);
 
     const auto pathBefore = currentPath();
@@ -359,7 +360,7 @@ bool SessionFileManager::LastUsedSessionExists() const
 
 bool SessionFileManager::IsLastUsedSessionC1FW() const
 {
-    const auto document = juce::parseXML (GetLastUsedSessionFile (true));
+    const auto document = ZTSafeParser::parseXmlFile (GetLastUsedSessionFile (true));
     return document != nullptr && DMixer::IsMixerTreeC1FW (*document);
 }
 
