@@ -35,10 +35,12 @@ bool flush (const juce::File& file)
     other. */
 bool changePlaces (const juce::File& a, const juce::File& b)
 {
-    return ::renameat2 (AT_FDCWD, a.getFullPathName().toRawUTF8(), AT_FDCWD, b.getFullPathName().toRawUTF8(),
-                        RENAME_EXCHANGE)
-               == 0
-           || FileMoves::renameAll ({ { a, b }, { b, a } });
+    if (::renameat2 (AT_FDCWD, a.getFullPathName().toRawUTF8(), AT_FDCWD, b.getFullPathName().toRawUTF8(),
+                     RENAME_EXCHANGE)
+        == 0)
+        return true;
+
+    return FileMoves::renameAll ({ { a, b }, { b, a } });
 }
 
 /** A hidden folder beside the destination that holds the copies until all of them are made. */
