@@ -32,8 +32,9 @@ public:
     virtual ZTK2Status GetClockSourceInfo (uint32_t index, ZTK2ClockSourceInfo* info) = 0;
     virtual ZTK2Status GetChannelInfo (uint32_t direction, uint32_t index, ZTK2ChannelInfo* info) = 0;
 
-    /** Waits for the unit: up to 4 seconds when it does not answer. */
-    virtual void SetSampleClock (ZTK2ClockSource source, ZTK2SampleRate rate, bool force) = 0;
+    /** Answers whether the unit was told anything and so will report the change. Waits for it: up to 4 seconds when it does not
+        answer. */
+    virtual bool SetSampleClock (ZTK2ClockSource source, ZTK2SampleRate rate, bool force) = 0;
 
     /** Null ends the calls; one that was on its way may still come. Called on a thread that may wait. */
     virtual void SetNotificationCallback (Callback callback, void* userData) = 0;

@@ -434,21 +434,22 @@ bool CPcieAudioExtension::exchange (CMacEvent& answer, uint32_t doorbell, uint32
     return answer.Wait (timeoutMs) == 0;
 }
 
-void CPcieAudioExtension::SetSampleClock (ZTK2ClockSource source, ZTK2SampleRate rate, bool force)
+bool CPcieAudioExtension::SetSampleClock (ZTK2ClockSource source, ZTK2SampleRate rate, bool force)
 {
     if (source > kMaxClockSource || rate < 0 || rate > kMaxSampleRateCode)
-        return;
+        return false;
     if (source != m_clockSource)
     {
         _setSampleClock (source, rate);
         PendingEvents events;
         events.add (kZTK2EventClockSource, source);
         raise (events);
+        return true;
     }
-    else if (force || rate != m_sampleRate)
-    {
-        _setSampleClock (source, rate);
-    }
+    if (! force && rate == m_sampleRate)
+        return false;
+    _setSampleClock (source, rate);
+    return true;
 }
 
 void CPcieAudioExtension::_setSampleClock (ZTK2ClockSource source, ZTK2SampleRate rate)

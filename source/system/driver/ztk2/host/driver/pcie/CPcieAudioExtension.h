@@ -31,7 +31,7 @@ public:
     ZTK2Status GetAudioDeviceInfo (ZTK2AudioDeviceInfo* info) override;
     ZTK2Status GetClockSourceInfo (uint32_t index, ZTK2ClockSourceInfo* info) override;
     ZTK2Status GetChannelInfo (uint32_t direction, uint32_t index, ZTK2ChannelInfo* info) override;
-    void SetSampleClock (ZTK2ClockSource source, ZTK2SampleRate rate, bool force) override;
+    bool SetSampleClock (ZTK2ClockSource source, ZTK2SampleRate rate, bool force) override;
     void SetNotificationCallback (Callback callback, void* userData) override;
     void SetTransportCallback (Callback callback, void* userData) override;
     ZTK2Status GetTransportInfo (ZTK2AudioTransportInfo* info) override;

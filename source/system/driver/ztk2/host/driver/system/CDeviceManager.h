@@ -96,7 +96,7 @@ public:
 
     /** Waits until the audio engine has taken the rate over; not when `quick`. */
     ZTK2Status SetAudioSampleRate (ZTK2SampleRate rate, bool quick);
-    void SetSampleRateToExtensions (ZTK2SampleRate rate);
+    bool SetSampleRateToExtensions (ZTK2SampleRate rate);
     void AcknowledgeSampleRate() { m_sampleRateAcknowledged = true; }
     ZTK2Status SetAudioClock (ZTK2ClockSource source, ZTK2ClockMode mode);
     ZTK2Status SetAudioClockMaster (uint64_t hardwareID);
@@ -195,7 +195,7 @@ private:
     void rebuildRoutings();
     void resolveRouting (uint32_t direction, uint32_t index);
     void installMasterCallbacks();
-    void _setSampleClock (bool force);
+    bool _setSampleClock (bool force);
     ZTK2ClockSource clockSourceFor (IZTK2AudioExtension& extension, bool isMaster, ZTK2ClockSource source,
                                     ZTK2ClockMode mode) const;
     void _configurePeerToPeerAudioRoutings();

@@ -360,7 +360,7 @@ ZTK2ClockSource CDeviceManager::clockSourceFor (IZTK2AudioExtension& extension, 
 }
 
 /** With the clock mutex held: the units answer within seconds, not at once. */
-void CDeviceManager::_setSampleClock (bool force)
+bool CDeviceManager::_setSampleClock (bool force)
 {
     Extensions extensions;
     ZTK2SampleRate rate;
@@ -373,19 +373,22 @@ void CDeviceManager::_setSampleClock (bool force)
         source = m_clockSource;
         mode = m_clockMode;
     }
+    bool told = false;
     for (size_t i = 0; i < extensions.size(); ++i)
-        extensions[i]->SetSampleClock (clockSourceFor (*extensions[i], i == 0, source, mode), rate, force);
+        told |= extensions[i]->SetSampleClock (clockSourceFor (*extensions[i], i == 0, source, mode), rate,
+                                               force);
     startPhaseCorrection();
+    return told;
 }
 
-void CDeviceManager::SetSampleRateToExtensions (ZTK2SampleRate rate)
+bool CDeviceManager::SetSampleRateToExtensions (ZTK2SampleRate rate)
 {
     const CZTLock changing (m_clockMutex);
     {
         const CZTLock held (m_mutex);
         m_sampleRate = rate;
     }
-    _setSampleClock (false);
+    return _setSampleClock (false);
 }
 
 ZTK2Status CDeviceManager::SetAudioClock (ZTK2ClockSource source, ZTK2ClockMode mode)
@@ -408,7 +411,8 @@ ZTK2Status CDeviceManager::SetAudioSampleRate (ZTK2SampleRate rate, bool quick)
         return kZTK2ErrInvalidSampleRate;
 
     m_sampleRateAcknowledged = false;
-    SetSampleRateToExtensions (rate);
+    // Units that run at this rate already have nothing to acknowledge.
+    const bool mustAcknowledge = SetSampleRateToExtensions (rate);
     const uint32_t numUnits = NumAudioDevices();
     const auto waitForAcknowledgement = [this] (uint32_t milliseconds)
     {
@@ -419,7 +423,7 @@ ZTK2Status CDeviceManager::SetAudioSampleRate (ZTK2SampleRate rate, bool quick)
     const bool reconfigure = quick && numUnits > 1;
     if (reconfigure)
         CZTOS::Sleep (settleMs * numUnits);
-    else if (! quick && numUnits > 0 && ! waitForAcknowledgement (settleMs))
+    else if (! quick && mustAcknowledge && numUnits > 0 && ! waitForAcknowledgement (settleMs))
         for (int retry = 0; retry < maxRetries; ++retry)
         {
             ZTLOG (2, rate, retry);
