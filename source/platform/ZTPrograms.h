@@ -6,8 +6,8 @@
 
 /** The programs of this system, known to one another by identifier.
 
-    A program is found beside the running one, else on $PATH. Only processes of this user count. Nothing goes
-   through a shell.
+    A program is found beside the running one, else on $PATH. Only processes of this user count. Nothing
+    goes through a shell.
 */
 namespace ZTPrograms
 {
@@ -28,7 +28,7 @@ pid_t findProcessNamed (const std::vector<std::string>& names);
 /** Starts a program file with these arguments and does not wait for it. */
 bool start (const std::string& file, const std::vector<std::string>& arguments = {});
 
-/** Opens a web page (http and https) or a file with the desktop's program for it. Anything else is refused.
- */
+/** Opens a web page (http and https) or a file with the desktop's program for it. Anything else is
+    refused. */
 bool openOutside (const std::string& pageOrFile);
 } // namespace ZTPrograms

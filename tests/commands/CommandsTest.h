@@ -11,8 +11,8 @@
 
 #include <map>
 
-/** An engine with one mixer, a session manager, an undo history and a home folder of its own, driven by posts
-   as a client would. */
+/** An engine with one mixer, a session manager, an undo history and a home folder of its own, driven by
+    posts as a client would. */
 class CommandsTest : private PrivateHome, public TestEngine
 {
 protected:

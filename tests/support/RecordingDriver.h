@@ -7,10 +7,10 @@
 #include <vector>
 
 /** A driver object without a driver behind it: notes what the engine sends, and answers from units that a
-   test sets up.
+    test sets up.
 
     While one lives, the device services open it instead of the real one. Destroy whatever holds the device
-   services first.
+    services first.
 */
 class RecordingDriver : public IZTK2Driver
 {
@@ -22,7 +22,7 @@ public:
     };
 
     /** One call, with its numbers in the order of the operation's arguments. Levels are the bits of the
-     * floats. */
+        floats. */
     struct Call
     {
         std::string operation;
@@ -38,7 +38,7 @@ public:
     virtual ~RecordingDriver();
 
     /** Plugs a unit in. The type is the code of the information record: 5 with 4 DSPs is a Corvane on
-     * Thunderbolt. */
+        Thunderbolt. */
     Unit& AddUnit (uint64_t hardwareID, ZTK2DeviceType type, uint32_t numDSPs);
     void RemoveUnit (uint64_t hardwareID);
 

@@ -2,8 +2,9 @@
 
 #include "ZTToolkit.h"
 
-/** Keys that reach this program whatever window has the focus, pressed with the Super key. Without a display
-   there are none, and a key that another program holds already is passed over. Message thread only. */
+/** Keys that reach this program whatever window has the focus, pressed with the Super key. Without a
+    display there are none, and a key that another program holds already is passed over. Message thread
+    only. */
 class ZTGlobalKeys
 {
 public:

@@ -3,7 +3,7 @@
 #include "ZTToolkit.h"
 
 /** Keeps a program to one running instance for each user: a second launch hands its command line to the
-   first.
+    first.
 
     The toolkit's own hand-over does nothing on this system. Message thread only.
 */
@@ -15,8 +15,8 @@ public:
     ~ZTInstanceLink();
 
     /** True when no other instance runs; from then on `secondLaunch` gets the command lines of later
-       launches. Also true when this user has no safe runtime folder: running twice is better than not at all.
-     */
+        launches. Also true when this user has no safe runtime folder: running twice is better than not at
+        all. */
     bool becomeFirst (std::function<void (const juce::String& commandLine)> secondLaunch);
 
     /** Hands the command line to the running instance. Names of files in it become absolute. */

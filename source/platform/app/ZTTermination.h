@@ -3,7 +3,7 @@
 #include "ZTToolkit.h"
 
 /** Turns the signals that end a program (SIGTERM, SIGINT, SIGHUP: kill, Ctrl-C, logout) into a call on the
-   message thread, so that the whole shut-down runs. One instance at a time. */
+    message thread, so that the whole shut-down runs. One instance at a time. */
 class ZTTermination
 {
 public:

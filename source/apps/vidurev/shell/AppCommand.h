@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-/** What programs of this system send one another through the root's kPropAppCommand: who sends, to whom, and
-   the number of an application command. */
+/** What programs of this system send one another through the root's kPropAppCommand: who sends, to whom,
+    and the number of an application command. */
 namespace AppCommand
 {
 enum Program : std::uint8_t

@@ -3,7 +3,7 @@
 #include "ZTToolkit.h"
 
 /** The program's menu in the desktop's status area. Choosing an item runs the application command of its
- * number. */
+    number. */
 class SystemMenu : private juce::SystemTrayIconComponent
 {
 public:

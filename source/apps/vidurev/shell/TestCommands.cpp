@@ -260,8 +260,8 @@ bool ConnectFromAndToSpdif (const Bench& bench, const juce::StringArray& tokens)
 }
 
 //======================================================================================================================
-/** A parameter name ends in the number of its channel, counted from 1; the last one listed serves every other
- * ending. */
+/** A parameter name ends in the number of its channel, counted from 1; the last one listed serves every
+    other ending. */
 CMxObject* NumberedInput (const Bench& bench, const juce::String& name, const char* parameter,
                           std::initializer_list<int> indices)
 {

@@ -2,8 +2,8 @@
 
 #include "ZTToolkit.h"
 
-/** Ties the program's windows to the console shell program: whenever the engine comes to the front, the shell
-   is started unless it runs. */
+/** Ties the program's windows to the console shell program: whenever the engine comes to the front, the
+    shell is started unless it runs. */
 class ZTKMacShellApp : private juce::FocusChangeListener
 {
 public:

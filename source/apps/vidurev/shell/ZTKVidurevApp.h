@@ -14,8 +14,8 @@
 #include "shell/ZTKHotKeysApp.h"
 #include "shell/ZTKMacShellApp.h"
 
-/** The program ZT Mixer Engine: starts and stops the engine, its servers and the shell around them in a fixed
-   order, and carries out the program's commands, whoever sends them. */
+/** The program ZT Mixer Engine: starts and stops the engine, its servers and the shell around them in a
+    fixed order, and carries out the program's commands, whoever sends them. */
 class ZTKVidurevApp : public juce::JUCEApplication,
                       public PropertyChangeListener,
                       public DMixer::ClientDataCallback,
@@ -33,7 +33,7 @@ public:
     const juce::String getApplicationVersion() override { return "9.13.1"; }
 
     /** The toolkit's way to a running instance does nothing on this system, so instances find each other
-       through a link of their own. */
+        through a link of their own. */
     bool moreThanOneInstanceAllowed() override { return true; }
 
     void initialise (const juce::String& commandLine) override;

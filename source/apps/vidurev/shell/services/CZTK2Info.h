@@ -31,8 +31,8 @@ enum ZTKLinkBoardType : int32_t
 /** The engine's one door to the driver, for everything but driver events and the audio clock.
 
     An instance exists even when the driver cannot be opened: counts are then 0, texts "N/A", statuses
-    kZTK2ErrNoDriver, and OpenDevice() tries again. Texts go into buffers of at least 40 bytes. Message thread
-   only.
+    kZTK2ErrNoDriver, and OpenDevice() tries again. Texts go into buffers of at least 40 bytes. Message
+    thread only.
 */
 class CZTK2Info
 {

@@ -5,9 +5,8 @@
 
 class CZTK2Info;
 
-/** The connected units that the engine supports, and the names their users gave them. Bit 63 of a hardware id
-   only marks a unit as offline and is ignored everywhere. Message thread only.
-*/
+/** The connected units that the engine supports, and the names their users gave them. Bit 63 of a hardware
+    id only marks a unit as offline and is ignored everywhere. Message thread only. */
 class DeviceList
 {
 public:
@@ -23,7 +22,7 @@ public:
     int GetDeviceType (juce::uint64 id) const;
 
     /** Reads the units from the driver again, after opening it when needed. Where no unit fits the root's
-       connection mode but some fits another, the root changes over. */
+        connection mode but some fits another, the root changes over. */
     void UpdateDeviceList (bool& listChanged, bool& modeChanged);
 
     int GetNumSupportedDevices (bool anyMode) const;

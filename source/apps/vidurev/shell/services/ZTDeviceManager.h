@@ -11,17 +11,16 @@ enum ZTDeviceType : int
 };
 
 /** Holds the device interface in use and forwards to it. The subclass hears its messages in
-   actionListenerCallback. Without an interface the queries answer 0, false, -1 or an empty list. Message
-   thread only.
-*/
+    actionListenerCallback. Without an interface the queries answer 0, false, -1 or an empty list. Message
+    thread only. */
 class ZTDeviceManager : public juce::ActionListener
 {
 public:
     ZTDeviceManager();
     ~ZTDeviceManager() override;
 
-    /** Selects the interface of that type and starts it; true when it runs. A second call with the same type
-       does nothing while it does. */
+    /** Selects the interface of that type and starts it; true when it runs. A second call with the same
+        type does nothing while it does. */
     bool Initialize (ZTDeviceType);
 
     bool IsDeviceOnline();

@@ -24,14 +24,14 @@ enum : ZTK2Interface
     for a failure. Parameters may be written from any thread at any time, also before Allocate(); the DSP gets
     them with the audio. Process() belongs to the audio thread.
 
-    The order of the operations is part of the interface: plug-ins that were built long ago call by position.
+    The order of the operations is part of the interface: plug-ins that were built long ago call by
+    position.
 */
 class IZTK2PlugIn : public IZTK2Unknown
 {
 public:
-    /** Places the instance on a DSP. `loads` holds one load for each record that the instance was made from,
-        in hundredths of a percent of a DSP.
-    */
+    /** Places the instance on a DSP. `loads` holds one load for each record that the instance was made
+        from, in hundredths of a percent of a DSP. */
     virtual ZTK2Status Allocate (const uint32_t* loads, const char* clientName, uint32_t sampleRate,
                                  uint32_t maxFrames, uint32_t numInputs, uint32_t numOutputs) = 0;
     virtual ZTK2Status Deallocate() = 0;
@@ -40,9 +40,8 @@ public:
     virtual ZTK2Status SendAllParameters() = 0;
     virtual ZTK2Status SetReadbackFrequency (float hz) = 0;
 
-    /** Exchanges up to `maxFrames` frames of audio. `sum` adds to what is in `outputs`. `subPlug`, which may
-        be null, receives the member of the chain that a DSP error comes from, else -1.
-    */
+    /** Exchanges up to `maxFrames` frames of audio. `sum` adds to what is in `outputs`. `subPlug`, which
+        may be null, receives the member of the chain that a DSP error comes from, else -1. */
     virtual ZTK2Status Process (const float* const* inputs, float* const* outputs, uint32_t frames,
                                 uint32_t sum, int32_t* subPlug) = 0;
     virtual ZTK2Status AdjustLoad (uint32_t load) = 0;
@@ -120,8 +119,8 @@ public:
     /** Of all instances of the process. */
     virtual void EnableCoefCapture (uint32_t enabled) = 0;
 
-    /** The number of words captured, then {address, value} for each; null when there are none. Released with
-     * free(). */
+    /** The number of words captured, then {address, value} for each; null when there are none. Released
+        with free(). */
     virtual uint32_t* GetCapturedCoefs() = 0;
 
 protected:
