@@ -234,7 +234,8 @@ protected:
                      socketPath().c_str(), "--control", (folder + "/control").c_str(), nullptr);
             ::_exit (127);
         }
-        for (int i = 0; i < 2000 && connect() == nullptr; ++i)
+        // The control socket is the last thing that opens.
+        for (int i = 0; i < 2000 && control ("peek 00A1B2C3 2218").empty(); ++i)
             std::this_thread::sleep_for (std::chrono::milliseconds (5));
     }
 
