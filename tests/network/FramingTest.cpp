@@ -295,6 +295,7 @@ TEST (Framing, APeerThatStopsReadingIsGivenUpAndNobodyWaitsForIt)
     EXPECT_TRUE ((*server.getSockets().begin())->sendMessage (juce::MemoryBlock (30u << 20, true)));
     EXPECT_LT (juce::Time::getMillisecondCounter() - start, 1000u);
 
-    EXPECT_TRUE (waitUntil ([&] { return server.getSockets().empty(); }, 15000));
+    // The system's buffers may take some more bytes now and then, and each time counts as progress.
+    EXPECT_TRUE (waitUntil ([&] { return server.getSockets().empty(); }, 60000));
     EXPECT_GE (juce::Time::getMillisecondCounter() - start, 9900u);
 }
