@@ -413,7 +413,11 @@ void VirtualCard::freeze (uint32_t dsp, bool frozen)
 {
     if (dsp >= dsps.size())
         return;
-    dsps[dsp]->setFrozen (frozen);
+    {
+        // A transfer that is under way ends first: nothing is taken once this returns.
+        const std::lock_guard<std::mutex> transferring (transferLock);
+        dsps[dsp]->setFrozen (frozen);
+    }
     const std::lock_guard<std::mutex> held (lock);
     dmaPending = true;
     dmaWork.notify_one();
