@@ -120,7 +120,13 @@ CDMADescriptor* CPcieRingBuffer::Service()
     if (m_pRingBufferRegisterBaseAddr == nullptr)
         return nullptr;
     const uint32_t consumer = readConsumer (m_lastConsumer);
-    CDMADescriptor* const finished = takeFinished ((consumer - m_lastConsumer) & kIndexMask);
+    const uint32_t taken = (consumer - m_lastConsumer) & kIndexMask;
+
+    // Only a reset of the engine moves the index past what is on the ring. What waited there was not carried out; it is
+    // given back when the ring is set up again.
+    if (taken > ((m_producer - m_lastConsumer) & kIndexMask))
+        return nullptr;
+    CDMADescriptor* const finished = takeFinished (taken);
     m_lastConsumer = consumer;
 
     writeEntries (consumer);
