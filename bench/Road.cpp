@@ -1,6 +1,6 @@
 // What a gesture costs from the client to the card and back, measured on the real programs. Every figure
-// stands beside its yardstick, which is measured in the same run. One part alone: requests, card, meters,
-// memory or sessions.
+// stands beside its yardstick, which is measured in the same run. One part alone: requests, drag, card,
+// meters, memory or sessions.
 
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
@@ -154,10 +154,11 @@ void measureSetToCard (const DriverProcess& driver, int port)
 
 //==================================================================================================================
 
-/** Processor seconds that a program has used. */
-double processorTime (pid_t process)
+/** Processor seconds that a program has used, or its message thread alone. */
+double processorTime (pid_t process, bool messageThreadOnly = false)
 {
-    std::ifstream file ("/proc/" + std::to_string (process) + "/stat");
+    const auto folder = "/proc/" + std::to_string (process);
+    std::ifstream file (folder + (messageThreadOnly ? "/task/" + std::to_string (process) : "") + "/stat");
     std::string text;
     std::getline (file, text);
     std::istringstream fields (text.substr (text.rfind (')') + 2));
@@ -169,6 +170,42 @@ double processorTime (pid_t process)
 
     fields >> user >> system;
     return (user + system) / static_cast<double> (::sysconf (_SC_CLK_TCK));
+}
+
+/** Faders that move together, a hundred sets a second on each, and what another client feels of it. */
+void measureDrag (EngineProcess& engine, int numChannels)
+{
+    constexpr int setsPerSecond = 100, seconds = 8;
+    MixerClient mover (engine.getPort()), other (engine.getPort());
+    std::atomic<int> numAnswers{ 0 };
+    std::thread reader (
+        [&]
+        {
+            while (numAnswers < numChannels * setsPerSecond * seconds && ! mover.next().empty())
+                ++numAnswers;
+        });
+
+    Times waits;
+    const auto before = processorTime (engine.id(), true);
+    const auto start = Clock::now();
+    for (int step = 0; step < setsPerSecond * seconds; ++step)
+    {
+        for (int i = 0; i < numChannels; ++i)
+            mover.send ("set /devices/" + std::to_string (i / cNumInputs) + "/inputs/"
+                        + std::to_string (i % cNumInputs) + "/FaderLevel/value "
+                        + std::to_string (-(step % 60)) + ".0");
+        waits.push_back (timeOf ([&] { other.get ("/devices/0/inputs/0/Pan"); }));
+        std::this_thread::sleep_until (start + std::chrono::milliseconds (1000 / setsPerSecond) * (step + 1));
+    }
+    const auto load = 100 * (processorTime (engine.id(), true) - before) / (millisecondsSince (start) / 1000);
+    const auto answered = 100.0 * numAnswers / (numChannels * setsPerSecond * seconds);
+    reader.join();
+
+    const auto faders = std::to_string (numChannels) + " faders move, ";
+    report (faders + "load of the message thread", load, "%", "one core, %", 100, "under 50 %");
+    report (faders + "sets answered in time", answered, "%", "sent, %", 100, "all");
+    report (faders + "get of another client", median (waits), "ms", "the worst one, ms",
+            *std::max_element (waits.begin(), waits.end()), "");
 }
 
 std::string meterSubscription()
@@ -379,6 +416,14 @@ int main (int argc, char** argv)
 
         if (isWanted ("requests"))
             measureRequests (engine.getPort());
+        if (isWanted ("drag"))
+        {
+            driver.control ("plug corvane a1b2d1");
+            eventually ([&]
+                        { return MixerClient (engine.getPort()).get ("/devices/1/DeviceOnline") == "true"; });
+            measureDrag (engine, 32);
+            driver.control ("unplug a1b2d1");
+        }
         if (isWanted ("card"))
             measureSetToCard (driver, engine.getPort());
         if (isWanted ("meters"))

@@ -20,6 +20,13 @@ std::unique_ptr<ZTUserClient> ZTUserClient::open (const std::string& serviceClas
     return opener ? opener (serviceClass) : openSocket (serviceClass, {});
 }
 
+ZTKernelReturn ZTUserClient::post (uint32_t selector, const void* input, size_t inputSize, uint32_t* status)
+{
+    *status = 0;
+    size_t size = sizeof (*status);
+    return call (selector, input, inputSize, status, &size);
+}
+
 void ZTUserClient::setOpener (Opener opener)
 {
     const std::lock_guard<std::mutex> lock (openerLock);

@@ -75,6 +75,12 @@ public:
     virtual ZTKernelReturn call (uint32_t selector, const void* input, size_t inputSize, void* output,
                                  size_t* outputSize) = 0;
 
+    /** A call whose reply is one status word, 0 for success, and that nobody waits for: a mixer's levels while a
+        fader moves. Such calls are carried out in their order, and before any later call of this thread.
+        `status` and the answer are 0, or those of a former one that failed and has not been told yet.
+    */
+    virtual ZTKernelReturn post (uint32_t selector, const void* input, size_t inputSize, uint32_t* status);
+
     /** Receives the events of this connection, one at a time, on a thread of the connection's own. The call
         returns when the handler it replaces is no longer running (unless it is called by that handler).
     */

@@ -15,7 +15,8 @@ struct ZTUserClientFrame
         kReply = 4,        // to any of the above; value: kernel return code
         kNotification = 5, // data: ZTUserClientNotification
         kMapBuffer = 6,    // with a file descriptor; value: address; value2: size
-        kUnmapBuffer = 7   // value: address; value2: size
+        kUnmapBuffer = 7,  // value: address; value2: size
+        kPost = 8          // like kCall, in order; answered, with call ID 0, unless the reply is one word 0
     };
 
     struct Header

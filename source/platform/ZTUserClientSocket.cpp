@@ -13,6 +13,7 @@
 #include <thread>
 #include <unistd.h>
 #include <unordered_map>
+#include <utility>
 
 namespace
 {
@@ -117,6 +118,24 @@ public:
         return request (header, input, inputSize, output, outputSize);
     }
 
+    ZTKernelReturn post (uint32_t selector, const void* input, size_t inputSize, uint32_t* status) override
+    {
+        PostFailure former;
+        {
+            const std::lock_guard<std::mutex> lock (callLock);
+            std::swap (former, postFailure);
+        }
+        *status = former.status;
+
+        Frame::Header header;
+        header.kind = Frame::kPost;
+        header.value = selector;
+        header.length = uint32_t (inputSize);
+        header.capacity = sizeof (*status);
+        const std::lock_guard<std::mutex> writing (writeLock);
+        return connected && Frame::write (socket, header, input) ? former.result : kIOReturnNotResponding;
+    }
+
     std::string property (const std::string& name) override
     {
         Frame::Header header;
@@ -148,6 +167,12 @@ private:
         ZTKernelReturn result = kIOReturnNotResponding;
         bool done = false;
         std::condition_variable finished;
+    };
+
+    struct PostFailure
+    {
+        ZTKernelReturn result = kIOReturnSuccess;
+        uint32_t status = 0;
     };
 
     ZTKernelReturn request (Frame::Header header, const void* data, size_t size, void* output,
@@ -262,6 +287,15 @@ private:
     void finishCall (const Frame& frame)
     {
         const std::lock_guard<std::mutex> lock (callLock);
+        if (frame.header.callID == 0)
+        {
+            postFailure.result = ZTKernelReturn (frame.header.value);
+            if (frame.data.size() == sizeof (postFailure.status))
+                std::memcpy (&postFailure.status, frame.data.data(), sizeof (postFailure.status));
+            else if (postFailure.result == kIOReturnSuccess)
+                postFailure.result = kIOReturnError; // refused without a word
+            return;
+        }
         const auto found = calls.find (frame.header.callID);
         if (found == calls.end())
             return;
@@ -320,6 +354,7 @@ private:
     bool reading = false; // one thread at a time
     uint32_t lastCallID = 0;
     std::unordered_map<uint32_t, PendingCall*> calls;
+    PostFailure postFailure; // not told yet
 
     std::mutex notificationLock;
     std::condition_variable notificationArrived, notificationDone;

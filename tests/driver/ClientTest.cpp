@@ -140,6 +140,37 @@ TEST_F (SocketTest, ABlockedCallKeepsNoOtherCallWaiting)
         allocation.join();
 }
 
+TEST_F (SocketTest, PostedLevelsArriveInOrderAndTellOfFailuresOnce)
+{
+    Program program (connect());
+    Words request{ uint32_t (kCorvaneID), 0, 5, 1, 0, 0, 0 };
+    request.resize (34);
+    const auto post = [&]
+    {
+        uint32_t status = 0;
+        EXPECT_EQ (program.client->post (kZTK2SelSetMixerBusParam, request.data(), 136, &status),
+                   kIOReturnSuccess);
+        return int32_t (status);
+    };
+
+    Trace sent;
+    for (uint32_t level = 1; level <= 400; ++level)
+    {
+        request[6] = level;
+        EXPECT_EQ (post(), 0);
+        sent.push_back ({ 0, { 0x001D0004, 5, 0, level } });
+    }
+    program.words (kZTK2SelGetSystemInfo, {}, 64); // comes after them
+    EXPECT_EQ (traceOf (*card), sent);
+
+    request[2] = 999; // no such input
+    EXPECT_EQ (post(), 0);
+    program.words (kZTK2SelGetSystemInfo, {}, 64);
+    request[2] = 5;
+    EXPECT_EQ (post(), kZTK2ErrInvalidArgument);
+    EXPECT_EQ (post(), 0);
+}
+
 TEST_F (SocketTest, EventsArriveWithTheirReference)
 {
     Program program (connect());

@@ -137,6 +137,7 @@ TEST_F (DriverCalls, EveryOperationSendsItsRecord)
 {
     constexpr uint32_t low = uint32_t (kUnit), high = uint32_t (kUnit >> 32);
     ZTK2Message message{ 1, 2, { 3, 4 }, { 5, 6, 7, 8 } };
+    ZTK2BusInfo busInfo;
     float half = 0.5f;
     uint32_t bus = 3, side = 1;
     const struct
@@ -191,7 +192,10 @@ TEST_F (DriverCalls, EveryOperationSendsItsRecord)
         };
         scripted.answer (c.selector, Words{ 0 });
         EXPECT_EQ (c.run (d), 0) << c.selector;
+        d.GetBusInfo (0, &busInfo, sizeof (busInfo)); // the settings of a mixer go out unanswered
         EXPECT_EQ (record(), c.record) << c.selector;
+        if (c.selector == kZTK2SelSetMixerParam)
+            continue;
 
         // The driver's own answer, a refusal without an answer, and a call that fails.
         scripted.answer (c.selector, Words{ uint32_t (-16) });
@@ -202,6 +206,7 @@ TEST_F (DriverCalls, EveryOperationSendsItsRecord)
     }
 
     EXPECT_EQ (d.SetMixerBusParams (kUnit, 2, &bus, 1, &side, &half), 0);
+    d.ResetAudioMixerStatistics(); // comes after it
     Words levels{ low, high, 2, 1, 3, 1, 0x3F000000 };
     levels.resize (34);
     EXPECT_EQ (scripted.takeCalls().front().words(), levels);
@@ -222,6 +227,7 @@ TEST_F (DriverCalls, ArgumentsOutOfRangeAreNotSent)
     EXPECT_EQ (d.GetDeviceInterfaceByIndex (0, kIZTK2PcieDevice, nullptr), -28);
     EXPECT_TRUE (scripted.takeCalls().empty());
     EXPECT_EQ (d.SetMixerBusParams (kUnit, 0, numbers, 10, numbers, levels), 0);
+    d.ResetAudioMixerStatistics(); // comes after it
     EXPECT_EQ (scripted.takeCalls().front().input.size(), 136u);
 }
 

@@ -123,7 +123,9 @@ TEST_F (RealDriver, LevelsReachTheUnit)
     EXPECT_EQ (driver->SetMixerBusParam (kUnit, 3, 0, 0, 0.5f), 0);
     EXPECT_TRUE (
         soon ([this] { return process.control ("trace 00A1B2C3").find ("3f000000") != std::string::npos; }));
-    EXPECT_EQ (driver->SetMixerBusParam (kUnit + 1, 3, 0, 0, 0.5f), -16);
+    driver->SetMixerBusParam (kUnit + 1, 3, 0, 0, 0.5f); // no such unit: the next call tells
+    driver->ResetAudioMixerStatistics();                 // comes after it
+    EXPECT_EQ (driver->SetMixerBusParam (kUnit, 3, 0, 0, 0.5f), -16);
 }
 
 TEST_F (RealDriver, UnitsComeAndGo)

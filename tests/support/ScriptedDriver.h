@@ -151,7 +151,9 @@ private:
             reply.callID = frame.header.callID;
             Bytes data;
             const std::lock_guard<std::mutex> guard (lock);
-            if (frame.header.kind == ZTUserClientFrame::kCall && frame.header.value != kZTK2SelOpen)
+            const bool isPost = frame.header.kind == ZTUserClientFrame::kPost;
+            if ((frame.header.kind == ZTUserClientFrame::kCall && frame.header.value != kZTK2SelOpen)
+                || isPost)
             {
                 const Call call{ uint32_t (frame.header.value), frame.data, frame.header.capacity };
                 calls.push_back (call);
@@ -160,6 +162,8 @@ private:
                 data.resize (std::min<size_t> (data.size(), call.capacity));
                 reply.value = refused[call.selector] ? kIOReturnError : kIOReturnSuccess;
             }
+            if (isPost && data == Bytes (4) && reply.value == kIOReturnSuccess)
+                continue;
             reply.length = uint32_t (data.size());
             ZTUserClientFrame::write (connection, reply, data.data());
         }

@@ -103,7 +103,9 @@ public:
     DMixer::Status SetGlobalSoloInProgress (bool soloActive);
     /** Takes a gain from the front panel, unless the user has just set one here. */
     void SetGainSettingFromHardware (float dB);
-    void ClearOutputDestinationOnHardware();
+    /** To be called for all inputs before their whole unit is pushed: nothing is known of it, and their preamps
+        switch side by side instead of one after the other. */
+    void PrepareForUnit();
 
     /** Whether the input works: switched on by the user, not lent to a DSP span, offered by the unit in
         its mode. */
@@ -305,6 +307,8 @@ private:
     std::optional<int> PadParameter();
     std::optional<int> LineGainParameter();
     void SendInputParam (unsigned code, int value, bool wholePair);
+    void SendCustomPreampSwitch();
+    void ClearOutputDestinationOnHardware();
     DMixer::Status PushOutputDestination();
 
     void CreateMeters();
@@ -376,6 +380,7 @@ private:
     std::vector<std::unique_ptr<PreampListener>> m_preampListeners;
     std::optional<bool> m_deferredPreampPower;
     std::optional<bool> m_customPreampInUnit; ///< as the unit was told last
+    double m_preampSwitchEnd = 0;             ///< in milliseconds; the preamp takes nothing before
     bool m_restorePreampGain = false;
     float m_preampOutputLevelTapered = 0;
     float m_preampOutputLevel = 0;

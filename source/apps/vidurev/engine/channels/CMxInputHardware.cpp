@@ -15,6 +15,7 @@ using ChannelMath::PanPair;
 namespace
 {
 constexpr unsigned kMainMix = 0;
+constexpr unsigned kCustomPreampCode = 8;
 constexpr unsigned kOutputDestinationCode = 19;
 constexpr int kNoOutputDestination = 0x1FFFF;
 constexpr unsigned kSampleRateConverterOff = 31; ///< a parameter of the whole unit
@@ -195,10 +196,10 @@ Status CMxInput::UpdateHardwareState (Property property)
         case kPropCustomIntegratedPreampPower:
             if (SupportsPreamp())
             {
-                const bool isOn = m_customPreamp.instance != nullptr && m_customPreamp.power != 0;
-                SendInputParam (8, isOn, false);
-                if (std::exchange (m_customPreampInUnit, isOn) != isOn)
-                    juce::Thread::sleep (kCustomPreampSwitchMs);
+                SendCustomPreampSwitch();
+                const auto remaining = m_preampSwitchEnd - juce::Time::getMillisecondCounterHiRes();
+                if (remaining > 0)
+                    juce::Thread::sleep (static_cast<int> (remaining) + 1);
             }
             return kStatusOk;
         default:
@@ -224,9 +225,24 @@ Status CMxInput::UpdateHardwareState (Property property)
     return kStatusOk;
 }
 
+void CMxInput::SendCustomPreampSwitch()
+{
+    const bool isOn = m_customPreamp.instance != nullptr && m_customPreamp.power != 0;
+    SendInputParam (kCustomPreampCode, isOn, false);
+    if (std::exchange (m_customPreampInUnit, isOn) != isOn)
+        m_preampSwitchEnd = juce::Time::getMillisecondCounterHiRes() + kCustomPreampSwitchMs;
+}
+
+void CMxInput::PrepareForUnit()
+{
+    ClearOutputDestinationOnHardware();
+    m_customPreampInUnit = {};
+    if (IsInUse() && SupportsChannelOnHW() && SupportsPreamp())
+        SendCustomPreampSwitch();
+}
+
 void CMxInput::PushStateToHardware()
 {
-    m_customPreampInUnit = {};
     const auto push = [this] (std::initializer_list<Property> properties)
     {
         for (auto property : properties)

@@ -206,7 +206,7 @@ void CMxMixer::PushEntireMixerTreeToHardware()
     _disableInactiveChannels (false);
     UpdateMultiUnitOrder (false);
     for (auto* input : TypedChildren<CMxInput> (*this, kInput))
-        input->ClearOutputDestinationOnHardware();
+        input->PrepareForUnit();
     m_directOutputSignals.reset();
 
     PushStateToHardware();

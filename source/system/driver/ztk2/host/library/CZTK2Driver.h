@@ -169,6 +169,13 @@ private:
     }
     ZTK2Status Send (uint32_t selector) const;
 
+    /** Goes on without the driver's answer: a moving fader sends thousands a second. */
+    template <class Request>
+    ZTK2Status Post (uint32_t selector, const Request& request) const
+    {
+        return ZTK2SystemDevice::Post (handle, selector, &request, sizeof (request));
+    }
+
     std::shared_ptr<ZT::CNotificationHandler> Notifications (bool create);
 
     char name[kZTK2ClientNameLength] = {};

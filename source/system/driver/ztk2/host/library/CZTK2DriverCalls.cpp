@@ -314,7 +314,7 @@ ZTK2Status CZTK2Driver::SetMixerBusParams (uint64_t hardwareID, uint32_t input, 
         request.levels[i] = { buses[i], sides[i], 0 };
         std::memcpy (&request.levels[i].level, &levels[i], sizeof (float));
     }
-    return Send (kZTK2SelSetMixerBusParam, request);
+    return Post (kZTK2SelSetMixerBusParam, request);
 }
 
 ZTK2Status CZTK2Driver::SetMixerBusParam (uint64_t hardwareID, uint32_t input, uint32_t bus, uint32_t side,
@@ -325,26 +325,26 @@ ZTK2Status CZTK2Driver::SetMixerBusParam (uint64_t hardwareID, uint32_t input, u
 
 ZTK2Status CZTK2Driver::SetMixerBusEnable (uint64_t hardwareID, uint32_t bus, uint32_t enabled)
 {
-    return Send (kZTK2SelSetMixerParam,
+    return Post (kZTK2SelSetMixerParam,
                  ZTK2SetMixerParam{ hardwareID, kZTK2MixerBusEnable, bus, enabled, 0 });
 }
 
 ZTK2Status CZTK2Driver::SetMixerInputParam (uint64_t hardwareID, uint32_t input, uint32_t parameter,
                                             int32_t value)
 {
-    return Send (kZTK2SelSetMixerParam,
+    return Post (kZTK2SelSetMixerParam,
                  ZTK2SetMixerParam{ hardwareID, kZTK2MixerInput, input, parameter, value });
 }
 
 ZTK2Status CZTK2Driver::SetMixerOtherParam (uint64_t hardwareID, uint32_t parameter, int32_t value)
 {
-    return Send (kZTK2SelSetMixerParam,
+    return Post (kZTK2SelSetMixerParam,
                  ZTK2SetMixerParam{ hardwareID, kZTK2MixerOther, parameter, uint32_t (value), 0 });
 }
 
 ZTK2Status CZTK2Driver::AckMixerSampleRateChange (uint64_t hardwareID, uint32_t newRate)
 {
-    return Send (kZTK2SelSetMixerParam,
+    return Post (kZTK2SelSetMixerParam,
                  ZTK2SetMixerParam{ hardwareID, kZTK2MixerAckSampleRate, newRate, 0, 0 });
 }
 

@@ -46,7 +46,7 @@ public:
     virtual void SetCompatibilityMode (uint32_t strictBlockSize) = 0;
     virtual const char* StatusString (ZTK2Status status) = 0;
 
-    // The DSP mixer of one unit.
+    // The DSP mixer of one unit. Settings are not waited for: the status can be that of a former one that failed.
     virtual ZTK2Status SetMixerBusEnable (uint64_t hardwareID, uint32_t bus, uint32_t enabled) = 0;
     virtual ZTK2Status SetMixerBusParam (uint64_t hardwareID, uint32_t input, uint32_t bus, uint32_t side,
                                          float level) = 0;

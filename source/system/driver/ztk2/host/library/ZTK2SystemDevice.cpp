@@ -102,3 +102,13 @@ bool ZTK2SystemDevice::SetEventReceiver (ZTK2Handle handle, std::function<void (
     client->setNotificationHandler (std::move (handler));
     return true;
 }
+
+ZTK2Status ZTK2SystemDevice::Post (ZTK2Handle handle, uint32_t selector, const void* input,
+                                   uint32_t inputSize)
+{
+    const auto client = Connections::instance().find (handle);
+    uint32_t status = 0;
+    if (client == nullptr || client->post (selector, input, inputSize, &status) != kIOReturnSuccess)
+        return kZTK2ErrNoDriver;
+    return ZTK2Status (status);
+}

@@ -52,4 +52,7 @@ std::shared_ptr<ZTUserClient> Hold (ZTK2Handle handle);
     Returns when the receiver it replaces is no longer running. False when there is no such connection.
 */
 bool SetEventReceiver (ZTK2Handle handle, std::function<void (uint32_t event)> receiver);
+
+/** ZTUserClient::post(): the status, which can be that of a former call, or kZTK2ErrNoDriver. */
+ZTK2Status Post (ZTK2Handle handle, uint32_t selector, const void* input, uint32_t inputSize);
 } // namespace ZTK2SystemDevice

@@ -142,7 +142,7 @@ public:
             std::unique_lock<std::mutex> reading (readLock, std::defer_lock);
             ++idleWorkers;
             reading.lock();
-            const bool received = ! ended && Frame::read (task->socket, frame);
+            const bool received = readRequest (frame);
             if (received && --idleWorkers == 0 && numWorkers < kMaxWorkers)
                 startWorker();
             if (! received)
@@ -174,6 +174,19 @@ public:
 private:
     static constexpr uint32_t kSpareWorkers = 4;
 
+    /** The next request that somebody waits for. Posted calls before it are carried out on the way, since their
+        order counts. */
+    bool readRequest (Frame& frame)
+    {
+        while (! ended && Frame::read (task->socket, frame))
+        {
+            if (frame.header.kind != Frame::kPost)
+                return true;
+            handle (frame);
+        }
+        return false;
+    }
+
     void close()
     {
         std::shared_ptr<IOUserClient> closing;
@@ -198,6 +211,7 @@ private:
                 replyProperty (frame);
                 break;
             case Frame::kCall:
+            case Frame::kPost:
                 replyCall (frame);
                 break;
             default:
@@ -243,7 +257,10 @@ private:
                                     ? target->callMethod (uint32_t (frame.header.value), frame.data.data(),
                                                           frame.data.size(), output.data(), length)
                                     : kIOReturnNotOpen;
-        reply (frame, result, output.data(), target != nullptr ? length : 0);
+        const bool isPlainSuccess = result == kIOReturnSuccess && length == sizeof (uint32_t)
+                                    && std::equal (output.begin(), output.begin() + 4, "\0\0\0");
+        if (frame.header.kind == Frame::kCall || ! isPlainSuccess)
+            reply (frame, result, output.data(), target != nullptr ? length : 0);
     }
 
     void reply (const Frame& request, IOReturn result, const void* data, size_t size)
