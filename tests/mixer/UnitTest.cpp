@@ -109,6 +109,23 @@ TEST_F (TestUnits, PreampsGetTheirCodes)
     EXPECT_EQ (InputParam (1, 4), 1u);
 }
 
+TEST_F (TestUnits, PreampsSwitchSideBySideAndGetTheirTime)
+{
+    auto& mixer = AddUnit (kId, kCorvane);
+    mixer.SetBool (kPropDeviceOnline, false);
+    driver.ForgetCalls();
+    const auto start = juce::Time::getMillisecondCounterHiRes();
+    mixer.SetBool (kPropDeviceOnline, true);
+    EXPECT_GE (juce::Time::getMillisecondCounterHiRes() - start, 80);
+
+    std::string order;
+    for (const auto& call : driver.CallsTo ("SetMixerInputParam"))
+        if (const auto code = call.arguments[2]; code == 8 || code == 6)
+            order += code == 8 ? 's' : 'g';
+    EXPECT_EQ (order.substr (0, 4), "ssss");
+    EXPECT_EQ (std::count (order.begin(), order.end(), 'g'), 4);
+}
+
 TEST_F (TestUnits, DirectOutputsHoldOneOfEightSignals)
 {
     auto& mixer = AddUnit (kId, kCorvane);
