@@ -235,3 +235,35 @@ TEST_F (TestUnits, AUnitThatLeavesKeepsItsMixer)
     mixer.SetBool (kPropDeviceOnline, true);
     EXPECT_EQ (Feed (13, 0)[0], bits (ChannelMath::panLaw (0).left * ChannelMath::linearGain (-10)));
 }
+
+TEST_F (TestUnits, AUnitThatComesBackFindsItsPairsAsTheyWereLeft)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    auto& left = inputOn (mixer, 0);
+    auto& right = inputOn (mixer, 1);
+    auto& panel = driver.units.front().readback;
+    const auto tick = [&mixer] { mixer.CallTimerCallbacks (MixerTimerPriority::high); };
+    Root().SetInt (kPropMixerState, 1);
+    left.SetBool (kPropStereo, true);
+    panel[0] = 1 << 2 | 1 << 8;
+    tick();
+    tick();
+
+    mixer.SetBool (kPropDeviceOnline, false);
+    left.SetBool (kProp48VEnable, true);
+    left.SetFloat (kPropGain, 40);
+    right.SetFloat (kPropFaderLevel, -20);
+    panel[0] = 0; // switched off and on again, and not yet told anything when this was written
+    mixer.SetBool (kPropDeviceOnline, true);
+    for (unsigned side : { 0, 1 })
+    {
+        EXPECT_EQ (InputParam (side, 3), 1u);
+        EXPECT_EQ (InputParam (side, 6), 31u);
+    }
+    tick();
+    panel[0] = 1 << 2 | 1 << 8 | 1 << 3 | 1 << 9;
+    tick();
+    EXPECT_TRUE (left.IsStereo());
+    EXPECT_TRUE (left.GetBool (kProp48VEnable));
+    EXPECT_EQ (right.GetFloat (kPropFaderLevel), -20.0f);
+}

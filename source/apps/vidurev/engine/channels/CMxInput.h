@@ -303,11 +303,15 @@ private:
     DMixer::Status FeedSend (int send);
     DMixer::Status FeedFaderSends();
 
+    DMixer::Status SendToUnit (DMixer::Property);
+    /** The preamp of the right channel of a pair gets what the left one is set to; this notes it there too. */
+    void KeepForRightPreamp (DMixer::Property);
     static const std::vector<InputParameter>& InputParameters();
     std::optional<int> PadParameter();
     std::optional<int> LineGainParameter();
     void SendInputParam (unsigned code, int value, bool wholePair);
     void SendCustomPreampSwitch();
+    void WaitForPreampSwitch() const;
     void ClearOutputDestinationOnHardware();
     DMixer::Status PushOutputDestination();
 

@@ -146,6 +146,32 @@ std::optional<int> CMxInput::LineGainParameter()
 //======================================================================================================================
 Status CMxInput::UpdateHardwareState (Property property)
 {
+    KeepForRightPreamp (property);
+    return SendToUnit (property);
+}
+
+void CMxInput::KeepForRightPreamp (Property property)
+{
+    auto* right = SupportsPreamp() ? GetLinkedRightChannel() : nullptr;
+    const auto isOfBoth = [property] (const InputParameter& parameter)
+    {
+        return parameter.property == property && parameter.wholePair
+               && parameter.condition == InputParameter::withPreamp;
+    };
+    const auto& parameters = InputParameters();
+    if (right == nullptr || std::none_of (parameters.begin(), parameters.end(), isOfBoth))
+        return;
+
+    PropValue value;
+    Get (property, value);
+    const bool suspended = right->AreHardwareUpdatesSuspended();
+    right->SetHardwareUpdatesSuspended (true);
+    right->Set (property, value);
+    right->SetHardwareUpdatesSuspended (suspended);
+}
+
+Status CMxInput::SendToUnit (Property property)
+{
     auto* mixer = GetMixer();
     if (! IsInUse() || mixer == nullptr || ! SupportsChannelOnHW())
         return kStatusOk;
@@ -197,9 +223,7 @@ Status CMxInput::UpdateHardwareState (Property property)
             if (SupportsPreamp())
             {
                 SendCustomPreampSwitch();
-                const auto remaining = m_preampSwitchEnd - juce::Time::getMillisecondCounterHiRes();
-                if (remaining > 0)
-                    juce::Thread::sleep (static_cast<int> (remaining) + 1);
+                WaitForPreampSwitch();
             }
             return kStatusOk;
         default:
@@ -233,6 +257,13 @@ void CMxInput::SendCustomPreampSwitch()
         m_preampSwitchEnd = juce::Time::getMillisecondCounterHiRes() + kCustomPreampSwitchMs;
 }
 
+void CMxInput::WaitForPreampSwitch() const
+{
+    const auto remaining = m_preampSwitchEnd - juce::Time::getMillisecondCounterHiRes();
+    if (remaining > 0)
+        juce::Thread::sleep (static_cast<int> (remaining) + 1);
+}
+
 void CMxInput::PrepareForUnit()
 {
     ClearOutputDestinationOnHardware();
@@ -246,9 +277,10 @@ void CMxInput::PushStateToHardware()
     const auto push = [this] (std::initializer_list<Property> properties)
     {
         for (auto property : properties)
-            UpdateHardwareState (property);
+            SendToUnit (property);
     };
 
+    WaitForPreampSwitch();
     push ({ kPropLowCut, kPropIOType });
     _checkPreampAllocError();
     if (SupportsPreamp())
@@ -259,8 +291,8 @@ void CMxInput::PushStateToHardware()
                 kPropPreampCleanOutputLevelDisplay, kPropPreampInputKnobSteps, kPropPreampSelectedParam });
     else
         push ({ kPropGain });
-    push ({ kPropPhaseInvert, kPropImpedance, kPropHiZImpedance, kPropPad, kProp48VEnable, kPropCRPanPosition,
-            kPropCRPanPosition2, kPropMute, kPropFaderLevel, kPropSolo, kPropSoloSafe });
+    push ({ kPropPhaseInvert, kPropImpedance, kPropHiZ, kPropHiZImpedance, kPropPad, kProp48VEnable,
+            kPropCRPanPosition, kPropCRPanPosition2, kPropMute, kPropFaderLevel, kPropSolo, kPropSoloSafe });
     for (const auto& send : kChannelSends)
         push ({ send.pan, send.bypass, send.level });
     push ({ kPropStereo, kPropSRCActive, kPropOutputDestination, kPropDirectOutputMonitorMixEnable,
@@ -325,8 +357,10 @@ Status CMxInput::FeedMainMix()
 {
     if (IsLinkedRightChannel())
         return kStatusOk;
-    const auto status = FeedMainSide (false);
-    return status == kStatusOk && IsStereo() ? FeedMainSide (true) : status;
+    // A failure can be that of an earlier setting, so it stops nothing.
+    const auto left = FeedMainSide (false);
+    const auto right = IsStereo() ? FeedMainSide (true) : kStatusOk;
+    return left != kStatusOk ? left : right;
 }
 
 Status CMxInput::FeedSend (int index)

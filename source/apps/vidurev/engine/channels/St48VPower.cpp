@@ -26,7 +26,8 @@ Inputs inTreeOrder (const Inputs& requested)
     return ordered;
 }
 
-/** Asks for the first input that still has a preamp, and after the answer for the others. */
+/** Asks for the first input that still has a preamp, and after the answer for the others. The answer for the left
+    channel of a pair holds for both. */
 void askFor (Inputs inputs)
 {
     while (! inputs.empty())
@@ -34,7 +35,7 @@ void askFor (Inputs inputs)
         const auto id = inputs.front();
         inputs.erase (inputs.begin());
         auto* input = dynamic_cast<CMxInput*> (FindObject (id));
-        if (input == nullptr || ! input->SupportsPreamp())
+        if (input == nullptr || ! input->SupportsPreamp() || input->IsLinkedRightChannel())
             continue;
 
         ZTDialogs::askLater (

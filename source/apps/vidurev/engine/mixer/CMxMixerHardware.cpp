@@ -42,7 +42,7 @@ constexpr Property pushedProperties[] = {
     kPropHP2SendPostFader,    kPropHP3SendPostFader,  kPropHP4SendPostFader,        kPropOutputsAttenuate,
     kPropMultiUnitOrder,      kPropAltMonSelection,   kPropRemoteMonitorController, kPropFuncSwitchMode,
     kPropDimAttenuation,      kPropTalkbackOn,        kPropTalkbackInPhysicalCR,    kPropEnable24dBMode,
-    kPropSurroundMonitorMode, kPropTalkbackMaster
+    kPropSurroundMonitorMode, kPropTalkbackMaster,    kPropInputJackSensingDisabled
 };
 
 /** The unit knows eight dim steps, from 0 to 60 dB. */

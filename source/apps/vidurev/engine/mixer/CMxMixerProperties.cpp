@@ -337,6 +337,7 @@ Status CMxMixer::SetOnline (int online)
         }
         PushEntireMixerTreeToHardware();
         m_readbackCountdown = kReadbackSettleTicks;
+        m_firstRecord = true; // the next one can still be from before the push
         if (root != nullptr && root->GetBool (kPropHiddenChannelsInSession))
             GetGlobalSettings()->UpdateMixerTreeFromClientHiddenChannelCache();
         SetInt (kPropDSPCount, GetInt (kPropDSPCount), kSetDefault | kSetUnchanged);
