@@ -72,6 +72,23 @@ TEST_F (Inputs, ChangesForAllReachEveryUnitOnce)
     EXPECT_NEAR (second.GetFloat (kPropFaderLevelTapered), 0.4, 1e-6);
 }
 
+TEST_F (Inputs, UnlinkingAllPairsLeavesSingleChannelsAlone)
+{
+    auto& pair = Input (mixer, 2);
+    pair.SetBool (kPropStereo, true);
+    first.SetFloat (kPropPan, 0.5f);
+    second.SetFloat (kPropFaderLevel, -10);
+    for (auto* asked : { &pair, &first })
+    {
+        asked->SetBool (kPropStereo, false, kSetOthersToo);
+        EXPECT_FALSE (pair.IsStereo());
+        EXPECT_EQ (first.GetFloat (kPropPan), 0.5f);
+        EXPECT_EQ (second.GetFloat (kPropFaderLevel), -10.0f);
+    }
+    first.SetBool (kPropStereo, true, kSetOthersToo);
+    EXPECT_TRUE (pair.IsStereo());
+}
+
 TEST_F (Inputs, ListenersHearWhatWasStored)
 {
     auto& talkback = Input (mixer, static_cast<unsigned> (mixer.NumChildrenOfType (kInput) - 1));

@@ -31,7 +31,11 @@ int PadChannelType (CMxInput& input)
     return input.SupportsPreamp() ? 2 : input.GetIOType() == kIOLine ? 1 : 0;
 }
 
-bool IsThisInputALeftChannel (CMxInput& input, int) { return (input.GetHardwareChannel() & 1) == 0; }
+/** Linking and unlinking reset much of a pair, so one that is as wanted already is left alone. */
+bool IsThisInputToBeLinkedOrNot (CMxInput& input, int link)
+{
+    return (input.GetHardwareChannel() & 1) == 0 && input.IsStereo() != (link != 0);
+}
 bool IsThisInputTheSameStereoSetting (CMxInput& input, int stereo)
 {
     return input.IsStereo() == (stereo != 0);
@@ -445,6 +449,11 @@ Status CMxInput::SetStereo (const PropValue& value, unsigned flags)
     }
     if (link && (m_ioType == kIOTalkbackMic || (partner != nullptr && partner->m_ioType == kIOTalkbackMic)))
         return kStatusSilentlyRefused;
+    if (link == IsStereo() && (flags & kSetOthersToo) != 0)
+    {
+        Gang (kPropStereo, value, flags, 0, IsThisInputToBeLinkedOrNot, link);
+        return kStatusOk;
+    }
 
     {
         const StSuppressChainChanged quiet (*this);
@@ -498,7 +507,7 @@ Status CMxInput::SetStereo (const PropValue& value, unsigned flags)
     DoPropertyChangeCallbacks (link ? kPropStereoName : kPropName);
     UpdateActiveState();
     UpdatePropertyStates();
-    Gang (kPropStereo, value, flags, 0, IsThisInputALeftChannel);
+    Gang (kPropStereo, value, flags, 0, IsThisInputToBeLinkedOrNot, link);
     return kStatusOk;
 }
 
