@@ -123,12 +123,15 @@ TEST_F (UndoTest, UnlinkingAPairBringsBothChannelsBack)
     a.SetBool (kPropStereo, false);
     a.SetFloat (kPropFaderLevel, -3);
     b.SetFloat (kPropFaderLevel, -10);
+    b.SetBool (kPropSoloSafe, true);
+    b.SetBool (kPropIsolate, true);
     a.SetBool (kPropStereo, true);
     a.SetFloat (kPropFaderLevel, -5);
 
     stepBack();
     stepBack();
     EXPECT_FALSE (a.GetBool (kPropStereo));
+    EXPECT_TRUE (b.GetBool (kPropSoloSafe) && b.GetBool (kPropIsolate));
     EXPECT_EQ (a.GetFloat (kPropFaderLevel), -3);
     EXPECT_EQ (b.GetFloat (kPropFaderLevel), -10);
 }

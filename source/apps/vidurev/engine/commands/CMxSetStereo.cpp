@@ -1,28 +1,36 @@
 #include "engine/commands/CMxSetStereo.h"
 
 #include "engine/channels/CMxInput.h"
+#include "engine/commands/ObjectXml.h"
 #include "engine/model/CMxPathConverter.h"
 
 namespace
 {
-/** Both inputs of the pair that an input belongs to, left one first; null without a partner. */
-std::pair<CMxInput*, CMxInput*> pairOf (const juce::String& path)
+/** What linking changes besides the state that sessions keep. */
+constexpr DMixer::Property notInSessions[] = { kPropSoloSafe, kPropIsolate };
+
+/** Both inputs of the pair that an input belongs to, left one first; none without a partner. */
+juce::StringArray pairOf (const juce::String& path)
 {
     auto* input = dynamic_cast<CMxInput*> (CMxPathConverter::PathToObject (path));
     bool isRight = false;
     auto* partner = input != nullptr ? input->GetStereoPartner (&isRight) : nullptr;
     if (partner == nullptr)
         return {};
-    return isRight ? std::make_pair (partner, input) : std::make_pair (input, partner);
+    const auto partnerPath = CMxPathConverter::ObjectToPath (partner);
+    return isRight ? juce::StringArray{ partnerPath, path } : juce::StringArray{ path, partnerPath };
 }
 } // namespace
 
 CMxSetStereo::CMxSetStereo (const juce::String& inputPath, bool on) : path (inputPath), stereo (on)
 {
-    if (const auto [leftInput, rightInput] = pairOf (path); leftInput != nullptr)
+    for (const auto& channel : pairOf (path))
     {
-        left = leftInput->ToXml();
-        right = rightInput->ToXml();
+        auto state = ObjectXml::take (channel);
+        auto* input = CMxPathConverter::PathToObject (channel);
+        for (const auto property : notInSessions)
+            CMxBase::AddPropertyXmlElement (state.get(), property, juce::String (input->GetBool (property)));
+        before.emplace_back (channel, std::move (state));
     }
 }
 
@@ -38,10 +46,7 @@ bool CMxSetStereo::undo()
     if (auto* input = CMxPathConverter::PathToObject (path))
         input->SetBool (kPropStereo, ! stereo);
 
-    const auto [leftInput, rightInput] = pairOf (path);
-    if (leftInput != nullptr && left != nullptr)
-        leftInput->FromXml (*left, false, 0);
-    if (rightInput != nullptr && right != nullptr)
-        rightInput->FromXml (*right, false, 0);
+    for (const auto& [channel, state] : before)
+        ObjectXml::load (channel, state.get());
     return true;
 }

@@ -16,5 +16,6 @@ public:
 private:
     const juce::String path;
     const bool stereo;
-    std::unique_ptr<juce::XmlElement> left, right; ///< null when the input has no partner
+    /** The left and the right channel by their paths; none when the input has no partner. */
+    std::vector<std::pair<juce::String, std::unique_ptr<juce::XmlElement>>> before;
 };
