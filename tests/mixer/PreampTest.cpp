@@ -1,6 +1,8 @@
 #include "mixer/TestUnits.h"
 
 #include "engine/channels/St48VPower.h"
+#include "engine/commands/CMxAssignInsert.h"
+#include "engine/model/CMxPathConverter.h"
 #include "engine/plugins/CMxPreamp.h"
 #include "engine/root/StHardwareCache.h"
 #include "root/RunningEngine.h"
@@ -109,6 +111,27 @@ TEST_F (CustomPreamps, AnnounceOnlyThePresetThatTheyHave)
     input().SetPropertyChangeCallback (kPropCustomIntegratedPreampPreset, listen, &heard, id);
     EXPECT_EQ (input().SetString (kPropCustomIntegratedPreampPreset, "Missing"), kStatusOk);
     EXPECT_EQ (heard, "");
+}
+
+TEST_F (CustomPreamps, ComeBackWithTheirSettingsWhenTheirRemovalIsUndone)
+{
+    auto& insert = *input().FindChild (kPreamp, 0)->FindChild (kEffect, 0);
+    const auto path = CMxPathConverter::ObjectToPath (&insert);
+    for (const bool power : { true, false })
+    {
+        insert.SetString (kPropEffectName, "Preamp 1");
+        insert.FindChild (kParameter, 1)->SetFloat (kPropNormalizedValue, 0.75f);
+        insert.SetBool (kPropPower, power);
+
+        CMxAssignInsert removal (path, "");
+        removal.redo();
+        EXPECT_EQ (insert.GetString (kPropEffectName), "");
+        removal.undo();
+        EXPECT_EQ (insert.GetString (kPropEffectName), "ZTK Preamp 1");
+        EXPECT_EQ (insert.GetBool (kPropPower), power);
+        insert.SetBool (kPropPower, true);
+        EXPECT_EQ (insert.FindChild (kParameter, 1)->GetFloat (kPropNormalizedValue), 0.75f);
+    }
 }
 
 TEST_F (CustomPreamps, SurviveASessionWithoutTheirPlugIn)

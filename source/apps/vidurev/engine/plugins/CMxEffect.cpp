@@ -121,6 +121,13 @@ DMixer::Status CMxEffect::SetProperty (DMixer::Property property, const DMixer::
     }
 }
 
+ZTPlugInInstance* CMxEffect::GetInstance()
+{
+    DMixer::PropValue instance;
+    Get (kPropEffectInstance, instance);
+    return static_cast<ZTPlugInInstance*> (instance.GetPointer());
+}
+
 DMixer::Status CMxEffect::SetInstanceFrom (const void* pointer)
 {
     auto* instance = ZTPlugInInstance::FromPointer (pointer);
@@ -379,8 +386,8 @@ DMixer::Status CMxEffect::SaveStateToXml (juce::XmlElement* element)
 
     auto* saved = element->createNewChildElement (pluginTag);
     saved->setAttribute ("version", 1);
-    CMxPluginHelper::PluginSaveStateToXml (m_insert.instance, saved);
-    AddPropertyXmlElement (element, kPropPower, juce::String (m_insert.power != 0 ? 1 : 0));
+    CMxPluginHelper::PluginSaveStateToXml (GetInstance(), saved);
+    AddPropertyXmlElement (element, kPropPower, juce::String (GetBool (kPropPower)));
     return status;
 }
 
@@ -393,7 +400,7 @@ DMixer::Status CMxEffect::RestoreStateFromXml (const juce::XmlElement& element)
 
 void CMxEffect::RestorePlugIn (const juce::XmlElement& saved, const juce::XmlElement& element)
 {
-    auto* current = m_insert.instance;
+    auto* current = GetInstance();
     const auto savedID = saved.getChildElementAllSubText ("plugin_unique_id", {});
     if (current != nullptr && savedID == juce::String::toHexString (current->getEffect()->uniqueID))
     {

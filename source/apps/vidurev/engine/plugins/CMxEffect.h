@@ -76,6 +76,8 @@ protected:
 private:
     /** The input or aux bus that this insert belongs to, or null. */
     DMixer::CMxObject* GetChannel();
+    /** The plug-in that was chosen. A preamp that is switched off is not the one shown. */
+    ZTPlugInInstance* GetInstance();
     DMixer::Status SetInstanceFrom (const void* pointer);
     DMixer::Status SetByName (const juce::String& name);
     DMixer::Status SetPower (bool on);
