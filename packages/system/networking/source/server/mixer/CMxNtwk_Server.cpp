@@ -360,7 +360,7 @@ bool CMxNtwk_Server::getPropertyVar (ZTSrv_Object* target, ZTSrv_Property number
         description.getDynamicObject()->setProperty ("value", value);
 
     if (property != kPropCommands && parameters.flatvalue)
-        description = description["value"];
+        description = juce::var (description["value"]); // a copy first: the value dies with its record
 
     return true;
 }
