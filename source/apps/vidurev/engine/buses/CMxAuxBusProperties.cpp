@@ -164,11 +164,7 @@ Status CMxAuxBus::SetProperty (Property property, const PropValue& value, unsign
                                  flags);
 
         case kPropSendPostFader:
-        {
-            auto* mixer = m_owner.GetPropertyOwner (property);
-            return mixer != nullptr ? mixer->Set (m_owner.GetTranslatedProperty (property), value, flags)
-                                    : kStatusSilentlyRefused;
-        }
+            return m_owner.SetOnOwner (property, value, flags);
 
         case kPropClearPeak:
         case kPropClearPeak2:

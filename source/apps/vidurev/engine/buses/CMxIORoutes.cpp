@@ -282,7 +282,8 @@ Status CMxIORoutes::SetProperty (Property property, const PropValue& value, unsi
             root->SetBool (kPropIOMapPresetDirty, true);
         settings.SetIOMapPresetFile ({});
     }
-    return SendRoutingToIOMap (record) == kStatusOk ? kStatusOk : kStatusUnknownProperty;
+    // Long names are cut and two I/O types share a code: listeners hear what the record holds.
+    return SendRoutingToIOMap (record) == kStatusOk ? kStatusStoredDifferently : kStatusUnknownProperty;
 }
 
 Status CMxIORoutes::SendRoutingToIOMap (const ZTK2DriverIoRouting& record)

@@ -54,7 +54,6 @@ DMixer::Status CMxSend::GetPropertyInfo (DMixer::Property property, DMixer::Prop
 DMixer::Status CMxSend::SetProperty (DMixer::Property property, const DMixer::PropValue& value,
                                      unsigned flags)
 {
-    auto* channel = m_owner.GetPropertyOwner (property);
-    return channel != nullptr ? channel->Set (m_owner.GetTranslatedProperty (property), value, flags)
-                              : CMxBase::SetProperty (property, value, flags);
+    return m_owner.GetPropertyOwner (property) != nullptr ? m_owner.SetOnOwner (property, value, flags)
+                                                          : CMxBase::SetProperty (property, value, flags);
 }

@@ -37,6 +37,15 @@ Property CMxPropertyOwner::TranslateProperty (Property ownerProperty) const
     return Find (ownerToLocal, ownerProperty, ownerProperty);
 }
 
+Status CMxPropertyOwner::SetOnOwner (Property property, const PropValue& value, unsigned flags) const
+{
+    auto* owner = GetPropertyOwner (property);
+    if (owner == nullptr)
+        return kStatusSilentlyRefused;
+    const auto status = owner->Set (GetTranslatedProperty (property), value, flags);
+    return status == kStatusOk ? kStatusStoredDifferently : status;
+}
+
 bool CMxPropertyOwner::IsLocalTranslatedProperty (Property property) const
 {
     return localToOwner.count (property) != 0;

@@ -20,6 +20,10 @@ public:
     DMixer::Property GetTranslatedProperty (DMixer::Property local) const;
     DMixer::Property TranslateProperty (DMixer::Property ownerProperty) const;
 
+    /** Hands a set on to the owner; without one nothing happens. The owner may keep another value, so the
+        answer of a successful set makes the object announce what it reads afterwards. */
+    DMixer::Status SetOnOwner (DMixer::Property, const DMixer::PropValue&, unsigned flags) const;
+
     /** Whether the identifier is one of this object's own. */
     bool IsLocalTranslatedProperty (DMixer::Property) const;
 

@@ -71,9 +71,8 @@ DMixer::Status CMxPreamp::GetPropertyDefault (DMixer::Property property, DMixer:
 DMixer::Status CMxPreamp::SetProperty (DMixer::Property property, const DMixer::PropValue& value,
                                        unsigned flags)
 {
-    auto* input = m_owner.GetPropertyOwner (property);
-    return input != nullptr ? input->Set (m_owner.GetTranslatedProperty (property), value, flags)
-                            : CMxBase::SetProperty (property, value, flags);
+    return m_owner.GetPropertyOwner (property) != nullptr ? m_owner.SetOnOwner (property, value, flags)
+                                                          : CMxBase::SetProperty (property, value, flags);
 }
 
 //======================================================================================================================
@@ -121,9 +120,9 @@ DMixer::Status CMxPreampEffect::GetPropertyInfo (DMixer::Property property, DMix
 DMixer::Status CMxPreampEffect::SetProperty (DMixer::Property property, const DMixer::PropValue& value,
                                              unsigned flags)
 {
-    auto* input = m_owner.GetPropertyOwner (property);
-    const auto status = input != nullptr ? input->Set (m_owner.GetTranslatedProperty (property), value, flags)
-                                         : CMxEffect::SetProperty (property, value, flags);
+    const auto status = m_owner.GetPropertyOwner (property) != nullptr
+                            ? m_owner.SetOnOwner (property, value, flags)
+                            : CMxEffect::SetProperty (property, value, flags);
     if (property != kPropEffectInstance)
         ParametersChanged();
     return status;
