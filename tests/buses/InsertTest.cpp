@@ -39,8 +39,17 @@ protected:
 TEST_F (InsertTest, APlugInIsAssignedByNameAndRuns)
 {
     auto& effect = insert (0, 1);
+    static juce::String heard;
+    const auto listen = [] (Property, const PropValue& value, void*, CMxObject*) -> Status
+    {
+        heard = value.GetString();
+        return 0;
+    };
+    std::uint64_t id;
+    effect.SetPropertyChangeCallback (kPropEffectName, listen, nullptr, id);
     EXPECT_EQ (effect.SetString (kPropEffectName, "Nobody"), kStatusRefused);
     EXPECT_EQ (effect.SetString (kPropEffectName, "Alpha"), kStatusOk);
+    EXPECT_EQ (heard, "ZTK Alpha");
     EXPECT_EQ (effect.GetString (kPropEffectName), "ZTK Alpha");
     EXPECT_TRUE (effect.GetBool (kPropPower));
     EXPECT_TRUE (InstalledPlugIns::logOf (*effect.getAudioPluginInstance()).running);
@@ -204,6 +213,8 @@ TEST_F (InsertTest, PresetsStayInTheirFolder)
     effect.SetString (kPropPreset, "Vocals/Soft");
     EXPECT_FLOAT_EQ (effect.FindChild (kParameter, 0)->GetFloat (kPropNormalizedValue), 0.25f);
     EXPECT_EQ (effect.GetString (kPropPreset), "Vocals/Soft");
+    effect.SetString (kPropEffectName, "Beta");
+    EXPECT_EQ (effect.GetString (kPropPreset), "") << "the preset of another plug-in";
 }
 
 TEST_F (InsertTest, ThePreampPlugInLooksLikeAnInsert)

@@ -138,6 +138,7 @@ DMixer::Status CMxEffect::SetInstanceFrom (const void* pointer)
     ListenTo (nullptr);
     m_missingPlugIn.reset();
     m_insert = {};
+    m_presetName.clear();
     if (instance != nullptr)
         m_insert = { instance, instance->getName(), 0, 1 };
     if (helper != nullptr)
@@ -153,7 +154,7 @@ DMixer::Status CMxEffect::SetInstanceFrom (const void* pointer)
         requestDelayCompCheck();
         RemoveAllChildren();
     }
-    for (auto property : { kPropEffectName, kPropPower, kPropExists })
+    for (auto property : { kPropEffectName, kPropPower, kPropExists, kPropPreset })
         DoPropertyChangeCallbacks (property);
     return DMixer::kStatusOk;
 }
@@ -170,10 +171,13 @@ DMixer::Status CMxEffect::SetByName (const juce::String& text)
 
     const auto status = Set (kPropEffectInstance, DMixer::PropValue::FromPointer (instance));
     if (status != DMixer::kStatusOk)
+    {
         CMxPluginHelper::PluginDestroy (instance);
-    else if (instance != nullptr)
+        return status;
+    }
+    if (instance != nullptr)
         SetBool (kPropPower, true);
-    return status;
+    return GetString (kPropEffectName) == text ? DMixer::kStatusOk : DMixer::kStatusStoredDifferently;
 }
 
 DMixer::Status CMxEffect::SetPower (bool on)
