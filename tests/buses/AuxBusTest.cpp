@@ -87,6 +87,7 @@ TEST_F (AuxBusTest, ASendIsAViewOfItsBus)
 
     send->SetFloat (kPropGain, 80);
     EXPECT_FLOAT_EQ (bus (0).GetFloat (kPropHP2SendLevel), 12) << "the bus has a narrower range";
+    EXPECT_EQ (heard.back(), (std::pair{ kPropGain, 12.0f }));
 }
 
 TEST_F (AuxBusTest, GangedMovesKeepTheDistance)
@@ -96,6 +97,20 @@ TEST_F (AuxBusTest, GangedMovesKeepTheDistance)
     bus (0).SetFloat (kPropFaderLevelTapered, 0.6f, kSetOthersToo | kSetRelative);
     EXPECT_FLOAT_EQ (bus (0).GetFloat (kPropFaderLevelTapered), 0.6f);
     EXPECT_FLOAT_EQ (bus (1).GetFloat (kPropFaderLevelTapered), 1.0f);
+}
+
+TEST_F (AuxBusTest, SilenceStaysSilenceHoweverFarTheFadersAreUp)
+{
+    bus (0).SetFloat (kPropFaderLevel, 12);
+    bus (0).SetFloat (kPropHP1SendLevel, 6);
+    auto& metered = static_cast<CMxAuxBus&> (bus (0));
+    for (const auto& [level, main, cue] :
+         { std::tuple{ -77.0f, -77.0f, -77.0f }, { -40.0f, -28.0f, -34.0f } })
+    {
+        metered.DoMeters (level, level, 0, false, false, 0, 0, true);
+        EXPECT_FLOAT_EQ (bus (0).GetFloat (kPropMeterLevel), main);
+        EXPECT_FLOAT_EQ (bus (0).GetFloat (kPropMeterLevelHP1L), cue);
+    }
 }
 
 TEST_F (AuxBusTest, SavedAndRestored)

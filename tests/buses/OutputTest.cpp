@@ -88,6 +88,35 @@ TEST_F (OutputTest, SourcesAndDestinationsThatDoNotExistAreRefused)
     EXPECT_EQ (line.SetBool (kPropMute, true), kStatusUnknownProperty);
 }
 
+TEST_F (OutputTest, TheSecondAlternateMonitorGoesOffWithTheFirst)
+{
+    std::vector<CMxOutput*> alternates[3];
+    for (auto* output : TypedChildren<CMxOutput> (engine.Mixer(), kOutput))
+        alternates[output->SupportsAltMonEnabled()].push_back (output);
+    ASSERT_EQ (alternates[1].size(), 2u);
+    ASSERT_EQ (alternates[2].size(), 2u);
+    for (int number : { 1, 2 })
+        alternates[number].front()->SetBool (kPropAltMonEnabled, true);
+    engine.Mixer().SetInt (kPropAltMonSelection, 2);
+
+    static std::set<CMxObject*> heard;
+    const auto listen = [] (Property, const PropValue& value, void*, CMxObject* object) -> Status
+    {
+        EXPECT_FALSE (value.GetBool());
+        heard.insert (object);
+        return 0;
+    };
+    std::uint64_t id;
+    for (int number : { 1, 2 })
+        for (auto* output : alternates[number])
+            output->SetPropertyChangeCallback (kPropAltMonEnabled, listen, nullptr, id);
+
+    EXPECT_EQ (sentBy (*alternates[1].front(), kPropAltMonEnabled, 0),
+               (Sent{ { 58, 0 }, { 60, 0 }, { 59, 0 } }));
+    EXPECT_EQ (engine.Mixer().GetInt (kPropAltMonSelection), 0);
+    EXPECT_EQ (heard.size(), 4u) << "left and right of both";
+}
+
 TEST (SurroundTest, TrimsAboveZeroTravelAsAttenuationOfTheOthers)
 {
     constexpr ZTK2DeviceType talvik8 = 22;

@@ -232,9 +232,13 @@ void CMxAuxBus::DoMeters (float left, float right, std::uint32_t now, bool clipL
             meter->Update (level, now, clipping, peakHold, clipHold);
     };
 
+    // No gain makes a signal out of silence.
+    const auto amplified = [] (float level, float gain)
+    { return level > ZTKMeterValue::floor ? level + gain : ZTKMeterValue::floor; };
+
     const float shownFader = postFaderMetering ? m_faderLevel : 0.0f;
-    update (kInputMeterMainA, left + shownFader, clipLeft);
-    update (kInputMeterMainB, right + shownFader, clipRight);
+    update (kInputMeterMainA, amplified (left, shownFader), clipLeft);
+    update (kInputMeterMainB, amplified (right, shownFader), clipRight);
 
     for (int i = 0; i < kNumSends; ++i)
     {
@@ -244,7 +248,8 @@ void CMxAuxBus::DoMeters (float left, float right, std::uint32_t now, bool clipL
         const float sent = ChannelMath::sendLevel (send.level, m_faderLevel, IsPostFader (i));
         for (int side = 0; side < 2; ++side)
         {
-            const float level = send.bypass ? ZTKMeterValue::floor : (side == 0 ? left : right) + sent;
+            const float level =
+                send.bypass ? ZTKMeterValue::floor : amplified (side == 0 ? left : right, sent);
             update (firstMeterOf (i) + side, level, ! send.bypass && ChannelMath::isClipping (level));
         }
     }

@@ -108,6 +108,8 @@ private:
     DMixer::Status StoreMonitorLevel (float dB, unsigned flags);
     DMixer::Status StoreMonitorLevelTapered (float position);
     DMixer::Status StoreAltMonitorEnable (bool enable, unsigned flags);
+    /** Announces a property on the other outputs that are the same alternate monitor. */
+    void AnnounceOnAltMonitor (DMixer::Property, int number);
     DMixer::Status StoreSurround (DMixer::Property, const DMixer::PropValue&);
     DMixer::Status GetMeterProperty (DMixer::Property, DMixer::PropValue&);
     void MapSendPostFader();

@@ -1,6 +1,7 @@
 #include "engine/buses/ChoiceRecord.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/ChannelMeters.h"
+#include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
@@ -189,7 +190,12 @@ Status CMxOutput::StoreAltMonitorEnable (bool enable, unsigned flags)
     const bool changes = enable != GetAltMonitorEnable();
     if (! enable && mixer->GetInt (kPropAltMonSelection) == number)
         mixer->SetInt (kPropAltMonSelection, 0);
+    if (! enable && number == 1) // the second alternate monitor goes off with the first one
+        for (auto* output : TypedChildren<CMxOutput> (*mixer, kOutput))
+            if (output->SupportsAltMonEnabled() == 2)
+                output->SetBool (kPropAltMonEnabled, false);
     settings().SetAltMonitorEnable ((unsigned) number - 1, enable);
+    AnnounceOnAltMonitor (kPropAltMonEnabled, number);
     if (changes)
     {
         UpdateActiveState();
@@ -197,6 +203,13 @@ Status CMxOutput::StoreAltMonitorEnable (bool enable, unsigned flags)
     }
     TellRemoteMonitors (kPropAltMonEnabled, PropValue::FromBool (enable), flags, number);
     return kStatusOk;
+}
+
+void CMxOutput::AnnounceOnAltMonitor (Property property, int number)
+{
+    for (auto* output : TypedChildren<CMxOutput> (*GetMixer(), kOutput))
+        if (output != this && output->SupportsAltMonEnabled() == number)
+            output->DoPropertyChangeCallbacks (property);
 }
 
 float CMxOutput::GetAltMonitorTrim()
@@ -388,18 +401,13 @@ Status CMxOutput::SetProperty (Property property, const PropValue& value, unsign
             return isMonitor ? kStatusOk : kStatusUnknownProperty;
 
         case kPropSendPostFader:
-        {
-            if (m_ioType != kIOCue)
-                return kStatusUnknownProperty;
-            auto* mixer = m_owner.GetPropertyOwner (property);
-            return mixer != nullptr ? mixer->Set (m_owner.GetTranslatedProperty (property), value, flags)
-                                    : kStatusSilentlyRefused;
-        }
+            return m_ioType == kIOCue ? m_owner.SetOnOwner (property, value, flags) : kStatusUnknownProperty;
 
         case kPropAltMonTrim:
             if (SupportsAltMon (true) == 0)
                 return kStatusUnknownProperty;
             settings().SetAltMonitorTrim ((unsigned) SupportsAltMon (true) - 1, value.GetFloat());
+            AnnounceOnAltMonitor (property, SupportsAltMon (true));
             return kStatusOk;
         case kPropAltMonEnabled:
             return StoreAltMonitorEnable (value.GetBool(), flags);
