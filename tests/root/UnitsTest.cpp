@@ -6,6 +6,7 @@
 #include "engine/root/MixerSet.h"
 #include "engine/root/SessionTree.h"
 #include "engine/settings/HardwareIds.h"
+#include "shell/services/DeviceList.h"
 
 #include <gtest/gtest.h>
 
@@ -150,4 +151,21 @@ TEST (Units, CueOutputsAreHeadphonesOnFireWire)
     engine.Root().CheckDeviceListAndMixerList();
     EXPECT_TRUE (hasOutput ("HP "));
     EXPECT_FALSE (hasOutput ("CUE "));
+}
+
+TEST (Units, AUnitThatFitsNoConnectionModeSwitchesItOnce)
+{
+    constexpr ZTK2DeviceType satelliteOnFirewire = 9;
+    RunningEngine engine;
+    engine.Start();
+    engine.driver.AddUnit (kFirst, satelliteOnFirewire, 2);
+
+    std::vector<bool> switched;
+    for (int look = 0; look < 3; ++look)
+    {
+        bool listChanged = false, modeChanged = false;
+        DMixer::GetDeviceList()->UpdateDeviceList (listChanged, modeChanged);
+        switched.push_back (modeChanged);
+    }
+    EXPECT_EQ (switched, (std::vector<bool>{ true, false, false }));
 }

@@ -1,8 +1,11 @@
+#include "platform/ZTFolders.h"
 #include "shell/services/CZTK2Info.h"
+#include "shell/services/DeviceList.h"
 #include "shell/services/DriverAccess.h"
 #include "shell/services/HardwareIdText.h"
 #include "shell/services/IdentifyDevice.h"
 #include "shell/services/ZTDeviceManager.h"
+#include "support/PrivateHome.h"
 #include "support/RecordingDriver.h"
 #include "ZTToolkit.h"
 
@@ -151,5 +154,59 @@ TEST (DeviceServices, IdentifyingAUnitBlinksItsLightsInOrder)
     for (const auto& call : driver.CallsTo ("SetMixerOtherParam"))
         modes.push_back (call.arguments[2]);
     EXPECT_EQ (modes, (std::vector<uint64_t>{ 3, 1, 2, 1, 3, 1, 2, 1, 0 }));
+}
+
+TEST (DeviceServices, NoUnitKeepsTheLightsOfAnIdentificationThatIsCutShort)
+{
+    constexpr uint64_t otherId = unitId + 1;
+    RecordingDriver driver;
+    driver.AddUnit (unitId, 5, 4);
+    driver.AddUnit (otherId, 5, 4);
+    const InfoPointer info (CZTK2Info::GetInstance (true));
+    IdentifyDevice identifier;
+    identifier.SetZTK2Info (info.get());
+
+    const auto begin = [&] (uint64_t id)
+    {
+        identifier.Identify (id);
+        juce::Thread::sleep (5);
+        identifier.Do();
+    };
+    begin (unitId);
+    begin (otherId);
+    EXPECT_EQ (identifier.Test (unitId, 1), kZTK2OK);
+    EXPECT_NE (identifier.Test (unitId + 2, 1), kZTK2OK) << "no such unit";
+
+    std::map<uint64_t, uint64_t> lights;
+    for (const auto& call : driver.CallsTo ("SetMixerOtherParam"))
+        lights[call.arguments[0]] = call.arguments[2];
+    EXPECT_EQ (lights[otherId], 0u);
+    EXPECT_EQ (lights[unitId], 1u);
+}
+
+TEST (DeviceServices, NamesOfUnitsComeBackAsTheyWereTyped)
+{
+    const PrivateHome home;
+    const juce::File cache =
+        juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Device Names.cache");
+    cache.replaceWithText ("<PROPERTIES><VALUE name=");
+
+    const char* const names[] = { "K\u00fcche & \"Saal\"", "<b/> left", "<b  c='1'/>", "<b c=\"1\"/>",
+                                  "<!DOCTYPE x [<!ENTITY a '-&a;'>]><x>&a;</x>" };
+    const auto name = [&] (size_t index) { return juce::String (juce::CharPointer_UTF8 (names[index])); };
+    {
+        DeviceList list;
+        list.Init();
+        for (size_t i = 0; i < std::size (names); ++i)
+            list.SetNameForHwId (unitId + i, name (i));
+        list.Cleanup();
+    }
+    EXPECT_TRUE (juce::File (cache.getFullPathName() + ".bad").existsAsFile());
+
+    DeviceList list;
+    list.Init();
+    for (size_t i = 0; i < std::size (names); ++i)
+        EXPECT_EQ (list.GetNameFromHwId (unitId + i), name (i));
+    list.Cleanup();
 }
 } // namespace

@@ -3,7 +3,6 @@
 #include "engine/model/CMxMixerTree.h"
 #include "engine/model/StMixerState.h"
 #include "engine/session/SessionFileManager.h"
-#include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
 
 namespace
@@ -50,24 +49,10 @@ void GlobalSettings::Cleanup()
 
 void GlobalSettings::openFile()
 {
-    juce::PropertiesFile::Options options;
-    options.applicationName = "ZT Mixer Engine";
-    options.filenameSuffix = "ini";
-    options.folderName = "Zentara Audio";
-    options.osxLibrarySubFolder = "Preferences";
-    // Written by hand: once for each cycle, and so never with half of its changes.
-    options.millisecondsBeforeSaving = -1;
-
+    // Written once for each cycle, and so never with half of its changes.
     const auto path = settingsFile();
     firstGenerationFile = path.loadFileAsString().contains (firstGenerationMark);
-    file = std::make_unique<juce::PropertiesFile> (path, options);
-
-    if (! file->isValidFile())
-    {
-        const bool kept = ZTFileOps::keepDamaged (path.getFullPathName().toStdString());
-        std::fprintf (stderr, "The settings file %s can't be read; the engine starts with its defaults%s.\n",
-                      path.getFullPathName().toRawUTF8(), kept ? " and keeps the file as .bad" : "");
-    }
+    file = std::make_unique<ZTSettingsFile> (path);
 }
 
 void GlobalSettings::readMixerServerSettings()

@@ -8,6 +8,7 @@
 #include "engine/settings/OutputMixSettings.h"
 #include "engine/settings/SettingValues.h"
 #include "engine/settings/SurroundSettings.h"
+#include "platform/app/ZTSettingsFile.h"
 
 #include <memory>
 
@@ -256,7 +257,7 @@ private:
     void readInterfaceSettings();
     void writeInterfaceSettings();
 
-    std::unique_ptr<juce::PropertiesFile> file;
+    std::unique_ptr<ZTSettingsFile> file;
     AppSettings app;
     MixerServerSettings server;
     bool v2Cue4Mode = false;

@@ -3,6 +3,7 @@
 #include "engine/model/CMxMixerManager.h"
 #include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
 #include "shell/services/CZTK2Info.h"
 #include "shell/services/DeviceTypes.h"
@@ -31,14 +32,9 @@ int ConnectionModeOfRoot()
     return root != nullptr ? root->GetInt (DMixer::kPropDeviceConnectionMode) : 0;
 }
 
-std::unique_ptr<juce::PropertiesFile> OpenNameCache()
+juce::File NameCache()
 {
-    juce::PropertiesFile::Options options;
-    options.storageFormat = juce::PropertiesFile::storeAsXML;
-    options.millisecondsBeforeSaving = 0;
-    const juce::File folder{ juce::String (ZTFolders::preferences()) };
-    return std::make_unique<juce::PropertiesFile> (folder.getChildFile ("ZT Mixer Engine Device Names.cache"),
-                                                   options);
+    return juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Device Names.cache");
 }
 } // namespace
 
@@ -162,8 +158,9 @@ void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
     if (GetNumSupportedDevices (false) == 0 && GetNumSupportedDevices (true) > 0)
         if (auto* root = DMixer::GetRoot())
         {
+            const int before = ConnectionModeOfRoot();
             root->SetInt (DMixer::kPropDeviceConnectionMode, GetConnectionModeForFirstSupportedDevice());
-            modeChanged = true;
+            modeChanged = ConnectionModeOfRoot() != before;
         }
 
     std::vector<SupportedDevice> now;
@@ -178,11 +175,9 @@ void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
 
     const auto sameId = [] (const auto& a, const auto& b) { return a.hardwareId == b.hardwareId; };
     listChanged = ! std::equal (now.begin(), now.end(), devices.begin(), devices.end(), sameId);
-    if (! listChanged)
-        return;
-
     devices = std::move (now);
-    CMxMixerManager::get()->invalidateMultiUnitOrders (false);
+    if (listChanged)
+        CMxMixerManager::get()->invalidateMultiUnitOrders (false);
 }
 
 //======================================================================================================================
@@ -216,20 +211,20 @@ void DeviceList::AddDeviceToNameAndHwIdCache (juce::uint64 id, const juce::Strin
 void DeviceList::ReadDeviceNameCache()
 {
     names.clear();
-    const auto cache = OpenNameCache();
-    const auto& entries = cache->getAllProperties();
+    ZTSettingsFile cache (NameCache());
+    const auto& entries = cache.getAllProperties();
     for (const auto& key : entries.getAllKeys())
         AddDeviceToNameAndHwIdCache ((juce::uint64) key.getLargeIntValue(), entries[key]);
 }
 
 void DeviceList::WriteDeviceNameCache() const
 {
-    const auto cache = OpenNameCache();
-    cache->clear();
+    ZTSettingsFile cache (NameCache());
+    cache.clear();
     for (const auto& entry : names)
         if (DMixer::TypeOfDeviceHwID (entry.hardwareId) == kindHardware)
-            cache->setValue (juce::String (entry.hardwareId), entry.name);
-    if (! cache->save())
+            cache.setValue (juce::String (entry.hardwareId), entry.name);
+    if (! cache.save())
         std::fprintf (stderr, "The names of the units could not be saved in %s.\n",
-                      cache->getFile().getFullPathName().toRawUTF8());
+                      cache.getFile().getFullPathName().toRawUTF8());
 }

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+/** A settings file in the toolkit's own form, for texts that anybody may have set.
+
+    The toolkit's save() hands every text to its XML parser, which a crafted one brings down, and so it is switched
+    off here. A file that can't be read counts as empty and is kept as ".bad".
+*/
+class ZTSettingsFile : public juce::PropertiesFile
+{
+public:
+    explicit ZTSettingsFile (const juce::File&);
+
+    /** Saves what has not been saved. */
+    ~ZTSettingsFile() override;
+
+    /** False when the file could not be written; it is then as it was. */
+    bool save();
+    bool saveIfNeeded() { return ! needsToBeSaved() || save(); }
+};
