@@ -401,6 +401,7 @@ ZTK2Status CZTK2Info::GetBootLoaderVersion (int unit, char* text)
 ZTK2Status CZTK2Info::GetArmVersion (int unit, char* text, char* controller)
 {
     constexpr uint32_t isSTM = 4;
+    std::strcpy (controller, "N/A");
     return DescribeUnit (unit, text,
                          [&] (auto& info)
                          {

@@ -36,6 +36,10 @@ enum ZTKLinkBoardType : int32_t
 */
 class CZTK2Info
 {
+protected:
+    explicit CZTK2Info (bool versionCheck);
+    virtual ~CZTK2Info();
+
 public:
     /** One of two process-wide instances, made on first use, with a reference for the caller. */
     static CZTK2Info* GetInstance (bool versionCheck);
@@ -179,10 +183,6 @@ public:
     int GetFileType (const void* data, uint32_t length);
     ZTK2Status LoadBinFile (int unit, const void* data, uint32_t length);
     bool IsUsbSlowerThanSuperSpeed();
-
-protected:
-    explicit CZTK2Info (bool versionCheck);
-    virtual ~CZTK2Info();
 
 private:
     template <typename... Parameters, typename... Arguments>

@@ -16,16 +16,29 @@ constexpr struct
                  { 1, 125 }, { 2, 250 }, { 1, 1 },   { 0, 1 },   { 0, 0 } };
 } // namespace
 
-void IdentifyDevice::SetZTK2Info (CZTK2Info* service) { info = service; }
+void IdentifyDevice::SetZTK2Info (CZTK2Info* service)
+{
+    Stop();
+    info = service;
+}
 
 void IdentifyDevice::Identify (juce::uint64 hardwareId)
 {
     if (DMixer::TypeOfDeviceHwID (hardwareId) != kindHardware)
         return;
+    Stop();
     device = hardwareId;
     step = 0;
     duration = 1;
     lastStep = juce::Time::getMillisecondCounter();
+}
+
+void IdentifyDevice::Stop()
+{
+    if (step > 0 && info != nullptr)
+        info->SetMixerOtherParam (device, parameterLEDMode, std::end (sequence)[-1].mode);
+    step = idle;
+    device = 0;
 }
 
 void IdentifyDevice::Do()
@@ -38,7 +51,6 @@ void IdentifyDevice::Do()
     if (duration == 0 || info == nullptr)
     {
         step = idle;
-        device = 0;
         return;
     }
     info->SetMixerOtherParam (device, parameterLEDMode, sequence[step].mode);
@@ -48,6 +60,12 @@ void IdentifyDevice::Do()
 
 ZTK2Status IdentifyDevice::Test (juce::uint64 hardwareId, int mode)
 {
-    step = idle;
-    return info != nullptr ? info->SetMixerOtherParam (hardwareId, parameterLEDMode, mode) : kZTK2ErrNoDriver;
+    Stop();
+    if (info == nullptr)
+        return kZTK2ErrNoDriver;
+    info->SetMixerOtherParam (hardwareId, parameterLEDMode, mode);
+
+    // The driver's answer to a setting comes too late; only a question tells whether the unit is there.
+    ZTK2DeviceInfo unit{};
+    return info->GetDeviceInfoForHwID (hardwareId, &unit, sizeof (unit));
 }

@@ -17,10 +17,13 @@ public:
     /** Goes on with a running sequence; called on every fast tick. */
     void Do();
 
-    /** Ends a running sequence and sets the lights at once. */
+    /** Ends a running sequence and sets the lights at once. Answers whether the unit is there to show them. */
     ZTK2Status Test (juce::uint64 hardwareId, int mode);
 
 private:
+    /** Gives a unit its usual lights back in the middle of the sequence. */
+    void Stop();
+
     int duration = 0; // ms
     int step = idle;
     juce::uint64 device = 0;

@@ -86,6 +86,9 @@ void ZTK2PcieInterface::Uninitialize()
     driver->RemoveNotificationCallback (_notifyCallback, this);
     driver->Release();
     driver = nullptr;
+
+    const juce::ScopedLock lock (stateLock);
+    state.online = false;
 }
 
 //======================================================================================================================
