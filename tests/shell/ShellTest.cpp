@@ -44,6 +44,29 @@ TEST (Shell, TranslationsTellTheirLanguage)
     ::unsetenv ("ZTK_INSTALL_SUPPORT");
 }
 
+TEST (Shell, TheDesktopChoosesTheLanguage)
+{
+    const struct
+    {
+        const char* desktop;
+        ZTLanguage language;
+    } cases[] = { { "de_AT.UTF-8", kGerman },
+                  { "fr", kFrench },
+                  { "zh_CN.UTF-8", kChineseSimplified },
+                  { "zh_TW.UTF-8", kChineseTraditional },
+                  { "pt_BR.UTF-8", kEnglish },
+                  { "C", kEnglish } };
+    ::unsetenv ("LC_ALL");
+    ::unsetenv ("LC_MESSAGES");
+    for (const auto& c : cases)
+    {
+        ::setenv ("LANG", c.desktop, 1);
+        ZTLocalizationMgr manager;
+        manager.Initialize();
+        EXPECT_EQ (manager.GetLanguage(), c.language) << c.desktop;
+    }
+}
+
 TEST (Shell, HidingTheCurrentTabSelectsANeighbour)
 {
     ZTKSettingsTabbedComponent tabs;

@@ -34,6 +34,15 @@ juce::String NameOf (ZTLanguage language, const char* LanguageNames::*name)
                                                      : juce::String();
 }
 
+/** As the user's desktop names it. The toolkit knows only a name in English, like "German". */
+juce::String SystemLanguage()
+{
+    for (auto* variable : { "LC_ALL", "LC_MESSAGES", "LANG" })
+        if (const auto value = juce::SystemStats::getEnvironmentVariable (variable, {}); value.isNotEmpty())
+            return value;
+    return {};
+}
+
 /** The desktop says "de_AT.UTF-8" where the table has "de". Chinese is written in two ways, which its
     region tells. */
 juce::String WithoutRegion (const juce::String& systemLanguage)
@@ -61,9 +70,7 @@ ZTLocalizationMgr* ZTLocalizationMgr::Get() { return firstInstance; }
 
 void ZTLocalizationMgr::Initialize()
 {
-    const auto region = juce::SystemStats::getUserRegion();
-    const auto system = juce::SystemStats::getUserLanguage();
-    const auto code = GetISO2Code (WithoutRegion (region.isEmpty() ? system : system + "-" + region));
+    const auto code = GetISO2Code (WithoutRegion (SystemLanguage()));
     for (int each = 0; each < kNumLanguages; ++each)
         if (code == languages[each].code)
             return SetLanguage ((ZTLanguage) each);
