@@ -38,7 +38,7 @@ void ZTMIDIManager::timerCallback()
 {
     juce::String present;
     for (const auto& device : juce::MidiInput::getAvailableDevices())
-        if (device.name == deviceName)
+        if (device.name == deviceName && present.isEmpty())
             present = device.identifier;
 
     if (present != attachedTo)
