@@ -2,9 +2,9 @@
 
 #include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTGlobalKeys.h"
-#include "platform/ZTFolders.h"
 #include "platform/ZTPrograms.h"
 #include "shared/ProgramGlobals.h"
+#include "shared/ZTKFilePaths.h"
 
 #include <csignal>
 
@@ -55,7 +55,7 @@ void ShellPrograms::BringAppToFront()
 
 void ShellPrograms::OpenDocumentationFolder()
 {
-    ZTPrograms::openOutside (ZTFolders::installedSupport() + "/Documentation");
+    ZTPrograms::openOutside (GetZTKFilePath (kPathDocumentation).toStdString());
 }
 
 bool ShellPrograms::SendKeyToDAW (const juce::KeyPress& key)
