@@ -28,7 +28,7 @@ bool eventually (Condition&& condition, std::chrono::milliseconds limit = std::c
     return true;
 }
 
-/** A program of this build. It inherits the environment and never outlives its starter. */
+/** A program of this build, or any other by its full path. It inherits the environment and never outlives its starter. */
 class ChildProgram
 {
 public:
@@ -37,7 +37,7 @@ public:
     void start (const std::string& name, std::vector<std::string> arguments)
     {
         kill();
-        const auto file = BinFolder() + "/" + name;
+        const auto file = (std::filesystem::path (BinFolder()) / name).string();
         std::vector<char*> words{ const_cast<char*> (name.c_str()) };
 
         for (auto& argument : arguments)
@@ -69,6 +69,12 @@ public:
             return false;
 
         ::kill (process, SIGTERM);
+        return endsWell();
+    }
+
+    /** True when it ends in time, by itself and without a failure. */
+    bool endsWell()
+    {
         return eventually ([this] { return ! isRunning(); }) && WIFEXITED (status)
                && WEXITSTATUS (status) == 0;
     }

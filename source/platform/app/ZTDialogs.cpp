@@ -46,9 +46,11 @@ int toIndex (int result) { return result > 0 ? result - 1 : ZTDialogs::cancelled
 
 void ZTDialogs::setSilent (bool silent) { silentMode = silent; }
 
-bool ZTDialogs::canAsk()
+bool ZTDialogs::canAsk() { return ! silentMode && hasDisplay(); }
+
+bool ZTDialogs::hasDisplay()
 {
-    return ! silentMode && juce::SystemStats::getEnvironmentVariable ("DISPLAY", {}).isNotEmpty()
+    return juce::SystemStats::getEnvironmentVariable ("DISPLAY", {}).isNotEmpty()
            && ! juce::Desktop::getInstance().getDisplays().displays.isEmpty();
 }
 

@@ -15,6 +15,8 @@ public:
 
     static void setSilent (bool silent);
 
+    static bool hasDisplay();
+
     /** True when somebody could see a dialog. */
     static bool canAsk();
 

@@ -1,5 +1,7 @@
 #include "platform/app/ZTGlobalKeys.h"
 
+#include "platform/app/ZTTermination.h"
+
 #include <X11/extensions/XTest.h>
 #include <X11/keysym.h>
 #include <X11/Xatom.h>
@@ -16,7 +18,16 @@ constexpr unsigned lockCombinations[] = { 0, LockMask, Mod2Mask, LockMask | Mod2
 
 Display* toDisplay (void* display) { return static_cast<Display*> (display); }
 
-bool hasDisplay() { return juce::SystemStats::getEnvironmentVariable ("DISPLAY", {}).isNotEmpty(); }
+/** Null when there is no display. */
+Display* openDisplay()
+{
+    if (juce::SystemStats::getEnvironmentVariable ("DISPLAY", {}).isEmpty())
+        return nullptr;
+    auto* display = ::XOpenDisplay (nullptr);
+    if (display != nullptr)
+        ZTTermination::surviveLossOf (display);
+    return display;
+}
 
 /** The values of a window property with 32-bit items. */
 std::vector<unsigned long> readProperty (Display* display, Window window, const char* name, Atom type)
@@ -79,7 +90,7 @@ std::vector<KeySym> modifierKeys (juce::ModifierKeys modifiers)
 ZTGlobalKeys::ZTGlobalKeys (const std::vector<int>& functionKeys, std::function<void (int)> whenPressed)
     : pressed (std::move (whenPressed))
 {
-    auto* connection = hasDisplay() ? ::XOpenDisplay (nullptr) : nullptr;
+    auto* connection = openDisplay();
     if (connection == nullptr)
         return;
     display = connection;
@@ -120,7 +131,7 @@ void ZTGlobalKeys::process()
 
 bool ZTKeyForwarding::send (const juce::KeyPress& key, int process)
 {
-    auto* display = hasDisplay() ? ::XOpenDisplay (nullptr) : nullptr;
+    auto* display = openDisplay();
     if (display == nullptr)
         return false;
 

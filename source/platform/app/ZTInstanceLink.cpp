@@ -12,6 +12,9 @@ namespace
 {
 constexpr size_t maxCommandLine = 65536;
 
+/** An instance that starts with several units, or ends, needs some seconds. */
+constexpr int patienceSeconds = 10;
+
 std::string inRuntimeFolder (const juce::String& name)
 {
     const auto folder = ZTFolders::runtime();
@@ -26,17 +29,6 @@ bool makeAddress (const std::string& path, sockaddr_un& address)
         return false;
     path.copy (address.sun_path, path.size());
     return true;
-}
-
-/** The running instance has a working folder of its own. */
-juce::String withAbsoluteFiles (const juce::String& commandLine)
-{
-    auto tokens = juce::StringArray::fromTokens (commandLine, true);
-    for (auto& token : tokens)
-        if (const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (token.unquoted());
-            ! token.startsWithChar ('-') && file.existsAsFile())
-            token = file.getFullPathName().quoted();
-    return tokens.joinIntoString (" ");
 }
 } // namespace
 
@@ -59,17 +51,33 @@ ZTInstanceLink::~ZTInstanceLink()
         ::close (lock);
 }
 
-bool ZTInstanceLink::becomeFirst (std::function<void (const juce::String&)> secondLaunch)
+ZTInstanceLink::Launch ZTInstanceLink::launch (const juce::String& commandLine,
+                                               std::function<void (const juce::String&)> laterLaunch)
+{
+    onLaterLaunch = std::move (laterLaunch);
+    const auto end = juce::Time::getMillisecondCounter() + patienceSeconds * 1000;
+    while (! becomeFirst())
+    {
+        if (handOver (commandLine))
+            return Launch::handedOver;
+        if (juce::Time::getMillisecondCounter() >= end)
+            return Launch::unanswered;
+        juce::Thread::sleep (20);
+    }
+    return Launch::first;
+}
+
+bool ZTInstanceLink::becomeFirst()
 {
     sockaddr_un address;
     if (! makeAddress (socketPath, address))
         return true;
 
-    lock = ::open (lockPath.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (lock < 0)
+        lock = ::open (lockPath.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     if (lock >= 0 && ::flock (lock, LOCK_EX | LOCK_NB) != 0)
         return false;
 
-    onSecondLaunch = std::move (secondLaunch);
     ::unlink (socketPath.c_str());
     listener = ::socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
     if (::bind (listener, (sockaddr*) &address, sizeof (address)) != 0 || ::listen (listener, 8) != 0)
@@ -83,27 +91,23 @@ bool ZTInstanceLink::becomeFirst (std::function<void (const juce::String&)> seco
     return true;
 }
 
+/** True when the running instance has taken the command line. One that ends hangs up instead. */
 bool ZTInstanceLink::handOver (const juce::String& commandLine)
 {
     sockaddr_un address;
-    if (! makeAddress (socketPath, address))
-        return false;
-
-    // An instance that has only just started may not listen yet.
+    makeAddress (socketPath, address);
     const int connection = ::socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    bool connected = false;
-    for (int attempt = 0; attempt < 20 && ! connected; ++attempt)
-    {
-        connected = ::connect (connection, (sockaddr*) &address, sizeof (address)) == 0;
-        if (! connected)
-            juce::Thread::sleep (100);
-    }
+    const timeval patience{ patienceSeconds, 0 };
+    ::setsockopt (connection, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof (patience));
+    ::setsockopt (connection, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof (patience));
 
-    const auto text = withAbsoluteFiles (commandLine).toStdString();
-    const bool sent =
-        connected && ::send (connection, text.data(), text.size(), MSG_NOSIGNAL) == (ssize_t) text.size();
+    const auto text = commandLine.toStdString();
+    char answer;
+    const bool taken = ::connect (connection, (sockaddr*) &address, sizeof (address)) == 0
+                       && ::send (connection, text.data(), text.size(), MSG_NOSIGNAL) == (ssize_t) text.size()
+                       && ::shutdown (connection, SHUT_WR) == 0 && ::recv (connection, &answer, 1, 0) == 1;
     ::close (connection);
-    return sent;
+    return taken;
 }
 
 void ZTInstanceLink::accept()
@@ -136,10 +140,13 @@ void ZTInstanceLink::read (int connection)
         return;
     }
 
+    // A launch that has given up, or is about to take this one's place, must not be obeyed as well.
+    const bool taken = count == 0 && ! juce::MessageManager::getInstance()->hasStopMessageBeenSent()
+                       && ::send (connection, "", 1, MSG_NOSIGNAL) == 1;
     const auto commandLine = juce::String::fromUTF8 (text.data(), (int) text.size());
     close (connection);
-    if (count == 0)
-        onSecondLaunch (commandLine);
+    if (taken)
+        onLaterLaunch (commandLine);
 }
 
 void ZTInstanceLink::close (int connection)

@@ -3,6 +3,12 @@
 #include <csignal>
 #include <fcntl.h>
 #include <unistd.h>
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+
+// The window system's headers define the toolkit's names away.
+#undef KeyPress
+#include <juce_gui_basics/native/x11/juce_linux_XWindowSystem.h>
 
 namespace
 {
@@ -29,6 +35,9 @@ void handleWith (void (*handler) (int))
 
 ZTTermination::ZTTermination (std::function<void()> requested)
 {
+    if (auto* display = juce::XWindowSystem::getInstance()->getDisplay())
+        surviveLossOf (display);
+
     int ends[2];
     if (::pipe2 (ends, O_CLOEXEC | O_NONBLOCK) != 0)
         return;
@@ -52,4 +61,15 @@ ZTTermination::~ZTTermination()
     juce::LinuxEventLoop::unregisterFdCallback (readEnd);
     ::close (readEnd);
     ::close (std::exchange (writeEnd, -1));
+}
+
+void ZTTermination::surviveLossOf (void* display)
+{
+    const auto goOn = [] (Display*, void*)
+    {
+        static bool told = false;
+        if (! std::exchange (told, true))
+            std::fprintf (stderr, "The display has gone, so the program ends.\n");
+    };
+    ::XSetIOErrorExitHandler (static_cast<Display*> (display), goOn, nullptr);
 }

@@ -3,12 +3,17 @@
 #include "ZTToolkit.h"
 
 /** Turns the signals that end a program (SIGTERM, SIGINT, SIGHUP: kill, Ctrl-C, logout) into a call on the
-    message thread, so that the whole shut-down runs. One instance at a time. */
+    message thread, so that the whole shut-down runs. The toolkit's display is survived too. One instance at a
+    time. */
 class ZTTermination
 {
 public:
     explicit ZTTermination (std::function<void()> requested);
     ~ZTTermination();
+
+    /** The window system's library ends a program on the spot when the display has gone, as it does at a
+        logout. Not over this connection: the toolkit ends the message loop, and the shut-down runs. */
+    static void surviveLossOf (void* display);
 
 private:
     int readEnd = -1;

@@ -4,7 +4,9 @@
 #include "engine/root/EngineLife.h"
 #include "engine/settings/GlobalSettings.h"
 #include "platform/app/ZTDialogs.h"
+#include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
+#include "server/mixer/TreeChanges.h"
 #include "shared/ProgramGlobals.h"
 #include "shell/AppCommand.h"
 #include "shell/ApplicationCommands.h"
@@ -23,18 +25,40 @@ std::unique_ptr<juce::PropertiesFile> OpenProgramSettings()
     juce::PropertiesFile::Options options;
     options.storageFormat = juce::PropertiesFile::storeAsXML;
     options.millisecondsBeforeSaving = 0;
-    const juce::File folder{ juce::String (ZTFolders::preferences()) };
-    return std::make_unique<juce::PropertiesFile> (folder.getChildFile ("Vidurev.ini"), options);
+    const auto path = ZTFolders::preferences() + "/Vidurev.ini";
+    auto settings = std::make_unique<juce::PropertiesFile> (juce::File (juce::String (path)), options);
+    if (! settings->isValidFile())
+        std::fprintf (stderr, "The settings file %s can't be read; the program starts with its defaults%s.\n",
+                      path.c_str(), ZTFileOps::keepDamaged (path) ? " and keeps the file as .bad" : "");
+    return settings;
 }
 
-bool IsSessionFile (const juce::File& file)
+juce::StringArray TokensOf (const juce::String& commandLine)
 {
-    return file.hasFileExtension (SessionFileManager::extension) && file.existsAsFile();
+    return juce::StringArray::fromTokens (commandLine, true);
 }
 
-juce::File FileNamedBy (const juce::String& token)
+bool IsTestCommand (const juce::StringArray& tokens)
 {
-    return juce::File::getCurrentWorkingDirectory().getChildFile (token.unquoted());
+    return tokens.size() >= 2 && tokens[0].equalsIgnoreCase ("-test");
+}
+
+/** The session file that a token names; none when it names something else. */
+juce::File SessionNamedBy (const juce::String& token)
+{
+    const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (token.unquoted());
+    return file.hasFileExtension (SessionFileManager::extension) && file.existsAsFile() ? file : juce::File();
+}
+
+/** The running instance has a working folder of its own. */
+juce::String WithAbsoluteSessions (const juce::String& commandLine)
+{
+    auto tokens = TokensOf (commandLine);
+    if (! IsTestCommand (tokens))
+        for (auto& token : tokens)
+            if (const auto file = SessionNamedBy (token); file != juce::File())
+                token = file.getFullPathName().quoted();
+    return tokens.joinIntoString (" ");
 }
 
 /** Options that order a command, and what they order. */
@@ -62,16 +86,19 @@ ZTKVidurevApp::~ZTKVidurevApp()
 //======================================================================================================================
 void ZTKVidurevApp::initialise (const juce::String& commandLine)
 {
-    if (! instanceLink.becomeFirst ([this] (const juce::String& line) { anotherInstanceStarted (line); }))
+    using Launch = ZTInstanceLink::Launch;
+    const auto launch =
+        instanceLink.launch (WithAbsoluteSessions (commandLine),
+                             [this] (const juce::String& line) { anotherInstanceStarted (line); });
+    if (launch == Launch::first)
+        return StartUp (commandLine);
+
+    if (launch == Launch::unanswered)
     {
-        const bool reached = instanceLink.handOver (commandLine);
-        if (! reached)
-            std::fprintf (stderr, "ZT Mixer Engine runs already but does not answer; nothing was done.\n");
-        setApplicationReturnValue (reached ? 0 : 1);
-        quit();
-        return;
+        std::fprintf (stderr, "ZT Mixer Engine runs already but does not answer; nothing was done.\n");
+        setApplicationReturnValue (1);
     }
-    StartUp (commandLine);
+    quit();
 }
 
 void ZTKVidurevApp::StartUp (const juce::String& commandLine)
@@ -90,7 +117,7 @@ void ZTKVidurevApp::StartUp (const juce::String& commandLine)
     PluginWindow::Initialize ({ gAppProperties.get(), gCommandManager.get(),
                                 [] (const juce::KeyPress& key) { ShellPrograms::SendKeyToDAW (key); } });
 
-    const auto waitingForEngine = HandleEarlyOptions (juce::StringArray::fromTokens (commandLine, true));
+    HandleCommandLine (TokensOf (commandLine));
     if (quitRequested)
     {
         gCommandManager.reset();
@@ -108,7 +135,7 @@ void ZTKVidurevApp::StartUp (const juce::String& commandLine)
 
     if (auto* root = DMixer::GetRoot())
         AddPropertyChangedCallback (DMixer::kPropAppCommand, root);
-    if (ZTDialogs::canAsk())
+    if (ZTDialogs::hasDisplay())
         systemMenu =
             std::make_unique<SystemMenu> (gAppProperties->getBoolValue ("SystemMenuHasQuitItem", false));
     if (gAppProperties->getBoolValue ("EnableGlobalHotkeys", true))
@@ -120,7 +147,8 @@ void ZTKVidurevApp::StartUp (const juce::String& commandLine)
     if (! silent)
         ShowRackWindows();
     CacheHiddenChannels();
-    HandleCommandLine (waitingForEngine);
+    for (const auto& order : std::exchange (waitingForStart, {}))
+        order();
 }
 
 void ZTKVidurevApp::CacheHiddenChannels()
@@ -134,26 +162,9 @@ void ZTKVidurevApp::CacheHiddenChannels()
 }
 
 //======================================================================================================================
-juce::StringArray ZTKVidurevApp::HandleEarlyOptions (const juce::StringArray& tokens)
-{
-    juce::StringArray later;
-    for (const auto& token : tokens)
-    {
-        if (token.equalsIgnoreCase ("-silent"))
-            ZTDialogs::setSilent (true);
-        else if (token.equalsIgnoreCase ("-quit"))
-            quitRequested = true;
-        else if (token.equalsIgnoreCase ("-addlogin") || token.equalsIgnoreCase ("-removelogin"))
-            HandleCommandLine (token);
-        else
-            later.add (token);
-    }
-    return later;
-}
-
 bool ZTKVidurevApp::HandleCommandLine (const juce::StringArray& tokens)
 {
-    if (tokens.size() >= 2 && tokens[0].equalsIgnoreCase ("-test"))
+    if (IsTestCommand (tokens))
         return HandleTestProgramCommand (tokens);
 
     bool handled = false;
@@ -165,12 +176,14 @@ bool ZTKVidurevApp::HandleCommandLine (const juce::StringArray& tokens)
                           [&] (const auto& row) { return token.equalsIgnoreCase (row.option); });
         if (order != std::end (orders))
         {
-            gCommandManager->invokeDirectly (order->command, false);
+            DoWhenStarted ([order] { gCommandManager->invokeDirectly (order->command, false); });
             handled = true;
         }
         else if (token.equalsIgnoreCase ("-silent"))
         {
             silent = true;
+            if (! engineInitialised)
+                ZTDialogs::setSilent (true);
         }
         else if (token.equalsIgnoreCase ("-quit"))
         {
@@ -192,20 +205,37 @@ bool ZTKVidurevApp::HandleCommandLine (const juce::StringArray& tokens)
         {
             ++i;
         }
-        else if (const auto file = FileNamedBy (token); IsSessionFile (file))
+        else if (const auto file = SessionNamedBy (token); file != juce::File())
         {
-            getSessionFileManager()->OpenFileFromUser (file, true);
+            DoWhenStarted ([file] { getSessionFileManager()->OpenFileFromUser (file, true); });
         }
     }
     return handled;
 }
 
+void ZTKVidurevApp::DoWhenStarted (std::function<void()> order)
+{
+    if (engineInitialised)
+        order();
+    else
+        waitingForStart.push_back (std::move (order));
+}
+
 void ZTKVidurevApp::anotherInstanceStarted (const juce::String& commandLine)
 {
-    if (quitting)
-        return;
+    // Whoever waits for an answer still uses the tree. An order to quit does not wait for a person.
+    const auto tokens = TokensOf (commandLine);
+    if (ZTDialogs::isOpen() && tokens.contains ("-quit", true))
+        systemRequestedQuit();
+    else
+        TreeChanges::run ([this, tokens] { HandleLaterLaunch (tokens); });
+}
+
+void ZTKVidurevApp::HandleLaterLaunch (const juce::StringArray& tokens)
+{
     silent = false;
-    const auto tokens = juce::StringArray::fromTokens (commandLine, true);
+    if (! IsTestCommand (tokens) && ! tokens.contains ("-silent", true))
+        ZTDialogs::setSilent (false);
     const bool handled = ! tokens.isEmpty() && HandleCommandLine (tokens);
 
     if (quitRequested)
@@ -217,7 +247,8 @@ void ZTKVidurevApp::anotherInstanceStarted (const juce::String& commandLine)
 //======================================================================================================================
 void ZTKVidurevApp::systemRequestedQuit()
 {
-    DoShutdown();
+    // An open question ends with the message loop. Only then does nobody use the tree any more, and shutdown()
+    // can take it down.
     quit();
 }
 

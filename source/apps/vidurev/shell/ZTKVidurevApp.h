@@ -37,7 +37,7 @@ public:
     bool moreThanOneInstanceAllowed() override { return true; }
 
     void initialise (const juce::String& commandLine) override;
-    void shutdown() override {}
+    void shutdown() override { DoShutdown(); }
     void anotherInstanceStarted (const juce::String& commandLine) override;
     void systemRequestedQuit() override;
 
@@ -53,12 +53,13 @@ private:
 
     /** True when something on the line was an order rather than an option. */
     bool HandleCommandLine (const juce::StringArray& tokens);
-
-    /** What can be done before the engine runs; answers what is left for later. */
-    juce::StringArray HandleEarlyOptions (const juce::StringArray& tokens);
+    void HandleLaterLaunch (const juce::StringArray& tokens);
+    /** At once, or at the end of start-up. */
+    void DoWhenStarted (std::function<void()> order);
     void DoShutdown();
 
     bool Perform (juce::CommandID);
+    void ComeToFront();
     void RemoteVidurevShellLaunched();
     void CloseAllWindowsOnRequest();
     void OpenDefaultSession();
@@ -86,6 +87,8 @@ private:
 
     std::unique_ptr<juce::XmlElement> clientData;
     std::uint64_t clientDataHandle = 0;
+
+    std::vector<std::function<void()>> waitingForStart;
 
     bool silent = true;
     bool quitRequested = false;

@@ -2,6 +2,7 @@
 
 #include "engine/root/CMxRoot.h"
 #include "engine/root/EngineLife.h"
+#include "platform/app/ZTDialogs.h"
 #include "platform/ZTFolders.h"
 #include "shared/ProgramGlobals.h"
 #include "shell/AppCommand.h"
@@ -52,13 +53,7 @@ bool ZTKVidurevApp::Perform (juce::CommandID id)
     switch (id)
     {
         case kQuit:
-            // The command may come from a callback of the tree that quitting takes down.
-            juce::MessageManager::callAsync (
-                []
-                {
-                    if (auto* application = JUCEApplicationBase::getInstance())
-                        application->systemRequestedQuit();
-                });
+            systemRequestedQuit();
             return true;
 
         case kOpenSession:
@@ -89,16 +84,16 @@ bool ZTKVidurevApp::Perform (juce::CommandID id)
 
         case kShowSettings:
         case kShowRackSettings:
-            ShellPrograms::BringAppToFront();
+            ComeToFront();
             ShowRackSettings();
             return true;
         case kShowMixerWindow:
         case kShowRackWindows:
-            ShellPrograms::BringAppToFront();
+            ComeToFront();
             ShowRackVidurev();
             return true;
         case kNewRackWindow:
-            ShellPrograms::BringAppToFront();
+            ComeToFront();
             NewRackWindow();
             return true;
         case kCloseRackWindows:
@@ -186,9 +181,16 @@ void ZTKVidurevApp::SendToConsoleShell (juce::CommandID command)
 }
 
 //======================================================================================================================
+/** Whoever wants to see a window can answer questions too. */
+void ZTKVidurevApp::ComeToFront()
+{
+    ZTDialogs::setSilent (false);
+    ShellPrograms::BringAppToFront();
+}
+
 void ZTKVidurevApp::RemoteVidurevShellLaunched()
 {
-    ShellPrograms::BringAppToFront();
+    ComeToFront();
     if (juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0)
         modalAtShellLaunch = true;
     ShowRackWindows();

@@ -1,0 +1,122 @@
+// How the program starts, hears of later launches and ends.
+
+#include "support/DriverProcess.h"
+#include "support/EngineProcess.h"
+#include "support/PrivateHome.h"
+
+#include <fstream>
+#include <gtest/gtest.h>
+
+namespace
+{
+std::string contentOf (const std::filesystem::path& file)
+{
+    std::ifstream stream (file);
+    return { std::istreambuf_iterator<char> (stream), {} };
+}
+
+class Launch : public testing::Test
+{
+protected:
+    /** True when the launch ended without a failure. */
+    bool launch (const std::vector<std::string>& arguments)
+    {
+        ChildProgram later;
+        later.start ("zt-mixer-engine", arguments);
+        return later.endsWell();
+    }
+
+    bool isServing() const { return MixerClient (engine.getPort()).isOpen(); }
+
+    const PrivateHome home;
+    DriverProcess driver;
+    EngineProcess engine;
+};
+
+TEST_F (Launch, TakesThePlaceOfAnInstanceThatEnds)
+{
+    engine.ChildProgram::start ("zt-mixer-engine", { "-silent" });
+    ASSERT_TRUE (eventually ([&] { return isServing(); }));
+
+    // It ends while the next launch already talks to it.
+    ::kill (engine.id(), SIGSTOP);
+    ::kill (engine.id(), SIGTERM);
+    ChildProgram next;
+    next.start ("zt-mixer-engine", { "-silent" });
+    std::this_thread::sleep_for (std::chrono::milliseconds (700));
+    ::kill (engine.id(), SIGCONT);
+
+    EXPECT_TRUE (engine.endsWell());
+    EXPECT_TRUE (eventually ([&] { return isServing() || ! next.isRunning(); }));
+    EXPECT_TRUE (next.stop());
+}
+
+TEST_F (Launch, HandsTestCommandsOverAsTheyStand)
+{
+    const std::filesystem::path folder = std::getenv ("HOME");
+    std::filesystem::current_path (folder);
+    std::ofstream ("notes.txt") << "mine";
+    std::ofstream ("GetParams") << "a file of that name changes nothing";
+    engine.ChildProgram::start ("zt-mixer-engine", { "-silent" });
+    ASSERT_TRUE (eventually ([&] { return isServing(); }));
+
+    EXPECT_TRUE (launch ({ "-test", "GetParams", "notes.txt" })) << "not a full path, so refused";
+    EXPECT_TRUE (launch ({ "-test", "GetParams", folder / "the report.txt" }));
+    EXPECT_TRUE (eventually (
+        [&] { return contentOf ("the report.txt").find ("\nsamplerate ") != std::string::npos; }));
+    EXPECT_EQ (contentOf ("notes.txt"), "mine");
+}
+
+/** A display that nobody sees. */
+class Display : public ChildProgram
+{
+public:
+    Display()
+    {
+        if (! std::filesystem::exists (server))
+            return;
+        const auto number = std::to_string (1000 + ::getpid() % 30000);
+        start (server, { ":" + number, "-screen", "0", "800x600x24" });
+        eventually ([&] { return ! isRunning() || std::filesystem::exists ("/tmp/.X11-unix/X" + number); });
+        ::setenv ("DISPLAY", (":" + number).c_str(), 1);
+    }
+
+private:
+    const std::string server = "/usr/bin/Xvfb";
+};
+
+TEST_F (Launch, EndsWellWhileAWindowWaits)
+{
+    Display display;
+    if (! display.isRunning())
+        GTEST_SKIP() << "no display here";
+    ASSERT_TRUE (driver.start());
+
+    // The window that waits for the unit opens at some moment after the start.
+    for (const int milliseconds : { 0, 50, 150, 300 })
+    {
+        engine.ChildProgram::start ("zt-mixer-engine", {});
+        ASSERT_TRUE (eventually ([&] { return isServing(); }));
+        std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds));
+        EXPECT_TRUE (engine.stop()) << "after " << milliseconds << " ms";
+    }
+}
+
+TEST_F (Launch, KeepsTheMixWhenTheDisplayGoes)
+{
+    Display display;
+    if (! display.isRunning())
+        GTEST_SKIP() << "no display here";
+    const std::string fader = "/devices/0/inputs/0/FaderLevel";
+    engine.ChildProgram::start ("zt-mixer-engine", { "-silent" });
+    ASSERT_TRUE (eventually ([&] { return isServing(); }));
+    EXPECT_EQ (MixerClient (engine.getPort()).set (fader, "-7.5"), "-7.5");
+
+    display.kill();
+    EXPECT_TRUE (engine.endsWell());
+    ::unsetenv ("DISPLAY");
+    engine.ChildProgram::start ("zt-mixer-engine", { "-silent" });
+    ASSERT_TRUE (eventually ([&] { return isServing(); }));
+    EXPECT_EQ (MixerClient (engine.getPort()).get (fader), "-7.5");
+}
+} // namespace
