@@ -79,6 +79,21 @@ TEST_F (PlugInInstanceTest, ScanPassesOverAPlugInThatBringsTheProgramDown)
     EXPECT_EQ (manager.CreatePluginFromName ("Crash"), nullptr);
 }
 
+TEST_F (PlugInInstanceTest, AKnownPlugInThatBringsTheProgramDownIsPassedOverToo)
+{
+    const auto failLater = []
+    {
+        auto& manager = MixerPluginManager::getInstance();
+        ::setenv ("ZT_TEST_PLUG_INS_FAIL", "1", 1);
+        manager.CreatePluginFromName ("Alpha");
+    };
+    EXPECT_EXIT (failLater(), testing::ExitedWithCode (7), "");
+
+    auto& manager = MixerPluginManager::getInstance(); // the next start
+    EXPECT_EQ (manager.CreatePluginFromName ("Alpha"), nullptr);
+    EXPECT_NE (std::unique_ptr<ZTPlugInInstance> (manager.CreatePluginFromName ("Beta")), nullptr);
+}
+
 TEST_F (PlugInInstanceTest, OnlyKnownFilesAreLoaded)
 {
     const auto outside = installed.folder().getParentDirectory().getChildFile ("ZTK Outside.vst");

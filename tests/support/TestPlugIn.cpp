@@ -5,6 +5,7 @@
 #include "platform/app/ZTVst2.h"
 
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <dlfcn.h>
 #include <string>
@@ -205,7 +206,7 @@ struct PlugIn
 extern "C" __attribute__ ((visibility ("default"))) ZTVst2::AEffect*
 VSTPluginMain (ZTVst2::audioMasterCallback host)
 {
-    if (fileName().find ("Crash") != std::string::npos)
+    if (fileName().find ("Crash") != std::string::npos || std::getenv ("ZT_TEST_PLUG_INS_FAIL") != nullptr)
         std::_Exit (7);
     return &(new PlugIn (host))->effect;
 }

@@ -31,10 +31,47 @@ juce::PropertiesFile::Options cacheOptions()
     return options;
 }
 
-juce::String suspectEntry (const juce::File& file)
+/** Notes a plug-in's file while the plug-in is being loaded. When that brings the program down, the note
+    stays. */
+class StSuspect
 {
-    return juce::String (file.getLastModificationTime().toMilliseconds()) + " " + file.getFullPathName();
-}
+public:
+    StSuspect (juce::PropertiesFile& cache, const juce::File& file)
+        : m_cache (cache), m_entry (entryOf (file))
+    {
+        auto suspects = read (m_cache);
+        suspects.add (m_entry);
+        write (suspects);
+    }
+    ~StSuspect()
+    {
+        auto suspects = read (m_cache);
+        suspects.removeString (m_entry);
+        write (suspects);
+    }
+
+    static bool isNoted (const juce::PropertiesFile& cache, const juce::File& file)
+    {
+        return read (cache).contains (entryOf (file));
+    }
+
+private:
+    static juce::String entryOf (const juce::File& file)
+    {
+        return juce::String (file.getLastModificationTime().toMilliseconds()) + " " + file.getFullPathName();
+    }
+    static juce::StringArray read (const juce::PropertiesFile& cache)
+    {
+        return juce::StringArray::fromLines (cache.getValue (suspectsKey));
+    }
+    void write (const juce::StringArray& suspects)
+    {
+        m_cache.setValue (suspectsKey, suspects.joinIntoString ("\n"));
+    }
+
+    juce::PropertiesFile& m_cache;
+    const juce::String m_entry;
+};
 
 bool isUpToDate (const juce::PluginDescription& known, const juce::File& folder)
 {
@@ -53,35 +90,36 @@ MixerPluginManager& MixerPluginManager::getInstance()
     return *s_instance;
 }
 
-MixerPluginManager::MixerPluginManager() { ScanPlugins(); }
+MixerPluginManager::MixerPluginManager()
+    : m_cache (juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Plugins.cache"),
+               cacheOptions())
+{
+    ScanPlugins();
+}
 MixerPluginManager::~MixerPluginManager() { s_instance = nullptr; }
 
 //======================================================================================================================
 void MixerPluginManager::ScanPlugins()
 {
     const auto folder = ZTPlugInFiles::PlugIns();
-    juce::PropertiesFile cache (
-        juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Plugins.cache"), cacheOptions());
     m_facts = PlugInFacts (folder.getChildFile ("Plug-Ins.json"));
 
-    if (const auto known = cache.getXmlValue (knownPluginsKey))
+    if (const auto known = m_cache.getXmlValue (knownPluginsKey))
         m_known.recreateFromXml (*known);
     for (const auto& plugIn : m_known.getTypes())
-        if (! isUpToDate (plugIn, folder))
+        if (! isUpToDate (plugIn, folder) || StSuspect::isNoted (m_cache, plugIn.fileOrIdentifier))
             m_known.removeType (plugIn);
 
     for (const auto& file : folder.findChildFiles (juce::File::findFiles, false, "*.vst"))
         if (m_known.getTypeForFile (file.getFullPathName()) == nullptr)
-            ScanFile (file, cache);
+            ScanFile (file);
 
-    cache.setValue (knownPluginsKey, m_known.createXml().get());
+    m_cache.setValue (knownPluginsKey, m_known.createXml().get());
 }
 
-void MixerPluginManager::ScanFile (const juce::File& file, juce::PropertiesFile& cache)
+void MixerPluginManager::ScanFile (const juce::File& file)
 {
-    const auto entry = suspectEntry (file);
-    auto suspects = juce::StringArray::fromLines (cache.getValue (suspectsKey));
-    if (suspects.contains (entry))
+    if (StSuspect::isNoted (m_cache, file))
     {
         std::cerr << "The plug-in " << file.getFullPathName()
                   << " brought the program down when it was loaded. It is passed over until it is replaced."
@@ -89,23 +127,22 @@ void MixerPluginManager::ScanFile (const juce::File& file, juce::PropertiesFile&
         return;
     }
 
-    suspects.add (entry);
-    cache.setValue (suspectsKey, suspects.joinIntoString ("\n"));
-
+    const StSuspect watch (m_cache, file);
     juce::String error;
     if (const auto instance = ZTPlugInInstance::Create (file, initialSampleRate, initialBlockSize, error))
         m_known.addType (instance->getPluginDescription());
     else
         std::cerr << error << " It is not offered." << std::endl;
-
-    suspects.removeString (entry);
-    cache.setValue (suspectsKey, suspects.joinIntoString ("\n"));
 }
 
 //======================================================================================================================
 ZTPlugInInstance* MixerPluginManager::CreatePluginFromDesc (const juce::PluginDescription& known)
 {
     const StPluginBarDisabled pluginBar;
+    // A known plug-in can fail all the same, and with it every start with a session that has it.
+    std::optional<StSuspect> watch;
+    if (m_usedInThisRun.insert (known.fileOrIdentifier).second)
+        watch.emplace (m_cache, known.fileOrIdentifier);
     juce::String error;
     auto instance =
         ZTPlugInInstance::Create (known.fileOrIdentifier, initialSampleRate, initialBlockSize, error);

@@ -4,6 +4,7 @@
 #include "shell/services/PlugInFacts.h"
 #include "shell/services/PlugInSteps.h"
 
+#include <set>
 #include <vector>
 
 /** What a plug-in can be used for. */
@@ -79,8 +80,10 @@ private:
     template <typename Predicate>
     ZTPlugInInstance* CreateFirst (Predicate&& wanted);
     ZTPlugInInstance* CreateForRole (const char* role);
-    void ScanFile (const juce::File& file, juce::PropertiesFile& cache);
+    void ScanFile (const juce::File& file);
 
+    juce::PropertiesFile m_cache; ///< what was found, and what failed, for the next start
+    std::set<juce::String> m_usedInThisRun;
     juce::KnownPluginList m_known;
     PlugInFacts m_facts;
 
