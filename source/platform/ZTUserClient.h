@@ -51,8 +51,8 @@ public:
         uint64_t arenaSize = uint64_t (16) << 30;
     };
 
-    /** Opens a connection to the first service of this class; null when the driver is not running or has no
-        such service. Goes through the opener set with setOpener(), if any, else through the socket.
+    /** Opens a connection to the first service of this class; null when the driver is not running, is frozen, or
+        has no such service. Goes through the opener set with setOpener(), if any, else through the socket.
     */
     static std::unique_ptr<ZTUserClient> open (const std::string& serviceClass);
 
@@ -70,7 +70,8 @@ public:
     virtual ~ZTUserClient() = default;
 
     /** One call. `outputSize` holds the capacity of `output` and receives the number of bytes written; both
-        may be null. A broken connection answers kIOReturnNotResponding.
+        may be null. A broken connection answers kIOReturnNotResponding. That of a frozen driver breaks after
+        two seconds; one that lives may take as long as it likes.
     */
     virtual ZTKernelReturn call (uint32_t selector, const void* input, size_t inputSize, void* output,
                                  size_t* outputSize) = 0;
@@ -89,6 +90,6 @@ public:
     /** A property that the service publishes, as text; empty when it has none of that name. */
     virtual std::string property (const std::string& name) = 0;
 
-    /** False once the driver is gone. */
+    /** False once the driver is gone, or was found frozen. */
     virtual bool isConnected() const = 0;
 };

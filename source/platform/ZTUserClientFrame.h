@@ -16,7 +16,8 @@ struct ZTUserClientFrame
         kNotification = 5, // data: ZTUserClientNotification
         kMapBuffer = 6,    // with a file descriptor; value: address; value2: size
         kUnmapBuffer = 7,  // value: address; value2: size
-        kPost = 8          // like kCall, in order; answered, with call ID 0, unless the reply is one word 0
+        kPost = 8,         // like kCall, in order; answered, with call ID 0, unless the reply is one word 0
+        kGreeting = 9      // the first frame of each connection, sent by the driver at once
     };
 
     struct Header

@@ -2,11 +2,16 @@
 #include "platform/ZTUserClientFrame.h"
 
 #include <atomic>
+#include <cerrno>
 #include <condition_variable>
+#include <csignal>
 #include <cstring>
 #include <deque>
+#include <fcntl.h>
+#include <linux/sockios.h>
 #include <mutex>
 #include <poll.h>
+#include <sys/ioctl.h>
 #include <sys/mman.h>
 #include <sys/socket.h>
 #include <sys/un.h>
@@ -18,6 +23,70 @@
 namespace
 {
 using Frame = ZTUserClientFrame;
+
+/** A driver that lives is never silent for so long when it is asked. */
+constexpr std::chrono::milliseconds kPatience{ 1000 };
+
+bool isReadable (int socket, std::chrono::milliseconds limit)
+{
+    pollfd readable{ socket, POLLIN, 0 };
+    const timespec time{ limit.count() / 1000, limit.count() % 1000 * 1000000 };
+    sigset_t signals; // would cut the wait short
+    sigfillset (&signals);
+    return ::ppoll (&readable, 1, &time, &signals) > 0;
+}
+
+constexpr int kNoDriver = -1, kFrozenDriver = -2; // in place of a connection
+
+int connectTo (const std::string& path)
+{
+    sockaddr_un address{};
+    address.sun_family = AF_UNIX;
+    if (path.empty() || path.size() >= sizeof (address.sun_path))
+        return kNoDriver;
+    std::memcpy (address.sun_path, path.c_str(), path.size());
+
+    const int socket = ::socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
+    if (socket >= 0 && ::connect (socket, reinterpret_cast<sockaddr*> (&address), sizeof (address)) != 0)
+    {
+        const bool isQueueFull = errno == EAGAIN;
+        ::close (socket);
+        return isQueueFull ? kFrozenDriver : kNoDriver;
+    }
+    ::fcntl (socket, F_SETFL, 0);
+    return socket;
+}
+
+/** A new connection that the driver has greeted, or kNoDriver or kFrozenDriver. A frozen driver greets when it
+    goes on: its connection is kept for the next to ask, so that only the first one waits.
+*/
+int connectToLivingDriver (const std::string& path)
+{
+    static std::mutex lock;
+    static auto& ungreeted = *new std::unordered_map<std::string, int>; // programs open the driver late, too
+    const std::lock_guard<std::mutex> guard (lock);
+
+    for (;;)
+    {
+        const auto kept = ungreeted.find (path);
+        const bool isKept = kept != ungreeted.end();
+        const int socket = isKept ? kept->second : connectTo (path);
+        if (socket < 0)
+            return socket;
+        if (! isReadable (socket, isKept ? std::chrono::milliseconds (0) : kPatience))
+        {
+            ungreeted[path] = socket;
+            return kFrozenDriver;
+        }
+        ungreeted.erase (path);
+        Frame greeting;
+        if (Frame::read (socket, greeting) && greeting.header.kind == Frame::kGreeting)
+            return socket;
+        ::close (socket);
+        if (! isKept)
+            return kNoDriver; // else it died frozen, and another may be there
+    }
+}
 
 /** A range of addresses kept free for the buffers that the driver shares. */
 class Arena
@@ -77,7 +146,10 @@ private:
 class SocketClient final : public ZTUserClient
 {
 public:
-    explicit SocketClient (int connectedSocket) : socket (connectedSocket) {}
+    SocketClient (int connectedSocket, std::string socketPath)
+        : socket (connectedSocket), path (std::move (socketPath))
+    {
+    }
 
     ~SocketClient() override
     {
@@ -242,21 +314,43 @@ private:
 
     void readWhenNobodyCalls()
     {
-        pollfd readable{ socket, POLLIN, 0 };
         while (connected)
         {
-            ::poll (&readable, 1, -1);
+            if (! isReadable (socket, kPatience))
+            {
+                hangUpOnFrozenDriver();
+                continue;
+            }
             std::unique_lock<std::mutex> lock (callLock);
             if (connected && ! reading && calls.empty())
             {
                 // What woke this thread may have been read by a caller.
-                if (::poll (&readable, 1, 0) > 0)
+                if (isReadable (socket, std::chrono::milliseconds (0)))
                     readNextFrame (lock);
                 continue;
             }
             lock.unlock();
             std::this_thread::sleep_for (std::chrono::milliseconds (1));
         }
+    }
+
+    /** For a driver that has been silent for a while. Some calls take long, so it is asked by another way; who
+        waits for a frozen one then goes on as if it had died.
+    */
+    void hangUpOnFrozenDriver()
+    {
+        int numUnreadBytes = 0;
+        ::ioctl (socket, SIOCOUTQ, &numUnreadBytes);
+        {
+            const std::lock_guard<std::mutex> lock (callLock);
+            if (calls.empty() && numUnreadBytes == 0)
+                return;
+        }
+        const int answer = connectToLivingDriver (path);
+        if (answer >= 0)
+            ::close (answer);
+        else if (answer == kFrozenDriver)
+            ::shutdown (socket, SHUT_RDWR);
     }
 
     bool handle (Frame& frame)
@@ -345,6 +439,7 @@ private:
     }
 
     const int socket;
+    const std::string path;
     Arena arena;
     std::thread reader, notifier;
     std::mutex writeLock;
@@ -362,32 +457,16 @@ private:
     NotificationHandler handler;
     bool delivering = false, stopping = false;
 };
-
-int connectTo (const std::string& path)
-{
-    sockaddr_un address{};
-    address.sun_family = AF_UNIX;
-    if (path.empty() || path.size() >= sizeof (address.sun_path))
-        return -1;
-    std::memcpy (address.sun_path, path.c_str(), path.size());
-
-    const int socket = ::socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    if (socket >= 0 && ::connect (socket, reinterpret_cast<sockaddr*> (&address), sizeof (address)) != 0)
-    {
-        ::close (socket);
-        return -1;
-    }
-    return socket;
-}
 } // namespace
 
 std::unique_ptr<ZTUserClient> ZTUserClient::openSocket (const std::string& serviceClass,
                                                         const SocketOptions& options)
 {
-    const int socket = connectTo (options.path.empty() ? defaultSocketPath() : options.path);
+    const std::string path = options.path.empty() ? defaultSocketPath() : options.path;
+    const int socket = connectToLivingDriver (path);
     if (socket < 0)
         return nullptr;
-    auto client = std::make_unique<SocketClient> (socket);
+    auto client = std::make_unique<SocketClient> (socket, path);
     if (! client->openService (serviceClass, options))
         return nullptr;
     return client;

@@ -130,10 +130,13 @@ TEST_F (SocketTest, ABlockedCallKeepsNoOtherCallWaiting)
                 info.recordSize = sizeof (info);
                 std::vector<uint8_t> reply (304);
                 size_t length = reply.size();
-                program.client->call (kZTK2SelAllocatePlugin, &info, sizeof (info), reply.data(), &length);
+                EXPECT_EQ (program.client->call (kZTK2SelAllocatePlugin, &info, sizeof (info), reply.data(),
+                                                 &length),
+                           kIOReturnSuccess);
                 ++numDone;
             });
-    std::this_thread::sleep_for (std::chrono::milliseconds (50));
+    // So long that the driver is asked whether it is frozen.
+    std::this_thread::sleep_for (std::chrono::milliseconds (2500));
     EXPECT_EQ (numDone, 0);
     EXPECT_EQ (program.status (kZTK2SelAdjustAllocation, { 2 }), 0);
     for (std::thread& allocation : allocations)
@@ -211,7 +214,7 @@ TEST_F (SocketTest, MalformedFramesEndTheConnectionOnly)
     address.sun_family = AF_UNIX;
     std::strcpy (address.sun_path, path.c_str());
     for (const uint32_t length : { 0xFFFFFFFFu, 0u, 12u })
-        for (uint32_t kind = 0; kind < 9; ++kind)
+        for (uint32_t kind = 0; kind < 10; ++kind)
         {
             const int socket = ::socket (AF_UNIX, SOCK_STREAM, 0);
             ASSERT_EQ (::connect (socket, reinterpret_cast<sockaddr*> (&address), sizeof (address)), 0);
@@ -273,6 +276,7 @@ protected:
     void TearDown() override
     {
         ::kill (driver, SIGTERM);
+        ::kill (driver, SIGCONT);
         int status = -1;
         ::waitpid (driver, &status, 0);
         EXPECT_EQ (status, 0);
@@ -363,4 +367,54 @@ TEST_F (ProcessTest, KilledProgramsLeaveNothingBehind)
     EXPECT_EQ (numSessions(), 1u);
     for (uint32_t dsp = 0; dsp < 4; ++dsp)
         EXPECT_EQ (survivor.words (kZTK2SelGetDSPInfo, { 0, dsp, 0 }, 168)[17], 110u);
+}
+
+TEST_F (ProcessTest, AFrozenDriverHoldsNobodyForLong)
+{
+    Program caller (connect()), poster (connect()), idle (connect());
+    const auto secondsOf = [] (auto&& work)
+    {
+        const auto start = std::chrono::steady_clock::now();
+        work();
+        return std::chrono::duration<double> (std::chrono::steady_clock::now() - start).count();
+    };
+    constexpr double patience = 2, busyMachine = 8;
+    std::vector<uint32_t> level{ uint32_t (kCorvaneID), 0, 5, 1, 0, 0, 0xFFFF };
+    level.resize (34);
+
+    ::kill (driver, SIGSTOP);
+    std::thread posting (
+        [&, level]
+        {
+            uint32_t status = 0;
+            while (poster.client->post (kZTK2SelSetMixerBusParam, level.data(), 136, &status)
+                   == kIOReturnSuccess)
+                continue; // until the socket is full, and then until it breaks
+        });
+    EXPECT_LT (secondsOf ([&] { caller.words (kZTK2SelGetSystemInfo, {}, 64); }), patience + busyMachine);
+    EXPECT_EQ (caller.result, kIOReturnNotResponding);
+    posting.join();
+    const auto open100Times = [&]
+    {
+        for (int i = 0; i < 100; ++i)
+            EXPECT_EQ (connect(), nullptr);
+    };
+    EXPECT_LT (secondsOf (open100Times), busyMachine);
+
+    ::kill (driver, SIGCONT);
+    std::unique_ptr<ZTUserClient> connection;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds (20);
+    while (connection == nullptr && std::chrono::steady_clock::now() < end)
+        connection = connect();
+    ASSERT_NE (connection, nullptr);
+    Program next (std::move (connection));
+    level[6] = 0xABCD;
+    EXPECT_EQ (next.status (kZTK2SelSetMixerBusParam, level), 0);
+    EXPECT_EQ (idle.words (kZTK2SelGetSystemInfo, {}, 64)[1], 1u); // it had asked for nothing
+
+    // What was posted to the frozen driver does not come after what was set since.
+    std::this_thread::sleep_for (std::chrono::milliseconds (200));
+    const std::string trace = control ("trace 00A1B2C3"), last = " 0000abcd\n.\n";
+    EXPECT_NE (trace.find (" 0000ffff\n"), std::string::npos);
+    EXPECT_EQ (trace.substr (trace.size() - std::min (trace.size(), last.size())), last);
 }

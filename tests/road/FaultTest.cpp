@@ -34,6 +34,31 @@ TEST_F (FaultTest, DriverIsKilledAndComesBack)
     EXPECT_TRUE (cardMixes (0, level, level));
 }
 
+TEST_F (FaultTest, DriverIsFrozen)
+{
+    MixerClient client (engine.getPort());
+    const auto freeze = [&] { ::kill (driver.id(), SIGSTOP); };
+    const auto mixes = [&] (double decibels)
+    {
+        const auto level = std::pow (10, decibels / 20) * std::sqrt (0.5);
+        return cardMixes (0, level, level);
+    };
+
+    freeze();
+    EXPECT_EQ ("-6.0", client.set (input + "/FaderLevel", "-6.0"));
+    EXPECT_TRUE (isOnline (false));
+    EXPECT_EQ ("-7.0", client.set (input + "/FaderLevel", "-7.0"));
+    ::kill (driver.id(), SIGCONT);
+    EXPECT_TRUE (isOnline (true));
+    EXPECT_TRUE (mixes (-7));
+
+    freeze();
+    EXPECT_TRUE (isOnline (false));
+    ASSERT_TRUE (driver.start()); // the frozen one is killed
+    EXPECT_TRUE (isOnline (true));
+    EXPECT_TRUE (mixes (-7));
+}
+
 TEST_F (FaultTest, EngineIsKilledWhileItSaves)
 {
     for (const std::string level : { "-3.0", "-9.0" })

@@ -135,6 +135,9 @@ private:
             const int connection = ::accept4 (listener, nullptr, nullptr, SOCK_CLOEXEC);
             if (connection < 0)
                 return;
+            ZTUserClientFrame::Header greeting;
+            greeting.kind = ZTUserClientFrame::kGreeting;
+            ZTUserClientFrame::write (connection, greeting, nullptr);
             const std::lock_guard<std::mutex> guard (lock);
             connections.push_back (connection);
             threads.emplace_back ([this, connection] { serve (connection); });

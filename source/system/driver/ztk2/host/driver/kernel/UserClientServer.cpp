@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cstring>
+#include <functional>
 #include <map>
 #include <poll.h>
 #include <sys/socket.h>
@@ -19,6 +20,7 @@ namespace
 using Frame = ZTUserClientFrame;
 
 constexpr int kSendTimeoutSeconds = 5;
+constexpr int kLongestClosingMs = 1000;
 constexpr uint32_t kMaxWorkers = 512;
 constexpr uint64_t kPageSize = 4096;
 
@@ -122,7 +124,12 @@ private:
 class Connection : public std::enable_shared_from_this<Connection>
 {
 public:
-    explicit Connection (int connectedSocket) : task (std::make_shared<SocketTask> (connectedSocket)) {}
+    /** `waitForOthers` is called before the program opens a service. */
+    Connection (int connectedSocket, pid_t owner, std::function<void()> waitForOthers)
+        : task (std::make_shared<SocketTask> (connectedSocket)), program (owner),
+          waitBeforeOpening (std::move (waitForOthers))
+    {
+    }
 
     ~Connection()
     {
@@ -130,7 +137,21 @@ public:
             client->clientClose();
     }
 
+    void greet()
+    {
+        Frame::Header header;
+        header.kind = Frame::kGreeting;
+        task->send (header, nullptr);
+    }
+
     void hangUp() { task->hangUp(); }
+
+    /** True when that program has hung up, and what it left is not cleared away yet. */
+    bool isClosing (pid_t ofProgram) const
+    {
+        pollfd state{ task->socket, POLLRDHUP, 0 };
+        return program == ofProgram && ! closed && ::poll (&state, 1, 0) > 0;
+    }
 
     /** Called by many threads. Returns when the connection is over, or when enough others wait for
         requests. */
@@ -196,6 +217,7 @@ private:
         }
         if (closing != nullptr)
             closing->clientDied();
+        closed = true;
     }
 
     void handle (const Frame& frame)
@@ -222,6 +244,7 @@ private:
 
     IOReturn openService (const Frame& frame)
     {
+        waitBeforeOpening();
         const std::lock_guard<std::mutex> held (clientLock);
         const uint64_t base = frame.header.value, size = frame.header.value2;
         if (client != nullptr || base == 0 || base % kPageSize != 0 || size > UINT64_MAX - base)
@@ -274,6 +297,9 @@ private:
     }
 
     const std::shared_ptr<SocketTask> task;
+    const pid_t program;
+    const std::function<void()> waitBeforeOpening;
+    std::atomic<bool> closed{ false };
     std::mutex readLock; // one worker at a time waits for the next request
     bool ended = false;
     std::atomic<uint32_t> idleWorkers{ 0 }, numWorkers{ 0 };
@@ -303,20 +329,41 @@ bool isServed (const sockaddr_un& address)
     return served;
 }
 
-/** Whoever reaches the driver can write to hardware: that is for this user, and for root. */
-bool isAllowed (int socket)
+ucred peerOf (int socket)
 {
-    ucred peer{};
+    ucred peer{ 0, uid_t (-1), gid_t (-1) };
     socklen_t size = sizeof (peer);
-    return ::getsockopt (socket, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0
-           && (peer.uid == ::geteuid() || peer.uid == 0);
+    ::getsockopt (socket, SOL_SOCKET, SO_PEERCRED, &peer, &size);
+    return peer;
 }
+
+/** Whoever reaches the driver can write to hardware: that is for this user, and for root. */
+bool isAllowed (const ucred& peer) { return peer.uid == ::geteuid() || peer.uid == 0; }
 } // namespace
 
 struct UserClientServer::Connections
 {
     std::mutex lock;
     std::vector<std::weak_ptr<Connection>> open;
+
+    /** Levels that a program posted before it hung up must not come after those of its next connection, and its
+        plug-ins would take the room of the new ones.
+    */
+    void waitForClosing (pid_t program)
+    {
+        const auto isClosing = [&]
+        {
+            const std::lock_guard<std::mutex> held (lock);
+            return std::any_of (open.begin(), open.end(),
+                                [program] (const auto& entry)
+                                {
+                                    const auto connection = entry.lock();
+                                    return connection != nullptr && connection->isClosing (program);
+                                });
+        };
+        for (int ms = 0; ms < kLongestClosingMs && isClosing(); ++ms)
+            std::this_thread::sleep_for (std::chrono::milliseconds (1));
+    }
 
     void add (const std::shared_ptr<Connection>& connection)
     {
@@ -385,7 +432,8 @@ void UserClientServer::acceptConnections()
         const int socket = events[0].revents != 0 ? ::accept4 (listener, nullptr, nullptr, SOCK_CLOEXEC) : -1;
         if (socket < 0)
             continue;
-        if (! isAllowed (socket))
+        const ucred peer = peerOf (socket);
+        if (! isAllowed (peer))
         {
             IOLog ("ZTK2System: a program of another user was turned away.\n");
             ::close (socket);
@@ -393,7 +441,10 @@ void UserClientServer::acceptConnections()
         }
         const timeval timeout{ kSendTimeoutSeconds, 0 };
         ::setsockopt (socket, SOL_SOCKET, SO_SNDTIMEO, &timeout, sizeof (timeout));
-        const auto connection = std::make_shared<Connection> (socket);
+        const auto connection = std::make_shared<Connection> (
+            socket, peer.pid, [all = connections, peer] { all->waitForClosing (peer.pid); });
+        // This thread never waits for anything, so only a frozen driver does not greet.
+        connection->greet();
         connections->add (connection);
         connection->startWorker();
     }
