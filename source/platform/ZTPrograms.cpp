@@ -46,6 +46,30 @@ std::string findOnPath (const std::string& name)
 }
 
 bool startsWith (const std::string& text, const char* beginning) { return text.rfind (beginning, 0) == 0; }
+
+/** The first process of this user whose program name passes. */
+template <typename Condition>
+pid_t findProcessWhere (Condition&& passes)
+{
+    pid_t found = 0;
+    DIR* processes = ::opendir ("/proc");
+    while (const dirent* entry = processes != nullptr && found == 0 ? ::readdir (processes) : nullptr)
+    {
+        const std::string folder = std::string ("/proc/") + entry->d_name;
+        struct stat owner;
+        std::error_code error;
+        if (! std::isdigit ((unsigned char) entry->d_name[0]) || ::stat (folder.c_str(), &owner) != 0
+            || owner.st_uid != ::geteuid())
+            continue;
+
+        const auto program = fs::read_symlink (folder + "/exe", error).filename().string();
+        if (! error && passes (program))
+            found = (pid_t) std::atoi (entry->d_name);
+    }
+    if (processes != nullptr)
+        ::closedir (processes);
+    return found;
+}
 } // namespace
 
 namespace ZTPrograms
@@ -61,32 +85,21 @@ std::string find (const std::string& identifier)
     return ! error && ::access (beside.c_str(), X_OK) == 0 ? beside.string() : findOnPath (name);
 }
 
-pid_t findProcessNamed (const std::vector<std::string>& names)
-{
-    pid_t found = 0;
-    DIR* processes = ::opendir ("/proc");
-    while (const dirent* entry = processes != nullptr && found == 0 ? ::readdir (processes) : nullptr)
-    {
-        const std::string folder = std::string ("/proc/") + entry->d_name;
-        struct stat owner;
-        std::error_code error;
-        if (! std::isdigit ((unsigned char) entry->d_name[0]) || ::stat (folder.c_str(), &owner) != 0
-            || owner.st_uid != ::geteuid())
-            continue;
-
-        const auto file = fs::read_symlink (folder + "/exe", error).filename().string();
-        if (! error && std::find (names.begin(), names.end(), file) != names.end())
-            found = (pid_t) std::atoi (entry->d_name);
-    }
-    if (processes != nullptr)
-        ::closedir (processes);
-    return found;
-}
-
 pid_t findProcess (const std::string& identifier)
 {
     const auto name = programName (identifier);
-    return name.empty() ? 0 : findProcessNamed ({ name });
+    return name.empty() ? 0 : findProcessWhere ([&] (const std::string& program) { return program == name; });
+}
+
+pid_t findProcessLike (const std::vector<std::string>& texts)
+{
+    return findProcessWhere (
+        [&] (const std::string& program)
+        {
+            return std::any_of (texts.begin(), texts.end(),
+                                [&] (const std::string& text)
+                                { return ! text.empty() && program.find (text) != std::string::npos; });
+        });
 }
 
 bool start (const std::string& file, const std::vector<std::string>& arguments)

@@ -22,8 +22,8 @@ std::string find (const std::string& identifier);
 /** A running process of the program, 0 when there is none. */
 pid_t findProcess (const std::string& identifier);
 
-/** The first process whose program name is one of these, 0 when there is none. */
-pid_t findProcessNamed (const std::vector<std::string>& names);
+/** The first process whose program name contains one of these texts, 0 when there is none. */
+pid_t findProcessLike (const std::vector<std::string>& texts);
 
 /** Starts a program file with these arguments and does not wait for it. */
 bool start (const std::string& file, const std::vector<std::string>& arguments = {});

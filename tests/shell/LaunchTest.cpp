@@ -2,6 +2,7 @@
 
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
+#include "support/HiddenDisplay.h"
 #include "support/PrivateHome.h"
 
 #include <fstream>
@@ -67,27 +68,9 @@ TEST_F (Launch, HandsTestCommandsOverAsTheyStand)
     EXPECT_EQ (contentOf ("notes.txt"), "mine");
 }
 
-/** A display that nobody sees. */
-class Display : public ChildProgram
-{
-public:
-    Display()
-    {
-        if (! std::filesystem::exists (server))
-            return;
-        const auto number = std::to_string (1000 + ::getpid() % 30000);
-        start (server, { ":" + number, "-screen", "0", "800x600x24" });
-        eventually ([&] { return ! isRunning() || std::filesystem::exists ("/tmp/.X11-unix/X" + number); });
-        ::setenv ("DISPLAY", (":" + number).c_str(), 1);
-    }
-
-private:
-    const std::string server = "/usr/bin/Xvfb";
-};
-
 TEST_F (Launch, EndsWellWhileAWindowWaits)
 {
-    Display display;
+    HiddenDisplay display;
     if (! display.isRunning())
         GTEST_SKIP() << "no display here";
     ASSERT_TRUE (driver.start());
@@ -104,7 +87,7 @@ TEST_F (Launch, EndsWellWhileAWindowWaits)
 
 TEST_F (Launch, KeepsTheMixWhenTheDisplayGoes)
 {
-    Display display;
+    HiddenDisplay display;
     if (! display.isRunning())
         GTEST_SKIP() << "no display here";
     const std::string fader = "/devices/0/inputs/0/FaderLevel";

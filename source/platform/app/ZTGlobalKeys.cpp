@@ -5,6 +5,7 @@
 #include <X11/extensions/XTest.h>
 #include <X11/keysym.h>
 #include <X11/Xatom.h>
+#include <X11/XKBlib.h>
 #include <X11/Xlib.h>
 
 namespace
@@ -63,27 +64,38 @@ Window windowOfProcess (Display* display, int process)
     return 0;
 }
 
-/** The toolkit marks keys without a character with this bit and keeps their key symbol below it. */
+/** The toolkit marks keys without a character with a bit and keeps the low byte of their key symbol, as it
+    does for Return, Escape, Tab and Backspace, which come without the bit. */
 KeyCode keyCodeOf (Display* display, const juce::KeyPress& key)
 {
-    constexpr int extendedKey = 0x10000000;
+    constexpr int extendedKey = 0x10000000, firstCharacter = 0x20;
     const int code = key.getKeyCode();
-    const auto symbol = (code & extendedKey) != 0
+    const auto symbol = (code & extendedKey) != 0 || code < firstCharacter
                             ? (code & 0xFF) | 0xFF00
                             : (int) juce::CharacterFunctions::toLowerCase ((juce::juce_wchar) code);
     return ::XKeysymToKeycode (display, (KeySym) symbol);
 }
 
-std::vector<KeySym> modifierKeys (juce::ModifierKeys modifiers)
+bool isDown (Display* display, KeyCode key)
 {
-    std::vector<KeySym> keys;
-    if (modifiers.isShiftDown())
-        keys.push_back (XK_Shift_L);
-    if (modifiers.isCtrlDown())
-        keys.push_back (XK_Control_L);
-    if (modifiers.isAltDown())
-        keys.push_back (XK_Alt_L);
-    return keys;
+    char keys[32];
+    ::XQueryKeymap (display, keys);
+    return (keys[key / 8] & (1 << key % 8)) != 0;
+}
+
+void press (Display* display, KeyCode key) { ::XTestFakeKeyEvent (display, key, True, CurrentTime); }
+void release (Display* display, KeyCode key) { ::XTestFakeKeyEvent (display, key, False, CurrentTime); }
+
+/** The modifiers of a key press that the user doesn't hold. */
+std::vector<KeyCode> missingModifiers (Display* display, juce::ModifierKeys modifiers)
+{
+    std::vector<KeyCode> missing;
+    for (const auto& [wanted, symbol] :
+         { std::pair{ modifiers.isShiftDown(), XK_Shift_L },
+           std::pair{ modifiers.isCtrlDown(), XK_Control_L }, std::pair{ modifiers.isAltDown(), XK_Alt_L } })
+        if (const auto key = ::XKeysymToKeycode (display, (KeySym) symbol); wanted && ! isDown (display, key))
+            missing.push_back (key);
+    return missing;
 }
 } // namespace
 
@@ -99,10 +111,13 @@ ZTGlobalKeys::ZTGlobalKeys (const std::vector<int>& functionKeys, std::function<
     {
         const auto code = ::XKeysymToKeycode (connection, (KeySym) (XK_F1 + number - 1));
         keyCodes.push_back (code);
+        if (code == 0)
+            continue; // The keyboard has no such key, and 0 would mean all of them.
         for (const auto locks : lockCombinations)
             ::XGrabKey (connection, code, Mod4Mask | locks, DefaultRootWindow (connection), False,
                         GrabModeAsync, GrabModeAsync);
     }
+    ::XkbSetDetectableAutoRepeat (connection, True, nullptr);
     ::XFlush (connection);
     juce::LinuxEventLoop::registerFdCallback (ConnectionNumber (connection), [this] (int) { process(); });
 }
@@ -121,10 +136,10 @@ void ZTGlobalKeys::process()
     {
         XEvent event;
         ::XNextEvent (toDisplay (display), &event);
-        const auto key = event.type == keyPressEvent
-                             ? std::find (keyCodes.begin(), keyCodes.end(), (int) event.xkey.keycode)
-                             : keyCodes.end();
-        if (key != keyCodes.end())
+        const int now = event.type == keyPressEvent ? (int) event.xkey.keycode : 0;
+        const bool repeats = std::exchange (heldKey, now) == now;
+        const auto key = std::find (keyCodes.begin(), keyCodes.end(), now);
+        if (now != 0 && ! repeats && key != keyCodes.end())
             pressed ((int) (key - keyCodes.begin()));
     }
 }
@@ -140,6 +155,13 @@ bool ZTKeyForwarding::send (const juce::KeyPress& key, int process)
     const bool possible = window != 0 && code != 0;
     if (possible)
     {
+        // The user still holds the key, and one that is down doesn't go down again.
+        if (isDown (display, code))
+        {
+            press (display, code);
+            release (display, code);
+        }
+
         // Programs ignore events that were sent rather than typed, so the window gets the focus for the
         // stroke.
         Window focus = 0;
@@ -147,13 +169,13 @@ bool ZTKeyForwarding::send (const juce::KeyPress& key, int process)
         ::XGetInputFocus (display, &focus, &revertTo);
         ::XSetInputFocus (display, window, RevertToParent, CurrentTime);
 
-        const auto modifiers = modifierKeys (key.getModifiers());
+        const auto modifiers = missingModifiers (display, key.getModifiers());
         for (const auto modifier : modifiers)
-            ::XTestFakeKeyEvent (display, ::XKeysymToKeycode (display, modifier), True, CurrentTime);
-        ::XTestFakeKeyEvent (display, code, True, CurrentTime);
-        ::XTestFakeKeyEvent (display, code, False, CurrentTime);
+            press (display, modifier);
+        press (display, code);
+        release (display, code);
         for (const auto modifier : modifiers)
-            ::XTestFakeKeyEvent (display, ::XKeysymToKeycode (display, modifier), False, CurrentTime);
+            release (display, modifier);
 
         ::XSync (display, False);
         ::XSetInputFocus (display, focus, revertTo, CurrentTime);

@@ -17,6 +17,7 @@ private:
 
     void* display = nullptr;
     std::vector<int> keyCodes;
+    int heldKey = 0; ///< it repeats itself, but was pressed once
     std::function<void (int)> pressed;
 
     JUCE_DECLARE_NON_COPYABLE (ZTGlobalKeys)

@@ -63,7 +63,11 @@ void ZTPowerEvents::holdSleepBack()
         int handle = -1;
         if (! ::sd_bus_message_is_method_error (message, nullptr)
             && ::sd_bus_message_read (message, "h", &handle) >= 0)
-            static_cast<ZTPowerEvents*> (self)->inhibitor = ::fcntl (handle, F_DUPFD_CLOEXEC, 3);
+        {
+            auto& events = *static_cast<ZTPowerEvents*> (self);
+            events.letSleep(); // a second hold would never be given back
+            events.inhibitor = ::fcntl (handle, F_DUPFD_CLOEXEC, 3);
+        }
         return 0;
     };
     ::sd_bus_call_method_async (bus, nullptr, service, path, interface, "Inhibit", granted, this, "ssss",

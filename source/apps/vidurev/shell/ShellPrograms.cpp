@@ -67,6 +67,6 @@ bool ShellPrograms::SendKeyToDAW (const juce::KeyPress& key)
     for (const auto& name : juce::StringArray::fromTokens (names, ",", {}))
         programs.push_back (name.trim().toStdString());
 
-    const auto process = ZTPrograms::findProcessNamed (programs);
+    const auto process = ZTPrograms::findProcessLike (programs);
     return process != 0 && ZTKeyForwarding::send (key, process);
 }

@@ -19,7 +19,7 @@ void BringAppToFront();
 
 void OpenDocumentationFolder();
 
-/** Hands a key press to the running audio workstation; false when there is none. Which programs count as one is the setting
-    "DAWProgramNames". */
+/** Hands a key press to the running audio workstation; false when there is none. Programs whose names
+    contain one of the texts in the setting "DAWProgramNames" count as one. */
 bool SendKeyToDAW (const juce::KeyPress&);
 } // namespace ShellPrograms

@@ -10,6 +10,14 @@ juce::File DesktopEntry()
 {
     return juce::File (juce::String (ZTFolders::autostart())).getChildFile ("zt-mixer-engine.desktop");
 }
+
+bool TellFailure (bool done)
+{
+    if (! done)
+        std::fprintf (stderr, "The login item %s could not be changed.\n",
+                      DesktopEntry().getFullPathName().toRawUTF8());
+    return done;
+}
 } // namespace
 
 bool ZTKAppLoginItem::AddAppToLoginItems()
@@ -18,7 +26,8 @@ bool ZTKAppLoginItem::AddAppToLoginItems()
     const auto entry = "[Desktop Entry]\nType=Application\nName=ZT Mixer Engine\nExec=\""
                        + program.replace ("\\", "\\\\").replace ("\"", "\\\"").replace ("%", "%%")
                        + "\" -silent\n";
-    return ZTFileOps::writeWhole (DesktopEntry().getFullPathName().toStdString(), entry.toStdString());
+    return TellFailure (
+        ZTFileOps::writeWhole (DesktopEntry().getFullPathName().toStdString(), entry.toStdString()));
 }
 
-bool ZTKAppLoginItem::RemoveAppFromLoginItems() { return DesktopEntry().deleteFile(); }
+bool ZTKAppLoginItem::RemoveAppFromLoginItems() { return TellFailure (DesktopEntry().deleteFile()); }
