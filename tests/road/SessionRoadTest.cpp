@@ -17,6 +17,8 @@ protected:
 
 TEST_F (SessionRoadTest, NextRunHasWhatTheLastOneSaved)
 {
+    EXPECT_EQ (MixerClient (engine.getPort()).get ("/Dirty"), "false")
+        << "the unit came, nobody changed anything";
     setFader ("-3.0");
     EXPECT_EQ ("{}",
                MixerClient (engine.getPort()).ask ("post /SaveSessionAs {\"name\": \"Take 1.ztkmix\"}"));

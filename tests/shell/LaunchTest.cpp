@@ -7,6 +7,7 @@
 
 #include <fstream>
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
 
 namespace
 {
@@ -39,9 +40,9 @@ TEST_F (Launch, TakesThePlaceOfAnInstanceThatEnds)
     engine.ChildProgram::start ("zt-mixer-engine", { "-silent" });
     ASSERT_TRUE (eventually ([&] { return isServing(); }));
 
-    // It ends while the next launch already talks to it.
+    // It ends while the next launch already talks to it. Its first thread hears both, so it hears them in order.
     ::kill (engine.id(), SIGSTOP);
-    ::kill (engine.id(), SIGTERM);
+    ::syscall (SYS_tgkill, engine.id(), engine.id(), SIGTERM);
     ChildProgram next;
     next.start ("zt-mixer-engine", { "-silent" });
     std::this_thread::sleep_for (std::chrono::milliseconds (700));

@@ -443,7 +443,9 @@ void CMxRoot::fixCorvaneCueNameForDeviceConnectionMode (CMxBase& object)
 {
     const bool firewire = IsInFirewireMode();
     const auto old = object.GetString (kPropName);
-    object.SetString (kPropName, old.replace (firewire ? "CUE " : "HP ", firewire ? "HP " : "CUE "));
+    const auto name = old.replace (firewire ? "CUE " : "HP ", firewire ? "HP " : "CUE ");
+    if (name != old) // else the session would count as changed whenever a unit comes
+        object.SetString (kPropName, name);
 }
 
 void CMxRoot::updateMixersForDeviceConnectionModeChange()
