@@ -4,6 +4,7 @@
 #include "mixer/TestEngine.h"
 #include "platform/ZTFolders.h"
 #include "shell/services/DeviceList.h"
+#include "support/InstalledPlugIns.h"
 #include "support/PrivateHome.h"
 #include "support/RecordingDriver.h"
 
@@ -25,8 +26,12 @@ protected:
     static constexpr Model kDastrel{ kMixerTypeDastrel, 14, 4 };
     static constexpr Model kTalvik16{ kMixerTypeTalvik16, 23, 4 };
 
-    TestUnits()
+    explicit TestUnits (const juce::StringArray& plugIns = {})
     {
+        InstalledPlugIns::folder().createDirectory();
+        for (const auto& name : plugIns)
+            InstalledPlugIns::install (name);
+
         // These units need no time to wake up.
         juce::PropertiesFile settings (
             juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine.ini"), {});

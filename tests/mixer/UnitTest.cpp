@@ -19,6 +19,12 @@ CMxInput& inputOn (CMxMixer& mixer, int hardwareChannel)
             return static_cast<CMxInput&> (*input);
     throw std::runtime_error ("no such input");
 }
+
+class UnitsWithPreamps : public TestUnits
+{
+protected:
+    UnitsWithPreamps() : TestUnits ({ "ZTK Preamp 1" }) {}
+};
 } // namespace
 
 TEST_F (TestUnits, FadersPansAndSolosFeedTheMainMix)
@@ -124,6 +130,21 @@ TEST_F (TestUnits, PreampsSwitchSideBySideAndGetTheirTime)
             order += code == 8 ? 's' : 'g';
     EXPECT_EQ (order.substr (0, 4), "ssss");
     EXPECT_EQ (std::count (order.begin(), order.end(), 'g'), 4);
+}
+
+TEST_F (UnitsWithPreamps, GetTheGainOfThePlugInWhenTheyComeBack)
+{
+    auto& mixer = AddUnit (kId, kCorvane);
+    auto& mic = inputOn (mixer, 0);
+    ASSERT_EQ (mic.SetString (kPropCustomIntegratedPreampName, "Preamp 1"), kStatusOk);
+    mic.SetFloat (kPropPreampInputPGAGain, 30); // as the plug-in does
+    EXPECT_EQ (InputParam (0, 6), 21u);
+
+    mixer.SetBool (kPropDeviceOnline, false);
+    driver.ForgetCalls();
+    mixer.SetBool (kPropDeviceOnline, true);
+    EXPECT_EQ (InputParam (0, 8), 1u);
+    EXPECT_EQ (InputParam (0, 6), 21u);
 }
 
 TEST_F (TestUnits, DirectOutputsHoldOneOfEightSignals)

@@ -286,9 +286,10 @@ void CMxInput::PushStateToHardware()
     if (SupportsPreamp())
         push ({ kPropCustomIntegratedPreamp, kPropCustomIntegratedPreampPower });
     if (m_customPreamp.instance != nullptr && m_customPreamp.power != 0)
-        push ({ kPropGainTapered, kPropPreampOutputLevelTapered, kPropPreampCleanOutputLevelTapered,
-                kPropPreampInputMeterOffset, kPropPreampGainDisplay, kPropPreampOutputLevelDisplay,
-                kPropPreampCleanOutputLevelDisplay, kPropPreampInputKnobSteps, kPropPreampSelectedParam });
+        push ({ kPropPreampInputPGAGain, kPropGainTapered, kPropPreampOutputLevelTapered,
+                kPropPreampCleanOutputLevelTapered, kPropPreampInputMeterOffset, kPropPreampGainDisplay,
+                kPropPreampOutputLevelDisplay, kPropPreampCleanOutputLevelDisplay, kPropPreampInputKnobSteps,
+                kPropPreampSelectedParam });
     else
         push ({ kPropGain });
     push ({ kPropPhaseInvert, kPropImpedance, kPropHiZ, kPropHiZImpedance, kPropPad, kProp48VEnable,
