@@ -6,9 +6,11 @@
 #include "engine/root/MixerSet.h"
 #include "engine/root/SessionTree.h"
 #include "engine/settings/HardwareIds.h"
+#include "interface/ZTK2Selectors.h"
 #include "shell/services/DeviceList.h"
 
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace
 {
@@ -168,4 +170,29 @@ TEST (Units, AUnitThatFitsNoConnectionModeSwitchesItOnce)
         switched.push_back (modeChanged);
     }
     EXPECT_EQ (switched, (std::vector<bool>{ true, false, false }));
+}
+
+TEST (Units, StreamingThatStartsAndStopsIsToldOnTheMessageThread)
+{
+    RunningEngine engine;
+    PlugIn (engine, kFirst);
+    engine.StartWithUnits();
+
+    const auto streamingAfter = [&] (std::vector<std::uint32_t> events)
+    {
+        const bool before = engine.Root().GetBool (kPropAudioStreaming) != 0;
+        std::thread driver (
+            [&]
+            {
+                for (const auto event : events)
+                    engine.driver.Notify (event);
+            });
+        driver.join();
+        EXPECT_EQ (engine.Root().GetBool (kPropAudioStreaming) != 0, before) << "set on the driver's thread";
+        engine.RunFor (50);
+        return engine.Root().GetBool (kPropAudioStreaming) != 0;
+    };
+    EXPECT_TRUE (streamingAfter ({ kZTK2EventStreamingStarted }));
+    EXPECT_FALSE (streamingAfter (
+        { kZTK2EventStreamingStopped, kZTK2EventStreamingStarted, kZTK2EventStreamingStopped }));
 }

@@ -2,6 +2,7 @@
 
 #include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "interface/ZTK2Selectors.h"
 #include "library/ZTK2PluginSupport.h"
 #include "shell/services/DriverAccess.h"
 
@@ -24,14 +25,12 @@ constexpr struct
 {
     uint32_t event;
     const char* messages[3];
-} eventMessages[] = { { 1, { "Bus-mount", "Device-update_clock", "Device-update_locked" } },
-                      { 100, { "Device-update_locked" } },
-                      { 103, { "Device-update_clock", "Bus-update_io_size_caps" } },
-                      { 104, { "Bus-update_sync" } },
-                      { 111, { "Bus-update_sync_names", "Bus-update_sync" } } };
-
-constexpr uint32_t eventStreamingStarted = 106;
-constexpr uint32_t eventStreamingStopped = 107;
+} eventMessages[] = { { kZTK2EventDeviceAdded,
+                        { "Bus-mount", "Device-update_clock", "Device-update_locked" } },
+                      { kZTK2EventClockStatus, { "Device-update_locked" } },
+                      { kZTK2EventSampleRate, { "Device-update_clock", "Bus-update_io_size_caps" } },
+                      { kZTK2EventClockSource, { "Bus-update_sync" } },
+                      { kZTK2EventClockMaster, { "Bus-update_sync_names", "Bus-update_sync" } } };
 
 constexpr const char* allMessages[] = { "Bus-update_master",        "Bus-update_rate_readonly",
                                         "Bus-update_sync_readonly", "Bus-update_clock_caps",
@@ -102,8 +101,8 @@ void ZTK2PcieInterface::_handleEvent (uint32_t event)
 {
     ReadAudioDeviceInfo();
 
-    if (event == eventStreamingStarted || event == eventStreamingStopped)
-        SetStreaming (event == eventStreamingStarted);
+    if (event == kZTK2EventStreamingStarted || event == kZTK2EventStreamingStopped)
+        SetStreaming (event == kZTK2EventStreamingStarted);
 
     for (const auto& row : eventMessages)
         if (row.event == event)
