@@ -2,6 +2,7 @@
 #include "shared/ZTKSettingsDialogBase.h"
 #include "shared/ZTLocalizationMgr.h"
 #include "shared/ZTPlugInFiles.h"
+#include "support/HiddenDisplay.h"
 #include "support/PrivateHome.h"
 
 #include <gtest/gtest.h>
@@ -87,5 +88,27 @@ TEST (Shell, HidingTheCurrentTabSelectsANeighbour)
     tabs.SetPanelVisible (1, false);
     tabs.SetPanelVisible (0, false);
     EXPECT_EQ (tabs.GetCurrentTabIndex(), 3);
+}
+
+TEST (Shell, ASettingsDialogKeepsItsPagesWhileItIsHidden)
+{
+    static const HiddenDisplay screen; // outlives the toolkit, which still says goodbye to it
+    if (screen.id() <= 0)
+        GTEST_SKIP() << "no display here";
+
+    ZTKSettingsDialogBase dialog ("Settings", 522, 574);
+    EXPECT_EQ (dialog.AddPanel ("Help", std::make_unique<ZTKSettingsPanelBase>()), -1) << "no content yet";
+    EXPECT_EQ (dialog.GetTabIndex(), 0);
+    ASSERT_TRUE (dialog.Initialize());
+    dialog.AddPanel ("Configuration", std::make_unique<ZTKSettingsPanelBase>());
+    dialog.AddPanel ("Help", std::make_unique<ZTKSettingsPanelBase>());
+
+    dialog.SetTabIndexAndShow (1);
+    const auto* page = dialog.GetCurrentContentComponent();
+    EXPECT_TRUE (page != nullptr && page->isShowing());
+    EXPECT_TRUE (dialog.getPeer()->handleKeyPress (juce::KeyPress (juce::KeyPress::escapeKey)));
+    EXPECT_FALSE (dialog.isVisible());
+    dialog.SetTabIndexAndShow (1);
+    EXPECT_TRUE (page->isShowing());
 }
 } // namespace
