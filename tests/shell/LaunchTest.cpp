@@ -5,6 +5,7 @@
 #include "support/HiddenDisplay.h"
 #include "support/PrivateHome.h"
 
+#include <fcntl.h>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <sys/syscall.h>
@@ -67,6 +68,23 @@ TEST_F (Launch, HandsTestCommandsOverAsTheyStand)
     EXPECT_TRUE (eventually (
         [&] { return contentOf ("the report.txt").find ("\nsamplerate ") != std::string::npos; }));
     EXPECT_EQ (contentOf ("notes.txt"), "mine");
+}
+
+TEST_F (Launch, SurvivesTheReaderOfItsMessages)
+{
+    int ends[2];
+    ASSERT_EQ (::pipe2 (ends, O_CLOEXEC), 0);
+    const int messages = ::dup (STDERR_FILENO);
+    ::dup2 (ends[1], STDERR_FILENO);
+    ::close (ends[0]);
+    ::close (ends[1]);
+    engine.ChildProgram::start ("zt-mixer-engine", { "-silent" });
+    ::dup2 (messages, STDERR_FILENO);
+    ::close (messages);
+
+    EXPECT_TRUE (eventually ([&] { return isServing() || ! engine.isRunning(); }));
+    EXPECT_TRUE (launch ({})); // it is told that there is no window
+    EXPECT_TRUE (engine.stop());
 }
 
 TEST_F (Launch, EndsWellWhileAWindowWaits)

@@ -35,6 +35,9 @@ void handleWith (void (*handler) (int))
 
 ZTTermination::ZTTermination (std::function<void()> requested)
 {
+    // Whoever read this program's messages may be gone. Programs started from here get the usual signal again.
+    std::signal (SIGPIPE, [] (int) {});
+
     if (auto* display = juce::XWindowSystem::getInstance()->getDisplay())
         surviveLossOf (display);
 

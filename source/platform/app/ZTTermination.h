@@ -3,8 +3,8 @@
 #include "ZTToolkit.h"
 
 /** Turns the signals that end a program (SIGTERM, SIGINT, SIGHUP: kill, Ctrl-C, logout) into a call on the
-    message thread, so that the whole shut-down runs. The toolkit's display is survived too. One instance at a
-    time. */
+    message thread, so that the whole shut-down runs. A reader of the program's messages that goes away doesn't
+    end it, and a display that does, doesn't end it on the spot. One instance at a time. */
 class ZTTermination
 {
 public:
