@@ -89,7 +89,7 @@ TEST_F (Launch, SurvivesTheReaderOfItsMessages)
 
 TEST_F (Launch, EndsWellWhileAWindowWaits)
 {
-    HiddenDisplay display;
+    auto& display = HiddenDisplay::get();
     if (! display.isRunning())
         GTEST_SKIP() << "no display here";
     ASSERT_TRUE (driver.start());
@@ -106,7 +106,7 @@ TEST_F (Launch, EndsWellWhileAWindowWaits)
 
 TEST_F (Launch, KeepsTheMixWhenTheDisplayGoes)
 {
-    HiddenDisplay display;
+    auto& display = HiddenDisplay::get();
     if (! display.isRunning())
         GTEST_SKIP() << "no display here";
     const std::string fader = "/devices/0/inputs/0/FaderLevel";

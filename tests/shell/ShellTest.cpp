@@ -92,8 +92,7 @@ TEST (Shell, HidingTheCurrentTabSelectsANeighbour)
 
 TEST (Shell, ASettingsDialogKeepsItsPagesWhileItIsHidden)
 {
-    static const HiddenDisplay screen; // outlives the toolkit, which still says goodbye to it
-    if (screen.id() <= 0)
+    if (! HiddenDisplay::get().isRunning())
         GTEST_SKIP() << "no display here";
 
     ZTKSettingsDialogBase dialog ("Settings", 522, 574);

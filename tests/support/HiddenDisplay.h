@@ -9,6 +9,14 @@
 class HiddenDisplay : public ChildProgram
 {
 public:
+    /** It outlives the toolkit, which still says goodbye to it. */
+    static HiddenDisplay& get()
+    {
+        static HiddenDisplay display;
+        return display;
+    }
+
+private:
     HiddenDisplay()
     {
         const std::string server = "/usr/bin/Xvfb";

@@ -1,14 +1,10 @@
 #include "platform/app/ZTTermination.h"
 
+#include "platform/app/ToolkitDisplay.h"
+
 #include <csignal>
 #include <fcntl.h>
 #include <unistd.h>
-#include <X11/Xlib.h>
-#include <X11/Xutil.h>
-
-// The window system's headers define the toolkit's names away.
-#undef KeyPress
-#include <juce_gui_basics/native/x11/juce_linux_XWindowSystem.h>
 
 namespace
 {
@@ -38,7 +34,7 @@ ZTTermination::ZTTermination (std::function<void()> requested)
     // Whoever read this program's messages may be gone. Programs started from here get the usual signal again.
     std::signal (SIGPIPE, [] (int) {});
 
-    if (auto* display = juce::XWindowSystem::getInstance()->getDisplay())
+    if (auto* display = ToolkitDisplay())
         surviveLossOf (display);
 
     int ends[2];

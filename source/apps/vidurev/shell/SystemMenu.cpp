@@ -1,5 +1,6 @@
 #include "shell/SystemMenu.h"
 
+#include "platform/app/ZTStatusArea.h"
 #include "shared/ProgramGlobals.h"
 #include "shell/ApplicationCommands.h"
 
@@ -21,14 +22,23 @@ juce::Image DrawIcon()
 }
 } // namespace
 
-SystemMenu::SystemMenu (bool withQuitItem) : hasQuitItem (withQuitItem)
+class SystemMenu::Icon : private juce::SystemTrayIconComponent
 {
-    const auto icon = DrawIcon();
-    setIconImage (icon, icon);
-    setIconTooltip ("ZT Mixer Engine");
-}
+public:
+    explicit Icon (bool withQuitItem) : hasQuitItem (withQuitItem)
+    {
+        const auto picture = DrawIcon();
+        setIconImage (picture, picture);
+        setIconTooltip ("ZT Mixer Engine");
+    }
 
-void SystemMenu::mouseDown (const juce::MouseEvent&)
+private:
+    void mouseDown (const juce::MouseEvent&) override;
+
+    const bool hasQuitItem;
+};
+
+void SystemMenu::Icon::mouseDown (const juce::MouseEvent&)
 {
     using namespace ApplicationCommands;
     juce::PopupMenu menu;
@@ -49,4 +59,23 @@ void SystemMenu::mouseDown (const juce::MouseEvent&)
                             if (auto* commands = getCommandManager(); chosen != 0 && commands != nullptr)
                                 commands->invokeDirectly (chosen, true);
                         });
+}
+
+//======================================================================================================================
+SystemMenu::SystemMenu (bool withQuitItem) : hasQuitItem (withQuitItem)
+{
+    timerCallback();
+    startTimer (1000);
+}
+
+SystemMenu::~SystemMenu() = default;
+
+void SystemMenu::timerCallback()
+{
+    const auto now = ZTStatusArea::find();
+    if (std::exchange (area, now) == now)
+        return;
+    icon.reset();
+    if (now != 0)
+        icon = std::make_unique<Icon> (hasQuitItem);
 }

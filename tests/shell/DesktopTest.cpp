@@ -1,6 +1,8 @@
-// Keys that come from any window, and keys that go to one of another program.
+// What the program has on the user's desktop: keys that come from any window or go to one of another program, and
+// its menu.
 
 #include "platform/app/ZTGlobalKeys.h"
+#include "shell/SystemMenu.h"
 #include "support/HiddenDisplay.h"
 
 #include <gtest/gtest.h>
@@ -15,15 +17,23 @@ namespace
 constexpr int pressed = KeyPress;
 #undef KeyPress
 
-class Keys : public testing::Test
+class OnTheDesktop : public testing::Test
 {
 protected:
     void SetUp() override
     {
-        if (! screen.isRunning())
+        if (! HiddenDisplay::get().isRunning())
             GTEST_SKIP() << "no display here";
         ASSERT_TRUE (eventually ([&] { return (display = ::XOpenDisplay (nullptr)) != nullptr; }));
     }
+
+    void TearDown() override
+    {
+        if (display != nullptr)
+            ::XCloseDisplay (display);
+    }
+
+    static void listen (int ms) { juce::MessageManager::getInstance()->runDispatchLoopUntil (ms); }
 
     KeyCode codeOf (KeySym symbol) const { return ::XKeysymToKeycode (display, symbol); }
 
@@ -49,16 +59,13 @@ protected:
         return (keys[codeOf (symbol) / 8] & (1 << codeOf (symbol) % 8)) != 0;
     }
 
-    HiddenDisplay screen;
     Display* display = nullptr;
 };
 
-TEST_F (Keys, ActOnceForEachPressHoweverLongItLasts)
+TEST_F (OnTheDesktop, KeysActOnceForEachPressHoweverLongItLasts)
 {
     std::vector<int> heard;
     const ZTGlobalKeys keys ({ 10, 12 }, [&] (int key) { heard.push_back (key); });
-    const auto listen = [] (int ms) { juce::MessageManager::getInstance()->runDispatchLoopUntil (ms); };
-
     type (XK_Super_L, true);
     type (XK_F12, true);
     listen (1500);
@@ -74,7 +81,7 @@ TEST_F (Keys, ActOnceForEachPressHoweverLongItLasts)
     EXPECT_EQ (heard, (std::vector<int>{ 1, 1, 0 }));
 }
 
-TEST_F (Keys, ReachAnotherProgramWhileTheyAreHeldHere)
+TEST_F (OnTheDesktop, KeysReachAnotherProgramWhileTheyAreHeldHere)
 {
     // The other program is this one too, as the window system sees it.
     const long process = ::getpid();
@@ -120,6 +127,28 @@ TEST_F (Keys, ReachAnotherProgramWhileTheyAreHeldHere)
 
         hold (c.symbol, false);
         hold (XK_Control_L, false);
+    }
+}
+
+TEST_F (OnTheDesktop, TheMenuComesWithThePanelHoweverOftenThatStarts)
+{
+    const SystemMenu menu (false);
+    for (int start = 1; start <= 2; ++start)
+    {
+        const auto panel =
+            ::XCreateSimpleWindow (display, DefaultRootWindow (display), 0, 0, 50, 50, 0, 0, 0);
+        ::XSetSelectionOwner (display, ::XInternAtom (display, "_NET_SYSTEM_TRAY_S0", False), panel,
+                              CurrentTime);
+        ::XFlush (display);
+
+        const auto isAsked = [&]
+        {
+            XEvent event{};
+            listen (20);
+            return ::XCheckTypedWindowEvent (display, panel, ClientMessage, &event) != 0;
+        };
+        EXPECT_TRUE (eventually (isAsked, std::chrono::seconds (10))) << "start " << start;
+        ::XDestroyWindow (display, panel);
     }
 }
 } // namespace
