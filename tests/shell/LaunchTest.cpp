@@ -70,6 +70,30 @@ TEST_F (Launch, HandsTestCommandsOverAsTheyStand)
     EXPECT_EQ (contentOf ("notes.txt"), "mine");
 }
 
+TEST_F (Launch, OpensSessionsWhateverTheirNames)
+{
+    const std::filesystem::path folder = std::getenv ("HOME");
+    std::filesystem::current_path (folder);
+    engine.ChildProgram::start ("zt-mixer-engine", { "-silent" });
+    ASSERT_TRUE (eventually ([&] { return isServing(); }));
+    MixerClient client (engine.getPort());
+    ASSERT_EQ (client.ask ("post /SaveSessionAs {\"name\": \"Take.ztkmix\"}"), "{}");
+    std::filesystem::path saved;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator (folder))
+        if (entry.path().filename() == "Take.ztkmix")
+            saved = entry.path();
+
+    for (const std::string name : { "Take 2", "'Live' take", "Two\twords" })
+    {
+        std::filesystem::copy_file (saved, folder / (name + ".ztkmix"));
+        EXPECT_TRUE (launch ({ name + ".ztkmix" }));
+        const auto end = name.substr (name.size() - 4) + "\"";
+        EXPECT_TRUE (eventually ([&] { return client.get ("/Session").find (end) != std::string::npos; },
+                                 std::chrono::seconds (10)))
+            << name;
+    }
+}
+
 TEST_F (Launch, SurvivesTheReaderOfItsMessages)
 {
     int ends[2];

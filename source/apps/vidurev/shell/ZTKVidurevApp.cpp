@@ -33,11 +33,6 @@ std::unique_ptr<juce::PropertiesFile> OpenProgramSettings()
     return settings;
 }
 
-juce::StringArray TokensOf (const juce::String& commandLine)
-{
-    return juce::StringArray::fromTokens (commandLine, true);
-}
-
 bool IsTestCommand (const juce::StringArray& tokens)
 {
     return tokens.size() >= 2 && tokens[0].equalsIgnoreCase ("-test");
@@ -46,18 +41,24 @@ bool IsTestCommand (const juce::StringArray& tokens)
 /** The session file that a token names; none when it names something else. */
 juce::File SessionNamedBy (const juce::String& token)
 {
-    const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (token.unquoted());
-    return file.hasFileExtension (SessionFileManager::extension) && file.existsAsFile() ? file : juce::File();
+    for (const auto& name : { token, token.unquoted() })
+        if (const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (name);
+            file.hasFileExtension (SessionFileManager::extension) && file.existsAsFile())
+            return file;
+    return {};
 }
 
-/** The running instance has a working folder of its own. */
-juce::String WithAbsoluteSessions (const juce::String& commandLine)
+/** The line for an instance that runs already and has a working folder of its own. */
+juce::String ToCommandLine (juce::StringArray tokens)
 {
-    auto tokens = TokensOf (commandLine);
-    if (! IsTestCommand (tokens))
-        for (auto& token : tokens)
-            if (const auto file = SessionNamedBy (token); file != juce::File())
-                token = file.getFullPathName().quoted();
+    const bool isTest = IsTestCommand (tokens);
+    for (auto& token : tokens)
+    {
+        if (const auto file = SessionNamedBy (token); ! isTest && file != juce::File())
+            token = file.getFullPathName();
+        if (token.containsAnyOf (" \t\r\n"))
+            token = token.quoted();
+    }
     return tokens.joinIntoString (" ");
 }
 
@@ -84,14 +85,15 @@ ZTKVidurevApp::~ZTKVidurevApp()
 }
 
 //======================================================================================================================
-void ZTKVidurevApp::initialise (const juce::String& commandLine)
+void ZTKVidurevApp::initialise (const juce::String&)
 {
+    // The toolkit's line has lost where a name with quotes or tabs ends.
+    const auto tokens = getCommandLineParameterArray();
     using Launch = ZTInstanceLink::Launch;
-    const auto launch =
-        instanceLink.launch (WithAbsoluteSessions (commandLine),
-                             [this] (const juce::String& line) { anotherInstanceStarted (line); });
+    const auto launch = instanceLink.launch (ToCommandLine (tokens), [this] (const juce::String& line)
+                                             { anotherInstanceStarted (line); });
     if (launch == Launch::first)
-        return StartUp (commandLine);
+        return StartUp (tokens);
 
     if (launch == Launch::unanswered)
     {
@@ -101,7 +103,7 @@ void ZTKVidurevApp::initialise (const juce::String& commandLine)
     quit();
 }
 
-void ZTKVidurevApp::StartUp (const juce::String& commandLine)
+void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
 {
     termination = std::make_unique<ZTTermination> ([this] { systemRequestedQuit(); });
     powerEvents =
@@ -117,7 +119,7 @@ void ZTKVidurevApp::StartUp (const juce::String& commandLine)
     PluginWindow::Initialize ({ gAppProperties.get(), gCommandManager.get(),
                                 [] (const juce::KeyPress& key) { ShellPrograms::SendKeyToDAW (key); } });
 
-    HandleCommandLine (TokensOf (commandLine));
+    HandleCommandLine (tokens);
     if (quitRequested)
     {
         gCommandManager.reset();
@@ -165,7 +167,12 @@ void ZTKVidurevApp::CacheHiddenChannels()
 bool ZTKVidurevApp::HandleCommandLine (const juce::StringArray& tokens)
 {
     if (IsTestCommand (tokens))
-        return HandleTestProgramCommand (tokens);
+    {
+        const bool done = HandleTestProgramCommand (tokens);
+        if (! done)
+            std::fprintf (stderr, "Not carried out: %s\n", tokens.joinIntoString (" ").toRawUTF8());
+        return done;
+    }
 
     bool handled = false;
     for (int i = 0; i < tokens.size(); ++i)
@@ -224,7 +231,7 @@ void ZTKVidurevApp::DoWhenStarted (std::function<void()> order)
 void ZTKVidurevApp::anotherInstanceStarted (const juce::String& commandLine)
 {
     // Whoever waits for an answer still uses the tree. An order to quit does not wait for a person.
-    const auto tokens = TokensOf (commandLine);
+    const auto tokens = juce::StringArray::fromTokens (commandLine, true);
     if (ZTDialogs::isOpen() && tokens.contains ("-quit", true))
         systemRequestedQuit();
     else

@@ -49,7 +49,7 @@ public:
     bool IsQuitting() const { return quitting; }
 
 private:
-    void StartUp (const juce::String& commandLine);
+    void StartUp (const juce::StringArray& tokens);
 
     /** True when something on the line was an order rather than an option. */
     bool HandleCommandLine (const juce::StringArray& tokens);
