@@ -285,3 +285,17 @@ TEST (OnlineMixers, NameTheirChannelsByUnitAndSendCuesInsteadOfJacksWhenThereAre
     EXPECT_EQ (nameOfOutput (0), "A MON L");
     EXPECT_EQ (nameOfOutput (6), "A CUE1 L");
 }
+
+TEST (OnlineMixers, BringTheirOwnCueBusesToAFirstStart)
+{
+    constexpr int c16Black = 13, dsps = 4;
+    constexpr unsigned currentFirmware = 9u << 24;
+    RunningEngine engine;
+    engine.driver.AddUnit (0x100003, c16Black, dsps).info.firmwareVersion = currentFirmware;
+    GetGlobalSettings()->SetCueBusCount (-1); // nobody has chosen yet
+    engine.StartWithUnits();
+
+    ASSERT_TRUE (engine.Mixer().IsOnline());
+    EXPECT_EQ (engine.Root().GetInt (kPropCueBusCount), 4);
+    EXPECT_EQ (engine.Mixer().GetInt (kPropCueBusCount), 4);
+}

@@ -261,8 +261,11 @@ int CMxRoot::GetCueBusCount()
     if (master == nullptr || master->GetTopology() == nullptr)
         return kWithoutMixer;
 
+    // A mixer that stands in for a unit goes when one comes, which then brings its own count.
+    constexpr int kSoftwareId = 1;
     const int count = (int) master->GetTopology()->DefaultCueBusCount();
-    settings.SetCueBusCount (count);
+    if (DMixer::TypeOfDeviceHwID (master->GetInt64 (kPropDeviceHwID)) != kSoftwareId)
+        settings.SetCueBusCount (count);
     return count;
 }
 
@@ -284,7 +287,8 @@ Status CMxRoot::SetCueBusCount (int count)
 {
     bool settable = false;
     int actual = GetActualCueBusCount (settable);
-    DMixer::GetGlobalSettings()->SetCueBusCount (settable ? count : actual);
+    if (const int kept = settable ? count : actual; kept != GetCueBusCount())
+        DMixer::GetGlobalSettings()->SetCueBusCount (kept);
     const auto status = settable || count == actual ? DMixer::kStatusOk : DMixer::kStatusStoredDifferently;
 
     actual = GetActualCueBusCount (settable);

@@ -50,6 +50,7 @@ void DeviceList::Cleanup()
     if (info != nullptr)
         info->Release();
     info = nullptr;
+    devices.clear();
 }
 
 //======================================================================================================================
