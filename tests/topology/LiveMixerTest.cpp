@@ -299,3 +299,15 @@ TEST (OnlineMixers, BringTheirOwnCueBusesToAFirstStart)
     EXPECT_EQ (engine.Root().GetInt (kPropCueBusCount), 4);
     EXPECT_EQ (engine.Mixer().GetInt (kPropCueBusCount), 4);
 }
+
+TEST (OnlineMixers, TakeAUnitWithoutModifyingTheSession)
+{
+    constexpr int kelmoorOnThunderbolt = 18, dsps = 4;
+    constexpr unsigned currentFirmware = 9u << 24;
+    RunningEngine engine;
+    engine.driver.AddUnit (0x100004, kelmoorOnThunderbolt, dsps).info.firmwareVersion = currentFirmware;
+    engine.StartWithUnits();
+
+    ASSERT_TRUE (engine.Mixer().IsOnline());
+    EXPECT_FALSE (engine.Root().GetBool (kPropDirty));
+}

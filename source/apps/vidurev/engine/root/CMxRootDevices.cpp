@@ -378,7 +378,7 @@ bool CMxRoot::assignDeviceToEmptyMixer (std::uint64_t id)
     for (auto* mixer : MixersInStorageOrder())
         if (mixer->GetInt (kPropMixerTypeId) == type && isFree (*mixer) && CanComeOnline (*mixer, id))
         {
-            mixer->SetInt64 (kPropDeviceHwID, id);
+            mixer->SetInt64 (kPropDeviceHwID, id, DMixer::kSetUntracked);
             mixer->SetBool (kPropDeviceOnline, true);
             return true;
         }
