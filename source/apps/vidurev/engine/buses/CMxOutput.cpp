@@ -247,7 +247,8 @@ DMixer::Status CMxOutput::StoreMonitorLevelTapered (float position)
     if (! IsMaster() && ! IsRemoteMonitor())
         return DMixer::kStatusSilentlyRefused;
     const juce::ScopedValueSetter<bool> converting (m_converting, true);
-    return SetFloat (kPropCRMonitorLevel, CRPGATaperTodB (position));
+    const auto status = SetFloat (kPropCRMonitorLevel, CRPGATaperTodB (position));
+    return status == DMixer::kStatusOk ? DMixer::kStatusStoredDifferently : status; // the level has steps
 }
 
 float CMxOutput::CRPGATaperTodB (float position)

@@ -14,9 +14,11 @@ constexpr double initialSampleRate = 44100;
 constexpr int initialBlockSize = 1024;
 
 constexpr const char* knownPluginsKey = "PluginCache";
-/** The files that are being loaded, or brought the program down while they were, with their modification
-    times. */
+/** The files that brought the program down when they were loaded, with their modification times. */
 constexpr const char* suspectsKey = "PluginsThatDidNotLoad";
+
+constexpr const char* passedOverText =
+    " brought the program down when it was loaded. It is passed over until it is replaced.";
 
 constexpr const char* headerErrorText =
     "There was an error initializing the input channel plugins.  You may not be able to route audio through "
@@ -31,46 +33,35 @@ juce::PropertiesFile::Options cacheOptions()
     return options;
 }
 
-/** Notes a plug-in's file while the plug-in is being loaded. When that brings the program down, the note
-    stays. */
-class StSuspect
+juce::String entryOf (const juce::File& file)
+{
+    return juce::String (file.getLastModificationTime().toMilliseconds()) + " " + file.getFullPathName();
+}
+
+/** Notes the plug-in that is being loaded. When it brings the program down, the next start finds the note. */
+class StNoteLoading
 {
 public:
-    StSuspect (juce::PropertiesFile& cache, const juce::File& file)
-        : m_cache (cache), m_entry (entryOf (file))
+    explicit StNoteLoading (const juce::File& plugIn)
     {
-        auto suspects = read (m_cache);
-        suspects.add (m_entry);
-        write (suspects);
+        juce::FileOutputStream note (file()); // never flushed: it has to outlive the program, not the machine
+        note << entryOf (plugIn);
     }
-    ~StSuspect()
-    {
-        auto suspects = read (m_cache);
-        suspects.removeString (m_entry);
-        write (suspects);
-    }
+    ~StNoteLoading() { file().deleteFile(); }
 
-    static bool isNoted (const juce::PropertiesFile& cache, const juce::File& file)
+    /** What the last run ended with, or nothing. */
+    static juce::String take()
     {
-        return read (cache).contains (entryOf (file));
+        const auto entry = file().loadFileAsString();
+        file().deleteFile();
+        return entry;
     }
 
 private:
-    static juce::String entryOf (const juce::File& file)
+    static juce::File file()
     {
-        return juce::String (file.getLastModificationTime().toMilliseconds()) + " " + file.getFullPathName();
+        return juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Plugin.loading");
     }
-    static juce::StringArray read (const juce::PropertiesFile& cache)
-    {
-        return juce::StringArray::fromLines (cache.getValue (suspectsKey));
-    }
-    void write (const juce::StringArray& suspects)
-    {
-        m_cache.setValue (suspectsKey, suspects.joinIntoString ("\n"));
-    }
-
-    juce::PropertiesFile& m_cache;
-    const juce::String m_entry;
 };
 
 bool isUpToDate (const juce::PluginDescription& known, const juce::File& folder)
@@ -90,44 +81,46 @@ MixerPluginManager& MixerPluginManager::getInstance()
     return *s_instance;
 }
 
-MixerPluginManager::MixerPluginManager()
-    : m_cache (juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Plugins.cache"),
-               cacheOptions())
-{
-    ScanPlugins();
-}
+MixerPluginManager::MixerPluginManager() { ScanPlugins(); }
 MixerPluginManager::~MixerPluginManager() { s_instance = nullptr; }
 
 //======================================================================================================================
 void MixerPluginManager::ScanPlugins()
 {
     const auto folder = ZTPlugInFiles::PlugIns();
+    juce::PropertiesFile cache (
+        juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Plugins.cache"), cacheOptions());
     m_facts = PlugInFacts (folder.getChildFile ("Plug-Ins.json"));
 
-    if (const auto known = m_cache.getXmlValue (knownPluginsKey))
+    auto suspects = juce::StringArray::fromLines (cache.getValue (suspectsKey));
+    if (const auto last = StNoteLoading::take(); last.isNotEmpty())
+    {
+        suspects.add (last);
+        cache.setValue (suspectsKey, suspects.joinIntoString ("\n"));
+    }
+
+    if (const auto known = cache.getXmlValue (knownPluginsKey))
         m_known.recreateFromXml (*known);
     for (const auto& plugIn : m_known.getTypes())
-        if (! isUpToDate (plugIn, folder) || StSuspect::isNoted (m_cache, plugIn.fileOrIdentifier))
+        if (! isUpToDate (plugIn, folder) || suspects.contains (entryOf (plugIn.fileOrIdentifier)))
             m_known.removeType (plugIn);
 
     for (const auto& file : folder.findChildFiles (juce::File::findFiles, false, "*.vst"))
-        if (m_known.getTypeForFile (file.getFullPathName()) == nullptr)
+    {
+        if (m_known.getTypeForFile (file.getFullPathName()) != nullptr)
+            continue;
+        if (suspects.contains (entryOf (file)))
+            std::cerr << "The plug-in " << file.getFullPathName() << passedOverText << std::endl;
+        else
             ScanFile (file);
+    }
 
-    m_cache.setValue (knownPluginsKey, m_known.createXml().get());
+    cache.setValue (knownPluginsKey, m_known.createXml().get());
 }
 
 void MixerPluginManager::ScanFile (const juce::File& file)
 {
-    if (StSuspect::isNoted (m_cache, file))
-    {
-        std::cerr << "The plug-in " << file.getFullPathName()
-                  << " brought the program down when it was loaded. It is passed over until it is replaced."
-                  << std::endl;
-        return;
-    }
-
-    const StSuspect watch (m_cache, file);
+    const StNoteLoading note (file);
     juce::String error;
     if (const auto instance = ZTPlugInInstance::Create (file, initialSampleRate, initialBlockSize, error))
         m_known.addType (instance->getPluginDescription());
@@ -139,10 +132,7 @@ void MixerPluginManager::ScanFile (const juce::File& file)
 ZTPlugInInstance* MixerPluginManager::CreatePluginFromDesc (const juce::PluginDescription& known)
 {
     const StPluginBarDisabled pluginBar;
-    // A known plug-in can fail all the same, and with it every start with a session that has it.
-    std::optional<StSuspect> watch;
-    if (m_usedInThisRun.insert (known.fileOrIdentifier).second)
-        watch.emplace (m_cache, known.fileOrIdentifier);
+    const StNoteLoading note (known.fileOrIdentifier);
     juce::String error;
     auto instance =
         ZTPlugInInstance::Create (known.fileOrIdentifier, initialSampleRate, initialBlockSize, error);

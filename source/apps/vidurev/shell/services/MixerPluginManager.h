@@ -4,7 +4,6 @@
 #include "shell/services/PlugInFacts.h"
 #include "shell/services/PlugInSteps.h"
 
-#include <set>
 #include <vector>
 
 /** What a plug-in can be used for. */
@@ -82,8 +81,6 @@ private:
     ZTPlugInInstance* CreateForRole (const char* role);
     void ScanFile (const juce::File& file);
 
-    juce::PropertiesFile m_cache; ///< what was found, and what failed, for the next start
-    std::set<juce::String> m_usedInThisRun;
     juce::KnownPluginList m_known;
     PlugInFacts m_facts;
 
