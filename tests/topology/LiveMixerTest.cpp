@@ -110,7 +110,7 @@ TEST_F (LiveMixers, HaveTheChannelsOfTheirModelAtEachRate)
     }
 }
 
-TEST_F (LiveMixers, LoseACueToTheAlternateMonitorButNeverMoreThanTheyHave)
+TEST_F (LiveMixers, LoseTheSecondCueToTheAlternateMonitorButNotTheFirst)
 {
     auto& first = AddMixer (kMixerTypeKelmoor);
     auto& second = AddMixer (kMixerTypeKelmoor);
@@ -130,8 +130,11 @@ TEST_F (LiveMixers, LoseACueToTheAlternateMonitorButNeverMoreThanTheyHave)
     }
     EXPECT_EQ (cuesOf (first), 1);
 
-    first.SetInt (kPropCueBusCount, 0);
-    EXPECT_EQ (cuesOf (first), 0);
+    for (const int chosen : { 1, 0 })
+    {
+        first.SetInt (kPropCueBusCount, chosen);
+        EXPECT_EQ (cuesOf (first), chosen);
+    }
 }
 
 TEST_F (LiveMixers, RouteOnlyWhatTheirOpticalPortCarries)

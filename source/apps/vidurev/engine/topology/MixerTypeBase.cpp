@@ -210,9 +210,8 @@ int MixerTypeBase::CountCueOutputs (CMxMixer& mixer, int available) const
     if (firstUnit != &mixer)
         return count;
 
-    // The alternate monitor, when in use, takes the outputs of the last cue.
-    return std::max (0,
-                     std::min (count, m_model.cueOutputsOfFirstUnit) - (isAltMonitorInUse (mixer) ? 1 : 0));
+    // The alternate monitor, when in use, takes the outputs of the last cue. The others keep theirs.
+    return std::min (count, m_model.cueOutputsOfFirstUnit - (isAltMonitorInUse (mixer) ? 1 : 0));
 }
 
 //============================================================================================================
