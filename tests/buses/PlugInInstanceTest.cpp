@@ -84,7 +84,7 @@ TEST_F (PlugInInstanceTest, AKnownPlugInThatBringsTheProgramDownIsPassedOverToo)
     const auto failLater = []
     {
         auto& manager = MixerPluginManager::getInstance();
-        ::setenv ("ZT_TEST_PLUG_INS_FAIL", "1", 1);
+        ::setenv ("ZT_TEST_PLUG_INS_FAIL", "on loading", 1);
         manager.CreatePluginFromName ("Alpha");
     };
     EXPECT_EXIT (failLater(), testing::ExitedWithCode (7), "");
@@ -92,6 +92,28 @@ TEST_F (PlugInInstanceTest, AKnownPlugInThatBringsTheProgramDownIsPassedOverToo)
     auto& manager = MixerPluginManager::getInstance(); // the next start
     EXPECT_EQ (manager.CreatePluginFromName ("Alpha"), nullptr);
     EXPECT_NE (std::unique_ptr<ZTPlugInInstance> (manager.CreatePluginFromName ("Beta")), nullptr);
+}
+
+TEST_F (PlugInInstanceTest, SettingsThatBringTheProgramDownArePassedOverToo)
+{
+    juce::MemoryBlock state;
+    create ("ZTK Alpha.vst")->getStateInformation (state);
+    const auto restore = [&]
+    {
+        auto& manager = MixerPluginManager::getInstance();
+        const std::unique_ptr<ZTPlugInInstance> plugIn (manager.CreatePluginFromName ("Alpha"));
+        manager.RestorePluginState (*plugIn, state);
+    };
+    const auto failOnSettings = [&]
+    {
+        ::setenv ("ZT_TEST_PLUG_INS_FAIL", "on settings", 1);
+        restore();
+    };
+    EXPECT_EXIT (failOnSettings(), testing::ExitedWithCode (7), "");
+
+    ::setenv ("ZT_TEST_PLUG_INS_FAIL", "on settings", 1);
+    restore(); // the next start
+    ::unsetenv ("ZT_TEST_PLUG_INS_FAIL");
 }
 
 TEST_F (PlugInInstanceTest, OnlyKnownFilesAreLoaded)

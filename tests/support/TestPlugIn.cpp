@@ -19,6 +19,14 @@ constexpr int numParameters = 4;
 
 constexpr int fourLetters (char a, char b, char c, char d) { return (a << 24) + (b << 16) + (c << 8) + d; }
 
+/** Ends the program where $ZT_TEST_PLUG_INS_FAIL says so. */
+void failIfAsked (const std::string& place)
+{
+    const char* const asked = std::getenv ("ZT_TEST_PLUG_INS_FAIL");
+    if (asked != nullptr && asked == place)
+        std::_Exit (7);
+}
+
 std::string fileName()
 {
     Dl_info info{};
@@ -175,6 +183,7 @@ struct PlugIn
                 *static_cast<void**> (pointer) = self.parameters;
                 return sizeof (self.parameters);
             case effSetChunk:
+                failIfAsked ("on settings");
                 if (value == sizeof (self.parameters))
                     std::memcpy (self.parameters, pointer, sizeof (self.parameters));
                 return 0;
@@ -206,7 +215,8 @@ struct PlugIn
 extern "C" __attribute__ ((visibility ("default"))) ZTVst2::AEffect*
 VSTPluginMain (ZTVst2::audioMasterCallback host)
 {
-    if (fileName().find ("Crash") != std::string::npos || std::getenv ("ZT_TEST_PLUG_INS_FAIL") != nullptr)
+    if (fileName().find ("Crash") != std::string::npos)
         std::_Exit (7);
+    failIfAsked ("on loading");
     return &(new PlugIn (host))->effect;
 }

@@ -457,5 +457,5 @@ void CMxPluginHelper::LoadStateInformation (ZTPlugInInstance* instance, const ju
     const auto text = saved->getAllSubText().trim();
     juce::MemoryBlock state;
     if (isPlausibleState (text) && state.fromBase64Encoding (text))
-        instance->setStateInformation (state.getData(), (int) state.getSize());
+        MixerPluginManager::getInstance().RestorePluginState (*instance, state);
 }

@@ -14,7 +14,7 @@ constexpr double initialSampleRate = 44100;
 constexpr int initialBlockSize = 1024;
 
 constexpr const char* knownPluginsKey = "PluginCache";
-/** The files that brought the program down when they were loaded, with their modification times. */
+/** What brought the program down: files with their modification times, some with settings of theirs. */
 constexpr const char* suspectsKey = "PluginsThatDidNotLoad";
 
 constexpr const char* passedOverText =
@@ -38,14 +38,14 @@ juce::String entryOf (const juce::File& file)
     return juce::String (file.getLastModificationTime().toMilliseconds()) + " " + file.getFullPathName();
 }
 
-/** Notes the plug-in that is being loaded. When it brings the program down, the next start finds the note. */
+/** Notes what is being loaded. When that brings the program down, the next start finds the note. */
 class StNoteLoading
 {
 public:
-    explicit StNoteLoading (const juce::File& plugIn)
+    explicit StNoteLoading (const juce::String& entry)
     {
         juce::FileOutputStream note (file()); // never flushed: it has to outlive the program, not the machine
-        note << entryOf (plugIn);
+        note << entry;
     }
     ~StNoteLoading() { file().deleteFile(); }
 
@@ -92,24 +92,24 @@ void MixerPluginManager::ScanPlugins()
         juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Plugins.cache"), cacheOptions());
     m_facts = PlugInFacts (folder.getChildFile ("Plug-Ins.json"));
 
-    auto suspects = juce::StringArray::fromLines (cache.getValue (suspectsKey));
+    m_suspects = juce::StringArray::fromLines (cache.getValue (suspectsKey));
     if (const auto last = StNoteLoading::take(); last.isNotEmpty())
     {
-        suspects.add (last);
-        cache.setValue (suspectsKey, suspects.joinIntoString ("\n"));
+        m_suspects.add (last);
+        cache.setValue (suspectsKey, m_suspects.joinIntoString ("\n"));
     }
 
     if (const auto known = cache.getXmlValue (knownPluginsKey))
         m_known.recreateFromXml (*known);
     for (const auto& plugIn : m_known.getTypes())
-        if (! isUpToDate (plugIn, folder) || suspects.contains (entryOf (plugIn.fileOrIdentifier)))
+        if (! isUpToDate (plugIn, folder) || m_suspects.contains (entryOf (plugIn.fileOrIdentifier)))
             m_known.removeType (plugIn);
 
     for (const auto& file : folder.findChildFiles (juce::File::findFiles, false, "*.vst"))
     {
         if (m_known.getTypeForFile (file.getFullPathName()) != nullptr)
             continue;
-        if (suspects.contains (entryOf (file)))
+        if (m_suspects.contains (entryOf (file)))
             std::cerr << "The plug-in " << file.getFullPathName() << passedOverText << std::endl;
         else
             ScanFile (file);
@@ -120,7 +120,7 @@ void MixerPluginManager::ScanPlugins()
 
 void MixerPluginManager::ScanFile (const juce::File& file)
 {
-    const StNoteLoading note (file);
+    const StNoteLoading note (entryOf (file));
     juce::String error;
     if (const auto instance = ZTPlugInInstance::Create (file, initialSampleRate, initialBlockSize, error))
         m_known.addType (instance->getPluginDescription());
@@ -132,13 +132,28 @@ void MixerPluginManager::ScanFile (const juce::File& file)
 ZTPlugInInstance* MixerPluginManager::CreatePluginFromDesc (const juce::PluginDescription& known)
 {
     const StPluginBarDisabled pluginBar;
-    const StNoteLoading note (known.fileOrIdentifier);
+    const StNoteLoading note (entryOf (known.fileOrIdentifier));
     juce::String error;
     auto instance =
         ZTPlugInInstance::Create (known.fileOrIdentifier, initialSampleRate, initialBlockSize, error);
     if (instance == nullptr)
         std::cerr << error << " The insert stays empty." << std::endl;
     return instance.release();
+}
+
+void MixerPluginManager::RestorePluginState (ZTPlugInInstance& instance, const juce::MemoryBlock& state)
+{
+    const juce::File file (instance.getPluginDescription().fileOrIdentifier);
+    const auto entry = entryOf (file) + " " + juce::String (state.toBase64Encoding().hashCode64());
+    if (m_suspects.contains (entry))
+    {
+        std::cerr << "Saved settings brought the plug-in " << file.getFullPathName()
+                  << " and the program down. It starts with its own." << std::endl;
+        return;
+    }
+
+    const StNoteLoading note (entry);
+    instance.setStateInformation (state.getData(), (int) state.getSize());
 }
 
 template <typename Predicate>

@@ -49,6 +49,8 @@ public:
     /** The first failure of a run is shown to the user. */
     ZTPlugInInstance* CreateInputHeaderPlugin (InputHeaderPluginType kind);
     ZTPlugInInstance* CreateLLMPlugin();
+    /** Gives a plug-in settings from a file or a client, but never again those that brought the program down. */
+    void RestorePluginState (ZTPlugInInstance& instance, const juce::MemoryBlock& state);
     /** Another instance with the same settings. */
     ZTPlugInInstance* CreatePluginFromPlugin (ZTPlugInInstance& instance);
 
@@ -82,6 +84,7 @@ private:
     void ScanFile (const juce::File& file);
 
     juce::KnownPluginList m_known;
+    juce::StringArray m_suspects;
     PlugInFacts m_facts;
 
     PluginType m_pasteboardType = kPluginInsert;
