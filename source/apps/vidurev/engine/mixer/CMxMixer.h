@@ -86,6 +86,8 @@ public:
     //==================================================================================================================
     DMixer::Status UpdateHardwareState (DMixer::Property) override;
     void PushStateToHardware() override;
+    /** False for a while after the unit was connected or the machine woke up. */
+    bool UnitAnswers();
     /** Sends the unit everything: the mixer, then its channels. */
     void PushEntireMixerTreeToHardware();
     /** Tells the unit its place among the others and the modes of its ports and converters. */

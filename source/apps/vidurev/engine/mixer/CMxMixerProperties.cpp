@@ -327,12 +327,7 @@ Status CMxMixer::SetOnline (int online)
         m_readbackCountdown = std::numeric_limits<int>::max();
         if (! StHardwareCache::wasMixerOnline (this))
         {
-            ConnectToHardware (GetString (kPropDeviceName), true,
-                               [this]
-                               {
-                                   ReadbackRecord record;
-                                   return ReadRecord (record);
-                               });
+            ConnectToHardware (GetString (kPropDeviceName), true, [this] { return UnitAnswers(); });
             DoPropertyChangeCallbacks (kPropDeviceName);
         }
         PushEntireMixerTreeToHardware();

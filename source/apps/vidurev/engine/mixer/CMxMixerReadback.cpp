@@ -80,6 +80,12 @@ bool CMxMixer::ReadRecord (ReadbackRecord& record)
            && record[38] != kInvalidWord && record[39] != kInvalidWord;
 }
 
+bool CMxMixer::UnitAnswers()
+{
+    ReadbackRecord record;
+    return ReadRecord (record);
+}
+
 std::uint32_t CMxMixer::TakeChanges (const ReadbackRecord& record, size_t word)
 {
     return record[word] ^ std::exchange (m_lastRecord[word], record[word]);

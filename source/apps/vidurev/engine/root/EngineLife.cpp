@@ -83,6 +83,13 @@ void ApplySettingsToRoot (CMxRoot& root, const GlobalSettings& settings)
     root.SetString (kPropIOMapPreset, settings.GetIOMapPresetFile());
 }
 
+bool AllUnitsAnswer()
+{
+    const auto mixers = Mixers();
+    return std::all_of (mixers.begin(), mixers.end(),
+                        [] (CMxMixer* mixer) { return ! mixer->IsOnline() || mixer->UnitAnswers(); });
+}
+
 void ApplySettingsToMonitors (const GlobalSettings& settings)
 {
     for (auto* mixer : Mixers())
@@ -220,7 +227,7 @@ void SystemWake()
     {
         for (const auto property : { kPropSampleRate, kPropClockSource, kPropBufferSize })
             root->UpdateHardwareState (property);
-        ConnectToHardware ({}, false, [] { return false; });
+        ConnectToHardware ({}, false, AllUnitsAnswer);
     }
 
     if (GetDeviceList()->NumDeviceHwIds() >= 2)
