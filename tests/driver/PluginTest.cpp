@@ -330,6 +330,39 @@ TEST_F (PluginTest, RotationLeavesBoundInstancesWhereTheyAre)
     EXPECT_EQ (int32_t (process (free, 1, 0)[0]), kZTK2ErrRebalanced);
 }
 
+TEST_F (PluginTest, InstancesAreFoundWhereTheirMemoryWasMovedTo)
+{
+    const auto onFirstDSP = [this] (std::vector<uint32_t> blockLengths)
+    {
+        auto info = stereoEffect (100);
+        info.dspMask = 1;
+        info.numBlocks = uint32_t (blockLengths.size());
+        for (uint32_t i = 0; i < info.numBlocks; ++i)
+            info.blocks[i] = { kResourceDM, blockLengths[i], i == 0 ? kZTK2NoLocation : 0, 0 };
+        return allocate (info);
+    };
+    const auto removed = onFirstDSP ({ 20000 });
+    const auto kept = onFirstDSP ({ 20000 });
+    request (kZTK2SelFreePlugin, removed.pluginID);
+    traceOf (*card);
+    ASSERT_EQ (onFirstDSP ({ 30000 }).status, 0); // fits once `kept` has moved into the hole
+    const Trace moves = traceOf (*card);
+    const auto move = std::find_if (moves.begin(), moves.end(),
+                                    [] (const auto& entry) { return entry.second[0] == 0x00090004; });
+    ASSERT_NE (move, moves.end());
+
+    EXPECT_EQ (process (kept.pluginID, 1, 0)[0], 0u);
+    EXPECT_EQ (traceOf (*card).back().second[3], move->second[2]);
+
+    // What did not fit after all is not among those that learn where their blocks are.
+    request (kZTK2SelFreePlugin, kept.pluginID);
+    traceOf (*card);
+    const uint32_t room = 0x10000 - 0x1000 - 30000;
+    EXPECT_EQ (onFirstDSP ({ 25000, room - 25000 }).status, kZTK2ErrNotEnoughDSPMem);
+    for (const auto& entry : traceOf (*card))
+        EXPECT_NE (entry.second[0] >> 16, 0x15u);
+}
+
 TEST_F (PluginTest, ADSPThatStandsStillIsWaitedForOnce)
 {
     setFormat (44100, 1024);

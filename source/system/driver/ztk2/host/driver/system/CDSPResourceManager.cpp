@@ -168,7 +168,7 @@ CDSPResourceManager::Needs CDSPResourceManager::needsOf (const CPluginInstance& 
             continue;
         const ZTK2ResourceType pool = resource->Pool();
         const bool present =
-            books != nullptr && books->pools[pool].ResourceAddress (resource) != CResourcePool::kNotMapped;
+            books != nullptr && books->pools[pool].ResourceAddress (resource) != CResource::kNotMapped;
         (present ? needs.present : needs.words)[pool] += resource->FunctionalSize();
     }
     for (CPrivateResource* const resource : instance.PrivateResources())
@@ -269,17 +269,26 @@ ZTK2Status CDSPResourceManager::LoadPlugin (CPluginInstance* instance, bool real
 {
     const CZTLock held (m_mutex);
     Mapped mapped;
-    const ZTK2Status status = loadPlugin (*instance, real, mapped);
-    if (real && ZTFAILED (status))
+    CResourcePool::Load load{ real, m_audioCapable };
+    if (! real)
+        return loadPlugin (*instance, load, mapped);
+
+    load.memoryLock = CZTLock (m_memoryLock, std::defer_lock);
+    const ZTK2Status status = loadPlugin (*instance, load, mapped);
+    if (ZTFAILED (status))
     {
         ZTLOG (1, instance->AllocInfo().pluginID, status);
         _unloadPlugin (*instance, mapped, false);
     }
+    if (load.compacted)
+        afterCompaction();
     return status;
 }
 
-ZTK2Status CDSPResourceManager::loadPlugin (CPluginInstance& instance, bool real, Mapped& mapped)
+ZTK2Status CDSPResourceManager::loadPlugin (CPluginInstance& instance, CResourcePool::Load& load,
+                                            Mapped& mapped)
 {
+    const bool real = load.real;
     if (DSP() == nullptr)
         return kZTK2ErrNoDSPs;
     if (instance.SampleRate() != 0)
@@ -302,7 +311,6 @@ ZTK2Status CDSPResourceManager::loadPlugin (CPluginInstance& instance, bool real
     if (books.load >= actualLoadLimit (0))
         return kZTK2ErrNotEnoughCycles;
 
-    CResourcePool::Load load{ real, m_audioCapable };
     status = growScratch (instance.ScratchNeeds(), books, load);
     if (ZTSUCCEEDED (status))
         status = mapResources (instance, books, load, mapped);
@@ -316,8 +324,6 @@ ZTK2Status CDSPResourceManager::loadPlugin (CPluginInstance& instance, bool real
         status = claimSynchSlots (instance);
         mapped.synchSlots = ZTSUCCEEDED (status);
     }
-    if (load.compacted)
-        afterCompaction();
     return status;
 }
 
@@ -415,8 +421,6 @@ ZTK2Status CDSPResourceManager::sendMemorySpecs (const CPluginInstance& instance
     if (buffer == nullptr)
         return kZTK2ErrNotEnoughMem;
 
-    const auto address = [this] (const CResource* resource)
-    { return m_real.pools[resource->Pool()].ResourceAddress (resource); };
     uint32_t* const message = buffer->Words();
     message[0] = kMsgMemorySpecs | words;
 
@@ -430,14 +434,14 @@ ZTK2Status CDSPResourceManager::sendMemorySpecs (const CPluginInstance& instance
                 continue; // the first block is the instance's own address, which every command carries
             const uint32_t location = blocks[i]->Location();
             const uint32_t base = b == 0 ? 0 : firstOfMember; // the chain's first block names its members
-            const CResource* const target = blocks[base + (location >> 24)];
+            const CPrivateResource* const target = blocks[base + (location >> 24)];
             const uint32_t offset = location & 0xFFFFFF;
             if (location == kZTK2NoLocation || target == nullptr)
                 return kZTK2ErrInvalidMemDesc;
             if (offset >= target->FunctionalSize())
                 return kZTK2ErrInvalidBufferOffset;
-            message[2 * i - 1] = address (target) + offset;
-            message[2 * i] = address (blocks[i]);
+            message[2 * i - 1] = target->Address() + offset;
+            message[2 * i] = blocks[i]->Address();
         }
         firstOfMember = i;
     }
@@ -563,7 +567,7 @@ ZTK2Status CDSPResourceManager::sendSynchCommand (bool enable, const ZTK2PluginA
 }
 
 ZTK2Status CDSPResourceManager::EnableSynchProcessing (bool enable, const ZTK2PluginAllocInfo& info,
-                                                       uint32_t value, bool reinitialise)
+                                                       const CPrivateResource& instance, bool reinitialise)
 {
     if ((info.flags & ZTK2_AF_SYNCH_PLUGIN) == 0 || ! m_audioCapable)
         return kZTK2ErrSynchNotSupported;
@@ -575,7 +579,7 @@ ZTK2Status CDSPResourceManager::EnableSynchProcessing (bool enable, const ZTK2Pl
     const CZTRef<CZTK2DeviceMixer> deviceMixer = mixer();
     if (deviceMixer == nullptr)
         return kZTK2ErrSynchNotSupported;
-    ZTK2Status status = sendSynchCommand (enable, info, value, reinitialise);
+    ZTK2Status status = sendSynchCommand (enable, info, instance.Address(), reinitialise);
     if (ZTSUCCEEDED (status))
         status = deviceMixer->MoveInputToDSP (info.synchInput1, dsp->Index(), false);
     if (ZTSUCCEEDED (status) && info.synchInput2 != kZTK2NoSynchInput)
@@ -584,12 +588,6 @@ ZTK2Status CDSPResourceManager::EnableSynchProcessing (bool enable, const ZTK2Pl
 }
 
 // ---- traffic ----
-
-uint32_t CDSPResourceManager::ResourceAddress (const CResource* resource)
-{
-    const CZTLock held (m_mutex);
-    return m_real.pools[resource->Pool()].ResourceAddress (resource);
-}
 
 ZTK2Status CDSPResourceManager::QueueDescriptorLists (CDMADescriptor* commands, CDMADescriptor* responses)
 {

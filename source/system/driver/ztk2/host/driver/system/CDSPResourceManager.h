@@ -37,11 +37,12 @@ public:
     ZTK2Status LoadPlugin (CPluginInstance* instance, bool real);
     ZTK2Status UnloadPlugin (CPluginInstance* instance, bool keepSynchronousInputs);
     ZTK2Status AdjustLoad (int32_t delta, uint32_t sampleRate);
-    ZTK2Status EnableSynchProcessing (bool enable, const ZTK2PluginAllocInfo& info, uint32_t value,
-                                      bool reinitialise);
+    ZTK2Status EnableSynchProcessing (bool enable, const ZTK2PluginAllocInfo& info,
+                                      const CPrivateResource& instance, bool reinitialise);
 
-    /** CResourcePool::kNotMapped when the resource is not on this DSP. */
-    uint32_t ResourceAddress (const CResource* resource);
+    /** Held by whoever sends the DSP addresses of its memory, from asking for them until they are on the ring.
+        Nothing moves meanwhile. Taken after the mutex. */
+    CMacMutex& MemoryLock() { return m_memoryLock; }
 
     /** Where synchronous and asynchronous instances find their input samples. */
     uint32_t InputBase() const { return m_inputBase; }
@@ -89,7 +90,7 @@ private:
     ~CDSPResourceManager() override = default;
 
     // All with the mutex held.
-    ZTK2Status loadPlugin (CPluginInstance& instance, bool real, Mapped& mapped);
+    ZTK2Status loadPlugin (CPluginInstance& instance, CResourcePool::Load& load, Mapped& mapped);
     ZTK2Status mapResources (CPluginInstance& instance, Books& books, CResourcePool::Load& load,
                              Mapped& mapped);
     ZTK2Status growScratch (const CPluginInstance::Scratch& needs, Books& books, CResourcePool::Load& load);
@@ -116,6 +117,7 @@ private:
     const CZTRef<CDeviceBus> m_bus;
 
     mutable CMacMutex m_mutex; // "CDSPResourceManager mutex"
+    CMacMutex m_memoryLock;
     Books m_real, m_planned;
     ZTK2DSPMemoryMap m_memoryMap{};
     CZTDynamicArray<CPluginInstance> m_instances;

@@ -71,6 +71,8 @@ ZTK2Status CPluginInstance::Initialize (const Members& members, const task_t& cl
             const auto block = CZTRef<CPrivateResource>::adopt (new CPrivateResource (member.blocks[b]));
             if (ZTFAILED (m_privateResources.Add (block.get())))
                 return kZTK2ErrNotEnoughMem;
+            if (block->IsSideChain())
+                m_sideChains.push_back (block.get());
         }
         m_load += member.load;
         m_numCountedParts += (member.flags & ZTK2_AF_NOT_COUNTED) == 0 ? 1 : 0;
@@ -193,23 +195,9 @@ ZTK2Status CPluginInstance::SetDSPResourceManager (CDSPResourceManager* manager)
     if (m_privateResources.NumObjects() == 0)
         return kZTK2ErrInvalidInstanceAddress;
     const ZTK2Status status = m_buffer->MapForDevice (dsp->Device()->DMAContext());
-    return ZTSUCCEEDED (status) ? resolveAddresses() : status;
-}
-
-/** Where the DSP keeps the instance and its side-chain inputs. */
-ZTK2Status CPluginInstance::resolveAddresses()
-{
-    const CZTRef<CDSPResourceManager> manager = DSPResourceManager();
-    m_dspAddress = manager->ResourceAddress (m_privateResources[0]);
-    if (m_dspAddress == CResourcePool::kNotMapped)
-        ZTLOG (3, AllocInfo().pluginID);
-
-    m_sideChainAddresses.clear();
-    for (const CPrivateResource* const block : m_privateResources)
-        if (block->IsSideChain())
-            m_sideChainAddresses.push_back (manager->ResourceAddress (block));
-    return m_sideChainAddresses.size() == AllocInfo().numSideChainInputs ? kZTK2OK
-                                                                         : kZTK2ErrInvalidChannelCount;
+    if (ZTFAILED (status))
+        return status;
+    return m_sideChains.size() == AllocInfo().numSideChainInputs ? kZTK2OK : kZTK2ErrInvalidChannelCount;
 }
 
 void CPluginInstance::UnloadForRebalance()
@@ -269,7 +257,7 @@ ZTK2Status CPluginInstance::EnableSynchProcessing (bool enable)
     const CZTRef<CDSPResourceManager> manager = DSPResourceManager();
     if (manager == nullptr)
         return kZTK2ErrNotAllocated;
-    return manager->EnableSynchProcessing (enable, m_allocInfo, m_dspAddress,
+    return manager->EnableSynchProcessing (enable, m_allocInfo, *m_privateResources[0],
                                            std::exchange (m_reinitialise, false));
 }
 

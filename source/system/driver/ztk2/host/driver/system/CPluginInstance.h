@@ -174,12 +174,11 @@ private:
     void computeBandwidth (uint32_t maxParameterGroups);
 
     // With the instance locked.
-    ZTK2Status resolveAddresses();
     ZTK2Status checkFault (const CZTRef<IZTK2DSP>& dsp, bool collecting = false);
     ZTK2Status checkOffsets (const PluginProcessParams& params) const;
-    ZTK2Status fixParameters (const PluginProcessParams& params);
+    ZTK2Status fixParameters (const PluginProcessParams& params, bool translate);
     ZTK2Status _fixParameterAddresses (uint32_t* begin, uint32_t* end, uint32_t* words,
-                                       uint32_t firstResource);
+                                       uint32_t firstResource, bool translate);
     ZTK2Status collect (const CZTRef<IZTK2DSP>& dsp, uint32_t ticksToCollect, bool sendsParameters,
                         uint32_t& completedTicks);
     ZTK2Status finishOldestGroup (bool patient);
@@ -208,7 +207,8 @@ private:
     uint32_t m_numReadbackRegions = 0;
     Scratch m_scratch;
     CZTDynamicArray<CSharedResource> m_sharedResources;
-    CZTDynamicArray<CPrivateResource> m_privateResources;
+    CZTDynamicArray<CPrivateResource> m_privateResources; // the first one is the instance's own address
+    std::vector<const CPrivateResource*> m_sideChains;    // among them
     uint32_t m_commandBandwidth = 0, m_responseBandwidth = 0;
     uint32_t m_reservedCommand = 0, m_reservedResponse = 0;
 
@@ -217,8 +217,6 @@ private:
     uint32_t m_id = 0;
 
     CMacMutex m_mutex; // "CPluginInstance mutex"; guards everything down to the next lock
-    uint32_t m_dspAddress = 0;
-    std::vector<uint32_t> m_sideChainAddresses;
     std::vector<CDMADescriptor*> m_freeDescriptors;
     std::vector<TransactionGroup> m_groups; // a ring; one always stays empty
     uint32_t m_firstPending = 0, m_firstFree = 0;

@@ -106,7 +106,7 @@ ZTK2Status CPluginInstance::Process (const PluginProcessParams& params, const CS
     const bool sendsParameters = ! limited || (params.flags & kPluginProcessParameters) != 0;
     std::fill (m_parameterWords.begin(), m_parameterWords.end(), 0);
     if (ZTSUCCEEDED (status) && sendsParameters)
-        status = fixParameters (params);
+        status = fixParameters (params, false);
     if (ZTFAILED (status))
         return status;
 
@@ -127,7 +127,18 @@ ZTK2Status CPluginInstance::Process (const PluginProcessParams& params, const CS
     const bool wantsReadback = (params.flags & kPluginProcessReadback) != 0 && m_numReadbackRegions > 0;
     if (params.numTicks == 0 && ! hasParameters && ! wantsReadback)
         return kZTK2NothingToProcess;
-    status = submit (params, hasParameters);
+    {
+        // Other instances may have come and moved this one's memory while it waited.
+        const CZTLock inPlace (manager->MemoryLock());
+        status = hasParameters ? fixParameters (params, true) : kZTK2OK;
+        if (ZTSUCCEEDED (status))
+            status = submit (params, hasParameters);
+    }
+    if (++m_groupsSinceMessages >= kGroupsBetweenMessages)
+    {
+        m_groupsSinceMessages = 0;
+        manager->ProcessMessages();
+    }
 
     // Whoever takes a unit away marks the output that he finds, and this one came after it.
     if (ZTFAILED (status) || m_errorStatus == kZTK2ErrUnplugged)
@@ -170,14 +181,15 @@ ZTK2Status CPluginInstance::checkOffsets (const PluginProcessParams& params) con
 
 // ---- parameters: the program names its memory blocks, the DSP wants addresses ----
 
-ZTK2Status CPluginInstance::fixParameters (const PluginProcessParams& params)
+/** Checks them, and puts in the addresses when told to. */
+ZTK2Status CPluginInstance::fixParameters (const PluginProcessParams& params, bool translate)
 {
     for (uint32_t part = 0; part < m_parts.size(); ++part)
     {
         uint32_t* const begin =
             m_buffer->Words (m_layout.parameters + params.parameterOffset + part * kParameterWords);
-        const ZTK2Status status = _fixParameterAddresses (begin, begin + kParameterWords,
-                                                          &m_parameterWords[part], m_firstResources[part]);
+        const ZTK2Status status = _fixParameterAddresses (
+            begin, begin + kParameterWords, &m_parameterWords[part], m_firstResources[part], translate);
         if (ZTFAILED (status))
         {
             ZTLOG (1, AllocInfo().pluginID, part, status);
@@ -188,9 +200,8 @@ ZTK2Status CPluginInstance::fixParameters (const PluginProcessParams& params)
 }
 
 ZTK2Status CPluginInstance::_fixParameterAddresses (uint32_t* begin, uint32_t* end, uint32_t* words,
-                                                    uint32_t firstResource)
+                                                    uint32_t firstResource, bool translate)
 {
-    const CZTRef<CDSPResourceManager> manager = DSPResourceManager();
     *words = 0;
     volatile uint32_t* command = begin; // the program may write here at any time: each word is read once
     while (command < end)
@@ -236,10 +247,11 @@ ZTK2Status CPluginInstance::_fixParameterAddresses (uint32_t* begin, uint32_t* e
             ZTLOG (1, memSpec, size, extent);
             return kZTK2ErrParamOffset;
         }
-        const uint32_t address = manager->ResourceAddress (resource);
-        if (address == CResourcePool::kNotMapped)
+        const uint32_t address = resource->Address();
+        if (address == CResource::kNotMapped)
             return kZTK2ErrParamNotMapped;
-        command[1] = address + offset;
+        if (translate)
+            command[1] = address + offset;
         command += length;
         *words += length;
     }
@@ -252,7 +264,8 @@ uint32_t CPluginInstance::fixTimedParameters (uint32_t* input)
 {
     uint32_t timedParameterSize = 0;
     uint32_t* const begin = input + kInputTickWords;
-    const ZTK2Status status = _fixParameterAddresses (begin, input + kBlockWords, &timedParameterSize, 0);
+    const ZTK2Status status =
+        _fixParameterAddresses (begin, input + kBlockWords, &timedParameterSize, 0, true);
     if (ZTFAILED (status))
     {
         ZTLOG (2, AllocInfo().pluginID, status);
@@ -384,10 +397,7 @@ uint32_t CPluginInstance::takeCommandFlags (uint32_t clientFlags)
 {
     uint32_t flags = clientFlags | kAlways;
     if (m_memoryMoved.exchange (false))
-    {
-        resolveAddresses();
         flags |= kMemoryMoved;
-    }
     if (! IsSynchronous() && std::exchange (m_reinitialise, false))
         flags |= kReinitialise;
     return flags;
@@ -432,11 +442,6 @@ ZTK2Status CPluginInstance::submit (const PluginProcessParams& params, bool hasP
     const ZTK2Status status = manager->QueueDescriptorLists (group.commands, group.responses);
     if (ZTFAILED (status))
         group.finished.Signal(); // nothing went out
-    if (++m_groupsSinceMessages >= kGroupsBetweenMessages)
-    {
-        m_groupsSinceMessages = 0;
-        manager->ProcessMessages();
-    }
     return status;
 }
 
@@ -476,7 +481,7 @@ bool CPluginInstance::addTick (const PluginProcessParams& params, uint32_t tick,
         uint32_t* const input = m_buffer->Words (word);
         input[0] = kCmdInputTick;
         input[1] =
-            i < numAudioInputs ? inputBase + ZTK2_TICK_SIZE * i : m_sideChainAddresses[i - numAudioInputs];
+            i < numAudioInputs ? inputBase + ZTK2_TICK_SIZE * i : m_sideChains[i - numAudioInputs]->Address();
         const uint32_t timedWords = fixTimedParameters (input);
         CDMADescriptor* const descriptor = takeDescriptor();
         transfer.command (descriptor);
@@ -497,7 +502,7 @@ bool CPluginInstance::addTick (const PluginProcessParams& params, uint32_t tick,
     }
     CDMADescriptor* const process = takeDescriptor();
     process->SetCommand (kCmdProcess[m_parts.size() > 1][m_layout.numOutputs == 1], flags, sequence,
-                         m_dspAddress);
+                         m_privateResources[0]->Address());
     process->SetTag (0, sequence);
     transfer.command (process);
     return true;
@@ -505,7 +510,6 @@ bool CPluginInstance::addTick (const PluginProcessParams& params, uint32_t tick,
 
 bool CPluginInstance::addReadback (const PluginProcessParams& params, Transfer& transfer)
 {
-    const CZTRef<CDSPResourceManager> manager = DSPResourceManager();
     for (uint32_t part = 0; part < m_parts.size(); ++part)
     {
         uint32_t word = m_layout.readback + params.readbackOffset + part * kReadbackWords;
@@ -516,7 +520,7 @@ bool CPluginInstance::addReadback (const PluginProcessParams& params, Transfer& 
                 m_privateResources[m_firstResources[part] + (region.id >> 24)];
             if (resource == nullptr)
                 return false;
-            const uint32_t address = manager->ResourceAddress (resource) + (region.id & 0xFFFFFF);
+            const uint32_t address = resource->Address() + (region.id & 0xFFFFFF);
             CDMADescriptor* const command = takeDescriptor();
             command->SetCommand (kCmdReadback, address, region.length, region.id);
             transfer.command (command);

@@ -2,6 +2,7 @@
 
 #include "driver/common/CZTK2Object.h"
 #include "interface/ZTK2PluginRecords.h"
+#include <atomic>
 #include <mutex>
 #include <vector>
 
@@ -9,6 +10,8 @@
 class CResource : public CZTK2Object
 {
 public:
+    static constexpr uint32_t kNotMapped = 0xFFFFFFFF; // in place of an address
+
     uint32_t Type() const { return m_type; } // ZTK2ResourceType
 
     /** The memory in which it lies. */
@@ -48,9 +51,15 @@ public:
     uint32_t Location() const { return m_location; }
     bool IsSideChain() const { return m_flags == kZTK2SideChainBlock; }
 
+    /** Where the instance's DSP has it now. Stays true until it is used for whoever holds the DSP's memory in
+        place: CDSPResourceManager::MemoryLock(). */
+    uint32_t Address() const { return m_address; }
+    void SetAddress (uint32_t address) { m_address = address; }
+
 private:
     const uint32_t m_location;
     const uint32_t m_flags;
+    std::atomic<uint32_t> m_address{ kNotMapped };
 };
 
 /** A program or table that a host uploads once and many instances use. Keeps a copy of the image.

@@ -67,6 +67,13 @@ ZTK2Status judgeReply (const volatile uint32_t* reply, uint32_t resourceID)
     return empty ? kZTK2ErrRequestTimedOut : kZTK2ErrDSPProtocol;
 }
 
+/** Instances ask their own blocks where they are. */
+void tellAddress (CResource& resource, uint32_t address)
+{
+    if (! resource.IsShared())
+        static_cast<CPrivateResource&> (resource).SetAddress (address);
+}
+
 /** A buffer with a two-word header and the data behind it. */
 CZTRef<CMacDMABuffer> makeMessage (IZTK2DSP& dsp, uint32_t code, uint32_t address,
                                    const std::vector<uint32_t>& data)
@@ -115,7 +122,7 @@ std::vector<CResourcePool::Mapping>::iterator CResourcePool::find (const CResour
 uint32_t CResourcePool::ResourceAddress (const CResource* resource) const
 {
     const auto found = const_cast<CResourcePool*> (this)->find (resource);
-    return resource != nullptr && found != m_blocks.end() ? found->startAddr : kNotMapped;
+    return resource != nullptr && found != m_blocks.end() ? found->startAddr : CResource::kNotMapped;
 }
 
 // ---- finding room ----
@@ -168,6 +175,8 @@ ZTK2Status CResourcePool::MapResource (CResource* resource, Load& load, bool& ma
     if (block == m_blocks.end())
         return kZTK2ErrNotEnoughDSPMem;
     mapped = true;
+    if (load.real)
+        tellAddress (*block->resource, block->startAddr);
     return load.real ? announce (*resource, block->startAddr) : kZTK2OK;
 }
 
@@ -179,6 +188,8 @@ void CResourcePool::PauseSynchronousPlugins (IZTK2DSP& dsp, bool pause)
 /** Moves all resources together, away from the end block, which gets all the holes. */
 void CResourcePool::_compact (Load& load)
 {
+    if (! load.compacted && load.memoryLock.mutex() != nullptr)
+        load.memoryLock.lock();
     if (load.audioCapable && ! load.compacted && m_dsp != nullptr)
         PauseSynchronousPlugins (*m_dsp, true);
     load.compacted = true;
@@ -195,6 +206,8 @@ void CResourcePool::_compact (Load& load)
         {
             const uint32_t from = block->startAddr;
             block->startAddr = isCode() ? from - gap : from + gap;
+            if (load.real)
+                tellAddress (*block->resource, block->startAddr);
             if (! isCode() && m_dsp != nullptr)
             {
                 const CResource& resource = *block->resource;
@@ -235,6 +248,7 @@ ZTK2Status CResourcePool::UnmapResource (const CResource* resource, bool quiet)
             m_dsp->SendCommand (kMsgReleaseData, resource->Id(), m_type);
     }
     m_free += block->size;
+    tellAddress (*block->resource, CResource::kNotMapped);
     block->resource = nullptr;
     merge (size_t (block - m_blocks.begin()));
     return kZTK2OK;

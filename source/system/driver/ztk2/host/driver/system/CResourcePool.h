@@ -15,14 +15,13 @@
 class CResourcePool
 {
 public:
-    static constexpr uint32_t kNotMapped = 0xFFFFFFFF;
-
     /** How a change may be carried out. */
     struct Load
     {
         bool real;              // else only the books change, and nothing moves
         bool audioCapable;      // synchronous plug-ins run on the unit: they pause while memory moves
         bool compacted = false; // set when memory was moved: all addresses are to be sent again
+        CZTLock memoryLock{};   // closed before the first block moves, and until all addresses are sent
     };
 
     ZTK2Status Initialize (IZTK2DSP* dsp, ZTK2ResourceType type, uint32_t start, uint32_t size,
@@ -38,6 +37,7 @@ public:
 
     ZTK2Status ChangeScratchSize (uint32_t size, Load& load);
 
+    /** CResource::kNotMapped when the resource is not here. */
     uint32_t ResourceAddress (const CResource* resource) const;
 
     uint32_t Start() const { return m_startAddr; }
