@@ -197,6 +197,30 @@ TEST_F (AudioTest, TheOperatingSystemPlaysAndRecords)
     EXPECT_EQ (card->peek (0x2248), 0u);
 }
 
+TEST_F (AudioTest, InterfacesComeAndGoWhileTheOperatingSystemPlays)
+{
+    const auto engine = host.systemDevice()->AudioEngine();
+    ASSERT_NE (engine, nullptr);
+    std::atomic<uint32_t> numBlocks{ 0 };
+    const uint32_t client = engine->addClient ([&] (const float*, float*, uint32_t) { ++numBlocks; });
+    ASSERT_NE (client, 0u);
+    for (int round = 0; round < 3; ++round)
+    {
+        host.plug (CardModel::corvane(), 0x8100);
+        EXPECT_TRUE (waitFor ([&, before = numBlocks.load()] { return numBlocks > before + 2; }));
+        EXPECT_TRUE (host.unplug (0x8100));
+        EXPECT_TRUE (waitFor ([&, before = numBlocks.load()] { return numBlocks > before + 2; }));
+    }
+    engine->removeClient (client);
+
+    // The engine learns of new channels after the table has them.
+    host.plug (CardModel::corvane(), 0x8100);
+    std::vector<float> samples (2 * 32 + 1, 7.0f);
+    manager->ReadAudioInputData (0, samples.data(), 2, 32);
+    EXPECT_NE (samples[63], 7.0f);
+    EXPECT_EQ (samples[64], 7.0f);
+}
+
 TEST_F (AudioTest, EngineFollowsTheInterfaces)
 {
     const auto engine = host.systemDevice()->AudioEngine();

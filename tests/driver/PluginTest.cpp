@@ -240,6 +240,38 @@ TEST_F (PluginTest, InstancesSpreadOverTheDSPsAndMoveTogetherForALargeOne)
     EXPECT_EQ (allocate (stereoEffect (9890)).status, kZTK2ErrNotEnoughDSP); // not even on an empty DSP
 }
 
+TEST_F (PluginTest, FreeingAnInstanceCostsNobodyElseHisPlace)
+{
+    program->status (kZTK2SelSetLoadLimit, { 10000, 1 });
+    const auto onDSP = [this] (uint32_t dsp, uint32_t load)
+    {
+        auto info = stereoEffect (load);
+        info.dspMask = 1u << dsp;
+        return allocate (info).pluginID;
+    };
+    const uint32_t leaving = onDSP (0, 6000);
+    const uint32_t staying = onDSP (0, 3000);
+    for (uint32_t dsp = 1; dsp < 4; ++dsp)
+        onDSP (dsp, 9000);
+
+    // The DSP holds on to the one that leaves, and somebody needs its room.
+    card->freeze (0, true);
+    process (leaving, 1, 0);
+    std::thread end ([&] { EXPECT_EQ (request (kZTK2SelFreePlugin, leaving), 0); });
+    std::this_thread::sleep_for (std::chrono::milliseconds (100));
+    std::thread thaw (
+        [this]
+        {
+            std::this_thread::sleep_for (std::chrono::milliseconds (200));
+            card->freeze (0, false);
+        });
+    EXPECT_EQ (allocate (stereoEffect (3600)).status, 0);
+    end.join();
+    thaw.join();
+    EXPECT_EQ (int32_t (process (staying, 1, 0)[0]), kZTK2ErrRebalanced);
+    EXPECT_EQ (process (staying, 1, 0xFFFF)[0], 0u);
+}
+
 TEST_F (PluginTest, SharedResourceIsLoadedOncePerDSP)
 {
     const auto image = resourceImage (0x1234, kResourcePM, 200);
@@ -328,6 +360,22 @@ TEST_F (PluginTest, RotationLeavesBoundInstancesWhereTheyAre)
     EXPECT_EQ (dspOf (free), 0u);
     EXPECT_EQ (process (bound, 1, 0)[0], 0u);
     EXPECT_EQ (int32_t (process (free, 1, 0)[0]), kZTK2ErrRebalanced);
+}
+
+TEST_F (PluginTest, RotationFindsAnotherPlaceForWhatDoesNotFit)
+{
+    program->status (kZTK2SelSetLoadLimit, { 10000, 1 });
+    auto info = stereoEffect (6000);
+    info.dspMask = 1;
+    allocate (info); // stays on the first DSP
+    info.dspMask = 3;
+    info.load = 5000;
+    const uint32_t large = allocate (info).pluginID;
+    ASSERT_EQ (dspOf (large), 1u);
+    EXPECT_EQ (program->status (kZTK2SelAdjustAllocation, { 0 }), kZTK2ErrNotEnoughCycles);
+    EXPECT_EQ (dspOf (large), 1u);
+    EXPECT_EQ (int32_t (process (large, 1, 0)[0]), kZTK2ErrRebalanced);
+    EXPECT_EQ (process (large, 1, 0xFFFF)[0], 0u);
 }
 
 TEST_F (PluginTest, InstancesAreFoundWhereTheirMemoryWasMovedTo)
@@ -427,6 +475,12 @@ TEST_F (PluginTest, AllocationsWaitForTheEndOfAShutDown)
     allocation.join();
     EXPECT_EQ (status, 0);
     EXPECT_EQ (program->status (kZTK2SelAdjustAllocation, { 3 }), kZTK2ErrInvalidArgument);
+
+    // Its last call may come after its end.
+    const auto dead = CZTRef<CSession>::adopt (new CSession (nullptr));
+    dead->SetClosed();
+    host.systemDevice()->DeviceManager()->SetShutDownInProgress (dead.get());
+    EXPECT_EQ (allocate (stereoEffect()).status, 0);
 }
 
 TEST_F (PluginTest, DelayCompensationGroupKnowsItsSlowestMember)

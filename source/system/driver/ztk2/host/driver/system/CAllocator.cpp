@@ -50,6 +50,8 @@ void CAllocator::RemoveDSP (IZTK2DSP* dsp)
         {
             instance->SetErrorStatus (kZTK2ErrUnplugged);
             instance->InvalidateStream (kUnpluggedReason);
+            if (isInCostSortedList (*instance))
+                removeFromCostSortedList (*instance); // it will not run again, and needs no room elsewhere
         }
         manager->RemoveDSP();
         m_managers.RemoveAtIndex (i);
@@ -98,14 +100,13 @@ void CAllocator::AddSession (CSession* session)
 
 void CAllocator::RemoveSession (CSession* session)
 {
-    session->ForEachPluginInstance ([this] (CPluginInstance& instance)
-                                    { RemovePluginFromCostSortedList (&instance); });
     {
         const CZTLock held (m_mutex);
         m_sessions.Remove (session);
     }
     if (m_shutDownOwner == session)
         ClearShutDownInProgress();
+    session->ForEachPluginInstance ([this] (CPluginInstance& instance) { FreePluginInstance (instance); });
 }
 
 uint32_t CAllocator::NumSessions() const
@@ -185,9 +186,13 @@ void CAllocator::SetShutDownInProgress (const CSession* owner)
 {
     m_shutDownOwner = owner;
     m_shutDownEvent.Reset();
-    const CZTLock held (m_mutex);
-    for (CDSPResourceManager* const manager : m_managers)
-        manager->SetShutDownInProgress();
+    {
+        const CZTLock held (m_mutex);
+        for (CDSPResourceManager* const manager : m_managers)
+            manager->SetShutDownInProgress();
+    }
+    if (owner != nullptr && owner->IsClosed())
+        ClearShutDownInProgress(); // its program died meanwhile, and nobody else would
 }
 
 void CAllocator::ClearShutDownInProgress()

@@ -34,7 +34,7 @@ public:
 
     void AddSession (CSession* session);
 
-    /** Its instances are no longer moved or counted. Opens the shut-down gate if this session closed it. */
+    /** Unloads its instances. Opens the shut-down gate if this session closed it. */
     void RemoveSession (CSession* session);
     uint32_t NumSessions() const;
     ZTK2Status GetSessionInfo (uint32_t index, ZTK2SessionInfo* info) const;
@@ -55,8 +55,8 @@ public:
     ZTK2Status CreatePluginInstance (const CPluginInstance::Members& members, const CSession& session,
                                      CZTRef<CPluginInstance>* result);
 
-    /** Before the instance is unloaded for good. */
-    void RemovePluginFromCostSortedList (CPluginInstance* instance);
+    /** Unloads the instance for good. */
+    void FreePluginInstance (CPluginInstance& instance);
 
     /** Moves every instance to the DSP before its own, if it may run there. */
     ZTK2Status RotateAllocation();
@@ -95,6 +95,7 @@ private:
     ZTK2Status rebalance (CPluginInstance& newInstance);
     ZTK2Status planRebalance();
     ZTK2Status moveTo (CPluginInstance& instance, CDSPResourceManager& manager);
+    void RemovePluginFromCostSortedList (CPluginInstance& instance);
     void addToCostSortedList (CPluginInstance& instance);
     void removeFromCostSortedList (CPluginInstance& instance);
     bool isInCostSortedList (const CPluginInstance& instance) const;

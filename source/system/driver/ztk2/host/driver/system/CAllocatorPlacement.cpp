@@ -66,11 +66,18 @@ void CAllocator::removeFromCostSortedList (CPluginInstance& instance)
     instance.RemoveRef();
 }
 
-void CAllocator::RemovePluginFromCostSortedList (CPluginInstance* instance)
+void CAllocator::RemovePluginFromCostSortedList (CPluginInstance& instance)
 {
     const CZTLock held (m_mutex);
-    if (isInCostSortedList (*instance))
-        removeFromCostSortedList (*instance);
+    if (isInCostSortedList (instance))
+        removeFromCostSortedList (instance);
+}
+
+/** The instance stays in the list until its DSP has let go of it: whoever makes room for others waits for that. */
+void CAllocator::FreePluginInstance (CPluginInstance& instance)
+{
+    instance.Unload();
+    RemovePluginFromCostSortedList (instance);
 }
 
 // ---- delay compensation: each group knows its slowest member ----
@@ -246,6 +253,8 @@ ZTK2Status CAllocator::planRebalance()
     for (CPluginInstance* instance = m_costSortedList; instance != nullptr && ZTSUCCEEDED (status);
          instance = instance->NextPlugin())
     {
+        if (instance->IsRetired())
+            continue;
         uint32_t index = 0;
         status = _findBestScoreForPlugin (*instance, false, index);
         if (ZTSUCCEEDED (status))
@@ -271,6 +280,11 @@ ZTK2Status CAllocator::rebalance (CPluginInstance& newInstance)
 
     for (CPluginInstance* instance = m_costSortedList; instance != nullptr; instance = instance->NextPlugin())
     {
+        if (instance->IsRetired())
+        {
+            instance->EndRebalance();
+            continue;
+        }
         uint32_t index = 0;
         ZTK2Status status = _findBestScoreForPlugin (*instance, true, index);
         ZTASSERT (status == kZTK2OK);
@@ -284,7 +298,7 @@ ZTK2Status CAllocator::rebalance (CPluginInstance& newInstance)
         if (ZTFAILED (status))
         {
             ZTLOG (1, instance->AllocInfo().pluginID, status);
-            instance->SetErrorStatus (kZTK2ErrNotEnoughDSP);
+            instance->LosePlace();
         }
         instance->SetMovedByRebalance();
         instance->EndRebalance();
@@ -296,12 +310,16 @@ ZTK2Status CAllocator::rebalance (CPluginInstance& newInstance)
     return result;
 }
 
-/** The instance is unloaded and locked, and is unlocked afterwards whatever happens. */
+/** The instance is unloaded and locked, and is unlocked afterwards whatever happens. When the DSP does not take it, any
+    other one does. */
 ZTK2Status CAllocator::moveTo (CPluginInstance& instance, CDSPResourceManager& manager)
 {
-    const ZTK2Status status = loadOn (instance, manager);
-    if (ZTFAILED (status))
-        instance.SetErrorStatus (kZTK2ErrNotEnoughDSP);
+    const ZTK2Status status = instance.IsRetired() ? kZTK2OK : loadOn (instance, manager);
+    uint32_t other = 0;
+    if (ZTFAILED (status)
+        && (ZTFAILED (_findBestScoreForPlugin (instance, true, other))
+            || ZTFAILED (loadOn (instance, *m_managers[other]))))
+        instance.LosePlace();
     instance.SetMovedByRebalance();
     instance.EndRebalance();
     return status;

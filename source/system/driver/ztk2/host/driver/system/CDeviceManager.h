@@ -115,10 +115,12 @@ public:
     void SetAudioBufferCallback (AudioBufferCallback callback, void* userData);
     void SetPeriodicAudioTimerInterval (uint32_t interval, bool immediate);
 
-    // Samples are interleaved, one for each entry of the direction's routing table.
-    void WriteAudioOutputData (uint32_t frame, const float* samples, uint32_t numFrames);
+    // Samples are interleaved, one for each entry of the direction's routing table. The table may have grown or shrunk
+    // since the caller learned its length: `numChannels` is what a frame of his has room for.
+    void WriteAudioOutputData (uint32_t frame, const float* samples, uint32_t numFrames,
+                               uint32_t numChannels);
     void ClearAudioOutputData (uint32_t frame, uint32_t numFrames);
-    void ReadAudioInputData (uint32_t frame, float* samples, uint32_t numFrames);
+    void ReadAudioInputData (uint32_t frame, float* samples, uint32_t numFrames, uint32_t numChannels);
 
     ZTK2Status SetDriverIoRoutings (uint32_t direction, uint32_t first, const ZTK2DriverIoRouting* routings,
                                     uint32_t count);

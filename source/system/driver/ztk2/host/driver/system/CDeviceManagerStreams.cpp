@@ -109,7 +109,8 @@ std::vector<StreamBuffer> streamBuffers (const std::vector<CZTRef<IZTK2AudioExte
 }
 } // namespace
 
-void CDeviceManager::WriteAudioOutputData (uint32_t frame, const float* samples, uint32_t numFrames)
+void CDeviceManager::WriteAudioOutputData (uint32_t frame, const float* samples, uint32_t numFrames,
+                                           uint32_t numChannels)
 {
     if (m_ioCountChanging)
         return;
@@ -117,14 +118,14 @@ void CDeviceManager::WriteAudioOutputData (uint32_t frame, const float* samples,
         const CZTLock held (m_mutex);
         const RoutingInfo& table = m_routings[kZTK2Output];
         const auto buffers = streamBuffers (m_extensions, kZTK2Output);
-        for (uint32_t entry = 0; entry < table.count; ++entry)
+        for (uint32_t entry = 0; entry < std::min (table.count, numChannels); ++entry)
         {
             if (table.devices[entry] >= buffers.size() || table.channels[entry] == RoutingInfo::kNone)
                 continue;
             const StreamBuffer& buffer = buffers[table.devices[entry]];
             for (uint32_t i = 0; i < numFrames; ++i)
                 if (int32_t* const target = buffer.sample (frame + i, table.channels[entry]))
-                    *target = toInteger (samples[i * table.count + entry]);
+                    *target = toInteger (samples[i * numChannels + entry]);
         }
     }
     reportPassedPositions (frame, numFrames);
@@ -155,14 +156,15 @@ void CDeviceManager::reportPassedPositions (uint32_t frame, uint32_t numFrames)
     }
 }
 
-void CDeviceManager::ReadAudioInputData (uint32_t frame, float* samples, uint32_t numFrames)
+void CDeviceManager::ReadAudioInputData (uint32_t frame, float* samples, uint32_t numFrames,
+                                         uint32_t numChannels)
 {
     if (m_ioCountChanging)
         return;
     const CZTLock held (m_mutex);
     const RoutingInfo& table = m_routings[kZTK2Input];
     const auto buffers = streamBuffers (m_extensions, kZTK2Input);
-    for (uint32_t entry = 0; entry < table.count; ++entry)
+    for (uint32_t entry = 0; entry < std::min (table.count, numChannels); ++entry)
     {
         const bool present =
             table.devices[entry] < buffers.size() && table.channels[entry] != RoutingInfo::kNone;
@@ -170,7 +172,7 @@ void CDeviceManager::ReadAudioInputData (uint32_t frame, float* samples, uint32_
         {
             const int32_t* const source =
                 present ? buffers[table.devices[entry]].sample (frame + i, table.channels[entry]) : nullptr;
-            samples[i * table.count + entry] = source != nullptr ? float (*source) / kFullScale : 0.0f;
+            samples[i * numChannels + entry] = source != nullptr ? float (*source) / kFullScale : 0.0f;
         }
     }
 }

@@ -131,8 +131,7 @@ ZTK2Status CMessenger::DispatchAllocatePlugin (MessengerCall& call)
             status = kZTK2ErrNotAllocated; // the program died meanwhile, and its session was cleared already
         if (ZTFAILED (status))
         {
-            m_pAllocator->RemovePluginFromCostSortedList (instance.get());
-            instance->Unload();
+            m_pAllocator->FreePluginInstance (*instance);
             instance = nullptr;
         }
     }
@@ -198,10 +197,8 @@ ZTK2Status CMessenger::DispatchFreePlugin (MessengerCall& call)
     if (instance == nullptr)
         return refusal;
     ZTLOG (3, call.session.SessionType(), request.pluginID);
-    m_pAllocator->RemovePluginFromCostSortedList (
-        instance.get()); // first, or a rebalance could load it again
-    instance->Unload();
-    call.session.RemovePluginInstance (request.pluginID);
+    m_pAllocator->FreePluginInstance (*instance);
+    call.session.RemovePluginInstance (*instance);
     if (const int32_t chain = instance->AllocInfo().chainID; chain >= 0)
         call.session.RemoveChain (chain);
     return call.Reply (ZTK2PluginReply{});

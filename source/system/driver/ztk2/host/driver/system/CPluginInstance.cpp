@@ -216,6 +216,7 @@ void CPluginInstance::EndRebalance()
 void CPluginInstance::Unload()
 {
     ZTLOG (1, AllocInfo().pluginID);
+    m_retired = true;
     const CZTLock held (m_mutex);
     _unload (false);
 }

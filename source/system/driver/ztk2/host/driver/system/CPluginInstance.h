@@ -80,6 +80,16 @@ public:
     /** For good. */
     void Unload();
 
+    /** No DSP took it when it was moved: its program learns that with its next call. */
+    void LosePlace()
+    {
+        SetErrorStatus (kZTK2ErrNotEnoughDSP);
+        m_retired = true;
+    }
+
+    /** Gets no place on a DSP any more. */
+    bool IsRetired() const { return m_retired; }
+
     // ---- for the resource manager ----
 
     void SetReservedBandwidth (uint32_t command, uint32_t response)
@@ -233,6 +243,6 @@ private:
     std::deque<ZTK2Message> m_messages;
 
     std::atomic<ZTK2Status> m_errorStatus{ kZTK2OK };
-    std::atomic<bool> m_memoryMoved{ false }, m_movedByRebalance{ false };
+    std::atomic<bool> m_memoryMoved{ false }, m_movedByRebalance{ false }, m_retired{ false };
     std::atomic<uint32_t> m_completionWaits{ 0 };
 };

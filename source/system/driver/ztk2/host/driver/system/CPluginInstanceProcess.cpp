@@ -87,6 +87,8 @@ ZTK2Status CPluginInstance::Process (const PluginProcessParams& params, const CS
     const CZTLock held (m_mutex);
     completedTicks = 0;
     const CZTRef<CDSPResourceManager> manager = DSPResourceManager();
+    if (manager == nullptr && ZTFAILED (m_errorStatus))
+        return m_errorStatus;
     const CZTRef<IZTK2DSP> dsp = manager != nullptr ? manager->DSP() : nullptr;
     ZTK2Status status = checkFault (dsp);
     if (ZTFAILED (status))

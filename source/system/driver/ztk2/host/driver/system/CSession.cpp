@@ -107,12 +107,16 @@ CZTRef<CPluginInstance> CSession::FindPluginInstance (uint32_t id) const
     return CZTRef<CPluginInstance> (m_instances[id]);
 }
 
-void CSession::RemovePluginInstance (uint32_t id)
+/** The caller holds it: its last reference must not go under the lock. */
+void CSession::RemovePluginInstance (const CPluginInstance& instance)
 {
-    const CZTRef<CPluginInstance> removed = FindPluginInstance (id); // its last reference goes after the lock
-    ZTLOG (3, id, removed != nullptr);
+    const uint32_t id = instance.Id();
     const CZTLock held (m_mutex);
-    m_instances.RemoveAtIndex (id);
+    const bool isKnown =
+        m_instances[id] == &instance; // else freed twice, and the number may be another's now
+    ZTLOG (3, id, isKnown);
+    if (isKnown)
+        m_instances.RemoveAtIndex (id);
 }
 
 void CSession::ForEachPluginInstance (const std::function<void (CPluginInstance&)>& visit) const

@@ -36,7 +36,7 @@ public:
 
     ZTK2Status AddPluginInstance (CPluginInstance* instance, uint32_t* id);
     CZTRef<CPluginInstance> FindPluginInstance (uint32_t id) const;
-    void RemovePluginInstance (uint32_t id);
+    void RemovePluginInstance (const CPluginInstance& instance);
 
     /** Calls back for each instance, outside the session's lock. */
     void ForEachPluginInstance (const std::function<void (CPluginInstance&)>& visit) const;

@@ -268,16 +268,22 @@ uint32_t com_zentra_driver_ZTK2AudioEngine::getCurrentSampleFrame()
     return 0;
 }
 
+/** Of the family's buffers: a configuration changes only while no block is processed. */
+uint32_t com_zentra_driver_ZTK2AudioEngine::numChannels (uint32_t direction) const
+{
+    return stream (direction)->format().numChannels;
+}
+
 void com_zentra_driver_ZTK2AudioEngine::clipOutputSamples (const float* mixBuffer, uint32_t firstFrame,
                                                            uint32_t numFrames)
 {
-    m_deviceManager->WriteAudioOutputData (firstFrame, mixBuffer, numFrames);
+    m_deviceManager->WriteAudioOutputData (firstFrame, mixBuffer, numFrames, numChannels (kZTK2Output));
 }
 
 void com_zentra_driver_ZTK2AudioEngine::convertInputSamples (float* destination, uint32_t firstFrame,
                                                              uint32_t numFrames)
 {
-    m_deviceManager->ReadAudioInputData (firstFrame, destination, numFrames);
+    m_deviceManager->ReadAudioInputData (firstFrame, destination, numFrames, numChannels (kZTK2Input));
 }
 
 void com_zentra_driver_ZTK2AudioEngine::eraseOutputSamples (uint32_t firstFrame, uint32_t numFrames)

@@ -46,6 +46,7 @@ private:
     void _updateClockSourcesMenu();
     void _clockSourceChangeHandler (uint32_t oldValue, uint32_t newValue);
     uint32_t indexOfClockSource (uint32_t source) const;
+    uint32_t numChannels (uint32_t direction) const;
     void fillWithTestSignal (const ZTK2AudioTransportInfo& transport, uint32_t diagnosticFlags);
     static void _bufferCallback (uint32_t event, void* engine);
 
