@@ -8,9 +8,9 @@ constexpr uint32_t bandwidthPerSpeedUnit = 98240;
 
 /** The fields that add up in the totals. In this order: maximum, limit, available, allocated, consumed. */
 constexpr uint32_t ZTK2BusInfo::*summed[] = { &ZTK2BusInfo::maximumBandwidth, &ZTK2BusInfo::usableBandwidth,
-                                              &ZTK2BusInfo::reportedBandwidth,
-                                              &ZTK2BusInfo::allocatableBandwidth,
-                                              &ZTK2BusInfo::allocatedBandwidth };
+                                              &ZTK2BusInfo::availableBandwidth,
+                                              &ZTK2BusInfo::allocatedBandwidth,
+                                              &ZTK2BusInfo::consumedBandwidth };
 
 juce::String PercentText (uint32_t part, uint32_t whole)
 {

@@ -154,17 +154,17 @@ static_assert (offsetof (ZTK2DSPInfo, load) == 64);
 static_assert (offsetof (ZTK2DSPInfo, measuredLoad) == 68);
 static_assert (offsetof (ZTK2DSPInfo, numAsynchronous) == 76);
 
-/** Selector 137. */
+/** Selector 137. Bandwidths are in bytes per second. */
 struct ZTK2BusInfo
 {
     uint32_t type; // ZTK2BusType
     uint64_t busID;
     uint32_t flags;
     uint32_t maximumBandwidth;
-    uint32_t usableBandwidth;
-    uint32_t reportedBandwidth;
-    uint32_t allocatableBandwidth;
-    uint32_t allocatedBandwidth;
+    uint32_t usableBandwidth;    // the limit that the user has set
+    uint32_t availableBandwidth; // that nobody has taken on the bus
+    uint32_t allocatedBandwidth; // taken on the bus for plug-ins
+    uint32_t consumedBandwidth;  // used by the plug-ins that are loaded
 };
 static_assert (sizeof (ZTK2BusInfo) == 36);
 static_assert (offsetof (ZTK2BusInfo, maximumBandwidth) == 16);

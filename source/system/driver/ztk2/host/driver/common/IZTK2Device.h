@@ -106,7 +106,7 @@ public:
 struct ZTK2BandwidthMetrics
 {
     uint32_t capacity = 0;
-    uint32_t maximum = 0;
+    uint32_t available = 0; // that nobody has taken on the bus
     uint32_t usable = 0;
     uint32_t usedCommand = 0;
     uint32_t usedResponse = 0;

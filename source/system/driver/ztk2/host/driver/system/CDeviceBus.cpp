@@ -64,17 +64,17 @@ ZTK2Status CDeviceBus::AllocatePluginBandwidth (IZTK2Device* device, uint32_t co
 
     const uint64_t wanted = uint64_t (command) + response;
     const uint64_t total =
-        m_allocatedBandwidth + wanted + uint64_t (kOverheadPerDevice) * m_devices.NumObjects();
+        m_consumedBandwidth + wanted + uint64_t (kOverheadPerDevice) * m_devices.NumObjects();
     ZTK2BandwidthMetrics metrics;
     device->GetBandwidthMetrics (metrics);
     const uint64_t ofDevice =
         uint64_t (metrics.usedCommand) + metrics.usedResponse + wanted + kOverheadPerDevice;
-    if (total > m_allocatableBandwidth || ofDevice > metrics.capacity)
+    if (total > m_allocatedBandwidth || ofDevice > metrics.capacity)
     {
-        ZTLOG (2, total, m_allocatableBandwidth, ofDevice, metrics.capacity);
+        ZTLOG (2, total, m_allocatedBandwidth, ofDevice, metrics.capacity);
         return kZTK2ErrNotEnoughBandwidth;
     }
-    m_allocatedBandwidth += uint32_t (wanted);
+    m_consumedBandwidth += uint32_t (wanted);
     device->AddPluginBandwidth (command, response);
     return kZTK2OK;
 }
@@ -84,8 +84,7 @@ void CDeviceBus::FreePluginBandwidth (IZTK2Device* device, uint32_t command, uin
     const CZTLock held (m_mutex);
     if (device != nullptr && contains (device))
         device->RemovePluginBandwidth (command, response);
-    m_allocatedBandwidth -=
-        uint32_t (std::min<uint64_t> (m_allocatedBandwidth, uint64_t (command) + response));
+    m_consumedBandwidth -= uint32_t (std::min<uint64_t> (m_consumedBandwidth, uint64_t (command) + response));
 }
 
 /** With the mutex held. A unit's share grows with its number of DSPs. */
@@ -112,12 +111,12 @@ ZTK2Status CDeviceBus::distributeBandwidth (uint32_t percent,
     if (totalWeight == 0)
         return kZTK2ErrDeviceOffline;
 
-    m_allocatableBandwidth = 0;
+    m_allocatedBandwidth = 0;
     for (uint32_t i = 0; i < m_devices.NumObjects(); ++i)
     {
         const uint32_t share = bandwidth / totalWeight * weights[i];
         give (*m_devices[i], share);
-        m_allocatableBandwidth += share;
+        m_allocatedBandwidth += share;
     }
     return kZTK2OK;
 }
@@ -167,9 +166,9 @@ ZTK2Status CDeviceBus::GetBusInfo (ZTK2BusInfo* info) const
               m_flags,
               metrics.capacity,
               m_maximumUsableBandwidth,
-              metrics.maximum,
-              m_allocatableBandwidth,
-              m_allocatedBandwidth };
+              metrics.available,
+              m_allocatedBandwidth,
+              m_consumedBandwidth };
     return kZTK2OK;
 }
 
@@ -186,5 +185,5 @@ void CDeviceBus::BroadcastRequest (uint32_t request, uint32_t argument)
 void CDeviceBus::DumpStateToLog() const
 {
     const CZTLock held (m_mutex);
-    ZTLOG (3, m_type, m_devices.NumObjects(), m_allocatableBandwidth, m_allocatedBandwidth);
+    ZTLOG (3, m_type, m_devices.NumObjects(), m_allocatedBandwidth, m_consumedBandwidth);
 }

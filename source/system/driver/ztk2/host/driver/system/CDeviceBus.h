@@ -51,8 +51,8 @@ private:
     const uint64_t m_busID;
     const uint32_t m_flags;
     mutable CMacMutex m_mutex;
-    uint32_t m_allocatableBandwidth = 0x32000000;
-    uint32_t m_allocatedBandwidth = 0;
+    uint32_t m_allocatedBandwidth = 0x32000000;
+    uint32_t m_consumedBandwidth = 0;
     uint32_t m_maximumUsableBandwidth;
     uint32_t m_maximumSpeed;
     CZTDynamicArray<IZTK2Device> m_devices;
