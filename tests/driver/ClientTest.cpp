@@ -383,6 +383,7 @@ TEST_F (ProcessTest, AFrozenDriverHoldsNobodyForLong)
     level.resize (34);
 
     ::kill (driver, SIGSTOP);
+    ::waitpid (driver, nullptr, WUNTRACED); // its last thread may still have answered
     std::thread posting (
         [&, level]
         {
