@@ -1,5 +1,7 @@
 #include "server/transport/Ntwk_AvahiClient.h"
 
+#include <avahi-common/error.h>
+
 Ntwk_AvahiClient::~Ntwk_AvahiClient() { disconnect(); }
 
 void Ntwk_AvahiClient::connect()
@@ -10,12 +12,17 @@ void Ntwk_AvahiClient::connect()
     if (mPoll == nullptr)
         return;
 
-    int error = 0;
-    mClient = avahi_client_new (avahi_threaded_poll_get (mPoll), AVAHI_CLIENT_NO_FAIL, clientCallback, this,
-                                &error);
+    makeClient();
 
     if (mClient != nullptr)
         avahi_threaded_poll_start (mPoll);
+}
+
+void Ntwk_AvahiClient::makeClient()
+{
+    int error = 0;
+    mClient = avahi_client_new (avahi_threaded_poll_get (mPoll), AVAHI_CLIENT_NO_FAIL, clientCallback, this,
+                                &error);
 }
 
 void Ntwk_AvahiClient::disconnect()
@@ -23,11 +30,10 @@ void Ntwk_AvahiClient::disconnect()
     if (mPoll == nullptr)
         return;
 
+    avahi_threaded_poll_stop (mPoll);
+
     if (mClient != nullptr)
-    {
-        avahi_threaded_poll_stop (mPoll);
         avahi_client_free (std::exchange (mClient, nullptr));
-    }
 
     avahi_threaded_poll_free (std::exchange (mPoll, nullptr));
 }
@@ -40,4 +46,11 @@ void Ntwk_AvahiClient::clientCallback (AvahiClient* client, AvahiClientState sta
         self.daemonReady (client);
     else
         self.daemonLost();
+
+    // a client waits for its first daemon, but not for the next one
+    if (state == AVAHI_CLIENT_FAILURE && avahi_client_errno (client) == AVAHI_ERR_DISCONNECTED)
+    {
+        avahi_client_free (client);
+        self.makeClient();
+    }
 }

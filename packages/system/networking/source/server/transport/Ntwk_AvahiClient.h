@@ -20,11 +20,13 @@ protected:
     void connect();
     void disconnect();
 
-    /** Called on the thread: the daemon is there, or has gone and taken everything registered with it. */
+    /** Called on the thread: the daemon is there, or has gone and taken everything registered with it. The
+        next one comes with another client, so whatever was made on this one is to be freed. */
     virtual void daemonReady (AvahiClient* client) = 0;
     virtual void daemonLost() = 0;
 
 private:
+    void makeClient();
     static void clientCallback (AvahiClient* client, AvahiClientState state, void* context);
 
     AvahiThreadedPoll* mPoll = nullptr;

@@ -30,7 +30,7 @@ void Ntwk_Service_Avahi::daemonReady (AvahiClient* client)
 void Ntwk_Service_Avahi::daemonLost()
 {
     if (mGroup != nullptr)
-        avahi_entry_group_reset (mGroup);
+        avahi_entry_group_free (std::exchange (mGroup, nullptr));
 }
 
 void Ntwk_Service_Avahi::publish()
