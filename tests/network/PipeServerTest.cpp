@@ -125,6 +125,19 @@ TEST_F (PipeServerTest, DangerousSessionsAreRefusedWhole)
         EXPECT_EQ (-5, client.ask (kPipeLoadFromSessionXml, {}, session));
 }
 
+TEST (PipeRecord, WhoWaitsForAnAnswerHearsThatItsPeerHasGone)
+{
+    PipeClient silent, client;
+    ASSERT_EQ (0, silent.create ("ZTPipeClient-1"));
+    ASSERT_EQ (0, client.open ("ZTPipeClient-1"));
+    EXPECT_EQ (0, silent.send (kPipeNotification, kPipeObjectChangeNotification, nullptr, 0, 0, 0, 0));
+    juce::Timer::callAfterDelay (100, [&] { silent.disconnect(); });
+
+    const auto start = juce::Time::getMillisecondCounter();
+    EXPECT_EQ (-100, client.ask (kPipeSaveToSessionXml, {}));
+    EXPECT_LT (juce::Time::getMillisecondCounter() - start, 5000u);
+}
+
 TEST (PipeRecord, ListsTravelAsOneBlock)
 {
     const juce::StringArray names ("Internal", "ADAT 1");

@@ -51,6 +51,9 @@ void PipeConnection::connectionLost()
 {
     mState = created;
     mReaderState = lookingForStart;
+
+    // nobody will answer any more
+    mResponseEvent.signal();
 }
 
 //==================================================================================================================
@@ -104,7 +107,7 @@ int PipeConnection::exchange (PipeMessageType type, PipeMessageCode code, const 
     if (! isCommand)
         return kPipeOK;
 
-    if (! mResponseEvent.wait (cResponseMs))
+    if (! mResponseEvent.wait (cResponseMs) || mResponseCode == cNone)
         return kPipeResponseTimeout;
 
     if (mResponseSequence != header.sequence)
