@@ -70,6 +70,13 @@ TEST_F (MixerServer, SetsAnswerWithWhatTheEngineKept)
 
     EXPECT_EQ (10.0, static_cast<double> (client.ask ("set /devices/0/inputs/0/Gain \" default \"")["data"]));
 
+    // half a message moves no fader
+    for (const auto& request : { "set /devices/0/inputs/0/Gain/value", "set /devices/0/inputs/0/Gain \n",
+                                 "set /devices/0/inputs/0/Gain {\"value", "set /devices/0/inputs/0/Mute" })
+        EXPECT_EQ ("Unable to set value.  Status = -4", error (client.ask (request))) << request;
+
+    EXPECT_EQ (10.0f, tree.input (0).GetFloat (kPropGain));
+
     // enumerated: a number in the engine, a text on the wire
     EXPECT_EQ ("Word Clock", text (client.ask ("set /ClockSource \"WORD clock\"")["data"]));
     EXPECT_EQ (1, tree.root().GetInt (kPropClockSource));
@@ -98,6 +105,16 @@ TEST_F (MixerServer, TellsSubscribersOfChangesAndTheSetterOfItsSet)
     EXPECT_TRUE (static_cast<bool> (toSetter["data"]));
     EXPECT_TRUE (static_cast<bool> (toOther["data"]));
     EXPECT_FALSE (toOther.hasProperty ("parameters"));
+
+    // nothing changes, so no update would answer this one
+    EXPECT_EQ (6, static_cast<int> (client.ask ("set " + mute + "?trnsID=6 true")["parameters"]["trnsID"]));
+
+    TestClient careless (server.getBoundPort());
+    EXPECT_TRUE (static_cast<bool> (careless.ask ("subscribe devices/0/inputs/0/Mute")["data"]));
+    tree.input (0).SetBool (kPropMute, false);
+
+    for (auto* subscriber : { &client, &other, &careless })
+        EXPECT_EQ (mute + "/value", text (subscriber->takeUpdate()["path"]));
 
     // a fader that moves faster than updates leave
     const std::string gain = "/devices/0/inputs/1/Gain";
@@ -202,6 +219,9 @@ TEST_F (MixerServer, NonsenseIsIgnored)
          { std::string ("nonsense"), std::string ("\xff\xfe\x80 set"), std::string ("{\"path\": "),
            "{\"data\": " + deep, "subscribe {\"paths\": " + deep, std::string (5000, ' '), std::string() })
         client.sendText (text);
+
+    // an object in the place of a path has no text but its address
+    EXPECT_EQ ("/nobody", text (client.ask (R"(subscribe {"paths": [{}, "/nobody"]})")["path"]));
 
     EXPECT_TRUE (error (client.ask ("set /devices/0/inputs/0/Name \"")).empty());
     EXPECT_EQ ("", tree.input (0).GetString (kPropName).toStdString());

@@ -80,7 +80,8 @@ bool CMxNtwk_Server::initialize()
         return false;
 
     mObjectCallbacks.addPropertyCallback (root, kPropMixerState);
-    mObjectCallbacks.addPropertyCallback (root, kPropMeterPulse); // sends the meters, whoever asked for the pulse
+    mObjectCallbacks.addPropertyCallback (root,
+                                          kPropMeterPulse); // sends the meters, whoever asked for the pulse
     return startNetworking();
 }
 
@@ -214,6 +215,9 @@ int CMxNtwk_Server::setObjectValue (ZTSrv_Object* target, ZTSrv_Property number,
     if (access == DMixer::kStatusRefused
         || (property == kPropAppCommand && ! isOnThisMachine (StInSet::sSocket)))
         return DMixer::kStatusRefused;
+
+    if (command.getData().isVoid())
+        return DMixer::kStatusNotFound;
 
     juce::String text;
     const auto isText = command.GetStringValue (text);

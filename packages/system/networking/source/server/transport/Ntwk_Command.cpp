@@ -146,6 +146,8 @@ int Ntwk_Command::StreamIn (const juce::MemoryBlock& message)
 
     if (text != end)
         mData = readData (juce::String::fromUTF8 (text, static_cast<int> (end - text)).trim());
+    else if (code == set)
+        mData = juce::var(); // or a fader would jump to 0 dB
 
     return code;
 }

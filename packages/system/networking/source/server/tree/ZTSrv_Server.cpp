@@ -296,6 +296,7 @@ void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* send
 
     if (auto* object = getMaps()->getObjectAndProperty (path, property))
     {
+        const auto propertyPath = getMaps()->getPropertyPath (object, property);
         const auto status =
             setObjectValue (object, property, command, command.GetParameter ("flags").getIntValue());
 
@@ -304,7 +305,7 @@ void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* send
 
         if (status != 0)
             sendErrorMessage (url, withStatus ("Unable to set value.", status), socket);
-        else if (! mPathCallbacks.exists (path, socket))
+        else if (! mPathCallbacks.exists (propertyPath, socket) || ! isUpdateWaiting (propertyPath))
             sendUpdateValue (url, socket);
     }
     else if (path == cSleepPath)

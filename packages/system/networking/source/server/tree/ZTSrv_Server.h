@@ -171,8 +171,9 @@ private:
     void subscribeToPath (const juce::String& path, ZTSrv_Parameters& parameters, Ntwk_Socket* socket,
                           bool subscribe);
     void subscribeToProperty (ZTSrv_Object* object, ZTSrv_Property property, const juce::String& path,
-                              Ntwk_Socket* socket, bool subscribe);
+                              const juce::String& askedPath, Ntwk_Socket* socket, bool subscribe);
     void sendUpdateValue (const juce::URL& url, Ntwk_Socket* socket);
+    bool isUpdateWaiting (const juce::String& propertyPath) const;
     void sendObjectValue (const juce::URL& url, ZTSrv_Object* object, Ntwk_Socket* socket);
     void sendCommandToConnections (const juce::String& path, const ZTSrv_UpdateInfo& info,
                                    ZTSrv_MultiUpdates& updates);

@@ -64,7 +64,7 @@ void ZTSrv_Server::receiveSubscribe (const Ntwk_Command& command, Ntwk_Socket* s
     if (const auto* paths = command.getData().getProperty ("paths", {}).getArray())
         for (auto& entry : *paths)
         {
-            auto text = entry.toString();
+            auto text = entry.isObject() ? juce::String() : entry.toString(); // an object's is its address
             Ntwk_Utils::fixPath (text);
 
             // a list may name the same things over and over
@@ -109,7 +109,9 @@ void ZTSrv_Server::subscribeToPath (const juce::String& path, ZTSrv_Parameters& 
     ZTSrv_Property property = -1;
 
     if (auto* owner = getMaps()->getObjectAndProperty (propertyPath, property))
-        subscribeToProperty (owner, property, propertyPath, socket, subscribe);
+        // "devices/0/Name" is the same property, and its changes come under its own path
+        subscribeToProperty (owner, property, getMaps()->getPropertyPath (owner, property), propertyPath,
+                             socket, subscribe);
     else if (! subscribe)
         mPathCallbacks.remove (propertyPath, socket);
     else if (getMaps()->getObject (propertyPath) == nullptr)
@@ -125,8 +127,10 @@ void ZTSrv_Server::subscribeToObject (ZTSrv_Object* object, ZTSrv_Parameters& pa
     const auto prefix = path.endsWithChar ('/') ? path : path + "/";
 
     for (const auto property : properties)
-        subscribeToProperty (object, property, prefix + getMaps()->propertyToString (property), socket,
-                             subscribe);
+    {
+        const auto propertyPath = prefix + getMaps()->propertyToString (property);
+        subscribeToProperty (object, property, propertyPath, propertyPath, socket, subscribe);
+    }
 
     const ZTSrv_Parameters::StLevel level (&parameters);
 
@@ -134,21 +138,29 @@ void ZTSrv_Server::subscribeToObject (ZTSrv_Object* object, ZTSrv_Parameters& pa
         subscribeToObjectChildren (object, parameters, socket, subscribe);
 }
 
-/** The subscriber gets the present value at once. */
+/** The subscriber gets the present value at once, under the path it asked for. */
 void ZTSrv_Server::subscribeToProperty (ZTSrv_Object* object, ZTSrv_Property property,
-                                        const juce::String& path, Ntwk_Socket* socket, bool subscribe)
+                                        const juce::String& path, const juce::String& askedPath,
+                                        Ntwk_Socket* socket, bool subscribe)
 {
     if (! subscribe)
         return mPathCallbacks.remove (path, socket);
 
     mPathCallbacks.add (path, socket, getMaps()->isRootObject (object));
     addPropertyCallback (object, property);
-    sendUpdateCommand (path + "/value", socket, object, property);
+    sendUpdateCommand (askedPath + "/value", socket, object, property);
 }
 
 bool ZTSrv_Server::isPathConnected (const juce::String& path, Ntwk_Socket* socket) const
 {
     return mPathCallbacks.exists (path, socket);
+}
+
+/** Whether subscribers will hear of the property with the next turn. */
+bool ZTSrv_Server::isUpdateWaiting (const juce::String& propertyPath) const
+{
+    const auto path = propertyPath + "/value";
+    return mUpdateQueue.count (path) != 0 || mMeterQueue.count (path) != 0;
 }
 
 void ZTSrv_Server::sendUpdateValue (const juce::URL& url, Ntwk_Socket* socket)
