@@ -243,6 +243,36 @@ TEST_F (TestUnits, TheFrontPanelMovesTheConsole)
     EXPECT_TRUE (monitor->GetBool (kPropMute));
 }
 
+TEST_F (TestUnits, AStaleFrontPanelUndoesNothing)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    auto& left = inputOn (mixer, 0);
+    auto& right = inputOn (mixer, 1);
+    auto* monitor = mixer.FindOutput (kIOMonitor);
+    auto& panel = driver.units.front().readback;
+    const auto tick = [&mixer] { mixer.CallTimerCallbacks (MixerTimerPriority::high); };
+    Root().SetInt (kPropMixerState, 1);
+    tick();
+
+    left.SetBool (kPropStereo, true);
+    left.SetBool (kPropStereo, false);
+    right.SetFloat (kPropFaderLevel, -20);
+    monitor->SetBool (kPropMute, true);
+    monitor->SetBool (kPropMute, false);
+    panel[0] = 1 << 2 | 1 << 8 | 1 << 4; // still linked, and somebody has just pressed low cut
+    panel[2] = 1 << 16;
+    tick();
+    EXPECT_FALSE (left.IsStereo());
+    EXPECT_FALSE (monitor->GetBool (kPropMute));
+
+    panel[0] = 1 << 4;
+    panel[2] = 0;
+    juce::Thread::sleep (210);
+    tick();
+    EXPECT_EQ (right.GetFloat (kPropFaderLevel), -20.0f);
+    EXPECT_TRUE (left.GetBool (kPropLowCut)) << "what was pressed meanwhile counts afterwards";
+}
+
 TEST_F (TestUnits, AUnitThatLeavesKeepsItsMixer)
 {
     auto& mixer = AddUnit (kId, kDesktop);

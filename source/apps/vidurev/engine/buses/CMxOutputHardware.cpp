@@ -160,7 +160,10 @@ Status CMxOutput::UpdateHardwareState (Property property)
 
         case kPropDimOn:
             if (isMonitor && SupportsDim())
+            {
+                mixer->PanelSwitchSent();
                 SendOther (kDim, settings.GetControlRoomDimOn());
+            }
             break;
 
         case kPropCRPGABypass:
@@ -201,6 +204,8 @@ void CMxOutput::SendMonoAndMute()
 
     const int value =
         (GetMixToMono() ? 1 : 0) + (isMonitor && GetGlobalSettings()->GetControlRoomMonitorMute() ? 2 : 0);
+    if (isMonitor)
+        GetMixer()->PanelSwitchSent();
     SendOther (place->monoAndMute, value);
 
     // The further units mix the same buses, and hear of it once for each output that carries one.

@@ -26,6 +26,9 @@ constexpr int kCustomPreampSwitchMs = 80;
 /** How long the front panel still reports the gain from before a set. */
 constexpr juce::uint32 kGainReadbackDelayMs = 200;
 
+/** Line or mic, pad, link, phantom power, low cut and phase; Hi-Z. */
+constexpr bool isPanelSwitch (unsigned code) { return code <= 5 || code == 20; }
+
 constexpr Status kStatusFeedFailed = -10;
 
 /** Tells a channel that a solo silences from one that is simply down. */
@@ -399,6 +402,8 @@ void CMxInput::SendInputParam (unsigned code, int value, bool wholePair)
     auto* unit = GetZTK2Info();
     if (unit == nullptr)
         return;
+    if (SupportsPreamp() && isPanelSwitch (code))
+        GetMixer()->PanelSwitchSent();
     const auto id = GetMixer()->GetDeviceHwID();
     const auto channel = static_cast<unsigned> (m_hardwareChannel);
     unit->SetMixerInputParam (id, channel, code, value);

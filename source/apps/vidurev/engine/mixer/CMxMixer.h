@@ -135,6 +135,10 @@ public:
     void DisableAltMons (int& count);
     void RestoreDisabledAltMons (int& count);
     /** The surround trim that the unit was sent last, in tenths of a dB. */
+    /** A switch that is on the front panel too was sent to the unit, which reports its old position for a
+        moment. */
+    void PanelSwitchSent();
+
     void SetHighestSurroundTrim (int trim) { m_highestSurroundTrim = trim; }
     int GetHighestSurroundTrim() const { return m_highestSurroundTrim; }
 
@@ -209,6 +213,7 @@ private:
 
     bool ReadRecord (ReadbackRecord&);
     /** The bits of a word that differ from the last record, which then holds the new word. */
+    bool PanelLagsBehind();
     std::uint32_t TakeChanges (const ReadbackRecord&, size_t word);
     void ForEachPanelInput (const std::function<void (CMxInput&, int channel)>&);
     bool HasMonitorFocus() const;
@@ -220,7 +225,7 @@ private:
     void applyInputGainSettings (const ReadbackRecord&, bool all);
     void applyCustomPreampKnobs (const ReadbackRecord&, size_t firstWord, DMixer::Property);
     void applyCustomPreampEx8 (const ReadbackRecord&, bool all);
-    void applySettings14 (const ReadbackRecord&);
+    void applySettings14 (const ReadbackRecord&, bool panelLags);
     void MeterTimerCallback (const ReadbackRecord&);
     void MeterTimerCallback_Base (const ReadbackRecord&);
     void MeterTimerCallback_Vesk (const ReadbackRecord&);
@@ -261,4 +266,5 @@ private:
     ReadbackRecord m_lastRecord{};
     bool m_firstRecord = true;
     int m_readbackCountdown = 0; ///< ticks until the unit has settled
+    std::optional<juce::uint32> m_panelSwitchSentAt;
 };

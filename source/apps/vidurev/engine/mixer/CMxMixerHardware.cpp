@@ -110,7 +110,10 @@ Status CMxMixer::UpdateHardwareState (Property property)
             break;
         case kPropTalkbackOn:
             if (t->SupportsTalkback())
+            {
+                PanelSwitchSent();
                 send (70, m_talkbackOn);
+            }
             break;
         case kPropTalkbackInPhysicalCR:
             if (! t->SupportsTalkback())

@@ -23,6 +23,7 @@ namespace
 constexpr std::uint32_t kInvalidWord = 0xFFFFFFFF;
 constexpr int kFocusCue = 2; ///< sync out of the headphones that the monitor knob can control
 constexpr std::uint32_t kKnobUnused = 254;
+constexpr juce::uint32 kPanelReadbackDelayMs = 200;
 
 constexpr bool bit (std::uint32_t word, int index) { return (word >> index & 1) != 0; }
 
@@ -86,6 +87,18 @@ bool CMxMixer::UnitAnswers()
     return ReadRecord (record);
 }
 
+void CMxMixer::PanelSwitchSent() { m_panelSwitchSentAt = juce::Time::getMillisecondCounter(); }
+
+/** Changes that come meanwhile are taken afterwards. Taken at once, the old position of a link that was undone
+    would link the pair again, and the right channel would lose its settings. */
+bool CMxMixer::PanelLagsBehind()
+{
+    if (m_panelSwitchSentAt
+        && juce::Time::getMillisecondCounter() - *m_panelSwitchSentAt >= kPanelReadbackDelayMs)
+        m_panelSwitchSentAt = {};
+    return m_panelSwitchSentAt.has_value();
+}
+
 std::uint32_t CMxMixer::TakeChanges (const ReadbackRecord& record, size_t word)
 {
     return record[word] ^ std::exchange (m_lastRecord[word], record[word]);
@@ -123,8 +136,10 @@ void CMxMixer::TimerCallback (MixerTimerPriority priority)
         return;
     }
 
-    const bool focusEnded = applySettings1 (record);
-    applyControlRoomSettings (record);
+    const bool panelLags = PanelLagsBehind();
+    const bool focusEnded = ! panelLags && applySettings1 (record);
+    if (! panelLags)
+        applyControlRoomSettings (record);
     if (m_readbackCountdown == 0)
     {
         applyInputGainSettings (record, focusEnded);
@@ -133,7 +148,7 @@ void CMxMixer::TimerCallback (MixerTimerPriority priority)
         applyCustomPreampKnobs (record, 28, kPropPreampCleanOutputLevelTapered);
         applyCustomPreampEx8 (record, focusEnded);
     }
-    applySettings14 (record);
+    applySettings14 (record, panelLags);
     if (m_readbackCountdown > 0)
         --m_readbackCountdown;
 }
@@ -319,11 +334,11 @@ void CMxMixer::applyCustomPreampEx8 (const ReadbackRecord& record, bool all)
         });
 }
 
-void CMxMixer::applySettings14 (const ReadbackRecord& record)
+void CMxMixer::applySettings14 (const ReadbackRecord& record, bool panelLags)
 {
     auto* root = GetRoot();
     const auto word = record[6];
-    const auto changes = TakeChanges (record, 6);
+    const auto changes = panelLags ? 0 : TakeChanges (record, 6);
     const bool isMaster = GetMultiUnitOrder() == 0;
 
     if (changes != 0 && m_topology != nullptr && m_readbackCountdown == 0)
