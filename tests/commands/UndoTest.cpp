@@ -169,4 +169,27 @@ TEST_F (UndoTest, APastedChannelKeepsItsSocket)
     EXPECT_EQ (b.GetFloat (kPropFaderLevel), 0);
     EXPECT_FALSE (b.GetBool (kPropMute));
 }
+
+TEST_F (UndoTest, PastingOverAPairCanBeUndoneOnBothChannels)
+{
+    a.SetBool (kPropStereo, true);
+    b.SetFloat (kPropGain, 42);
+    ASSERT_EQ (post ("CopyChannel", { { "channelPath", pathOf (Input (*mixer, 2)) } }), 0);
+    ASSERT_EQ (post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (a) } } }), 0);
+    ASSERT_NE (b.GetFloat (kPropGain), 42);
+
+    stepBack();
+    EXPECT_EQ (b.GetFloat (kPropGain), 42);
+}
+
+TEST_F (UndoTest, LinkingKeepsTheDiskMonitoringForUndo)
+{
+    b.SetFloat (kPropLLMDiskTrimLevel, -9);
+    b.SetBool (kPropLLMDiskMix, true);
+    a.SetBool (kPropStereo, true);
+
+    stepBack();
+    EXPECT_EQ (b.GetFloat (kPropLLMDiskTrimLevel), -9);
+    EXPECT_TRUE (b.GetBool (kPropLLMDiskMix));
+}
 } // namespace

@@ -136,6 +136,8 @@ public:
                                       std::uint64_t& id);
     DMixer::Status RemovePreampListener (DMixer::Property, std::uint64_t id);
 
+    /** A value as session XML has it. */
+    juce::String GetAsText (DMixer::Property);
     DMixer::Status RestoreIsolatedStateFromXml (const juce::XmlElement&);
     juce::uint64 GetHwId() override;
 
@@ -255,7 +257,6 @@ private:
 
     Field FindField (DMixer::Property);
     bool Has (const Field&);
-    juce::String GetAsText (DMixer::Property);
     DMixer::Status GetIOTypeInfo (DMixer::PropValue&);
     DMixer::Status GetOutputDestinationInfo (DMixer::PropValue&);
 

@@ -1,10 +1,9 @@
 #include "engine/commands/CMxPasteAction.h"
 
-#include "engine/commands/ObjectXml.h"
 #include "engine/model/CMxPathConverter.h"
 
 CMxPasteAction::CMxPasteAction (const juce::String& objectPath, const juce::XmlElement& xml)
-    : path (objectPath), before (ObjectXml::take (objectPath)), pasted (xml)
+    : path (objectPath), before (objectPath), pasted (xml)
 {
 }
 
@@ -17,6 +16,6 @@ bool CMxPasteAction::perform()
 
 bool CMxPasteAction::undo()
 {
-    ObjectXml::load (path, before.get());
+    before.restore();
     return true;
 }

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "ZTToolkit.h"
-
-#include <memory>
+#include "engine/commands/ObjectState.h"
 
 /** Puts a copied state into an object. Unlike other records it makes the change itself, when it joins the
     history. */
@@ -16,7 +14,7 @@ public:
 
 private:
     const juce::String path;
-    const std::unique_ptr<juce::XmlElement> before;
+    const ObjectState before;
     const juce::XmlElement pasted;
 };
 

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "engine/commands/CMxUndoableAction.h"
-
-#include <memory>
+#include "engine/commands/ObjectState.h"
 
 /** A pair of inputs linked or unlinked. Undoing it restores both channels. Made before the change. */
 class CMxSetStereo : public CMxUndoableAction
@@ -16,6 +15,5 @@ public:
 private:
     const juce::String path;
     const bool stereo;
-    /** The left and the right channel by their paths; none when the input has no partner. */
-    std::vector<std::pair<juce::String, std::unique_ptr<juce::XmlElement>>> before;
+    const ObjectState before;
 };

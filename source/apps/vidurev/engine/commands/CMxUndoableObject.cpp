@@ -1,14 +1,11 @@
 #include "engine/commands/CMxUndoableObject.h"
 
-#include "engine/commands/ObjectXml.h"
-
-CMxUndoableObject::CMxUndoableObject (const juce::String& objectPath)
-    : path (objectPath), before (ObjectXml::take (objectPath))
+CMxUndoableObject::CMxUndoableObject (const juce::String& objectPath) : path (objectPath), before (objectPath)
 {
 }
 
 bool CMxUndoableObject::undo()
 {
-    ObjectXml::load (path, before.get());
+    before.restore();
     return true;
 }

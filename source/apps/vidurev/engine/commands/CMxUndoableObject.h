@@ -1,8 +1,7 @@
 #pragma once
 
 #include "engine/commands/CMxUndoableAction.h"
-
-#include <memory>
+#include "engine/commands/ObjectState.h"
 
 /** A change that is undone by restoring the whole object. Made before the change. */
 class CMxUndoableObject : public CMxUndoableAction
@@ -16,5 +15,5 @@ protected:
     const juce::String path;
 
 private:
-    const std::unique_ptr<juce::XmlElement> before;
+    const ObjectState before;
 };

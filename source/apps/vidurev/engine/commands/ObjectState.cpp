@@ -1,0 +1,50 @@
+#include "engine/commands/ObjectState.h"
+
+#include "engine/channels/CMxInput.h"
+#include "engine/commands/ObjectXml.h"
+#include "engine/model/CMxPathConverter.h"
+
+namespace
+{
+/** What can be undone on an input and is in no session, in the order in which it can be restored. */
+constexpr DMixer::Property notInSessions[] = { kPropSoloSafe, kPropLLMDiskTrimLevel, kPropLLMDiskEnabled,
+                                               kPropLLMDiskSwitch, kPropLLMDiskMix };
+
+juce::StringArray channelsOf (const juce::String& path, CMxInput& input)
+{
+    bool isRight = false;
+    auto* partner = input.GetStereoPartner (&isRight);
+    if (partner == nullptr)
+        return path;
+
+    const auto partnerPath = CMxPathConverter::ObjectToPath (partner);
+    return isRight ? juce::StringArray{ partnerPath, path } : juce::StringArray{ path, partnerPath };
+}
+} // namespace
+
+ObjectState::ObjectState (const juce::String& path, std::initializer_list<DMixer::Property> alsoKept)
+{
+    auto* input = dynamic_cast<CMxInput*> (CMxPathConverter::PathToObject (path));
+    if (input == nullptr)
+    {
+        objects.emplace_back (path, ObjectXml::take (path));
+        return;
+    }
+
+    for (const auto& channel : channelsOf (path, *input))
+    {
+        auto state = ObjectXml::take (channel);
+        auto& object = *static_cast<CMxInput*> (CMxPathConverter::PathToObject (channel));
+        for (const auto property : notInSessions)
+            CMxBase::AddPropertyXmlElement (state.get(), property, object.GetAsText (property));
+        for (const auto property : alsoKept)
+            CMxBase::AddPropertyXmlElement (state.get(), property, object.GetAsText (property));
+        objects.emplace_back (channel, std::move (state));
+    }
+}
+
+void ObjectState::restore() const
+{
+    for (const auto& [path, state] : objects)
+        ObjectXml::load (path, state.get());
+}
