@@ -118,6 +118,32 @@ TEST_F (SessionTest, TheNextStartGoesOnWhereTheLastOneEnded)
     EXPECT_EQ (Root().GetString (kPropSnapshot), "001 - Live/003 - Verse");
 }
 
+TEST_F (SessionTest, AfterACrashTheNextStartHasWhatTheSessionsFileHolds)
+{
+    sessions.Save (show);
+    sessions.SaveLastUsedSession();
+    setFader (-4);
+    sessions.Save (show);
+
+    setFader (-30);
+    EXPECT_TRUE (sessions.LoadLastUsedSession());
+    EXPECT_EQ (sessions.GetCurSession(), show);
+    EXPECT_EQ (fader(), -4) << "saving again would put an old state into the file";
+}
+
+TEST_F (SessionTest, AnOpenedCopyOutlivesACrash)
+{
+    sessions.Save (show);
+    setFader (-2);
+    sessions.Open (show, false);
+    EXPECT_EQ (sessions.LoadModifiedSession ("Show"), 0);
+
+    setFader (-30);
+    EXPECT_TRUE (sessions.LoadLastUsedSession());
+    EXPECT_EQ (fader(), -2);
+    EXPECT_TRUE (isDirty());
+}
+
 TEST_F (SessionTest, ANewSessionHasTheMixerThatWasAskedFor)
 {
     const auto types = []

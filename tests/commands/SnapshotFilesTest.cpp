@@ -117,6 +117,20 @@ TEST_F (SnapshotFilesTest, AFailedCopyKeepsWhatWasThere)
 }
 
 //======================================================================================================================
+TEST_F (SnapshotFilesTest, WhatAKilledImportLeftGoesToTheTrash)
+{
+    const auto left = folder().getSiblingFile (".Snapshots.new-1/001 - Live");
+    left.createDirectory();
+    make ({ "001 - A" }, left);
+    make ({ "001 - B" }, folder());
+
+    FolderCopy::clearLeftovers (folder());
+    EXPECT_FALSE (left.exists());
+    EXPECT_EQ (list (folder()), "001 - B");
+    EXPECT_EQ (list (juce::File (std::getenv ("XDG_DATA_HOME")).getChildFile ("Trash/files")),
+               "Snapshots/001 - Live/001 - A<001 - A");
+}
+
 TEST (SnapshotNamesTest, PositionsAreReadAndWritten)
 {
     struct Case

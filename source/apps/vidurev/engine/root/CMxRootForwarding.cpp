@@ -140,6 +140,7 @@ bool CMxRoot::SaveSessionForOverride()
         return false;
     }
 
+    manager->SaveLastUsedSession(); // after a crash the next start must have the user's mixer
     overrideSavedSession = file;
     overrideCurrentSession = manager->GetCurSession();
     overrideSessionName = sessionFileName;

@@ -21,6 +21,9 @@ juce::Array<juce::File> foldersIn (const juce::File& folder)
     return folders;
 }
 
+/** What the names of a destination's hidden siblings begin with. */
+juce::String prefixOf (const juce::File& destination) { return "." + destination.getFileName() + ".new-"; }
+
 /** A full disk or a stick that was pulled may show only when the data really goes there. */
 bool flush (const juce::File& file)
 {
@@ -48,9 +51,9 @@ class Staging
 {
 public:
     Staging (const juce::File& source, const juce::File& destination)
-        : folder (destination.getSiblingFile ("." + destination.getFileName() + ".new-"
-                                              + juce::Uuid().toDashedString()))
+        : folder (destination.getSiblingFile (prefixOf (destination) + juce::Uuid().toDashedString()))
     {
+        FolderCopy::clearLeftovers (destination);
         complete = folder.createDirectory().wasOk();
         for (const auto& child : foldersIn (source))
             complete = complete && copy (child, folder.getChildFile (child.getFileName()));
@@ -82,6 +85,15 @@ private:
 
 namespace FolderCopy
 {
+void clearLeftovers (const juce::File& destination)
+{
+    for (const auto& folder :
+         destination.getParentDirectory().findChildFiles (juce::File::findDirectories, false))
+        if (folder.getFileName().startsWith (prefixOf (destination)))
+            ZTFileOps::moveToTrash (folder.getFullPathName().toStdString(),
+                                    destination.getFullPathName().toStdString());
+}
+
 bool replace (const juce::File& source, const juce::File& destination)
 {
     Staging staging (source, destination);

@@ -6,6 +6,7 @@
 #include "engine/root/MixerSet.h"
 #include "engine/root/SessionTree.h"
 #include "engine/root/StHardwareCache.h"
+#include "engine/session/FolderCopy.h"
 #include "engine/session/ModifiedSessionQuestion.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTSafeParser.h"
@@ -197,9 +198,10 @@ DMixer::Status SessionFileManager::Open (const juce::File& file, bool ask)
         settings != nullptr && isOwnCopy (file))
         restoreOriginalSession (*settings);
 
-    // The session goes on under its old name, unless its replaced state has just been kept in this file.
-    if (file.getParentDirectory() == GetModifiedSessionsDir() && copyBeingOpened == file
-        && curSession != file)
+    // The session goes on under its old name, unless its replaced state has just been kept in this file. Until
+    // the next quit, nothing else holds it.
+    if (file.getParentDirectory() == GetModifiedSessionsDir() && copyBeingOpened == file && curSession != file
+        && SaveLastUsedSession())
         file.deleteFile();
     return DMixer::kStatusOk;
 }
@@ -271,6 +273,9 @@ bool SessionFileManager::Save (const juce::File& file)
 
     SetCurSession (file);
     setUnsavedChanges (false);
+
+    // After a crash, the next start would take an older state for what this file holds.
+    SaveLastUsedSession();
     return true;
 }
 
@@ -336,6 +341,8 @@ bool SessionFileManager::SaveLastUsedSession()
 
 bool SessionFileManager::LoadLastUsedSession()
 {
+    FolderCopy::clearLeftovers (ZTSnapshotUtils::getSnapshotsFolder (false));
+
     const auto file = GetLastUsedSessionFile (true);
     if (! file.existsAsFile())
     {

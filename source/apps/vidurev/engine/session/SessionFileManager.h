@@ -74,7 +74,7 @@ public:
     bool Save (const juce::File&);
 
     //==================================================================================================================
-    /** The state at the last quit. With `lookForOlder`, the newest one of earlier versions when there is
+    /** The state at the last quit or save. With `lookForOlder`, the newest one of earlier versions when there is
         no other. */
     juce::File GetLastUsedSessionFile (bool lookForOlder) const;
     bool SaveLastUsedSession();
