@@ -41,6 +41,29 @@ TEST_F (IOMapPresetTest, AMapIsSavedAndRecalled)
     EXPECT_EQ (route(), "Stage");
 }
 
+TEST_F (IOMapPresetTest, UndoBringsBackRoutesThatAreInNoPreset)
+{
+    const auto step = [] (int by) { Root().SetInt (kPropUndoRedo, Root().GetInt (kPropUndoRedo) + by); };
+    post ("SaveIOMapPreset", { { "ioPresetName", "Stage" } });
+    setRoute ("By hand");
+    undo.clearUndoHistory();
+
+    const auto replaceMap = std::map<const char*, std::function<void()>>{
+        { "recall", [this] { recall ("Stage"); } },
+        { "import", [] { CMxSaveIOMapPreset::Import (CMxSaveIOMapPreset::getPresetFile ("Stage")); } }
+    };
+    for (const auto& [how, replace] : replaceMap)
+    {
+        replace();
+        EXPECT_EQ (route(), "Stage") << how;
+        step (-1);
+        EXPECT_EQ (route(), "By hand") << how;
+        step (1);
+        EXPECT_EQ (route(), "Stage") << how;
+        step (-1);
+    }
+}
+
 TEST_F (IOMapPresetTest, TheNextStartLooksForThePresetUnderItsNewName)
 {
     const auto rename = [this] (const char* from, const char* to) {

@@ -123,6 +123,23 @@ TEST_F (InsertsTest, AnEmptySlotIsEmptyAgainAfterUndo)
     EXPECT_EQ (listing(), "A-B-----");
 }
 
+TEST_F (InsertsTest, OnlyPlugInsTakenOutOfAMovedChannelAreSteps)
+{
+    fill ("AB------");
+    const int start = Root().GetInt (kPropUndoRedo);
+    const auto other = pathOf (Input (*mixer, 1));
+
+    ASSERT_EQ (post ("ToXML", { { "path", pathOf (channel) } }), 0);
+    EXPECT_EQ (post ("FromXML", { { "path", other }, { "xml", result["xml"] } }), 0);
+    EXPECT_EQ (Root().GetInt (kPropUndoRedo), start);
+
+    EXPECT_EQ (post ("MoveChannel", { { "srcPath", pathOf (channel) }, { "dstPath", other } }), 0);
+    EXPECT_EQ (Root().GetInt (kPropUndoRedo), start + 2);
+    stepBack();
+    stepBack();
+    EXPECT_EQ (listing(), "AB------");
+}
+
 TEST_F (InsertsTest, OnlyInsertsCanBeMoved)
 {
     fill ("AB------");

@@ -136,6 +136,21 @@ TEST_F (UndoTest, UnlinkingAPairBringsBothChannelsBack)
     EXPECT_EQ (b.GetFloat (kPropFaderLevel), -10);
 }
 
+TEST_F (UndoTest, APresetsNameGoesWithIt)
+{
+    for (const auto* name : { "Voice", "Bass" })
+        EXPECT_EQ (
+            post ("SaveAsPreset",
+                  { { "pluginName", "Channel Strip" }, { "path", pathOf (a) }, { "presetName", name } }),
+            0);
+    a.SetString (kPropPreset, "Voice");
+    a.SetString (kPropPreset, "Bass");
+    stepBack();
+    EXPECT_EQ (a.GetString (kPropPreset), "Voice");
+    stepForward();
+    EXPECT_EQ (a.GetString (kPropPreset), "Bass");
+}
+
 TEST_F (UndoTest, SendsCanBeCopiedAndBroughtBackInOneStep)
 {
     auto* send = a.FindChild (kSend, 0);

@@ -50,6 +50,7 @@ protected:
     DMixer::Status GetPropertyDefault (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
+    void NamePreset (const juce::String& name) override { m_preset = name; }
     void TimerCallback (MixerTimerPriority) override;
     DMixer::Status SaveStateToXml (juce::XmlElement*) override;
     DMixer::Status UpdateXml (juce::XmlElement&) override;

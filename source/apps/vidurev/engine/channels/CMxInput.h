@@ -155,6 +155,7 @@ public:
     DMixer::Status FromXml (const juce::XmlElement&, bool createNew, std::uint64_t hardwareId) override;
     bool ContainsPreampInfo (const juce::XmlElement*) override;
     void LoadChannelStripPreampEffect (const juce::XmlElement*) override;
+    void NamePreset (const juce::String& name) override { m_preset = name; }
     void LoadChannelStripPreampProperties (const juce::XmlElement*) override;
 
 protected:

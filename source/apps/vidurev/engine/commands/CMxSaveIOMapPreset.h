@@ -31,6 +31,12 @@ public:
     static bool Export (const juce::File&);
     static bool Import (const juce::File&);
 
+    /** The map as presets have it; null when a direction has no routes. */
+    static std::unique_ptr<juce::XmlElement> SaveGlobalIOMapToXml();
+
+    /** Makes such a map the current one, whatever it is called. */
+    static void ApplyMap (const juce::XmlElement&);
+
     static void ClearCurrentIOPreset() { s_currentIOPreset.clear(); }
 
     /** The preset that the map was last saved to or recalled from. */

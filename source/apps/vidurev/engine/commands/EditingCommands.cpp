@@ -10,6 +10,8 @@
 #include "engine/plugins/CMxPluginHelper.h"
 #include "engine/root/CMxRoot.h"
 
+#include <optional>
+
 namespace
 {
 constexpr auto failed = DMixer::kStatusNotFound;
@@ -43,11 +45,20 @@ CMxBase* parentOf (CMxBase& object)
                : nullptr;
 }
 
+/** Each plug-in taken out is a step. An empty insert may still keep the settings of one that is missing. */
 void clearPlugIns (CMxBase& channel, int first, int end)
 {
     for (int i = first; i < end; ++i)
-        if (auto* insert = channel.FindChild (kEffect, (unsigned) i))
-            insert->SetString (kPropEffectName, {});
+    {
+        auto* insert = channel.FindChild (kEffect, (unsigned) i);
+        if (insert == nullptr)
+            continue;
+
+        std::optional<StDisableUndo> nothingToUndo;
+        if (insert->GetString (kPropEffectName).isEmpty())
+            nothingToUndo.emplace();
+        insert->SetString (kPropEffectName, {});
+    }
 }
 
 /** Puts the copied state into every object of the list, each as a step of its own. */

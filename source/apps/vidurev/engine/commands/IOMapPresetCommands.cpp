@@ -1,6 +1,8 @@
+#include "engine/commands/CMxChangeIOMap.h"
 #include "engine/commands/CMxSaveIOMapPreset.h"
+#include "engine/commands/CMxUndoManager.h"
 #include "engine/commands/PostCommandFamilies.h"
-#include "engine/commands/StRecordUndo.h"
+#include "engine/commands/StDisableUndo.h"
 #include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/settings/GlobalSettings.h"
@@ -62,26 +64,41 @@ juce::File CMxSaveIOMapPreset::getPresetFile (const juce::String& name)
     return FindNamedFile (getIOPresetsFolder (false), name, extension);
 }
 
-/** False when a direction has no routes, or the file can't be written. */
-bool CMxSaveIOMapPreset::writeMap (const juce::File& file)
+std::unique_ptr<juce::XmlElement> CMxSaveIOMapPreset::SaveGlobalIOMapToXml()
 {
     const auto* settings = DMixer::GetGlobalSettings();
     auto inputs = settings->GetIOMapXML (1);
     auto outputs = settings->GetIOMapXML (0);
     if (inputs == nullptr || outputs == nullptr)
-        return false;
+        return nullptr;
 
-    juce::XmlElement document (documentTag);
-    document.setAttribute ("version", 1);
+    auto document = std::make_unique<juce::XmlElement> (documentTag);
+    document->setAttribute ("version", 1);
     if (auto surround = settings->GetSurroundMonitorModeForIOMapXML())
-        document.addChildElement (surround.release());
-    document.addChildElement (inputs.release());
-    document.addChildElement (outputs.release());
-    return ZTFileOps::writeWhole (file.getFullPathName().toStdString(), document.toString().toStdString());
+        document->addChildElement (surround.release());
+    document->addChildElement (inputs.release());
+    document->addChildElement (outputs.release());
+    return document;
 }
 
-/** Makes the file's map the current one, as one undo step. False, with nothing changed, when there is none
-    in it. */
+void CMxSaveIOMapPreset::ApplyMap (const juce::XmlElement& document)
+{
+    auto* root = DMixer::GetRoot();
+    DMixer::GetGlobalSettings()->SetIOMapFromXml (&document);
+    root->PopulateSavedIORoutesMap (false);
+    root->UpdateIORoutesActiveStates();
+}
+
+/** False when a direction has no routes, or the file can't be written. */
+bool CMxSaveIOMapPreset::writeMap (const juce::File& file)
+{
+    const auto document = SaveGlobalIOMapToXml();
+    return document != nullptr
+           && ZTFileOps::writeWhole (file.getFullPathName().toStdString(),
+                                     document->toString().toStdString());
+}
+
+/** Makes the file's map the current one. False, with nothing changed, when there is none in it. */
 bool CMxSaveIOMapPreset::readMap (const juce::File& file, const std::function<void()>& announce)
 {
     const auto document = ZTSafeParser::parseXmlFile (file);
@@ -89,13 +106,10 @@ bool CMxSaveIOMapPreset::readMap (const juce::File& file, const std::function<vo
         || document->getIntAttribute ("version", 1) != 1)
         return false;
 
-    const StRecordUndo oneStep;
-    auto* root = DMixer::GetRoot();
-    DMixer::GetGlobalSettings()->SetIOMapFromXml (document.get());
-    root->PopulateSavedIORoutesMap (false);
+    const StDisableUndo recordedAsAWhole;
+    ApplyMap (*document);
     announce();
-    root->UpdateIORoutesActiveStates();
-    root->SetBool (kPropIOMapPresetDirty, false);
+    DMixer::GetRoot()->SetBool (kPropIOMapPresetDirty, false);
     return true;
 }
 
@@ -139,16 +153,21 @@ bool CMxSaveIOMapPreset::Export (const juce::File& file)
 
 bool CMxSaveIOMapPreset::Import (const juce::File& file)
 {
-    return readMap (file,
-                    [&]
-                    {
-                        // The file stays where it is, so the next start can't recall it by name: the settings
-                        // keep the routes.
-                        auto* root = DMixer::GetRoot();
-                        setCurrentPreset (file.getFileNameWithoutExtension(), {});
-                        root->SetBool (kPropIOMapUsingDefault, false);
-                        root->DoPropertyChangeCallbacks (kPropIOMapPreset);
-                    });
+    auto change = std::make_unique<CMxChangeIOMap>();
+    const auto announce = [&]
+    {
+        // The file stays where it is, so the next start can't recall it by name: the settings keep the routes.
+        auto* root = DMixer::GetRoot();
+        setCurrentPreset (file.getFileNameWithoutExtension(), {});
+        root->SetBool (kPropIOMapUsingDefault, false);
+        root->DoPropertyChangeCallbacks (kPropIOMapPreset);
+    };
+    if (! readMap (file, announce))
+        return false;
+
+    if (auto* undo = DMixer::GetUndoManager())
+        undo->AddUndoableAction (std::move (change));
+    return true;
 }
 
 //======================================================================================================================

@@ -22,29 +22,43 @@ juce::StringArray channelsOf (const juce::String& path, CMxInput& input)
 }
 } // namespace
 
+ObjectState::Object::Object (const juce::String& objectPath)
+    : path (objectPath), state (ObjectXml::take (objectPath))
+{
+    if (auto* object = CMxPathConverter::PathToObject (path))
+        preset = object->GetString (kPropPreset);
+}
+
 ObjectState::ObjectState (const juce::String& path, std::initializer_list<DMixer::Property> alsoKept)
 {
     auto* input = dynamic_cast<CMxInput*> (CMxPathConverter::PathToObject (path));
     if (input == nullptr)
     {
-        objects.emplace_back (path, ObjectXml::take (path));
+        objects.emplace_back (path);
         return;
     }
 
     for (const auto& channel : channelsOf (path, *input))
     {
-        auto state = ObjectXml::take (channel);
+        auto* state = objects.emplace_back (channel).state.get();
         auto& object = *static_cast<CMxInput*> (CMxPathConverter::PathToObject (channel));
         for (const auto property : notInSessions)
-            CMxBase::AddPropertyXmlElement (state.get(), property, object.GetAsText (property));
+            CMxBase::AddPropertyXmlElement (state, property, object.GetAsText (property));
         for (const auto property : alsoKept)
-            CMxBase::AddPropertyXmlElement (state.get(), property, object.GetAsText (property));
-        objects.emplace_back (channel, std::move (state));
+            CMxBase::AddPropertyXmlElement (state, property, object.GetAsText (property));
     }
 }
 
 void ObjectState::restore() const
 {
-    for (const auto& [path, state] : objects)
+    for (const auto& [path, preset, state] : objects)
+    {
         ObjectXml::load (path, state.get());
+
+        if (auto* object = CMxPathConverter::PathToObject (path))
+        {
+            object->NamePreset (preset);
+            object->DoPropertyChangeCallbacks (kPropPreset);
+        }
+    }
 }

@@ -12,6 +12,13 @@ public:
     void restore() const;
 
 private:
-    /** By their paths, the left channel of a pair first. */
-    std::vector<std::pair<juce::String, std::unique_ptr<juce::XmlElement>>> objects;
+    struct Object
+    {
+        explicit Object (const juce::String& path);
+
+        juce::String path, preset;
+        std::unique_ptr<juce::XmlElement> state;
+    };
+
+    std::vector<Object> objects; ///< the left channel of a pair first
 };

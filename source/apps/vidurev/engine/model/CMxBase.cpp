@@ -1,6 +1,7 @@
 #include "engine/model/CMxBase.h"
 
 #include "engine/commands/CMxAssignPreset.h"
+#include "engine/commands/CMxChangeIOMap.h"
 #include "engine/commands/CMxPostCommand.h"
 #include "engine/commands/CMxUndoableProperty.h"
 #include "engine/commands/StCaptureForUndo.h"
@@ -268,6 +269,8 @@ std::unique_ptr<juce::UndoableAction> CMxBase::CreateUndoableAction (Property pr
     const auto path = CMxPathConverter::ObjectToPath (this);
     if (property == kPropPreset)
         return std::make_unique<CMxAssignPreset> (path, newValue.GetString());
+    if (property == kPropIOMapPreset || property == kPropIOMapUsingDefault)
+        return std::make_unique<CMxChangeIOMap>();
 
     PropValue current;
     juce::var before, after;

@@ -191,6 +191,9 @@ public:
     virtual void LoadChannelStripPreampProperties (const juce::XmlElement*) {}
     DMixer::Status GetChannelStripPresetInfo (DMixer::PropValue&);
 
+    /** Says which preset the settings are from, without loading it. */
+    virtual void NamePreset (const juce::String&) {}
+
     /** Appends the folder's files of that extension (with its dot) and its folders to the list. A depth of
         -1 descends without limit, 0 lists files only. True when something in it is not writable. */
     static bool GetDirectoryInfo (const juce::String& folder, const juce::String& extension, juce::var& list,

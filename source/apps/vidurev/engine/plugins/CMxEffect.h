@@ -58,6 +58,7 @@ public:
 
     DMixer::Status GetAsVar (DMixer::Property, ZTSrv_Parameters& parameters, juce::var& result) override;
     std::unique_ptr<juce::XmlElement> ToXml() override;
+    void NamePreset (const juce::String& name) override { m_presetName = name; }
     std::unique_ptr<juce::UndoableAction> CreateUndoableAction (DMixer::Property,
                                                                 const DMixer::PropValue& newValue) override;
     void GetExportedProperties (std::set<DMixer::Property>&) override;

@@ -1,6 +1,7 @@
 #include "engine/plugins/StEffectLoader.h"
 
 #include "engine/channels/CMxInput.h"
+#include "engine/commands/StDisableUndo.h"
 #include "engine/model/DMixer.h"
 #include "engine/plugins/CMxEffect.h"
 
@@ -52,6 +53,7 @@ void StEffectLoader::loadTandorPowerLater (CMxInput& input, bool on)
 
 void StEffectLoader::loadPlugIns()
 {
+    const StDisableUndo noUndo; // as for the rest of what is loaded
     for (const auto& [id, instance] : m_instances)
     {
         auto* effect = DMixer::FindObject (id);

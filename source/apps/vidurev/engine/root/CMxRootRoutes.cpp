@@ -8,6 +8,7 @@
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/CMxSaveIOMapPreset.h"
+#include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
 #include "engine/root/StValidateFlexRoutes.h"
@@ -408,6 +409,7 @@ void CMxRoot::AssignIOMapEntryToNewDeviceIfNeeded (SIOMapEntry& entry)
 //======================================================================================================================
 void CMxRoot::UpdateIORoutesObjects()
 {
+    const StDisableUndo noUndo; // the routes follow the units, not the user
     if (IsInFirewireMode())
         return;
 

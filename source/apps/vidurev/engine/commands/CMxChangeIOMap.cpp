@@ -1,0 +1,41 @@
+#include "engine/commands/CMxChangeIOMap.h"
+
+#include "engine/commands/CMxSaveIOMapPreset.h"
+#include "engine/model/DMixer.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/settings/GlobalSettings.h"
+
+CMxChangeIOMap::State CMxChangeIOMap::take()
+{
+    auto* root = DMixer::GetRoot();
+    return { CMxSaveIOMapPreset::SaveGlobalIOMapToXml(), CMxSaveIOMapPreset::s_currentIOPreset,
+             DMixer::GetGlobalSettings()->GetIOMapPresetFile(), root->GetBool (kPropIOMapUsingDefault) != 0,
+             root->GetBool (kPropIOMapPresetDirty) != 0 };
+}
+
+void CMxChangeIOMap::apply (const State& state)
+{
+    auto* root = DMixer::GetRoot();
+    if (state.map != nullptr)
+        CMxSaveIOMapPreset::ApplyMap (*state.map);
+    if (state.usingDefault)
+        root->SetBool (kPropIOMapUsingDefault, true, DMixer::kSetUnchanged);
+
+    CMxSaveIOMapPreset::s_currentIOPreset = state.preset;
+    DMixer::GetGlobalSettings()->SetIOMapPresetFile (state.presetForNextStart);
+    root->DoPropertyChangeCallbacks (kPropIOMapPreset);
+    root->SetBool (kPropIOMapPresetDirty, state.presetDirty);
+}
+
+bool CMxChangeIOMap::undo()
+{
+    after = take();
+    apply (before);
+    return true;
+}
+
+bool CMxChangeIOMap::redo()
+{
+    apply (after);
+    return true;
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "engine/commands/CMxUndoableAction.h"
+
+#include <memory>
+
+/** The computer-audio I/O map replaced as a whole: by a preset, an imported file or the default routes. Undoing
+    it brings the routes themselves back, which may be in no preset. Made before the change. */
+class CMxChangeIOMap : public CMxUndoableAction
+{
+public:
+    CMxChangeIOMap() : before (take()) {}
+
+    bool undo() override;
+    bool redo() override;
+
+private:
+    struct State
+    {
+        std::unique_ptr<juce::XmlElement> map;
+        juce::String preset, presetForNextStart;
+        bool usingDefault = true, presetDirty = false;
+    };
+
+    static State take();
+    static void apply (const State&);
+
+    const State before;
+    State after; ///< known once the change is undone
+};
