@@ -2,6 +2,7 @@
 
 #include "platform/ZTFolders.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cstdio>
 #include <cstdlib>
@@ -29,14 +30,30 @@ bool writeAll (int file, const std::string& content)
     return true;
 }
 
+/** The beginning of a name that leaves room for an addition: a name may have 255 bytes. */
+std::string shortened (std::string name, size_t addition)
+{
+    constexpr size_t longestName = 255;
+    const auto isInsideCharacter = [] (char c) { return ((unsigned char) c & 0xc0) == 0x80; };
+
+    if (name.size() + addition <= longestName)
+        return name;
+    auto size = longestName - std::min (addition, longestName);
+    while (size > 0 && isInsideCharacter (name[size]))
+        --size;
+    return name.substr (0, size);
+}
+
 /** A free name. One that a killed program has left may hold the same process number. */
 std::string hiddenSibling (const fs::path& path, const char* purpose)
 {
     static std::atomic<unsigned> counter{ 0 };
     for (;;)
     {
-        const auto tag = std::to_string (::getpid()) + "-" + std::to_string (++counter);
-        const auto name = path.parent_path() / ("." + path.filename().string() + "." + purpose + "-" + tag);
+        const auto tag = "." + std::string (purpose) + "-" + std::to_string (::getpid()) + "-"
+                         + std::to_string (++counter);
+        const auto name =
+            path.parent_path() / ("." + shortened (path.filename().string(), tag.size() + 1) + tag);
         std::error_code error;
         if (! fs::exists (fs::symlink_status (name, error)))
             return name.string();
@@ -76,9 +93,14 @@ std::string claimTrashName (const std::string& trash, const fs::path& original)
 
     for (int n = 1; n < 10000; ++n)
     {
-        const auto stem = original.stem().string() + (n > 1 ? "." + std::to_string (n) : "");
-        const auto name = stem + original.extension().string();
-        const auto info = trash + "/info/" + name + ".trashinfo";
+        const std::string infoSuffix = ".trashinfo";
+        const auto ending = (n > 1 ? "." + std::to_string (n) : "") + original.extension().string();
+        const auto name = shortened (original.stem().string(), ending.size() + infoSuffix.size()) + ending;
+        const auto info = trash + "/info/" + name + infoSuffix;
+        std::error_code error;
+        if (fs::exists (fs::symlink_status (trash + "/files/" + name, error)))
+            continue;
+
         const int file = ::open (info.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
         if (file < 0 && errno == EEXIST)
             continue;
@@ -133,6 +155,7 @@ bool intoTrash (const std::string& path, const std::string& originalPath, Transf
     if (transfer (fs::path (path), fs::path (trash + "/files/" + name)))
         return true;
 
+    fs::remove_all (trash + "/files/" + name, error); // what a full disk still took
     ::unlink ((trash + "/info/" + name + ".trashinfo").c_str());
     return false;
 }

@@ -79,6 +79,19 @@ TEST_F (FilesTest, TrashKeepsBothFilesOfOneName)
     EXPECT_FALSE (ZTFileOps::moveToTrash (home + "/Song.ztkmix")) << "nothing was there";
 }
 
+TEST_F (FilesTest, TheLongestNamesWorkToo)
+{
+    const auto name = home + "/" + std::string (248, 'x') + ".ztkmix";
+
+    for (int i = 0; i < 2; ++i)
+    {
+        ASSERT_TRUE (ZTFileOps::writeWhole (name, "x"));
+        ASSERT_TRUE (ZTFileOps::copyToTrash (name));
+        ASSERT_TRUE (ZTFileOps::moveToTrash (name));
+    }
+    EXPECT_EQ (std::distance (fs::directory_iterator (home + "/.local/share/Trash/files"), {}), 4);
+}
+
 TEST_F (FilesTest, DamagedFilesAreNeverOverwritten)
 {
     for (auto* content : { "first", "second" })
