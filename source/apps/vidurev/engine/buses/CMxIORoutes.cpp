@@ -165,7 +165,6 @@ void CMxIORoutes::FinishBulkIOSettings()
 CMxIORoutes::CMxIORoutes (ObjectType type, const juce::String& routeName, ZTK2AudioDirection direction)
     : CMxBase (type, routeName), m_direction (direction)
 {
-    std::fill (std::begin (m_savedRouting.name), std::end (m_savedRouting.name), ' ');
 }
 
 CMxIORoutesDriverInputs::CMxIORoutesDriverInputs() : CMxIORoutes (kInputRoute, "IORoutesInputs", kZTK2Input)
@@ -333,45 +332,6 @@ Status CMxIORoutes::SetFromSavedIOMap (const SIOMapEntry* entry)
     AnnounceRecord (record);
     return kStatusOk;
 }
-
-Status CMxIORoutes::SetFromASIORoute (CMxASIORoutes* channel, bool prefix)
-{
-    ZTK2DriverIoRouting record{};
-    Status status;
-    if (! Read (record, true, status))
-        return noSuchRoute;
-    if (channel == nullptr)
-        return kStatusOk;
-
-    record.flags = kZTK2RoutingSetChannel | kZTK2RoutingSetName;
-    record.hardwareID = channel->GetInt64 (kPropDeviceHwID);
-    record.channelID = channelWord (ZTChanTypeFromIOType (channel->GetInt (kPropIOType)),
-                                    (unsigned) channel->GetInt (kPropDriverRouteChanIndex) & 0xff);
-    auto* mixer = mixerOf (record);
-    const auto channelName = channel->GetString (kPropName);
-    setName (record,
-             mixer != nullptr ? GetRoot()->IORouteNameAddPrefix (channelName, mixer, prefix) : channelName);
-    if (! Write (record) || SendRoutingToIOMap (record) != kStatusOk)
-        return noSuchRoute;
-    AnnounceRecord (record);
-    return kStatusOk;
-}
-
-void CMxIORoutes::SaveCurrentRouting()
-{
-    if ((unsigned) GetRelativeIndex() < kMaxRoutes)
-        m_savedRouting = bulkTables[kZTK2Output][(size_t) GetRelativeIndex()];
-}
-
-Status CMxIORoutes::RestoreSavedRouting()
-{
-    if ((unsigned) GetRelativeIndex() >= kMaxRoutes)
-        return noSuchRoute;
-    bulkTables[kZTK2Output][(size_t) GetRelativeIndex()] = m_savedRouting;
-    return SendRoutingToIOMap (m_savedRouting) == kStatusOk ? kStatusOk : noSuchRoute;
-}
-
-IOType CMxIORoutes::GetSavedRoutingIOType() const { return ChannelTypeIndex (typeOf (m_savedRouting)); }
 
 //======================================================================================================================
 void CMxIORoutes::UpdatePropertyStates()

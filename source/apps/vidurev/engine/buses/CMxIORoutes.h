@@ -7,7 +7,6 @@
 
 #include <array>
 
-class CMxASIORoutes;
 class CMxMixer;
 struct SIOMapEntry;
 
@@ -60,13 +59,6 @@ public:
 
     /** Takes a route from the saved I/O map. */
     DMixer::Status SetFromSavedIOMap (const SIOMapEntry*);
-    /** Points the route at a channel that a unit offers, with the unit's letter in the name when asked. */
-    DMixer::Status SetFromASIORoute (CMxASIORoutes*, bool prefix);
-
-    /** Keeps a copy of the route's bulk record and puts it back. Output routes only. */
-    void SaveCurrentRouting();
-    DMixer::Status RestoreSavedRouting();
-    DMixer::IOType GetSavedRoutingIOType() const;
 
     std::unique_ptr<juce::XmlElement> ToXml() override { return nullptr; }
     bool ExportedAsString (DMixer::Property) override;
@@ -91,7 +83,6 @@ private:
     DMixer::Status SendRoutingToIOMap (const ZTK2DriverIoRouting& record);
 
     const ZTK2AudioDirection m_direction;
-    ZTK2DriverIoRouting m_savedRouting{};
 };
 
 class CMxIORoutesDriverInputs : public CMxIORoutes

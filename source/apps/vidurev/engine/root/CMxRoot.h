@@ -4,7 +4,6 @@
 #include "engine/root/ClockTables.h"
 #include "shell/services/ZTDeviceManager.h"
 
-class CMxASIORoutes;
 class CMxMixer;
 class CMxOverridingApp;
 struct SIOMapEntry;
@@ -98,7 +97,6 @@ public:
     void SetTempo (float beatsPerMinute);
     /** Clears all solos, or brings the cleared ones back when there are none. */
     void SoloClear();
-    bool IsThunderboltSystem();
 
     //==================================================================================================================
     /** Asks for work on the next slow tick, however often it is asked for. */
@@ -149,8 +147,6 @@ public:
     void CheckForDeviceListChange();
 
     void ValidateAndFixMultiUnitOrder();
-    /** Gives the place that a unit has just taken from another mixer to that mixer's old place. */
-    void CheckForMultiUnitOrderSwap (std::uint64_t id, int oldOrder, int newOrder);
     int GetMaxOnlineAudioDevices();
     int OnlineMixerCount();
     bool IsInFirewireMode();
@@ -175,8 +171,6 @@ public:
     int GetNumAvailableLLMOutputs();
     /** "B Line 1" for "Line 1" on the second unit; the name unchanged without an object or when not asked. */
     juce::String IORouteNameAddPrefix (const juce::String& name, DMixer::CMxObject*, bool add);
-    void AddIORoutesObject (CMxASIORoutes&, bool prefix);
-    void RestoreOutputRoutings();
     DMixer::Status RemoveAllChildrenExceptIOMapTypes();
 
     /** Switches the master's alternate monitors off and on again around surround monitoring. */

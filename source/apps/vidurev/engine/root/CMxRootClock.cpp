@@ -322,24 +322,3 @@ void CMxRoot::SoloClear()
 
     SetBool (kPropRemoteSolo, false);
 }
-
-bool CMxRoot::IsThunderboltSystem()
-{
-    static const std::set<unsigned> firewireTypes{ 3, 6, 9, 10 };
-    static const std::set<unsigned> thunderboltTypes{ 5,  7,  8,  11, 12, 13, 14, 15, 18,
-                                                      19, 20, 21, 22, 23, 25, 26, 28 };
-
-    auto* info = DMixer::GetZTK2Info();
-    bool found = false;
-    for (int unit = 0, n = info != nullptr ? info->NumUnits() : 0; unit < n; ++unit)
-    {
-        ZTK2DeviceInfo record{};
-        if (info->GetDeviceInfo (unit, &record, sizeof (record)) != 0)
-            continue;
-        if (firewireTypes.count ((unsigned) record.type) != 0)
-            return false;
-        found = found || thunderboltTypes.count ((unsigned) record.type) != 0;
-    }
-
-    return found;
-}

@@ -197,16 +197,6 @@ void CMxRoot::ValidateAndFixMultiUnitOrder()
             mixers[(size_t) i]->SetInt (kPropMultiUnitOrder, i);
 }
 
-void CMxRoot::CheckForMultiUnitOrderSwap (std::uint64_t id, int oldOrder, int newOrder)
-{
-    for (auto* mixer : MixersInStorageOrder())
-        if (mixer->GetInt64 (kPropDeviceHwID) != id && mixer->GetInt (kPropMultiUnitOrder) == newOrder)
-        {
-            mixer->SetInt (kPropMultiUnitOrder, oldOrder);
-            return;
-        }
-}
-
 void CMxRoot::moveOnLineMixersToFront()
 {
     const int count = NumChildrenOfType (kMixer);

@@ -484,24 +484,6 @@ juce::String CMxRoot::IORouteNameAddPrefix (const juce::String& routeName, DMixe
                : routeName;
 }
 
-void CMxRoot::AddIORoutesObject (CMxASIORoutes& channel, bool prefix)
-{
-    for (const auto* direction : { &kInputs, &kOutputs })
-        if (direction->channelType == channel.GetType())
-        {
-            AddChild (direction->makeRoute());
-            FindRoute (*this, *direction, NumChildrenOfType (direction->routeType) - 1)
-                ->SetFromASIORoute (&channel, prefix);
-        }
-}
-
-void CMxRoot::RestoreOutputRoutings()
-{
-    for (auto* route : TypedChildren<CMxIORoutes> (*this, kOutputRoute))
-        if (route->GetSavedRoutingIOType() == DMixer::kIODisk)
-            route->RestoreSavedRouting();
-}
-
 Status CMxRoot::RemoveAllChildrenExceptIOMapTypes()
 {
     for (int i = 0; i < DMixer::kObjectTypeCount; ++i)
