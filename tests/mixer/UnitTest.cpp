@@ -77,6 +77,18 @@ TEST_F (TestUnits, ALinkedPairHasTheGainOfItsLeftChannel)
     EXPECT_EQ (InputParam (5, 5), bits (1));
 }
 
+TEST_F (TestUnits, APairThatIsTakenApartHasItsOwnPads)
+{
+    auto& mixer = AddUnit (kId, { kMixerTypeTalvik16, 23, 4 });
+    auto& left = inputOn (mixer, 2);
+    left.SetBool (kPropPad, true);
+    inputOn (mixer, 3).SetBool (kPropPad, false);
+    left.SetBool (kPropStereo, true);
+    EXPECT_EQ (InputParam (3, 1), 1u);
+    left.SetBool (kPropStereo, false);
+    EXPECT_EQ (InputParam (3, 1), (std::uint64_t) inputOn (mixer, 3).GetBool (kPropPad));
+}
+
 TEST_F (TestUnits, SendsAreTappedWhereTheMixerSays)
 {
     auto& mixer = AddUnit (kId, kDesktop);

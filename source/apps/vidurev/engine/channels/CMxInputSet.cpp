@@ -542,6 +542,8 @@ void CMxInput::ResetPartner (CMxInput& right)
     const bool hasPreamp = right.SupportsPreamp();
     if (hasPreamp)
         right.SetBool (kPropPad, GetPad());
+    else
+        right.UpdateHardwareState (kPropPad); // the unit has that of the left channel
     setDefaults (right, channelDefaults);
     if (hasPreamp)
     {
