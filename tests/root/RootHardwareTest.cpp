@@ -41,6 +41,8 @@ TEST (RootHardware, SystemSettingsReachTheUnit)
     EXPECT_TRUE (WasSent (engine, kUnit, 19, 4));
     engine.Root().SetInt (kPropPeakHold, 1);
     EXPECT_TRUE (WasSent (engine, kUnit, 20, 1));
+    engine.Root().SetBool (kPropPostFaderMetering, true);
+    EXPECT_TRUE (WasSent (engine, kUnit, 21, 1));
     engine.Root().SetBool (kPropMADI56, true);
     EXPECT_FALSE (WasSent (engine, kUnit, 53, 1)) << "this model has no MADI";
 }

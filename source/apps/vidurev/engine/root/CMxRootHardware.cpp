@@ -89,6 +89,10 @@ Status CMxRoot::UpdateHardwareState (Property property)
         case kPropPeakHold:
             SendToOnlineMixers (*this, kParamPeakHold, settings.GetPeakHold());
             break;
+        case kPropPostFaderMetering:
+            for (auto* mixer : MixersInStorageOrder())
+                mixer->UpdateHardwareState (property);
+            break;
         case kPropTalkbackMicSelect:
             SendToOnlineMixers (*this, kParamTalkbackMicSelect, talkbackMicSelect, HasTalkback);
             break;
