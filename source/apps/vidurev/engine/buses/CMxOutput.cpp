@@ -285,8 +285,7 @@ void CMxOutput::UpdateActiveState()
 
     if (! IsMaster())
         return;
-    if (m_ioType == DMixer::kIOHeadphone
-        && ! topology->SupportsSettableBusToPhysicalOutputMappingWhenMixMaster())
+    if (HasFixedSource())
         SetInt (kPropMixInSource, 0, DMixer::kSetUnchanged | DMixer::kSetUntracked);
     if (m_ioType == DMixer::kIOMonitor)
         SetBool (kPropDigitalMirrorAvailable, topology->DigitalMirrorAvailable (GetMixer()),

@@ -93,6 +93,9 @@ private:
 
     // The settings behind the properties.
     int GetMixInSource();
+    int DefaultHeadphoneSource() const;
+    /** Headphones whose source can't be chosen while their unit is the master. The choice is kept for later. */
+    bool HasFixedSource();
     bool GetMixToMono();
     int GetCueOutputDestination();
     bool GetAltMonitorEnable();

@@ -29,11 +29,24 @@ Status announceIf (bool isStored) { return isStored ? kStatusOk : kStatusSilentl
 } // namespace
 
 //======================================================================================================================
+int CMxOutput::DefaultHeadphoneSource() const
+{
+    return m_synchOut == 28 ? 1 : m_synchOut == 30 ? 2 : noSource;
+}
+
+bool CMxOutput::HasFixedSource()
+{
+    auto* topology = m_ioType == kIOHeadphone && IsMaster() ? GetTopology() : nullptr;
+    return topology != nullptr && ! topology->SupportsSettableBusToPhysicalOutputMappingWhenMixMaster();
+}
+
 int CMxOutput::GetMixInSource()
 {
     switch (m_ioType)
     {
         case kIOHeadphone:
+            if (HasFixedSource())
+                return DefaultHeadphoneSource();
             return HeadphoneNumber() > 0
                        ? settings().GetHpDeviceMixInSource (unitOf (GetMixer()), (unsigned) HeadphoneNumber())
                        : noSource;
@@ -52,8 +65,10 @@ Status CMxOutput::StoreMixInSource (int wanted, unsigned flags)
     switch (m_ioType)
     {
         case kIOHeadphone:
+            if (HasFixedSource())
+                return wanted == DefaultHeadphoneSource() ? kStatusOk : kStatusStoredDifferently;
             if (wanted == 0)
-                source = m_synchOut == 28 ? 1 : m_synchOut == 30 ? 2 : noSource;
+                source = DefaultHeadphoneSource();
             else if (! ((wanted >= 1 && wanted <= 4) || wanted == noSource))
                 return kStatusUnknownProperty;
             if (HeadphoneNumber() > 0)

@@ -204,11 +204,23 @@ private:
     void SendOtherParam (unsigned code, int value);
     /** The switch decides where every input of every unit taps that send. */
     void ResendSendLevels (DMixer::Property mixerSwitch);
+    void FeedSendAgain (const ChannelSend&);
     /** Looks again when the id still says that the unit is away. An online mixer whose unit is gone goes
         offline. */
     bool ConfirmUnit();
     int FirewireModeWord (CMxRoot&, int position, int converterMode);
-    void TakePlace (bool bypassPGA);
+    void TakePlace();
+
+    /** What a unit's channels and outputs are told depends on whether it is the master, and on the master's
+        switches. */
+    struct Role
+    {
+        bool isMaster;
+        std::array<int, kNumChannelSends> postFader;
+    };
+    Role GetRole();
+    /** Sends again what another role has changed. */
+    void FollowRole();
     int FirstSpannedChannel();
 
     bool ReadRecord (ReadbackRecord&);
@@ -238,6 +250,7 @@ private:
     std::uint64_t m_deviceHwID = 0;
     int m_online = 0;
     int m_multiUnitOrder = -1;
+    std::optional<Role> m_sentRole; ///< none before the unit has been sent everything
 
     std::array<int, kNumChannelSends> m_sendPostFader{ 1, 1, 0, 0, 0, 0 }; ///< in the order of kChannelSends
     int m_outputsAttenuate = 0;

@@ -4,6 +4,7 @@
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
+#include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/CMxMixerManager.h"
 #include "engine/model/DMixer.h"
@@ -44,6 +45,15 @@ constexpr Property pushedProperties[] = {
     kPropDimAttenuation,      kPropTalkbackOn,        kPropTalkbackInPhysicalCR,    kPropEnable24dBMode,
     kPropSurroundMonitorMode, kPropTalkbackMaster,    kPropInputJackSensingDisabled
 };
+
+/** Parameters that only the master is sent, and what they are on every other unit. */
+constexpr struct
+{
+    unsigned firstCode, count;
+    int value;
+    bool ofSurround;
+} mastersParams[] = { { 62, 1, 1, false },   // the gain stage of the monitor output works
+                      { 75, 26, 0, true } }; // trims, solos and mutes of the loudspeakers
 
 /** The unit knows eight dim steps, from 0 to 60 dB. */
 int dimStep (int dB) { return dB >= 60 ? 7 : dB <= 0 ? 0 : static_cast<int> (dB / (60.0 / 7) + 0.5); }
@@ -165,18 +175,24 @@ void CMxMixer::ResendSendLevels (Property mixerSwitch)
 
     const bool wasModified = HasMixerTreeBeenModified();
     for (auto* mixer : root->MixersInStorageOrder())
-    {
-        for (auto* input : TypedChildren<CMxInput> (*mixer, kInput, TypedChildren<CMxInput>::backwards))
-        {
-            input->SetCompareBeforeSet (false);
-            input->SetFloat (send->level, input->GetFloat (send->level), kSetUnchanged | kSetUntracked);
-            input->SetCompareBeforeSet (true);
-        }
-        for (auto* bus : mixer->ChildrenOfType (kAuxBus))
-            bus->UpdateHardwareState (send->level);
-    }
+        mixer->FeedSendAgain (*send);
     if (! wasModified)
         MixerTreeHasBeenModified (false);
+}
+
+void CMxMixer::FeedSendAgain (const ChannelSend& send)
+{
+    for (auto* input : TypedChildren<CMxInput> (*this, kInput, TypedChildren<CMxInput>::backwards))
+    {
+        input->SetCompareBeforeSet (false);
+        input->SetFloat (send.level, input->GetFloat (send.level), kSetUnchanged | kSetUntracked);
+        input->SetCompareBeforeSet (true);
+    }
+    for (auto* bus : ChildrenOfType (kAuxBus))
+        bus->UpdateHardwareState (send.level);
+
+    if (m_sentRole)
+        m_sentRole->postFader[static_cast<size_t> (&send - kChannelSends)] = GetBool (send.mixerPostFader);
 }
 
 //======================================================================================================================
@@ -206,6 +222,8 @@ void CMxMixer::PushEntireMixerTreeToHardware()
     if (m_topology != nullptr && m_topology->ReportsLinkBoardMod() && ReadRecord (record))
         SetBool (kPropLowNoisePreamps, (record[2] >> 30) & 1);
 
+    const StDisableUndo noUndo; // nothing of this is the user's doing
+    m_sentRole = {};
     _disableInactiveChannels (false);
     UpdateMultiUnitOrder (false);
     for (auto* input : TypedChildren<CMxInput> (*this, kInput))
@@ -213,6 +231,7 @@ void CMxMixer::PushEntireMixerTreeToHardware()
     m_directOutputSignals.reset();
 
     PushStateToHardware();
+    m_sentRole = GetRole();
     for (auto type : { kInput, kAuxBus, kOutput })
         for (auto* channel : TypedChildren<CMxBase> (*this, type))
             channel->PushStateToHardware();
@@ -267,8 +286,12 @@ void CMxMixer::PushDeviceMode()
     if (! ConfirmUnit())
         return;
     SendOtherParam (kDeviceModeCode, mode);
-    if (SupportsRemoteMonitorController())
-        SetBool (kPropRemoteMonitorController, position != 0, kSetUnchanged);
+
+    // Where it is on, setting it again gives the unit the master's monitor section.
+    if (GetRemoteMonitorController())
+        SetBool (kPropRemoteMonitorController, true, kSetUnchanged);
+    else
+        UpdateHardwareState (kPropRemoteMonitorController);
 }
 
 int CMxMixer::FirewireModeWord (CMxRoot& root, int position, int converterMode)
@@ -333,20 +356,23 @@ void CMxMixer::UpdateMultiUnitOrder (bool refresh)
             if (mixer->GetMultiUnitOrder() == 0)
                 master = mixer;
             else
-                mixer->TakePlace (false);
+                mixer->TakePlace();
         }
         if (master != nullptr)
         {
-            master->TakePlace (GetGlobalSettings()->GetControlRoomPGABypass());
+            master->TakePlace();
             root->SetInt64 (kPropClockMasterHwId, master->GetDeviceHwID());
             root->SetInt (kPropCueBusCount, root->GetInt (kPropCueBusCount), kSetUnchanged);
             master->SetInt (kPropFuncSwitchMode, master->GetInt (kPropFuncSwitchMode), kSetUnchanged);
         }
     }
+    if (root != nullptr)
+        for (auto* mixer : root->MixersInStorageOrder())
+            mixer->FollowRole();
     UpdateActiveStates();
 }
 
-void CMxMixer::TakePlace (bool bypassPGA)
+void CMxMixer::TakePlace()
 {
     CMxOutput* monitor = nullptr;
     for (auto* output : TypedChildren<CMxOutput> (*this, kOutput))
@@ -354,10 +380,45 @@ void CMxMixer::TakePlace (bool bypassPGA)
             monitor = output;
     if (monitor != nullptr)
     {
-        monitor->SetBool (kPropCRPGABypass, bypassPGA, kSetUnchanged);
+        // A setting of the whole engine, which the other units must not touch.
+        if (GetMultiUnitOrder() == 0)
+            monitor->SetBool (kPropCRPGABypass, GetGlobalSettings()->GetControlRoomPGABypass(),
+                              kSetUnchanged);
         monitor->PushStateToHardware();
     }
     PushDeviceMode();
+}
+
+CMxMixer::Role CMxMixer::GetRole()
+{
+    Role role{ GetMultiUnitOrder() == 0, {} };
+    for (size_t send = 0; send < role.postFader.size(); ++send)
+        role.postFader[send] = GetBool (kChannelSends[send].mixerPostFader);
+    return role;
+}
+
+void CMxMixer::FollowRole()
+{
+    if (! IsOnline() || ! m_sentRole)
+        return;
+
+    const auto role = GetRole();
+    const auto sent = std::exchange (*m_sentRole, role);
+    if (role.isMaster != sent.isMaster)
+    {
+        if (! role.isMaster)
+            for (const auto& params : mastersParams)
+                if (! params.ofSurround
+                    || (m_topology != nullptr && m_topology->SupportsSurroundMonitorMode (0)))
+                    for (unsigned i = 0; i < params.count; ++i)
+                        SendOtherParam (params.firstCode + i, params.value);
+        UpdateHardwareState (kPropFuncSwitchMode);
+        for (auto* output : TypedChildren<CMxOutput> (*this, kOutput))
+            output->PushStateToHardware();
+    }
+    for (size_t send = 0; send < role.postFader.size(); ++send)
+        if (role.postFader[send] != sent.postFader[send])
+            FeedSendAgain (kChannelSends[send]);
 }
 
 void CMxMixer::DidBecomeMixMaster()
@@ -430,6 +491,7 @@ void CMxMixer::_disableInactiveChannels (bool reconnect)
 
 void CMxMixer::UpdateActiveStates()
 {
+    const StDisableUndo noUndo; // it follows from what the user did
     for (auto* input : TypedChildren<CMxInput> (*this, kInput))
         input->UpdateActiveState();
     for (auto* output : TypedChildren<CMxOutput> (*this, kOutput))

@@ -234,6 +234,11 @@ Status CMxMixer::SetProperty (Property property, const PropValue& value, unsigne
         case kPropFuncSwitchMode:
             if (m_topology == nullptr)
                 return kStatusOk;
+            if (auto* master = GetMaster(); master != this)
+            {
+                master->Set (property, value, kSetUnchanged);
+                return kStatusStoredDifferently; // as the master has it
+            }
             settings->SetFuncSwitchMode (m_topology->SupportsFuncSwitchMode (value.GetInt()) ? value.GetInt()
                                                                                              : 0);
             return settings->GetFuncSwitchMode() == value.GetInt() ? kStatusOk : kStatusStoredDifferently;
@@ -278,8 +283,14 @@ Status CMxMixer::SetProperty (Property property, const PropValue& value, unsigne
     if (auto* field = FindField (property))
     {
         *field = value.GetInt();
-        if ((flags & kSetOthersToo) != 0 && isMixerPostFaderSwitch (property))
-            Set (property, value);
+        if (isMixerPostFaderSwitch (property))
+        {
+            if (auto* root = GetRoot(); root != nullptr && GetMaster() == this)
+                for (auto* mixer : root->MixersInStorageOrder()) // one of them may be the next master
+                    *mixer->FindField (property) = value.GetInt();
+            if ((flags & kSetOthersToo) != 0)
+                Set (property, value);
+        }
         return kStatusOk;
     }
     return CMxBase::SetProperty (property, value, flags);
@@ -490,8 +501,15 @@ Status CMxMixer::SetSurroundMonitorMode (int mode)
     if (m_topology != nullptr && ! m_topology->SupportsSurroundMonitorMode (mode))
         mode = kSurroundStereo;
 
-    if (root != nullptr && mode != settings->GetSurroundMonitorMode())
-        root->MuteUntilSettleDown (settings->GetSecsToMuteOnSurroundModeChange(), true);
+    if (mode != settings->GetSurroundMonitorMode())
+    {
+        if (root != nullptr)
+            root->MuteUntilSettleDown (settings->GetSecsToMuteOnSurroundModeChange(), true);
+        for (auto* output : TypedChildren<CMxOutput> (*this, kOutput))
+            if (output->SupportsSurroundOutput (true))
+                for (auto property : { kPropSurroundSolo, kPropSurroundMute })
+                    output->SetBool (property, false);
+    }
     if (root != nullptr && mode != kSurroundStereo)
         root->DisableAltMons();
     settings->SetSurroundMonitorMode (static_cast<ESurroundModes> (mode));

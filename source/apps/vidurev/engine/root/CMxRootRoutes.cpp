@@ -511,6 +511,9 @@ void CMxRoot::DisableAltMons()
 
 void CMxRoot::RestoreDisabledAltMons()
 {
+    if (DMixer::GetGlobalSettings()->GetSurroundMonitorMode() != kSurroundStereo)
+        return; // it uses their outputs
+
     if (auto* master = MixerAt (0); master != nullptr && disabledAltMons != 0)
         master->RestoreDisabledAltMons (disabledAltMons);
 }

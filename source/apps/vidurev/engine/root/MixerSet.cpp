@@ -111,6 +111,10 @@ void DMixer::DeleteMixer (CMxObject* mixer)
     StMixerState state;
     state.SetMixerState (kMixerStateBuilding);
     root->RemoveChild (kMixer, (unsigned) (found - mixers.begin()));
+
+    // What was soloed there must not keep the others silent.
+    if (auto* remaining = root->BaseFindMixer (0))
+        remaining->UpdateSoloState (nullptr);
 }
 
 void DMixer::ReloadCueBusCount()

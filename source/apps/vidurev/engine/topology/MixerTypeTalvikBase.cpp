@@ -189,9 +189,13 @@ void MixerTypeTalvikBase::UpdateSurroundOutputPropertiesForSurroundMode (CMxMixe
 
         const int syncOut = output->GetInt (kPropSynchOut);
         const bool active = apply && OutputIsActiveInSurroundMode (syncOut, mode);
+        // The mode is applied again whenever a unit comes or goes: a loudspeaker stays muted then.
+        if (! active || ! output->GetBool (kPropSurroundOutputEnabled))
+        {
+            output->SetBool (kPropSurroundSolo, false);
+            output->SetBool (kPropSurroundMute, false);
+        }
         output->SetBool (kPropSurroundOutputEnabled, active, kSetUnchanged);
-        output->SetBool (kPropSurroundSolo, false);
-        output->SetBool (kPropSurroundMute, false);
 
         if (active)
         {
