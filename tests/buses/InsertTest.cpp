@@ -167,6 +167,23 @@ TEST_F (InsertTest, SettingsComeBackWithTheSession)
     EXPECT_FLOAT_EQ (insert (2, 0).FindChild (kParameter, 1)->GetFloat (kPropNormalizedValue), 0.25f);
 }
 
+TEST_F (InsertTest, AllEightInsertsAreInTheSession)
+{
+    const auto empty = SaveToXml();
+    insert (2, 6).SetString (kPropEffectName, "Alpha");
+    const auto saved = SaveToXml();
+
+    for (auto mode : { LoadOptions::replace, LoadOptions::rebuild })
+    {
+        LoadOptions options;
+        options.mode = mode;
+        ASSERT_EQ (BuildMixerTreeFromXMLElement (*empty, options), kStatusOk);
+        EXPECT_EQ (insert (2, 6).GetString (kPropEffectName), "");
+        ASSERT_EQ (BuildMixerTreeFromXMLElement (*saved, options), kStatusOk);
+        EXPECT_EQ (insert (2, 6).GetString (kPropEffectName), "ZTK Alpha");
+    }
+}
+
 TEST_F (InsertTest, SettingsOfAMissingPlugInAreKept)
 {
     auto& effect = insert (0, 0);

@@ -330,6 +330,7 @@ private:
     void AnnounceDiskChannels();
 
     bool CanLoadPellaneXML (const juce::XmlElement&);
+    void ClearInsertsAfter (const juce::XmlElement&);
     void RestoreCustomPreamp (const juce::XmlElement& saved);
 
     static constexpr char kOfflineGainText[] = "---";

@@ -2,6 +2,7 @@
 
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
+#include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
 #include "engine/model/SessionUpgrade.h"
@@ -149,10 +150,23 @@ Status CMxInput::FromXml (const juce::XmlElement& element, bool createNew, std::
     if (StPellaneXMLMode::Active() && ! CanLoadPellaneXML (element))
         return kStatusOk;
     const auto status = CMxBase::FromXml (element, createNew, hardwareId);
+    if (! StPellaneXMLMode::Active() && GetBool (kPropIsolate) == 0)
+        ClearInsertsAfter (element);
     if (NumChildrenOfType (kEffect) == kInsertsOfOlderInputs)
         for (int i = 0; i < kInsertsOfOlderInputs; ++i)
             AddChild (std::make_unique<CMxEffect> (false));
     return status;
+}
+
+/** An insert that a session says nothing of was empty when it was saved. */
+void CMxInput::ClearInsertsAfter (const juce::XmlElement& element)
+{
+    const StDisableUndo noUndo;
+    int saved = 0;
+    for (auto* child : element.getChildWithTagNameIterator ("mixer_object"))
+        saved += child->getStringAttribute ("type") == ObjectTypeToCStr (kEffect);
+    for (int i = juce::jmax (saved, kInsertsOfOlderInputs); i < NumChildrenOfType (kEffect); ++i)
+        FindChild (kEffect, static_cast<unsigned> (i))->SetString (kPropEffectName, {});
 }
 
 bool CMxInput::CanLoadPellaneXML (const juce::XmlElement& element)

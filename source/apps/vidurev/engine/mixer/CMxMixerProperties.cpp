@@ -272,7 +272,7 @@ Status CMxMixer::SetProperty (Property property, const PropValue& value, unsigne
             m_dspSpanning = m_topology != nullptr ? m_topology->SupportsDSPSpanning() : 0;
             return kStatusOk;
         case kPropDefaultSpans:
-            return kStatusOk; // the topology's answer holds
+            return kStatusStoredDifferently; // the topology's answer holds
 
         case kPropSoloCount:
             return kStatusUnknownProperty;

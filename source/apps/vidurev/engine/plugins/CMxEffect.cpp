@@ -1,5 +1,6 @@
 #include "engine/plugins/CMxEffect.h"
 
+#include "engine/channels/TypedChildren.h"
 #include "engine/commands/CMxAssignInsert.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/DMixer.h"
@@ -375,7 +376,21 @@ void CMxEffect::updatePluginBarCanPasteSettings()
 //======================================================================================================================
 std::unique_ptr<juce::XmlElement> CMxEffect::ToXml()
 {
-    return m_writtenToXml || StPellaneXMLMode::Active() ? CMxBase::ToXml() : nullptr;
+    return m_writtenToXml || StPellaneXMLMode::Active() || IsSecondBankInUse() ? CMxBase::ToXml() : nullptr;
+}
+
+/** The inserts that older inputs lack are left out while they are empty; files number the others by their
+    places, so all of them are written or none. */
+bool CMxEffect::IsSecondBankInUse()
+{
+    auto* channel = dynamic_cast<CMxBase*> (GetChannel());
+    if (channel == nullptr)
+        return false;
+
+    for (const auto* insert : TypedChildren<CMxEffect> (*channel, kEffect))
+        if (! insert->m_writtenToXml && (insert->m_listeningTo != 0 || insert->m_missingPlugIn != nullptr))
+            return true;
+    return false;
 }
 
 DMixer::Status CMxEffect::SaveStateToXml (juce::XmlElement* element)

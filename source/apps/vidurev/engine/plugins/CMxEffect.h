@@ -14,7 +14,7 @@ class CMxPluginHelper;
 class CMxEffect : public CMxBase, private juce::AudioProcessorListener
 {
 public:
-    /** @param writtenToXml false keeps the insert out of sessions; it still travels when an object is
+    /** @param writtenToXml false keeps the insert out of sessions while its bank is empty; it still travels when an object is
         copied */
     explicit CMxEffect (bool writtenToXml);
     ~CMxEffect() override;
@@ -84,6 +84,7 @@ private:
     DMixer::Status SetPower (bool on);
     DMixer::Status LoadPreset (const juce::String& preset);
     void RestorePlugIn (const juce::XmlElement& saved, const juce::XmlElement& element);
+    bool IsSecondBankInUse();
     CMxParameter* FindParameter (juce::AudioProcessor* processor, int index);
 
     void audioProcessorParameterChanged (juce::AudioProcessor*, int index, float) override;
