@@ -285,6 +285,41 @@ TEST (Framing, APeerThatFloodsOrStopsReadingHarmsNobodyElse)
     EXPECT_TRUE (waitUntil ([&] { return server.getSockets().size() == 1; }));
 }
 
+TEST (Framing, PeersWithMuchToSayTakeTurnsWithTheOthers)
+{
+    struct BusyServer : EchoServer
+    {
+        void messageReceived (Ntwk_Socket* socket, const juce::MemoryBlock& message) override
+        {
+            juce::Thread::sleep (20);
+            EchoServer::messageReceived (socket, message);
+        }
+    } server;
+
+    TestClient quiet (server.getBoundPort());
+    std::vector<std::unique_ptr<TestClient>> busy;
+
+    for (int i = 0; i < 4; ++i)
+    {
+        busy.push_back (std::make_unique<TestClient> (server.getBoundPort()));
+        busy.back()->send (std::string (1000, '\0'));
+    }
+
+    ASSERT_TRUE (waitUntil ([&] { return server.messages.size() > 10; }));
+    size_t longestWait = 0;
+
+    for (int i = 0; i < 30; ++i)
+    {
+        const auto start = server.messages.size();
+        quiet.sendText ("hello");
+        EXPECT_EQ ("hello\0"s, quiet.takeUntil ("\0"s, 30000));
+        longestWait = std::max (longestWait, server.messages.size() - start);
+    }
+
+    // one turn of everybody, or two for who just missed one
+    EXPECT_LE (longestWait, 12u);
+}
+
 TEST (Framing, APeerThatStopsReadingIsGivenUpAndNobodyWaitsForIt)
 {
     EchoServer server;

@@ -47,6 +47,9 @@ private:
     static inline std::atomic<double> sPauseEnd{ 0 };
 };
 
+/** The connections that asked for the message thread and still wait, in order. That thread's own. */
+std::deque<juce::WeakReference<ZTConnection>> sWaitingLine;
+
 int sooner (int pollTime, juce::int64 remaining)
 {
     const auto limited = static_cast<int> (juce::jlimit<juce::int64> (0, 60000, remaining));
@@ -569,23 +572,36 @@ bool ZTConnection::requestOverdueDelivery()
     return true;
 }
 
+/** Serves whoever has waited longest, or a peer with much to say would come first each time. */
 void ZTConnection::deliverWaiting()
 {
-    const juce::WeakReference<ZTConnection> self (this);
-    const auto start = getNowExactly();
-
     {
         const std::lock_guard<std::mutex> guard (mIncomingLock);
         mDeliveryRequested = false;
     }
 
+    if (! std::exchange (mIsInLine, true))
+        sWaitingLine.emplace_back (this);
+
     // asked for while the last turn was still running
     if (MessageThreadShare::isPaused())
         return;
 
-    while (self != nullptr && deliverNext() && getNowExactly() - start < cTurnMs)
+    const auto start = getNowExactly();
+    const auto isTimeLeft = [start] { return getNowExactly() - start < cTurnMs; };
+
+    do
     {
-    }
+        const auto next = sWaitingLine.front();
+        sWaitingLine.pop_front();
+
+        if (next != nullptr)
+            next->mIsInLine = false;
+
+        while (next != nullptr && next->deliverNext() && isTimeLeft())
+        {
+        }
+    } while (! sWaitingLine.empty() && isTimeLeft());
 
     MessageThreadShare::addTurn (start);
 }

@@ -159,6 +159,7 @@ private:
     std::deque<Event> mIncoming;
     size_t mIncomingBytes = 0;
     bool mDeliveryRequested = false;
+    bool mIsInLine = false; ///< the message thread's own
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (ZTConnection)
     JUCE_DECLARE_NON_COPYABLE (ZTConnection)
