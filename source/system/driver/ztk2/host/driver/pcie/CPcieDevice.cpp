@@ -330,6 +330,7 @@ void CPcieDevice::SetOutputMute (bool mute)
 
 void CPcieDevice::UnmapHardware()
 {
+    SetConnected (false); // first: nobody is to be sent here any more
     for (const auto& dsp : m_dsps)
         if (dsp != nullptr)
             dsp->UnmapHardware();

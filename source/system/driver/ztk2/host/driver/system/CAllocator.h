@@ -84,6 +84,13 @@ public:
 private:
     using Managers = CZTDynamicArray<CDSPResourceManager>;
 
+    /** Where an instance is to go. */
+    struct Place
+    {
+        CPluginInstance* instance;
+        CDSPResourceManager* manager; // null: it is being freed
+    };
+
     ~CAllocator() override = default;
 
     // All with the mutex held.
@@ -93,8 +100,10 @@ private:
     ZTK2Status _findBestScoreForPlugin (const CPluginInstance& instance, bool real, uint32_t& index) const;
     ZTK2Status loadOn (CPluginInstance& instance, CDSPResourceManager& manager);
     ZTK2Status rebalance (CPluginInstance& newInstance);
-    ZTK2Status planRebalance();
+    ZTK2Status planRebalance (std::vector<Place>& plan);
     ZTK2Status moveTo (CPluginInstance& instance, CDSPResourceManager& manager);
+    void moveAnywhere (CPluginInstance& instance);
+    void endMove (CPluginInstance& instance);
     void RemovePluginFromCostSortedList (CPluginInstance& instance);
     void addToCostSortedList (CPluginInstance& instance);
     void removeFromCostSortedList (CPluginInstance& instance);

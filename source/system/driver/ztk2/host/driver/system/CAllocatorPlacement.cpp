@@ -247,19 +247,22 @@ ZTK2Status CAllocator::loadOn (CPluginInstance& instance, CDSPResourceManager& m
 
 // ---- moving instances ----
 
-ZTK2Status CAllocator::planRebalance()
+ZTK2Status CAllocator::planRebalance (std::vector<Place>& plan)
 {
     ZTK2Status status = kZTK2OK;
     for (CPluginInstance* instance = m_costSortedList; instance != nullptr && ZTSUCCEEDED (status);
          instance = instance->NextPlugin())
     {
+        plan.push_back ({ instance, nullptr });
         if (instance->IsRetired())
             continue;
         uint32_t index = 0;
         status = _findBestScoreForPlugin (*instance, false, index);
         if (ZTSUCCEEDED (status))
             status = m_managers[index]->LoadPlugin (instance, false);
-        if (ZTFAILED (status))
+        if (ZTSUCCEEDED (status))
+            plan.back().manager = m_managers[index];
+        else
             ZTLOG (2, instance->AllocInfo().pluginID, status);
     }
     for (CDSPResourceManager* const manager : m_managers)
@@ -267,41 +270,38 @@ ZTK2Status CAllocator::planRebalance()
     return status;
 }
 
+/** Everybody goes where the plan has him, and not where he would fit best by now: whoever is freed meanwhile would
+    change that, and the last ones might find no room. */
 ZTK2Status CAllocator::rebalance (CPluginInstance& newInstance)
 {
-    ZTK2Status result = planRebalance();
+    for (CPluginInstance* other = m_costSortedList; other != nullptr; other = other->NextPlugin())
+        if (other != &newInstance && ! other->IsRetired() && other->SharesSynchInput (newInstance))
+            return kZTK2ErrSynchSlotOccupied; // else the new one could be there first
+    std::vector<Place> plan;
+    ZTK2Status result = planRebalance (plan);
     if (ZTFAILED (result))
         return result;
 
     m_rebalancing = true;
-    for (CPluginInstance* instance = m_costSortedList; instance != nullptr; instance = instance->NextPlugin())
-        if (instance != &newInstance)
-            instance->UnloadForRebalance();
-
-    for (CPluginInstance* instance = m_costSortedList; instance != nullptr; instance = instance->NextPlugin())
+    for (const Place& place : plan)
+        if (place.instance != &newInstance)
+            place.instance->UnloadForRebalance();
+    std::vector<CPluginInstance*> homeless; // because a unit was pulled out just now
+    for (const Place& place : plan)
     {
-        if (instance->IsRetired())
-        {
-            instance->EndRebalance();
-            continue;
-        }
-        uint32_t index = 0;
-        ZTK2Status status = _findBestScoreForPlugin (*instance, true, index);
-        ZTASSERT (status == kZTK2OK);
-        if (ZTSUCCEEDED (status))
-            status = loadOn (*instance, *m_managers[index]);
-        if (instance == &newInstance)
-        {
+        const bool isWanted = place.manager != nullptr && ! place.instance->IsRetired();
+        const ZTK2Status status = isWanted ? loadOn (*place.instance, *place.manager) : kZTK2OK;
+        if (place.instance == &newInstance)
             result = status;
-            continue;
-        }
-        if (ZTFAILED (status))
-        {
-            ZTLOG (1, instance->AllocInfo().pluginID, status);
-            instance->LosePlace();
-        }
-        instance->SetMovedByRebalance();
-        instance->EndRebalance();
+        else if (ZTASSERT (status == kZTK2OK))
+            endMove (*place.instance);
+        else
+            homeless.push_back (place.instance);
+    }
+    for (CPluginInstance* const instance : homeless)
+    {
+        moveAnywhere (*instance);
+        endMove (*instance);
     }
     IOLog ("ZTK2System: ...Rebalancing completed.\n");
     m_rebalancing = false;
@@ -315,14 +315,28 @@ ZTK2Status CAllocator::rebalance (CPluginInstance& newInstance)
 ZTK2Status CAllocator::moveTo (CPluginInstance& instance, CDSPResourceManager& manager)
 {
     const ZTK2Status status = instance.IsRetired() ? kZTK2OK : loadOn (instance, manager);
-    uint32_t other = 0;
-    if (ZTFAILED (status)
-        && (ZTFAILED (_findBestScoreForPlugin (instance, true, other))
-            || ZTFAILED (loadOn (instance, *m_managers[other]))))
-        instance.LosePlace();
+    if (ZTFAILED (status))
+        moveAnywhere (instance);
+    endMove (instance);
+    return status;
+}
+
+void CAllocator::moveAnywhere (CPluginInstance& instance)
+{
+    uint32_t index = 0;
+    ZTK2Status status = _findBestScoreForPlugin (instance, true, index);
+    if (ZTSUCCEEDED (status))
+        status = loadOn (instance, *m_managers[index]);
+    if (ZTSUCCEEDED (status))
+        return;
+    ZTLOG (1, instance.AllocInfo().pluginID, status);
+    instance.LosePlace();
+}
+
+void CAllocator::endMove (CPluginInstance& instance)
+{
     instance.SetMovedByRebalance();
     instance.EndRebalance();
-    return status;
 }
 
 ZTK2Status CAllocator::RotateAllocation()

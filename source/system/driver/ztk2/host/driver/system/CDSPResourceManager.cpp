@@ -107,7 +107,7 @@ CZTRef<CZTK2DeviceMixer> CDSPResourceManager::mixer() const
 bool CDSPResourceManager::AllocationEnabled() const
 {
     const CZTRef<IZTK2DSP> dsp = DSP();
-    return dsp != nullptr && dsp->Device()->AllocationEnabled();
+    return dsp != nullptr && dsp->Device()->Connected() && dsp->Device()->AllocationEnabled();
 }
 
 std::vector<CZTRef<CPluginInstance>> CDSPResourceManager::Instances() const

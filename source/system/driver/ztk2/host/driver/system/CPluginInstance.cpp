@@ -177,6 +177,16 @@ bool CPluginInstance::CanLoadOnDSP (uint32_t dsp, uint64_t hardwareID) const
            && (! IsSynchronous() || info.hardwareID == hardwareID);
 }
 
+bool CPluginInstance::SharesSynchInput (const CPluginInstance& other) const
+{
+    const ZTK2PluginAllocInfo &a = AllocInfo(), &b = other.AllocInfo();
+    const bool sameChannels = IsSynchronous() && other.IsSynchronous() && a.hardwareID == b.hardwareID
+                              && a.insertKind == b.insertKind;
+    const auto isOneOfB = [&b] (uint32_t input)
+    { return input != kZTK2NoSynchInput && (input == b.synchInput1 || input == b.synchInput2); };
+    return sameChannels && (isOneOfB (a.synchInput1) || isOneOfB (a.synchInput2));
+}
+
 CZTRef<CDSPResourceManager> CPluginInstance::DSPResourceManager() const
 {
     const CZTLock held (m_stateLock);

@@ -61,6 +61,9 @@ public:
     /** Whether the instance may run on the DSP with this number over all units, which is on this unit. */
     bool CanLoadOnDSP (uint32_t dsp, uint64_t hardwareID) const;
 
+    /** Whether both would run in the same input's channel. */
+    bool SharesSynchInput (const CPluginInstance& other) const;
+
     // ---- for the allocator ----
 
     uint32_t Cost() const { return m_cost; }
