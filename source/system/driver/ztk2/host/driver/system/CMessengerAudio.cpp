@@ -81,9 +81,7 @@ ZTK2Status CMessenger::DispatchSetDriverIoRoutings (MessengerCall& call)
         ZTLOG (2, request.count, call.inputSize);
         return call.ReplyStatus (kZTK2ErrInvalidParameter);
     }
-    std::vector<ZTK2DriverIoRouting> routings (request.count);
-    std::memcpy (routings.data(), call.input + sizeof (request),
-                 routings.size() * sizeof (ZTK2DriverIoRouting));
+    const auto routings = call.ReadArray<ZTK2DriverIoRouting> (sizeof (request), request.count);
     return call.ReplyStatus (m_pDeviceManager->SetDriverIoRoutings (request.direction, request.first,
                                                                     routings.data(), request.count));
 }
@@ -106,9 +104,7 @@ ZTK2Status CMessenger::DispatchGetDriverIoRoutings (MessengerCall& call)
     const ZTK2IoRoutingsReply header{ status, request.direction, request.first,
                                       ZTSUCCEEDED (status) ? count : 0 };
     std::memcpy (call.output, &header, sizeof (header));
-    std::memcpy (call.output + sizeof (header), routings.data(),
-                 routings.size() * sizeof (ZTK2DriverIoRouting));
-    call.SetReplyLength (length);
+    call.ReplyArray (sizeof (header), routings.data(), routings.size());
     return status;
 }
 

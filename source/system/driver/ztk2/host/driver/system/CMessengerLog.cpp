@@ -38,8 +38,7 @@ ZTK2Status CMessenger::DispatchLogReadEntries (MessengerCall& call)
     const ZTK2Status status = g_pLogger->ReadRange (request.first, request.count, entries.data());
     if (ZTFAILED (status))
         return call.Refuse (status);
-    std::memcpy (call.output, entries.data(), length);
-    call.SetReplyLength (length);
+    call.ReplyArray (0, entries.data(), entries.size());
     return status;
 }
 

@@ -255,8 +255,7 @@ ZTK2Status CMessenger::DispatchReadPluginMessage (MessengerCall& call)
     constexpr size_t maxMessages = 256;
     std::vector<ZTK2Message> messages (std::min (call.capacity / sizeof (ZTK2Message), maxMessages));
     const uint32_t count = instance->ReadMessages (messages.data(), uint32_t (messages.size()));
-    std::memcpy (call.output, messages.data(), count * sizeof (ZTK2Message));
-    call.SetReplyLength (count * sizeof (ZTK2Message));
+    call.ReplyArray (0, messages.data(), count);
     return kZTK2OK;
 }
 

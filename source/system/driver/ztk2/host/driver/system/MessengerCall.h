@@ -5,6 +5,7 @@
 #include "driver/system/CSession.h"
 #include <algorithm>
 #include <cstring>
+#include <vector>
 
 /** One request of a program: the record it sent, and the room for the answer.
 
@@ -41,6 +42,16 @@ public:
             return false;
         std::memcpy (&record, input + offset, sizeof (Record));
         return true;
+    }
+
+    /** Records that follow each other. They must be there. */
+    template <class Record>
+    std::vector<Record> ReadArray (size_t offset, size_t count) const
+    {
+        std::vector<Record> records (count);
+        if (count > 0)
+            std::memcpy (records.data(), input + offset, count * sizeof (Record));
+        return records;
     }
 
     /** The same for a request that is answered with a status. Nothing is done for a program that leaves no
@@ -95,6 +106,15 @@ public:
         std::memset (output, 0, capacity);
         std::memcpy (output, &record, replyLength);
         return kZTK2OK;
+    }
+
+    /** Ends a reply with records that follow each other. There must be room for them. */
+    template <class Record>
+    void ReplyArray (size_t offset, const Record* records, size_t count)
+    {
+        if (count > 0)
+            std::memcpy (output + offset, records, count * sizeof (Record));
+        replyLength = offset + count * sizeof (Record);
     }
 
     /** For replies that were written straight into the output. */
