@@ -88,7 +88,10 @@ TEST_F (MixerServer, SetsAnswerWithWhatTheEngineKept)
 
     EXPECT_EQ ("Unable to resolve path for set.", error (client.ask ("set /Nothing 1")));
     EXPECT_EQ ("Unable to resolve path for set.", error (client.ask ("post /nobody/Go {}")));
-    EXPECT_EQ ("Unable to set value.  Status = -3", error (client.ask ("set /SessionName \"/etc/passwd\"")));
+
+    for (const auto& request :
+         { "set /SessionName \"/etc/passwd\"", "set /MixerState 3", "set /devices/0/DeviceHwID 9" })
+        EXPECT_EQ ("Unable to set value.  Status = -3", error (client.ask (request))) << request;
 }
 
 TEST_F (MixerServer, TellsSubscribersOfChangesAndTheSetterOfItsSet)

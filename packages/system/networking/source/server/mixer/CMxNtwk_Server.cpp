@@ -210,7 +210,7 @@ int CMxNtwk_Server::setObjectValue (ZTSrv_Object* target, ZTSrv_Property number,
     const auto property = toProperty (number);
     const auto setFlags = static_cast<unsigned> (flags);
 
-    const auto access = OutsideAccess::checkSet (property);
+    const auto access = OutsideAccess::checkSet (object, property);
 
     if (access == DMixer::kStatusRefused
         || (property == kPropAppCommand && ! isOnThisMachine (StInSet::sSocket)))

@@ -2,13 +2,25 @@
 
 #include "shared/ZTPlugInInstance.h"
 
-DMixer::Status OutsideAccess::checkSet (DMixer::Property property)
+namespace
+{
+/** The file that the engine saves to, whether its tree is whole, and which unit a mixer belongs to; a route's
+    unit is the user's choice. */
+bool isEngineOnly (DMixer::CMxObject& object, DMixer::Property property)
+{
+    DMixer::PropValue type;
+    return property == kPropSessionGetName || property == kPropMixerState
+           || (property == kPropDeviceHwID && object.Get (kPropType, type) == DMixer::kStatusOk
+               && type.GetInt() == kMixer);
+}
+} // namespace
+
+DMixer::Status OutsideAccess::checkSet (DMixer::CMxObject& object, DMixer::Property property)
 {
     if (! DMixer::IsProperty (property))
         return DMixer::kStatusUnknownProperty;
 
-    // the engine saves to the file of this name
-    if (property == kPropSessionGetName)
+    if (isEngineOnly (object, property))
         return DMixer::kStatusRefused;
 
     const auto type = g_PropertyDescriptions[static_cast<size_t> (property)].type;

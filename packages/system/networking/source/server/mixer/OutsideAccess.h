@@ -6,7 +6,7 @@
 namespace OutsideAccess
 {
 /** 0 when the property may be set from outside, else the status the setter gets. */
-DMixer::Status checkSet (DMixer::Property property);
+DMixer::Status checkSet (DMixer::CMxObject& object, DMixer::Property property);
 
 /** The number that stands for a plug-in instance outside this process; 0 for any other address. */
 juce::int64 getInstanceNumber (const void* address);

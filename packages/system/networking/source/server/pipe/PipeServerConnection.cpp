@@ -197,7 +197,8 @@ void PipeServerConnection::setProperty (Exchange& exchange)
             value.bytes, static_cast<int> (strnlen (reinterpret_cast<const char*> (value.bytes),
                                                     DMixer::PropValue::kSize))));
 
-    exchange.status = object == nullptr ? DMixer::kStatusNotFound : OutsideAccess::checkSet (property);
+    exchange.status =
+        object == nullptr ? DMixer::kStatusNotFound : OutsideAccess::checkSet (*object, property);
     exchange.payload = exchange.request;
 
     if (exchange.status == DMixer::kStatusOk)
