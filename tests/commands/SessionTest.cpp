@@ -131,6 +131,20 @@ TEST_F (SessionTest, AfterACrashTheNextStartHasWhatTheSessionsFileHolds)
     EXPECT_EQ (fader(), -4) << "saving again would put an old state into the file";
 }
 
+TEST_F (SessionTest, AChangedMixIsKeptWithoutAQuit)
+{
+    const auto file = sessions.GetLastUsedSessionFile (false);
+    setFader (-4);
+    sessions.KeepChangedState();
+    for (int i = 0; i < 1000 && ! file.exists(); ++i)
+        std::this_thread::sleep_for (std::chrono::milliseconds (10));
+
+    setFader (-30);
+    EXPECT_TRUE (sessions.LoadLastUsedSession());
+    EXPECT_EQ (fader(), -4);
+    EXPECT_TRUE (isDirty());
+}
+
 TEST_F (SessionTest, AnOpenedCopyOutlivesACrash)
 {
     sessions.Save (show);

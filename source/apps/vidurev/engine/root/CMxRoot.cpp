@@ -6,6 +6,7 @@
 #include "engine/model/MixerTypeId.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/StSuppressDirtying.h"
+#include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"
 #include "shared/ZTPlugInFiles.h"
 #include "shell/services/ZTMIDIManager.h"
@@ -112,6 +113,8 @@ void CMxRoot::MixerTreeHasBeenModified (bool modified)
 
     dirty = modified;
     dirtyChanged = true;
+    if (auto* sessions = getSessionFileManager(); sessions != nullptr && modified)
+        sessions->StateHasChanged();
 }
 
 int CMxRoot::GetSoloCount()

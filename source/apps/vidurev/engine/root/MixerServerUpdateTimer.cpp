@@ -2,6 +2,7 @@
 
 #include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"
 #include "server/mixer/CMxNtwk_Server.h"
 
@@ -49,6 +50,8 @@ void MixerServerUpdateTimer::timerCallback (int priority)
     if (priority == kLow)
     {
         DMixer::GetGlobalSettings()->WriteAllSettings (false);
+        if (auto* sessions = getSessionFileManager())
+            sessions->KeepChangedState();
         return;
     }
 

@@ -2,6 +2,7 @@
 
 #include "engine/model/DMixer.h"
 #include "engine/model/MixerFactory.h"
+#include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/MixerSet.h"
 #include "engine/root/SessionTree.h"
@@ -79,6 +80,26 @@ std::unique_ptr<juce::XmlElement> makeDocument()
     return document;
 }
 
+/** The same with the current session's path and whether it has unsaved changes. */
+std::unique_ptr<juce::XmlElement> makeDocumentWithOrigin()
+{
+    auto document = makeDocument();
+    if (document != nullptr)
+    {
+        auto* settings = document->getChildByName (settingsTag);
+        settings->setAttribute ("origSessionPath", currentPath());
+        settings->setAttribute ("origSessionDirty", hasUnsavedChanges() ? 1 : 0);
+    }
+    return document;
+}
+
+/** While another program has the mixer, the user's state from before is the one to keep. */
+bool isMixerLent()
+{
+    auto* root = DMixer::GetRoot();
+    return root != nullptr && root->GetString (kPropOverridingApp).isNotEmpty();
+}
+
 SessionFileManager::SaveResult resultOf (bool saved)
 {
     return saved ? SessionFileManager::SaveResult::saved : SessionFileManager::SaveResult::failed;
@@ -112,6 +133,7 @@ bool SessionFileManager::mayReplaceSession (const juce::String& title)
 void SessionFileManager::SetCurSession (const juce::File& file)
 {
     curSession = file;
+    StateHasChanged();
     if (auto* root = DMixer::GetRoot())
         root->SetString (kPropSessionGetName, file.getFullPathName());
 }
@@ -328,15 +350,41 @@ juce::File SessionFileManager::GetLastUsedSessionFile (bool lookForOlder) const
 
 bool SessionFileManager::SaveLastUsedSession()
 {
+    if (isMixerLent())
+        return false;
+    if (keeping.valid())
+        keeping.wait();
+
     const juce::ScopedValueSetter<bool> lastUsed (inLastUsedSession, true);
     const auto file = GetLastUsedSessionFile (false);
     if (SaveWithOrigPathAndState (file))
-        return true;
+        return isStateKept = true;
 
     std::fprintf (stderr,
                   "The mixer's state can't be kept as %s; the next start goes on with the one before.\n",
                   file.getFullPathName().toRawUTF8());
     return false;
+}
+
+void SessionFileManager::KeepChangedState()
+{
+    constexpr juce::uint32 interval = 10000;
+    const auto now = juce::Time::getMillisecondCounter();
+    const bool isWriting =
+        keeping.valid() && keeping.wait_for (std::chrono::seconds (0)) != std::future_status::ready;
+
+    auto* root = DMixer::GetRoot();
+    if (isStateKept || isWriting || now - lastKept < interval || root == nullptr
+        || root->GetInt (kPropMixerState) != kMixerStateReady || isMixerLent())
+        return;
+
+    const juce::ScopedValueSetter<bool> lastUsed (inLastUsedSession, true);
+    lastKept = now;
+    isStateKept = true;
+    if (auto document = makeDocumentWithOrigin())
+        keeping = std::async (std::launch::async,
+                              [document = std::move (document), file = GetLastUsedSessionFile (false)]
+                              { writeDocument (*document, file); });
 }
 
 bool SessionFileManager::LoadLastUsedSession()
@@ -373,14 +421,8 @@ bool SessionFileManager::IsLastUsedSessionC1FW() const
 
 bool SessionFileManager::SaveWithOrigPathAndState (const juce::File& file)
 {
-    const auto document = makeDocument();
-    if (document == nullptr)
-        return false;
-
-    auto* settings = document->getChildByName (settingsTag);
-    settings->setAttribute ("origSessionPath", currentPath());
-    settings->setAttribute ("origSessionDirty", hasUnsavedChanges() ? 1 : 0);
-    return writeDocument (*document, file);
+    const auto document = makeDocumentWithOrigin();
+    return document != nullptr && writeDocument (*document, file);
 }
 
 //======================================================================================================================

@@ -3,10 +3,11 @@
 #include "engine/session/CMxFileMgr.h"
 
 #include <functional>
+#include <future>
 #include <memory>
 #include <vector>
 
-/** Keeps the mixer's state in files: the user's sessions, the state at the last quit, and copies of sessions
+/** Keeps the mixer's state in files: the user's sessions, the last state, and copies of sessions
     that were replaced while they had unsaved changes.
 
     A file is replaced as a whole or not at all. Message thread only.
@@ -74,11 +75,17 @@ public:
     bool Save (const juce::File&);
 
     //==================================================================================================================
-    /** The state at the last quit or save. With `lookForOlder`, the newest one of earlier versions when there is
+    /** The mixer's last state. With `lookForOlder`, the newest one of earlier versions when there is
         no other. */
     juce::File GetLastUsedSessionFile (bool lookForOlder) const;
     bool SaveLastUsedSession();
     bool LoadLastUsedSession();
+
+    /** Called every second. Saves a state that has changed, so that a crash costs seconds and not the mix; at
+        most every ten seconds, and the file is written in the background. */
+    void KeepChangedState();
+    void StateHasChanged() { isStateKept = false; }
+
     bool LastUsedSessionExists() const;
 
     /** Whether it was made with the first generation of units, on FireWire. */
@@ -109,6 +116,10 @@ private:
     bool mayReplaceSession (const juce::String& title);
     bool isOwnCopy (const juce::File&) const;
     void restoreOriginalSession (const juce::XmlElement& settings);
+
+    bool isStateKept = true;
+    juce::uint32 lastKept = 0;
+    std::future<void> keeping;
 
     juce::File curSession;
     juce::File asynchOpenFile;
