@@ -128,6 +128,13 @@ TEST_F (MixerServer, TellsSubscribersOfChangesAndTheSetterOfItsSet)
 
     EXPECT_EQ (50.0, static_cast<double> (client.takeUpdate()["data"]));
 
+    // the engine corrects itself before the answer has left
+    client.sendText ("set " + gain + "/value?trnsID=8 5.0");
+    while (tree.input (1).GetFloat (kPropGain) != 5.0f)
+        runFor (1);
+    tree.input (1).SetFloat (kPropGain, 6);
+    EXPECT_EQ (8, static_cast<int> (client.takeUpdate()["parameters"]["trnsID"]));
+
     client.sendText ("unsubscribe " + gain);
     runFor (20);
     tree.input (1).SetFloat (kPropGain, 3);

@@ -191,9 +191,8 @@ void CMxNtwk_Server::AddUpdateCommandToQueue (UpdateQueue& queue, const juce::St
 {
     auto& info = queue[path];
     info.mCommand = std::move (command);
-    info.mSocket = nullptr;
-    info.mURL = juce::URL();
 
+    // A later change that nobody asked for takes the place of the setter's answer, and still is that answer.
     if (Ntwk_Utils::getPath (StInSet::sURL) == path)
     {
         info.mSocket = StInSet::sSocket;
