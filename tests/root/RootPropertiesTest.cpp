@@ -80,6 +80,24 @@ TEST (RootProperties, ValuesAreStoredAsTheRootUnderstandsThem)
     }
 }
 
+TEST (RootProperties, ClientsHearTheCueBusesThatThereAre)
+{
+    RunningEngine engine;
+    engine.Start();
+    auto& root = engine.Root();
+    const int standard = root.GetInt (kPropCueBusCount);
+    int heard = 0;
+    std::uint64_t id = 0;
+    const auto keep = [] (DMixer::Property, const DMixer::PropValue& value, void* number, DMixer::CMxObject*)
+    { return *static_cast<int*> (number) = value.GetInt(), DMixer::kStatusOk; };
+    root.SetPropertyChangeCallback (kPropCueBusCount, keep, &heard, id);
+
+    root.SetInt (kPropCueBusCount, 1);
+    EXPECT_EQ (heard, 1);
+    root.SetInt (kPropCueBusCount, -1); // as many as the model has by default
+    EXPECT_EQ (heard, standard);
+}
+
 TEST (RootProperties, OnlyAUnitCanBeTheClockMaster)
 {
     RunningEngine engine;

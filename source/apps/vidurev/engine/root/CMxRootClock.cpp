@@ -289,7 +289,6 @@ Status CMxRoot::SetCueBusCount (int count)
     int actual = GetActualCueBusCount (settable);
     if (const int kept = settable ? count : actual; kept != GetCueBusCount())
         DMixer::GetGlobalSettings()->SetCueBusCount (kept);
-    const auto status = settable || count == actual ? DMixer::kStatusOk : DMixer::kStatusStoredDifferently;
 
     actual = GetActualCueBusCount (settable);
     for (auto* mixer : MixersInStorageOrder())
@@ -303,7 +302,7 @@ Status CMxRoot::SetCueBusCount (int count)
     }
 
     UpdateIORoutesActiveStates();
-    return status;
+    return GetCueBusCount() == count ? DMixer::kStatusOk : DMixer::kStatusStoredDifferently;
 }
 
 //======================================================================================================================
