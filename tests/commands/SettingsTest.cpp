@@ -195,6 +195,7 @@ TEST (MultiUnitOrdersTest, UnitsKeepTheirOrder)
 {
     constexpr std::uint64_t a = 0xa, b = 0xb, c = 0xc, offline = HardwareIds::offlineBit;
     MultiUnitOrders orders;
+    orders.getPosition ({ a, b, c, HardwareIds::noUnitYet }, a); // while the third unit comes
     const auto orderOf = [&] (const HardwareIds::Set& set)
     {
         std::vector<std::uint64_t> order;
@@ -217,6 +218,7 @@ TEST (MultiUnitOrdersTest, UnitsKeepTheirOrder)
     orders.setPosition ({ a, b, c }, b, 17);
     EXPECT_EQ (orderOf ({ a, b, c }), (Order{ c, a, b })) << "no unit gets lost";
 
+    EXPECT_EQ (orderOf ({ 1, a, b, c }), (Order{ c, a, b, 1 }));
     EXPECT_EQ (orders.getPosition ({ a }, a), 0);
     EXPECT_EQ (orders.getIdAt ({ a }, 0), a);
     EXPECT_EQ (orders.getIdAt ({ a }, 1), 0u);

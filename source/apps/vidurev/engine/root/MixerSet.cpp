@@ -8,13 +8,12 @@
 #include "engine/root/StHardwareCache.h"
 #include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"
+#include "engine/settings/HardwareIds.h"
 
 using namespace DMixer;
 
 namespace
 {
-constexpr std::uint64_t kIdWithoutUnit = 32766;
-
 struct MixerInfo
 {
     int type;
@@ -74,7 +73,7 @@ void DMixer::NewMixer (int mixerType, std::uint64_t, bool newSession)
     if (mixerType != -1)
     {
         options.mode = LoadOptions::rebuild;
-        options.hardwareId = kIdWithoutUnit;
+        options.hardwareId = HardwareIds::noUnitYet;
         CreateMixerFromFactoryDefault (mixerType, options);
     }
     else

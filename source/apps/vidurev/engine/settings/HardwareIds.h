@@ -13,6 +13,9 @@ using Set = std::set<std::uint64_t>;
 
 inline constexpr std::uint64_t offlineBit = std::uint64_t (1) << 63;
 
+/** The identifier of a mixer that was made without a unit, and of any other until it has its own. */
+inline constexpr std::uint64_t noUnitYet = 32766;
+
 constexpr std::uint64_t withoutOfflineBit (std::uint64_t id) { return id & ~offlineBit; }
 
 /** 0 for a text that doesn't begin with digits. */

@@ -43,28 +43,35 @@ void MultiUnitOrders::setPosition (const HardwareIds::Set& set, std::uint64_t id
     if (set.size() < 2 || getPosition (set, id) == (int) position)
         return;
 
-    auto& order = orderFor (set);
+    auto order = orderFor (set);
     order.erase (std::remove (order.begin(), order.end(), id), order.end());
     order.insert (order.begin() + (long) std::min<size_t> (position, order.size()), id);
+    orders[configurationOf (set)] = std::move (order);
     changed = true;
 }
 
-MultiUnitOrders::Order& MultiUnitOrders::orderFor (const HardwareIds::Set& set)
+const MultiUnitOrders::Order& MultiUnitOrders::orderFor (const HardwareIds::Set& set)
 {
     const auto configuration = configurationOf (set);
     const auto found = orders.find (configuration);
     if (found != orders.end())
         return found->second;
 
+    // Most such sets last a moment. Their orders, if kept, would outlive a later one that the user has chosen.
+    if (set.count (HardwareIds::noUnitYet) != 0)
+        return passing = makeOrder (set);
+
     changed = true;
     return orders[configuration] = makeOrder (set);
 }
 
-/** From the stored order that has most units in common; a unit that is offline now counts for less. */
+/** From the stored order that has most units in common and then fewest others; a unit that is offline now counts
+    for less. */
 MultiUnitOrders::Order MultiUnitOrders::makeOrder (const HardwareIds::Set& set) const
 {
     Order best;
     int bestScore = 0;
+    size_t bestSize = 0;
 
     for (const auto& [configuration, order] : orders)
     {
@@ -81,10 +88,11 @@ MultiUnitOrders::Order MultiUnitOrders::makeOrder (const HardwareIds::Set& set) 
             }
         }
 
-        if (score > bestScore)
+        if (score > bestScore || (score == bestScore && order.size() < bestSize))
         {
             best = std::move (candidate);
             bestScore = score;
+            bestSize = order.size();
         }
     }
 

@@ -36,9 +36,10 @@ public:
 private:
     using Order = std::vector<std::uint64_t>;
 
-    Order& orderFor (const HardwareIds::Set&);
+    const Order& orderFor (const HardwareIds::Set&);
     Order makeOrder (const HardwareIds::Set&) const;
 
     std::map<juce::String, Order> orders;
+    Order passing; ///< of a set with a mixer that is being made
     bool changed = false;
 };
