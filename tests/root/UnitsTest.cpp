@@ -128,10 +128,18 @@ TEST (Units, AnIsolatedInputWaitsForItsUnitToComeBack)
     const auto other = juce::parseXML (MixerFactory::get().GetFactoryDefaultXml (kMixerTypeKelmoor));
     ASSERT_EQ (DMixer::BuildMixerTreeFromXML (*other), 0);
 
-    auto* mixer = engine.Root().GetMixerObjectFromDeviceHwId (kFirst);
-    ASSERT_NE (mixer, nullptr);
-    EXPECT_FLOAT_EQ (mixer->FindChild (kInput, 0)->GetFloat (kPropFaderLevel), -20.0f);
-    EXPECT_EQ (mixer->FindChild (kInput, 0)->GetBool (kPropIsolate), 1);
+    const auto expectKept = [&] (const char* when)
+    {
+        auto* mixer = engine.Root().GetMixerObjectFromDeviceHwId (kFirst);
+        ASSERT_NE (mixer, nullptr) << when;
+        EXPECT_FLOAT_EQ (mixer->FindChild (kInput, 0)->GetFloat (kPropFaderLevel), -20.0f) << when;
+        EXPECT_EQ (mixer->FindChild (kInput, 0)->GetBool (kPropIsolate), 1) << when;
+    };
+    expectKept ("the unit got a new mixer");
+
+    DMixer::NewMixer (kMixerTypeCorvane, 0, true);
+    expectKept ("the unit took a free mixer");
+    EXPECT_EQ (engine.Root().GetBool (kPropDirty), 0);
 }
 
 TEST (Units, CueOutputsAreHeadphonesOnFireWire)

@@ -11,7 +11,9 @@
 #include "engine/model/MixerFactory.h"
 #include "engine/model/MixerTypeId.h"
 #include "engine/model/StMixerState.h"
+#include "engine/root/IsolatedInputs.h"
 #include "engine/root/MixerSet.h"
+#include "engine/root/StSuppressDirtying.h"
 #include "engine/root/StValidateFlexRoutes.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/settings/HardwareIds.h"
@@ -368,7 +370,9 @@ bool CMxRoot::assignDeviceToEmptyMixer (std::uint64_t id)
     for (auto* mixer : MixersInStorageOrder())
         if (mixer->GetInt (kPropMixerTypeId) == type && isFree (*mixer) && CanComeOnline (*mixer, id))
         {
-            mixer->SetInt64 (kPropDeviceHwID, id, DMixer::kSetUntracked);
+            const StSuppressDirtying unmodified;
+            mixer->SetInt64 (kPropDeviceHwID, id);
+            DMixer::RestoreIsolatedStateFromOrphanXML (id, mixer);
             mixer->SetBool (kPropDeviceOnline, true);
             return true;
         }
