@@ -116,7 +116,7 @@ ZTK2Status CZTK2Driver::GetDriverIoRoutings (uint32_t direction, uint32_t first,
     {
         const uint32_t now = std::min (kRoutingsPerCall, wanted - *count);
         RoutingsRecord request, reply;
-        request.header = { 0, direction, first + *count, now };
+        request.header = { direction, direction, first + *count, now }; // older drivers look at the first one
         const uint32_t size = RoutingsRecord::SizeFor (now);
         uint32_t returned = 0;
         const bool answered =

@@ -318,7 +318,7 @@ ZTK2Status CDSPResourceManager::loadPlugin (CPluginInstance& instance, CResource
         return status;
 
     if (ZTSUCCEEDED (status) && instance.PrivateResources().NumObjects() > 1)
-        status = sendMemorySpecs (instance);
+        status = sendMemorySpecs (instance, true);
     if (ZTSUCCEEDED (status) && instance.IsSynchronous())
     {
         status = claimSynchSlots (instance);
@@ -401,7 +401,7 @@ void CDSPResourceManager::afterCompaction()
         if (instance->PrivateResources().NumObjects() > 1)
         {
             instance->SetMemoryMoved();
-            sendMemorySpecs (*instance);
+            sendMemorySpecs (*instance, false); // audio waits: what follows on the ring comes after it
         }
     if (const CZTRef<IZTK2DSP> dsp = DSP(); dsp != nullptr && m_audioCapable)
         CResourcePool::PauseSynchronousPlugins (*dsp, false);
@@ -409,7 +409,7 @@ void CDSPResourceManager::afterCompaction()
 
 /** Tells the DSP where each private block of the instance lies and, for blocks that point into another one,
     where. */
-ZTK2Status CDSPResourceManager::sendMemorySpecs (const CPluginInstance& instance)
+ZTK2Status CDSPResourceManager::sendMemorySpecs (const CPluginInstance& instance, bool wait)
 {
     const auto& blocks = instance.PrivateResources();
     const uint32_t words = 2 * blocks.NumObjects() - 1;
@@ -445,15 +445,17 @@ ZTK2Status CDSPResourceManager::sendMemorySpecs (const CPluginInstance& instance
         }
         firstOfMember = i;
     }
-    return queueDMACommandBuffer (buffer.get(), words);
+    return queueDMACommandBuffer (buffer.get(), words, wait);
 }
 
-ZTK2Status CDSPResourceManager::queueDMACommandBuffer (CMacDMABuffer* buffer, uint32_t words)
+ZTK2Status CDSPResourceManager::queueDMACommandBuffer (CMacDMABuffer* buffer, uint32_t words, bool wait)
 {
     const CZTRef<IZTK2DSP> dsp = DSP();
     const CZTDescriptorList commands (CDMADescriptor::AllocForRange (buffer, 0, words));
     if (dsp == nullptr || ! commands)
         return dsp == nullptr ? kZTK2ErrDSPRemoved : kZTK2ErrNotEnoughMem;
+    if (! wait)
+        return dsp->QueueDescriptors (commands.get(), nullptr);
 
     CMacEvent passed; // "CDSPResourceManager queueDMACommandBuffer event"
     CDMADescriptor* last = commands.get();

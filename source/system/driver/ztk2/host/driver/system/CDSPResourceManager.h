@@ -99,8 +99,8 @@ private:
     void _unloadPlugin (CPluginInstance& instance, const Mapped& mapped, bool keepSynchronousInputs);
     void releaseSynchSlots (CPluginInstance& instance, bool keepSynchronousInputs);
     void afterCompaction();
-    ZTK2Status sendMemorySpecs (const CPluginInstance& instance);
-    ZTK2Status queueDMACommandBuffer (CMacDMABuffer* buffer, uint32_t words);
+    ZTK2Status sendMemorySpecs (const CPluginInstance& instance, bool wait);
+    ZTK2Status queueDMACommandBuffer (CMacDMABuffer* buffer, uint32_t words, bool wait);
     ZTK2Status sendSynchCommand (bool enable, const ZTK2PluginAllocInfo& info, uint32_t value,
                                  bool reinitialise);
     Needs needsOf (const CPluginInstance& instance, const Books* books) const;
