@@ -95,8 +95,12 @@ TEST_F (OutputTest, TheSecondAlternateMonitorGoesOffWithTheFirst)
         alternates[output->SupportsAltMonEnabled()].push_back (output);
     ASSERT_EQ (alternates[1].size(), 2u);
     ASSERT_EQ (alternates[2].size(), 2u);
-    for (int number : { 1, 2 })
-        alternates[number].front()->SetBool (kPropAltMonEnabled, true);
+
+    alternates[2].front()->SetBool (kPropAltMonEnabled, true);
+    engine.Mixer().DidBecomeMixMaster(); // as at every start
+    EXPECT_TRUE (alternates[2].front()->GetBool (kPropAltMonEnabled)) << "it can be on alone";
+
+    alternates[1].front()->SetBool (kPropAltMonEnabled, true);
     engine.Mixer().SetInt (kPropAltMonSelection, 2);
 
     static std::set<CMxObject*> heard;

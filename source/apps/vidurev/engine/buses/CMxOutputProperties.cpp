@@ -205,11 +205,12 @@ Status CMxOutput::StoreAltMonitorEnable (bool enable, unsigned flags)
     const bool changes = enable != GetAltMonitorEnable();
     if (! enable && mixer->GetInt (kPropAltMonSelection) == number)
         mixer->SetInt (kPropAltMonSelection, 0);
-    if (! enable && number == 1) // the second alternate monitor goes off with the first one
+    if (! enable && changes && number == 1) // the second alternate monitor goes off with the first one
         for (auto* output : TypedChildren<CMxOutput> (*mixer, kOutput))
             if (output->SupportsAltMonEnabled() == 2)
                 output->SetBool (kPropAltMonEnabled, false);
-    settings().SetAltMonitorEnable ((unsigned) number - 1, enable);
+    if (changes)
+        settings().SetAltMonitorEnable ((unsigned) number - 1, enable);
     AnnounceOnAltMonitor (kPropAltMonEnabled, number);
     if (changes)
     {
