@@ -226,6 +226,14 @@ TEST_F (SessionTest, AFailedSaveIsNoSave)
     EXPECT_EQ (sessions.GetCurSession(), show);
 }
 
+TEST_F (SessionTest, ANewSnapshotThatCannotBeWrittenLeavesTheMix)
+{
+    setFader (-4);
+    const auto tooLong = "001 - Live/001 - " + juce::String::repeatedString ("x", 255);
+    EXPECT_EQ (post ("SaveAsSnapshot", { { "snapshotName", tooLong }, { "isNew", true } }), -4);
+    EXPECT_EQ (fader(), -4);
+}
+
 TEST_F (SessionTest, AKillWhileSavingLeavesAWholeSession)
 {
     ASSERT_TRUE (sessions.Save (show));

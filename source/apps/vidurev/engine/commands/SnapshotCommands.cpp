@@ -58,6 +58,9 @@ public:
         const bool isNew = in["isNew"];
         if (isNew)
         {
+            // Where the present mix can't be written, the new one can't either, and must not take its place.
+            if (! sessions->SaveWithOrigPathAndState (file))
+                return failed;
             DMixer::NewMixer (-1, 0, true);
             sessions->ClearCurSession();
         }
