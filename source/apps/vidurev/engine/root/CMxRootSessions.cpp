@@ -3,7 +3,7 @@
 #include "engine/root/CMxRoot.h"
 
 #include "engine/session/SessionFileManager.h"
-#include "platform/ZTSafeName.h"
+#include "shared/ZTNamedFile.h"
 #include "shared/ZTSessionFolder.h"
 #include "shared/ZTSnapshotUtils.h"
 
@@ -14,9 +14,7 @@ namespace
 /** The session file that a client names below a folder, or no file when the name leads out of it. */
 juce::File ResolveSession (const juce::File& folder, const juce::String& name)
 {
-    const auto path = ZTSafeName::resolve (folder.getFullPathName().toStdString(),
-                                           (name + SessionFileManager::extension).toStdString());
-    return path.empty() ? juce::File() : juce::File (path);
+    return FindNamedFile (folder, name, SessionFileManager::extension);
 }
 } // namespace
 
