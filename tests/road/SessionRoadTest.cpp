@@ -50,3 +50,12 @@ TEST_F (SessionRoadTest, NextRunHasWhatTheLastOneSaved)
     EXPECT_TRUE (program.loadSession (project));
     EXPECT_EQ ("-9.0", fader());
 }
+
+TEST_F (SessionRoadTest, ARouteThatAClientChangedIsKept)
+{
+    const std::string name = "/inputroutes/3/Name";
+    EXPECT_EQ ("\"Choir\"", MixerClient (engine.getPort()).set (name, "\"Choir\""));
+    ASSERT_TRUE (engine.stop());
+    ASSERT_TRUE (engine.start());
+    EXPECT_EQ ("\"Choir\"", MixerClient (engine.getPort()).get (name));
+}

@@ -8,6 +8,7 @@
 #include "engine/settings/GlobalSettings.h"
 #include "engine/settings/HardwareIds.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "server/tree/ZTSrv_Server.h"
 #include "shell/services/CZTK2Info.h"
 
 using namespace DMixer;
@@ -274,10 +275,15 @@ Status CMxIORoutes::SetProperty (Property property, const PropValue& value, unsi
             UpdatePropertyStates();
     }
 
+    // Default routes are not saved, and made anew whenever a unit comes or goes.
+    auto* root = GetRoot();
+    if (root != nullptr && ! s_BulkTransferMode && ZTSrv_Server::StInSet::sSocket != nullptr)
+        root->SetBool (kPropIOMapUsingDefault, false);
+
     auto& settings = *GetGlobalSettings();
     if (settings.GetIOMapPresetFile().isNotEmpty())
     {
-        if (auto* root = GetRoot())
+        if (root != nullptr)
             root->SetBool (kPropIOMapPresetDirty, true);
         settings.SetIOMapPresetFile ({});
     }
