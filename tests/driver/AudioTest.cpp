@@ -134,6 +134,10 @@ TEST_F (AudioTest, RoutingsAreKeptAndResolved)
     EXPECT_EQ (reply[4 + 12 + 2], 0x0C01u);
     EXPECT_EQ (reply[4 + 12 + 3], 0u); // flags are for requests
 
+    request[3] = question[3] = 0;
+    EXPECT_EQ (program->status (kZTK2SelSetDriverIoRoutings, request), 0);
+    EXPECT_EQ (program->words (kZTK2SelGetDriverIoRoutings, question, 400).size(), 4u);
+
     request[3] = 193;
     EXPECT_EQ (program->status (kZTK2SelSetDriverIoRoutings, request), kZTK2ErrInvalidParameter);
     request[1] = 2;

@@ -178,6 +178,7 @@ TEST_F (LogTest, RingKeepsTheNewestEntriesByRunningNumber)
     EXPECT_TRUE (read (4, 7300, 191).empty());
     EXPECT_EQ (read (4, 7300, 192).size(), 48u);
     EXPECT_TRUE (read (0x05555556, 7300, 192).empty());
+    EXPECT_TRUE (read (0, 7300, 192).empty());
 
     EXPECT_EQ (write (1, 14, 2), Words{ 40000 }); // above the level
     EXPECT_EQ (write (1, 21, 0), Words{ 40000 }); // no such facility
