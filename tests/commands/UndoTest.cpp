@@ -144,6 +144,8 @@ TEST_F (UndoTest, APresetsNameGoesWithIt)
                   { { "pluginName", "Channel Strip" }, { "path", pathOf (a) }, { "presetName", name } }),
             0);
     a.SetString (kPropPreset, "Voice");
+    a.SetString (kPropPreset, "Deleted meanwhile");
+    EXPECT_EQ (a.GetString (kPropPreset), "Voice");
     a.SetString (kPropPreset, "Bass");
     stepBack();
     EXPECT_EQ (a.GetString (kPropPreset), "Voice");

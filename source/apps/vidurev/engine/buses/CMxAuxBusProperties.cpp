@@ -148,7 +148,6 @@ Status CMxAuxBus::SetProperty (Property property, const PropValue& value, unsign
             PluginSetHardwareChannel (m_synchIn);
             return kStatusOk;
         case kPropPreset:
-            m_preset = value.GetString();
             return SetChannelStripPreset (value);
 
         case kPropLLMDiskEnabled:

@@ -196,7 +196,6 @@ Status CMxInput::SetProperty (Property property, const PropValue& value, unsigne
             field.Write (value);
             return kStatusOk;
         case kPropPreset:
-            field.Write (value);
             return SetChannelStripPreset (value);
 
         case kPropClearPeak:

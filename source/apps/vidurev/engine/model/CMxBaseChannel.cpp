@@ -105,21 +105,30 @@ Status CMxBase::getCommandInfo (PropValue& value)
 }
 
 //==========================================================================================================
+/** A preset that can't be loaded leaves the name of the one before; an empty name only forgets it. */
 Status CMxBase::SetChannelStripPreset (const PropValue& preset)
 {
-    const auto folder = CMxPlugIn::GetPresetFolderBasePath (kChannelStrip);
-    const auto path = ZTSafeName::resolve (folder.toStdString(),
-                                           (preset.GetString() + kChannelStripExtension).toStdString());
-    if (path.empty())
+    const auto name = preset.GetString();
+    if (name.isEmpty())
+    {
+        NamePreset ({});
         return kStatusOk;
+    }
+
+    const auto folder = CMxPlugIn::GetPresetFolderBasePath (kChannelStrip);
+    const auto path =
+        ZTSafeName::resolve (folder.toStdString(), (name + kChannelStripExtension).toStdString());
+    if (path.empty())
+        return kStatusStoredDifferently;
 
     const auto document = ZTSafeParser::parseXmlFile (juce::File (juce::String::fromUTF8 (path.c_str())));
     const auto* channel = document != nullptr && document->hasTagName ("channel_strip")
                               ? document->getChildByName ("mixer_object")
                               : nullptr;
     if (channel == nullptr)
-        return kStatusOk;
+        return kStatusStoredDifferently;
 
+    NamePreset (name);
     LoadChannelStripEffects (channel);
     if (ContainsPreampInfo (channel))
     {
