@@ -68,6 +68,23 @@ TEST_F (UndoTest, ARecordingIsOneStep)
     EXPECT_TRUE (b.GetBool (kPropMute));
 }
 
+TEST_F (UndoTest, PropertiesThatChangeEachOtherGoBackAndForwardInOneStep)
+{
+    a.SetFloat (kPropFaderLevel, 0);
+    undo.clearUndoHistory();
+
+    Root().SetBool (kPropUndoRecording, true);
+    a.SetFloat (kPropFaderLevel, -10);
+    a.SetFloat (kPropFaderLevelTapered, 0.3f);
+    a.SetFloat (kPropFaderLevel, -20);
+    Root().SetBool (kPropUndoRecording, false);
+
+    stepBack();
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), 0);
+    stepForward();
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), -20);
+}
+
 TEST_F (UndoTest, ARecordingEndsWithTheClientThatBeganIt)
 {
     a.SetFloat (kPropFaderLevel, 0);

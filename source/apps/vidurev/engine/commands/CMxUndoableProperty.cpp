@@ -5,8 +5,10 @@
 
 CMxUndoableProperty::CMxUndoableProperty (const juce::String& path, DMixer::Property property,
                                           const juce::var& oldValue, const juce::var& newValue)
-    : changes{ { { path, property }, { oldValue, newValue } } }
 {
+    static std::int64_t numSets = 0;
+    ++numSets;
+    changes.emplace (Target (path, property), Change{ oldValue, newValue, numSets, numSets });
 }
 
 CMxUndoableProperty::CMxUndoableProperty (Changes merged) : changes (std::move (merged))
@@ -14,19 +16,32 @@ CMxUndoableProperty::CMxUndoableProperty (Changes merged) : changes (std::move (
     firstPerform = false;
 }
 
-bool CMxUndoableProperty::undo() { return apply (&Change::oldValue); }
-bool CMxUndoableProperty::redo() { return apply (&Change::newValue); }
+bool CMxUndoableProperty::undo()
+{
+    Steps steps;
+    for (const auto& [target, change] : changes)
+        steps.emplace (-change.firstSet, Step (target, change.oldValue));
+    return apply (steps);
+}
 
-bool CMxUndoableProperty::apply (juce::var Change::*which) const
+bool CMxUndoableProperty::redo()
+{
+    Steps steps;
+    for (const auto& [target, change] : changes)
+        steps.emplace (change.lastSet, Step (target, change.newValue));
+    return apply (steps);
+}
+
+bool CMxUndoableProperty::apply (const Steps& steps)
 {
     bool allSet = true;
-    for (const auto& [target, change] : changes)
+    for (const auto& [place, step] : steps)
     {
-        const auto& [path, property] = target;
+        const auto& [path, property] = step.first;
         auto* object = path.isNotEmpty() ? CMxPathConverter::PathToObject (path) : nullptr;
 
         DMixer::PropValue value;
-        allSet = object != nullptr && CMxNtwk_Maps::setPropertyValueFromVar (property, change.*which, value)
+        allSet = object != nullptr && CMxNtwk_Maps::setPropertyValueFromVar (property, step.second, value)
                  && object->Set (property, value) == DMixer::kStatusOk && allSet;
     }
     return allSet;
@@ -40,6 +55,10 @@ juce::UndoableAction* CMxUndoableProperty::createCoalescedAction (juce::Undoable
 
     auto merged = std::move (changes);
     for (const auto& [target, change] : later->changes)
-        merged.try_emplace (target, change).first->second.newValue = change.newValue;
+    {
+        auto& whole = merged.try_emplace (target, change).first->second;
+        whole.newValue = change.newValue;
+        whole.lastSet = change.lastSet;
+    }
     return new CMxUndoableProperty (std::move (merged));
 }

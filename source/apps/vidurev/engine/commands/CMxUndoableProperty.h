@@ -7,7 +7,8 @@
 #include <memory>
 
 /** Changes of single properties. Records that follow one another within a step merge: each property then
-    goes back to its first value and forward to its last one. */
+    goes back to its first value and forward to its last one, in an order that suits properties that change
+    each other, such as a level and its fader position. */
 class CMxUndoableProperty : public CMxUndoableAction
 {
 public:
@@ -24,14 +25,18 @@ private:
     {
         juce::var oldValue;
         juce::var newValue;
+        std::int64_t firstSet; ///< counted over all records
+        std::int64_t lastSet;
     };
 
     using Target = std::pair<juce::String, DMixer::Property>;
 
     using Changes = std::map<Target, Change>;
+    using Step = std::pair<Target, juce::var>;
+    using Steps = std::map<std::int64_t, Step>;
 
     explicit CMxUndoableProperty (Changes merged);
-    bool apply (juce::var Change::*value) const;
+    static bool apply (const Steps&);
 
     Changes changes;
 };
