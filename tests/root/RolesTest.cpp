@@ -175,6 +175,39 @@ TEST (MonitorSection, ItsSettingsBelongToTheMaster)
     EXPECT_TRUE (monitor->GetBool (kPropCRPGABypass));
 }
 
+TEST (MonitorSection, TheSecondAlternateMonitorStaysOnWithoutTheFirst)
+{
+    TwoUnits units (kCorvane);
+    std::vector<CMxOutput*> alternates;
+    for (auto* output : TypedChildren<CMxOutput> (units.Master(), kOutput))
+        if (output->SupportsAltMonEnabled() == 2)
+            alternates.push_back (output);
+    ASSERT_FALSE (alternates.empty());
+    alternates.front()->SetBool (kPropAltMonEnabled, true);
+
+    units.Pull (kSecond);
+    EXPECT_TRUE (alternates.front()->GetBool (kPropAltMonEnabled));
+}
+
+TEST (DirectOutputs, StayWhereTheUserHasPutThem)
+{
+    TwoUnits units (kCorvane);
+    const auto input = [&units] (int i) { return units.Master().FindChild (kInput, (unsigned) i); };
+    input (12)->SetBool (kPropStereo, true);
+    input (12)->SetInt (kPropOutputDestination, 16);
+    for (int i = 0; i < 8; ++i)
+        input (i)->SetInt (kPropOutputDestination, 8 + i);
+
+    units.Pull (kSecond);
+    EXPECT_EQ (input (12)->GetInt (kPropOutputDestination), 16);
+    for (int i = 0; i < 8; ++i)
+        EXPECT_EQ (input (i)->GetInt (kPropOutputDestination), 8 + i);
+
+    input (7)->SetInt (kPropOutputDestination, 6);
+    units.Master().FindOutput (DMixer::kIOMonitor)->SetBool (kPropCRToSPDIF, true);
+    EXPECT_EQ (input (7)->GetInt (kPropOutputDestination), -1) << "the monitor needs it, and says so at once";
+}
+
 TEST (RemoteMonitor, StaysOffWhenTheUserWantsItOff)
 {
     TwoUnits units (kKelmoor);

@@ -162,6 +162,7 @@ Status CMxOutput::StoreOutputDestination (int destination, unsigned flags)
 
 void CMxOutput::SetCRToSPDIF (bool on)
 {
+    const StValidateFlexRoutes validate; // nobody else can use these outputs then
     const bool changes = on != settings().GetControlRoomToSPDIF();
     settings().SetControlRoomToSPDIF (on);
     if (auto* mixer = GetMixer(); changes && mixer != nullptr)

@@ -133,22 +133,23 @@ bool CMxMixer::OccupiesSyncOut (CMxOutput& physical, int output, bool stereo)
 
 void CMxMixer::ValidateFlexRoutes()
 {
-    const auto validate = [this] (CMxBase& channel, bool isInput)
+    // How many inputs have a destination doesn't count here: those that have one already keep it.
+    const auto validate = [this] (CMxBase& channel)
     {
         const int destination = channel.GetInt (kPropOutputDestination);
         if (destination != kNone
-            && ! IsSyncOutEnabled (destination, kNone, channel.GetBool (kPropStereo), isInput, &channel))
+            && ! IsSyncOutEnabled (destination, kNone, channel.GetBool (kPropStereo), false, &channel))
             channel.SetInt (kPropOutputDestination, kNone);
     };
     for (auto* input : TypedChildren<CMxInput> (*this, kInput))
-        validate (*input, true);
+        validate (*input);
     if (m_topology != nullptr && m_topology->SupportsAuxDirectOutput())
         for (auto* aux : TypedChildren<CMxAuxBus> (*this, kAuxBus))
-            validate (*aux, false);
+            validate (*aux);
     if (m_topology != nullptr && m_topology->SupportsCueOutputDestination())
         for (auto* output : TypedChildren<CMxOutput> (*this, kOutput))
             if (output->GetIOType() == kIOCue)
-                validate (*output, false);
+                validate (*output);
 }
 
 void CMxMixer::UpdateIORoutePropertyStates()
