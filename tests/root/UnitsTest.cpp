@@ -101,6 +101,34 @@ TEST (Units, FourAtMostAreOnline)
     EXPECT_EQ (engine.Root().OnlineMixerCount(), 4);
 }
 
+TEST (Units, TheSameUnitsComeInTheSameOrder)
+{
+    constexpr std::uint64_t third = 0x1000003;
+    RunningEngine engine;
+    for (const auto id : { kFirst, kSecond, third })
+        PlugIn (engine, id);
+    engine.StartWithUnits();
+    auto& root = engine.Root();
+
+    const auto pull = [&] (std::uint64_t id)
+    {
+        engine.driver.RemoveUnit (id);
+        LookAtUnits (engine);
+    };
+    pull (kSecond);
+    root.GetMixerObjectFromDeviceHwId (third)->SetInt (kPropMultiUnitOrder, 0);
+    pull (kFirst);
+    pull (third);
+    for (const auto id : { kSecond, kFirst })
+        root.GetMixerObjectFromDeviceHwId (id | HardwareIds::offlineBit)->SetInt (kPropMultiUnitOrder, 0);
+
+    PlugIn (engine, kFirst);
+    PlugIn (engine, third);
+    LookAtUnits (engine);
+    EXPECT_EQ (root.MixerAt (0)->GetInt64 (kPropDeviceHwID), third);
+    EXPECT_EQ (root.MixerAt (1)->GetInt64 (kPropDeviceHwID), kFirst);
+}
+
 TEST (Units, OrdersThatAreNoPermutationAreRenumbered)
 {
     RunningEngine engine;

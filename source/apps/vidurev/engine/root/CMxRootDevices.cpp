@@ -7,6 +7,7 @@
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/model/CMxMixerManager.h"
 #include "engine/model/DMixer.h"
 #include "engine/model/MixerFactory.h"
 #include "engine/model/MixerTypeId.h"
@@ -201,6 +202,9 @@ void CMxRoot::ValidateAndFixMultiUnitOrder()
 
 void CMxRoot::moveOnLineMixersToFront()
 {
+    // Units that are present now may have an order of their own, from the last time when just they were there.
+    CMxMixerManager::get()->invalidateMultiUnitOrders (false);
+
     const int count = NumChildrenOfType (kMixer);
     for (int i = 0; i < count - 1; ++i)
     {
