@@ -423,6 +423,42 @@ TEST_F (PluginTest, ADSPThatStandsStillIsWaitedForOnce)
     EXPECT_LT (std::chrono::steady_clock::now() - start, std::chrono::seconds (8)); // not 16 times 1.65 s
 }
 
+TEST_F (PluginTest, NobodyElseWaitsForADSPThatIsBeingLoaded)
+{
+    auto info = stereoEffect();
+    info.numBlocks = 2; // the DSP has to take note of the second one
+    info.blocks[1] = { kResourceDM, 64, 0, 0 };
+    info.dspMask = 1;
+    card->freeze (0, true);
+    std::atomic<bool> isLoaded{ false };
+    std::thread loading (
+        [&]
+        {
+            EXPECT_EQ (allocate (info).status, 0);
+            isLoaded = true;
+        });
+    std::this_thread::sleep_for (std::chrono::milliseconds (100));
+
+    Program other;
+    std::vector<uint32_t> level{ uint32_t (kCorvaneID), 0, 5, 1, 0, 0, 0xFFFF };
+    level.resize (34);
+    const ZTK2SetSessionFormat format{ 48000, 64, "Vidurev" };
+    EXPECT_EQ (other.call (kZTK2SelSetSessionFormat, &format, sizeof (format), 4),
+               std::vector<uint8_t> (4, 0));
+    EXPECT_EQ (other.words (kZTK2SelGetSystemInfo, {}, 64)[3], 2u);
+    for (uint32_t dsp = 0; dsp < 4; ++dsp)
+        EXPECT_EQ (other.words (kZTK2SelGetDSPInfo, { 0, dsp, 1 }, 168)[17], 119u);
+    EXPECT_EQ (other.status (kZTK2SelSetMixerBusParam, level), 0);
+    EXPECT_EQ (other.status (kZTK2SelSetAudioAdditionalLatency, { 1, 2 }), 0); // tells everybody
+    std::thread arriving ([this] { EXPECT_NE (host.plug (CardModel::corvane(), 0x8100), nullptr); });
+    std::this_thread::sleep_for (std::chrono::milliseconds (100)); // its DSPs have to wait
+    EXPECT_EQ (other.status (kZTK2SelSetMixerBusParam, level), 0);
+    EXPECT_FALSE (isLoaded);
+    card->freeze (0, false);
+    loading.join();
+    arriving.join();
+}
+
 TEST_F (PluginTest, AProgramThatDiesWhileItAllocatesLeavesNothingBehind)
 {
     struct DyingTask final : IOTask

@@ -35,6 +35,7 @@ ZTK2Status CAllocator::AddDSP (IZTK2DSP* dsp, CDeviceBus* bus)
     }
     const CZTLock held (m_mutex);
     applySettings (*manager);
+    const CZTLock changing (m_listLock);
     return m_managers.Add (manager.get());
 }
 
@@ -54,6 +55,7 @@ void CAllocator::RemoveDSP (IZTK2DSP* dsp)
                 removeFromCostSortedList (*instance); // it will not run again, and needs no room elsewhere
         }
         manager->RemoveDSP();
+        const CZTLock changing (m_listLock);
         m_managers.RemoveAtIndex (i);
         return;
     }
@@ -61,13 +63,13 @@ void CAllocator::RemoveDSP (IZTK2DSP* dsp)
 
 uint32_t CAllocator::NumDSPs() const
 {
-    const CZTLock held (m_mutex);
+    const CZTLock held (m_listLock);
     return m_managers.NumObjects();
 }
 
 int32_t CAllocator::IndexOfDSP (const IZTK2DSP* dsp) const
 {
-    const CZTLock held (m_mutex);
+    const CZTLock held (m_listLock);
     for (uint32_t i = 0; i < m_managers.NumObjects(); ++i)
         if (m_managers[i]->DSP().get() == dsp)
             return int32_t (i);
@@ -78,7 +80,7 @@ ZTK2Status CAllocator::GetDSPInfo (const IZTK2DSP* dsp, ZTK2DSPInfo* info, uint3
 {
     CZTRef<CDSPResourceManager> manager;
     {
-        const CZTLock held (m_mutex);
+        const CZTLock held (m_listLock);
         for (CDSPResourceManager* const candidate : m_managers)
             if (candidate->DSP().get() == dsp)
                 manager = CZTRef<CDSPResourceManager> (candidate);
@@ -94,14 +96,14 @@ ZTK2Status CAllocator::GetDSPInfo (const IZTK2DSP* dsp, ZTK2DSPInfo* info, uint3
 void CAllocator::AddSession (CSession* session)
 {
     m_sessionLoading = true;
-    const CZTLock held (m_mutex);
+    const CZTLock held (m_listLock);
     m_sessions.Add (session);
 }
 
 void CAllocator::RemoveSession (CSession* session)
 {
     {
-        const CZTLock held (m_mutex);
+        const CZTLock held (m_listLock);
         m_sessions.Remove (session);
     }
     if (m_shutDownOwner == session)
@@ -111,13 +113,13 @@ void CAllocator::RemoveSession (CSession* session)
 
 uint32_t CAllocator::NumSessions() const
 {
-    const CZTLock held (m_mutex);
+    const CZTLock held (m_listLock);
     return m_sessions.NumObjects();
 }
 
 ZTK2Status CAllocator::GetSessionInfo (uint32_t index, ZTK2SessionInfo* info) const
 {
-    const CZTLock held (m_mutex);
+    const CZTLock held (m_listLock);
     if (index >= m_sessions.NumObjects())
         return kZTK2ErrNotFound;
     m_sessions[index]->GetInfo (info);
@@ -126,7 +128,7 @@ ZTK2Status CAllocator::GetSessionInfo (uint32_t index, ZTK2SessionInfo* info) co
 
 void CAllocator::NotifySessions (uint32_t event, uint64_t argument) const
 {
-    const CZTLock held (m_mutex);
+    const CZTLock held (m_listLock);
     for (const CSession* const session : m_sessions)
         session->SendNotification (event, argument);
 }
@@ -197,6 +199,8 @@ void CAllocator::SetShutDownInProgress (const CSession* owner)
 
 void CAllocator::ClearShutDownInProgress()
 {
+    if (! ShutDownInProgress())
+        return; // programs that start do not wait for those that load plug-ins
     {
         const CZTLock held (m_mutex);
         for (CDSPResourceManager* const manager : m_managers)
@@ -249,8 +253,8 @@ ZTK2Status CAllocator::SetAllocationWeighting (uint32_t freeLoad, uint32_t share
 
 void CAllocator::DumpStateToLog() const
 {
-    const CZTLock held (m_mutex);
-    ZTLOG (3, m_managers.NumObjects(), m_sessions.NumObjects(), m_sharedResources.NumObjects());
+    const CZTLock held (m_listLock);
+    ZTLOG (3, m_managers.NumObjects(), m_sessions.NumObjects());
     for (const CSession* const session : m_sessions)
         session->DumpStateToLog();
 }

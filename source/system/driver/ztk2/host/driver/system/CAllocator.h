@@ -115,9 +115,11 @@ private:
     ZTK2Status addSharedResources (CPluginInstance& instance, const CPluginInstance::Members& members) const;
     bool waitForShutDown (const CSession& session);
 
-    mutable CMacMutex m_mutex; // "CAllocator mutex"
-    Managers m_managers;
+    mutable CMacMutex m_mutex; // "CAllocator mutex"; held while a DSP is loaded, which may take seconds
     CZTDynamicArray<CSharedResource> m_sharedResources;
+
+    mutable CMacMutex m_listLock; // short; taken after the mutex
+    Managers m_managers;          // changed with both held
     CZTDynamicArray<CSession> m_sessions;
     CPluginInstance* m_costSortedList = nullptr; // linked by NextPlugin(); the list holds a reference to each
     int32_t m_worstCaseLatencies[ZTK2_MAX_DELAY_COMP_GROUPS] = {};

@@ -177,7 +177,8 @@ ZTK2Status CAllocator::CreatePluginInstance (const CPluginInstance::Members& mem
         return status;
 
     const CZTLock held (m_mutex);
-    status = place (*instance);
+    status = session.IsClosed() ? kZTK2ErrNotAllocated
+                                : place (*instance); // its program may have died in the queue
     if (ZTSUCCEEDED (status))
     {
         raiseWorstCaseLatency (*instance);

@@ -643,24 +643,46 @@ void CDSPResourceManager::ClearShutDownInProgress()
 void CDSPResourceManager::GetDSPInfo (ZTK2DSPInfo* info, uint32_t sampleRate)
 {
     const bool wantsMeasuredLoad = info->measuredLoad != 0;
-    *info = {};
-    info->recordSize = sizeof (*info);
     const CZTRef<IZTK2DSP> dsp = DSP();
     if (dsp == nullptr)
     {
+        *info = {};
+        info->recordSize = sizeof (*info);
         info->state = kDSPNone;
         info->architecture = 2;
         return;
     }
 
-    const CZTLock held (m_mutex);
+    // Whoever asks keeps the unit from everybody else, faders included.
+    constexpr int patienceMs = 20;
+    CZTLock held (m_mutex, std::try_to_lock);
+    for (int ms = 0; ms < patienceMs && ! held.owns_lock(); ++ms)
+    {
+        CZTOS::Sleep (1);
+        held.try_lock();
+    }
+    {
+        const CZTLock updating (m_infoLock);
+        if (held.owns_lock())
+            m_lastInfo = describeBooks();
+        *info = m_lastInfo;
+    }
+    info->recordSize = sizeof (*info);
     info->state = dsp->Property (kDSPState);
     info->architecture = m_architecture;
+    info->load += uint32_t (clockAdjusted (audioOverhead (sampleRate)));
+    info->measuredLoad = wantsMeasuredLoad ? dsp->Property (kDSPMeasuredLoad) : 0;
+}
+
+/** What is on the DSP. */
+ZTK2DSPInfo CDSPResourceManager::describeBooks() const
+{
+    ZTK2DSPInfo info{};
     for (const CPluginInstance* const instance : m_instances)
     {
-        info->numPlugins += instance->NumCountedPlugins();
-        info->completionWaits = std::max (info->completionWaits, instance->CompletionWaits());
-        info->numAsynchronous += instance->IsSynchronous() ? 0 : 1;
+        info.numPlugins += instance->NumCountedPlugins();
+        info.completionWaits = std::max (info.completionWaits, instance->CompletionWaits());
+        info.numAsynchronous += instance->IsSynchronous() ? 0 : 1;
     }
     const auto describe = [this] (ZTK2ResourceType type) -> ZTK2DSPMemoryInfo
     {
@@ -669,11 +691,11 @@ void CDSPResourceManager::GetDSPInfo (ZTK2DSPInfo* info, uint32_t sampleRate)
         return { size, size - pool.Free(), pool.ScratchSize() };
     };
     const ZTK2DSPMemoryInfo code = describe (kResourceCode);
-    info->codeSize = code.size;
-    info->codeUsed = code.used;
-    info->pm = describe (kResourcePM);
-    info->dm = describe (kResourceDM);
-    info->sdram = describe (kResourceSDRAM);
-    info->load = uint32_t (m_real.load + clockAdjusted (audioOverhead (sampleRate)));
-    info->measuredLoad = wantsMeasuredLoad ? dsp->Property (kDSPMeasuredLoad) : 0;
+    info.codeSize = code.size;
+    info.codeUsed = code.used;
+    info.pm = describe (kResourcePM);
+    info.dm = describe (kResourceDM);
+    info.sdram = describe (kResourceSDRAM);
+    info.load = uint32_t (m_real.load);
+    return info;
 }

@@ -26,6 +26,7 @@ public:
     CZTRef<IZTK2DSP> DSP() const;
     uint64_t HardwareID() const { return m_hardwareID; }
 
+    /** While an instance is being loaded, what was there before. */
     void GetDSPInfo (ZTK2DSPInfo* info, uint32_t sampleRate);
 
     /** How much of an empty DSP the instance takes, 0 when it does not fit on one. */
@@ -103,6 +104,7 @@ private:
     ZTK2Status queueDMACommandBuffer (CMacDMABuffer* buffer, uint32_t words, bool wait);
     ZTK2Status sendSynchCommand (bool enable, const ZTK2PluginAllocInfo& info, uint32_t value,
                                  bool reinitialise);
+    ZTK2DSPInfo describeBooks() const;
     Needs needsOf (const CPluginInstance& instance, const Books* books) const;
 
     uint32_t audioOverhead (uint32_t sampleRate) const;
@@ -118,6 +120,8 @@ private:
 
     mutable CMacMutex m_mutex; // "CDSPResourceManager mutex"
     CMacMutex m_memoryLock;
+    CMacMutex m_infoLock; // short
+    ZTK2DSPInfo m_lastInfo{};
     Books m_real, m_planned;
     ZTK2DSPMemoryMap m_memoryMap{};
     CZTDynamicArray<CPluginInstance> m_instances;

@@ -99,7 +99,9 @@ void CDeviceManager::removeFromBus (IZTK2Device* device)
 
 ZTK2Status CDeviceManager::AddDevice (IZTK2Device* device)
 {
+    CZTLock arriving (m_arrivalMutex);
     const auto unit = std::make_shared<Unit> (device);
+    CZTRef<CDeviceBus> bus;
     {
         const CZTLock held (m_mutex);
         const bool desktop = ZTK2DeviceTypes::desktop.contains (device->Type());
@@ -117,10 +119,13 @@ ZTK2Status CDeviceManager::AddDevice (IZTK2Device* device)
             ZTLOG (1, status, unit->hardwareID);
             return status;
         }
-        const CZTRef<CDeviceBus> bus = findBus (*device);
-        for (uint32_t i = 0; i < device->NumDSPs(); ++i)
-            m_allocator->AddDSP (device->DSP (i), bus.get());
-
+        bus = findBus (*device);
+    }
+    // The allocator may be busy for seconds, and the other units are needed meanwhile.
+    for (uint32_t i = 0; i < device->NumDSPs(); ++i)
+        m_allocator->AddDSP (device->DSP (i), bus.get());
+    {
+        const CZTLock held (m_mutex);
         if (bus->Type() == kZTK2BusFirewire)
         {
             bus->BroadcastRequest (kRequestTransportLatency, m_transportLatency);
@@ -129,6 +134,7 @@ ZTK2Status CDeviceManager::AddDevice (IZTK2Device* device)
         }
         m_units.push_back (unit);
     }
+    arriving.unlock();
     if (const CZTRef<IZTK2AudioExtension> extension = device->Query<IZTK2AudioExtension>())
         addAudioExtension (extension.get());
     ZTLOG (3, unit->hardwareID, device->Type(), device->NumDSPs());
@@ -165,10 +171,10 @@ ZTK2Status CDeviceManager::RemoveDevice (IZTK2Device* device)
             IOLog ("RemoveDevice %p reiterating, count %d\n", static_cast<void*> (device), retries);
     }
 
+    for (uint32_t i = 0; i < device->NumDSPs(); ++i)
+        m_allocator->RemoveDSP (device->DSP (i));
     {
         const CZTLock held (m_mutex);
-        for (uint32_t i = 0; i < device->NumDSPs(); ++i)
-            m_allocator->RemoveDSP (device->DSP (i));
         const bool onFirewire = CDeviceBus::BusTypeForDevice (*device) == kZTK2BusFirewire;
         removeFromBus (device);
         if (onFirewire)

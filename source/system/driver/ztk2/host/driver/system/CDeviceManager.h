@@ -212,6 +212,7 @@ private:
     IOService* const m_owner; // whose work loop carries the timer
     CZTRef<CAllocator> m_allocator;
 
+    CMacMutex m_arrivalMutex;  // one new unit at a time; taken before the mutex
     mutable CMacMutex m_mutex; // "CDeviceManager"
     std::vector<std::shared_ptr<Unit>> m_units;
     std::vector<std::shared_ptr<Unit>> m_lentUnits; // some may have left m_units meanwhile
