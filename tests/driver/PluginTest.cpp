@@ -423,6 +423,25 @@ TEST_F (PluginTest, ADSPThatStandsStillIsWaitedForOnce)
     EXPECT_LT (std::chrono::steady_clock::now() - start, std::chrono::seconds (8)); // not 16 times 1.65 s
 }
 
+TEST_F (PluginTest, ADSPThatStandsStillIsAvoidedUntilItGoesOn)
+{
+    auto info = stereoEffect();
+    info.numBlocks = 2; // the DSP has to take note of the second one
+    info.blocks[1] = { kResourceDM, 64, 0, 0 };
+    card->freeze (0, true);
+    const auto first = allocate (info);
+    EXPECT_EQ (first.status, 0);
+    EXPECT_NE (dspOf (first.pluginID), 0u);
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < 6; ++i)
+        EXPECT_NE (dspOf (allocate (info).pluginID), 0u);
+    EXPECT_LT (std::chrono::steady_clock::now() - start, std::chrono::seconds (1));
+
+    card->freeze (0, false);
+    info.dspMask = 1;
+    EXPECT_EQ (dspOf (allocate (info).pluginID), 0u);
+}
+
 TEST_F (PluginTest, NobodyElseWaitsForADSPThatIsBeingLoaded)
 {
     auto info = stereoEffect();

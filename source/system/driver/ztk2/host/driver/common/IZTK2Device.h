@@ -70,6 +70,9 @@ public:
     /** Completes what the card has finished, without waiting for its interrupt. */
     virtual void ServiceQueues() = 0;
 
+    /** Whether there are commands that the card has not taken yet. */
+    virtual bool HasPendingCommands() = 0;
+
     virtual uint32_t NumPendingMessages() = 0;
 
     /** Takes the oldest messages; returns how many. */

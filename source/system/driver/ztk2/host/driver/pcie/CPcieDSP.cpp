@@ -219,6 +219,13 @@ void CPcieDSP::ServiceQueues()
     serviceRings();
 }
 
+bool CPcieDSP::HasPendingCommands()
+{
+    const CZTLock held (m_queueLock);
+    serviceRings();
+    return m_commandRing.HasPending();
+}
+
 /** The room for an answer is on its ring before the command that it answers; commands complete before
     answers. */
 void CPcieDSP::serviceRings()

@@ -25,6 +25,7 @@ public:
     uint32_t Index() const override { return m_index; }
     ZTK2Status QueueDescriptors (CDMADescriptor* commands, CDMADescriptor* responses) override;
     void ServiceQueues() override;
+    bool HasPendingCommands() override;
     uint32_t NumPendingMessages() override;
     uint32_t ReadMessages (DSPMessage* messages, uint32_t maxCount) override;
     ZTK2Status GetProperty (ZTK2DSPProperty property, void* buffer, uint32_t size) override;

@@ -35,6 +35,7 @@ public:
     /** Gives up everything that is pending, in the same form. */
     CDMADescriptor* TakeAll();
 
+    bool HasPending() const { return m_head != nullptr; }
     void UnmapHardware() { m_pRingBufferRegisterBaseAddr = nullptr; }
     CMacDMABuffer* Memory() const { return m_pRingBuffer.get(); }
 

@@ -202,9 +202,19 @@ ZTK2Status CAllocator::place (CPluginInstance& instance)
     addToCostSortedList (instance);
 
     uint32_t index = 0;
-    const ZTK2Status status = _findBestScoreForPlugin (instance, true, index);
+    ZTK2Status status = _findBestScoreForPlugin (instance, true, index);
     if (ZTSUCCEEDED (status))
-        return loadOn (instance, *m_managers[index]);
+    {
+        ZTK2Status loaded = loadOn (instance, *m_managers[index]);
+        for (uint32_t i = 1; i < m_managers.NumObjects() && loaded == kZTK2ErrRequestTimedOut; ++i)
+        {
+            // That DSP stands still and is no longer among them.
+            if (ZTFAILED (_findBestScoreForPlugin (instance, true, index)))
+                break;
+            loaded = loadOn (instance, *m_managers[index]);
+        }
+        return loaded;
+    }
     return m_managers.NumObjects() > 1 && status != kZTK2ErrNotEnoughBandwidth ? rebalance (instance)
                                                                                : status;
 }
@@ -237,6 +247,8 @@ ZTK2Status CAllocator::_findBestScoreForPlugin (const CPluginInstance& instance,
 
 ZTK2Status CAllocator::loadOn (CPluginInstance& instance, CDSPResourceManager& manager)
 {
+    if (! manager.AllocationEnabled())
+        return kZTK2ErrRequestTimedOut;
     ZTK2Status status = manager.LoadPlugin (&instance, true);
     if (ZTFAILED (status))
         return status;

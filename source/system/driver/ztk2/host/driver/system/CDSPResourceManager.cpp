@@ -107,7 +107,16 @@ CZTRef<CZTK2DeviceMixer> CDSPResourceManager::mixer() const
 bool CDSPResourceManager::AllocationEnabled() const
 {
     const CZTRef<IZTK2DSP> dsp = DSP();
-    return dsp != nullptr && dsp->Device()->Connected() && dsp->Device()->AllocationEnabled();
+    return dsp != nullptr && dsp->Device()->Connected() && dsp->Device()->AllocationEnabled()
+           && ! StandsStill();
+}
+
+bool CDSPResourceManager::StandsStill() const
+{
+    const CZTRef<IZTK2DSP> dsp = DSP();
+    if (m_standsStill && (dsp == nullptr || ! dsp->HasPendingCommands()))
+        m_standsStill = false;
+    return m_standsStill;
 }
 
 std::vector<CZTRef<CPluginInstance>> CDSPResourceManager::Instances() const
@@ -278,6 +287,8 @@ ZTK2Status CDSPResourceManager::LoadPlugin (CPluginInstance* instance, bool real
     if (ZTFAILED (status))
     {
         ZTLOG (1, instance->AllocInfo().pluginID, status);
+        if (status == kZTK2ErrRequestTimedOut)
+            SetStandsStill();
         _unloadPlugin (*instance, mapped, false);
     }
     if (load.compacted)

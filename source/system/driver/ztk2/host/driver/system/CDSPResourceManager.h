@@ -54,7 +54,13 @@ public:
     /** Takes messages from the DSP; a fault reaches every instance on it. */
     void ProcessMessages();
 
+    /** False also while the DSP stands still: others have room, and nobody waits for it again. */
     bool AllocationEnabled() const;
+
+    /** Somebody has waited in vain. Holds until the DSP has taken what it was sent. */
+    void SetStandsStill() { m_standsStill = true; }
+    bool StandsStill() const;
+
     void SetShutDownInProgress() { m_shutDownInProgress = true; }
     void ClearShutDownInProgress();
 
@@ -129,6 +135,7 @@ private:
     std::atomic<int32_t> m_loadLimit{ 10000 };
     std::atomic<uint32_t> m_freeLoadWeight{ 100 }, m_sharedWeight{ 20 }, m_headroom{ 526 };
     std::atomic<bool> m_shutDownInProgress{ false };
+    mutable std::atomic<bool> m_standsStill{ false };
     uint64_t m_hardwareID = 0;
     uint32_t m_architecture = 2;
     uint32_t m_inputBase = 0;

@@ -233,10 +233,12 @@ void CPluginInstance::Unload()
 
 void CPluginInstance::_unload (bool keepSynchronousInputs)
 {
-    bool patient = true;
+    CZTRef<CDSPResourceManager> manager = DSPResourceManager();
+    bool patient = manager == nullptr || ! manager->StandsStill();
     while (m_numPending > 0)
-        patient = ZTSUCCEEDED (finishOldestGroup (patient));
-    CZTRef<CDSPResourceManager> manager;
+        if (ZTFAILED (finishOldestGroup (patient)) && std::exchange (patient, false) && manager != nullptr)
+            manager->SetStandsStill();
+    manager = nullptr;
     {
         const CZTLock held (m_stateLock);
         std::swap (manager, m_manager);
