@@ -116,6 +116,28 @@ TEST_F (TestEngine, UserNamesFollowTheUnitAndAreNeverEmptied)
     EXPECT_EQ (Input (mixer, 1).GetString (kPropName), "Snare");
 }
 
+TEST_F (TestEngine, ManyRemoteMonitorsAreToldOnceEach)
+{
+    for (int i = 0; i < 12; ++i)
+        AddMixer (kMixerTypeOrsena).SetInt (kPropMultiUnitOrder, i);
+    auto& last = *Root().MixersInStorageOrder().back();
+    last.SetBool (kPropRemoteMonitorController, true);
+
+    static int heard;
+    heard = 0;
+    std::uint64_t id;
+    const auto count = [] (Property, const PropValue&, void*, CMxObject*) -> Status { return ++heard, 0; };
+    auto* monitor = last.FindOutput (kIOMonitor);
+    monitor->SetPropertyChangeCallback (kPropMute, count, nullptr, id);
+    last.SetPropertyChangeCallback (kPropAltMonSelection, count, nullptr, id);
+
+    auto& master = *Root().MixerAt (0);
+    master.FindOutput (kIOMonitor)->SetBool (kPropMute, true);
+    master.SetInt (kPropAltMonSelection, 1);
+    EXPECT_TRUE (monitor->GetBool (kPropMute));
+    EXPECT_LE (heard, 2 * 12);
+}
+
 TEST_F (TestUnits, ExpandersTapTheirSendsLikeTheMaster)
 {
     AddUnit (kId, kDesktop);

@@ -13,6 +13,9 @@ constexpr juce::uint32 localLevelWins = 200; // milliseconds; what the unit repo
 
 /** Set while a remote unit's front panel changes the monitor level: the master then does not send it back. */
 bool s_monLevelChangeCameFromRemote = false;
+
+/** Set while units are told of a change: each of them would tell all others again. */
+bool s_telling = false;
 } // namespace
 
 CMxOutput::CMxOutput() : CMxBase (kOutput, "Output")
@@ -296,18 +299,18 @@ void CMxOutput::UpdateActiveState()
 void CMxOutput::TellRemoteMonitors (DMixer::Property property, const DMixer::PropValue& value, unsigned flags,
                                     int altMonitor)
 {
-    if (m_telling)
+    if (s_telling)
         return;
-    const juce::ScopedValueSetter<bool> telling (m_telling, true);
+    const juce::ScopedValueSetter<bool> telling (s_telling, true);
     if (auto* root = DMixer::GetRoot())
         root->NotifyRemoteMonitorMixers (property, value, flags, altMonitor, GetMixer());
 }
 
 void CMxOutput::TellMaster (DMixer::Property property, const DMixer::PropValue& value, unsigned flags)
 {
-    if (m_telling)
+    if (s_telling)
         return;
-    const juce::ScopedValueSetter<bool> telling (m_telling, true);
+    const juce::ScopedValueSetter<bool> telling (s_telling, true);
     if (auto* root = DMixer::GetRoot())
         root->NotifyMasterMixer (property, value, flags, GetMixer());
 }

@@ -142,6 +142,5 @@ private:
     juce::uint32 m_localLevelTime = 0;
 
     bool m_converting = false; ///< a level and its tapered counterpart are setting each other
-    bool m_telling = false;    ///< other units are being told, and may tell this one back
     CMxPropertyOwner m_owner;
 };

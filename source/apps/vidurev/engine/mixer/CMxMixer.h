@@ -271,7 +271,6 @@ private:
     int m_soloCount = 0;
     std::vector<std::uint32_t> m_clearedSolos; ///< object identifiers
 
-    bool m_forwardingToMaster = false;
     std::optional<juce::uint32> m_altMonHeldSince;
     /** A remote monitor's selection is not told to the remote monitors again. */
     static bool s_altMonSelectionChangeCameFromRemote;

@@ -24,6 +24,9 @@ namespace
 /** How long the unit still reports an alternate monitor from before a set. */
 constexpr juce::uint32 kAltMonReadbackDelayMs = 200;
 
+/** Set while a remote monitor passes its selection on: the others, which hear of it, would do the same. */
+bool s_forwardingToMaster = false;
+
 /** Ticks that the front panel's knobs are left alone after a unit has been sent everything. */
 constexpr int kReadbackSettleTicks = 10;
 
@@ -451,9 +454,9 @@ Status CMxMixer::SetAltMonSelectionProperty (const PropValue& value, unsigned fl
     auto* root = GetRoot();
     if (GetMultiUnitOrder() != 0)
     {
-        if (root != nullptr && GetRemoteMonitorController() && ! m_forwardingToMaster)
+        if (root != nullptr && GetRemoteMonitorController() && ! s_forwardingToMaster)
         {
-            const juce::ScopedValueSetter<bool> guard (m_forwardingToMaster, true);
+            const juce::ScopedValueSetter<bool> guard (s_forwardingToMaster, true);
             root->NotifyMasterMixer (kPropAltMonSelection, value, flags, this);
         }
         return kStatusStoredDifferently; // as the master has it
