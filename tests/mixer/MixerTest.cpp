@@ -116,6 +116,32 @@ TEST_F (TestEngine, UserNamesFollowTheUnitAndAreNeverEmptied)
     EXPECT_EQ (Input (mixer, 1).GetString (kPropName), "Snare");
 }
 
+TEST_F (TestEngine, ListenersHearWhatTheModelSaysWhateverWasSet)
+{
+    auto& mixer = AddMixer (kMixerTypeCorvane);
+    auto* channel = mixer.FindChild (kIORoutesInputs, 3);
+    const std::tuple<CMxBase*, Property, PropValue> cases[] = {
+        { &mixer, kPropDefaultSpans, PropValue::FromInt (8) },
+        { &mixer, kPropDSPSpanning, PropValue::FromInt (0) },
+        { &mixer, kPropMultiUnitOrder, PropValue::FromInt (-1) },
+        { channel, kPropDriverRouteChanIndex, PropValue::FromInt (77) },
+    };
+    for (const auto& [object, property, value] : cases)
+    {
+        static int heard;
+        heard = object->GetInt (property);
+        std::uint64_t id;
+        const auto listen = [] (Property, const PropValue& told, void*, CMxObject*) -> Status
+        { return heard = told.GetInt(), 0; };
+        object->SetPropertyChangeCallback (property, listen, nullptr, id);
+        object->Set (property, value);
+        PropValue kept;
+        object->Get (property, kept);
+        EXPECT_EQ (heard, kept.GetInt()) << property;
+        EXPECT_NE (kept.GetInt(), value.GetInt()) << property;
+    }
+}
+
 TEST_F (TestEngine, ManyRemoteMonitorsAreToldOnceEach)
 {
     for (int i = 0; i < 12; ++i)

@@ -45,7 +45,8 @@ CMxASIORoutesOutputs::CMxASIORoutesOutputs() : CMxASIORoutes (kIORoutesOutputs, 
 {
 }
 
-Status CMxASIORoutes::GetProperty (Property property, PropValue& value)
+/** The model says what a channel is, whatever it was set to. */
+bool CMxASIORoutes::IsOfModel (Property property)
 {
     switch (property)
     {
@@ -54,10 +55,21 @@ Status CMxASIORoutes::GetProperty (Property property, PropValue& value)
         case kPropDeviceHwID:
         case kPropDriverRouteChanIndex:
         case kPropActive:
-            break;
+            return true;
         default:
-            return CMxBase::GetProperty (property, value);
+            return false;
     }
+}
+
+Status CMxASIORoutes::SetProperty (Property property, const PropValue& value, unsigned flags)
+{
+    return IsOfModel (property) ? kStatusStoredDifferently : CMxBase::SetProperty (property, value, flags);
+}
+
+Status CMxASIORoutes::GetProperty (Property property, PropValue& value)
+{
+    if (! IsOfModel (property))
+        return CMxBase::GetProperty (property, value);
 
     auto* mixer = static_cast<CMxMixer*> (ParentOfType (kMixer));
     auto* topology = mixer != nullptr ? mixer->GetTopology() : nullptr;

@@ -23,9 +23,12 @@ protected:
     CMxASIORoutes (DMixer::ObjectType, const juce::String& name, ZTK2AudioDirection);
 
     DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
+    DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
     DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
 
 private:
+    static bool IsOfModel (DMixer::Property);
+
     const ZTK2AudioDirection m_direction;
 };
 

@@ -207,7 +207,7 @@ Status CMxMixer::SetProperty (Property property, const PropValue& value, unsigne
                      value.GetInt() == -1 && GetMultiUnitOrder() == -1 && root != nullptr)
                 SetMultiUnitOrder (
                     static_cast<unsigned> (std::max (0, root->NumChildrenOfType (kMixer) - 1)));
-            return kStatusOk;
+            return GetMultiUnitOrder() == value.GetInt() ? kStatusOk : kStatusStoredDifferently;
         case kPropMixerTypeId:
             return SetMixerTypeId (value.GetInt());
         case kPropMixerXmlDevVersion:
@@ -273,7 +273,7 @@ Status CMxMixer::SetProperty (Property property, const PropValue& value, unsigne
             return SetMaxSpansProperty (value.GetInt());
         case kPropDSPSpanning:
             m_dspSpanning = m_topology != nullptr ? m_topology->SupportsDSPSpanning() : 0;
-            return kStatusOk;
+            return kStatusStoredDifferently;
         case kPropDefaultSpans:
             return kStatusStoredDifferently; // the topology's answer holds
 
