@@ -362,7 +362,7 @@ TEST_F (PluginTest, RotationLeavesBoundInstancesWhereTheyAre)
     EXPECT_EQ (int32_t (process (free, 1, 0)[0]), kZTK2ErrRebalanced);
 }
 
-TEST_F (PluginTest, RotationFindsAnotherPlaceForWhatDoesNotFit)
+TEST_F (PluginTest, ARotationThatDoesNotFitMovesNobody)
 {
     program->status (kZTK2SelSetLoadLimit, { 10000, 1 });
     auto info = stereoEffect (6000);
@@ -374,8 +374,7 @@ TEST_F (PluginTest, RotationFindsAnotherPlaceForWhatDoesNotFit)
     ASSERT_EQ (dspOf (large), 1u);
     EXPECT_EQ (program->status (kZTK2SelAdjustAllocation, { 0 }), kZTK2ErrNotEnoughCycles);
     EXPECT_EQ (dspOf (large), 1u);
-    EXPECT_EQ (int32_t (process (large, 1, 0)[0]), kZTK2ErrRebalanced);
-    EXPECT_EQ (process (large, 1, 0xFFFF)[0], 0u);
+    EXPECT_EQ (process (large, 1, 0)[0], 0u);
 }
 
 TEST_F (PluginTest, InstancesAreFoundWhereTheirMemoryWasMovedTo)

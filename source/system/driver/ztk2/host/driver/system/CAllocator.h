@@ -101,7 +101,8 @@ private:
     ZTK2Status loadOn (CPluginInstance& instance, CDSPResourceManager& manager);
     ZTK2Status rebalance (CPluginInstance& newInstance);
     ZTK2Status planRebalance (std::vector<Place>& plan);
-    ZTK2Status moveTo (CPluginInstance& instance, CDSPResourceManager& manager);
+    ZTK2Status planRotation (std::vector<Place>& plan);
+    ZTK2Status carryOut (const std::vector<Place>& plan, const CPluginInstance* newInstance);
     void moveAnywhere (CPluginInstance& instance);
     void endMove (CPluginInstance& instance);
     void RemovePluginFromCostSortedList (CPluginInstance& instance);

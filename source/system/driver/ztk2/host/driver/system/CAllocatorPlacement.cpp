@@ -291,20 +291,24 @@ ZTK2Status CAllocator::rebalance (CPluginInstance& newInstance)
         if (other != &newInstance && ! other->IsRetired() && other->SharesSynchInput (newInstance))
             return kZTK2ErrSynchSlotOccupied; // else the new one could be there first
     std::vector<Place> plan;
-    ZTK2Status result = planRebalance (plan);
-    if (ZTFAILED (result))
-        return result;
+    const ZTK2Status status = planRebalance (plan);
+    return ZTFAILED (status) ? status : carryOut (plan, &newInstance);
+}
 
+/** The result is that of the new instance, if there is one. */
+ZTK2Status CAllocator::carryOut (const std::vector<Place>& plan, const CPluginInstance* newInstance)
+{
+    ZTK2Status result = kZTK2OK;
     m_rebalancing = true;
     for (const Place& place : plan)
-        if (place.instance != &newInstance)
+        if (place.instance != newInstance)
             place.instance->UnloadForRebalance();
     std::vector<CPluginInstance*> homeless; // because a unit was pulled out just now
     for (const Place& place : plan)
     {
         const bool isWanted = place.manager != nullptr && ! place.instance->IsRetired();
         const ZTK2Status status = isWanted ? loadOn (*place.instance, *place.manager) : kZTK2OK;
-        if (place.instance == &newInstance)
+        if (place.instance == newInstance)
             result = status;
         else if (ZTASSERT (status == kZTK2OK))
             endMove (*place.instance);
@@ -323,17 +327,7 @@ ZTK2Status CAllocator::rebalance (CPluginInstance& newInstance)
     return result;
 }
 
-/** The instance is unloaded and locked, and is unlocked afterwards whatever happens. When the DSP does not take it, any
-    other one does. */
-ZTK2Status CAllocator::moveTo (CPluginInstance& instance, CDSPResourceManager& manager)
-{
-    const ZTK2Status status = instance.IsRetired() ? kZTK2OK : loadOn (instance, manager);
-    if (ZTFAILED (status))
-        moveAnywhere (instance);
-    endMove (instance);
-    return status;
-}
-
+/** The instance is unloaded and locked. */
 void CAllocator::moveAnywhere (CPluginInstance& instance)
 {
     uint32_t index = 0;
@@ -352,48 +346,43 @@ void CAllocator::endMove (CPluginInstance& instance)
     instance.EndRebalance();
 }
 
+/** Everybody goes one DSP down, those of the first one to the last. Those that are bound to their DSP or to their unit
+    stay where they are. */
+ZTK2Status CAllocator::planRotation (std::vector<Place>& plan)
+{
+    ZTK2Status status = kZTK2OK;
+    const uint32_t numDSPs = m_managers.NumObjects();
+    for (uint32_t target = 0; target < numDSPs; ++target)
+    {
+        CDSPResourceManager* const from = m_managers[(target + 1) % numDSPs];
+        CDSPResourceManager* const to = m_managers[target];
+        auto instances = from->Instances();
+        if (target + 1 < numDSPs)
+            std::reverse (instances.begin(), instances.end());
+        for (const auto& instance : instances)
+            if (instance->IsRetired())
+                plan.push_back ({ instance.get(), nullptr });
+            else if (to->AllocationEnabled() && instance->CanLoadOnDSP (target, to->HardwareID()))
+                plan.push_back ({ instance.get(), to });
+            else if (ZTSUCCEEDED (status))
+                status = from->LoadPlugin (instance.get(), false);
+    }
+    for (const Place& place : plan)
+        if (place.manager != nullptr && ZTSUCCEEDED (status))
+            status = place.manager->LoadPlugin (place.instance, false);
+    for (CDSPResourceManager* const manager : m_managers)
+        manager->ResetDummyPool();
+    return status;
+}
+
 ZTK2Status CAllocator::RotateAllocation()
 {
     const CZTLock held (m_mutex);
-    const uint32_t numDSPs = m_managers.NumObjects();
-    if (numDSPs == 0)
+    if (m_managers.NumObjects() == 0)
         return kZTK2ErrNoDSPs;
-    if (numDSPs == 1)
+    if (m_managers.NumObjects() == 1)
         return kZTK2OK;
-
-    // Those that are bound to their DSP or to their unit stay where they are.
-    const auto movableInstances = [this] (uint32_t from, uint32_t to)
-    {
-        auto instances = m_managers[from]->Instances();
-        const auto isBound = [to, target = m_managers[to]] (const auto& instance)
-        { return ! instance->CanLoadOnDSP (to, target->HardwareID()); };
-        instances.erase (std::remove_if (instances.begin(), instances.end(), isBound), instances.end());
-        return instances;
-    };
-    const auto setAside = movableInstances (0, numDSPs - 1);
-    for (const auto& instance : setAside)
-        instance->UnloadForRebalance();
-
-    ZTK2Status result = kZTK2OK;
-    const auto note = [&result] (ZTK2Status status)
-    {
-        if (ZTSUCCEEDED (result))
-            result = status;
-    };
-    for (uint32_t dsp = 0; dsp + 1 < numDSPs && ZTSUCCEEDED (result); ++dsp)
-    {
-        const auto instances = movableInstances (dsp + 1, dsp);
-        for (auto instance = instances.rbegin(); instance != instances.rend() && ZTSUCCEEDED (result);
-             ++instance)
-        {
-            (*instance)->UnloadForRebalance();
-            note (moveTo (**instance, *m_managers[dsp]));
-        }
-    }
-
-    // After a failure they go back to where they were, as far as there is room.
-    CDSPResourceManager& target = *m_managers[ZTSUCCEEDED (result) ? numDSPs - 1 : 0];
-    for (const auto& instance : setAside)
-        note (moveTo (*instance, target));
-    return result;
+    std::vector<Place> plan;
+    const ZTK2Status status = planRotation (plan);
+    return ZTFAILED (status) ? status : carryOut (plan, nullptr);
 }

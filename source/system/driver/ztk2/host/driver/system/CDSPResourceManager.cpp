@@ -154,13 +154,15 @@ int64_t CDSPResourceManager::instanceLoad (const CPluginInstance& instance) cons
     return load;
 }
 
-ZTK2Status CDSPResourceManager::AdjustLoad (int32_t delta, uint32_t sampleRate)
+ZTK2Status CDSPResourceManager::AdjustLoad (CPluginInstance& instance, uint32_t load)
 {
     const CZTLock held (m_mutex);
-    const int64_t load = m_real.load + clockAdjusted (delta);
-    if (delta > 0 && load >= actualLoadLimit (sampleRate))
+    const int64_t delta = int64_t (load) - int64_t (instance.Load());
+    const int64_t newLoad = m_real.load + clockAdjusted (delta);
+    if (delta > 0 && newLoad >= actualLoadLimit (instance.SampleRate()))
         return kZTK2ErrNotEnoughCycles;
-    m_real.load = std::max<int64_t> (load, 0);
+    m_real.load = std::max<int64_t> (newLoad, 0);
+    instance.SetLoad (load);
     return kZTK2OK;
 }
 

@@ -37,7 +37,7 @@ public:
 
     ZTK2Status LoadPlugin (CPluginInstance* instance, bool real);
     ZTK2Status UnloadPlugin (CPluginInstance* instance, bool keepSynchronousInputs);
-    ZTK2Status AdjustLoad (int32_t delta, uint32_t sampleRate);
+    ZTK2Status AdjustLoad (CPluginInstance& instance, uint32_t load);
     ZTK2Status EnableSynchProcessing (bool enable, const ZTK2PluginAllocInfo& info,
                                       const CPrivateResource& instance, bool reinitialise);
 

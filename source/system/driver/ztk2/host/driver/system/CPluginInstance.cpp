@@ -249,17 +249,14 @@ void CPluginInstance::_unload (bool keepSynchronousInputs)
 
 ZTK2Status CPluginInstance::AdjustLoad (uint32_t load)
 {
+    const CZTLock held (m_mutex); // it stays on its DSP meanwhile
     const CZTRef<CDSPResourceManager> manager = DSPResourceManager();
     if (manager == nullptr)
     {
         ZTLOG (2, load);
         return kZTK2ErrNotAllocated;
     }
-    const auto delta = int32_t (int64_t (load) - int64_t (m_load));
-    const ZTK2Status status = manager->AdjustLoad (delta, m_sampleRate);
-    if (ZTSUCCEEDED (status))
-        m_load = load;
-    return status;
+    return manager->AdjustLoad (*this, load);
 }
 
 ZTK2Status CPluginInstance::EnableSynchProcessing (bool enable)

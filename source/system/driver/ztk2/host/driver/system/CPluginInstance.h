@@ -52,6 +52,7 @@ public:
     bool IsSynchronous() const { return (AllocInfo().flags & ZTK2_AF_SYNCH_PLUGIN) != 0; }
     uint32_t SampleRate() const { return m_sampleRate; }
     uint32_t Load() const { return m_load; } // of all parts, hundredths of a percent
+    void SetLoad (uint32_t load) { m_load = load; }
     uint32_t NumStreams() const { return AllocInfo().numInputs + AllocInfo().numOutputs; }
     uint32_t NumCountedPlugins() const { return m_numCountedParts; }
     Scratch ScratchNeeds() const { return m_scratch; }
