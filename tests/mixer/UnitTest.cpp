@@ -89,6 +89,16 @@ TEST_F (TestUnits, APairThatIsTakenApartHasItsOwnPads)
     EXPECT_EQ (InputParam (3, 1), (std::uint64_t) inputOn (mixer, 3).GetBool (kPropPad));
 }
 
+TEST_F (TestUnits, LinkedMicrophonesHaveOnePad)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    auto& left = inputOn (mixer, 0);
+    left.SetBool (kPropPad, true);
+    left.SetBool (kPropStereo, true);
+    EXPECT_EQ (InputParam (1, 1), 1u) << "now, not when the unit is switched on again";
+    EXPECT_TRUE (inputOn (mixer, 1).GetBool (kPropPad));
+}
+
 TEST_F (TestUnits, SendsAreTappedWhereTheMixerSays)
 {
     auto& mixer = AddUnit (kId, kDesktop);

@@ -515,16 +515,19 @@ void CMxInput::LinkPartner (CMxInput& right)
     for (auto level : levelsOfAPair)
         right.SetFloat (level, GetFloat (level));
     if (SupportsPreamp())
+    {
         right.SetInt (kPropImpedance, m_impedance);
+        right.SetBool (kPropPad, GetPad());
+    }
     if (SupportsLinePGADisable())
         right.SetBool (kPropPGADisabledInLineMode, GetFixedLineMode());
     right.SetBool (kPropSolo, false);
     right.SetBool (kPropSoloSafe, false);
     right.SetBool (kPropIsolate, GetBool (kPropIsolate));
-    if (m_ioType == kIOLine)
-        SetBool (kPropPad, GetPad(), kSetUnchanged);
+    if (m_ioType == kIOMic || m_ioType == kIOLine)
+        SetBool (kPropPad, GetPad(), kSetUnchanged); // it holds for both channels now
     if (! SupportsPreamp())
-        UpdateHardwareState (kPropGain); // it holds for both channels now
+        UpdateHardwareState (kPropGain); // so does this
 
     auto* mixer = GetMixer();
     if (mixer != nullptr && mixer->GetInt (kPropMixerTypeId) != kMixerTypeVesk)
