@@ -441,6 +441,25 @@ TEST_F (PluginTest, ADSPThatStandsStillIsAvoidedUntilItGoesOn)
     EXPECT_EQ (dspOf (allocate (info).pluginID), 0u);
 }
 
+TEST_F (PluginTest, AUnitPulledOutWhileItIsLoadedLeavesThePluginToAnother)
+{
+    ASSERT_NE (host.plug (CardModel::corvane(), 0x8100), nullptr);
+    auto info = stereoEffect();
+    info.numBlocks = 2; // the DSP has to take note of the second one
+    info.blocks[1] = { kResourceDM, 64, 0, 0 };
+    card->freeze (0, true);
+    std::thread pull (
+        [this]
+        {
+            std::this_thread::sleep_for (std::chrono::milliseconds (100));
+            EXPECT_TRUE (host.unplug (kCorvaneID));
+        });
+    const auto reply = allocate (info);
+    pull.join();
+    EXPECT_EQ (reply.status, 0);
+    EXPECT_EQ (process (reply.pluginID, 1, 0)[0], 0u);
+}
+
 TEST_F (PluginTest, NobodyElseWaitsForADSPThatIsBeingLoaded)
 {
     auto info = stereoEffect();

@@ -206,7 +206,7 @@ ZTK2Status CPcieDSP::QueueDescriptors (CDMADescriptor* commands, CDMADescriptor*
 {
     const CZTLock held (m_queueLock);
     if (m_rings == nullptr)
-        return kZTK2ErrDSPRemoved;
+        return kZTK2ErrUnplugged;
     m_responseRing.QueueDescriptors (responses);
     m_commandRing.QueueDescriptors (commands);
     serviceRings();

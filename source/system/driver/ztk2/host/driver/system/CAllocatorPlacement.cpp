@@ -206,10 +206,11 @@ ZTK2Status CAllocator::place (CPluginInstance& instance)
     if (ZTSUCCEEDED (status))
     {
         ZTK2Status loaded = loadOn (instance, *m_managers[index]);
-        for (uint32_t i = 1; i < m_managers.NumObjects() && loaded == kZTK2ErrRequestTimedOut; ++i)
+        for (uint32_t i = 1; i < m_managers.NumObjects() && ZTFAILED (loaded); ++i)
         {
-            // That DSP stands still and is no longer among them.
-            if (ZTFAILED (_findBestScoreForPlugin (instance, true, index)))
+            // A DSP that stands still or was pulled out meanwhile is no longer among them.
+            if (m_managers[index]->AllocationEnabled()
+                || ZTFAILED (_findBestScoreForPlugin (instance, true, index)))
                 break;
             loaded = loadOn (instance, *m_managers[index]);
         }
