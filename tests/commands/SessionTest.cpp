@@ -67,6 +67,24 @@ TEST_F (SessionTest, AnUnsavedSessionIsKeptUnderItsNameBeforeAnotherOneOpens)
     EXPECT_TRUE (copies().isEmpty());
 }
 
+TEST_F (SessionTest, ClientsHearWhichCopyThereIsNow)
+{
+    sessions.Save (other);
+    sessions.Save (show);
+    setFader (-2);
+    sessions.Open (other, false);
+    setFader (-3);
+
+    static juce::String heard;
+    std::uint64_t id;
+    const auto listen = [] (DMixer::Property, const DMixer::PropValue& value, void*,
+                            DMixer::CMxObject*) -> DMixer::Status { return heard = value.GetString(), 0; };
+    Root().SetPropertyChangeCallback (kPropModifiedSessions, listen, nullptr, id);
+    ASSERT_EQ (Root().SetString (kPropModifiedSessions, "Show"), 0);
+    EXPECT_EQ (heard, other.getFileNameWithoutExtension());
+    EXPECT_EQ (Root().GetString (kPropModifiedSessions), heard);
+}
+
 TEST_F (SessionTest, ACopyOpenedWhileItsSessionIsModifiedAgainDoesNotTakeTheNewCopyWithIt)
 {
     sessions.Save (other);

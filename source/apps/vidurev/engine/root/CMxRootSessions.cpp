@@ -43,7 +43,10 @@ Status CMxRoot::OpenSessionFile (const juce::String& relativeName)
 Status CMxRoot::LoadModifiedSession (const juce::String& name)
 {
     auto* manager = getSessionFileManager();
-    return manager != nullptr ? manager->LoadModifiedSession (name) : DMixer::kStatusUnknownProperty;
+    const auto status =
+        manager != nullptr ? manager->LoadModifiedSession (name) : DMixer::kStatusUnknownProperty;
+    // The session that made room may have been kept, and is then the one to offer.
+    return status == DMixer::kStatusOk ? DMixer::kStatusStoredDifferently : status;
 }
 
 void CMxRoot::SetModifiedSession (const juce::String& name)
