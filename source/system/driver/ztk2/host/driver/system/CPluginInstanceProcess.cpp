@@ -293,7 +293,10 @@ ZTK2Status CPluginInstance::collect (const CZTRef<IZTK2DSP>& dsp, uint32_t ticks
             ZTFAILED (status))
             return status;
         completedTicks += m_groups[m_firstPending].numTicks;
-        patient = ZTSUCCEEDED (finishOldestGroup (patient));
+        const ZTK2Status status = finishOldestGroup (patient);
+        if (status == kZTK2ErrUnplugged)
+            return checkFault (nullptr);
+        patient = ZTSUCCEEDED (status);
     }
     return kZTK2OK;
 }
@@ -301,7 +304,8 @@ ZTK2Status CPluginInstance::collect (const CZTRef<IZTK2DSP>& dsp, uint32_t ticks
 /** Waits for the group and takes its descriptors back. After a time-out the card may still write: then the
     ring keeps the last references to the descriptors, and they to the buffer.
 
-    `patient` is false for the groups behind one that timed out: a DSP that stands still is waited for once.
+    `patient` is false for the groups behind one that timed out: a DSP that stands still is waited for once. Says also
+    when the unit was pulled out, which gives the descriptors back undone.
 */
 ZTK2Status CPluginInstance::finishOldestGroup (bool patient)
 {
@@ -311,6 +315,7 @@ ZTK2Status CPluginInstance::finishOldestGroup (bool patient)
         manager->Service();
     const ZTK2Status status = patient || group.finished.IsSignalled() ? _waitUntilFinished (group.finished)
                                                                       : kZTK2ErrRequestTimedOut;
+    const bool unplugged = ZTSUCCEEDED (status) && group.last->Status() == kZTK2ErrUnplugged;
     group.last->DetachCallback();
     if (ZTSUCCEEDED (status))
     {
@@ -330,7 +335,7 @@ ZTK2Status CPluginInstance::finishOldestGroup (bool patient)
     --m_numPending;
     if (std::exchange (group.hasParameters, false))
         --m_numPendingParameters;
-    return status;
+    return unplugged ? kZTK2ErrUnplugged : status;
 }
 
 ZTK2Status CPluginInstance::_waitUntilFinished (CMacEvent& event)
