@@ -119,7 +119,9 @@ TEST_P (Roles, UnitsFollowWhoIsTheMaster)
         output->SetFloat (kPropAltMonTrim, -10);
     }
     master.SetInt (kPropFuncSwitchMode, 2);
-    units.SendEverything(); // only then the second unit learns what the master's monitor outputs do
+    master.FindOutput (DMixer::kIOMonitor)->SetFloat (kPropCRMonitorLevel, -30);
+    master.SetInt (kPropAltMonSelection, 1);
+    ASSERT_TRUE (units.AreUpToDate());
 
     units.Expander().SetInt (kPropMultiUnitOrder, 0);
     EXPECT_EQ (units.Master().GetInt64 (kPropDeviceHwID), kSecond);
@@ -168,6 +170,11 @@ TEST (MonitorSection, ItsSettingsBelongToTheMaster)
     EXPECT_EQ ((units.Listen()[{ kFirst, 0, 66 }]), 2u);
 
     auto* monitor = units.Master().FindOutput (DMixer::kIOMonitor);
+    monitor->SetHardwareUpdatesSuspended (true); // as when somebody turns the master's own knob
+    monitor->SetFloat (kPropCRMonitorLevel, -30);
+    monitor->SetHardwareUpdatesSuspended (false);
+    EXPECT_EQ ((units.Listen()[{ kSecond, 0, 1 }]), 132u) << "half decibels above -96";
+
     monitor->SetBool (kPropCRPGABypass, true);
     units.Listen();
     units.Pull (kSecond);

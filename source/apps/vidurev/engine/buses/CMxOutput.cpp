@@ -315,6 +315,48 @@ void CMxOutput::TellMaster (DMixer::Property property, const DMixer::PropValue& 
         root->NotifyMasterMixer (property, value, flags, GetMixer());
 }
 
+void CMxOutput::CallPropertyChangeCallbacks (DMixer::Property property, const DMixer::PropValue& value)
+{
+    FollowOnOtherUnits (property, value);
+    CMxBase::CallPropertyChangeCallbacks (property, value);
+}
+
+/** The monitor section has one state for all units. Without this a unit would only learn of a change when
+    another one comes or goes, and its outputs would jump. */
+void CMxOutput::FollowOnOtherUnits (DMixer::Property property, const DMixer::PropValue& value)
+{
+    constexpr DMixer::Property monitors[] = {
+        kPropMixInSource, kPropCRMonitorLevel, kPropCRMonitorLevelTapered, kPropMixToMono, kPropMute,
+        kPropCRToSPDIF,   kPropDimOn
+    };
+    const bool isOfMonitor =
+        m_ioType == DMixer::kIOMonitor
+        && std::find (std::begin (monitors), std::end (monitors), property) != std::end (monitors);
+    const int altMonitor = property == kPropAltMonEnabled ? SupportsAltMonEnabled() : 0;
+    auto* root = isOfMonitor || altMonitor != 0 ? DMixer::GetRoot() : nullptr;
+    if (root == nullptr || s_telling) // whoever has begun it comes here too
+        return;
+
+    const auto isCounterpart = [&] (CMxOutput& output)
+    {
+        return isOfMonitor ? output.m_ioType == DMixer::kIOMonitor
+                           : output.SupportsAltMonEnabled() == altMonitor;
+    };
+    for (auto* mixer : root->MixersInStorageOrder())
+    {
+        if (mixer == GetMixer())
+            continue;
+        for (auto* output : TypedChildren<CMxOutput> (*mixer, kOutput))
+            if (isCounterpart (*output))
+            {
+                output->SendToUnit (property);
+                output->CMxBase::CallPropertyChangeCallbacks (property, value);
+            }
+        if (property == kPropCRToSPDIF || property == kPropAltMonEnabled)
+            mixer->UpdateIORoutePropertyStates(); // it takes outputs from the computer
+    }
+}
+
 void CMxOutput::SetOtherCues (DMixer::Property property, const DMixer::PropValue& value, bool tellExpanders)
 {
     auto* root = DMixer::GetRoot();

@@ -70,6 +70,7 @@ public:
     void GetExportedProperties (std::set<DMixer::Property>&) override;
     void PushStateToHardware() override;
     DMixer::Status UpdateHardwareState (DMixer::Property) override;
+    void CallPropertyChangeCallbacks (DMixer::Property, const DMixer::PropValue&) override;
 
 protected:
     DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
@@ -122,6 +123,8 @@ private:
     void SetOtherCues (DMixer::Property, const DMixer::PropValue&, bool tellExpanders);
 
     void SendOther (int code, int value);
+    void SendToUnit (DMixer::Property);
+    void FollowOnOtherUnits (DMixer::Property, const DMixer::PropValue&);
     void SendMonoAndMute();
     void SendSurroundTrims();
 

@@ -86,7 +86,13 @@ constexpr Property pushed[] = { kPropMixInSource,
 void CMxOutput::PushStateToHardware()
 {
     for (auto property : pushed)
-        UpdateHardwareState (property);
+        SendToUnit (property);
+}
+
+Status CMxOutput::UpdateHardwareState (Property property)
+{
+    SendToUnit (property);
+    return kStatusOk;
 }
 
 void CMxOutput::SendOther (int code, int value)
@@ -95,11 +101,11 @@ void CMxOutput::SendOther (int code, int value)
         info->SetMixerOtherParam (GetMixer()->GetStoredDeviceHwID(), (unsigned) code, value);
 }
 
-Status CMxOutput::UpdateHardwareState (Property property)
+void CMxOutput::SendToUnit (Property property)
 {
     auto* mixer = GetMixer();
     if (mixer == nullptr || ! mixer->IsOnline() || ! SupportsChannelOnHW())
-        return kStatusOk;
+        return;
 
     const auto& settings = *GetGlobalSettings();
     const bool isMonitor = m_ioType == kIOMonitor;
@@ -191,7 +197,6 @@ Status CMxOutput::UpdateHardwareState (Property property)
         default:
             break;
     }
-    return kStatusOk;
 }
 
 void CMxOutput::SendMonoAndMute()

@@ -202,6 +202,8 @@ private:
     bool OccupiesSyncOut (CMxOutput& physical, int synchOut, bool stereo);
 
     void SendOtherParam (unsigned code, int value);
+    /** For settings that are the same for all units. */
+    void SendToOtherUnits (DMixer::Property);
     /** The switch decides where every input of every unit taps that send. */
     void ResendSendLevels (DMixer::Property mixerSwitch);
     void FeedSendAgain (const ChannelSend&);

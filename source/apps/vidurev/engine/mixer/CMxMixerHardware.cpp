@@ -164,6 +164,14 @@ void CMxMixer::SendOtherParam (unsigned code, int value)
         info->SetMixerOtherParam (GetDeviceHwID(), code, value);
 }
 
+void CMxMixer::SendToOtherUnits (Property property)
+{
+    if (auto* root = GetRoot())
+        for (auto* mixer : root->MixersInStorageOrder())
+            if (mixer != this)
+                mixer->UpdateHardwareState (property);
+}
+
 void CMxMixer::ResendSendLevels (Property mixerSwitch)
 {
     auto* root = GetRoot();

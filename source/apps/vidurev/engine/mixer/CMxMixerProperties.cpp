@@ -247,6 +247,7 @@ Status CMxMixer::SetProperty (Property property, const PropValue& value, unsigne
             return settings->GetFuncSwitchMode() == value.GetInt() ? kStatusOk : kStatusStoredDifferently;
         case kPropDimAttenuation:
             settings->SetDimAttenuation (value.GetInt());
+            SendToOtherUnits (property);
             return kStatusOk;
         case kPropSurroundMonitorMode:
             return SetSurroundMonitorMode (value.GetInt());
@@ -477,6 +478,7 @@ void CMxMixer::SetAltMonSelection (unsigned selection)
     if (GetMultiUnitOrder() != 0)
         return;
     GetGlobalSettings()->SetAltMonitorSelection (static_cast<int> (selection));
+    SendToOtherUnits (kPropAltMonSelection);
     if (auto* root = GetRoot(); root != nullptr && ! s_altMonSelectionChangeCameFromRemote)
         root->NotifyRemoteMonitorMixers (kPropAltMonSelection,
                                          PropValue::FromInt (static_cast<int> (selection)), 0, 0, this);
@@ -517,6 +519,7 @@ Status CMxMixer::SetSurroundMonitorMode (int mode)
         root->DisableAltMons();
     settings->SetSurroundMonitorMode (static_cast<ESurroundModes> (mode));
     UpdateHardwareState (kPropSurroundMonitorMode);
+    SendToOtherUnits (kPropSurroundMonitorMode);
     if (m_topology != nullptr)
         m_topology->SurroundModeChanged (this, mode, true);
     if (root != nullptr && mode == kSurroundStereo)
