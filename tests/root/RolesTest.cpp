@@ -176,10 +176,12 @@ TEST (MonitorSection, ItsSettingsBelongToTheMaster)
     EXPECT_EQ ((units.Listen()[{ kSecond, 0, 1 }]), 132u) << "half decibels above -96";
 
     monitor->SetBool (kPropCRPGABypass, true);
+    monitor->SetBool (kPropDimOn, true);
     units.Listen();
     units.Pull (kSecond);
     units.PlugInAgain (kSecond);
     EXPECT_TRUE (monitor->GetBool (kPropCRPGABypass));
+    EXPECT_TRUE (monitor->GetBool (kPropDimOn));
 }
 
 TEST (MonitorSection, TheSecondAlternateMonitorStaysOnWithoutTheFirst)

@@ -321,26 +321,29 @@ void CMxOutput::CallPropertyChangeCallbacks (DMixer::Property property, const DM
     CMxBase::CallPropertyChangeCallbacks (property, value);
 }
 
-/** The monitor section has one state for all units. Without this a unit would only learn of a change when
+/** Monitors and cues have one state for all units. Without this a unit would only learn of a change when
     another one comes or goes, and its outputs would jump. */
 void CMxOutput::FollowOnOtherUnits (DMixer::Property property, const DMixer::PropValue& value)
 {
     constexpr DMixer::Property monitors[] = {
-        kPropMixInSource, kPropCRMonitorLevel, kPropCRMonitorLevelTapered, kPropMixToMono, kPropMute,
-        kPropCRToSPDIF,   kPropDimOn
+        kPropMixInSource, kPropCRMonitorLevel, kPropCRMonitorLevelTapered,
+        kPropMixToMono,   kPropMute,           kPropCRToSPDIF,
+        kPropDimOn,       kPropCRPGABypass
     };
     const bool isOfMonitor =
         m_ioType == DMixer::kIOMonitor
         && std::find (std::begin (monitors), std::end (monitors), property) != std::end (monitors);
     const int altMonitor = property == kPropAltMonEnabled ? SupportsAltMonEnabled() : 0;
-    auto* root = isOfMonitor || altMonitor != 0 ? DMixer::GetRoot() : nullptr;
+    const bool isCueSource = m_ioType == DMixer::kIOCue && property == kPropMixInSource;
+    auto* root = isOfMonitor || isCueSource || altMonitor != 0 ? DMixer::GetRoot() : nullptr;
     if (root == nullptr || s_telling) // whoever has begun it comes here too
         return;
 
     const auto isCounterpart = [&] (CMxOutput& output)
     {
-        return isOfMonitor ? output.m_ioType == DMixer::kIOMonitor
-                           : output.SupportsAltMonEnabled() == altMonitor;
+        if (altMonitor != 0)
+            return output.SupportsAltMonEnabled() == altMonitor;
+        return output.m_ioType == m_ioType && (isOfMonitor || output.m_synchOut == m_synchOut);
     };
     for (auto* mixer : root->MixersInStorageOrder())
     {

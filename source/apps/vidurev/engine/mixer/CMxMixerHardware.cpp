@@ -387,13 +387,7 @@ void CMxMixer::TakePlace()
         if (output->GetIOType() == kIOMonitor)
             monitor = output;
     if (monitor != nullptr)
-    {
-        // A setting of the whole engine, which the other units must not touch.
-        if (GetMultiUnitOrder() == 0)
-            monitor->SetBool (kPropCRPGABypass, GetGlobalSettings()->GetControlRoomPGABypass(),
-                              kSetUnchanged);
         monitor->PushStateToHardware();
-    }
     PushDeviceMode();
 }
 
