@@ -119,7 +119,7 @@ TEST_P (Roles, UnitsFollowWhoIsTheMaster)
         output->SetFloat (kPropAltMonTrim, -10);
     }
     master.SetInt (kPropFuncSwitchMode, 2);
-    master.FindOutput (DMixer::kIOMonitor)->SetFloat (kPropCRMonitorLevel, -30);
+    master.FindOutput (DMixer::kIOMonitor)->SetFloat (kPropCRMonitorLevel, -20);
     master.SetInt (kPropAltMonSelection, 1);
     ASSERT_TRUE (units.AreUpToDate());
 
@@ -171,9 +171,9 @@ TEST (MonitorSection, ItsSettingsBelongToTheMaster)
 
     auto* monitor = units.Master().FindOutput (DMixer::kIOMonitor);
     monitor->SetHardwareUpdatesSuspended (true); // as when somebody turns the master's own knob
-    monitor->SetFloat (kPropCRMonitorLevel, -30);
+    monitor->SetFloat (kPropCRMonitorLevel, -20);
     monitor->SetHardwareUpdatesSuspended (false);
-    EXPECT_EQ ((units.Listen()[{ kSecond, 0, 1 }]), 132u) << "half decibels above -96";
+    EXPECT_EQ ((units.Listen()[{ kSecond, 0, 1 }]), 152u) << "half decibels above -96";
 
     monitor->SetBool (kPropCRPGABypass, true);
     monitor->SetBool (kPropDimOn, true);
