@@ -216,6 +216,28 @@ TEST_F (UndoTest, PastingOverAPairCanBeUndoneOnBothChannels)
     EXPECT_EQ (b.GetFloat (kPropGain), 42);
 }
 
+TEST_F (UndoTest, LinkedPreampsGoBackToTheirOwnGains)
+{
+    ASSERT_TRUE (a.SupportsPreamp() && b.SupportsPreamp());
+    a.SetFloat (kPropGain, 30);
+    b.SetFloat (kPropGain, 28);
+    a.SetBool (kPropStereo, true);
+    for (const auto& [property, value] : { std::pair (kPropGain, 35.0f), { kPropGainTapered, 0.5f } })
+    {
+        a.FindChild (kPreamp, 0)->SetFloat (property, value);
+        const float both = a.GetFloat (kPropGain);
+        EXPECT_EQ (b.GetFloat (kPropGain), both);
+
+        stepBack();
+        EXPECT_EQ (a.GetFloat (kPropGain), 30);
+        EXPECT_EQ (b.GetFloat (kPropGain), 28);
+        stepForward();
+        EXPECT_EQ (a.GetFloat (kPropGain), both);
+        EXPECT_EQ (b.GetFloat (kPropGain), both);
+        stepBack();
+    }
+}
+
 TEST_F (UndoTest, LinkingKeepsTheDiskMonitoringForUndo)
 {
     b.SetFloat (kPropLLMDiskTrimLevel, -9);

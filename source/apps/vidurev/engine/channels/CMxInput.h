@@ -306,7 +306,10 @@ private:
     DMixer::Status FeedFaderSends();
 
     DMixer::Status SendToUnit (DMixer::Property);
-    /** The preamp of the right channel of a pair gets what the left one is set to; this notes it there too. */
+    /** The right channel of a pair whose preamp the unit sets together with this one; null for a property that
+        each has for itself. */
+    CMxInput* GetRightPreampThatFollows (DMixer::Property);
+    /** Notes there what the unit has set. */
     void KeepForRightPreamp (DMixer::Property);
     static const std::vector<InputParameter>& InputParameters();
     std::optional<int> PadParameter();

@@ -153,16 +153,23 @@ Status CMxInput::UpdateHardwareState (Property property)
     return SendToUnit (property);
 }
 
-void CMxInput::KeepForRightPreamp (Property property)
+CMxInput* CMxInput::GetRightPreampThatFollows (Property property)
 {
-    auto* right = SupportsPreamp() ? GetLinkedRightChannel() : nullptr;
     const auto isOfBoth = [property] (const InputParameter& parameter)
     {
         return parameter.property == property && parameter.wholePair
                && parameter.condition == InputParameter::withPreamp;
     };
     const auto& parameters = InputParameters();
-    if (right == nullptr || std::none_of (parameters.begin(), parameters.end(), isOfBoth))
+    return SupportsPreamp() && std::any_of (parameters.begin(), parameters.end(), isOfBoth)
+               ? GetLinkedRightChannel()
+               : nullptr;
+}
+
+void CMxInput::KeepForRightPreamp (Property property)
+{
+    auto* right = GetRightPreampThatFollows (property);
+    if (right == nullptr)
         return;
 
     PropValue value;

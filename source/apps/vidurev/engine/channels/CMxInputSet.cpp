@@ -565,7 +565,14 @@ std::unique_ptr<juce::UndoableAction> CMxInput::CreateUndoableAction (Property p
 {
     if (property == kPropStereo)
         return std::make_unique<CMxSetStereo> (CMxPathConverter::ObjectToPath (this), newValue.GetBool());
-    return CMxBase::CreateUndoableAction (property, newValue);
+
+    // A right preamp that had a value of its own goes back to it after this one, which takes it along.
+    auto* right = GetRightPreampThatFollows (property == kPropGainTapered ? kPropGain : property);
+    auto ofRight = right != nullptr ? right->CMxBase::CreateUndoableAction (property, newValue) : nullptr;
+    auto action = CMxBase::CreateUndoableAction (property, newValue);
+    if (ofRight != nullptr && action != nullptr)
+        action.reset (ofRight->createCoalescedAction (action.get()));
+    return action;
 }
 
 //======================================================================================================================

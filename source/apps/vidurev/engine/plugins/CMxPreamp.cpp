@@ -75,6 +75,14 @@ DMixer::Status CMxPreamp::SetProperty (DMixer::Property property, const DMixer::
                                                           : CMxBase::SetProperty (property, value, flags);
 }
 
+std::unique_ptr<juce::UndoableAction> CMxPreamp::CreateUndoableAction (DMixer::Property property,
+                                                                       const DMixer::PropValue& newValue)
+{
+    return m_owner.GetPropertyOwner (property) != nullptr
+               ? m_input.CreateUndoableAction (m_owner.GetTranslatedProperty (property), newValue)
+               : CMxBase::CreateUndoableAction (property, newValue);
+}
+
 //======================================================================================================================
 CMxPreampEffect::CMxPreampEffect (CMxInput& input) : CMxEffect (true), m_input (input)
 {

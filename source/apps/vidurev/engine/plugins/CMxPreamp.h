@@ -25,6 +25,8 @@ public:
     DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status GetPropertyDefault (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
+    std::unique_ptr<juce::UndoableAction> CreateUndoableAction (DMixer::Property,
+                                                                const DMixer::PropValue& newValue) override;
 
 private:
     CMxPropertyOwner m_owner;
