@@ -70,6 +70,9 @@ const Choices outputChoices = { { kIOLine, "Line" },        { kIODigital, "SPDIF
 /** The tables of a bulk transfer, by direction. */
 std::array<std::array<ZTK2DriverIoRouting, CMxIORoutes::kMaxRoutes>, kZTK2NumDirections> bulkTables{};
 
+using RouteTables = std::array<std::vector<ZTK2DriverIoRouting>, kZTK2NumDirections>;
+std::optional<RouteTables> tablesReadTogether;
+
 constexpr unsigned typeOf (const ZTK2DriverIoRouting& record) { return record.channelID >> 8 & 0xff; }
 constexpr unsigned indexOf (const ZTK2DriverIoRouting& record) { return record.channelID & 0xff; }
 constexpr unsigned channelWord (unsigned type, unsigned index) { return type << 8 | index; }
@@ -152,6 +155,7 @@ int CMxIORoutes::SetOutputRoutesCount (unsigned count, bool send)
 void CMxIORoutes::FinishBulkIOSettings()
 {
     s_BulkTransferMode = false;
+    tablesReadTogether.reset();
     auto* info = GetZTK2Info();
     if (info == nullptr)
         return;
@@ -160,6 +164,31 @@ void CMxIORoutes::FinishBulkIOSettings()
         if (count > 0)
             info->SetDriverIoRoutings (direction, 0, bulkTables[direction].data(),
                                        std::min (count, kMaxRoutes));
+}
+
+//======================================================================================================================
+CMxIORoutes::StReadTogether::StReadTogether() : m_isOutermost (! tablesReadTogether)
+{
+    auto* info = GetZTK2Info();
+    if (! m_isOutermost || info == nullptr)
+        return;
+    RouteTables tables;
+    for (const auto direction : { kZTK2Input, kZTK2Output })
+    {
+        auto& table = tables[direction];
+        table.resize (kMaxRoutes);
+        unsigned count = kMaxRoutes;
+        if (info->GetDriverIoRoutings (direction, 0, table.data(), &count) != kStatusOk)
+            return;
+        table.resize (count);
+    }
+    tablesReadTogether = std::move (tables);
+}
+
+CMxIORoutes::StReadTogether::~StReadTogether()
+{
+    if (m_isOutermost)
+        tablesReadTogether.reset();
 }
 
 //======================================================================================================================
@@ -186,6 +215,13 @@ bool CMxIORoutes::Read (ZTK2DriverIoRouting& record, bool fromDriver, Status& st
             record = bulkTables[m_direction][number];
         return number < kMaxRoutes;
     }
+    if (! fromDriver && tablesReadTogether)
+    {
+        const auto& table = (*tablesReadTogether)[m_direction];
+        if (number < table.size())
+            record = table[number];
+        return number < table.size();
+    }
     auto* info = GetZTK2Info();
     unsigned count = 1;
     status = info != nullptr ? info->GetDriverIoRoutings (m_direction, number, &record, &count)
@@ -198,6 +234,7 @@ bool CMxIORoutes::Write (const ZTK2DriverIoRouting& record)
     const auto number = (unsigned) GetRelativeIndex();
     if (number >= kMaxRoutes)
         return false;
+    tablesReadTogether.reset();
     auto& bulk = bulkTables[m_direction][number];
     bulk = record;
     bulk.flags = kZTK2RoutingSetChannel | kZTK2RoutingSetName;

@@ -57,6 +57,20 @@ public:
     /** Sends the bulk tables and ends the bulk transfer. */
     static void FinishBulkIOSettings();
 
+    /** For whoever looks at many routes: while one lives, and until a route is set, they are read from one copy of the
+        driver's tables. */
+    class StReadTogether
+    {
+    public:
+        StReadTogether();
+        ~StReadTogether();
+
+    private:
+        const bool m_isOutermost;
+
+        JUCE_DECLARE_NON_COPYABLE (StReadTogether)
+    };
+
     /** Takes a route from the saved I/O map. */
     DMixer::Status SetFromSavedIOMap (const SIOMapEntry*);
 

@@ -158,6 +158,7 @@ void CMxMixer::UpdateIORoutePropertyStates()
     if (! IsOnline() || root == nullptr)
         return;
     const auto id = GetDeviceHwID();
+    const CMxIORoutes::StReadTogether together;
     for (auto* route : TypedChildren<CMxIORoutes> (*root, kOutputRoute))
         if (route->GetInt64 (kPropDeviceHwID) == id)
             route->UpdatePropertyStates();

@@ -2,6 +2,7 @@
 
 #include "engine/root/CMxRoot.h"
 
+#include "engine/buses/CMxIORoutes.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
 #include "engine/model/MixerTypeId.h"
@@ -50,6 +51,7 @@ void CMxRoot::SetSampleRate (int rate)
                                     && GetInt (kPropFirstMADIChannelBlockIndex) >= kMADIBlocksAtHighRates)
         SetInt (kPropFirstMADIChannelBlockIndex, 0);
 
+    const CMxIORoutes::StReadTogether together;
     UpdatePropertyStates();
 }
 

@@ -470,6 +470,7 @@ void CMxRoot::ReRouteMONandCUE (std::uint64_t newMasterId)
 
 void CMxRoot::UpdateIORoutesActiveStates()
 {
+    const CMxIORoutes::StReadTogether together;
     for (const auto type : { kInputRoute, kOutputRoute })
         for (auto* route : TypedChildren<CMxBase> (*this, type))
             route->UpdatePropertyStates();
