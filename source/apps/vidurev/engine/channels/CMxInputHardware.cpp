@@ -302,10 +302,12 @@ void CMxInput::PushStateToHardware()
                 kPropPreampSelectedParam });
     else
         push ({ kPropGain });
-    push ({ kPropPhaseInvert, kPropImpedance, kPropHiZ, kPropHiZImpedance, kPropPad, kProp48VEnable,
-            kPropCRPanPosition, kPropCRPanPosition2, kPropMute, kPropFaderLevel, kPropSolo, kPropSoloSafe });
+    push ({ kPropPhaseInvert, kPropImpedance, kPropHiZ, kPropHiZImpedance, kPropPad, kProp48VEnable });
+
+    // One property of each bus is enough: what feeds it also depends on the others.
+    push ({ kPropFaderLevel, kPropSolo });
     for (const auto& send : kChannelSends)
-        push ({ send.pan, send.bypass, send.level });
+        push ({ send.level });
     push ({ kPropStereo, kPropSRCActive, kPropOutputDestination, kPropDirectOutputMonitorMixEnable,
             kPropASIOSendPreInsert, kPropPGADisabledInLineMode });
 }

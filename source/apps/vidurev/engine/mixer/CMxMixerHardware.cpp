@@ -38,12 +38,12 @@ constexpr int kPositionShift = 6;
 /** The buses behind cue 1 to 4. */
 constexpr unsigned cueBuses[] = { 1, 2, 5, 6 };
 
+/** Without the taps of the sends: these are in the levels of the channels, which follow. */
 constexpr Property pushedProperties[] = {
-    kPropPostFaderMetering,   kPropAux1SendPostFader, kPropAux2SendPostFader,       kPropHP1SendPostFader,
-    kPropHP2SendPostFader,    kPropHP3SendPostFader,  kPropHP4SendPostFader,        kPropOutputsAttenuate,
-    kPropMultiUnitOrder,      kPropAltMonSelection,   kPropRemoteMonitorController, kPropFuncSwitchMode,
-    kPropDimAttenuation,      kPropTalkbackOn,        kPropTalkbackInPhysicalCR,    kPropEnable24dBMode,
-    kPropSurroundMonitorMode, kPropTalkbackMaster,    kPropInputJackSensingDisabled
+    kPropPostFaderMetering,       kPropOutputsAttenuate, kPropMultiUnitOrder,      kPropAltMonSelection,
+    kPropRemoteMonitorController, kPropFuncSwitchMode,   kPropDimAttenuation,      kPropTalkbackOn,
+    kPropTalkbackInPhysicalCR,    kPropEnable24dBMode,   kPropSurroundMonitorMode, kPropTalkbackMaster,
+    kPropInputJackSensingDisabled
 };
 
 /** Parameters that only the master is sent, and what they are on every other unit. */

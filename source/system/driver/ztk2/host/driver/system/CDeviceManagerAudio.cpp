@@ -464,8 +464,8 @@ ZTK2Status CDeviceManager::SetAudioClockMaster (uint64_t hardwareID)
         installMasterCallbacks();
         _configurePeerToPeerAudioRoutings();
     }
-    _setSampleClock (true);
-    changing.unlock(); // the notified may change clocks themselves
+    _setSampleClock (changed); // units that keep their clock play on
+    changing.unlock();         // the notified may change clocks themselves
     if (changed)
         _notifyClients (kZTK2EventClockMaster, hardwareID);
     return kZTK2OK;
