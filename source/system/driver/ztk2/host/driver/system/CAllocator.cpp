@@ -51,8 +51,7 @@ void CAllocator::RemoveDSP (IZTK2DSP* dsp)
         {
             instance->SetErrorStatus (kZTK2ErrUnplugged);
             instance->InvalidateStream (kUnpluggedReason);
-            if (isInCostSortedList (*instance))
-                removeFromCostSortedList (*instance); // it will not run again, and needs no room elsewhere
+            removeFromCostSortedList (*instance); // it will not run again, and needs no room elsewhere
         }
         manager->RemoveDSP();
         const CZTLock changing (m_listLock);

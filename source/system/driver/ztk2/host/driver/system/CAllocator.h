@@ -99,16 +99,15 @@ private:
     ZTK2Status place (CPluginInstance& instance);
     ZTK2Status _findBestScoreForPlugin (const CPluginInstance& instance, bool real, uint32_t& index) const;
     ZTK2Status loadOn (CPluginInstance& instance, CDSPResourceManager& manager);
+    ZTK2Status loadOnBest (CPluginInstance& instance, uint32_t index);
     ZTK2Status rebalance (CPluginInstance& newInstance);
     ZTK2Status planRebalance (std::vector<Place>& plan);
     ZTK2Status planRotation (std::vector<Place>& plan);
     ZTK2Status carryOut (const std::vector<Place>& plan, const CPluginInstance* newInstance);
     void moveAnywhere (CPluginInstance& instance);
     void endMove (CPluginInstance& instance);
-    void RemovePluginFromCostSortedList (CPluginInstance& instance);
     void addToCostSortedList (CPluginInstance& instance);
     void removeFromCostSortedList (CPluginInstance& instance);
-    bool isInCostSortedList (const CPluginInstance& instance) const;
     void raiseWorstCaseLatency (const CPluginInstance& instance);
     void lowerWorstCaseLatency (const CPluginInstance& removed);
     void broadcastWorstCaseLatency (uint32_t delayCompGroup);

@@ -38,14 +38,7 @@ void CAllocator::addToCostSortedList (CPluginInstance& instance)
         m_costSortedList = &instance;
 }
 
-bool CAllocator::isInCostSortedList (const CPluginInstance& instance) const
-{
-    const CPluginInstance* entry = m_costSortedList;
-    while (entry != nullptr && entry != &instance)
-        entry = entry->NextPlugin();
-    return entry != nullptr;
-}
-
+/** Nothing happens to one that is not there: its unit may have been pulled out. */
 void CAllocator::removeFromCostSortedList (CPluginInstance& instance)
 {
     CPluginInstance* previous = nullptr;
@@ -55,7 +48,7 @@ void CAllocator::removeFromCostSortedList (CPluginInstance& instance)
         previous = entry;
         entry = entry->NextPlugin();
     }
-    if (! ZTASSERT_MESSAGE (entry, "The instance is not in the list."))
+    if (entry == nullptr)
         return;
     if (previous != nullptr)
         previous->SetNextPlugin (instance.NextPlugin());
@@ -66,18 +59,12 @@ void CAllocator::removeFromCostSortedList (CPluginInstance& instance)
     instance.RemoveRef();
 }
 
-void CAllocator::RemovePluginFromCostSortedList (CPluginInstance& instance)
-{
-    const CZTLock held (m_mutex);
-    if (isInCostSortedList (instance))
-        removeFromCostSortedList (instance);
-}
-
 /** The instance stays in the list until its DSP has let go of it: whoever makes room for others waits for that. */
 void CAllocator::FreePluginInstance (CPluginInstance& instance)
 {
     instance.Unload();
-    RemovePluginFromCostSortedList (instance);
+    const CZTLock held (m_mutex);
+    removeFromCostSortedList (instance);
 }
 
 // ---- delay compensation: each group knows its slowest member ----
@@ -186,8 +173,7 @@ ZTK2Status CAllocator::CreatePluginInstance (const CPluginInstance::Members& mem
         return status;
     }
     ZTLOG (2, instance->AllocInfo().pluginID, status);
-    if (isInCostSortedList (*instance))
-        removeFromCostSortedList (*instance);
+    removeFromCostSortedList (*instance);
     return status;
 }
 
@@ -202,20 +188,9 @@ ZTK2Status CAllocator::place (CPluginInstance& instance)
     addToCostSortedList (instance);
 
     uint32_t index = 0;
-    ZTK2Status status = _findBestScoreForPlugin (instance, true, index);
+    const ZTK2Status status = _findBestScoreForPlugin (instance, true, index);
     if (ZTSUCCEEDED (status))
-    {
-        ZTK2Status loaded = loadOn (instance, *m_managers[index]);
-        for (uint32_t i = 1; i < m_managers.NumObjects() && ZTFAILED (loaded); ++i)
-        {
-            // A DSP that stands still or was pulled out meanwhile is no longer among them.
-            if (m_managers[index]->AllocationEnabled()
-                || ZTFAILED (_findBestScoreForPlugin (instance, true, index)))
-                break;
-            loaded = loadOn (instance, *m_managers[index]);
-        }
-        return loaded;
-    }
+        return loadOnBest (instance, index);
     return m_managers.NumObjects() > 1 && status != kZTK2ErrNotEnoughBandwidth ? rebalance (instance)
                                                                                : status;
 }
@@ -256,6 +231,21 @@ ZTK2Status CAllocator::loadOn (CPluginInstance& instance, CDSPResourceManager& m
     status = instance.SetDSPResourceManager (&manager);
     if (ZTFAILED (status))
         manager.UnloadPlugin (&instance, false);
+    return status;
+}
+
+/** `index` is the DSP with the best score. One that stands still or was pulled out meanwhile has none any more, and
+    the next best one takes the instance. */
+ZTK2Status CAllocator::loadOnBest (CPluginInstance& instance, uint32_t index)
+{
+    ZTK2Status status = loadOn (instance, *m_managers[index]);
+    for (uint32_t i = 1; i < m_managers.NumObjects() && ZTFAILED (status); ++i)
+    {
+        if (m_managers[index]->AllocationEnabled()
+            || ZTFAILED (_findBestScoreForPlugin (instance, true, index)))
+            break;
+        status = loadOn (instance, *m_managers[index]);
+    }
     return status;
 }
 
@@ -334,7 +324,7 @@ void CAllocator::moveAnywhere (CPluginInstance& instance)
     uint32_t index = 0;
     ZTK2Status status = _findBestScoreForPlugin (instance, true, index);
     if (ZTSUCCEEDED (status))
-        status = loadOn (instance, *m_managers[index]);
+        status = loadOnBest (instance, index);
     if (ZTSUCCEEDED (status))
         return;
     ZTLOG (1, instance.AllocInfo().pluginID, status);
