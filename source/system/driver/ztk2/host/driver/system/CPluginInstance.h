@@ -190,6 +190,7 @@ private:
     // With the instance locked.
     ZTK2Status checkFault (const CZTRef<IZTK2DSP>& dsp, bool collecting = false);
     ZTK2Status checkOffsets (const PluginProcessParams& params) const;
+    ZTK2Status compareFormat (const PluginProcessParams& params, const CSession& session) const;
     ZTK2Status fixParameters (const PluginProcessParams& params, bool translate);
     ZTK2Status _fixParameterAddresses (uint32_t* begin, uint32_t* end, uint32_t* words,
                                        uint32_t firstResource, bool translate);

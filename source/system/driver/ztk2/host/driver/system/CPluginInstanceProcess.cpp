@@ -81,6 +81,19 @@ struct CPluginInstance::Transfer
     void response (CDMADescriptor* descriptor) { append (responses, lastResponse, descriptor); }
 };
 
+/** The program hears of a difference, but gets its audio processed. */
+ZTK2Status CPluginInstance::compareFormat (const PluginProcessParams& params, const CSession& session) const
+{
+    if (params.numTicks == 0 || (params.flags & kPluginProcessAnyFormat) != 0)
+        return kZTK2OK;
+    const ZTK2Status note = m_blockSize != session.BlockSize()     ? kZTK2BlockSizeMismatch
+                            : m_sampleRate != session.SampleRate() ? kZTK2SampleRateMismatch
+                                                                   : kZTK2OK;
+    if (note != kZTK2OK)
+        ZTLOG (2, note, m_blockSize, m_sampleRate);
+    return note;
+}
+
 ZTK2Status CPluginInstance::Process (const PluginProcessParams& params, const CSession& session,
                                      uint32_t& completedTicks)
 {
@@ -112,14 +125,7 @@ ZTK2Status CPluginInstance::Process (const PluginProcessParams& params, const CS
     if (ZTFAILED (status))
         return status;
 
-    ZTK2Status note = kZTK2OK;
-    if (params.numTicks > 0 && (params.flags & kPluginProcessAnyFormat) == 0)
-        note = m_blockSize != session.BlockSize()     ? kZTK2BlockSizeMismatch
-               : m_sampleRate != session.SampleRate() ? kZTK2SampleRateMismatch
-                                                      : kZTK2OK;
-    if (note != kZTK2OK)
-        ZTLOG (2, note, m_blockSize, m_sampleRate);
-
+    const ZTK2Status note = compareFormat (params, session);
     status = collect (dsp, params.numTicksToCollect, sendsParameters, completedTicks);
     if (ZTFAILED (status))
         return status;
