@@ -1,6 +1,7 @@
 #include "shell/services/MixerPluginManager.h"
 
 #include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
 #include "shared/ZTPlugInFiles.h"
 #include "shell/services/DelayedPluginDeleter.h"
@@ -24,14 +25,6 @@ constexpr const char* headerErrorText =
     "There was an error initializing the input channel plugins.  You may not be able to route audio through "
     "your Corvane until this error is fixed, and instantiating other plugins may cause crashes.\n\n"
     "Please verify your installation, and contact ZT customer support if the problem persists.";
-
-juce::PropertiesFile::Options cacheOptions()
-{
-    juce::PropertiesFile::Options options;
-    options.millisecondsBeforeSaving = 0;
-    options.storageFormat = juce::PropertiesFile::storeAsXML;
-    return options;
-}
 
 juce::String entryOf (const juce::File& file)
 {
@@ -88,8 +81,8 @@ MixerPluginManager::~MixerPluginManager() { s_instance = nullptr; }
 void MixerPluginManager::ScanPlugins()
 {
     const auto folder = ZTPlugInFiles::PlugIns();
-    juce::PropertiesFile cache (
-        juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Plugins.cache"), cacheOptions());
+    ZTSettingsFile cache (
+        juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Plugins.cache"));
     m_facts = PlugInFacts (folder.getChildFile ("Plug-Ins.json"));
 
     m_suspects = juce::StringArray::fromLines (cache.getValue (suspectsKey));
@@ -97,6 +90,7 @@ void MixerPluginManager::ScanPlugins()
     {
         m_suspects.add (last);
         cache.setValue (suspectsKey, m_suspects.joinIntoString ("\n"));
+        cache.save(); // now: the next plug-in may bring the program down as well
     }
 
     if (const auto known = cache.getXmlValue (knownPluginsKey))
