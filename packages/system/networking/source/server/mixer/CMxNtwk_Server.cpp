@@ -80,8 +80,8 @@ bool CMxNtwk_Server::initialize()
         return false;
 
     mObjectCallbacks.addPropertyCallback (root, kPropMixerState);
-    mObjectCallbacks.addPropertyCallback (root,
-                                          kPropMeterPulse); // sends the meters, whoever asked for the pulse
+    // sends the meters, whoever asked for the pulse
+    mObjectCallbacks.addPropertyCallback (root, kPropMeterPulse);
     return startNetworking();
 }
 
