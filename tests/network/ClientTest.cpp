@@ -131,6 +131,11 @@ TEST (Client, OnlyTheLinkedPeerSetsAndPosts)
         EXPECT_EQ ("requires_link", status (stranger.ask (attempt))) << attempt;
 
     EXPECT_EQ ("mine", server.getLinkedNetworkID().toStdString());
+
+    // the name is kept in a file, where text that looks like a deep document is still text
+    const auto deep = juce::String::repeatedString ("<a>", 300000);
+    owner.sendText ("set linked_networkID \"" + deep.toStdString() + "\"");
+    EXPECT_TRUE (waitUntil ([&] { return server.getLinkedNetworkID() == deep; }));
 }
 
 TEST (Client, LateEchoesOfAnOlderSetAreDropped)

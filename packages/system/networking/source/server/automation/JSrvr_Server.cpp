@@ -1,5 +1,6 @@
 #include "server/automation/JSrvr_Server.h"
 
+#include "platform/app/ZTSettingsFile.h"
 #include "server/automation/JSrvr_Object.h"
 #include "server/transport/Ntwk_Utils.h"
 
@@ -12,10 +13,9 @@ bool JSrvr_Server::initialize()
 {
     if (mRequireEnable)
     {
-        const juce::PropertiesFile settings (Ntwk_Utils::getPropertiesFile ("Juce Server"),
-                                             Ntwk_Utils::getPropertiesFileOptions());
+        const ZTSettingsFile settings (Ntwk_Utils::getPropertiesFile ("Juce Server"));
 
-        if (! settings.isValidFile() || ! settings.getBoolValue ("ENABLE"))
+        if (! settings.getBoolValue ("ENABLE"))
             return false;
     }
 

@@ -1,5 +1,6 @@
 #include "server/transport/Ntwk_ID.h"
 
+#include "platform/app/ZTSettingsFile.h"
 #include "server/transport/Ntwk_Utils.h"
 
 juce::String Ntwk_ID::sID;
@@ -7,8 +8,7 @@ juce::String Ntwk_ID::sID;
 void Ntwk_ID::intialize()
 {
     constexpr auto cKey = "networkID";
-    juce::PropertiesFile file (Ntwk_Utils::getPropertiesFile ("ZT Network ID"),
-                               Ntwk_Utils::getPropertiesFileOptions());
+    ZTSettingsFile file (Ntwk_Utils::getPropertiesFile ("ZT Network ID"));
 
     // an identity that could not be saved still holds for this run
     sID = file.getValue (cKey, sID);

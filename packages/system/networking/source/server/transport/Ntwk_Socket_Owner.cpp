@@ -1,5 +1,6 @@
 #include "server/transport/Ntwk_Socket_Owner.h"
 
+#include "platform/app/ZTSettingsFile.h"
 #include "server/transport/Ntwk_ID.h"
 #include "server/transport/Ntwk_Socket.h"
 #include "server/transport/Ntwk_Utils.h"
@@ -40,7 +41,7 @@ void Ntwk_Socket_Owner::setRequiresLink (bool requiresLink)
     if (! requiresLink)
         return;
 
-    const juce::PropertiesFile file (getLinkFile(), Ntwk_Utils::getPropertiesFileOptions());
+    const ZTSettingsFile file (getLinkFile());
 
     if (file.containsKey (cLinkKey))
         mLinkedNetworkID = file.getValue (cLinkKey);
@@ -50,11 +51,9 @@ void Ntwk_Socket_Owner::setLinkedNetworkID (const juce::String& id)
 {
     mLinkedNetworkID = id;
 
-    {
-        juce::PropertiesFile file (getLinkFile(), Ntwk_Utils::getPropertiesFileOptions());
-        file.setValue (cLinkKey, id);
-        file.save();
-    }
+    ZTSettingsFile file (getLinkFile());
+    file.setValue (cLinkKey, id);
+    file.save();
 
     updateLinkedNetworkID();
 }

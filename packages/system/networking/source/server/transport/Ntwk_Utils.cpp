@@ -72,11 +72,3 @@ juce::File Ntwk_Utils::getPropertiesFile (const juce::String& name)
 {
     return juce::File (ZTFolders::preferences()).getChildFile (name + ".ini");
 }
-
-juce::PropertiesFile::Options Ntwk_Utils::getPropertiesFileOptions()
-{
-    juce::PropertiesFile::Options options;
-    options.storageFormat = juce::PropertiesFile::storeAsXML;
-    options.millisecondsBeforeSaving = 0;
-    return options;
-}

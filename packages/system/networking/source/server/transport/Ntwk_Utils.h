@@ -31,7 +31,6 @@ void createJSONArray (juce::var& value);
 
 void printServerInfo (const juce::String& title, const Ntwk_Socket& socket);
 
-/** Where the network layer keeps the settings of that name, and how. */
+/** Where the network layer keeps the settings of that name, as a ZTSettingsFile. */
 juce::File getPropertiesFile (const juce::String& name);
-juce::PropertiesFile::Options getPropertiesFileOptions();
 } // namespace Ntwk_Utils
