@@ -9,8 +9,6 @@
 
 namespace
 {
-constexpr juce::uint32 localLevelWins = 200; // milliseconds; what the unit reports lags behind
-
 /** Set while a remote unit's front panel changes the monitor level: the master then does not send it back. */
 bool s_monLevelChangeCameFromRemote = false;
 
@@ -198,11 +196,11 @@ bool CMxOutput::SupportsChannelOnHW()
 //======================================================================================================================
 void CMxOutput::SetCRMonitorLevelFromHardware (float dB)
 {
-    if (m_localLevelPending && juce::Time::getMillisecondCounter() - m_localLevelTime < localLevelWins)
+    if (m_levelLag.IsOn())
         return;
     const juce::ScopedValueSetter<bool> fromRemote (s_monLevelChangeCameFromRemote, IsRemoteMonitor());
     SetFloat (kPropCRMonitorLevel, dB);
-    m_localLevelPending = false;
+    m_levelLag.End();
 }
 
 DMixer::Status CMxOutput::StoreMonitorLevel (float dB, unsigned flags)
@@ -213,8 +211,7 @@ DMixer::Status CMxOutput::StoreMonitorLevel (float dB, unsigned flags)
     if (! IsMaster() && ! IsRemoteMonitor())
         return DMixer::kStatusSilentlyRefused;
 
-    m_localLevelPending = true;
-    m_localLevelTime = juce::Time::getMillisecondCounter();
+    m_levelLag.Begin();
     const auto value = DMixer::PropValue::FromFloat (dB);
     if (! isMonitor)
     {

@@ -4,6 +4,7 @@
 #include "engine/channels/IOTypes.h"
 #include "engine/model/CMxBase.h"
 #include "engine/model/CMxPropertyOwner.h"
+#include "engine/model/ReadbackLag.h"
 
 class CMxMixer;
 class GlobalSettings;
@@ -141,8 +142,7 @@ private:
 
     float m_headphoneLevel = -96.0f;
     bool m_headphoneLevelGiven = false;
-    bool m_localLevelPending = false;
-    juce::uint32 m_localLevelTime = 0;
+    ReadbackLag m_levelLag;
 
     bool m_converting = false; ///< a level and its tapered counterpart are setting each other
     CMxPropertyOwner m_owner;

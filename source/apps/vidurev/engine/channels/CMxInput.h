@@ -6,6 +6,7 @@
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/PreampCallbacks.h"
 #include "engine/model/CMxBase.h"
+#include "engine/model/ReadbackLag.h"
 #include "engine/plugins/CMxInsertEffectInfo.h"
 #include "engine/plugins/CMxPluginHelper.h"
 
@@ -369,8 +370,7 @@ private:
     float m_gain = 0;
     float m_gainTapered = 0;
     float m_savedPreampGain = 10; ///< to return to when a custom preamp goes
-    juce::uint32 m_gainSetTime = 0;
-    bool m_gainSetRecently = false;
+    ReadbackLag m_gainLag;
     int m_48V = 0;
     int m_impedance = 4;
     int m_hiZImpedance = 1000000;

@@ -23,9 +23,6 @@ constexpr unsigned kSampleRateConverterOff = 31; ///< a parameter of the whole u
 /** The DSP needs this long to switch a custom preamp in or out. */
 constexpr int kCustomPreampSwitchMs = 80;
 
-/** How long the front panel still reports the gain from before a set. */
-constexpr juce::uint32 kGainReadbackDelayMs = 200;
-
 /** Line or mic, pad, link, phantom power, low cut and phase; Hi-Z. */
 constexpr bool isPanelSwitch (unsigned code) { return code <= 5 || code == 20; }
 
@@ -449,8 +446,8 @@ void CMxInput::ClearOutputDestinationOnHardware()
 
 void CMxInput::SetGainSettingFromHardware (float dB)
 {
-    if (m_gainSetRecently && juce::Time::getMillisecondCounter() - m_gainSetTime < kGainReadbackDelayMs)
+    if (m_gainLag.IsOn())
         return;
     SetFloat (kPropGain, dB);
-    m_gainSetRecently = false;
+    m_gainLag.End();
 }

@@ -38,8 +38,7 @@ void requestLatencyWork()
 //======================================================================================================================
 Status CMxInput::SetGain (float dB, unsigned flags)
 {
-    m_gainSetRecently = true;
-    m_gainSetTime = juce::Time::getMillisecondCounter();
+    m_gainLag.Begin();
     m_gain = dB;
 
     if (! SupportsPreamp())

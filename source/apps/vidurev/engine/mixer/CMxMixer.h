@@ -4,6 +4,7 @@
 #include "engine/channels/IOTypes.h"
 #include "engine/model/CMxBase.h"
 #include "engine/model/MixerTypeId.h"
+#include "engine/model/ReadbackLag.h"
 
 #include <array>
 #include <bitset>
@@ -134,11 +135,11 @@ public:
     /** Switches the alternate monitors off and later as many on again. */
     void DisableAltMons (int& count);
     void RestoreDisabledAltMons (int& count);
-    /** The surround trim that the unit was sent last, in tenths of a dB. */
-    /** A switch that is on the front panel too was sent to the unit, which reports its old position for a
-        moment. */
-    void PanelSwitchSent();
 
+    /** To be called when a switch that is on the front panel too is sent to the unit. */
+    void PanelSwitchSent() { m_panelLag.Begin(); }
+
+    /** The surround trim that the unit was sent last, in tenths of a dB. */
     void SetHighestSurroundTrim (int trim) { m_highestSurroundTrim = trim; }
     int GetHighestSurroundTrim() const { return m_highestSurroundTrim; }
 
@@ -193,7 +194,6 @@ private:
     DMixer::Status SetMaxSpansProperty (int spans);
     DMixer::Status SetAltMonSelectionProperty (const DMixer::PropValue&, unsigned flags);
     DMixer::Status SetSurroundMonitorMode (int mode);
-    bool IsAltMonHeld() const;
     void OpticalModeChanged();
     void ReapplyDefaultIOMap();
     /** Leaves a clock source that the optical port no longer carries. */
@@ -227,7 +227,6 @@ private:
 
     bool ReadRecord (ReadbackRecord&);
     /** The bits of a word that differ from the last record, which then holds the new word. */
-    bool PanelLagsBehind();
     std::uint32_t TakeChanges (const ReadbackRecord&, size_t word);
     void ForEachPanelInput (const std::function<void (CMxInput&, int channel)>&);
     bool HasMonitorFocus() const;
@@ -273,12 +272,12 @@ private:
     int m_soloCount = 0;
     std::vector<std::uint32_t> m_clearedSolos; ///< object identifiers
 
-    std::optional<juce::uint32> m_altMonHeldSince;
+    ReadbackLag m_altMonLag;
     /** A remote monitor's selection is not told to the remote monitors again. */
     static bool s_altMonSelectionChangeCameFromRemote;
 
     ReadbackRecord m_lastRecord{};
     bool m_firstRecord = true;
     int m_readbackCountdown = 0; ///< ticks until the unit has settled
-    std::optional<juce::uint32> m_panelSwitchSentAt;
+    ReadbackLag m_panelLag;
 };

@@ -21,9 +21,6 @@ using namespace DMixer;
 
 namespace
 {
-/** How long the unit still reports an alternate monitor from before a set. */
-constexpr juce::uint32 kAltMonReadbackDelayMs = 200;
-
 /** Set while a remote monitor passes its selection on: the others, which hear of it, would do the same. */
 bool s_forwardingToMaster = false;
 
@@ -444,12 +441,6 @@ void CMxMixer::SetRemoteMonitorController (bool on)
             mixer->UpdateHardwareState (kPropRemoteMonitorController);
 }
 
-bool CMxMixer::IsAltMonHeld() const
-{
-    return m_altMonHeldSince
-           && juce::Time::getMillisecondCounter() - *m_altMonHeldSince <= kAltMonReadbackDelayMs;
-}
-
 Status CMxMixer::SetAltMonSelectionProperty (const PropValue& value, unsigned flags)
 {
     auto* root = GetRoot();
@@ -465,9 +456,9 @@ Status CMxMixer::SetAltMonSelectionProperty (const PropValue& value, unsigned fl
 
     if (m_topology != nullptr && m_topology->NeedsDelayForAltMonSelectionReadback())
     {
-        if (IsAltMonHeld())
+        if (m_altMonLag.IsOn())
             return kStatusSilentlyRefused;
-        m_altMonHeldSince = juce::Time::getMillisecondCounter();
+        m_altMonLag.Begin();
     }
     SetAltMonSelection (static_cast<unsigned> (value.GetInt()));
     return kStatusOk;
@@ -486,12 +477,12 @@ void CMxMixer::SetAltMonSelection (unsigned selection)
 
 void CMxMixer::SetAltMonSelectionFromHardware (unsigned selection, bool cameFromRemote)
 {
-    if (IsAltMonHeld())
+    if (m_altMonLag.IsOn())
         return;
     const juce::ScopedValueSetter<bool> remote (s_altMonSelectionChangeCameFromRemote,
                                                 cameFromRemote || s_altMonSelectionChangeCameFromRemote);
     SetInt (kPropAltMonSelection, static_cast<int> (selection));
-    m_altMonHeldSince = {};
+    m_altMonLag.End();
 }
 
 Status CMxMixer::SetSurroundMonitorMode (int mode)

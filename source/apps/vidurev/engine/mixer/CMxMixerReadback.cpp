@@ -23,7 +23,6 @@ namespace
 constexpr std::uint32_t kInvalidWord = 0xFFFFFFFF;
 constexpr int kFocusCue = 2; ///< sync out of the headphones that the monitor knob can control
 constexpr std::uint32_t kKnobUnused = 254;
-constexpr juce::uint32 kPanelReadbackDelayMs = 200;
 
 constexpr bool bit (std::uint32_t word, int index) { return (word >> index & 1) != 0; }
 
@@ -87,18 +86,6 @@ bool CMxMixer::UnitAnswers()
     return ReadRecord (record);
 }
 
-void CMxMixer::PanelSwitchSent() { m_panelSwitchSentAt = juce::Time::getMillisecondCounter(); }
-
-/** Changes that come meanwhile are taken afterwards. Taken at once, the old position of a link that was undone
-    would link the pair again, and the right channel would lose its settings. */
-bool CMxMixer::PanelLagsBehind()
-{
-    if (m_panelSwitchSentAt
-        && juce::Time::getMillisecondCounter() - *m_panelSwitchSentAt >= kPanelReadbackDelayMs)
-        m_panelSwitchSentAt = {};
-    return m_panelSwitchSentAt.has_value();
-}
-
 std::uint32_t CMxMixer::TakeChanges (const ReadbackRecord& record, size_t word)
 {
     return record[word] ^ std::exchange (m_lastRecord[word], record[word]);
@@ -136,7 +123,9 @@ void CMxMixer::TimerCallback (MixerTimerPriority priority)
         return;
     }
 
-    const bool panelLags = PanelLagsBehind();
+    // Its changes are taken afterwards. Taken at once, the old position of a link that was undone would link the
+    // pair again, and the right channel would lose its settings.
+    const bool panelLags = m_panelLag.IsOn();
     const bool focusEnded = ! panelLags && applySettings1 (record);
     if (! panelLags)
         applyControlRoomSettings (record);
