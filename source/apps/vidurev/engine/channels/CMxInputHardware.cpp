@@ -3,6 +3,7 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
+#include "engine/model/StSuspendHardwareUpdates.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
@@ -171,10 +172,8 @@ void CMxInput::KeepForRightPreamp (Property property)
 
     PropValue value;
     Get (property, value);
-    const bool suspended = right->AreHardwareUpdatesSuspended();
-    right->SetHardwareUpdatesSuspended (true);
+    const StSuspendHardwareUpdates alreadyThere (*right);
     right->Set (property, value);
-    right->SetHardwareUpdatesSuspended (suspended);
 }
 
 Status CMxInput::SendToUnit (Property property)

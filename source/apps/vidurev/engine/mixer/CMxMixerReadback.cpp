@@ -9,6 +9,7 @@
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
 #include "engine/model/StMixerState.h"
+#include "engine/model/StSuspendHardwareUpdates.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
@@ -59,14 +60,13 @@ float gainOfStep (std::uint32_t step)
 void setFromPanel (CMxInput& input, Property property, int value, bool onlyThisProperty = false)
 {
     onlyThisProperty = onlyThisProperty || input.HasCustomPreamp (false);
-    const bool suspended = input.AreHardwareUpdatesSuspended();
+    std::optional<StSuspendHardwareUpdates> nothingSentBack;
     if (onlyThisProperty)
         input.SetInTimerCallbackForProperty (property, true);
     else
-        input.SetHardwareUpdatesSuspended (true);
+        nothingSentBack.emplace (input);
     input.Set (property, PropValue::FromInt (value));
     input.SetInTimerCallbackForProperty (property, false);
-    input.SetHardwareUpdatesSuspended (suspended);
 }
 } // namespace
 
@@ -222,10 +222,9 @@ bool CMxMixer::applySettings1 (const ReadbackRecord& record)
             ForEachPanelInput (
                 [] (CMxInput& input, int)
                 {
-                    input.SetHardwareUpdatesSuspended (true);
+                    const StSuspendHardwareUpdates nothingSentBack (input);
                     input.SetBool (kPropSelectedOnFrontPanel, false);
                     input.SetInt (kPropPreampSelectedParam, 0);
-                    input.SetHardwareUpdatesSuspended (false);
                 });
         focusEnded = ! focused;
     }
@@ -254,7 +253,7 @@ void CMxMixer::applyControlRoomSettings (const ReadbackRecord& record)
     {
         if (output->GetIOType() != kIOMonitor)
             continue;
-        output->SetHardwareUpdatesSuspended (true);
+        const StSuspendHardwareUpdates nothingSentBack (*output);
         if (bit (changes, 16))
             output->SetBool (kPropMute, bit (word, 16));
         if (bit (changes, 17))
@@ -263,7 +262,6 @@ void CMxMixer::applyControlRoomSettings (const ReadbackRecord& record)
             output->SetBool (kPropDimOn, bit (word, 31));
         if (field (changes, 0, 8) != 0)
             output->SetCRMonitorLevelFromHardware (static_cast<float> (field (word, 0, 8)) / 2 - 96);
-        output->SetHardwareUpdatesSuspended (false);
     }
 }
 
@@ -278,14 +276,13 @@ void CMxMixer::applyInputGainSettings (const ReadbackRecord& record, bool all)
         [&] (CMxInput& input, int channel)
         {
             const int first = firstBits[channel % 4];
-            input.SetHardwareUpdatesSuspended (true);
+            const StSuspendHardwareUpdates nothingSentBack (input);
             if (field (changes[channel / 4], first, 6) != 0 && ! input.HasCustomPreamp (true))
                 input.SetGainSettingFromHardware (
                     gainOfStep (field (record[wordFor (channel, 3, 7)], first, 6)));
             if (all || field (changes[0], 28, 3) != 0)
                 input.SetBool (kPropSelectedOnFrontPanel,
                                static_cast<int> (field (record[3], 28, 3)) == channel);
-            input.SetHardwareUpdatesSuspended (false);
         });
 }
 
