@@ -10,6 +10,7 @@
 #include "engine/model/DMixer.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/StSuppressDirtying.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "shell/services/CZTK2Info.h"
@@ -181,15 +182,13 @@ void CMxMixer::ResendSendLevels (Property mixerSwitch)
         std::find_if (std::begin (kChannelSends), std::end (kChannelSends),
                       [mixerSwitch] (const auto& s) { return s.mixerPostFader == mixerSwitch; });
 
-    const bool wasModified = HasMixerTreeBeenModified();
     for (auto* mixer : root->MixersInStorageOrder())
         mixer->FeedSendAgain (*send);
-    if (! wasModified)
-        MixerTreeHasBeenModified (false);
 }
 
 void CMxMixer::FeedSendAgain (const ChannelSend& send)
 {
+    const StSuppressDirtying unmodified; // the levels stay what they are
     for (auto* input : TypedChildren<CMxInput> (*this, kInput, TypedChildren<CMxInput>::backwards))
     {
         input->SetCompareBeforeSet (false);
