@@ -3,6 +3,7 @@
 #include "engine/model/CMxMixerTree.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/settings/GlobalSettings.h"
+#include "engine/settings/HardwareIds.h"
 
 namespace
 {
@@ -52,10 +53,10 @@ void SetDisplayDialogOnSessionVersionMismatch (bool display)
 
 int TypeOfDeviceHwID (std::uint64_t id)
 {
-    constexpr std::uint64_t lastSoftwareID = 32766, firstHardwareID = 32768;
+    constexpr std::uint64_t firstHardwareID = 32768;
     if (id >= firstHardwareID)
         return 2;
-    return id >= 1 && id <= lastSoftwareID ? 1 : 0;
+    return id >= 1 && id <= HardwareIds::lastSoftwareId ? 1 : 0;
 }
 
 //==========================================================================================================

@@ -14,8 +14,8 @@ class CMxPluginHelper;
 class CMxEffect : public CMxBase, private juce::AudioProcessorListener
 {
 public:
-    /** @param writtenToXml false keeps the insert out of sessions while its bank is empty; it still travels when an object is
-        copied */
+    /** @param writtenToXml false keeps the insert out of sessions while its bank is empty; it still travels
+        when an object is copied */
     explicit CMxEffect (bool writtenToXml);
     ~CMxEffect() override;
 

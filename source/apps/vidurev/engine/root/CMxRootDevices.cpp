@@ -26,8 +26,6 @@
 
 namespace
 {
-constexpr std::uint64_t kLastSoftwareId = 32766; ///< also the id of a mixer that was made without a unit
-
 enum ConnectionMode
 {
     kConnectionFirewire = 1,
@@ -173,7 +171,7 @@ std::uint64_t CMxRoot::GetSoftDeviceHwID()
     for (auto* mixer : MixersInStorageOrder())
         taken.insert (mixer->GetStoredDeviceHwID());
 
-    for (std::uint64_t id = 1; id <= kLastSoftwareId; ++id)
+    for (std::uint64_t id = 1; id <= HardwareIds::lastSoftwareId; ++id)
         if (taken.count (id) == 0)
             return id;
 
@@ -431,7 +429,7 @@ void CMxRoot::getRidOfBogusBrisaMixerMaybe()
         return;
 
     for (auto* mixer : mixers)
-        if (mixer->GetInt64 (kPropDeviceHwID) == kLastSoftwareId)
+        if (mixer->GetInt64 (kPropDeviceHwID) == HardwareIds::noUnitYet)
             return DMixer::DeleteMixer (mixer);
 }
 

@@ -13,8 +13,11 @@ using Set = std::set<std::uint64_t>;
 
 inline constexpr std::uint64_t offlineBit = std::uint64_t (1) << 63;
 
+/** Mixers that stand in for units have identifiers from 1 to this one. */
+inline constexpr std::uint64_t lastSoftwareId = 32766;
+
 /** The identifier of a mixer that was made without a unit, and of any other until it has its own. */
-inline constexpr std::uint64_t noUnitYet = 32766;
+inline constexpr std::uint64_t noUnitYet = lastSoftwareId;
 
 constexpr std::uint64_t withoutOfflineBit (std::uint64_t id) { return id & ~offlineBit; }
 
