@@ -223,6 +223,7 @@ private:
     Role GetRole();
     /** Sends again what another role has changed. */
     void FollowRole();
+    void ResetMastersParams();
     int FirstSpannedChannel();
 
     bool ReadRecord (ReadbackRecord&);

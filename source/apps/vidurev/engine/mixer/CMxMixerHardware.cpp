@@ -398,6 +398,15 @@ CMxMixer::Role CMxMixer::GetRole()
     return role;
 }
 
+void CMxMixer::ResetMastersParams()
+{
+    const bool hasSurround = m_topology != nullptr && m_topology->SupportsSurroundMonitorMode (0);
+    for (const auto& params : mastersParams)
+        if (hasSurround || ! params.ofSurround)
+            for (unsigned i = 0; i < params.count; ++i)
+                SendOtherParam (params.firstCode + i, params.value);
+}
+
 void CMxMixer::FollowRole()
 {
     if (! IsOnline() || ! m_sentRole)
@@ -408,11 +417,7 @@ void CMxMixer::FollowRole()
     if (role.isMaster != sent.isMaster)
     {
         if (! role.isMaster)
-            for (const auto& params : mastersParams)
-                if (! params.ofSurround
-                    || (m_topology != nullptr && m_topology->SupportsSurroundMonitorMode (0)))
-                    for (unsigned i = 0; i < params.count; ++i)
-                        SendOtherParam (params.firstCode + i, params.value);
+            ResetMastersParams();
         UpdateHardwareState (kPropFuncSwitchMode);
         for (auto* output : TypedChildren<CMxOutput> (*this, kOutput))
             output->PushStateToHardware();
