@@ -290,7 +290,7 @@ void CMxInput::PushStateToHardware()
     push ({ kPropLowCut, kPropIOType });
     _checkPreampAllocError();
     if (SupportsPreamp())
-        push ({ kPropCustomIntegratedPreamp, kPropCustomIntegratedPreampPower });
+        push ({ kPropCustomIntegratedPreampPower });
     if (m_customPreamp.instance != nullptr && m_customPreamp.power != 0)
         push ({ kPropPreampInputPGAGain, kPropGainTapered, kPropPreampOutputLevelTapered,
                 kPropPreampCleanOutputLevelTapered, kPropPreampInputMeterOffset, kPropPreampGainDisplay,
