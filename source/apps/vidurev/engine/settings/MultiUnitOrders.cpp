@@ -25,7 +25,7 @@ int MultiUnitOrders::getPosition (const HardwareIds::Set& set, std::uint64_t id)
     if (set.size() < 2)
         return 0;
 
-    const auto& order = orderFor (set);
+    const auto order = orderFor (set);
     return (int) (std::find (order.begin(), order.end(), id) - order.begin());
 }
 
@@ -34,7 +34,7 @@ std::uint64_t MultiUnitOrders::getIdAt (const HardwareIds::Set& set, int index)
     if (set.size() < 2)
         return set.size() == 1 && index == 0 ? *set.begin() : 0;
 
-    const auto& order = orderFor (set);
+    const auto order = orderFor (set);
     return index >= 0 && index < (int) order.size() ? order[(size_t) index] : 0;
 }
 
@@ -50,7 +50,7 @@ void MultiUnitOrders::setPosition (const HardwareIds::Set& set, std::uint64_t id
     changed = true;
 }
 
-const MultiUnitOrders::Order& MultiUnitOrders::orderFor (const HardwareIds::Set& set)
+MultiUnitOrders::Order MultiUnitOrders::orderFor (const HardwareIds::Set& set)
 {
     const auto configuration = configurationOf (set);
     const auto found = orders.find (configuration);
@@ -59,7 +59,7 @@ const MultiUnitOrders::Order& MultiUnitOrders::orderFor (const HardwareIds::Set&
 
     // Most such sets last a moment. Their orders, if kept, would outlive a later one that the user has chosen.
     if (set.count (HardwareIds::noUnitYet) != 0)
-        return passing = makeOrder (set);
+        return makeOrder (set);
 
     changed = true;
     return orders[configuration] = makeOrder (set);

@@ -36,10 +36,9 @@ public:
 private:
     using Order = std::vector<std::uint64_t>;
 
-    const Order& orderFor (const HardwareIds::Set&);
+    Order orderFor (const HardwareIds::Set&);
     Order makeOrder (const HardwareIds::Set&) const;
 
     std::map<juce::String, Order> orders;
-    Order passing; ///< of a set with a mixer that is being made
     bool changed = false;
 };
