@@ -353,12 +353,13 @@ bool SessionFileManager::SaveLastUsedSession()
     if (isMixerLent())
         return false;
     if (keeping.valid())
-        keeping.wait();
+        keeping.get(); // what follows replaces its file
 
     const juce::ScopedValueSetter<bool> lastUsed (inLastUsedSession, true);
     const auto file = GetLastUsedSessionFile (false);
-    if (SaveWithOrigPathAndState (file))
-        return isStateKept = true;
+    isStateKept = SaveWithOrigPathAndState (file);
+    if (isStateKept)
+        return true;
 
     std::fprintf (stderr,
                   "The mixer's state can't be kept as %s; the next start goes on with the one before.\n",
@@ -372,6 +373,8 @@ void SessionFileManager::KeepChangedState()
     const auto now = juce::Time::getMillisecondCounter();
     const bool isWriting =
         keeping.valid() && keeping.wait_for (std::chrono::seconds (0)) != std::future_status::ready;
+    if (keeping.valid() && ! isWriting && ! keeping.get())
+        isStateKept = false; // a full disk may have room again
 
     auto* root = DMixer::GetRoot();
     if (isStateKept || isWriting || now - lastKept < interval || root == nullptr
@@ -384,7 +387,7 @@ void SessionFileManager::KeepChangedState()
     if (auto document = makeDocumentWithOrigin())
         keeping = std::async (std::launch::async,
                               [document = std::move (document), file = GetLastUsedSessionFile (false)]
-                              { writeDocument (*document, file); });
+                              { return writeDocument (*document, file); });
 }
 
 bool SessionFileManager::LoadLastUsedSession()

@@ -119,7 +119,7 @@ private:
 
     bool isStateKept = true;
     juce::uint32 lastKept = 0;
-    std::future<void> keeping;
+    std::future<bool> keeping; ///< false: it couldn't be written
 
     juce::File curSession;
     juce::File asynchOpenFile;
