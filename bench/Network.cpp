@@ -1,6 +1,7 @@
 // What a remote client waits for an answer, and what the meters of many clients cost the engine.
 
 #include "../tests/network/ToyTree.h"
+#include "EchoServer.h"
 #include "server/mixer/CMxNtwk_Server.h"
 
 #include <algorithm>
@@ -63,33 +64,6 @@ double measureRoundTrip (int port, const std::string& text)
     return times[cRoundTrips / 2];
 }
 
-/** The least a server can do: one thread that sends back what it reads. */
-int startEchoServer()
-{
-    const int listener = ::socket (AF_INET, SOCK_STREAM, 0);
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_addr.s_addr = htonl (INADDR_LOOPBACK);
-    socklen_t size = sizeof (address);
-    ::bind (listener, reinterpret_cast<sockaddr*> (&address), size);
-    ::listen (listener, 1);
-    ::getsockname (listener, reinterpret_cast<sockaddr*> (&address), &size);
-
-    std::thread (
-        [listener]
-        {
-            const int handle = ::accept (listener, nullptr, nullptr), on = 1;
-            ::setsockopt (handle, IPPROTO_TCP, TCP_NODELAY, &on, sizeof (on));
-            char buffer[4096];
-
-            for (ssize_t count = 0; (count = ::recv (handle, buffer, sizeof (buffer), 0)) > 0;)
-                ::send (handle, buffer, static_cast<size_t> (count), 0);
-        })
-        .detach();
-
-    return ntohs (address.sin_port);
-}
-
 double getProcessorSeconds (int who)
 {
     rusage usage{};
@@ -113,7 +87,8 @@ struct Server : CMxNtwk_Server
 
 void measureGets (int port)
 {
-    const auto echo = measureRoundTrip (startEchoServer(), "get /devices/0/inputs/0/Gain/value");
+    const EchoServer server;
+    const auto echo = measureRoundTrip (server.port, "get /devices/0/inputs/0/Gain/value");
     const auto get = measureRoundTrip (port, "get /devices/0/inputs/0/Gain/value");
     std::printf ("get: %.1f us, bare echo: %.1f us, %.2f times\n", get, echo, get / echo);
 }

@@ -12,6 +12,18 @@ protected:
     DMixer::Status stepBack() { return Root().SetInt (kPropUndoRedo, state() - 1); }
     DMixer::Status stepForward() { return Root().SetInt (kPropUndoRedo, state() + 1); }
 
+    void recordForAClientThatLeaves()
+    {
+        a.SetFloat (kPropFaderLevel, 0);
+        CMxNtwk_Server server;
+        const auto client = std::make_unique<Ntwk_Socket> (server, nullptr);
+        {
+            const ZTSrv_Server::StInSet inSet (client.get(), nullptr);
+            Root().SetBool (kPropUndoRecording, true);
+        }
+        a.SetFloat (kPropFaderLevel, -3);
+    }
+
     CMxInput& a = Input (*mixer, 0);
     CMxInput& b = Input (*mixer, 1);
 };
@@ -87,15 +99,7 @@ TEST_F (UndoTest, PropertiesThatChangeEachOtherGoBackAndForwardInOneStep)
 
 TEST_F (UndoTest, ARecordingEndsWithTheClientThatBeganIt)
 {
-    a.SetFloat (kPropFaderLevel, 0);
-    CMxNtwk_Server server;
-    auto client = std::make_unique<Ntwk_Socket> (server, nullptr);
-    {
-        const ZTSrv_Server::StInSet inSet (client.get(), nullptr);
-        Root().SetBool (kPropUndoRecording, true);
-    }
-    a.SetFloat (kPropFaderLevel, -3);
-    client.reset();
+    recordForAClientThatLeaves();
     a.SetFloat (kPropFaderLevel, -6);
 
     stepBack();
@@ -104,15 +108,7 @@ TEST_F (UndoTest, ARecordingEndsWithTheClientThatBeganIt)
 
 TEST_F (UndoTest, AClientRecordsAfterAnotherHasGoneAwayRecording)
 {
-    a.SetFloat (kPropFaderLevel, 0);
-    CMxNtwk_Server server;
-    auto client = std::make_unique<Ntwk_Socket> (server, nullptr);
-    {
-        const ZTSrv_Server::StInSet inSet (client.get(), nullptr);
-        Root().SetBool (kPropUndoRecording, true);
-    }
-    a.SetFloat (kPropFaderLevel, -3);
-    client.reset();
+    recordForAClientThatLeaves();
 
     Root().SetBool (kPropUndoRecording, true);
     a.SetFloat (kPropFaderLevel, -6);

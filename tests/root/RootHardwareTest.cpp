@@ -18,6 +18,14 @@ void PlugIn (RunningEngine& engine, std::uint64_t id)
     engine.driver.AddUnit (id, 5, 4).info.firmwareVersion = 9u << 24;
 }
 
+void StartAndSettle (RunningEngine& engine)
+{
+    PlugIn (engine, kUnit);
+    engine.StartWithUnits();
+    RunningEngine::RunFor (50);
+    engine.driver.ForgetCalls();
+}
+
 bool WasSent (RunningEngine& engine, std::uint64_t id, unsigned code, int value)
 {
     const auto calls = engine.driver.CallsTo ("SetMixerOtherParam");
@@ -50,10 +58,7 @@ TEST (RootHardware, SystemSettingsReachTheUnit)
 TEST (RootHardware, ARateGoesToTheUnitAndComesBackConfirmed)
 {
     RunningEngine engine;
-    PlugIn (engine, kUnit);
-    engine.StartWithUnits();
-    RunningEngine::RunFor (50);
-    engine.driver.ForgetCalls();
+    StartAndSettle (engine);
 
     engine.Root().SetInt (kPropSampleRate, 96000);
     EXPECT_EQ (engine.driver.SampleRate(), 96000u);
@@ -65,10 +70,7 @@ TEST (RootHardware, ARateGoesToTheUnitAndComesBackConfirmed)
 TEST (RootHardware, AudioGoesOnWhileTheMixersAreMadeAnew)
 {
     RunningEngine engine;
-    PlugIn (engine, kUnit);
-    engine.StartWithUnits();
-    RunningEngine::RunFor (50);
-    engine.driver.ForgetCalls();
+    StartAndSettle (engine);
 
     // Sending the rate again would interrupt it.
     DMixer::NewMixer (kMixerTypeCorvane, 0, true);
@@ -84,10 +86,7 @@ TEST (RootHardware, AudioGoesOnWhileTheMixersAreMadeAnew)
 TEST (RootHardware, AClockSourceThatIsNotKnownIsAnsweredOnce)
 {
     RunningEngine engine;
-    PlugIn (engine, kUnit);
-    engine.StartWithUnits();
-    RunningEngine::RunFor (50);
-    engine.driver.ForgetCalls();
+    StartAndSettle (engine);
 
     for (int i = 0; i < 3; ++i)
     {
