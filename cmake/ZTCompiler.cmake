@@ -21,8 +21,18 @@ set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1 -DNDEBUG")
 add_compile_options(-fPIC -pthread)
 add_compile_definitions(_REENTRANT)
 
-# -fpch-preprocess lets ccache look through the precompiled header.
-add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-fpch-preprocess>)
+# What lets ccache look through the precompiled header: its text with g++, its bytes without a time with clang.
+add_compile_options("$<$<COMPILE_LANG_AND_ID:CXX,GNU>:-fpch-preprocess>"
+                    "$<$<COMPILE_LANG_AND_ID:CXX,Clang>:SHELL:-Xclang -fno-pch-timestamp>")
+
+if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
+    # As CMake has it, but without the header's full path, which would keep other worktrees from the cache.
+    set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
+    find_program(ZT_LLD ld.lld)
+    if(ZT_LLD)
+        add_link_options(-fuse-ld=lld)
+    endif()
+endif()
 
 if(ZT_SANITIZE)
     add_compile_options(-fsanitize=address,undefined -fno-sanitize=vptr -fno-sanitize-recover=all)
@@ -34,7 +44,7 @@ find_program(ZT_CCACHE ccache)
 if(ZT_CCACHE)
     set(CMAKE_CXX_COMPILER_LAUNCHER
         ${CMAKE_COMMAND} -E env CCACHE_NOHASHDIR=1 CCACHE_BASEDIR=${CMAKE_SOURCE_DIR}
-        CCACHE_SLOPPINESS=pch_defines,time_macros ${ZT_CCACHE})
+        CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1 ${ZT_CCACHE})
 endif()
 
 find_package(Threads REQUIRED)

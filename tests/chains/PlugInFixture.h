@@ -42,7 +42,7 @@ inline PlugInPtr makePlugIn (const ZTK2PluginAllocInfo& info)
 /** Stereo audio for one call and what comes back. */
 struct Exchange
 {
-    explicit Exchange (uint32_t frames) : in{ Samples (frames), Samples (frames) }, out (in) {}
+    explicit Exchange (uint32_t frames) : in{ Samples (frames), Samples (frames) }, out{ in[0], in[1] } {}
 
     /** Sends the numbers from `first` on, the right side negated. */
     ZTK2Status process (IZTK2PlugIn& plugIn, float first)

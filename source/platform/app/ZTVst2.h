@@ -6,6 +6,10 @@
 // are unsure of as deprecated. Neither may stop a build that treats warnings as errors.
 #pragma push_macro("__GNUC__")
 #undef __GNUC__
+#ifdef __clang__
+ #pragma clang diagnostic push
+ #pragma clang diagnostic ignored "-W#warnings"
+#endif
 
 /** The plug-in interface that hosted plug-ins speak, and the numbers that its headers leave out.
 
@@ -30,4 +34,7 @@ static_assert (offsetof (AEffect, initialDelay) == 80 && offsetof (AEffect, uniq
                "plug-ins read this record in their own layout");
 } // namespace ZTVst2
 
+#ifdef __clang__
+ #pragma clang diagnostic pop
+#endif
 #pragma pop_macro("__GNUC__")

@@ -19,7 +19,6 @@ namespace
 constexpr int kNone = -1;
 constexpr int kDigitalLeft = 6;
 constexpr int kDigitalRight = 7;
-constexpr int kFirstLine = 8;
 constexpr int kFirstAdat = 16;
 constexpr int kLastOutput = 23;
 constexpr int kMaxDirectOutputs = 8;
