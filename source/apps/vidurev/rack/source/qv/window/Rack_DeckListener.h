@@ -1,0 +1,6 @@
+#pragma once
+
+/** Marks what will belong to the recorder's deck. */
+class Rack_DeckListener
+{
+};

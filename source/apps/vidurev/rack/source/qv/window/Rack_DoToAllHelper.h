@@ -1,0 +1,62 @@
+#pragma once
+
+#include "widgets/Rack_MouseGesture.h"
+#include "window/Rack_TaperConverter.h"
+
+/** What a value belongs to, which says how positions become dB. */
+enum ETaperKind : int
+{
+    kTaperInputFader = 1,
+    kTaperFader = 2,
+    kTaperSend = 3,
+    kTaperPreampGain = 4,
+    kTaperPan = 5
+};
+
+/** The keys that all controls of channels share, as they are held when a gesture starts: one sets the default, another
+    does the same to all channels, and those keep their distance in dB unless shift is held too. */
+class Rack_DoToAllHelper : public Rack_MouseGesture
+{
+public:
+    explicit Rack_DoToAllHelper (Rack_Window&);
+
+    /** What the keys held now would mean. */
+    int GetFlags();
+
+    bool IsDoToAll() const;
+    bool DoToAllMaintainsOffset() const;
+    /** Also true while the console's operation is "set to default". */
+    bool IsSetToDefault() const;
+    /** The same, and then forgets these flags. */
+    bool IsSetToDefault (unsigned flagsToClear);
+
+    /** The touched channel's position, at the start of a gesture that keeps offsets; then one call for each other
+        channel. */
+    void SetInitialValueForDoToAll (int channel, float value, int kind);
+    void CalculateDoToAllOffset (int channel, float value, int kind);
+    /** Where another channel goes when the touched one goes to leaderValue. */
+    float GetDoToAllValueWithOffset (int channel, float leaderValue) const;
+
+    const Rack_TaperConverter* GetTaperConverter (int channel, int kind);
+    /** The number of the device type of an input's unit; -1 for one that has none. */
+    int GetDeviceType (int channel);
+
+    void StartMouseGesture() override;
+    void EndMouseGesture() override;
+    void MouseWheelGesture (bool restart) override;
+
+private:
+    struct OffsetInfo
+    {
+        float offset;
+        const Rack_TaperConverter* converter;
+    };
+
+    void reset();
+
+    Rack_Window& helpedWindow;
+    int flags = 0;
+    float initialValue = 0.0f;
+    const Rack_TaperConverter* initialConverter;
+    std::map<int, OffsetInfo> offsets;
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+class Rack_Window;
+
+/** One press, drag or run of the wheel on one control; one undo step.
+
+    Undo recording goes on at its start and off at its end. The end comes exactly once: with end(), with its own
+    destruction, when the control is hidden or deleted, when the connection is lost, or when another gesture starts.
+*/
+class StGesture
+{
+public:
+    StGesture (Rack_Window&, juce::Component& control, std::function<void()> ended);
+    ~StGesture();
+
+    void end();
+    bool hasEnded() const;
+
+    /** Whether the user's hand is on the control. */
+    static bool holds (const juce::Component& control);
+    /** Ends the gesture that is under way, if there is one. */
+    static void endCurrent();
+
+private:
+    class Watch;
+    std::unique_ptr<Watch> watch;
+
+    JUCE_DECLARE_NON_COPYABLE (StGesture)
+};
