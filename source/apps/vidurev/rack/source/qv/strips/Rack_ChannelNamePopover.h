@@ -1,0 +1,58 @@
+#pragma once
+
+#include "client/MxClnt_Types.h"
+#include "paint/Rack_SilkScreen.h"
+#include "widgets/Rack_CalloutBoxHeader.h"
+#include "widgets/Rack_EditText.h"
+#include "widgets/Rack_Popover.h"
+#include "window/Rack_DoToAllHelper.h"
+#include "window/Rack_MixerListener.h"
+
+/** Renames a channel, and links it with its neighbour. Its arrows go on to the next channel, for as long as the listener
+    finds one. */
+class Rack_ChannelNamePopover : public Rack_Popover,
+                                public Rack_MixerListener,
+                                public Rack_EditTextListener,
+                                public Rack_DoToAllHelper,
+                                public juce::Timer
+{
+public:
+    static Rack_ChannelNamePopover* show (Rack_Window&, juce::Component* anchor, EChannelArea, int channel,
+                                          Rack_PopoverListener*);
+
+    Rack_ChannelNamePopover (Rack_Window&, EChannelArea, int channel, Rack_PopoverListener*);
+
+    void SetChannel (int channel);
+    /** What was typed, or the channel's default name for an empty field. */
+    juce::String GetNameFromEditText();
+    /** Keeps what was typed: nothing happens to a name that was left alone, an empty field means the default name. */
+    void StoreName();
+
+    void resized() override;
+    void visibilityChanged() override;
+    void buttonClicked (juce::Button*) override;
+    void UpdateGUI() override;
+
+    void ReturnKeyPressed (Rack_EditText*) override;
+    void EscapeKeyPressed (Rack_EditText*) override;
+
+    void RegisterMixerCallbackMethods() override;
+    void VerifyMixerCallbacks() override;
+    void ChannelNameChanged (EChannelArea, int) override;
+    void ChannelDefaultNameChanged (EChannelArea, int) override;
+    void ActiveChannelChanged (EChannelArea, int) override;
+    void StereoChannelChanged (EChannelArea, int) override;
+
+    void timerCallback() override;
+
+private:
+    const EChannelArea area;
+    int channel;
+    juce::String shownName; ///< as the field had it before anybody typed
+
+    Rack_CalloutBoxHeader header{ {} };
+    Rack_SilkScreen nameCaption{ "NAME" };
+    Rack_EditText name{ {} };
+    Rack_SilkScreen stereoCaption{ "STEREO" };
+    Rack_TextButton link{ "LINK", nullptr };
+};
