@@ -1,0 +1,61 @@
+#pragma once
+
+#include "window/Rack_Refs.h"
+
+class Rack_Popover;
+
+/** Where a popover goes beside the control that launched it. */
+enum EAnchor : int
+{
+    kAnchorLeft = 0,
+    kAnchorRight = 1,
+    kAnchorTop = 2,
+    kAnchorBottom = 3,
+    kAnchorUpperLeft = 4
+};
+
+/** The window without a frame that holds a popover beside its control. It grows out of the control, and closes on a
+    click outside, on Escape, and when the program goes to the background. */
+class Rack_CalloutBox : public juce::Component, public Rack_Refs
+{
+public:
+    /** Shows the popover, which from now on belongs to its box. The area is the control's on the screen. */
+    static Rack_CalloutBox* LaunchAsynchronously (Rack_Window&, std::unique_ptr<Rack_Popover>,
+                                                  const juce::Rectangle<int>& area, EAnchor);
+
+    Rack_CalloutBox (Rack_Window&, Rack_Popover&, const juce::Rectangle<int>& area, EAnchor);
+    ~Rack_CalloutBox() override;
+
+    /** Where a box of that size goes; never out of the display as long as it fits. */
+    static juce::Point<int> getPosition (juce::Point<int> size, const juce::Rectangle<int>& source,
+                                         const juce::Rectangle<int>& display, EAnchor);
+
+    /** While allowed, a box stays open until its modal state is ended. */
+    static void AllowModalContent (bool);
+
+    /** Closes it once the present handler has returned. */
+    void Dismiss();
+
+    /** Moves it to another control. */
+    void SetSourceArea (const juce::Rectangle<int>&);
+    /** From now on it keeps to that place. */
+    void SetPositionFromUser (juce::Point<int>);
+    int GetCalloutBoxBorder() const;
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+    void childBoundsChanged (juce::Component*) override;
+    void inputAttemptWhenModal() override;
+    bool keyPressed (const juce::KeyPress&) override;
+    void handleCommandMessage (int) override;
+
+private:
+    void UpdatePosition (const juce::Rectangle<int>& source, const juce::Rectangle<int>& display);
+
+    Rack_Popover& popover;
+    const EAnchor anchor;
+    juce::Rectangle<int> sourceArea, displayArea;
+    bool animateNextPlacement = true, placedByUser = false;
+
+    JUCE_DECLARE_NON_COPYABLE (Rack_CalloutBox)
+};

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "look/ZTSlider.h"
+#include "window/Rack_DoToAllHelper.h"
+#include "window/Rack_MixerListener.h"
+#include "window/Rack_Refs.h"
+#include "window/StGesture.h"
+
+class Rack_Knob;
+class Rack_KnobInfo;
+
+class Rack_KnobOwner
+{
+public:
+    virtual ~Rack_KnobOwner() = default;
+    virtual void HandleKnobPopupMenu (Rack_Knob*, const juce::MouseEvent&) = 0;
+};
+
+/** A knob that the skin draws, turned in the way that the mixer's settings say. Each turn is one undo step; values from
+    outside wait until the user lets go. */
+class Rack_Knob : public juce::ZTSlider,
+                  public Rack_Refs,
+                  public Rack_DoToAllHelper,
+                  public Rack_MixerListener
+{
+public:
+    explicit Rack_Knob (Rack_Window&);
+    ~Rack_Knob() override;
+
+    void SetOwner (Rack_KnobOwner* newOwner) { owner = newOwner; }
+
+    void SetKnobInfoID (const juce::String&);
+    /** Null for a record that the skin doesn't have. */
+    Rack_KnobInfo* GetKnobInfo() const;
+    /** Takes more room than that where its picture sticks out. */
+    void SetKnobBounds (int x, int y, int width, int height);
+
+    /** Shows a value that came from the mixer; does nothing while the user turns the knob. */
+    void setExtValue (float);
+
+    /** Whether the present press asks for the default value in place of a turn. */
+    bool SettingDefault();
+
+    void mouseDown (const juce::MouseEvent&) override;
+    void mouseDrag (const juce::MouseEvent&) override;
+    void mouseUp (const juce::MouseEvent&) override;
+    void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
+    void paint (juce::Graphics&) override;
+
+    void RegisterMixerCallbackMethods() override;
+    void VerifyMixerCallbacks() override;
+    void ControlsModeChanged() override;
+
+private:
+    enum DragMode
+    {
+        circular,
+        relativeCircular,
+        linear
+    };
+
+    void beginDrag (const juce::MouseEvent&);
+    void dragLinear (const juce::MouseEvent&);
+    void dragCircular (const juce::MouseEvent&);
+    void takeDraggedValue (DragMode);
+
+    juce::Point<int> getCentre() const;
+    /** Clockwise from the top, from 0 to a full turn. */
+    double getAngle (juce::Point<float>) const;
+    double getCurrentValueAngle();
+
+    Rack_KnobOwner* owner = nullptr;
+    juce::String infoId;
+    mutable Rack_KnobInfo* info = nullptr;
+    std::unique_ptr<StGesture> gesture;
+
+    DragMode dragMode = linear;
+    bool isTurning = false, settingDefault = false;
+    double angleOffset = 0, lastAngle = 0, angleOnMouseDown = 0;
+};

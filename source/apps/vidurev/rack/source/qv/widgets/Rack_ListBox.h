@@ -1,0 +1,49 @@
+#pragma once
+
+#include "paint/Rack_Background.h"
+#include "widgets/Rack_ListOwner.h"
+#include "window/Rack_RefObject.h"
+#include "window/Rack_WindowRef.h"
+
+/** A list of texts that belong to the caller. After a change of them call updateContent(). */
+class Rack_ListBox : public juce::ListBox,
+                     public juce::ListBoxModel,
+                     public Rack_RefObject,
+                     public Rack_WindowRef
+{
+public:
+    Rack_ListBox (Rack_Window&, Rack_ListOwner&, std::vector<juce::String>& items);
+    ~Rack_ListBox() override;
+
+    /** Rows are drawn as buttons. */
+    void SetButtonRows (bool);
+    /** Shows the texts in capitals. */
+    void SetUpperCase (bool);
+    /** The skin's record behind the rows. */
+    void SetListBackgroundID (const juce::String&);
+
+    /** Empty when no row is selected. */
+    juce::String getSelectedString() const;
+    juce::String GetDisplayedText (int row);
+
+    //==================================================================================================================
+    int getNumRows() override;
+    void paintListBoxItem (int row, juce::Graphics&, int width, int height, bool selected) override;
+    juce::Component* refreshComponentForRow (int row, bool selected, juce::Component* existing) override;
+    void selectedRowsChanged (int lastRowSelected) override;
+    void listBoxItemClicked (int row, const juce::MouseEvent&) override;
+    void listBoxItemDoubleClicked (int row, const juce::MouseEvent&) override;
+    void listBoxItemClickedWhenSelected (int row);
+
+    bool keyPressed (const juce::KeyPress&) override;
+    void focusGained (FocusChangeType) override;
+    void focusLost (FocusChangeType) override;
+    void paint (juce::Graphics&) override;
+    void paintOverChildren (juce::Graphics&) override;
+
+private:
+    Rack_ListOwner& owner;
+    std::vector<juce::String>& items;
+    bool buttonRows = false, upperCase = false, selectingByKeyboard = false;
+    Rack_Background background, reveal;
+};

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "widgets/Rack_Dialog.h"
+
+class MxClnt_FileList;
+class Rack_ComboBox;
+class Rack_EditText;
+class Rack_TextButton;
+
+/** Asks to which folder and number a snapshot or preset shall go. */
+class Rack_Move : public Rack_Dialog, public juce::Button::Listener, public juce::ComboBox::Listener
+{
+public:
+    Rack_Move (juce::Component* source, const juce::String& title, MxClnt_FileList&, int unused,
+               const juce::String& itemName, bool showIndex, bool noFolders);
+
+    /** Empty for the top level. */
+    juce::String getFolder() const;
+    int getNewIndex() const;
+
+    void createViews() override;
+    void resized() override;
+    void visibilityChanged() override;
+    bool keyPressed (const juce::KeyPress&) override;
+    void buttonClicked (juce::Button*) override;
+    void comboBoxChanged (juce::ComboBox*) override;
+
+private:
+    MxClnt_FileList& list;
+    const juce::String itemName;
+    const bool showIndex, noFolders;
+};
