@@ -1,0 +1,133 @@
+#include "paint/Rack_FastPaintManager.h"
+
+#include "paint/Rack_Painter.h"
+#include "window/Rack_Utils.h"
+
+class Rack_FastPaintManager::FastPaintComponentMovementWatcher : public juce::ComponentMovementWatcher
+{
+public:
+    FastPaintComponentMovementWatcher (Rack_FastPaintManager& managerToTell, Rack_FastPaintComponent& watched)
+        : juce::ComponentMovementWatcher (&watched), manager (managerToTell), component (watched)
+    {
+    }
+
+    using juce::ComponentMovementWatcher::componentMovedOrResized;
+    using juce::ComponentMovementWatcher::componentVisibilityChanged;
+
+    void componentMovedOrResized (bool, bool) override {}
+    void componentVisibilityChanged() override {}
+    void componentPeerChanged() override { manager.AdjustPeer (&component); }
+
+private:
+    Rack_FastPaintManager& manager;
+    Rack_FastPaintComponent& component;
+};
+
+namespace
+{
+bool isVisibleUpToTheTop (const juce::Component* component)
+{
+    for (; component != nullptr; component = component->getParentComponent())
+        if (! component->isVisible())
+            return false;
+
+    return true;
+}
+
+/** What the kept frame of a window shows. */
+juce::Component* contentOf (juce::Component* topLevel)
+{
+    auto* window = dynamic_cast<juce::ResizableWindow*> (topLevel);
+    auto* content = window != nullptr ? window->getContentComponent() : nullptr;
+    return content != nullptr ? content : topLevel;
+}
+} // namespace
+
+Rack_FastPaintManager::Rack_FastPaintManager() = default;
+Rack_FastPaintManager::~Rack_FastPaintManager() = default;
+
+void Rack_FastPaintManager::Add (Rack_FastPaintComponent* component)
+{
+    auto* peer = component->getPeer();
+    peers[component] = peer;
+    if (peer != nullptr)
+        components[peer].insert (component);
+
+    watchers[component] = std::make_shared<FastPaintComponentMovementWatcher> (*this, *component);
+}
+
+void Rack_FastPaintManager::Remove (Rack_FastPaintComponent* component)
+{
+    watchers.erase (component);
+    peers.erase (component);
+    for (auto& [peer, set] : components)
+        set.erase (component);
+}
+
+void Rack_FastPaintManager::AdjustPeer (Rack_FastPaintComponent* component)
+{
+    const auto known = peers.find (component);
+    auto* peer = component->getPeer();
+    if (known == peers.end() || known->second == peer)
+        return;
+
+    if (const auto previous = components.find (known->second); previous != components.end())
+        previous->second.erase (component);
+
+    components[peer].insert (component);
+    known->second = peer;
+}
+
+const std::set<Rack_FastPaintComponent*>* Rack_FastPaintManager::findShown (juce::Component* topLevel) const
+{
+    auto* peer = topLevel->getPeer();
+    if (peer == nullptr || peer->isMinimised())
+        return nullptr;
+
+    const auto found = components.find (peer);
+    return found != components.end() ? &found->second : nullptr;
+}
+
+void Rack_FastPaintManager::GetAndCacheComponentsToFastPaint (const std::set<Rack_FastPaintComponent*>& set,
+                                                              Changed& changed)
+{
+    const Rack_Utils::StCacheLocalUnclippedArea cache;
+    for (auto* component : set)
+    {
+        if (! isVisibleUpToTheTop (component))
+            continue;
+
+        const auto area = Rack_Utils::GetLocalUnclippedArea (component);
+        if (! area.isEmpty() && component->CacheFastPaintData())
+            changed.emplace_back (component, area);
+    }
+}
+
+bool Rack_FastPaintManager::FastPaintComponents (juce::Graphics& g, juce::Component* topLevel)
+{
+    Changed changed;
+    if (const auto* shown = findShown (topLevel))
+        GetAndCacheComponentsToFastPaint (*shown, changed);
+
+    for (const auto& [component, area] : changed)
+    {
+        const juce::Graphics::ScopedSaveState state (g);
+        g.setOrigin (contentOf (topLevel)->getLocalPoint (component, juce::Point<int>()));
+        if (area != component->getLocalBounds())
+            g.reduceClipRegion (area);
+        component->FastPaint (g);
+    }
+
+    const bool flushed = Rack_Painter::Get().FlushPendingBatchOperations (g);
+    return flushed || ! changed.empty();
+}
+
+void Rack_FastPaintManager::RepaintFastComponents (juce::Component* topLevel)
+{
+    Changed changed;
+    if (const auto* shown = findShown (topLevel))
+        GetAndCacheComponentsToFastPaint (*shown, changed);
+
+    for (const auto& [component, area] : changed)
+        component->repaint (area);
+}

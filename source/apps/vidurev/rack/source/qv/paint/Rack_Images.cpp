@@ -1,0 +1,457 @@
+#include "paint/Rack_Images.h"
+
+#include "paint/Rack_LookAndFeelMgr.h"
+#include "paint/Rack_Painter.h"
+#include "paint/ZTLRUCache.h"
+#include "platform/ZTSafeName.h"
+
+namespace
+{
+using Size = std::pair<int, int>;
+
+constexpr size_t keptCopies = 256;
+constexpr size_t keptSizes = 5;
+constexpr size_t keptBytes = 64 << 20;
+
+/** A finished picture of nine slices. */
+struct FinishedKey
+{
+    std::string name;
+    int width, height, scale;
+    bool retina;
+    std::array<int, 2> corner;
+
+    bool operator<(const FinishedKey& other) const
+    {
+        return std::tie (width, height, scale, retina, corner, name)
+               < std::tie (other.width, other.height, other.scale, other.retina, other.corner, other.name);
+    }
+};
+
+/** Weighs pictures by their bytes. */
+class FinishedPictures : public ZTLRUCache<FinishedKey, juce::Image>
+{
+public:
+    using ZTLRUCache::ZTLRUCache;
+
+    void ValueAdded (const FinishedKey&, const juce::Image& image) override { count += bytesOf (image); }
+    void ValueRemoved (const FinishedKey&, const juce::Image& image) override { count -= bytesOf (image); }
+
+private:
+    static size_t bytesOf (const juce::Image& image)
+    {
+        return sizeof (juce::PixelARGB) * static_cast<size_t> (image.getWidth())
+               * static_cast<size_t> (image.getHeight());
+    }
+};
+
+/** The sizes of one picture that were drawn, the first one first. */
+struct SizedPictures
+{
+    std::map<Size, juce::Image> pictures;
+    std::deque<Size> order;
+};
+
+/** Every picture has an alpha, or paler copies of it would look like itself. */
+juce::Image withAlpha (const juce::Image& image) { return image.convertedToFormat (juce::Image::ARGB); }
+
+/** Draws something into a new picture. */
+template <typename Draw>
+juce::Image pictureOf (int width, int height, Draw&& draw)
+{
+    juce::Image picture (juce::Image::ARGB, width, height, true);
+    juce::Graphics g (picture);
+    draw (g);
+    return picture;
+}
+
+std::vector<juce::Image> cutIntoSlides (const juce::Image& strip, int count)
+{
+    std::vector<juce::Image> slides;
+    const bool stacked = strip.getHeight() > strip.getWidth();
+    const int width = stacked ? strip.getWidth() : strip.getWidth() / juce::jmax (1, count);
+    const int height = stacked ? strip.getHeight() / juce::jmax (1, count) : strip.getHeight();
+    for (int i = 0; i < count; ++i)
+        slides.push_back (
+            strip.getClippedImage ({ stacked ? 0 : i * width, stacked ? i * height : 0, width, height }));
+    return slides;
+}
+} // namespace
+
+struct Rack_Images::Store
+{
+    /** A paler copy of a picture that is kept. */
+    juce::Image* atOpacity (juce::Image& image, float opacity)
+    {
+        if (opacity == 1.0f)
+            return &image;
+
+        const juce::ScopedLock guard (lock);
+        const std::pair key (&image, opacity);
+        auto copy = palerCopies.Find (key);
+        if (copy == nullptr)
+        {
+            copy = std::make_shared<juce::Image> (image.createCopy());
+            copy->multiplyAllAlphas (opacity);
+            palerCopies.Add (key, copy);
+        }
+        return copy.get();
+    }
+
+    juce::Image decode (const void* resource) const
+    {
+        const int size = getSize (resource);
+        return size > 0 ? withAlpha (juce::ImageCache::getFromMemory (resource, size)) : juce::Image();
+    }
+
+    /** Null, told once, when there is no such picture. */
+    juce::Image* load (const juce::String& name)
+    {
+        const auto path =
+            ZTSafeName::resolve (Rack_LookAndFeelMgr::GetLookAndFeelDir().toStdString(), name.toStdString());
+        juce::Image image;
+        if (const juce::File file{ juce::String (path) }; ! path.empty() && file.existsAsFile())
+            if (juce::FileInputStream stream (file); stream.openedOk())
+            {
+                juce::BufferedInputStream buffered (stream, 4096);
+                image = juce::PNGImageFormat().decodeImage (buffered);
+            }
+
+        if (image.isValid())
+            return &(namedImages[name] = withAlpha (image));
+
+        if (missing.insert (name).second)
+            std::fprintf (stderr, "The skin has no picture \"%s\" that can be read.\n", name.toRawUTF8());
+        return nullptr;
+    }
+
+    juce::CriticalSection lock; ///< guards what is built in, and the paler copies
+
+    std::map<const void*, juce::Image> resourceImages;
+    std::map<const void*, std::unique_ptr<juce::Drawable>> drawables;
+    std::map<const void*, std::vector<juce::Image>> slides;
+    ZTLRUCache<std::pair<const juce::Image*, float>, juce::Image> palerCopies{ keptCopies };
+
+    std::unordered_map<juce::String, juce::Image> namedImages;
+    std::set<juce::String> missing; ///< those that have been told
+    std::map<std::pair<juce::String, int>, juce::Image> filmFrames;
+    ZTLRUCache<std::tuple<const void*, int, int, int>, juce::Image> stretchedSlides{ keptCopies };
+    std::map<std::tuple<juce::uint64, bool, float>, SizedPictures> nineSlices;
+    FinishedPictures finished{ keptBytes };
+};
+
+//======================================================================================================================
+Rack_Images* Rack_Images::sRackImages = nullptr;
+
+Rack_Images::Rack_Images() : store (std::make_unique<Store>()) {}
+Rack_Images::~Rack_Images() { sRackImages = nullptr; }
+
+void Rack_Images::initialize()
+{
+    if (sRackImages == nullptr)
+        sRackImages = new Rack_Images();
+}
+
+int Rack_Images::getSize (const void* resource)
+{
+    static const auto sizes = []
+    {
+        std::unordered_map<const void*, int> known;
+        for (int i = 0; i < Rack_Resources::namedResourceListSize; ++i)
+        {
+            int size = 0;
+            if (const auto* data =
+                    Rack_Resources::getNamedResource (Rack_Resources::namedResourceList[i], size))
+                known[data] = size;
+        }
+        return known;
+    }();
+
+    const auto found = sizes.find (resource);
+    return found != sizes.end() ? found->second : 0;
+}
+
+juce::Drawable* Rack_Images::getDrawable (const void* resource)
+{
+    const int size = getSize (resource);
+    if (sRackImages == nullptr || size == 0)
+        return nullptr;
+
+    auto& store = *sRackImages->store;
+    const juce::ScopedLock guard (store.lock);
+    auto& drawable = store.drawables[resource];
+    if (drawable == nullptr)
+        drawable = juce::Drawable::createFromImageData (resource, static_cast<size_t> (size));
+    return drawable.get();
+}
+
+juce::Image* Rack_Images::getImage (const void* resource, float opacity)
+{
+    if (sRackImages == nullptr)
+        return nullptr;
+
+    auto& store = *sRackImages->store;
+    const juce::ScopedLock guard (store.lock);
+    auto& image = store.resourceImages[resource];
+    if (image.isNull())
+        image = store.decode (resource);
+    return image.isValid() ? store.atOpacity (image, opacity) : nullptr;
+}
+
+juce::Image* Rack_Images::getSlide (const void* resource, int count, int index)
+{
+    if (sRackImages == nullptr)
+        return nullptr;
+
+    auto& store = *sRackImages->store;
+    const juce::ScopedLock guard (store.lock);
+    auto found = store.slides.find (resource);
+    if (found == store.slides.end())
+    {
+        const auto strip = store.decode (resource);
+        if (strip.isNull())
+            return nullptr;
+
+        found = store.slides.emplace (resource, cutIntoSlides (strip, count)).first;
+    }
+
+    auto& slides = found->second;
+    return juce::isPositiveAndBelow (index, static_cast<int> (slides.size()))
+               ? &slides[static_cast<size_t> (index)]
+               : nullptr;
+}
+
+juce::Image* Rack_Images::getStretchedSlide (const void* resource, int count, int index, int width,
+                                             int height)
+{
+    if (sRackImages == nullptr || width <= 0 || height <= 0)
+        return nullptr;
+
+    auto& stretched = sRackImages->store->stretchedSlides;
+    const std::tuple key (resource, index, width, height);
+    auto picture = stretched.Find (key);
+    if (picture == nullptr)
+    {
+        const auto* slide = getSlide (resource, count, index);
+        if (slide == nullptr)
+            return nullptr;
+
+        picture = std::make_shared<juce::Image> (
+            pictureOf (width, height,
+                       [&] (juce::Graphics& g) { Draw9SliceImage (g, *slide, 0, 0, width, height, false); }));
+        stretched.Add (key, picture);
+    }
+    return picture.get();
+}
+
+juce::Image* Rack_Images::GetNamedImage (const juce::String& name, float opacity)
+{
+    if (sRackImages == nullptr || name.isEmpty())
+        return nullptr;
+
+    JUCE_ASSERT_MESSAGE_MANAGER_IS_LOCKED
+    auto& store = *sRackImages->store;
+    const auto found = store.namedImages.find (name);
+    auto* image = found != store.namedImages.end() ? &found->second : store.load (name);
+    return image != nullptr ? store.atOpacity (*image, opacity) : nullptr;
+}
+
+juce::Image* Rack_Images::GetFilmImage (const juce::String& name, int index, int frameHeight)
+{
+    const auto* film = GetNamedImage (name, 1.0f);
+    if (film == nullptr || frameHeight <= 0)
+        return nullptr;
+
+    auto& frame = sRackImages->store->filmFrames[{ name, index }];
+    if (frame.isNull())
+        frame = pictureOf (film->getWidth(), frameHeight,
+                           [&] (juce::Graphics& g) { g.drawImageAt (*film, 0, -index * frameHeight); });
+    return &frame;
+}
+
+std::string Rack_Images::GetPaintedName (const juce::String& name, float opacity)
+{
+    auto painted = name.toStdString();
+    if (opacity != 1.0f)
+        painted += "@" + std::to_string (opacity);
+    return painted;
+}
+
+juce::uint64 Rack_Images::GetNameHash (const juce::String& name)
+{
+    juce::uint64 hash = 0xcbf29ce484222325;
+    for (const auto* byte = name.toRawUTF8(); *byte != 0; ++byte)
+    {
+        // Bytes count with their sign.
+        hash ^= static_cast<juce::uint64> (static_cast<signed char> (*byte));
+        hash *= 0x100000001b3;
+    }
+    return hash;
+}
+
+//======================================================================================================================
+void Rack_Images::DrawImage (juce::Graphics& g, const juce::Image& image, int x, int y, int width, int height,
+                             int sourceX, int sourceY, int sourceWidth, int sourceHeight)
+{
+    if (width <= 0 || height <= 0 || sourceWidth <= 0 || sourceHeight <= 0)
+        return;
+
+    const juce::Graphics::ScopedSaveState state (g);
+    g.setOpacity (1.0f);
+    g.drawImage (image, x, y, width, height, sourceX, sourceY, sourceWidth, sourceHeight);
+}
+
+void Rack_Images::DrawImageWithin (juce::Graphics& g, const juce::Image& image, int x, int y, int width,
+                                   int height, juce::RectanglePlacement placement)
+{
+    const juce::Graphics::ScopedSaveState state (g);
+    g.setOpacity (1.0f);
+    g.drawImageWithin (image, x, y, width, height, placement);
+}
+
+void Rack_Images::DrawFilmImage (juce::Graphics& g, const juce::String& name, juce::Image* film,
+                                 bool fromWholeFilm, int index, int frameHeight, int x, int y, int width,
+                                 int height, unsigned batch)
+{
+    if (film == nullptr)
+        return;
+
+    if (fromWholeFilm)
+        Rack_Painter::Get().DrawImage (g, g.getClipBounds(), name.toStdString(), *film, x, y, width, height,
+                                       0, index * frameHeight, film->getWidth(), frameHeight, 1.0f, false,
+                                       batch);
+    else if (const auto* frame = GetFilmImage (name, index, frameHeight))
+        Rack_Painter::Get().DrawImage (g, g.getClipBounds(), (name + juce::String (index)).toStdString(),
+                                       *frame, x, y, width, height, 0, 0, frame->getWidth(),
+                                       frame->getHeight());
+}
+
+//======================================================================================================================
+namespace
+{
+/** Corners of a picture in its own pixels, and as they are drawn. */
+struct Corners
+{
+    int sourceWidth, sourceHeight, width, height;
+};
+
+Corners cornersOf (const juce::Image& image, int width, int height, bool retina,
+                   const juce::BorderSize<int>* insets)
+{
+    if (insets != nullptr && insets->getLeft() != 0 && insets->getTop() != 0)
+        return { insets->getLeft(), insets->getTop(), insets->getLeft(), insets->getTop() };
+
+    const int scale = retina ? 2 : 1;
+    const auto corner = [scale] (int drawn, int pixels)
+    { return drawn * scale < pixels ? drawn / 3 * scale : pixels / 3; };
+    const int sourceWidth = corner (width, image.getWidth());
+    const int sourceHeight = corner (height, image.getHeight());
+    return { sourceWidth, sourceHeight, sourceWidth / scale, sourceHeight / scale };
+}
+} // namespace
+
+void Rack_Images::Draw9SliceImage (juce::Graphics& g, const juce::Image& image, int x, int y, int width,
+                                   int height, bool retina, const juce::BorderSize<int>* insets)
+{
+    if (width <= 0 || height <= 0)
+        return;
+
+    const auto corners = cornersOf (image, width, height, retina, insets);
+
+    // Where the three columns and rows begin, and how long they are: drawn, and in the picture.
+    struct Band
+    {
+        int start, length, sourceStart, sourceLength;
+    };
+    const auto bandsOf = [] (int start, int length, int corner, int sourceLength, int sourceCorner)
+    {
+        return std::array<Band, 3>{
+            Band{ start, corner, 0, sourceCorner },
+            Band{ start + corner, length - 2 * corner, sourceCorner, sourceLength - 2 * sourceCorner },
+            Band{ start + length - corner, corner, sourceLength - sourceCorner, sourceCorner },
+        };
+    };
+    const auto columns = bandsOf (x, width, corners.width, image.getWidth(), corners.sourceWidth);
+    const auto rows = bandsOf (y, height, corners.height, image.getHeight(), corners.sourceHeight);
+
+    for (const auto& row : rows)
+        for (const auto& column : columns)
+            DrawImage (g, image, column.start, row.start, column.length, row.length, column.sourceStart,
+                       row.sourceStart, column.sourceLength, row.sourceLength);
+}
+
+void Rack_Images::DrawCached9SliceImage (juce::Graphics& g, const juce::String& id, const juce::Image& image,
+                                         int x, int y, int width, int height, bool retina, float opacity)
+{
+    if (sRackImages == nullptr || width <= 0 || height <= 0)
+        return;
+
+    auto& [pictures, order] = sRackImages->store->nineSlices[{ GetNameHash (id), retina, opacity }];
+    const Size size (width, height);
+    auto& picture = pictures[size];
+    if (picture.isNull())
+    {
+        if (order.size() == keptSizes)
+        {
+            pictures.erase (order.front());
+            order.pop_front();
+        }
+
+        const int scale = retina ? 2 : 1;
+        picture = pictureOf (width * scale, height * scale,
+                             [&] (juce::Graphics& into)
+                             { Draw9SliceImage (into, image, 0, 0, width * scale, height * scale, false); });
+        order.push_back (size);
+    }
+
+    DrawImageWithin (g, picture, x, y, width, height, juce::RectanglePlacement::stretchToFit);
+}
+
+void Rack_Images::DrawCached9SliceImageWithID (juce::Graphics& g, const juce::String& name, int x, int y,
+                                               int width, int height, bool retina, float opacity)
+{
+    if (const auto* image = GetNamedImage (name, opacity))
+        DrawCached9SliceImage (g, name, *image, x, y, width, height, retina, opacity);
+}
+
+void Rack_Images::DrawFinished9SliceImage (juce::Graphics& g, const std::string& name,
+                                           const juce::Image& image, juce::Rectangle<int> area, bool retina,
+                                           const juce::BorderSize<int>* insets)
+{
+    if (! g.clipRegionIntersects (area))
+        return;
+
+    const int width = area.getWidth(), height = area.getHeight();
+    const auto exactScale = g.getInternalContext().getPhysicalPixelScaleFactor();
+    const int scale = juce::roundToInt (exactScale);
+
+    // On a screen scale between two whole numbers a finished picture would be drawn blurred.
+    if (sRackImages == nullptr || name.empty() || std::abs (exactScale - static_cast<float> (scale)) > 0.001f)
+    {
+        Draw9SliceImage (g, image, area.getX(), area.getY(), width, height, retina, insets);
+        return;
+    }
+
+    auto& finished = sRackImages->store->finished;
+    const std::array corner{ insets != nullptr ? insets->getLeft() : 0,
+                             insets != nullptr ? insets->getTop() : 0 };
+    const FinishedKey key{ name, width, height, scale, retina, corner };
+    auto picture = finished.Find (key);
+    if (picture == nullptr)
+    {
+        picture = std::make_shared<juce::Image> (
+            pictureOf (width * scale, height * scale,
+                       [&] (juce::Graphics& into)
+                       {
+                           into.addTransform (juce::AffineTransform::scale (static_cast<float> (scale)));
+                           Draw9SliceImage (into, image, 0, 0, width, height, retina, insets);
+                       }));
+        finished.Add (key, picture);
+    }
+
+    const juce::Graphics::ScopedSaveState state (g);
+    g.setOpacity (1.0f);
+    g.drawImageTransformed (
+        *picture,
+        juce::AffineTransform::scale (1.0f / static_cast<float> (scale)).translated (area.getPosition()));
+}

@@ -1,0 +1,119 @@
+#include "look/ZTSlider.h"
+
+namespace juce
+{
+namespace
+{
+bool isStep (double step) { return step > std::numeric_limits<double>::epsilon(); }
+} // namespace
+
+ZTSlider::ZTSlider (const String& name) : Slider (name) { setWantsKeyboardFocus (true); }
+
+void ZTSlider::setFineStepSize (double step)
+{
+    fineStep = isStep (step) ? step : getRange().getLength() / 256;
+}
+void ZTSlider::setCoarseStepSize (double step)
+{
+    coarseStep = isStep (step) ? step : getRange().getLength() / 32;
+}
+
+void ZTSlider::setFineAndCoarseStepSizes (double fine, double coarse)
+{
+    setFineStepSize (fine);
+    setCoarseStepSize (coarse);
+}
+
+void ZTSlider::setRange (double newMinimum, double newMaximum, double newInterval)
+{
+    Slider::setRange (newMinimum, newMaximum, newInterval);
+    setFineAndCoarseStepSizes (0, 0);
+}
+
+void ZTSlider::setChangeNotificationOnlyOnRelease (bool onlyOnRelease)
+{
+    changeOnlyOnRelease = onlyOnRelease;
+    Slider::setChangeNotificationOnlyOnRelease (onlyOnRelease);
+}
+
+void ZTSlider::setValueDueToKeyStep (double value)
+{
+    setValue (snapValue (value, notDragging), sendNotificationAsync);
+}
+
+void ZTSlider::checkMouseDownTriggerChange()
+{
+    if (changeOnMouseDown)
+        triggerChangeMessage (sendNotificationAsync);
+}
+
+void ZTSlider::triggerChangeMessage (NotificationType notification)
+{
+    // The toolkit tells only of values that differ, so this one leaves for a moment, unheard.
+    const auto value = getValue();
+    setValue (value < getMaximum() ? getMaximum() : getMinimum(), dontSendNotification);
+    setValue (value, notification);
+}
+
+void ZTSlider::mouseDown (const MouseEvent& e)
+{
+    checkMouseDownTriggerChange();
+    valueOnMouseDown = valueWhenLastDragged = getValue();
+    Slider::mouseDown (e);
+}
+
+void ZTSlider::mouseDrag (const MouseEvent& e)
+{
+    if (! e.mods.isShiftDown())
+    {
+        Slider::mouseDrag (e);
+        return;
+    }
+
+    if (! isEnabled() || getRange().isEmpty())
+        return;
+
+    const auto distance = e.getDistanceFromDragStartX() - e.getDistanceFromDragStartY();
+    const auto proportion =
+        valueToProportionOfLength (valueOnMouseDown) + distance / (2.0 * getMouseDragSensitivity());
+    valueWhenLastDragged = getRange().clipValue (proportionOfLengthToValue (jlimit (0.0, 1.0, proportion)));
+    setValue (snapValue (valueWhenLastDragged, absoluteDrag),
+              changeOnlyOnRelease ? dontSendNotification : sendNotificationAsync);
+}
+
+void ZTSlider::mouseWheelMove (const MouseEvent& e, const MouseWheelDetails& wheel)
+{
+    grabKeyboardFocus();
+
+    auto turned = wheel;
+    if (e.mods.isShiftDown())
+    {
+        turned.deltaY = 0.5f * (wheel.deltaX != 0 ? wheel.deltaX : wheel.deltaY);
+        turned.deltaX = 0;
+    }
+    Slider::mouseWheelMove (e, turned);
+}
+
+bool ZTSlider::keyPressed (const KeyPress& key)
+{
+    const bool shift = key.getModifiers().isShiftDown();
+    const auto arrowStep = shift ? coarseStep : fineStep;
+    const auto pageStep = shift ? fineStep : coarseStep;
+
+    const std::pair<int, double> steps[] = {
+        { KeyPress::upKey, arrowStep },    { KeyPress::rightKey, arrowStep },
+        { KeyPress::downKey, -arrowStep }, { KeyPress::leftKey, -arrowStep },
+        { KeyPress::pageUpKey, pageStep }, { KeyPress::pageDownKey, -pageStep },
+    };
+
+    for (const auto& [code, step] : steps)
+    {
+        if (key.isKeyCode (code))
+        {
+            setValueDueToKeyStep (getValue() + step);
+            return true;
+        }
+    }
+    return false;
+}
+} // namespace juce
