@@ -2,9 +2,11 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <dlfcn.h>
 #include <filesystem>
 #include <fstream>
 #include <pwd.h>
+#include <sys/auxv.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -56,6 +58,19 @@ std::string documentsBase()
     return ZTFolders::home() + "/Documents";
 }
 
+/** The program, or the library that holds this code when a foreign program has loaded it. */
+std::filesystem::path ownFile()
+{
+    std::error_code error;
+    Dl_info own, program;
+    const bool inLibrary = ::dladdr (reinterpret_cast<void*> (&ownFile), &own) != 0
+                           && ::dladdr (reinterpret_cast<void*> (::getauxval (AT_ENTRY)), &program) != 0
+                           && own.dli_fbase != program.dli_fbase;
+    return std::filesystem::canonical (inLibrary ? own.dli_fname : "/proc/self/exe", error);
+}
+
+std::string shareBelow (const std::string& prefix) { return prefix + "/share/" + maker; }
+
 bool belongsToUserAlone (const std::string& path)
 {
     struct stat info;
@@ -83,10 +98,25 @@ std::string caches() { return made (baseFolder ("XDG_CACHE_HOME", ".cache") + "/
 
 std::string autostart() { return made (baseFolder ("XDG_CONFIG_HOME", ".config") + "/autostart"); }
 
+std::string prefix()
+{
+    static const std::string found = []
+    {
+        std::error_code ignored;
+        for (auto folder = ownFile().parent_path(); folder.has_relative_path(); folder = folder.parent_path())
+            if (std::filesystem::is_directory (shareBelow (folder.string()), ignored))
+                return folder.string();
+
+        const std::string local = "/usr/local";
+        return std::filesystem::is_directory (shareBelow (local), ignored) ? local : std::string ("/usr");
+    }();
+    return found;
+}
+
 std::string installedSupport()
 {
     auto chosen = fromEnvironment ("ZTK_INSTALL_SUPPORT");
-    return chosen.empty() ? "/usr/share/zentara-audio" : chosen;
+    return chosen.empty() ? shareBelow (prefix()) : chosen;
 }
 
 std::string runtime()

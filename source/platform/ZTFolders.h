@@ -18,6 +18,10 @@ std::string documents();
 /** Presets, skins and other files that programs share. */
 std::string support();
 
+/** Where the product is installed: the nearest folder above the file that this code belongs to, program or library,
+    that holds the product's "share". A build folder counts too. */
+std::string prefix();
+
 /** Like support(), but read-only and filled by the installation; $ZTK_INSTALL_SUPPORT names another one. */
 std::string installedSupport();
 

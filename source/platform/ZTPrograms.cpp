@@ -1,5 +1,7 @@
 #include "platform/ZTPrograms.h"
 
+#include "platform/ZTFolders.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <dirent.h>
@@ -81,8 +83,12 @@ std::string find (const std::string& identifier)
         return {};
 
     std::error_code error;
-    const auto beside = fs::read_symlink ("/proc/self/exe", error).parent_path() / name;
-    return ! error && ::access (beside.c_str(), X_OK) == 0 ? beside.string() : findOnPath (name);
+    const auto beside = fs::read_symlink ("/proc/self/exe", error).parent_path();
+    for (const auto& folder : { beside, fs::path (ZTFolders::prefix()) / "bin" })
+        if (! folder.empty() && ::access ((folder / name).c_str(), X_OK) == 0)
+            return folder / name;
+
+    return findOnPath (name);
 }
 
 pid_t findProcess (const std::string& identifier)
