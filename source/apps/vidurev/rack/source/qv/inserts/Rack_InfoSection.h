@@ -1,0 +1,37 @@
+#pragma once
+
+#include "window/Rack_MixerListener.h"
+#include "window/Rack_Section.h"
+
+#include <array>
+
+class Rack_SnapshotInfo;
+
+/** The information bridge along the bottom of the console: tempo, sample rate, clock and DSP load; or that there is no
+    connection to the mixer. */
+class Rack_InfoSection : public Rack_Section,
+                         public Rack_MixerListener
+{
+public:
+    explicit Rack_InfoSection (Rack_Window&);
+
+    void resized() override;
+    void paintOverChildren (juce::Graphics&) override;
+
+    void InfoSelectionChanged() override;
+    void preferenceChanged (ERackPreference) override;
+    void RegisterMixerCallbackMethods() override;
+    void VerifyMixerCallbacks() override;
+    void ServerConnectionChanged() override;
+    void OnlineMixerChanged() override;
+    void SoundCheckEnableChanged() override;
+    void HasSoundCheckChanged() override;
+
+private:
+    bool isConnected();
+    void updateVisibility();
+
+    Rack_Background &background, &panel;
+    std::array<Rack_Background*, 3> separators;
+    std::array<juce::Component*, 4> cells; ///< from left to right
+};

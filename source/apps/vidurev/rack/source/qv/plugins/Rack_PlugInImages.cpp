@@ -1,0 +1,91 @@
+#include "plugins/Rack_PlugInImages.h"
+
+#include "platform/ZTSafeName.h"
+#include "shared/ZTKFilePaths.h"
+
+Rack_PlugInImages* Rack_PlugInImages::instance = nullptr;
+
+Rack_PlugInImages& Rack_PlugInImages::get()
+{
+    if (instance == nullptr)
+        instance = new Rack_PlugInImages();
+    return *instance;
+}
+
+Rack_PlugInImages::~Rack_PlugInImages() { instance = nullptr; }
+
+juce::Image* Rack_PlugInImages::GetImage (const juce::String& name, float opacity)
+{
+    return get().getImage (name, opacity);
+}
+
+juce::Image* Rack_PlugInImages::findImage (const juce::String& name, float opacity)
+{
+    auto found = images.find ({ name, opacity });
+    if (found == images.end())
+        found = images.find ({ "ZTK " + name, opacity });
+    return found != images.end() ? &found->second : nullptr;
+}
+
+juce::Image* Rack_PlugInImages::getImage (const juce::String& name, float opacity)
+{
+    if (auto* image = findImage (name, opacity))
+        return image;
+
+    if (opacity == 1.0f)
+    {
+        loadImage (name);
+        if (auto* image = findImage (name, opacity))
+            return image;
+        return missingImage.isValid() ? &missingImage : nullptr;
+    }
+
+    auto* opaque = getImage (name, 1.0f);
+    if (opaque == nullptr)
+        return nullptr;
+
+    auto paler = opaque->convertedToFormat (juce::Image::ARGB).createCopy();
+    paler.multiplyAllAlphas (opacity);
+    return &images.emplace (Key{ name, opacity }, paler).first->second;
+}
+
+void Rack_PlugInImages::loadImage (const juce::String& name)
+{
+    if (! ZTSafeName::isSafePart (name.toStdString()))
+        return;
+
+    const juce::File folder (GetZTKFilePath (kPathPluginIcons));
+    if (! loadImageFile (folder.getChildFile (name + ".png")))
+        loadImageFile (folder.getChildFile ("ZTK " + name + ".png"));
+}
+
+/** True for a file that is there, even when it holds no picture. */
+bool Rack_PlugInImages::loadImageFile (const juce::File& file)
+{
+    if (! file.existsAsFile())
+        return false;
+    if (! triedFiles.insert (file).second)
+        return true;
+
+    juce::FileInputStream stream (file);
+    juce::BufferedInputStream buffered (stream, 4096);
+    const auto image = stream.openedOk() ? juce::PNGImageFormat().decodeImage (buffered) : juce::Image();
+    const auto name = file.getFileNameWithoutExtension();
+
+    if (image.isValid() && name == "MissingImage")
+        missingImage = image;
+    else if (image.isValid())
+        images.emplace (Key{ name, 1.0f }, image);
+    return true;
+}
+
+void Rack_PlugInImages::getImages (std::vector<juce::Image*>& result)
+{
+    const juce::File folder (GetZTKFilePath (kPathPluginIcons));
+    for (const auto& file : folder.findChildFiles (juce::File::findFiles, false))
+        if (file.getFileExtension() == ".png")
+            loadImageFile (file);
+
+    for (auto& entry : images)
+        result.push_back (&entry.second);
+}
