@@ -6,8 +6,6 @@
 
 namespace
 {
-constexpr int cConnectMs = 100;
-
 void logEvent (const char* event, const Ntwk_Socket& socket)
 {
     if (Ntwk_Debug::shouldLog (cLogArea_ClientSockets))
@@ -62,16 +60,12 @@ void Ntwk_Client::_SetServerInfo (const Ntwk_ServerInfo& info)
     shutdownClient();
     mServerInfo = info;
     mSocket.reset (createSocket (this, &mServerInfo));
-    connectToSocket (mSocket.get());
+    openConnection();
     ServerInfoChanged();
 }
 
-bool Ntwk_Client::connectToSocket (Ntwk_Socket* socket)
+juce::StringArray Ntwk_Client::getHostsToTry() const
 {
-    if (socket == nullptr)
-        return false;
-
-    socket->setBigEndian (swapsBytes());
     juce::StringArray hosts;
 
     // asking a name server for this machine would take time, and could name another one
@@ -84,7 +78,17 @@ bool Ntwk_Client::connectToSocket (Ntwk_Socket* socket)
     if (hosts.isEmpty())
         hosts.add ("127.0.0.1");
 
-    for (auto& host : hosts)
+    return hosts;
+}
+
+bool Ntwk_Client::connectToSocket (Ntwk_Socket* socket)
+{
+    if (socket == nullptr)
+        return false;
+
+    socket->setBigEndian (swapsBytes());
+
+    for (auto& host : getHostsToTry())
         if (socket->connectToSocket (host, mServerInfo.mPort, cConnectMs))
             return true;
 

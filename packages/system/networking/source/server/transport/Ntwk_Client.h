@@ -35,6 +35,15 @@ public:
     void connectionMade (Ntwk_Socket* socket) override;
     void connectionLost (Ntwk_Socket* socket) override;
 
+protected:
+    /** Called when the client has a socket to a new server. This one connects at once, and waits for it. */
+    virtual void openConnection() { connectToSocket (mSocket.get()); }
+
+    /** Where to look for the server, in this order. */
+    juce::StringArray getHostsToTry() const;
+
+    static constexpr int cConnectMs = 100;
+
 private:
     void _SetServerInfo (const Ntwk_ServerInfo& info);
     void sendConnectionInfoCommands();

@@ -1,0 +1,70 @@
+#include "client/MxClnt_DataBroadcaster.h"
+
+#include "client/MxClnt_Paths.h"
+#include "client/MxClnt_PropertyName.h"
+#include "shared/ZTPlugInInstance.h"
+
+void MxClnt_DataBroadcaster::RegisterCallback (ZTListener* listener, ESelector selector)
+{
+    if (selector > kNoSelector && selector < kNumSelectors)
+        listenerSets[size_t (selector)].insert (listener);
+}
+
+void MxClnt_DataBroadcaster::UnRegisterListener (ZTListener* listener)
+{
+    for (auto& set : listenerSets)
+        set.erase (listener);
+}
+
+MxClnt_Listener::ESelector MxClnt_DataBroadcaster::ConvertSelector (int valueID)
+{
+    return MxClnt_ValueInfo::get (valueID).selector;
+}
+
+void MxClnt_DataBroadcaster::RegisterCallbackMethods()
+{
+    for (auto* listener : std::exchange (pendingListeners, {}))
+        if (getListeners().count (listener) != 0)
+            if (auto* view = dynamic_cast<MxClnt_Listener*> (listener))
+                view->RegisterMixerCallbackMethods();
+}
+
+//======================================================================================================================
+
+void MxClnt_DataBroadcaster::ValueChanged (int id, const ZTClnt_Key& key)
+{
+    RegisterCallbackMethods();
+
+    if (id == kValueStereo && key.kind == ZTClnt_Key::channel && key.middle == kAreaInput)
+        followStereoLink (key.last);
+
+    const auto& info = MxClnt_ValueInfo::get (id);
+
+    if (info.selector != kNoSelector && (info.keys & key.kind) != 0)
+        notifyAmong<MxClnt_Listener> (listenerSets[size_t (info.selector)],
+                                      [&] (MxClnt_Listener& listener) { info.call (listener, key); });
+}
+
+void MxClnt_DataBroadcaster::PosibleValuesChanged (int id, const ZTClnt_Key& key)
+{
+    const juce::ScopedValueSetter<bool> telling (possibleValuesChanging, true);
+    ValueChanged (id, key);
+}
+
+void MxClnt_DataBroadcaster::followStereoLink (int input)
+{
+    ResetMeterPaths (input);
+    ResetPanPaths (input);
+    getValue (GetMixerPaths()->GetInputPropertyDefaultPath (input, MxClnt_PropertyName (DMixer::kPropName)));
+}
+
+//======================================================================================================================
+
+void MxClnt_DataBroadcaster::unregisterInstance (juce::AudioPluginInstance* instance)
+{
+    const auto* plugIn = dynamic_cast<ZTPlugInInstance*> (instance);
+    Insert insert;
+
+    if (plugIn != nullptr && effectInstance.FindKey (static_cast<long long> (plugIn->GetNumber()), insert))
+        effectInstance.Set (insert, 0, false);
+}

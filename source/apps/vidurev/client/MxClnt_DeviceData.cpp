@@ -1,0 +1,116 @@
+#include "client/MxClnt_DeviceData.h"
+
+#include "client/MxClnt_Mixer.h"
+#include "client/MxClnt_Paths.h"
+
+namespace
+{
+/** The unit is away as long as its identifier has this bit. */
+constexpr auto cOfflineBit = 1ull << 63;
+} // namespace
+
+MxClnt_DeviceData::MxClnt_DeviceData (ZTClnt_ValueOwner& o, MxClnt_Application& app) : owner (o), refs (app)
+{
+}
+
+int MxClnt_DeviceData::GetNumOnlineDevices() const
+{
+    int count = 0;
+
+    if (refs.GetMixer()->IsConnected())
+        for (int device = 0; device < refs.GetMixerPaths()->GetNumDevices(); ++device)
+            count += IsDeviceOnline (device) ? 1 : 0;
+
+    return count;
+}
+
+juce::String MxClnt_DeviceData::GetDeviceType (int device) const
+{
+    return refs.GetMixerPaths()->GetDeviceType (device);
+}
+
+long long MxClnt_DeviceData::GetDeviceOnlineHwID (int device) const
+{
+    return static_cast<long long> (static_cast<unsigned long long> (GetDeviceHwID (device)) & ~cOfflineBit);
+}
+
+int MxClnt_DeviceData::GetDeviceIndexFromHwID (long long hwID) const
+{
+    for (int device = 0; device < refs.GetMixerPaths()->GetNumDevices(); ++device)
+        if (GetDeviceHwID (device) == hwID)
+            return device;
+
+    return -1;
+}
+
+int MxClnt_DeviceData::SurroundModeNameToEnum (const String& name)
+{
+    static const juce::StringArray names{ "STEREO", "2.1", "LCR", "LCRS", "QUAD", "5.1", "6.1", "7.1" };
+    return juce::jmax (0, names.indexOf (name, true));
+}
+
+//======================================================================================================================
+
+ZTClnt_Unit MxClnt_DeviceData::getShownKey (int input) const
+{
+    auto* paths = refs.GetMixerPaths();
+    const auto device = paths->GetDeviceForInput (input);
+    return { GetDeviceOnlineHwID (device), { kAreaInput, input - paths->GetFirstInputForDevice (device) } };
+}
+
+bool MxClnt_DeviceData::IsChannelShown (EChannelArea area, int channel) const
+{
+    if (GetOwnerArea (area) != kAreaInput)
+        return true;
+
+    auto* mixer = refs.GetMixer();
+    return mixer->hiddenChannelsInSession.Get() ? ! mixer->GetChannelHidden (kAreaInput, channel)
+                                                : channelShown.Get (getShownKey (channel));
+}
+
+void MxClnt_DeviceData::SetChannelIsShown (EChannelArea area, int channel, bool shown)
+{
+    if (GetOwnerArea (area) != kAreaInput)
+        return;
+
+    if (refs.GetMixer()->hiddenChannelsInSession.Get())
+        refs.GetMixer()->SetChannelHidden (kAreaInput, channel, ! shown);
+    else
+        channelShown.Set (getShownKey (channel), shown, true);
+}
+
+juce::var MxClnt_DeviceData::SaveHiddenChannels() const
+{
+    juce::Array<juce::var> list;
+
+    for (auto& [key, isShown] : channelShown.getValues())
+        if (! isShown)
+        {
+            auto* entry = new juce::DynamicObject();
+            list.add (entry);
+            entry->setProperty ("hwId", static_cast<juce::int64> (key.first));
+            entry->setProperty ("channelArea", key.second.first);
+            entry->setProperty ("channelIndex", key.second.second);
+        }
+
+    return list;
+}
+
+/** Only keeps the list: the mixer hides the inputs itself, unit by unit. */
+void MxClnt_DeviceData::LoadHiddenChannels (const juce::var& list)
+{
+    const auto* entries = list.getArray();
+
+    if (entries == nullptr)
+        return;
+
+    channelShown.forgetValues();
+
+    for (auto& entry : *entries)
+        if (entry.isObject())
+        {
+            const int index = entry.getProperty ("channelIndex", entry.getProperty ("channel", -1));
+            channelShown.store ({ static_cast<juce::int64> (entry["hwId"]), { entry["channelArea"], index } },
+                                false);
+        }
+}

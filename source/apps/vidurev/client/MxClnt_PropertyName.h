@@ -1,0 +1,7 @@
+#pragma once
+
+#include "engine/model/Vocabulary.h"
+#include "server/mixer/PropertyNames.h"
+
+/** What a property is called in paths. */
+inline juce::String MxClnt_PropertyName (DMixer::Property property) { return cPropertyNames[property]; }

@@ -1,0 +1,86 @@
+#include "client/MxClnt_ValueTable.h"
+
+#include <array>
+
+namespace
+{
+using Listener = MxClnt_Listener;
+
+/** Hands a callback as much of the key as it takes. */
+template <auto method>
+struct Call;
+
+template <void (Listener::*method)()>
+struct Call<method>
+{
+    static void run (Listener& l, const ZTClnt_Key&) { (l.*method)(); }
+};
+
+template <void (Listener::*method) (int)>
+struct Call<method>
+{
+    static void run (Listener& l, const ZTClnt_Key& k) { (l.*method) (k.last); }
+};
+
+template <void (Listener::*method) (EChannelArea)>
+struct Call<method>
+{
+    static void run (Listener& l, const ZTClnt_Key& k) { (l.*method) (EChannelArea (k.last)); }
+};
+
+template <void (Listener::*method) (ELoadArea)>
+struct Call<method>
+{
+    static void run (Listener& l, const ZTClnt_Key& k) { (l.*method) (ELoadArea (k.last)); }
+};
+
+template <void (Listener::*method) (juce::String)>
+struct Call<method>
+{
+    static void run (Listener& l, const ZTClnt_Key& k) { (l.*method) (k.name); }
+};
+
+template <void (Listener::*method) (EChannelArea, int)>
+struct Call<method>
+{
+    static void run (Listener& l, const ZTClnt_Key& k) { (l.*method) (EChannelArea (k.middle), k.last); }
+};
+
+template <void (Listener::*method) (EChannelArea, int, int)>
+struct Call<method>
+{
+    static void run (Listener& l, const ZTClnt_Key& k)
+    {
+        (l.*method) (EChannelArea (k.first), k.middle, k.last);
+    }
+};
+
+template <void (Listener::*method) (int, EChannelArea, int)>
+struct Call<method>
+{
+    static void run (Listener& l, const ZTClnt_Key& k)
+    {
+        (l.*method) (k.first, EChannelArea (k.middle), k.last);
+    }
+};
+
+std::array<MxClnt_ValueInfo, kNumValues> makeTable()
+{
+    constexpr auto none = ZTClnt_Key::none, number = ZTClnt_Key::number, text = ZTClnt_Key::text,
+                   channel = ZTClnt_Key::channel, place = ZTClnt_Key::place, unit = ZTClnt_Key::unit;
+    std::array<MxClnt_ValueInfo, kNumValues> table;
+
+#define MX_VALUE(id, name, callback, keys, selector)                                                         \
+    table[id] = { Listener::k##selector, keys, &Call<&Listener::callback>::run };
+#include "client/MxClnt_Values.inc"
+#undef MX_VALUE
+
+    return table;
+}
+} // namespace
+
+const MxClnt_ValueInfo& MxClnt_ValueInfo::get (int valueID)
+{
+    static const auto table = makeTable();
+    return table[juce::isPositiveAndBelow (valueID, int (kNumValues)) ? size_t (valueID) : 0];
+}

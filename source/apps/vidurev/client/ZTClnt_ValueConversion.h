@@ -1,0 +1,50 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+#include <type_traits>
+
+/** Between the types of cached values and what travels. */
+namespace ZTClnt_ValueConversion
+{
+template <typename T>
+juce::var toVar (const T& value)
+{
+    if constexpr (std::is_same_v<T, long long>)
+        return static_cast<juce::int64> (value);
+    else
+        return value;
+}
+
+template <typename T>
+T fromVar (const juce::var& value)
+{
+    if constexpr (std::is_same_v<T, juce::String>)
+        return value.toString();
+    else if constexpr (std::is_same_v<T, long long>)
+        return static_cast<juce::int64> (value);
+    else
+        return static_cast<T> (value);
+}
+
+/** Whether something that arrived for a value can be one. */
+inline bool isScalar (const juce::var& value)
+{
+    return value.isBool() || value.isInt() || value.isInt64() || value.isDouble() || value.isString();
+}
+
+/** Calls function (value, description) for each entry of a list of choices. The description is void when the
+    entry is a plain value. */
+template <typename T, typename Function>
+void forEachChoice (const juce::var& list, Function&& function)
+{
+    if (const auto* choices = list.getArray())
+        for (auto& choice : *choices)
+        {
+            if (isScalar (choice))
+                function (fromVar<T> (choice), juce::var());
+            else if (choice.hasProperty ("value"))
+                function (fromVar<T> (choice["value"]), choice);
+        }
+}
+} // namespace ZTClnt_ValueConversion
