@@ -1,0 +1,36 @@
+#include "paint/skin/ZTSkin.h"
+#include "paint/ZTTypefaces.h"
+
+#include <iostream>
+
+namespace
+{
+struct Command
+{
+    const char* name;
+    const char* what;
+    bool (*run) (const juce::File& folder);
+};
+
+constexpr Command commands[] = {
+    { "support", "the skin and the typefaces that the programs read",
+      [] (const juce::File& folder)
+      {
+          return ZTTypefaces::write (folder.getChildFile ("Fonts"))
+                 && ZTSkin::write (folder.getChildFile ("LookAndFeel"));
+      } },
+};
+} // namespace
+
+/** Paints what the programs show, when they are built. */
+int main (int count, char** arguments)
+{
+    const juce::StringArray given (arguments + 1, count - 1);
+    for (const auto& command : commands)
+        if (given.size() == 2 && given[0] == command.name)
+            return command.run (juce::File::getCurrentWorkingDirectory().getChildFile (given[1])) ? 0 : 1;
+
+    for (const auto& command : commands)
+        std::cerr << "zt-paint " << command.name << " FOLDER: " << command.what << "\n";
+    return 2;
+}
