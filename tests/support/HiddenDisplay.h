@@ -24,7 +24,7 @@ private:
             return;
 
         const auto number = std::to_string (1000 + ::getpid() % 30000);
-        start (server, { ":" + number, "-screen", "0", "800x600x24" });
+        start (server, { ":" + number, "-screen", "0", "1920x1080x24" });
         eventually ([&] { return ! isRunning() || std::filesystem::exists ("/tmp/.X11-unix/X" + number); });
         ::setenv ("DISPLAY", (":" + number).c_str(), 1);
     }
