@@ -3,6 +3,7 @@
 #include "paint/Rack_LookAndFeelMgr.h"
 #include "paint/Rack_Painter.h"
 #include "paint/ZTLRUCache.h"
+#include "platform/app/ZTPng.h"
 #include "platform/ZTSafeName.h"
 
 namespace
@@ -109,16 +110,9 @@ struct Rack_Images::Store
     {
         const auto path =
             ZTSafeName::resolve (Rack_LookAndFeelMgr::GetLookAndFeelDir().toStdString(), name.toStdString());
-        juce::Image image;
-        if (const juce::File file{ juce::String (path) }; ! path.empty() && file.existsAsFile())
-            if (juce::FileInputStream stream (file); stream.openedOk())
-            {
-                juce::BufferedInputStream buffered (stream, 4096);
-                image = juce::PNGImageFormat().decodeImage (buffered);
-            }
-
+        const auto image = path.empty() ? juce::Image() : ZTPng::load (juce::File (juce::String (path)));
         if (image.isValid())
-            return &(namedImages[name] = withAlpha (image));
+            return &(namedImages[name] = image);
 
         if (missing.insert (name).second)
             std::fprintf (stderr, "The skin has no picture \"%s\" that can be read.\n", name.toRawUTF8());
