@@ -4,6 +4,7 @@
 #include "window/Rack_MixerListener.h"
 #include "window/Rack_PreferencesListener.h"
 #include "window/Rack_Refs.h"
+#include "window/Rack_SelectionListener.h"
 
 #include <map>
 
