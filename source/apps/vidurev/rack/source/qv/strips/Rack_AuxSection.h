@@ -2,6 +2,8 @@
 
 #include "strips/Rack_ChannelStrip.h"
 
+class Rack_Preferences;
+
 /** The strips of the aux buses, at the right of the inputs. It is as wide as they are. */
 class Rack_AuxSection : public Rack_Section, public Rack_MixerListener
 {
@@ -12,7 +14,7 @@ public:
     void UpdateLayout();
 
     /** How high the bar with the meter bridge is, beside which the strips begin. */
-    static int GetTopOfStrips (Rack_Section&);
+    static int GetTopOfStrips (const Rack_Preferences&);
 
     void resized() override;
     void paint (juce::Graphics&) override {}
@@ -20,7 +22,6 @@ public:
     void preferenceChanged (ERackPreference) override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void ActiveChannelChanged (EChannelArea, int) override;
 
 private:

@@ -24,7 +24,6 @@ public:
     void PopoverClosed (Rack_Popover*) override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void ChannelNameChanged (EChannelArea, int) override;
 
 private:

@@ -37,7 +37,6 @@ public:
     void EscapeKeyPressed (Rack_EditText*) override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void ChannelNameChanged (EChannelArea, int) override;
     void ChannelDefaultNameChanged (EChannelArea, int) override;
     void ActiveChannelChanged (EChannelArea, int) override;
@@ -46,6 +45,8 @@ public:
     void timerCallback() override;
 
 private:
+    void showName();
+
     const EChannelArea area;
     int channel;
     juce::String shownName; ///< as the field had it before anybody typed

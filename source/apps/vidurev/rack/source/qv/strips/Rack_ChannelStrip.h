@@ -7,7 +7,6 @@
 class Rack_FlexRoute;
 class Rack_InsertsOverview;
 class Rack_PreampOverview;
-class Rack_Presets;
 class Rack_SendsOverview;
 class Rack_ZTKRecord;
 
@@ -72,14 +71,14 @@ public:
     void GetChannelStripPriorities() override;
     void updateChannel() override;
     void resized() override;
-    void paint (juce::Graphics&) override;
+    void paint (juce::Graphics&) override {}
+    void paintOverChildren (juce::Graphics&) override;
 
     void SelectionChanged() override;
     void ShowSendChanged() override { resized(); }
     void ShowMainWithSendsChanged() override { resized(); }
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void FlexRouteChanged (EChannelArea, int) override;
     void SupportsFlexRoutingChanged (EChannelArea, int) override;
     void ActiveChannelChanged (EChannelArea, int) override;
@@ -96,13 +95,17 @@ private:
         return isAux() ? GetAuxSendArea (send) : GetInputSendArea (send);
     }
     int getNumSends();
+    bool hasSends();
+    void measureMainStrip();
+    /** The cells above the send strips from top to bottom, and whether each is shown. */
+    std::vector<std::pair<Rack_ChannelStripSection*, bool>> getCells();
+    /** The main part, or the name alone. */
+    Rack_ChannelStripSection* getLowestCell();
     void AddSendChannelStripSections();
-    void AddSendChannelStripPriorities();
     void HideUnusedSendChannelStrips();
 
     Rack_Background topBackground{ "Channel-Top" };
     Rack_PreampOverview& preampOverview;
-    Rack_Presets& presets;
     Rack_InsertsOverview& insertsOverview;
     Rack_ZTKRecord& record;
     Rack_SendsOverview& sendsOverview;

@@ -41,7 +41,6 @@ public:
     void SetPopoverSelection (Rack_Popover*);
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void ChannelNameChanged (EChannelArea, int) override;
     void ChannelIDChanged (EChannelArea, int) override;
     void StereoChannelChanged (EChannelArea, int) override;

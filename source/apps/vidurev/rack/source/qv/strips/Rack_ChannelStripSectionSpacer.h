@@ -11,5 +11,4 @@ public:
     void GetHeights (std::vector<int>& heights) override { heights.push_back (4); }
     void updateChannel() override {}
     void RegisterMixerCallbackMethods() override {}
-    void VerifyMixerCallbacks() override {}
 };

@@ -21,7 +21,6 @@ public:
     void preferenceChanged (ERackPreference) override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void ActiveChannelChanged (EChannelArea, int) override;
     void ChannelShownChanged (EChannelArea, int) override;
     void ChannelHiddenChanged (EChannelArea, int) override;

@@ -18,7 +18,6 @@ public:
     void preferenceChanged (ERackPreference) override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void DeviceOnlineChanged (int) override { resized(); }
     void ChannelShownChanged (EChannelArea, int) override;
     void StereoChannelChanged (EChannelArea, int) override { resized(); }

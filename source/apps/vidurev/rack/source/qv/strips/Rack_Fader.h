@@ -58,7 +58,6 @@ public:
     void EndMouseGesture() override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void GainChanged (EChannelArea, int channel) override;
 
 private:

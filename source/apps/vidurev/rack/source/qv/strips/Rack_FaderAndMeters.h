@@ -23,7 +23,6 @@ public:
     void paint (juce::Graphics&) override {}
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void GainDBChanged (EChannelArea, int) override;
     void StereoChannelChanged (EChannelArea, int) override;
     void ActiveChannelChanged (EChannelArea, int) override;

@@ -25,7 +25,6 @@ public:
     void resized() override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void SupportsFlexRoutingChanged (EChannelArea, int) override;
     void ActiveChannelChanged (EChannelArea, int) override;
 

@@ -58,7 +58,6 @@ protected:
         float level = -70, peak = -70;
         bool clip = false;
     };
-    /** A level that is no number counts as silence. */
     Levels readLevels (int subChannel);
 
     /** What is shown, as positions in the taper. */
@@ -72,6 +71,8 @@ protected:
             return level == other.level && peak == other.peak && clip == other.clip;
         }
     };
+    /** Goes one step towards a level. */
+    void follow (float level);
     /** False when nothing has changed. */
     bool show (const Shown&);
 
@@ -98,10 +99,12 @@ private:
     void PaintClip (juce::Graphics&, bool isFast);
     void PaintBackground (juce::Graphics&, juce::Rectangle<int> area);
     void PaintContent (juce::Graphics&, juce::Rectangle<int> area);
-    void paintPeak (juce::Graphics&);
-    void paintPicture (juce::Graphics&, Picture&, juce::Rectangle<int> bounds, unsigned batch);
+    /** The picture fills its bounds, and shows where it is visible. */
+    void paintPicture (juce::Graphics&, Picture&, juce::Rectangle<int> bounds, juce::Rectangle<int> visible,
+                       unsigned batch);
 
-    /** The parts that differ from the last picture: what went dark, in the meter, and what lit up, in the bar. */
+    juce::Rectangle<int> inContent (int top, int bottom) const;
+    /** The parts that differ from the last picture. */
     juce::Rectangle<int> darkened() const;
     juce::Rectangle<int> lit() const;
     juce::Rectangle<int> peakLine() const;
@@ -111,7 +114,6 @@ private:
     mutable Rack_MeterInfo* info = nullptr;
     Picture background, content, clip;
     juce::Rectangle<int> contentBounds, clipBounds;
-    int peakLevelHeight = 0;
     float peakLevel = -70;
     int taperHeight = 0;
     bool isRetina = false;

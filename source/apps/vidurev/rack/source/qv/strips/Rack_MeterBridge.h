@@ -32,7 +32,6 @@ public:
     void resized() override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void StereoChannelChanged (EChannelArea, int) override;
 
 private:
@@ -46,7 +45,6 @@ private:
     Rack_Meter& getMeter (size_t index);
     int getEvenMeterWidth();
 
-    juce::CriticalSection lock;
     EChannelArea area = kAreaInput;
     int fixedChannel = -1;
     const bool allDisplayChannels, metersTakeClicks;

@@ -9,7 +9,6 @@ public:
     explicit Rack_MonoAndMute (Rack_Window&);
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void MixToMonoChanged (EChannelArea, int) override;
     void MuteChanged (EChannelArea, int) override;
 

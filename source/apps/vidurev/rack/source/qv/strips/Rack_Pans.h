@@ -1,8 +1,10 @@
 #pragma once
 
+#include "strips/FollowedKnob.h"
 #include "strips/Rack_ChannelStripSection.h"
-#include "widgets/Rack_Knob.h"
 #include "widgets/Rack_TextButton.h"
+
+#include <set>
 
 /** Pan knobs: one for a mono channel, two for a stereo input. On a send it has the send's mute, too. */
 class Rack_Pans : public Rack_ChannelStripSection,
@@ -21,10 +23,8 @@ public:
     void paint (juce::Graphics&) override {}
 
     void sliderValueChanged (juce::Slider*) override;
-    void StartMouseGesture() override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void PanChanged (EChannelArea, int channel, int pan) override;
     void StereoChannelChanged (EChannelArea, int) override;
     void ActiveChannelChanged (EChannelArea, int) override;
@@ -39,9 +39,11 @@ private:
     /** The other channels whose pan moves along: a stereo channel has two, so only its like can follow. */
     std::vector<int> getFollowers();
 
-    Rack_Knob leftPan, rightPan;
+    int panOf (const juce::Slider&) const;
+    void noteOffsets (Rack_Knob&);
+
+    FollowedKnob leftPan, rightPan;
     Rack_TextButton sendMute;
-    juce::Slider* lastChanged = nullptr;
-    int panIndex = 0;
     bool newMute = false; ///< what the present press sets
+    std::set<int> passed; ///< the channels that have it
 };

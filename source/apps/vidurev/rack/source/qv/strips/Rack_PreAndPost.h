@@ -9,7 +9,6 @@ public:
     explicit Rack_PreAndPost (Rack_Window&);
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void PostFaderChanged (EChannelArea, int) override;
 
 protected:

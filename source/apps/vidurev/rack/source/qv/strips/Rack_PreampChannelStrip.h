@@ -33,7 +33,6 @@ public:
     void PopoverClosed (Rack_Popover*) override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void InsertChanged (EChannelArea, int channel, int insert) override;
     void PowerChanged (EChannelArea, int channel, int insert) override;
     void PadChanged (EChannelArea, int) override;

@@ -22,7 +22,6 @@ public:
     void paint (juce::Graphics&) override {}
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void ChannelNameChanged (EChannelArea, int) override;
     void MixInSourceChanged (int output) override;
 

@@ -8,7 +8,6 @@ public:
     explicit Rack_SoloAndMute (Rack_Window&);
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void SoloChanged (int channel) override;
     void MuteChanged (EChannelArea, int) override;
     void StereoChannelChanged (EChannelArea, int) override;

@@ -4,6 +4,8 @@
 #include "widgets/Rack_TextButton.h"
 #include "window/Rack_DoToAllHelper.h"
 
+#include <set>
+
 /** Two switches side by side on a strip. They show what the mixer says, not what was clicked; a drag sets the same on
     every strip that it passes. */
 class Rack_SwitchPair : public Rack_ChannelStripSection, public Rack_ButtonOwner, public Rack_DoToAllHelper
@@ -41,4 +43,5 @@ private:
 
     Rack_TextButton left, right;
     bool newState = false; ///< what the present press sets
+    std::set<int> passed;  ///< the channels that have it
 };

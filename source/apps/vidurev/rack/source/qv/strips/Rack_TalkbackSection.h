@@ -15,7 +15,6 @@ public:
     void preferenceChanged (ERackPreference) override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
     void HasTalkbackChanged() override { UpdateGUI(); }
     void TalkbackMasterDeviceChanged() override { UpdateGUI(); }
     void TalkbackChannelChanged() override { UpdateGUI(); }

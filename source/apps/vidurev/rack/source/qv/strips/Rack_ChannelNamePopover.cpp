@@ -1,0 +1,171 @@
+#include "strips/Rack_ChannelNamePopover.h"
+
+#include "client/MxClnt_Mixer.h"
+#include "strips/StripChannels.h"
+#include "window/Rack_Window.h"
+
+namespace
+{
+constexpr auto longestName = 100;
+constexpr auto arrowsPauseMs = 150;
+} // namespace
+
+Rack_ChannelNamePopover* Rack_ChannelNamePopover::show (Rack_Window& window, juce::Component* anchor,
+                                                        EChannelArea area, int channel,
+                                                        Rack_PopoverListener* listener)
+{
+    auto* popover = new Rack_ChannelNamePopover (window, area, channel, listener);
+    popover->_show (anchor, kAnchorTop);
+    return popover;
+}
+
+Rack_ChannelNamePopover::Rack_ChannelNamePopover (Rack_Window& window, EChannelArea channelArea,
+                                                  int channelIndex, Rack_PopoverListener* listener)
+    : Rack_Popover (window, listener), Rack_MixerListener (window), Rack_DoToAllHelper (window),
+      area (channelArea), channel (channelIndex)
+{
+    header.SetButtonInfoID ("Blank");
+    addAndMakeVisible (header);
+    AddLeftButton();
+    AddRightButton();
+    AddCloseButton();
+
+    nameCaption.SetJustification (juce::Justification::left);
+    stereoCaption.SetJustification (juce::Justification::left);
+    name.AddListener (static_cast<Rack_EditTextListener*> (this));
+    name.SetPassCommandArrows (true);
+    link.SetButtonInfoID ("Switch-Large");
+    link.setClickingTogglesState (true);
+    link.addListener (this);
+    for (auto* child : std::initializer_list<juce::Component*>{ &nameCaption, &name, &stereoCaption, &link })
+        addAndMakeVisible (child);
+
+    setSize (244, 108);
+    showName();
+    UpdateGUI();
+}
+
+void Rack_ChannelNamePopover::SetChannel (int newChannel)
+{
+    channel = newChannel;
+    showName();
+    UpdateGUI();
+    name.StartEditing (longestName);
+}
+
+void Rack_ChannelNamePopover::showName()
+{
+    shownName = GetMixer()->GetChannelName (area, channel);
+    name.SetText (shownName);
+}
+
+juce::String Rack_ChannelNamePopover::GetNameFromEditText()
+{
+    const auto text = name.GetText();
+    return text.isNotEmpty() ? text : GetMixer()->GetDefaultChannelName (area, channel);
+}
+
+void Rack_ChannelNamePopover::StoreName()
+{
+    // A channel without a name shows one that is made up: it must not become its own.
+    if (name.GetText() == shownName)
+        return;
+
+    if (const auto newName = GetNameFromEditText(); newName.isNotEmpty())
+        GetMixer()->SetChannelName (area, channel, newName, true);
+}
+
+void Rack_ChannelNamePopover::UpdateGUI()
+{
+    auto& mixer = *GetMixer();
+    header.SetButtonText (mixer.GetDefaultChannelName (area, channel));
+    link.setToggleState (mixer.IsStereo (area, channel), juce::dontSendNotification);
+    link.setEnabled (mixer.IsStereoEnabled (area, channel));
+    startTimer (arrowsPauseMs);
+    resized();
+}
+
+void Rack_ChannelNamePopover::timerCallback()
+{
+    stopTimer();
+    Rack_Popover::UpdateGUI();
+}
+
+void Rack_ChannelNamePopover::resized()
+{
+    Rack_Popover::resized();
+    header.setBounds (0, 0, getWidth(), 40);
+    nameCaption.setBounds (4, 44, 136, 56);
+    name.setBounds (12, 60, 120, 40);
+    stereoCaption.setBounds (140, 44, 96, 56);
+    link.setBounds (148, 60, 80, 40);
+}
+
+void Rack_ChannelNamePopover::visibilityChanged()
+{
+    Rack_Popover::visibilityChanged();
+    if (isVisible())
+        name.StartEditing (longestName);
+}
+
+void Rack_ChannelNamePopover::ReturnKeyPressed (Rack_EditText*)
+{
+    StoreName();
+    ClosePopover();
+}
+
+void Rack_ChannelNamePopover::EscapeKeyPressed (Rack_EditText*) { ClosePopover(); }
+
+void Rack_ChannelNamePopover::buttonClicked (juce::Button* button)
+{
+    if (button != &link)
+        return Rack_Popover::buttonClicked (button);
+
+    StartMouseGesture();
+    const auto isStereo = link.getToggleState();
+    GetMixer()->SetStereo (area, channel, isStereo, true);
+    if (IsDoToAll())
+        for (const auto other : StripChannels::others (*GetWindow(), area, channel))
+            GetMixer()->SetStereo (area, other, isStereo, true);
+    EndMouseGesture();
+}
+
+//======================================================================================================================
+
+void Rack_ChannelNamePopover::RegisterMixerCallbackMethods()
+{
+    for (const auto selector :
+         { kChannelNameChanged, kChannelDefaultNameChanged, kActiveChannelChanged, kStereoChannelChanged })
+        RegisterMixerCallback (selector);
+}
+
+void Rack_ChannelNamePopover::ChannelNameChanged (EChannelArea changedArea, int changedChannel)
+{
+    if (changedArea != area || changedChannel != channel)
+        return;
+
+    if (name.GetText() == shownName)
+        showName();
+    UpdateGUI();
+}
+
+void Rack_ChannelNamePopover::ChannelDefaultNameChanged (EChannelArea changedArea, int changedChannel)
+{
+    ChannelNameChanged (changedArea, changedChannel);
+}
+
+void Rack_ChannelNamePopover::ActiveChannelChanged (EChannelArea changedArea, int changedChannel)
+{
+    if (changedArea != area || changedChannel != channel || GetWindow()->IsShowing (area, channel))
+        return;
+
+    for (const auto direction : { kPopoverSelectLeft, kPopoverSelectRight })
+        if (CanMoveSelection (direction))
+            return MoveSelection (direction);
+}
+
+void Rack_ChannelNamePopover::StereoChannelChanged (EChannelArea, int)
+{
+    link.setEnabled (GetMixer()->IsStereoEnabled (area, channel));
+    link.setToggleState (GetMixer()->IsStereo (area, channel), juce::dontSendNotification);
+}

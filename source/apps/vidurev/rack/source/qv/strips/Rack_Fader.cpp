@@ -1,0 +1,350 @@
+#include "strips/Rack_Fader.h"
+
+#include "client/MxClnt_Mixer.h"
+#include "paint/Rack_Images.h"
+#include "paint/Rack_LookAndFeel.h"
+#include "paint/Rack_LookAndFeelMgr.h"
+#include "paint/Rack_Painter.h"
+#include "strips/CopyMixMenu.h"
+#include "strips/StripChannels.h"
+#include "window/Rack_Selection.h"
+#include "window/Rack_Window.h"
+#include "window/SetShown.h"
+#include "window/ZTKeys.h"
+
+namespace
+{
+constexpr auto wheelPauseMs =
+    250; ///< for so long the fader shows its own value, or it would twitch with each echo
+constexpr auto pixelsPerWheelUnit = 100.0f;
+constexpr auto fineFactor = 0.25f;
+constexpr auto highestFireWireSend = 0.78181f; ///< 0 dB
+constexpr auto knobHeight = 40, lowestCapFader = 120, narrowestKnobSlot = 7;
+} // namespace
+
+Rack_Fader::Rack_Fader (Rack_Window& window)
+    : Rack_Refs (window), Rack_MixerListener (window), Rack_DoToAllHelper (window), knob (window)
+{
+    knob.setRange (0, 1, 0);
+    knob.SetKnobInfoID ("Level-Small");
+    knob.setLookAndFeel (GetRackLookAndFeel());
+    knob.addListener (this);
+    knob.gestureStarted = [this] { noteOffsets (knob); };
+    addChildComponent (knob);
+}
+
+Rack_Fader::~Rack_Fader() { knob.setLookAndFeel (nullptr); }
+
+void Rack_Fader::SetFaderInfo (EChannelArea area, int channel)
+{
+    if (area == channelArea && channel == channelIndex)
+        return;
+
+    if (press != Press::none || IsInWheelGesture())
+        EndMouseGesture();
+    lastWheelTime = 0;
+    channelArea = area;
+    channelIndex = channel;
+    SetShown (knob, GetFaderValue (channel));
+    repaint();
+}
+
+void Rack_Fader::SetFaderInfoID (const juce::String& newId)
+{
+    if (newId == infoId)
+        return;
+
+    infoId = newId;
+    info = nullptr;
+    resized();
+    repaint();
+}
+
+Rack_FaderInfo* Rack_Fader::GetFaderInfo() const
+{
+    if (info == nullptr && infoId.isNotEmpty())
+        info = Rack_LookAndFeelMgr::Get()->GetFaderInfo (infoId);
+    return info;
+}
+
+//======================================================================================================================
+
+FaderGeometry Rack_Fader::getGeometry() const
+{
+    const auto* record = GetFaderInfo();
+    if (record == nullptr)
+        return {};
+    return { record->heightMargin, record->heightCap, record->overlapCap, record->heightSlot != 0 };
+}
+
+int Rack_Fader::GetTopOfFaderSlot() const { return getGeometry().slotTop(); }
+int Rack_Fader::GetBottomOfFaderSlot() const { return getGeometry().slotBottom (getHeight()); }
+
+juce::Font Rack_Fader::GetMarkFont() const
+{
+    const auto* record = GetFaderInfo();
+    return record != nullptr ? record->GetFont (ZTLocalizationMgr::Get()->GetLanguage()) : juce::Font();
+}
+
+juce::Colour Rack_Fader::GetMarkColor() const
+{
+    const auto* record = GetFaderInfo();
+    return record != nullptr ? record->colorOn : juce::Colour();
+}
+
+bool Rack_Fader::ShowKnob()
+{
+    const auto* record = GetFaderInfo();
+    return record != nullptr && record->widthSlot >= narrowestKnobSlot && getHeight() < lowestCapFader;
+}
+
+void Rack_Fader::resized()
+{
+    knob.setVisible (ShowKnob());
+    knob.setBounds (0, getHeight() - knobHeight, getWidth(), knobHeight);
+}
+
+void Rack_Fader::paint (juce::Graphics& g)
+{
+    if (! ShowKnob())
+        PaintFader (g, 0, 0, static_cast<float> (getWidth()), static_cast<float> (getHeight()),
+                    GetFaderValue (channelIndex));
+}
+
+void Rack_Fader::PaintFader (juce::Graphics& g, float x, float y, float width, float height, float value)
+{
+    const auto* record = GetFaderInfo();
+    if (record == nullptr)
+        return;
+
+    auto& painter = Rack_Painter::Get();
+    const auto geometry = getGeometry();
+    const auto whole = static_cast<int> (height);
+
+    if (auto* slot = record->GetSlotImage())
+    {
+        auto top = geometry.slotIsWhole ? geometry.margin : geometry.slotTop();
+        auto slotHeight = whole - 2 * top;
+        if (! geometry.slotIsWhole && record->widthSlot >= 4)
+        {
+            top -= 2;
+            slotHeight += 4;
+        }
+        const auto left = static_cast<int> (width * 0.5f + x - static_cast<float> (record->widthSlot / 2));
+        painter.Draw9SliceImage (g, record->imgSlot.toStdString(), *slot, left, top, record->widthSlot,
+                                 slotHeight, record->retnaSlot);
+    }
+
+    if (const auto* cap = record->GetCapImage())
+        painter.DrawImage (g, g.getClipBounds(), record->imgCap.toStdString(), *cap,
+                           getWidth() / 2 - record->widthCap / 2,
+                           static_cast<int> (geometry.capTop (value, whole) + y), record->widthCap,
+                           record->heightCap, 0, 0, cap->getWidth(), cap->getHeight());
+}
+
+//======================================================================================================================
+
+bool Rack_Fader::IsMouseWheelMoving() const
+{
+    return juce::Time::currentTimeMillis() - lastWheelTime < wheelPauseMs;
+}
+
+float Rack_Fader::GetFaderValue (int channel)
+{
+    return channel == channelIndex && showsOwnValue() ? localValue
+                                                      : GetMixer()->GetGain (channelArea, channel);
+}
+
+void Rack_Fader::SetFaderValue (int channel, float value, bool doToAll)
+{
+    value = juce::jlimit (0.0f, 1.0f, value);
+    GetMixer()->SetGain (channelArea, channel, value);
+
+    if (doToAll)
+        setFollowers (*this, value);
+}
+
+void Rack_Fader::setFollowers (const Rack_DoToAllHelper& gesture, float value)
+{
+    if (! gesture.IsDoToAll())
+        return;
+
+    for (const auto other : StripChannels::others (*GetWindow(), channelArea, channelIndex))
+        GetMixer()->SetGain (channelArea, other,
+                             juce::jlimit (0.0f, 1.0f, gesture.GetDoToAllValueWithOffset (other, value)));
+}
+
+void Rack_Fader::SetDefaultValue (const Rack_DoToAllHelper& gesture)
+{
+    GetMixer()->SetDefaultGain (channelArea, channelIndex);
+    if (gesture.IsDoToAll())
+        for (const auto other : StripChannels::others (*GetWindow(), channelArea, channelIndex))
+            GetMixer()->SetDefaultGain (channelArea, other);
+}
+
+void Rack_Fader::noteOffsets (Rack_DoToAllHelper& gesture)
+{
+    const auto kind = channelArea == kAreaInput ? kTaperInputFader
+                      : channelArea == kAreaAux ? kTaperFader
+                                                : kTaperSend;
+    StripChannels::noteOffsets (gesture, channelIndex,
+                                StripChannels::others (*GetWindow(), channelArea, channelIndex), kind,
+                                [this] (int channel) { return GetFaderValue (channel); });
+}
+
+void Rack_Fader::StartMouseGesture()
+{
+    Rack_DoToAllHelper::StartMouseGesture();
+    noteOffsets (*this);
+}
+
+void Rack_Fader::EndMouseGesture()
+{
+    press = Press::none;
+    Rack_DoToAllHelper::EndMouseGesture();
+    repaint();
+}
+
+//======================================================================================================================
+
+void Rack_Fader::mouseDown (const juce::MouseEvent& event)
+{
+    lastWheelTime = 0;
+    if (ZTKeys::isPopupClick (event))
+    {
+        if (channelArea == kAreaInput && ! IsTalkbackChannel (channelArea, channelIndex))
+            ShowCopyMixMenu (*GetWindow(), channelIndex,
+                             localAreaToGlobal (juce::Rectangle (event.x - 5, 0, 10, getHeight())));
+        return;
+    }
+
+    isFine = ZTKeys::hasShift (event.mods);
+    startValue = GetFaderValue (channelIndex);
+    StartMouseGesture();
+
+    if (IsSetToDefault())
+    {
+        press = Press::sweepToDefault;
+        levelsBeforeSweep = { { channelIndex, startValue } };
+        sweepEnd = channelIndex;
+        SetDefaultValue (*this);
+        return;
+    }
+
+    localValue = startValue;
+    press =
+        getGeometry().capHolds (event.position.y, startValue, getHeight()) ? Press::drag : Press::besideCap;
+}
+
+void Rack_Fader::mouseDrag (const juce::MouseEvent& event)
+{
+    if (press == Press::sweepToDefault)
+        MouseDragDefault (event);
+
+    if (press != Press::drag || GetFaderInfo() == nullptr)
+        return;
+
+    // The fader of a pair's right channel moves the pair.
+    const auto isRight =
+        GetOwnerArea (channelArea) == kAreaInput && GetMixer()->IsRightChannel (kAreaInput, channelIndex);
+    const auto down = event.position.y - event.mouseDownPosition.y;
+    const auto change = getGeometry().change (down, getHeight()) * (isFine ? fineFactor : 1.0f);
+    localValue = juce::jlimit (0.0f, 1.0f, startValue - change);
+    SetFaderValue (isRight ? channelIndex - 1 : channelIndex, localValue, true);
+    repaint();
+}
+
+void Rack_Fader::mouseUp (const juce::MouseEvent&)
+{
+    if (press == Press::none)
+        return;
+
+    EndMouseGesture();
+    limitGain();
+}
+
+void Rack_Fader::MouseDragDefault (const juce::MouseEvent& event)
+{
+    if (IsDoToAll())
+        return;
+
+    sweepEnd = StripChannels::underMouse (*this, event, channelArea).value_or (sweepEnd);
+    const auto passed = StripChannels::between (*GetWindow(), channelArea, channelIndex, sweepEnd);
+
+    for (const auto channel : passed)
+        if (levelsBeforeSweep.emplace (channel, GetFaderValue (channel)).second)
+            GetMixer()->SetDefaultGain (channelArea, channel);
+
+    for (auto level = levelsBeforeSweep.begin(); level != levelsBeforeSweep.end();)
+    {
+        const auto& [channel, before] = *level;
+        if (std::find (passed.begin(), passed.end(), channel) != passed.end())
+        {
+            ++level;
+            continue;
+        }
+        GetMixer()->SetGain (channelArea, channel, before);
+        level = levelsBeforeSweep.erase (level);
+    }
+}
+
+void Rack_Fader::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
+{
+    if (channelIndex < 0 || press != Press::none)
+        return;
+
+    MouseWheelGesture (false);
+
+    // Shift makes a horizontal wheel of a vertical one on some desktops.
+    const auto fine = ZTKeys::hasShift (event.mods);
+    const auto turned = fine && wheel.deltaX != 0 ? wheel.deltaX : wheel.deltaY;
+    const auto pixels =
+        turned * pixelsPerWheelUnit * (fine ? fineFactor : 1.0f) * (wheel.isReversed ? -1.0f : 1.0f);
+    localValue =
+        juce::jlimit (0.0f, 1.0f, GetFaderValue (channelIndex) + getGeometry().change (pixels, getHeight()));
+    lastWheelTime = juce::Time::currentTimeMillis();
+    SetFaderValue (channelIndex, localValue, true);
+    repaint();
+}
+
+void Rack_Fader::sliderValueChanged (juce::Slider*)
+{
+    if (knob.SettingDefault())
+        return SetDefaultValue (knob);
+
+    const auto value = static_cast<float> (knob.getValue());
+    GetMixer()->SetGain (channelArea, channelIndex, value);
+    setFollowers (knob, value);
+}
+
+//======================================================================================================================
+
+void Rack_Fader::RegisterMixerCallbackMethods() { RegisterMixerCallback (kGainChanged); }
+
+void Rack_Fader::GainChanged (EChannelArea area, int channel)
+{
+    if (area != channelArea || channel != channelIndex)
+        return;
+
+    if (IsMouseWheelMoving())
+        startTimer (wheelPauseMs);
+    limitGain();
+    SetShown (knob, GetFaderValue (channelIndex));
+    repaint();
+}
+
+void Rack_Fader::timerCallback()
+{
+    if (IsMouseWheelMoving())
+        return;
+
+    stopTimer();
+    repaint();
+}
+
+void Rack_Fader::limitGain()
+{
+    if (IsAuxSendArea (channelArea) && GetMixer()->IsUsingFWDeviceConnectionMode()
+        && GetMixer()->GetGain (channelArea, channelIndex) > highestFireWireSend)
+        GetMixer()->SetGain (channelArea, channelIndex, highestFireWireSend);
+}
