@@ -1,6 +1,6 @@
 #include "mixer/TestUnits.h"
 
-#include "engine/mixer/MixerBlockComponent.h"
+#include "shared/MixerBlockComponent.h"
 
 using namespace DMixer;
 

@@ -1,4 +1,4 @@
-#include "engine/model/Vocabulary.h"
+#include "vocabulary/Vocabulary.h"
 #include "engine/model/DMixer.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "network/TestClient.h"
-#include "server/pipe/PipeConnection.h"
+#include "vocabulary/PipeConnection.h"
 
 #include <gtest/gtest.h>
 #include <thread>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "server/pipe/PipeConnection.h"
+#include "vocabulary/PipeConnection.h"
 
 /** A local program that keeps the mixer's session inside its own projects, as a recording program's plug-in
     does. */

@@ -1,5 +1,5 @@
+#include "device-info/DriverAccess.h"
 #include "RunningEngine.h"
-#include "shell/services/DriverAccess.h"
 #include "support/DriverProcess.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "support/RecordingDriver.h"
 
-#include "shell/services/DriverAccess.h"
+#include "device-info/DriverAccess.h"
 
 #include <algorithm>
 #include <cstdlib>

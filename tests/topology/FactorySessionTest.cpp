@@ -1,7 +1,7 @@
 #include "engine/topology/FactorySession.h"
-#include "engine/model/Vocabulary.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "engine/topology/MixerTypes.h"
+#include "vocabulary/Vocabulary.h"
 
 #include <gtest/gtest.h>
 

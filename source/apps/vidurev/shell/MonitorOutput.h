@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/CMxObject.h"
+#include "vocabulary/CMxObject.h"
 
 /** The monitor output of the first mixer, null when there is none. */
 DMixer::CMxObject* FindMonitorOutput();

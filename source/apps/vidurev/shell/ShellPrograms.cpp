@@ -1,10 +1,7 @@
 #include "shell/ShellPrograms.h"
 
 #include "platform/app/ZTDialogs.h"
-#include "platform/app/ZTGlobalKeys.h"
 #include "platform/ZTPrograms.h"
-#include "shared/ProgramGlobals.h"
-#include "shared/ZTKFilePaths.h"
 
 #include <csignal>
 
@@ -51,22 +48,4 @@ void ShellPrograms::BringAppToFront()
     for (int i = 0; i < juce::TopLevelWindow::getNumTopLevelWindows(); ++i)
         if (auto* window = juce::TopLevelWindow::getTopLevelWindow (i))
             window->toFront (true);
-}
-
-void ShellPrograms::OpenDocumentationFolder()
-{
-    ZTPrograms::openOutside (GetZTKFilePath (kPathDocumentation).toStdString());
-}
-
-bool ShellPrograms::SendKeyToDAW (const juce::KeyPress& key)
-{
-    const auto* settings = getAppProperties();
-    const auto names =
-        settings != nullptr ? settings->getValue ("DAWProgramNames", "reaper,ardour,bitwig-studio") : "";
-    std::vector<std::string> programs;
-    for (const auto& name : juce::StringArray::fromTokens (names, ",", {}))
-        programs.push_back (name.trim().toStdString());
-
-    const auto process = ZTPrograms::findProcessLike (programs);
-    return process != 0 && ZTKeyForwarding::send (key, process);
 }

@@ -16,10 +16,4 @@ void QuitVidurevShellIfRunning();
 
 /** Brings all windows of this program to the front. */
 void BringAppToFront();
-
-void OpenDocumentationFolder();
-
-/** Hands a key press to the running audio workstation; false when there is none. Programs whose names
-    contain one of the texts in the setting "DAWProgramNames" count as one. */
-bool SendKeyToDAW (const juce::KeyPress&);
 } // namespace ShellPrograms

@@ -1,8 +1,8 @@
 #include "shell/SystemMenu.h"
 
 #include "platform/app/ZTStatusArea.h"
+#include "shared/ApplicationCommands.h"
 #include "shared/ProgramGlobals.h"
-#include "shell/ApplicationCommands.h"
 
 namespace
 {

@@ -7,9 +7,10 @@
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
 #include "server/mixer/TreeChanges.h"
+#include "shared/AppCommand.h"
+#include "shared/ApplicationCommands.h"
+#include "shared/OutsidePrograms.h"
 #include "shared/ProgramGlobals.h"
-#include "shell/AppCommand.h"
-#include "shell/ApplicationCommands.h"
 #include "shell/services/MixerPluginManager.h"
 #include "shell/services/PluginWindow.h"
 #include "shell/services/StPluginBarDisabled.h"
@@ -117,7 +118,7 @@ void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
     gCommandManager->setFirstCommandTarget (this);
     StPluginBarDisabled::setDefault (false);
     PluginWindow::Initialize ({ gAppProperties.get(), gCommandManager.get(),
-                                [] (const juce::KeyPress& key) { ShellPrograms::SendKeyToDAW (key); } });
+                                [] (const juce::KeyPress& key) { OutsidePrograms::SendKeyToDAW (key); } });
 
     HandleCommandLine (tokens);
     if (quitRequested)

@@ -1,9 +1,9 @@
+#include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxAuxBus.h"
 #include "engine/channels/ChannelSends.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
 #include "engine/topology/MixerTypeBase.h"
-#include "shell/services/CZTK2Info.h"
 
 using namespace DMixer;
 

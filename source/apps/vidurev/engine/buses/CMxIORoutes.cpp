@@ -1,5 +1,6 @@
 #include "engine/buses/CMxIORoutes.h"
 
+#include "device-info/CZTK2Info.h"
 #include "engine/buses/ChoiceRecord.h"
 #include "engine/buses/CMxASIORoutes.h"
 #include "engine/mixer/CMxMixer.h"
@@ -9,7 +10,6 @@
 #include "engine/settings/HardwareIds.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "server/tree/ZTSrv_Server.h"
-#include "shell/services/CZTK2Info.h"
 
 using namespace DMixer;
 

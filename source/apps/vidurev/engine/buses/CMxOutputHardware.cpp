@@ -1,3 +1,4 @@
+#include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/ChannelMath.h"
 #include "engine/channels/TypedChildren.h"
@@ -6,7 +7,6 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
-#include "shell/services/CZTK2Info.h"
 
 using namespace DMixer;
 

@@ -4,11 +4,11 @@
 #include "engine/channels/ChannelMeters.h"
 #include "engine/channels/ChannelSends.h"
 #include "engine/channels/IOTypes.h"
-#include "engine/channels/PreampCallbacks.h"
 #include "engine/model/CMxBase.h"
 #include "engine/model/ReadbackLag.h"
 #include "engine/plugins/CMxInsertEffectInfo.h"
 #include "engine/plugins/CMxPluginHelper.h"
+#include "vocabulary/PreampCallbacks.h"
 
 class CMxMeter;
 class CMxMixer;

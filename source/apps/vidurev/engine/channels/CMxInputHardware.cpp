@@ -1,5 +1,6 @@
 // What the unit's DSP mixer is sent for an input.
 
+#include "device-info/CZTK2Info.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
@@ -7,7 +8,6 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
-#include "shell/services/CZTK2Info.h"
 
 using namespace DMixer;
 using ChannelMath::floatBits;

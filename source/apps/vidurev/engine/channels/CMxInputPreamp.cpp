@@ -2,7 +2,6 @@
 // one.
 
 #include "engine/channels/CMxInput.h"
-#include "engine/channels/PreampCallbacks.h"
 #include "engine/channels/St48VPower.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
@@ -13,6 +12,7 @@
 #include "engine/root/StHardwareCache.h"
 #include "shared/ZTPlugInFiles.h"
 #include "shell/services/MixerPluginManager.h"
+#include "vocabulary/PreampCallbacks.h"
 
 using namespace DMixer;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/Vocabulary.h"
+#include "vocabulary/Vocabulary.h"
 
 /** The meters of a channel: two for the main mix, then a left and a right one for each send. Inputs have all
     of them, aux buses have no aux sends, outputs have the main mix only. */

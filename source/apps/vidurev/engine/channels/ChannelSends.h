@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/Vocabulary.h"
+#include "vocabulary/Vocabulary.h"
 
 /** One send of a channel: the bus it feeds and the properties that belong to it. */
 struct ChannelSend

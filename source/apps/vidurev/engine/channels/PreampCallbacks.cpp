@@ -1,4 +1,4 @@
-#include "engine/channels/PreampCallbacks.h"
+#include "vocabulary/PreampCallbacks.h"
 
 #include "engine/channels/CMxInput.h"
 #include "engine/mixer/CMxMixer.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/Vocabulary.h"
+#include "vocabulary/Vocabulary.h"
 
 #include <initializer_list>
 #include <memory>

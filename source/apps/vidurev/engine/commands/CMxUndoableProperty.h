@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/commands/CMxUndoableAction.h"
-#include "engine/model/Vocabulary.h"
+#include "vocabulary/Vocabulary.h"
 
 #include <map>
 #include <memory>

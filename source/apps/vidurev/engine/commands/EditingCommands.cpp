@@ -41,7 +41,7 @@ CMxBase* parentOf (CMxBase& object)
 {
     DMixer::PropValue id;
     return object.Get (kPropParentID, id) == DMixer::kStatusOk
-               ? DMixer::FindObject ((std::uint32_t) id.GetInt())
+               ? dynamic_cast<CMxBase*> (DMixer::FindObject ((std::uint32_t) id.GetInt()))
                : nullptr;
 }
 

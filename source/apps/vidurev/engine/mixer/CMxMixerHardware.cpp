@@ -1,5 +1,6 @@
 // What a unit is sent about itself, its place among the other units, and which of its channels work.
 
+#include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxAuxBus.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/CMxInput.h"
@@ -13,7 +14,6 @@
 #include "engine/root/StSuppressDirtying.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
-#include "shell/services/CZTK2Info.h"
 
 #include <map>
 

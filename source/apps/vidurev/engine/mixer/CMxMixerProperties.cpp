@@ -1,5 +1,6 @@
 // The properties of a mixer: those it holds, and those that are settings of the whole engine.
 
+#include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
@@ -14,7 +15,6 @@
 #include "engine/root/StValidateFlexRoutes.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
-#include "shell/services/CZTK2Info.h"
 #include "shell/services/DeviceList.h"
 
 using namespace DMixer;

@@ -1,5 +1,6 @@
 // What a unit reports on every fast tick: its levels and the state of its front panel.
 
+#include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxAuxBus.h"
 #include "engine/buses/CMxMeter.h"
 #include "engine/buses/CMxOutput.h"
@@ -15,7 +16,6 @@
 #include "engine/topology/MixerTypeBase.h"
 #include "server/mixer/CMxNtwk_Server.h"
 #include "shared/ZTMillisecondsSinceBoot.h"
-#include "shell/services/CZTK2Info.h"
 
 using namespace DMixer;
 

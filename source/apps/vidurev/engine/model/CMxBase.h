@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/CMxObject.h"
+#include "vocabulary/CMxObject.h"
 
 #include <array>
 #include <bitset>

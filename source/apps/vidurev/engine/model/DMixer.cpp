@@ -72,6 +72,6 @@ void removeFromObjectList (CMxBase* object)
         CMxMixerTree::get().Remove (*object);
 }
 
-CMxBase* FindObject (std::uint32_t objectID) { return CMxMixerTree::get().Find (objectID); }
+CMxObject* FindObject (std::uint32_t objectID) { return CMxMixerTree::get().Find (objectID); }
 
 } // namespace DMixer

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/CMxObject.h"
+#include "vocabulary/CMxObject.h"
 
 class CMxBase;
 class CMxRoot;
@@ -58,7 +58,6 @@ void addToObjectList (CMxBase*);
 
 /** Takes out the entry of that very object. */
 void removeFromObjectList (CMxBase*);
-CMxBase* FindObject (std::uint32_t objectID);
 
 //==========================================================================================================
 /** A part of the program that stores its own XML inside saved sessions. */

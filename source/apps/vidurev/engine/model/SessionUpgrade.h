@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/CMxObject.h"
+#include "vocabulary/CMxObject.h"
 
 /** Upgrade a "mixer_tree" element in place, one version each. kStatusBadXml for one that can't be. */
 DMixer::Status ConvertCorvaneSessionFromV1ToV2 (juce::XmlElement& mixerTree);

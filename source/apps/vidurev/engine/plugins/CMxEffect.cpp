@@ -1,5 +1,6 @@
 #include "engine/plugins/CMxEffect.h"
 
+#include "device-info/CZTK2Info.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/CMxAssignInsert.h"
 #include "engine/model/CMxPathConverter.h"
@@ -14,7 +15,6 @@
 #include "engine/plugins/VendorRequests.h"
 #include "engine/root/CMxRoot.h"
 #include "shared/ZTPlugInFiles.h"
-#include "shell/services/CZTK2Info.h"
 #include "shell/services/MixerPluginManager.h"
 
 namespace

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/model/CMxObject.h"
 #include "server/transport/Ntwk_ServerListener.h"
+#include "vocabulary/CMxObject.h"
 
 class Ntwk_Socket;
 

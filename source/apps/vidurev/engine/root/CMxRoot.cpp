@@ -8,8 +8,8 @@
 #include "engine/root/StSuppressDirtying.h"
 #include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"
+#include "shared/ZTMIDIManager.h"
 #include "shared/ZTPlugInFiles.h"
-#include "shell/services/ZTMIDIManager.h"
 
 CMxRoot::CMxRoot() : CMxBase (kRoot, "Root", 1), overridingApp (std::make_unique<CMxOverridingApp> (*this))
 {

@@ -2,13 +2,13 @@
 
 #include "engine/root/CMxRoot.h"
 
+#include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxIORoutes.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
 #include "engine/model/MixerTypeId.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
-#include "shell/services/CZTK2Info.h"
 
 using DMixer::PropValue, DMixer::Status;
 

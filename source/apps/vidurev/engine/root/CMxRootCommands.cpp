@@ -7,8 +7,8 @@
 #include "engine/settings/GlobalSettings.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTSafeName.h"
+#include "shared/ZTMIDIManager.h"
 #include "shared/ZTPlugInInstance.h"
-#include "shell/services/ZTMIDIManager.h"
 
 void CMxRoot::InitializeCommands()
 {

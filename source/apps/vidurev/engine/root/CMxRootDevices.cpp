@@ -2,6 +2,7 @@
 
 #include "engine/root/CMxRoot.h"
 
+#include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
@@ -20,8 +21,7 @@
 #include "engine/settings/HardwareIds.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "platform/app/ZTDialogs.h"
-#include "shell/ApplicationCommands.h"
-#include "shell/services/CZTK2Info.h"
+#include "shared/ApplicationCommands.h"
 #include "shell/services/DeviceList.h"
 
 namespace

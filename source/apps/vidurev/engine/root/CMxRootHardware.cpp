@@ -2,12 +2,12 @@
 
 #include "engine/root/CMxRoot.h"
 
+#include "device-info/CZTK2Info.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
 #include "engine/model/MixerTypeId.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
-#include "shell/services/CZTK2Info.h"
 #include "shell/services/DeviceList.h"
 
 using DMixer::Property, DMixer::Status;

@@ -3,6 +3,7 @@
 #include "engine/root/CMxOverridingApp.h"
 #include "engine/root/CMxRoot.h"
 
+#include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxIORoutes.h"
 #include "engine/commands/CMxClearClips.h"
 #include "engine/commands/CMxSaveIOMapPreset.h"
@@ -11,10 +12,9 @@
 #include "engine/model/DMixer.h"
 #include "engine/model/MixerTypeId.h"
 #include "engine/model/StMixerState.h"
-#include "engine/root/EditMode.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/settings/HardwareIds.h"
-#include "shell/services/CZTK2Info.h"
+#include "shared/EditMode.h"
 #include "shell/services/DeviceList.h"
 #include "shell/services/IdentifyDevice.h"
 

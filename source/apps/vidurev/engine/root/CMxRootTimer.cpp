@@ -2,14 +2,14 @@
 
 #include "engine/root/CMxRoot.h"
 
+#include "device-info/CZTK2Info.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
 #include "engine/model/StMixerState.h"
 #include "engine/plugins/CMxEffect.h"
-#include "engine/root/EditMode.h"
-#include "shell/services/CZTK2Info.h"
+#include "shared/EditMode.h"
 #include "shell/services/IdentifyDevice.h"
 
 using DMixer::PropValue;

@@ -1,5 +1,6 @@
 #include "engine/root/EngineLife.h"
 
+#include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
@@ -16,7 +17,6 @@
 #include "platform/ZTFileOps.h"
 #include "server/pipe/PipeServer.h"
 #include "shared/ZTSessionFolder.h"
-#include "shell/services/CZTK2Info.h"
 #include "shell/services/DeviceList.h"
 #include "shell/services/IdentifyDevice.h"
 #include "shell/services/MixerPluginManager.h"

@@ -1,7 +1,7 @@
 #include "engine/topology/FactorySession.h"
 
-#include "engine/model/Vocabulary.h"
 #include "engine/topology/MixerModel.h"
+#include "vocabulary/Vocabulary.h"
 
 using namespace DMixer;
 

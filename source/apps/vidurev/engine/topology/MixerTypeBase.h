@@ -2,9 +2,9 @@
 
 #include "engine/channels/IOTypes.h"
 #include "engine/model/MixerTypeId.h"
-#include "engine/model/Vocabulary.h"
 #include "engine/topology/MixerModel.h"
 #include "interface/ZTK2Records.h"
+#include "vocabulary/Vocabulary.h"
 
 #include <array>
 #include <vector>

@@ -1,12 +1,12 @@
 #include "shell/services/DeviceList.h"
 
+#include "device-info/CZTK2Info.h"
+#include "device-info/DeviceTypes.h"
 #include "engine/model/CMxMixerManager.h"
 #include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
-#include "shell/services/CZTK2Info.h"
-#include "shell/services/DeviceTypes.h"
 
 namespace
 {

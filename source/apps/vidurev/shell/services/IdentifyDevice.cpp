@@ -1,7 +1,7 @@
 #include "shell/services/IdentifyDevice.h"
 
+#include "device-info/CZTK2Info.h"
 #include "engine/model/DMixer.h"
-#include "shell/services/CZTK2Info.h"
 
 namespace
 {

@@ -1,10 +1,10 @@
 #include "shell/services/ZTK2PcieInterface.h"
 
+#include "device-info/DriverAccess.h"
 #include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
 #include "interface/ZTK2Selectors.h"
 #include "library/ZTK2PluginSupport.h"
-#include "shell/services/DriverAccess.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/CMxObject.h"
+#include "vocabulary/CMxObject.h"
 
 /** What other programs may do with a property, over the network and over pipes alike. */
 namespace OutsideAccess

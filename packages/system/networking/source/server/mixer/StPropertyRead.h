@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/CMxObject.h"
+#include "vocabulary/CMxObject.h"
 
 /** A property as an object gives it. Lists come as arrays of the reader's own, and go with this. */
 class StPropertyRead

@@ -59,7 +59,7 @@ Type PipeServerConnection::Exchange::read (size_t offset) const
 
 CMxBase* PipeServerConnection::Exchange::findObject (size_t offset) const
 {
-    return DMixer::FindObject (read<juce::uint32> (offset));
+    return dynamic_cast<CMxBase*> (DMixer::FindObject (read<juce::uint32> (offset)));
 }
 
 PipeServerConnection::PipeServerConnection (PipeServer& server)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/model/CMxBase.h"
-#include "server/pipe/PipeConnection.h"
+#include "vocabulary/PipeConnection.h"
 
 #include <map>
 

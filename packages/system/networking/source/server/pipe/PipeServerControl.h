@@ -1,6 +1,6 @@
 #pragma once
 
-#include "server/pipe/PipeConnection.h"
+#include "vocabulary/PipeConnection.h"
 
 class PipeServer;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/CMxObject.h"
+#include "vocabulary/CMxObject.h"
 
 /** Whole sessions as texts, for local programs that keep the mixer's state inside their own projects. */
 namespace PipeSession

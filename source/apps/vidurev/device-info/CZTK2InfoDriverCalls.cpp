@@ -1,6 +1,6 @@
 // What CZTK2Info hands straight to the driver.
 
-#include "shell/services/CZTK2Info.h"
+#include "device-info/CZTK2Info.h"
 
 /** Without a driver every call fails alike. */
 template <typename... Parameters, typename... Arguments>

@@ -1,4 +1,4 @@
-#include "engine/root/EditMode.h"
+#include "shared/EditMode.h"
 
 #include "library/ZTK2PluginSupport.h"
 

@@ -1,4 +1,4 @@
-#include "shell/ApplicationCommands.h"
+#include "shared/ApplicationCommands.h"
 
 namespace
 {

@@ -1,11 +1,11 @@
 // Audio format, bandwidth and firmware questions of CZTK2Info.
 
-#include "shell/services/CZTK2Info.h"
+#include "device-info/CZTK2Info.h"
 
+#include "device-info/DeviceTypes.h"
+#include "device-info/SharedSettings.h"
+#include "device-info/ZTK2BusStats.h"
 #include "library/IZTK2DeviceInterface.h"
-#include "shell/services/DeviceTypes.h"
-#include "shell/services/SharedSettings.h"
-#include "shell/services/ZTK2BusStats.h"
 #include "ZTToolkit.h"
 
 namespace

@@ -1,6 +1,6 @@
-#include "shell/services/ZTK2BusStats.h"
+#include "device-info/ZTK2BusStats.h"
 
-#include "shell/services/CZTK2Info.h"
+#include "device-info/CZTK2Info.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/CMxObject.h"
+#include "vocabulary/CMxObject.h"
 
 /** The kinds of record; on the wire each spells a word. */
 enum PipeMessageType : juce::uint32

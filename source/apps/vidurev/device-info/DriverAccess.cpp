@@ -1,4 +1,4 @@
-#include "shell/services/DriverAccess.h"
+#include "device-info/DriverAccess.h"
 
 #include "library/ZTK2PluginSupport.h"
 

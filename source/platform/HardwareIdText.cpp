@@ -1,4 +1,4 @@
-#include "shell/services/HardwareIdText.h"
+#include "platform/HardwareIdText.h"
 
 #include <cstdio>
 

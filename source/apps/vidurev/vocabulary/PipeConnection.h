@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/app/ZTConnection.h"
-#include "server/pipe/PipeRecord.h"
+#include "vocabulary/PipeRecord.h"
 
 /** One end of a named pipe between local programs.
 

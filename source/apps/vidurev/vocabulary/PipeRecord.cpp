@@ -1,4 +1,4 @@
-#include "server/pipe/PipeRecord.h"
+#include "vocabulary/PipeRecord.h"
 
 #include <cstring>
 

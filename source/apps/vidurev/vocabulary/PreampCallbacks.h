@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/Vocabulary.h"
+#include "vocabulary/Vocabulary.h"
 
 #include <cstdint>
 

@@ -1,7 +1,4 @@
-#include "engine/model/CMxObject.h"
-
-#include "engine/model/CMxBase.h"
-#include "engine/model/DMixer.h"
+#include "vocabulary/CMxObject.h"
 
 namespace DMixer
 {

@@ -1,4 +1,4 @@
-#include "shell/services/DeviceTypes.h"
+#include "device-info/DeviceTypes.h"
 
 namespace
 {

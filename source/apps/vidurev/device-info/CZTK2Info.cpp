@@ -1,9 +1,9 @@
-#include "shell/services/CZTK2Info.h"
+#include "device-info/CZTK2Info.h"
 
-#include "shell/services/DeviceTypes.h"
-#include "shell/services/DriverAccess.h"
-#include "shell/services/HardwareIdText.h"
-#include "shell/services/SharedSettings.h"
+#include "device-info/DeviceTypes.h"
+#include "device-info/DriverAccess.h"
+#include "device-info/SharedSettings.h"
+#include "platform/HardwareIdText.h"
 #include "ZTToolkit.h"
 
 namespace

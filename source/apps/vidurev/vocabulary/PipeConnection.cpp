@@ -1,4 +1,4 @@
-#include "server/pipe/PipeConnection.h"
+#include "vocabulary/PipeConnection.h"
 
 #include <cstring>
 

@@ -1,4 +1,4 @@
-#include "shell/services/SharedSettings.h"
+#include "device-info/SharedSettings.h"
 
 #include "library/ZTK2PluginSupport.h"
 

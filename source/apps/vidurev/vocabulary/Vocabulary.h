@@ -2,7 +2,7 @@
 
 #include "ZTToolkit.h"
 
-#include "engine/model/PropValue.h"
+#include "vocabulary/PropValue.h"
 
 #include <array>
 #include <cstdint>
@@ -14,7 +14,7 @@ namespace DMixer
 enum Property : std::int32_t
 {
 #define MX_PROPERTY(name, type, minimum, maximum, flags) name,
-#include "engine/model/PropertyTable.inc"
+#include "vocabulary/PropertyTable.inc"
 #undef MX_PROPERTY
     kPropertyCount
 };
@@ -151,7 +151,7 @@ const char* ObjectTypeToCStr (ObjectType);
 
 // The identifiers are this program's everyday words, so they are visible without the namespace too.
 #define MX_PROPERTY(name, type, minimum, maximum, flags) using DMixer::name;
-#include "engine/model/PropertyTable.inc"
+#include "vocabulary/PropertyTable.inc"
 #undef MX_PROPERTY
 
 using DMixer::kAuxBus, DMixer::kContainer, DMixer::kEffect, DMixer::kInput, DMixer::kInputRoute,

@@ -1,4 +1,4 @@
-#include "engine/model/Vocabulary.h"
+#include "vocabulary/Vocabulary.h"
 
 using namespace DMixer;
 
@@ -22,7 +22,7 @@ constexpr std::array<PropDesc, kPropertyCount> MakeDescriptions()
     constexpr auto kTracked = PropDesc::kTracked;
     return { {
 #define MX_PROPERTY(name, type, minimum, maximum, flags) { name, type, minimum, maximum, flags },
-#include "engine/model/PropertyTable.inc"
+#include "vocabulary/PropertyTable.inc"
 #undef MX_PROPERTY
     } };
 }
@@ -72,7 +72,7 @@ void SetupPropertyMaps()
 
 #define MX_PROPERTY(name, type, minimum, maximum, flags)                                                     \
     s_propertiesMap.setValue (#name, static_cast<int> (name));
-#include "engine/model/PropertyTable.inc"
+#include "vocabulary/PropertyTable.inc"
 #undef MX_PROPERTY
 }
 

@@ -1,4 +1,4 @@
-#include "engine/model/PropValue.h"
+#include "vocabulary/PropValue.h"
 
 namespace DMixer
 {

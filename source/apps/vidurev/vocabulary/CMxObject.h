@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/Vocabulary.h"
+#include "vocabulary/Vocabulary.h"
 
 class ZTSrv_Parameters;
 
@@ -98,5 +98,8 @@ public:
     /** The nearest object of that type above this one, or null. Never the object itself. */
     CMxObject* ParentOfType (ObjectType);
 };
+
+/** The object of that kPropObjectID, or null. The engine answers for its tree, a remote copy for its proxies. */
+CMxObject* FindObject (std::uint32_t objectID);
 
 } // namespace DMixer

@@ -1,7 +1,7 @@
-#include "engine/mixer/MixerBlockComponent.h"
+#include "shared/MixerBlockComponent.h"
 
-#include "engine/root/EditMode.h"
 #include "platform/app/ZTDialogs.h"
+#include "shared/EditMode.h"
 
 using namespace DMixer;
 

@@ -1,4 +1,4 @@
-#include "shell/services/ZTMIDIManager.h"
+#include "shared/ZTMIDIManager.h"
 
 ZTMIDIManager* ZTMIDIManager::instance = nullptr;
 

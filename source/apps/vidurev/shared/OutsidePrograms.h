@@ -1,0 +1,13 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+/** What the product's windows hand to other programs. */
+namespace OutsidePrograms
+{
+void OpenDocumentationFolder();
+
+/** Hands a key press to the running audio workstation; false when there is none. Programs whose names
+    contain one of the texts in the setting "DAWProgramNames" count as one. */
+bool SendKeyToDAW (const juce::KeyPress&);
+} // namespace OutsidePrograms
