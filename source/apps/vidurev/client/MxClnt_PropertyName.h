@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/Vocabulary.h"
+#include "vocabulary/Vocabulary.h"
 #include "server/mixer/PropertyNames.h"
 
 /** What a property is called in paths. */
