@@ -10,8 +10,7 @@ class Rack_PreampChannelStrip;
 class Rack_SendChannelStrip;
 
 /** One channel in full, side by side: preamp, inserts, each send, and the fader. */
-class Rack_ChannelPage : public Rack_ChannelStripSection,
-                         public Rack_Page
+class Rack_ChannelPage : public Rack_ChannelStripSection, public Rack_Page
 {
 public:
     explicit Rack_ChannelPage (Rack_Window&);

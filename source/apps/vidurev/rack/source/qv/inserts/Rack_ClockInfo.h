@@ -5,9 +5,7 @@
 #include "window/Rack_MixerListener.h"
 
 /** Shows and chooses the mixer's clock source; flashes while the mixer has lost it. */
-class Rack_ClockInfo : public Rack_Info,
-                       public Rack_BlinkListener,
-                       public Rack_MixerListener
+class Rack_ClockInfo : public Rack_Info, public Rack_BlinkListener, public Rack_MixerListener
 {
 public:
     explicit Rack_ClockInfo (Rack_Window&);

@@ -4,8 +4,7 @@
 #include "window/Rack_Section.h"
 
 /** How much of their power and memory all DSPs together have left. */
-class Rack_DSPInfo : public Rack_Section,
-                     public Rack_MixerListener
+class Rack_DSPInfo : public Rack_Section, public Rack_MixerListener
 {
 public:
     explicit Rack_DSPInfo (Rack_Window&);

@@ -4,8 +4,7 @@
 #include "window/Rack_Section.h"
 
 /** A cell of the information bridge that opens a menu or popover, and is outlined meanwhile. */
-class Rack_Info : public Rack_Section,
-                  public Rack_DelayedMouseDown
+class Rack_Info : public Rack_Section, public Rack_DelayedMouseDown
 {
 public:
     explicit Rack_Info (Rack_Window&);

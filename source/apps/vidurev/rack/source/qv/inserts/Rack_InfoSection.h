@@ -9,8 +9,7 @@ class Rack_SnapshotInfo;
 
 /** The information bridge along the bottom of the console: tempo, sample rate, clock and DSP load; or that there is no
     connection to the mixer. */
-class Rack_InfoSection : public Rack_Section,
-                         public Rack_MixerListener
+class Rack_InfoSection : public Rack_Section, public Rack_MixerListener
 {
 public:
     explicit Rack_InfoSection (Rack_Window&);

@@ -28,16 +28,16 @@ class Rack_InsertPopover : public Rack_Popover,
 public:
     enum EMode
     {
-        kAssignPlugIn = 0,   ///< closes with the choice and opens the plug-in
-        kBrowsePlugIns = 1,  ///< stays open
+        kAssignPlugIn = 0,  ///< closes with the choice and opens the plug-in
+        kBrowsePlugIns = 1, ///< stays open
         kPlugInPresets = 2,
         kChannelPresets = 3, ///< of all plug-ins of the channel; the slot doesn't count
     };
 
     /** With kAssignPlugIn and slot -1, the plug-in goes to the first empty slot; to the first one when all are taken.
         The listener may be null. */
-    static Rack_InsertPopover* show (Rack_Window&, juce::Component* anchor, EAnchor, EMode, EChannelArea, int channel,
-                                     int slot, Rack_PopoverListener*);
+    static Rack_InsertPopover* show (Rack_Window&, juce::Component* anchor, EAnchor, EMode, EChannelArea,
+                                     int channel, int slot, Rack_PopoverListener*);
 
     Rack_InsertPopover (Rack_Window&, EMode, EChannelArea, int channel, int slot, Rack_PopoverListener*);
     ~Rack_InsertPopover() override;

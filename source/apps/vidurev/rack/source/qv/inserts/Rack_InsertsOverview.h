@@ -46,7 +46,8 @@ public:
     void buttonClicked (juce::Button*) override;
     void PaintContent (Rack_Button*, juce::Graphics&, juce::Rectangle<int>, bool isMouseOver,
                        bool isButtonDown) override;
-    bool SetupButtonPopup (Rack_Button*, const juce::MouseEvent&, bool isPopupClick, juce::PopupMenu&) override;
+    bool SetupButtonPopup (Rack_Button*, const juce::MouseEvent&, bool isPopupClick,
+                           juce::PopupMenu&) override;
     void HandleButtonPopup (Rack_Button*, bool isPopupClick, int itemId) override;
     bool HandleMouseDown (Rack_Button*, const juce::MouseEvent&) override;
     bool HandleMouseDrag (Rack_Button*, const juce::MouseEvent&) override;

@@ -5,9 +5,7 @@
 #include "window/Rack_Section.h"
 
 /** A row or column of places to choose from. A press or a drag chooses; beside the last one it moves the window. */
-class Rack_NavigatorBase : public Rack_Section,
-                           public Rack_MixerListener,
-                           public Rack_DeckListener
+class Rack_NavigatorBase : public Rack_Section, public Rack_MixerListener, public Rack_DeckListener
 {
 public:
     struct CEntry

@@ -4,8 +4,7 @@
 #include "window/Rack_MixerListener.h"
 
 /** Shows and chooses the sample rate, which stays as it is while audio is streaming. */
-class Rack_SampleRateInfo : public Rack_Info,
-                            public Rack_MixerListener
+class Rack_SampleRateInfo : public Rack_Info, public Rack_MixerListener
 {
 public:
     explicit Rack_SampleRateInfo (Rack_Window&);

@@ -6,8 +6,7 @@
 #include "widgets/Rack_Button.h"
 
 /** One send as a thin column: a light, a small fader, a mute switch with the sign of where it goes, and its colour. */
-class Rack_SendOverview : public Rack_ChannelStripSection,
-                          public Rack_ButtonOwner
+class Rack_SendOverview : public Rack_ChannelStripSection, public Rack_ButtonOwner
 {
 public:
     static constexpr int kWidth = 11;

@@ -53,7 +53,7 @@ private:
     Rack_Background& background;
     Rack_Button& cellButton;
     Rack_StaticText& label;
-    std::vector<Rack_SendOverview*> rows;       ///< by send
+    std::vector<Rack_SendOverview*> rows;     ///< by send
     std::vector<Rack_MiniSendSection*> knobs; ///< by send
 
     static std::set<Rack_SendsOverview*> allCells;

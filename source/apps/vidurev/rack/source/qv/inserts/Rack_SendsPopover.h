@@ -8,9 +8,7 @@ class Rack_CalloutBoxHeader;
 class Rack_SendChannelStrip;
 
 /** All sends of one channel, each with its own strip. The arrows show those of the next channel. */
-class Rack_SendsPopover : public Rack_Popover,
-                          public Rack_MixerListener,
-                          private juce::Timer
+class Rack_SendsPopover : public Rack_Popover, public Rack_MixerListener, private juce::Timer
 {
 public:
     static Rack_SendsPopover* show (Rack_Window&, juce::Component* source, EChannelArea, int channel,

@@ -9,9 +9,7 @@ class Rack_SilkScreen;
 class Rack_TextButton;
 
 /** Where the tempo is typed or tapped. Escape gives back the tempo that there was before. */
-class Rack_TempoPopover : public Rack_Popover,
-                          public Rack_MixerListener,
-                          public Rack_EditTextListener
+class Rack_TempoPopover : public Rack_Popover, public Rack_MixerListener, public Rack_EditTextListener
 {
 public:
     static Rack_TempoPopover* show (Rack_Window&, juce::Component* source, Rack_PopoverListener*);

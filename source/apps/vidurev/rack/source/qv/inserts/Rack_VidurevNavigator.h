@@ -41,7 +41,8 @@ public:
     void buttonClicked (juce::Button*) override;
     bool HandleMouseDown (Rack_Button*, const juce::MouseEvent&) override;
     bool HandleMouseDrag (Rack_Button*, const juce::MouseEvent&) override;
-    bool SetupButtonPopup (Rack_Button*, const juce::MouseEvent&, bool isPopupClick, juce::PopupMenu&) override;
+    bool SetupButtonPopup (Rack_Button*, const juce::MouseEvent&, bool isPopupClick,
+                           juce::PopupMenu&) override;
     void HandleButtonPopup (Rack_Button*, bool isPopupClick, int itemId) override;
     void comboBoxChanged (juce::ComboBox*) override;
     void PopoverClosed (Rack_Popover*) override;

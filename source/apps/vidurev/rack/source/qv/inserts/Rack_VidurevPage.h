@@ -15,9 +15,7 @@ class Rack_VidurevNavigator;
 
 /** The console itself: the navigator at the left, the channel strips below their meter bridge, then auxes, talkback,
     control room and monitors, and the information bridge along the bottom. */
-class Rack_VidurevPage : public Rack_Section,
-                         public Rack_MixerListener,
-                         public Rack_Page
+class Rack_VidurevPage : public Rack_Section, public Rack_MixerListener, public Rack_Page
 {
 public:
     explicit Rack_VidurevPage (Rack_Window&);

@@ -67,7 +67,8 @@ private:
     Content contentOf (const Slot&);
     juce::String insertPath (const Slot&);
     juce::String channelPath (EChannelArea, int channel);
-    void post (const juce::String& command, std::initializer_list<std::pair<const char*, juce::var>> arguments);
+    void post (const juce::String& command,
+               std::initializer_list<std::pair<const char*, juce::var>> arguments);
     void moveLocally (const Slot& source, const Slot& destination, bool copy);
     void changeAllEffects (EChannelArea, const std::function<bool (const Slot&)>& isConcerned,
                            const std::function<void (const Slot&)>& change);

@@ -9,9 +9,7 @@ class Rack_TextButton;
 
     The rows lie one under the other in one parent. What a row stands for is the subclass's business.
 */
-class Rack_OrderedView : public juce::Component,
-                         public Rack_WindowRef,
-                         public juce::Button::Listener
+class Rack_OrderedView : public juce::Component, public Rack_WindowRef, public juce::Button::Listener
 {
 public:
     Rack_OrderedView (Rack_Window&, int index);
@@ -72,7 +70,8 @@ private:
     Drag drag = Drag::undecided;
     juce::Point<int> mouseDownPosition; ///< on the screen
     juce::Point<int> startPosition;     ///< the row's
-    std::map<int, juce::Component::SafePointer<juce::Component>> reorderables; ///< by their top edge at the press
+    std::map<int, juce::Component::SafePointer<juce::Component>>
+        reorderables; ///< by their top edge at the press
     int reorderLimit = 0;
 
     /** At most one is shown in the whole program. */

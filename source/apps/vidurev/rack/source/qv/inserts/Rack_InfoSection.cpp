@@ -1,0 +1,103 @@
+#include "inserts/Rack_InfoSection.h"
+
+#include "client/MxClnt_Client.h"
+#include "inserts/Rack_ClockInfo.h"
+#include "inserts/Rack_DSPInfo.h"
+#include "inserts/Rack_SampleRateInfo.h"
+#include "inserts/Rack_TempoInfo.h"
+#include "monitor/AddOwned.h"
+#include "paint/Rack_LookAndFeel.h"
+
+namespace
+{
+constexpr int kCellWidth = 140, kCellPitch = 146, kMargin = 9;
+}
+
+Rack_InfoSection::Rack_InfoSection (Rack_Window& window)
+    : Rack_Section (window), Rack_MixerListener (window),
+      background (AddOwned<Rack_Background> (*this, "Info-Bridge-Background")),
+      panel (AddOwned<Rack_Background> (*this, "Info-Bridge-Panel"))
+{
+    for (auto& separator : separators)
+        separator = &AddOwned<Rack_Background> (*this, "Info-Bridge-Separator");
+
+    cells = { &AddOwned<Rack_TempoInfo> (*this, window), &AddOwned<Rack_SampleRateInfo> (*this, window),
+              &AddOwned<Rack_ClockInfo> (*this, window), &AddOwned<Rack_DSPInfo> (*this, window) };
+    updateVisibility();
+}
+
+void Rack_InfoSection::resized()
+{
+    background.setBounds (getLocalBounds());
+    panel.setBounds (getLocalBounds().reduced (4));
+
+    int x = kMargin;
+    for (auto* cell : cells)
+    {
+        cell->setBounds (x, kMargin, kCellWidth, getHeight() - 2 * kMargin);
+        x += kCellPitch;
+    }
+    x = kMargin + kCellWidth;
+    for (auto* separator : separators)
+    {
+        separator->setBounds (x, 0, 3, getHeight());
+        x += kCellPitch;
+    }
+    updateVisibility();
+}
+
+bool Rack_InfoSection::isConnected() { return GetMixerClient()->IsConnected(); }
+
+void Rack_InfoSection::updateVisibility()
+{
+    for (auto* cell : cells)
+        cell->setVisible (isConnected());
+    for (auto* separator : separators)
+        separator->setVisible (isConnected());
+}
+
+void Rack_InfoSection::paintOverChildren (juce::Graphics& g)
+{
+    Rack_Section::paintOverChildren (g);
+    if (isConnected())
+        return;
+
+    auto* look = GetRackLookAndFeel();
+    g.setFont (look->getFont (8, juce::Font::plain));
+    g.setColour (look->getColor (RackColor::red));
+    look->drawText (g, "NO CONNECTION", 0, 0, getWidth(), getHeight(), juce::Justification::centred, 1);
+}
+
+void Rack_InfoSection::InfoSelectionChanged()
+{
+    resized();
+    repaint();
+}
+
+void Rack_InfoSection::preferenceChanged (ERackPreference preference)
+{
+    if (preference == kRackPrefSafeMode)
+        repaint();
+}
+
+void Rack_InfoSection::RegisterMixerCallbackMethods()
+{
+    for (auto selector :
+         { kServerConnectionChanged, kOnlineMixerChanged, kSoundCheckEnableChanged, kHasSoundCheckChanged })
+        RegisterMixerCallback (selector);
+}
+
+void Rack_InfoSection::VerifyMixerCallbacks()
+{
+    [[maybe_unused]] static const int mistakes = TestCallbacks();
+}
+
+void Rack_InfoSection::ServerConnectionChanged()
+{
+    updateVisibility();
+    repaint();
+}
+
+void Rack_InfoSection::OnlineMixerChanged() { resized(); }
+void Rack_InfoSection::SoundCheckEnableChanged() { repaint(); }
+void Rack_InfoSection::HasSoundCheckChanged() { InfoSelectionChanged(); }

@@ -1,0 +1,161 @@
+#include "client/MxClnt_Mixer.h"
+#include "client/MxClnt_Paths.h"
+#include "inserts/Rack_InsertsOverview.h"
+#include "plugins/InsertRoom.h"
+#include "plugins/Rack_EditorPlugIns.h"
+#include "widgets/Rack_Button.h"
+#include "window/Rack_Selection.h"
+#include "window/ZTKeys.h"
+
+bool Rack_InsertsOverview::StartDragAndDrop (Rack_Button* button, const juce::MouseEvent& event,
+                                             juce::var& description)
+{
+    const int slot = findSlot (button);
+    return slot >= 0 && ! InTouchMode() && GetSelection()->GetVidurevOperation() == kVidurevOperationNone
+           && StartDragAndDropForInsert (event, slot, description);
+}
+
+bool Rack_InsertsOverview::StartDragAndDropForInsert (const juce::MouseEvent& event, int slot,
+                                                      juce::var& description)
+{
+    if (GetEffectName (slot).isEmpty())
+        return false;
+
+    const bool copy = ZTKeys::hasOption (event.mods);
+    const auto content = getContent (slot);
+    auto* object = new juce::DynamicObject();
+    object->setProperty ("channelArea", GetChannelArea());
+    object->setProperty ("channel", GetChannel());
+    object->setProperty ("source", "insert");
+    object->setProperty ("insert", slot);
+    object->setProperty ("copy", copy);
+    object->setProperty ("path", content.path);
+    object->setProperty ("plugIn", content.plugIn);
+    description = object;
+
+    if (! copy)
+        SetDragAndDropSourceInsert (slot);
+    return true;
+}
+
+void Rack_InsertsOverview::EndDragAndDrop (Rack_Button*)
+{
+    SetDragAndDropSourceInsert (-1);
+    PopoverClosed (nullptr);
+}
+
+/** False for drags of something else, and when the plug-in has gone from its slot meanwhile. */
+bool Rack_InsertsOverview::GetSourceInfo (const juce::var& description, DragSource& source)
+{
+    if (! description.isObject() || description["source"] != "insert")
+        return false;
+
+    source.area = static_cast<EChannelArea> (static_cast<int> (description["channelArea"]));
+    source.channel = description["channel"];
+    source.slot = description["insert"];
+    source.copy = description["copy"];
+    return GetMixerPaths()->GetInsertPath (source.area, source.channel, source.slot)
+               == description["path"].toString()
+           && GetMixer()->GetEffectName (source.area, source.channel, source.slot, false)
+                  == description["plugIn"].toString();
+}
+
+bool Rack_InsertsOverview::isInterestedInDragSource (const SourceDetails& details)
+{
+    DragSource source;
+    return GetSourceInfo (details.description, source)
+           && (source.area == kAreaPreamp || acceptsPlugIn (details.description["plugIn"].toString()));
+}
+
+/** The slot under the mouse; the label counts as the first one, and there may be none below the last. */
+int Rack_InsertsOverview::getSlotAt (juce::Point<int> position)
+{
+    const int height = GetInsertHeight();
+    return height > 0 ? juce::jmax (0, (position.y - labelHeight) / height) : getNumSlots();
+}
+
+void Rack_InsertsOverview::itemDragEnter (const SourceDetails& details)
+{
+    itemDragMove (details);
+    repaint();
+}
+
+void Rack_InsertsOverview::itemDragMove (const SourceDetails& details)
+{
+    if (InTouchMode())
+        return setHighlighted (&touchOverlay);
+
+    const int slot = getSlotAt (details.localPosition);
+    if (slot >= getNumSlots())
+        return setHighlighted (nullptr);
+
+    GoingToDropOnInsert (details.description, slot);
+    setHighlighted (slots[(size_t) slot]);
+}
+
+void Rack_InsertsOverview::itemDragExit (const SourceDetails&)
+{
+    PopoverClosed (nullptr);
+    NotGoingToDropOnInsert();
+}
+
+void Rack_InsertsOverview::itemDropped (const SourceDetails& details)
+{
+    DragSource source;
+    const int target = getSlotAt (details.localPosition);
+    const bool isValid = GetSourceInfo (details.description, source) && target < getNumSlots();
+
+    for (auto* slot : slots)
+        GetAnimator()->cancelAnimation (slot, false);
+    PopoverClosed (nullptr);
+    resized();
+
+    if (isValid && ! (IsOwnChannel (source.area, source.channel) && source.slot == target))
+        GetEditor()->MoveInsert (source.area, source.channel, source.slot, GetChannelArea(), GetChannel(),
+                                 target, source.copy);
+}
+
+//======================================================================================================================
+/** Slides the slots apart, as the plug-ins will be after the drop. */
+void Rack_InsertsOverview::GoingToDropOnInsert (const juce::var& description, int target)
+{
+    DragSource source;
+    if (! GetSourceInfo (description, source))
+        return NotGoingToDropOnInsert();
+
+    const bool isWithinChannel = IsOwnChannel (source.area, source.channel);
+    const int emptied = isWithinChannel && ! source.copy ? source.slot : -1;
+    if (isWithinChannel && target == source.slot)
+        return NotGoingToDropOnInsert();
+
+    const int numSlots = getNumSlots();
+    const auto room = InsertRoom::find (
+        target, numSlots,
+        [&] (int slot)
+        { return slot == emptied || ! GetMixer()->HasEffect (GetChannelArea(), GetChannel(), slot); });
+    if (! room.isNeeded())
+        return NotGoingToDropOnInsert();
+
+    for (int slot = 0; slot < numSlots; ++slot)
+        if (slot != emptied)
+            SetAnimatedBounds (*slots[(size_t) slot], getRow (room.movedTo (slot)),
+                               room.movedTo (slot) != slot);
+}
+
+void Rack_InsertsOverview::NotGoingToDropOnInsert()
+{
+    for (int slot = 0; slot < getNumSlots(); ++slot)
+        SetAnimatedBounds (*slots[(size_t) slot], getRow (slot), true);
+}
+
+void Rack_InsertsOverview::SetAnimatedBounds (Rack_Button& button, juce::Rectangle<int> bounds, bool toFront)
+{
+    auto* animator = GetAnimator();
+    if (animator->getComponentDestination (&button) == bounds)
+        return;
+
+    animator->cancelAnimation (&button, false);
+    if (toFront)
+        button.toFront (false);
+    animator->animateComponent (&button, bounds, 1.0f, 100, false, 0.0, 0.0);
+}
