@@ -337,11 +337,6 @@ void Rack_CalibratePopover::RegisterMixerCallbackMethods()
         RegisterMixerCallback (selector);
 }
 
-void Rack_CalibratePopover::VerifyMixerCallbacks()
-{
-    [[maybe_unused]] static const int mistakes = TestCallbacks();
-}
-
 void Rack_CalibratePopover::blink() { updateRing(); }
 void Rack_CalibratePopover::MixToMonoChanged (EChannelArea, int) { updateRing(); }
 void Rack_CalibratePopover::MonitorMuteChanged() { updateRing(); }

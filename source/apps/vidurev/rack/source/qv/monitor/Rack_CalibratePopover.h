@@ -45,7 +45,7 @@ public:
     bool TabKeyPressed (Rack_EditText*, bool shift) override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
+    void VerifyMixerCallbacks() override { TestCallbacks(); }
     void SurroundTrimLevelChanged() override;
     void SurroundMonitorModeChanged() override;
     void SurroundOutputEnabledChanged() override;

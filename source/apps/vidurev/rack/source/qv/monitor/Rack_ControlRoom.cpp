@@ -78,7 +78,8 @@ void Rack_ControlRoom::UpdateAltMonTrim()
 
 void Rack_ControlRoom::UpdateDim()
 {
-    SetShown (dimSwitch, GetMixer()->GetDim (monitor()));
+    dimSwitch.setToggleState (GetMixer()->GetDim (monitor()),
+                              juce::dontSendNotification); // also while it is held
 
     const int attenuation = GetMixer()->GetDimAttenuation (0);
     SetShown (dimKnob, attenuation);
@@ -265,11 +266,6 @@ void Rack_ControlRoom::RegisterMixerCallbackMethods()
            kMixInSourceChanged, kChannelNameChanged, kCueBusCountChanged, kActiveChannelChanged,
            kControlRoomPGABypassChanged, kHasTalkbackChanged, kSurroundMonitorModeChanged })
         RegisterMixerCallback (selector);
-}
-
-void Rack_ControlRoom::VerifyMixerCallbacks()
-{
-    [[maybe_unused]] static const int mistakes = TestCallbacks();
 }
 
 void Rack_ControlRoom::SelectionChanged() { UpdateGUI(); }

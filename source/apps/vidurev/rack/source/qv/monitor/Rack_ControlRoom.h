@@ -35,7 +35,7 @@ public:
     bool HandleMouseUp (Rack_Button*, const juce::MouseEvent&) override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
+    void VerifyMixerCallbacks() override { TestCallbacks(); }
     void AltMonEnabledChanged (int) override;
     void AltMonTrimChanged (int) override;
     void DimAttenuationChanged (int) override;

@@ -301,8 +301,6 @@ void Rack_CueRoute::RegisterMixerCallbackMethods()
         RegisterMixerCallback (selector);
 }
 
-void Rack_CueRoute::VerifyMixerCallbacks() { [[maybe_unused]] static const int mistakes = TestCallbacks(); }
-
 void Rack_CueRoute::ChannelNameChanged (EChannelArea area, int channel)
 {
     if (area == kAreaOutput && channel == output)

@@ -36,7 +36,7 @@ public:
     void comboBoxChanged (juce::ComboBox*) override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
+    void VerifyMixerCallbacks() override { TestCallbacks(); }
     void ChannelNameChanged (EChannelArea, int) override;
     void FlexRouteChanged (EChannelArea, int) override;
     void SupportsFlexRoutingChanged (EChannelArea, int) override;

@@ -59,11 +59,6 @@ void Rack_CuesPopover::RegisterMixerCallbackMethods()
         RegisterMixerCallback (selector);
 }
 
-void Rack_CuesPopover::VerifyMixerCallbacks()
-{
-    [[maybe_unused]] static const int mistakes = TestCallbacks();
-}
-
 void Rack_CuesPopover::SupportsMixInSourceChanged (int) { triggerAsyncUpdate(); }
 void Rack_CuesPopover::CueBusCountChanged() { triggerAsyncUpdate(); }
 void Rack_CuesPopover::ActiveChannelChanged (EChannelArea, int) { triggerAsyncUpdate(); }

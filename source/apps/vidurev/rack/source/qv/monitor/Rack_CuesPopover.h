@@ -17,7 +17,7 @@ public:
     void resized() override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
+    void VerifyMixerCallbacks() override { TestCallbacks(); }
     void SupportsMixInSourceChanged (int) override;
     void IOTypeChanged (EChannelArea, int) override;
     void CueBusCountChanged() override;

@@ -120,8 +120,6 @@ void Rack_FlexRoute::RegisterMixerCallbackMethods()
         RegisterMixerCallback (selector);
 }
 
-void Rack_FlexRoute::VerifyMixerCallbacks() { [[maybe_unused]] static const int mistakes = TestCallbacks(); }
-
 void Rack_FlexRoute::FlexRouteChanged (EChannelArea area, int channel)
 {
     if (area == GetChannelArea() && channel == GetChannel())

@@ -25,7 +25,7 @@ public:
     void SetPopoverSelection (Rack_Popover*);
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
+    void VerifyMixerCallbacks() override { TestCallbacks(); }
     void FlexRouteChanged (EChannelArea, int) override;
     void SupportsFlexRoutingChanged (EChannelArea, int) override;
     void TalkbackInPhysicalCRChanged() override;

@@ -103,11 +103,6 @@ void Rack_FlexRouteListBox::choose (const juce::String& route)
 
 void Rack_FlexRouteListBox::RegisterMixerCallbackMethods() { RegisterMixerCallback (kFlexRouteChanged); }
 
-void Rack_FlexRouteListBox::VerifyMixerCallbacks()
-{
-    [[maybe_unused]] static const int mistakes = TestCallbacks();
-}
-
 void Rack_FlexRouteListBox::FlexRouteChanged (EChannelArea changedArea, int changedChannel)
 {
     if (changedArea == area && changedChannel == channel)

@@ -33,7 +33,7 @@ public:
     void UpdateGUI();
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
+    void VerifyMixerCallbacks() override { TestCallbacks(); }
     void FlexRouteChanged (EChannelArea, int) override;
 
 private:

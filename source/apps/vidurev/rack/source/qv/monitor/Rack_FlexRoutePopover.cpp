@@ -139,11 +139,6 @@ void Rack_FlexRoutePopover::RegisterMixerCallbackMethods()
         RegisterMixerCallback (selector);
 }
 
-void Rack_FlexRoutePopover::VerifyMixerCallbacks()
-{
-    [[maybe_unused]] static const int mistakes = TestCallbacks();
-}
-
 void Rack_FlexRoutePopover::ChannelNameChanged (EChannelArea changedArea, int changedChannel)
 {
     if (changedArea == area && changedChannel == channel)

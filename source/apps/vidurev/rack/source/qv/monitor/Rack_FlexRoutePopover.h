@@ -27,7 +27,7 @@ public:
     void UpdateGUI() override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
+    void VerifyMixerCallbacks() override { TestCallbacks(); }
     void ChannelNameChanged (EChannelArea, int) override;
     void FlexRouteChanged (EChannelArea, int) override;
     void FlexRoutesAvailableChanged (EChannelArea, int) override;

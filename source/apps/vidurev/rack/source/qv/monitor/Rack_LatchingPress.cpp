@@ -1,4 +1,5 @@
 #include "monitor/Rack_LatchingPress.h"
+#include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
 #include "window/Rack_MixerListener.h"
 #include "window/Rack_Window.h"
@@ -34,12 +35,13 @@ private:
 Rack_LatchingPress::Rack_LatchingPress (Rack_Window& window, juce::Component& control, float latchSeconds,
                                         std::function<void()> switchOff)
     : gesture (window, control,
-               [&application = window.GetApplication(), &mixer = *window.GetMixer(), latchSeconds,
-                switchOff = std::move (switchOff), pressed = juce::Time::getMillisecondCounterHiRes()]
+               [&application = window.GetApplication(), &client = *window.GetMixerClient(),
+                &mixer = *window.GetMixer(), latchSeconds, switchOff = std::move (switchOff),
+                pressed = juce::Time::getMillisecondCounterHiRes()]
                {
                    if (juce::Time::getMillisecondCounterHiRes() - pressed <= latchSeconds * 1000.0)
                        return;
-                   if (mixer.IsConnected())
+                   if (client.IsConnected())
                        switchOff();
                    else
                        new SwitchOffLater (application, mixer, switchOff);

@@ -255,11 +255,6 @@ void Rack_MonitorPopover::RegisterMixerCallbackMethods()
         RegisterMixerCallback (selector);
 }
 
-void Rack_MonitorPopover::VerifyMixerCallbacks()
-{
-    [[maybe_unused]] static const int mistakes = TestCallbacks();
-}
-
 void Rack_MonitorPopover::GainChanged (EChannelArea area, int channel)
 {
     if (area == kAreaOutput && channel == GetMixer()->monitorOutputChannel.Get())

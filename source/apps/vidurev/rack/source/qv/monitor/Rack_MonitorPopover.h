@@ -36,7 +36,7 @@ public:
     void blink() override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
+    void VerifyMixerCallbacks() override { TestCallbacks(); }
     void MixToMonoChanged (EChannelArea, int) override;
     void GainChanged (EChannelArea, int) override;
     void GainDBChanged (EChannelArea, int) override;

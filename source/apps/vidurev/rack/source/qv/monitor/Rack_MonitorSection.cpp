@@ -246,6 +246,7 @@ void Rack_MonitorSection::placeNames (const Rack_SurroundMode& mode)
 void Rack_MonitorSection::UpdateGUI()
 {
     SetShown (muteSwitch, GetMixer()->monitorMute.Get());
+    monoSwitch.setEnabled (! GetMixer()->ControlRoomPGABypass (monitor()));
     updateFoldDownSwitches();
     UpdateMonitorLevel (*this, &level, &levelKnob);
     UpdateAuxReveal();
@@ -253,6 +254,7 @@ void Rack_MonitorSection::UpdateGUI()
     UpdateAltMons();
     UpdateRecordOrMonitor();
     UpdateSessionName();
+    UpdateKnobFocus();
 }
 
 void Rack_MonitorSection::UpdateAuxReveal() { SetShown (auxSwitch, GetSelection()->ShowAuxSection()); }
@@ -338,11 +340,6 @@ void Rack_MonitorSection::RegisterMixerCallbackMethods()
         RegisterMixerCallback (selector);
 }
 
-void Rack_MonitorSection::VerifyMixerCallbacks()
-{
-    [[maybe_unused]] static const int mistakes = TestCallbacks();
-}
-
 void Rack_MonitorSection::HasMonitorSectionChanged() { MonitorOutputChannelChanged(); }
 
 void Rack_MonitorSection::MonitorOutputChannelChanged() { UpdateMeterChannels(); }
@@ -398,12 +395,7 @@ void Rack_MonitorSection::SessionDirtyChanged() { UpdateSessionName(); }
 
 void Rack_MonitorSection::DimChanged (int) { UpdateMonitorGainRings (*this, &levelKnob, false); }
 
-void Rack_MonitorSection::ControlRoomPGABypassChanged (int)
-{
-    monoSwitch.setEnabled (! GetMixer()->ControlRoomPGABypass (monitor()));
-    UpdateMonitorGainRings (*this, &levelKnob, false);
-    UpdateMonitorLevel (*this, &level, &levelKnob);
-}
+void Rack_MonitorSection::ControlRoomPGABypassChanged (int) { UpdateGUI(); }
 
 void Rack_MonitorSection::SurroundMonitorModeChanged()
 {

@@ -64,7 +64,7 @@ public:
 
     //==================================================================================================================
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
+    void VerifyMixerCallbacks() override { TestCallbacks(); }
     void HasMonitorSectionChanged() override;
     void MonitorOutputChannelChanged() override;
     void MonitorMuteChanged() override;

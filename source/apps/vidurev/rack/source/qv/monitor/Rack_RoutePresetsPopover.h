@@ -29,7 +29,7 @@ public:
     void CloseFunction() override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
+    void VerifyMixerCallbacks() override { TestCallbacks(); }
     void RoutesPresetChanged() override;
 
 private:

@@ -46,7 +46,7 @@ public:
     void paint (juce::Graphics&) override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
+    void VerifyMixerCallbacks() override { TestCallbacks(); }
     void NumRoutesChanged (EChannelArea) override;
     void RouteTypeChanged (EChannelArea, int) override;
 

@@ -35,7 +35,7 @@ public:
     void TextWasEdited (Rack_EditText*) override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
+    void VerifyMixerCallbacks() override { TestCallbacks(); }
     void RouteNameChanged (EChannelArea, int) override;
     void RouteTypeChanged (EChannelArea, int) override;
     void RouteHwIDChanged (EChannelArea, int) override;

@@ -1,7 +1,6 @@
 #include "monitor/Rack_Talkback.h"
 #include "client/MxClnt_Mixer.h"
 #include "monitor/AddOwned.h"
-#include "window/SetShown.h"
 
 Rack_Talkback::Rack_Talkback (Rack_Window& window)
     : Rack_ChannelStripSection (window), Rack_DoToAllHelper (window),
@@ -13,11 +12,12 @@ Rack_Talkback::Rack_Talkback (Rack_Window& window)
 
 void Rack_Talkback::resized() { talk.setBounds (8, 0, 80, 40); }
 
-void Rack_Talkback::updateChannel() { SetShown (talk, GetMixer()->talkbackOn.Get()); }
+void Rack_Talkback::updateChannel()
+{
+    talk.setToggleState (GetMixer()->talkbackOn.Get(), juce::dontSendNotification);
+}
 
 void Rack_Talkback::RegisterMixerCallbackMethods() { RegisterMixerCallback (kTalkbackOnChanged); }
-
-void Rack_Talkback::VerifyMixerCallbacks() { [[maybe_unused]] static const int mistakes = TestCallbacks(); }
 
 void Rack_Talkback::TalkbackOnChanged() { updateChannel(); }
 

@@ -15,7 +15,7 @@ public:
     void updateChannel() override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
+    void VerifyMixerCallbacks() override { TestCallbacks(); }
     void TalkbackOnChanged() override;
 
     bool HandleMouseDown (Rack_Button*, const juce::MouseEvent&) override;

@@ -20,11 +20,6 @@ void Rack_TalkbackToMons::RegisterMixerCallbackMethods()
     RegisterMixerCallback (kTalkbackInPhysicalCRChanged);
 }
 
-void Rack_TalkbackToMons::VerifyMixerCallbacks()
-{
-    [[maybe_unused]] static const int mistakes = TestCallbacks();
-}
-
 void Rack_TalkbackToMons::TalkbackInPhysicalCRChanged() { updateChannel(); }
 
 bool Rack_TalkbackToMons::HandleMouseDown (Rack_Button* button, const juce::MouseEvent&)
@@ -32,7 +27,6 @@ bool Rack_TalkbackToMons::HandleMouseDown (Rack_Button* button, const juce::Mous
     if (button != &toMonitor)
         return false;
     StartMouseGesture();
-    gesture = std::make_unique<StGesture> (*GetWindow(), toMonitor, [this] { EndMouseGesture(); });
     auto& value = GetMixer()->talkbackInPhysicalCR;
     value.Set (! value.Get(), true);
     return true;
@@ -47,6 +41,6 @@ bool Rack_TalkbackToMons::HandleMouseUp (Rack_Button* button, const juce::MouseE
 {
     if (button != &toMonitor)
         return false;
-    gesture.reset();
+    EndMouseGesture();
     return true;
 }

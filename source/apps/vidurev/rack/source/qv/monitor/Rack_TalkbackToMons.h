@@ -3,7 +3,6 @@
 #include "strips/Rack_ChannelStripSection.h"
 #include "widgets/Rack_TextButton.h"
 #include "window/Rack_DoToAllHelper.h"
-#include "window/StGesture.h"
 
 /** Whether the talkback is heard in the control room, too. */
 class Rack_TalkbackToMons : public Rack_ChannelStripSection,
@@ -17,7 +16,7 @@ public:
     void updateChannel() override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
+    void VerifyMixerCallbacks() override { TestCallbacks(); }
     void TalkbackInPhysicalCRChanged() override;
 
     bool HandleMouseDown (Rack_Button*, const juce::MouseEvent&) override;
@@ -26,5 +25,4 @@ public:
 
 private:
     Rack_TextButton& toMonitor;
-    std::unique_ptr<StGesture> gesture;
 };

@@ -31,8 +31,6 @@ void Rack_ZTKRecord::updateChannel()
 
 void Rack_ZTKRecord::RegisterMixerCallbackMethods() { RegisterMixerCallback (kRecordPreEffectsChanged); }
 
-void Rack_ZTKRecord::VerifyMixerCallbacks() { [[maybe_unused]] static const int mistakes = TestCallbacks(); }
-
 void Rack_ZTKRecord::RecordPreEffectsChanged (EChannelArea area, int channel)
 {
     if (area == GetChannelArea() && channel == GetChannel())
@@ -46,15 +44,8 @@ bool Rack_ZTKRecord::HandleMouseDown (Rack_Button* button, const juce::MouseEven
     auto& mixer = *GetMixer();
     const auto area = GetChannelArea();
 
-    SetShown (insertSwitch, true);
     StartMouseGesture();
-    gesture = std::make_unique<StGesture> (*GetWindow(), *button,
-                                           [this]
-                                           {
-                                               SetShown (insertSwitch, false);
-                                               EndMouseGesture();
-                                           });
-
+    SetShown (insertSwitch, true);
     recordsBeforeInserts = ! mixer.GetRecordPreEffects (area, GetChannel());
     mixer.SetRecordPreEffects (area, GetChannel(), recordsBeforeInserts);
     if (IsDoToAll())
@@ -78,6 +69,12 @@ bool Rack_ZTKRecord::HandleMouseDrag (Rack_Button*, const juce::MouseEvent& e)
 
 bool Rack_ZTKRecord::HandleMouseUp (Rack_Button*, const juce::MouseEvent&)
 {
-    gesture.reset();
+    EndMouseGesture();
     return true;
+}
+
+void Rack_ZTKRecord::EndMouseGesture()
+{
+    SetShown (insertSwitch, false);
+    Rack_DoToAllHelper::EndMouseGesture();
 }
