@@ -52,6 +52,7 @@ enum MixerState
 };
 
 constexpr auto cServiceType = "_ztmixer._tcp.";
+constexpr auto cServerVariable = "ZT_MIXER_SERVER";
 constexpr auto cLoadKey = "mixerInfoID";
 
 /** What the tree has to tell of each object: what it is, and what it can do. */
@@ -143,6 +144,24 @@ void MxClnt_Client::initialize()
 
 Ntwk_ServerInfo MxClnt_Client::GetLocalServerInfo()
 {
+    if (const auto chosen = juce::SystemStats::getEnvironmentVariable (cServerVariable, {});
+        chosen.isNotEmpty())
+    {
+        const auto host = chosen.upToLastOccurrenceOf (":", false, false);
+        const auto portText = chosen.fromLastOccurrenceOf (":", false, false);
+        const auto port =
+            portText.containsOnly ("0123456789") && portText.length() <= 5 ? portText.getIntValue() : 0;
+
+        if (host.isNotEmpty() && port > 0 && port < 0x10000)
+        {
+            const auto isAddress = host.containsOnly ("0123456789.");
+            return { {}, cServiceType, host, isAddress ? String() : host, isAddress ? host : String(), port };
+        }
+
+        std::fprintf (stderr, "%s is \"%s\", which is no host:port; the console uses its own mixer.\n",
+                      cServerVariable, chosen.toRawUTF8());
+    }
+
     return { {}, cServiceType, "LOCAL", {}, "127.0.0.1", Ntwk_Utils::getMixerPort() };
 }
 

@@ -20,6 +20,7 @@ public:
 
     /** Connects to the mixer in this program, unless another has been chosen. */
     virtual void initialize();
+    /** The mixer to begin with: this program's, or that of ZT_MIXER_SERVER=host:port. */
     Ntwk_ServerInfo GetLocalServerInfo() override;
 
     /** Called when the mixer has refused something, with the path and its reason. */

@@ -4,6 +4,11 @@
 #include "client/MxClnt_PropertyName.h"
 #include "shared/ZTPlugInInstance.h"
 
+MxClnt_DataBroadcaster::~MxClnt_DataBroadcaster()
+{
+    RemoveListener (this); // its listening half goes later, and would look for the sets here
+}
+
 void MxClnt_DataBroadcaster::RegisterCallback (ZTListener* listener, ESelector selector)
 {
     if (selector > kNoSelector && selector < kNumSelectors)

@@ -8,6 +8,7 @@ class MxClnt_DataBroadcaster : public MxClnt_DataPaths, public ZTAudioPluginInst
 {
 public:
     using MxClnt_DataPaths::MxClnt_DataPaths;
+    ~MxClnt_DataBroadcaster() override;
 
     void RegisterCallback (ZTListener*, ESelector selector);
     void UnRegisterListener (ZTListener*);

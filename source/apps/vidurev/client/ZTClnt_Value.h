@@ -36,6 +36,11 @@ public:
         return changed;
     }
 
+    juce::var getCopy (const juce::String& askedPath) const override
+    {
+        return askedPath == path ? ZTClnt_ValueConversion::toVar (value) : juce::var();
+    }
+
     bool Update (const juce::String& updatedPath, const juce::var& data) override
     {
         if (path.isEmpty() || updatedPath != path)

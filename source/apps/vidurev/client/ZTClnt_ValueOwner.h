@@ -15,6 +15,8 @@ public:
     ZTClnt_ValueBase (ZTClnt_ValueOwner& owner, int id);
     virtual ~ZTClnt_ValueBase();
 
+    /** The copy of what one of this value's paths has; void for other paths. */
+    virtual juce::var getCopy (const juce::String& path) const = 0;
     /** Takes an update, when the path is one of this value's. */
     virtual bool Update (const juce::String& path, const juce::var& value) = 0;
     virtual void ClearPaths() = 0;
@@ -77,6 +79,8 @@ public:
     void RemovePathForValue (const juce::String& path, ZTClnt_ValueBase&);
     /** For values that are going: their path is followed until the owner drops it. */
     void unbindValue (const juce::String& path, ZTClnt_ValueBase& value) { values.unbind (path, value); }
+
+    const ZTClnt_ValueList& getValueList() const { return values; }
 
 protected:
     friend class ZTClnt_ValueBase;

@@ -45,6 +45,12 @@ public:
         return changed;
     }
 
+    juce::var getCopy (const juce::String& path) const override
+    {
+        const auto found = pathKeys.find (path);
+        return found != pathKeys.end() ? ZTClnt_ValueConversion::toVar (Get (found->second)) : juce::var();
+    }
+
     bool Update (const juce::String& path, const juce::var& data) override
     {
         const auto found = pathKeys.find (path);

@@ -1,5 +1,6 @@
 #include "shared/ZTPlugInInstance.h"
 
+#include "shared/ZTAudioPluginInstanceRegistry.h"
 #include "shared/ZTPlugInEditor.h"
 #include "shared/ZTPresetFile.h"
 
@@ -181,6 +182,8 @@ ZTPlugInInstance::ZTPlugInInstance (const juce::File& file, std::unique_ptr<juce
 
     for (int i = 0; i < m_effect->numParams; ++i)
         addHostedParameter (std::make_unique<Parameter> (*this, i));
+
+    ZTAudioPluginInstanceRegistry::get().registerInstance (this);
 }
 
 ZTPlugInInstance::~ZTPlugInInstance()
@@ -209,6 +212,7 @@ void ZTPlugInInstance::Retire()
 {
     livingInstances().erase (m_number);
     m_host = nullptr;
+    ZTAudioPluginInstanceRegistry::get().unregisterInstance (this);
 }
 
 //======================================================================================================================
