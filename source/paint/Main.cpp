@@ -1,3 +1,4 @@
+#include "paint/builtin/ZTBuiltIn.h"
 #include "paint/skin/ZTSkin.h"
 #include "paint/ZTTypefaces.h"
 
@@ -19,6 +20,7 @@ constexpr Command commands[] = {
           return ZTTypefaces::write (folder.getChildFile ("Fonts"))
                  && ZTSkin::write (folder.getChildFile ("LookAndFeel"));
       } },
+    { "built-in", "sources with the pictures that are compiled into the programs", ZTBuiltIn::write },
 };
 } // namespace
 

@@ -8,6 +8,7 @@
 namespace
 {
 constexpr auto roboto = "/usr/share/fonts/truetype/roboto/unhinted/RobotoTTF";
+constexpr auto condensed = "/usr/share/fonts/truetype/roboto/unhinted";
 constexpr auto droid = "/usr/share/fonts/truetype/droid";
 } // namespace
 
@@ -21,6 +22,7 @@ const File files[] = {
     { mainFamily, "bold", "Roboto-Bold.ttf", roboto },
     { mainFamily, "bold italic", "Roboto-BoldItalic.ttf", roboto },
     { "Arial", "regular", "Roboto-Regular.ttf", roboto },
+    { "Arial Narrow", "condensed bold", "RobotoCondensed-Bold.ttf", condensed },
     { eastAsianFamily, "regular", "DroidSansFallbackFull.ttf", droid },
     { eastAsianFamily, "bold", "DroidSansFallbackFull.ttf", droid },
     { eastAsianFamily, "italic", "DroidSansFallbackFull.ttf", droid },

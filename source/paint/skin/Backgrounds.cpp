@@ -1,4 +1,5 @@
 #include "paint/skin/ZTSkin.h"
+#include "paint/ZTDevices.h"
 
 using namespace ZTPaint;
 using ZTPalette::colour;
@@ -330,23 +331,9 @@ std::vector<Row> monitor()
 
 std::vector<Row> units()
 {
-    struct Unit
-    {
-        const char* name;
-        bool standsOnDesk;
-        int knobs;
-    };
-    constexpr Unit models[] = {
-        { "Corvane", false, 2 },          { "Corvane-16", false, 2 },        { "Corvane-Brisa", true, 1 },
-        { "Tarnwell", false, 4 },         { "Corvane-8", false, 2 },         { "Corvane-8p", false, 3 },
-        { "Corvane-16-MkII", false, 2 },  { "Corvane-Brisa-MkII", true, 1 }, { "Kestrix", true, 1 },
-        { "Corvane-r6", false, 3 },       { "Corvane-r8", false, 2 },        { "Corvane-r8p", false, 4 },
-        { "Corvane-r16", false, 2 },      { "Corvane-Brisa-X", true, 1 },    { "Corvane-r4", true, 1 },
-        { "Corvane-Dovra-USB", true, 1 }, { "Corvane-Dovra", true, 1 },
-    };
     std::vector<Row> rows;
-    for (const auto& model : models)
-        rows.push_back ({ juce::String ("Device-Icon-") + model.name, fixed (72, 36),
+    for (const auto& model : ztDeviceModels)
+        rows.push_back ({ juce::String ("Device-Icon-") + model.record, fixed (72, 36),
                           [=] (ZTCanvas& c) { device (c.g, c.area, model.standsOnDesk, model.knobs); } });
 
     const auto row = [] (const ZTRole* unit)

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "paint/ZTPaint.h"
+
+#include <functional>
+#include <vector>
+
+/** The pictures and typefaces that are compiled into the programs. */
+namespace ZTBuiltIn
+{
+struct File
+{
+    juce::String name;
+    juce::MemoryBlock data;
+};
+using Files = std::vector<File>;
+
+/** Sizes are pixels of the file; the picture is painted at drawn sizes when `scale` is 2. */
+File picture (const juce::String& name, float width, float height, const std::function<void (ZTCanvas&)>&,
+              float scale = 1);
+File drawing (const juce::String& name, const juce::String& svg);
+
+/** What the console has built in, and what every window of the toolkit's own has. */
+Files console();
+Files toolkit();
+
+/** Writes a header and a source file with all of them, by name, in namespaces of their own. */
+bool write (const juce::File& folder);
+} // namespace ZTBuiltIn
