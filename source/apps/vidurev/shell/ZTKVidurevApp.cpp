@@ -110,8 +110,8 @@ void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
     powerEvents =
         std::make_unique<ZTPowerEvents> ([] { DMixer::SystemSleep(); }, [] { DMixer::SystemWake(); });
 
-    lookAndFeel = std::make_unique<juce::LookAndFeel_V4>();
-    juce::LookAndFeel::setDefaultLookAndFeel (lookAndFeel.get());
+    lookAndFeel = std::make_unique<ZTKLookAndFeel>();
+    lookAndFeel->install();
     gAppProperties = OpenProgramSettings();
     gCommandManager = std::make_unique<juce::ApplicationCommandManager>();
     gCommandManager->registerAllCommandsForTarget (this);

@@ -3,6 +3,7 @@
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/model/DMixer.h"
 #include "engine/session/SessionFileManager.h"
+#include "look/ZTKLookAndFeel.h"
 #include "platform/app/ZTInstanceLink.h"
 #include "platform/app/ZTPowerEvents.h"
 #include "platform/app/ZTTermination.h"
@@ -80,7 +81,7 @@ private:
     ZTInstanceLink instanceLink{ "zt-mixer-engine" };
     std::unique_ptr<ZTTermination> termination;
     std::unique_ptr<ZTPowerEvents> powerEvents;
-    std::unique_ptr<juce::LookAndFeel> lookAndFeel;
+    std::unique_ptr<ZTKLookAndFeel> lookAndFeel;
     std::unique_ptr<CMxUndoManager> undoManager;
     std::unique_ptr<SystemMenu> systemMenu;
     CMxNtwk_Server server;

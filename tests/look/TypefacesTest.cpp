@@ -1,0 +1,72 @@
+#include "look/SkinFolder.h"
+#include "look/ZTKLookAndFeel.h"
+#include "paint/Rack_LookAndFeelMgr.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+/** The project's own typefaces, which the build puts beside the programs. */
+juce::File builtFonts()
+{
+    return juce::File::getSpecialLocation (juce::File::currentExecutableFile)
+        .getParentDirectory()
+        .getSiblingFile ("share/Zentara Audio/Fonts");
+}
+
+bool hasAllSigns (const juce::Font& font, const juce::String& text)
+{
+    juce::Array<int> glyphs;
+    juce::Array<float> offsets;
+    font.getTypefacePtr()->getGlyphPositions (text, glyphs, offsets);
+    return ! glyphs.contains (0) && ! glyphs.contains (-1) && glyphs.size() == text.length();
+}
+
+TEST (Typefaces, TheIndexNamesThem)
+{
+    const SkinFolder skin;
+    const auto fonts = skin.folder.getSiblingFile ("Fonts");
+    ASSERT_TRUE (builtFonts().copyDirectoryTo (fonts));
+    ASSERT_TRUE (
+        fonts.getChildFile ("Roboto-Bold.ttf").copyFileTo (skin.folder.getSiblingFile ("outside.ttf")));
+    fonts.getChildFile ("index.json").replaceWithText (R"([
+        { "file": "Roboto-Regular.ttf", "name": "Desk" }, { "file": "Roboto-Light.ttf", "name": "Desk", "style": "BOLD" },
+        { "file": "Roboto-Bold.ttf", "name": "desk", "style": "Bold" }, { "name": "Desk", "style": "Italic" },
+        { "file": "none.ttf", "name": "Nothing" }, { "file": "../outside.ttf", "name": "Outside" },
+        { "file": "index.json", "name": "Text" }, 7, null ])");
+    ZTKLookAndFeel look;
+    look.install();
+
+    const auto nameOf = [] (const char* family, int style)
+    { return juce::Font (family, 14.0f, style).getTypefacePtr()->getName(); };
+    const auto usual = juce::Font (14.0f).getTypefacePtr()->getName();
+    EXPECT_EQ (nameOf ("DESK", juce::Font::plain), "Roboto");
+    EXPECT_EQ (juce::Font ("Desk", 14.0f, juce::Font::bold).getTypefacePtr()->getStyle(), "Bold")
+        << "the later one wins";
+    for (const char* unknown : { "Nothing", "Outside", "Text", "Helvetica Neue" })
+        EXPECT_EQ (nameOf (unknown, juce::Font::plain), usual) << unknown;
+    juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
+}
+
+TEST (Typefaces, EveryLanguageCanBeRead)
+{
+    if (! builtFonts().isDirectory())
+        GTEST_SKIP() << "the skin isn't built";
+
+    const ZTLocalizationMgr languages;
+    ZTKLookAndFeel look;
+    look.install();
+    Rack_LookAndFeelMgr::Get()->Initialize();
+    const auto* key = Rack_LookAndFeelMgr::Get()->GetButtonInfo ("Switch-Large");
+    ASSERT_NE (key, nullptr);
+
+    EXPECT_TRUE (hasAllSigns (key->font.GetFont(), juce::String::fromUTF8 ("MUTE \u221e \u00f8")));
+    for (int i = 0; i < kNumLanguages; ++i)
+    {
+        const auto language = static_cast<ZTLanguage> (i);
+        const auto name = ZTLocalizationMgr::GetLanguageSelectionString (language);
+        EXPECT_TRUE (hasAllSigns (key->font.GetFont (language), name)) << name;
+    }
+    juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
+}
+} // namespace
