@@ -1,4 +1,6 @@
 #include "paint/builtin/ZTBuiltIn.h"
+#include "paint/builtin/ZTMenuIcons.h"
+#include "paint/sheet/ZTContactSheet.h"
 #include "paint/skin/ZTSkin.h"
 #include "paint/ZTTypefaces.h"
 
@@ -21,6 +23,8 @@ constexpr Command commands[] = {
                  && ZTSkin::write (folder.getChildFile ("LookAndFeel"));
       } },
     { "built-in", "sources with the pictures that are compiled into the programs", ZTBuiltIn::write },
+    { "icons", "the programs' icons for the desktop's menu", ZTMenuIcons::write },
+    { "sheet", "everything in one look", ZTContactSheet::write },
 };
 } // namespace
 

@@ -213,56 +213,73 @@ void grooveDown (juce::Graphics& g, Area area)
     g.fillRect (area.withWidth (1).translated (1, 0));
 }
 
-void device (juce::Graphics& g, Area area, bool standsOnDesk, int knobs)
+void device (juce::Graphics& g, Area area, bool standsOnDesk, int knobs, bool black)
 {
-    const auto metal = raised (colour (ZTRole::away), -10);
+    const auto metal = colour (black ? ZTRole::key : ZTRole::away);
     const auto small = [&] (juce::Point<float> middle, float radius, ZTRole ring)
     {
+        juce::Path arc;
+        arc.addCentredArc (middle.x, middle.y, radius * 0.85f, radius * 0.85f, 0, -quarterOpen, 0.25f * pi,
+                           true);
         g.setColour (colour (ZTRole::readout));
         g.fillEllipse (Area (2 * radius, 2 * radius).withCentre (middle));
         g.setColour (ZTPalette::asLight (ring));
-        g.drawEllipse (Area (2 * radius - 1.6f, 2 * radius - 1.6f).withCentre (middle), 1.0f);
+        g.strokePath (arc, juce::PathStrokeType (radius * 0.3f));
+        g.setColour (colour (ZTRole::brightKey));
+        g.fillEllipse (Area (1.1f * radius, 1.1f * radius).withCentre (middle));
         g.setColour (colour (ZTRole::value));
-        g.drawLine ({ middle, middle.translated (radius * 0.35f, -radius * 0.45f) }, 1.1f);
+        g.drawLine ({ middle, middle.translated (radius * 0.35f, -radius * 0.4f) }, radius * 0.2f);
     };
     const auto display = [&] (Area screen)
     {
         g.setColour (colour (ZTRole::readout));
         g.fillRoundedRectangle (screen, 1);
-        const float heights[] = { 0.4f, 0.7f, 0.55f, 0.85f, 0.6f };
-        const float bar = screen.getWidth() / 6.5f;
+        constexpr float heights[] = { 0.35f, 0.6f, 0.45f, 0.8f, 0.55f, 0.7f };
+        const float bar = screen.getWidth() / 8, room = screen.getHeight() * 0.8f;
         g.setColour (ZTPalette::asLight (ZTRole::signal));
-        for (int i = 0; i < 5; ++i)
-        {
-            const float high = heights[i] * (screen.getHeight() - 2.4f);
-            g.fillRect (screen.getX() + bar * (0.85f + (float) i), screen.getBottom() - 1.2f - high,
-                        bar * 0.7f, high);
-        }
+        for (int i = 0; i < 6; ++i)
+            g.fillRect (screen.getX() + bar * (1.1f + (float) i),
+                        screen.getBottom() - screen.getHeight() * 0.1f - heights[i] * room, bar * 0.7f,
+                        heights[i] * room);
     };
 
     if (standsOnDesk)
     {
-        const auto body = area.withSizeKeepingCentre (juce::jmin (area.getWidth(), area.getHeight() * 1.25f),
-                                                      area.getHeight() * 0.86f);
+        const float unit = area.getHeight() * 0.9f;
+        const auto body = area.withSizeKeepingCentre (juce::jmin (area.getWidth(), unit * 1.3f), unit);
         plate (g, body, metal, 3, Height::raised);
-        const float unit = body.getHeight();
-        display ({ body.getX() + unit * 0.12f, body.getY() + unit * 0.14f, body.getWidth() - unit * 0.24f,
-                   unit * 0.26f });
-        small ({ body.getCentreX(), body.getY() + unit * 0.69f }, unit * 0.21f, ZTRole::chosen);
+        display ({ body.getX() + unit * 0.12f, body.getY() + unit * 0.13f, body.getWidth() - unit * 0.24f,
+                   unit * 0.27f });
+        small ({ body.getCentreX(), body.getY() + unit * 0.69f }, unit * 0.22f, ZTRole::chosen);
         return;
     }
 
-    const auto body = area.withSizeKeepingCentre (area.getWidth() - 6, area.getWidth() * 0.2f);
-    for (const float x : { area.getX() + 0.5f, area.getRight() - 4.5f })
-        plate (g, { x, body.getY() + 1, 4, body.getHeight() - 2 }, colour (ZTRole::edge), 1, Height::level);
-    plate (g, body, metal, 2, Height::raised);
-    const float unit = body.getHeight();
-    display (body.withSizeKeepingCentre (body.getWidth() * 0.3f, unit * 0.62f));
-    for (int i = 0; i < knobs; ++i)
+    const float unit = juce::jmin (area.getHeight(), juce::jmax (11.0f, area.getWidth() * 0.22f)),
+                ear = unit * 0.3f;
+    const auto body = area.withSizeKeepingCentre (area.getWidth() - 2 * ear, unit);
+    for (const float x : { area.getX(), area.getRight() - ear })
     {
-        const float along = unit * (0.62f + 0.85f * (float) (i / 2));
-        small ({ i % 2 == 0 ? body.getRight() - along : body.getX() + along, body.getCentreY() },
-               unit * 0.31f, i % 2 == 0 ? ZTRole::chosen : ZTRole::engaged);
+        plate (g, { x, body.getY() + 1, ear, unit - 2 }, ZTPalette::dimmed (metal, 0.75f), 1, Height::level);
+        g.setColour (colour (ZTRole::readout));
+        for (const float y : { 0.27f, 0.73f })
+            g.fillEllipse (
+                Area (ear * 0.5f, ear * 0.5f).withCentre ({ x + ear / 2, body.getY() + unit * y }));
     }
+    plate (g, body, metal, wellCorner, Height::raised);
+
+    // Knobs stand at both sides of the display, the first ones outermost.
+    const int left = knobs / 2, right = knobs - left;
+    const float step = unit * 0.8f;
+    for (int i = 0; i < left; ++i)
+        small ({ body.getX() + step * ((float) i + 0.75f), body.getCentreY() }, unit * 0.34f,
+               ZTRole::engaged);
+    for (int i = 0; i < right; ++i)
+        small ({ body.getRight() - step * ((float) i + 0.75f), body.getCentreY() }, unit * 0.34f,
+               ZTRole::chosen);
+    const float from = body.getX() + step * ((float) left + 0.45f),
+                to = body.getRight() - step * ((float) right + 0.45f);
+    if (to > from)
+        display (Area::leftTopRightBottom (from, body.getY(), to, body.getBottom())
+                     .withSizeKeepingCentre (juce::jmin (to - from, unit * 1.5f), unit * 0.6f));
 }
 } // namespace ZTPaint

@@ -66,5 +66,5 @@ void grooveAcross (juce::Graphics&, Area);
 void grooveDown (juce::Graphics&, Area);
 
 /** A unit from its front. */
-void device (juce::Graphics&, Area, bool standsOnDesk, int knobs);
+void device (juce::Graphics&, Area, bool standsOnDesk, int knobs, bool black = false);
 } // namespace ZTPaint

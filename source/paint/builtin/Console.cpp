@@ -73,26 +73,22 @@ std::vector<Key> all (int count, const std::function<Key (int)>& make)
     return slides;
 }
 
-/** The program's sign: a fader's track leaning through a Z. */
+/** The program's sign: a Z whose slope is a lit fader. */
 juce::String programSign()
 {
     const auto hex = [] (juce::Colour c) { return "#" + c.toDisplayString (false); };
-    juce::String svg =
-        "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"256\" height=\"256\" viewBox=\"0 0 256 256\">\n";
-    svg << "<path fill=\"" << hex (ZTPalette::raised (colour (ZTRole::key), 26))
-        << "\" d=\"M52 12H204C226 12 244 30 244 52V204C244 226 226 244 204 244H52C30 244 12 226 12 204V52C12 "
-           "30 30 12 52 12Z\"/>\n"
-        << "<path fill=\"" << hex (colour (ZTRole::strip))
-        << "\" d=\"M52 17H204C225 17 244 34 244 56V204C244 226 226 244 204 244H52C30 244 12 226 12 204V56C12 "
-           "34 31 17 52 17Z\"/>\n"
-        << "<path fill=\"none\" stroke=\"" << hex (colour (ZTRole::value))
-        << "\" stroke-width=\"20\" stroke-linejoin=\"round\" stroke-linecap=\"round\" d=\"M68 72H188L68 "
-           "184H188\"/>\n"
-        << "<path fill=\"" << hex (colour (ZTRole::readout))
-        << "\" d=\"M104.6 103.6L151.4 152.4L131 172L84 123Z\" fill-opacity=\"0\"/>\n"
-        << "<path fill=\"" << hex (colour (ZTRole::engaged))
-        << "\" d=\"M111 94L162 149L145 165L94 110Z\"/>\n";
-    return svg << "</svg>\n";
+    const auto line = [&] (ZTRole role, const char* path)
+    {
+        return "<path fill=\"none\" stroke=\"" + hex (colour (role))
+               + "\" stroke-width=\"22\" stroke-linecap=\"round\" d=\"" + path + "\"/>\n";
+    };
+    constexpr auto tile = "M56 14H200C223 14 242 33 242 56V200C242 223 223 242 200 242H56C33 242 14 223 14 "
+                          "200V56C14 33 33 14 56 14Z";
+    return "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"256\" height=\"256\" viewBox=\"0 0 256 "
+           "256\">\n<path fill=\""
+           + hex (colour (ZTRole::strip)) + "\" stroke=\"" + hex (colour (ZTRole::away))
+           + "\" stroke-width=\"4\" d=\"" + tile + "\"/>\n" + line (ZTRole::engaged, "M180 76L76 180")
+           + line (ZTRole::value, "M76 76H180M76 180H180") + "</svg>\n";
 }
 
 struct Icon
@@ -169,7 +165,7 @@ ZTBuiltIn::Files ZTBuiltIn::console()
                    [&] (int i)
                    {
                        return Key{ ZTPalette::dimmed (i % 3 == 2 ? colour (ZTRole::chosen) : well,
-                                                      i < 6 ? 1.0f : 0.8f),
+                                                      i < 6 ? 1.0f : 0.85f),
                                    Height::sunken };
                    })),
         keys ("button_simple", all (9,
@@ -177,7 +173,7 @@ ZTBuiltIn::Files ZTBuiltIn::console()
                                     {
                                         return Key{ i % 3 == 2
                                                         ? colour (ZTRole::chosen)
-                                                        : ZTPalette::dimmed (rest, 1 - 0.1f * (float) i),
+                                                        : ZTPalette::dimmed (rest, 1 - 0.04f * (float) i),
                                                     Height::level };
                                     })),
         keys ("button_plug_assign",
@@ -219,7 +215,8 @@ ZTBuiltIn::Files ZTBuiltIn::console()
         if (model.builtIn != nullptr)
             files.push_back (picture (
                 juce::String ("device_icon_") + model.builtIn, 64, 72,
-                [&] (ZTCanvas& c) { device (c.g, c.area, model.standsOnDesk, model.knobs); }, 2));
+                [&] (ZTCanvas& c) { device (c.g, c.area, model.standsOnDesk, juce::jmin (2, model.knobs)); },
+                2));
     files.push_back (picture ("zentaraaudioicon", 256, 256,
                               [] (ZTCanvas& c)
                               {

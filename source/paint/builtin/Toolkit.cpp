@@ -49,11 +49,11 @@ TouchFace bareSign (ZTSign which, float size, float middleX = -1)
 }
 
 /** A key with a sign on it that is lit or not. */
-TouchFace signKey (ZTSign which, float size, bool lit, ZTRole role)
+TouchFace signKey (ZTSign which, float size, bool lit, ZTRole role, float corner = keyCorner)
 {
     return [=] (ZTCanvas& c, const Touch& touch)
     {
-        keyOf (colour (lit ? role : ZTRole::key)) (c, touch);
+        keyOf (colour (lit ? role : ZTRole::key), corner) (c, touch);
         sign (c.g, which,
               Area (size, size).withCentre (c.area.getCentre().translated (0, touch.pressed ? 1 : 0)),
               lit ? ZTPalette::textOn (role) : colour (ZTRole::text));
@@ -143,8 +143,11 @@ ZTBuiltIn::Files ZTBuiltIn::toolkit()
                            Height::sunken);
                 });
     addTouched (files, "comboboxbutton", 24, 24, signKey (ZTSign::arrowDown, 10, false, ZTRole::chosen));
-    addTouched (files, "powerbtn_active", 29, 29, signKey (ZTSign::power, 16, true, ZTRole::signal));
-    addTouched (files, "powerbtn_passive", 29, 29, signKey (ZTSign::power, 16, false, ZTRole::signal));
+    addTouched (files, "powerbtn_active", 29, 29, signKey (ZTSign::power, 14, true, ZTRole::signal, 15));
+    addTouched (files, "powerbtn_passive", 29, 29, signKey (ZTSign::power, 14, false, ZTRole::signal, 15));
+
+    addTouched (files, "spinner_up", 28, 16, signKey (ZTSign::arrowUp, 8, false, ZTRole::chosen));
+    addTouched (files, "spinner_down", 28, 16, signKey (ZTSign::arrowDown, 8, false, ZTRole::chosen));
 
     struct Title
     {
@@ -160,6 +163,8 @@ ZTBuiltIn::Files ZTBuiltIn::toolkit()
         { "meterwindow_close", 20, 16, 11, ZTSign::cross },
         { "meterwindow_minimize", 20, 16, 11, ZTSign::line },
     };
+    for (const auto& unit : units())
+        files.push_back (unit);
     for (const auto& title : titles)
         addTouched (files, title.name, title.width, title.height, bareSign (title.sign, title.size));
     return files;

@@ -73,6 +73,8 @@ File drawing (const juce::String& name, const juce::String& svg)
 bool write (const juce::File& folder)
 {
     return writeNamespace (folder, "Rack_Resources", console())
-           && writeNamespace (folder, "ZTKLookAndFeelResources", toolkit());
+           && writeNamespace (folder, "ZTKLookAndFeelResources", toolkit())
+           && writeNamespace (folder, "SnapshotEditorResources", recallPlugIn())
+           && writeNamespace (folder, "PluginBarResources", plugInBar());
 }
 } // namespace ZTBuiltIn

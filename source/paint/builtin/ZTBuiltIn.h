@@ -24,6 +24,12 @@ File drawing (const juce::String& name, const juce::String& svg);
 Files console();
 Files toolkit();
 
+Files recallPlugIn();
+Files plugInBar();
+
+/** Units and cards from their front, up to 100 by 46, which the toolkit's windows show. */
+Files units();
+
 /** Writes a header and a source file with all of them, by name, in namespaces of their own. */
 bool write (const juce::File& folder);
 } // namespace ZTBuiltIn

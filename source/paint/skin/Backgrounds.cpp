@@ -162,7 +162,7 @@ std::vector<Row> strips()
         { "Silk-Screen-Top", stretched (48, 26), trayPart (silkScreenSides, true, false) },
         { "Silk-Screen-Middle", stretched (48, 26), trayPart (silkScreenSides, false, false) },
         { "Silk-Screen-Bottom", stretched (48, 26), trayPart (silkScreenSides, false, true) },
-        { "Silk-Screen-Talkback-Send", stretched (96, 60), column (ZTRole::talkbackPlate) },
+        { "Silk-Screen-Talkback-Send", stretched (96, 60), column (ZTRole::tinted) },
         { "Sends-Popover-Channel", stretched (96, 60), column (ZTRole::strip) },
         { "Sends-Popover-Content", stretched (48, 40),
           [] (ZTCanvas& c)

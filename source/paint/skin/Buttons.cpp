@@ -52,7 +52,7 @@ struct Row
     ZTSize size;
     States states;
     ZTFace face;
-    float text = 12;
+    float text = 0;            ///< its size; 0 where there is none
     ZTRole lit = ZTRole::text; ///< "text" when the text never changes
     ZTKeys more = {};
 };
@@ -101,7 +101,7 @@ std::vector<Row> keys()
         { "Switch-Red", stretched (40, 40), four, key (red), 12, red },
         { "Switch-Blue", stretched (40, 40), four, key (blue), 12, blue },
         { "On-Switch", stretched (40, 40), four, key (green), 12, green },
-        { "HPF-Switch", drawn (40, 40), four, key (amber, { ZTSign::lowCut }), 12, amber },
+        { "HPF-Switch", drawn (40, 40), four, key (amber, { ZTSign::lowCut }), 0, amber },
         { "Phase-Switch", stretched (40, 40), four, key (amber), 19, amber },
         { "Switch-Open-Window-Small", drawn (40, 40), press, key (amber, { ZTSign::window, 11, 11, 18 }) },
         { "Switch-Large", stretched (80, 40), four, key (amber), 13, amber },
@@ -171,14 +171,14 @@ std::vector<Row> keys()
           plain,
           { { "font-color-off", text (red) }, { "font-color-on", text (red) } } },
         { "Plug-In-Popover-Power-Button", drawn (45, 40), four,
-          key (green, { ZTSign::power, 12.5f, 9.5f, 20 }), 12, green },
-        { "Plug-In-Power-Button", drawn (40, 40), four, key (green, { ZTSign::power, 10, 9.5f, 20 }), 12,
+          key (green, { ZTSign::power, 12.5f, 9.5f, 20 }), 0, green },
+        { "Plug-In-Power-Button", drawn (40, 40), four, key (green, { ZTSign::power, 10, 9.5f, 20 }), 0,
           green },
         { "Channel-Strip-Button", drawn (40, 40), four, key (blue, { ZTSign::channelStrip, 10, 10.5f, 20 }),
-          12, blue },
+          0, blue },
         { "Plug-In-Copy-Button, Plug-In-Paste-Button", drawn (40, 40), press, key (amber), 11 },
         { "Small-Plug-In-Presets-Button", drawn (40, 40), four, key (amber, { ZTSign::list, 10, 10.5f, 20 }),
-          12, amber },
+          0, amber },
         { "Plug-In-Presets-Button, Channel-Strip-Presets-Button",
           drawn (80, 40),
           four,
@@ -210,9 +210,9 @@ std::vector<Row> windowButtons()
         return ZTKeys{ { "bounds-background", bounds }, { "disabled-opacity", 1 } };
     };
     const auto large = [&] (const char* names, ZTSign sign)
-    { return Row{ names, fixed (20, 20), press, bare (sign, 13), 12, plain, windowKeys ("4 3 20 20") }; };
+    { return Row{ names, fixed (20, 20), press, bare (sign, 13), 0, plain, windowKeys ("4 3 20 20") }; };
     const auto small = [&] (const char* name, ZTSign sign)
-    { return Row{ name, fixed (16, 16), press, bare (sign, 11), 12, plain, windowKeys ("4 3 16 16") }; };
+    { return Row{ name, fixed (16, 16), press, bare (sign, 11), 0, plain, windowKeys ("4 3 16 16") }; };
 
     return { large ("Window-Close-Button, Window-Button-Close", ZTSign::cross),
              large ("Window-Min-Button, Window-Button-Min", ZTSign::line),
@@ -228,20 +228,20 @@ ZTFace readout()
     { ZTPaint::well (c.g, c.area.withSizeKeepingCentre (c.area.getWidth() - 20, 18), ZTRole::readout); };
 }
 
-/** Two lights with their words; a signal is always heard with its inserts, and recorded with them when it's on. */
+/** Which way the inserts work: on what is recorded, or only on what is heard. */
 ZTFace recordLights()
 {
     return [] (ZTCanvas& c, ZTKeyState state)
     {
-        const ZTRole rec = red, mon = blue;
+        const ZTRole lit = blue;
         const auto row = [&] (float y, const char* word, const ZTRole* lit)
         {
             ZTPaint::light (c.g, { 3, y + 4, 10, 10 }, lit);
             ZTPaint::lettering (c.g, { 16, y, 27, 18 }, word, 11, ZTPalette::colour (ZTRole::text),
                                 juce::Justification::left);
         };
-        row (3, "REC", state.on ? &rec : nullptr);
-        row (21, "MON", state.on ? nullptr : &mon);
+        row (3, "REC", state.on ? &lit : nullptr);
+        row (21, "MON", state.on ? nullptr : &lit);
     };
 }
 
@@ -255,10 +255,15 @@ std::vector<Row> stripButtons()
     };
     const auto jack = [] (const char* names, bool on)
     {
-        return Row{ names,      drawn (24, 24),
-                    one,        [on] (ZTCanvas& c, ZTKeyState) { source (ZTSign::jack) (c, { on, false }); },
-                    12,         plain,
-                    alwaysOff() };
+        return Row{ names,
+                    drawn (24, 24),
+                    one,
+                    [on] (ZTCanvas& c, ZTKeyState) {
+                        source (ZTSign::jack) (c, { on, false });
+                    },
+                    0,
+                    plain,
+                    { { "disabled-opacity", 1 } } };
     };
 
     return {
@@ -284,7 +289,7 @@ std::vector<Row> stripButtons()
         jack ("Input-HiZ-Big, Input-HiZ-Big-Off", false),
         jack ("Input-HiZ-Big-On", true),
         { "ZTK-Record-LEDs", drawn (43, 42), offOn, recordLights() },
-        { "ZTK-Overview", drawn (16, 16), offOn, roundLight (red) },
+        { "ZTK-Overview", drawn (16, 16), offOn, roundLight (blue) },
         { "Insert-Button", stretched (96, 18), press,
           [] (ZTCanvas& c, ZTKeyState state)
           {
@@ -300,14 +305,14 @@ std::vector<Row> stripButtons()
         { "Small-Inserts-Label",
           stretched (96, 16),
           offOn,
-          nothing(),
+          choice (blue),
           11,
           plain,
           { { "font-color-on", white } } },
         { "Large-Inserts-Label",
           stretched (96, 33),
           offOn,
-          nothing(),
+          choice (blue),
           11,
           plain,
           { { "font-color-on", white } } },
@@ -337,7 +342,7 @@ std::vector<Row> monitorButtons()
             const auto name = juce::String (mutes ? "Monitor-Mute-" : "Monitor-Solo-") + place.name;
             const bool isWoofer = place.x == 0 && place.y == 0;
             rows.push_back ({ name, fixed (40, 40), offOn,
-                              isWoofer ? woofer (lit, mutes) : speaker (-place.x, -place.y, lit, mutes), 12,
+                              isWoofer ? woofer (lit, mutes) : speaker (-place.x, -place.y, lit, mutes), 0,
                               lit });
         }
     return rows;
@@ -400,14 +405,14 @@ std::vector<Row> fieldsAndLists()
           stretched (120, 45),
           press,
           cover,
-          12,
+          0,
           plain,
           { { "bounds-overlay", "16 10 25 25" } } },
         { "Meter-Bridge-Right",
           stretched (120, 45),
           press,
           cover,
-          12,
+          0,
           plain,
           { { "bounds-overlay", "16 10 25 25" } } },
         { "Text-Edit-Field", stretched (120, 40), one, field(), 15, plain, editing ("10 0 6 0") },
@@ -540,7 +545,8 @@ ZTSkinRecord made (const juce::String& name, const juce::String& shared, const R
 {
     ZTSkinRecord record{ name, {}, {}, {} };
     const auto rest = ZTPalette::colour (ZTRole::text);
-    ZTSkin::setFont (record, row.text, rest, row.lit == plain ? rest : ZTPalette::textOn (row.lit));
+    if (row.text > 0)
+        ZTSkin::setFont (record, row.text, rest, row.lit == plain ? rest : ZTPalette::textOn (row.lit));
     ZTSkin::setSize (record, row.size);
     ZTSkin::setOutline (record, ZTPalette::colour (ZTRole::value));
     if (row.states != States::none)

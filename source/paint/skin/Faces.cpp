@@ -164,10 +164,16 @@ ZTFace sendName (const char* name, ZTRole own, bool mutes)
 {
     return [=] (ZTCanvas& c, ZTKeyState state)
     {
-        const auto role = ! state.on ? own : mutes ? ZTRole::alarm : ZTRole::signal;
-        const auto colour = ZTPalette::asText (role);
+        if (state.on && ! mutes)
+        {
+            c.g.setColour (ZTPalette::colour (ZTRole::signal));
+            c.g.fillRoundedRectangle (c.area, 1);
+            lettering (c.g, c.area, name, 9, ZTPalette::textOn (ZTRole::signal));
+            return;
+        }
+        const auto colour = ZTPalette::asText (state.on ? ZTRole::alarm : own);
         lettering (c.g, c.area, name, 9.5f, colour);
-        if (state.on && mutes)
+        if (state.on)
         {
             c.g.setColour (colour);
             c.g.fillRect (c.area.withSizeKeepingCentre (c.area.getWidth(), 1.5f));
