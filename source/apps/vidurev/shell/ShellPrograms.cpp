@@ -46,6 +46,6 @@ void ShellPrograms::QuitVidurevShellIfRunning()
 void ShellPrograms::BringAppToFront()
 {
     for (int i = 0; i < juce::TopLevelWindow::getNumTopLevelWindows(); ++i)
-        if (auto* window = juce::TopLevelWindow::getTopLevelWindow (i))
+        if (auto* window = juce::TopLevelWindow::getTopLevelWindow (i); window != nullptr && window->isVisible())
             window->toFront (true);
 }

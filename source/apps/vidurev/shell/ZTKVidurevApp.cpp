@@ -249,7 +249,10 @@ void ZTKVidurevApp::HandleLaterLaunch (const juce::StringArray& tokens)
     if (quitRequested)
         systemRequestedQuit();
     else if (tokens.isEmpty() || (! handled && ! silent))
+    {
+        ShowRackWindows(); // the saved ones, the first time
         ShowRackVidurev();
+    }
 }
 
 //======================================================================================================================

@@ -49,6 +49,9 @@ public:
 
     bool IsQuitting() const { return quitting; }
 
+    /** The engine goes on when its windows are closed. */
+    bool CanQuit() override { return false; }
+
 private:
     void StartUp (const juce::StringArray& tokens);
 
@@ -73,6 +76,7 @@ private:
     juce::String getClientDataID() override { return "Vidurev_Application"; }
     void setClientData (DMixer::CMxObject* root, const juce::XmlElement&) override;
 
+    void LastRackWindowClosed() override { macShell_LastWindowClosed(); }
     bool macShell_IsQuitting() override { return quitting; }
     void macShell_LastWindowClosed() override;
     void macShell_LaunchVidurevShellIfNotRunning() override;

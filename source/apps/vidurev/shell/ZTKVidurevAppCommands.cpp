@@ -4,6 +4,7 @@
 #include "engine/root/EngineLife.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTFolders.h"
+#include "platform/ZTPrograms.h"
 #include "shared/AppCommand.h"
 #include "shared/ApplicationCommands.h"
 #include "shared/ProgramGlobals.h"
@@ -116,9 +117,13 @@ bool ZTKVidurevApp::Perform (juce::CommandID id)
             RemoveAppFromLoginItems();
             return true;
         case kQuitConsoleShell:
-        case kHideConsoleShell:
         case kHideOthers:
             SendToConsoleShell (id);
+            return true;
+        case kHideConsoleShell:
+            SendToConsoleShell (id);
+            if (ZTPrograms::findProcess (ZTPrograms::console) == 0)
+                HideAllWindows();
             return true;
 
         case kEnterMixdownMode:

@@ -1,29 +1,173 @@
-#include "rack/source/qv/window/Rack_Application.h"
+#include "window/Rack_Application.h"
 
-namespace
+#include "paint/Rack_FastPaintManager.h"
+#include "paint/Rack_Images.h"
+#include "paint/Rack_LookAndFeel.h"
+#include "paint/Rack_OpenGLPainter.h"
+#include "platform/app/ZTSettingsFile.h"
+#include "platform/ZTFolders.h"
+#include "widgets/Rack_Question.h"
+#include "window/Rack_ApplicationObjects.h"
+#include "window/Rack_DataReporter.h"
+#include "window/Rack_Window.h"
+
+Rack_Application::Rack_Application() : Rack_ApplicationRef (static_cast<Rack_Application&> (*this))
 {
-void TellThatThereIsNoConsole()
-{
-    static bool told = false;
-    if (! std::exchange (told, true))
-        std::fprintf (stderr,
-                      "There is no console window in this version; the mixer is served on the network.\n");
+    ownedObjects = std::make_unique<Rack_ApplicationObjects> (*this, objects);
 }
-} // namespace
 
-void Rack_Application::InitialiseRack (bool) {}
-void Rack_Application::ShutdownRack() {}
-void Rack_Application::ShowRackWindows() { TellThatThereIsNoConsole(); }
-void Rack_Application::ShowRackVidurev() { TellThatThereIsNoConsole(); }
-void Rack_Application::ShowRackSettings() { TellThatThereIsNoConsole(); }
-void Rack_Application::NewRackWindow() { TellThatThereIsNoConsole(); }
-void Rack_Application::CloseRackWindows() {}
-void Rack_Application::RackTrackMouse() {}
-juce::var Rack_Application::GetHiddenChannels() { return {}; }
+Rack_Application::~Rack_Application()
+{
+    if (initialised)
+        ShutdownRack();
+}
 
+//======================================================================================================================
+void Rack_Application::InitialiseRack (bool showWindows)
+{
+    ZTSingleton<Rack_Painter>::SetInstance (std::make_shared<Rack_OpenGLPainter>());
+    ZTSingleton<Rack_FastPaintManager>::CreateInstance();
+    objects->localizationMgr.Initialize();
+    GetRackLookAndFeel();
+    Rack_Images::initialize();
+
+    LoadRackProperties();
+    objects->windowManager.Initialize();
+    objects->preferences.AddListener (this);
+
+    if (showWindows)
+        ShowRackWindows();
+
+    Rack_DataReporter::createInstance (*this);
+    objects->midi.InitializeMIDI();
+    initialised = true;
+}
+
+void Rack_Application::ShutdownRack()
+{
+    if (! initialised)
+        return;
+
+    SaveRackProperties();
+    initialised = false;
+
+    Rack_DataReporter::deleteInstance();
+    objects->midi.ShutdownMIDI();
+    objects->mixerClient.shutdown();
+    objects->windowManager.Shutdown();
+
+    ZTSingleton<Rack_FastPaintManager>::DeleteInstance();
+    ZTSingleton<Rack_Painter>::DeleteInstance();
+}
+
+//======================================================================================================================
+void Rack_Application::ShowRackWindows()
+{
+    ConnectToMixer();
+    objects->windowManager.TryShowInitialWindows();
+}
+
+Rack_Window* Rack_Application::ShowRackVidurev()
+{
+    ConnectToMixer();
+    return objects->windowManager.OpenVidurevWindow();
+}
+
+Rack_Window* Rack_Application::ShowRackSettings()
+{
+    ConnectToMixer();
+    return objects->windowManager.OpenSettingsWindow();
+}
+
+Rack_Window* Rack_Application::NewRackWindow()
+{
+    ConnectToMixer();
+    return objects->windowManager.OpenDedicatedWindow();
+}
+
+void Rack_Application::ConnectToMixer()
+{
+    if (! objects->mixerClient.IsConnected())
+        objects->mixerClient.initialize();
+}
+
+void Rack_Application::CloseRackWindows() { objects->windowManager.CloseWindows(); }
+void Rack_Application::RackTrackMouse() { objects->windowManager.TrackMouse(); }
+
+bool Rack_Application::QuitKeyCommand()
+{
+    if (CanQuit())
+        return false;
+
+    CloseRackWindows();
+    return true;
+}
+
+void Rack_Application::askToQuit (Rack_Window& window)
+{
+    if (Rack_Question::ask (&window, "QUIT", "Are you sure you want to quit?") > 0)
+        juce::JUCEApplicationBase::getInstance()->systemRequestedQuit();
+}
+
+juce::var Rack_Application::GetHiddenChannels() { return objects->mixer.SaveHiddenChannels(); }
+
+//======================================================================================================================
+juce::File Rack_Application::GetRackPreferenceFile()
+{
+    return juce::File (juce::String (ZTFolders::preferences())).getChildFile ("ZT Rack " + getWindowName() + ".ini");
+}
+
+void Rack_Application::LoadRackProperties()
+{
+    ZTSettingsFile file (GetRackPreferenceFile());
+    objects->preferences.LoadProperties (file);
+    objects->mixer.LoadProperties (file);
+    objects->windowManager.LoadProperties (file);
+}
+
+void Rack_Application::SaveRackProperties()
+{
+    if (! initialised)
+        return;
+
+    ZTSettingsFile file (GetRackPreferenceFile());
+    objects->preferences.SaveProperties (file);
+    objects->mixer.SaveProperties (file);
+    objects->windowManager.SaveProperties (file);
+
+    if (! file.saveIfNeeded())
+        std::fprintf (stderr, "The console's preferences can't be written to %s; they hold until it ends.\n",
+                      file.getFile().getFullPathName().toRawUTF8());
+}
+
+void Rack_Application::preferenceChanged (ERackPreference) { SaveRackProperties(); }
+
+//======================================================================================================================
+void Rack_Application::ClientConnected (ZTClnt_Client*) { objects->windowManager.ClientConnected(); }
+void Rack_Application::ClientLoaded (ZTClnt_Client*) { objects->windowManager.ClientLoaded(); }
+ZTClnt_Client* Rack_Application::GetZTClient (int) { return &objects->mixerClient; }
+juce::String Rack_Application::GetZTNetworkID() { return objects->preferences.GetNetworkID(); }
+
+//======================================================================================================================
 void ShowHideAllWindows (bool show)
 {
-    for (int i = juce::TopLevelWindow::getNumTopLevelWindows(); --i >= 0;)
-        if (auto* window = juce::TopLevelWindow::getTopLevelWindow (i))
-            window->setVisible (show);
+    static std::vector<juce::Component::SafePointer<juce::ResizableWindow>> hidden;
+
+    if (show)
+    {
+        for (const auto& window : std::exchange (hidden, {}))
+            if (window != nullptr)
+                window->setMinimised (false);
+        return;
+    }
+
+    for (int i = 0; i < juce::TopLevelWindow::getNumTopLevelWindows(); ++i)
+    {
+        auto* window = dynamic_cast<juce::ResizableWindow*> (juce::TopLevelWindow::getTopLevelWindow (i));
+        if (window != nullptr && window->isVisible() && ! window->isMinimised())
+        {
+            window->setMinimised (true);
+            hidden.emplace_back (window);
+        }
+    }
 }

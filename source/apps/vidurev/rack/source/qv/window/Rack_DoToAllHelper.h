@@ -2,6 +2,9 @@
 
 #include "widgets/Rack_MouseGesture.h"
 #include "window/Rack_TaperConverter.h"
+#include "window/StGesture.h"
+
+#include <map>
 
 /** What a value belongs to, which says how positions become dB. */
 enum ETaperKind : int
@@ -19,6 +22,7 @@ class Rack_DoToAllHelper : public Rack_MouseGesture
 {
 public:
     explicit Rack_DoToAllHelper (Rack_Window&);
+    ~Rack_DoToAllHelper() override;
 
     /** What the keys held now would mean. */
     int GetFlags();
@@ -59,4 +63,7 @@ private:
     float initialValue = 0.0f;
     const Rack_TaperConverter* initialConverter;
     std::map<int, OffsetInfo> offsets;
+
+    std::unique_ptr<StGesture> gesture;
+    bool isEnding = false;
 };

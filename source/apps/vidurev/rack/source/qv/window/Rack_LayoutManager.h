@@ -43,12 +43,11 @@ public:
 private:
     void ResizeMain();
     void ShowRotate();
-    void showLoadingCover();
+    void ShowLoadingCover();
     Rack_Page* getPage (EPage) const;
 
     Rack_Content& content;
     std::unique_ptr<juce::Component> main, navigator;
     std::unique_ptr<juce::Button> loadingCover, rotateButton;
     std::array<std::unique_ptr<juce::Component>, kPageLast> pages;
-    bool isLoading = true;
 };

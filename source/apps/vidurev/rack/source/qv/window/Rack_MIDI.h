@@ -53,6 +53,6 @@ private:
 
     std::shared_ptr<Incoming> incoming;
     ETapSource lastSource = kTapNone;
-    bool tapping = false;
+    bool tapping = false, listening = false;
     std::vector<double> taps; ///< the last four, oldest first
 };

@@ -36,7 +36,6 @@ enum EMeterBridgeShows : int
 class Rack_Preferences : public ZTBroadcaster
 {
 public:
-    /** What a missing key means stands in the table of the source file. */
     void LoadProperties (const juce::PropertiesFile&);
     void SaveProperties (juce::PropertiesFile&) const;
 
@@ -95,7 +94,14 @@ public:
 
     void PreferenceChanged (ERackPreference);
 
+    /** A switch as people write it: 1, "true", "yes" and "on" all mean the same. */
+    static bool GetSwitch (const juce::PropertySet&, const char* key, bool whenMissing);
+
 private:
+    /** Tells everybody, also of the value that it had. */
+    template <typename Value>
+    void set (Value& field, const Value&, ERackPreference);
+
     EDisplayEmulation displayEmulation = kDisplayEmulationOff;
     juce::String networkID;
     int midiInputChannel = 1;

@@ -10,6 +10,7 @@ enum ERackPreference : int
 {
     kRackPrefLayout = 0, ///< how many strips fit
     kRackPrefDisplayEmulation = 1,
+    kRackPrefLook = 2,
     kRackPrefNetworkID = 5,
     kRackPrefMIDIInputChannel = 6,
     kRackPrefMIDITapTempoSource = 7,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "plugins/Rack_VidurevEditor.h"
 #include "widgets/Rack_KeyboardFocus.h"
 #include "widgets/Rack_MenuBarModel.h"
 #include "window/Rack_MixerListener.h"
@@ -17,6 +18,7 @@ public:
 
     Rack_Content* content = nullptr;
     Rack_Selection selection;
+    Rack_VidurevEditor vidurevEditor;
     Rack_KeyboardFocus keyboardFocus;
     Rack_MenuBarModel menuBarModel;
 };
@@ -103,6 +105,8 @@ public:
     void UpdateAlwaysOnTop();
     /** Gives it the smallest or largest size that it may have; 0 of a limit keeps what it has. */
     void AdjustSize (bool useMinimum, bool centre);
+    /** Makes a size smaller, and moves the window, until its lower right corner can be seen. */
+    void FitIntoMonitor (int& width, int& height);
     void MaximiseWindow();
     void UpdateResizeCorner();
 
@@ -138,8 +142,9 @@ public:
     void SessionDirtyChanged() override;
 
 private:
+    struct KeyTable;
+
     bool RawKeyPressed (const juce::KeyPress&);
-    bool CommandKeyPressed (const juce::KeyPress&);
     bool DeleteKeyPressed();
     bool DoHide (bool others);
 
@@ -148,6 +153,7 @@ private:
     juce::Rectangle<int> restoreBounds;
     Rack_WindowConstrainer constrainer;
     Rack_WindowObjects objects;
+    std::unique_ptr<juce::ResizableBorderComponent> edges;
 
     JUCE_DECLARE_NON_COPYABLE (Rack_Window)
 };

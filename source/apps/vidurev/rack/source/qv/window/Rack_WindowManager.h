@@ -6,16 +6,19 @@
 #include "window/Rack_RefObject.h"
 #include "window/Rack_ViewState.h"
 
+#include <map>
+
 class Rack_Button;
 
 /** Makes, shows, hides, closes, saves and restores all windows of the console.
 
     Closing hides a window at once; what is to go is deleted from a later turn of the message loop, since its own menu,
-    dialog or key may still be at work.
+    dialog or key may still be at work. Without a display nothing opens, and the answers are null.
 */
 class Rack_WindowManager : public Rack_PathListener,
                            public Rack_RefObject,
                            public Rack_MixerListener,
+                           private juce::MouseListener,
                            private juce::MultiTimer
 {
 public:
@@ -27,14 +30,14 @@ public:
     void SetLanguage (ZTLanguage);
 
     /** Windows are made from the file when something is first shown. Until then saving leaves them as they are. */
-    void LoadProperties (juce::PropertiesFile&);
+    void LoadProperties (const juce::PropertiesFile&);
     void SaveProperties (juce::PropertiesFile&);
 
     //==================================================================================================================
     /** Waits until no dialog is open. */
     void TryShowInitialWindows();
     void ShowInitialWindows();
-    void ClearInitiallyShownWindows();
+    void ClearInitiallyShownWindows() { initiallyShown.clear(); }
 
     Rack_Window* NewWindow();
     Rack_Window* OpenVidurevWindow();
@@ -44,14 +47,17 @@ public:
     Rack_Window* OpenInsertWindow (EChannelArea, int channel, int insert, bool keep);
     Rack_Window* OpenChannelWindow (EChannelArea, int channel);
     Rack_Window* OpenDevotedWindow (EPage, bool useMinimum);
-    Rack_Window* OpenSettingsWindow();
+    Rack_Window* OpenSettingsWindow() { return OpenDevotedWindow (kPageSettings, true); }
     Rack_Window* OpenSnapshotsWindow() { return nullptr; }
     Rack_Window* OpenControlRoomWindow() { return nullptr; }
     Rack_Window* ShowVidurevDisplay (EVidurevDisplay);
 
     Rack_Window* FindVidurevWindow() const;
+    /** With kNoArea any window of the page, with channel -1 any of the area. */
     Rack_Window* FindWindow (EPage, EChannelArea, int channel, int insert) const;
-    const std::vector<Rack_Window*>& GetWindows() const { return windows; }
+    std::vector<Rack_Window*> GetWindows() const;
+    /** How a window shows that insert: the strip for -1, else the plug-in, or that there is none. */
+    EChannelDisplay GetDisplayOfInsert (EChannelArea, int channel, int insert);
 
     void SetVisible (Rack_Window*, bool visible, bool toFront);
 
@@ -62,25 +68,24 @@ public:
     void CloseOtherInsertWindows (Rack_Window*, EChannelArea, int channel, int insert);
     void PostCloseWindowMessage (Rack_Window*);
     bool ShouldRemoveOnClose (const Rack_Window*) const;
-    /** Puts them away, and brings exactly these back when they are asked for again. */
-    void HideWindows();
-    void ShowHiddenWindows();
 
     //==================================================================================================================
-    bool AreAnyPluginWindowsOpen() const;
+    bool AreAnyPluginWindowsOpen() const { return ! plugInWindows.empty(); }
     void BringAllPluginWindowsToFront();
-    void ShowAllPluginWindows();
+    void ShowAllPluginWindows() { BringAllPluginWindowsToFront(); }
     void HideAllPluginWindows();
-    void HidePluginWindowsByChannel (int device, EChannelArea, int channel);
+    void HidePluginWindowsByChannel (EChannelArea, int channel);
     void CloseAllPluginWindows();
+    /** Whether the next plug-in takes the place of the last one; shift turns the setting round. */
     bool TargetSinglePluginWindow() const;
     void SavePluginWindowPosition (const Rack_Window*);
     void PrintPluginWindowsOrdered() const;
 
     /** Between them the window of a moved insert is kept, and follows it. */
-    void BeginInsertMove();
+    void BeginInsertMove() { insertMove = { true, {} }; }
     void EndInsertMove (EChannelArea, int channel, int insert, bool keepPosition);
 
+    /** Remembered: what the user has chosen, while the program is in the background too. */
     EAlwaysOnTop GetAlwaysOnTop (bool remembered) const;
     void SetAlwaysOnTop (EAlwaysOnTop);
 
@@ -94,7 +99,9 @@ public:
     void ValidateWindows();
     void AdjustWindows();
 
+    /** The mixer sends no meters to a console that nobody sees. */
     void UpdateClientConnections();
+    void PageChanged (Rack_Window*);
     void WindowMoved (Rack_Window*);
     void WindowActiveStatusChanged (Rack_Window*);
     void DisplaysChanged();
@@ -103,6 +110,8 @@ public:
     void SetTracking (Rack_Button*);
 
     //==================================================================================================================
+    /** Whether all first values of the present connection are there. */
+    bool IsClientLoaded() const { return clientLoaded; }
     void ClientConnected();
     void ClientLoaded();
 
@@ -116,7 +125,62 @@ public:
     void updatePath (const juce::String& path, const juce::var& value, const juce::var& parameters) override;
 
 private:
-    void timerCallback (int) override;
+    using Windows = std::vector<Rack_Window*>;
 
-    std::vector<Rack_Window*> windows;
+    struct InsertMove
+    {
+        bool isMoving = false;
+        std::optional<juce::Point<int>> checkedWindow; ///< where the window of a changed insert was
+    };
+
+    bool canShow();
+    void makeSavedWindows();
+    Rack_Window* add (std::unique_ptr<Rack_Window>);
+    void LoadWindowProperties (Rack_Window&, const juce::var& entry);
+    juce::var SaveWindowProperties (const Rack_Window&) const;
+    juce::var SaveWindows() const;
+    bool CountsAsVisible (const Rack_Window&) const;
+    void SaveCurrentVisibleAsInitiallyShownWindows();
+    void deleteClosedWindows();
+    void PlaceNewPlugInWindow (Rack_Window&);
+
+    void timerCallback (int) override;
+    int GetNextUnreservedTimerID();
+    void checkForeground();
+    void checkInsert (Rack_Window*);
+    void RedrawAlwaysOnTopWindowsInZOrder (bool foreground);
+    void RestoreAllAlwaysOnTopPluginWindowsToTopLayer();
+    void SetAllAlwaysOnTopPluginWindowsToAppLayer();
+    Rack_Window* GetTopmostAppLayerWindow() const;
+
+    void mouseMove (const juce::MouseEvent&) override { TrackMouse(); }
+    void mouseExit (const juce::MouseEvent&) override { TrackMouse(); }
+
+    void UpdateCloseWindowPath (const juce::var&);
+    void UpdateOpenWindowPath (const juce::var&);
+    void NetworkCloseVidurevWindow();
+    void NetworkClosePlugInWindow (bool all, const juce::String& path);
+    void NetworkOpenPlugInWindow (bool all, const juce::String& path);
+
+    std::vector<std::unique_ptr<Rack_Window>> windows, closedWindows;
+    Windows initiallyShown;
+    Windows plugInWindows;         ///< those on the plug-in page, the last active one last
+    Windows hiddenInBackground;    ///< plug-in windows that come back with the program
+    juce::var savedWindows;        ///< from the file, until they are made
+    bool savedWindowsMade = false;
+
+    EAlwaysOnTop alwaysOnTop = kAlwaysOnTopPlugIns, rememberedAlwaysOnTop = kAlwaysOnTopPlugIns;
+    bool inBackground = false;
+    bool orderTracking = true;
+    std::optional<juce::Point<int>> lastPlugInPosition;
+    juce::Point<int> cascadeOffset{ 23, 23 };
+    bool targetSingleWindow = false;
+
+    bool clientLoaded = false;
+    std::optional<bool> anyVisible; ///< as the mixer has been told
+    bool adjustPending = false;
+    InsertMove insertMove;
+    std::map<int, Rack_RefObject::Ref> insertChecks; ///< by timer
+    juce::Component::SafePointer<juce::Component> trackedButton;
+    std::unique_ptr<juce::TooltipWindow> tooltipWindow;
 };

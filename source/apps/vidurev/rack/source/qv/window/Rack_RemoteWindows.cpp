@@ -1,0 +1,116 @@
+// How Rack_WindowManager opens and closes windows when another client of the mixer asks for it.
+
+#include "client/MxClnt_Client.h"
+#include "client/MxClnt_Mixer.h"
+#include "client/MxClnt_Paths.h"
+#include "window/Rack_Window.h"
+#include "window/Rack_WindowManager.h"
+
+namespace
+{
+constexpr auto closeWindowPath = "/CloseWindow";
+constexpr auto openWindowPath = "/OpenWindow";
+constexpr EChannelArea areasWithInserts[] = { kAreaInput, kAreaAux, kAreaPreamp };
+
+/** Whether an object is the one that the path names, or lies below it. */
+bool isWithin (const juce::String& object, const juce::String& path)
+{
+    return path.isNotEmpty() && object.startsWith (path.endsWithChar ('/') ? path : path + "/");
+}
+} // namespace
+
+void Rack_WindowManager::RegisterMixerCallbackMethods()
+{
+    RegisterMixerCallback (kServerConnectionChanged);
+    RegisterMixerCallback (kMeterPulseChanged);
+    RegisterMixerCallback (kActiveChannelChanged);
+    RegisterMixerCallback (kInsertChanged);
+}
+
+void Rack_WindowManager::ServerConnectionChanged()
+{
+    if (! GetMixerClient()->IsConnected())
+        ClientConnected(); // covers the pages until everything has been read again
+}
+
+void Rack_WindowManager::MeterPulseChanged() {}
+
+void Rack_WindowManager::resetPaths()
+{
+    // Both reach every client unasked.
+    addPath (closeWindowPath, kDontSubscribe);
+    addPath (openWindowPath, kDontSubscribe);
+}
+
+void Rack_WindowManager::updatePath (const juce::String& path, const juce::var& value, const juce::var&)
+{
+    if (! value.isObject())
+        return;
+
+    if (path == closeWindowPath)
+        UpdateCloseWindowPath (value);
+    else if (path == openWindowPath)
+        UpdateOpenWindowPath (value);
+}
+
+void Rack_WindowManager::UpdateCloseWindowPath (const juce::var& request)
+{
+    const auto type = request["type"].toString();
+    if (type == "Vidurev")
+        NetworkCloseVidurevWindow();
+    else if (type == "Plug-In")
+        NetworkClosePlugInWindow (request["all"], request["path"].toString());
+}
+
+void Rack_WindowManager::UpdateOpenWindowPath (const juce::var& request)
+{
+    const auto type = request["type"].toString();
+    if (type == "Vidurev")
+        OpenVidurevWindow();
+    else if (type == "Plug-In")
+        NetworkOpenPlugInWindow (request["all"], request["path"].toString());
+}
+
+void Rack_WindowManager::NetworkCloseVidurevWindow()
+{
+    for (auto* window : GetWindows())
+        if (window->GetPage() == kPageVidurev || ! window->IsDevoted())
+            SetVisible (window, false, false);
+}
+
+void Rack_WindowManager::NetworkClosePlugInWindow (bool all, const juce::String& path)
+{
+    if (all)
+        return CloseAllPluginWindows();
+
+    for (const auto area : areasWithInserts)
+        for (int channel = 0; channel < GetMixer()->GetNumChannels (area); ++channel)
+            for (int insert = 0; insert < GetMixer()->GetNumInserts (area, channel, kAllInserts); ++insert)
+                if (GetMixer()->HasEffect (area, channel, insert)
+                    && isWithin (GetMixerPaths()->GetInsertPath (area, channel, insert), path))
+                    CloseOtherInsertWindows (nullptr, area, channel, insert);
+}
+
+void Rack_WindowManager::NetworkOpenPlugInWindow (bool all, const juce::String& path)
+{
+    for (const auto area : areasWithInserts)
+    {
+        for (int channel = 0; channel < GetMixer()->GetNumChannels (area); ++channel)
+        {
+            if (! GetMixer()->HasEffect (area, channel, -1))
+                continue;
+
+            if (area == kAreaInput && ! all && isWithin (GetMixerPaths()->GetInputPath (channel), path))
+            {
+                CloseOtherInsertWindows (nullptr, area, channel, -1);
+                OpenInsertWindow (area, channel, -1, false);
+                return;
+            }
+
+            for (int insert = 0; insert < GetMixer()->GetNumInserts (area, channel, kAllInserts); ++insert)
+                if (GetMixer()->HasEffect (area, channel, insert)
+                    && (all || isWithin (GetMixerPaths()->GetInsertPath (area, channel, insert), path)))
+                    OpenInsertWindow (area, channel, insert, all);
+        }
+    }
+}

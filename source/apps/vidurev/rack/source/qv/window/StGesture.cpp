@@ -1,0 +1,84 @@
+#include "window/StGesture.h"
+
+#include "client/MxClnt_Client.h"
+#include "client/MxClnt_Mixer.h"
+#include "window/Rack_Application.h"
+#include "window/Rack_MixerListener.h"
+#include "window/Rack_Window.h"
+
+class StGesture::Watch : private juce::ComponentMovementWatcher,
+                         private Rack_MixerListener
+{
+public:
+    Watch (Rack_Window& window, juce::Component& controlToHold, std::function<void()> ended)
+        : juce::ComponentMovementWatcher (&controlToHold), Rack_MixerListener (window), application (window.GetApplication()),
+          control (&controlToHold), onEnd (std::move (ended))
+    {
+        endCurrent();
+        current = this;
+        application.GetMixer()->SetUndoRecording (true);
+    }
+
+    void end()
+    {
+        if (control == nullptr)
+            return;
+
+        control = nullptr;
+        current = nullptr;
+        application.GetMixer()->SetUndoRecording (false);
+        if (const auto callback = std::exchange (onEnd, nullptr))
+            callback();
+    }
+
+    bool holds (const juce::Component& c) const { return control == &c; }
+    bool hasEnded() const { return control == nullptr; }
+
+    static inline Watch* current = nullptr;
+
+private:
+    void componentMovedOrResized (bool, bool) override {}
+    void componentPeerChanged() override {}
+    void componentVisibilityChanged() override
+    {
+        if (control != nullptr && ! control->isShowing())
+            end();
+    }
+    void componentBeingDeleted (juce::Component& c) override
+    {
+        if (holds (c))
+            end();
+        juce::ComponentMovementWatcher::componentBeingDeleted (c);
+    }
+
+    void RegisterMixerCallbackMethods() override { RegisterMixerCallback (kServerConnectionChanged); }
+    void ServerConnectionChanged() override
+    {
+        if (! application.GetMixerClient()->IsConnected())
+            end();
+    }
+
+    using juce::ComponentMovementWatcher::componentMovedOrResized;
+    using juce::ComponentMovementWatcher::componentVisibilityChanged;
+
+    Rack_Application& application;
+    const juce::Component* control;
+    std::function<void()> onEnd;
+};
+
+StGesture::StGesture (Rack_Window& window, juce::Component& control, std::function<void()> ended)
+    : watch (std::make_unique<Watch> (window, control, std::move (ended)))
+{
+}
+
+StGesture::~StGesture() { end(); }
+
+void StGesture::end() { watch->end(); }
+bool StGesture::hasEnded() const { return watch->hasEnded(); }
+bool StGesture::holds (const juce::Component& control) { return Watch::current != nullptr && Watch::current->holds (control); }
+
+void StGesture::endCurrent()
+{
+    if (auto* gesture = Watch::current)
+        gesture->end();
+}

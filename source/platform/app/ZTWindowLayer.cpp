@@ -1,0 +1,244 @@
+#include "platform/app/ZTWindowLayer.h"
+
+#include "platform/app/ToolkitDisplay.h"
+#include "platform/app/ZTTermination.h"
+
+#include <X11/Xatom.h>
+#include <X11/extensions/Xrandr.h>
+#include <unistd.h>
+
+namespace
+{
+::Window getNative (juce::Component& window)
+{
+    auto* peer = window.getPeer();
+    return peer != nullptr && ToolkitDisplay() != nullptr ? (::Window) peer->getNativeHandle() : 0;
+}
+
+::Atom getAtom (const char* name) { return ::XInternAtom (ToolkitDisplay(), name, False); }
+
+std::vector<unsigned long> readProperty (::Window window, const char* name, ::Atom type)
+{
+    ::Atom actualType = 0;
+    int format = 0;
+    unsigned long count = 0, left = 0;
+    unsigned char* data = nullptr;
+    std::vector<unsigned long> values;
+    if (::XGetWindowProperty (ToolkitDisplay(), window, getAtom (name), 0, 1024, False, type, &actualType, &format,
+                              &count, &left, &data)
+            == Success
+        && format == 32)
+    {
+        const auto* items = reinterpret_cast<unsigned long*> (data);
+        values.assign (items, items + count);
+    }
+    if (data != nullptr)
+        ::XFree (data);
+    return values;
+}
+
+bool hasWindowManager()
+{
+    return ! readProperty (DefaultRootWindow (ToolkitDisplay()), "_NET_SUPPORTING_WM_CHECK", XA_WINDOW).empty();
+}
+
+bool isMapped (::Window window)
+{
+    ::XWindowAttributes attributes;
+    return ::XGetWindowAttributes (ToolkitDisplay(), window, &attributes) != 0 && attributes.map_state != IsUnmapped;
+}
+
+void sendToWindowManager (::Window window, const char* type, std::initializer_list<long> values)
+{
+    ::XEvent event{};
+    event.xclient.type = ClientMessage;
+    event.xclient.window = window;
+    event.xclient.message_type = getAtom (type);
+    event.xclient.format = 32;
+    std::copy (values.begin(), values.end(), event.xclient.data.l);
+    ::XSendEvent (ToolkitDisplay(), DefaultRootWindow (ToolkitDisplay()), False,
+                  SubstructureRedirectMask | SubstructureNotifyMask, &event);
+}
+
+/** The process that owns a window, or the nearest one around it; 0 when nobody says. */
+unsigned long getProcessOf (::Window window)
+{
+    while (window != 0)
+    {
+        if (const auto process = readProperty (window, "_NET_WM_PID", XA_CARDINAL); ! process.empty())
+            return process[0];
+
+        ::Window root = 0, parent = 0, *children = nullptr;
+        unsigned count = 0;
+        if (::XQueryTree (ToolkitDisplay(), window, &root, &parent, &children, &count) == 0)
+            return 0;
+        if (children != nullptr)
+            ::XFree (children);
+        window = parent != root ? parent : 0;
+    }
+    return 0;
+}
+
+/** The toolkit keeps this call to its own windows. */
+struct AnyPeer : juce::ComponentPeer
+{
+    using juce::ComponentPeer::forceDisplayUpdate;
+};
+
+/** Hears of monitors on a connection of its own, since the toolkit's throws such events away. */
+class DisplayWatch
+{
+public:
+    explicit DisplayWatch (std::function<void()> onChange) : changed (std::move (onChange))
+    {
+        display = ::XOpenDisplay (nullptr);
+        int firstError = 0;
+        if (display == nullptr || ! ::XRRQueryExtension (display, &firstEvent, &firstError))
+            return;
+
+        ZTTermination::surviveLossOf (display);
+        ::XRRSelectInput (display, DefaultRootWindow (display), RRScreenChangeNotifyMask);
+        ::XFlush (display);
+        juce::LinuxEventLoop::registerFdCallback (ConnectionNumber (display), [this] (int) { read(); });
+    }
+
+    ~DisplayWatch()
+    {
+        if (display == nullptr)
+            return;
+
+        juce::LinuxEventLoop::unregisterFdCallback (ConnectionNumber (display));
+        ::XCloseDisplay (display);
+    }
+
+private:
+    void read()
+    {
+        bool hasChanged = false;
+        while (::XPending (display) > 0)
+        {
+            ::XEvent event;
+            ::XNextEvent (display, &event);
+            hasChanged = hasChanged || event.type == firstEvent + RRScreenChangeNotify;
+        }
+
+        if (! hasChanged)
+            return;
+
+        AnyPeer::forceDisplayUpdate();
+        changed();
+    }
+
+    ::Display* display = nullptr;
+    int firstEvent = 0;
+    const std::function<void()> changed;
+
+    JUCE_DECLARE_NON_COPYABLE (DisplayWatch)
+};
+
+std::unique_ptr<DisplayWatch>& displayWatch()
+{
+    static std::unique_ptr<DisplayWatch> watch;
+    return watch;
+}
+} // namespace
+
+void ZTWindowLayer::setFloating (juce::Component& window, bool shouldFloat)
+{
+    const auto native = getNative (window);
+    if (native == 0)
+        return;
+
+    const auto above = getAtom ("_NET_WM_STATE_ABOVE");
+    if (isMapped (native))
+    {
+        sendToWindowManager (native, "_NET_WM_STATE", { shouldFloat ? 1 : 0, (long) above, 0, 1, 0 });
+    }
+    else
+    {
+        // The window manager reads it when the window appears.
+        auto states = readProperty (native, "_NET_WM_STATE", XA_ATOM);
+        states.erase (std::remove (states.begin(), states.end(), above), states.end());
+        if (shouldFloat)
+            states.push_back (above);
+        ::XChangeProperty (ToolkitDisplay(), native, getAtom ("_NET_WM_STATE"), XA_ATOM, 32, PropModeReplace,
+                           reinterpret_cast<const unsigned char*> (states.data()), (int) states.size());
+    }
+    ::XFlush (ToolkitDisplay());
+}
+
+void ZTWindowLayer::bringToFront (juce::Component& window, bool shouldTakeKeyboard)
+{
+    const auto native = getNative (window);
+    if (native == 0 || ! window.isVisible())
+        return;
+
+    window.toFront (shouldTakeKeyboard);
+    if (! hasWindowManager())
+        ::XRaiseWindow (ToolkitDisplay(), native);
+    if (shouldTakeKeyboard)
+        takeKeyboard (window);
+}
+
+void ZTWindowLayer::putBehind (juce::Component& window, juce::Component& other)
+{
+    const auto native = getNative (window), above = getNative (other);
+    if (native == 0 || above == 0 || native == above)
+        return;
+
+    ::XWindowChanges changes{};
+    changes.sibling = above;
+    changes.stack_mode = Below;
+    ::XReconfigureWMWindow (ToolkitDisplay(), native, DefaultScreen (ToolkitDisplay()), CWSibling | CWStackMode,
+                            &changes);
+    ::XFlush (ToolkitDisplay());
+}
+
+bool ZTWindowLayer::isProgramInFront()
+{
+    static bool wasInFront = true;
+    if (ToolkitDisplay() == nullptr || ! hasWindowManager())
+        return true;
+
+    ::Window focused = 0;
+    int revert = 0;
+    ::XGetInputFocus (ToolkitDisplay(), &focused, &revert);
+    // While the keyboard is on its way to another window, nobody has it.
+    if (focused != None && focused != PointerRoot && focused != DefaultRootWindow (ToolkitDisplay()))
+        if (const auto process = getProcessOf (focused))
+            wasInFront = process == (unsigned long) ::getpid();
+
+    return wasInFront;
+}
+
+void ZTWindowLayer::takeKeyboard (juce::Component& window)
+{
+    const auto native = getNative (window);
+    if (native == 0)
+        return;
+
+    constexpr int tryEveryMs = 20, maxTries = 50;
+    const auto attempt = [native, safe = juce::Component::SafePointer<juce::Component> (&window)] (auto&& self, int left)
+    {
+        if (safe == nullptr || ! safe->isVisible() || left == 0)
+            return;
+
+        if (isMapped (native))
+        {
+            ::XSetInputFocus (ToolkitDisplay(), native, RevertToParent, CurrentTime);
+            ::XFlush (ToolkitDisplay());
+        }
+        else
+        {
+            juce::Timer::callAfterDelay (tryEveryMs, [self, left] { self (self, left - 1); });
+        }
+    };
+    attempt (attempt, maxTries);
+}
+
+void ZTWindowLayer::setDisplaysChanged (std::function<void()> changed)
+{
+    displayWatch().reset();
+    if (changed != nullptr && ToolkitDisplay() != nullptr)
+        displayWatch() = std::make_unique<DisplayWatch> (std::move (changed));
+}

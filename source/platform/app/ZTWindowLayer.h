@@ -1,0 +1,25 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+/** What the toolkit can't do with windows on this system: layers, who is in front, who has the keyboard. Each call does
+    nothing for a window that isn't on the desktop. Message thread only. */
+namespace ZTWindowLayer
+{
+/** Keeps a window above all others, or no longer. Unlike the toolkit's own call it leaves the native window alone, and
+    with it whatever a plug-in has put into it. */
+void setFloating (juce::Component& window, bool shouldFloat);
+
+/** Also without a window manager. A window that isn't visible stays so. */
+void bringToFront (juce::Component& window, bool takeKeyboard);
+void putBehind (juce::Component& window, juce::Component& other);
+
+/** Whether the keyboard is with one of this program's windows. Without a window manager it always is. */
+bool isProgramInFront();
+
+/** Gives a window the keyboard as soon as it can have it. */
+void takeKeyboard (juce::Component& window);
+
+/** Calls the function whenever a monitor comes, goes or changes, after the toolkit knows of it; null to stop. */
+void setDisplaysChanged (std::function<void()>);
+} // namespace ZTWindowLayer
