@@ -4,6 +4,8 @@ namespace
 {
 bool silentMode = false;
 int openQuestions = 0;
+ZTDialogs::QuestionWindow questionWindow;
+std::vector<juce::Component*> callersDialogs; ///< those that run() shows
 
 void logUnseen (const juce::String& title, const juce::String& text)
 {
@@ -21,6 +23,10 @@ std::unique_ptr<juce::AlertWindow> makeWindow (const juce::String& title, const 
         window->addButton (buttons[i], i + 1,
                            i == defaultButton ? juce::KeyPress (juce::KeyPress::returnKey)
                                               : juce::KeyPress());
+    // Return means the default button, not the one that happens to have the keyboard.
+    for (auto* part : window->getChildren())
+        if (dynamic_cast<juce::Button*> (part) != nullptr)
+            part->setWantsKeyboardFocus (false);
     window->setEscapeKeyCancels (true);
     return window;
 }
@@ -38,6 +44,13 @@ juce::File choose (const juce::String& title, const juce::File& start, const juc
     juce::FileChooser chooser (title, start, pattern);
     const juce::ScopedValueSetter<int> open (openQuestions, openQuestions + 1);
     return browse (chooser) ? chooser.getResult() : juce::File();
+}
+
+/** Menus, popovers and fields that are typed in are modal too. */
+bool isDialog (const juce::Component& modal)
+{
+    return modal.isOnDesktop()
+           && (modal.getPeer()->getStyleFlags() & juce::ComponentPeer::windowIsTemporary) == 0;
 }
 
 // The toolkit answers 0 for a window that was closed; the buttons are numbered from 1.
@@ -58,9 +71,37 @@ bool ZTDialogs::isOpen() { return openQuestions > 0; }
 
 void ZTDialogs::cancelOpenOne()
 {
-    if (auto* window = juce::Component::getCurrentlyModalComponent())
-        window->exitModalState (0);
+    const auto& manager = *juce::ModalComponentManager::getInstance();
+    for (int i = 0; i < manager.getNumModalComponents(); ++i)
+    {
+        auto* window = manager.getModalComponent (i);
+        if (! isDialog (*window))
+            continue;
+
+        const auto& own = callersDialogs;
+        window->exitModalState (std::count (own.begin(), own.end(), window) != 0 ? cancelled : 0);
+        return;
+    }
 }
+
+int ZTDialogs::run (juce::Component& dialog)
+{
+    if (! canAsk())
+    {
+        logUnseen (dialog.getTitle(), dialog.getDescription());
+        return cancelled;
+    }
+
+    // When the program quits, the loop ends without a result; the toolkit's own would be 0 then.
+    const auto result = std::make_shared<int> (cancelled);
+    callersDialogs.push_back (&dialog);
+    dialog.enterModalState (true, juce::ModalCallbackFunction::create ([result] (int r) { *result = r; }));
+    dialog.runModalLoop();
+    callersDialogs.pop_back();
+    return *result;
+}
+
+void ZTDialogs::setQuestionWindow (QuestionWindow window) { questionWindow = std::move (window); }
 
 void ZTDialogs::tell (const juce::String& title, const juce::String& text)
 {
@@ -76,8 +117,11 @@ int ZTDialogs::ask (const juce::String& title, const juce::String& text, const j
         return cancelled;
     }
 
-    const auto window = makeWindow (title, text, buttons, defaultButton);
     const juce::ScopedValueSetter<int> open (openQuestions, openQuestions + 1);
+    if (questionWindow != nullptr)
+        return questionWindow (title, text, buttons, defaultButton);
+
+    const auto window = makeWindow (title, text, buttons, defaultButton);
     return toIndex (window->runModalLoop());
 }
 

@@ -23,7 +23,8 @@ public:
     /** True while a question runs its own message loop; the tree must not be rebuilt then. */
     static bool isOpen();
 
-    /** Closes the window that waits for an answer, if there is one; it counts as cancelled. */
+    /** Closes the front window that waits for an answer, if there is one; it counts as cancelled. Menus and popovers
+        are none. */
     static void cancelOpenOne();
 
     /** Shows a message and returns at once. */
@@ -33,6 +34,17 @@ public:
         default button, Escape cancels. */
     static int ask (const juce::String& title, const juce::String& text, const juce::StringArray& buttons,
                     int defaultButton = 0);
+
+    /** Runs a dialog that the caller has made: its result, or `cancelled` when it was ended from outside, when the
+        program quits, or when nobody could see it. It doesn't count as open: other clients' changes go on. */
+    static int run (juce::Component& dialog);
+
+    /** Shows a question and waits; answers as ask() does. */
+    using QuestionWindow = std::function<int (const juce::String& title, const juce::String& text,
+                                              const juce::StringArray& buttons, int defaultButton)>;
+
+    /** What ask() looks like from now on; null for the toolkit's own window. */
+    static void setQuestionWindow (QuestionWindow);
 
     /** Asks without waiting; `answered` is called on the message thread, at once when nobody can see it. */
     static void askLater (const juce::String& title, const juce::String& text,

@@ -15,22 +15,25 @@ enum EAnchor : int
 };
 
 /** The window without a frame that holds a popover beside its control. It grows out of the control, and closes on a
-    click outside, on Escape, and when the program goes to the background. */
+    click outside, on Escape, and when the program goes to the background. It deletes itself and the popover. */
 class Rack_CalloutBox : public juce::Component, public Rack_Refs
 {
 public:
-    /** Shows the popover, which from now on belongs to its box. The area is the control's on the screen. */
+    /** Shows the popover. The area is the control's on the screen. */
     static Rack_CalloutBox* LaunchAsynchronously (Rack_Window&, std::unique_ptr<Rack_Popover>,
                                                   const juce::Rectangle<int>& area, EAnchor);
 
-    Rack_CalloutBox (Rack_Window&, Rack_Popover&, const juce::Rectangle<int>& area, EAnchor);
     ~Rack_CalloutBox() override;
 
-    /** Where a box of that size goes; never out of the display as long as it fits. */
-    static juce::Point<int> getPosition (juce::Point<int> size, const juce::Rectangle<int>& source,
-                                         const juce::Rectangle<int>& display, EAnchor);
+    /** Deletes a window's boxes at once, or with null all that are open. For windows that are about to go; the messages
+        by which boxes close otherwise come too late then. */
+    static void CloseAll (Rack_Window*);
 
-    /** While allowed, a box stays open until its modal state is ended. */
+    /** Where a box of that size goes. It never leaves the display as long as it fits. */
+    static juce::Point<int> getPlace (juce::Point<int> size, const juce::Rectangle<int>& source,
+                                      const juce::Rectangle<int>& display, EAnchor);
+
+    /** While allowed, nothing that the user does outside closes a box. */
     static void AllowModalContent (bool);
 
     /** Closes it once the present handler has returned. */
@@ -50,9 +53,13 @@ public:
     void handleCommandMessage (int) override;
 
 private:
+    class ModalCallback;
+
+    Rack_CalloutBox (Rack_Window&, std::unique_ptr<Rack_Popover>, const juce::Rectangle<int>& area, EAnchor);
+
     void UpdatePosition (const juce::Rectangle<int>& source, const juce::Rectangle<int>& display);
 
-    Rack_Popover& popover;
+    std::unique_ptr<Rack_Popover> popover;
     const EAnchor anchor;
     juce::Rectangle<int> sourceArea, displayArea;
     bool animateNextPlacement = true, placedByUser = false;

@@ -4,11 +4,14 @@
 
 class Rack_ButtonInfo;
 
-/** A list behind a field, drawn from the skin's record "Combo-Box". */
+/** A list behind a field, drawn from the skin. */
 class Rack_ComboBox : public juce::ComboBox, public JSrvr_Object
 {
 public:
     Rack_ComboBox();
+
+    /** Another record than "Combo-Box". */
+    void SetButtonInfoID (const juce::String&);
 
     /** The arrow at the lower right of a field this large. Does nothing without a record or picture. */
     static void PaintArrowIcon (juce::Graphics&, const Rack_ButtonInfo*, int width, int height);
@@ -26,5 +29,6 @@ public:
     void getPropertyInfo (juce::Component*, ZTSrv_Property, juce::var&) override;
 
 private:
+    juce::String infoId = "Combo-Box";
     bool pressed = false;
 };

@@ -9,12 +9,15 @@ class Rack_TextButton;
 class Rack_GetStringDialog : public Rack_Dialog, public Rack_EditTextListener, public juce::Button::Listener
 {
 public:
+    /** Says whether a text can be confirmed. */
+    using Accepts = std::function<bool (const juce::String&)>;
+
     /** False when it was cancelled; then the text is as before. */
     static bool get (juce::Component* source, const juce::String& title, const juce::String& label,
-                     juce::String& text);
+                     juce::String& text, Accepts = {});
 
     Rack_GetStringDialog (juce::Component* source, const juce::String& title, const juce::String& label,
-                          const juce::String& text);
+                          const juce::String& text, Accepts = {});
 
     juce::String GetText() const;
 
@@ -23,6 +26,7 @@ public:
     void visibilityChanged() override;
     bool keyPressed (const juce::KeyPress&) override;
     void buttonClicked (juce::Button*) override;
+    void TextChanged (Rack_EditText*) override;
     void ReturnKeyPressed (Rack_EditText*) override;
     void EscapeKeyPressed (Rack_EditText*) override;
 
@@ -32,6 +36,9 @@ protected:
     virtual int resizeMore (int x, int y) { return y; }
 
 private:
+    void confirm();
+
+    const Accepts accepts;
     const juce::String labelText, initialText;
     Rack_StaticText* label = nullptr;
     Rack_EditText* field = nullptr;

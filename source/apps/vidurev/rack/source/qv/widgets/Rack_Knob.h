@@ -4,7 +4,6 @@
 #include "window/Rack_DoToAllHelper.h"
 #include "window/Rack_MixerListener.h"
 #include "window/Rack_Refs.h"
-#include "window/StGesture.h"
 
 class Rack_Knob;
 class Rack_KnobInfo;
@@ -45,14 +44,15 @@ public:
     void mouseDrag (const juce::MouseEvent&) override;
     void mouseUp (const juce::MouseEvent&) override;
     void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
+    void EndMouseGesture() override;
     void paint (juce::Graphics&) override;
 
     void RegisterMixerCallbackMethods() override;
-    void VerifyMixerCallbacks() override;
+
     void ControlsModeChanged() override;
 
 private:
-    enum DragMode
+    enum TurnMode
     {
         circular,
         relativeCircular,
@@ -62,9 +62,9 @@ private:
     void beginDrag (const juce::MouseEvent&);
     void dragLinear (const juce::MouseEvent&);
     void dragCircular (const juce::MouseEvent&);
-    void takeDraggedValue (DragMode);
+    void takeDraggedPosition (double position, DragMode);
 
-    juce::Point<int> getCentre() const;
+    juce::Point<float> getCentre() const;
     /** Clockwise from the top, from 0 to a full turn. */
     double getAngle (juce::Point<float>) const;
     double getCurrentValueAngle();
@@ -72,9 +72,7 @@ private:
     Rack_KnobOwner* owner = nullptr;
     juce::String infoId;
     mutable Rack_KnobInfo* info = nullptr;
-    std::unique_ptr<StGesture> gesture;
-
-    DragMode dragMode = linear;
+    TurnMode dragMode = linear;
     bool isTurning = false, settingDefault = false;
     double angleOffset = 0, lastAngle = 0, angleOnMouseDown = 0;
 };

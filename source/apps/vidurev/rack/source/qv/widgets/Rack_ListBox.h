@@ -42,6 +42,13 @@ public:
     void paintOverChildren (juce::Graphics&) override;
 
 private:
+    juce::String getItem (int row) const;
+    /** Answers the text's colour when the owner has chosen one, else none. */
+    juce::Colour paintRowBackground (int row, juce::Graphics&, int width, int height, bool selected);
+    /** Answers where the text begins. */
+    int paintRowPictures (int row, juce::Graphics&, int height, bool selected);
+    void paintRowText (int row, juce::Graphics&, juce::Rectangle<int>, bool selected, juce::Colour override);
+
     Rack_ListOwner& owner;
     std::vector<juce::String>& items;
     bool buttonRows = false, upperCase = false, selectingByKeyboard = false;

@@ -23,5 +23,4 @@ public:
 private:
     juce::MenuBarComponent menuBar;
     bool firstShowPending = true;
-    int width = 0;
 };

@@ -9,7 +9,8 @@ public:
     explicit Rack_MouseGesture (Rack_Window&);
     ~Rack_MouseGesture() override;
 
-    virtual void StartMouseGesture() {}
+    /** Overriding functions call these. */
+    virtual void StartMouseGesture();
     virtual void EndMouseGesture() {}
 
     /** Call it for each movement of the wheel. With restart a new gesture starts within the same run. */

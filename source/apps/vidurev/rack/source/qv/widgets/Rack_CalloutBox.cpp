@@ -1,0 +1,230 @@
+#include "widgets/Rack_CalloutBox.h"
+
+#include "platform/app/ZTWindowLayer.h"
+#include "widgets/Rack_Popover.h"
+#include "window/Rack_Window.h"
+
+bool juce_areThereAnyAlwaysOnTopWindows();
+
+namespace
+{
+constexpr int placementMs = 120;
+constexpr int dismissMessage = 0x4f83a04b;
+
+bool allowModalContent = false;
+
+using Range = juce::Range<int>;
+
+Range xRange (const juce::Rectangle<int>& r) { return { r.getX(), r.getRight() }; }
+Range yRange (const juce::Rectangle<int>& r) { return { r.getY(), r.getBottom() }; }
+
+/** Beside the source in one direction: before or behind it, on the other side when there is no room, and in the middle
+    of the display when there is none either. */
+int putBeside (int size, Range source, Range display, bool before)
+{
+    const int places[] = { source.getStart() - size, source.getEnd() };
+    const auto fits = [&] (int place)
+    { return place >= display.getStart() && place + size <= display.getEnd(); };
+
+    if (fits (places[! before]))
+        return places[! before];
+    if (fits (places[before]))
+        return places[before];
+    return display.getStart() + display.getLength() / 2 - size / 2;
+}
+
+/** Inside the display; with too large a size its beginning shows. */
+int keepInside (int place, int size, Range display)
+{
+    return std::max (display.getStart(), std::min (place, display.getEnd() - size));
+}
+} // namespace
+
+/** Deletes the box when its modal state has ended, and watches that the program stays in front. */
+class Rack_CalloutBox::ModalCallback : public juce::ModalComponentManager::Callback, private juce::Timer
+{
+public:
+    explicit ModalCallback (Rack_CalloutBox& b) : box (&b), focusBefore (getCurrentlyFocusedComponent())
+    {
+        constexpr int lookEveryMs = 200;
+        startTimer (lookEveryMs);
+    }
+
+    ~ModalCallback() override
+    {
+        if (box == nullptr)
+            return;
+
+        delete box.getComponent();
+        if (focusBefore != nullptr && focusBefore->isShowing()
+            && ! focusBefore->isCurrentlyBlockedByAnotherModalComponent())
+            focusBefore->grabKeyboardFocus();
+    }
+
+    void modalStateFinished (int) override {}
+
+private:
+    void timerCallback() override
+    {
+        if (box != nullptr && ! ZTWindowLayer::isProgramInFront())
+            box->Dismiss();
+    }
+
+    const juce::Component::SafePointer<Rack_CalloutBox> box;
+    const juce::Component::SafePointer<juce::Component> focusBefore;
+};
+
+//======================================================================================================================
+Rack_CalloutBox* Rack_CalloutBox::LaunchAsynchronously (Rack_Window& window,
+                                                        std::unique_ptr<Rack_Popover> popover,
+                                                        const juce::Rectangle<int>& area, EAnchor anchor)
+{
+    if (popover->getName() == "modal")
+        allowModalContent = true;
+
+    auto* box = new Rack_CalloutBox (window, std::move (popover), area, anchor);
+    box->setVisible (true);
+    box->enterModalState (true, new ModalCallback (*box));
+    ZTWindowLayer::takeKeyboard (*box);
+    return box;
+}
+
+Rack_CalloutBox::Rack_CalloutBox (Rack_Window& window, std::unique_ptr<Rack_Popover> content,
+                                  const juce::Rectangle<int>& area, EAnchor side)
+    : Rack_Refs (window), popover (std::move (content)), anchor (side)
+{
+    addAndMakeVisible (*popover);
+    popover->setWantsKeyboardFocus (true);
+    addComponentListener (popover.get());
+
+    const auto& displays = juce::Desktop::getInstance().getDisplays();
+    const juce::Point<int> centre (area.getX() + area.getWidth() / 2, area.getY() + area.getHeight() / 2);
+    const auto* display = displays.getDisplayForPoint (centre);
+
+    setBounds (area);
+    setOpaque (true);
+    setAlwaysOnTop (juce_areThereAnyAlwaysOnTopWindows());
+    addToDesktop (juce::ComponentPeer::windowIsTemporary);
+    UpdatePosition (area, display != nullptr ? display->userArea : area);
+    animateNextPlacement = false;
+}
+
+Rack_CalloutBox::~Rack_CalloutBox()
+{
+    GetAnimator()->cancelAnimation (this, false);
+    removeComponentListener (popover.get());
+    removeChildComponent (popover.get());
+}
+
+void Rack_CalloutBox::CloseAll (Rack_Window* window)
+{
+    auto& manager = *juce::ModalComponentManager::getInstance();
+    std::vector<juce::Component::SafePointer<Rack_CalloutBox>> boxes;
+
+    for (int i = 0; i < manager.getNumModalComponents(); ++i)
+        if (auto* box = dynamic_cast<Rack_CalloutBox*> (manager.getModalComponent (i)))
+            if (window == nullptr || box->GetWindow() == window)
+                boxes.emplace_back (box);
+
+    for (auto& box : boxes)
+        delete box.getComponent();
+}
+
+void Rack_CalloutBox::AllowModalContent (bool isAllowed) { allowModalContent = isAllowed; }
+void Rack_CalloutBox::Dismiss() { postCommandMessage (dismissMessage); }
+
+void Rack_CalloutBox::SetSourceArea (const juce::Rectangle<int>& area)
+{
+    placedByUser = false;
+    UpdatePosition (area, displayArea);
+}
+
+void Rack_CalloutBox::SetPositionFromUser (juce::Point<int> position)
+{
+    placedByUser = true;
+    GetAnimator()->cancelAnimation (this, false);
+    setTopLeftPosition (position);
+}
+
+int Rack_CalloutBox::GetCalloutBoxBorder() const { return popover->GetCalloutBoxBorder(); }
+
+//======================================================================================================================
+juce::Point<int> Rack_CalloutBox::getPlace (juce::Point<int> size, const juce::Rectangle<int>& source,
+                                            const juce::Rectangle<int>& display, EAnchor anchor)
+{
+    const bool isAside = anchor == kAnchorLeft || anchor == kAnchorRight || anchor == kAnchorUpperLeft;
+    const bool isAboveOrBelow = anchor == kAnchorTop || anchor == kAnchorBottom || anchor == kAnchorUpperLeft;
+
+    const int x = isAside ? putBeside (size.x, xRange (source), xRange (display), anchor != kAnchorRight)
+                          : source.getX();
+    const int y = isAboveOrBelow
+                      ? putBeside (size.y, yRange (source), yRange (display), anchor != kAnchorBottom)
+                      : source.getY();
+
+    return { keepInside (x, size.x, xRange (display)), keepInside (y, size.y, yRange (display)) };
+}
+
+void Rack_CalloutBox::UpdatePosition (const juce::Rectangle<int>& source, const juce::Rectangle<int>& display)
+{
+    sourceArea = source;
+    displayArea = display;
+
+    const int border = 2 * GetCalloutBoxBorder();
+    const juce::Point<int> size (popover->getWidth() + border, popover->getHeight() + border);
+    const auto position = placedByUser ? getPosition() : getPlace (size, source, display, anchor);
+    const juce::Rectangle<int> place (position.x, position.y, size.x, size.y);
+
+    auto& animator = *GetAnimator();
+    if (animateNextPlacement || animator.isAnimating (this))
+        animator.animateComponent (this, place, 1.0f, placementMs, false, 0.0, 0.0);
+    else
+        setBounds (place);
+}
+
+void Rack_CalloutBox::paint (juce::Graphics& g) { popover->PaintCalloutBoxBackground (g, this); }
+
+void Rack_CalloutBox::resized()
+{
+    const int border = GetCalloutBoxBorder();
+    popover->setTopLeftPosition (border, border);
+}
+
+void Rack_CalloutBox::childBoundsChanged (juce::Component*)
+{
+    if (! displayArea.isEmpty())
+        UpdatePosition (sourceArea, displayArea);
+}
+
+//======================================================================================================================
+void Rack_CalloutBox::inputAttemptWhenModal()
+{
+    // A click on the control that it belongs to only closes it. At once, that control would open it again.
+    if (sourceArea.contains (getPosition() + getMouseXYRelative()))
+        Dismiss();
+    else if (! allowModalContent)
+        exitModalState (0);
+}
+
+bool Rack_CalloutBox::keyPressed (const juce::KeyPress& key)
+{
+    if (! key.isKeyCode (juce::KeyPress::escapeKey))
+        return false;
+
+    inputAttemptWhenModal();
+    return true;
+}
+
+void Rack_CalloutBox::handleCommandMessage (int message)
+{
+    if (message != dismissMessage)
+    {
+        juce::Component::handleCommandMessage (message);
+        return;
+    }
+
+    if (! allowModalContent)
+    {
+        exitModalState (0);
+        setVisible (false);
+    }
+}

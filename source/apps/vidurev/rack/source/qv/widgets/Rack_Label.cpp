@@ -1,0 +1,155 @@
+#include "widgets/Rack_Label.h"
+
+#include "paint/Rack_LookAndFeelMgr.h"
+#include "widgets/Rack_EditText.h"
+#include "window/ZTKeys.h"
+
+namespace
+{
+ZTLanguage getLanguage()
+{
+    const auto* manager = ZTLocalizationMgr::Get();
+    return manager != nullptr ? manager->GetLanguage() : kEnglish;
+}
+
+bool isArrow (const juce::KeyPress& key)
+{
+    return key.isKeyCode (juce::KeyPress::upKey) || key.isKeyCode (juce::KeyPress::downKey)
+           || key.isKeyCode (juce::KeyPress::leftKey) || key.isKeyCode (juce::KeyPress::rightKey);
+}
+} // namespace
+
+/** Leaves to the field what it has to say about some keys. */
+class Rack_TextEditor : public juce::TextEditor
+{
+public:
+    Rack_TextEditor (Rack_EditText& f, Rack_Label& l) : juce::TextEditor (l.getName()), field (f), label (l)
+    {
+    }
+
+    bool keyPressed (const juce::KeyPress& key) override
+    {
+        if (field.PassesCommandArrows() && ZTKeys::isOnlyCommand (key.getModifiers()) && isArrow (key))
+            return false;
+        if (key.isKeyCode (juce::KeyPress::tabKey))
+            return field.textEditorTabKeyPressed (key.getModifiers().isShiftDown());
+
+        label.returnWasPressed = key.isKeyCode (juce::KeyPress::returnKey);
+        return juce::TextEditor::keyPressed (key);
+    }
+
+private:
+    Rack_EditText& field;
+    Rack_Label& label;
+};
+
+//======================================================================================================================
+Rack_Label::Rack_Label (Rack_EditText& owner) : field (owner) {}
+
+const juce::String& Rack_Label::GetButtonInfoID() const { return field.GetButtonInfoID(); }
+
+void Rack_Label::takeSkin()
+{
+    const auto* record = field.GetButtonInfo();
+    if (record == nullptr)
+        return;
+
+    const auto& font = record->font;
+    setFont (font.GetFont (getLanguage()));
+    setBorderSize (record->insetText);
+    setColour (textColourId, font.colorOn);
+    setColour (juce::TextEditor::textColourId, font.colorOn);
+    setColour (juce::CaretComponent::caretColourId, font.colorOn);
+    setColour (juce::TextEditor::highlightColourId, font.colorHighlight);
+    setColour (juce::TextEditor::highlightedTextColourId, font.colorSelected);
+}
+
+void Rack_Label::openEditor (int maxLength)
+{
+    showEditor();
+    if (auto* editor = getCurrentTextEditor(); editor != nullptr && maxLength != 0)
+        editor->setInputRestrictions (maxLength);
+}
+
+void Rack_Label::paint (juce::Graphics& g)
+{
+    if (const auto* record = field.GetButtonInfo())
+        setFont (record->font.GetFont (getLanguage()));
+    juce::Label::paint (g);
+}
+
+void Rack_Label::resized()
+{
+    juce::Label::resized();
+    placeEditor();
+}
+
+void Rack_Label::mouseUp (const juce::MouseEvent& e)
+{
+    if (isEnabled() && ! ZTKeys::isPopupClick (e))
+        juce::Label::mouseUp (e);
+}
+
+void Rack_Label::mouseDoubleClick (const juce::MouseEvent& e)
+{
+    if (isEnabled())
+        juce::Label::mouseDoubleClick (e);
+}
+
+void Rack_Label::inputAttemptWhenModal() { hideEditor (false); }
+
+//======================================================================================================================
+juce::TextEditor* Rack_Label::createEditorComponent()
+{
+    const auto* record = field.GetButtonInfo();
+    auto* editor = new Rack_TextEditor (field, *this);
+    editor->applyFontToAllText (record != nullptr ? record->font.GetFont (getLanguage())
+                                                  : getLookAndFeel().getLabelFont (*this));
+    editor->setJustification (getJustificationType());
+    copyAllExplicitColoursTo (*editor);
+    returnWasPressed = false;
+    return editor;
+}
+
+void Rack_Label::editorShown (juce::TextEditor* editor)
+{
+    placeEditor();
+    juce::Label::editorShown (editor);
+}
+
+void Rack_Label::placeEditor()
+{
+    const auto* record = field.GetButtonInfo();
+    if (auto* editor = getCurrentTextEditor(); editor != nullptr && record != nullptr)
+        editor->setBounds (record->insetTextEdit.subtractedFrom (getLocalBounds()));
+}
+
+void Rack_Label::textWasEdited() { field.textWasEdited(); }
+
+void Rack_Label::textEditorTextChanged (juce::TextEditor& editor)
+{
+    const juce::Component::SafePointer<Rack_Label> self (this);
+    juce::Label::textEditorTextChanged (editor);
+
+    if (self != nullptr && isBeingEdited())
+        field.textEditorTextChanged();
+}
+
+void Rack_Label::textEditorReturnKeyPressed (juce::TextEditor& editor)
+{
+    const juce::Component::SafePointer<Rack_Label> self (this);
+    const bool wasPressed = std::exchange (returnWasPressed, false);
+    juce::Label::textEditorReturnKeyPressed (editor);
+
+    if (self != nullptr && wasPressed)
+        field.textEditorReturnKeyPressed();
+}
+
+void Rack_Label::textEditorEscapeKeyPressed (juce::TextEditor& editor)
+{
+    const juce::Component::SafePointer<Rack_Label> self (this);
+    juce::Label::textEditorEscapeKeyPressed (editor);
+
+    if (self != nullptr)
+        field.textEditorEscapeKeyPressed();
+}
