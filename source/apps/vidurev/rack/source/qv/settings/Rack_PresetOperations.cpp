@@ -1,0 +1,97 @@
+#include "settings/Rack_PresetOperations.h"
+
+#include "client/MxClnt_Mixer.h"
+
+juce::String Rack_PresetOperations::GetEffectName (bool forDisplay)
+{
+    const auto name = place.getOwnerName (*GetMixer());
+    const juce::String prefix = "ZTK ";
+    return forDisplay && name.startsWith (prefix) ? name.substring (prefix.length()) : name;
+}
+
+bool Rack_PresetOperations::pathExists (const juce::String& path, bool& locked)
+{
+    locked = false;
+    return path.isNotEmpty() && GetMixer()->PlugInPresetPathExists (GetEffectName (false), path, locked);
+}
+
+void Rack_PresetOperations::GetEntryInfo (bool& exists, bool& locked)
+{
+    exists = locked = false;
+    const auto name = GetTypedName();
+    if (name.isEmpty())
+        return;
+
+    if (GetFunction() == kFunctionSavePreset)
+        exists = pathExists (PresetPlace::makePath (targetFolder, name), locked);
+    else if (GetFunction() == kFunctionNewFolder)
+        exists = pathExists (name, locked);
+}
+
+void Rack_PresetOperations::UpdateFolderListBox()
+{
+    place.getPresets (*GetMixer(), fileList);
+
+    std::vector<juce::String> rows{ GetEffectName (true) };
+    for (const auto& entry : fileList.getTopEntries())
+        if (entry.isFolder && ! entry.isLocked)
+            rows.push_back (entry.name);
+    SetFolderRows (std::move (rows));
+}
+
+void Rack_PresetOperations::SavePreset (const juce::String& name)
+{
+    const auto path = PresetPlace::makePath (targetFolder, name);
+    if (place.isStrip())
+        GetMixer()->SaveAsChannelStrip (place.area, place.channel, path);
+    else
+        GetMixer()->SaveAsPreset (place.area, place.channel, place.insert, path);
+}
+
+void Rack_PresetOperations::CreateNewFolder (const juce::String& name)
+{
+    bool exists = false, locked = false;
+    GetEntryInfo (exists, locked);
+    if (! exists && ! locked)
+        GetMixer()->NewPresetFolder (GetEffectName (false), name);
+}
+
+void Rack_PresetOperations::DeletePreset()
+{
+    GetMixer()->DeletePlugInPreset (GetEffectName (false), PresetPlace::makePath (fromFolder, preset));
+}
+
+void Rack_PresetOperations::DeleteFolder()
+{
+    GetMixer()->DeletePresetFolder (GetEffectName (false), targetFolder);
+}
+
+bool Rack_PresetOperations::GetMovePresetInfo (juce::String& from, juce::String& to)
+{
+    const auto name = GetTypedName();
+    from = IsPresetSelected() ? PresetPlace::makePath (fromFolder, preset) : targetFolder;
+    to = IsPresetSelected() ? PresetPlace::makePath (targetFolder, name) : name;
+
+    bool locked = false;
+    return pathExists (to, locked);
+}
+
+void Rack_PresetOperations::MovePreset()
+{
+    juce::String from, to;
+    if (GetMovePresetInfo (from, to))
+        return;
+
+    GetMixer()->RenamePlugInPreset (GetEffectName (false), from, to);
+    if (! IsPresetSelected())
+    {
+        owner.SetPreset();
+        return;
+    }
+
+    place.load (*GetMixer(), to);
+    if (targetFolder.isNotEmpty())
+        owner.GetToSubPresets();
+    else
+        owner.GetToPresets();
+}
