@@ -4,7 +4,10 @@
 #include "widgets/Rack_Popover.h"
 #include "window/Rack_Window.h"
 
+namespace juce
+{
 bool juce_areThereAnyAlwaysOnTopWindows();
+}
 
 namespace
 {
@@ -103,7 +106,7 @@ Rack_CalloutBox::Rack_CalloutBox (Rack_Window& window, std::unique_ptr<Rack_Popo
 
     setBounds (area);
     setOpaque (true);
-    setAlwaysOnTop (juce_areThereAnyAlwaysOnTopWindows());
+    setAlwaysOnTop (juce::juce_areThereAnyAlwaysOnTopWindows());
     addToDesktop (juce::ComponentPeer::windowIsTemporary);
     UpdatePosition (area, display != nullptr ? display->userArea : area);
     animateNextPlacement = false;
