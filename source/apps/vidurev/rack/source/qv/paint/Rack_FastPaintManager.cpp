@@ -62,6 +62,10 @@ void Rack_FastPaintManager::Remove (Rack_FastPaintComponent* component)
     peers.erase (component);
     for (auto& [peer, set] : components)
         set.erase (component);
+    for (auto& [peer, changed] : prepared)
+        changed.erase (std::remove_if (changed.begin(), changed.end(),
+                                       [&] (const auto& entry) { return entry.first == component; }),
+                       changed.end());
 }
 
 void Rack_FastPaintManager::AdjustPeer (Rack_FastPaintComponent* component)
@@ -103,11 +107,28 @@ void Rack_FastPaintManager::GetAndCacheComponentsToFastPaint (const std::set<Rac
     }
 }
 
-bool Rack_FastPaintManager::FastPaintComponents (juce::Graphics& g, juce::Component* topLevel)
+Rack_FastPaintManager::Changed Rack_FastPaintManager::ask (juce::Component* topLevel)
 {
     Changed changed;
     if (const auto* shown = findShown (topLevel))
         GetAndCacheComponentsToFastPaint (*shown, changed);
+    return changed;
+}
+
+bool Rack_FastPaintManager::PrepareFrame (juce::Component* topLevel)
+{
+    auto changed = ask (topLevel);
+    if (changed.empty())
+        return false;
+
+    prepared[topLevel->getPeer()] = std::move (changed);
+    return true;
+}
+
+bool Rack_FastPaintManager::FastPaintComponents (juce::Graphics& g, juce::Component* topLevel)
+{
+    const auto asked = prepared.extract (topLevel->getPeer());
+    const Changed changed = asked.empty() ? ask (topLevel) : asked.mapped();
 
     for (const auto& [component, area] : changed)
     {
@@ -124,10 +145,6 @@ bool Rack_FastPaintManager::FastPaintComponents (juce::Graphics& g, juce::Compon
 
 void Rack_FastPaintManager::RepaintFastComponents (juce::Component* topLevel)
 {
-    Changed changed;
-    if (const auto* shown = findShown (topLevel))
-        GetAndCacheComponentsToFastPaint (*shown, changed);
-
-    for (const auto& [component, area] : changed)
+    for (const auto& [component, area] : ask (topLevel))
         component->repaint (area);
 }

@@ -24,6 +24,9 @@ public:
     /** Called when a component may have come into another window. */
     void AdjustPeer (Rack_FastPaintComponent*);
 
+    /** Asks ahead for the next frame of a window, which then paints these components. False when none has changed. */
+    bool PrepareFrame (juce::Component* topLevel);
+
     /** Paints what has changed in a window into the frame of its content. True when anything was drawn. */
     bool FastPaintComponents (juce::Graphics&, juce::Component* topLevel);
 
@@ -36,12 +39,16 @@ public:
 private:
     class FastPaintComponentMovementWatcher;
 
+    /** What has changed in a window that can be seen. */
+    Changed ask (juce::Component* topLevel);
+
     /** Null when the window can't be seen or has no such components. */
     const std::set<Rack_FastPaintComponent*>* findShown (juce::Component* topLevel) const;
 
     std::map<Rack_FastPaintComponent*, juce::ComponentPeer*> peers;
     std::map<juce::ComponentPeer*, std::set<Rack_FastPaintComponent*>> components;
     std::map<Rack_FastPaintComponent*, std::shared_ptr<FastPaintComponentMovementWatcher>> watchers;
+    std::map<juce::ComponentPeer*, Changed> prepared; ///< each component is asked once for a frame
 
     JUCE_DECLARE_NON_COPYABLE (Rack_FastPaintManager)
 };

@@ -14,6 +14,11 @@ constexpr size_t keptCopies = 256;
 constexpr size_t keptSizes = 5;
 constexpr size_t keptBytes = 64 << 20;
 
+/** Up to this many pixels a finished picture is kept at once, a larger one when its size has lasted: while a window is
+    sized, each lasts for one frame. */
+constexpr int smallPicture = 160 * 80;
+constexpr juce::uint32 lastingMilliseconds = 500;
+
 /** A finished picture of nine slices. */
 struct FinishedKey
 {
@@ -132,6 +137,19 @@ struct Rack_Images::Store
     ZTLRUCache<std::tuple<const void*, int, int, int>, juce::Image> stretchedSlides{ keptCopies };
     std::map<std::tuple<juce::uint64, bool, float>, SizedPictures> nineSlices;
     FinishedPictures finished{ keptBytes };
+    ZTLRUCache<FinishedKey, juce::uint32> largeSizes{ keptCopies }; ///< when each was first drawn
+
+    bool isWorthKeeping (const FinishedKey& key)
+    {
+        if (key.width * key.height <= smallPicture)
+            return true;
+
+        const auto now = juce::Time::getMillisecondCounter();
+        const auto first = largeSizes.Find (key);
+        if (first == nullptr)
+            largeSizes.Add (key, std::make_shared<juce::uint32> (now));
+        return first != nullptr && now - *first > lastingMilliseconds;
+    }
 };
 
 //======================================================================================================================
@@ -426,13 +444,19 @@ void Rack_Images::DrawFinished9SliceImage (juce::Graphics& g, const std::string&
         return;
     }
 
-    auto& finished = sRackImages->store->finished;
+    auto& store = *sRackImages->store;
     const std::array corner{ insets != nullptr ? insets->getLeft() : 0,
                              insets != nullptr ? insets->getTop() : 0 };
     const FinishedKey key{ name, width, height, scale, retina, corner };
-    auto picture = finished.Find (key);
+    auto picture = store.finished.Find (key);
     if (picture == nullptr)
     {
+        if (! store.isWorthKeeping (key))
+        {
+            Draw9SliceImage (g, image, area.getX(), area.getY(), width, height, retina, insets);
+            return;
+        }
+
         picture = std::make_shared<juce::Image> (
             pictureOf (width * scale, height * scale,
                        [&] (juce::Graphics& into)
@@ -440,7 +464,7 @@ void Rack_Images::DrawFinished9SliceImage (juce::Graphics& g, const std::string&
                            into.addTransform (juce::AffineTransform::scale (static_cast<float> (scale)));
                            Draw9SliceImage (into, image, 0, 0, width, height, retina, insets);
                        }));
-        finished.Add (key, picture);
+        store.finished.Add (key, picture);
     }
 
     const juce::Graphics::ScopedSaveState state (g);

@@ -222,8 +222,8 @@ bool Rack_LookAndFeel::FittedTextKey::operator<(const FittedTextKey& other) cons
 
     const auto rest = [] (const FittedTextKey& key)
     {
-        return std::tuple (key.text, key.font.getTypefaceName(), key.font.getHeight(), key.font.getTypefaceStyle(),
-                           key.justification, key.maximumLines);
+        return std::tuple (key.text, key.font.getTypefaceName(), key.font.getHeight(),
+                           key.font.getTypefaceStyle(), key.justification, key.maximumLines);
     };
     return rest (*this) < rest (other);
 }

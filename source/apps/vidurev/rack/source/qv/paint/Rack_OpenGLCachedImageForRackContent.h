@@ -1,28 +1,17 @@
 #pragma once
 
-#include "ZTToolkit.h"
+#include "paint/Rack_OpenGLCachedImage.h"
 
-/** Keeps the picture of a window's content on the graphics card. In software the content is painted as if this weren't
-    there.
+/** The kept picture of a window's content. The window's root puts it on the screen, after what changes all the time has
+    been painted over it.
 */
-class Rack_OpenGLCachedImageForRackContent : public juce::CachedComponentImage
+class Rack_OpenGLCachedImageForRackContent : public Rack_OpenGLCachedImage
 {
 public:
-    explicit Rack_OpenGLCachedImageForRackContent (juce::Component& ownerToUse) : owner (ownerToUse) {}
+    using Rack_OpenGLCachedImage::Rack_OpenGLCachedImage;
 
-    void paint (juce::Graphics& g) override { owner.paintEntireComponent (g, false); }
-    bool invalidateAll() override { return true; }
-    bool invalidate (const juce::Rectangle<int>&) override { return true; }
-    void releaseResources() override {}
+    void paint (juce::Graphics&) override;
 
     /** Lets the function draw over the kept picture, and returns its answer; false when nothing is kept. */
-    bool PaintInFastPaintContext (juce::Graphics&, std::function<bool (juce::Graphics&)>) { return false; }
-
-    /** Draws the kept picture, over what is there or in place of it. */
-    void BlitImage (juce::Graphics&, bool) {}
-
-private:
-    juce::Component& owner;
-
-    JUCE_DECLARE_NON_COPYABLE (Rack_OpenGLCachedImageForRackContent)
+    bool PaintInFastPaintContext (juce::Graphics&, const std::function<bool (juce::Graphics&)>&);
 };

@@ -2,12 +2,20 @@
 
 #include "window/ZTSingleton.h"
 
-/** The waveform of an overview: its values, and the segments that tell where they are drawn. */
+/** A filled band, column by column: the y of each column's lower edge, then that of its upper one. */
 struct overviews_t
 {
+    /** Columns that follow one another, one pixel of the screen apart. */
+    struct Segment
+    {
+        float x;
+        int firstValue, numValues;
+        juce::uint32 colour; ///< as juce::Colour::getARGB() has it
+    };
+
     const float* values = nullptr;
     int numValues = 0;
-    const void* segments = nullptr;
+    const Segment* segments = nullptr; ///< together they cover all values
 };
 
 /** Draws skin pictures, rectangles and a little line art for every view of the console.

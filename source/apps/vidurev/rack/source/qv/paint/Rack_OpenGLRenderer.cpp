@@ -1,0 +1,86 @@
+#include "paint/Rack_OpenGLRenderer.h"
+
+#include "paint/Rack_OpenGLCachedImage.h"
+#include "paint/ZTOpenGL.h"
+
+using namespace juce::gl;
+
+template <typename Visit>
+void Rack_OpenGLRenderer::forEachProgram (Visit&& visit)
+{
+    visit (programs.lineSegments);
+    visit (programs.line);
+    visit (programs.vLineSegments);
+    visit (programs.points);
+    visit (programs.rects);
+    visit (programs.overview);
+    visit (programs.image);
+    visit (programs.nineSlice);
+    visit (programs.text);
+}
+
+void Rack_OpenGLRenderer::newOpenGLContextCreated()
+{
+    auto& context = *juce::OpenGLContext::getCurrentContext();
+
+    glGenBuffers (1, &vertexBuffer);
+    {
+        const Rack_OpenGLUtils::StBindBuffer bound (GL_ARRAY_BUFFER, vertexBuffer);
+        glBufferData (GL_ARRAY_BUFFER, bufferSize, nullptr, GL_STREAM_DRAW);
+    }
+
+    forEachProgram (
+        [&] (auto& program)
+        {
+            using Program = typename std::decay_t<decltype (program)>::element_type;
+            program = std::make_shared<Program> (vertexBuffer, bufferSize);
+            if (! program->Initialize (context))
+            {
+                program->Shutdown (context);
+                program = nullptr;
+            }
+        });
+
+    // Drawing nothing with a program of our own makes the toolkit finish what it has queued and drop its own program.
+    flusher = std::make_unique<juce::OpenGLGraphicsContextCustomShader> (
+        "void main() { gl_FragColor = frontColour; }");
+    {
+        const auto example = juce::createOpenGLGraphicsContext (context, 1, 1);
+        const auto& type = *example;
+        contextType = &typeid (type);
+    }
+
+    if (programs.image != nullptr && programs.nineSlice != nullptr && context.areShadersAvailable())
+        ready = true;
+    else
+        ZTOpenGL::Refuse ("its driver doesn't take the programs");
+}
+
+void Rack_OpenGLRenderer::openGLContextClosing()
+{
+    ready = false;
+    auto& context = *juce::OpenGLContext::getCurrentContext();
+    Rack_OpenGLCachedImage::OpenGLContextIsDestoying (context);
+
+    forEachProgram (
+        [&] (auto& program)
+        {
+            if (program != nullptr)
+                program->Shutdown (context);
+            program = nullptr;
+        });
+    flusher = nullptr;
+    if (const GLuint name = std::exchange (vertexBuffer, 0))
+        glDeleteBuffers (1, &name);
+}
+
+void Rack_OpenGLRenderer::Flush (juce::LowLevelGraphicsContext& context) const
+{
+    if (flusher != nullptr)
+        flusher->fillRect (context, {});
+}
+
+bool Rack_OpenGLRenderer::IsToolkitsContext (juce::LowLevelGraphicsContext& context) const
+{
+    return contextType != nullptr && typeid (context) == *contextType;
+}
