@@ -6,6 +6,7 @@
 #include "widgets/Rack_Popover.h"
 #include "window/Rack_MixerListener.h"
 
+class Rack_Button;
 class Rack_CalloutBoxHeader;
 class Rack_CategoryListBox;
 class Rack_InsertSelection;
@@ -13,12 +14,14 @@ class Rack_PlugInListBox;
 class Rack_PlugInOperationsView;
 class Rack_PreampSection;
 class Rack_PresetListBox;
-class Rack_PresetOperationsView;
 class Rack_StaticText;
 class Rack_SubPresetListBox;
 
-/** Where a plug-in is chosen for a slot, and presets for a plug-in or a whole channel. Two columns are in view: categories
-    and plug-ins, or presets and their folders. */
+/** Where a plug-in is chosen for a slot, and presets for a plug-in or a whole channel.
+
+    Of a strip with five columns two are in view: categories and plug-ins on level 1, presets and their folders on level
+    3. The first column, which is never in view, keeps the slot and whether it is being edited.
+*/
 class Rack_InsertPopover : public Rack_Popover,
                            public Rack_InsertSelectionOwner,
                            public Rack_ListOwner,
@@ -28,13 +31,13 @@ class Rack_InsertPopover : public Rack_Popover,
 public:
     enum EMode
     {
-        kAssignPlugIn = 0,  ///< closes with the choice and opens the plug-in
+        kAssignPlugIn = 0,  ///< closes with the choice, and opens the plug-in
         kBrowsePlugIns = 1, ///< stays open
         kPlugInPresets = 2,
-        kChannelPresets = 3, ///< of all plug-ins of the channel; the slot doesn't count
+        kChannelPresets = 3 ///< of all plug-ins of the channel; the slot doesn't count
     };
 
-    /** With kAssignPlugIn and slot -1, the plug-in goes to the first empty slot; to the first one when all are taken.
+    /** With kAssignPlugIn and slot -1 the plug-in goes to the first empty slot, to the first of all when none is empty.
         The listener may be null. */
     static Rack_InsertPopover* show (Rack_Window&, juce::Component* anchor, EAnchor, EMode, EChannelArea,
                                      int channel, int slot, Rack_PopoverListener*);
@@ -42,8 +45,8 @@ public:
     Rack_InsertPopover (Rack_Window&, EMode, EChannelArea, int channel, int slot, Rack_PopoverListener*);
     ~Rack_InsertPopover() override;
 
-    void SetLevel (int);
     int GetLevel() const { return level; }
+    void SetLevel (int);
     void GoBack();
     bool CanGoBack() const;
     void SetInsert (int slot);
@@ -66,39 +69,38 @@ public:
 
 private:
     class Border;
+    using Lists = std::vector<Rack_ListBox*>;
 
-    static int firstFreeSlot (Rack_Window&, EChannelArea, int channel);
-
-    juce::Rectangle<int> getSizeForLevel() const;
+    juce::Point<int> getStandardSize() const;
     void InitializeLevel (EMode);
     void ResizedPopover (bool animate);
-    void layOutColumns (int columnWidth, int height);
+    void layOutColumns (int width, int height);
     void UpdateHeader();
-    bool ShowPlugInOperations() const;
-    bool ShowPresetOperations() const;
-    void GrabKeyboardFocus (bool initial);
-    void giveFocus (Rack_ListBox&);
     void plugInChosen();
+    Rack_ListBox& getFocusedList();
+    void giveFocus (Rack_ListBox&);
 
     int level = 1;
-    EChannelArea area;
-    int channel, slot;
-    juce::String lastPlugIn;
-    bool openOnAssign = false, resizedByUser = false;
+    const EChannelArea area;
+    const int channel;
+    int slot;
+    juce::String lastPlugIn; ///< on the insert: choosing it again leads to its presets
+    bool opensOnAssign = false, wasResizedByUser = false;
     juce::Component::SafePointer<Rack_ListBox> rememberedList;
 
-    Rack_CalloutBoxHeader &header, &footer;
-    Rack_Background &horizontalDivider, *verticalDividers[2];
+    Rack_CalloutBoxHeader& header;
+    Rack_Background& horizontalDivider;
+    Rack_CalloutBoxHeader& footer;
     Rack_Button& back;
     juce::Component &viewport, &strip;
-    Rack_InsertSelection* insertSelection = nullptr;
-    Rack_PreampSection* preampSection = nullptr;
+    Rack_InsertSelection* insertSelection = nullptr; ///< for the slots of a channel
+    Rack_PreampSection* preampSection = nullptr;     ///< for that of a preamp
     Rack_CategoryListBox& categories;
     Rack_PlugInListBox& plugIns;
     Rack_PresetListBox& presets;
     Rack_SubPresetListBox& subPresets;
-    std::vector<Rack_StaticText*> columnTitles;
+    std::array<Rack_StaticText*, 4> titles;
+    std::array<Rack_Background*, 2> verticalDividers;
     Rack_PlugInOperationsView& plugInOperations;
-    Rack_PresetOperationsView& presetOperations;
     std::unique_ptr<Border> border;
 };

@@ -3,6 +3,7 @@
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Paths.h"
 #include "inserts/Rack_InsertPopover.h"
+#include "inserts/SlotPicture.h"
 #include "monitor/AddOwned.h"
 #include "paint/Rack_Images.h"
 #include "paint/Rack_LookAndFeel.h"
@@ -229,8 +230,8 @@ void Rack_InsertsOverview::paintPlugIn (juce::Graphics& g, Rack_Button& button, 
 
     if (button.getHeight() >= kLargeFrom)
     {
-        const bool isIdle = GetSelection()->GetVidurevOperation() == kVidurevOperationNone;
-        const float opacity = isOn && cannotRun ? 0.65f : isIdle ? 0.5f : 1.0f;
+        const float opacity =
+            SlotPicture::getIconOpacity (*GetWindow(), GetChannelArea(), GetChannel(), slot);
         if (auto* icon = Rack_PlugInImages::GetImage (GetEffectName (slot), opacity))
             Rack_Images::DrawImageWithin (g, *icon, area.getX() + 4, area.getY(), area.getWidth() - 8,
                                           area.getHeight() - 15, juce::RectanglePlacement::centred);

@@ -1,0 +1,142 @@
+#include "plugins/Rack_PlugInListBox.h"
+
+#include "client/MxClnt_Mixer.h"
+
+namespace
+{
+constexpr int kRestMs = 300;
+const auto kUpDown = { juce::KeyPress::upKey, juce::KeyPress::downKey };
+const auto kLeftRight = { juce::KeyPress::leftKey, juce::KeyPress::rightKey };
+
+bool isOneOf (const std::initializer_list<int>& codes, const juce::KeyPress& key)
+{
+    return std::any_of (codes.begin(), codes.end(), [&key] (int code) { return key.isKeyCode (code); });
+}
+
+juce::String withoutPrefix (const juce::String& name)
+{
+    return name.startsWith ("ZTK ") ? name.replace ("ZTK ", "") : name;
+}
+} // namespace
+
+Rack_PlugInListBox::Rack_PlugInListBox (Rack_Window& window, Rack_ListOwner& popoverToTell, EChannelArea a,
+                                        int c, int s)
+    : Rack_ChoiceListBox (window, popoverToTell, a, c, s)
+{
+    UpdateGUI();
+}
+
+void Rack_PlugInListBox::SetCategory (const juce::String& newCategory)
+{
+    category = newCategory;
+    UpdateGUI();
+}
+
+juce::String Rack_PlugInListBox::GetValidatePlugInCategory()
+{
+    const auto current = GetMixer()->GetEffectName (area, channel, slot, false);
+    MxClnt_Mixer::PlugInCatalogue plugIns;
+    GetMixer()->GetPossiblePlugIns (area == kAreaPreamp, plugIns);
+
+    for (const auto& [itsCategory, name] : plugIns)
+        if (current.isNotEmpty() && name == current && ! itsCategory.equalsIgnoreCase ("All"))
+            return itsCategory;
+    return area == kAreaPreamp ? "Preamp" : "All";
+}
+
+void Rack_PlugInListBox::UpdateGUI()
+{
+    auto* mixer = GetMixer();
+    const auto current = mixer->GetEffectName (area, channel, slot, false);
+    MxClnt_Mixer::PlugInCatalogue plugIns;
+    mixer->GetPossiblePlugIns (area == kAreaPreamp, plugIns);
+
+    std::vector<juce::String> names;
+    int selected = -1;
+    fullNames.clear();
+    const auto [begin, end] = plugIns.equal_range (category);
+    for (auto entry = begin; entry != end; ++entry)
+    {
+        if (! mixer->IsVisiblePlugIn (entry->second))
+            continue;
+        if (entry->second == current)
+            selected = static_cast<int> (names.size());
+        names.push_back (withoutPrefix (entry->second));
+        fullNames.push_back (entry->second);
+    }
+    showTexts (std::move (names), selected);
+}
+
+void Rack_PlugInListBox::loadSelected()
+{
+    const auto row = static_cast<size_t> (getSelectedRow());
+    if (row < fullNames.size() && fullNames[row] != GetMixer()->GetEffectName (area, channel, slot, false))
+        GetMixer()->SetEffectName (area, channel, slot, fullNames[row], true);
+    UpdateGUI();
+}
+
+void Rack_PlugInListBox::rowChosen (bool byKeyboard)
+{
+    if (byKeyboard)
+        return;
+    loadSelected();
+    popover.selectedRowsChanged (this, false);
+}
+
+//======================================================================================================================
+bool Rack_PlugInListBox::keyPressed (const juce::KeyPress& key)
+{
+    if (isOneOf (kUpDown, key))
+        isNavigating = true;
+    else if (! isNavigating || ! isOneOf (kLeftRight, key))
+        return Rack_ListBox::keyPressed (key);
+
+    heldKeys.insert (key.getKeyCode());
+    return isOneOf (kLeftRight, key) || Rack_ListBox::keyPressed (key);
+}
+
+/** Up and down count from their release; left and right, pressed meanwhile, act when they are released. */
+bool Rack_PlugInListBox::keyStateChanged (bool)
+{
+    if (! isNavigating)
+        return false;
+
+    for (const int code : { juce::KeyPress::upKey, juce::KeyPress::downKey, juce::KeyPress::leftKey,
+                            juce::KeyPress::rightKey })
+    {
+        if (juce::KeyPress::isKeyCurrentlyDown (code) || heldKeys.erase (code) == 0)
+            continue;
+        startTimer (kRestMs);
+        if (code == juce::KeyPress::leftKey || code == juce::KeyPress::rightKey)
+            Rack_ListBox::keyPressed (juce::KeyPress (code));
+        break;
+    }
+    return false;
+}
+
+void Rack_PlugInListBox::timerCallback()
+{
+    stopTimer();
+    isNavigating = false;
+    loadSelected();
+}
+
+//======================================================================================================================
+void Rack_PlugInListBox::RegisterMixerCallbackMethods()
+{
+    RegisterMixerCallback (kPlugInCategoriesChanged);
+    RegisterMixerCallback (kInsertChanged);
+}
+
+void Rack_PlugInListBox::VerifyMixerCallbacks()
+{
+    [[maybe_unused]] static const int mistakes = TestCallbacks();
+}
+
+void Rack_PlugInListBox::PlugInCategoriesChanged (juce::String) { UpdateGUI(); }
+
+void Rack_PlugInListBox::InsertChanged (EChannelArea changedArea, int changedChannel, int changedSlot)
+{
+    if (isOwnInsert (changedArea, changedChannel, changedSlot))
+        UpdateGUI();
+}

@@ -1,0 +1,72 @@
+#include "plugins/Rack_PlugInOperationsView.h"
+
+#include "client/MxClnt_Mixer.h"
+#include "window/SetShown.h"
+
+Rack_PlugInOperationsView::Rack_PlugInOperationsView (Rack_Window& window, EChannelArea a, int c, int s)
+    : Rack_Refs (window), Rack_MixerListener (window), area (a), channel (c), slot (s)
+{
+    power.SetButtonInfoID ("Plug-In-Popover-Power-Button");
+    remove.SetButtonInfoID ("Remove-Popover-Text-Button");
+    for (auto* button : { &power, &remove })
+    {
+        button->SetOwner (this);
+        addChildComponent (button);
+    }
+    setInterceptsMouseClicks (false, true);
+    UpdateGUI();
+}
+
+void Rack_PlugInOperationsView::SetChannelInfo (EChannelArea newArea, int newChannel, int newSlot)
+{
+    area = newArea;
+    channel = newChannel;
+    slot = newSlot;
+    UpdateGUI();
+}
+
+void Rack_PlugInOperationsView::UpdateGUI()
+{
+    const bool hasPlugIn = slot >= 0 && GetMixer()->HasEffect (area, channel, slot);
+    if (hasPlugIn)
+        SetShown (power, GetMixer()->GetEffectPower (area, channel, slot));
+    power.setVisible (hasPlugIn);
+    remove.setVisible (hasPlugIn);
+}
+
+void Rack_PlugInOperationsView::resized()
+{
+    power.setBounds (0, 0, 45, 40);
+    remove.setBounds (45, 0, 80, 40);
+}
+
+void Rack_PlugInOperationsView::buttonClicked (juce::Button* button)
+{
+    if (button == &remove)
+        GetMixer()->ClearEffect (area, channel, slot, true);
+    else
+        GetMixer()->SetEffectPower (area, channel, slot, ! GetMixer()->GetEffectPower (area, channel, slot),
+                                    true);
+}
+
+void Rack_PlugInOperationsView::RegisterMixerCallbackMethods()
+{
+    RegisterMixerCallback (kInsertChanged);
+    RegisterMixerCallback (kPowerChanged);
+}
+
+void Rack_PlugInOperationsView::VerifyMixerCallbacks()
+{
+    [[maybe_unused]] static const int mistakes = TestCallbacks();
+}
+
+void Rack_PlugInOperationsView::InsertChanged (EChannelArea changedArea, int changedChannel, int)
+{
+    if (changedArea == area && changedChannel == channel)
+        UpdateGUI();
+}
+
+void Rack_PlugInOperationsView::PowerChanged (EChannelArea changedArea, int changedChannel, int changedSlot)
+{
+    InsertChanged (changedArea, changedChannel, changedSlot);
+}
