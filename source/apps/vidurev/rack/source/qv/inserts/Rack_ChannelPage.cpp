@@ -25,6 +25,8 @@ Rack_ChannelPage::Rack_ChannelPage (Rack_Window& window)
     main.SetShowChannelIndex (false);
 }
 
+Rack_ChannelPage::~Rack_ChannelPage() = default;
+
 bool Rack_ChannelPage::hasPreamp()
 {
     return GetChannelArea() != kAreaAux && GetMixer()->GetInputConfiguration (GetChannel()) != kInputUnknown;

@@ -14,6 +14,7 @@ class Rack_ChannelPage : public Rack_ChannelStripSection, public Rack_Page
 {
 public:
     explicit Rack_ChannelPage (Rack_Window&);
+    ~Rack_ChannelPage() override;
 
     void updateChannel() override;
     void resized() override;

@@ -8,6 +8,7 @@
 #include "plugins/Rack_PlugInListBox.h"
 #include "plugins/Rack_PlugInOperationsView.h"
 #include "settings/Rack_PresetListBox.h"
+#include "settings/Rack_PresetOperationsView.h"
 #include "widgets/Rack_CalloutBoxHeader.h"
 #include "window/Rack_Window.h"
 #include "window/ZTKeys.h"
@@ -75,6 +76,7 @@ Rack_InsertPopover::Rack_InsertPopover (Rack_Window& window, EMode mode, EChanne
       verticalDividers{ &AddOwned<Rack_Background> (strip, "Vertical-Divider"),
                         &AddOwned<Rack_Background> (strip, "Vertical-Divider") },
       plugInOperations (AddOwned<Rack_PlugInOperationsView> (*this, window, area, channel, slot)),
+      presetOperations (AddOwned<Rack_PresetOperationsView> (*this, window, area, channel, slot)),
       border (std::make_unique<Border> (*this))
 {
     if (area == kAreaPreamp)
@@ -147,7 +149,13 @@ void Rack_InsertPopover::SetLevel (int newLevel)
 }
 
 bool Rack_InsertPopover::CanGoBack() const { return slot >= 0 && level > kPlugInLevel; }
-void Rack_InsertPopover::GoBack() { SetLevel (kPlugInLevel); }
+
+void Rack_InsertPopover::GoBack()
+{
+    SetLevel (kPlugInLevel);
+    presetOperations.CancelOperation();
+}
+
 
 void Rack_InsertPopover::SetInsert (int newSlot)
 {
@@ -160,6 +168,7 @@ void Rack_InsertPopover::SetInsert (int newSlot)
     presets.SetInsert (slot);
     subPresets.SetInsert (slot);
     plugInOperations.SetInsert (slot);
+    presetOperations.SetInsert (slot);
     lastPlugIn = GetMixer()->GetEffectName (area, channel, slot, false);
 }
 
@@ -207,6 +216,8 @@ void Rack_InsertPopover::ResizedPopover (bool animate)
     footer.setBounds (0, height - kHeaderHeight, width, kHeaderHeight);
     plugInOperations.setBounds (footer.getBounds());
     plugInOperations.setVisible (level < kPresetLevel);
+    presetOperations.setBounds (footer.getBounds());
+    presetOperations.setVisible (level >= kPresetLevel);
     viewport.setBounds (4, kHeaderHeight, width - 8, height - 2 * kHeaderHeight);
 
     const int column = width / 2 - 6;
@@ -283,7 +294,12 @@ void Rack_InsertPopover::selectedRowsChanged (Rack_ListBox* list, bool)
     else if (list == &plugIns)
         plugInChosen();
     else if (list == &presets)
+    {
         subPresets.SetFolder (presets.GetSelectedFolder());
+        presetOperations.SetPresetInfo (presets.GetSelectedFolder(), presets.GetSelectedPreset());
+    }
+    else
+        presetOperations.SetPresetInfo (subPresets.GetFolder(), subPresets.GetSubPreset());
 
     if (alive != nullptr)
         UpdateGUI();

@@ -14,6 +14,7 @@ class Rack_PlugInListBox;
 class Rack_PlugInOperationsView;
 class Rack_PreampSection;
 class Rack_PresetListBox;
+class Rack_PresetOperationsView;
 class Rack_StaticText;
 class Rack_SubPresetListBox;
 
@@ -102,5 +103,6 @@ private:
     std::array<Rack_StaticText*, 4> titles;
     std::array<Rack_Background*, 2> verticalDividers;
     Rack_PlugInOperationsView& plugInOperations;
+    Rack_PresetOperationsView& presetOperations;
     std::unique_ptr<Border> border;
 };

@@ -42,6 +42,8 @@ Rack_SendsPopover::Rack_SendsPopover (Rack_Window& window, EChannelArea areaToSh
     startTimer (30);
 }
 
+Rack_SendsPopover::~Rack_SendsPopover() = default;
+
 void Rack_SendsPopover::SetChannel (int newChannel)
 {
     channel = newChannel;

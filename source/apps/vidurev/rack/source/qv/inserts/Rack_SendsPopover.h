@@ -15,6 +15,7 @@ public:
                                     Rack_PopoverListener*);
 
     Rack_SendsPopover (Rack_Window&, EChannelArea, int channel, Rack_PopoverListener*);
+    ~Rack_SendsPopover() override;
 
     void SetChannel (int);
 

@@ -1,21 +1,23 @@
 #include "window/Rack_Page.h"
 
+#include "inserts/Rack_ChannelPage.h"
+#include "inserts/Rack_PageNavigator.h"
+#include "inserts/Rack_VidurevPage.h"
+
 namespace
 {
-template <typename Component>
+template <typename Page>
 std::unique_ptr<juce::Component> make (Rack_Window& window)
 {
-    return std::make_unique<Component> (window);
+    return std::make_unique<Page> (window);
 }
 
-struct PageOf
+/** All pages that there are. */
+constexpr struct
 {
     EPage number;
     std::unique_ptr<juce::Component> (*make) (Rack_Window&);
-};
-
-/** All pages that there are. */
-const std::vector<PageOf> pages{};
+} pages[] = { { kPageVidurev, make<Rack_VidurevPage> }, { kPageChannel, make<Rack_ChannelPage> } };
 } // namespace
 
 std::unique_ptr<juce::Component> Rack_Page::Create (EPage number, Rack_Window& window)
@@ -27,4 +29,7 @@ std::unique_ptr<juce::Component> Rack_Page::Create (EPage number, Rack_Window& w
     return nullptr;
 }
 
-std::unique_ptr<juce::Component> Rack_Page::CreateNavigator (Rack_Window&) { return nullptr; }
+std::unique_ptr<juce::Component> Rack_Page::CreateNavigator (Rack_Window& window)
+{
+    return make<Rack_PageNavigator> (window);
+}
