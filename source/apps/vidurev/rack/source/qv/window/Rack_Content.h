@@ -40,6 +40,7 @@ class Rack_ContentRoot : public juce::Component
 {
 public:
     Rack_ContentRoot();
+    ~Rack_ContentRoot() override { deleteAllChildren(); }
 
     Rack_Content* GetRackContent() const;
     void resized() override;
