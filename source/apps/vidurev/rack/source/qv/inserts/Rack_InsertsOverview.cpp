@@ -242,7 +242,7 @@ void Rack_InsertsOverview::paintPlugIn (juce::Graphics& g, Rack_Button& button, 
     g.setFont (font);
     g.setColour (info != nullptr ? info->colorOn : look->getColor (RackColor::value));
     look->drawText (g, GetEffectName (slot, &font, area.getWidth() - 8), area.getX() + 4,
-                    area.getBottom() - 12, area.getWidth() - 8, 15, juce::Justification::centred, 1);
+                    area.getBottom() - 15, area.getWidth() - 8, 15, juce::Justification::centred, 1);
 }
 
 void Rack_InsertsOverview::paintEmptySlot (juce::Graphics& g, Rack_Button& button, juce::Rectangle<int> area)

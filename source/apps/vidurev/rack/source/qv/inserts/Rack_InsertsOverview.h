@@ -55,6 +55,7 @@ public:
     void PopoverClosed (Rack_Popover*) override;
 
     //==================================================================================================================
+    juce::Image CreateDragAndDropImage (Rack_Button*, const juce::MouseEvent&) override;
     bool StartDragAndDrop (Rack_Button*, const juce::MouseEvent&, juce::var& description) override;
     bool StartDragAndDropForInsert (const juce::MouseEvent&, int slot, juce::var& description);
     void EndDragAndDrop (Rack_Button*) override;

@@ -1,6 +1,7 @@
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Paths.h"
 #include "inserts/Rack_InsertsOverview.h"
+#include "paint/Rack_LookAndFeel.h"
 #include "plugins/InsertRoom.h"
 #include "plugins/Rack_EditorPlugIns.h"
 #include "widgets/Rack_Button.h"
@@ -13,6 +14,18 @@ bool Rack_InsertsOverview::StartDragAndDrop (Rack_Button* button, const juce::Mo
     const int slot = findSlot (button);
     return slot >= 0 && ! InTouchMode() && GetSelection()->GetVidurevOperation() == kVidurevOperationNone
            && StartDragAndDropForInsert (event, slot, description);
+}
+
+/** With the plug-in, although its slot is empty already, and on a ground of its own: the desktop may not show what is
+    behind. */
+juce::Image Rack_InsertsOverview::CreateDragAndDropImage (Rack_Button* button, const juce::MouseEvent& event)
+{
+    const juce::ScopedValueSetter<int> full (dragSourceSlot, -1);
+    juce::Image picture (juce::Image::ARGB, button->getWidth(), button->getHeight(), true);
+    juce::Graphics g (picture);
+    g.fillAll (GetRackLookAndFeel()->getColor (RackColor::well));
+    g.drawImageAt (Rack_ButtonOwner::CreateDragAndDropImage (button, event), 0, 0);
+    return picture;
 }
 
 bool Rack_InsertsOverview::StartDragAndDropForInsert (const juce::MouseEvent& event, int slot,
