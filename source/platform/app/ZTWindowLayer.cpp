@@ -85,6 +85,33 @@ struct AnyPeer : juce::ComponentPeer
     using juce::ComponentPeer::forceDisplayUpdate;
 };
 
+/** Lets the toolkit look at events that lie about. Every question to the window system, the toolkit's own too, takes
+    them off the line, and then nobody handles them before the next one arrives: what a popover had covered, say, stays
+    as it was until the mouse moves. */
+class EventWatch : private juce::Timer
+{
+public:
+    EventWatch() { startTimer (40); }
+
+private:
+    void timerCallback() override
+    {
+        auto* display = ToolkitDisplay();
+        if (display == nullptr || juce::ComponentPeer::getNumPeers() == 0
+            || ::XEventsQueued (display, QueuedAlready) == 0)
+            return;
+
+        ::XEvent event{};
+        event.xclient.type = ClientMessage;
+        event.xclient.window = (::Window) juce::ComponentPeer::getPeer (0)->getNativeHandle();
+        event.xclient.message_type = getAtom ("ZT_WAKE_UP");
+        event.xclient.format = 32;
+        // Without a mask it comes back to who made the window.
+        ::XSendEvent (display, event.xclient.window, False, NoEventMask, &event);
+        ::XFlush (display);
+    }
+};
+
 /** Hears of monitors on a connection of its own, since the toolkit's throws such events away. */
 class DisplayWatch
 {
@@ -132,6 +159,7 @@ private:
     ::Display* display = nullptr;
     int firstEvent = 0;
     const std::function<void()> changed;
+    EventWatch eventWatch;
 
     JUCE_DECLARE_NON_COPYABLE (DisplayWatch)
 };
