@@ -5,6 +5,7 @@
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_LookAndFeelMgr.h"
 #include "paint/Rack_Painter.h"
+#include "widgets/Rack_Label.h"
 
 namespace
 {
@@ -62,7 +63,9 @@ void Rack_LookAndFeel::drawToggleButton (juce::Graphics& g, juce::ToggleButton& 
 //======================================================================================================================
 void Rack_LookAndFeel::drawLabel (juce::Graphics& g, juce::Label& label)
 {
-    const auto* record = Rack_LookAndFeelMgr::Get()->GetButtonInfo ("Text-Edit-Field");
+    const auto* ours = dynamic_cast<Rack_Label*> (&label);
+    const auto* record = Rack_LookAndFeelMgr::Get()->GetButtonInfo (
+        ours != nullptr ? ours->GetButtonInfoID() : juce::String ("Text-Edit-Field"));
     if (record == nullptr)
         return;
 

@@ -1,12 +1,21 @@
 // How the console draws windows: their title bars, buttons and borders, and call-out boxes.
 
+#include "paint/Rack_Images.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_LookAndFeelMgr.h"
 #include "paint/Rack_Painter.h"
+#include "widgets/Rack_TextButton.h"
+#include "window/Rack_Window.h"
 
 namespace
 {
 constexpr int smallTitleBar = 22;
+
+bool showsConsolePage (juce::DocumentWindow& window)
+{
+    const auto* ours = dynamic_cast<Rack_Window*> (&window);
+    return ours != nullptr && ours->GetPage() == kPageVidurev;
+}
 } // namespace
 
 void Rack_LookAndFeel::drawDocumentWindowTitleBar (juce::DocumentWindow& window, juce::Graphics& g, int width,
@@ -26,10 +35,22 @@ void Rack_LookAndFeel::drawDocumentWindowTitleBar (juce::DocumentWindow& window,
 
     const auto title = window.getName();
     const auto font = getFont (height == smallTitleBar ? 4 : 5, 1);
-    int textWidth = juce::jmin (titleSpaceWidth, title.isEmpty() ? 0 : font.getStringWidth (title));
+
+    const int iconHeight = height - 4;
+    const int iconWidth = icon != nullptr && icon->isValid() && showsConsolePage (window)
+                              ? iconHeight * icon->getWidth() / icon->getHeight() + 8
+                              : 0;
+    int textWidth = juce::jmin (titleSpaceWidth, font.getStringWidth (title) + iconWidth);
     int x = drawTitleTextOnLeft ? titleSpaceX : juce::jmax (titleSpaceX, (width - textWidth) / 2);
-    if (x + textWidth > titleSpaceX + titleSpaceWidth)
-        x = titleSpaceX + titleSpaceWidth - textWidth;
+    x = juce::jmin (x, titleSpaceX + titleSpaceWidth - textWidth);
+
+    if (iconWidth > 0)
+    {
+        Rack_Images::DrawImageWithin (g, *icon, x, (height - iconHeight) / 2, iconWidth, iconHeight,
+                                      juce::RectanglePlacement::centred);
+        x += iconWidth;
+        textWidth -= iconWidth;
+    }
 
     if (title.isEmpty())
         return;
@@ -41,16 +62,47 @@ void Rack_LookAndFeel::drawDocumentWindowTitleBar (juce::DocumentWindow& window,
 
 juce::Button* Rack_LookAndFeel::createDocumentWindowButton (int buttonType)
 {
-    return juce::LookAndFeel_V3::createDocumentWindowButton (buttonType);
+    auto* button = new Rack_TextButton ({}, nullptr);
+    for (const auto& [type, record] :
+         { std::pair (juce::DocumentWindow::minimiseButton, "Window-Min-Button"),
+           std::pair (juce::DocumentWindow::maximiseButton, "Window-Max-Button"),
+           std::pair (juce::DocumentWindow::closeButton, "Window-Close-Button") })
+        if (buttonType == type)
+            button->SetButtonInfoID (record);
+    return button;
 }
 
-void Rack_LookAndFeel::positionDocumentWindowButtons (juce::DocumentWindow& window, int titleBarX,
-                                                      int titleBarY, int titleBarWidth, int titleBarHeight,
+void Rack_LookAndFeel::positionDocumentWindowButtons (juce::DocumentWindow&, int titleBarX, int,
+                                                      int titleBarWidth, int titleBarHeight,
                                                       juce::Button* minimise, juce::Button* maximise,
                                                       juce::Button* close, bool onLeft)
 {
-    juce::LookAndFeel_V3::positionDocumentWindowButtons (window, titleBarX, titleBarY, titleBarWidth,
-                                                         titleBarHeight, minimise, maximise, close, onLeft);
+    const juce::String prefix = titleBarHeight == smallTitleBar ? "Small-Window-Button-" : "Window-Button-";
+    int edge = onLeft ? titleBarX : titleBarX + titleBarWidth;
+
+    const auto place = [&] (juce::Button* button, const char* kind)
+    {
+        auto* ours = dynamic_cast<Rack_Button*> (button);
+        if (ours == nullptr)
+            return;
+
+        ours->SetButtonInfoID (prefix + kind);
+        const auto* record = ours->GetButtonInfo();
+        if (record == nullptr || ! ours->isVisible())
+            return;
+
+        const auto& place = record->boundsBackground;
+        const int x = onLeft ? edge + place.getX() : edge - place.getX() - place.getWidth();
+        ours->setBounds (place.withX (x));
+        edge = onLeft ? ours->getRight() : x;
+    };
+
+    place (close, "Close");
+    if (onLeft)
+        place (minimise, "Min");
+    place (maximise, "Max");
+    if (! onLeft)
+        place (minimise, "Min");
 }
 
 void Rack_LookAndFeel::drawCornerResizer (juce::Graphics&, int, int, bool, bool) {}
