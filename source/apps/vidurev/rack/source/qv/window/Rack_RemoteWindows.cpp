@@ -3,6 +3,8 @@
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Paths.h"
+#include "paint/Rack_FastPaintManager.h"
+#include "strips/Rack_MeterManager.h"
 #include "window/Rack_Window.h"
 #include "window/Rack_WindowManager.h"
 
@@ -33,7 +35,15 @@ void Rack_WindowManager::ServerConnectionChanged()
         ClientConnected(); // covers the pages until everything has been read again
 }
 
-void Rack_WindowManager::MeterPulseChanged() {}
+void Rack_WindowManager::MeterPulseChanged()
+{
+    GetMeterMgr()->FastPaintMeters();
+
+    if (auto* fastPaint = Rack_FastPaintManager::GetInstance())
+        for (auto* window : GetWindows())
+            if (window->isVisible())
+                fastPaint->RepaintFastComponents (window);
+}
 
 void Rack_WindowManager::resetPaths()
 {
