@@ -60,14 +60,14 @@ TEST (SectionStack, SharesTheHeight)
 TEST (FaderGeometry, PlacesTheCap)
 {
     const FaderGeometry plain;
-    EXPECT_NEAR (plain.capTop (0.7818182f, 248), 45.4, 0.05) << "0 dB";
-    EXPECT_NEAR (plain.capTop (0.5636364f, 248), 90.8, 0.05) << "-12 dB";
-    EXPECT_FLOAT_EQ (plain.capTop (0, 248), 208);
-    EXPECT_FLOAT_EQ (plain.change (26, 248), 0.125f);
-    EXPECT_EQ (plain.change (26, 40), 0) << "a fader as low as its cap doesn't travel";
+    EXPECT_NEAR (plain.GetFaderTop (0.7818182f, 248), 45.4, 0.05) << "0 dB";
+    EXPECT_NEAR (plain.GetFaderTop (0.5636364f, 248), 90.8, 0.05) << "-12 dB";
+    EXPECT_FLOAT_EQ (plain.GetFaderTop (0, 248), 208);
+    EXPECT_FLOAT_EQ (plain.PixelsToValueDelta (26, 248), 0.125f);
+    EXPECT_EQ (plain.PixelsToValueDelta (26, 40), 0) << "a fader as low as its cap doesn't travel";
 
     const FaderGeometry margins{ 6, 40, 2 };
-    EXPECT_FLOAT_EQ (margins.capTop (1, 248), 4);
+    EXPECT_FLOAT_EQ (margins.GetFaderTop (1, 248), 4);
     EXPECT_TRUE (margins.capHolds (4, 1, 248));
     EXPECT_TRUE (margins.capHolds (44, 1, 248));
     EXPECT_FALSE (margins.capHolds (3.5f, 1, 248));

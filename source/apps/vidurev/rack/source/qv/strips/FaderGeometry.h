@@ -12,8 +12,8 @@ struct FaderGeometry
 
     float travel (int height) const;
     /** How far the position changes when the pointer moves down that many pixels; a fader too low to travel stays. */
-    float change (float pixels, int height) const;
-    float capTop (float position, int height) const;
+    float PixelsToValueDelta (float pixels, int height) const;
+    float GetFaderTop (float position, int height) const;
     bool capHolds (float y, float position, int height) const;
 
     int halfCap() const { return cap / 2; }

@@ -179,12 +179,9 @@ bool Rack_ChannelStrip::ShowInsertOperations()
 
 std::vector<std::pair<Rack_ChannelStripSection*, bool>> Rack_ChannelStrip::getCells()
 {
-    return { { &preampOverview, ShowPreampOverview() },
-             { &insertsOverview, ShowInsertsOverview() },
-             { &insertsSpacer, ShowInsertsSpacer() },
-             { &record, ShowZTKRecord() },
-             { &sendsOverview, ShowSendsOverview() },
-             { &sendsSpacer, ShowSendsSpacer() } };
+    return { { &preampOverview, ShowPreampOverview() }, { &insertsOverview, ShowInsertsOverview() },
+             { &insertsSpacer, ShowInsertsSpacer() },   { &record, ShowZTKRecord() },
+             { &sendsOverview, ShowSendsOverview() },   { &sendsSpacer, ShowSendsSpacer() } };
 }
 
 void Rack_ChannelStrip::GetChannelStripSections()
@@ -227,11 +224,16 @@ void Rack_ChannelStrip::GetChannelStripPriorities()
     for (auto* cell : std::initializer_list<Rack_ChannelStripSection*>{
              &insertsOverview, &insertsSpacer, &preampOverview, &sendsOverview, &sendsSpacer })
         AddChannelStripPriority (cell);
-    for (const auto& strip : sendStrips)
-        AddChannelStripPriority (strip.get());
+    AddSendChannelStripPriorities();
     for (auto* cell :
          std::initializer_list<Rack_ChannelStripSection*>{ &flexRoute, &record, getLowestCell() })
         AddChannelStripPriority (cell);
+}
+
+void Rack_ChannelStrip::AddSendChannelStripPriorities()
+{
+    for (const auto& strip : sendStrips)
+        AddChannelStripPriority (strip.get());
 }
 
 void Rack_ChannelStrip::resized()

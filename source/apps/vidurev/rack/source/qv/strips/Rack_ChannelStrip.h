@@ -102,6 +102,7 @@ private:
     /** The main part, or the name alone. */
     Rack_ChannelStripSection* getLowestCell();
     void AddSendChannelStripSections();
+    void AddSendChannelStripPriorities();
     void HideUnusedSendChannelStrips();
 
     Rack_Background topBackground{ "Channel-Top" };

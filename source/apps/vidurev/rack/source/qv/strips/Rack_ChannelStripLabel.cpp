@@ -106,7 +106,7 @@ void Rack_ChannelStripLabel::PaintContent (Rack_Button*, juce::Graphics& g, juce
     if (GetMixer()->GetIsolation (GetChannel()))
     {
         g.setFont (GetRackLookAndFeel()->getFont (0, 0));
-        GetRackLookAndFeel()->drawText (g, "[ ISOLATE ]", area.getX(), area.getBottom() - 13, area.getWidth(),
+        GetRackLookAndFeel()->drawText (g, "[ ISOLATE ]", area.getX(), area.getBottom() - 8, area.getWidth(),
                                         8, juce::Justification::centred, 1);
     }
 

@@ -9,7 +9,7 @@ Rack_ChannelStrips::Rack_ChannelStrips (Rack_Window& window)
     CreateChannelStrips();
 }
 
-Rack_ChannelStrip& Rack_ChannelStrips::getStrip (int input)
+Rack_ChannelStrip& Rack_ChannelStrips::CreateChannelStrip (int input)
 {
     if (static_cast<size_t> (input) == strips.size())
         addChildComponent (*strips.emplace_back (std::make_unique<Rack_ChannelStrip> (*GetWindow())));
@@ -19,7 +19,7 @@ Rack_ChannelStrip& Rack_ChannelStrips::getStrip (int input)
 void Rack_ChannelStrips::CreateChannelStrips()
 {
     for (int input = 0; input < GetMixer()->GetNumInputs(); ++input)
-        getStrip (input).SetChannelInfo (kAreaInput, input);
+        CreateChannelStrip (input).SetChannelInfo (kAreaInput, input);
     UpdateLayout();
 }
 
@@ -37,7 +37,7 @@ void Rack_ChannelStrips::UpdateLayout()
     auto right = getWidth();
     for (int input = 0; input < static_cast<int> (strips.size()); ++input)
     {
-        auto& strip = getStrip (input);
+        auto& strip = CreateChannelStrip (input);
         const auto isShown = input < count && GetWindow()->IsShowing (kAreaInput, input)
                              && ! IsTalkbackChannel (kAreaInput, input);
         if (input < count)

@@ -28,7 +28,7 @@ public:
     void HasTalkbackChanged() override { CreateChannelStrips(); }
 
 private:
-    Rack_ChannelStrip& getStrip (int input);
+    Rack_ChannelStrip& CreateChannelStrip (int input);
 
     std::vector<std::unique_ptr<Rack_ChannelStrip>> strips; ///< by input
     std::vector<int> locations;                             ///< of the last layout

@@ -138,7 +138,7 @@ void Rack_Fader::PaintFader (juce::Graphics& g, float x, float y, float width, f
     if (const auto* cap = record->GetCapImage())
         painter.DrawImage (g, g.getClipBounds(), record->imgCap.toStdString(), *cap,
                            getWidth() / 2 - record->widthCap / 2,
-                           static_cast<int> (geometry.capTop (value, whole) + y), record->widthCap,
+                           static_cast<int> (geometry.GetFaderTop (value, whole) + y), record->widthCap,
                            record->heightCap, 0, 0, cap->getWidth(), cap->getHeight());
 }
 
@@ -211,12 +211,7 @@ void Rack_Fader::mouseDown (const juce::MouseEvent& event)
 {
     lastWheelTime = 0;
     if (ZTKeys::isPopupClick (event))
-    {
-        if (channelArea == kAreaInput && ! IsTalkbackChannel (channelArea, channelIndex))
-            ShowCopyMixMenu (*GetWindow(), channelIndex,
-                             localAreaToGlobal (juce::Rectangle (event.x - 5, 0, 10, getHeight())));
-        return;
-    }
+        return HandlePopupMenu (event);
 
     isFine = ZTKeys::hasShift (event.mods);
     startValue = GetFaderValue (channelIndex);
@@ -225,7 +220,7 @@ void Rack_Fader::mouseDown (const juce::MouseEvent& event)
     if (IsSetToDefault())
     {
         press = Press::sweepToDefault;
-        levelsBeforeSweep = { { channelIndex, startValue } };
+        originalValues = { { channelIndex, startValue } };
         sweepEnd = channelIndex;
         SetDefaultValue (*this);
         return;
@@ -248,7 +243,7 @@ void Rack_Fader::mouseDrag (const juce::MouseEvent& event)
     const auto isRight =
         GetOwnerArea (channelArea) == kAreaInput && GetMixer()->IsRightChannel (kAreaInput, channelIndex);
     const auto down = event.position.y - event.mouseDownPosition.y;
-    const auto change = getGeometry().change (down, getHeight()) * (isFine ? fineFactor : 1.0f);
+    const auto change = getGeometry().PixelsToValueDelta (down, getHeight()) * (isFine ? fineFactor : 1.0f);
     localValue = juce::jlimit (0.0f, 1.0f, startValue - change);
     SetFaderValue (isRight ? channelIndex - 1 : channelIndex, localValue, true);
     repaint();
@@ -263,28 +258,48 @@ void Rack_Fader::mouseUp (const juce::MouseEvent&)
     limitGain();
 }
 
+void Rack_Fader::HandlePopupMenu (const juce::MouseEvent& event)
+{
+    if (channelArea == kAreaInput && ! IsTalkbackChannel (channelArea, channelIndex))
+        ShowCopyMixMenu (*GetWindow(), channelIndex,
+                         localAreaToGlobal (juce::Rectangle (event.x - 5, 0, 10, getHeight())));
+}
+
 void Rack_Fader::MouseDragDefault (const juce::MouseEvent& event)
 {
     if (IsDoToAll())
         return;
 
-    sweepEnd = StripChannels::underMouse (*this, event, channelArea).value_or (sweepEnd);
-    const auto passed = StripChannels::between (*GetWindow(), channelArea, channelIndex, sweepEnd);
-
-    for (const auto channel : passed)
-        if (levelsBeforeSweep.emplace (channel, GetFaderValue (channel)).second)
+    const auto swept =
+        StripChannels::between (*GetWindow(), channelArea, channelIndex, GetCurrentChannel (event));
+    for (const auto channel : swept)
+        if (CaptureOriginalValue (channel))
             GetMixer()->SetDefaultGain (channelArea, channel);
+    RestoreOriginalValues (swept);
+}
 
-    for (auto level = levelsBeforeSweep.begin(); level != levelsBeforeSweep.end();)
+int Rack_Fader::GetCurrentChannel (const juce::MouseEvent& event)
+{
+    return sweepEnd = StripChannels::underMouse (*this, event, channelArea).value_or (sweepEnd);
+}
+
+bool Rack_Fader::CaptureOriginalValue (int channel)
+{
+    return originalValues.emplace (channel, GetFaderValue (channel)).second;
+}
+
+void Rack_Fader::RestoreOriginalValues (const std::vector<int>& exceptFor)
+{
+    for (auto value = originalValues.begin(); value != originalValues.end();)
     {
-        const auto& [channel, before] = *level;
-        if (std::find (passed.begin(), passed.end(), channel) != passed.end())
+        const auto& [channel, before] = *value;
+        if (std::find (exceptFor.begin(), exceptFor.end(), channel) != exceptFor.end())
         {
-            ++level;
+            ++value;
             continue;
         }
         GetMixer()->SetGain (channelArea, channel, before);
-        level = levelsBeforeSweep.erase (level);
+        value = originalValues.erase (value);
     }
 }
 
@@ -300,8 +315,8 @@ void Rack_Fader::mouseWheelMove (const juce::MouseEvent& event, const juce::Mous
     const auto turned = fine && wheel.deltaX != 0 ? wheel.deltaX : wheel.deltaY;
     const auto pixels =
         turned * pixelsPerWheelUnit * (fine ? fineFactor : 1.0f) * (wheel.isReversed ? -1.0f : 1.0f);
-    localValue =
-        juce::jlimit (0.0f, 1.0f, GetFaderValue (channelIndex) + getGeometry().change (pixels, getHeight()));
+    localValue = juce::jlimit (
+        0.0f, 1.0f, GetFaderValue (channelIndex) + getGeometry().PixelsToValueDelta (pixels, getHeight()));
     lastWheelTime = juce::Time::currentTimeMillis();
     SetFaderValue (channelIndex, localValue, true);
     repaint();

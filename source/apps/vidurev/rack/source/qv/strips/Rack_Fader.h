@@ -71,8 +71,16 @@ private:
 
     FaderGeometry getGeometry() const;
     bool showsOwnValue() const { return press == Press::drag || IsMouseWheelMoving(); }
+    void HandlePopupMenu (const juce::MouseEvent&);
+
     /** Resets the strips between this one and the pointer, and gives those that it leaves their levels back. */
     void MouseDragDefault (const juce::MouseEvent&);
+    /** The channel whose strip lies under the pointer; between strips the last one. */
+    int GetCurrentChannel (const juce::MouseEvent&);
+    /** False when it is known already. */
+    bool CaptureOriginalValue (int channel);
+    void RestoreOriginalValues (const std::vector<int>& exceptFor);
+
     void SetDefaultValue (const Rack_DoToAllHelper& gesture);
     void setFollowers (const Rack_DoToAllHelper& gesture, float value);
     void noteOffsets (Rack_DoToAllHelper& gesture);
@@ -87,8 +95,8 @@ private:
     Press press = Press::none;
     bool isFine = false;
     float startValue = 0;
-    float localValue = 0;                   ///< shown while the user's hand is on it
-    std::map<int, float> levelsBeforeSweep; ///< of the strips that are swept at the moment
+    float localValue = 0;                ///< shown while the user's hand is on it
+    std::map<int, float> originalValues; ///< of the strips that are swept at the moment
     int sweepEnd = -1;
     juce::int64 lastWheelTime = 0;
 

@@ -130,22 +130,26 @@ bool Rack_Pans::HandleMouseDown (Rack_Button*, const juce::MouseEvent&)
 {
     StartMouseGesture();
     const auto area = GetChannelArea();
-    newMute = ! GetMixer()->GetSendBypass (area, GetChannel(), 0);
+    const auto mute = ! GetMixer()->GetSendBypass (area, GetChannel(), 0);
+    newMute = mute;
     passed = { GetChannel() };
-    GetMixer()->SetSendBypass (area, GetChannel(), 0, newMute);
+    GetMixer()->SetSendBypass (area, GetChannel(), 0, mute);
     if (IsDoToAll())
         for (const auto other : StripChannels::others (*GetWindow(), area, GetChannel()))
-            GetMixer()->SetSendBypass (area, other, 0, newMute);
+            GetMixer()->SetSendBypass (area, other, 0, mute);
     return true;
 }
 
 bool Rack_Pans::HandleMouseDrag (Rack_Button*, const juce::MouseEvent& event)
 {
+    if (! newMute || IsDoToAll())
+        return true;
+
     const auto area = GetChannelArea();
-    if (const auto end = StripChannels::underMouse (*this, event, area); end && ! IsDoToAll())
+    if (const auto end = StripChannels::underMouse (*this, event, area))
         for (const auto channel : StripChannels::between (*GetWindow(), area, GetChannel(), *end))
             if (passed.insert (channel).second)
-                GetMixer()->SetSendBypass (area, channel, 0, newMute);
+                GetMixer()->SetSendBypass (area, channel, 0, *newMute);
     return true;
 }
 
@@ -153,6 +157,12 @@ bool Rack_Pans::HandleMouseUp (Rack_Button*, const juce::MouseEvent&)
 {
     EndMouseGesture();
     return true;
+}
+
+void Rack_Pans::EndMouseGesture()
+{
+    newMute.reset();
+    Rack_DoToAllHelper::EndMouseGesture();
 }
 
 //======================================================================================================================

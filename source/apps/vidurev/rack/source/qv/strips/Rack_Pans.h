@@ -33,6 +33,7 @@ public:
     bool HandleMouseDown (Rack_Button*, const juce::MouseEvent&) override;
     bool HandleMouseDrag (Rack_Button*, const juce::MouseEvent&) override;
     bool HandleMouseUp (Rack_Button*, const juce::MouseEvent&) override;
+    void EndMouseGesture() override;
     void HandleKnobPopupMenu (Rack_Knob*, const juce::MouseEvent&) override;
 
 private:
@@ -44,6 +45,6 @@ private:
 
     FollowedKnob leftPan, rightPan;
     Rack_TextButton sendMute;
-    bool newMute = false; ///< what the present press sets
-    std::set<int> passed; ///< the channels that have it
+    std::optional<bool> newMute; ///< what the present press sets
+    std::set<int> passed;        ///< the channels that have it
 };

@@ -31,21 +31,25 @@ void Rack_SwitchPair::updateChannel()
 bool Rack_SwitchPair::HandleMouseDown (Rack_Button* button, const juce::MouseEvent&)
 {
     StartMouseGesture();
-    newState = stateAfterPress (sideOf (button));
+    const auto state = stateAfterPress (sideOf (button));
+    newState = state;
     passed = { GetChannel() };
-    set (sideOf (button), GetChannel(), newState);
+    set (sideOf (button), GetChannel(), state);
     if (IsDoToAll())
         for (const auto other : StripChannels::others (*GetWindow(), GetChannelArea(), GetChannel()))
-            set (sideOf (button), other, newState);
+            set (sideOf (button), other, state);
     return true;
 }
 
 bool Rack_SwitchPair::HandleMouseDrag (Rack_Button* button, const juce::MouseEvent& event)
 {
-    if (const auto end = StripChannels::underMouse (*this, event, GetChannelArea()); end && ! IsDoToAll())
+    if (! newState || IsDoToAll())
+        return true;
+
+    if (const auto end = StripChannels::underMouse (*this, event, GetChannelArea()))
         for (const auto channel : StripChannels::between (*GetWindow(), GetChannelArea(), GetChannel(), *end))
             if (passed.insert (channel).second)
-                set (sideOf (button), channel, newState);
+                set (sideOf (button), channel, *newState);
     return true;
 }
 
@@ -53,4 +57,11 @@ bool Rack_SwitchPair::HandleMouseUp (Rack_Button*, const juce::MouseEvent&)
 {
     EndMouseGesture();
     return true;
+}
+
+void Rack_SwitchPair::EndMouseGesture()
+{
+    // The strip may have gone under the hand.
+    newState.reset();
+    Rack_DoToAllHelper::EndMouseGesture();
 }

@@ -24,6 +24,7 @@ public:
     bool HandleMouseDown (Rack_Button*, const juce::MouseEvent&) override;
     bool HandleMouseDrag (Rack_Button*, const juce::MouseEvent&) override;
     bool HandleMouseUp (Rack_Button*, const juce::MouseEvent&) override;
+    void EndMouseGesture() override;
 
 protected:
     enum Side
@@ -42,6 +43,6 @@ private:
     Side sideOf (const Rack_Button* button) const { return isLeft (button) ? kLeft : kRight; }
 
     Rack_TextButton left, right;
-    bool newState = false; ///< what the present press sets
-    std::set<int> passed;  ///< the channels that have it
+    std::optional<bool> newState; ///< what the present press sets
+    std::set<int> passed;         ///< the channels that have it
 };
