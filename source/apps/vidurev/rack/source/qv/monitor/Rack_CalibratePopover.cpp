@@ -352,13 +352,14 @@ void Rack_CalibratePopover::visibilityChanged()
     updateRing();
 }
 
-void Rack_CalibratePopover::SurroundMonitorModeChanged()
+void Rack_CalibratePopover::SurroundMonitorModeChanged() { triggerAsyncUpdate(); }
+void Rack_CalibratePopover::SurroundOutputEnabledChanged() { triggerAsyncUpdate(); }
+
+void Rack_CalibratePopover::handleAsyncUpdate()
 {
     makeTrims();
     resized();
 }
-
-void Rack_CalibratePopover::SurroundOutputEnabledChanged() { SurroundMonitorModeChanged(); }
 
 void Rack_CalibratePopover::GainChanged (EChannelArea area, int channel)
 {

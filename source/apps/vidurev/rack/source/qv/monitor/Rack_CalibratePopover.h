@@ -16,7 +16,8 @@ class Rack_CalibratePopover : public Rack_Popover,
                               public Rack_MixerListener,
                               public juce::Slider::Listener,
                               public Rack_EditTextListener,
-                              public Rack_BlinkListener
+                              public Rack_BlinkListener,
+                              private juce::AsyncUpdater
 {
 public:
     static constexpr int closeCommand = 4660;
@@ -71,6 +72,8 @@ private:
     Rack_TextButton& addSwitch (const char* text, const char* record);
     Rack_StaticText& addCaption (const char* text);
     void makeTrims();
+    /** The list of surround channels follows the mode in several steps; the trims are made after the last. */
+    void handleAsyncUpdate() override;
     void placeTrims (int top);
     void updateRing();
     void startCalibration();

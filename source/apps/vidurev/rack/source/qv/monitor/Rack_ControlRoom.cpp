@@ -1,5 +1,6 @@
 #include "monitor/Rack_ControlRoom.h"
 #include "client/MxClnt_Mixer.h"
+#include "paint/Rack_LookAndFeel.h"
 #include "window/Rack_Preferences.h"
 #include "window/Rack_Selection.h"
 #include "window/Rack_Window.h"
@@ -170,7 +171,7 @@ bool Rack_ControlRoom::HandleMouseUp (Rack_Button* button, const juce::MouseEven
 
 //======================================================================================================================
 
-void Rack_ControlRoom::paint (juce::Graphics& g) { g.fillAll (juce::Colours::purple); }
+void Rack_ControlRoom::paint (juce::Graphics& g) { g.fillAll (GetRackLookAndFeel()->getColor (RackColor::edge)); }
 
 void Rack_ControlRoom::resized()
 {

@@ -50,7 +50,7 @@ Rack_MonitorPopover::Rack_MonitorPopover (Rack_Window& window, Rack_Button* k, R
 
     makeSpeakers();
     SetPopupSize (knobBackdrop.GetInfoWidth() + 21,
-                  40 + knobBackdrop.GetInfoHeight() + plan.GetInfoHeight() + 60);
+                  knobBackdrop.GetInfoHeight() + plan.GetInfoHeight() + 60);
 }
 
 Rack_MonitorPopover::~Rack_MonitorPopover()
@@ -268,13 +268,14 @@ void Rack_MonitorPopover::MonitorMuteChanged() { updateRing(); }
 void Rack_MonitorPopover::SurroundSoloChanged (int) { updateSpeakers(); }
 void Rack_MonitorPopover::SurroundMuteChanged (int) { updateSpeakers(); }
 
-void Rack_MonitorPopover::SurroundMonitorModeChanged()
+void Rack_MonitorPopover::SurroundMonitorModeChanged() { triggerAsyncUpdate(); }
+void Rack_MonitorPopover::SurroundOutputEnabledChanged() { triggerAsyncUpdate(); }
+
+void Rack_MonitorPopover::handleAsyncUpdate()
 {
     makeSpeakers();
     resized();
 }
-
-void Rack_MonitorPopover::SurroundOutputEnabledChanged() { SurroundMonitorModeChanged(); }
 
 void Rack_MonitorPopover::DeviceListChanged()
 {

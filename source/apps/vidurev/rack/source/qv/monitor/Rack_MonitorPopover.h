@@ -10,7 +10,8 @@ class Rack_MonitorPopover : public Rack_Popover,
                             public Rack_MixerListener,
                             public juce::Slider::Listener,
                             public Rack_BlinkListener,
-                            public Rack_DoToAllHelper
+                            public Rack_DoToAllHelper,
+                            private juce::AsyncUpdater
 {
 public:
     /** The key that opened it flashes while a speaker is soloed or muted, and remembers which of both the plan shows. */
@@ -59,6 +60,8 @@ private:
     bool isSet (int output);
     void set (int output, bool on);
     void makeSpeakers();
+    /** The list of surround channels follows the mode in several steps; the speakers are made after the last. */
+    void handleAsyncUpdate() override;
     void updateSpeakers();
     void updateRing();
     void flashKey (bool);
