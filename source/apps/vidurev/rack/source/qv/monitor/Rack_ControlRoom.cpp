@@ -171,7 +171,10 @@ bool Rack_ControlRoom::HandleMouseUp (Rack_Button* button, const juce::MouseEven
 
 //======================================================================================================================
 
-void Rack_ControlRoom::paint (juce::Graphics& g) { g.fillAll (GetRackLookAndFeel()->getColor (RackColor::edge)); }
+void Rack_ControlRoom::paint (juce::Graphics& g)
+{
+    g.fillAll (GetRackLookAndFeel()->getColor (RackColor::edge));
+}
 
 void Rack_ControlRoom::resized()
 {

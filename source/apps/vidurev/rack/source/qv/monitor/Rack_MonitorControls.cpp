@@ -4,12 +4,10 @@
 #include "monitor/Rack_CuesPopover.h"
 #include "monitor/Rack_MonitorPopover.h"
 #include "monitor/Rack_MonitorSection.h"
+#include "settings/Rack_SessionsPopover.h"
 #include "window/Rack_Selection.h"
 #include "window/Rack_Window.h"
 #include "window/SetShown.h"
-#if __has_include("settings/Rack_SessionsPopover.h")
-#include "settings/Rack_SessionsPopover.h"
-#endif
 
 /** What the switches of the monitor section do, and the sessions' menu. */
 
@@ -18,10 +16,8 @@ void Rack_MonitorSection::buttonClicked (juce::Button* button)
     auto& mixer = *GetMixer();
     if (button == &sessions)
     {
-#if __has_include("settings/Rack_SessionsPopover.h")
         Rack_SessionsPopover::show (*GetWindow(), &sessions, this);
         sessions.SetShowOutline (true);
-#endif
     }
     else if (button == &cueOutputs)
     {

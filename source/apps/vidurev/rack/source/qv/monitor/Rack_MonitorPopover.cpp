@@ -49,8 +49,7 @@ Rack_MonitorPopover::Rack_MonitorPopover (Rack_Window& window, Rack_Button* k, R
     updateRing();
 
     makeSpeakers();
-    SetPopupSize (knobBackdrop.GetInfoWidth() + 21,
-                  knobBackdrop.GetInfoHeight() + plan.GetInfoHeight() + 60);
+    SetPopupSize (knobBackdrop.GetInfoWidth() + 21, knobBackdrop.GetInfoHeight() + plan.GetInfoHeight() + 60);
 }
 
 Rack_MonitorPopover::~Rack_MonitorPopover()
