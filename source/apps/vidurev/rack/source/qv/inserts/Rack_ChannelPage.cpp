@@ -59,12 +59,19 @@ void Rack_ChannelPage::resized()
     preamp.setVisible (hasPreamp());
     if (hasPreamp())
         place (preamp);
-    std::vector<int> heights;
-    inserts.GetHeights (heights);
     place (inserts);
+    inserts.setSize (kColumnWidth, getInsertsHeight (area.getHeight()));
     for (auto& send : sends)
         place (*send);
     place (main);
+}
+
+/** Large slots where there is room for them, else small ones: the cell has no others. */
+int Rack_ChannelPage::getInsertsHeight (int room)
+{
+    std::vector<int> heights;
+    inserts.GetHeights (heights);
+    return heights.back() <= room ? heights.back() : heights.front();
 }
 
 void Rack_ChannelPage::paint (juce::Graphics& g)

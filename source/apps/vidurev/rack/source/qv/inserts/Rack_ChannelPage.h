@@ -29,6 +29,7 @@ public:
 
 private:
     bool hasPreamp();
+    int getInsertsHeight (int room);
 
     Rack_ChannelHeader& header;
     Rack_PreampChannelStrip& preamp;

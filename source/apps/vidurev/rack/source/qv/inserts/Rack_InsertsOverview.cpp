@@ -196,8 +196,14 @@ void Rack_InsertsOverview::PaintContent (Rack_Button* button, juce::Graphics& g,
         paintEmptySlot (g, *button, area);
     else
     {
-        paintPlugIn (g, *button, slot, area);
-        if (isMouseOver && ! isButtonDown && GetSelection()->GetVidurevOperation() == kVidurevOperationNone)
+        const bool isIdle = GetSelection()->GetVidurevOperation() == kVidurevOperationNone;
+        const bool showsMouseAreas =
+            isIdle && isMouseOver && ! isButtonDown
+            && button->getMouseXYRelative().y > button->getHeight() - kMouseAreaHeight;
+        // What lies under icons steps back, so that both can be read.
+        const bool isCovered = showsMouseAreas || (! isIdle && button->getHeight() < kLargeFrom);
+        paintPlugIn (g, *button, slot, area, isCovered ? 0.35f : 1.0f);
+        if (showsMouseAreas)
             PaintInsertMouseAreas (g, *button, slot, area);
     }
     PaintOperationIcon (g, slot, area);
@@ -210,7 +216,7 @@ Rack_InsertInfo* Rack_InsertsOverview::getInsertInfo (const Rack_Button& button)
 }
 
 void Rack_InsertsOverview::paintPlugIn (juce::Graphics& g, Rack_Button& button, int slot,
-                                        juce::Rectangle<int> area)
+                                        juce::Rectangle<int> area, float nameOpacity)
 {
     auto* mixer = GetMixer();
     const auto* info = getInsertInfo (button);
@@ -240,9 +246,10 @@ void Rack_InsertsOverview::paintPlugIn (juce::Graphics& g, Rack_Button& button, 
     auto* look = GetRackLookAndFeel();
     auto font = info != nullptr ? info->GetFont() : look->getFont (2, juce::Font::plain);
     g.setFont (font);
-    g.setColour (info != nullptr ? info->colorOn : look->getColor (RackColor::value));
+    g.setColour ((info != nullptr ? info->colorOn : look->getColor (RackColor::value))
+                     .withMultipliedAlpha (nameOpacity));
     look->drawText (g, GetEffectName (slot, &font, area.getWidth() - 8), area.getX() + 4,
-                    area.getBottom() - 15, area.getWidth() - 8, 15, juce::Justification::centred, 1);
+                    area.getBottom() - 12, area.getWidth() - 8, 15, juce::Justification::centred, 1);
 }
 
 void Rack_InsertsOverview::paintEmptySlot (juce::Graphics& g, Rack_Button& button, juce::Rectangle<int> area)
@@ -280,14 +287,11 @@ void Rack_InsertsOverview::paintEmptySlot (juce::Graphics& g, Rack_Button& butto
 void Rack_InsertsOverview::PaintInsertMouseAreas (juce::Graphics& g, Rack_Button& button, int slot,
                                                   juce::Rectangle<int> area)
 {
-    const auto mouse = button.getMouseXYRelative();
-    if (mouse.y <= button.getHeight() - kMouseAreaHeight)
-        return;
-
     const bool isOn = GetMixer()->GetEffectPower (GetChannelArea(), GetChannel(), slot);
     const bool isLarge = button.getHeight() >= kLargeFrom;
     const float third = static_cast<float> (area.getWidth()) / 3.0f;
-    const int under = juce::jlimit (0, 2, static_cast<int> (static_cast<float> (mouse.x) / third));
+    const int under =
+        juce::jlimit (0, 2, static_cast<int> (static_cast<float> (button.getMouseXYRelative().x) / third));
 
     const auto draw = [&] (const char* icon, int place, int litPlace)
     {

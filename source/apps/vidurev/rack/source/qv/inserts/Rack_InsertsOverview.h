@@ -116,7 +116,7 @@ private:
     static Rack_InsertInfo* getInsertInfo (const Rack_Button&);
     void setHighlighted (const Rack_Button* target);
 
-    void paintPlugIn (juce::Graphics&, Rack_Button&, int slot, juce::Rectangle<int>);
+    void paintPlugIn (juce::Graphics&, Rack_Button&, int slot, juce::Rectangle<int>, float nameOpacity);
     void paintEmptySlot (juce::Graphics&, Rack_Button&, juce::Rectangle<int>);
     void PaintInsertMouseAreas (juce::Graphics&, Rack_Button&, int slot, juce::Rectangle<int>);
     void PaintOperationIcon (juce::Graphics&, int slot, juce::Rectangle<int>);
