@@ -27,7 +27,13 @@ protected:
         auto devices = std::make_unique<juce::DynamicObject>();
         devices->setProperty (
             "0", node ("device", { { "inputs", branch (inputs.get()) }, { "auxs", branch (auxes.get()) } }));
-        console.GetMixerPaths()->Parse (node ("root", { { "devices", branch (devices.release()) } }));
+        console.GetMixerPaths()->Parse (node ("root", { { "devices", branch (devices.release()) },
+                                                        { "plugins", repeat ("plugin", plugIns.size()) } }));
+        for (int i = 0; i < plugIns.size(); ++i)
+        {
+            mixer.plugInName.Set (i, plugIns[i], false);
+            mixer.plugInCategories.Set (plugIns[i], "Dynamics", false);
+        }
         mixer.SetNumInputs (numInputs);
     }
 
@@ -48,6 +54,23 @@ protected:
         return names.joinIntoString (" ");
     }
 
+    /** The first component of that kind inside another one. */
+    template <typename T>
+    T& find (juce::Component& in)
+    {
+        T* found = nullptr;
+        const std::function<void (juce::Component&)> look = [&] (juce::Component& component)
+        {
+            if (found == nullptr)
+                found = dynamic_cast<T*> (&component);
+            for (auto* child : component.getChildren())
+                look (*child);
+        };
+        look (in);
+        return *found;
+    }
+
+    juce::StringArray plugIns; ///< what the mixer can load; set it before makeMixer()
     Rack_Application console;
     MxClnt_Mixer& mixer = *console.GetMixer();
 

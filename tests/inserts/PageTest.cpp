@@ -26,21 +26,6 @@ protected:
         ASSERT_EQ (page->getBounds().withZeroOrigin(), juce::Rectangle<int> (width, height));
     }
 
-    template <typename T>
-    T& find (juce::Component& in)
-    {
-        T* found = nullptr;
-        const std::function<void (juce::Component&)> look = [&] (juce::Component& component)
-        {
-            if (found == nullptr)
-                found = dynamic_cast<T*> (&component);
-            for (auto* child : component.getChildren())
-                look (*child);
-        };
-        look (in);
-        return *found;
-    }
-
     juce::Component& findId (const char* id)
     {
         for (auto* child : page->getChildren())

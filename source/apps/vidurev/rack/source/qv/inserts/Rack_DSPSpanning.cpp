@@ -46,8 +46,9 @@ void Rack_DSPSpanning::paint (juce::Graphics& g)
 
     const int height = info->heightSlot, y = (getHeight() - height) / 2;
     const int frameHeight = film->getHeight() / numSteps;
-    Rack_Images::DrawImage (g, *film, 0, y, getWidth(), height, 0, selected * frameHeight, film->getWidth(),
-                            frameHeight);
+    // Cut out, or the next frame shines through at the edge.
+    const auto frame = film->getClippedImage ({ 0, selected * frameHeight, film->getWidth(), frameHeight });
+    Rack_Images::DrawImage (g, frame, 0, y, getWidth(), height, 0, 0, film->getWidth(), frameHeight);
 
     if (mouseX < 0 || pressed)
         return;

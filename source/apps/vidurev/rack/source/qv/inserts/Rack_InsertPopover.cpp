@@ -156,7 +156,6 @@ void Rack_InsertPopover::GoBack()
     presetOperations.CancelOperation();
 }
 
-
 void Rack_InsertPopover::SetInsert (int newSlot)
 {
     slot = newSlot;

@@ -1,0 +1,78 @@
+#include "inserts/ConsoleFixture.h"
+#include "inserts/Rack_InsertPopover.h"
+#include "inserts/Rack_TempoPopover.h"
+#include "plugins/Rack_PlugInListBox.h"
+#include "settings/Rack_PresetListBox.h"
+
+namespace
+{
+class PopoverTest : public ConsoleFixture
+{
+protected:
+    void SetUp() override
+    {
+        if (! HiddenDisplay::get().isRunning())
+            GTEST_SKIP() << "no display here";
+        plugIns = { "ZTK Gate", "ZTK ZTK Two", "ZTK Room" };
+        makeMixer (2);
+        window = std::make_unique<Rack_Window> (console);
+    }
+
+    std::unique_ptr<Rack_InsertPopover> open (Rack_InsertPopover::EMode mode, int slot)
+    {
+        return std::make_unique<Rack_InsertPopover> (*window, mode, kAreaInput, 0, slot, nullptr);
+    }
+
+    std::unique_ptr<Rack_Window> window;
+};
+
+TEST_F (PopoverTest, TheChosenPlugInGoesOntoTheSlotAndChosenAgainShowsItsPresets)
+{
+    const auto popover = open (Rack_InsertPopover::kBrowsePlugIns, 1);
+    auto& list = find<Rack_PlugInListBox> (*popover);
+
+    list.selectRow (1);
+    EXPECT_EQ (plugInsOf (kAreaInput, 0), "- ZTK ZTK Two - -") << "the name holds the prefix twice";
+    EXPECT_EQ (popover->GetLevel(), 1);
+
+    list.listBoxItemClickedWhenSelected (1);
+    EXPECT_EQ (popover->GetLevel(), 3);
+    popover->GoBack();
+    EXPECT_EQ (popover->GetLevel(), 1);
+}
+
+TEST_F (PopoverTest, ItsColumnsFillItAtEverySize)
+{
+    const auto popover = open (Rack_InsertPopover::kChannelPresets, 0);
+    popover->setSize (489, 600);
+
+    auto& presets = find<Rack_PresetListBox> (*popover);
+    auto& subPresets = find<Rack_SubPresetListBox> (*popover);
+    auto& strip = *presets.getParentComponent();
+    EXPECT_EQ (presets.getWidth(), 239);
+    EXPECT_EQ (strip.getX(), -717);
+    EXPECT_EQ (strip.getX() + subPresets.getRight(), strip.getParentWidth());
+}
+
+TEST_F (PopoverTest, ASlipOfTheHandLeavesTheTempoAlone)
+{
+    mixer.SetTempo (96.0f);
+    const auto enter = [this] (const char* text)
+    {
+        Rack_TempoPopover popover (*window, nullptr);
+        auto& field = find<Rack_EditText> (popover);
+        field.SetText (text);
+        popover.ReturnKeyPressed (&field);
+        return mixer.tempo.Get();
+    };
+    EXPECT_EQ (enter ("abc"), 96.0f);
+    EXPECT_EQ (enter (""), 96.0f);
+    EXPECT_EQ (enter ("-3"), 96.0f);
+    EXPECT_EQ (enter ("95.5"), 95.5f);
+
+    Rack_TempoPopover popover (*window, nullptr);
+    mixer.SetTempo (140.0f); // tapped meanwhile
+    popover.EscapeKeyPressed (nullptr);
+    EXPECT_EQ (mixer.tempo.Get(), 95.5f);
+}
+} // namespace
