@@ -367,7 +367,7 @@ void Rack_Button::paintSkinBackground (juce::Graphics& g, const Rack_ButtonInfo&
 
     if (record.name == "Combo-Box")
     {
-        Rack_ComboBox::PaintArrowIcon (g, &record, getWidth(), getHeight());
+        Rack_ComboBox::PaintArrowIcon (g, &record, getWidth(), getHeight(), opacity);
         return;
     }
 

@@ -43,11 +43,13 @@ int keepInside (int place, int size, Range display)
 }
 } // namespace
 
-/** Deletes the box when its modal state has ended, and watches that the program stays in front. */
+/** Deletes the box when its modal state has ended, and watches that the program stays in front and its window open. */
 class Rack_CalloutBox::ModalCallback : public juce::ModalComponentManager::Callback, private juce::Timer
 {
 public:
-    explicit ModalCallback (Rack_CalloutBox& b) : box (&b), focusBefore (getCurrentlyFocusedComponent())
+    explicit ModalCallback (Rack_CalloutBox& b)
+        : box (&b), focusBefore (getCurrentlyFocusedComponent()),
+          windowWasShowing (b.GetWindow()->isShowing())
     {
         constexpr int lookEveryMs = 200;
         startTimer (lookEveryMs);
@@ -69,12 +71,14 @@ public:
 private:
     void timerCallback() override
     {
-        if (box != nullptr && ! ZTWindowLayer::isProgramInFront())
+        if (box != nullptr
+            && (! ZTWindowLayer::isProgramInFront() || (windowWasShowing && ! box->GetWindow()->isShowing())))
             box->Dismiss();
     }
 
     const juce::Component::SafePointer<Rack_CalloutBox> box;
     const juce::Component::SafePointer<juce::Component> focusBefore;
+    const bool windowWasShowing;
 };
 
 //======================================================================================================================
@@ -222,6 +226,18 @@ void Rack_CalloutBox::handleCommandMessage (int message)
     if (message != dismissMessage)
     {
         juce::Component::handleCommandMessage (message);
+        return;
+    }
+
+    // The press that closes it belongs to the box until it ends, or its release would click the control.
+    if (juce::ModifierKeys::currentModifiers.isAnyMouseButtonDown())
+    {
+        juce::Timer::callAfterDelay (10,
+                                     [box = SafePointer<Rack_CalloutBox> (this)]
+                                     {
+                                         if (box != nullptr)
+                                             box->Dismiss();
+                                     });
         return;
     }
 

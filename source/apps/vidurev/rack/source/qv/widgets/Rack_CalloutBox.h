@@ -25,8 +25,7 @@ public:
 
     ~Rack_CalloutBox() override;
 
-    /** Deletes a window's boxes at once, or with null all that are open. For windows that are about to go; the messages
-        by which boxes close otherwise come too late then. */
+    /** What Rack_Popover::CloseAll() does to those that are open. */
     static void CloseAll (Rack_Window*);
 
     /** Where a box of that size goes. It never leaves the display as long as it fits. */

@@ -7,9 +7,12 @@
 
 Rack_ComboBox::Rack_ComboBox() : JSrvr_Object (this) { setWantsKeyboardFocus (false); }
 
-void Rack_ComboBox::PaintArrowIcon (juce::Graphics& g, const Rack_ButtonInfo* record, int width, int height)
+void Rack_ComboBox::PaintArrowIcon (juce::Graphics& g, const Rack_ButtonInfo* record, int width, int height,
+                                    float opacity)
 {
-    const auto* image = record != nullptr ? record->GetImgOverlay() : nullptr;
+    const auto* image = record != nullptr && record->imgOverlay.isNotEmpty()
+                            ? Rack_Images::GetNamedImage (record->imgOverlay, opacity)
+                            : nullptr;
     if (image == nullptr)
         return;
 
@@ -41,7 +44,7 @@ void Rack_ComboBox::paint (juce::Graphics& g)
     g.setColour (record->font.colorOn.withMultipliedAlpha (isEnabled() ? 1.0f : 0.5f));
     GetRackLookAndFeel()->drawText (g, text, 0, 0, getWidth(), getHeight(), juce::Justification::centred, 1);
 
-    PaintArrowIcon (g, record, getWidth(), getHeight());
+    PaintArrowIcon (g, record, getWidth(), getHeight(), opacity);
     if (isEnabled() && (pressed || isPopupActive()))
         record->background.PaintOutline (g, getLocalBounds());
 }

@@ -14,7 +14,8 @@ public:
     void SetButtonInfoID (const juce::String&);
 
     /** The arrow at the lower right of a field this large. Does nothing without a record or picture. */
-    static void PaintArrowIcon (juce::Graphics&, const Rack_ButtonInfo*, int width, int height);
+    static void PaintArrowIcon (juce::Graphics&, const Rack_ButtonInfo*, int width, int height,
+                                float opacity = 1.0f);
 
     void paint (juce::Graphics&) override;
     void resized() override;

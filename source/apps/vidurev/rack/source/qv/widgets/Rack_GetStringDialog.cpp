@@ -98,4 +98,6 @@ void Rack_GetStringDialog::confirm()
     TextChanged (field);
     if (okButton->isEnabled())
         exitModalState (1);
+    else
+        field->StartEditing (0);
 }

@@ -106,6 +106,9 @@ juce::TextEditor* Rack_Label::createEditorComponent()
     editor->applyFontToAllText (record != nullptr ? record->font.GetFont (getLanguage())
                                                   : getLookAndFeel().getLabelFont (*this));
     editor->setJustification (getJustificationType());
+    editor->setBorder ({});
+    editor->setIndents (record != nullptr ? record->insetText.getLeft() - record->insetTextEdit.getLeft() : 0,
+                        0);
     copyAllExplicitColoursTo (*editor);
     returnWasPressed = false;
     return editor;

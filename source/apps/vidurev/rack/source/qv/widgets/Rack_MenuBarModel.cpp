@@ -58,9 +58,7 @@ void addItem (juce::PopupMenu& menu, int id, const juce::String& text, int key =
 }
 } // namespace
 
-Rack_MenuBarModel::Rack_MenuBarModel (Rack_Window& window) : Rack_Refs (window)
-{
-}
+Rack_MenuBarModel::Rack_MenuBarModel (Rack_Window& window) : Rack_Refs (window) {}
 
 juce::StringArray Rack_MenuBarModel::getMenuBarNames() { return { "FILE", "EDIT", "VIEW", "HELP" }; }
 

@@ -11,6 +11,13 @@ namespace
 {
 constexpr int buttonSize = 40, headerHeight = 40;
 
+/** Those that wait for their box. */
+std::set<Rack_Popover*>& launchingPopovers()
+{
+    static std::set<Rack_Popover*> popovers;
+    return popovers;
+}
+
 /** In the order of EPopoverSelDir. */
 const int directionKeys[] = { juce::KeyPress::leftKey, juce::KeyPress::rightKey, juce::KeyPress::upKey,
                               juce::KeyPress::downKey };
@@ -29,6 +36,7 @@ Rack_Popover::Rack_Popover (Rack_Window& window, Rack_PopoverListener* l)
 
 Rack_Popover::~Rack_Popover()
 {
+    launchingPopovers().erase (this);
     if (auto* l = GetListener())
         l->PopoverClosed (this);
     deleteAllChildren();
@@ -48,15 +56,25 @@ void Rack_Popover::Launcher::Launch (juce::Component* control, EAnchor side)
 {
     source = control;
     anchor = side;
+    launchingPopovers().insert (&popover);
     StartDelayedMouseDown();
 }
 
 void Rack_Popover::Launcher::DoDelayedMouseDown()
 {
+    launchingPopovers().erase (&popover);
     std::unique_ptr<Rack_Popover> owned (&popover);
     if (source != nullptr && source->isShowing())
         Rack_CalloutBox::LaunchAsynchronously (*popover.GetWindow(), std::move (owned),
                                                source->getScreenBounds(), anchor);
+}
+
+void Rack_Popover::CloseAll (Rack_Window* window)
+{
+    for (auto* popover : std::set<Rack_Popover*> (launchingPopovers()))
+        if (launchingPopovers().count (popover) != 0 && (window == nullptr || popover->GetWindow() == window))
+            delete popover;
+    Rack_CalloutBox::CloseAll (window);
 }
 
 void Rack_Popover::ClosePopover()

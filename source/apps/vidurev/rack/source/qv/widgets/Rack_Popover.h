@@ -24,6 +24,10 @@ public:
     void _show (juce::Component* source, EAnchor);
     void ClosePopover();
 
+    /** Deletes a window's popovers at once, or with null all that there are. For windows that are about to go: the
+        messages by which popovers close otherwise come too late then. */
+    static void CloseAll (Rack_Window*);
+
     void AddCloseButton();
     void AddLeftButton();
     void AddRightButton();

@@ -5,6 +5,7 @@
 #include "client/MxClnt_Paths.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "platform/app/ZTWindowLayer.h"
+#include "widgets/Rack_Popover.h"
 #include "widgets/Rack_Question.h"
 #include "window/Rack_Application.h"
 #include "window/Rack_Content.h"
@@ -43,8 +44,8 @@ Rack_WindowObjects::Rack_WindowObjects (Rack_Window& window)
 //======================================================================================================================
 Rack_Window::Rack_Window (Rack_Application& application)
     : juce::DocumentWindow (application.getWindowName(), juce::Colours::black, allButtons, true),
-      Rack_ApplicationRef (application), Rack_WindowRef (*this), Rack_MixerListener (application), constrainer (*this),
-      objects (*this)
+      Rack_ApplicationRef (application), Rack_WindowRef (*this), Rack_MixerListener (application),
+      constrainer (*this), objects (*this)
 {
     setUsingNativeTitleBar (false);
     setResizable (true, false);
@@ -67,6 +68,8 @@ Rack_Window::Rack_Window (Rack_Application& application)
 
 Rack_Window::~Rack_Window()
 {
+    Rack_Popover::CloseAll (this);
+
     // Sections and fields reach for the window's objects until they are gone.
     clearContentComponent();
     objects.content = nullptr;
@@ -92,7 +95,10 @@ void Rack_Window::SetDevoted (bool isDevoted)
     UpdateAlwaysOnTop();
 }
 
-bool Rack_Window::UseSingleWindow() const { return useSingleWindow || ! GetApplication().SupportsMultipleWindows(); }
+bool Rack_Window::UseSingleWindow() const
+{
+    return useSingleWindow || ! GetApplication().SupportsMultipleWindows();
+}
 bool Rack_Window::CreateNewWindow() const { return ! UseSingleWindow(); }
 
 void Rack_Window::SetUseSingleWindow (bool useSingle)
@@ -125,8 +131,8 @@ void Rack_Window::DisplayChannel (EChannelArea area, int channel)
     SetChannelArea (area);
     SetChannel (channel);
     if (GetPage() != kPageChannel)
-        objects.selection.SetChannelDisplay (GetMixer()->HasEffect (area, channel, -1) ? kChannelDisplayStrip
-                                                                                       : kChannelDisplayStripPresets);
+        objects.selection.SetChannelDisplay (
+            GetMixer()->HasEffect (area, channel, -1) ? kChannelDisplayStrip : kChannelDisplayStripPresets);
     SetPage (kPageChannel);
 }
 
@@ -188,7 +194,8 @@ int Rack_Window::GetTotalDisplayChannels()
 
     // A question may not change the session, least of all before its values are there; a console without any strip is
     // no use though.
-    if (GetWindowMgr()->IsClientLoaded() && mixer.GetNumInputs() > 0 && ! mixer.IsChannelShown (kAreaInput, 0))
+    if (GetWindowMgr()->IsClientLoaded() && mixer.GetNumInputs() > 0
+        && ! mixer.IsChannelShown (kAreaInput, 0))
         mixer.SetChannelIsShown (kAreaInput, 0, true);
 
     return 1;
@@ -205,9 +212,15 @@ int Rack_Window::GetShowingChannelIndex (EChannelArea area, int index)
     return place;
 }
 
-int Rack_Window::GetChannelsPerGroup() { return objects.content != nullptr ? objects.content->GetChannelsPerGroup() : 1; }
+int Rack_Window::GetChannelsPerGroup()
+{
+    return objects.content != nullptr ? objects.content->GetChannelsPerGroup() : 1;
+}
 
-bool Rack_Window::ShowInsertOperations() { return objects.content != nullptr && objects.content->ShowInsertOperations(); }
+bool Rack_Window::ShowInsertOperations()
+{
+    return objects.content != nullptr && objects.content->ShowInsertOperations();
+}
 
 void Rack_Window::CapturePlugInImage()
 {
@@ -261,7 +274,8 @@ void Rack_Window::SetMonitorSourceCue (int cue)
     const auto name = mixer.GetChannelName (kAreaOutput, mixer.CueToOutput (cue));
     const std::vector<juce::String> buttons{ "OK" };
     Rack_Question::ask (this, name + " INACTIVE",
-                        "To enable " + name + " as a monitor source, open the CUE OUTPUTS window and switch the " + name
+                        "To enable " + name
+                            + " as a monitor source, open the CUE OUTPUTS window and switch the " + name
                             + " SOURCE from MIX to " + name + ".",
                         &buttons, -1, -1);
 }
@@ -360,8 +374,8 @@ void Rack_Window::FitIntoMonitor (int& width, int& height)
     int x, y;
     width = fit (width, juce::jmin (width, juce::jmax (200, constrainer.GetMinWidth())), getX(), area.getX(),
                  area.getRight(), x);
-    height = fit (height, juce::jmin (height, juce::jmax (200, constrainer.GetMinHeight())), getY(), area.getY(),
-                  area.getBottom(), y);
+    height = fit (height, juce::jmin (height, juce::jmax (200, constrainer.GetMinHeight())), getY(),
+                  area.getY(), area.getBottom(), y);
     setTopLeftPosition (x, y);
 }
 
@@ -398,7 +412,8 @@ void Rack_Window::maximiseButtonPressed()
 void Rack_Window::UpdateResizeCorner()
 {
     if (edges != nullptr)
-        edges->setVisible (constrainer.GetMinWidth() == 0 || constrainer.GetMinWidth() != constrainer.GetMaxWidth()
+        edges->setVisible (constrainer.GetMinWidth() == 0
+                           || constrainer.GetMinWidth() != constrainer.GetMaxWidth()
                            || constrainer.GetMinHeight() != constrainer.GetMaxHeight());
 }
 
@@ -436,10 +451,12 @@ void Rack_Window::LoadProperties (const juce::var& entry)
     objects.selection.LoadProperties (entry);
 
     using Setter = void (Rack_WindowConstrainer::*) (int);
-    const std::pair<const char*, Setter> limits[] = { { "MinWindowWidth", &Rack_WindowConstrainer::SetMinWidth },
-                                                      { "MinWindowHeight", &Rack_WindowConstrainer::SetMinHeight },
-                                                      { "MaxWindowWidth", &Rack_WindowConstrainer::SetMaxWidth },
-                                                      { "MaxWindowHeight", &Rack_WindowConstrainer::SetMaxHeight } };
+    const std::pair<const char*, Setter> limits[] = {
+        { "MinWindowWidth", &Rack_WindowConstrainer::SetMinWidth },
+        { "MinWindowHeight", &Rack_WindowConstrainer::SetMinHeight },
+        { "MaxWindowWidth", &Rack_WindowConstrainer::SetMaxWidth },
+        { "MaxWindowHeight", &Rack_WindowConstrainer::SetMaxHeight }
+    };
     for (const auto& [key, set] : limits)
         if (entry.hasProperty (key))
             (constrainer.*set) (juce::jlimit (0, 32767, (int) entry[key]));
@@ -509,7 +526,10 @@ void Rack_Window::ChannelShownChanged (EChannelArea area, int)
         repaint();
 }
 
-void Rack_Window::ChannelHiddenChanged (EChannelArea area, int channel) { ChannelShownChanged (area, channel); }
+void Rack_Window::ChannelHiddenChanged (EChannelArea area, int channel)
+{
+    ChannelShownChanged (area, channel);
+}
 
 void Rack_Window::SystemOverridingAppChanged()
 {

@@ -1,0 +1,102 @@
+// What a question answers, however it ends. A wrong answer loses somebody's work.
+
+#include "ConsoleFixture.h"
+
+#include "platform/app/ZTDialogs.h"
+#include "widgets/Rack_GetStringDialog.h"
+#include "widgets/Rack_Question.h"
+
+namespace
+{
+class Dialogs : public ConsoleFixture
+{
+protected:
+    void SetUp() override
+    {
+        ConsoleFixture::SetUp();
+        if (! IsSkipped())
+            hand = std::make_unique<Hand>();
+    }
+
+    /** Does something as soon as a dialog is open. */
+    void whenOpen (std::function<void()> action) { juce::Timer::callAfterDelay (250, std::move (action)); }
+
+    int ask()
+    {
+        const std::vector<juce::String> buttons{ "DON'T SAVE", "CANCEL", "SAVE" };
+        return Rack_Question::ask (window.get(), "Open session", "The session has been modified.", &buttons,
+                                   1, 2);
+    }
+
+    std::unique_ptr<Hand> hand;
+};
+
+TEST_F (Dialogs, AQuestionThatNobodyAnswersCountsAsEscape)
+{
+    struct
+    {
+        const char* how;
+        std::function<void()> act;
+        int answer;
+    } const cases[] = {
+        { "Return", [&] { hand->type (juce::KeyPress (juce::KeyPress::returnKey)); }, 2 },
+        { "Escape", [&] { hand->type (juce::KeyPress (juce::KeyPress::escapeKey)); }, 1 },
+        { "Ctrl+D", [&] { hand->type (juce::KeyPress ('d', juce::ModifierKeys::ctrlModifier, 0)); }, 0 },
+        { "ended from outside", [] { ZTDialogs::cancelOpenOne(); }, 1 },
+        { "hidden", [] { juce::Component::getCurrentlyModalComponent()->setVisible (false); }, 1 },
+        { "closed",
+          [] {
+              dynamic_cast<Rack_Dialog*> (juce::Component::getCurrentlyModalComponent())
+                  ->closeButtonPressed();
+          },
+          1 },
+    };
+
+    for (const auto& c : cases)
+    {
+        whenOpen (c.act);
+        EXPECT_EQ (ask(), c.answer) << c.how;
+    }
+}
+
+TEST_F (Dialogs, TheEnginesQuestionsLookLikeTheConsolesAndKnowNoAnswerEither)
+{
+    Rack_Question::ShowEngineQuestions();
+    bool wasOpen = false;
+    whenOpen (
+        [&]
+        {
+            wasOpen = ZTDialogs::isOpen()
+                      && dynamic_cast<Rack_Question*> (juce::Component::getCurrentlyModalComponent());
+            hand->type (juce::KeyPress (juce::KeyPress::escapeKey));
+        });
+    EXPECT_EQ (ZTDialogs::ask ("Title", "Text", { "DON'T SAVE", "CANCEL" }), ZTDialogs::cancelled);
+    EXPECT_TRUE (wasOpen);
+    ZTDialogs::setQuestionWindow (nullptr);
+}
+
+TEST_F (Dialogs, ATextIsTakenOnlyWhenItIsConfirmedAndGoodEnough)
+{
+    juce::String name = "Untitled";
+    whenOpen (
+        [&]
+        {
+            hand->type ("x");
+            hand->type (juce::KeyPress (juce::KeyPress::escapeKey));
+        });
+    EXPECT_FALSE (Rack_GetStringDialog::get (window.get(), "New folder", "NAME", name));
+    EXPECT_EQ (name, "Untitled");
+
+    whenOpen (
+        [&]
+        {
+            hand->type (juce::KeyPress (juce::KeyPress::backspaceKey)); // everything was selected
+            hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+            hand->type ("drums");
+            hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+        });
+    EXPECT_TRUE (Rack_GetStringDialog::get (window.get(), "New folder", "NAME", name,
+                                            [] (const juce::String& text) { return text.isNotEmpty(); }));
+    EXPECT_EQ (name, "drums");
+}
+} // namespace

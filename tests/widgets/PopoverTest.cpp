@@ -1,0 +1,112 @@
+// Popovers: where their boxes go, and how they end.
+
+#include "ConsoleFixture.h"
+
+#include "widgets/Rack_Popover.h"
+
+namespace
+{
+using Area = juce::Rectangle<int>;
+
+TEST (CalloutBox, GoesBesideItsControlAndStaysOnTheDisplay)
+{
+    const Area fullHD (1920, 1080), small (400, 300);
+    const Area corner (1800, 1000, 100, 40), middle (150, 100, 100, 40), top (800, 10, 100, 40);
+    struct
+    {
+        Area control, display;
+        EAnchor anchor;
+        juce::Point<int> place;
+    } const cases[] = {
+        { corner, fullHD, kAnchorLeft, { 1480, 880 } },      { corner, fullHD, kAnchorRight, { 1480, 880 } },
+        { corner, fullHD, kAnchorTop, { 1600, 800 } },       { corner, fullHD, kAnchorBottom, { 1600, 800 } },
+        { corner, fullHD, kAnchorUpperLeft, { 1480, 800 } }, { middle, small, kAnchorLeft, { 40, 100 } },
+        { top, fullHD, kAnchorUpperLeft, { 480, 50 } },      { top, fullHD, kAnchorTop, { 800, 50 } },
+    };
+
+    for (const auto& c : cases)
+        EXPECT_EQ (Rack_CalloutBox::getPlace ({ 320, 200 }, c.control, c.display, c.anchor), c.place)
+            << c.control.toString() << " anchor " << c.anchor;
+}
+
+struct Launcher : Rack_PopoverListener
+{
+    void PopoverClosed (Rack_Popover*) override { ++closed; }
+    int closed = 0;
+};
+
+class Popovers : public ConsoleFixture
+{
+protected:
+    void SetUp() override
+    {
+        ConsoleFixture::SetUp();
+        if (IsSkipped())
+            return;
+
+        control = std::make_unique<juce::TextButton> ("Control");
+        control->setBounds (20, 20, 100, 40);
+        control->onClick = [this] { ++clicks; };
+        page.addAndMakeVisible (*control);
+        show (page, 300, 200);
+    }
+
+    Rack_Popover* open()
+    {
+        auto* popover = new Rack_Popover (*window, &launcher);
+        popover->AddCloseButton();
+        popover->setSize (300, 200);
+        popover->_show (control.get(), kAnchorRight);
+        return popover;
+    }
+
+    static bool isOpen()
+    {
+        return dynamic_cast<Rack_CalloutBox*> (juce::Component::getCurrentlyModalComponent());
+    }
+
+    juce::Component page;
+    std::unique_ptr<juce::TextButton> control;
+    Launcher launcher;
+    int clicks = 0;
+};
+
+TEST_F (Popovers, CloseByEscapeByAClickOutsideAndByTheirOwnControl)
+{
+    Hand hand;
+    const std::function<void()> ways[] = {
+        [&] { hand.type (juce::KeyPress (juce::KeyPress::escapeKey)); },
+        [&] { hand.click (*control); }, // and doesn't press it
+        [&] {
+            hand.click (page, { 20, 180 });
+        },
+    };
+
+    for (int i = 0; i < 3; ++i)
+    {
+        open();
+        ASSERT_TRUE (runUntil (isOpen));
+        runFor (200);
+        ways[i]();
+        EXPECT_TRUE (runUntil ([&] { return launcher.closed == i + 1; })) << "way " << i;
+        EXPECT_FALSE (isOpen());
+        EXPECT_EQ (clicks, 0) << "way " << i;
+    }
+}
+
+TEST_F (Popovers, GoWithTheControlThatWasToShowThemAndWithTheirWindow)
+{
+    open();
+    control = nullptr;
+    EXPECT_TRUE (runUntil ([&] { return launcher.closed == 1; }));
+
+    control = std::make_unique<juce::TextButton> ("Control");
+    control->setBounds (20, 20, 100, 40);
+    page.addAndMakeVisible (*control);
+    open();
+    ASSERT_TRUE (runUntil (isOpen));
+    Rack_CalloutBox::CloseAll (window.get());
+    EXPECT_EQ (launcher.closed, 2);
+    runFor (50);
+}
+} // namespace
