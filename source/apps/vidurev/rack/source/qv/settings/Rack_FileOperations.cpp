@@ -2,7 +2,7 @@
 
 #include "paint/Rack_Background.h"
 #include "paint/Rack_Images.h"
-#include "platform/ZTSafeName.h"
+#include "settings/FileName.h"
 #include "shared/ZTLocalizationMgr.h"
 #include "widgets/Rack_EditText.h"
 #include "widgets/Rack_KeyboardFocus.h"
@@ -184,15 +184,10 @@ void Rack_FileOperations::updateMessage (bool exists, bool locked)
     message->SetButtonText (text);
 }
 
-bool Rack_FileOperations::hasSafeName() const
-{
-    return ZTSafeName::isSafePart (GetTypedName().toStdString());
-}
-
 void Rack_FileOperations::updateOKButton (bool exists, bool locked)
 {
     juce::String text;
-    bool enabled = hasSafeName();
+    bool enabled = canBeFileName (GetTypedName());
 
     switch (function)
     {

@@ -115,7 +115,6 @@ private:
     juce::String getHeader() const;
     void updateMessage (bool exists, bool locked);
     void updateOKButton (bool exists, bool locked);
-    bool hasSafeName() const;
     void confirm();
 
     EFunction function = kFunctionNone;

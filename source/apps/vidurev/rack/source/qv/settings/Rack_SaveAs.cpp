@@ -1,7 +1,7 @@
 #include "settings/Rack_SaveAs.h"
 
 #include "client/MxClnt_FileList.h"
-#include "platform/ZTSafeName.h"
+#include "settings/FileName.h"
 #include "shared/ZTSnapshotUtils.h"
 #include "widgets/Rack_GetStringDialog.h"
 
@@ -9,8 +9,7 @@ bool Rack_SaveAs::newFolder (juce::Component* source, MxClnt_FileList& list, int
                              bool isNumbered)
 {
     juce::String name = "Untitled";
-    const auto isSafe = [] (const juce::String& text) { return ZTSafeName::isSafePart (text.toStdString()); };
-    if (! Rack_GetStringDialog::get (source, "NEW FOLDER", "NAME", name, isSafe))
+    if (! Rack_GetStringDialog::get (source, "NEW FOLDER", "NAME", name, canBeFileName))
         return false;
 
     if (isNumbered)

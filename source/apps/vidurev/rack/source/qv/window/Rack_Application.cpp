@@ -4,6 +4,7 @@
 #include "paint/Rack_Images.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_OpenGLPainter.h"
+#include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
 #include "widgets/Rack_Question.h"
@@ -30,6 +31,7 @@ void Rack_Application::InitialiseRack (bool showWindows)
     objects->localizationMgr.Initialize();
     GetRackLookAndFeel();
     Rack_Images::initialize();
+    Rack_Question::ShowEngineQuestions();
 
     LoadRackProperties();
     objects->windowManager.Initialize();
@@ -50,6 +52,7 @@ void Rack_Application::ShutdownRack()
 
     SaveRackProperties();
     initialised = false;
+    ZTDialogs::setQuestionWindow (nullptr);
 
     Rack_DataReporter::deleteInstance();
     objects->midi.ShutdownMIDI();

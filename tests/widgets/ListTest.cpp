@@ -1,0 +1,65 @@
+// Rows that are clicked, dragged and walked through with the keyboard.
+
+#include "ConsoleFixture.h"
+
+#include "widgets/Rack_ListBox.h"
+
+namespace
+{
+class Lists : public ConsoleFixture, public Rack_ListOwner
+{
+protected:
+    void SetUp() override
+    {
+        ConsoleFixture::SetUp();
+        if (IsSkipped())
+            return;
+
+        hand = std::make_unique<Hand>();
+        for (int i = 0; i < 20; ++i)
+            rows.push_back ("Row " + juce::String (i));
+        list = std::make_unique<Rack_ListBox> (*window, *this, rows);
+        list->setBounds (0, 0, 200, 200);
+        page.addAndMakeVisible (*list);
+        show (page, 200, 200);
+    }
+
+    void listBoxItemClickedWhenSelected (Rack_ListBox*, int) override { ++clicksOnSelected; }
+    void selectedRowsChanged (Rack_ListBox*, bool byKeyboard) override { lastWasByKeyboard = byKeyboard; }
+
+    juce::Component page;
+    std::vector<juce::String> rows;
+    std::unique_ptr<Rack_ListBox> list;
+    std::unique_ptr<Hand> hand;
+    int clicksOnSelected = 0;
+    bool lastWasByKeyboard = false;
+};
+
+TEST_F (Lists, AreMovedByADragAndSelectedByAClick)
+{
+    hand->drag (*list, { 50, 100 }, { 0, -70 });
+    EXPECT_EQ (list->getSelectedRow(), -1);
+    EXPECT_NEAR (list->getViewport()->getViewPositionY(), 70, 15);
+
+    list->getViewport()->setViewPosition (0, 0);
+    hand->drag (*list, { 50, 100 }, { 0, -5 }); // an unsteady click
+    EXPECT_EQ (list->getSelectedString(), "Row 2");
+    EXPECT_FALSE (lastWasByKeyboard);
+    EXPECT_EQ (clicksOnSelected, 0);
+    hand->click (*list, { 50, 100 });
+    EXPECT_EQ (clicksOnSelected, 1);
+}
+
+TEST_F (Lists, BeginAtTheirEndsWithoutASelection)
+{
+    list->grabKeyboardFocus();
+    list->keyPressed (juce::KeyPress (juce::KeyPress::upKey));
+    EXPECT_EQ (list->getSelectedRow(), 19);
+    EXPECT_TRUE (lastWasByKeyboard);
+    list->deselectAllRows();
+    list->keyPressed (juce::KeyPress (juce::KeyPress::downKey));
+    EXPECT_EQ (list->getSelectedRow(), 0);
+    EXPECT_FALSE (
+        list->keyPressed (juce::KeyPress (juce::KeyPress::downKey, juce::ModifierKeys::shiftModifier, 0)));
+}
+} // namespace
