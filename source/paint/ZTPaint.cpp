@@ -96,6 +96,17 @@ void tray (juce::Graphics& g, Area area, float corner)
     plate (g, area, colour (ZTRole::tray), corner, Height::sunken);
 }
 
+void slot (juce::Graphics& g, Area strip, juce::Colour c, Height height, const ZTRole* mark)
+{
+    const auto body = strip.reduced (silkScreenSides, 1.5f);
+    plate (g, body, c, wellCorner, height);
+    if (mark != nullptr)
+    {
+        g.setColour (ZTPalette::asLight (*mark));
+        g.fillRect (body.withWidth (2).reduced (0, 2).translated (2, 0));
+    }
+}
+
 void sign (juce::Graphics& g, ZTSign which, Area area, juce::Colour c)
 {
     g.setColour (c);
@@ -177,7 +188,7 @@ void faderCap (juce::Graphics& g, Area area, juce::Colour c)
     if (area.getHeight() < 12)
     {
         g.setColour (colour (ZTRole::value));
-        g.fillRect (area.withSizeKeepingCentre (area.getWidth(), 1.5f));
+        g.fillRect (area.withSizeKeepingCentre (area.getWidth(), 1));
         return;
     }
 

@@ -40,6 +40,12 @@ void well (juce::Graphics&, Area, ZTRole ground = ZTRole::well);
 /** The shallow ground round things that belong together. */
 void tray (juce::Graphics&, Area, float corner = popoverCorner);
 
+/** How far trays stay off the sides of a strip: those round keys, and the cells that hold a part of the channel. */
+constexpr float silkScreenSides = 6, cellSides = 3;
+
+/** A place for a plug-in, as wide as its strip, with a mark at its left end. */
+void slot (juce::Graphics&, Area strip, juce::Colour, Height, const ZTRole* mark);
+
 void sign (juce::Graphics&, ZTSign, Area, juce::Colour);
 
 /** Round, with a dark rim; unlit without a role. */

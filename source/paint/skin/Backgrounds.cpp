@@ -16,8 +16,6 @@ struct Row
     ZTSize picture = {}; ///< where it is smaller than the record
 };
 
-constexpr float silkScreenSides = 6, cellSides = 3;
-
 juce::Colour dark (float alpha) { return juce::Colours::black.withAlpha (alpha); }
 juce::Colour light (float alpha) { return juce::Colours::white.withAlpha (alpha); }
 
@@ -255,7 +253,7 @@ std::vector<Row> marks()
     };
 
     return {
-        { "Fader-Ref-Mark-Dark", fixedStretched (3, 3), dot (0.8f) },
+        { "Fader-Ref-Mark-Dark", fixedStretched (3, 3), dot (0.95f) },
         { "Fader-Ref-Mark-Light", fixedStretched (3, 3), dot (0.95f) },
         { "Knob-Focus-Off", fixedStretched (6, 6), focus (nullptr) },
         { "Knob-Focus-Green", fixedStretched (6, 6), focus (&green) },

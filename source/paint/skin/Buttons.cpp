@@ -267,13 +267,14 @@ std::vector<Row> stripButtons()
     };
 
     return {
-        { "Channel-Input-Name", stretched (96, 40), press, namePlate (ZTRole::inputPlate), 13, plain,
-          value() },
-        { "Channel-Aux-Name", stretched (96, 40), one, namePlate (ZTRole::auxPlate), 13, plain, alwaysOff() },
-        { "Channel-Talkback-Name", stretched (96, 40), one, namePlate (ZTRole::talkbackPlate), 13, plain,
-          alwaysOff() },
-        { "Control-Room-Name", stretched (96, 40), one, namePlate (ZTRole::inputPlate), 13, plain,
-          alwaysOff() },
+        { "Channel-Input-Name", stretched (96, 40), press, namePlate (ZTRole::inputPlate, ZTRole::strip), 13,
+          plain, value() },
+        { "Channel-Aux-Name", stretched (96, 40), one, namePlate (ZTRole::auxPlate, ZTRole::tinted), 13,
+          plain, alwaysOff() },
+        { "Channel-Talkback-Name", stretched (96, 40), one, namePlate (ZTRole::talkbackPlate, ZTRole::tinted),
+          13, plain, alwaysOff() },
+        { "Control-Room-Name", stretched (96, 40), one, namePlate (ZTRole::inputPlate, ZTRole::tinted), 13,
+          plain, alwaysOff() },
         { "Main-Readout", stretched (96, 40), one, readout(), 13, plain, alwaysOff() },
         { "Input-48v", drawn (20, 16), offOn, smallSwitch ("48", red) },
         { "Input-HPF", drawn (20, 16), offOn, smallSwitch (ZTSign::lowCut, amber) },
@@ -289,17 +290,14 @@ std::vector<Row> stripButtons()
         jack ("Input-HiZ-Big, Input-HiZ-Big-Off", false),
         jack ("Input-HiZ-Big-On", true),
         { "ZTK-Record-LEDs", drawn (43, 42), offOn, recordLights() },
-        { "ZTK-Overview", drawn (16, 16), offOn, roundLight (blue) },
+        { "ZTK-Overview", drawn (16, 16), offOn, roundLight (blue, 9) },
         { "Insert-Button", stretched (96, 18), press,
           [] (ZTCanvas& c, ZTKeyState state)
           {
-              const auto body = c.area.reduced (2, 1);
-              ZTPaint::plate (
-                  c.g, body,
+              ZTPaint::slot (
+                  c.g, c.area,
                   ZTPalette::dimmed (ZTPalette::colour (ZTRole::edge), state.pressed ? 0.7f : 0.9f),
-                  ZTPaint::wellCorner, state.pressed ? ZTPaint::Height::sunken : ZTPaint::Height::raised);
-              c.g.setColour (ZTPalette::asLight (green));
-              c.g.fillRect (body.withWidth (2).reduced (0, 2).translated (2, 0));
+                  state.pressed ? ZTPaint::Height::sunken : ZTPaint::Height::raised, &green);
           },
           11, plain, value() },
         { "Small-Inserts-Label",
@@ -333,8 +331,8 @@ std::vector<Row> monitorButtons()
                                  { "Bottom-Left", -1, 1 }, { "Bottom-Center", 0, 1 },
                                  { "Bottom-Right", 1, 1 } };
 
-    std::vector<Row> rows = { { "Monitor-LEDs-Solo", fixed (24, 24), offOn, roundLight (amber) },
-                              { "Monitor-LEDs-Mute", fixed (24, 24), offOn, roundLight (red) } };
+    std::vector<Row> rows = { { "Monitor-LEDs-Solo", fixed (24, 24), offOn, roundLight (amber, 17) },
+                              { "Monitor-LEDs-Mute", fixed (24, 24), offOn, roundLight (red, 17) } };
     for (const bool mutes : { false, true })
         for (const auto& place : places)
         {
@@ -484,7 +482,9 @@ std::vector<Row> fieldsAndLists()
         { "Loading-Message", stretched (40, 40), one, veil, 19, plain,
           value ({ { "disabled-opacity", 0.8 } }) },
         { "Silk-Screen", stretched (48, 40), States::onOnly,
-          [] (ZTCanvas& c, ZTKeyState) { ZTPaint::tray (c.g, c.area.reduced (1, 1)); }, 11 },
+          [] (ZTCanvas& c, ZTKeyState)
+          { ZTPaint::tray (c.g, c.area.reduced (ZTPaint::silkScreenSides, 1).withTrimmedBottom (1)); },
+          11 },
         { "Label-Button", {}, States::none, nothing(), 11 },
         { "Blank", {}, States::none, nothing(), 17, plain, value() },
         { "Button-Focus", {}, States::none, nothing() },

@@ -63,9 +63,11 @@ ZTFace choice (ZTRole lit)
     };
 }
 
-ZTFace namePlate (ZTRole role)
+ZTFace namePlate (ZTRole role, ZTRole ground)
 {
-    return [=] (ZTCanvas& c, ZTKeyState state) {
+    return [=] (ZTCanvas& c, ZTKeyState state)
+    {
+        c.g.fillAll (ZTPalette::colour (ground));
         ZTPaint::key (c.g, c.area, role, { false, state.pressed }, role);
     };
 }
@@ -94,7 +96,7 @@ ZTFace smallSwitch (ZTSign which, ZTRole lit)
     return [=] (ZTCanvas& c, ZTKeyState state)
     {
         smallPlate (c.g, c.area, state, lit);
-        sign (c.g, which, c.area.withSizeKeepingCentre (13, 13), contrast (state, lit));
+        sign (c.g, which, c.area.withSizeKeepingCentre (12, 12), contrast (state, lit));
     };
 }
 
@@ -116,13 +118,10 @@ ZTFace source (ZTSign which, const char* word)
     };
 }
 
-ZTFace roundLight (ZTRole lit)
+ZTFace roundLight (ZTRole lit, float size)
 {
     return [=] (ZTCanvas& c, ZTKeyState state)
-    {
-        const float size = juce::jmin (c.area.getWidth(), c.area.getHeight()) * 0.72f;
-        light (c.g, Area (size, size).withCentre (c.area.getCentre()), state.on ? &lit : nullptr);
-    };
+    { light (c.g, Area (size, size).withCentre (c.area.getCentre()), state.on ? &lit : nullptr); };
 }
 
 ZTFace speaker (float x, float y, ZTRole lit, bool crossedOut)

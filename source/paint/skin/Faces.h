@@ -21,7 +21,8 @@ ZTFace bare (ZTSign, float size);
 /** A field without detail that shows only when it's on. */
 ZTFace choice (ZTRole lit);
 
-ZTFace namePlate (ZTRole);
+/** Covers its whole area, since nothing lies behind the names of strips. */
+ZTFace namePlate (ZTRole, ZTRole ground);
 ZTFace field();
 ZTFace nothing();
 
@@ -32,7 +33,7 @@ ZTFace smallSwitch (ZTSign, ZTRole lit);
 /** Which source an input has: the sign, and a word beside it if there is one. */
 ZTFace source (ZTSign, const char* word = nullptr);
 
-ZTFace roundLight (ZTRole lit);
+ZTFace roundLight (ZTRole lit, float size);
 
 /** A loudspeaker from above that looks towards (x, y) as seen from its place. */
 ZTFace speaker (float x, float y, ZTRole lit, bool crossedOut);

@@ -24,7 +24,7 @@ struct Fader
 const Fader faderRows[] = {
     { "Main-Input-Fader", 24, 40, 8, colour (ZTRole::edge) },
     { "Sends-Input-Fader", 24, 40, 8, mixed (colour (ZTRole::edge), colour (ZTRole::third), 0.35f) },
-    { "Send-Overview-Fader", 9, 6, 3, raised (colour (ZTRole::edge), 50) },
+    { "Send-Overview-Fader", 9, 6, 3, raised (colour (ZTRole::edge), 35) },
 };
 
 /** Half transparent in its middle, so that the mark below its lower end shows. */
@@ -34,7 +34,7 @@ void paintSlot (ZTCanvas& c)
     const auto groove = c.area.reduced (wide ? 1 : 0.5f, wide ? 2 : 0);
     c.g.setColour (juce::Colours::white.withAlpha (0.07f));
     c.g.fillRoundedRectangle (groove.translated (0, 0.8f), groove.getWidth() / 2);
-    c.g.setColour (colour (ZTRole::readout).withAlpha (wide ? 0.5f : 1.0f));
+    c.g.setColour (colour (ZTRole::readout).withAlpha (wide ? 0.68f : 1.0f));
     c.g.fillRoundedRectangle (groove, groove.getWidth() / 2);
     if (wide)
     {
@@ -244,15 +244,7 @@ ZTSkinRecords ZTSkin::inserts()
     const auto ground = [] (const ZTRole* mark)
     {
         return [mark] (ZTCanvas& c)
-        {
-            const auto body = c.area.reduced (2, 1);
-            ZTPaint::well (c.g, body, ZTRole::wellInTray);
-            if (mark != nullptr)
-            {
-                c.g.setColour (asLight (*mark));
-                c.g.fillRect (body.withWidth (2).reduced (0, 2).translated (2, 0));
-            }
-        };
+        { ZTPaint::slot (c.g, c.area, colour (ZTRole::wellInTray), ZTPaint::Height::sunken, mark); };
     };
     static constexpr ZTRole off = ZTRole::away, broken = ZTRole::alarm;
 
