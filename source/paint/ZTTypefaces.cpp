@@ -22,6 +22,14 @@ const File files[] = {
     { mainFamily, "bold", "Roboto-Bold.ttf", roboto },
     { mainFamily, "bold italic", "Roboto-BoldItalic.ttf", roboto },
     { "Arial", "regular", "Roboto-Regular.ttf", roboto },
+
+    // What the toolkit asks for when a text names no typeface.
+    { "<Sans-Serif>", "<regular>", "Roboto-Regular.ttf", roboto },
+    { "<Sans-Serif>", "regular", "Roboto-Regular.ttf", roboto },
+    { "<Sans-Serif>", "italic", "Roboto-Italic.ttf", roboto },
+    { "<Sans-Serif>", "bold", "Roboto-Bold.ttf", roboto },
+    { "<Sans-Serif>", "bold italic", "Roboto-BoldItalic.ttf", roboto },
+
     { "Arial Narrow", "condensed bold", "RobotoCondensed-Bold.ttf", condensed },
     { eastAsianFamily, "regular", "DroidSansFallbackFull.ttf", droid },
     { eastAsianFamily, "bold", "DroidSansFallbackFull.ttf", droid },

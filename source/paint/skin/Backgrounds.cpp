@@ -19,6 +19,9 @@ struct Row
 juce::Colour dark (float alpha) { return juce::Colours::black.withAlpha (alpha); }
 juce::Colour light (float alpha) { return juce::Colours::white.withAlpha (alpha); }
 
+/** What sets a window without a title bar apart from what it covers. */
+juce::Colour windowEdge() { return ZTPalette::raised (colour (ZTRole::away), 22); }
+
 /** One column of the console: a dark line at its right, a light one at its left. */
 Face column (ZTRole ground)
 {
@@ -74,7 +77,7 @@ Face windowPart (ZTRole ground, bool isHead)
     return [=] (ZTCanvas& c)
     {
         c.g.fillAll (colour (ground));
-        c.g.setColour (colour (ZTRole::away));
+        c.g.setColour (windowEdge());
         c.g.fillRect (c.area.withWidth (1));
         c.g.fillRect (c.area.withLeft (c.area.getRight() - 1));
         c.g.fillRect (isHead ? c.area.withHeight (1) : c.area.withTop (c.area.getBottom() - 1));
@@ -114,7 +117,7 @@ std::vector<Row> windows()
           [] (ZTCanvas& c)
           {
               c.g.fillAll (colour (ZTRole::column));
-              c.g.setColour (colour (ZTRole::away));
+              c.g.setColour (windowEdge());
               c.g.drawRect (c.area, 1);
           } },
         { "Popover-Header", stretched (48, 40), windowPart (ZTRole::column, true) },
@@ -165,7 +168,7 @@ std::vector<Row> strips()
         { "Sends-Popover-Content", stretched (48, 40),
           [] (ZTCanvas& c)
           {
-              c.g.setColour (colour (ZTRole::away));
+              c.g.setColour (windowEdge());
               c.g.drawRect (c.area, 1);
           } },
         { "Meter-Bridge-Background", stretched (48, 45), bar (ZTRole::column) },

@@ -251,12 +251,12 @@ std::vector<Row> stripButtons()
         return Row{ name, drawn (48, 24), one, source (sign, word), 11 };
     };
     const auto large = [] (const char* name, ZTSign sign) {
-        return Row{ name, drawn (24, 24), offOn, source (sign) };
+        return Row{ name, fixed (24, 24), offOn, source (sign) };
     };
     const auto jack = [] (const char* names, bool on)
     {
         return Row{ names,
-                    drawn (24, 24),
+                    fixed (24, 24),
                     one,
                     [on] (ZTCanvas& c, ZTKeyState) {
                         source (ZTSign::jack) (c, { on, false });
@@ -299,7 +299,7 @@ std::vector<Row> stripButtons()
                   ZTPalette::dimmed (ZTPalette::colour (ZTRole::edge), state.pressed ? 0.7f : 0.9f),
                   state.pressed ? ZTPaint::Height::sunken : ZTPaint::Height::raised, &green);
           },
-          11, plain, value() },
+          11, plain, value ({ { "inset-outline", "6 1 6 1" } }) },
         { "Small-Inserts-Label",
           stretched (96, 16),
           offOn,

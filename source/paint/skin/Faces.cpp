@@ -108,7 +108,7 @@ ZTFace source (ZTSign which, const char* word)
         if (word == nullptr)
         {
             if (state.on)
-                plate (c.g, c.area.reduced (1), ZTPalette::colour (ZTRole::engaged), wellCorner,
+                plate (c.g, c.area.reduced (2), ZTPalette::colour (ZTRole::engaged), wellCorner,
                        Height::raised);
             sign (c.g, which, c.area.withSizeKeepingCentre (16, 16), contrast (state, ZTRole::engaged));
             return;
