@@ -27,6 +27,22 @@ std::vector<juce::Image> framesOf (const ZTSkinRecord& record, const juce::Image
     return frames;
 }
 
+juce::Colour colourOf (const ZTSkinRecord& record, const char* key)
+{
+    const auto parts = juce::StringArray::fromTokens (record.get (key).toString(), ",", {});
+    const auto channel = [&] (int i) { return (juce::uint8) parts[i].getIntValue(); };
+    return { channel (0), channel (1), channel (2) };
+}
+
+/** A word in the record's own size and colour. */
+void addText (const ZTSkinRecord& record, ZTCanvas& canvas, bool on)
+{
+    const float size = record.get ("font-size");
+    if (size > 0 && canvas.area.getWidth() > size * 2.6f)
+        ZTPaint::lettering (canvas.g, canvas.area, "TEXT", size,
+                            colourOf (record, on ? "font-color-on" : "font-color-off"));
+}
+
 Shown shown (const ZTSkinRecord& record)
 {
     Shown result{ record.name, {}, 0, 0 };
@@ -35,11 +51,29 @@ Shown shown (const ZTSkinRecord& record)
         ZTCanvas canvas (picture.size.width, picture.size.height);
         picture.paint (canvas);
         if (picture.key == "img-film")
+        {
             for (const auto& frame : framesOf (record, canvas.image()))
                 result.pictures.push_back (frame);
-        else
-            result.pictures.push_back (canvas.image());
+            continue;
+        }
+        if (picture.key == "img" || picture.key.startsWith ("img-o"))
+            addText (record, canvas, picture.key.startsWith ("img-on"));
+        result.pictures.push_back (canvas.image());
     }
+
+    if (record.pictures.empty())
+    {
+        ZTCanvas canvas (60, 26);
+        addText (record, canvas, false);
+        if (record.get ("font-size").isVoid() && ! record.get ("color-outline").isVoid())
+        {
+            canvas.g.setColour (colourOf (record, "color-outline"));
+            canvas.g.drawRoundedRectangle (canvas.area.reduced (2), record.get ("outline-corner"),
+                                           record.get ("outline-thickness"));
+        }
+        result.pictures.push_back (canvas.image());
+    }
+
     for (const auto& picture : result.pictures)
     {
         result.width += picture.getWidth() / 2 + 4;
@@ -120,15 +154,11 @@ bool writeSheet (const juce::File& folder, const juce::String& name, const std::
 
 bool ZTContactSheet::write (const juce::File& folder)
 {
-    bool good = true;
+    std::vector<Shown> all;
     for (const auto& section : ZTSkin::sections)
-    {
-        std::vector<Shown> all;
         for (const auto& record : section.records())
-            if (! record.pictures.empty())
-                all.push_back (shown (record));
-        good = (all.empty() || writeSheet (folder, section.name, all)) && good;
-    }
+            all.push_back (shown (record));
+    bool good = writeSheet (folder, "Skin", all);
 
     constexpr std::pair<const char*, ZTBuiltIn::Files (*)()> builtIn[] = {
         { "Console", ZTBuiltIn::console },

@@ -248,7 +248,7 @@ ZTFace recordLights()
 std::vector<Row> stripButtons()
 {
     const auto icon = [] (const char* name, ZTSign sign, const char* word) {
-        return Row{ name, drawn (48, 24), one, source (sign, word), 11 };
+        return Row{ name, drawn (48, 24), one, source (sign, word) };
     };
     const auto large = [] (const char* name, ZTSign sign) {
         return Row{ name, fixed (24, 24), offOn, source (sign) };
@@ -283,7 +283,13 @@ std::vector<Row> stripButtons()
         icon ("Input-Mic-Small", ZTSign::microphone, "MIC"),
         icon ("Input-Line-Small", ZTSign::plug, "LINE"),
         icon ("Input-Line-PGA-Bypass-Small", ZTSign::plugPastAmplifier, "LINE"),
-        { "Input-HiZ-Small", drawn (48, 24), one, source (ZTSign::jack, "HI-Z"), 11, plain, alwaysOff() },
+        { "Input-HiZ-Small",
+          drawn (48, 24),
+          one,
+          source (ZTSign::jack, "HI-Z"),
+          0,
+          plain,
+          { { "disabled-opacity", 1 } } },
         large ("Input-Mic-Big", ZTSign::microphone),
         large ("Input-Line-Big", ZTSign::plug),
         large ("Input-Line-PGA-Bypass-Big", ZTSign::plugPastAmplifier),

@@ -7,10 +7,9 @@
 
 juce::var ZTSkinRecord::get (const char* key) const
 {
-    for (const auto& each : keys)
-        if (juce::String (each.name) == key)
-            return each.value;
-    return {};
+    const auto last = std::find_if (keys.rbegin(), keys.rend(),
+                                    [&] (const ZTKey& each) { return juce::String (each.name) == key; });
+    return last != keys.rend() ? last->value : juce::var();
 }
 
 namespace ZTSkin

@@ -54,6 +54,8 @@ struct ZTSkinRecord
     ZTSize size;
 
     void set (const char* key, juce::var value) { keys.push_back ({ key, std::move (value) }); }
+
+    /** What was set last. */
     juce::var get (const char* key) const;
 };
 
