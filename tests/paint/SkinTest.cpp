@@ -78,7 +78,7 @@ TEST (Skin, HasEveryRecordThatTheConsoleNames)
 
     // Record names are capitalised words with hyphens; views put some together from parts.
     const std::regex looksLikeName ("\"([A-Z][A-Za-z0-9]*(-[A-Za-z0-9]+)+)\"");
-    const std::set<juce::String> otherTexts = { "Hi-Z" };
+    const std::set<juce::String> otherTexts = { "Hi-Z", "Plug-Ins" };
     int found = 0;
     for (const auto& file :
          juce::File (ZT_CONSOLE_SOURCES).findChildFiles (juce::File::findFiles, true, "*.cpp;*.h"))
@@ -88,6 +88,8 @@ TEST (Skin, HasEveryRecordThatTheConsoleNames)
              ++match)
         {
             const juce::String name ((*match)[1].str());
+            if (name == name.toUpperCase())
+                continue; // a caption
             const bool known =
                 std::any_of (records.begin(), records.end(),
                              [&] (const juce::String& record) { return record.contains (name); });

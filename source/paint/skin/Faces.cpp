@@ -15,10 +15,14 @@ void smallPlate (juce::Graphics& g, Area area, ZTKeyState state, ZTRole lit)
            state.on ? Height::raised : Height::sunken);
 }
 
-void strikeThrough (juce::Graphics& g, Area area, juce::Colour colour, float width)
+/** A line through the sign of a lit key, kept off it by a margin of the plate. */
+void strikeThrough (juce::Graphics& g, Area area, ZTRole lit)
 {
-    g.setColour (colour);
-    g.drawLine ({ area.getBottomLeft(), area.getTopRight() }, width);
+    const juce::Line<float> line (area.getBottomLeft(), area.getTopRight());
+    g.setColour (ZTPalette::colour (lit));
+    g.drawLine (line, 6);
+    g.setColour (ZTPalette::textOn (lit));
+    g.drawLine (line, 2.4f);
 }
 } // namespace
 
@@ -140,7 +144,7 @@ ZTFace speaker (float x, float y, ZTRole lit, bool crossedOut)
         c.g.setColour (colour);
         c.g.fillPath (shape, juce::AffineTransform::rotation (turn).translated (middle.translated (0, 1)));
         if (crossedOut && state.on)
-            strikeThrough (c.g, c.area.reduced (8).translated (0, 1), colour, 2.4f);
+            strikeThrough (c.g, c.area.reduced (9).translated (0, 1), lit);
     };
 }
 
@@ -155,7 +159,7 @@ ZTFace woofer (ZTRole lit, bool crossedOut)
         c.g.drawEllipse (Area (18, 18).withCentre (middle), 2.2f);
         c.g.fillEllipse (Area (8, 8).withCentre (middle));
         if (crossedOut && state.on)
-            strikeThrough (c.g, c.area.reduced (8).translated (0, 1), colour, 2.4f);
+            strikeThrough (c.g, c.area.reduced (9).translated (0, 1), lit);
     };
 }
 
