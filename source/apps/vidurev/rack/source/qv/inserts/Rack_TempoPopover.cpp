@@ -54,10 +54,21 @@ void Rack_TempoPopover::PopoverNowVisible() { field.StartEditing (0); }
 
 void Rack_TempoPopover::buttonClicked (juce::Button* button)
 {
-    if (button == &tap)
-        GetMIDI()->TapTempo();
+    if (button != &tap)
+        return Rack_Popover::buttonClicked (button);
+    GetMIDI()->TapTempo();
+    grabKeyboardFocus(); // the press has closed the field, which had the keys
+}
+
+bool Rack_TempoPopover::keyPressed (const juce::KeyPress& key)
+{
+    if (key.isKeyCode (juce::KeyPress::escapeKey))
+        EscapeKeyPressed (&field);
+    else if (key.isKeyCode (juce::KeyPress::returnKey))
+        ClosePopover();
     else
-        Rack_Popover::buttonClicked (button);
+        return Rack_Popover::keyPressed (key);
+    return true;
 }
 
 /** A slip of the hand must not ruin the session's tempo: what is no number above 0 counts as nothing typed. */

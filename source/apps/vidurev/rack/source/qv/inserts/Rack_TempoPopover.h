@@ -20,6 +20,7 @@ public:
     void resized() override;
     void PopoverNowVisible() override;
     void buttonClicked (juce::Button*) override;
+    bool keyPressed (const juce::KeyPress&) override;
     void ReturnKeyPressed (Rack_EditText*) override;
     void EscapeKeyPressed (Rack_EditText*) override;
 
