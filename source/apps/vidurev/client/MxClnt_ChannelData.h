@@ -19,7 +19,7 @@ public:
     using String = juce::String;
 
     MxClnt_ChannelData (ZTClnt_ValueOwner&, MxClnt_Application&);
-    virtual ~MxClnt_ChannelData() = default;
+    virtual ~MxClnt_ChannelData();
 
     virtual bool IsConnected() = 0;
     virtual int GetNumPlugIns() = 0;

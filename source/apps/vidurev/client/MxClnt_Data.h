@@ -19,11 +19,6 @@ class MxClnt_Data : public ZTClnt_ValueOwner,
 public:
     using String = juce::String;
 
-    MxClnt_Data (ZTClnt_Application& app, MxClnt_Application& mixerApp)
-        : ZTClnt_ValueOwner (app), MxClnt_SystemData (static_cast<ZTClnt_ValueOwner&> (*this)),
-          MxClnt_PlugInData (*this, mixerApp), MxClnt_DeviceData (*this, mixerApp),
-          MxClnt_EffectData (*this, mixerApp), MxClnt_PreampData (*this, mixerApp),
-          MxClnt_ChannelData (*this, mixerApp)
-    {
-    }
+    MxClnt_Data (ZTClnt_Application&, MxClnt_Application&);
+    ~MxClnt_Data() override;
 };

@@ -14,7 +14,7 @@ public:
     using Route = ZTClnt_Place; ///< unit, area, route
 
     MxClnt_DeviceData (ZTClnt_ValueOwner&, MxClnt_Application&);
-    virtual ~MxClnt_DeviceData() = default;
+    virtual ~MxClnt_DeviceData();
 
     bool IsDeviceOnline (int device) const { return deviceOnline.Get (device); }
     void SetDeviceOnline (int device, bool on) { deviceOnline.Set (device, on, true); }

@@ -13,7 +13,7 @@ public:
     using Insert = ZTClnt_Place; ///< area, channel, insert
 
     MxClnt_EffectData (ZTClnt_ValueOwner&, MxClnt_Application&);
-    virtual ~MxClnt_EffectData() = default;
+    virtual ~MxClnt_EffectData();
 
     int GetNumInserts (EChannelArea area, int channel, ENumInserts which) const;
 

@@ -15,7 +15,7 @@ public:
     static constexpr auto cChannelStrip = "Channel Strip";
 
     MxClnt_PlugInData (ZTClnt_ValueOwner&, MxClnt_Application&);
-    virtual ~MxClnt_PlugInData() = default;
+    virtual ~MxClnt_PlugInData();
 
     String GetPlugInName (int index) const { return plugInName.Get (index); }
     /** -1 for a name that isn't in the catalogue. */

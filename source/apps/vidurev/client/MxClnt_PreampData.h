@@ -10,7 +10,7 @@ class MxClnt_PreampData
 {
 public:
     MxClnt_PreampData (ZTClnt_ValueOwner&, MxClnt_Application&);
-    virtual ~MxClnt_PreampData() = default;
+    virtual ~MxClnt_PreampData();
 
     bool InputHasPreamp (int input) const;
     EInputConfiguration GetInputConfiguration (int input) const

@@ -18,7 +18,7 @@ public:
     using Route = ZTClnt_Channel; ///< area (kAreaInput or kAreaOutput), route
 
     explicit MxClnt_SystemData (ZTClnt_ValueOwner& o) : owner (o) {}
-    virtual ~MxClnt_SystemData() = default;
+    virtual ~MxClnt_SystemData();
 
     void SetSampleRate (int rate) { sampleRate.Set (rate, true); }
     void SetClockSource (const String& source) { clockSource.Set (source, true); }

@@ -121,7 +121,7 @@ public:
     juce::String GetValueString (const T& choice) const
     {
         const auto found = valueStrings.find (choice);
-        return found != valueStrings.end() ? found->second : juce::String (choice);
+        return found != valueStrings.end() ? found->second : ZTClnt_ValueConversion::toText (choice);
     }
 
     bool GetValueEnabled (const T& choice) const
@@ -155,3 +155,9 @@ private:
     std::map<T, bool> valueEnabled;
     std::map<T, juce::var> valueData;
 };
+
+#define APPLY(K, T)
+#define APPLY_SINGLE(T) extern template class ZTClnt_Value<T>;
+#include "client/ZTClnt_ValueTypes.inc"
+#undef APPLY
+#undef APPLY_SINGLE

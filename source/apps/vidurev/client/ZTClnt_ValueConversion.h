@@ -27,6 +27,16 @@ T fromVar (const juce::var& value)
         return static_cast<T> (value);
 }
 
+/** What a value is called that has no text of its own. */
+template <typename T>
+juce::String toText (const T& value)
+{
+    if constexpr (std::is_same_v<T, bool>)
+        return value ? "1" : "0";
+    else
+        return juce::String (value);
+}
+
 /** Whether something that arrived for a value can be one. */
 inline bool isScalar (const juce::var& value)
 {

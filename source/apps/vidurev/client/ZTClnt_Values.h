@@ -169,7 +169,7 @@ public:
             if (const auto text = found->second.strings.find (choice); text != found->second.strings.end())
                 return text->second;
 
-        return juce::String (choice);
+        return ZTClnt_ValueConversion::toText (choice);
     }
     bool GetValueEnabled (const K& key, const T& choice) const
     {
@@ -226,3 +226,9 @@ private:
     std::map<K, Choices> choices;
     std::set<K> pendingKeys;
 };
+
+#define APPLY(K, T) extern template class ZTClnt_Values<K, T>;
+#define APPLY_SINGLE(T)
+#include "client/ZTClnt_ValueTypes.inc"
+#undef APPLY
+#undef APPLY_SINGLE
