@@ -1,6 +1,7 @@
 #include "look/SkinFolder.h"
 #include "paint/Rack_Images.h"
 #include "paint/Rack_LookAndFeelMgr.h"
+#include "platform/ZTFolders.h"
 #include "shared/ZTLocalizationMgr.h"
 
 #include <gtest/gtest.h>
@@ -156,5 +157,24 @@ TEST (SkinRecords, ALaterLookFindsWhatWasMissing)
     EXPECT_EQ (records.GetButtonInfo ("Key"), key);
     EXPECT_EQ (key->background.width, 1) << "what is loaded stays";
     ASSERT_NE (records.GetMeterInfo ("Level"), nullptr);
+}
+TEST (SkinRecords, AnOwnSkinGoesFirstIfItCanBeRead)
+{
+    const auto keyWith = [] (int width)
+    { return R"({ "Buttons": { "Key": { "img": "key.png", "width": )" + juce::String (width) + " } } }"; };
+    for (const bool canBeRead : { true, false })
+    {
+        const SkinFolder installed (keyWith (1));
+        installed.addPicture ("key.png", 1, 1);
+        const auto own = juce::File (juce::String (ZTFolders::support())).getChildFile ("LookAndFeel");
+        own.createDirectory();
+        own.getChildFile ("LookAndFeel.txt")
+            .replaceWithText (canBeRead ? keyWith (2) : keyWith (2).dropLastCharacters (9));
+        auto& records = load();
+        EXPECT_EQ (records.GetButtonInfo ("Key")->background.width, canBeRead ? 2 : 1);
+        EXPECT_EQ (records.GetButtonInfo ("Key")->GetImgOn() == nullptr, canBeRead)
+            << "pictures lie beside their file";
+        delete &records;
+    }
 }
 } // namespace

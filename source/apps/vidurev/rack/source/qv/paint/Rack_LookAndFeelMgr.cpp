@@ -40,9 +40,26 @@ Rack_LookAndFeelMgr* Rack_LookAndFeelMgr::Get()
 
 Rack_LookAndFeelMgr::~Rack_LookAndFeelMgr() { sLookAndFeelMgr = nullptr; }
 
-juce::String Rack_LookAndFeelMgr::GetLookAndFeelDir() { return GetZTKFilePath (kPathLookAndFeel); }
+juce::String Rack_LookAndFeelMgr::GetLookAndFeelDir()
+{
+    const auto& inUse = Get()->folderInUse;
+    return inUse.isNotEmpty() ? inUse : GetZTKFilePath (kPathLookAndFeel);
+}
 
 void Rack_LookAndFeelMgr::Initialize() { LoadLookAndFeel(); }
+
+juce::var Rack_LookAndFeelMgr::readSkin (const juce::String& folder)
+{
+    const juce::File file (folder + juce::File::getSeparatorString() + "LookAndFeel.txt");
+    auto skin = ZTSafeParser::parseJson (file.loadFileAsString());
+    if (skin.getDynamicObject() != nullptr)
+        return skin;
+
+    if (unreadable.insert (file.getFullPathName()).second)
+        std::fprintf (stderr, "The console's skin can't be read from %s.\n",
+                      file.getFullPathName().toRawUTF8());
+    return {};
+}
 
 void Rack_LookAndFeelMgr::LoadLookAndFeel()
 {
@@ -51,17 +68,18 @@ void Rack_LookAndFeelMgr::LoadLookAndFeel()
     if (loaded.size() == kNumTypes)
         return;
 
-    const juce::File file (GetLookAndFeelDir() + juce::File::getSeparatorString() + "LookAndFeel.txt");
-    const auto skin = ZTSafeParser::parseJson (file.loadFileAsString());
-    if (skin.getDynamicObject() == nullptr)
+    auto folder = GetLookAndFeelDir();
+    auto skin = readSkin (folder);
+    if (const auto installed = GetAppResourceDirPath ("LookAndFeel", false);
+        skin.isVoid() && installed != folder)
     {
-        if (! fileWasRead && ! std::exchange (fileWasMissed, true))
-            std::fprintf (stderr, "The skin can't be read from %s; the console is drawn without pictures.\n",
-                          file.getFullPathName().toRawUTF8());
-        return;
+        folder = installed;
+        skin = readSkin (folder);
     }
+    if (skin.isVoid())
+        return;
 
-    fileWasRead = true;
+    folderInUse = folder;
     for (int i = 0; i < kNumTypes; ++i)
         if (const auto section = skin.getProperty (sLookAndFeelTypes[i].section, {}); ! section.isVoid())
             LoadLookAndFeelTypes (static_cast<EType> (i), section);
@@ -96,7 +114,7 @@ Rack_LookAndFeelInfo* Rack_LookAndFeelMgr::GetLookAndFeelInfo (EType type, const
     if (const auto found = records.find (key); found != records.end())
         return found->second.get();
 
-    if (fileWasRead && name.isNotEmpty() && missing.insert (key).second)
+    if (folderInUse.isNotEmpty() && name.isNotEmpty() && missing.insert (key).second)
         std::fprintf (stderr, "The skin has no record \"%s\" in \"%s\".\n", name.toRawUTF8(),
                       sLookAndFeelTypes[type].section);
     return nullptr;

@@ -50,7 +50,8 @@ public:
     Rack_InsertInfo* GetInsertInfo (const juce::String& name);
     Rack_MeterInfo* GetMeterInfo (const juce::String& name);
 
-    /** The folder of the file and of the pictures that it names. */
+    /** The folder of the file and of the pictures that it names: the user's own, or the installed one when there is none
+        that can be read. */
     static juce::String GetLookAndFeelDir();
 
 private:
@@ -61,10 +62,14 @@ private:
 
     Rack_LookAndFeelMgr() = default;
 
+    /** The whole file; void when it can't be read, which is told once for each. */
+    juce::var readSkin (const juce::String& folder);
+
     std::set<EType> loaded;
     std::map<Key, std::unique_ptr<Rack_LookAndFeelInfo>> records;
-    std::set<Key> missing; ///< those that have been told
-    bool fileWasRead = false, fileWasMissed = false;
+    std::set<Key> missing;             ///< those that have been told
+    std::set<juce::String> unreadable; ///< files that have been told
+    juce::String folderInUse;          ///< empty until a file has been read
 
     static Rack_LookAndFeelMgr* sLookAndFeelMgr;
 
