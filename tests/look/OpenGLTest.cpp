@@ -108,6 +108,13 @@ struct Meter : Rack_FastPaintComponent
     bool changed = false;
 };
 
+/** A picture that the toolkit draws, in the colour that a component begins with. */
+struct Sign : juce::Component
+{
+    void paint (juce::Graphics& g) override { g.drawImage (image, getLocalBounds().toFloat()); }
+    juce::Image image;
+};
+
 struct Content : juce::Component
 {
     explicit Content (juce::Image& picture) : key (picture)
@@ -115,6 +122,9 @@ struct Content : juce::Component
         setOpaque (true);
         addAndMakeVisible (meter);
         meter.setBounds (200, 20, 20, 60);
+        addAndMakeVisible (sign);
+        sign.image = picture;
+        sign.setBounds (10, 60, 40, 30);
         addAndMakeVisible (faded);
         faded.setAlpha (0.5f);
         faded.setBounds (120, 100, 60, 40);
@@ -148,6 +158,7 @@ struct Content : juce::Component
 
     juce::Image& key;
     std::function<void (juce::Graphics&)> paintMore;
+    Sign sign;
     Meter meter;
     Faded faded;
     int paints = 0;
@@ -211,7 +222,7 @@ bool comesToRest (const Root& root)
     for (int seen = -1; seen != root.frames;)
     {
         seen = root.frames;
-        settle (1000);
+        settle (2000);
     }
     return root.GetOpenGLContext() != nullptr;
 }

@@ -184,9 +184,11 @@ void Rack_OpenGLCachedImage::paintInvalid (juce::Graphics& g, const juce::Rectan
         if (! g.reduceClipRegion (area))
             continue;
 
-        auto& context = g.getInternalContext();
-        context.setFill (juce::Colours::transparentBlack);
-        context.fillRect (area, true);
+        {
+            const juce::Graphics::ScopedSaveState clearing (g);
+            g.setColour (juce::Colours::transparentBlack);
+            g.getInternalContext().fillRect (area, true);
+        }
         owner.paintEntireComponent (g, true);
     }
 }
