@@ -20,6 +20,9 @@ public:
     /** Paints what was taken, in the component's own coordinates. */
     virtual void FastPaint (juce::Graphics& g) { paint (g); }
 
+    /** For a window that is drawn without OpenGL: has what has changed painted again. */
+    virtual void RepaintChange() { repaint(); }
+
 private:
     bool enabled = false;
 

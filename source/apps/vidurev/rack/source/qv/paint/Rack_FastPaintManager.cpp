@@ -145,6 +145,6 @@ bool Rack_FastPaintManager::FastPaintComponents (juce::Graphics& g, juce::Compon
 
 void Rack_FastPaintManager::RepaintFastComponents (juce::Component* topLevel)
 {
-    for (const auto& [component, area] : ask (topLevel))
-        component->repaint (area);
+    for (const auto& changed : ask (topLevel))
+        changed.first->RepaintChange();
 }

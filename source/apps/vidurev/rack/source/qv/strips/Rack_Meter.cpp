@@ -190,12 +190,22 @@ void Rack_Meter::FastPaint (juce::Graphics& g)
 
 void Rack_Meter::FastRepaint()
 {
-    if (! CacheFastPaintData())
-        return;
+    if (CacheFastPaintData())
+        RepaintChange();
+}
 
-    for (const auto& area : { darkened(), lit(), peakLine() })
-        repaint (area);
-    if (std::exchange (isFullPaintPending, false) || shown.clip != previous.clip)
+void Rack_Meter::RepaintChange()
+{
+    // Nothing was painted so far.
+    if (previous.level == unset)
+        return repaint();
+
+    const auto [top, bottom] = std::minmax (previous.level, shown.level);
+    repaint (inContent (top, bottom));
+    if (shown.peak != previous.peak && GetMeterInfo() != nullptr)
+        for (const auto peak : { previous.peak, shown.peak })
+            repaint (inContent (peak, peak + info->peakHeight));
+    if (shown.clip != previous.clip)
         repaint (clipBounds);
 }
 

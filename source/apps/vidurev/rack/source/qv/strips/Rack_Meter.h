@@ -41,7 +41,8 @@ public:
 
     bool CacheFastPaintData() override;
     void FastPaint (juce::Graphics&) override;
-    /** Has what changed painted again with the window. */
+    void RepaintChange() override;
+    /** Takes new levels, and has what changed painted again with the window. */
     virtual void FastRepaint();
     virtual void UpdateMeterTaper();
 

@@ -64,12 +64,6 @@ void Rack_SignalPresent::FastPaint (juce::Graphics& g)
     isFresh = false;
 }
 
-void Rack_SignalPresent::FastRepaint()
-{
-    if (CacheFastPaintData())
-        repaint();
-}
-
 void Rack_SignalPresent::PaintLevelAndClip (juce::Graphics& g)
 {
     const auto* record = GetMeterInfo();

@@ -11,7 +11,7 @@ public:
     void SetMeterInfoID (const juce::String&) override;
     bool CacheFastPaintData() override;
     void FastPaint (juce::Graphics&) override;
-    void FastRepaint() override;
+    void RepaintChange() override { repaint(); }
     void UpdateMeterTaper() override;
     void paint (juce::Graphics&) override;
     void resized() override { UpdateMeterTaper(); }
