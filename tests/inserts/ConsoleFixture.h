@@ -1,8 +1,8 @@
 #pragma once
 
 #include "client/MxClnt_Mixer.h"
-#include "client/MxClnt_Paths.h"
 #include "support/HiddenDisplay.h"
+#include "support/MixerTree.h"
 #include "window/Rack_Application.h"
 #include "window/Rack_Window.h"
 
@@ -15,26 +15,7 @@ protected:
     /** One unit with those inputs; each has that many inserts, and sends to as many aux buses. */
     void makeMixer (int numInputs, int numInserts = 4, int numAuxes = 2)
     {
-        juce::DynamicObject::Ptr inputs (new juce::DynamicObject), auxes (new juce::DynamicObject);
-        for (int i = 0; i < numInputs; ++i)
-            inputs->setProperty (juce::String (i),
-                                 node ("input", { { "effects", repeat ("effect", numInserts) },
-                                                  { "sends", repeat ("send", numAuxes) } }));
-        for (int i = 0; i < numAuxes; ++i)
-            auxes->setProperty (juce::String (i),
-                                node ("aux", { { "effects", repeat ("effect", numInserts) } }));
-
-        auto devices = std::make_unique<juce::DynamicObject>();
-        devices->setProperty (
-            "0", node ("device", { { "inputs", branch (inputs.get()) }, { "auxs", branch (auxes.get()) } }));
-        console.GetMixerPaths()->Parse (node ("root", { { "devices", branch (devices.release()) },
-                                                        { "plugins", repeat ("plugin", plugIns.size()) } }));
-        for (int i = 0; i < plugIns.size(); ++i)
-        {
-            mixer.plugInName.Set (i, plugIns[i], false);
-            mixer.plugInCategories.Set (plugIns[i], "Dynamics", false);
-        }
-        mixer.SetNumInputs (numInputs);
+        MixerTree::load (console, numInputs, numInserts, numAuxes, plugIns);
     }
 
     void insert (EChannelArea area, int channel, const juce::StringArray& plugIns)
@@ -73,34 +54,4 @@ protected:
     juce::StringArray plugIns; ///< what the mixer can load; set it before makeMixer()
     Rack_Application console;
     MxClnt_Mixer& mixer = *console.GetMixer();
-
-private:
-    static juce::var branch (juce::DynamicObject* children)
-    {
-        auto* object = new juce::DynamicObject;
-        object->setProperty ("children", children);
-        return object;
-    }
-
-    static juce::var node (const char* type,
-                           std::initializer_list<std::pair<const char*, juce::var>> children = {})
-    {
-        auto *object = new juce::DynamicObject, *properties = new juce::DynamicObject,
-             *itsType = new juce::DynamicObject, *below = new juce::DynamicObject;
-        itsType->setProperty ("value", type);
-        properties->setProperty ("Type", itsType);
-        for (const auto& [name, child] : children)
-            below->setProperty (name, child);
-        object->setProperty ("properties", properties);
-        object->setProperty ("children", below);
-        return object;
-    }
-
-    static juce::var repeat (const char* type, int count)
-    {
-        auto* children = new juce::DynamicObject;
-        for (int i = 0; i < count; ++i)
-            children->setProperty (juce::String (i), node (type));
-        return branch (children);
-    }
 };

@@ -1,0 +1,135 @@
+// What channel strips cost on a screen, with 64 inputs; each figure beside its yardstick, which is measured in the same run.
+// It wants a display; without one it says so.
+
+#include "client/MxClnt_Mixer.h"
+#include "paint/Rack_FastPaintManager.h"
+#include "strips/Rack_ChannelStripsContainer.h"
+#include "support/HiddenDisplay.h"
+#include "support/MixerTree.h"
+#include "window/Rack_Application.h"
+#include "window/Rack_Selection.h"
+#include "window/Rack_Window.h"
+
+namespace
+{
+constexpr int inputs = 64, pulsesPerSecond = 33;
+
+/** Copies pictures of its places at each pulse, as the least that a row of meters can do. */
+struct PlainPictures : juce::Component
+{
+    void add (juce::Rectangle<int> place)
+    {
+        auto& picture = *pictures.emplace_back (std::make_unique<juce::ImageComponent>());
+        picture.setImage (juce::Image (juce::Image::RGB, place.getWidth(), place.getHeight(), true));
+        picture.setBounds (place);
+        picture.setOpaque (true);
+        addAndMakeVisible (picture);
+    }
+
+    std::vector<std::unique_ptr<juce::ImageComponent>> pictures;
+};
+
+void show (juce::Component& component, juce::Component& place)
+{
+    component.setBounds (place.getBounds());
+    component.addToDesktop (juce::ComponentPeer::windowIsTemporary);
+    component.setVisible (true);
+}
+
+/** The median time of some work and of the painting that it asks for, in milliseconds. */
+template <typename Work>
+double measure (juce::Component& top, int rounds, Work&& work)
+{
+    std::vector<double> times;
+    for (int round = 0; round < rounds; ++round)
+    {
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (15); // the last picture has arrived
+        const auto start = juce::Time::getMillisecondCounterHiRes();
+        work (round);
+        top.getPeer()->performAnyPendingRepaintsNow();
+        times.push_back (juce::Time::getMillisecondCounterHiRes() - start);
+    }
+    std::nth_element (times.begin(), times.begin() + rounds / 2, times.end());
+    return times[static_cast<size_t> (rounds / 2)];
+}
+
+void report (const char* what, double value, const char* yardstick, double measured, const char* aim)
+{
+    std::printf ("%-32s %8.2f ms   %-32s %8.2f ms   x %5.2f   %s\n", what, value, yardstick, measured,
+                 value / measured, aim);
+}
+
+template <typename Kind>
+void findAll (juce::Component& parent, std::vector<Kind*>& found)
+{
+    for (auto* child : parent.getChildren())
+    {
+        if (! child->isVisible())
+            continue;
+        if (auto* wanted = dynamic_cast<Kind*> (child))
+            found.push_back (wanted);
+        findAll (*child, found);
+    }
+}
+} // namespace
+
+int main()
+{
+    // Only programs of their own forgive the display its complaints.
+    juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
+    juce::ScopedJuceInitialiser_GUI toolkit;
+    if (! HiddenDisplay::get().isRunning())
+    {
+        std::printf ("There is no display here.\n");
+        return 0;
+    }
+
+    Rack_Application console;
+    console.InitialiseRack (false);
+    MixerTree::load (console, inputs);
+    auto& mixer = *console.GetMixer();
+    {
+        Rack_Window window (console);
+        Rack_ChannelStripsContainer row (window);
+        row.setBounds (0, 0, 1600, 900);
+        show (row, row);
+
+        std::vector<Rack_Meter*> meters;
+        findAll (row, meters);
+        PlainPictures plain;
+        for (auto* meter : meters)
+            if (const auto place = row.getLocalArea (meter, meter->getLocalBounds());
+                row.getLocalBounds().contains (place))
+                plain.add (place);
+        show (plain, row);
+        row.toFront (false);
+
+        const auto copied = measure (plain, 60,
+                                     [&] (int)
+                                     {
+                                         for (const auto& picture : plain.pictures)
+                                             picture->repaint();
+                                     });
+        const auto pulse = measure (
+            row, 60,
+            [&] (int round)
+            {
+                for (int input = 0; input < inputs; ++input)
+                    mixer.meterLevel.store ({ { kAreaInput, input }, 0 }, round % 2 == 0 ? -3.0f : -50.0f);
+                Rack_FastPaintManager::GetInstance()->RepaintFastComponents (&row);
+            });
+        report ("a second of moving meters", pulse * pulsesPerSecond, "copied pictures of their size",
+                copied * pulsesPerSecond, "aim: 2");
+
+        const auto whole = measure (row, 15, [&] (int) { row.repaint(); });
+        const auto step = measure (
+            row, 60, [&] (int round) { mixer.SetGain (kAreaInput, 2, static_cast<float> (round) / 60); });
+        report ("a step of a fader", step, "a full repaint", whole, "aim: 0.1");
+
+        const auto scroll =
+            measure (row, 15, [&] (int round) { window.GetSelection()->SetLeftDisplayChannel (round + 1); });
+        report ("the row goes on by one strip", scroll, "a full repaint", whole, "aim: 2");
+    }
+    console.ShutdownRack();
+    return 0;
+}

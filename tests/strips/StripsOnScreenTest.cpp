@@ -1,0 +1,224 @@
+// Channel strips on a display of their own, and a hand that works on them.
+
+#include "inserts/ConsoleFixture.h"
+#include "shared/CMxTaper.h"
+#include "strips/Rack_AuxSection.h"
+#include "strips/Rack_ChannelHeader.h"
+#include "strips/Rack_ChannelNamePopover.h"
+#include "strips/Rack_ChannelStripsContainer.h"
+#include "strips/Rack_MeterBridge.h"
+#include "strips/Rack_PreampChannelStrip.h"
+#include "strips/Rack_TalkbackSection.h"
+#include "support/Hand.h"
+#include "support/Picture.h"
+#include "support/ToolkitLoop.h"
+
+class StripsOnScreen : public ConsoleFixture
+{
+protected:
+    void SetUp() override
+    {
+        if (! HiddenDisplay::get().isRunning())
+            GTEST_SKIP() << "no display here";
+
+        console.InitialiseRack (false);
+        makeMixer (16);
+        for (int i = 0; i < 16; ++i)
+        {
+            mixer.SetSupportsPan (kAreaInput, i, true);
+            mixer.SetGain (kAreaInput, i, 0.5f);
+        }
+        window = std::make_unique<Rack_Window> (console);
+        row = std::make_unique<Rack_ChannelStripsContainer> (*window);
+        row->setBounds (50, 50, 960, 740);
+        row->addToDesktop (juce::ComponentPeer::windowIsTemporary);
+        row->setVisible (true);
+        runFor (100);
+        hand = std::make_unique<Hand>();
+    }
+
+    void TearDown() override
+    {
+        row = nullptr;
+        window = nullptr;
+        if (HiddenDisplay::get().isRunning())
+            console.ShutdownRack();
+    }
+
+    using ConsoleFixture::find;
+
+    /** The visible one of that channel. */
+    template <typename Section>
+    Section* find (juce::Component& parent, int channel)
+    {
+        for (auto* child : parent.getChildren())
+        {
+            if (! child->isVisible())
+                continue;
+            auto* section = dynamic_cast<Section*> (child);
+            if (section != nullptr && section->GetChannel() == channel)
+                return section;
+            if (auto* below = find<Section> (*child, channel))
+                return below;
+        }
+        return nullptr;
+    }
+
+    Rack_Fader& getFader (int channel)
+    {
+        return find<Rack_Fader> (*find<Rack_FaderAndMeters> (*row, channel));
+    }
+
+    /** The middle of its cap. */
+    static juce::Point<int> capOf (Rack_Fader& fader, float position)
+    {
+        const FaderGeometry geometry;
+        return { fader.getWidth() / 2,
+                 juce::roundToInt (geometry.GetFaderTop (position, fader.getHeight())) + 20 };
+    }
+
+    std::unique_ptr<Rack_Window> window;
+    std::unique_ptr<Rack_ChannelStripsContainer> row;
+    std::unique_ptr<Hand> hand;
+};
+
+TEST_F (StripsOnScreen, AFaderFollowsThePointerAndNobodyElse)
+{
+    auto& fader = getFader (0);
+    const auto travel = FaderGeometry().travel (fader.getHeight());
+    const auto cap = capOf (fader, 0.5f);
+    takePicture (*row, "strips");
+
+    hand->drag (fader, { cap.x, cap.y + 60 }, { 0, -40 });
+    EXPECT_EQ (mixer.GetGain (kAreaInput, 0), 0.5f) << "a press beside the cap moves nothing";
+
+    hand->moveTo (fader, cap);
+    hand->press();
+    hand->moveTo (fader, cap.translated (0, 40));
+    EXPECT_TRUE (mixer.GetUndoRecording());
+    EXPECT_NEAR (mixer.GetGain (kAreaInput, 0), 0.5f - 40 / travel, 0.01);
+    mixer.SetGain (kAreaInput, 0, 0.9f);
+    EXPECT_NEAR (fader.GetFaderValue (0), 0.5f - 40 / travel, 0.01) << "another console moves it";
+    hand->moveTo (fader, cap.translated (0, -400));
+    EXPECT_EQ (mixer.GetGain (kAreaInput, 0), 1);
+    hand->release();
+    EXPECT_FALSE (mixer.GetUndoRecording());
+    EXPECT_EQ (mixer.GetGain (kAreaInput, 1), 0.5f);
+}
+
+TEST_F (StripsOnScreen, AltMovesAllFadersByTheSameDecibels)
+{
+    CMxTaper::InitializeStandardTapers();
+    const auto& taper = CMxTaper::sFaderTapers.at (3);
+    const auto levelOf = [&] (int channel) { return taper.GetInverse (mixer.GetGain (kAreaInput, channel)); };
+    mixer.SetGain (kAreaInput, 1, taper.Get (-20));
+    mixer.SetGain (kAreaInput, 0, taper.Get (-10));
+
+    hand->hold ("Alt_L", true);
+    hand->drag (getFader (0), capOf (getFader (0), taper.Get (-10)), { 0, -20 });
+    hand->hold ("Alt_L", false);
+    EXPECT_GT (levelOf (0), -9);
+    EXPECT_NEAR (levelOf (0) - levelOf (1), 10, 0.05);
+}
+
+TEST_F (StripsOnScreen, ASwipeSetsWhatItPassesAndNoHiddenChannel)
+{
+    mixer.SetChannelIsShown (kAreaInput, 2, false);
+    runFor (50);
+    auto& solo = find<Rack_TextButton> (*find<Rack_SoloAndMute> (*row, 0));
+    hand->drag (solo, { 3 * 96, 0 });
+    std::vector<int> soloed;
+    for (int i = 0; i < 16; ++i)
+        if (mixer.GetSolo (i))
+            soloed.push_back (i);
+    EXPECT_EQ (soloed, (std::vector<int>{ 0, 1, 3, 4 }));
+}
+
+TEST_F (StripsOnScreen, AGestureEndsWithItsStrip)
+{
+    auto& fader = getFader (1);
+    hand->moveTo (fader, capOf (fader, 0.5f));
+    hand->press();
+    EXPECT_TRUE (mixer.GetUndoRecording());
+    mixer.SetChannelIsShown (kAreaInput, 1, false);
+    EXPECT_FALSE (mixer.GetUndoRecording()) << "or all later changes were one step";
+    hand->moveTo (*row);
+    hand->release();
+    EXPECT_EQ (mixer.GetGain (kAreaInput, 1), 0.5f);
+}
+
+TEST_F (StripsOnScreen, TheRowHasAStripForEachShownInput)
+{
+    mixer.SetStereo (kAreaInput, 2, true, false);
+    mixer.SetActive (kAreaInput, 3, false);
+    mixer.SetChannelIsShown (kAreaInput, 8, false);
+    auto& strips = find<Rack_ChannelStrips> (*row);
+    const std::pair<int, int> places[] = { { 2, 192 }, { 3, 288 }, { 4, 288 },
+                                           { 8, 672 }, { 9, 672 }, { 15, 1248 } };
+    for (const auto& [input, x] : places)
+        EXPECT_EQ (strips.GetChannelLocation (input), x) << input;
+    EXPECT_EQ (strips.getWidth(), 14 * 96);
+
+    window->GetSelection()->SetLeftDisplayChannel (15);
+    EXPECT_EQ (strips.getRight(), row->getWidth()) << "no further than to its end";
+    window->GetSelection()->SetLeftDisplayChannel (1);
+    window->GetSelection()->SetScrollOffset (0.5f);
+    EXPECT_EQ (strips.getX(), -(96 + 48));
+}
+
+TEST_F (StripsOnScreen, AMeterOutlivesALevelThatIsNoNumber)
+{
+    Rack_Meter meter (*window, "Mono-Input-Meter", true);
+    meter.setSize (meter.GetInfoWidth(), 200);
+    meter.SetChannelInfo (kAreaInput, 0, 0);
+    const auto changesAt = [&] (float level)
+    {
+        mixer.meterLevel.Set ({ { kAreaInput, 0 }, 0 }, level, false);
+        return meter.CacheFastPaintData();
+    };
+    EXPECT_TRUE (changesAt (-20));
+    EXPECT_TRUE (changesAt (std::numeric_limits<float>::infinity())) << "it goes on to the last level";
+    for (int i = 0; i < 20; ++i)
+        changesAt (-20);
+    EXPECT_FALSE (changesAt (-20));
+    EXPECT_TRUE (changesAt (-6));
+}
+
+TEST_F (StripsOnScreen, EveryCallbackIsRegistered)
+{
+    const auto check = [&] (const char* name, MxClnt_Listener& listener)
+    {
+        mixer.SetGain (kAreaOutput, 0,
+                       1 - mixer.GetGain (kAreaOutput, 0)); // listeners register with the next change
+        EXPECT_EQ (listener.TestCallbacks(), 0) << name;
+    };
+
+    check ("strip", *find<Rack_ChannelStrip> (*row, 0));
+    check ("main part", *find<Rack_MainChannelStrip> (*row, 0));
+    check ("fader and meters", *find<Rack_FaderAndMeters> (*row, 0));
+    check ("fader", getFader (0));
+    check ("pans", *find<Rack_Pans> (*row, 0));
+    check ("solo", *find<Rack_SoloAndMute> (*row, 0));
+    check ("label", *find<Rack_ChannelStripLabel> (*row, 0));
+    check ("row", find<Rack_ChannelStrips> (*row));
+    check ("container", *row);
+
+    Rack_SendChannelStrip send (*window);
+    Rack_MonoAndMute mono (*window);
+    Rack_PreAndPost post (*window);
+    Rack_AuxSection auxes (*window);
+    Rack_TalkbackSection talkback (*window);
+    Rack_ChannelHeader header (*window);
+    Rack_ChannelNamePopover name (*window, kAreaInput, 0, nullptr);
+    Rack_MeterBridge bridge (*window, false, true, true);
+    Rack_PreampChannelStrip preamp (*window);
+    check ("send", send);
+    check ("mono", mono);
+    check ("post", post);
+    check ("auxes", auxes);
+    check ("talkback", talkback);
+    check ("header", header);
+    check ("name", name);
+    check ("bridge", bridge);
+    check ("preamp", preamp);
+}
