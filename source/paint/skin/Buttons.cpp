@@ -78,7 +78,7 @@ ZTKeys alwaysOff (ZTKeys more = {})
 ZTKeys editing (const char* insetText)
 {
     return value ({ { "inset-text", insetText },
-                    { "inset-text-edit", "2 2 2 2" },
+                    { "inset-text-edit", "2 1 2 3" },
                     { "font-color-highlight", ZTPalette::asSkinText (ZTPalette::colour (ZTRole::chosen)) },
                     { "font-color-selected", white } });
 }
