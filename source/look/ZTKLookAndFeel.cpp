@@ -74,7 +74,7 @@ void ZTKLookAndFeel::install()
 
 void ZTKLookAndFeel::setColours()
 {
-    const juce::Colour accent (0xff1bbedf), white (0xffffffff), black (0xff000000);
+    const juce::Colour accent (0xff1bbedf), white (0xffffffff), black (0xff000000), well (35, 31, 32);
     const std::pair<int, juce::Colour> colours[] = {
         { accentColourId, accent },
         { lightEdgeColourId, juce::Colour (0x1affffff) },
@@ -100,6 +100,16 @@ void ZTKLookAndFeel::setColours()
         { juce::TextEditor::highlightedTextColourId, black },
         { juce::AlertWindow::outlineColourId, black },
         { juce::AlertWindow::backgroundColourId, juce::Colour (42, 42, 42) },
+        { juce::ListBox::backgroundColourId, well },
+        { juce::FileChooserDialogBox::titleTextColourId, white },
+        { juce::FileBrowserComponent::currentPathBoxTextColourId, white },
+        { juce::FileBrowserComponent::currentPathBoxArrowColourId, white },
+        { juce::FileBrowserComponent::currentPathBoxBackgroundColourId, well },
+        { juce::FileBrowserComponent::filenameBoxTextColourId, white },
+        { juce::FileBrowserComponent::filenameBoxBackgroundColourId, well },
+        { juce::DirectoryContentsDisplayComponent::textColourId, white },
+        { juce::DirectoryContentsDisplayComponent::highlightedTextColourId, black },
+        { juce::DirectoryContentsDisplayComponent::highlightColourId, accent },
     };
     for (const auto& [id, colour] : colours)
         setColour (id, colour);

@@ -5,6 +5,7 @@
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Snapshots.h"
 #include "settings/DeviceTypes.h"
+#include "settings/Rack_CoreAudioPopover.h"
 #include "settings/Rack_SessionsListBox.h"
 #include "settings/Rack_SessionsPopover.h"
 
@@ -68,5 +69,14 @@ TEST (Units, ThatCanBeAddedDependOnThoseThatAreThere)
     EXPECT_EQ (offered ({ "Corvane Brisa" }, false), (std::vector<int>{ 0, 1, 4, 5, 6, 9, 10, 11, 12 }));
     EXPECT_EQ (offered ({ "Corvane 16" }, true), std::vector<int>{ 1 });
     EXPECT_EQ (offered ({ "Corvane" }, true), std::vector<int>{ 0 });
+}
+
+TEST (DriverRoutes, AreCalledByTheirConnector)
+{
+    const auto name = Rack_CoreAudioPopover::GetIOTypeDisplayString;
+    EXPECT_EQ (name ("Cue", "Kestrix", "Line 3 L"), "ANALOG");
+    EXPECT_EQ (name ("Cue", "Corvane", "LINE 3 L"), "MONITOR");
+    EXPECT_EQ (name ("MicLineHiZ", {}, {}), "ANALOG");
+    EXPECT_EQ (name ("Virtual", {}, {}), "VIRTUAL");
 }
 } // namespace

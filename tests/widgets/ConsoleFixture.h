@@ -1,5 +1,6 @@
 #pragma once
 
+#include "look/ZTKLookAndFeel.h"
 #include "support/Hand.h"
 #include "support/HiddenDisplay.h"
 #include "support/Picture.h"
@@ -18,6 +19,8 @@ protected:
         if (! HiddenDisplay::get().isRunning())
             GTEST_SKIP() << "no display here";
 
+        look = std::make_unique<ZTKLookAndFeel>(); // knows the typefaces
+        look->install();
         application = std::make_unique<Rack_Application>();
         application->InitialiseRack (false);
         window = std::make_unique<Rack_Window> (*application);
@@ -29,6 +32,8 @@ protected:
         if (application != nullptr)
             application->ShutdownRack();
         application = nullptr;
+        juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
+        look = nullptr;
     }
 
     /** Puts a component on the display, where hands reach it. */
@@ -41,6 +46,7 @@ protected:
         runFor (100);
     }
 
+    std::unique_ptr<ZTKLookAndFeel> look;
     std::unique_ptr<Rack_Application> application;
     std::unique_ptr<Rack_Window> window;
 };

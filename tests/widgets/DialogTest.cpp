@@ -99,4 +99,25 @@ TEST_F (Dialogs, ATextIsTakenOnlyWhenItIsConfirmedAndGoodEnough)
                                             [] (const juce::String& text) { return text.isNotEmpty(); }));
     EXPECT_EQ (name, "drums");
 }
+
+TEST_F (Dialogs, AFileIsNamedWithTheKeyboardAlone)
+{
+    if (juce::FileChooser::isPlatformDialogAvailable())
+        GTEST_SKIP() << "the desktop has a dialog of its own";
+
+    const auto folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory);
+    const auto ask = [&]
+    { return ZTDialogs::chooseFileToSave ("Save", folder.getChildFile ("Session.mix"), "*.mix"); };
+
+    whenOpen (
+        [&]
+        {
+            hand->type ("evening");
+            hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+        });
+    EXPECT_EQ (ask().getFullPathName(), folder.getChildFile ("evening").getFullPathName());
+
+    whenOpen ([&] { hand->type (juce::KeyPress (juce::KeyPress::escapeKey)); });
+    EXPECT_EQ (ask().getFullPathName(), "");
+}
 } // namespace

@@ -1,5 +1,7 @@
 #include "platform/app/ZTDialogs.h"
 
+#include "platform/app/ZTWindowLayer.h"
+
 namespace
 {
 bool silentMode = false;
@@ -31,9 +33,53 @@ std::unique_ptr<juce::AlertWindow> makeWindow (const juce::String& title, const 
     return window;
 }
 
-/** Runs a file chooser when somebody can see it. `browse` answers whether a file was chosen. */
+/** The toolkit's file dialog, which desktops without one of their own see. Escape closes it. */
+class FileDialog : public juce::FileChooserDialogBox
+{
+public:
+    FileDialog (const juce::String& title, juce::FileBrowserComponent& browser, bool isSaving)
+        : juce::FileChooserDialogBox (title, {}, browser, isSaving,
+                                      browser.findColour (juce::AlertWindow::backgroundColourId))
+    {
+        for (auto* part : browser.getChildren())
+            if (auto* editor = dynamic_cast<juce::TextEditor*> (part))
+                name = editor;
+        if (name != nullptr)
+            name->setEscapeAndReturnKeysConsumed (false);
+    }
+
+    void visibilityChanged() override
+    {
+        juce::FileChooserDialogBox::visibilityChanged();
+        if (isVisible())
+            ZTWindowLayer::takeKeyboard (*this);
+    }
+
+    void focusGained (FocusChangeType) override
+    {
+        if (name == nullptr)
+            return;
+
+        name->grabKeyboardFocus();
+        name->selectAll();
+    }
+
+    bool keyPressed (const juce::KeyPress& key) override
+    {
+        if (! key.isKeyCode (juce::KeyPress::escapeKey))
+            return juce::FileChooserDialogBox::keyPressed (key);
+
+        exitModalState (0);
+        return true;
+    }
+
+private:
+    juce::TextEditor* name = nullptr;
+};
+
+/** Has the user choose a file when somebody can see it. */
 juce::File choose (const juce::String& title, const juce::File& start, const juce::String& pattern,
-                   bool (*browse) (juce::FileChooser&))
+                   bool isSaving)
 {
     if (! ZTDialogs::canAsk())
     {
@@ -41,9 +87,19 @@ juce::File choose (const juce::String& title, const juce::File& start, const juc
         return {};
     }
 
-    juce::FileChooser chooser (title, start, pattern);
     const juce::ScopedValueSetter<int> open (openQuestions, openQuestions + 1);
-    return browse (chooser) ? chooser.getResult() : juce::File();
+    if (juce::FileChooser::isPlatformDialogAvailable())
+    {
+        juce::FileChooser chooser (title, start, pattern);
+        const bool chosen = isSaving ? chooser.browseForFileToSave (true) : chooser.browseForFileToOpen();
+        return chosen ? chooser.getResult() : juce::File();
+    }
+
+    using Browser = juce::FileBrowserComponent;
+    const juce::WildcardFileFilter filter (pattern, "*", {});
+    Browser browser (Browser::canSelectFiles | (isSaving ? Browser::saveMode : Browser::openMode), start,
+                     &filter, nullptr);
+    return FileDialog (title, browser, isSaving).show() ? browser.getSelectedFile (0) : juce::File();
 }
 
 /** Menus, popovers and fields that are typed in are modal too. */
@@ -183,13 +239,11 @@ void ZTDialogs::wait (const juce::String& title, int milliseconds, std::function
 juce::File ZTDialogs::chooseFileToOpen (const juce::String& title, const juce::File& folder,
                                         const juce::String& pattern)
 {
-    return choose (title, folder, pattern,
-                   [] (juce::FileChooser& chooser) { return chooser.browseForFileToOpen(); });
+    return choose (title, folder, pattern, false);
 }
 
 juce::File ZTDialogs::chooseFileToSave (const juce::String& title, const juce::File& proposed,
                                         const juce::String& pattern)
 {
-    return choose (title, proposed, pattern,
-                   [] (juce::FileChooser& chooser) { return chooser.browseForFileToSave (true); });
+    return choose (title, proposed, pattern, true);
 }

@@ -106,7 +106,7 @@ void Rack_LookAndFeel::drawPopupMenuItem (juce::Graphics& g, const juce::Rectang
 
     if (shortcut.isNotEmpty())
     {
-        g.setFont (juce::Font (font.getHeight()).withHorizontalScale (0.95f));
+        g.setFont (font.withStyle (juce::Font::plain).withHorizontalScale (0.95f));
         drawText (g, shortcut, column, 0, width - column - 8, height, juce::Justification::centredRight, 1);
     }
 
