@@ -378,9 +378,17 @@ std::vector<Row> sendButtons()
     return rows;
 }
 
-/** Cells of a route table in their unit's colour. */
-ZTFace unitCell (ZTRole unit, float strength)
+void cell (ZTCanvas& c, juce::Colour colour)
 {
+    c.g.fillAll (colour);
+    ZTPaint::grooveAcross (c.g, c.area.withTop (c.area.getBottom() - 2));
+    ZTPaint::grooveDown (c.g, c.area.withLeft (c.area.getRight() - 2));
+}
+
+/** Two cells of a route table in their unit's colour: the unit's name and the route; lit, a light over both. */
+ZTFace routeCells (ZTRole unit)
+{
+    constexpr float nameWidth = 95;
     return [=] (ZTCanvas& c, ZTKeyState state)
     {
         if (state.on)
@@ -388,9 +396,18 @@ ZTFace unitCell (ZTRole unit, float strength)
             c.g.fillAll (juce::Colours::white.withAlpha (0.22f));
             return;
         }
-        c.g.fillAll (ZTPalette::mixed (ZTPalette::colour (ZTRole::well), ZTPalette::colour (unit), strength));
-        ZTPaint::grooveAcross (c.g, c.area.withTop (c.area.getBottom() - 2));
+        cell (c, ZTPalette::mixed (ZTPalette::colour (ZTRole::well), ZTPalette::colour (unit), 0.2f));
+        ZTPaint::grooveDown (c.g, c.area.withLeft (nameWidth - 1).withTrimmedBottom (1));
+        c.g.setColour (ZTPalette::colour (unit));
+        c.g.fillRect (c.area.withWidth (3).withTrimmedBottom (1));
     };
+}
+
+/** The cell where a route gets a name of its own. */
+ZTFace nameCell (ZTRole unit)
+{
+    return [=] (ZTCanvas& c, ZTKeyState)
+    { cell (c, ZTPalette::mixed (ZTPalette::colour (ZTRole::wellInTray), ZTPalette::colour (unit), 0.15f)); };
 }
 
 std::vector<Row> fieldsAndLists()
@@ -428,15 +445,12 @@ std::vector<Row> fieldsAndLists()
           value ({ { "inset-text", "6 0 14 0" }, { "font-style", "bold italic" } }) },
         { "Core-Audio-Channel", stretched (40, 40), offOn,
           [] (ZTCanvas& c, ZTKeyState state)
-          {
-              c.g.fillAll (ZTPalette::colour (state.on ? blue : ZTRole::column));
-              ZTPaint::grooveAcross (c.g, c.area.withTop (c.area.getBottom() - 2));
-          },
+          { cell (c, ZTPalette::colour (state.on ? blue : ZTRole::column)); },
           13, blue },
         { "Core-Audio-Device-Offline",
           drawn (172, 40),
           offOn,
-          unitCell (ZTRole::away, 0.25f),
+          routeCells (ZTRole::away),
           13,
           plain,
           { { "font-color-on", white }, { "disabled-opacity", 0.4 } } },
@@ -505,12 +519,12 @@ std::vector<Row> fieldsAndLists()
         rows.push_back ({ cells[i],
                           drawn (172, 40),
                           offOn,
-                          unitCell (ZTPalette::units[i], 0.25f),
+                          routeCells (ZTPalette::units[i]),
                           13,
                           plain,
                           { { "font-color-on", white }, { "disabled-opacity", 0.4 } } });
-        rows.push_back ({ names[i], stretched (120, 40), one, unitCell (ZTPalette::units[i], 0.13f), 13,
-                          plain, editing ("8 0 6 0") });
+        rows.push_back ({ names[i], stretched (120, 40), one, nameCell (ZTPalette::units[i]), 13, plain,
+                          editing ("8 0 6 0") });
     }
     return rows;
 }
