@@ -184,6 +184,19 @@ TEST_F (StripsOnScreen, AMeterOutlivesALevelThatIsNoNumber)
     EXPECT_TRUE (changesAt (-6));
 }
 
+TEST_F (StripsOnScreen, LittleAndMuchAreNoTrouble)
+{
+    mixer.SetChannelName (kAreaInput, 0, juce::String::repeatedString ("Overhead ", 1100), false);
+    takePicture (*row, "long-name");
+    for (const auto height : { 0, 30, 300, 4000 })
+        row->setSize (960, height);
+
+    MixerTree::load (console, 0, 0, 0);
+    window->GetSelection()->SelectionChanged();
+    takePicture (*row, "no-sends");
+    EXPECT_FALSE (find<Rack_ChannelStrip> (*row, 0)->ShowSendsOverview());
+}
+
 TEST_F (StripsOnScreen, EveryCallbackIsRegistered)
 {
     const auto check = [&] (const char* name, MxClnt_Listener& listener)

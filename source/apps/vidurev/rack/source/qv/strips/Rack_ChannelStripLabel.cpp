@@ -13,6 +13,7 @@
 namespace
 {
 constexpr auto clickPauseMs = 750; ///< a double click renames once
+constexpr auto iconSize = 11;
 
 enum MenuItem
 {
@@ -110,8 +111,9 @@ void Rack_ChannelStripLabel::PaintContent (Rack_Button*, juce::Graphics& g, juce
                                         8, juce::Justification::centred, 1);
     }
 
+    // In the corner of the plate, clear of the name.
     if (auto* icon = Rack_Images::getDrawable (getOperationIcon()))
-        icon->drawWithin (g, area.withSize (area.getHeight() / 2, area.getHeight() / 2).toFloat(),
+        icon->drawWithin (g, juce::Rectangle (area.getX() - 2, area.getY() - 3, iconSize, iconSize).toFloat(),
                           juce::RectanglePlacement::centred, 1.0f);
 }
 

@@ -76,6 +76,7 @@ void Rack_FaderAndMeters::resized()
                              referenceMark.GetInfoHeight());
     faderMarks.setBounds (faderX + w / 2 - 20, fader.getY() - scaleOverhang, 21,
                           fader.getHeight() + 2 * scaleOverhang);
+    faderMarks.setVisible (fader.isVisible() && ! fader.ShowKnob());
     faderMarks.SetRange (fader.GetTopOfFaderSlot() + scaleOverhang,
                          fader.GetBottomOfFaderSlot() + scaleOverhang);
 

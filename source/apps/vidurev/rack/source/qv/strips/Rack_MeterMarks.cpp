@@ -6,7 +6,7 @@ namespace
 {
 constexpr float allMarks[] = { 0, -3, -6, -9, -12, -15, -18, -21, -27, -36, -46, -60 };
 constexpr float fewMarks[] = { 0, -9, -18, -32, -60 };
-constexpr auto closestMarks = 10.0f;
+constexpr auto closestMarks = 10.0f, lowestScale = 45.0f;
 
 /** From where to where a part of a mark reaches; nothing when both are the same. */
 struct Reach
@@ -71,7 +71,8 @@ void Rack_MeterMarks::SetOffset (int newOffset)
 
 void Rack_MeterMarks::paint (juce::Graphics& g)
 {
-    if (meter == nullptr || meter->GetTaper().Get (0) == meter->GetTaper().Get (-60))
+    // In a very low window the numbers would lie over each other.
+    if (meter == nullptr || meter->GetTaper().Get (-60) - meter->GetTaper().Get (0) < lowestScale)
         return;
 
     g.setColour (meter->GetMarkColor());
