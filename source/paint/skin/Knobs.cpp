@@ -10,7 +10,7 @@ struct Row
     ZTPaint::Arc arc;
     ZTRole lit;
     float top = 0, bottom = 0; ///< rows that stay empty
-    float light = 1;           ///< of the ring
+    float light = 1;           ///< of the ring: its colour; 0 is dark, 2 white
 };
 
 using ZTPaint::Arc;
@@ -27,10 +27,11 @@ constexpr Row rows[] = {
     { "Large-Green-Input", 46, 63, Arc::left, ZTRole::signal },
     { "Small-Orange-Input", 36, 63, Arc::left, ZTRole::engaged },
     { "Large-Orange-Input", 46, 63, Arc::left, ZTRole::engaged },
+    // These tell which speakers play. Who takes red for green tells them apart by their brightness.
     { "Monitor-Green", 80, 49, Arc::left, ZTRole::signal, caption, level },
-    { "Monitor-Red", 80, 49, Arc::left, ZTRole::alarm, caption, level },
-    { "Monitor-Amber", 80, 49, Arc::left, ZTRole::engaged, caption, level },
-    { "Monitor-Yellow", 80, 49, Arc::left, ZTRole::alternate, caption, level },
+    { "Monitor-Red", 80, 49, Arc::left, ZTRole::alarm, caption, level, 0.75f },
+    { "Monitor-Amber", 80, 49, Arc::left, ZTRole::engaged, caption, level, 1.2f },
+    { "Monitor-Yellow", 80, 49, Arc::left, ZTRole::alternate, caption, level, 1.65f },
     { "Monitor-Green-Dim", 80, 49, Arc::left, ZTRole::signal, caption, level, out },
     { "Monitor-Red-Dim", 80, 49, Arc::left, ZTRole::alarm, caption, level, out },
     { "Monitor-Amber-Dim", 80, 49, Arc::left, ZTRole::engaged, caption, level, out },
@@ -44,8 +45,9 @@ void paintFilm (ZTCanvas& film, const Row& row)
     const float room = row.size - row.top - row.bottom;
     const float radius = juce::jmin (row.size / 2 - air, (room - air) / (1 + capToRing));
     const float y = row.bottom > 0 ? row.top + radius : row.size / 2 + radius * 0.06f;
-    const auto ring =
-        ZTPalette::mixed (ZTPalette::colour (ZTRole::readout), ZTPalette::colour (row.lit), row.light);
+    const auto lit = ZTPalette::colour (row.lit);
+    const auto ring = row.light > 1 ? ZTPalette::mixed (lit, juce::Colours::white, row.light - 1)
+                                    : ZTPalette::mixed (ZTPalette::colour (ZTRole::readout), lit, row.light);
 
     for (int frame = 0; frame < row.frames; ++frame)
     {

@@ -148,11 +148,7 @@ bool Rack_ControlRoom::HandleMouseDown (Rack_Button* button, const juce::MouseEv
     const int output = monitor();
     mixer.SetDim (output, ! mixer.GetDim (output));
     dimPress = std::make_unique<Rack_LatchingPress> (*GetWindow(), dimSwitch, GetButtonLatchTime(),
-                                                     [&mixer, output]
-                                                     {
-                                                         if (mixer.GetDim (output))
-                                                             mixer.SetDim (output, false);
-                                                     });
+                                                     [&mixer, output] { mixer.SetDim (output, false); });
     return true;
 }
 

@@ -41,9 +41,8 @@ Rack_LatchingPress::Rack_LatchingPress (Rack_Window& window, juce::Component& co
                {
                    if (juce::Time::getMillisecondCounterHiRes() - pressed <= latchSeconds * 1000.0)
                        return;
-                   if (client.IsConnected())
-                       switchOff();
-                   else
+                   switchOff();
+                   if (! client.IsConnected())
                        new SwitchOffLater (application, mixer, switchOff);
                })
 {

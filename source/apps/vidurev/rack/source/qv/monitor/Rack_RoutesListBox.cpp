@@ -10,8 +10,9 @@
 static const char* const hiddenType = "LLMDisk";
 
 Rack_RoutesListBox::Rack_RoutesListBox (Rack_Window& window)
-    : juce::ListBox ({}, this), Rack_Refs (window), Rack_MixerListener (window)
+    : juce::ListBox ({}, nullptr), Rack_Refs (window), Rack_MixerListener (window)
 {
+    setModel (this); // which exists only now
     setOutlineThickness (0);
     setColour (juce::ListBox::backgroundColourId, juce::Colours::transparentBlack);
     setColour (juce::ListBox::outlineColourId, juce::Colours::transparentBlack);
@@ -20,7 +21,11 @@ Rack_RoutesListBox::Rack_RoutesListBox (Rack_Window& window)
     SelectionChanged();
 }
 
-Rack_RoutesListBox::~Rack_RoutesListBox() { setLookAndFeel (nullptr); }
+Rack_RoutesListBox::~Rack_RoutesListBox()
+{
+    setModel (nullptr);
+    setLookAndFeel (nullptr);
+}
 
 void Rack_RoutesListBox::SelectionChanged()
 {

@@ -24,7 +24,11 @@ Rack_RoutesListBoxRow::Rack_RoutesListBoxRow (Rack_Window& window, Rack_RoutesLi
     UpdateGUI();
 }
 
-Rack_RoutesListBoxRow::~Rack_RoutesListBoxRow() = default;
+Rack_RoutesListBoxRow::~Rack_RoutesListBoxRow()
+{
+    for (auto& half : halves)
+        finishEditing (half);
+}
 
 void Rack_RoutesListBoxRow::Update (int newRow, bool isSelected)
 {

@@ -60,8 +60,8 @@ bool Rack_ZTKRecord::HandleMouseDrag (Rack_Button*, const juce::MouseEvent& e)
         return true;
     if (const auto* passed = SectionUnderMouse<Rack_ZTKRecord> (*this, e))
     {
-        const auto [first, last] = std::minmax (GetChannel(), passed->GetChannel());
-        for (int i = first; i <= last; ++i)
+        const int pressed = GetChannel(), reached = passed->GetChannel();
+        for (int i = juce::jmin (pressed, reached); i <= juce::jmax (pressed, reached); ++i)
             GetMixer()->SetRecordPreEffects (GetChannelArea(), i, recordsBeforeInserts);
     }
     return true;

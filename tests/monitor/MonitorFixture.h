@@ -1,0 +1,121 @@
+#pragma once
+
+#include "client/MxClnt_Mixer.h"
+#include "client/MxClnt_Paths.h"
+#include "support/Hand.h"
+#include "support/HiddenDisplay.h"
+#include "support/Picture.h"
+#include "support/ToolkitLoop.h"
+#include "window/Rack_Application.h"
+#include "window/Rack_Window.h"
+
+#include <gtest/gtest.h>
+
+/** A console on a display of its own, with a mixer that exists only in its data: four inputs, and the outputs "Monitor",
+    two cues and a pair of headphones. */
+class MonitorFixture : public testing::Test
+{
+protected:
+    enum Output
+    {
+        kMonitor,
+        kFirstCue,
+        kSecondCue,
+        kHeadphones,
+        kNumOutputs
+    };
+
+    void SetUp() override
+    {
+        if (! HiddenDisplay::get().isRunning())
+            GTEST_SKIP() << "no display here";
+
+        console.InitialiseRack (false);
+        console.GetMixerPaths()->Parse (juce::JSON::parse (
+            R"({"properties": {"Type": {"value": "root"}}, "children": {"devices": {"children": {"0": {
+                "properties": {"Type": {"value": "device"}}, "children": {"inputs": )"
+            + repeat ("input", 4) + R"(, "outputs": )" + repeat ("output", kNumOutputs) + "}}}}}}"));
+        mixer.SetNumInputs (4);
+        mixer.SetMonitorOutputChannel (kMonitor);
+        const std::pair<const char*, const char*> outputs[] = {
+            { "MONITOR", "Monitor" }, { "BAND", "CUE" }, { "CUE 2", "CUE" }, { "HP 1", "HEADPHONE" }
+        };
+        for (int i = 0; i < kNumOutputs; ++i)
+        {
+            mixer.SetChannelName (kAreaOutput, i, outputs[i].first, false);
+            mixer.SetSupportsMixInSource (i, true);
+            mixer.SetIOType (kAreaOutput, i, outputs[i].second);
+        }
+        mixer.deviceListChanged.Set (true, false);
+        window = std::make_unique<Rack_Window> (console);
+        hand = std::make_unique<Hand>();
+    }
+
+    void TearDown() override
+    {
+        shown = nullptr;
+        hand = nullptr;
+        window = nullptr;
+        if (HiddenDisplay::get().isRunning())
+            console.ShutdownRack();
+    }
+
+    template <typename View, typename... Args>
+    View& show (int width, int height, Args&&... args)
+    {
+        auto view = std::make_unique<View> (*window, std::forward<Args> (args)...);
+        auto& result = *view;
+        view->setBounds (200, 100, width, height);
+        view->addToDesktop (juce::ComponentPeer::windowIsTemporary);
+        view->setVisible (true);
+        shown = std::move (view);
+        // It takes clicks only once the window system shows it.
+        int x = 0;
+        runUntil (
+            [&]
+            {
+                hand->moveTo (result, { x = 1 - x, 1 });
+                return result.isMouseOver (true);
+            });
+        return result;
+    }
+
+    /** The visible button with that text. */
+    juce::Button& find (juce::Component& parent, const juce::String& text)
+    {
+        if (auto* button = search (parent, text))
+            return *button;
+        throw std::runtime_error (("no button " + text).toStdString());
+    }
+
+    Rack_Application console;
+    MxClnt_Mixer& mixer = *console.GetMixer();
+    std::unique_ptr<Rack_Window> window;
+    std::unique_ptr<juce::Component> shown;
+    std::unique_ptr<Hand> hand;
+
+private:
+    static juce::String repeat (const juce::String& type, int count)
+    {
+        juce::StringArray children;
+        for (int i = 0; i < count; ++i)
+            children.add ("\"" + juce::String (i) + R"(": {"properties": {"Type": {"value": ")" + type
+                          + R"("}}})");
+        return "{\"children\": {" + children.joinIntoString (", ") + "}}";
+    }
+
+    static juce::Button* search (juce::Component& parent, const juce::String& text)
+    {
+        for (auto* child : parent.getChildren())
+        {
+            if (! child->isVisible())
+                continue;
+            if (auto* button = dynamic_cast<juce::Button*> (child);
+                button != nullptr && button->getButtonText() == text)
+                return button;
+            if (auto* below = search (*child, text))
+                return below;
+        }
+        return nullptr;
+    }
+};
