@@ -42,10 +42,11 @@ bool hasWindowManager()
     return ! readProperty (DefaultRootWindow (ToolkitDisplay()), "_NET_SUPPORTING_WM_CHECK", XA_WINDOW).empty();
 }
 
-bool isMapped (::Window window)
+/** IsUnmapped, IsUnviewable or IsViewable. */
+int getMapState (::Window window)
 {
     ::XWindowAttributes attributes;
-    return ::XGetWindowAttributes (ToolkitDisplay(), window, &attributes) != 0 && attributes.map_state != IsUnmapped;
+    return ::XGetWindowAttributes (ToolkitDisplay(), window, &attributes) != 0 ? attributes.map_state : IsUnmapped;
 }
 
 void sendToWindowManager (::Window window, const char* type, std::initializer_list<long> values)
@@ -178,7 +179,7 @@ void ZTWindowLayer::setFloating (juce::Component& window, bool shouldFloat)
         return;
 
     const auto above = getAtom ("_NET_WM_STATE_ABOVE");
-    if (isMapped (native))
+    if (getMapState (native) != IsUnmapped)
     {
         sendToWindowManager (native, "_NET_WM_STATE", { shouldFloat ? 1 : 0, (long) above, 0, 1, 0 });
     }
@@ -251,7 +252,7 @@ void ZTWindowLayer::takeKeyboard (juce::Component& window)
         if (safe == nullptr || ! safe->isVisible() || left == 0)
             return;
 
-        if (isMapped (native))
+        if (getMapState (native) == IsViewable)
         {
             ::XSetInputFocus (ToolkitDisplay(), native, RevertToParent, CurrentTime);
             ::XFlush (ToolkitDisplay());

@@ -71,6 +71,9 @@ ZTLocalizationMgr* ZTLocalizationMgr::Get() { return firstInstance; }
 void ZTLocalizationMgr::Initialize()
 {
     const auto code = GetISO2Code (WithoutRegion (SystemLanguage()));
+    if (code.isEmpty() || code == "C" || code == "POSIX") // a desktop without a language of its own
+        return SetLanguage (kEnglish);
+
     for (int each = 0; each < kNumLanguages; ++each)
         if (code == languages[each].code)
             return SetLanguage ((ZTLanguage) each);

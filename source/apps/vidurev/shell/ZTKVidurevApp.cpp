@@ -11,6 +11,7 @@
 #include "shared/ApplicationCommands.h"
 #include "shared/OutsidePrograms.h"
 #include "shared/ProgramGlobals.h"
+#include "shell/AutomationPort.h"
 #include "shell/services/MixerPluginManager.h"
 #include "shell/services/PluginWindow.h"
 #include "shell/services/StPluginBarDisabled.h"
@@ -146,6 +147,10 @@ void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
 
     server.initialize();
 
+#if ZT_TESTS
+    automationPort = OpenAutomationPort();
+#endif
+
     InitialiseRack (false);
     if (! silent)
         ShowRackWindows();
@@ -271,6 +276,7 @@ void ZTKVidurevApp::DoShutdown()
     if (auto* root = DMixer::GetRoot())
         root->EndOverridingApp();
     getSessionFileManager()->SaveLastUsedSession();
+    automationPort.reset();
     ShutdownRack();
     server.shutdown();
     quitting = true;

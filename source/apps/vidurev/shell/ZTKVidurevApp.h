@@ -89,6 +89,7 @@ private:
     std::unique_ptr<CMxUndoManager> undoManager;
     std::unique_ptr<SystemMenu> systemMenu;
     CMxNtwk_Server server;
+    std::shared_ptr<void> automationPort; ///< for tests
 
     std::unique_ptr<juce::XmlElement> clientData;
     std::uint64_t clientDataHandle = 0;

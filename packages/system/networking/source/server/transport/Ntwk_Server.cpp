@@ -33,7 +33,9 @@ bool Ntwk_Server::startServer()
     setRequiresLink (mMustLink);
     const auto isListening = mListener.startServer (mPort, mBindAddress);
 
-    if (isListening)
+    if (isListening && mBindAddress == "127.0.0.1")
+        mService.reset(); // nobody else could reach it
+    else if (isListening)
     {
         mService = Ntwk_Service::create();
 

@@ -1,10 +1,13 @@
 #pragma once
 
+#include "paint/Rack_OpenGLComponent.h"
+#include "paint/Rack_PaintHooks.h"
 #include "window/Rack_LayoutManager.h"
 #include "window/Rack_MixerListener.h"
 
 /** All that a window shows below its title. */
 class Rack_Content : public juce::Component,
+                     public Rack_PaintHooks,
                      public Rack_Refs,
                      public Rack_MixerListener
 {
@@ -27,16 +30,25 @@ public:
 
     void paint (juce::Graphics&) override;
     void resized() override { layout.resized(); }
+    bool wantsFastPaint() const override { return true; }
+    bool fastPaint (juce::Graphics&) override;
+
+    /** Null while the window is drawn in software. */
+    juce::OpenGLContext* GetOpenGLContext();
 
     void RegisterMixerCallbackMethods() override;
     void HasMonitorSectionChanged() override;
 
 private:
+    /** Plug-in editors draw natively, so their windows do without the graphics card. */
+    void updateOpenGL (EPage);
+
     Rack_LayoutManager layout;
 };
 
 /** The window's content component, which gives the content all its room. */
-class Rack_ContentRoot : public juce::Component
+class Rack_ContentRoot : public Rack_OpenGLComponent,
+                         public Rack_PaintHooks
 {
 public:
     Rack_ContentRoot();
@@ -44,4 +56,8 @@ public:
 
     Rack_Content* GetRackContent() const;
     void resized() override;
+
+    bool wantsFastPaint() const override;
+    bool fastPaint (juce::Graphics&) override;
+    void paintCachedOpenGLImage (juce::Graphics&) override;
 };

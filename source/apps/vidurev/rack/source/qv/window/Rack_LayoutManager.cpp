@@ -94,7 +94,7 @@ Rack_Page* Rack_LayoutManager::getPage (EPage number) const { return dynamic_cas
 
 void Rack_LayoutManager::resized()
 {
-    if (main == nullptr)
+    if (main == nullptr || ! hasStarted)
         return;
 
     GetWindow()->UpdateTitle();

@@ -17,6 +17,8 @@ public:
     ~Rack_LayoutManager() override;
 
     void createViews();
+    /** From now on the selection's page is shown. */
+    void start() { hasStarted = true; }
     void resized();
 
     /** Null for a page that there isn't. */
@@ -49,5 +51,6 @@ private:
     Rack_Content& content;
     std::unique_ptr<juce::Component> main, navigator;
     std::unique_ptr<juce::Button> loadingCover, rotateButton;
+    bool hasStarted = false;
     std::array<std::unique_ptr<juce::Component>, kPageLast> pages;
 };

@@ -36,7 +36,7 @@ Rack_Window* Rack_WindowManager::OpenInsertWindow (EChannelArea area, int channe
             CloseWindow (last, false);
         }
 
-        window = add (std::make_unique<Rack_Window> (GetApplication()));
+        window = add();
         window->SetDevoted (true);
         window->SetChannelArea (area);
         window->SetChannel (channel);

@@ -5,6 +5,7 @@
 #include "client/MxClnt_Paths.h"
 #include "paint/Rack_FastPaintManager.h"
 #include "strips/Rack_MeterManager.h"
+#include "window/Rack_Content.h"
 #include "window/Rack_Window.h"
 #include "window/Rack_WindowManager.h"
 
@@ -31,18 +32,22 @@ void Rack_WindowManager::RegisterMixerCallbackMethods()
 
 void Rack_WindowManager::ServerConnectionChanged()
 {
-    if (! GetMixerClient()->IsConnected())
-        ClientConnected(); // covers the pages until everything has been read again
+    if (GetMixerClient()->IsConnected())
+        return;
+
+    ClientConnected(); // covers the pages until everything has been read again
+    GetMeterMgr()->RepaintMeters();
 }
 
 void Rack_WindowManager::MeterPulseChanged()
 {
     GetMeterMgr()->FastPaintMeters();
 
-    if (auto* fastPaint = Rack_FastPaintManager::GetInstance())
-        for (auto* window : GetWindows())
-            if (window->isVisible())
-                fastPaint->RepaintFastComponents (window);
+    // Windows that the graphics card draws see to it with each frame.
+    auto* manager = Rack_FastPaintManager::GetInstance();
+    for (auto* window : GetWindows())
+        if (manager != nullptr && window->isVisible() && window->GetContent()->GetOpenGLContext() == nullptr)
+            manager->RepaintFastComponents (window);
 }
 
 void Rack_WindowManager::resetPaths()

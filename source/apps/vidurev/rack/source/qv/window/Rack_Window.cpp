@@ -3,6 +3,7 @@
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Paths.h"
+#include "paint/Rack_Images.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "platform/app/ZTWindowLayer.h"
 #include "widgets/Rack_Popover.h"
@@ -27,6 +28,15 @@ public:
 private:
     static constexpr int thickness = 6;
 };
+
+const void* getConnectionIcon (const MxClnt_Mixer& mixer)
+{
+    if (mixer.IsUsingTBDeviceConnectionMode())
+        return Rack_Resources::window_icon_thunderbolt_png;
+    if (mixer.IsUsingFWDeviceConnectionMode())
+        return Rack_Resources::window_icon_firewire_png;
+    return mixer.IsUsingUSBDeviceConnectionMode() ? Rack_Resources::window_icon_usb_png : nullptr;
+}
 
 /** As seen by the strips: what belongs to an input or an aux bus shows with it. */
 EChannelArea getStripArea (EChannelArea area)
@@ -62,8 +72,6 @@ Rack_Window::Rack_Window (Rack_Application& application)
     Component::addAndMakeVisible (*edges);
 
     objects.content->createViews();
-    RefreshPage();
-    objects.selection.SelectionChanged();
 }
 
 Rack_Window::~Rack_Window()
@@ -296,6 +304,10 @@ void Rack_Window::UpdateTitle()
     if (mixer.dirty.Get())
         title << "*";
 
+    if (GetPreferences()->GetShowDeviceConnectionMode())
+        if (const auto* icon = Rack_Images::getImage (getConnectionIcon (mixer), 1.0f))
+            setIcon (*icon);
+
     switch (GetPage())
     {
         case kPageVidurev:
@@ -490,6 +502,8 @@ void Rack_Window::moved()
 void Rack_Window::visibilityChanged()
 {
     juce::DocumentWindow::visibilityChanged();
+    if (isVisible())
+        UpdateAlwaysOnTop(); // it has been forgotten with the last appearance
     GetWindowMgr()->UpdateClientConnections();
     if (! isVisible() && objects.content != nullptr)
         objects.content->RemovePlugInViews();

@@ -35,6 +35,7 @@ class Rack_Window : public juce::DocumentWindow,
                     public Rack_MixerListener
 {
 public:
+    /** It has no page until one is chosen with SetPage(). */
     explicit Rack_Window (Rack_Application&);
     ~Rack_Window() override;
 

@@ -5,6 +5,7 @@
 #include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/app/ZTWindowLayer.h"
+#include "widgets/Rack_CalloutBox.h"
 #include "window/Rack_Application.h"
 #include "window/Rack_Preferences.h"
 #include "window/Rack_Window.h"
@@ -41,6 +42,17 @@ juce::Rectangle<int> getAreaOf (const juce::Rectangle<int>& bounds)
 {
     const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (bounds);
     return display != nullptr ? display->userArea : juce::Rectangle<int>();
+}
+
+/** They would reach for their windows, and no message is delivered any more that could end them. */
+void endPopovers()
+{
+    juce::PopupMenu::dismissAllActiveMenus();
+
+    auto& desktop = juce::Desktop::getInstance();
+    for (int i = desktop.getNumComponents(); --i >= 0;)
+        if (auto* box = dynamic_cast<Rack_CalloutBox*> (desktop.getComponent (i)))
+            delete box;
 }
 
 /** Whether enough of its title bar can be seen to take it by. */
@@ -81,6 +93,8 @@ void Rack_WindowManager::SetLanguage (ZTLanguage language)
 
 void Rack_WindowManager::Shutdown()
 {
+    endPopovers();
+
     stopTimer (foregroundTimer);
     for (const auto& [timer, window] : std::exchange (insertChecks, {}))
         stopTimer (timer);
@@ -210,7 +224,7 @@ void Rack_WindowManager::makeSavedWindows()
         {
             if (entry.isObject() && (int) windows.size() < maxSavedWindows)
             {
-                auto* window = add (std::make_unique<Rack_Window> (GetApplication()));
+                auto* window = add();
                 SetDefaultBounds (window);
                 LoadWindowProperties (*window, entry);
             }
@@ -221,9 +235,9 @@ void Rack_WindowManager::makeSavedWindows()
     startTimer (foregroundTimer, 200);
 }
 
-Rack_Window* Rack_WindowManager::add (std::unique_ptr<Rack_Window> window)
+Rack_Window* Rack_WindowManager::add()
 {
-    windows.push_back (std::move (window));
+    windows.push_back (std::make_unique<Rack_Window> (GetApplication()));
     return windows.back().get();
 }
 
@@ -288,9 +302,9 @@ Rack_Window* Rack_WindowManager::NewWindow()
         return window;
     }
 
-    auto* window = add (std::make_unique<Rack_Window> (GetApplication()));
+    auto* window = add();
+    window->SetPage (kPageVidurev);
     window->AdjustConstraints();
-    window->RefreshPage();
     SetDefaultBounds (window);
     SetVisible (window, true, true);
     return window;
@@ -327,7 +341,7 @@ Rack_Window* Rack_WindowManager::OpenChannelWindow (EChannelArea area, int chann
     auto* window = FindWindow (kPageChannel, area, channel, -1);
     if (window == nullptr)
     {
-        window = add (std::make_unique<Rack_Window> (GetApplication()));
+        window = add();
         window->SetDevoted (true);
         window->SetChannelArea (area);
         window->SetChannel (channel);
@@ -349,7 +363,7 @@ Rack_Window* Rack_WindowManager::OpenDevotedWindow (EPage page, bool useMinimum)
     auto* window = FindWindow (page, kNoArea, -1, -1);
     if (window == nullptr)
     {
-        window = add (std::make_unique<Rack_Window> (GetApplication()));
+        window = add();
         window->SetDevoted (true);
         window->SetPage (page);
         window->AdjustSize (useMinimum, true);

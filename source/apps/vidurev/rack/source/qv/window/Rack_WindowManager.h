@@ -135,7 +135,7 @@ private:
 
     bool canShow();
     void makeSavedWindows();
-    Rack_Window* add (std::unique_ptr<Rack_Window>);
+    Rack_Window* add();
     void LoadWindowProperties (Rack_Window&, const juce::var& entry);
     juce::var SaveWindowProperties (const Rack_Window&) const;
     juce::var SaveWindows() const;

@@ -1,0 +1,26 @@
+#include "shell/AutomationPort.h"
+
+#include "server/automation/JSrvr_Server.h"
+
+std::shared_ptr<void> OpenAutomationPort()
+{
+    const auto text = juce::SystemStats::getEnvironmentVariable ("ZT_AUTOMATION_PORT", {});
+    const auto port = text.getIntValue();
+    if (text.isEmpty())
+        return nullptr;
+
+    if (port < 1 || port > 65535)
+    {
+        std::fprintf (stderr, "ZT_AUTOMATION_PORT=%s is no port; nothing is served to tests.\n", text.toRawUTF8());
+        return nullptr;
+    }
+
+    const std::shared_ptr<JSrvr_Server> server (new JSrvr_Server (port, false),
+                                                [] (JSrvr_Server* s)
+                                                {
+                                                    s->shutdown();
+                                                    delete s;
+                                                });
+    server->setBindAddress ("127.0.0.1");
+    return server->initialize() ? server : nullptr;
+}

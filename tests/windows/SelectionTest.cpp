@@ -1,0 +1,102 @@
+#include "windows/Console.h"
+
+namespace
+{
+/** A console window with eight strips in view. */
+class Selection : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        if (! HiddenDisplay::get().isRunning())
+            GTEST_SKIP() << "no display here";
+
+        console = std::make_unique<Console>();
+        console->setInputs (16);
+        window = console->GetWindowMgr()->NewWindow();
+        for (int width = 500; window->GetChannelsPerGroup() != 8 && width < 1900; width += 96)
+            window->setSize (width, 850);
+        ASSERT_EQ (window->GetChannelsPerGroup(), 8);
+    }
+
+    Rack_Selection& get() { return *window->GetSelection(); }
+
+    std::unique_ptr<Console> console;
+    Rack_Window* window = nullptr;
+};
+} // namespace
+
+TEST_F (Selection, KeepsItsPlaceAmongTheStripsInView)
+{
+    EXPECT_EQ (get().GetMaxLeftDisplayChannel(), 8);
+    EXPECT_EQ (get().GetRightDisplayChannel(), 7);
+
+    get().SetChannel (2);
+    get().SetLeftDisplayChannel (12);
+    EXPECT_EQ (get().GetLeftDisplayChannel(), 8);
+    EXPECT_EQ (get().GetChannel(), 10);
+
+    get().SetRightDisplayChannel (11);
+    EXPECT_EQ (get().GetLeftDisplayChannel(), 4);
+}
+
+TEST_F (Selection, TreatsAPairAsOneStrip)
+{
+    console->setInputs (16, { 2 });
+    get().SetLeftDisplayChannel (0);
+    EXPECT_EQ (get().GetRightDisplayChannel(), 8);
+
+    get().SetChannel (3);
+    EXPECT_EQ (get().GetChannel(), 2);
+    get().SelectNextChannel();
+    EXPECT_EQ (get().GetChannel(), 4);
+    get().SelectPreviousChannel();
+    EXPECT_EQ (get().GetChannel(), 2);
+}
+
+TEST_F (Selection, RemembersWhereTheUserWas)
+{
+    window->SetPage (kPageVidurev);
+    window->ShowVidurevDisplay (kVidurevDisplayInserts);
+    window->SetPage (kPageSettings);
+
+    get().Back();
+    EXPECT_EQ (get().GetPage(), kPageVidurev);
+    EXPECT_EQ (get().GetVidurevDisplay(), kVidurevDisplayInserts);
+    get().Back();
+    EXPECT_EQ (get().GetVidurevDisplay(), kVidurevDisplayOverview);
+    get().Back();
+    get().Forward();
+    EXPECT_EQ (get().GetVidurevDisplay(), kVidurevDisplayInserts);
+
+    // a new page drops what lay ahead
+    window->ShowVidurevDisplay (kVidurevDisplaySends);
+    get().Forward();
+    EXPECT_EQ (get().GetPage(), kPageVidurev);
+    EXPECT_EQ (get().GetVidurevDisplay(), kVidurevDisplaySends);
+}
+
+TEST_F (Selection, AlwaysShowsAMixOrASend)
+{
+    get().SetShowSend (2, true);
+    get().SetShowSend (1, false); // isn't shown anyway
+    EXPECT_TRUE (get().ShowSend (2));
+
+    get().SetShowMainWithSends (false);
+    get().SetShowSend (2, false);
+    EXPECT_TRUE (get().ShowSend (2));
+    get().SetShowSend (3, true);
+    EXPECT_FALSE (get().ShowSend (2));
+}
+
+TEST_F (Selection, DamagedEntriesLeaveItUsable)
+{
+    get().LoadProperties (juce::JSON::parse (R"({"pageSelection": 9, "vidurevDisplay": 5, "selectedChannel": -7,
+        "selectedChannelArea": 99, "leftDisplayChannel": 2000000000, "selectedInsert": "x"})"));
+    EXPECT_EQ (get().GetPage(), kPageVidurev);
+    EXPECT_EQ (get().GetVidurevDisplay(), kVidurevDisplayOverview);
+    EXPECT_EQ (get().GetChannelArea(), kAreaInput);
+    EXPECT_EQ (get().GetChannel(), 0);
+    EXPECT_EQ (get().GetLeftDisplayChannel(), 0);
+    EXPECT_TRUE (get().ShowSend (0));
+}

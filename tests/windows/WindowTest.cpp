@@ -1,0 +1,156 @@
+#include "windows/Console.h"
+
+#include "platform/app/ZTSettingsFile.h"
+#include "support/Hand.h"
+#include "window/StGesture.h"
+
+namespace
+{
+class Windows : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        if (! HiddenDisplay::get().isRunning())
+            GTEST_SKIP() << "no display here";
+
+        start();
+    }
+
+    /** A new start of the program. */
+    void start()
+    {
+        console.reset();
+        console = std::make_unique<Console>();
+        console->setInputs (16);
+    }
+
+    Rack_WindowManager& manager() { return *console->GetWindowMgr(); }
+
+    std::vector<Rack_Window*> getVisible()
+    {
+        std::vector<Rack_Window*> visible;
+        for (auto* window : manager().GetWindows())
+            if (window->isVisible())
+                visible.push_back (window);
+        return visible;
+    }
+
+    std::unique_ptr<Console> console;
+};
+} // namespace
+
+TEST_F (Windows, ComeBackAsTheyWereLeft)
+{
+    auto* first = manager().OpenVidurevWindow();
+    auto* second = manager().OpenDedicatedWindow();
+    ASSERT_NE (first, second);
+    const juce::Rectangle<int> places[] = { { 40, 30, 960, 800 }, { 300, 120, 768, 760 } };
+    first->setBounds (places[0]);
+    second->setBounds (places[1]);
+    second->ShowVidurevDisplay (kVidurevDisplaySends);
+
+    start();
+    manager().ShowInitialWindows();
+    std::set<juce::String> found;
+    for (auto* window : getVisible())
+        found.insert (window->getBounds().toString());
+    EXPECT_EQ (found, (std::set<juce::String>{ places[0].toString(), places[1].toString() }));
+    EXPECT_TRUE (std::any_of (getVisible().begin(), getVisible().end(), [] (auto*) { return true; }));
+}
+
+TEST_F (Windows, TheLastConsoleIsOnlyHiddenWhenItIsClosed)
+{
+    auto* window = manager().OpenVidurevWindow();
+    window->closeButtonPressed();
+    runFor (50);
+    ASSERT_EQ (manager().GetWindows().size(), 1u);
+    EXPECT_FALSE (window->isVisible());
+    EXPECT_EQ (manager().OpenVidurevWindow(), window);
+
+    // a further one goes
+    manager().OpenDedicatedWindow()->closeButtonPressed();
+    runFor (50);
+    EXPECT_EQ (manager().GetWindows().size(), 1u);
+}
+
+TEST_F (Windows, AreBroughtBackWithinReach)
+{
+    const auto path = console->GetRackPreferenceFile();
+    console.reset();
+    {
+        ZTSettingsFile file (path);
+        file.setValue ("Windows", R"([{"bounds": "9000 20 800 800", "data": {}}, 7,
+            {"bounds": "-500 -500 99999999 3", "data": {"DevotedWindow": true, "pageSelection": 5}}])");
+    }
+
+    start();
+    manager().ShowInitialWindows();
+    EXPECT_EQ (getVisible().size(), 2u);
+    const juce::Rectangle<int> screen (0, 0, 1920, 1080);
+    for (auto* window : getVisible())
+        EXPECT_TRUE (screen.contains (window->getBounds())) << window->getBounds().toString();
+}
+
+TEST_F (Windows, TheKeysDoTheirWork)
+{
+    auto* window = manager().OpenVidurevWindow();
+    ASSERT_TRUE (runUntil ([&] { return window->isShowing(); }));
+    const auto press = [&] (int key, int modifiers)
+    { return window->keyPressed (juce::KeyPress (key, juce::ModifierKeys (modifiers), 0)); };
+    constexpr int ctrl = juce::ModifierKeys::ctrlModifier;
+
+    EXPECT_TRUE (press ('3', ctrl));
+    EXPECT_EQ (window->GetSelection()->GetVidurevDisplay(), kVidurevDisplayInserts);
+    EXPECT_TRUE (press ('5', ctrl));
+    EXPECT_EQ (window->GetSelection()->GetVidurevDisplay(), kVidurevDisplayInserts);
+    EXPECT_FALSE (press (' ', ctrl)); // for the recording program, which isn't there
+    EXPECT_TRUE (press ('i', ctrl));
+    EXPECT_EQ (window->GetSelection()->GetVidurevOperation(), kVidurevOperationShowHideInputs);
+    EXPECT_TRUE (press ('7', ctrl));
+    EXPECT_NE (manager().FindWindow (kPageSettings, kNoArea, -1, -1), nullptr);
+    EXPECT_TRUE (press ('w', ctrl));
+    EXPECT_FALSE (window->isVisible());
+}
+
+TEST_F (Windows, AGestureIsOneUndoStepWhateverHappensToItsControl)
+{
+    auto* window = manager().OpenVidurevWindow();
+    int ends = 0;
+    const auto isRecording = [&] { return console->GetMixer()->GetUndoRecording(); };
+    auto control = std::make_unique<juce::Component>();
+    window->Component::addAndMakeVisible (*control);
+    const auto start = [&]
+    { return std::make_unique<StGesture> (*window, *control, [&] { ++ends; }); };
+
+    auto gesture = start();
+    EXPECT_TRUE (isRecording() && StGesture::holds (*control));
+    control->setVisible (false);
+    EXPECT_TRUE (! isRecording() && ends == 1 && ! StGesture::holds (*control));
+    gesture.reset();
+    EXPECT_EQ (ends, 1);
+
+    control->setVisible (true);
+    gesture = start();
+    auto second = start();
+    EXPECT_TRUE (isRecording() && ends == 2);
+    gesture.reset();
+    EXPECT_TRUE (isRecording()) << "the end of the first is not that of the second";
+    control.reset();
+    EXPECT_TRUE (! isRecording() && ends == 3);
+}
+
+TEST_F (Windows, FollowAnotherClientsWishes)
+{
+    const auto ask = [&] (const char* path, const char* wish)
+    { manager().updatePath (path, juce::JSON::parse (juce::String (wish)), {}); };
+
+    ask ("/OpenWindow", R"({"type": "Teapot"})");
+    ask ("/OpenWindow", "7");
+    ask ("/OpenWindow", R"({"type": "Plug-In", "path": ""})");
+    EXPECT_TRUE (getVisible().empty());
+    ask ("/OpenWindow", R"({"type": "Vidurev"})");
+    EXPECT_EQ (getVisible().size(), 1u);
+    ask ("/CloseWindow", R"({"type": "Vidurev"})");
+    EXPECT_TRUE (getVisible().empty());
+}
