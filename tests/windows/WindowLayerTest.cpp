@@ -8,6 +8,22 @@
 
 namespace
 {
+/** The values of a window's property. */
+std::vector<unsigned long> read (::Window window, const char* name)
+{
+    ::Atom type = 0;
+    int format = 0;
+    unsigned long count = 0, left = 0;
+    unsigned char* data = nullptr;
+    ::XGetWindowProperty (ToolkitDisplay(), window, ::XInternAtom (ToolkitDisplay(), name, False), 0, 64, False,
+                          AnyPropertyType, &type, &format, &count, &left, &data);
+    const auto* values = reinterpret_cast<unsigned long*> (data);
+    std::vector<unsigned long> result (values, values + count);
+    if (data != nullptr)
+        ::XFree (data);
+    return result;
+}
+
 struct FloatingWindow : juce::TopLevelWindow
 {
     FloatingWindow() : juce::TopLevelWindow ("Layer", true) { setBounds (100, 100, 300, 200); }
@@ -15,18 +31,8 @@ struct FloatingWindow : juce::TopLevelWindow
     /** In one of the states that the window manager keeps on it. */
     bool isInState (const char* name) const
     {
-        ::Atom type = 0;
-        int format = 0;
-        unsigned long count = 0, left = 0;
-        unsigned char* data = nullptr;
-        auto* display = ToolkitDisplay();
-        ::XGetWindowProperty (display, (::Window) getWindowHandle(), ::XInternAtom (display, "_NET_WM_STATE", False), 0,
-                              64, False, AnyPropertyType, &type, &format, &count, &left, &data);
-        const auto* states = reinterpret_cast<::Atom*> (data);
-        const auto found = std::find (states, states + count, ::XInternAtom (display, name, False)) != states + count;
-        if (data != nullptr)
-            ::XFree (data);
-        return found;
+        const auto states = read ((::Window) getWindowHandle(), "_NET_WM_STATE");
+        return std::count (states.begin(), states.end(), ::XInternAtom (ToolkitDisplay(), name, False)) != 0;
     }
 };
 } // namespace
@@ -39,6 +45,9 @@ TEST (WindowLayer, FloatsWithoutANewNativeWindow)
 
     ChildProgram manager;
     manager.start (windowManager, {});
+    ASSERT_TRUE (runUntil (
+        [] { return ! read (DefaultRootWindow (ToolkitDisplay()), "_NET_SUPPORTING_WM_CHECK").empty(); }));
+    runFor (500); // it looks round before it takes requests
 
     FloatingWindow window;
     const auto native = window.getWindowHandle();
@@ -50,13 +59,14 @@ TEST (WindowLayer, FloatsWithoutANewNativeWindow)
         ZTWindowLayer::setFloating (window, true);
         window.setVisible (true);
         ZTWindowLayer::bringToFront (window, true);
-        ASSERT_TRUE (runUntil ([&] { return window.hasKeyboardFocus (true) && window.isInState (above); }));
+        EXPECT_TRUE (runUntil ([&] { return window.isInState (above); }, 5000)) << i;
+        EXPECT_TRUE (runUntil ([&] { return window.hasKeyboardFocus (true); }, 5000)) << i;
         EXPECT_TRUE (ZTWindowLayer::isProgramInFront());
 
         ZTWindowLayer::setFloating (window, false);
         EXPECT_TRUE (runUntil ([&] { return ! window.isInState (above); }));
         window.setVisible (false);
-        runFor (50);
+        ASSERT_TRUE (runUntil ([&] { return read ((::Window) native, "_NET_WM_STATE").empty(); })); // let go of
     }
     EXPECT_EQ (window.getWindowHandle(), native);
 }

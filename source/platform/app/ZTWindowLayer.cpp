@@ -61,6 +61,60 @@ void sendToWindowManager (::Window window, const char* type, std::initializer_li
                   SubstructureRedirectMask | SubstructureNotifyMask, &event);
 }
 
+/** Does for windows what they can have only when the window manager shows them. */
+class WaitingWindows : private juce::Timer,
+                       private juce::DeletedAtShutdown
+{
+public:
+    /** Answers whether all is as it should be. A window manager that has yet to deal with an earlier order undoes it
+        again, so it is asked until it has said so for a while. */
+    using Attempt = std::function<bool (juce::Component&, ::Window)>;
+
+    static void add (juce::Component& window, Attempt attempt)
+    {
+        if (instance == nullptr)
+            instance = new WaitingWindows;
+
+        instance->waiting.push_back ({ &window, std::move (attempt) });
+        instance->timerCallback();
+    }
+
+    ~WaitingWindows() override { instance = nullptr; }
+
+private:
+    struct Waiting
+    {
+        juce::Component::SafePointer<juce::Component> window;
+        Attempt attempt;
+        int triesLeft = 150, successes = 0;
+    };
+
+    void timerCallback() override
+    {
+        for (auto& w : std::exchange (waiting, {}))
+        {
+            if (w.window == nullptr || ! w.window->isVisible() || --w.triesLeft < 0)
+                continue;
+
+            const auto native = getNative (*w.window);
+            const auto succeeds = getMapState (native) == IsViewable && w.attempt (*w.window, native);
+            w.successes = succeeds ? w.successes + 1 : 0;
+            if (w.successes < 50)
+                waiting.push_back (std::move (w));
+        }
+
+        ::XFlush (ToolkitDisplay());
+        if (waiting.empty())
+            stopTimer();
+        else
+            startTimer (20);
+    }
+
+    std::vector<Waiting> waiting;
+
+    static inline WaitingWindows* instance = nullptr;
+};
+
 /** The process that owns a window, or the nearest one around it; 0 when nobody says. */
 unsigned long getProcessOf (::Window window)
 {
@@ -78,6 +132,15 @@ unsigned long getProcessOf (::Window window)
         window = parent != root ? parent : 0;
     }
     return 0;
+}
+
+/** Nobody's while the keyboard is on its way to another window: the window manager holds it then. */
+::Window getFocusedWindow()
+{
+    ::Window focused = 0;
+    int revert = 0;
+    ::XGetInputFocus (ToolkitDisplay(), &focused, &revert);
+    return focused != PointerRoot && getProcessOf (focused) != 0 ? focused : 0;
 }
 
 /** The toolkit keeps this call to its own windows. */
@@ -178,12 +241,11 @@ void ZTWindowLayer::setFloating (juce::Component& window, bool shouldFloat)
     if (native == 0)
         return;
 
+    static const juce::Identifier floats ("floats");
+    window.getProperties().set (floats, shouldFloat);
+
     const auto above = getAtom ("_NET_WM_STATE_ABOVE");
-    if (getMapState (native) != IsUnmapped)
-    {
-        sendToWindowManager (native, "_NET_WM_STATE", { shouldFloat ? 1 : 0, (long) above, 0, 1, 0 });
-    }
-    else
+    if (getMapState (native) == IsUnmapped)
     {
         // The window manager reads it when the window appears.
         auto states = readProperty (native, "_NET_WM_STATE", XA_ATOM);
@@ -192,8 +254,22 @@ void ZTWindowLayer::setFloating (juce::Component& window, bool shouldFloat)
             states.push_back (above);
         ::XChangeProperty (ToolkitDisplay(), native, getAtom ("_NET_WM_STATE"), XA_ATOM, 32, PropModeReplace,
                            reinterpret_cast<const unsigned char*> (states.data()), (int) states.size());
+        ::XFlush (ToolkitDisplay());
+        if (! shouldFloat)
+            return;
     }
-    ::XFlush (ToolkitDisplay());
+
+    // A window that has only just been hidden loses its states after that, so they are looked at again.
+    WaitingWindows::add (window, [above] (juce::Component& w, ::Window n)
+    {
+        const bool wanted = w.getProperties()[floats];
+        const auto states = readProperty (n, "_NET_WM_STATE", XA_ATOM);
+        if (! hasWindowManager() || wanted == (std::count (states.begin(), states.end(), above) != 0))
+            return true;
+
+        sendToWindowManager (n, "_NET_WM_STATE", { wanted ? 1 : 0, (long) above, 0, 1, 0 });
+        return false;
+    });
 }
 
 void ZTWindowLayer::bringToFront (juce::Component& window, bool shouldTakeKeyboard)
@@ -229,40 +305,32 @@ bool ZTWindowLayer::isProgramInFront()
     if (ToolkitDisplay() == nullptr || ! hasWindowManager())
         return true;
 
-    ::Window focused = 0;
-    int revert = 0;
-    ::XGetInputFocus (ToolkitDisplay(), &focused, &revert);
-    // While the keyboard is on its way to another window, nobody has it.
-    if (focused != None && focused != PointerRoot && focused != DefaultRootWindow (ToolkitDisplay()))
-        if (const auto process = getProcessOf (focused))
-            wasInFront = process == (unsigned long) ::getpid();
+    if (const auto process = getProcessOf (getFocusedWindow()))
+        wasInFront = process == (unsigned long) ::getpid();
 
     return wasInFront;
 }
 
 void ZTWindowLayer::takeKeyboard (juce::Component& window)
 {
-    const auto native = getNative (window);
-    if (native == 0)
+    if (getNative (window) == 0)
         return;
 
-    constexpr int tryEveryMs = 20, maxTries = 50;
-    const auto attempt = [native, safe = juce::Component::SafePointer<juce::Component> (&window)] (auto&& self, int left)
+    WaitingWindows::add (window, [isFirst = true] (juce::Component& w, ::Window native) mutable
     {
-        if (safe == nullptr || ! safe->isVisible() || left == 0)
-            return;
-
-        if (getMapState (native) == IsViewable)
+        // While the window manager puts its frame round a window, that may lose the keyboard again.
+        const auto focused = getFocusedWindow();
+        if (std::exchange (isFirst, false) || focused == 0)
         {
             ::XSetInputFocus (ToolkitDisplay(), native, RevertToParent, CurrentTime);
-            ::XFlush (ToolkitDisplay());
+            return false;
         }
-        else
-        {
-            juce::Timer::callAfterDelay (tryEveryMs, [self, left] { self (self, left - 1); });
-        }
-    };
-    attempt (attempt, maxTries);
+
+        // The toolkit doesn't notice that a window which has been away has it again.
+        if (focused == native && juce::Component::getCurrentlyFocusedComponent() == nullptr)
+            w.grabKeyboardFocus();
+        return focused != native || juce::Component::getCurrentlyFocusedComponent() != nullptr;
+    });
 }
 
 void ZTWindowLayer::setDisplaysChanged (std::function<void()> changed)
