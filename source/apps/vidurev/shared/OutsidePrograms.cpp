@@ -22,3 +22,5 @@ bool OutsidePrograms::SendKeyToDAW (const juce::KeyPress& key)
     const auto process = ZTPrograms::findProcessLike (programs);
     return process != 0 && ZTKeyForwarding::send (key, process);
 }
+
+bool OutsidePrograms::IsProToolsRunning() { return ZTPrograms::findProcessLike ({ "ProTools", "Pro Tools" }) != 0; }

@@ -3,6 +3,7 @@
 #include "inserts/Rack_ChannelPage.h"
 #include "inserts/Rack_PageNavigator.h"
 #include "inserts/Rack_VidurevPage.h"
+#include "settings/Rack_SettingsPage.h"
 
 namespace
 {
@@ -17,7 +18,8 @@ constexpr struct
 {
     EPage number;
     std::unique_ptr<juce::Component> (*make) (Rack_Window&);
-} pages[] = { { kPageVidurev, make<Rack_VidurevPage> }, { kPageChannel, make<Rack_ChannelPage> } };
+} pages[] = { { kPageVidurev, make<Rack_VidurevPage> }, { kPageChannel, make<Rack_ChannelPage> },
+            { kPageSettings, make<Rack_SettingsPage> } };
 } // namespace
 
 std::unique_ptr<juce::Component> Rack_Page::Create (EPage number, Rack_Window& window)

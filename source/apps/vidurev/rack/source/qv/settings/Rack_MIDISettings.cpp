@@ -1,0 +1,158 @@
+#include "settings/Rack_MIDISettings.h"
+
+#include "client/MxClnt_Client.h"
+#include "client/MxClnt_Mixer.h"
+#include "monitor/AddOwned.h"
+#include "paint/Rack_SilkScreen.h"
+#include "settings/ShowChoices.h"
+#include "widgets/Rack_ComboBox.h"
+#include "widgets/Rack_EditText.h"
+#include "window/Rack_Preferences.h"
+#include "window/Rack_Selection.h"
+#include "window/SetShown.h"
+
+namespace
+{
+constexpr int noDevice = -1;
+constexpr int millisecondsBetweenLooks = 1000;
+} // namespace
+
+Rack_MIDISettings::Rack_MIDISettings (Rack_Window& window)
+    : Rack_SettingsBase (window), Rack_MIDIListener (window), deviceLabel (*CreateSilkScreen ("DEVICE")),
+      device (*CreateComboBox()), channelLabel (*CreateSilkScreen ("TAP TEMPO CHANNEL")),
+      channel (AddOwned<Rack_EditText> (*this, juce::String())),
+      eventLabel (*CreateSilkScreen ("TAP TEMPO EVENT")), event (*CreateComboBox()),
+      eventNumber (AddOwned<Rack_EditText> (*this, juce::String()))
+{
+    eventNumber.SetButtonInfoID ("Mini-Text-Edit-Field");
+    channel.AddListener (static_cast<Rack_EditTextListener*> (this));
+    eventNumber.AddListener (static_cast<Rack_EditTextListener*> (this));
+    UpdateMIDIChannel();
+    UpdateMIDITapTempo();
+}
+
+Rack_MIDISettings::~Rack_MIDISettings()
+{
+    channel.RemoveListener (static_cast<Rack_EditTextListener*> (this));
+    eventNumber.RemoveListener (static_cast<Rack_EditTextListener*> (this));
+}
+
+//======================================================================================================================
+void Rack_MIDISettings::UpdateMIDIChannel()
+{
+    SetShown (channel, juce::String (GetPreferences()->GetMIDIInputChannel()));
+}
+
+void Rack_MIDISettings::UpdateMIDITapTempo()
+{
+    ShowChoices (event, { { "NOTE", kTapTempoSourceNote }, { "CONTROLLER", kTapTempoSourceController } },
+                 GetPreferences()->GetMIDITapTempoSource());
+    SetShown (eventNumber, juce::String (GetPreferences()->GetMIDITapTempoValue()));
+}
+
+void Rack_MIDISettings::UpdateMIDIDevice()
+{
+    const auto& current = GetMixer()->midiInputDevice.Get();
+    std::vector<Choice> choices{ { "NONE", noDevice } };
+    int selected = noDevice;
+    for (const auto& name : GetMixer()->midiInputDevice.GetPossibleValues())
+    {
+        choices.push_back ({ name, (int) choices.size() });
+        if (name == current)
+            selected = choices.back().id;
+    }
+    ShowChoices (device, choices, selected);
+}
+
+void Rack_MIDISettings::SelectionChanged()
+{
+    if (GetPage() != kPageSettings || GetSelection()->GetSettingsDisplay() != kSettingsMIDI)
+        return;
+
+    UpdateMIDIDevice();
+    UpdateMIDIChannel();
+    UpdateMIDITapTempo();
+}
+
+void Rack_MIDISettings::preferenceChanged (ERackPreference preference)
+{
+    if (preference == kRackPrefMIDIInputChannel)
+        UpdateMIDIChannel();
+    else if (preference == kRackPrefMIDITapTempoSource || preference == kRackPrefMIDITapTempoValue)
+        UpdateMIDITapTempo();
+}
+
+/** Devices come and go; the mixer is asked for them as long as somebody looks. */
+void Rack_MIDISettings::visibilityChanged()
+{
+    if (isVisible())
+        startTimer (millisecondsBetweenLooks);
+    else
+        stopTimer();
+}
+
+void Rack_MIDISettings::timerCallback()
+{
+    UpdateMIDIDevice();
+    GetMixerClient()->GetMIDIInputDevices();
+}
+
+//======================================================================================================================
+void Rack_MIDISettings::comboBoxChanged (juce::ComboBox* box)
+{
+    if (box == &event)
+        GetPreferences()->SetMIDITapTempoSource (EMIDITapTempoSource (box->getSelectedId()));
+    else
+        GetMixer()->SetMIDIInputDevice (box->getSelectedId() > 0 ? box->getText() : juce::String());
+}
+
+void Rack_MIDISettings::ReturnKeyPressed (Rack_EditText* field)
+{
+    const auto number = field->GetText().getIntValue();
+    if (field == &channel)
+        GetPreferences()->SetMIDIInputChannel (number);
+    else
+        GetPreferences()->SetMIDITapTempoValue (number);
+    TextWasEdited (field);
+}
+
+/** Left in any other way than with Return, a field shows again what is stored. */
+void Rack_MIDISettings::TextWasEdited (Rack_EditText* field)
+{
+    field->SetText (juce::String (field == &channel ? GetPreferences()->GetMIDIInputChannel()
+                                                    : GetPreferences()->GetMIDITapTempoValue()));
+}
+
+bool Rack_MIDISettings::handleIncomingMidiMessage (const juce::MidiMessage& message)
+{
+    if (auto* editor = eventNumber.GetCurrentTextEditor())
+    {
+        if (message.getChannel() != GetPreferences()->GetMIDIInputChannel())
+            return false;
+
+        const auto source = GetPreferences()->GetMIDITapTempoSource();
+        if (message.isNoteOn() && source == kTapTempoSourceNote)
+            editor->setText (juce::String (message.getNoteNumber()), false);
+        else if (message.isController() && source == kTapTempoSourceController)
+            editor->setText (juce::String (message.getControllerNumber()), false);
+        else
+            return false;
+        return true;
+    }
+
+    auto* editor = channel.GetCurrentTextEditor();
+    if (editor == nullptr || message.getChannel() == 0)
+        return false;
+
+    editor->setText (juce::String (message.getChannel()), false);
+    return true;
+}
+
+void Rack_MIDISettings::resized()
+{
+    ResizeSilkScreenAndView (&deviceLabel, &device, 10, 10, true);
+    ResizeSilkScreenAndView (&channelLabel, &channel, 174, 10, true);
+    ResizeSilkScreenAndView (&eventLabel, &event, 338, 10, true);
+    event.setSize (event.getWidth() - 44, event.getHeight());
+    eventNumber.setBounds (event.getRight() + 4, event.getY(), 40, 38);
+}
