@@ -158,7 +158,7 @@ juce::Typeface::Ptr ZTKLookAndFeel::getTypefaceForFont (const juce::Font& font)
     // For a family that it doesn't know, the toolkit would make one up whose letters sit too low.
     auto usual = font;
     usual.setTypefaceName (juce::Font::getDefaultSansSerifFontName());
-    return juce::LookAndFeel::getTypefaceForFont (usual);
+    return getTypefaceForFont (usual);
 }
 
 juce::Font ZTKLookAndFeel::getBoldFont (float) const { return juce::Font (bold).withHeight (15.0f); }

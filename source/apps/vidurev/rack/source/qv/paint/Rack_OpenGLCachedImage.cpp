@@ -102,7 +102,7 @@ void Rack_OpenGLCachedImage::paint (juce::Graphics& g)
     BlitImage (g, false);
 }
 
-bool Rack_OpenGLCachedImage::prepareFrame (juce::Graphics& g)
+bool Rack_OpenGLCachedImage::initFramebuffer (juce::Graphics& g)
 {
     const float scale = scaleOf (g);
     const int width = static_cast<int> (static_cast<float> (owner.getWidth()) * scale);
@@ -154,7 +154,7 @@ void Rack_OpenGLCachedImage::drawIntoFrame (juce::Graphics& g,
 
 void Rack_OpenGLCachedImage::PaintToTexture (juce::Graphics& g)
 {
-    if (! prepareFrame (g) || valid.containsRectangle (owner.getLocalBounds()))
+    if (! initFramebuffer (g) || valid.containsRectangle (owner.getLocalBounds()))
         return;
 
     juce::RectangleList<int> invalid (owner.getLocalBounds());

@@ -37,7 +37,7 @@ protected:
     void drawIntoFrame (juce::Graphics&, const std::function<void (juce::Graphics&)>& draw);
 
     /** Makes room for the picture; false when it can't be had. */
-    bool prepareFrame (juce::Graphics&);
+    bool initFramebuffer (juce::Graphics&);
 
     juce::Component& owner;
 

@@ -11,7 +11,7 @@ void Rack_OpenGLCachedImageForRackContent::paint (juce::Graphics& g)
 bool Rack_OpenGLCachedImageForRackContent::PaintInFastPaintContext (
     juce::Graphics& g, const std::function<bool (juce::Graphics&)>& paint)
 {
-    if (findCard (g) == nullptr || ! prepareFrame (g))
+    if (findCard (g) == nullptr || ! initFramebuffer (g))
         return false;
 
     bool painted = false;

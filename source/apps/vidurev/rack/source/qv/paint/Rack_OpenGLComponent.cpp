@@ -93,9 +93,12 @@ Rack_OpenGLComponent::~Rack_OpenGLComponent() { DisableOpenGL(); }
 
 void Rack_OpenGLComponent::EnableOpenGL()
 {
-    if (context != nullptr || ! ZTOpenGL::IsUsable())
-        return;
+    if (context == nullptr && ZTOpenGL::IsUsable())
+        CreateContext();
+}
 
+void Rack_OpenGLComponent::CreateContext()
+{
     context = std::make_shared<juce::OpenGLContext>();
     renderer = std::make_shared<Rack_OpenGLRenderer>();
     context->setOpenGLVersionRequired (juce::OpenGLContext::openGL4_1);
@@ -109,9 +112,12 @@ void Rack_OpenGLComponent::EnableOpenGL()
 
 void Rack_OpenGLComponent::DisableOpenGL()
 {
-    if (context == nullptr)
-        return;
+    if (context != nullptr)
+        DestroyContext();
+}
 
+void Rack_OpenGLComponent::DestroyContext()
+{
     clock = nullptr;
     if (context->isActive())
         juce::OpenGLContext::deactivateCurrentContext();

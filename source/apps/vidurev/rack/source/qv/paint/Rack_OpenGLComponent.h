@@ -34,6 +34,9 @@ public:
 private:
     class FrameClock;
 
+    void CreateContext();
+    void DestroyContext();
+
     std::shared_ptr<juce::OpenGLContext> context;
     std::shared_ptr<Rack_OpenGLRenderer> renderer;
     std::unique_ptr<FrameClock> clock;
