@@ -49,11 +49,6 @@ void Rack_MainChannelStrip::updateChannel()
         section->SetChannelInfo (GetChannelArea(), GetChannel());
         section->setVisible (isShown);
     }
-}
-
-void Rack_MainChannelStrip::SelectionChanged()
-{
-    updateChannel();
     resized();
 }
 
@@ -93,7 +88,7 @@ void Rack_MainChannelStrip::RegisterMixerCallbackMethods()
 void Rack_MainChannelStrip::SupportsFlexRoutingChanged (EChannelArea area, int channel)
 {
     if (IsOwnChannel (area, channel))
-        SelectionChanged();
+        updateChannel();
 }
 
 void Rack_MainChannelStrip::ActiveChannelChanged (EChannelArea area, int channel)

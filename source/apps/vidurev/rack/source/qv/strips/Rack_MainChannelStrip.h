@@ -21,7 +21,7 @@ public:
     bool HasFlexibleHeight() override { return GetFixedHeight() == 0; }
     bool CanFlexSmaller() override { return true; }
     void updateChannel() override;
-    void SelectionChanged() override;
+    void SelectionChanged() override { updateChannel(); }
     void resized() override;
 
     void RegisterMixerCallbackMethods() override;
