@@ -61,6 +61,8 @@ int main()
         return 1;
     }
 
+    // As in a program of its own, the window system's complaints end nothing.
+    juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
     juce::ScopedJuceInitialiser_GUI toolkit;
     run();
 }

@@ -113,8 +113,9 @@ void Hand::type (const juce::KeyPress& key)
     // The toolkit keeps the low byte of symbols that are no characters.
     const auto code = key.getKeyCode();
     const auto isCharacter = code >= 0x20 && code < 0x10000000;
-    const auto symbol = isCharacter ? (unsigned long) juce::CharacterFunctions::toLowerCase ((juce::juce_wchar) code)
-                                    : (unsigned long) (code & 0xff) | 0xff00;
+    const auto symbol = isCharacter
+                            ? (unsigned long) juce::CharacterFunctions::toLowerCase ((juce::juce_wchar) code)
+                            : (unsigned long) (code & 0xff) | 0xff00;
     hold (true);
     sendKey (symbol, true);
     sendKey (symbol, false);

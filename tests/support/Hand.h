@@ -14,13 +14,19 @@ public:
     void moveTo (const juce::Component&, juce::Point<int>);
     void moveTo (const juce::Component& c) { moveTo (c, c.getLocalBounds().getCentre()); }
 
-    void click (const juce::Component& c, int button = 1) { click (c, c.getLocalBounds().getCentre(), button); }
+    void click (const juce::Component& c, int button = 1)
+    {
+        click (c, c.getLocalBounds().getCentre(), button);
+    }
     void click (const juce::Component&, juce::Point<int>, int button = 1);
     void press (int button = 1);
     void release (int button = 1);
 
     /** From the middle of a component, in steps as a real mouse makes them. */
-    void drag (const juce::Component& c, juce::Point<int> by) { drag (c, c.getLocalBounds().getCentre(), by); }
+    void drag (const juce::Component& c, juce::Point<int> by)
+    {
+        drag (c, c.getLocalBounds().getCentre(), by);
+    }
     void drag (const juce::Component&, juce::Point<int> from, juce::Point<int> by);
 
     /** Notches away from the user; negative ones towards him. */

@@ -10,7 +10,8 @@ inline juce::Image takePicture (juce::Component& component, const juce::String& 
     if (folder.isEmpty())
         return picture;
 
-    const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (folder).getChildFile (name + ".png");
+    const auto file =
+        juce::File::getCurrentWorkingDirectory().getChildFile (folder).getChildFile (name + ".png");
     file.getParentDirectory().createDirectory();
     file.deleteFile();
     juce::FileOutputStream stream (file);

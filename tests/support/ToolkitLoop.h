@@ -17,4 +17,7 @@ bool runUntil (Condition&& condition, int limitMs = 20000)
     return true;
 }
 
-inline void runFor (int milliseconds) { juce::MessageManager::getInstance()->runDispatchLoopUntil (milliseconds); }
+inline void runFor (int milliseconds)
+{
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (milliseconds);
+}

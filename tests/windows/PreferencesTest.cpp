@@ -56,7 +56,8 @@ TEST (Preferences, ADamagedFileIsKept)
         Console console;
         EXPECT_EQ (console.GetPreferences()->GetTimeoutSeconds(), 6);
     }
-    EXPECT_EQ (path.getSiblingFile (path.getFileName() + ".bad").loadFileAsString(), "<PROPERTIES><VALUE name=");
+    EXPECT_EQ (path.getSiblingFile (path.getFileName() + ".bad").loadFileAsString(),
+               "<PROPERTIES><VALUE name=");
 }
 
 TEST (Preferences, WindowsStaySavedWhenNoneIsEverShown)

@@ -91,7 +91,8 @@ TEST_F (Selection, AlwaysShowsAMixOrASend)
 
 TEST_F (Selection, DamagedEntriesLeaveItUsable)
 {
-    get().LoadProperties (juce::JSON::parse (R"({"pageSelection": 9, "vidurevDisplay": 5, "selectedChannel": -7,
+    get().LoadProperties (
+        juce::JSON::parse (R"({"pageSelection": 9, "vidurevDisplay": 5, "selectedChannel": -7,
         "selectedChannelArea": 99, "leftDisplayChannel": 2000000000, "selectedInsert": "x"})"));
     EXPECT_EQ (get().GetPage(), kPageVidurev);
     EXPECT_EQ (get().GetVidurevDisplay(), kVidurevDisplayOverview);

@@ -10,9 +10,9 @@ TEST (Taper, ConvertsAsTheMixerDoes)
         const Rack_TaperConverter& taper;
         float dB, position;
     } cases[] = {
-        { fader, -20, 0.4477993f },     { fader, -15, 0.5174825f },       { fader, -10, 0.6f },
-        { fader, -5, 0.6909091f },      { fader, 0, 0.7818182f },         { fader, 12, 1.0f },
-        { inputFader, -144, 0.0f },     { inputFader, -17.5f, 3.5f / 9 }, { inputFader, 6, 8.0f / 9 },
+        { fader, -20, 0.4477993f }, { fader, -15, 0.5174825f },       { fader, -10, 0.6f },
+        { fader, -5, 0.6909091f },  { fader, 0, 0.7818182f },         { fader, 12, 1.0f },
+        { inputFader, -144, 0.0f }, { inputFader, -17.5f, 3.5f / 9 }, { inputFader, 6, 8.0f / 9 },
         { inputFader, 12, 1.0f },
     };
 
@@ -36,14 +36,16 @@ TEST (Taper, PreampGainsLandOnTheStepsOfTheUnit)
         float dB;
         int step;
         float back;
-    } cases[] = { { 48, 51, 41, 51 }, { 48, 52, 41, 51 }, { 48, 53, 42, 53 }, { 48, 54, 42, 53 }, { 48, 65, 48, 65 },
-                  { 48, 5, 0, 10 },   { 54, 52, 42, 52 }, { 54, 64, 53, 63 }, { 54, 65, 54, 65 } };
+    } cases[] = { { 48, 51, 41, 51 }, { 48, 52, 41, 51 }, { 48, 53, 42, 53 },
+                  { 48, 54, 42, 53 }, { 48, 65, 48, 65 }, { 48, 5, 0, 10 },
+                  { 54, 52, 42, 52 }, { 54, 64, 53, 63 }, { 54, 65, 54, 65 } };
 
     for (const auto& c : cases)
     {
         const Rack_PreampGainTaperConverter taper (c.steps);
         const auto position = taper.GetTaperedValue (c.dB);
-        EXPECT_NEAR (position, float (c.step) / float (c.steps), 1e-6) << c.steps << " steps, " << c.dB << " dB";
+        EXPECT_NEAR (position, float (c.step) / float (c.steps), 1e-6)
+            << c.steps << " steps, " << c.dB << " dB";
         EXPECT_EQ (taper.GetRealValue (position), c.back) << c.steps << " steps, " << c.dB << " dB";
     }
 }

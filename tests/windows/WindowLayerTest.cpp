@@ -15,8 +15,8 @@ std::vector<unsigned long> read (::Window window, const char* name)
     int format = 0;
     unsigned long count = 0, left = 0;
     unsigned char* data = nullptr;
-    ::XGetWindowProperty (ToolkitDisplay(), window, ::XInternAtom (ToolkitDisplay(), name, False), 0, 64, False,
-                          AnyPropertyType, &type, &format, &count, &left, &data);
+    ::XGetWindowProperty (ToolkitDisplay(), window, ::XInternAtom (ToolkitDisplay(), name, False), 0, 64,
+                          False, AnyPropertyType, &type, &format, &count, &left, &data);
     const auto* values = reinterpret_cast<unsigned long*> (data);
     std::vector<unsigned long> result (values, values + count);
     if (data != nullptr)
@@ -66,7 +66,8 @@ TEST (WindowLayer, FloatsWithoutANewNativeWindow)
         ZTWindowLayer::setFloating (window, false);
         EXPECT_TRUE (runUntil ([&] { return ! window.isInState (above); }));
         window.setVisible (false);
-        ASSERT_TRUE (runUntil ([&] { return read ((::Window) native, "_NET_WM_STATE").empty(); })); // let go of
+        ASSERT_TRUE (
+            runUntil ([&] { return read ((::Window) native, "_NET_WM_STATE").empty(); })); // let go of
     }
     EXPECT_EQ (window.getWindowHandle(), native);
 }

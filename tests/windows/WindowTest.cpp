@@ -120,8 +120,7 @@ TEST_F (Windows, AGestureIsOneUndoStepWhateverHappensToItsControl)
     const auto isRecording = [&] { return console->GetMixer()->GetUndoRecording(); };
     auto control = std::make_unique<juce::Component>();
     window->Component::addAndMakeVisible (*control);
-    const auto start = [&]
-    { return std::make_unique<StGesture> (*window, *control, [&] { ++ends; }); };
+    const auto start = [&] { return std::make_unique<StGesture> (*window, *control, [&] { ++ends; }); };
 
     auto gesture = start();
     EXPECT_TRUE (isRecording() && StGesture::holds (*control));

@@ -3,9 +3,9 @@
 #include "platform/app/ToolkitDisplay.h"
 #include "platform/app/ZTTermination.h"
 
-#include <X11/Xatom.h>
-#include <X11/extensions/Xrandr.h>
 #include <unistd.h>
+#include <X11/extensions/Xrandr.h>
+#include <X11/Xatom.h>
 
 namespace
 {
@@ -24,8 +24,8 @@ std::vector<unsigned long> readProperty (::Window window, const char* name, ::At
     unsigned long count = 0, left = 0;
     unsigned char* data = nullptr;
     std::vector<unsigned long> values;
-    if (::XGetWindowProperty (ToolkitDisplay(), window, getAtom (name), 0, 1024, False, type, &actualType, &format,
-                              &count, &left, &data)
+    if (::XGetWindowProperty (ToolkitDisplay(), window, getAtom (name), 0, 1024, False, type, &actualType,
+                              &format, &count, &left, &data)
             == Success
         && format == 32)
     {
@@ -39,14 +39,16 @@ std::vector<unsigned long> readProperty (::Window window, const char* name, ::At
 
 bool hasWindowManager()
 {
-    return ! readProperty (DefaultRootWindow (ToolkitDisplay()), "_NET_SUPPORTING_WM_CHECK", XA_WINDOW).empty();
+    return ! readProperty (DefaultRootWindow (ToolkitDisplay()), "_NET_SUPPORTING_WM_CHECK", XA_WINDOW)
+                 .empty();
 }
 
 /** IsUnmapped, IsUnviewable or IsViewable. */
 int getMapState (::Window window)
 {
     ::XWindowAttributes attributes;
-    return ::XGetWindowAttributes (ToolkitDisplay(), window, &attributes) != 0 ? attributes.map_state : IsUnmapped;
+    return ::XGetWindowAttributes (ToolkitDisplay(), window, &attributes) != 0 ? attributes.map_state
+                                                                               : IsUnmapped;
 }
 
 void sendToWindowManager (::Window window, const char* type, std::initializer_list<long> values)
@@ -62,8 +64,7 @@ void sendToWindowManager (::Window window, const char* type, std::initializer_li
 }
 
 /** Does for windows what they can have only when the window manager shows them. */
-class WaitingWindows : private juce::Timer,
-                       private juce::DeletedAtShutdown
+class WaitingWindows : private juce::Timer, private juce::DeletedAtShutdown
 {
 public:
     /** Answers whether all is as it should be. A window manager that has yet to deal with an earlier order undoes it
@@ -260,16 +261,18 @@ void ZTWindowLayer::setFloating (juce::Component& window, bool shouldFloat)
     }
 
     // A window that has only just been hidden loses its states after that, so they are looked at again.
-    WaitingWindows::add (window, [above] (juce::Component& w, ::Window n)
-    {
-        const bool wanted = w.getProperties()[floats];
-        const auto states = readProperty (n, "_NET_WM_STATE", XA_ATOM);
-        if (! hasWindowManager() || wanted == (std::count (states.begin(), states.end(), above) != 0))
-            return true;
+    WaitingWindows::add (
+        window,
+        [above] (juce::Component& w, ::Window n)
+        {
+            const bool wanted = w.getProperties()[floats];
+            const auto states = readProperty (n, "_NET_WM_STATE", XA_ATOM);
+            if (! hasWindowManager() || wanted == (std::count (states.begin(), states.end(), above) != 0))
+                return true;
 
-        sendToWindowManager (n, "_NET_WM_STATE", { wanted ? 1 : 0, (long) above, 0, 1, 0 });
-        return false;
-    });
+            sendToWindowManager (n, "_NET_WM_STATE", { wanted ? 1 : 0, (long) above, 0, 1, 0 });
+            return false;
+        });
 }
 
 void ZTWindowLayer::bringToFront (juce::Component& window, bool shouldTakeKeyboard)
@@ -294,8 +297,8 @@ void ZTWindowLayer::putBehind (juce::Component& window, juce::Component& other)
     ::XWindowChanges changes{};
     changes.sibling = above;
     changes.stack_mode = Below;
-    ::XReconfigureWMWindow (ToolkitDisplay(), native, DefaultScreen (ToolkitDisplay()), CWSibling | CWStackMode,
-                            &changes);
+    ::XReconfigureWMWindow (ToolkitDisplay(), native, DefaultScreen (ToolkitDisplay()),
+                            CWSibling | CWStackMode, &changes);
     ::XFlush (ToolkitDisplay());
 }
 
@@ -316,21 +319,23 @@ void ZTWindowLayer::takeKeyboard (juce::Component& window)
     if (getNative (window) == 0)
         return;
 
-    WaitingWindows::add (window, [isFirst = true] (juce::Component& w, ::Window native) mutable
-    {
-        // While the window manager puts its frame round a window, that may lose the keyboard again.
-        const auto focused = getFocusedWindow();
-        if (std::exchange (isFirst, false) || focused == 0)
+    WaitingWindows::add (
+        window,
+        [isFirst = true] (juce::Component& w, ::Window native) mutable
         {
-            ::XSetInputFocus (ToolkitDisplay(), native, RevertToParent, CurrentTime);
-            return false;
-        }
+            // While the window manager puts its frame round a window, that may lose the keyboard again.
+            const auto focused = getFocusedWindow();
+            if (std::exchange (isFirst, false) || focused == 0)
+            {
+                ::XSetInputFocus (ToolkitDisplay(), native, RevertToParent, CurrentTime);
+                return false;
+            }
 
-        // The toolkit doesn't notice that a window which has been away has it again.
-        if (focused == native && juce::Component::getCurrentlyFocusedComponent() == nullptr)
-            w.grabKeyboardFocus();
-        return focused != native || juce::Component::getCurrentlyFocusedComponent() != nullptr;
-    });
+            // The toolkit doesn't notice that a window which has been away has it again.
+            if (focused == native && juce::Component::getCurrentlyFocusedComponent() == nullptr)
+                w.grabKeyboardFocus();
+            return focused != native || juce::Component::getCurrentlyFocusedComponent() != nullptr;
+        });
 }
 
 void ZTWindowLayer::setDisplaysChanged (std::function<void()> changed)

@@ -11,7 +11,8 @@ std::shared_ptr<void> OpenAutomationPort()
 
     if (port < 1 || port > 65535)
     {
-        std::fprintf (stderr, "ZT_AUTOMATION_PORT=%s is no port; nothing is served to tests.\n", text.toRawUTF8());
+        std::fprintf (stderr, "ZT_AUTOMATION_PORT=%s is no port; nothing is served to tests.\n",
+                      text.toRawUTF8());
         return nullptr;
     }
 

@@ -115,9 +115,21 @@ void Rack_Application::askToQuit (Rack_Window& window)
 juce::var Rack_Application::GetHiddenChannels() { return objects->mixer.SaveHiddenChannels(); }
 
 //======================================================================================================================
+void Rack_Application::GetRackPreferenceFileOptions (juce::PropertiesFile::Options& options)
+{
+    options.applicationName = "ZT Rack " + getWindowName();
+    options.filenameSuffix = "ini";
+    options.folderName = ZTFolders::preferences();
+    options.storageFormat = juce::PropertiesFile::storeAsXML;
+    options.millisecondsBeforeSaving = 0;
+}
+
 juce::File Rack_Application::GetRackPreferenceFile()
 {
-    return juce::File (juce::String (ZTFolders::preferences())).getChildFile ("ZT Rack " + getWindowName() + ".ini");
+    juce::PropertiesFile::Options options;
+    GetRackPreferenceFileOptions (options);
+    return juce::File (options.folderName)
+        .getChildFile (options.applicationName + "." + options.filenameSuffix);
 }
 
 void Rack_Application::LoadRackProperties()

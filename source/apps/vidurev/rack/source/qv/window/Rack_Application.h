@@ -46,6 +46,7 @@ public:
     /** The channels that the console hides, or a void value as long as it knows none. */
     juce::var GetHiddenChannels();
 
+    void GetRackPreferenceFileOptions (juce::PropertiesFile::Options&);
     juce::File GetRackPreferenceFile();
     void LoadRackProperties();
     /** Does nothing before the start has ended. */
@@ -63,7 +64,8 @@ public:
 private:
     void ConnectToMixer();
 
-    Rack_ApplicationObjects* objects = nullptr; ///< set while they are still being made: they ask for each other
+    Rack_ApplicationObjects* objects =
+        nullptr; ///< set while they are still being made: they ask for each other
     std::unique_ptr<Rack_ApplicationObjects> ownedObjects;
     bool initialised = false;
 

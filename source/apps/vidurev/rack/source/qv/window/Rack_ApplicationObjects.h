@@ -19,7 +19,8 @@ public:
     /** The application finds them through `place` from the first one on. */
     Rack_ApplicationObjects (Rack_Application& application, Rack_ApplicationObjects*& place)
         : self (place = this), mixerClient (application, application), mixer (application, application),
-          paths (application), snapshots (application, application), midi (application), editor (application), windowManager (application)
+          paths (application), snapshots (application, application), midi (application), editor (application),
+          windowManager (application)
     {
     }
 

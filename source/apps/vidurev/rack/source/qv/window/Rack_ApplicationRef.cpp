@@ -11,17 +11,32 @@ MxClnt_Client* Rack_ApplicationRef::GetMixerClient() { return &application->GetO
 MxClnt_Paths* Rack_ApplicationRef::GetMixerPaths() { return &application->GetObjects().paths; }
 MxClnt_Snapshots* Rack_ApplicationRef::GetMixerSnapshots() { return &application->GetObjects().snapshots; }
 
-Rack_WindowManager* Rack_ApplicationRef::GetWindowMgr() const { return &application->GetObjects().windowManager; }
-Rack_MeterManager* Rack_ApplicationRef::GetMeterMgr() const { return &application->GetObjects().meterManager; }
+Rack_WindowManager* Rack_ApplicationRef::GetWindowMgr() const
+{
+    return &application->GetObjects().windowManager;
+}
+Rack_MeterManager* Rack_ApplicationRef::GetMeterMgr() const
+{
+    return &application->GetObjects().meterManager;
+}
 Rack_MIDI* Rack_ApplicationRef::GetMIDI() const { return &application->GetObjects().midi; }
 Rack_EditorPlugIns* Rack_ApplicationRef::GetEditor() const { return &application->GetObjects().editor; }
-Rack_Preferences* Rack_ApplicationRef::GetPreferences() const { return &application->GetObjects().preferences; }
-Rack_BlinkManager* Rack_ApplicationRef::GetBlinkManager() const { return &application->GetObjects().blinkManager; }
+Rack_Preferences* Rack_ApplicationRef::GetPreferences() const
+{
+    return &application->GetObjects().preferences;
+}
+Rack_BlinkManager* Rack_ApplicationRef::GetBlinkManager() const
+{
+    return &application->GetObjects().blinkManager;
+}
 ZTLocalizationMgr* Rack_ApplicationRef::GetLocalizationMgr() const
 {
     return &application->GetObjects().localizationMgr;
 }
-juce::ComponentAnimator* Rack_ApplicationRef::GetAnimator() const { return &application->GetObjects().animator; }
+juce::ComponentAnimator* Rack_ApplicationRef::GetAnimator() const
+{
+    return &application->GetObjects().animator;
+}
 
 bool Rack_ApplicationRef::IsTalkbackChannel (EChannelArea area, int channel)
 {

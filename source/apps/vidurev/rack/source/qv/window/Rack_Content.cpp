@@ -89,8 +89,9 @@ namespace
 {
 Rack_OpenGLCachedImageForRackContent* getKeptImage (const Rack_Content* content)
 {
-    return content != nullptr ? dynamic_cast<Rack_OpenGLCachedImageForRackContent*> (content->getCachedComponentImage())
-                              : nullptr;
+    return content != nullptr
+               ? dynamic_cast<Rack_OpenGLCachedImageForRackContent*> (content->getCachedComponentImage())
+               : nullptr;
 }
 } // namespace
 
@@ -105,7 +106,8 @@ bool Rack_ContentRoot::fastPaint (juce::Graphics& g)
     auto* content = GetRackContent();
     auto* image = getKeptImage (content);
     return image != nullptr
-           && image->PaintInFastPaintContext (g, [content] (juce::Graphics& inner) { return content->fastPaint (inner); });
+           && image->PaintInFastPaintContext (g, [content] (juce::Graphics& inner)
+                                              { return content->fastPaint (inner); });
 }
 
 void Rack_ContentRoot::paintCachedOpenGLImage (juce::Graphics& g)

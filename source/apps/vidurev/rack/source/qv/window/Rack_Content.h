@@ -47,8 +47,7 @@ private:
 };
 
 /** The window's content component, which gives the content all its room. */
-class Rack_ContentRoot : public Rack_OpenGLComponent,
-                         public Rack_PaintHooks
+class Rack_ContentRoot : public Rack_OpenGLComponent, public Rack_PaintHooks
 {
 public:
     Rack_ContentRoot();

@@ -39,8 +39,8 @@ int Rack_DataReporter::GetLastActivePairs (int unit) const
 juce::String Rack_DataReporter::gatherDeviceData (int unit)
 {
     juce::String text;
-    text << "ztk_metric_name:" << GetMixer()->GetDeviceName (unit) << "ztk_metric_dev_id:"
-         << juce::String (GetMixer()->GetDeviceHwID (unit)) << "ztk_metric_active:"
-         << GetMixer()->GetActiveSpans (unit) / 2 << "ztk_metric_index:" << unit;
+    text << "ztk_metric_name:" << GetMixer()->GetDeviceName (unit)
+         << "ztk_metric_dev_id:" << juce::String (GetMixer()->GetDeviceHwID (unit))
+         << "ztk_metric_active:" << GetMixer()->GetActiveSpans (unit) / 2 << "ztk_metric_index:" << unit;
     return text;
 }

@@ -15,52 +15,19 @@ enum EFlags
     kMaintainOffsets = 4
 };
 
-const Rack_TaperConverter plain;
-const Rack_FaderTaperConverter fader;
-const Rack_VeskInputFaderTaperConverter veskInputFader;
-const Rack_PreampGainTaperConverter preampGain48 (48), preampGain54 (54);
+const Rack_TaperConverter s_NullTaperConverter;
+const Rack_FaderTaperConverter s_FaderTaperConverter;
+const Rack_VeskInputFaderTaperConverter s_VeskInputFaderTaperConverter;
+const Rack_PreampGainTaperConverter s_PreampGainTaperConverter (48), s_PreampGain54TaperConverter (54);
 
-struct DeviceType
-{
-    const char* name;
-    int number;
-    const Rack_TaperConverter& inputFader;
-    const Rack_TaperConverter& preampGain;
-};
-
-const DeviceType deviceTypes[] = { { "Corvane", 0, fader, preampGain48 },
-                                   { "Corvane 16", 1, fader, preampGain48 },
-                                   { "Corvane Brisa", 2, fader, preampGain54 },
-                                   { "Tarnwell", 3, veskInputFader, preampGain48 },
-                                   { "Corvane 8", 4, fader, preampGain48 },
-                                   { "Corvane 8p", 5, fader, preampGain48 },
-                                   { "Corvane 16 MkII", 6, fader, preampGain48 },
-                                   { "Corvane Brisa MkII", 7, fader, preampGain54 },
-                                   { "Kestrix", 8, fader, preampGain54 },
-                                   { "Corvane r6", 9, fader, preampGain48 },
-                                   { "Corvane r8", 10, fader, preampGain48 },
-                                   { "Corvane r8p", 11, fader, preampGain48 },
-                                   { "Corvane r16", 12, fader, preampGain48 },
-                                   { "Corvane Brisa X", 13, fader, preampGain54 },
-                                   { "Corvane r4", 14, fader, preampGain54 },
-                                   { "Corvane Dovra USB", 15, fader, preampGain54 },
-                                   { "Corvane Dovra", 16, fader, preampGain54 } };
-
-const DeviceType unknownDevice{ "", -1, fader, preampGain48 };
-
-const DeviceType& findDeviceType (Rack_Window& window, int channel)
-{
-    const auto name = window.GetMixer()->GetDeviceType (window.GetMixerPaths()->GetDeviceForInput (channel));
-    for (const auto& type : deviceTypes)
-        if (name == type.name)
-            return type;
-
-    return unknownDevice;
-}
+/** Numbers of device types that differ from the others. */
+constexpr int typeWithVeskFaders = 3;
+constexpr int typesWith54GainSteps[] = { 2, 7, 8, 13, 14, 15, 16 };
+constexpr int numDeviceTypes = 17;
 } // namespace
 
 Rack_DoToAllHelper::Rack_DoToAllHelper (Rack_Window& window)
-    : Rack_MouseGesture (window), helpedWindow (window), initialConverter (&plain)
+    : Rack_MouseGesture (window), helpedWindow (window), initialConverter (&s_NullTaperConverter)
 {
 }
 
@@ -102,7 +69,7 @@ void Rack_DoToAllHelper::reset()
 {
     flags = 0;
     offsets.clear();
-    initialConverter = &plain;
+    initialConverter = &s_NullTaperConverter;
 }
 
 void Rack_DoToAllHelper::StartMouseGesture()
@@ -153,7 +120,8 @@ void Rack_DoToAllHelper::CalculateDoToAllOffset (int channel, float value, int k
 {
     const auto* converter = GetTaperConverter (channel, kind);
     offsets.insert (
-        { channel, { initialConverter->GetRealValue (initialValue) - converter->GetRealValue (value), converter } });
+        { channel,
+          { initialConverter->GetRealValue (initialValue) - converter->GetRealValue (value), converter } });
 }
 
 float Rack_DoToAllHelper::GetDoToAllValueWithOffset (int channel, float leaderValue) const
@@ -166,20 +134,30 @@ float Rack_DoToAllHelper::GetDoToAllValueWithOffset (int channel, float leaderVa
                                                      - entry->second.offset);
 }
 
-int Rack_DoToAllHelper::GetDeviceType (int channel) { return findDeviceType (helpedWindow, channel).number; }
+int Rack_DoToAllHelper::GetDeviceType (int channel)
+{
+    const auto device = helpedWindow.GetMixerPaths()->GetDeviceForInput (channel);
+    const auto name = helpedWindow.GetMixer()->GetDeviceType (device);
+    for (int type = 0; type < numDeviceTypes; ++type)
+        if (name == MxClnt_Mixer::GetDeviceTypeString (type))
+            return type;
+
+    return -1;
+}
 
 const Rack_TaperConverter* Rack_DoToAllHelper::GetTaperConverter (int channel, int kind)
 {
-    switch (kind)
-    {
-        case kTaperInputFader:
-            return &findDeviceType (helpedWindow, channel).inputFader;
-        case kTaperFader:
-        case kTaperSend:
-            return &fader;
-        case kTaperPreampGain:
-            return &findDeviceType (helpedWindow, channel).preampGain;
-        default:
-            return &plain;
-    }
+    if (kind == kTaperInputFader && GetDeviceType (channel) == typeWithVeskFaders)
+        return &s_VeskInputFaderTaperConverter;
+
+    if (kind == kTaperInputFader || kind == kTaperFader || kind == kTaperSend)
+        return &s_FaderTaperConverter;
+
+    if (kind != kTaperPreampGain)
+        return &s_NullTaperConverter;
+
+    const auto has54Steps = std::count (std::begin (typesWith54GainSteps), std::end (typesWith54GainSteps),
+                                        GetDeviceType (channel))
+                            != 0;
+    return has54Steps ? &s_PreampGain54TaperConverter : &s_PreampGainTaperConverter;
 }

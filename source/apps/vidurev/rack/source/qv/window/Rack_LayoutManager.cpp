@@ -31,7 +31,10 @@ bool isTablet (EDisplayEmulation display)
 }
 } // namespace
 
-Rack_LayoutManager::Rack_LayoutManager (Rack_Window& window, Rack_Content& c) : Rack_Refs (window), content (c) {}
+Rack_LayoutManager::Rack_LayoutManager (Rack_Window& window, Rack_Content& c)
+    : Rack_Refs (window), content (c)
+{
+}
 Rack_LayoutManager::~Rack_LayoutManager() { deleteAllChildren(); }
 
 void Rack_LayoutManager::createViews()
@@ -90,7 +93,10 @@ juce::Component* Rack_LayoutManager::GetPageComponent (EPage number) const
     return number >= 0 && number < kPageLast ? pages[(size_t) number].get() : nullptr;
 }
 
-Rack_Page* Rack_LayoutManager::getPage (EPage number) const { return dynamic_cast<Rack_Page*> (GetPageComponent (number)); }
+Rack_Page* Rack_LayoutManager::getPage (EPage number) const
+{
+    return dynamic_cast<Rack_Page*> (GetPageComponent (number));
+}
 
 void Rack_LayoutManager::resized()
 {
@@ -126,8 +132,8 @@ void Rack_LayoutManager::ResizeMain()
     auto area = content.getLocalBounds();
     for (const auto& emulation : emulations)
         if (emulation.display == GetPreferences()->GetDisplayEmulation())
-            area = { (area.getWidth() - emulation.width) / 2, (area.getHeight() - emulation.height) / 2, emulation.width,
-                     emulation.height };
+            area = { (area.getWidth() - emulation.width) / 2, (area.getHeight() - emulation.height) / 2,
+                     emulation.width, emulation.height };
 
     main->setBounds (area);
     loadingCover->setBounds (content.getLocalBounds());
@@ -152,8 +158,9 @@ void Rack_LayoutManager::buttonClicked (juce::Button* button)
     if (button != rotateButton.get() || ! isTablet (display))
         return;
 
-    GetPreferences()->SetDisplayEmulation (display == kDisplayEmulationIPadPortrait ? kDisplayEmulationIPadLandscape
-                                                                                    : kDisplayEmulationIPadPortrait);
+    GetPreferences()->SetDisplayEmulation (display == kDisplayEmulationIPadPortrait
+                                               ? kDisplayEmulationIPadLandscape
+                                               : kDisplayEmulationIPadPortrait);
     resized();
 }
 
@@ -236,7 +243,8 @@ void Rack_LayoutManager::AdjustToFitPlugIns()
 
     window.setSize (fittingWidth, fittingHeight);
     window.SetMaxSize (width, height);
-    window.SetMinSize (isStrip ? juce::jmin (width, 200) : width, isStrip ? juce::jmin (height, 200) : height);
+    window.SetMinSize (isStrip ? juce::jmin (width, 200) : width,
+                       isStrip ? juce::jmin (height, 200) : height);
     window.AdjustConstraints();
 }
 
@@ -249,7 +257,8 @@ void Rack_LayoutManager::AdjustToFitChannel()
 
     auto& window = *GetWindow();
     const auto area = GetChannelArea();
-    const auto hasPreamp = area != kAreaAux && GetMixer()->GetInputConfiguration (GetChannel()) != kInputUnknown;
+    const auto hasPreamp =
+        area != kAreaAux && GetMixer()->GetInputConfiguration (GetChannel()) != kInputUnknown;
     const auto width = stripWidth * (2 + GetMixer()->GetNumSends (area, GetChannel()) + (hasPreamp ? 1 : 0));
 
     window.SetMinSize (0, 0);

@@ -9,8 +9,7 @@
 class Rack_Page;
 
 /** The pages of one window: makes each when it is first shown, and covers them until the mixer's values are there. */
-class Rack_LayoutManager : public Rack_Refs,
-                           public juce::Button::Listener
+class Rack_LayoutManager : public Rack_Refs, public juce::Button::Listener
 {
 public:
     Rack_LayoutManager (Rack_Window&, Rack_Content&);

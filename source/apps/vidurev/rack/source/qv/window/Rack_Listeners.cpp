@@ -9,7 +9,10 @@
 
 #include <typeindex>
 
-Rack_PreferencesListener::Rack_PreferencesListener (Rack_Application& app) { AddBroadcaster (app.GetPreferences()); }
+Rack_PreferencesListener::Rack_PreferencesListener (Rack_Application& app)
+{
+    AddBroadcaster (app.GetPreferences());
+}
 Rack_PreferencesListener::Rack_PreferencesListener (Rack_Window& window)
     : Rack_PreferencesListener (window.GetApplication())
 {
@@ -23,7 +26,10 @@ Rack_SelectionListener::Rack_SelectionListener (Rack_Window& window)
     AddBroadcaster (&window.GetObjects().selection);
 }
 
-Rack_PathListener::Rack_PathListener (Rack_Application& app) : Rack_ApplicationRef (app), ZTClnt_PathListener (app) {}
+Rack_PathListener::Rack_PathListener (Rack_Application& app)
+    : Rack_ApplicationRef (app), ZTClnt_PathListener (app)
+{
+}
 Rack_PathListener::Rack_PathListener (Rack_Window& window) : Rack_PathListener (window.GetApplication()) {}
 
 Rack_MixerListener::Rack_MixerListener (Rack_Application& app) : MxClnt_Listener (app) {}

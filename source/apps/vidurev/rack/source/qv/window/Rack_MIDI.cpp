@@ -56,11 +56,12 @@ void Rack_MIDI::MIDIInputDeviceChanged() { UpdateMIDIInput(); }
 //======================================================================================================================
 void Rack_MIDI::handleIncomingMidiMessage (juce::MidiInput*, const juce::MidiMessage& message)
 {
-    juce::MessageManager::callAsync ([target = incoming, message]
-    {
-        if (target->midi != nullptr)
-            target->midi->handleMessage (message);
-    });
+    juce::MessageManager::callAsync (
+        [target = incoming, message]
+        {
+            if (target->midi != nullptr)
+                target->midi->handleMessage (message);
+        });
 }
 
 void Rack_MIDI::handleMessage (const juce::MidiMessage& message)

@@ -132,7 +132,8 @@ void Rack_WindowManager::HideAllPluginWindows()
 void Rack_WindowManager::HidePluginWindowsByChannel (EChannelArea area, int channel)
 {
     for (auto* window : Windows (plugInWindows))
-        if (GetOwnerArea (window->GetChannelArea()) == area && window->GetChannel() == channel && window->isVisible())
+        if (GetOwnerArea (window->GetChannelArea()) == area && window->GetChannel() == channel
+            && window->isVisible())
             SetVisible (window, false, false);
 }
 
@@ -180,7 +181,8 @@ void Rack_WindowManager::checkInsert (Rack_Window* window)
     }
 
     const auto ref = window->GetRef();
-    if (std::any_of (insertChecks.begin(), insertChecks.end(), [&] (auto& check) { return check.second == ref; }))
+    if (std::any_of (insertChecks.begin(), insertChecks.end(),
+                     [&] (auto& check) { return check.second == ref; }))
         return;
 
     const auto timer = GetNextUnreservedTimerID();

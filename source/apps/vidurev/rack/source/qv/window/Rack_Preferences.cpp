@@ -16,11 +16,13 @@ void Rack_Preferences::LoadProperties (const juce::PropertiesFile& file)
     SetDisplayEmulation (EDisplayEmulation (file.getIntValue ("Display Emulation", kDisplayEmulationOff)));
     SetNetworkID (file.getValue ("Network ID"));
     SetMIDIInputChannel (file.getIntValue ("MIDI Input Channel", 1));
-    SetMIDITapTempoSource (EMIDITapTempoSource (file.getIntValue ("MIDI Tap Tempo Source", kTapTempoSourceNote)));
+    SetMIDITapTempoSource (
+        EMIDITapTempoSource (file.getIntValue ("MIDI Tap Tempo Source", kTapTempoSourceNote)));
     SetMIDITapTempoValue (file.getIntValue ("MIDI Tap Tempo Value", 64));
     SetSafeMode (GetSwitch (file, "Safe Mode", false));
     SetTimeoutSeconds (file.getIntValue ("Timeout Seconds", 6));
-    SetMeterBridgeShows (EMeterBridgeShows (file.getIntValue ("Meter Bridge Shows", kMeterBridgeHideDeviceNames)));
+    SetMeterBridgeShows (
+        EMeterBridgeShows (file.getIntValue ("Meter Bridge Shows", kMeterBridgeHideDeviceNames)));
     SetShowOfflineDevices (GetSwitch (file, "Show Offline Devices", true));
     SetTouchMode (GetSwitch (file, "Touch Mode", false));
 
@@ -30,7 +32,8 @@ void Rack_Preferences::LoadProperties (const juce::PropertiesFile& file)
 
     // From here on they are only read.
     SetMouseWheelGestureTimeoutMsec (file.getIntValue ("Mouse Wheel Gesture Timeout", 750));
-    SetHideAlwaysOnTopWindowsOnAppSwitch (GetSwitch (file, "Hide Always On Top Windows On App Switch", false));
+    SetHideAlwaysOnTopWindowsOnAppSwitch (
+        GetSwitch (file, "Hide Always On Top Windows On App Switch", false));
     SetNetworkSettingsEnabled (GetSwitch (file, "Network Settings Enabled", false));
     SetLanguageSettingsEnabled (GetSwitch (file, "Language Settings Enabled", false));
     SetEnableTBMultiunitCorvane (true);
@@ -58,7 +61,8 @@ void Rack_Preferences::SaveProperties (juce::PropertiesFile& file) const
 
 void Rack_Preferences::PreferenceChanged (ERackPreference preference)
 {
-    notify<Rack_PreferencesListener> ([preference] (auto& listener) { listener.preferenceChanged (preference); });
+    notify<Rack_PreferencesListener> ([preference] (auto& listener)
+                                      { listener.preferenceChanged (preference); });
 }
 
 template <typename Value>

@@ -11,8 +11,10 @@ Rack_Section::Rack_Section (Rack_Window& window)
 // They still reach for the section's window and mixer.
 Rack_Section::~Rack_Section() { deleteAllChildren(); }
 
-juce::Component* Rack_Section::GetComponentUnderMouse (juce::Component* component, const juce::MouseEvent& event)
+juce::Component* Rack_Section::GetComponentUnderMouse (juce::Component* component,
+                                                       const juce::MouseEvent& event)
 {
     auto* top = component->getTopLevelComponent();
-    return top != nullptr ? top->getComponentAt (top->getLocalPoint (component, event.getPosition())) : nullptr;
+    return top != nullptr ? top->getComponentAt (top->getLocalPoint (component, event.getPosition()))
+                          : nullptr;
 }

@@ -116,9 +116,15 @@ bool Rack_Selection::ChannelStripDisplayed() const
 }
 
 //======================================================================================================================
-int Rack_Selection::leftOfPair (int input) { return input - (GetMixer()->IsRightChannel (kAreaInput, input) ? 1 : 0); }
+int Rack_Selection::leftOfPair (int input)
+{
+    return input - (GetMixer()->IsRightChannel (kAreaInput, input) ? 1 : 0);
+}
 
-int Rack_Selection::afterStrip (int input) { return input + (GetMixer()->IsStereo (kAreaInput, input) ? 2 : 1); }
+int Rack_Selection::afterStrip (int input)
+{
+    return input + (GetMixer()->IsStereo (kAreaInput, input) ? 2 : 1);
+}
 
 bool Rack_Selection::isCounted (int input)
 {
@@ -216,7 +222,10 @@ int Rack_Selection::GetRightDisplayChannel()
     return juce::jmin (c, numInputs - 1);
 }
 
-bool Rack_Selection::IsInDisplayChannelRange (int c) { return c >= leftDisplayChannel && c <= GetRightDisplayChannel(); }
+bool Rack_Selection::IsInDisplayChannelRange (int c)
+{
+    return c >= leftDisplayChannel && c <= GetRightDisplayChannel();
+}
 
 void Rack_Selection::SetLeftDisplayChannel (int newLeft)
 {
@@ -289,7 +298,8 @@ void Rack_Selection::SetVidurevOperation (EVidurevOperation operation)
     if (StPreserveVidurevOperation::sValue)
         return;
 
-    vidurevOperation = isEdit (operation) && GetPreferences()->GetSafeMode() ? kVidurevOperationNone : operation;
+    vidurevOperation =
+        isEdit (operation) && GetPreferences()->GetSafeMode() ? kVidurevOperationNone : operation;
     if (vidurevOperation != kVidurevOperationPaste)
         copyState.isSourceSet = copyState.isPasteReady = false;
 
@@ -299,7 +309,8 @@ void Rack_Selection::SetVidurevOperation (EVidurevOperation operation)
 bool Rack_Selection::IsInCopyPasteMode()
 {
     const auto operation = GetVidurevOperation();
-    return page == kPageVidurev && (operation == kVidurevOperationCopy || operation == kVidurevOperationPaste);
+    return page == kPageVidurev
+           && (operation == kVidurevOperationCopy || operation == kVidurevOperationPaste);
 }
 
 bool Rack_Selection::IsInMoveMode()
@@ -372,7 +383,8 @@ bool Rack_Selection::ShowSend (int send) const
 
 int Rack_Selection::GetNumSendsShown() const
 {
-    return (int) std::count_if (sendsShowing.begin(), sendsShowing.end(), [] (auto& entry) { return entry.second; });
+    return (int) std::count_if (sendsShowing.begin(), sendsShowing.end(),
+                                [] (auto& entry) { return entry.second; });
 }
 
 void Rack_Selection::SetShowSend (int send, bool show)

@@ -5,9 +5,13 @@
 #include "widgets/Rack_StaticText.h"
 #include "widgets/Rack_TextButton.h"
 
-Rack_SettingsBase::Rack_SettingsBase (Rack_Window& window) : Rack_Section (window), Rack_MixerListener (window) {}
+Rack_SettingsBase::Rack_SettingsBase (Rack_Window& window)
+    : Rack_Section (window), Rack_MixerListener (window)
+{
+}
 
-Rack_StaticText* Rack_SettingsBase::CreateStaticText (const juce::String& text, juce::Justification justification,
+Rack_StaticText* Rack_SettingsBase::CreateStaticText (const juce::String& text,
+                                                      juce::Justification justification,
                                                       juce::Component* parent)
 {
     auto* view = new Rack_StaticText (text, 0.0f);
@@ -57,7 +61,8 @@ void place (juce::Component* view, juce::Rectangle<int> bounds, bool visible)
 }
 } // namespace
 
-void Rack_SettingsBase::ResizeLabelAndView (Rack_StaticText* label, juce::Component* view, int x, int y, bool visible)
+void Rack_SettingsBase::ResizeLabelAndView (Rack_StaticText* label, juce::Component* view, int x, int y,
+                                            bool visible)
 {
     if (label != nullptr)
     {
@@ -75,7 +80,8 @@ void Rack_SettingsBase::ResizeSilkScreenAndView (Rack_SilkScreen* silk, juce::Co
     place (view, { x + 10, y + 16, 140, 40 }, visible);
 }
 
-void Rack_SettingsBase::ResizeLabelAndText (Rack_StaticText* label, juce::Component* view, int x, int y, bool visible)
+void Rack_SettingsBase::ResizeLabelAndText (Rack_StaticText* label, juce::Component* view, int x, int y,
+                                            bool visible)
 {
     if (label != nullptr && view != nullptr)
         ResizeLabelAndView (label, view, x, y, visible);

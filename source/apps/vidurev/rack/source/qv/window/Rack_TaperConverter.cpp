@@ -24,7 +24,10 @@ constexpr int lowestGain = 10;
 } // namespace
 
 float Rack_FaderTaperConverter::GetTaperedValue (float dB) const { return getMainTaper().Get (dB); }
-float Rack_FaderTaperConverter::GetRealValue (float position) const { return getMainTaper().GetInverse (position); }
+float Rack_FaderTaperConverter::GetRealValue (float position) const
+{
+    return getMainTaper().GetInverse (position);
+}
 
 //======================================================================================================================
 float Rack_VeskInputFaderTaperConverter::GetTaperedValue (float dB) const

@@ -48,7 +48,8 @@ juce::Rectangle<int> GetLocalUnclippedArea (juce::Component* component)
 
 int GetCommonParentDepth (juce::Component* a, juce::Component* b)
 {
-    const auto parentOf = [] (juce::Component* c) { return c != nullptr ? c->getParentComponent() : nullptr; };
+    const auto parentOf = [] (juce::Component* c)
+    { return c != nullptr ? c->getParentComponent() : nullptr; };
 
     int steps = 0;
     for (; a != b; ++steps)

@@ -48,7 +48,10 @@ void Rack_Vidurev::StereoChannelChanged (EChannelArea, int)
     repaint();
 }
 
-void Rack_Vidurev::ActiveChannelChanged (EChannelArea area, int channel) { StereoChannelChanged (area, channel); }
+void Rack_Vidurev::ActiveChannelChanged (EChannelArea area, int channel)
+{
+    StereoChannelChanged (area, channel);
+}
 
 void Rack_Vidurev::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {

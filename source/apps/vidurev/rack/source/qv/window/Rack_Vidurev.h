@@ -7,8 +7,7 @@ class Rack_ChannelStripsContainer;
 
 /** The area of the console page in which the channel strips lie. The wheel moves through the channels, sideways or with
     shift. */
-class Rack_Vidurev : public Rack_Section,
-                     public Rack_MixerListener
+class Rack_Vidurev : public Rack_Section, public Rack_MixerListener
 {
 public:
     explicit Rack_Vidurev (Rack_Window&);

@@ -31,9 +31,10 @@ void Rack_WindowConstrainer::setLimit (int& limit, int value)
         return;
 
     auto& window = *GetWindow();
-    const auto width = juce::jmax (minWidth, maxWidth > 0 ? juce::jmin (window.getWidth(), maxWidth) : window.getWidth());
-    const auto height =
-        juce::jmax (minHeight, maxHeight > 0 ? juce::jmin (window.getHeight(), maxHeight) : window.getHeight());
+    const auto width =
+        juce::jmax (minWidth, maxWidth > 0 ? juce::jmin (window.getWidth(), maxWidth) : window.getWidth());
+    const auto height = juce::jmax (minHeight, maxHeight > 0 ? juce::jmin (window.getHeight(), maxHeight)
+                                                             : window.getHeight());
     if (width != window.getWidth() || height != window.getHeight())
         window.setSize (width, height);
 }
@@ -68,7 +69,8 @@ void Rack_WindowConstrainer::AdjustConstraints()
         }
 
         // A low monitor has the last word.
-        if (const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (window.getBounds()))
+        if (const auto* display =
+                juce::Desktop::getInstance().getDisplays().getDisplayForRect (window.getBounds()))
             limits.minHeight = juce::jmin (limits.minHeight, display->userArea.getHeight());
 
         maxWidth = limits.maxWidth;
@@ -91,7 +93,8 @@ void Rack_WindowConstrainer::AdjustConstraints()
 
 void Rack_WindowConstrainer::checkBounds (juce::Rectangle<int>& bounds, const juce::Rectangle<int>&,
                                           const juce::Rectangle<int>& limits, bool isStretchingTop,
-                                          bool isStretchingLeft, bool isStretchingBottom, bool isStretchingRight)
+                                          bool isStretchingLeft, bool isStretchingBottom,
+                                          bool isStretchingRight)
 {
     const auto setWidth = [&] (int width)
     { bounds = isStretchingLeft ? bounds.withLeft (bounds.getRight() - width) : bounds.withWidth (width); };
@@ -108,10 +111,12 @@ void Rack_WindowConstrainer::checkBounds (juce::Rectangle<int>& bounds, const ju
         setHeight (maxHeight);
 
     const auto keys = juce::ModifierKeys::getCurrentModifiersRealtime();
-    if ((isStretchingLeft || isStretchingRight) && GetPage() == kPageVidurev && ! ZTKeys::isOnlyCommand (keys))
+    if ((isStretchingLeft || isStretchingRight) && GetPage() == kPageVidurev
+        && ! ZTKeys::isOnlyCommand (keys))
     {
         const auto hasDivider = GetSelection()->ShowAuxSection() || GetSelection()->ShowControlRoom();
-        setWidth ((bounds.getWidth() + stripWidth / 2) / stripWidth * stripWidth + (hasDivider ? dividerWidth : 0));
+        setWidth ((bounds.getWidth() + stripWidth / 2) / stripWidth * stripWidth
+                  + (hasDivider ? dividerWidth : 0));
     }
 
     if (limits.isEmpty())

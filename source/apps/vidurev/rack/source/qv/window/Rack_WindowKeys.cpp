@@ -22,6 +22,7 @@ struct Rack_Window::KeyTable
     };
 
     static const std::vector<Row>& get();
+    static bool CommandKeyPressed (Rack_Window&, const juce::KeyPress&);
 
     /** Makes an action of an order without an answer. */
     template <void (Rack_Window::*order)()>
@@ -96,19 +97,21 @@ const std::vector<Rack_Window::KeyTable::Row>& Rack_Window::KeyTable::get()
     return rows;
 }
 
+bool Rack_Window::KeyTable::CommandKeyPressed (Rack_Window& window, const juce::KeyPress& key)
+{
+    const juce::KeyPress pressed (key.getKeyCode()); // compares letters without their case
+    for (const auto& row : get())
+        if (row.areHeld (key.getModifiers()) && pressed == juce::KeyPress (row.key))
+            return row.action (window);
+
+    return false;
+}
+
 bool Rack_Window::keyPressed (const juce::KeyPress& key)
 {
-    const auto& keys = key.getModifiers();
-    const juce::KeyPress pressed (key.getKeyCode()); // compares letters without their case
-
-    if (ZTKeys::isNone (keys) && RawKeyPressed (key))
-        return true;
-
-    for (const auto& row : KeyTable::get())
-        if (row.areHeld (keys) && pressed == juce::KeyPress (row.key) && row.action (*this))
-            return true;
-
-    return OutsidePrograms::SendKeyToDAW (key);
+    const auto isTaken =
+        ZTKeys::isNone (key.getModifiers()) ? RawKeyPressed (key) : KeyTable::CommandKeyPressed (*this, key);
+    return isTaken || OutsidePrograms::SendKeyToDAW (key);
 }
 
 bool Rack_Window::RawKeyPressed (const juce::KeyPress& key)

@@ -61,7 +61,8 @@ bool canBeReached (const Rack_Window& window)
     const auto title = window.getBounds().withHeight (window.getTitleBarHeight());
     const auto minimum = juce::jmin (96, title.getWidth());
     for (const auto& display : juce::Desktop::getInstance().getDisplays().displays)
-        if (const auto seen = display.userArea.getIntersection (title); seen.getWidth() >= minimum && ! seen.isEmpty())
+        if (const auto seen = display.userArea.getIntersection (title);
+            seen.getWidth() >= minimum && ! seen.isEmpty())
             return true;
 
     return false;
@@ -115,13 +116,16 @@ void Rack_WindowManager::Shutdown()
 void Rack_WindowManager::LoadProperties (const juce::PropertiesFile& file)
 {
     initiallyShown.clear();
-    SetAlwaysOnTop (file.getIntValue ("AlwaysOnTop", kAlwaysOnTopPlugIns) == kAlwaysOnTopNone ? kAlwaysOnTopNone
-                                                                                             : kAlwaysOnTopPlugIns);
+    SetAlwaysOnTop (file.getIntValue ("AlwaysOnTop", kAlwaysOnTopPlugIns) == kAlwaysOnTopNone
+                        ? kAlwaysOnTopNone
+                        : kAlwaysOnTopPlugIns);
     rememberedAlwaysOnTop = alwaysOnTop;
 
-    cascadeOffset = { file.getIntValue ("PluginWindowXOffset", 23), file.getIntValue ("PluginWindowYOffset", 23) };
+    cascadeOffset = { file.getIntValue ("PluginWindowXOffset", 23),
+                      file.getIntValue ("PluginWindowYOffset", 23) };
     if (file.containsKey ("PluginWindowLastX") && file.containsKey ("PluginWindowLastY"))
-        lastPlugInPosition = { file.getIntValue ("PluginWindowLastX"), file.getIntValue ("PluginWindowLastY") };
+        lastPlugInPosition = { file.getIntValue ("PluginWindowLastX"),
+                               file.getIntValue ("PluginWindowLastY") };
 
     targetSingleWindow = Rack_Preferences::GetSwitch (file, "PluginsTargetSingleWindow", false);
     savedWindows = ZTSafeParser::parseJson (file.getValue ("Windows"));
@@ -129,7 +133,8 @@ void Rack_WindowManager::LoadProperties (const juce::PropertiesFile& file)
 
 void Rack_WindowManager::SaveProperties (juce::PropertiesFile& file)
 {
-    const auto anyToSave = std::any_of (windows.begin(), windows.end(), [this] (auto& w) { return CountsAsVisible (*w); });
+    const auto anyToSave =
+        std::any_of (windows.begin(), windows.end(), [this] (auto& w) { return CountsAsVisible (*w); });
     if (! anyToSave && ! GetApplication().IsRemoteApplication())
         return;
 
@@ -146,7 +151,8 @@ void Rack_WindowManager::SaveProperties (juce::PropertiesFile& file)
 bool Rack_WindowManager::CountsAsVisible (const Rack_Window& window) const
 {
     return window.isVisible()
-           || std::find (hiddenInBackground.begin(), hiddenInBackground.end(), &window) != hiddenInBackground.end();
+           || std::find (hiddenInBackground.begin(), hiddenInBackground.end(), &window)
+                  != hiddenInBackground.end();
 }
 
 juce::var Rack_WindowManager::SaveWindows() const
@@ -448,16 +454,19 @@ void Rack_WindowManager::SetVisible (Rack_Window* window, bool visible, bool toF
 
 bool Rack_WindowManager::AreAnyWindowsCurrentlyVisible (EPage page) const
 {
-    return std::any_of (windows.begin(), windows.end(), [page] (auto& window)
+    return std::any_of (windows.begin(), windows.end(),
+                        [page] (auto& window)
                         { return window->isVisible() && (page == kPageNone || window->GetPage() == page); });
 }
 
 bool Rack_WindowManager::WindowIsLastVisible (const Rack_Window* window, EPage page) const
 {
     return window->isVisible()
-           && std::none_of (windows.begin(), windows.end(), [&] (auto& other)
-                            { return other.get() != window && other->isVisible()
-                                     && (page == kPageNone || other->GetPage() == page); });
+           && std::none_of (windows.begin(), windows.end(),
+                            [&] (auto& other) {
+                                return other.get() != window && other->isVisible()
+                                       && (page == kPageNone || other->GetPage() == page);
+                            });
 }
 
 //======================================================================================================================
@@ -475,7 +484,8 @@ bool Rack_WindowManager::ShouldRemoveOnClose (const Rack_Window* window) const
 
 void Rack_WindowManager::CloseWindow (Rack_Window* window, bool rememberPosition)
 {
-    const auto found = std::find_if (windows.begin(), windows.end(), [window] (auto& w) { return w.get() == window; });
+    const auto found =
+        std::find_if (windows.begin(), windows.end(), [window] (auto& w) { return w.get() == window; });
     if (found == windows.end())
         return;
 
@@ -511,21 +521,23 @@ void Rack_WindowManager::CloseWindow (Rack_Window* window, bool rememberPosition
 /** Once no handler of theirs can be at work any more. */
 void Rack_WindowManager::deleteClosedWindows()
 {
-    juce::MessageManager::callAsync ([ref = GetRef()]
-    {
-        auto* manager = ref->Get<Rack_WindowManager>();
-        if (manager == nullptr || manager->closedWindows.empty())
-            return;
+    juce::MessageManager::callAsync (
+        [ref = GetRef()]
+        {
+            auto* manager = ref->Get<Rack_WindowManager>();
+            if (manager == nullptr || manager->closedWindows.empty())
+                return;
 
-        if (juce::ModalComponentManager::getInstance()->getNumModalComponents() == 0)
-            manager->closedWindows.clear();
-        else
-            juce::Timer::callAfterDelay (200, [ref]
-            {
-                if (auto* m = ref->Get<Rack_WindowManager>())
-                    m->deleteClosedWindows();
-            });
-    });
+            if (juce::ModalComponentManager::getInstance()->getNumModalComponents() == 0)
+                manager->closedWindows.clear();
+            else
+                juce::Timer::callAfterDelay (200,
+                                             [ref]
+                                             {
+                                                 if (auto* m = ref->Get<Rack_WindowManager>())
+                                                     m->deleteClosedWindows();
+                                             });
+        });
 }
 
 void Rack_WindowManager::CloseWindows()
@@ -554,23 +566,32 @@ void Rack_WindowManager::SaveCurrentVisibleAsInitiallyShownWindows()
     GetApplication().SaveRackProperties();
 }
 
-void Rack_WindowManager::CloseOtherInsertWindows (Rack_Window* window, EChannelArea area, int channel, int insert)
+void Rack_WindowManager::CloseOtherInsertWindows (Rack_Window* window, EChannelArea area, int channel,
+                                                  int insert)
 {
     for (auto* other : GetWindows())
-        if (other != window && other->IsDevoted() && other->IsPluginWindow() && other->GetChannelArea() == area
-            && other->GetChannel() == channel && (insert == -1 || other->GetInsert() == insert))
+        if (other != window && other->IsDevoted() && other->IsPluginWindow()
+            && other->GetChannelArea() == area && other->GetChannel() == channel
+            && (insert == -1 || other->GetInsert() == insert))
             CloseWindow (other, false);
 }
 
 void Rack_WindowManager::PostCloseWindowMessage (Rack_Window* window)
 {
-    juce::MessageManager::callAsync ([manager = GetRef(), closing = window->GetRef()]
+    struct Rack_Message_CloseWindow
     {
-        auto* m = manager->Get<Rack_WindowManager>();
-        auto* w = closing->Get<Rack_Window>();
-        if (m != nullptr && w != nullptr)
-            m->CloseWindow (w, false);
-    });
+        Ref manager, window;
+
+        void operator()() const
+        {
+            auto* m = manager->Get<Rack_WindowManager>();
+            auto* w = window->Get<Rack_Window>();
+            if (m != nullptr && w != nullptr)
+                m->CloseWindow (w, false);
+        }
+    };
+
+    juce::MessageManager::callAsync (Rack_Message_CloseWindow{ GetRef(), window->GetRef() });
 }
 
 //======================================================================================================================
@@ -617,11 +638,18 @@ void Rack_WindowManager::DisplaysChanged()
     if (std::exchange (adjustPending, true))
         return;
 
-    juce::MessageManager::callAsync ([ref = GetRef()]
+    struct Rack_Message_AdjustWindows
     {
-        if (auto* manager = ref->Get<Rack_WindowManager>())
-            manager->AdjustWindows();
-    });
+        Ref manager;
+
+        void operator()() const
+        {
+            if (auto* m = manager->Get<Rack_WindowManager>())
+                m->AdjustWindows();
+        }
+    };
+
+    juce::MessageManager::callAsync (Rack_Message_AdjustWindows{ GetRef() });
 }
 
 void Rack_WindowManager::UpdateClientConnections()

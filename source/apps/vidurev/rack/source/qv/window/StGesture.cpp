@@ -6,13 +6,12 @@
 #include "window/Rack_MixerListener.h"
 #include "window/Rack_Window.h"
 
-class StGesture::Watch : private juce::ComponentMovementWatcher,
-                         private Rack_MixerListener
+class StGesture::Watch : private juce::ComponentMovementWatcher, private Rack_MixerListener
 {
 public:
     Watch (Rack_Window& window, juce::Component& controlToHold, std::function<void()> ended)
-        : juce::ComponentMovementWatcher (&controlToHold), Rack_MixerListener (window), application (window.GetApplication()),
-          control (&controlToHold), onEnd (std::move (ended))
+        : juce::ComponentMovementWatcher (&controlToHold), Rack_MixerListener (window),
+          application (window.GetApplication()), control (&controlToHold), onEnd (std::move (ended))
     {
         endCurrent();
         current = this;
@@ -75,7 +74,10 @@ StGesture::~StGesture() { end(); }
 
 void StGesture::end() { watch->end(); }
 bool StGesture::hasEnded() const { return watch->hasEnded(); }
-bool StGesture::holds (const juce::Component& control) { return Watch::current != nullptr && Watch::current->holds (control); }
+bool StGesture::holds (const juce::Component& control)
+{
+    return Watch::current != nullptr && Watch::current->holds (control);
+}
 
 void StGesture::endCurrent()
 {
