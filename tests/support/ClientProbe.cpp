@@ -301,14 +301,30 @@ private:
         }
     }
 
-    /** Reads every bound path anew. Meters never rest, and are left out. */
+    /** Meters never rest, and a pulse has been before it can be read. */
+    static bool hasLastingValue (int valueID)
+    {
+        switch (valueID)
+        {
+            case kValueMeterLevel:
+            case kValueMeterPeakLevel:
+            case kValueMeterPulse:
+            case kValueSampleRateListChanged:
+            case kValueClockSourceListChanged:
+            case kValueDeviceListChanged:
+                return false;
+            default:
+                return true;
+        }
+    }
+
+    /** Reads every bound path anew. */
     void findDifferences()
     {
         std::vector<std::pair<juce::String, ZTClnt_ValueBase*>> bound;
 
         for (auto& [path, value] : mixer.getValueList().getPaths())
-            if (value->getID() != kValueMeterLevel && value->getID() != kValueMeterPeakLevel
-                && value->getID() != kValueMeterPulse)
+            if (hasLastingValue (value->getID()))
                 bound.emplace_back (path, value);
 
         const auto differences = std::make_shared<Arguments>();

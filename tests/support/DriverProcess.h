@@ -8,14 +8,24 @@
 #include <sys/socket.h>
 #include <sys/un.h>
 
-/** The driver program with one virtual Corvane, reached by whoever opens the driver in this process. */
+/** The driver program with virtual Corvanes, one if nothing else is said, reached by whoever opens the driver in this
+    process. */
 class DriverProcess : public ChildProgram
 {
 public:
-    DriverProcess()
+    explicit DriverProcess (int numUnits = 1)
         : folder ("/tmp/zt-driver-" + std::to_string (::getpid())), socketPath (folder + ".sock"),
           controlPath (folder + ".control")
     {
+        for (int unit = 0; unit < numUnits; ++unit)
+            for (const auto& argument :
+                 { std::string ("--card"), "corvane:00A1B2C" + std::to_string (3 + unit) })
+                arguments.push_back (argument);
+
+        for (const auto& argument :
+             { std::string ("--socket"), socketPath, std::string ("--control"), controlPath })
+            arguments.push_back (argument);
+
         ::setenv ("ZTK2_SOCKET", socketPath.c_str(), 1);
     }
     ~DriverProcess()
@@ -28,8 +38,7 @@ public:
     /** True when the driver answers. */
     bool start()
     {
-        ChildProgram::start ("ztk2-system",
-                             { "--card", "corvane", "--socket", socketPath, "--control", controlPath });
+        ChildProgram::start ("ztk2-system", arguments);
         return eventually (
             [this]
             {
@@ -73,4 +82,5 @@ private:
     }
 
     const std::string folder, socketPath, controlPath;
+    std::vector<std::string> arguments;
 };

@@ -4,6 +4,12 @@
 #include "client/MxClnt_PropertyName.h"
 #include "shared/ZTPlugInInstance.h"
 
+namespace
+{
+/** No mixer has more, whatever a damaged one says. */
+constexpr int cMaxRoutes = 1024;
+} // namespace
+
 MxClnt_DataBroadcaster::~MxClnt_DataBroadcaster()
 {
     RemoveListener (this); // its listening half goes later, and would look for the sets here
@@ -39,6 +45,12 @@ void MxClnt_DataBroadcaster::RegisterCallbackMethods()
 void MxClnt_DataBroadcaster::ValueChanged (int id, const ZTClnt_Key& key)
 {
     RegisterCallbackMethods();
+
+    // views count up to it; what is set here is told by itself
+    if (const auto area = static_cast<EChannelArea> (key.last);
+        id == kValueNumRoutes
+        && numRoutes.Set (area, juce::jlimit (0, cMaxRoutes, numRoutes.Get (area)), false))
+        return;
 
     if (id == kValueStereo && key.kind == ZTClnt_Key::channel && key.middle == kAreaInput)
         followStereoLink (key.last);

@@ -127,7 +127,7 @@ juce::String MxClnt_Mixer::GetDefaultRouteName (EChannelArea area, int route)
 
 bool MxClnt_Mixer::RouteNameExists (EChannelArea area, int skip, const String& name)
 {
-    for (int route = 0; route < GetNumRoutes (area); ++route)
+    for (int route = 0; route < GetMixerPaths()->GetNumRoutes (area); ++route)
         if (route != skip && GetRouteName (area, route).toUpperCase() == name.toUpperCase())
             return true;
 

@@ -386,16 +386,20 @@ void ZTClnt_Client::updatePath (const Ntwk_UpdateCommand& update, Ntwk_Socket* s
 
 void ZTClnt_Client::updateMultiplePaths (const juce::var& data)
 {
+    // made once: the toolkit looks each up among all names
+    static const juce::Identifier path ("path"), value ("data"), parameters ("parameters");
+
     if (const auto* updates = data.getArray())
         for (auto& update : *updates)
             if (update.isObject())
-                updatePathInt (update["path"].toString(), update["data"], update["parameters"]);
+                updatePathInt (update[path].toString(), update[value], update[parameters]);
 }
 
 void ZTClnt_Client::updatePathInt (const juce::String& path, const juce::var& data,
                                    const juce::var& parameters)
 {
-    if (setManager.shouldUpdate (getSocket(), path, parameters))
+    // without parameters it echoes nothing
+    if (! parameters.isObject() || setManager.shouldUpdate (getSocket(), path, parameters))
         sendUpdateToListeners (path, data, parameters);
 }
 

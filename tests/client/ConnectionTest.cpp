@@ -1,0 +1,162 @@
+#include "client/TestMixer.h"
+
+namespace
+{
+struct Follower : ZTClnt_PathListener
+{
+    using ZTClnt_PathListener::ZTClnt_PathListener;
+
+    void updatePath (const juce::String& path, const juce::var& data, const juce::var&) override
+    {
+        heard += path.toStdString() + "=" + text (data) + " ";
+    }
+
+    std::string take() { return std::exchange (heard, {}); }
+
+    std::string heard;
+};
+
+const auto cTree =
+    makeTree ({ " root", "devices/0 device", "devices/0/inputs/0 input", "devices/0/inputs/1 input" });
+constexpr auto cMarker = "/Type/value";
+} // namespace
+
+TEST (Connection, SubscribesOnceToWhatSeveralFollow)
+{
+    ScriptedServer server;
+    TestMixer app;
+    Follower first (app), second (app);
+    app.connectTo (server.getBoundPort());
+    ASSERT_TRUE (server.hears ("set /Sleep"));
+    server.requests.clear();
+
+    first.addPath ("/a/value", kSubscribe);
+    second.addPath ("/a/value", kSubscribe); // which needs the present value
+    first.addPath ("", kSubscribe);
+    first.removePath ("/a/value");
+    second.removePath ("/a/value");
+    first.addPath ("/b/enabled", kDontSubscribe);
+    first.removePath ("/b/enabled");
+    first.addPath ("/c/value", kDontSubscribe);
+    second.addPath ("/c/value", kSubscribe);
+
+    {
+        const ZTClnt_SubscribeCache outer (app.client);
+        const ZTClnt_UnsubscribeCache leaving (app.client);
+        const ZTClnt_SubscribeCache inner (app.client);
+
+        for (const auto* path : { "/1/value", "/2/value", "/3/value" })
+            first.addPath (path, kSubscribe);
+
+        first.removePath ("/2/value");
+        second.removePath ("/c/value");
+        first.removePath ("/c/value");
+    }
+    app.client.getValue ("/end");
+    ASSERT_TRUE (server.hears ("get /end"));
+
+    const std::vector<std::string> expected{ "subscribe /a/value",
+                                             "get /a/value",
+                                             "unsubscribe /a/value",
+                                             "subscribe /c/value",
+                                             "unsubscribe /c/value",
+                                             "subscribe /1/value /3/value",
+                                             "get /end" };
+    EXPECT_EQ (expected, server.requests);
+}
+
+TEST (Connection, SetsAreHeardAtOnceAndPutRightByTheServer)
+{
+    ScriptedServer server;
+    TestMixer app;
+    Follower follower (app);
+    app.connectTo (server.getBoundPort());
+    follower.addPath ("/a/value", kSubscribe);
+
+    follower.setValue ("/a/value", 1, true);
+    follower.setValue ("/a/value", 2, true);
+    EXPECT_EQ ("/a/value=1 /a/value=2 ", follower.take());
+    ASSERT_TRUE (waitUntil ([&] { return server.count ("set /a/value") == 2; }));
+
+    server.send ("/a/value?trnsID=2", 1); // the first one's echo is late
+    server.send ("/a/value?trnsID=3", 5); // and the second value wasn't to be had
+    server.send ("/a/value", 6);
+    ASSERT_TRUE (waitUntil ([&] { return follower.heard.find ("=6") != std::string::npos; }));
+    EXPECT_EQ ("/a/value=5 /a/value=6 ", follower.take());
+
+    // with a period, only the last value counts
+    follower.setupPathTimer (true, 20);
+    server.send ("/a/value", 7);
+    server.send ("/a/value", 8);
+    ASSERT_TRUE (waitUntil ([&] { return ! follower.heard.empty(); }));
+    EXPECT_EQ ("/a/value=8 ", follower.take());
+}
+
+TEST (Connection, OnlyTheNewestLoadEndsWithItsMarker)
+{
+    ScriptedServer server;
+    TestMixer app;
+    server.answers["/"] = cTree;
+    app.connectTo (server.getBoundPort());
+    ASSERT_TRUE (waitUntil ([&] { return app.numConnects == 1; }));
+    server.send ("/MixerState/value", 2); // busy: nothing happens
+    server.send ("/MixerState/value", 1);
+    ASSERT_TRUE (waitUntil (
+        [&] { return app.numConnects == 2 && server.count (std::string ("get ") + cMarker) == 2; }));
+
+    // what comes while it loads is told at its end
+    struct View : MxClnt_Listener
+    {
+        using MxClnt_Listener::MxClnt_Listener;
+        void RegisterMixerCallbackMethods() override { RegisterMixerCallback (kGainChanged); }
+        void GainChanged (EChannelArea, int) override { ++numGains; }
+        int numGains = 0;
+    };
+    View view (app);
+    server.send ("/devices/0/inputs/1/FaderLevelTapered/value", 0.5);
+    server.send (juce::String (cMarker) + "?mixerInfoID=1&cmdID=27", 0);
+    ASSERT_TRUE (waitUntil ([&] { return app.mixer.GetGain (kAreaInput, 1) == 0.5f; }));
+    runFor (50);
+    EXPECT_EQ (0, app.numLoads);
+    EXPECT_EQ (0, view.numGains);
+
+    server.send (juce::String (cMarker) + "?mixerInfoID=2&cmdID=27", 0);
+    ASSERT_TRUE (waitUntil ([&] { return app.numLoads == 1; }));
+    EXPECT_EQ (1, view.numGains);
+
+    // an answer that is no tree, and one that nobody asked for, change nothing
+    server.send ("/?cmdID=1", "no tree");
+    server.send ("/x?cmdID=15", 3);
+    server.send ("/devices/0/inputs/1/FaderLevelTapered/value", 0.25);
+    ASSERT_TRUE (waitUntil ([&] { return view.numGains == 2; }));
+    EXPECT_EQ (2, app.paths.GetNumInputs());
+    EXPECT_EQ (1, app.numLoads);
+
+    server.send ("/MixerState/value", 3);
+    ASSERT_TRUE (waitUntil ([&] { return ! app.mixer.IsConnected(); }));
+}
+
+TEST (Connection, ThatIsLostDuringALoadEndsItAndIsMadeAgain)
+{
+    auto server = std::make_unique<ScriptedServer>();
+    const auto port = server->getBoundPort();
+    TestMixer app;
+    server->answers["/"] = cTree;
+    app.connectTo (port);
+    ASSERT_TRUE (waitUntil ([&] { return app.numConnects == 1; }));
+    EXPECT_TRUE (ZTClnt_ChangedValueCache::IsActive());
+
+    server.reset();
+    ASSERT_TRUE (waitUntil ([&] { return ! app.mixer.IsConnected(); }));
+    EXPECT_FALSE (ZTClnt_ChangedValueCache::IsActive());
+}
+
+TEST (Connection, NobodyWaitsForAHostThatDoesntAnswer)
+{
+    TestMixer app;
+    const auto start = juce::Time::getMillisecondCounterHiRes();
+    app.client.SetServerInfo ({ {}, {}, {}, {}, "192.0.2.1", 4710 });
+    EXPECT_LT (juce::Time::getMillisecondCounterHiRes() - start, 50.0);
+    runFor (10);
+    EXPECT_FALSE (app.mixer.IsConnected());
+}
