@@ -121,6 +121,23 @@ TEST_F (StripsOnScreen, AltMovesAllFadersByTheSameDecibels)
     EXPECT_NEAR (levelOf (0) - levelOf (1), 10, 0.05);
 }
 
+TEST_F (StripsOnScreen, AltTurnsThePansOfTheSameKind)
+{
+    mixer.SetStereo (kAreaInput, 4, true, false);
+    const std::pair<int, float> before[] = { { 0, -0.5f }, { 1, 0.4f }, { 2, -1.0f }, { 4, -1.0f } };
+    for (const auto& [input, pan] : before)
+        mixer.SetPan (kAreaInput, input, 0, pan);
+
+    hand->hold ("Alt_L", true);
+    hand->drag (find<Rack_Knob> (*find<Rack_Pans> (*row, 0)), { 100, 0 });
+    hand->hold ("Alt_L", false);
+    const auto turned = mixer.GetPan (kAreaInput, 0, 0) + 0.5f;
+    EXPECT_GT (turned, 0.65f);
+    EXPECT_NEAR (mixer.GetPan (kAreaInput, 1, 0), std::min (1.0f, 0.4f + turned), 0.001);
+    EXPECT_NEAR (mixer.GetPan (kAreaInput, 2, 0), turned - 1, 0.001);
+    EXPECT_EQ (mixer.GetPan (kAreaInput, 4, 0), -1) << "a stereo channel has two";
+}
+
 TEST_F (StripsOnScreen, ASwipeSetsWhatItPassesAndNoHiddenChannel)
 {
     mixer.SetChannelIsShown (kAreaInput, 2, false);

@@ -238,13 +238,12 @@ void Rack_ChannelStrip::AddSendChannelStripPriorities()
 
 void Rack_ChannelStrip::resized()
 {
-    showedFlexRouting = ShowFlexRouting();
     measureMainStrip();
     Rack_ChannelStripSection::resized();
 
     for (const auto& [cell, isShown] : getCells())
         cell->setVisible (isShown);
-    flexRoute.setVisible (showedFlexRouting);
+    flexRoute.setVisible (ShowFlexRouting());
     const auto showsMain = ShowMainChannelStrip();
     mainStrip.setVisible (showsMain);
     label.setVisible (! showsMain);
@@ -299,23 +298,23 @@ void Rack_ChannelStrip::SupportsFlexRoutingChanged (EChannelArea area, int chann
 {
     if (IsOwnChannel (area, channel))
         updateChannel();
-    else if (area == kAreaInput && ! isAux() && ShowFlexRouting() != showedFlexRouting)
-        resized();
+    else if (area == kAreaInput && ! isAux())
+        triggerAsyncUpdate(); // the mixer may hear later than this strip that no input has the row any more
 }
 
 void Rack_ChannelStrip::ActiveChannelChanged (EChannelArea area, int)
 {
     if (area == kAreaOutput || area == kAreaAux)
-        resized();
+        triggerAsyncUpdate();
 }
 
 void Rack_ChannelStrip::ChannelNameChanged (EChannelArea area, int)
 {
     if (area == kAreaAux && isAux())
-        resized();
+        triggerAsyncUpdate();
 }
 
-void Rack_ChannelStrip::ChannelIDChanged (EChannelArea, int) { resized(); }
+void Rack_ChannelStrip::ChannelIDChanged (EChannelArea, int) { triggerAsyncUpdate(); }
 
 void Rack_ChannelStrip::SupportsPanChanged (EChannelArea area, int channel)
 {

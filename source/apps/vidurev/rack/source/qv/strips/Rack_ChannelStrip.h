@@ -11,7 +11,7 @@ class Rack_SendsOverview;
 class Rack_ZTKRecord;
 
 /** One column of the console: an input or an aux bus, with the cells that the chosen view asks for. */
-class Rack_ChannelStrip : public Rack_ChannelStripSection
+class Rack_ChannelStrip : public Rack_ChannelStripSection, private juce::AsyncUpdater
 {
 public:
     explicit Rack_ChannelStrip (Rack_Window&);
@@ -89,6 +89,9 @@ public:
     void ChannelHiddenChanged (EChannelArea, int) override;
 
 private:
+    /** What concerns all strips comes in hundreds while a session loads: one new layout is enough for them. */
+    void handleAsyncUpdate() override { resized(); }
+
     bool isAux() const { return GetChannelArea() == kAreaAux; }
     EChannelArea getSendArea (int send) const
     {
@@ -117,5 +120,4 @@ private:
     std::vector<std::unique_ptr<Rack_SendChannelStrip>> sendStrips; ///< by send; made when first shown
 
     int mainNaturalHeight = 0;
-    bool showedFlexRouting = false; ///< when it was laid out
 };
