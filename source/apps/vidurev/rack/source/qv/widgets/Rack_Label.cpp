@@ -106,6 +106,7 @@ juce::TextEditor* Rack_Label::createEditorComponent()
     editor->applyFontToAllText (record != nullptr ? record->font.GetFont (getLanguage())
                                                   : getLookAndFeel().getLabelFont (*this));
     editor->setJustification (getJustificationType());
+    editor->setIndents (editor->getLeftIndent(), 0); // or it stands lower than the label's own text
     editor->setBorder ({});
     editor->setIndents (record != nullptr ? record->insetText.getLeft() - record->insetTextEdit.getLeft() : 0,
                         0);
