@@ -12,7 +12,7 @@
 #include <gtest/gtest.h>
 
 /** A console on a display of its own, with a mixer that exists only in its data: four inputs, and the outputs "Monitor",
-    two cues and a pair of headphones. */
+    two cues, a pair of headphones and four lines. */
 class MonitorFixture : public testing::Test
 {
 protected:
@@ -22,7 +22,8 @@ protected:
         kFirstCue,
         kSecondCue,
         kHeadphones,
-        kNumOutputs
+        kFirstLine,
+        kNumOutputs = kFirstLine + 4
     };
 
     void SetUp() override
@@ -40,7 +41,7 @@ protected:
         const std::pair<const char*, const char*> outputs[] = {
             { "MONITOR", "Monitor" }, { "BAND", "CUE" }, { "CUE 2", "CUE" }, { "HP 1", "HEADPHONE" }
         };
-        for (int i = 0; i < kNumOutputs; ++i)
+        for (int i = 0; i < kFirstLine; ++i)
         {
             mixer.SetChannelName (kAreaOutput, i, outputs[i].first, false);
             mixer.SetSupportsMixInSource (i, true);

@@ -1,4 +1,5 @@
 #include "monitor/MonitorFixture.h"
+#include "monitor/Rack_CalibratePopover.h"
 #include "monitor/Rack_ControlRoom.h"
 #include "monitor/Rack_CueRoute.h"
 #include "monitor/Rack_CuesPopover.h"
@@ -8,6 +9,7 @@
 #include "monitor/Rack_Talkback.h"
 #include "monitor/Rack_TalkbackToMons.h"
 #include "monitor/Rack_ZTKRecord.h"
+#include "window/Rack_Preferences.h"
 
 using MonitorOnScreen = MonitorFixture;
 
@@ -169,4 +171,32 @@ TEST_F (MonitorOnScreen, ADragOverRecordSwitchesSetsWhatItPasses)
     EXPECT_EQ (states(), "-xxx") << "the way back gives nothing back";
     hand->release();
     EXPECT_FALSE (mixer.GetUndoRecording());
+}
+
+TEST_F (MonitorOnScreen, ACalibrationTakesOnlySoundPressuresAndTabsRoundTheSpeakers)
+{
+    mixer.SetSupportsSurroundMonitorMode (0, true);
+    mixer.SetSurroundMonitorMode (0, "7.1");
+    for (int i = 0; i < 8; ++i)
+        mixer.surroundOutputEnabled.Set ({ kAreaOutput, i }, true, false);
+    mixer.gainDB.Set ({ kAreaOutput, kMonitor }, -20.0f, false);
+    mixer.gain.Set ({ kAreaOutput, kMonitor }, 0.6f, false);
+
+    auto& popover = show<Rack_CalibratePopover> (280, 478, nullptr);
+    takePicture (popover, "calibration");
+    auto& set = find (popover, "SET");
+    hand->click (set);
+    runFor (100);
+    hand->type (juce::KeyPress ('a', juce::ModifierKeys::ctrlModifier, 0));
+    hand->type ("200");
+    takePicture (popover, "calibration-set");
+    hand->click (set); // the first click only leaves the field
+    if (set.getToggleState())
+        hand->click (set);
+
+    const auto& preferences = *console.GetPreferences();
+    EXPECT_TRUE (preferences.monitorSPLMode);
+    EXPECT_EQ (preferences.monitorSPLOffset, 85);
+    EXPECT_EQ (preferences.monitorSPLSetPoint, -20);
+    takePicture (popover, "calibration-done");
 }

@@ -15,6 +15,7 @@ static constexpr int numberWidth = 40, channelLeft = 135, nameLeft = 212;
 Rack_RoutesListBoxRow::Rack_RoutesListBoxRow (Rack_Window& window, Rack_RoutesListBox& l, int r, bool s)
     : Rack_Refs (window), Rack_MixerListener (window), list (l), row (r), selected (s)
 {
+    setBufferedToImage (true); // scrolling moves it, and draws nothing anew
     for (auto& half : halves)
     {
         half.name.AddListener (static_cast<Rack_EditTextListener*> (this));
