@@ -153,3 +153,23 @@ TEST_F (Windows, FollowAnotherClientsWishes)
     ask ("/CloseWindow", R"({"type": "Vidurev"})");
     EXPECT_TRUE (getVisible().empty());
 }
+
+TEST_F (Windows, GrowByWholeStrips)
+{
+    auto* window = manager().OpenVidurevWindow();
+    const juce::Rectangle<int> screen (0, 0, 1920, 1080), before (200, 100, 960, 800);
+    const auto drag = [&] (juce::Rectangle<int> to, bool left, bool right)
+    {
+        window->GetConstrainer().checkBounds (to, before, screen, false, left, false, right);
+        return to;
+    };
+
+    EXPECT_EQ (drag (before.withWidth (1040), false, true), before.withWidth (1056));
+    // the other edge stays where it is
+    EXPECT_EQ (drag (before.withLeft (130), true, false), before.withLeft (before.getRight() - 1056));
+
+    window->GetSelection()->SetShowAuxSection (true);
+    window->AdjustConstraints();
+    EXPECT_EQ (drag (before.withWidth (1040), false, true).getWidth(), 1060);
+    EXPECT_EQ (drag (before.withWidth (100), false, true).getWidth(), 484);
+}
