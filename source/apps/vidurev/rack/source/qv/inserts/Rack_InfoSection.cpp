@@ -7,6 +7,7 @@
 #include "inserts/Rack_TempoInfo.h"
 #include "monitor/AddOwned.h"
 #include "paint/Rack_LookAndFeel.h"
+#include "settings/Rack_SnapshotInfo.h"
 
 namespace
 {
@@ -23,6 +24,7 @@ Rack_InfoSection::Rack_InfoSection (Rack_Window& window)
 
     cells = { &AddOwned<Rack_TempoInfo> (*this, window), &AddOwned<Rack_SampleRateInfo> (*this, window),
               &AddOwned<Rack_ClockInfo> (*this, window), &AddOwned<Rack_DSPInfo> (*this, window) };
+    addChildComponent (new Rack_SnapshotInfo (window)); // this version has no room for it
     updateVisibility();
 }
 

@@ -5,8 +5,6 @@
 
 #include <array>
 
-class Rack_SnapshotInfo;
-
 /** The information bridge along the bottom of the console: tempo, sample rate, clock and DSP load; or that there is no
     connection to the mixer. */
 class Rack_InfoSection : public Rack_Section, public Rack_MixerListener

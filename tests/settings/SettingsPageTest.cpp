@@ -1,0 +1,116 @@
+// The settings page without a mixer: which tabs there are, and what its lists show and send.
+
+#include "widgets/ConsoleFixture.h"
+
+#include "client/MxClnt_Mixer.h"
+#include "settings/Rack_CoreAudioSettings.h"
+#include "settings/Rack_HardwareSettings.h"
+#include "settings/Rack_SettingsPage.h"
+#include "settings/Rack_SnapshotInfo.h"
+#include "settings/ShowChoices.h"
+#include "window/Rack_Selection.h"
+
+namespace
+{
+/** All lists below a component, in the order in which they were made. */
+std::vector<juce::ComboBox*> findLists (juce::Component& parent)
+{
+    std::vector<juce::ComboBox*> lists;
+    for (auto* child : parent.getChildren())
+        if (auto* list = dynamic_cast<juce::ComboBox*> (child))
+            lists.push_back (list);
+    return lists;
+}
+
+using SettingsPage = ConsoleFixture;
+
+TEST_F (SettingsPage, FallsBackToTheHardwareWhenAViewLosesItsPlace)
+{
+    auto& mixer = *application->GetMixer();
+    auto& selection = *window->GetSelection();
+    Rack_SettingsPage page (*window);
+    show (page, 680, 820);
+
+    for (const auto& [display, afterwards] : { std::pair{ kSettingsIOMatrix, kSettingsHardware },
+                                               { kSettingsNetwork, kSettingsHardware },
+                                               { kSettingsLog, kSettingsHardware },
+                                               { kSettingsTest, kSettingsTest },
+                                               { kSettingsMIDI, kSettingsMIDI } })
+    {
+        mixer.deviceConnectionMode.Set ("TB", false);
+        runFor (20);
+        selection.SetSettingsDisplay (display);
+        mixer.deviceConnectionMode.Set ("FW", false);
+        runFor (20);
+        EXPECT_EQ (selection.GetSettingsDisplay(), afterwards) << "from display " << display;
+    }
+}
+
+TEST_F (SettingsPage, ShowsCountsThatAreInNoList)
+{
+    auto& mixer = *application->GetMixer();
+    mixer.numRoutes.Set (kAreaInput, 64, false);
+    mixer.numRoutes.Set (kAreaOutput, 24, false);
+    Rack_CoreAudioSettings matrix (*window);
+    show (matrix, 680, 600);
+
+    const auto lists = findLists (matrix);
+    ASSERT_EQ (lists.size(), 3u);
+    EXPECT_EQ (lists[1]->getText(), "64");
+    EXPECT_EQ (lists[2]->getSelectedId(), 0);
+    EXPECT_EQ (lists[2]->getTextWhenNothingSelected(), "24");
+}
+
+TEST_F (SettingsPage, OffersTheLargestCueCountThatCanBeHad)
+{
+    auto& mixer = *application->GetMixer();
+    mixer.ParseCueBusCount (juce::JSON::parse (R"([{"value": 1}, {"value": 2}, {"value": 4},
+                                                   {"value": 8, "enabled": false}])"));
+    mixer.cueBusCount.Set (8, false);
+    juce::Component header;
+    Rack_HardwareSettings hardware (*window, header);
+    show (hardware, 680, 700);
+
+    const auto lists = findLists (hardware);
+    const auto cues =
+        std::find_if (lists.begin(), lists.end(),
+                      [] (auto* list) { return list->getNumItems() == 3 && list->getItemText (0) == "2"; });
+    ASSERT_NE (cues, lists.end());
+    EXPECT_EQ ((*cues)->getSelectedId(), 4);
+}
+
+TEST (ListOfChoices, StaysAsItIsWhenNothingHasChanged)
+{
+    juce::ComboBox box;
+    const std::vector<Choice> choices{ { "OFF", 1 }, { "ON", 2, false } };
+    ShowChoices (box, choices, 1);
+    box.setItemEnabled (2, false);
+    box.getRootMenu()->addSeparator(); // gone when it is filled again
+
+    const auto numEntries = [&box]
+    {
+        int count = 0;
+        for (juce::PopupMenu::MenuItemIterator entry (*box.getRootMenu()); entry.next();)
+            ++count;
+        return count;
+    };
+    const auto before = numEntries();
+    ShowChoices (box, choices, 2);
+    EXPECT_EQ (numEntries(), before);
+    EXPECT_EQ (box.getSelectedId(), 2);
+    ShowChoices (box, { { "OFF", 1 } }, 1);
+    EXPECT_EQ (numEntries(), 1);
+}
+
+TEST (SnapshotName, IsWhatStandsBehindItsPosition)
+{
+    for (const auto& [path, shown] : { std::pair{ "Set/012 - Bridge", "Bridge" },
+                                       { "Set/Bridge", "Bridge" },
+                                       { "Set/", "" },
+                                       { "Bridge", "-" },
+                                       { "a/b/c", "-" },
+                                       { "", "-" },
+                                       { "[ VEZIDEVEVU CUE ]", "[ VEZIDEVEVU CUE ]" } })
+        EXPECT_EQ (Rack_SnapshotInfo::GetDisplayedName (path), shown) << path;
+}
+} // namespace
