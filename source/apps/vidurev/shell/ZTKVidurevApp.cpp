@@ -10,11 +10,12 @@
 #include "shared/AppCommand.h"
 #include "shared/ApplicationCommands.h"
 #include "shared/OutsidePrograms.h"
+#include "plugins/PlugInsViewport.h"
 #include "shared/ProgramGlobals.h"
+#include "shared/StPluginBarDisabled.h"
 #include "shell/AutomationPort.h"
 #include "shell/services/MixerPluginManager.h"
 #include "shell/services/PluginWindow.h"
-#include "shell/services/StPluginBarDisabled.h"
 #include "shell/ShellPrograms.h"
 #include "shell/TestCommands.h"
 
@@ -119,7 +120,8 @@ void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
     gCommandManager->setFirstCommandTarget (this);
     StPluginBarDisabled::setDefault (false);
     PluginWindow::Initialize ({ gAppProperties.get(), gCommandManager.get(),
-                                [] (const juce::KeyPress& key) { OutsidePrograms::SendKeyToDAW (key); } });
+                                [] (const juce::KeyPress& key) { OutsidePrograms::SendKeyToDAW (key); },
+                                PlugInsViewport::closeAllCurrentlyOpenWindows });
 
     HandleCommandLine (tokens);
     if (quitRequested)

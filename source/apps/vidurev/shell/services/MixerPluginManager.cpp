@@ -6,7 +6,7 @@
 #include "shared/ZTPlugInFiles.h"
 #include "shell/services/DelayedPluginDeleter.h"
 #include "shell/services/PluginWindow.h"
-#include "shell/services/StPluginBarDisabled.h"
+#include "shared/StPluginBarDisabled.h"
 
 namespace
 {

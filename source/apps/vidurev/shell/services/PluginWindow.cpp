@@ -2,7 +2,7 @@
 
 #include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
-#include "shell/services/StPluginBarDisabled.h"
+#include "shared/StPluginBarDisabled.h"
 
 namespace
 {
@@ -196,6 +196,8 @@ void PluginWindow::closeAllCurrentlyOpenWindows (bool notify)
     const juce::ScopedValueSetter<bool> bulk (s_bulkOperation, true);
     while (! activePluginWindows.empty())
         delete activePluginWindows.back();
+    if (program.closeAllConsoleEditors)
+        program.closeAllConsoleEditors();
 
     if (auto* root = DMixer::GetRoot(); notify && root != nullptr)
     {

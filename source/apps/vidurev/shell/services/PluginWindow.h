@@ -16,6 +16,8 @@ public:
         juce::PropertiesFile* properties = nullptr;
         juce::ApplicationCommandManager* commands = nullptr;
         std::function<void (const juce::KeyPress&)> sendKeyToDAW;
+        /** Closes the editors that the console shows. */
+        std::function<void()> closeAllConsoleEditors;
     };
 
     static void Initialize (const Program&);

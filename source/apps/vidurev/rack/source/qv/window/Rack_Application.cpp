@@ -7,6 +7,7 @@
 #include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
+#include "plugins/PlugInsViewport.h"
 #include "widgets/Rack_Question.h"
 #include "window/Rack_ApplicationObjects.h"
 #include "window/Rack_DataReporter.h"
@@ -138,6 +139,7 @@ void Rack_Application::LoadRackProperties()
     objects->preferences.LoadProperties (file);
     objects->mixer.LoadProperties (file);
     objects->windowManager.LoadProperties (file);
+    PlugInsViewport::loadProperties (file);
 }
 
 void Rack_Application::SaveRackProperties()
@@ -149,6 +151,7 @@ void Rack_Application::SaveRackProperties()
     objects->preferences.SaveProperties (file);
     objects->mixer.SaveProperties (file);
     objects->windowManager.SaveProperties (file);
+    PlugInsViewport::saveProperties (file);
 
     if (! file.saveIfNeeded())
         std::fprintf (stderr, "The console's preferences can't be written to %s; they hold until it ends.\n",

@@ -219,7 +219,7 @@ void Rack_LayoutManager::AdjustToFitPlugIns()
 
     int width = 0, height = 0;
     page->GetPlugInDimmensions (width, height);
-    if (width <= 0 || height <= 0)
+    if (width <= 0)
         return;
 
     width += 2;

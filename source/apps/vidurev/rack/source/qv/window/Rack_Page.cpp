@@ -3,6 +3,7 @@
 #include "inserts/Rack_ChannelPage.h"
 #include "inserts/Rack_PageNavigator.h"
 #include "inserts/Rack_VidurevPage.h"
+#include "plugins/Rack_PlugInPage.h"
 #include "settings/Rack_SettingsPage.h"
 
 namespace
@@ -18,8 +19,8 @@ constexpr struct
 {
     EPage number;
     std::unique_ptr<juce::Component> (*make) (Rack_Window&);
-} pages[] = { { kPageVidurev, make<Rack_VidurevPage> }, { kPageChannel, make<Rack_ChannelPage> },
-            { kPageSettings, make<Rack_SettingsPage> } };
+} pages[] = { { kPageVidurev, make<Rack_VidurevPage> }, { kPagePlugIn, make<Rack_PlugInPage> },
+              { kPageChannel, make<Rack_ChannelPage> }, { kPageSettings, make<Rack_SettingsPage> } };
 } // namespace
 
 std::unique_ptr<juce::Component> Rack_Page::Create (EPage number, Rack_Window& window)

@@ -1,4 +1,4 @@
-#include "shell/services/StPluginBarDisabled.h"
+#include "shared/StPluginBarDisabled.h"
 
 #include "library/ZTK2PluginSupport.h"
 

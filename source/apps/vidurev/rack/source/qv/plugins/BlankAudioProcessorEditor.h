@@ -1,0 +1,24 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+/** Stands for an editor that is open elsewhere. */
+class BlankAudioProcessorEditor : public juce::AudioProcessorEditor
+{
+public:
+    explicit BlankAudioProcessorEditor (juce::AudioProcessor& plugIn) : AudioProcessorEditor (plugIn)
+    {
+        setSize (500, 30);
+    }
+
+    void paint (juce::Graphics& g) override
+    {
+        const auto name = getAudioProcessor()->getName().replace ("ZTK ", "");
+        g.fillAll (juce::Colours::black);
+        g.setColour (juce::Colours::red);
+        g.drawRect (getLocalBounds(), 2);
+        g.setColour (juce::Colours::white);
+        g.drawText (("\"" + name + "\" is open in another editor.").toUpperCase(), getLocalBounds(),
+                    juce::Justification::centred);
+    }
+};

@@ -1,0 +1,191 @@
+#include "plugins/Rack_PlugInsView.h"
+
+#include "client/MxClnt_Mixer.h"
+#include "client/MxClnt_Paths.h"
+#include "paint/Rack_LookAndFeel.h"
+#include "plugins/AdjustPlugInWindow.h"
+#include "shared/StPluginBarDisabled.h"
+#include "window/Rack_Window.h"
+
+namespace
+{
+constexpr ERackColor backgroundColour = 44;
+}
+
+bool Rack_PlugInsView::Shown::operator== (const Shown& other) const
+{
+    return std::tie (area, channel, insert, number)
+           == std::tie (other.area, other.channel, other.insert, other.number);
+}
+
+Rack_PlugInsView::Rack_PlugInsView (Rack_Window& window) : Rack_Section (window), Rack_MixerListener (window)
+{
+}
+Rack_PlugInsView::~Rack_PlugInsView() = default;
+
+void Rack_PlugInsView::createViews()
+{
+    if (viewport != nullptr)
+        return;
+
+    viewport = std::make_unique<PlugInsViewport>();
+    viewport->onEditorsClosed = [this] { RemovePlugInViews(); };
+    viewport->onSizeChanged = [this] { PostAdjustPlugInWindow (*GetWindow()); };
+    viewport->createViews();
+    addAndMakeVisible (*viewport);
+    resized();
+}
+
+void Rack_PlugInsView::setScaleViews (juce::Slider* slider, juce::Label* label)
+{
+    scaleSlider = slider;
+    scaleLabel = label;
+    if (viewport != nullptr)
+        viewport->setScaleSlider (slider);
+}
+
+void Rack_PlugInsView::GetPlugInDimmensions (int& width, int& height) const
+{
+    width = height = 0;
+    if (viewport != nullptr)
+        viewport->GetPlugInDimmensions (width, height);
+}
+
+void Rack_PlugInsView::CapturePlugInImage()
+{
+    if (viewport != nullptr)
+        viewport->CapturePlugInImage();
+}
+
+//======================================================================================================================
+std::vector<Rack_PlugInsView::Shown> Rack_PlugInsView::getPlugInInstances()
+{
+    std::vector<Shown> plugIns;
+    if (! GetSelection()->PlugInDisplayed())
+        return plugIns;
+
+    const auto area = GetChannelArea();
+    const int channel = GetChannel();
+    const auto add = [&] (int insert)
+    {
+        auto& mixer = *GetMixer();
+        if (mixer.GetEffectName (area, channel, insert, false).isNotEmpty()
+            && mixer.GetEffectInstance (area, channel, insert) != nullptr)
+            plugIns.push_back (
+                { area, channel, insert, mixer.effectInstance.Get ({ { area, channel }, insert }) });
+    };
+
+    if (area == kAreaPreamp || ! GetSelection()->ChannelStripDisplayed())
+        add (GetInsert());
+    else
+        for (int insert = 0; insert < GetMixer()->GetNumInserts (area, channel, ENumInserts (0)); ++insert)
+            add (insert);
+    return plugIns;
+}
+
+/** Leaves the open editors alone when they are the right ones. */
+void Rack_PlugInsView::updatePlugInViewPort()
+{
+    auto plugIns = getPlugInInstances();
+    if (viewport == nullptr || plugIns == shown)
+        return;
+
+    shown = std::move (plugIns);
+    const StPluginBarDisabled pluginBar;
+    viewport->clear();
+    for (const auto& [area, channel, insert, number] : shown)
+        viewport->addEditor (GetMixer()->GetEffectInstance (area, channel, insert), true);
+}
+
+void Rack_PlugInsView::updateScrollBars()
+{
+    if (viewport == nullptr)
+        return;
+
+    const auto isInsert = GetSelection()->GetChannelDisplay() == kChannelDisplayInsert;
+    viewport->setShowScrollBars (GetSelection()->ChannelStripDisplayed()
+                                 || (isInsert && ! GetWindow()->IsDevoted()));
+}
+
+void Rack_PlugInsView::updateScaleViews()
+{
+    const auto isInsert = GetSelection()->GetChannelDisplay() == kChannelDisplayInsert;
+    for (auto* view :
+         std::initializer_list<juce::Component*>{ scaleSlider.getComponent(), scaleLabel.getComponent() })
+        if (view != nullptr)
+            view->setVisible (isInsert);
+}
+
+void Rack_PlugInsView::update()
+{
+    updateScrollBars();
+    updatePlugInViewPort();
+    updateScaleViews();
+}
+
+//======================================================================================================================
+void Rack_PlugInsView::SelectionChanged()
+{
+    resized();
+    resetPaths();
+    update();
+}
+
+void Rack_PlugInsView::resetPaths()
+{
+    removePaths();
+    if (! GetSelection()->PlugInDisplayed())
+        return;
+
+    const auto area = GetChannelArea();
+    const int channel = GetChannel();
+    for (int insert = 0; insert < GetMixer()->GetNumInserts (area, channel, ENumInserts (0)); ++insert)
+        for (const auto* property : { "EffectName", "EffectInstance" })
+            addPath (GetMixerPaths()->GetInsertPropertyValuePath (area, channel, insert, property),
+                     kSubscribe);
+}
+
+void Rack_PlugInsView::updatePath (const juce::String&, const juce::var&, const juce::var&) { update(); }
+
+void Rack_PlugInsView::RegisterMixerCallbackMethods()
+{
+    RegisterMixerCallback (kInsertChanged);
+    RegisterMixerCallback (kInstanceChanged);
+}
+
+void Rack_PlugInsView::VerifyMixerCallbacks()
+{
+    [[maybe_unused]] static const int mistakes = TestCallbacks();
+}
+
+void Rack_PlugInsView::InsertChanged (EChannelArea area, int channel, int insert)
+{
+    InstanceChanged (area, channel, insert);
+}
+
+void Rack_PlugInsView::InstanceChanged (EChannelArea area, int channel, int)
+{
+    if (area == GetChannelArea() && channel == GetChannel())
+        update();
+}
+
+//======================================================================================================================
+void Rack_PlugInsView::visibilityChanged()
+{
+    if (isVisible())
+        SelectionChanged();
+}
+
+void Rack_PlugInsView::paint (juce::Graphics& g)
+{
+    g.fillAll (GetRackLookAndFeel()->getColor (backgroundColour));
+}
+
+void Rack_PlugInsView::resized()
+{
+    if (viewport == nullptr)
+        return;
+
+    viewport->setVisible (GetSelection()->PlugInDisplayed());
+    viewport->setBounds (getLocalBounds().withTrimmedLeft (1));
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "plugins/PlugInsViewport.h"
+#include "window/Rack_MixerListener.h"
+#include "window/Rack_Section.h"
+
+/** Shows the editors of the selected insert, or of all inserts of the selected channel.
+
+    Plug-ins that live in this process have their own editors; those of an engine elsewhere have none.
+*/
+class Rack_PlugInsView : public Rack_Section, public Rack_MixerListener
+{
+public:
+    explicit Rack_PlugInsView (Rack_Window&);
+    ~Rack_PlugInsView() override;
+
+    void createViews();
+    /** Neither is owned; both may be null. */
+    void setScaleViews (juce::Slider*, juce::Label*);
+
+    void GetPlugInDimmensions (int& width, int& height) const;
+    void CapturePlugInImage();
+    /** Has the next update open every editor anew. */
+    void RemovePlugInViews() { shown.clear(); }
+
+    void SelectionChanged() override;
+    void ChannelDisplayChanged() override { SelectionChanged(); }
+    void resetPaths() override;
+    void updatePath (const juce::String& path, const juce::var& value, const juce::var& parameters) override;
+
+    void RegisterMixerCallbackMethods() override;
+    void VerifyMixerCallbacks() override;
+    void InsertChanged (EChannelArea, int channel, int insert) override;
+    void InstanceChanged (EChannelArea, int channel, int insert) override;
+
+    void visibilityChanged() override;
+    void paint (juce::Graphics&) override;
+    void resized() override;
+
+private:
+    /** Plug-ins are told apart by their number: an address can come back with another one. */
+    struct Shown
+    {
+        EChannelArea area;
+        int channel, insert;
+        long long number;
+
+        bool operator== (const Shown&) const;
+    };
+
+    std::vector<Shown> getPlugInInstances();
+    void updatePlugInViewPort();
+    void updateScrollBars();
+    void updateScaleViews();
+    void update();
+
+    std::unique_ptr<PlugInsViewport> viewport;
+    std::vector<Shown> shown;
+    juce::Component::SafePointer<juce::Slider> scaleSlider;
+    juce::Component::SafePointer<juce::Label> scaleLabel;
+};

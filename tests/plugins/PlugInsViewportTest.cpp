@@ -1,0 +1,107 @@
+#include "plugins/PlugInsViewport.h"
+#include "support/HiddenDisplay.h"
+#include "support/InstalledPlugIns.h"
+#include "support/ToolkitLoop.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+class PlugInsViewportTest : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        if (! display.isRunning())
+            GTEST_SKIP() << "no display here";
+        for (auto* viewport : { &first, &second })
+        {
+            viewport->setSize (600, 400);
+            viewport->addToDesktop (0);
+            viewport->createViews();
+        }
+    }
+
+    std::unique_ptr<ZTPlugInInstance> load (const char* name)
+    {
+        juce::String error;
+        return ZTPlugInInstance::Create (installed.folder().getChildFile (name).withFileExtension ("vst"),
+                                         48000, 512, error);
+    }
+
+    static juce::Point<int> roomOf (const PlugInsViewport& viewport)
+    {
+        int width, height;
+        viewport.GetPlugInDimmensions (width, height);
+        return { width, height };
+    }
+
+    HiddenDisplay& display = HiddenDisplay::get(); ///< before the first component looks for one
+    const InstalledPlugIns installed{ { "ZTK Editor", "ZTK Editor 2", "ZTK Bare" } };
+    PlugInsViewport first, second;
+};
+
+constexpr juce::Point<int> none, ownEditor{ 300, 200 }, placeholder{ 500, 30 };
+} // namespace
+
+TEST_F (PlugInsViewportTest, APlugInHasOneEditorWhichMovesOn)
+{
+    const auto plugIn = load ("ZTK Editor");
+    first.addEditor (plugIn.get(), true);
+    second.addEditor (plugIn.get(), true);
+    EXPECT_EQ (roomOf (first), ownEditor);
+    EXPECT_EQ (roomOf (second), placeholder);
+
+    second.clear();
+    EXPECT_TRUE (installed.logOf (*plugIn).editorOpen) << "a placeholder closes nothing";
+
+    second.addEditor (plugIn.get(), true);
+    first.clear();
+    EXPECT_TRUE (runUntil ([&] { return roomOf (second) == ownEditor; }));
+    EXPECT_TRUE (installed.logOf (*plugIn).editorOpen);
+}
+
+TEST_F (PlugInsViewportTest, EditorsGoBeforeTheirPlugIn)
+{
+    const auto stays = load ("ZTK Editor 2"), bare = load ("ZTK Bare");
+    auto goes = load ("ZTK Editor");
+    for (auto* plugIn : { goes.get(), stays.get(), bare.get() })
+        for (auto* viewport : { &first, &second })
+            viewport->addEditor (plugIn, true);
+    EXPECT_EQ (roomOf (first), juce::Point<int> (300, 400));
+
+    auto* address = goes.get();
+    goes.reset();
+    first.addEditor (address, true);
+    runFor (50);
+    EXPECT_EQ (roomOf (first), ownEditor);
+    EXPECT_EQ (roomOf (second), placeholder);
+
+    int told = 0;
+    second.onEditorsClosed = [&] { ++told; };
+    PlugInsViewport::closeAllCurrentlyOpenWindows();
+    EXPECT_EQ (roomOf (first), none);
+    EXPECT_EQ (roomOf (second), none);
+    EXPECT_EQ (told, 1);
+}
+
+TEST_F (PlugInsViewportTest, ZoomFactorsOutOfRangeAreOne)
+{
+    juce::PropertiesFile file (installed.folder().getChildFile ("console.ini"), {});
+    juce::XmlElement stored ("PlugIns_Viewport_Session_Data");
+    for (const auto* scale : { "2.5", "0", "-1", "9", "x" })
+    {
+        auto* entry = stored.createNewChildElement ("PlugIn_Scale");
+        entry->setAttribute ("plugin", scale);
+        entry->setAttribute ("scale", scale);
+    }
+    file.setValue ("PlugIns_Viewport_Session_Data", &stored);
+
+    PlugInsViewport::loadProperties (file);
+    PlugInsViewport::saveProperties (file);
+    const auto saved = file.getXmlValue ("PlugIns_Viewport_Mixer_Data");
+    ASSERT_EQ (saved->getNumChildElements(), 5);
+    for (const auto* entry : saved->getChildIterator())
+        EXPECT_EQ (entry->getDoubleAttribute ("scale"),
+                   entry->getStringAttribute ("plugin") == "2.5" ? 2.5 : 1.0);
+}
