@@ -1,6 +1,7 @@
 #pragma once
 
 #include "paint/Rack_Resources.h"
+#include "ZTToolkit.h"
 
 /** The console's pictures: those that are built in (Rack_Resources) and those of the skin's folder.
 
