@@ -79,8 +79,10 @@ protected:
     virtual void PaintContent (juce::Graphics&, juce::Rectangle<int>, bool isMouseOver, bool isButtonDown);
     void DoDelayedMouseDown() override;
 
-private:
+    /** Off, too, while a flashing button is in its dark half. */
     bool isShownOn() const;
+
+private:
     void setAndRepaint (bool& flag, bool value);
     void paintSkinBackground (juce::Graphics&, const Rack_ButtonInfo&, bool isButtonDown);
 

@@ -41,8 +41,8 @@ juce::Colour Rack_TextButton::getTextColour (bool isButtonDown) const
         return GetRackLookAndFeel()->getColor (RackColor::value);
 
     const auto& font = record->font;
-    return getToggleState() ? (isButtonDown ? font.colorOnDown : font.colorOn)
-                            : (isButtonDown ? font.colorOffDown : font.colorOff);
+    return isShownOn() ? (isButtonDown ? font.colorOnDown : font.colorOn)
+                       : (isButtonDown ? font.colorOffDown : font.colorOff);
 }
 
 void Rack_TextButton::PaintContent (juce::Graphics& g, juce::Rectangle<int> area, bool isMouseOver,
