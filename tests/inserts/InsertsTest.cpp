@@ -1,0 +1,117 @@
+#include "inserts/ConsoleFixture.h"
+#include "inserts/Rack_InsertsOverview.h"
+#include "inserts/Rack_VidurevPage.h"
+#include "plugins/Rack_EditorPlugIns.h"
+#include "support/Hand.h"
+#include "support/ToolkitLoop.h"
+#include "widgets/Rack_Button.h"
+
+namespace
+{
+/** Inserts in the strips of a console that a hand reaches. */
+class InsertsTest : public ConsoleFixture
+{
+protected:
+    void SetUp() override
+    {
+        if (! HiddenDisplay::get().isRunning())
+            GTEST_SKIP() << "no display here";
+
+        console.InitialiseRack (false);
+        makeMixer (4);
+        insert (kAreaInput, 0, { "A", "B" });
+        insert (kAreaInput, 1, { "C" });
+        insert (kAreaInput, 2, { "D", "E", "F", "G" });
+        window = std::make_unique<Rack_Window> (console);
+        page = std::make_unique<Rack_VidurevPage> (*window);
+        page->setBounds (50, 50, 1000, 800);
+        page->addToDesktop (juce::ComponentPeer::windowIsTemporary);
+        page->setVisible (true);
+        runFor (100);
+        hand = std::make_unique<Hand>();
+    }
+
+    void TearDown() override
+    {
+        page = nullptr;
+        window = nullptr;
+        if (HiddenDisplay::get().isRunning())
+            console.ShutdownRack();
+    }
+
+    juce::Component& slot (int channel, int number)
+    {
+        juce::Component* found = nullptr;
+        const std::function<void (juce::Component&)> look = [&] (juce::Component& component)
+        {
+            auto* cell = dynamic_cast<Rack_InsertsOverview*> (&component);
+            int left = number;
+            for (auto* child : component.getChildren())
+                if (auto* button = dynamic_cast<Rack_Button*> (child);
+                    cell != nullptr && cell->IsOwnChannel (kAreaInput, channel) && cell->isShowing()
+                    && button != nullptr && button->GetButtonInfoID() == "Insert-Button" && left-- == 0)
+                    found = button;
+                else
+                    look (*child);
+        };
+        look (*page);
+        return *found;
+    }
+
+    /** From one slot to another, in steps as a hand makes them. */
+    void drag (juce::Component& from, juce::Component& to)
+    {
+        hand->drag (from, to.getScreenBounds().getCentre() - from.getScreenBounds().getCentre());
+        runFor (300);
+    }
+
+    void arm (EVidurevOperation operation) { window->GetObjects().selection.SetVidurevOperation (operation); }
+
+    juce::String powersOf (int number)
+    {
+        juce::String powers;
+        for (int channel = 0; channel < 3; ++channel)
+            powers << (mixer.GetEffectPower (kAreaInput, channel, number) ? "on " : "off ");
+        return powers.trim();
+    }
+
+    std::unique_ptr<Rack_Window> window;
+    std::unique_ptr<Rack_VidurevPage> page;
+    std::unique_ptr<Hand> hand;
+};
+
+TEST_F (InsertsTest, ASweepSwitchesAllPlugInsAsTheFirstOne)
+{
+    mixer.SetEffectPower (kAreaInput, 1, 0, false, false);
+    arm (kVidurevOperationPower);
+    drag (slot (0, 0), slot (2, 0));
+    EXPECT_EQ (powersOf (0), "off off off");
+    EXPECT_FALSE (mixer.GetUndoRecording()) << "the gesture has ended";
+}
+
+TEST_F (InsertsTest, APressCopiesOnlyAndTheNextOnePastes)
+{
+    arm (kVidurevOperationCopy);
+    drag (slot (0, 1), slot (2, 1));
+    EXPECT_EQ (plugInsOf (kAreaInput, 1), "C - - -");
+    EXPECT_EQ (window->GetObjects().selection.GetVidurevOperation(), kVidurevOperationPaste);
+
+    hand->click (slot (1, 2));
+    EXPECT_TRUE (runUntil ([this] { return plugInsOf (kAreaInput, 1) == "C - B -"; }));
+}
+
+TEST_F (InsertsTest, ADraggedPlugInMovesAndWithAltItIsCopied)
+{
+    drag (slot (0, 0), slot (1, 0));
+    EXPECT_TRUE (runUntil ([this] { return plugInsOf (kAreaInput, 1) == "A C - -"; }))
+        << plugInsOf (kAreaInput, 1).toStdString();
+    EXPECT_EQ (plugInsOf (kAreaInput, 0), "- B - -");
+
+    hand->hold ("Alt_L", true);
+    drag (slot (0, 1), slot (3, 2));
+    hand->hold ("Alt_L", false);
+    EXPECT_TRUE (runUntil ([this] { return plugInsOf (kAreaInput, 3) == "- - B -"; }))
+        << plugInsOf (kAreaInput, 3).toStdString();
+    EXPECT_EQ (plugInsOf (kAreaInput, 0), "- B - -");
+}
+} // namespace
