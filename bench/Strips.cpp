@@ -1,6 +1,7 @@
 // What channel strips cost on a screen, with 64 inputs; each figure beside its yardstick, which is measured in the same run.
 // It wants a display; without one it says so.
 
+#include "OnScreen.h"
 #include "client/MxClnt_Mixer.h"
 #include "paint/Rack_FastPaintManager.h"
 #include "strips/Rack_ChannelStripsContainer.h"
@@ -34,29 +35,6 @@ void show (juce::Component& component, juce::Component& place)
     component.setBounds (place.getBounds());
     component.addToDesktop (juce::ComponentPeer::windowIsTemporary);
     component.setVisible (true);
-}
-
-/** The median time of some work and of the painting that it asks for, in milliseconds. */
-template <typename Work>
-double measure (juce::Component& top, int rounds, Work&& work)
-{
-    std::vector<double> times;
-    for (int round = 0; round < rounds; ++round)
-    {
-        juce::MessageManager::getInstance()->runDispatchLoopUntil (15); // the last picture has arrived
-        const auto start = juce::Time::getMillisecondCounterHiRes();
-        work (round);
-        top.getPeer()->performAnyPendingRepaintsNow();
-        times.push_back (juce::Time::getMillisecondCounterHiRes() - start);
-    }
-    std::nth_element (times.begin(), times.begin() + rounds / 2, times.end());
-    return times[static_cast<size_t> (rounds / 2)];
-}
-
-void report (const char* what, double value, const char* yardstick, double measured, const char* aim)
-{
-    std::printf ("%-32s %8.2f ms   %-32s %8.2f ms   x %5.2f   %s\n", what, value, yardstick, measured,
-                 value / measured, aim);
 }
 
 template <typename Kind>

@@ -18,10 +18,11 @@ protected:
         MixerTree::load (console, numInputs, numInserts, numAuxes, plugIns);
     }
 
-    void insert (EChannelArea area, int channel, const juce::StringArray& plugIns)
+    /** The channel's other slots are empty then. */
+    void insert (EChannelArea area, int channel, const juce::StringArray& names)
     {
-        for (int slot = 0; slot < plugIns.size(); ++slot)
-            mixer.SetEffectName (area, channel, slot, plugIns[slot], false);
+        for (int slot = 0; slot < mixer.GetNumInserts (area, channel, kAllInserts); ++slot)
+            mixer.SetEffectName (area, channel, slot, names[slot], false);
     }
 
     juce::String plugInsOf (EChannelArea area, int channel)

@@ -22,6 +22,7 @@ protected:
         insert (kAreaInput, 0, { "A", "B" });
         insert (kAreaInput, 1, { "C" });
         insert (kAreaInput, 2, { "D", "E", "F", "G" });
+        insert (kAreaInput, 3, {}); // the console may remember some
         window = std::make_unique<Rack_Window> (console);
         page = std::make_unique<Rack_VidurevPage> (*window);
         page->setBounds (50, 50, 1000, 800);
