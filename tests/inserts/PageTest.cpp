@@ -20,6 +20,7 @@ protected:
     void open (int width, int height)
     {
         window = std::make_unique<Rack_Window> (console);
+        window->RefreshPage();
         page = &find<Rack_VidurevPage> (*window);
         window->setSize (window->getWidth() + width - page->getWidth(),
                          window->getHeight() + height - page->getHeight());
