@@ -44,7 +44,14 @@ void MxClnt_DataBroadcaster::RegisterCallbackMethods()
 
 void MxClnt_DataBroadcaster::ValueChanged (int id, const ZTClnt_Key& key)
 {
-    RegisterCallbackMethods();
+    const auto& info = MxClnt_ValueInfo::get (id);
+
+    // so it is with the levels of all meters, many times a second
+    if (info.selector == kNoSelector)
+        return;
+
+    if (! pendingListeners.empty())
+        RegisterCallbackMethods();
 
     // views count up to it; what is set here is told by itself
     if (const auto area = static_cast<EChannelArea> (key.last);
@@ -55,9 +62,7 @@ void MxClnt_DataBroadcaster::ValueChanged (int id, const ZTClnt_Key& key)
     if (id == kValueStereo && key.kind == ZTClnt_Key::channel && key.middle == kAreaInput)
         followStereoLink (key.last);
 
-    const auto& info = MxClnt_ValueInfo::get (id);
-
-    if (info.selector != kNoSelector && (info.keys & key.kind) != 0)
+    if ((info.keys & key.kind) != 0)
         notifyAmong<MxClnt_Listener> (listenerSets[size_t (info.selector)],
                                       [&] (MxClnt_Listener& listener) { info.call (listener, key); });
 }

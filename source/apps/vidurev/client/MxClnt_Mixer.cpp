@@ -149,7 +149,9 @@ void MxClnt_Mixer::watchUnitOrder (int device)
 
 void MxClnt_Mixer::updatePath (const String& path, const juce::var& data, const juce::var& parameters)
 {
-    const auto found = unitOrders.find (path);
+    // there are few, and a look at their first letters is quicker than a hash of the path
+    const auto found = std::find_if (unitOrders.begin(), unitOrders.end(),
+                                     [&path] (auto& entry) { return entry.first == path; });
 
     if (found == unitOrders.end())
         return MxClnt_Presets::updatePath (path, data, parameters);
