@@ -224,8 +224,10 @@ void Rack_VidurevNavigator::updateVisibility()
         for (auto* send : sends)
             send->setVisible (false);
 
-    parametersFrame.setVisible (! showHide);
-    setDefault.setVisible (! showHide);
+    // A low window has no room for it above CLEAR.
+    const bool withParameters = ! showHide && parametersFrame.getBottom() <= clearFrame.getY();
+    parametersFrame.setVisible (withParameters);
+    setDefault.setVisible (withParameters);
     done.setVisible (showHide);
     snapshots.setVisible (! GetMixer()->hasMonitorSection.Get());
 
