@@ -20,8 +20,10 @@ bool Rack_PlugInsView::Shown::operator== (const Shown& other) const
 
 Rack_PlugInsView::Rack_PlugInsView (Rack_Window& window) : Rack_Section (window), Rack_MixerListener (window)
 {
+    window.addComponentListener (this);
 }
-Rack_PlugInsView::~Rack_PlugInsView() = default;
+
+Rack_PlugInsView::~Rack_PlugInsView() { GetWindow()->removeComponentListener (this); }
 
 void Rack_PlugInsView::createViews()
 {
@@ -51,6 +53,13 @@ void Rack_PlugInsView::GetPlugInDimmensions (int& width, int& height) const
         viewport->GetPlugInDimmensions (width, height);
 }
 
+void Rack_PlugInsView::RemovePlugInViews()
+{
+    shown.clear();
+    if (viewport != nullptr)
+        viewport->clear();
+}
+
 void Rack_PlugInsView::CapturePlugInImage()
 {
     if (viewport != nullptr)
@@ -61,7 +70,7 @@ void Rack_PlugInsView::CapturePlugInImage()
 std::vector<Rack_PlugInsView::Shown> Rack_PlugInsView::getPlugInInstances()
 {
     std::vector<Shown> plugIns;
-    if (! GetSelection()->PlugInDisplayed())
+    if (isWindowClosed || ! GetSelection()->PlugInDisplayed())
         return plugIns;
 
     const auto area = GetChannelArea();
@@ -174,6 +183,13 @@ void Rack_PlugInsView::visibilityChanged()
 {
     if (isVisible())
         SelectionChanged();
+}
+
+/** A window that is put away lets go of its editors: another one may want to show them. */
+void Rack_PlugInsView::componentVisibilityChanged (juce::Component& window)
+{
+    isWindowClosed = ! window.isVisible();
+    update();
 }
 
 void Rack_PlugInsView::paint (juce::Graphics& g)

@@ -8,7 +8,7 @@
 
     Plug-ins that live in this process have their own editors; those of an engine elsewhere have none.
 */
-class Rack_PlugInsView : public Rack_Section, public Rack_MixerListener
+class Rack_PlugInsView : public Rack_Section, public Rack_MixerListener, private juce::ComponentListener
 {
 public:
     explicit Rack_PlugInsView (Rack_Window&);
@@ -20,8 +20,8 @@ public:
 
     void GetPlugInDimmensions (int& width, int& height) const;
     void CapturePlugInImage();
-    /** Has the next update open every editor anew. */
-    void RemovePlugInViews() { shown.clear(); }
+    /** Closes every editor, until the next update. */
+    void RemovePlugInViews();
 
     void SelectionChanged() override;
     void ChannelDisplayChanged() override { SelectionChanged(); }
@@ -34,6 +34,7 @@ public:
     void InstanceChanged (EChannelArea, int channel, int insert) override;
 
     void visibilityChanged() override;
+    void componentVisibilityChanged (juce::Component& window) override;
     void paint (juce::Graphics&) override;
     void resized() override;
 
@@ -56,6 +57,7 @@ private:
 
     std::unique_ptr<PlugInsViewport> viewport;
     std::vector<Shown> shown;
+    bool isWindowClosed = false; ///< not before its first appearance: it gets the size of its editors first
     juce::Component::SafePointer<juce::Slider> scaleSlider;
     juce::Component::SafePointer<juce::Label> scaleLabel;
 };
