@@ -54,6 +54,21 @@ TEST_F (Launch, TakesThePlaceOfAnInstanceThatEnds)
     EXPECT_TRUE (next.stop());
 }
 
+TEST_F (Launch, AnswersQuestionsAndMistakesAtOnce)
+{
+    engine.ChildProgram::start ("zt-mixer-engine", { "-silent" });
+    ASSERT_TRUE (eventually ([&] { return isServing(); }));
+    ::kill (engine.id(), SIGSTOP); // nobody needs it for that
+
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE (launch ({ "--help" }));
+    EXPECT_TRUE (launch ({ "--version" }));
+    EXPECT_FALSE (launch ({ "-slient" }));
+    EXPECT_FALSE (launch ({ "No such session.ztkmix" }));
+    EXPECT_LT (std::chrono::steady_clock::now() - start, std::chrono::seconds (5));
+    ::kill (engine.id(), SIGCONT);
+}
+
 TEST_F (Launch, HandsTestCommandsOverAsTheyStand)
 {
     const std::filesystem::path folder = std::getenv ("HOME");

@@ -1,3 +1,28 @@
+#include "shell/CommandLine.h"
 #include "shell/ZTKVidurevApp.h"
 
-START_JUCE_APPLICATION (ZTKVidurevApp)
+#include <cstdlib>
+
+namespace
+{
+bool isSet (const char* variable)
+{
+    const auto* value = std::getenv (variable);
+    return value != nullptr && *value != 0;
+}
+} // namespace
+
+JUCE_CREATE_APPLICATION_DEFINE (ZTKVidurevApp)
+
+int main (int argc, char* argv[])
+{
+    if (const auto exitCode = CommandLine::answer (juce::StringArray (argv + 1, argc - 1)))
+        return *exitCode;
+
+    // Without a display the toolkit takes the first one that it finds, which is somebody else's.
+    if (! isSet ("DISPLAY") && ! isSet ("WAYLAND_DISPLAY"))
+        ::setenv ("DISPLAY", "none", 1);
+
+    juce::JUCEApplicationBase::createInstance = &juce_CreateApplication;
+    return juce::JUCEApplicationBase::main (argc, const_cast<const char**> (argv));
+}

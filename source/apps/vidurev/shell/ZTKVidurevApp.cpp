@@ -14,6 +14,7 @@
 #include "shared/ProgramGlobals.h"
 #include "shared/StPluginBarDisabled.h"
 #include "shell/AutomationPort.h"
+#include "shell/CommandLine.h"
 #include "shell/services/MixerPluginManager.h"
 #include "shell/services/PluginWindow.h"
 #include "shell/ShellPrograms.h"
@@ -36,47 +37,19 @@ std::unique_ptr<juce::PropertiesFile> OpenProgramSettings()
     return settings;
 }
 
-bool IsTestCommand (const juce::StringArray& tokens)
-{
-    return tokens.size() >= 2 && tokens[0].equalsIgnoreCase ("-test");
-}
-
-/** The session file that a token names; none when it names something else. */
-juce::File SessionNamedBy (const juce::String& token)
-{
-    for (const auto& name : { token, token.unquoted() })
-        if (const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (name);
-            file.hasFileExtension (SessionFileManager::extension) && file.existsAsFile())
-            return file;
-    return {};
-}
-
 /** The line for an instance that runs already and has a working folder of its own. */
 juce::String ToCommandLine (juce::StringArray tokens)
 {
-    const bool isTest = IsTestCommand (tokens);
+    const bool isTest = CommandLine::isTestCommand (tokens);
     for (auto& token : tokens)
     {
-        if (const auto file = SessionNamedBy (token); ! isTest && file != juce::File())
+        if (const auto file = CommandLine::sessionNamedBy (token); ! isTest && file != juce::File())
             token = file.getFullPathName();
         if (token.containsAnyOf (" \t\r\n"))
             token = token.quoted();
     }
     return tokens.joinIntoString (" ");
 }
-
-/** Options that order a command, and what they order. */
-constexpr struct
-{
-    const char* option;
-    juce::CommandID command;
-} orders[] = { { "-config", kShowSettings },
-               { "-newwindow", kNewRackWindow },
-               { "-newsesion", kNewSession },
-               { "-defaultsession", kOpenDefaultSession } };
-
-/** This one comes with a value that means nothing here either. */
-constexpr auto optionWithValue = "-NSDocumentRevisionsDebugMode";
 } // namespace
 
 ZTKVidurevApp::ZTKVidurevApp() { gSessionFileManager = new SessionFileManager; }
@@ -174,7 +147,7 @@ void ZTKVidurevApp::CacheHiddenChannels()
 //======================================================================================================================
 bool ZTKVidurevApp::HandleCommandLine (const juce::StringArray& tokens)
 {
-    if (IsTestCommand (tokens))
+    if (CommandLine::isTestCommand (tokens))
     {
         const bool done = HandleTestProgramCommand (tokens);
         if (! done)
@@ -186,12 +159,9 @@ bool ZTKVidurevApp::HandleCommandLine (const juce::StringArray& tokens)
     for (int i = 0; i < tokens.size(); ++i)
     {
         const auto& token = tokens[i];
-        const auto order =
-            std::find_if (std::begin (orders), std::end (orders),
-                          [&] (const auto& row) { return token.equalsIgnoreCase (row.option); });
-        if (order != std::end (orders))
+        if (const auto* option = CommandLine::find (token); option != nullptr && option->command != 0)
         {
-            DoWhenStarted ([order] { gCommandManager->invokeDirectly (order->command, false); });
+            DoWhenStarted ([option] { gCommandManager->invokeDirectly (option->command, false); });
             handled = true;
         }
         else if (token.equalsIgnoreCase ("-silent"))
@@ -216,11 +186,11 @@ bool ZTKVidurevApp::HandleCommandLine (const juce::StringArray& tokens)
             RemoveAppFromLoginItems();
             quitRequested = handled = true;
         }
-        else if (token.equalsIgnoreCase (optionWithValue))
+        else if (token.equalsIgnoreCase (CommandLine::ignoredWithValue))
         {
             ++i;
         }
-        else if (const auto file = SessionNamedBy (token); file != juce::File())
+        else if (const auto file = CommandLine::sessionNamedBy (token); file != juce::File())
         {
             DoWhenStarted ([file] { getSessionFileManager()->OpenFileFromUser (file, true); });
         }
@@ -249,7 +219,7 @@ void ZTKVidurevApp::anotherInstanceStarted (const juce::String& commandLine)
 void ZTKVidurevApp::HandleLaterLaunch (const juce::StringArray& tokens)
 {
     silent = false;
-    if (! IsTestCommand (tokens) && ! tokens.contains ("-silent", true))
+    if (! CommandLine::isTestCommand (tokens) && ! tokens.contains ("-silent", true))
         ZTDialogs::setSilent (false);
     const bool handled = ! tokens.isEmpty() && HandleCommandLine (tokens);
 

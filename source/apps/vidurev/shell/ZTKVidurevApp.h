@@ -7,6 +7,7 @@
 #include "platform/app/ZTInstanceLink.h"
 #include "platform/app/ZTPowerEvents.h"
 #include "platform/app/ZTTermination.h"
+#include "platform/ZTVersion.h"
 #include "rack/source/qv/window/Rack_Application.h"
 #include "server/mixer/CMxNtwk_Server.h"
 #include "shared/PropertyChangeListener.h"
@@ -31,7 +32,7 @@ public:
 
     //==================================================================================================================
     const juce::String getApplicationName() override { return "Vidurev"; }
-    const juce::String getApplicationVersion() override { return "9.13.1"; }
+    const juce::String getApplicationVersion() override { return ZTVersion::text; }
 
     /** The toolkit's way to a running instance does nothing on this system, so instances find each other
         through a link of their own. */

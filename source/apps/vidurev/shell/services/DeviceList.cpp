@@ -4,9 +4,12 @@
 #include "device-info/DeviceTypes.h"
 #include "engine/model/CMxMixerManager.h"
 #include "engine/model/DMixer.h"
+#include "engine/model/MixerFactory.h"
 #include "engine/root/CMxRoot.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
+
+#include <optional>
 
 namespace
 {
@@ -30,6 +33,30 @@ int ConnectionModeOfRoot()
 {
     auto* root = DMixer::GetRoot();
     return root != nullptr ? root->GetInt (DMixer::kPropDeviceConnectionMode) : 0;
+}
+
+/** One line for the driver and one for the units, whenever they have changed. */
+void tellWhatIsThere (bool hasDriver, bool unitsChanged, const DeviceList& units)
+{
+    static std::optional<bool> hadDriver;
+    const bool driverChanged = hadDriver != hasDriver;
+    hadDriver = hasDriver;
+    if (driverChanged)
+        std::fputs (hasDriver ? "The driver is there.\n"
+                              : "The driver is missing: the mixer has no units until it runs.\n",
+                    stderr);
+    if (! hasDriver || ! (driverChanged || unitsChanged))
+        return;
+
+    juce::StringArray names;
+    const auto& models = MixerFactory::get();
+    for (int i = 0; i < units.NumDeviceHwIds(); ++i)
+    {
+        const auto id = units.GetDeviceHwId (i);
+        const int model = models.GetMixerTypeIdForDevice ((unsigned) units.GetDeviceType (id));
+        names.add (models.GetMixerNameFromTypeId (model) + " " + juce::String::toHexString ((juce::int64) id));
+    }
+    std::fprintf (stderr, "Units: %s\n", names.isEmpty() ? "none" : names.joinIntoString (", ").toRawUTF8());
 }
 
 juce::File NameCache()
@@ -179,6 +206,7 @@ void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
     devices = std::move (now);
     if (listChanged)
         CMxMixerManager::get()->invalidateMultiUnitOrders (false);
+    tellWhatIsThere (info->CanCommunicateWithDevice (false), listChanged, *this);
 }
 
 //======================================================================================================================

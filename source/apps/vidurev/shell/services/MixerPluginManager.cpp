@@ -205,9 +205,16 @@ ZTPlugInInstance* MixerPluginManager::CreateInputHeaderPlugin (InputHeaderPlugin
             header = CreateForRole ("talkback header");
             break;
     }
-    if (header == nullptr && ! std::exchange (m_headerErrorShown, true))
+    if (header != nullptr || std::exchange (m_headerErrorShown, true))
+        return header;
+
+    const auto name = m_facts.FindRole ("line header");
+    if (name.isNotEmpty() && ZTPlugInFiles::PlugIns().getChildFile (name + ".vst").exists())
         ZTDialogs::tell ("Vidurev", headerErrorText);
-    return header;
+    else
+        std::cerr << "The plug-ins for the input channels are not installed: channels have no input stage."
+                  << std::endl;
+    return nullptr;
 }
 
 ZTPlugInInstance* MixerPluginManager::CreateLLMPlugin() { return CreateForRole ("disk"); }

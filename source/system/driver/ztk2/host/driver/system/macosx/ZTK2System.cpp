@@ -2,6 +2,7 @@
 
 #include "driver/system/macosx/ZTK2AudioEngine.h"
 #include "driver/system/macosx/ZTK2SystemUserClient.h"
+#include "platform/ZTVersion.h"
 
 #define ZTLOG_FILE 0x32
 #define ZTLOG_FACILITY kZTK2FacSystem
@@ -22,7 +23,6 @@ void ZTSystemDevicePointer::set (const std::shared_ptr<com_zentra_driver_ZTK2Sys
 
 namespace
 {
-constexpr const char* kVersion = "9.13.1";
 constexpr int kBuild = 20;
 constexpr const char* kManufacturer = "Zentara Audio";
 } // namespace
@@ -32,7 +32,7 @@ bool com_zentra_driver_ZTK2System::init()
     IOLog ("%s\n", std::string (64, '*').c_str());
     IOLog ("*  ZTK2 System Device Driver Init() called.\n");
     IOLog ("*  Built %s %s\n", __DATE__, __TIME__);
-    IOLog ("*  Version %s, build %d\n", kVersion, kBuild);
+    IOLog ("*  Version %s, build %d\n", ZTVersion::text, kBuild);
     IOLog ("*  Running K64 version of the driver.\n");
     ZTLOG (3, 9, 13, 1, kBuild);
     ZTLOG (3, 0);
@@ -129,7 +129,7 @@ void com_zentra_driver_ZTK2System::releaseObjects()
 void com_zentra_driver_ZTK2System::publishBuildProperties()
 {
     setProperty ("BuildNumber", std::to_string (kBuild));
-    setProperty ("BuildVersionInfo", std::string (kVersion) + " build " + std::to_string (kBuild));
+    setProperty ("BuildVersionInfo", std::string (ZTVersion::text) + " build " + std::to_string (kBuild));
     setProperty ("BuildDate", __DATE__ " " __TIME__);
 }
 

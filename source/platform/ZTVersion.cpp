@@ -1,0 +1,3 @@
+#include "platform/ZTVersion.h"
+
+const char* const ZTVersion::text = ZT_VERSION;
