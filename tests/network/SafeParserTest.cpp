@@ -2,6 +2,7 @@
 #include "platform/app/ZTSafeParser.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 namespace
 {
@@ -47,4 +48,31 @@ TEST (SafeParser, JsonThatWouldTakeTooLongIsRefused)
         names << (i == 0 ? "{\"" : ", \"") << i << "\" : 0";
 
     EXPECT_TRUE (ZTSafeParser::parseJson (names.toString() + "}").isVoid());
+}
+
+TEST (SafeParser, NewNamesInXmlAreLimitedInEachTextAndInAll)
+{
+    const auto makeText = [] (int first, int count)
+    {
+        juce::MemoryOutputStream text;
+        text << "<a>";
+        for (int i = first; i < first + count; ++i)
+            text << "<b n" << i << "='1'/>";
+        return text.toString() + "</a>";
+    };
+    EXPECT_EQ (nullptr, ZTSafeParser::parseXml (makeText (0, 5000)));
+
+    int numRead = 0;
+    for (int i = 0; i < 20; ++i)
+        numRead += ZTSafeParser::parseXml (makeText (4000 * i, 4000)) != nullptr ? 1 : 0;
+    EXPECT_TRUE (numRead >= 1 && numRead <= 10) << numRead;
+    EXPECT_NE (nullptr, ZTSafeParser::parseXml (makeText (0, 10))) << "what is known goes on being read";
+}
+
+TEST (SafeParser, OnlyRegularFilesAreRead)
+{
+    const auto pipe = juce::File::createTempFile (".ztkmix");
+    ASSERT_EQ (0, ::mkfifo (pipe.getFullPathName().toRawUTF8(), 0600));
+    EXPECT_EQ (nullptr, ZTSafeParser::parseXmlFile (pipe));
+    pipe.deleteFile();
 }

@@ -1,14 +1,65 @@
 #include "platform/app/ZTSafeParser.h"
 
 #include <cstring>
+#include <mutex>
 #include <string_view>
+#include <sys/stat.h>
 #include <unordered_set>
 
 namespace
 {
 constexpr int cMaxDepth = 256;
 
+using Names = std::unordered_set<std::string_view>;
+
 constexpr size_t cMaxNames = 4096;
+
+/** The names that texts have brought lately. The toolkit keeps all names in one sorted list, which every new one
+    makes slower for everybody, and looks only now and then for those that nobody uses any more. So there is
+    room for so many new ones at a time; texts that bring none always pass. */
+class KnownNames
+{
+public:
+    bool add (const Names& names)
+    {
+        const std::lock_guard<std::mutex> guard (mLock);
+        const auto isNew = [this] (std::string_view name) { return mNames.count (std::string (name)) == 0; };
+        const auto numNew = static_cast<size_t> (std::count_if (names.begin(), names.end(), isNew));
+
+        if (numNew == 0)
+            return true;
+
+        if (mNames.size() + numNew > cMaxKnown)
+        {
+            const auto now = juce::Time::getMillisecondCounter();
+
+            if (now - mLastCleared < cForgetMs)
+                return false;
+
+            mLastCleared = now;
+            mNames.clear();
+        }
+
+        for (const auto& name : names)
+            mNames.emplace (name);
+
+        return true;
+    }
+
+private:
+    static constexpr size_t cMaxKnown = 4 * cMaxNames;
+    static constexpr juce::uint32 cForgetMs = 60000;
+
+    std::mutex mLock;
+    std::unordered_set<std::string> mNames;
+    juce::uint32 mLastCleared = 0;
+};
+
+KnownNames& getKnownNames()
+{
+    static KnownNames names;
+    return names;
+}
 
 bool isSpace (char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
@@ -33,7 +84,7 @@ const char* findClosingQuote (const char* text)
 
 bool isJsonHarmless (const char* text)
 {
-    std::unordered_set<std::string_view> names;
+    Names names;
     int depth = 0;
 
     for (; *text != 0; ++text)
@@ -62,7 +113,7 @@ bool isJsonHarmless (const char* text)
         }
     }
 
-    return true;
+    return getKnownNames().add (names);
 }
 
 //==================================================================================================================
@@ -96,7 +147,7 @@ public:
                 return false;
         } while (! mHasElement || mDepth > 0);
 
-        return mDepth == 0;
+        return mDepth == 0 && getKnownNames().add (mNames);
     }
 
 private:
@@ -135,12 +186,22 @@ private:
         return mText != start;
     }
 
+    bool takeName()
+    {
+        const auto* start = mText;
+
+        if (! skipName ("_-:."))
+            return false;
+
+        mNames.emplace (start, static_cast<size_t> (mText - start));
+        return mNames.size() <= cMaxNames;
+    }
+
     bool skipTag()
     {
-        constexpr auto cInNames = "_-:.";
         mHasElement = true;
 
-        if (! skip ("<") || ! skipName (cInNames))
+        if (! skip ("<") || ! takeName())
             return false;
 
         for (;;)
@@ -153,7 +214,7 @@ private:
             if (skip (">"))
                 return ++mDepth <= cMaxDepth;
 
-            if (! skipName (cInNames) || ! skipEquals())
+            if (! takeName() || ! skipEquals())
                 return false;
 
             const auto quote = *mText++;
@@ -177,6 +238,7 @@ private:
     }
 
     const char* mText;
+    Names mNames;
     int mDepth = 0;
     bool mHasElement = false;
 };
@@ -199,5 +261,9 @@ std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXml (const juce::String& te
 
 std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXmlFile (const juce::File& file)
 {
-    return parseXml (file.loadFileAsString());
+    // whoever opens a pipe waits for its other end
+    struct stat info;
+    const auto isRegular =
+        ::stat (file.getFullPathName().toRawUTF8(), &info) == 0 && S_ISREG (info.st_mode);
+    return isRegular ? parseXml (file.loadFileAsString()) : nullptr;
 }

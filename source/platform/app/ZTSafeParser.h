@@ -3,11 +3,12 @@
 #include "ZTToolkit.h"
 
 /** The toolkit's parsers, for text that comes from outside. They call themselves for every level, so a text
-    nested more than 256 deep counts as invalid, and so does XML that defines a document type or entities. */
+    nested more than 256 deep counts as invalid, and so does XML that defines a document type or entities. They
+    also compare each name with all others, so more than 4096 different ones are not valid either, nor are new
+    ones when earlier texts have just brought thousands. */
 namespace ZTSafeParser
 {
-/** The value of a JSON object or array; void when the text is not valid. More than 4096 different names are
-    not valid either: the toolkit compares each with all others. */
+/** The value of a JSON object or array; void when the text is not valid. */
 juce::var parseJson (const juce::String& text);
 
 /** The top element, or null when the text is not valid. */

@@ -11,6 +11,7 @@
 #include "engine/root/CMxRoot.h"
 
 #include <optional>
+#include <set>
 
 namespace
 {
@@ -61,17 +62,30 @@ void clearPlugIns (CMxBase& channel, int first, int end)
     }
 }
 
+/** Each path once, in the order given; none when there are more than any mixer has objects to paste to. */
+juce::StringArray distinct (const juce::Array<juce::var>& paths)
+{
+    constexpr size_t most = 4096;
+    std::set<juce::String> known;
+    juce::StringArray found;
+    for (const auto& path : paths)
+        if (known.size() <= most && known.insert (path.toString()).second)
+            found.add (path.toString());
+    return known.size() <= most ? found : juce::StringArray();
+}
+
 /** Puts the copied state into every object of the list, each as a step of its own. */
 template <typename Action>
 DMixer::Status paste (const juce::var& paths, const juce::XmlElement* copied)
 {
     auto* undo = DMixer::GetUndoManager();
-    if (undo == nullptr || copied == nullptr || paths.size() == 0)
+    const auto targets = paths.isArray() ? distinct (*paths.getArray()) : juce::StringArray();
+    if (undo == nullptr || copied == nullptr || targets.isEmpty())
         return failed;
 
     const StSuspendResume wireOnce;
-    for (const auto& path : *paths.getArray())
-        undo->AddUndoableAction (std::make_unique<Action> (path.toString(), *copied));
+    for (const auto& path : targets)
+        undo->AddUndoableAction (std::make_unique<Action> (path, *copied));
     return DMixer::kStatusOk;
 }
 
