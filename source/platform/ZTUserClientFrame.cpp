@@ -1,5 +1,6 @@
 #include "platform/ZTUserClientFrame.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <sys/socket.h>
@@ -44,9 +45,35 @@ bool readHeader (int socket, ZTUserClientFrame::Header& header, int& descriptor)
 
     const cmsghdr* rights = CMSG_FIRSTHDR (&message);
     if (rights != nullptr && rights->cmsg_level == SOL_SOCKET && rights->cmsg_type == SCM_RIGHTS)
+    {
         std::memcpy (&descriptor, CMSG_DATA (rights), sizeof (int));
 
+        // the padding has room for another one, which nobody asked for
+        for (size_t offset = sizeof (int); CMSG_LEN (offset + sizeof (int)) <= rights->cmsg_len;
+             offset += sizeof (int))
+        {
+            int unwanted = -1;
+            std::memcpy (&unwanted, CMSG_DATA (rights) + offset, sizeof (int));
+            ::close (unwanted);
+        }
+    }
+
     return readAll (socket, reinterpret_cast<uint8_t*> (&header) + got, sizeof (header) - size_t (got));
+}
+
+/** Takes memory as the bytes come, whatever the header promises. */
+bool readData (int socket, std::vector<uint8_t>& data, size_t size)
+{
+    constexpr size_t step = 1u << 20;
+    data.clear();
+    while (data.size() < size)
+    {
+        const size_t before = data.size(), count = std::min (step, size - before);
+        data.resize (before + count);
+        if (! readAll (socket, data.data() + before, count))
+            return false;
+    }
+    return true;
 }
 } // namespace
 
@@ -55,8 +82,7 @@ bool ZTUserClientFrame::read (int socket, ZTUserClientFrame& frame)
     frame.descriptor = -1;
     if (readHeader (socket, frame.header, frame.descriptor) && frame.header.length <= kMaxLength)
     {
-        frame.data.resize (frame.header.length);
-        if (readAll (socket, frame.data.data(), frame.data.size()))
+        if (readData (socket, frame.data, frame.header.length))
             return true;
     }
     if (frame.descriptor >= 0)

@@ -166,6 +166,8 @@ TEST_F (PluginTest, ProcessRefusesWhatDoesNotFitItsRings)
         { { 0x00070003, 0x01000000, 1, 0 }, kZTK2ErrParamMemDesc }, // no such block
         { { 0x00070003, 64, 1, 0 }, kZTK2ErrParamOffset },          // behind its end
         { { 0x00080003, 0, 1, 0 }, kZTK2ErrParamSize },
+        { { 0x00080004, 0, 0, 65 }, kZTK2ErrParamOffset }, // fills more than the block has
+        { { 0x00080004, 1, 0, 0xFFFFFFFF }, kZTK2ErrParamOffset },
         { { 0x00090003, 0, 1, 0 }, kZTK2ErrInvalidParameter },
         { { 0x0007FFFF, 0, 1, 0 }, kZTK2ErrParamBufferExceeded },
     };

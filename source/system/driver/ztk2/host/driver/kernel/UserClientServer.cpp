@@ -431,7 +431,13 @@ void UserClientServer::acceptConnections()
             return;
         const int socket = events[0].revents != 0 ? ::accept4 (listener, nullptr, nullptr, SOCK_CLOEXEC) : -1;
         if (socket < 0)
+        {
+            // Without a descriptor left, the program goes on waiting, and so does its event.
+            constexpr int pauseMs = 100;
+            if (errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM)
+                ::poll (events + 1, 1, pauseMs);
             continue;
+        }
         const ucred peer = peerOf (socket);
         if (! isAllowed (peer))
         {

@@ -61,6 +61,10 @@ public:
     /** Moves every instance to the DSP before its own, if it may run there. */
     ZTK2Status RotateAllocation();
 
+    /** Opens or closes a unit for new instances. Waits until those that are being moved have their places, which
+        the plan may have on that unit. */
+    void SetAllocationEnabled (IZTK2Device& device, bool enabled);
+
     /** Sends a message to all instances, when it is meant for all. */
     ZTK2Status SendSystemMessage (const ZTK2Message& message);
 

@@ -377,3 +377,9 @@ ZTK2Status CAllocator::RotateAllocation()
     const ZTK2Status status = planRotation (plan);
     return ZTFAILED (status) ? status : carryOut (plan, nullptr);
 }
+
+void CAllocator::SetAllocationEnabled (IZTK2Device& device, bool enabled)
+{
+    const CZTLock held (m_mutex);
+    device.SetAllocationEnabled (enabled);
+}

@@ -382,7 +382,7 @@ ZTK2Status CMessenger::DispatchSetAllocationEnabled (MessengerCall& call)
     }
     const CZTLockedDevice device (*m_pDeviceManager, request[0]);
     if (device)
-        device->SetAllocationEnabled (request[1] != 0);
+        m_pAllocator->SetAllocationEnabled (*device.get(), request[1] != 0);
     return call.ReplyStatus (device ? kZTK2OK : kZTK2ErrInvalidDevice);
 }
 

@@ -11,6 +11,7 @@ namespace
 /** Commands to the DSP: code << 16 | number of words. */
 constexpr uint32_t kCmdWriteArray = 0x07;
 constexpr uint32_t kCmdFill = 0x08;
+constexpr uint32_t kLongestFill = 0x1000000; // more than any block has, and no sum with an offset overflows
 constexpr uint32_t kCmdSparseWrite = 0x14;
 constexpr uint32_t kCmdReadback = 0x000C0004;
 constexpr uint32_t kCmdInputTick = kCmdWriteArray << 16 | 66;
@@ -240,7 +241,7 @@ ZTK2Status CPluginInstance::_fixParameterAddresses (uint32_t* begin, uint32_t* e
             case kCmdFill:
                 if (length != 4)
                     return kZTK2ErrParamSize;
-                extent = offset + 1;
+                extent = offset + std::clamp (uint32_t (command[3]), 1u, kLongestFill);
                 break;
             case kCmdWriteArray:
                 extent = offset + length - 2;
