@@ -118,6 +118,48 @@ TEST (Framing, WebSocketFramesAreJoinedMaskedAndAnswered)
     EXPECT_TRUE (waitUntil ([&] { return client.isClosed(); }));
 }
 
+TEST (Framing, FramesThatBreakTheRulesEndTheConnection)
+{
+    EchoServer server;
+    const auto protocolError = "\x88\x02\x03\xea"s, noText = "\x88\x02\x03\xef"s;
+
+    const struct
+    {
+        const char* what;
+        std::string frames, answer;
+    } cases[] = {
+        { "a reserved bit", frame (0xc1, "get /"), protocolError },
+        { "a reserved opcode", frame (0x83, "get /"), protocolError },
+        { "a reserved control opcode", frame (0x8b, "get /"), protocolError },
+        { "an end without a beginning", frame (0x80, "get /"), protocolError },
+        { "a message within another", frame (0x01, "a") + frame (0x81, "get /"), protocolError },
+        { "half a ping", frame (0x09, "get /"), protocolError },
+        { "no UTF-8", frame (0x81, "get /\xff"), noText },
+        { "a close code for inner use", frame (0x88, "\x03\xed"), protocolError },
+        { "half a close code", frame (0x88, "\x03"), protocolError },
+    };
+
+    for (auto& c : cases)
+    {
+        TestClient client (server.getBoundPort());
+        client.send (std::string (upgrade) + "\r\n");
+        client.takeUntil ("\r\n\r\n");
+        client.send (c.frames);
+        EXPECT_TRUE (waitUntil ([&] { return client.isClosed(); })) << c.what;
+        EXPECT_NE (std::string::npos, client.received.find (c.answer)) << c.what;
+    }
+    EXPECT_TRUE (server.messages.empty());
+}
+
+TEST (Framing, AnEncryptedGreetingIsNoCommand)
+{
+    EchoServer server;
+    TestClient client (server.getBoundPort());
+    client.send ("\x16\x03\x01\0set /devices/0/inputs/0/Mute true\0"s);
+    EXPECT_TRUE (waitUntil ([&] { return client.isClosed(); }));
+    EXPECT_TRUE (server.messages.empty());
+}
+
 TEST (Framing, TheOlderHandshakeAnswersItsThreeKeys)
 {
     EchoServer server;
@@ -159,6 +201,9 @@ TEST (Framing, PagesOfOtherHostsAreTurnedAway)
         { "http://127.evil.example", "studio:4710", false, false },
         { "http://rebound.example", "rebound.example:4710", false, true },
         { "http://rebound.example", "rebound.example:4710", true, false },
+        { "http://192.168.7.7:4710", "192.168.7.7:4710", true, true },
+        { "http://[fe80::7]:4710", "[fe80::7]:4710", true, true },
+        { "http://1.evil.example", "1.evil.example:4710", true, false },
     };
 
     for (auto& c : cases)
@@ -333,4 +378,35 @@ TEST (Framing, APeerThatStopsReadingIsGivenUpAndNobodyWaitsForIt)
     // The system's buffers may take some more bytes now and then, and each time counts as progress.
     EXPECT_TRUE (waitUntil ([&] { return server.getSockets().empty(); }, 60000));
     EXPECT_GE (juce::Time::getMillisecondCounter() - start, 9900u);
+}
+
+TEST (Framing, WhoeverNeverSpeaksMakesRoomForOthers)
+{
+    EchoServer server;
+    std::vector<std::unique_ptr<TestClient>> silent;
+    for (int i = 0; i < 1020; ++i)
+    {
+        silent.push_back (std::make_unique<TestClient> (server.getBoundPort()));
+        if (i % 50 == 0)
+            runFor (1);
+    }
+
+    TestClient late (server.getBoundPort());
+    late.sendText ("me too");
+    EXPECT_EQ ("me too\0"s, late.takeUntil ("\0"s, 30000));
+    EXPECT_TRUE (waitUntil ([&] { return silent.front()->isClosed(); }));
+}
+
+TEST (Framing, AllWhoStopReadingTogetherHoldNoMoreThanAFewDo)
+{
+    EchoServer server;
+    std::vector<std::unique_ptr<TestClient>> stopped;
+    for (int i = 0; i < 8; ++i)
+        stopped.push_back (std::make_unique<TestClient> (server.getBoundPort()));
+    ASSERT_TRUE (waitUntil ([&] { return server.getSockets().size() == 8; }));
+
+    for (auto* socket : server.getSockets())
+        EXPECT_TRUE (socket->sendMessage (juce::MemoryBlock (60u << 20, true)));
+    EXPECT_TRUE (waitUntil ([&] { return server.getSockets().size() <= 4; }));
+    EXPECT_GE (server.getSockets().size(), 3u);
 }

@@ -3,6 +3,7 @@
 #include "network/ToyTree.h"
 #include "platform/ZTFolders.h"
 
+#include <fcntl.h>
 #include <filesystem>
 #include <gtest/gtest.h>
 
@@ -35,6 +36,28 @@ TEST_F (PipeServerTest, OnlyClientNamesBecomePipes)
 
     const auto pipe = std::filesystem::path (ZTFolders::runtime()) / "ZTPipeClient-7f00aB_in";
     EXPECT_EQ (0600, static_cast<int> (std::filesystem::status (pipe).permissions()));
+}
+
+TEST_F (PipeServerTest, ALyingLengthOnTheControlPipeHarmsNobodyElse)
+{
+    const auto path = std::filesystem::path (ZTFolders::runtime()) / "ZTPipeServerControlConnection_in";
+    const int liar = ::open (path.c_str(), O_WRONLY | O_NONBLOCK);
+    ASSERT_GE (liar, 0);
+
+    constexpr juce::uint32 magic = 0xf2b49e2c, impossible = 0xfffffff0;
+    juce::MemoryBlock record = pack (magic, juce::uint32{ 26 }, '[');
+    record.append (pack (0, 1, 12, 0, impossible, 0, ']').getData(), 25);
+
+    int number = 1;
+    for (const auto& lie : { record, pack (magic, impossible), pack (magic, juce::uint32{ 40 << 20 }, 'x'),
+                             pack (magic, juce::uint32{ 3000 }, 'x', 'y') })
+    {
+        ASSERT_EQ ((ssize_t) lie.getSize(), ::write (liar, lie.getData(), lie.getSize()));
+        runFor (50);
+        EXPECT_EQ (0, requestPipe ("ZTPipeClient-" + juce::String (number))) << number;
+        ++number;
+    }
+    ::close (liar);
 }
 
 TEST_F (PipeServerTest, ObjectsAreFoundReadAndSetByIdentifier)

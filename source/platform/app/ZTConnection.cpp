@@ -2,6 +2,8 @@
 
 #include "platform/app/ZTNamedPipe.h"
 
+#include <climits>
+#include <map>
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <unistd.h>
@@ -75,18 +77,21 @@ ZTConnection::~ZTConnection()
 bool ZTConnection::connectToSocket (const juce::String& hostName, int port, int timeOutMs)
 {
     disconnect();
+    mHasManyPeers = false;
     return start (ZTSocketStream::connect (hostName, port, timeOutMs));
 }
 
 bool ZTConnection::connectToPipe (const juce::String& pipeName)
 {
     disconnect();
+    mHasManyPeers = false;
     return start (ZTNamedPipe::connect (pipeName));
 }
 
 bool ZTConnection::createPipe (const juce::String& pipeName, bool manyPeers)
 {
     disconnect();
+    mHasManyPeers = manyPeers;
     return start (ZTNamedPipe::create (pipeName, manyPeers));
 }
 
@@ -129,7 +134,7 @@ void ZTConnection::disconnect()
         const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
         mStream.reset();
         mOutgoing.clear();
-        mOutgoingBytes = mFirstOffset = 0;
+        noteQueuedBytes (mFirstOffset = 0);
     }
 
     const std::lock_guard<std::mutex> guard (mIncomingLock);
@@ -231,8 +236,36 @@ bool ZTConnection::writeBytes (const void* data, size_t numBytes)
         mOutgoing.emplace_back();
 
     mOutgoing.back().insert (mOutgoing.back().end(), bytes, bytes + numBytes);
-    mOutgoingBytes += numBytes;
+    noteQueuedBytes (mOutgoingBytes + numBytes);
     return true;
+}
+
+/** Ends the connection that has left most lying when all together hold too much. */
+void ZTConnection::noteQueuedBytes (size_t numBytes)
+{
+    static std::mutex lock;
+    static std::map<ZTConnection*, size_t> queues;
+    static size_t total = 0;
+
+    const std::lock_guard<std::mutex> guard (lock);
+    total = total - mOutgoingBytes + numBytes;
+    mOutgoingBytes = numBytes;
+
+    if (numBytes == 0)
+        queues.erase (this);
+    else
+        queues[this] = numBytes;
+
+    if (total <= cMaxQueuedBytesOfAll)
+        return;
+
+    const auto bySize = [] (const auto& a, const auto& b)
+    {
+        // one that has been ended already only waits for its owner
+        return std::make_pair (a.first->isConnected(), a.second)
+               < std::make_pair (b.first->isConnected(), b.second);
+    };
+    std::max_element (queues.begin(), queues.end(), bySize)->first->endConnection();
 }
 
 void ZTConnection::endConnection()
@@ -420,7 +453,7 @@ bool ZTConnection::writeQueued (juce::int64 now)
 
         mLastProgress = now;
         mFirstOffset += static_cast<size_t> (written);
-        mOutgoingBytes -= static_cast<size_t> (written);
+        noteQueuedBytes (mOutgoingBytes - static_cast<size_t> (written));
 
         if (mFirstOffset == first.size())
         {
@@ -441,7 +474,7 @@ bool ZTConnection::takeNextPeer()
             return false;
 
         mOutgoing.clear();
-        mOutgoingBytes = mFirstOffset = 0;
+        noteQueuedBytes (mFirstOffset = 0);
         mWriteFailed = false;
         mConnected = true;
     }
@@ -467,6 +500,13 @@ void ZTConnection::setReadDeadline (int milliseconds)
     mReadDeadline = milliseconds > 0 ? getNow() + milliseconds : 0;
 }
 
+/** On a shared pipe, a length that its sender did not keep would swallow what the others say. */
+bool ZTConnection::isSkipped (size_t messageBytes, size_t bytesThere, bool hasReadAll) const
+{
+    return mHasManyPeers
+           && (messageBytes > PIPE_BUF - cHeaderBytes || (bytesThere < messageBytes && hasReadAll));
+}
+
 bool ZTConnection::readNextMessageInt()
 {
     char buffer[16384];
@@ -483,13 +523,14 @@ bool ZTConnection::readNextMessageInt()
         juce::uint32 header[2];
         memcpy (header, mPartial.data() + position, cHeaderBytes);
 
-        if (swap (header[0]) != mMagicNumber)
+        const size_t size = swap (header[1]);
+
+        if (swap (header[0]) != mMagicNumber
+            || isSkipped (size, mPartial.size() - position - cHeaderBytes, numRead < int{ sizeof (buffer) }))
         {
-            position += cHeaderBytes;
+            position += mHasManyPeers ? 1 : cHeaderBytes;
             continue;
         }
-
-        const size_t size = swap (header[1]);
 
         if (size > cMaxMessageBytes)
             return false;

@@ -75,11 +75,14 @@ public:
     juce::uint32 swap (juce::uint32 value) const;
     juce::uint64 swap (juce::uint64 value) const;
 
-    /** The most that may wait for a peer, and how long it may take nothing of it. */
-    static constexpr size_t cMaxQueuedBytes = 64u << 20;
+    /** The most that may wait for a peer, and for all peers of the program; beyond that, whoever has left most
+        lying loses its connection. And how long a peer may take nothing of it. */
+    static constexpr size_t cMaxQueuedBytes = 64u << 20, cMaxQueuedBytesOfAll = 256u << 20;
     static constexpr int cMaxStallMs = 10000;
 
-    /** The longest message in the toolkit's framing, its own header not counted. */
+    /** The longest message in the toolkit's framing, its own header not counted. On a pipe that takes many peers
+        it is what the system writes in one piece; whatever else comes there is skipped, since nobody can tell
+        who ends where. */
     static constexpr size_t cMaxMessageBytes = (64u << 20) + 64;
 
 protected:
@@ -118,9 +121,12 @@ private:
         juce::MemoryBlock message;
     };
 
+    void noteQueuedBytes (size_t numBytes);
+
     void run();
     void answerLastMessages();
     bool poll();
+    bool isSkipped (size_t messageBytes, size_t bytesThere, bool hasReadAll) const;
     bool read (juce::int64 now);
     bool writeQueued (juce::int64 now);
     bool takeNextPeer();
@@ -145,8 +151,10 @@ private:
 
     mutable std::recursive_mutex mWriteLock;
     std::unique_ptr<ZTConnectionStream> mStream;
+    bool mHasManyPeers = false;
     std::deque<std::vector<char>> mOutgoing;
-    size_t mOutgoingBytes = 0, mFirstOffset = 0;
+    std::atomic<size_t> mOutgoingBytes{ 0 };
+    size_t mFirstOffset = 0;
     juce::int64 mLastProgress = 0;
     bool mWriteFailed = false;
 

@@ -20,6 +20,7 @@ PipeConnection::~PipeConnection() { disconnect(); }
 int PipeConnection::create (const juce::String& name, bool manyPeers)
 {
     mState = created;
+    mHasManyPeers = manyPeers;
 
     if (! createPipe (name, manyPeers))
         return kPipeFailedToCreate;
@@ -123,6 +124,10 @@ void PipeConnection::messageReceived (const juce::MemoryBlock& message)
     const auto* data = message.begin();
     const auto* end = message.end();
 
+    // the next message may be somebody else's
+    if (mHasManyPeers)
+        mReaderState = lookingForStart;
+
     while (data < end)
     {
         if (mReaderState == readingHeader)
@@ -142,7 +147,7 @@ void PipeConnection::messageReceived (const juce::MemoryBlock& message)
     }
 }
 
-/** False when the record can't be taken and the connection is over. */
+/** False when the record can't be taken; a peer that has the connection for itself then loses it. */
 bool PipeConnection::takeHeader (const char*& data, const char* end)
 {
     const auto count = juce::jmin (sizeof (mHeader) - mNumReceived, static_cast<size_t> (end - data));
@@ -157,7 +162,9 @@ bool PipeConnection::takeHeader (const char*& data, const char* end)
 
     if (size > cMaxRecordBytes)
     {
-        endConnection();
+        if (! mHasManyPeers)
+            endConnection();
+
         return false;
     }
 

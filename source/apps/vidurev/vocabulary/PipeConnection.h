@@ -82,6 +82,7 @@ private:
     juce::String mPipeName;
     std::atomic<juce::uint32> mSequence{ 0 };
     std::atomic<int> mState{ closed };
+    bool mHasManyPeers = false;
 
     juce::CriticalSection mSendLock;
     juce::WaitableEvent mResponseEvent;

@@ -22,6 +22,8 @@ public:
     void shutdown() override;
     bool startNetworking() override;
 
+    /** A page for people who try the port with a browser. */
+    void httpGetReceived (Ntwk_Socket* socket, const juce::String& url) override;
     void commandReceived (Ntwk_Socket* socket, Ntwk_Command& command) override;
 
     ZTSrv_Maps* getMaps() override { return &mMaps; }

@@ -8,7 +8,7 @@ namespace
 {
 constexpr int cReadBytes = 4000;
 constexpr int cHeadMs = 5000;
-constexpr size_t cThirdKeyBytes = 8;
+constexpr size_t cThirdKeyBytes = 8, cMaxControlBytes = 125;
 
 constexpr int cIdleTimer = 0, cIdleMs = 5000, cKeepAliveIdleMs = 60000;
 
@@ -16,10 +16,38 @@ enum Opcode
 {
     continuationFrame = 0,
     textFrame = 1,
+    binaryFrame = 2,
     closeFrame = 8,
     pingFrame = 9,
     pongFrame = 10
 };
+
+/** Why a WebSocket is closed, as the peer is told. */
+enum CloseCode
+{
+    protocolError = 1002,
+    isNoText = 1007
+};
+
+/** Others are for use inside a program, or mean nothing yet. */
+bool mayBeSent (int closeCode)
+{
+    return (closeCode >= 1000 && closeCode <= 1003) || (closeCode >= 1007 && closeCode <= 1014)
+           || (closeCode >= 3000 && closeCode <= 4999);
+}
+
+bool isUTF8 (const char* data, size_t size)
+{
+    return size == 0 || juce::CharPointer_UTF8::isValidString (data, static_cast<int> (size));
+}
+
+/** Encrypted greetings and other protocols soon have a character that no text has. */
+bool isText (const char* data, size_t size)
+{
+    return std::none_of (data, data + size,
+                         [] (char c)
+                         { return c > 0 && c < ' ' && c != '\t' && c != '\n' && c != '\r'; });
+}
 
 std::atomic<bool> sRequiresOwnHostName{ false };
 
@@ -109,7 +137,7 @@ void Ntwk_Connection::forgetPartialMessage()
     mReceived.clear();
     mFragments.clear();
     mSearched = 0;
-    mReadsHead = false;
+    mReadsHead = mIsMessageOpen = false;
 }
 
 bool Ntwk_Connection::takeMessage (const char* data, size_t size, size_t& used)
@@ -129,6 +157,10 @@ bool Ntwk_Connection::takeMessage (const char* data, size_t size, size_t& used)
 bool Ntwk_Connection::readStringMessage (const char* data, size_t size, size_t& used)
 {
     const auto* end = find (data + mSearched, size - mSearched, 0);
+    const auto* newEnd = end != nullptr ? end : data + size;
+
+    if (! isText (data + mSearched, static_cast<size_t> (newEnd - data) - mSearched))
+        return false;
 
     if (end == nullptr)
     {
@@ -150,6 +182,9 @@ bool Ntwk_Connection::readWebSocket (const char* data, size_t size, size_t& used
 
     if (size < position)
         return true;
+
+    if ((bytes[0] & 0x70) != 0)
+        return refuseFrame (protocolError);
 
     juce::uint64 length = bytes[1] & 0x7f;
     const size_t lengthBytes = length == 127 ? 8 : length == 126 ? 2 : 0;
@@ -183,22 +218,44 @@ bool Ntwk_Connection::readWebSocket (const char* data, size_t size, size_t& used
     return receiveFrame (bytes[0] & 0x0f, (bytes[0] & 0x80) != 0, std::move (payload));
 }
 
+/** Tells the peer why, and ends the connection. */
+bool Ntwk_Connection::refuseFrame (int closeCode)
+{
+    const char code[] = { static_cast<char> (closeCode >> 8), static_cast<char> (closeCode) };
+    sendWebSocketFrame (closeFrame, code, sizeof (code));
+    return false;
+}
+
+bool Ntwk_Connection::receiveControlFrame (int opcode, const std::vector<char>& payload)
+{
+    if (opcode == closeFrame && ! payload.empty())
+    {
+        if (payload.size() < 2 || ! mayBeSent (juce::ByteOrder::bigEndianShort (payload.data())))
+            return refuseFrame (protocolError);
+
+        if (! isUTF8 (payload.data() + 2, payload.size() - 2))
+            return refuseFrame (isNoText);
+    }
+
+    deliverText (payload.data(), payload.size());
+
+    if (opcode != pongFrame)
+        sendWebSocketFrame (opcode == pingFrame ? pongFrame : closeFrame, payload.data(), payload.size());
+
+    return opcode != closeFrame;
+}
+
 bool Ntwk_Connection::receiveFrame (int opcode, bool isLast, std::vector<char> payload)
 {
     if (opcode >= closeFrame)
-    {
-        deliverText (payload.data(), payload.size());
+        return opcode <= pongFrame && isLast && payload.size() <= cMaxControlBytes
+                   ? receiveControlFrame (opcode, payload)
+                   : refuseFrame (protocolError);
 
-        if (opcode == pingFrame)
-            sendWebSocketFrame (pongFrame, payload.data(), payload.size());
-        else if (opcode == closeFrame)
-            sendWebSocketFrame (closeFrame, payload.data(), payload.size());
+    if (opcode > binaryFrame || (opcode == continuationFrame) != mIsMessageOpen)
+        return refuseFrame (protocolError);
 
-        return opcode != closeFrame;
-    }
-
-    if (opcode != continuationFrame)
-        mFragments.clear();
+    mIsMessageOpen = ! isLast;
 
     if (mFragments.size() + payload.size() > cMaxTextBytes)
         return false;
@@ -207,6 +264,9 @@ bool Ntwk_Connection::receiveFrame (int opcode, bool isLast, std::vector<char> p
 
     if (isLast)
     {
+        if (! isUTF8 (mFragments.data(), mFragments.size()))
+            return refuseFrame (isNoText);
+
         deliverText (mFragments.data(), mFragments.size());
         mFragments.clear();
     }

@@ -37,6 +37,9 @@ public:
         a handshake. */
     bool hasSettledFraming() { return mHasSettled || ! useCustomSocket(); }
 
+    /** Ends the connection of a peer that others need the place of. */
+    void giveUp() { endConnection(); }
+
     /** Also refuses web pages that reached this machine under a name that isn't its own. Off at start. */
     static void setRequiresOwnHostName (bool shouldRequire);
 
@@ -63,6 +66,8 @@ private:
     bool readHTTPMessage (const char* data, size_t size, size_t& used);
 
     bool receiveFrame (int opcode, bool isLast, std::vector<char> payload);
+    bool receiveControlFrame (int opcode, const std::vector<char>& payload);
+    bool refuseFrame (int closeCode);
     void finishHead();
     bool readHTTPGet (const juce::StringArray& lines);
     void intHTTPGetReceived (const juce::String& url);
@@ -81,6 +86,7 @@ private:
     // were searched
     std::vector<char> mReceived, mFragments;
     size_t mSearched = 0;
+    bool mIsMessageOpen = false; ///< a WebSocket message whose last frame is still to come
     bool mReadsHead = false;
 
     JUCE_DECLARE_NON_COPYABLE (Ntwk_Connection)

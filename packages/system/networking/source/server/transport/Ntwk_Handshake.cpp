@@ -30,13 +30,22 @@ juce::String getHostPart (const juce::String& address)
                                      : host.upToFirstOccurrenceOf (":", false, false);
 }
 
-bool isThisMachine (const juce::String& host)
+bool isAddress (const juce::String& host)
+{
+    return host.startsWithChar ('[') || (host.isNotEmpty() && host.containsOnly ("0123456789."));
+}
+
+bool isOwnName (const juce::String& host)
 {
     const auto name = juce::SystemStats::getComputerName();
-    const auto isLoopback = host.startsWith ("127.") && host.containsOnly ("0123456789.");
+    const auto shortName = name.upToFirstOccurrenceOf (".", false, false);
 
-    if (isLoopback || host.equalsIgnoreCase ("localhost") || host == "[::1]" || host.equalsIgnoreCase (name)
-        || host.equalsIgnoreCase (name + ".local"))
+    return juce::StringArray{ "localhost", name, shortName, shortName + ".local" }.contains (host, true);
+}
+
+bool isThisMachine (const juce::String& host)
+{
+    if ((isAddress (host) && host.startsWith ("127.")) || host == "[::1]" || isOwnName (host))
         return true;
 
     for (auto& address : juce::IPAddress::getAllAddresses())
@@ -84,7 +93,8 @@ bool Ntwk_Handshake::isOriginAllowed (bool mustUseOwnHostName) const
 
     const auto origin = getHostPart (mOrigin), host = getHostPart (mHost);
 
-    if (mustUseOwnHostName && ! isThisMachine (host))
+    // Whoever owns a name can have it lead here; nobody owns an address that the browser was told.
+    if (mustUseOwnHostName && ! isAddress (host) && ! isOwnName (host))
         return false;
 
     return origin.isNotEmpty() && (origin.equalsIgnoreCase (host) || isThisMachine (origin));

@@ -31,6 +31,14 @@ bool Ntwk_Server::initializeServer (const juce::String& serviceType, const juce:
 bool Ntwk_Server::startServer()
 {
     setRequiresLink (mMustLink);
+    const auto isListening = listen();
+    startTimer (cAddressTimer, cPeriodMs);
+    startTimer (cSweepTimer, cPeriodMs);
+    return isListening;
+}
+
+bool Ntwk_Server::listen()
+{
     const auto isListening = mListener.startServer (mPort, mBindAddress);
 
     if (isListening && mBindAddress == "127.0.0.1")
@@ -44,12 +52,14 @@ bool Ntwk_Server::startServer()
 
         mService->initialize (mServiceType, mServiceName, mPort, mDescription);
     }
-    else
-        std::fprintf (stderr, "Port %d is in use or not allowed: \"%s\" can't be reached over the network.\n",
+
+    if (mPort != 0 && mToldThatListening != isListening)
+        std::fprintf (stderr,
+                      isListening ? "Port %d is open: clients reach \"%s\" there.\n"
+                                  : "Port %d is in use or not allowed: \"%s\" can't be reached until it is free.\n",
                       mPort, mServiceName.toRawUTF8());
 
-    startTimer (cAddressTimer, cPeriodMs);
-    startTimer (cSweepTimer, cPeriodMs);
+    mToldThatListening = isListening;
     return isListening;
 }
 
@@ -66,7 +76,9 @@ void Ntwk_Server::timerCallback (int timerID)
 {
     if (timerID == cSweepTimer)
         dropDeadSockets();
-    else if (timerID == cAddressTimer && mService != nullptr && mService->addressChanged())
+    else if (timerID == cAddressTimer && mService == nullptr)
+        listen();
+    else if (timerID == cAddressTimer && mService->addressChanged())
     {
         shutdownServer();
         startServer();

@@ -4,6 +4,8 @@
 #include "server/transport/Ntwk_Socket_Owner.h"
 #include "server/transport/Ntwk_Socket_Server.h"
 
+#include <optional>
+
 /** An endpoint that listens on a TCP port, announces itself, and drops connections found dead.
 
     Its owner calls shutdownServer() before it goes. Timer 0 watches the address and timer 1 the connections;
@@ -21,7 +23,8 @@ public:
 
     using Ntwk_Socket_Owner::startServer;
 
-    /** False, with a line on standard error, when the port can't be had. */
+    /** False when the port can't be had; it is then tried again every few seconds. A line on standard error says
+        what is the case, whenever that changes. */
     bool startServer();
     void stopServer() { shutdownServer(); }
 
@@ -46,12 +49,14 @@ protected:
     void deleteSocket (Ntwk_Socket* socket);
 
 private:
+    bool listen();
     void dropDeadSockets();
 
     Ntwk_Socket_Server mListener;
     std::unique_ptr<Ntwk_Service> mService;
     juce::String mServiceType, mServiceName, mDescription, mBindAddress;
     int mPort = 0;
+    std::optional<bool> mToldThatListening;
     bool mMustLink = false;
     std::set<Ntwk_Socket*> mSuspects; ///< found dead by the last sweep
 };

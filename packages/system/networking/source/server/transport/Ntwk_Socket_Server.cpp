@@ -17,6 +17,22 @@ namespace
 {
 /** Each takes a thread and two descriptors, and the program needs some for its own files. */
 constexpr size_t cMaxSockets = 1000;
+
+/** From here on, each new peer takes the place of the oldest one that has never said anything. */
+constexpr size_t cManySockets = 750;
+
+void dropOldestSilent (const Ntwk_Sockets& sockets)
+{
+    Ntwk_Socket* oldest = nullptr;
+
+    for (auto* socket : sockets)
+        if (socket->isConnected() && ! socket->hasSettledFraming()
+            && (oldest == nullptr || socket->getSocketID() < oldest->getSocketID()))
+            oldest = socket;
+
+    if (oldest != nullptr)
+        oldest->giveUp();
+}
 } // namespace
 
 Ntwk_Socket_Server::Ntwk_Socket_Server (Ntwk_Socket_Owner& owner) : mOwner (owner) {}
@@ -30,6 +46,13 @@ bool Ntwk_Socket_Server::startServer (int port, const juce::String& bindAddress)
 
 ZTConnection* Ntwk_Socket_Server::createConnectionObject()
 {
+    {
+        const std::lock_guard<std::mutex> guard (mLock); // whoever is in the list is not deleted meanwhile
+
+        if (mSockets.size() >= cManySockets)
+            dropOldestSilent (mSockets);
+    }
+
     auto* socket = getSockets().size() < cMaxSockets ? mOwner.createSocket (nullptr, nullptr) : nullptr;
 
     if (socket == nullptr)

@@ -16,8 +16,17 @@ const juce::String& Ntwk_Utils::getProcessID()
 
 int Ntwk_Utils::getMixerPort()
 {
-    const auto port = juce::SystemStats::getEnvironmentVariable ("ZT_MIXER_PORT", {}).getIntValue();
-    return port > 0 ? port : 4710;
+    constexpr int usual = 4710, last = 65535;
+    const auto text = juce::SystemStats::getEnvironmentVariable ("ZT_MIXER_PORT", {});
+    const auto port = text.containsOnly ("0123456789") && text.length() <= 5 ? text.getIntValue() : 0;
+
+    if (port > 0 && port <= last)
+        return port;
+
+    if (text.isNotEmpty())
+        std::fprintf (stderr, "ZT_MIXER_PORT=%s is no port; it is %d as usual.\n", text.toRawUTF8(), usual);
+
+    return usual;
 }
 
 unsigned int Ntwk_Utils::checksum (const void* data, unsigned int length)
