@@ -4,11 +4,13 @@
 
 #include <algorithm>
 #include <atomic>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
 #include <fcntl.h>
 #include <filesystem>
+#include <regex>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -29,6 +31,9 @@ bool writeAll (int file, const std::string& content)
     }
     return true;
 }
+
+/** Whether another program of that number runs, and may still be at work. */
+bool isOtherProcess (int id) { return id != ::getpid() && (::kill (id, 0) == 0 || errno == EPERM); }
 
 /** The beginning of a name that leaves room for an addition: a name may have 255 bytes. */
 std::string shortened (std::string name, size_t addition)
@@ -215,5 +220,37 @@ bool keepDamaged (const std::string& path)
     for (int n = 2; ::access (kept.c_str(), F_OK) == 0 && n < 10000; ++n)
         kept = path + "." + std::to_string (n) + ".bad";
     return ::rename (path.c_str(), kept.c_str()) == 0;
+}
+
+void mendLeftovers (const std::string& folder)
+{
+    static const std::regex pattern ("\\.(.+)\\.(new|aside)-([0-9]+)-[0-9]+");
+    std::error_code error;
+    std::vector<fs::path> found;
+    for (fs::recursive_directory_iterator entry (folder, fs::directory_options::skip_permission_denied, error), end;
+         ! error && entry != end; entry.increment (error))
+        found.push_back (entry->path());
+
+    for (const auto& path : found)
+    {
+        const auto leftover = path.filename().string();
+        std::smatch parts;
+        if (! std::regex_match (leftover, parts, pattern) || isOtherProcess (std::atoi (parts[3].str().c_str())))
+            continue;
+
+        if (parts[2] == "new")
+        {
+            if (fs::is_regular_file (fs::symlink_status (path, error)))
+                fs::remove (path, error);
+            continue;
+        }
+
+        const fs::path name (parts[1].str());
+        auto original = path.parent_path() / name;
+        for (int n = 2; fs::exists (fs::symlink_status (original, error)); ++n)
+            original = path.parent_path()
+                       / (name.stem().string() + " (" + std::to_string (n) + ")" + name.extension().string());
+        fs::rename (path, original, error);
+    }
 }
 } // namespace ZTFileOps

@@ -25,4 +25,7 @@ std::string setAside (const std::string& path);
 /** Renames a file that cannot be read to a name with the suffix ".bad", so that nothing is written over it.
     An older ".bad" file is kept under a numbered name. */
 bool keepDamaged (const std::string& path);
+/** Puts right what killed programs left in a folder and those below it: half-written files go, and what was set
+    aside gets its name back, or a numbered one when that is taken. */
+void mendLeftovers (const std::string& folder);
 } // namespace ZTFileOps

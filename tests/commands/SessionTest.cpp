@@ -207,6 +207,50 @@ TEST_F (SessionTest, AForeignFileDoesNotChooseWhatTheNextSaveOverwrites)
     EXPECT_EQ (sessions.GetCurSession(), other);
 }
 
+TEST_F (SessionTest, AStateThatEndsTheStartEndsOnlyOne)
+{
+    const auto file = sessions.GetLastUsedSessionFile (false);
+    const auto startWith = [&] (float dB)
+    {
+        setFader (dB);
+        ASSERT_TRUE (sessions.SaveLastUsedSession());
+        ASSERT_TRUE (sessions.LoadLastUsedSession());
+    };
+    startWith (-4);
+    sessions.KeepChangedState(); // the first second has passed
+    startWith (-9);              // and this time the program ends here
+
+    EXPECT_TRUE (sessions.LoadLastUsedSession());
+    EXPECT_EQ (fader(), -4);
+    EXPECT_TRUE (juce::File (file.getFullPathName() + ".bad").existsAsFile());
+    EXPECT_FALSE (file.existsAsFile());
+
+    EXPECT_FALSE (sessions.LoadLastUsedSession()) << "that one did not get through either";
+    EXPECT_EQ (Root().NumChildrenOfType (kMixer), 1) << "factory settings";
+}
+
+TEST_F (SessionTest, AModifiedSessionThatCannotBeWrittenIsNotLost)
+{
+    sessions.Save (other);
+    sessions.Save (show);
+    setFader (-2);
+    const auto folder = sessions.GetModifiedSessionsDir();
+    folder.deleteRecursively();
+    folder.replaceWithText ("in the way, like a full disk");
+
+    EXPECT_EQ (sessions.Open (other, true), 0);
+    EXPECT_EQ (copies(), juce::StringArray ("Show"));
+    EXPECT_EQ (sessions.LoadModifiedSession ("Show"), 0);
+    EXPECT_EQ (fader(), -2);
+    EXPECT_TRUE (isDirty());
+
+    EXPECT_EQ (sessions.Open (other, true), 0);
+    folder.deleteFile();
+    EXPECT_TRUE (sessions.SaveLastUsedSession());
+    EXPECT_TRUE (folder.getChildFile ("Show.ztkmix").existsAsFile());
+    EXPECT_EQ (copies(), juce::StringArray ("Show"));
+}
+
 TEST_F (SessionTest, ADamagedLastSessionIsKept)
 {
     const auto file = sessions.GetLastUsedSessionFile (false);
@@ -229,6 +273,15 @@ TEST_F (SessionTest, WhatCannotBeOpenedLeavesTheMix)
         EXPECT_EQ (sessions.GetCurSession(), show) << name;
         EXPECT_TRUE (isDirty()) << name;
     }
+}
+
+TEST_F (SessionTest, ANameAloneMakesASessionThatCanBeOpened)
+{
+    setFader (-7);
+    EXPECT_EQ (post ("SaveSessionAs", { { "name", "Live" } }), 0);
+    setFader (-20);
+    EXPECT_EQ (Root().SetString (kPropSessionFile, "Live"), 0);
+    EXPECT_EQ (fader(), -7);
 }
 
 TEST_F (SessionTest, AFailedSaveIsNoSave)
@@ -303,13 +356,18 @@ TEST_F (SessionTest, MovedSnapshotsTakeTheSessionAlong)
         EXPECT_EQ (post ("SaveAsSnapshot", { { "snapshotName", "001 - Live/" + juce::String (name) } }), 0);
     EXPECT_EQ (sessions.GetCurSession(), file ("003 - C"));
 
+    Root().SetSnapshotName ("001 - Live/003 - C", false);
+    Root().SetPrimedSnapshotName ("001 - Live/001 - A", false);
     EXPECT_EQ (move ("001 - A", "003 - A"), 0);
+    EXPECT_EQ (Root().GetString (kPropSnapshot), "001 - Live/002 - C");
+    EXPECT_EQ (Root().GetString (kPropPrimedSnapshot), "001 - Live/003 - A");
     EXPECT_TRUE (file ("001 - B").exists() && file ("002 - C").exists() && file ("003 - A").exists());
     EXPECT_EQ (sessions.GetCurSession(), file ("002 - C"));
 
     EXPECT_EQ (move ("009 - X", "001 - X"), -4);
     EXPECT_EQ (post ("MoveSnapshot", { { "origName", "001 - Live" }, { "newName", "002 - Tour" } }), 0);
     EXPECT_EQ (sessions.GetCurSession(), documents ("Snapshots/002 - Tour/002 - C.ztkmix"));
+    EXPECT_EQ (Root().GetString (kPropSnapshot), "002 - Tour/002 - C");
     EXPECT_EQ (post ("DeleteSnapshot", { { "snapshotName", "002 - Tour/002 - C" } }), 0);
     EXPECT_FALSE (sessions.GetCurSession().exists());
 }

@@ -7,6 +7,8 @@
 #include <gtest/gtest.h>
 #include <sstream>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -101,6 +103,35 @@ TEST_F (FilesTest, DamagedFilesAreNeverOverwritten)
     }
     EXPECT_EQ (read (home + "/s.bad"), "first");
     EXPECT_EQ (read (home + "/s.2.bad"), "second");
+}
+
+TEST_F (FilesTest, WhatKilledProgramsLeftIsPutRight)
+{
+    const auto folder = home + "/Snapshots/001 - Live";
+    fs::create_directories (folder);
+    const auto dead = ::fork();
+    if (dead == 0)
+        ::_exit (0);
+    ::waitpid (dead, nullptr, 0);
+
+    const auto make = [&] (const std::string& name, const std::string& purpose, int id)
+    {
+        const auto path = folder + "/." + name + "." + purpose + "-" + std::to_string (id) + "-3";
+        std::ofstream (path) << name;
+        return path;
+    };
+    std::ofstream (folder + "/002 - B.ztkmix") << "another";
+    make ("001 - A.ztkmix", "aside", dead);
+    make ("002 - B.ztkmix", "aside", dead);
+    const auto half = make ("003 - C.ztkmix", "new", dead);
+    const auto busy = make ("004 - D.ztkmix", "new", ::getppid());
+
+    ZTFileOps::mendLeftovers (home + "/Snapshots");
+    EXPECT_EQ (read (folder + "/001 - A.ztkmix"), "001 - A.ztkmix");
+    EXPECT_EQ (read (folder + "/002 - B.ztkmix"), "another");
+    EXPECT_EQ (read (folder + "/002 - B (2).ztkmix"), "002 - B.ztkmix");
+    EXPECT_FALSE (fs::exists (half));
+    EXPECT_TRUE (fs::exists (busy)) << "that program still writes it";
 }
 
 TEST_F (FilesTest, RuntimeFolderOfOthersIsRefused)

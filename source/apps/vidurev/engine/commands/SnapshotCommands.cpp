@@ -116,15 +116,9 @@ private:
         if (! folder.exists())
             return folder.createDirectory().wasOk() && move ({ { source, target } });
 
-        if (! moveInto (source, target,
-                        folder.findChildFiles (juce::File::findFiles, false, "*" + juce::String (extension)),
-                        shuffle))
-            return false;
-
-        auto* root = DMixer::GetRoot();
-        if (root != nullptr && root->GetString (kPropSnapshot) == from)
-            root->SetSnapshotName (to, true);
-        return true;
+        return moveInto (
+            source, target,
+            folder.findChildFiles (juce::File::findFiles, false, "*" + juce::String (extension)), shuffle);
     }
 
     static bool renameFolder (const juce::String& from, const juce::String& to, bool shuffle)
@@ -157,7 +151,7 @@ private:
 
     static bool discard (const juce::File& file) { return ! file.exists() || moveToTrash (file); }
 
-    /** The current session follows its file. */
+    /** The current session and the names of snapshots follow their files. */
     static bool move (const std::vector<FileMoves::Move>& moves)
     {
         if (! FileMoves::renameAll (moves))
@@ -171,10 +165,30 @@ private:
         }
 
         auto* sessions = getSessionFileManager();
-        const auto current = sessions != nullptr ? sessions->GetCurSession() : juce::File();
-        for (const auto& [from, to] : moves)
-            if (current == from || current.isAChildOf (from))
-                sessions->SessionFileMoved (from, to);
+        const auto placeOf = [&moves] (const juce::File& file)
+        {
+            for (const auto& [from, to] : moves)
+                if (file == from || file.isAChildOf (from))
+                    return file == from ? to : to.getChildFile (file.getRelativePathFrom (from));
+            return file;
+        };
+        if (sessions != nullptr)
+            if (const auto current = sessions->GetCurSession(); placeOf (current) != current)
+                sessions->SetCurSession (placeOf (current));
+
+        auto& root = *DMixer::GetRoot();
+        for (const auto property : { kPropSnapshot, kPropPrimedSnapshot })
+        {
+            const auto name = root.GetString (property);
+            const auto file = name.isNotEmpty() ? fileOf (name) : juce::File();
+            if (placeOf (file) == file)
+                continue;
+            const auto newName = placeOf (file)
+                                     .getRelativePathFrom (ZTSnapshotUtils::getSnapshotsFolder (false))
+                                     .upToLastOccurrenceOf (extension, false, false);
+            property == kPropSnapshot ? root.SetSnapshotName (newName, true)
+                                      : root.SetPrimedSnapshotName (newName, true);
+        }
         return true;
     }
 };

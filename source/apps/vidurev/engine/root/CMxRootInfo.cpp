@@ -83,7 +83,7 @@ juce::var ListModifiedSessions()
     for (const auto& file : files)
         values.add (
             makeRecord ({ { "value", file.getFileNameWithoutExtension() },
-                          { "time", file.getLastModificationTime().formatted ("%b %d, %Y %I:%M:%S %p") } }));
+                          { "time", manager->GetModifiedSessionTime (file).formatted ("%b %d, %Y %I:%M:%S %p") } }));
     return values;
 }
 

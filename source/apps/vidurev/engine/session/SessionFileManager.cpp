@@ -31,6 +31,12 @@ constexpr auto settingsTag = "vidurev_settings";
 constexpr auto newSessionTitle = "New Vidurev Session Created";
 constexpr size_t maxModifiedSessions = 5;
 
+/** Holds the path of the state that the program is starting with, until it has. */
+constexpr auto startMark = "LastUsedSession.starting";
+
+/** The last state that the program got through its start with. */
+constexpr auto stateOfLastStart = "LastUsedSession_Started.ztkmix";
+
 /** The name under which the tree loader reports that a session was made for other units. */
 constexpr auto replacedSessionName = "newDeviceSession";
 
@@ -138,14 +144,6 @@ void SessionFileManager::SetCurSession (const juce::File& file)
         root->SetString (kPropSessionGetName, file.getFullPathName());
 }
 
-void SessionFileManager::SessionFileMoved (const juce::File& from, const juce::File& to)
-{
-    if (curSession == from)
-        SetCurSession (to);
-    else if (curSession.isAChildOf (from))
-        SetCurSession (to.getChildFile (curSession.getRelativePathFrom (from)));
-}
-
 //======================================================================================================================
 void SessionFileManager::New (int mixerType)
 {
@@ -178,7 +176,7 @@ DMixer::Status SessionFileManager::Open (const juce::File& file, bool ask)
     if (ask && ! mayReplaceSession ("OPEN SESSION"))
         return DMixer::kStatusSilentlyRefused;
 
-    const auto document = ZTSafeParser::parseXmlFile (file);
+    const auto document = readSession (file);
     PluginWindow::closeAllCurrentlyOpenWindows (true);
 
     const auto pathBefore = currentPath();
@@ -224,8 +222,15 @@ DMixer::Status SessionFileManager::Open (const juce::File& file, bool ask)
     // the next quit, nothing else holds it.
     if (file.getParentDirectory() == GetModifiedSessionsDir() && copyBeingOpened == file && curSession != file
         && SaveLastUsedSession())
-        file.deleteFile();
+        removeCopy (file);
     return DMixer::kStatusOk;
+}
+
+std::unique_ptr<juce::XmlElement> SessionFileManager::readSession (const juce::File& file) const
+{
+    const auto held = heldCopies.find (file.getFullPathName());
+    return held != heldCopies.end() ? std::make_unique<juce::XmlElement> (*held->second.document)
+                                    : ZTSafeParser::parseXmlFile (file);
 }
 
 /** Whether the manager wrote the file itself: only then does it say which session the state belongs to. */
@@ -306,7 +311,8 @@ SessionFileManager::SaveResult SessionFileManager::TrySaveAs (const juce::String
     const auto folder = GetSessionsFolder();
     if (name.isNotEmpty())
     {
-        const auto file = FindNamedFile (folder, name);
+        const auto file =
+            FindNamedFile (folder, name, name.endsWithIgnoreCase (extension) ? juce::String() : extension);
         return resultOf (file != juce::File() && Save (file));
     }
 
@@ -332,6 +338,8 @@ juce::File SessionFileManager::GetLastUsedSessionFile (bool lookForOlder) const
     auto newest = preferencesFile ("LastUsedSession.ztkmix");
     if (! lookForOlder || newest.existsAsFile())
         return newest;
+    if (const auto before = preferencesFile (stateOfLastStart); before.existsAsFile())
+        return before;
 
     // Of files of the same time the later one in this list wins.
     juce::Time time;
@@ -354,6 +362,8 @@ bool SessionFileManager::SaveLastUsedSession()
         return false;
     if (keeping.valid())
         keeping.get(); // what follows replaces its file
+    startHasSucceeded();
+    writeHeldCopies();
 
     const juce::ScopedValueSetter<bool> lastUsed (inLastUsedSession, true);
     const auto file = GetLastUsedSessionFile (false);
@@ -375,6 +385,9 @@ void SessionFileManager::KeepChangedState()
         keeping.valid() && keeping.wait_for (std::chrono::seconds (0)) != std::future_status::ready;
     if (keeping.valid() && ! isWriting && ! keeping.get())
         isStateKept = false; // a full disk may have room again
+    startHasSucceeded();
+    if (now - lastKept >= interval)
+        writeHeldCopies();
 
     auto* root = DMixer::GetRoot();
     if (isStateKept || isWriting || now - lastKept < interval || root == nullptr
@@ -390,9 +403,37 @@ void SessionFileManager::KeepChangedState()
                               { return writeDocument (*document, file); });
 }
 
+void SessionFileManager::setAsideStateThatEndedTheStart()
+{
+    const auto mark = preferencesFile (startMark);
+    const auto state = GetLastUsedSessionFile (true).getFullPathName();
+    if (mark.existsAsFile() && mark.loadFileAsString() == state
+        && ZTFileOps::keepDamaged (state.toStdString()))
+        std::fprintf (stderr,
+                      "The program ended while it started with the state in %s. It starts with the one before "
+                      "and keeps the file as .bad.\n",
+                      state.toRawUTF8());
+    mark.deleteFile();
+}
+
+/** What the program has started with once it will start with again. */
+void SessionFileManager::startHasSucceeded()
+{
+    if (! std::exchange (isStarting, false))
+        return;
+
+    preferencesFile (startMark).deleteFile();
+    if (const auto state = GetLastUsedSessionFile (false); state.existsAsFile())
+        ZTFileOps::writeWhole (preferencesFile (stateOfLastStart).getFullPathName().toStdString(),
+                               state.loadFileAsString().toStdString());
+}
+
 bool SessionFileManager::LoadLastUsedSession()
 {
     FolderCopy::clearLeftovers (ZTSnapshotUtils::getSnapshotsFolder (false));
+    for (const auto& folder : { preferencesFile ({}), GetSessionsFolder(), ZTSnapshotUtils::getSnapshotsFolder (false) })
+        ZTFileOps::mendLeftovers (folder.getFullPathName().toStdString());
+    setAsideStateThatEndedTheStart();
 
     const auto file = GetLastUsedSessionFile (true);
     if (! file.existsAsFile())
@@ -401,6 +442,8 @@ bool SessionFileManager::LoadLastUsedSession()
         return false;
     }
 
+    isStarting = ZTFileOps::writeWhole (preferencesFile (startMark).getFullPathName().toStdString(),
+                                        file.getFullPathName().toStdString());
     const juce::ScopedValueSetter<bool> lastUsed (inLastUsedSession, true);
     const auto status = Open (file, true);
 
@@ -446,11 +489,18 @@ void SessionFileManager::SaveModifiedSession()
 
     juce::File copy;
     CreateModifedSessionFile (copy);
-    if (! SaveWithOrigPathAndState (copy))
-    {
-        std::fprintf (stderr, "The session with unsaved changes can't be kept as %s.\n",
-                      copy.getFullPathName().toRawUTF8());
+    auto document = makeDocumentWithOrigin();
+    if (document == nullptr)
         return;
+
+    heldCopies.erase (copy.getFullPathName());
+    if (! writeDocument (*document, copy))
+    {
+        std::fprintf (stderr,
+                      "The session with unsaved changes can't be written to %s. It stays in the list of modified "
+                      "sessions, and is written as soon as that is possible.\n",
+                      copy.getFullPathName().toRawUTF8());
+        heldCopies[copy.getFullPathName()] = { std::move (document), juce::Time::getCurrentTime() };
     }
 
     // The file now holds another session than the one being opened from it.
@@ -468,7 +518,20 @@ void SessionFileManager::ReduceNumberOfModifiedSessions()
     copies.erase (std::remove (copies.begin(), copies.end(), copyBeingOpened), copies.end());
 
     for (size_t i = maxModifiedSessions; i < copies.size(); ++i)
-        copies[i].deleteFile();
+        removeCopy (copies[i]);
+}
+
+void SessionFileManager::removeCopy (const juce::File& copy)
+{
+    heldCopies.erase (copy.getFullPathName());
+    copy.deleteFile();
+}
+
+void SessionFileManager::writeHeldCopies()
+{
+    for (auto held = heldCopies.begin(); held != heldCopies.end();)
+        held = writeDocument (*held->second.document, juce::File (held->first)) ? heldCopies.erase (held)
+                                                                              : std::next (held);
 }
 
 void SessionFileManager::GetModifiedSessions (std::vector<juce::File>& copies) const
@@ -476,15 +539,24 @@ void SessionFileManager::GetModifiedSessions (std::vector<juce::File>& copies) c
     copies.clear();
     for (const auto& file : GetModifiedSessionsDir().findChildFiles (juce::File::findFiles, false, pattern))
         copies.push_back (file);
+    for (const auto& [path, copy] : heldCopies)
+        if (! juce::File (path).existsAsFile())
+            copies.emplace_back (path);
 
-    const auto age = [] (const juce::File& file)
-    { return std::make_pair (-file.getLastModificationTime().toMilliseconds(), file.getFileName()); };
+    const auto age = [this] (const juce::File& file)
+    { return std::make_pair (-GetModifiedSessionTime (file).toMilliseconds(), file.getFileName()); };
     std::sort (copies.begin(), copies.end(),
                [&] (const auto& a, const auto& b) { return age (a) < age (b); });
+}
+
+juce::Time SessionFileManager::GetModifiedSessionTime (const juce::File& file) const
+{
+    const auto held = heldCopies.find (file.getFullPathName());
+    return held != heldCopies.end() ? held->second.time : file.getLastModificationTime();
 }
 
 DMixer::Status SessionFileManager::LoadModifiedSession (const juce::String& name)
 {
     const auto file = FindNamedFile (GetModifiedSessionsDir(), name, extension);
-    return file.existsAsFile() ? Open (file, true) : DMixer::kStatusUnknownProperty;
+    return file.existsAsFile() || heldCopies.count (file.getFullPathName()) != 0 ? Open (file, true) : DMixer::kStatusUnknownProperty;
 }

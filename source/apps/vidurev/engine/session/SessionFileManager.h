@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <future>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -30,9 +31,6 @@ public:
     juce::File GetCurSession() const { return curSession; }
     void SetCurSession (const juce::File&);
     void ClearCurSession() { SetCurSession ({}); }
-
-    /** Follows a file or folder that was renamed. */
-    void SessionFileMoved (const juce::File& from, const juce::File& to);
 
     /** A file that the application opens when it is ready. */
     juce::File GetAsynchOpenFile() const { return asynchOpenFile; }
@@ -79,6 +77,9 @@ public:
         no other. */
     juce::File GetLastUsedSessionFile (bool lookForOlder) const;
     bool SaveLastUsedSession();
+
+    /** A state with which the program did not get through its last start is kept as ".bad"; then the one of the
+        start before is loaded, or factory settings. */
     bool LoadLastUsedSession();
 
     /** Called every second. Saves a state that has changed, so that a crash costs seconds and not the mix; at
@@ -102,12 +103,14 @@ public:
     juce::File GetModifiedSessionsDir() const;
     bool CreateModifedSessionFile (juce::File& result) const;
 
-    /** Keeps a copy of a session with unsaved changes. Whoever replaces the tree calls it first. */
+    /** Keeps a copy of a session with unsaved changes. Whoever replaces the tree calls it first. What can't be
+        written, as on a full disk, is kept in memory and tried again. */
     void SaveModifiedSession();
     void ReduceNumberOfModifiedSessions();
 
-    /** Newest first. */
+    /** Newest first, also those that only memory has yet. */
     void GetModifiedSessions (std::vector<juce::File>&) const;
+    juce::Time GetModifiedSessionTime (const juce::File&) const;
 
     /** Opens a copy, which then is gone; -1 when there is none of that name. */
     DMixer::Status LoadModifiedSession (const juce::String& name);
@@ -116,6 +119,21 @@ private:
     bool mayReplaceSession (const juce::String& title);
     bool isOwnCopy (const juce::File&) const;
     void restoreOriginalSession (const juce::XmlElement& settings);
+
+    void setAsideStateThatEndedTheStart();
+    void startHasSucceeded();
+    bool isStarting = false;
+
+    std::unique_ptr<juce::XmlElement> readSession (const juce::File&) const;
+    void writeHeldCopies();
+    void removeCopy (const juce::File&);
+
+    struct HeldCopy
+    {
+        std::unique_ptr<juce::XmlElement> document;
+        juce::Time time;
+    };
+    std::map<juce::String, HeldCopy> heldCopies; ///< by the path of the file that they belong into
 
     bool isStateKept = true;
     juce::uint32 lastKept = 0;
