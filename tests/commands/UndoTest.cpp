@@ -198,6 +198,18 @@ TEST_F (UndoTest, APastedChannelKeepsItsSocket)
     stepBack();
     EXPECT_EQ (b.GetFloat (kPropFaderLevel), 0);
     EXPECT_FALSE (b.GetBool (kPropMute));
+
+    juce::Array<juce::var> manyTimes;
+    manyTimes.insertMultiple (0, pathOf (b), 1000);
+    const int before = state();
+    EXPECT_EQ (post ("PasteChannel", { { "channelPaths", manyTimes } }), 0);
+    EXPECT_EQ (state(), before + 1);
+
+    b.SetFloat (kPropFaderLevel, 0);
+    ASSERT_EQ (post ("ToXML", { { "path", pathOf (a) } }), 0);
+    EXPECT_EQ (post ("FromXML", { { "path", pathOf (b) }, { "xml", result["xml"] } }), 0);
+    EXPECT_EQ (b.GetFloat (kPropFaderLevel), -7);
+    EXPECT_EQ (b.GetInt (kPropFWSynchIn), socket);
 }
 
 TEST_F (UndoTest, PastingOverAPairCanBeUndoneOnBothChannels)
@@ -226,12 +238,16 @@ TEST_F (UndoTest, LinkedPreampsGoBackToTheirOwnGains)
 
         stepBack();
         EXPECT_EQ (a.GetFloat (kPropGain), 30);
-        EXPECT_EQ (b.GetFloat (kPropGain), 28);
+        EXPECT_EQ (b.GetFloat (kPropGain), 30) << "as the link has made it";
         stepForward();
         EXPECT_EQ (a.GetFloat (kPropGain), both);
         EXPECT_EQ (b.GetFloat (kPropGain), both);
         stepBack();
     }
+
+    stepBack();
+    EXPECT_FALSE (a.GetBool (kPropStereo));
+    EXPECT_EQ (b.GetFloat (kPropGain), 28);
 }
 
 TEST_F (UndoTest, LinkingKeepsTheDiskMonitoringForUndo)

@@ -40,7 +40,15 @@ TEST_F (Inputs, LinkingCopiesAndUnlinkingResets)
 {
     first.SetFloat (kPropFaderLevel, -10);
     second.SetBool (kPropMute, true);
+    first.SetFloat (kPropGain, 31);
+    first.SetBool (kProp48VEnable, true);
+    first.SetBool (kPropLowCut, true);
+    first.SetBool (kPropPhaseInvert, true);
     first.SetBool (kPropStereo, true);
+    EXPECT_EQ (second.GetFloat (kPropGain), 31.0f);
+    EXPECT_TRUE (second.GetBool (kPropLowCut));
+    EXPECT_TRUE (second.GetBool (kPropPhaseInvert));
+    EXPECT_FALSE (second.GetBool (kProp48VEnable)) << "it may be a ribbon microphone";
     EXPECT_TRUE (second.IsStereo());
     EXPECT_FALSE (second.GetBool (kPropActive));
     EXPECT_EQ (second.GetFloat (kPropFaderLevel), -10.0f);

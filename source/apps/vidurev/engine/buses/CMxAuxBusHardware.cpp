@@ -3,6 +3,7 @@
 #include "engine/channels/ChannelSends.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
+#include "engine/model/StPellaneXMLMode.h"
 #include "engine/topology/MixerTypeBase.h"
 
 using namespace DMixer;
@@ -160,6 +161,8 @@ bool CMxAuxBus::ShouldLoadPropertyOnRestoreState (Property property, juce::Strin
     {
         case kPropLLMDiskTrimLevel:
             return false;
+        case kPropFWSynchIn:
+            return ! StPellaneXMLMode::Active(); // a bus keeps its place, whoever's state it takes
         case kPropOutputDestination:
             return SupportsOutputDestination();
         default:

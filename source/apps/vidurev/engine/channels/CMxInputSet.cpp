@@ -514,8 +514,11 @@ void CMxInput::LinkPartner (CMxInput& right)
 {
     for (auto level : levelsOfAPair)
         right.SetFloat (level, GetFloat (level));
-    if (SupportsPreamp())
+    if (SupportsPreamp()) // 48 V stays as each has it: a link must not power a ribbon microphone
     {
+        right.SetFloat (kPropGain, GetFloat (kPropGain));
+        right.SetBool (kPropPhaseInvert, GetBool (kPropPhaseInvert));
+        right.SetBool (kPropLowCut, GetBool (kPropLowCut));
         right.SetInt (kPropImpedance, m_impedance);
         right.SetBool (kPropPad, GetPad());
     }

@@ -227,6 +227,8 @@ bool CMxInput::ShouldLoadPropertyOnRestoreState (Property property, juce::String
 {
     if (property == kPropName || property == kPropStereoName)
         return GetRoot() != nullptr && GetRoot()->GetBool (kPropChannelNamesInSession);
+    if (property == kPropFWSynchIn && StPellaneXMLMode::Active())
+        return false; // a channel stays at its socket, whoever's state it takes
     return property != kPropPad || SupportsPreamp();
 }
 
