@@ -3,6 +3,8 @@
 #include "engine/channels/IOTypes.h"
 #include "engine/model/MixerFactory.h"
 #include "engine/model/MixerTypeId.h"
+#include "engine/model/StMixerState.h"
+#include "engine/model/StPellaneXMLMode.h"
 #include "engine/root/MixerSet.h"
 #include "engine/root/SessionTree.h"
 #include "engine/settings/HardwareIds.h"
@@ -68,6 +70,7 @@ TEST (Units, ASecondUnitGetsAMixerOfItsOwn)
     engine.StartWithUnits();
     engine.Root().SetFloat (kPropTempo, 97.0f);
     engine.Mixer().FindChild (kInput, 0)->SetFloat (kPropFaderLevel, -3.0f);
+    engine.Mixer().SetBool (kPropAux1SendPostFader, false);
 
     PlugIn (engine, kSecond);
     LookAtUnits (engine);
@@ -79,6 +82,10 @@ TEST (Units, ASecondUnitGetsAMixerOfItsOwn)
     EXPECT_EQ (engine.Root().MixerAt (1)->GetInt64 (kPropDeviceHwID), kSecond);
     EXPECT_FLOAT_EQ (engine.Root().GetFloat (kPropTempo), 97.0f) << "the session stays the user's";
     EXPECT_EQ (engine.Root().GetBool (kPropDirty), 1) << "unsaved changes stay unsaved";
+
+    engine.Root().MixerAt (1)->SetInt (kPropMultiUnitOrder, 0);
+    EXPECT_EQ (engine.Root().MixerAt (0)->GetInt64 (kPropDeviceHwID), kSecond);
+    EXPECT_EQ (engine.Root().MixerAt (0)->GetBool (kPropAux1SendPostFader), 0) << "as on the first unit";
 }
 
 TEST (Units, AnOldFirmwareKeepsAUnitOffline)
@@ -142,6 +149,47 @@ TEST (Units, OrdersThatAreNoPermutationAreRenumbered)
     EXPECT_EQ (root.MixerAt (0), second) << "the user has made it the master";
     EXPECT_NE (root.MixerAt (1), nullptr);
     EXPECT_EQ (root.MixerAt (2), nullptr);
+}
+
+TEST (Units, TwoMixersNeverShareOne)
+{
+    RunningEngine engine;
+    PlugIn (engine, kFirst);
+    engine.StartWithUnits();
+    auto& root = engine.Root();
+    DMixer::AddMixer (kMixerTypeCorvane, 0);
+    ASSERT_EQ (root.NumChildrenOfType (kMixer), 2);
+
+    const auto expectApart = [&] (const char* after)
+    {
+        const StMixerState whole; // at its end the units are looked at again
+        ASSERT_EQ (root.NumChildrenOfType (kMixer), 2) << after;
+        const auto mixers = root.MixersInStorageOrder();
+        EXPECT_EQ (mixers[0]->GetInt64 (kPropDeviceHwID), kFirst) << after;
+        EXPECT_NE (HardwareIds::withoutOfflineBit (mixers[1]->GetInt64 (kPropDeviceHwID)), kFirst) << after;
+    };
+
+    const auto first = root.MixersInStorageOrder()[0]->ToXml();
+    root.MixersInStorageOrder()[1]->FromXml (*first, false, 0);
+    expectApart ("one was pasted onto the other");
+    {
+        const StPellaneXMLMode fragment;
+        root.MixersInStorageOrder()[1]->FromXml (*first, false, 0);
+    }
+    expectApart ("one took the other's state");
+
+    const auto session = DMixer::SaveToXml();
+    auto* tree = session->getChildByName ("mixer_object");
+    for (int i = 0; i < 2; ++i)
+        tree->removeChildElement (tree->getChildByName ("mixer_object"), true);
+    for (int i = 0; i < 2; ++i)
+        tree->addChildElement (new juce::XmlElement (*first));
+    ASSERT_EQ (DMixer::BuildMixerTreeFromXMLElement (*session), 0);
+    expectApart ("a session had both");
+
+    DMixer::ClearMixerTree();
+    ASSERT_EQ (DMixer::BuildMixerTreeFromXMLElement (*session), 0);
+    expectApart ("a session was read into an empty engine");
 }
 
 TEST (Units, AnIsolatedInputWaitsForItsUnitToComeBack)

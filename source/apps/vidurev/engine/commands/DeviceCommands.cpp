@@ -31,13 +31,19 @@ public:
         info.getDynamicObject()->setProperty ("type", MixerTypeArgument::description());
     }
 
-    DMixer::Status execute (juce::var& in, juce::var&) override
+    DMixer::Status execute (juce::var& in, juce::var& out) override
     {
+        // More than any studio has. Each makes everything that concerns all of them slower.
+        constexpr int mostDevices = 16;
+
         // One past the last type: adds a mixer of the default type.
         constexpr int defaultType = kMixerTypeCorvaneDovra + 1;
 
         if (! isObject (in))
             return failed;
+
+        if (DMixer::GetRoot()->NumChildrenOfType (kMixer) >= mostDevices)
+            return SetErrorMessage ("There are " + juce::String (mostDevices) + " devices already", out);
 
         const int type = MixerTypeArgument::read (in["type"], defaultType);
         if (type >= 0 && type <= defaultType)

@@ -1,8 +1,10 @@
 #include "engine/buses/CMxOutput.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/MixerXmlUpgrade.h"
+#include "engine/model/CMxMixerManager.h"
 #include "engine/model/DMixer.h"
 #include "engine/model/SessionUpgrade.h"
+#include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/StEffectLoader.h"
 #include "engine/settings/GlobalSettings.h"
 
@@ -66,6 +68,11 @@ bool CMxMixer::ShouldLoadPropertyOnRestoreState (Property property, juce::String
         case kPropTOSLINKType:
         case kPropTOSLINKOutputType:
             return false;
+        // Two mixers never share a unit. The second one of a session that says so starts without any.
+        case kPropDeviceHwID:
+            if (CMxMixerManager::get()->isHeldByOther (HardwareIds::fromDecimal (text), *this))
+                text = "0";
+            return ! StPellaneXMLMode::Active();
         // Saved by a mixer that had no type yet. The bounds of the property would make it the first one.
         case kPropMixerTypeId:
             return text.getIntValue() != kMixerTypeNone;

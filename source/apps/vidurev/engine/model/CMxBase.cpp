@@ -483,7 +483,13 @@ Status CMxBase::AddChild (std::unique_ptr<CMxBase> newChild)
     if (child->objectID == kNoObjectID)
         child->objectID = getNextObjectID();
     if (objectID == kNoObjectID)
+    {
+        const bool isListed = FindObject (objectID) == this; // as the root of the tree is
+        removeFromObjectList (this);
         objectID = getNextObjectID();
+        if (isListed)
+            addToObjectList (this);
+    }
     child->parentID = objectID;
 
     addToObjectList (child);

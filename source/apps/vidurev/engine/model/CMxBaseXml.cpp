@@ -101,6 +101,11 @@ Status CMxBase::FromXml (const juce::XmlElement& source, bool createNew, std::ui
     auto element = source;
     if (const auto status = UpdateXml (element); status != kStatusOk)
         return status;
+    if (! StPellaneXMLMode::Active() && GetString (kPropPreset).isNotEmpty())
+    {
+        NamePreset ({}); // the settings that it names go
+        DoPropertyChangeCallbacks (kPropPreset);
+    }
     if (RestoreStateFromXml (element) == kStatusStopRestoring)
         return kStatusStopRestoring;
     return ChildrenFromXml (element, createNew, hardwareId);

@@ -90,12 +90,14 @@ void CMxMixerManager::deleteSoftwareDeviceHwID (std::uint64_t id) { softwareHwID
 bool CMxMixerManager::isHeldByOther (std::uint64_t id, const CMxBase& mixer) const
 {
     auto* root = GetRoot();
-    if (root == nullptr)
+    id = HardwareIds::withoutOfflineBit (id);
+    if (root == nullptr || id == 0)
         return false;
 
     const auto mixers = root->MixersInStorageOrder();
-    return std::any_of (mixers.begin(), mixers.end(),
-                        [&] (auto* other) { return other != &mixer && other->GetStoredDeviceHwID() == id; });
+    return std::any_of (
+        mixers.begin(), mixers.end(), [&] (auto* other)
+        { return other != &mixer && HardwareIds::withoutOfflineBit (other->GetStoredDeviceHwID()) == id; });
 }
 
 //==========================================================================================================

@@ -22,6 +22,9 @@ public:
     std::uint64_t createSoftwareDeviceHwID (CMxBase* mixer);
     void deleteSoftwareDeviceHwID (std::uint64_t);
 
+    /** Whether another mixer has this identifier, be its unit there or not. */
+    bool isHeldByOther (std::uint64_t id, const CMxBase& mixer) const;
+
     /** Gives every mixer its kPropMultiUnitOrder when the orders are stale. */
     void updateMultiUnitOrders();
 
@@ -32,7 +35,6 @@ private:
     CMxMixerManager() = default;
 
     juce::String getModelName (CMxBase& mixer) const;
-    bool isHeldByOther (std::uint64_t id, const CMxBase& mixer) const;
     bool isNewOrderOfSameMixers (const std::vector<CMxMixer*>& current) const;
 
     bool ordersValid = false;

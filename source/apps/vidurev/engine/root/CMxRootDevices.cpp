@@ -193,9 +193,14 @@ void CMxRoot::ValidateAndFixMultiUnitOrder()
             orders.insert (order);
     }
 
-    if (orders.size() != mixers.size())
-        for (int i = (int) mixers.size(); --i >= 0;)
-            mixers[(size_t) i]->SetInt (kPropMultiUnitOrder, i);
+    // Each set takes the tree down for a moment, and the end of that comes back here.
+    static bool isFixing = false;
+    if (orders.size() == mixers.size() || isFixing)
+        return;
+
+    const juce::ScopedValueSetter<bool> fixing (isFixing, true);
+    for (int i = (int) mixers.size(); --i >= 0;)
+        mixers[(size_t) i]->SetInt (kPropMultiUnitOrder, i);
 }
 
 void CMxRoot::moveOnLineMixersToFront()

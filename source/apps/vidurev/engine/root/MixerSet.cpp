@@ -1,5 +1,6 @@
 #include "engine/root/MixerSet.h"
 
+#include "engine/channels/ChannelSends.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/MixerFactory.h"
 #include "engine/model/StMixerState.h"
@@ -90,10 +91,21 @@ void DMixer::NewMixer (int mixerType, std::uint64_t, bool newSession)
 
 void DMixer::AddMixer (int mixerType, std::uint64_t hardwareId)
 {
+    // All mixers share these switches, and the new one would bring its own.
+    auto* master = GetRoot()->MixerAt (0);
+    std::vector<int> switches;
+    for (const auto& send : kChannelSends)
+        switches.push_back (master != nullptr ? master->GetBool (send.mixerPostFader) : 0);
+
     LoadOptions options;
     options.mode = LoadOptions::append;
     options.hardwareId = hardwareId;
     CreateMixerFromFactoryDefault (mixerType, options);
+
+    if (master != nullptr)
+        for (size_t i = 0; i < switches.size(); ++i)
+            GetRoot()->MixerAt (0)->SetBool (kChannelSends[i].mixerPostFader, switches[i] != 0,
+                                              kSetUnchanged | kSetUntracked);
 }
 
 void DMixer::DeleteMixer (CMxObject* mixer)

@@ -107,6 +107,33 @@ void SettleHiddenChannels (CMxRoot& root, const LoadOptions& options, bool sessi
     root.SetBool (kPropHiddenChannelsInSession, true);
 }
 
+/** Factory sessions leave much out, and what a session leaves out stays as it is, on the units too. */
+void ForgetSession (CMxRoot& root, const LoadOptions& options)
+{
+    for (auto* mixer : root.MixersInStorageOrder())
+    {
+        if (options.mode == LoadOptions::intoExisting && mixer->GetInt64 (kPropDeviceHwID) != options.hardwareId)
+            continue;
+
+        for (const auto property : { kPropAux1SendPostFader, kPropAux2SendPostFader })
+            mixer->SetBool (property, true);
+        mixer->ResetToDefaultPostFaderState();
+        for (const auto type : { kInput, kAuxBus })
+            for (auto* channel : TypedChildren<CMxBase> (*mixer, type))
+                if (channel->GetBool (kPropIsolate) == 0)
+                {
+                    channel->SetBool (kPropEnabledByUser, true);
+                    channel->SetFloat (kPropLLMDiskTrimLevel, 0);
+                }
+        for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
+            if (input->GetBool (kPropIsolate) == 0)
+            {
+                input->SetInt (kPropDelayCompGroup, 0);
+                input->SetBool (kPropPad, false);
+            }
+    }
+}
+
 /** What belongs to the studio rather than to the session. */
 void ApplyStudioSettings (CMxRoot& root, bool newSession)
 {
@@ -157,6 +184,8 @@ Status DMixer::BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, 
 
     StHardwareCache before;
     const StValidateFlexRoutes validateOnce;
+    if (options.newSession)
+        ForgetSession (*root, options);
     const bool oldLayout = GetLayout (mixerTree) != kCurrentLayout;
     IsolatedInputs isolated;
     bool createNew = true;
