@@ -227,7 +227,9 @@ void mendLeftovers (const std::string& folder)
     static const std::regex pattern ("\\.(.+)\\.(new|aside)-([0-9]+)-[0-9]+");
     std::error_code error;
     std::vector<fs::path> found;
-    for (fs::recursive_directory_iterator entry (folder, fs::directory_options::skip_permission_denied, error), end;
+    for (fs::recursive_directory_iterator
+             entry (folder, fs::directory_options::skip_permission_denied, error),
+         end;
          ! error && entry != end; entry.increment (error))
         found.push_back (entry->path());
 
@@ -235,7 +237,8 @@ void mendLeftovers (const std::string& folder)
     {
         const auto leftover = path.filename().string();
         std::smatch parts;
-        if (! std::regex_match (leftover, parts, pattern) || isOtherProcess (std::atoi (parts[3].str().c_str())))
+        if (! std::regex_match (leftover, parts, pattern)
+            || isOtherProcess (std::atoi (parts[3].str().c_str())))
             continue;
 
         if (parts[2] == "new")

@@ -263,7 +263,6 @@ std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXmlFile (const juce::File& 
 {
     // whoever opens a pipe waits for its other end
     struct stat info;
-    const auto isRegular =
-        ::stat (file.getFullPathName().toRawUTF8(), &info) == 0 && S_ISREG (info.st_mode);
+    const auto isRegular = ::stat (file.getFullPathName().toRawUTF8(), &info) == 0 && S_ISREG (info.st_mode);
     return isRegular ? parseXml (file.loadFileAsString()) : nullptr;
 }

@@ -30,8 +30,9 @@ void printHelp()
                  SessionFileManager::extension);
     for (const auto& option : options)
         std::printf ("  %-16s %s\n", option.name, option.what);
-    std::printf ("  %-16s %s\n  %-16s %s\n\nClients reach it on port 4710; ZT_MIXER_PORT names another one.\n",
-                 "--help", "show this", "--version", "show the version");
+    std::printf (
+        "  %-16s %s\n  %-16s %s\n\nClients reach it on port 4710; ZT_MIXER_PORT names another one.\n",
+        "--help", "show this", "--version", "show the version");
 }
 } // namespace
 

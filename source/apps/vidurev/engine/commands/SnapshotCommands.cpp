@@ -116,9 +116,9 @@ private:
         if (! folder.exists())
             return folder.createDirectory().wasOk() && move ({ { source, target } });
 
-        return moveInto (
-            source, target,
-            folder.findChildFiles (juce::File::findFiles, false, "*" + juce::String (extension)), shuffle);
+        return moveInto (source, target,
+                         folder.findChildFiles (juce::File::findFiles, false, "*" + juce::String (extension)),
+                         shuffle);
     }
 
     static bool renameFolder (const juce::String& from, const juce::String& to, bool shuffle)

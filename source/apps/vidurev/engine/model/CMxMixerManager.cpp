@@ -95,9 +95,11 @@ bool CMxMixerManager::isHeldByOther (std::uint64_t id, const CMxBase& mixer) con
         return false;
 
     const auto mixers = root->MixersInStorageOrder();
-    return std::any_of (
-        mixers.begin(), mixers.end(), [&] (auto* other)
-        { return other != &mixer && HardwareIds::withoutOfflineBit (other->GetStoredDeviceHwID()) == id; });
+    return std::any_of (mixers.begin(), mixers.end(),
+                        [&] (auto* other) {
+                            return other != &mixer
+                                   && HardwareIds::withoutOfflineBit (other->GetStoredDeviceHwID()) == id;
+                        });
 }
 
 //==========================================================================================================

@@ -81,9 +81,9 @@ juce::var ListModifiedSessions()
     manager->GetModifiedSessions (files);
     juce::Array<juce::var> values;
     for (const auto& file : files)
-        values.add (
-            makeRecord ({ { "value", file.getFileNameWithoutExtension() },
-                          { "time", manager->GetModifiedSessionTime (file).formatted ("%b %d, %Y %I:%M:%S %p") } }));
+        values.add (makeRecord (
+            { { "value", file.getFileNameWithoutExtension() },
+              { "time", manager->GetModifiedSessionTime (file).formatted ("%b %d, %Y %I:%M:%S %p") } }));
     return values;
 }
 

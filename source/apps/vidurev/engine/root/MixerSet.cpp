@@ -105,7 +105,7 @@ void DMixer::AddMixer (int mixerType, std::uint64_t hardwareId)
     if (master != nullptr)
         for (size_t i = 0; i < switches.size(); ++i)
             GetRoot()->MixerAt (0)->SetBool (kChannelSends[i].mixerPostFader, switches[i] != 0,
-                                              kSetUnchanged | kSetUntracked);
+                                             kSetUnchanged | kSetUntracked);
 }
 
 void DMixer::DeleteMixer (CMxObject* mixer)

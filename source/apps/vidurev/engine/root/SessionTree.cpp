@@ -112,7 +112,8 @@ void ForgetSession (CMxRoot& root, const LoadOptions& options)
 {
     for (auto* mixer : root.MixersInStorageOrder())
     {
-        if (options.mode == LoadOptions::intoExisting && mixer->GetInt64 (kPropDeviceHwID) != options.hardwareId)
+        if (options.mode == LoadOptions::intoExisting
+            && mixer->GetInt64 (kPropDeviceHwID) != options.hardwareId)
             continue;
 
         for (const auto property : { kPropAux1SendPostFader, kPropAux2SendPostFader })

@@ -409,10 +409,11 @@ void SessionFileManager::setAsideStateThatEndedTheStart()
     const auto state = GetLastUsedSessionFile (true).getFullPathName();
     if (mark.existsAsFile() && mark.loadFileAsString() == state
         && ZTFileOps::keepDamaged (state.toStdString()))
-        std::fprintf (stderr,
-                      "The program ended while it started with the state in %s. It starts with the one before "
-                      "and keeps the file as .bad.\n",
-                      state.toRawUTF8());
+        std::fprintf (
+            stderr,
+            "The program ended while it started with the state in %s. It starts with the one before "
+            "and keeps the file as .bad.\n",
+            state.toRawUTF8());
     mark.deleteFile();
 }
 
@@ -431,7 +432,8 @@ void SessionFileManager::startHasSucceeded()
 bool SessionFileManager::LoadLastUsedSession()
 {
     FolderCopy::clearLeftovers (ZTSnapshotUtils::getSnapshotsFolder (false));
-    for (const auto& folder : { preferencesFile ({}), GetSessionsFolder(), ZTSnapshotUtils::getSnapshotsFolder (false) })
+    for (const auto& folder :
+         { preferencesFile ({}), GetSessionsFolder(), ZTSnapshotUtils::getSnapshotsFolder (false) })
         ZTFileOps::mendLeftovers (folder.getFullPathName().toStdString());
     setAsideStateThatEndedTheStart();
 
@@ -496,10 +498,11 @@ void SessionFileManager::SaveModifiedSession()
     heldCopies.erase (copy.getFullPathName());
     if (! writeDocument (*document, copy))
     {
-        std::fprintf (stderr,
-                      "The session with unsaved changes can't be written to %s. It stays in the list of modified "
-                      "sessions, and is written as soon as that is possible.\n",
-                      copy.getFullPathName().toRawUTF8());
+        std::fprintf (
+            stderr,
+            "The session with unsaved changes can't be written to %s. It stays in the list of modified "
+            "sessions, and is written as soon as that is possible.\n",
+            copy.getFullPathName().toRawUTF8());
         heldCopies[copy.getFullPathName()] = { std::move (document), juce::Time::getCurrentTime() };
     }
 
@@ -531,7 +534,7 @@ void SessionFileManager::writeHeldCopies()
 {
     for (auto held = heldCopies.begin(); held != heldCopies.end();)
         held = writeDocument (*held->second.document, juce::File (held->first)) ? heldCopies.erase (held)
-                                                                              : std::next (held);
+                                                                                : std::next (held);
 }
 
 void SessionFileManager::GetModifiedSessions (std::vector<juce::File>& copies) const
@@ -558,5 +561,7 @@ juce::Time SessionFileManager::GetModifiedSessionTime (const juce::File& file) c
 DMixer::Status SessionFileManager::LoadModifiedSession (const juce::String& name)
 {
     const auto file = FindNamedFile (GetModifiedSessionsDir(), name, extension);
-    return file.existsAsFile() || heldCopies.count (file.getFullPathName()) != 0 ? Open (file, true) : DMixer::kStatusUnknownProperty;
+    return file.existsAsFile() || heldCopies.count (file.getFullPathName()) != 0
+               ? Open (file, true)
+               : DMixer::kStatusUnknownProperty;
 }

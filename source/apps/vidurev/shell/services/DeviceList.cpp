@@ -54,7 +54,8 @@ void tellWhatIsThere (bool hasDriver, bool unitsChanged, const DeviceList& units
     {
         const auto id = units.GetDeviceHwId (i);
         const int model = models.GetMixerTypeIdForDevice ((unsigned) units.GetDeviceType (id));
-        names.add (models.GetMixerNameFromTypeId (model) + " " + juce::String::toHexString ((juce::int64) id));
+        names.add (models.GetMixerNameFromTypeId (model) + " "
+                   + juce::String::toHexString ((juce::int64) id));
     }
     std::fprintf (stderr, "Units: %s\n", names.isEmpty() ? "none" : names.joinIntoString (", ").toRawUTF8());
 }

@@ -106,16 +106,15 @@ void CMxNtwk_Server::shutdown()
 void CMxNtwk_Server::httpGetReceived (Ntwk_Socket* socket, const juce::String&)
 {
     const juce::String port (getBoundPort());
-    const auto page =
-        "<!DOCTYPE html>\r\n<html>\r\n<head><title>ZT Mixer Engine</title></head>\r\n<body>\r\n"
-        "<h1>ZT Mixer Engine "
-        + juce::String (ZTVersion::text)
-        + "</h1>\r\n<p>The mixer runs. Programs control it on this port, "
-        + port
-        + ", with texts that end in a NUL byte or as WebSocket messages:</p>\r\n"
-          "<pre>printf 'get /\\0' | nc -q1 127.0.0.1 "
-        + port
-        + "</pre>\r\n<p>The console opens when zt-mixer-engine is started again.</p>\r\n</body>\r\n</html>\r\n";
+    const auto page = "<!DOCTYPE html>\r\n<html>\r\n<head><title>ZT Mixer Engine</title></head>\r\n<body>\r\n"
+                      "<h1>ZT Mixer Engine "
+                      + juce::String (ZTVersion::text)
+                      + "</h1>\r\n<p>The mixer runs. Programs control it on this port, " + port
+                      + ", with texts that end in a NUL byte or as WebSocket messages:</p>\r\n"
+                        "<pre>printf 'get /\\0' | nc -q1 127.0.0.1 "
+                      + port
+                      + "</pre>\r\n<p>The console opens when zt-mixer-engine is started "
+                        "again.</p>\r\n</body>\r\n</html>\r\n";
     socket->sendHTTPMessage ({ page.toRawUTF8(), page.getNumBytesAsUTF8() });
 }
 

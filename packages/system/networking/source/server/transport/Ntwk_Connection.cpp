@@ -45,8 +45,7 @@ bool isUTF8 (const char* data, size_t size)
 bool isText (const char* data, size_t size)
 {
     return std::none_of (data, data + size,
-                         [] (char c)
-                         { return c > 0 && c < ' ' && c != '\t' && c != '\n' && c != '\r'; });
+                         [] (char c) { return c > 0 && c < ' ' && c != '\t' && c != '\n' && c != '\r'; });
 }
 
 std::atomic<bool> sRequiresOwnHostName{ false };

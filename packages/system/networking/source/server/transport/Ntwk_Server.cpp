@@ -55,8 +55,9 @@ bool Ntwk_Server::listen()
 
     if (mPort != 0 && mToldThatListening != isListening)
         std::fprintf (stderr,
-                      isListening ? "Port %d is open: clients reach \"%s\" there.\n"
-                                  : "Port %d is in use or not allowed: \"%s\" can't be reached until it is free.\n",
+                      isListening
+                          ? "Port %d is open: clients reach \"%s\" there.\n"
+                          : "Port %d is in use or not allowed: \"%s\" can't be reached until it is free.\n",
                       mPort, mServiceName.toRawUTF8());
 
     mToldThatListening = isListening;
