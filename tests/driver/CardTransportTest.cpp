@@ -1,4 +1,5 @@
 #include "driver/pcie/CPcieDSP.h"
+#include "driver/pcie/PcieAudioRegisters.h"
 #include "driver/pcie/PcieModels.h"
 #include "DriverFixture.h"
 
@@ -34,6 +35,26 @@ TEST (ModelTest, TypeAndNameFollowFromDescriptorAndSerial)
         PcieModels::identify (card);
         EXPECT_EQ (card.type, c.type) << c.name;
         EXPECT_STREQ (PcieModels::name (card), c.name);
+    }
+}
+
+/** Programs can write registers, and a card has no opinion of what they write. */
+TEST (CardTest, TakesAnyValueInAnyRegister)
+{
+    VirtualCard card (CardModel::corvane(), 0x8001);
+    for (const uint32_t value : { 0xFFFFFFFFu, 0x80000000u, 0u })
+    {
+        for (uint32_t offset = 0x2000; offset < 0x2300; offset += 4)
+            card.writeRegister (offset, value);
+        for (uint32_t dsp = 0; dsp < card.model().numDSPs(); ++dsp)
+            for (const uint32_t part : { 0u, uint32_t (kRingResponse) })
+                for (const uint32_t index : { kRingConsumer, kRingProducer })
+                    card.writeRegister (PcieRingBase (dsp) + part + index, value);
+        card.writeRegister (kRegDMAControl, 0xFFF);
+        card.writeRegister (kAudioControl, kAudioRun);
+        std::this_thread::sleep_for (std::chrono::milliseconds (30));
+        card.readRegister (kAudioPosition);
+        card.sendMessage (0, 1, 2);
     }
 }
 

@@ -69,7 +69,7 @@ void CardAudio::run (Clock::time_point now)
         card.raise (kVectorEndOfBuffer);
     moveSamples (frame, now);
     if (const uint32_t interval = card.get (kAudioPeriodicInterval); interval != 0)
-        if (std::exchange (lastPeriod, frame / (interval + 1)) != lastPeriod)
+        if (std::exchange (lastPeriod, frame / (uint64_t (interval) + 1)) != lastPeriod)
             card.raise (kVectorPeriodic);
 }
 
@@ -180,7 +180,10 @@ void CardAudio::controlWritten (uint32_t value, Clock::time_point now)
     running = run;
 }
 
-uint32_t CardAudio::framesPerBuffer() const { return card.get (kAudioBufferFrames) + 1; }
+uint32_t CardAudio::framesPerBuffer() const
+{
+    return std::min (card.get (kAudioBufferFrames), kAudioBufferSize) + 1;
+}
 
 uint64_t CardAudio::frameAt (Clock::time_point now) const
 {
@@ -215,8 +218,8 @@ bool CardAudio::transfer (uint32_t pageTable, uint64_t offset, void* data, size_
 
 void CardAudio::moveSamples (uint64_t toFrame, Clock::time_point now)
 {
-    const uint32_t numInputs = card.get (kAudioNumInputs);
-    const uint32_t numOutputs = card.get (kAudioNumOutputs);
+    const uint32_t numInputs = std::min (card.get (kAudioNumInputs), kMaxAudioChannels);
+    const uint32_t numOutputs = std::min (card.get (kAudioNumOutputs), kMaxAudioChannels);
     const uint32_t frames = framesPerBuffer();
     if (toFrame - framesMoved > frames) // the card's thread was away for longer than the buffer
         framesMoved = toFrame - frames;

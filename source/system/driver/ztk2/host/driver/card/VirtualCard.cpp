@@ -91,7 +91,7 @@ void VirtualCard::fillDSPBlock (uint32_t dsp)
 uint32_t VirtualCard::get (uint32_t offset) const
 {
     const std::lock_guard<std::mutex> held (lock);
-    return registers[offset / 4];
+    return offset < kRegisterSpaceSize ? registers[offset / 4] : 0;
 }
 
 void VirtualCard::set (uint32_t offset, uint32_t value)
@@ -437,6 +437,7 @@ void VirtualCard::sendMessage (uint32_t dsp, uint32_t code, uint32_t value)
         const std::lock_guard<std::mutex> held (lock);
         const uint32_t base = PcieDSPBase (dsp);
         uint32_t& writeIndex = registers[(base + kDSPRegMessageIndex) / 4];
+        writeIndex %= kNumFIFOMessages; // programs may have written anything there
         uint32_t* const message = &registers[(base + kDSPRegMessages) / 4 + writeIndex * kFIFOMessageWords];
         const uint32_t words[kFIFOMessageWords] = { 0, 0, code, value, 0 };
         std::copy (std::begin (words), std::end (words), message);
