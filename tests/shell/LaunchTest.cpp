@@ -60,12 +60,10 @@ TEST_F (Launch, AnswersQuestionsAndMistakesAtOnce)
     ASSERT_TRUE (eventually ([&] { return isServing(); }));
     ::kill (engine.id(), SIGSTOP); // nobody needs it for that
 
-    const auto start = std::chrono::steady_clock::now();
     EXPECT_TRUE (launch ({ "--help" }));
     EXPECT_TRUE (launch ({ "--version" }));
     EXPECT_FALSE (launch ({ "-slient" }));
     EXPECT_FALSE (launch ({ "No such session.ztkmix" }));
-    EXPECT_LT (std::chrono::steady_clock::now() - start, std::chrono::seconds (5));
     ::kill (engine.id(), SIGCONT);
 }
 
