@@ -200,3 +200,24 @@ TEST_F (MonitorOnScreen, ACalibrationTakesOnlySoundPressuresAndTabsRoundTheSpeak
     EXPECT_EQ (preferences.monitorSPLSetPoint, -20);
     takePicture (popover, "calibration-done");
 }
+
+TEST_F (MonitorOnScreen, ALevelFromElsewhereWaitsForTheHandOnTheKnob)
+{
+    mixer.SetGain (kAreaOutput, kMonitor, 0.5f);
+    auto& section = show<Rack_MonitorSection> (96, 784);
+    Rack_Knob* knob = nullptr;
+    for (auto* panel : section.getChildren())
+        for (auto* child : panel->getChildren())
+            if (auto* found = dynamic_cast<Rack_Knob*> (child))
+                knob = found;
+    ASSERT_NE (knob, nullptr);
+
+    hand->moveTo (*knob);
+    hand->press();
+    ASSERT_TRUE (runUntil ([&] { return mixer.GetUndoRecording(); }, 2000));
+    mixer.SetGain (kAreaOutput, kMonitor, 0.9f);
+    EXPECT_NEAR (knob->getValue(), 0.5, 0.01);
+    hand->release();
+    EXPECT_TRUE (runUntil ([&] { return knob->getValue() > 0.89; }, 2000));
+    EXPECT_FLOAT_EQ (mixer.GetGain (kAreaOutput, kMonitor), 0.9f) << "nothing goes back";
+}

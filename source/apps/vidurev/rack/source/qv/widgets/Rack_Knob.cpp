@@ -54,7 +54,9 @@ void Rack_Knob::SetKnobBounds (int x, int y, int width, int height)
 
 void Rack_Knob::setExtValue (float value)
 {
-    if (! isTurning)
+    if (isTurning)
+        valueAfterTurn = value;
+    else
         setValue (value, juce::dontSendNotification);
 }
 
@@ -189,6 +191,8 @@ void Rack_Knob::EndMouseGesture()
 {
     // It may end early: when the knob is hidden, or the connection lost.
     isTurning = settingDefault = false;
+    if (const auto value = std::exchange (valueAfterTurn, std::nullopt))
+        setValue (*value, juce::dontSendNotification);
     Rack_DoToAllHelper::EndMouseGesture();
 }
 

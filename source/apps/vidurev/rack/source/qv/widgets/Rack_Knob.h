@@ -34,7 +34,7 @@ public:
     /** Takes more room than that where its picture sticks out. */
     void SetKnobBounds (int x, int y, int width, int height);
 
-    /** Shows a value that came from the mixer; does nothing while the user turns the knob. */
+    /** Shows a value that came from the mixer; while the user turns the knob it waits. */
     void setExtValue (float);
 
     /** Whether the present press asks for the default value in place of a turn. */
@@ -74,5 +74,6 @@ private:
     mutable Rack_KnobInfo* info = nullptr;
     TurnMode dragMode = linear;
     bool isTurning = false, settingDefault = false;
+    std::optional<float> valueAfterTurn; ///< the mixer's last one meanwhile
     double angleOffset = 0, lastAngle = 0, angleOnMouseDown = 0;
 };

@@ -1,11 +1,14 @@
 #include "window/SetShown.h"
 
 #include "widgets/Rack_EditText.h"
+#include "widgets/Rack_Knob.h"
 #include "window/StGesture.h"
 
 void SetShown (juce::Slider& slider, double value)
 {
-    if (! StGesture::holds (slider) && slider.getThumbBeingDragged() < 0)
+    if (auto* knob = dynamic_cast<Rack_Knob*> (&slider))
+        knob->setExtValue ((float) value);
+    else if (! StGesture::holds (slider) && slider.getThumbBeingDragged() < 0)
         slider.setValue (value, juce::dontSendNotification);
 }
 
