@@ -243,7 +243,8 @@ void Rack_InsertPopover::layOutColumns (int width, int height)
     for (size_t i = 0; i < lists.size(); ++i)
     {
         const int number = static_cast<int> (i) + 1, x = number * (width + 2);
-        const int itsWidth = lists[i] == &subPresets ? width - 4 : width;
+        const bool isBesidePresets = lists[i] == &plugIns && level >= kPresetLevel; // its edge would peep in
+        const int itsWidth = lists[i] == &subPresets || isBesidePresets ? width - 4 : width;
         titles[i]->setBounds (x, 0, itsWidth, kTitleHeight);
         lists[i]->setBounds (x, kTitleHeight, itsWidth, listHeight);
     }
