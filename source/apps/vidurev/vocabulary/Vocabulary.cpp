@@ -20,8 +20,10 @@ constexpr std::array<PropDesc, kPropertyCount> MakeDescriptions()
 {
     constexpr auto kReadOnly = PropDesc::kReadOnly;
     constexpr auto kTracked = PropDesc::kTracked;
+    constexpr auto kUndoable = PropDesc::kUndoable;
     return { {
-#define MX_PROPERTY(name, type, minimum, maximum, flags) { name, type, minimum, maximum, flags },
+#define MX_PROPERTY(name, pathName, type, minimum, maximum, flags)                                           \
+    { name, pathName, type, minimum, maximum, flags },
 #include "vocabulary/PropertyTable.inc"
 #undef MX_PROPERTY
     } };
@@ -70,7 +72,7 @@ void SetupPropertyMaps()
                               "kPTPointer", "kPTInt64" })
         s_propertyTypesMap.setValue (name, number++);
 
-#define MX_PROPERTY(name, type, minimum, maximum, flags)                                                     \
+#define MX_PROPERTY(name, pathName, type, minimum, maximum, flags)                                           \
     s_propertiesMap.setValue (#name, static_cast<int> (name));
 #include "vocabulary/PropertyTable.inc"
 #undef MX_PROPERTY

@@ -13,7 +13,7 @@ namespace DMixer
 /** The properties of mixer objects. kPropertyCount, one past the last, stands for "no property". */
 enum Property : std::int32_t
 {
-#define MX_PROPERTY(name, type, minimum, maximum, flags) name,
+#define MX_PROPERTY(name, pathName, type, minimum, maximum, flags) name,
 #include "vocabulary/PropertyTable.inc"
 #undef MX_PROPERTY
     kPropertyCount
@@ -94,13 +94,15 @@ struct PropDesc
 {
     enum Flags : std::uint32_t
     {
-        kReadOnly = 1,  ///< published to clients; whether a set succeeds is the object's decision
-        kNotRemote = 2, ///< published to clients as not remotely settable
-        kTracked = 4,   ///< a change marks the session modified
-        kKeepErrors = 8 ///< a failed set reports success
+        kReadOnly = 1,   ///< published to clients; whether a set succeeds is the object's decision
+        kNotRemote = 2,  ///< published to clients as not remotely settable
+        kTracked = 4,    ///< a change marks the session modified
+        kKeepErrors = 8, ///< a failed set reports success
+        kUndoable = 16   ///< the user can take a change back
     };
 
     DMixer::Property property;
+    const char* pathName; ///< what clients call it, who know it by heart; empty for those that none sees
     PropertyType type;
     float minimum; ///< the bounds clamp float and int values on every set
     float maximum;
@@ -150,7 +152,7 @@ const char* ObjectTypeToCStr (ObjectType);
 } // namespace DMixer
 
 // The identifiers are this program's everyday words, so they are visible without the namespace too.
-#define MX_PROPERTY(name, type, minimum, maximum, flags) using DMixer::name;
+#define MX_PROPERTY(name, pathName, type, minimum, maximum, flags) using DMixer::name;
 #include "vocabulary/PropertyTable.inc"
 #undef MX_PROPERTY
 

@@ -69,15 +69,6 @@ bool AreEqual (const PropValue& a, const PropValue& b, PropertyType type)
 /** Reading one of these makes a new list that somebody has to delete. */
 bool IsListType (PropertyType type) { return type == kPTList || type == kPTDictionary; }
 
-/** The properties whose sets the user can undo, as runs of identifiers. */
-constexpr std::pair<int, int> kUndoable[] = {
-    { 5, 9 },     { 12, 13 },   { 15, 30 },   { 43, 55 },   { 68, 69 },   { 92, 93 },   { 95, 99 },
-    { 101, 101 }, { 109, 109 }, { 117, 124 }, { 154, 155 }, { 178, 178 }, { 180, 180 }, { 193, 193 },
-    { 195, 196 }, { 204, 205 }, { 207, 207 }, { 219, 221 }, { 239, 239 }, { 244, 244 }, { 250, 251 },
-    { 255, 256 }, { 258, 258 }, { 264, 264 }, { 272, 274 }, { 284, 284 }, { 286, 286 }, { 288, 289 },
-    { 294, 304 }, { 306, 306 }, { 308, 308 }, { 314, 315 }
-};
-
 } // namespace
 
 //==========================================================================================================
@@ -259,8 +250,7 @@ bool CMxBase::ShouldPropagateError (Property property, Status status)
 //==========================================================================================================
 bool CMxBase::CanUndo (Property property)
 {
-    return std::any_of (std::begin (kUndoable), std::end (kUndoable),
-                        [property] (auto run) { return property >= run.first && property <= run.second; });
+    return (g_PropertyDescriptions[property].flags & PropDesc::kUndoable) != 0;
 }
 
 std::unique_ptr<juce::UndoableAction> CMxBase::CreateUndoableAction (Property property,

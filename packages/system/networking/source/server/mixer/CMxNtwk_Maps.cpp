@@ -2,31 +2,10 @@
 
 #include "engine/model/CMxPathConverter.h"
 #include "server/mixer/OutsideAccess.h"
-#include "server/mixer/PropertyNames.h"
 
 namespace
 {
-static_assert (std::size (cPropertyNames) == DMixer::kPropertyCount);
-
 CMxNtwk_Maps* sMxNtwkMaps = nullptr;
-
-struct Range
-{
-    int first, last;
-};
-
-/** Identities, positions, instances and command lists, which a listing of whole objects leaves out. */
-constexpr Range cSkipped[] = { { 1, 1 }, { 3, 4 }, { 33, 37 }, { 177, 177 }, { 206, 206 } };
-
-/** Levels, peaks and clips, which belong to meters. */
-constexpr Range cSkippedUnlessMeter[] = { { 31, 32 }, { 75, 78 }, { 129, 152 }, { 165, 176 } };
-
-template <size_t size>
-bool contains (const Range (&ranges)[size], int value)
-{
-    return std::any_of (std::begin (ranges), std::end (ranges),
-                        [value] (const Range& range) { return value >= range.first && value <= range.last; });
-}
 
 bool isProperty (ZTSrv_Property property)
 {
@@ -44,9 +23,9 @@ CMxNtwk_Maps::CMxNtwk_Maps()
     if (sMxNtwkMaps == nullptr)
         sMxNtwkMaps = this;
 
-    for (int property = 0; property < DMixer::kPropertyCount; ++property)
-        if (const juce::String name (cPropertyNames[property]); name.isNotEmpty())
-            mPropertiesByName.emplace (name, property);
+    for (const auto& row : g_PropertyDescriptions)
+        if (const juce::String name (row.pathName); name.isNotEmpty())
+            mPropertiesByName.emplace (name, row.property);
 }
 
 CMxNtwk_Maps::~CMxNtwk_Maps()
@@ -112,13 +91,8 @@ juce::String CMxNtwk_Maps::getPropertyType (ZTSrv_Property property)
 
 juce::String CMxNtwk_Maps::propertyToString (ZTSrv_Property property)
 {
-    const juce::String name (isProperty (property) ? cPropertyNames[property] : "");
+    const juce::String name (isProperty (property) ? g_PropertyDescriptions[(size_t) property].pathName : "");
     return name.isNotEmpty() ? name : "Unknown";
-}
-
-bool CMxNtwk_Maps::skipProperty (ZTSrv_ObjectType type, ZTSrv_Property property)
-{
-    return contains (cSkipped, property) || (type != kMeter && contains (cSkippedUnlessMeter, property));
 }
 
 bool CMxNtwk_Maps::getPropertyValueVar (ZTSrv_Property property, const DMixer::PropValue& value,

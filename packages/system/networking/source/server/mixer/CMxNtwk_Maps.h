@@ -20,7 +20,6 @@ public:
     void getObjectProperties (ZTSrv_Object* object, std::vector<ZTSrv_Property>& properties) override;
     juce::String getPropertyType (ZTSrv_Property property) override;
     juce::String propertyToString (ZTSrv_Property property) override;
-    bool skipProperty (ZTSrv_ObjectType type, ZTSrv_Property property) override;
 
     /** Both return false for a property of a type that has no such form, and leave the output alone. */
     static bool getPropertyValueVar (ZTSrv_Property property, const DMixer::PropValue& value, juce::var& out);

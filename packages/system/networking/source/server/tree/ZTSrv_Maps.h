@@ -35,9 +35,6 @@ public:
     virtual juce::String getPropertyType (ZTSrv_Property property) = 0;
     virtual juce::String propertyToString (ZTSrv_Property property) = 0;
 
-    /** Whether a listing of whole objects leaves the property out. */
-    virtual bool skipProperty (ZTSrv_ObjectType, ZTSrv_Property) { return false; }
-
     /** The property of that name, or -1. */
     ZTSrv_Property stringToPropertyType (const juce::String& name) const;
 
