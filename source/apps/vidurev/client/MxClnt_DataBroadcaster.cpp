@@ -15,14 +15,16 @@ MxClnt_DataBroadcaster::~MxClnt_DataBroadcaster()
     RemoveListener (this); // its listening half goes later, and would look for the sets here
 }
 
-void MxClnt_DataBroadcaster::RegisterCallback (ZTListener* listener, ESelector selector)
+void MxClnt_DataBroadcaster::RegisterCallback (MxClnt_Listener* listener, ESelector selector)
 {
     if (selector > kNoSelector && selector < kNumSelectors)
         listenerSets[size_t (selector)].insert (listener);
 }
 
-void MxClnt_DataBroadcaster::UnRegisterListener (ZTListener* listener)
+void MxClnt_DataBroadcaster::UnRegisterListener (MxClnt_Listener* listener)
 {
+    ++numDepartures;
+
     for (auto& set : listenerSets)
         set.erase (listener);
 }
@@ -62,15 +64,26 @@ void MxClnt_DataBroadcaster::ValueChanged (int id, const ZTClnt_Key& key)
     if (id == kValueStereo && key.kind == ZTClnt_Key::channel && key.middle == kAreaInput)
         followStereoLink (key.last);
 
-    if ((info.keys & key.kind) != 0)
-        notifyAmong<MxClnt_Listener> (listenerSets[size_t (info.selector)],
-                                      [&] (MxClnt_Listener& listener) { info.call (listener, key); });
+    // a callback about choices may change a value
+    const juce::ScopedValueSetter<bool> telling (possibleValuesChanging, false);
+    tellViews (id, key);
 }
 
 void MxClnt_DataBroadcaster::PosibleValuesChanged (int id, const ZTClnt_Key& key)
 {
+    RegisterCallbackMethods();
+
     const juce::ScopedValueSetter<bool> telling (possibleValuesChanging, true);
-    ValueChanged (id, key);
+    tellViews (id, key);
+}
+
+void MxClnt_DataBroadcaster::tellViews (int id, const ZTClnt_Key& key)
+{
+    const auto& info = MxClnt_ValueInfo::get (id);
+
+    if (info.selector != kNoSelector && (info.keys & key.kind) != 0)
+        notifyAmong<MxClnt_Listener> (listenerSets[size_t (info.selector)],
+                                      [&] (MxClnt_Listener& listener) { info.call (listener, key); });
 }
 
 void MxClnt_DataBroadcaster::followStereoLink (int input)

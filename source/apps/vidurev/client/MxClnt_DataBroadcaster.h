@@ -10,8 +10,8 @@ public:
     using MxClnt_DataPaths::MxClnt_DataPaths;
     ~MxClnt_DataBroadcaster() override;
 
-    void RegisterCallback (ZTListener*, ESelector selector);
-    void UnRegisterListener (ZTListener*);
+    void RegisterCallback (MxClnt_Listener*, ESelector selector);
+    void UnRegisterListener (MxClnt_Listener*);
 
     /** kNoSelector when nobody hears of the value. */
     static ESelector ConvertSelector (int valueID);
@@ -34,11 +34,12 @@ protected:
     void notifyViews (Function&& function);
 
 private:
+    void tellViews (int id, const ZTClnt_Key& key);
     /** Asks those who are new what they want to hear. */
     void RegisterCallbackMethods();
     void followStereoLink (int input);
 
-    std::array<std::set<ZTListener*>, kNumSelectors> listenerSets;
+    std::array<std::set<MxClnt_Listener*>, kNumSelectors> listenerSets;
     bool possibleValuesChanging = false;
 };
 

@@ -36,6 +36,7 @@ void ZTBroadcaster::AddListener (ZTListener* listener)
 void ZTBroadcaster::RemoveListener (ZTListener* listener)
 {
     pendingListeners.erase (listener);
+    ++numDepartures;
 
     if (listeners.erase (listener) != 0)
         listener->broadcasters.erase (this);

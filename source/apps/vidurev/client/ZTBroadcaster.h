@@ -3,6 +3,7 @@
 #include "client/ZTListener.h"
 
 #include <memory>
+#include <type_traits>
 #include <vector>
 
 /** Keeps the listeners of one object, and walks through them safely while they come and go. */
@@ -21,26 +22,31 @@ public:
     void stayPending (ZTListener* listener) { pendingListeners.insert (listener); }
 
     /** Calls the function for every listener of that kind. */
-    template <typename ListenerType, typename Function>
+    template <typename Target, typename Function>
     void notify (Function&& function)
     {
-        notifyAmong<ListenerType> (listeners, function);
+        notifyAmong<Target> (listeners, function);
     }
 
 protected:
     /** Calls the function for everybody in a set of this broadcaster's who is still in it when its turn comes.
         Who joins meanwhile isn't called. A function may delete any listener, and this object. */
-    template <typename ListenerType, typename Function>
-    void notifyAmong (const std::set<ZTListener*>& set, Function&& function)
+    template <typename Target, typename Listener, typename Function>
+    void notifyAmong (const std::set<Listener*>& set, Function&& function)
     {
-        const std::vector<ZTListener*> present (set.begin(), set.end());
+        const std::vector<Listener*> present (set.begin(), set.end());
         const std::weak_ptr<const bool> alive = life;
+        const auto atStart = numDepartures;
 
         for (auto* listener : present)
         {
-            if (set.count (listener) != 0)
-                if (auto* target = dynamic_cast<ListenerType*> (listener))
-                    function (*target);
+            if (numDepartures != atStart && set.count (listener) == 0)
+                continue;
+
+            if constexpr (std::is_same_v<Target, Listener>)
+                function (*listener);
+            else if (auto* target = dynamic_cast<Target*> (listener))
+                function (*target);
 
             if (alive.expired())
                 return;
@@ -49,6 +55,8 @@ protected:
 
     /** Those who have joined and are still to be asked what they want to hear. */
     std::set<ZTListener*> pendingListeners;
+    /** Counts up whenever somebody leaves one of the sets. */
+    int numDepartures = 0;
 
 private:
     std::set<ZTListener*> listeners;
