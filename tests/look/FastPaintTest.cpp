@@ -80,7 +80,15 @@ TEST_F (FastPaint, AMovingMeterRepaintsNothingButItself)
     still.setBounds (40, 30, 10, 100);
     hidden.setBounds (0, 0, 10, 10);
     outside.setBounds (-50, 0, 10, 10);
-    settle();
+
+    // A busy display asks for its first pictures late, and more than once.
+    for (int quiet = 0, seen = -1; quiet < 5; ++quiet)
+    {
+        if (seen != window.ground.paints)
+            quiet = 0;
+        seen = window.ground.paints;
+        settle();
+    }
 
     const int paintsOfGround = window.ground.paints, paintsOfStill = still.paints, paints = moving.paints;
     manager.RepaintFastComponents (&window);
