@@ -1,6 +1,8 @@
 #include "monitor/MonitorFixture.h"
 #include "monitor/Rack_RoutePresetsPopover.h"
 #include "monitor/Rack_RoutesListBox.h"
+#include "widgets/Rack_CalloutBox.h"
+#include "widgets/Rack_Popover.h"
 
 /** The computer's inputs 1 to 6, and twelve channels that the unit could give them. */
 class Routes : public MonitorFixture
@@ -63,6 +65,16 @@ TEST_F (Routes, OneDragGivesTheRoutesTheChannelsThatFollow)
 
     hand->drag (list, { 340, 20 }, { 0, 160 });
     EXPECT_EQ (getNames(), "old 1, ADAT 7, ADAT 8, S/PDIF L, S/PDIF R, old 6") << "there are no outputs";
+}
+
+TEST_F (Routes, AClickOpensTheChannelsThatTheRouteCanHave)
+{
+    auto& list = show<Rack_RoutesListBox> (640, 250);
+    hand->click (list, { 100, 60 });
+    runFor (300);
+    EXPECT_NE (dynamic_cast<Rack_CalloutBox*> (juce::Component::getCurrentlyModalComponent()), nullptr);
+    Rack_Popover::CloseAll (window.get());
+    runFor (50);
 }
 
 TEST_F (Routes, WhatIsTypedBelongsToItsRouteWhenTheListScrolls)

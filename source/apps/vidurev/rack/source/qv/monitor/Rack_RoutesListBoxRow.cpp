@@ -20,7 +20,8 @@ Rack_RoutesListBoxRow::Rack_RoutesListBoxRow (Rack_Window& window, Rack_RoutesLi
     {
         half.name.AddListener (static_cast<Rack_EditTextListener*> (this));
         addChildComponent (half.name);
-        addChildComponent (half.anchor);
+        half.anchor.setInterceptsMouseClicks (false, false);
+        addAndMakeVisible (half.anchor); // a popover opens beside what shows
     }
     UpdateGUI();
 }

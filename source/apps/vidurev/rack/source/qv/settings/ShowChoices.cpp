@@ -19,13 +19,18 @@ bool shows (const juce::ComboBox& box, const std::vector<Choice>& choices)
 
 void ShowChoices (juce::ComboBox& box, const std::vector<Choice>& choices, int selectedId)
 {
+    // What waits for the menu to close is dropped when something newer has been shown.
+    static const juce::Identifier latest ("latestChoices");
+    const int number = (int) box.getProperties()[latest] + 1;
+    box.getProperties().set (latest, number);
+
     if (box.isPopupActive())
     {
         juce::Timer::callAfterDelay (
             millisecondsToNextLook,
-            [safe = juce::Component::SafePointer<juce::ComboBox> (&box), choices, selectedId]
+            [safe = juce::Component::SafePointer<juce::ComboBox> (&box), choices, selectedId, number]
             {
-                if (safe != nullptr)
+                if (safe != nullptr && (int) safe->getProperties()[latest] == number)
                     ShowChoices (*safe, choices, selectedId);
             });
         return;
