@@ -151,6 +151,23 @@ TEST_F (StripsOnScreen, ASwipeSetsWhatItPassesAndNoHiddenChannel)
     EXPECT_EQ (soloed, (std::vector<int>{ 0, 1, 3, 4 }));
 }
 
+TEST_F (StripsOnScreen, ANameTypedBeforeLinkingBelongsToThePair)
+{
+    Rack_ChannelNamePopover popover (*window, kAreaInput, 0, nullptr);
+    popover.addToDesktop (juce::ComponentPeer::windowIsTemporary);
+    popover.setVisible (true);
+    runFor (50);
+    auto* editor = find<Rack_EditText> (popover).GetCurrentTextEditor();
+    ASSERT_NE (editor, nullptr);
+    editor->setText ("Overheads");
+
+    constexpr juce::Point<int> link (188, 80);
+    hand->click (popover, link);
+    runFor (50);
+    EXPECT_TRUE (mixer.IsStereo (kAreaInput, 0));
+    EXPECT_EQ (mixer.GetChannelName (kAreaInput, 0), "Overheads");
+}
+
 TEST_F (StripsOnScreen, AGestureEndsWithItsStrip)
 {
     auto& fader = getFader (1);

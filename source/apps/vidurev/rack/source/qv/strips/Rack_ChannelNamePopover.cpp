@@ -48,6 +48,7 @@ Rack_ChannelNamePopover::Rack_ChannelNamePopover (Rack_Window& window, EChannelA
 void Rack_ChannelNamePopover::SetChannel (int newChannel)
 {
     channel = newChannel;
+    typedName.clear();
     showName();
     UpdateGUI();
     name.StartEditing (longestName);
@@ -68,9 +69,10 @@ juce::String Rack_ChannelNamePopover::GetNameFromEditText()
 void Rack_ChannelNamePopover::StoreName()
 {
     // A channel without a name shows one that is made up: it must not become its own.
-    if (name.GetText() == shownName)
+    if (const auto text = name.GetText(); std::exchange (shownName, text) == text)
         return;
 
+    typedName = name.GetText();
     if (const auto newName = GetNameFromEditText(); newName.isNotEmpty())
         GetMixer()->SetChannelName (area, channel, newName, true);
 }
@@ -114,6 +116,8 @@ void Rack_ChannelNamePopover::ReturnKeyPressed (Rack_EditText*)
     ClosePopover();
 }
 
+void Rack_ChannelNamePopover::TextWasEdited (Rack_EditText*) { StoreName(); }
+
 void Rack_ChannelNamePopover::EscapeKeyPressed (Rack_EditText*) { ClosePopover(); }
 
 void Rack_ChannelNamePopover::buttonClicked (juce::Button* button)
@@ -127,6 +131,10 @@ void Rack_ChannelNamePopover::buttonClicked (juce::Button* button)
     if (IsDoToAll())
         for (const auto other : StripChannels::others (*GetWindow(), area, channel))
             GetMixer()->SetStereo (area, other, isStereo, true);
+
+    // A pair has a name of its own: what was typed a moment ago is meant for it.
+    if (typedName.isNotEmpty())
+        GetMixer()->SetChannelName (area, channel, typedName, true);
     EndMouseGesture();
 }
 

@@ -35,6 +35,8 @@ public:
 
     void ReturnKeyPressed (Rack_EditText*) override;
     void EscapeKeyPressed (Rack_EditText*) override;
+    /** Also a click elsewhere keeps the name that was typed. */
+    void TextWasEdited (Rack_EditText*) override;
 
     void RegisterMixerCallbackMethods() override;
     void ChannelNameChanged (EChannelArea, int) override;
@@ -50,6 +52,7 @@ private:
     const EChannelArea area;
     int channel;
     juce::String shownName; ///< as the field had it before anybody typed
+    juce::String typedName; ///< the last one that was stored for this channel
 
     Rack_CalloutBoxHeader header{ {} };
     Rack_SilkScreen nameCaption{ "NAME" };
