@@ -4,10 +4,13 @@
 
 #include "client/MxClnt_Mixer.h"
 #include "settings/Rack_CoreAudioSettings.h"
+#include "settings/Rack_DisplaySettings.h"
 #include "settings/Rack_HardwareSettings.h"
 #include "settings/Rack_SettingsPage.h"
 #include "settings/Rack_SnapshotInfo.h"
 #include "settings/ShowChoices.h"
+#include "widgets/Rack_EditText.h"
+#include "window/Rack_Preferences.h"
 #include "window/Rack_Selection.h"
 
 namespace
@@ -77,6 +80,31 @@ TEST_F (SettingsPage, OffersTheLargestCueCountThatCanBeHad)
                       [] (auto* list) { return list->getNumItems() == 3 && list->getItemText (0) == "2"; });
     ASSERT_NE (cues, lists.end());
     EXPECT_EQ ((*cues)->getSelectedId(), 4);
+}
+
+TEST_F (SettingsPage, StoresANumberOnReturnAlone)
+{
+    Rack_DisplaySettings display (*window);
+    show (display, 680, 600);
+    auto& field = dynamic_cast<Rack_EditText&> (*display.findChildWithID ("Settings Display Timeout"));
+    auto& preferences = *application->GetPreferences();
+    Hand hand;
+
+    const auto type = [&] (const char* text, int key)
+    {
+        hand.click (field);
+        runFor (50);
+        hand.type (juce::KeyPress ('a', juce::ModifierKeys::ctrlModifier, 0));
+        hand.type (text);
+        hand.type (juce::KeyPress (key));
+        runFor (50);
+        return field.GetText();
+    };
+    EXPECT_EQ (type ("12abc", juce::KeyPress::returnKey), "12");
+    EXPECT_EQ (preferences.GetTimeoutSeconds(), 12);
+    EXPECT_EQ (type ("7", juce::KeyPress::escapeKey), "12");
+    EXPECT_EQ (type ("-3", juce::KeyPress::returnKey), "1");
+    EXPECT_EQ (preferences.GetTimeoutSeconds(), 1);
 }
 
 TEST (ListOfChoices, StaysAsItIsWhenNothingHasChanged)

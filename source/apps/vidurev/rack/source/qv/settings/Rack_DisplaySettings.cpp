@@ -88,10 +88,16 @@ void Rack_DisplaySettings::ReturnKeyPressed (Rack_EditText*)
     timeout.SetText (juce::String (GetPreferences()->GetTimeoutSeconds()));
 }
 
-/** Left in any other way than with Return, the field shows again what is stored. */
+/** Left in any other way than with Return, the field shows again what is stored. Return is told after this, and still
+    needs the text. */
 void Rack_DisplaySettings::TextWasEdited (Rack_EditText*)
 {
-    timeout.SetText (juce::String (GetPreferences()->GetTimeoutSeconds()));
+    juce::MessageManager::callAsync (
+        [self = juce::Component::SafePointer<Rack_DisplaySettings> (this)]
+        {
+            if (self != nullptr)
+                SetShown (self->timeout, juce::String (self->GetPreferences()->GetTimeoutSeconds()));
+        });
 }
 
 void Rack_DisplaySettings::resized()

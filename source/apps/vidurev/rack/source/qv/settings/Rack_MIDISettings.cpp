@@ -113,14 +113,22 @@ void Rack_MIDISettings::ReturnKeyPressed (Rack_EditText* field)
         GetPreferences()->SetMIDIInputChannel (number);
     else
         GetPreferences()->SetMIDITapTempoValue (number);
-    TextWasEdited (field);
+    UpdateMIDIChannel();
+    UpdateMIDITapTempo();
 }
 
-/** Left in any other way than with Return, a field shows again what is stored. */
-void Rack_MIDISettings::TextWasEdited (Rack_EditText* field)
+/** Left in any other way than with Return, a field shows again what is stored. Return is told after this, and still
+    needs the text. */
+void Rack_MIDISettings::TextWasEdited (Rack_EditText*)
 {
-    field->SetText (juce::String (field == &channel ? GetPreferences()->GetMIDIInputChannel()
-                                                    : GetPreferences()->GetMIDITapTempoValue()));
+    juce::MessageManager::callAsync (
+        [self = juce::Component::SafePointer<Rack_MIDISettings> (this)]
+        {
+            if (self == nullptr)
+                return;
+            self->UpdateMIDIChannel();
+            self->UpdateMIDITapTempo();
+        });
 }
 
 bool Rack_MIDISettings::handleIncomingMidiMessage (const juce::MidiMessage& message)
