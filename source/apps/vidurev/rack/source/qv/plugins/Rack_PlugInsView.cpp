@@ -1,21 +1,30 @@
 #include "plugins/Rack_PlugInsView.h"
 
+#include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Paths.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "plugins/AdjustPlugInWindow.h"
+#include "plugins/Rack_DynamicInstance.h"
+#include "server/transport/Ntwk_Socket.h"
 #include "shared/StPluginBarDisabled.h"
 #include "window/Rack_Window.h"
 
 namespace
 {
 constexpr ERackColor backgroundColour = 44;
+
+/** Not before the engine has told which process it is. */
+bool isEngineElsewhere (const MxClnt_Client& client)
+{
+    return ! client.isSameProcessAsSocket() && client.getSocket()->getPeerProcessID().isNotEmpty();
 }
+} // namespace
 
 bool Rack_PlugInsView::Shown::operator== (const Shown& other) const
 {
-    return std::tie (area, channel, insert, number)
-           == std::tie (other.area, other.channel, other.insert, other.number);
+    return std::tie (area, channel, insert, number, name)
+           == std::tie (other.area, other.channel, other.insert, other.number, other.name);
 }
 
 Rack_PlugInsView::Rack_PlugInsView (Rack_Window& window) : Rack_Section (window), Rack_MixerListener (window)
@@ -58,6 +67,7 @@ void Rack_PlugInsView::RemovePlugInViews()
     shown.clear();
     if (viewport != nullptr)
         viewport->clear();
+    remoteInstances.clear();
 }
 
 void Rack_PlugInsView::CapturePlugInImage()
@@ -78,10 +88,12 @@ std::vector<Rack_PlugInsView::Shown> Rack_PlugInsView::getPlugInInstances()
     const auto add = [&] (int insert)
     {
         auto& mixer = *GetMixer();
-        if (mixer.GetEffectName (area, channel, insert, false).isNotEmpty()
-            && mixer.GetEffectInstance (area, channel, insert) != nullptr)
+        const auto name = mixer.GetEffectName (area, channel, insert, false);
+        if (name.isNotEmpty()
+            && (mixer.GetEffectInstance (area, channel, insert) != nullptr
+                || isEngineElsewhere (*GetMixerClient())))
             plugIns.push_back (
-                { area, channel, insert, mixer.effectInstance.Get ({ { area, channel }, insert }) });
+                { area, channel, insert, mixer.effectInstance.Get ({ { area, channel }, insert }), name });
     };
 
     if (area == kAreaPreamp || ! GetSelection()->ChannelStripDisplayed())
@@ -90,6 +102,19 @@ std::vector<Rack_PlugInsView::Shown> Rack_PlugInsView::getPlugInInstances()
         for (int insert = 0; insert < GetMixer()->GetNumInserts (area, channel, ENumInserts (0)); ++insert)
             add (insert);
     return plugIns;
+}
+
+/** The plug-in's own one; without that, the one of what stands for the plug-in here. */
+void Rack_PlugInsView::openEditor (const Shown& plugIn)
+{
+    const auto& [area, channel, insert, number, name] = plugIn;
+    if (auto* own = GetMixer()->GetEffectInstance (area, channel, insert); own != nullptr && own->hasEditor())
+        return viewport->addEditor (own, true);
+
+    remoteInstances.push_back (
+        std::make_unique<Rack_DynamicInstance> (*GetWindow(), name, area, channel, insert));
+    auto& remote = *remoteInstances.back();
+    viewport->addEditor (&remote, remote.supportsScaling());
 }
 
 /** Leaves the open editors alone when they are the right ones. */
@@ -102,8 +127,9 @@ void Rack_PlugInsView::updatePlugInViewPort()
     shown = std::move (plugIns);
     const StPluginBarDisabled pluginBar;
     viewport->clear();
-    for (const auto& [area, channel, insert, number] : shown)
-        viewport->addEditor (GetMixer()->GetEffectInstance (area, channel, insert), true);
+    remoteInstances.clear();
+    for (const auto& plugIn : shown)
+        openEditor (plugIn);
 }
 
 void Rack_PlugInsView::updateScrollBars()
@@ -118,11 +144,13 @@ void Rack_PlugInsView::updateScrollBars()
 
 void Rack_PlugInsView::updateScaleViews()
 {
-    const auto isInsert = GetSelection()->GetChannelDisplay() == kChannelDisplayInsert;
+    const bool canZoom = GetSelection()->GetChannelDisplay() == kChannelDisplayInsert
+                         && std::all_of (remoteInstances.begin(), remoteInstances.end(),
+                                         [] (const auto& instance) { return instance->supportsScaling(); });
     for (auto* view :
          std::initializer_list<juce::Component*>{ scaleSlider.getComponent(), scaleLabel.getComponent() })
         if (view != nullptr)
-            view->setVisible (isInsert);
+            view->setVisible (canZoom);
 }
 
 void Rack_PlugInsView::update()

@@ -1,12 +1,13 @@
 #pragma once
 
 #include "plugins/PlugInsViewport.h"
+#include "plugins/Rack_RemoteInstance.h"
 #include "window/Rack_MixerListener.h"
 #include "window/Rack_Section.h"
 
 /** Shows the editors of the selected insert, or of all inserts of the selected channel.
 
-    Plug-ins that live in this process have their own editors; those of an engine elsewhere have none.
+    Plug-ins of an engine elsewhere, and those without an editor of their own, show the grid of their parameters.
 */
 class Rack_PlugInsView : public Rack_Section, public Rack_MixerListener, private juce::ComponentListener
 {
@@ -39,22 +40,26 @@ public:
     void resized() override;
 
 private:
-    /** Plug-ins are told apart by their number: an address can come back with another one. */
+    /** Plug-ins are told apart by their number, since an address can come back with another one, and by their name, since
+        an engine elsewhere that starts again counts from 1. */
     struct Shown
     {
         EChannelArea area;
         int channel, insert;
         long long number;
+        juce::String name;
 
         bool operator== (const Shown&) const;
     };
 
     std::vector<Shown> getPlugInInstances();
+    void openEditor (const Shown&);
     void updatePlugInViewPort();
     void updateScrollBars();
     void updateScaleViews();
     void update();
 
+    std::vector<std::unique_ptr<Rack_RemoteInstance>> remoteInstances; ///< of what is shown
     std::unique_ptr<PlugInsViewport> viewport;
     std::vector<Shown> shown;
     bool isWindowClosed = false; ///< not before its first appearance: it gets the size of its editors first
