@@ -192,6 +192,7 @@ void Rack_InsertsOverview::PaintContent (Rack_Button* button, juce::Graphics& g,
     if (slot < 0)
         return;
 
+    const auto* operationIcon = getOperationIcon (slot);
     if (GetEffectName (slot).isEmpty())
         paintEmptySlot (g, *button, area);
     else
@@ -201,12 +202,14 @@ void Rack_InsertsOverview::PaintContent (Rack_Button* button, juce::Graphics& g,
             isIdle && isMouseOver && ! isButtonDown
             && button->getMouseXYRelative().y > button->getHeight() - kMouseAreaHeight;
         // What lies under icons steps back, so that both can be read.
-        const bool isCovered = showsMouseAreas || (! isIdle && button->getHeight() < kLargeFrom);
+        const bool isCovered =
+            showsMouseAreas || (operationIcon != nullptr && button->getHeight() < kLargeFrom);
         paintPlugIn (g, *button, slot, area, isCovered ? 0.35f : 1.0f);
         if (showsMouseAreas)
             PaintInsertMouseAreas (g, *button, slot, area);
     }
-    PaintOperationIcon (g, slot, area);
+    if (operationIcon != nullptr)
+        PaintOperationIcon (g, operationIcon, area);
 }
 
 Rack_InsertInfo* Rack_InsertsOverview::getInsertInfo (const Rack_Button& button)
@@ -311,36 +314,31 @@ void Rack_InsertsOverview::PaintInsertMouseAreas (juce::Graphics& g, Rack_Button
     draw (isOn ? Rack_Resources::on_icon_svg : Rack_Resources::off_icon_svg, 2, 2);
 }
 
-void Rack_InsertsOverview::PaintOperationIcon (juce::Graphics& g, int slot, juce::Rectangle<int> area)
+/** What the armed modifier would do to the slot; null for nothing. */
+const char* Rack_InsertsOverview::getOperationIcon (int slot)
 {
-    const bool hasPlugIn = GetEffectName (slot).isNotEmpty();
-    const char* icon = nullptr;
+    const auto operation = GetSelection()->GetVidurevOperation();
+    if (operation == kVidurevOperationPaste)
+        return canPaste() ? Rack_Resources::paste_icon_svg : nullptr;
+    if (GetEffectName (slot).isEmpty())
+        return nullptr;
 
-    switch (GetSelection()->GetVidurevOperation())
+    switch (operation)
     {
         case kVidurevOperationPower:
-            icon = GetMixer()->GetEffectPower (GetChannelArea(), GetChannel(), slot)
+            return GetMixer()->GetEffectPower (GetChannelArea(), GetChannel(), slot)
                        ? Rack_Resources::on_icon_svg
                        : Rack_Resources::off_icon_svg;
-            break;
         case kVidurevOperationRemove:
-            icon = Rack_Resources::delete_icon_svg;
-            break;
+            return Rack_Resources::delete_icon_svg;
         case kVidurevOperationCopy:
-            icon = Rack_Resources::move_icon_svg;
-            break;
-        case kVidurevOperationPaste:
-            if (canPaste())
-                drawOperation (g, Rack_Resources::paste_icon_svg, area);
-            return;
+            return Rack_Resources::move_icon_svg;
         default:
-            return;
+            return nullptr;
     }
-    if (hasPlugIn)
-        drawOperation (g, icon, area);
 }
 
-void Rack_InsertsOverview::drawOperation (juce::Graphics& g, const char* icon, juce::Rectangle<int> area)
+void Rack_InsertsOverview::PaintOperationIcon (juce::Graphics& g, const char* icon, juce::Rectangle<int> area)
 {
     constexpr int maxHeight = 16;
     if (area.getHeight() > maxHeight)

@@ -119,8 +119,8 @@ private:
     void paintPlugIn (juce::Graphics&, Rack_Button&, int slot, juce::Rectangle<int>, float nameOpacity);
     void paintEmptySlot (juce::Graphics&, Rack_Button&, juce::Rectangle<int>);
     void PaintInsertMouseAreas (juce::Graphics&, Rack_Button&, int slot, juce::Rectangle<int>);
-    void PaintOperationIcon (juce::Graphics&, int slot, juce::Rectangle<int>);
-    static void drawOperation (juce::Graphics&, const char* icon, juce::Rectangle<int>);
+    const char* getOperationIcon (int slot);
+    static void PaintOperationIcon (juce::Graphics&, const char* icon, juce::Rectangle<int>);
 
     void showPopover (int slot, Rack_Button* outlined);
     bool clickedMouseArea (Rack_Button&, int slot, const juce::MouseEvent&);
