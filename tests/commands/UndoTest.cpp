@@ -186,6 +186,7 @@ TEST_F (UndoTest, APastedChannelKeepsItsSocket)
     a.SetFloat (kPropFaderLevel, -7);
     a.SetBool (kPropMute, true);
     b.SetFloat (kPropFaderLevel, 0);
+    b.SetString (kPropName, "Bass");
     const int socket = b.GetInt (kPropFWSynchIn);
 
     EXPECT_EQ (post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (b) } } }), -4);
@@ -194,6 +195,7 @@ TEST_F (UndoTest, APastedChannelKeepsItsSocket)
     EXPECT_EQ (b.GetFloat (kPropFaderLevel), -7);
     EXPECT_TRUE (b.GetBool (kPropMute));
     EXPECT_EQ (b.GetInt (kPropFWSynchIn), socket);
+    EXPECT_EQ (b.GetString (kPropName), "Bass") << "the other one has only the name of its socket";
 
     stepBack();
     EXPECT_EQ (b.GetFloat (kPropFaderLevel), 0);

@@ -66,6 +66,24 @@ void CMxPostCommand::filterChannelXML (juce::XmlElement* channel)
         channel->removeChildElement (property, true);
 }
 
+std::unique_ptr<juce::XmlElement> CMxPostCommand::copyChannelXML (CMxBase& channel)
+{
+    auto state = channel.ToXml();
+    if (state == nullptr)
+        return nullptr;
+
+    filterChannelXML (state.get());
+    for (const auto& [property, id] :
+         { std::pair (kPropName, "kPropName"), std::pair (kPropStereoName, "kPropStereoName") })
+    {
+        DMixer::PropValue standard;
+        if (channel.GetDefault (property, standard) == DMixer::kStatusOk
+            && channel.GetString (property) == standard.GetString())
+            state->removeChildElement (state->getChildByAttribute ("id", id), true);
+    }
+    return state;
+}
+
 CMxBase* CMxPostCommand::findObject (const juce::var& in, const char* key)
 {
     return CMxPathConverter::PathToObject (in[key].toString());

@@ -50,6 +50,9 @@ protected:
     /** Takes out of a channel's XML what belongs to its place on the unit and not to its mix. */
     static void filterChannelXML (juce::XmlElement* channel);
 
+    /** A channel's mix, for another channel: with its name only when somebody gave it one. */
+    static std::unique_ptr<juce::XmlElement> copyChannelXML (CMxBase& channel);
+
     static bool isObject (const juce::var& in) { return in.getDynamicObject() != nullptr; }
 
     /** The object whose path the argument holds, or null. */

@@ -98,11 +98,10 @@ public:
     DMixer::Status execute (juce::var& in, juce::var&) override
     {
         auto* channel = isObject (in) ? findObject (in, "channelPath") : nullptr;
-        auto state = channel != nullptr ? channel->ToXml() : nullptr;
+        auto state = channel != nullptr ? copyChannelXML (*channel) : nullptr;
         if (state == nullptr)
             return failed;
 
-        filterChannelXML (state.get());
         CMxClipboard::get().channel = std::move (state);
         return DMixer::kStatusOk;
     }
@@ -263,12 +262,12 @@ public:
 
         auto* source = findObject (in, "srcPath");
         auto* destination = findObject (in, "dstPath");
-        auto state =
-            source != nullptr && destination != nullptr && source != destination ? source->ToXml() : nullptr;
+        auto state = source != nullptr && destination != nullptr && source != destination
+                         ? copyChannelXML (*source)
+                         : nullptr;
         if (state == nullptr)
             return failed;
 
-        filterChannelXML (state.get());
         clearPlugIns (*source, 0, source->NumChildrenOfType (kEffect));
         destination->FromXml (*state, false, 0);
         return DMixer::kStatusOk;
