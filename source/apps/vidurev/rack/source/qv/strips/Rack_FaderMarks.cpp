@@ -43,7 +43,7 @@ void Rack_FaderMarks::paint (juce::Graphics& g)
 void Rack_FaderMarks::PaintMark (juce::Graphics& g, float decibels)
 {
     const auto y = scale.get (decibels) + static_cast<float> (top);
-    g.drawLine (1, y, 5, y, 0.5f);
+    g.fillRect (1.0f, y - 0.25f, 4.0f, 0.5f); // much cheaper than a line, which is a path
 
     const auto isInfinite = decibels < -100;
     const auto text = isInfinite ? juce::String (juce::CharPointer_UTF8 ("\xe2\x88\x9e"))

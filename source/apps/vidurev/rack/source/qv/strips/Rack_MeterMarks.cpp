@@ -37,10 +37,11 @@ Style styleFor (Rack_MeterMarks::EType type, int width)
     return {};
 }
 
+/** As a rectangle: the toolkit draws a line as a path, for which it scans the height of all that is being painted. */
 void drawTick (juce::Graphics& g, Reach reach, float y)
 {
     if (reach.from != reach.to)
-        g.drawLine (static_cast<float> (reach.from), y, static_cast<float> (reach.to), y);
+        g.fillRect (static_cast<float> (reach.from), y - 0.5f, static_cast<float> (reach.to - reach.from), 1.0f);
 }
 } // namespace
 
