@@ -46,6 +46,14 @@ public:
                 name = editor;
         if (name != nullptr)
             name->setEscapeAndReturnKeysConsumed (false);
+        addToDesktop();
+    }
+
+    /** A popover that stays open would cover any other kind of window. */
+    int getDesktopWindowStyleFlags() const override
+    {
+        return juce::FileChooserDialogBox::getDesktopWindowStyleFlags()
+               | juce::ComponentPeer::windowIsTemporary;
     }
 
     void visibilityChanged() override
