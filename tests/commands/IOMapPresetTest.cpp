@@ -1,6 +1,7 @@
 #include "commands/CommandsTest.h"
 #include "engine/commands/CMxSaveIOMapPreset.h"
 #include "engine/settings/GlobalSettings.h"
+#include "server/mixer/CMxNtwk_Server.h"
 
 namespace
 {
@@ -39,6 +40,22 @@ TEST_F (IOMapPresetTest, AMapIsSavedAndRecalled)
     EXPECT_EQ (route(), "Studio");
     EXPECT_EQ (recall ("Stage"), 0);
     EXPECT_EQ (route(), "Stage");
+}
+
+TEST_F (IOMapPresetTest, ANumberOfRoutesThatSomebodyChoseIsNotReplacedAtTheNextStart)
+{
+    post ("SaveIOMapPreset", { { "ioPresetName", "Stage" } });
+    CMxNtwk_Server server;
+    const auto client = std::make_unique<Ntwk_Socket> (server, nullptr);
+    const ZTSrv_Server::StInSet inSet (client.get(), nullptr);
+
+    EXPECT_EQ (Root().SetInt (kPropDriverRouteTotInputRoutes, 64), 0);
+    EXPECT_EQ (settings.GetIOMapPresetFile(), "");
+    EXPECT_TRUE (Root().GetBool (kPropIOMapPresetDirty));
+
+    EXPECT_EQ (recall ("Stage"), 0);
+    EXPECT_EQ (settings.GetIOMapPresetFile(), "Stage");
+    EXPECT_FALSE (Root().GetBool (kPropIOMapPresetDirty));
 }
 
 TEST_F (IOMapPresetTest, UndoBringsBackRoutesThatAreInNoPreset)

@@ -317,15 +317,20 @@ Status CMxIORoutes::SetProperty (Property property, const PropValue& value, unsi
     if (root != nullptr && ! s_BulkTransferMode && ZTSrv_Server::StInSet::sSocket != nullptr)
         root->SetBool (kPropIOMapUsingDefault, false);
 
-    auto& settings = *GetGlobalSettings();
-    if (settings.GetIOMapPresetFile().isNotEmpty())
-    {
-        if (root != nullptr)
-            root->SetBool (kPropIOMapPresetDirty, true);
-        settings.SetIOMapPresetFile ({});
-    }
+    LeavePreset();
     // Long names are cut and two I/O types share a code: listeners hear what the record holds.
     return SendRoutingToIOMap (record) == kStatusOk ? kStatusStoredDifferently : kStatusUnknownProperty;
+}
+
+void CMxIORoutes::LeavePreset()
+{
+    auto& settings = *GetGlobalSettings();
+    if (settings.GetIOMapPresetFile().isEmpty())
+        return;
+
+    if (auto* root = GetRoot())
+        root->SetBool (kPropIOMapPresetDirty, true);
+    settings.SetIOMapPresetFile ({});
 }
 
 Status CMxIORoutes::SendRoutingToIOMap (const ZTK2DriverIoRouting& record)

@@ -57,6 +57,9 @@ public:
     /** Sends the bulk tables and ends the bulk transfer. */
     static void FinishBulkIOSettings();
 
+    /** The map no longer is as the current preset has it: the next start leaves the preset alone. */
+    static void LeavePreset();
+
     /** For whoever looks at many routes: while one lives, and until a route is set, they are read from one copy of the
         driver's tables. */
     class StReadTogether

@@ -14,6 +14,7 @@
 #include "engine/model/StMixerState.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/settings/HardwareIds.h"
+#include "server/tree/ZTSrv_Server.h"
 #include "shared/EditMode.h"
 #include "shell/services/DeviceList.h"
 #include "shell/services/IdentifyDevice.h"
@@ -511,6 +512,10 @@ Status CMxRoot::SetRouteCount (bool input, int count)
 {
     if (count > kMaxRoutes)
         return DMixer::kStatusRefused;
+
+    // The next start would bring back the preset's own count.
+    if (ZTSrv_Server::StInSet::sSocket != nullptr)
+        CMxIORoutes::LeavePreset();
 
     if (input)
     {
