@@ -3,12 +3,12 @@
 #include "client/MxClnt_Mixer.h"
 #include "inserts/Rack_InsertsOverview.h"
 #include "inserts/SendSkin.h"
-#include "monitor/AddOwned.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "strips/Rack_ChannelHeader.h"
 #include "strips/Rack_MainChannelStrip.h"
 #include "strips/Rack_PreampChannelStrip.h"
 #include "strips/Rack_SendChannelStrip.h"
+#include "window/AddOwned.h"
 #include "window/Rack_Window.h"
 
 namespace

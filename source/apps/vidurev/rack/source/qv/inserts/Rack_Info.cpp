@@ -1,8 +1,8 @@
 #include "inserts/Rack_Info.h"
 
-#include "monitor/AddOwned.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_LookAndFeelMgr.h"
+#include "window/AddOwned.h"
 
 namespace
 {

@@ -5,9 +5,9 @@
 #include "inserts/Rack_DSPInfo.h"
 #include "inserts/Rack_SampleRateInfo.h"
 #include "inserts/Rack_TempoInfo.h"
-#include "monitor/AddOwned.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "settings/Rack_SnapshotInfo.h"
+#include "window/AddOwned.h"
 
 namespace
 {

@@ -2,8 +2,8 @@
 
 #include "client/MxClnt_Mixer.h"
 #include "inserts/SendSkin.h"
-#include "monitor/AddOwned.h"
 #include "strips/StripChannels.h"
+#include "window/AddOwned.h"
 #include "window/SetShown.h"
 
 Rack_MiniSendSection::Rack_MiniSendSection (Rack_Window& window)

@@ -1,9 +1,9 @@
 #include "inserts/Rack_PreampOverview.h"
 
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
 #include "strips/Rack_PreampChannelStrip.h"
 #include "strips/StripChannels.h"
+#include "window/AddOwned.h"
 
 namespace
 {

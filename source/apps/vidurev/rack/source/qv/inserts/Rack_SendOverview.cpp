@@ -2,7 +2,7 @@
 
 #include "client/MxClnt_Mixer.h"
 #include "inserts/SendSkin.h"
-#include "monitor/AddOwned.h"
+#include "window/AddOwned.h"
 #include "window/SetShown.h"
 
 Rack_SendOverview::Rack_SendOverview (Rack_Window& window, int sendToShow)

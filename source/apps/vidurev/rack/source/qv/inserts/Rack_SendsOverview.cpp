@@ -5,7 +5,7 @@
 #include "inserts/Rack_SendOverview.h"
 #include "inserts/Rack_SendsPopover.h"
 #include "inserts/SendSkin.h"
-#include "monitor/AddOwned.h"
+#include "window/AddOwned.h"
 #include "window/Rack_Utils.h"
 #include "window/Rack_Window.h"
 

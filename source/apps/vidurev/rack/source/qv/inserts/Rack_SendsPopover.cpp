@@ -2,10 +2,10 @@
 
 #include "client/MxClnt_Mixer.h"
 #include "inserts/SendSkin.h"
-#include "monitor/AddOwned.h"
 #include "paint/Rack_FastPaintManager.h"
 #include "strips/Rack_SendChannelStrip.h"
 #include "widgets/Rack_CalloutBoxHeader.h"
+#include "window/AddOwned.h"
 
 namespace
 {

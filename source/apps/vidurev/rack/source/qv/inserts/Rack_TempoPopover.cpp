@@ -1,10 +1,10 @@
 #include "inserts/Rack_TempoPopover.h"
 
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
 #include "paint/Rack_SilkScreen.h"
 #include "widgets/Rack_CalloutBoxHeader.h"
 #include "widgets/Rack_TextButton.h"
+#include "window/AddOwned.h"
 #include "window/Rack_MIDI.h"
 #include "window/SetShown.h"
 

@@ -1,12 +1,12 @@
 #include "inserts/Rack_VidurevNavigator.h"
 
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_SilkScreen.h"
 #include "widgets/Rack_ComboBox.h"
 #include "widgets/Rack_MenuPopover.h"
 #include "widgets/Rack_TextButton.h"
+#include "window/AddOwned.h"
 #include "window/Rack_Preferences.h"
 #include "window/Rack_Window.h"
 #include "window/ZTKeys.h"

@@ -1,11 +1,11 @@
 #include "monitor/Rack_CalibratePopover.h"
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
 #include "monitor/Rack_MonitorSection.h"
 #include "paint/Rack_KnobInfo.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "widgets/Rack_BlinkManager.h"
 #include "widgets/Rack_KeyboardFocus.h"
+#include "window/AddOwned.h"
 #include "window/Rack_Preferences.h"
 #include "window/SetShown.h"
 

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "monitor/AddOwned.h"
 #include "monitor/Rack_LatchingPress.h"
 #include "paint/Rack_SilkScreen.h"
 #include "widgets/Rack_Knob.h"
 #include "widgets/Rack_StaticText.h"
+#include "window/AddOwned.h"
 #include "window/Rack_MixerListener.h"
 #include "window/Rack_Section.h"
 

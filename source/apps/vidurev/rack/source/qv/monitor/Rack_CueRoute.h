@@ -1,9 +1,9 @@
 #pragma once
 
-#include "monitor/AddOwned.h"
 #include "monitor/Rack_FlexRouteListBox.h"
 #include "widgets/Rack_ComboBox.h"
 #include "widgets/Rack_StaticText.h"
+#include "window/AddOwned.h"
 #include "window/Rack_Section.h"
 
 /** A row of the cue outputs: what one of them plays, where else it goes, and which headphones listen to it. */

@@ -1,6 +1,6 @@
 #include "monitor/Rack_CuesPopover.h"
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
+#include "window/AddOwned.h"
 
 Rack_CuesPopover::Rack_CuesPopover (Rack_Window& window, Rack_PopoverListener* listener)
     : Rack_Popover (window, listener), Rack_MixerListener (window),

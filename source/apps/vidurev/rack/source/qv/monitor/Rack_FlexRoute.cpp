@@ -1,7 +1,7 @@
 #include "monitor/Rack_FlexRoute.h"
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
 #include "monitor/Rack_FlexRoutePopover.h"
+#include "window/AddOwned.h"
 #include "window/Rack_Utils.h"
 #include "window/Rack_Window.h"
 

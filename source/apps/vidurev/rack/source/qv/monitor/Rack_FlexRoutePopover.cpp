@@ -1,8 +1,8 @@
 #include "monitor/Rack_FlexRoutePopover.h"
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
 #include "strips/StripChannels.h"
+#include "window/AddOwned.h"
 #include "window/SetShown.h"
 
 static constexpr int listHeight = 320;

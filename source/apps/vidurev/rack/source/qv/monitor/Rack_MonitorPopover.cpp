@@ -1,10 +1,10 @@
 #include "monitor/Rack_MonitorPopover.h"
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
 #include "monitor/Rack_MonitorSection.h"
 #include "paint/Rack_KnobInfo.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "widgets/Rack_BlinkManager.h"
+#include "window/AddOwned.h"
 #include "window/SetShown.h"
 
 static bool AtLeastOneSoloIsOn = false;

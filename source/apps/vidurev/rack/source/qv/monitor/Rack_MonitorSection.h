@@ -1,6 +1,5 @@
 #pragma once
 
-#include "monitor/AddOwned.h"
 #include "monitor/Rack_SurroundMode.h"
 #include "paint/Rack_SilkScreen.h"
 #include "strips/Rack_Meter.h"
@@ -8,6 +7,7 @@
 #include "widgets/Rack_Knob.h"
 #include "widgets/Rack_PopoverListener.h"
 #include "widgets/Rack_StaticText.h"
+#include "window/AddOwned.h"
 #include "window/Rack_MixerListener.h"
 #include "window/Rack_Section.h"
 

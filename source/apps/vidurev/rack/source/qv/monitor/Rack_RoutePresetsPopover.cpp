@@ -1,8 +1,8 @@
 #include "monitor/Rack_RoutePresetsPopover.h"
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
 #include "widgets/Rack_KeyboardFocus.h"
+#include "window/AddOwned.h"
 #include "window/ZTKeys.h"
 
 static constexpr int popoverWidth = 210, buttonWidth = 70, rowHeight = 40, listHeight = 240;

@@ -1,6 +1,6 @@
 #include "monitor/Rack_Talkback.h"
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
+#include "window/AddOwned.h"
 
 Rack_Talkback::Rack_Talkback (Rack_Window& window)
     : Rack_ChannelStripSection (window), Rack_DoToAllHelper (window),

@@ -1,6 +1,6 @@
 #include "monitor/Rack_TalkbackToMons.h"
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
+#include "window/AddOwned.h"
 #include "window/SetShown.h"
 
 Rack_TalkbackToMons::Rack_TalkbackToMons (Rack_Window& window)

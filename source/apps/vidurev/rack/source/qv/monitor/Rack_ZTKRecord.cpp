@@ -1,7 +1,7 @@
 #include "monitor/Rack_ZTKRecord.h"
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
 #include "strips/StripChannels.h"
+#include "window/AddOwned.h"
 #include "window/SectionUnderMouse.h"
 #include "window/SetShown.h"
 

@@ -1,8 +1,8 @@
 #include "plugins/Rack_PlugInPage.h"
 
-#include "monitor/AddOwned.h"
 #include "plugins/Rack_PlugInHeader.h"
 #include "plugins/Rack_PlugInsView.h"
+#include "window/AddOwned.h"
 
 namespace
 {

@@ -1,12 +1,12 @@
 #include "plugins/Rack_PlugInSettings.h"
 
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_SilkScreen.h"
 #include "plugins/Rack_PlugInsListBox.h"
 #include "widgets/Rack_ComboBox.h"
 #include "widgets/Rack_StaticText.h"
+#include "window/AddOwned.h"
 #include "window/Rack_Selection.h"
 
 Rack_PlugInSettings::Rack_PlugInSettings (Rack_Window& window)

@@ -1,7 +1,6 @@
 #include "settings/Rack_CoreAudioSettings.h"
 
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
 #include "monitor/Rack_RoutePresetsPopover.h"
 #include "monitor/Rack_RoutesListBox.h"
 #include "paint/Rack_LookAndFeel.h"
@@ -14,6 +13,7 @@
 #include "widgets/Rack_GetStringDialog.h"
 #include "widgets/Rack_Question.h"
 #include "widgets/Rack_StaticText.h"
+#include "window/AddOwned.h"
 #include "window/Rack_Window.h"
 
 namespace

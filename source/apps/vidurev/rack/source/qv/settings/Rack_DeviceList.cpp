@@ -1,7 +1,7 @@
 #include "settings/Rack_DeviceList.h"
 
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
+#include "window/AddOwned.h"
 #include "window/Rack_Preferences.h"
 
 namespace

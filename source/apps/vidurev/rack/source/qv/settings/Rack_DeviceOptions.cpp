@@ -4,12 +4,12 @@
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Paths.h"
 #include "inserts/Rack_DSPSpanning.h"
-#include "monitor/AddOwned.h"
 #include "paint/Rack_FaderInfo.h"
 #include "settings/ShowChoices.h"
 #include "widgets/Rack_ComboBox.h"
 #include "widgets/Rack_EditText.h"
 #include "widgets/Rack_StaticText.h"
+#include "window/AddOwned.h"
 #include "window/Rack_WindowManager.h"
 #include "window/SetShown.h"
 

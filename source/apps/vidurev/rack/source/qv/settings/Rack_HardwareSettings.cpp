@@ -2,7 +2,6 @@
 
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
 #include "monitor/Rack_CalibratePopover.h"
 #include "paint/Rack_SilkScreen.h"
 #include "settings/Rack_DeviceList.h"
@@ -11,6 +10,7 @@
 #include "settings/TellToQuitProTools.h"
 #include "shared/OutsidePrograms.h"
 #include "widgets/Rack_ComboBox.h"
+#include "window/AddOwned.h"
 #include "window/Rack_Preferences.h"
 #include "window/Rack_WindowManager.h"
 
@@ -361,7 +361,7 @@ void Rack_HardwareSettings::resized()
     lists[clockSource].box->setEnabled (canChange);
     lists[madiChannels].box->setEnabled (canChange);
 
-    loadingMessage.setBounds (devices.getBounds().getUnion (options.getBounds()));
+    loadingMessage.setBounds (table);
     if (const auto* parent = getParentComponent())
         dimmer.setBounds (getX(), getY() - 100, parent->getWidth(), parent->getHeight());
     if (headerDimmer != nullptr)

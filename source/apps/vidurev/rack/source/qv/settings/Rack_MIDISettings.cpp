@@ -2,11 +2,11 @@
 
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
-#include "monitor/AddOwned.h"
 #include "paint/Rack_SilkScreen.h"
 #include "settings/ShowChoices.h"
 #include "widgets/Rack_ComboBox.h"
 #include "widgets/Rack_EditText.h"
+#include "window/AddOwned.h"
 #include "window/Rack_Preferences.h"
 #include "window/Rack_Selection.h"
 #include "window/SetShown.h"

@@ -1,11 +1,11 @@
 #include "settings/Rack_NetworkSettings.h"
 
 #include "client/MxClnt_Client.h"
-#include "monitor/AddOwned.h"
 #include "paint/Rack_SilkScreen.h"
 #include "server/transport/Ntwk_Server.h"
 #include "server/transport/Ntwk_Socket.h"
 #include "widgets/Rack_TextButton.h"
+#include "window/AddOwned.h"
 #include "window/Rack_Selection.h"
 #include "window/Rack_Window.h"
 

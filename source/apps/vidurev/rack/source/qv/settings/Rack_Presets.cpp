@@ -1,8 +1,8 @@
 #include "settings/Rack_Presets.h"
 
 #include "inserts/Rack_InsertPopover.h"
-#include "monitor/AddOwned.h"
 #include "widgets/Rack_TextButton.h"
+#include "window/AddOwned.h"
 
 Rack_Presets::Rack_Presets (Rack_Window& window)
     : Rack_ChannelStripSection (window), presets (AddOwned<Rack_TextButton> (*this, "PRESETS", nullptr))

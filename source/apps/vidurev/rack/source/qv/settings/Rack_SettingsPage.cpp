@@ -1,6 +1,5 @@
 #include "settings/Rack_SettingsPage.h"
 
-#include "monitor/AddOwned.h"
 #include "plugins/Rack_PlugInSettings.h"
 #include "settings/Rack_CoreAudioSettings.h"
 #include "settings/Rack_DebugSettings.h"
@@ -10,6 +9,7 @@
 #include "settings/Rack_NetworkSettings.h"
 #include "settings/Rack_SettingsHeader.h"
 #include "settings/Rack_TestSettings.h"
+#include "window/AddOwned.h"
 #include "window/Rack_Logs.h"
 #include "window/Rack_Selection.h"
 
