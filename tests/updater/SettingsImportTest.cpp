@@ -1,0 +1,137 @@
+// Settings files in the registry's text form, read, written and taken into the settings store.
+
+#include "import/HReg.h"
+#include "import/ZTKRegFile.h"
+#include "library/ZTSettingsStore.h"
+#include "platform/ZTFolders.h"
+#include "ZTToolkit.h"
+#include <gtest/gtest.h>
+
+namespace
+{
+constexpr auto plugInKey = "Software\\Zentara Audio\\Brannic Plugins";
+
+juce::File write (const std::string& text)
+{
+    const auto file = juce::File (juce::String (ZTFolders::home())).getChildFile ("settings.reg");
+    file.replaceWithData (text.data(), text.size());
+    return file;
+}
+
+/** The tree of a file with one key "K", which holds these lines. */
+struct Loaded
+{
+    explicit Loaded (const std::string& lines) : tree (new CRegTree)
+    {
+        tree->Init (write ("REGEDIT4\n\n[K]\n" + lines).getFullPathName().toRawUTF8(), true, nullptr);
+        tree->SetReadOnly (true);
+    }
+    ~Loaded() { tree->Release(); }
+
+    /** Its type and bytes, empty when there is no such value. */
+    std::string value (const char* name, const char* key = "K") const
+    {
+        char data[CRegTree::maxValue];
+        unsigned int type = 0, length = sizeof (data);
+        const auto* node = tree->OpenKey (key);
+        if (node == nullptr || node->QueryValue (name, &type, data, &length) != 0)
+            return {};
+        const auto hex = juce::String::toHexString (data, (int) length, 0).toStdString();
+        return type == 2 ? std::string (data) : std::to_string (type) + ":" + hex;
+    }
+
+    CRegTree* const tree;
+};
+} // namespace
+
+TEST (SettingsFile, ReadsValuesAsTheyAreMeant)
+{
+    const std::string longLine (300, 'x'), tooLong (1024, 'x');
+    const struct
+    {
+        std::string lines, name, value;
+    } cases[] = {
+        { "\"a\"=dword:ff", "a", "1:ff000000" },
+        { "\"a\"=dword:1ffffffff", "a", "1:ffffffff" },
+        { "\"a\"=dword:zz", "a", "1:00000000" },
+        { "\"a\"=hex:4,15", "a", "3:41" },
+        { "\"a\"=hex:4g", "a", "3:04" },
+        { "\"a\"=hex(7):41,\\\n  42,\\\r\n  43", "a", "3:414243" },
+        { "\"a\"=hex:41,\\\n42,43", "a", "3:414243" },
+        { "\"a\"=hex:41,\\\n\"b\"=\"x\"", "b", "x" }, // its last line is missing
+        { "\"a\"=foo\n\"b\"=\"x\"", "a", "" },
+        { "\"a\"=foo\n\"b\"=\"x\"", "b", "x" },
+        { "\"a\"=[x\n\"b\"=\"x\"", "b", "x" },
+        { "\"a\"=\"x=y\"", "a", "" },
+        { "\"\"=\"x\"", "", "" },
+        { "\"a\"=\"x\"\r\"a\"=\"y\"", "a", "y" },
+        { "\"a\"=\"" + longLine + "\"", "a", longLine },
+        { "\"a\"=\"" + tooLong + "\"", "a", "" },
+        { "[k\\L]\n\"a\"=\"x\"", "a", "" },
+    };
+    for (const auto& each : cases)
+        EXPECT_EQ (Loaded (each.lines).value (each.name.c_str()), each.value) << each.lines;
+    EXPECT_EQ (Loaded ("[k\\L]\n\"a\"=\"x\"").value ("a", "K\\l"), "x");
+}
+
+TEST (SettingsFile, WrittenAgainHoldsTheSame)
+{
+    std::string lines = "\"text\"=\"A b\"\n";
+    for (const int size : { 100, 101, 123, 124, 300 })
+    {
+        lines += "\"B" + std::to_string (size) + "\"=hex:";
+        for (int i = 0; i < size - 100; ++i)
+            lines += (i > 0 ? ",5" : "5") + std::to_string (i % 10);
+        lines += "\n";
+    }
+    const Loaded first (lines);
+    first.tree->SetReadOnly (false);
+    first.tree->NoteChange();
+    ASSERT_EQ (first.tree->Flush (nullptr), 0);
+
+    const auto file = juce::File (juce::String (ZTFolders::home())).getChildFile ("settings.reg");
+    const auto written = juce::StringArray::fromTokens (file.loadFileAsString(), "\n", "");
+    const int start = written.indexOf ("[K]\r") + 4;
+    EXPECT_EQ (written[start].trimEnd().length(), 79); // 23 bytes
+    EXPECT_EQ (written[start + 1].trimEnd().length(), 78); // 24: 22 of them and a backslash
+    EXPECT_EQ (written[start + 2].trimEnd().length(), 2 + 5);
+
+    auto* second = new CRegTree;
+    ASSERT_EQ (second->Init (file.getFullPathName().toRawUTF8(), true, second), 0);
+    for (const char* name : { "text", "B100", "B101", "B123", "B124", "B300" })
+    {
+        char a[1024], b[1024];
+        unsigned int type, sizeA = 1024, sizeB = 1024;
+        ASSERT_EQ (first.tree->OpenKey ("K")->QueryValue (name, &type, a, &sizeA), 0) << name;
+        ASSERT_EQ (second->OpenKey ("K")->QueryValue (name, &type, b, &sizeB), 0) << name;
+        EXPECT_EQ (std::string (a, sizeA), std::string (b, sizeB)) << name;
+    }
+    second->Release();
+}
+
+TEST (SettingsFile, ImportsThePlugInKeysAndNothingElse)
+{
+    const auto file =
+        write ("REGEDIT4\r\n[HKEY_LOCAL_MACHINE\\Software\\Other]\r\n\"o\"=dword:1\r\n"
+               "[HKEY_LOCAL_MACHINE\\software\\Zentara Audio\\Brannic Plugins]\r\n\"a\"=dword:7\r\n"
+               "[HKEY_LOCAL_MACHINE\\Software\\Zentara Audio\\Brannic Plugins\\Deep\\Deeper]\r\n"
+               "\"b\"=\"text\"");
+    const auto before = file.loadFileAsString();
+    EXPECT_TRUE (ZTKRegFile::LoadRegFile (file.getFullPathName()));
+    EXPECT_EQ (file.loadFileAsString(), before);
+
+    unsigned int value = 0, size = 10;
+    char text[10];
+    const auto deeper = std::string (plugInKey) + "\\Deep\\Deeper";
+    EXPECT_EQ (OsDataGetVal (plugInKey, "a", &value, 0), 0);
+    EXPECT_EQ (value, 7u);
+    EXPECT_EQ (OsDataGetBuf (deeper.c_str(), "b", 2, text, &size, 0), 0);
+    EXPECT_STREQ (text, "text");
+    EXPECT_NE (OsDataGetVal ("Software\\Other", "o", &value, 0), 0);
+
+    for (const char* useless :
+         { "", "REGEDIT4", "regedit4\n[HKEY_LOCAL_MACHINE\\Software\\Zentara Audio\\Brannic Plugins]",
+           "REGEDIT4\n[HKEY_CURRENT_USER\\Software\\Zentara Audio\\Brannic Plugins]" })
+        EXPECT_FALSE (ZTKRegFile::LoadRegFile (write (useless).getFullPathName())) << useless;
+    EXPECT_FALSE (ZTKRegFile::LoadRegFile ("/nowhere.reg"));
+}

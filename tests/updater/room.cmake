@@ -1,0 +1,1 @@
+target_link_libraries(test-updater PRIVATE zt_file_import)
