@@ -1,6 +1,9 @@
 #pragma once
 
 #include "library/ZTPrimitives.h"
+#include "library/ZTSettingsStore.h"
+
+#include <string>
 
 /** The settings of the driver, its plug-ins and its chains, which all programs share. */
 namespace ZTK2Settings
@@ -14,6 +17,14 @@ inline uint32_t Get (const char* name, uint32_t defaultValue)
 }
 
 inline void Set (const char* name, uint32_t value) { ZT::OsDataSetVal (kPath, name, value); }
+
+/** An address or the path of a file; empty while nobody has stored one. */
+inline std::string GetText (const char* name)
+{
+    char text[1024] = {};
+    unsigned int size = sizeof (text) - 1;
+    return OsDataGetBuf (kPath, name, kXRegString, text, &size, 0) == 0 ? text : std::string();
+}
 
 /** A setting with the value that holds while nobody has chosen one. */
 struct Setting
