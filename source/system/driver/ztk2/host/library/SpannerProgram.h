@@ -8,8 +8,6 @@ namespace SpannerProgram
 {
 constexpr uint32_t kPluginID = 2265;
 
-/** Its shared resources, 165 and 194. The images here hold no instructions: a unit that executes its programs
-    needs the maker's.
-*/
+/** Its shared resources, 165 and 194. */
 std::array<const PluginResourceHeader*, 2> resources();
 } // namespace SpannerProgram
