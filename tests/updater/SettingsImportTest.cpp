@@ -92,7 +92,7 @@ TEST (SettingsFile, WrittenAgainHoldsTheSame)
     const auto file = juce::File (juce::String (ZTFolders::home())).getChildFile ("settings.reg");
     const auto written = juce::StringArray::fromTokens (file.loadFileAsString(), "\n", "");
     const int start = written.indexOf ("[K]\r") + 4;
-    EXPECT_EQ (written[start].trimEnd().length(), 79); // 23 bytes
+    EXPECT_EQ (written[start].trimEnd().length(), 79);     // 23 bytes
     EXPECT_EQ (written[start + 1].trimEnd().length(), 78); // 24: 22 of them and a backslash
     EXPECT_EQ (written[start + 2].trimEnd().length(), 2 + 5);
 

@@ -4,6 +4,8 @@
 
 namespace
 {
+constexpr const char* plugInFolders[] = { "Corvane/Plugins", "ZTK-2 Brannic Plug-Ins" };
+
 juce::File inSupport (const juce::String& path)
 {
     return juce::File (ZTFolders::support()).getChildFile (path);
@@ -12,12 +14,35 @@ juce::File inSupport (const juce::String& path)
 
 juce::File ZTPlugInFiles::PlugIns()
 {
-    constexpr const char* fallback = "ZTK-2 Brannic Plug-Ins";
-    for (auto* folder : { "Corvane/Plugins", fallback })
+    const auto own = inSupport (plugInFolders[0]);
+    return own.isDirectory() ? own : inSupport (plugInFolders[1]);
+}
+
+juce::Array<juce::File> ZTPlugInFiles::FindInstalled()
+{
+    juce::Array<juce::File> found;
+    juce::StringArray names;
+    for (const auto& folder : AllFolders())
+    {
+        auto files = folder.findChildFiles (juce::File::findFiles, false, "*.vst");
+        files.sort();
+        for (const auto& file : files)
+            if (! names.contains (file.getFileName()))
+            {
+                names.add (file.getFileName());
+                found.add (file);
+            }
+    }
+    return found;
+}
+
+juce::Array<juce::File> ZTPlugInFiles::AllFolders()
+{
+    juce::Array<juce::File> folders;
+    for (auto* folder : plugInFolders)
         for (const auto& support : { ZTFolders::support(), ZTFolders::installedSupport() })
-            if (const auto found = juce::File (support).getChildFile (folder); found.isDirectory())
-                return found;
-    return inSupport (fallback);
+            folders.add (juce::File (support).getChildFile (folder));
+    return folders;
 }
 
 juce::File ZTPlugInFiles::Presets() { return inSupport ("Presets"); }

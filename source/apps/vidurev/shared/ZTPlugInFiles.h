@@ -5,8 +5,12 @@
 /** Where plug-ins and their files lie, and the names by which people and files know a plug-in. */
 namespace ZTPlugInFiles
 {
-/** The installed plug-ins, one shared object "ZTK <name>.vst" each. */
+/** The user's own plug-ins, one shared object "ZTK <name>.vst" each. */
 juce::File PlugIns();
+/** Where plug-ins may lie, the user's folders and those of the installation; what stands first goes before the rest. */
+juce::Array<juce::File> AllFolders();
+/** The plug-ins in all of them, the first of each file name. */
+juce::Array<juce::File> FindInstalled();
 /** The presets of all plug-ins, in a folder for each. */
 juce::File Presets();
 /** The pages that show plug-ins in a browser, in a folder for each. */

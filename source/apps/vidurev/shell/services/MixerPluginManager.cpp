@@ -3,10 +3,10 @@
 #include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
+#include "shared/StPluginBarDisabled.h"
 #include "shared/ZTPlugInFiles.h"
 #include "shell/services/DelayedPluginDeleter.h"
 #include "shell/services/PluginWindow.h"
-#include "shared/StPluginBarDisabled.h"
 
 namespace
 {
@@ -57,11 +57,10 @@ private:
     }
 };
 
-bool isUpToDate (const juce::PluginDescription& known, const juce::File& folder)
+bool isUpToDate (const juce::PluginDescription& known, const juce::Array<juce::File>& installed)
 {
     const juce::File file (known.fileOrIdentifier);
-    return file.getParentDirectory() == folder && file.existsAsFile()
-           && file.getLastModificationTime() == known.lastFileModTime;
+    return installed.contains (file) && file.getLastModificationTime() == known.lastFileModTime;
 }
 } // namespace
 
@@ -80,10 +79,10 @@ MixerPluginManager::~MixerPluginManager() { s_instance = nullptr; }
 //======================================================================================================================
 void MixerPluginManager::ScanPlugins()
 {
-    const auto folder = ZTPlugInFiles::PlugIns();
+    const auto installed = ZTPlugInFiles::FindInstalled();
     ZTSettingsFile cache (
         juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Plugins.cache"));
-    m_facts = PlugInFacts (folder.getChildFile ("Plug-Ins.json"));
+    m_facts = PlugInFacts (ZTPlugInFiles::AllFolders());
 
     m_suspects = juce::StringArray::fromLines (cache.getValue (suspectsKey));
     if (const auto last = StNoteLoading::take(); last.isNotEmpty())
@@ -96,10 +95,10 @@ void MixerPluginManager::ScanPlugins()
     if (const auto known = cache.getXmlValue (knownPluginsKey))
         m_known.recreateFromXml (*known);
     for (const auto& plugIn : m_known.getTypes())
-        if (! isUpToDate (plugIn, folder) || m_suspects.contains (entryOf (plugIn.fileOrIdentifier)))
+        if (! isUpToDate (plugIn, installed) || m_suspects.contains (entryOf (plugIn.fileOrIdentifier)))
             m_known.removeType (plugIn);
 
-    for (const auto& file : folder.findChildFiles (juce::File::findFiles, false, "*.vst"))
+    for (const auto& file : installed)
     {
         if (m_known.getTypeForFile (file.getFullPathName()) != nullptr)
             continue;
@@ -208,8 +207,10 @@ ZTPlugInInstance* MixerPluginManager::CreateInputHeaderPlugin (InputHeaderPlugin
     if (header != nullptr || std::exchange (m_headerErrorShown, true))
         return header;
 
-    const auto name = m_facts.FindRole ("line header");
-    if (name.isNotEmpty() && ZTPlugInFiles::PlugIns().getChildFile (name + ".vst").exists())
+    const auto hasFile = [name = m_facts.FindRole ("line header") + ".vst"] (const juce::File& file)
+    { return file.getFileName() == name; };
+    const auto installed = ZTPlugInFiles::FindInstalled();
+    if (std::any_of (installed.begin(), installed.end(), hasFile))
         ZTDialogs::tell ("Vidurev", headerErrorText);
     else
         std::cerr << "The plug-ins for the input channels are not installed: channels have no input stage."

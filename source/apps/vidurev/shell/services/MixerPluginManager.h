@@ -25,9 +25,9 @@ enum InputHeaderPluginType : int
 
 /** The installed plug-ins and their instances.
 
-    The plug-ins folder is scanned on first use; what was found is kept for the next start, and a plug-in
+    The plug-in folders are scanned on first use; what was found is kept for the next start, and a plug-in
     that brought the program down is passed over from then on. A plug-in is only ever made from a known file
-    of that folder. Message thread only.
+    of those folders. Message thread only.
 */
 class MixerPluginManager : private juce::DeletedAtShutdown
 {
@@ -35,7 +35,7 @@ public:
     static MixerPluginManager& getInstance();
     ~MixerPluginManager() override;
 
-    /** Brings the list of known plug-ins in step with the plug-ins folder. */
+    /** Brings the list of known plug-ins in step with the plug-in folders. */
     void ScanPlugins();
 
     /** Each makes an instance owned by the caller, or null when there is no such plug-in or it does not

@@ -1,25 +1,29 @@
 #include "shell/services/PlugInFacts.h"
 
-PlugInFacts::PlugInFacts (const juce::File& file)
+PlugInFacts::PlugInFacts (const juce::Array<juce::File>& folders)
 {
-    if (! file.existsAsFile())
-        return;
-    if (const auto result = juce::JSON::parse (file.loadFileAsString(), m_entries);
-        result.failed() || ! m_entries.isArray())
+    for (const auto& folder : folders)
     {
-        std::cerr << "The plug-in list " << file.getFullPathName() << " can't be read ("
-                  << result.getErrorMessage() << "): all plug-ins count as ordinary inserts." << std::endl;
-        m_entries = juce::var();
+        const auto file = folder.getChildFile ("Plug-Ins.json");
+        if (! file.existsAsFile())
+            continue;
+        juce::var entries;
+        const auto result = juce::JSON::parse (file.loadFileAsString(), entries);
+        if (const auto* list = entries.getArray())
+            m_entries.addArray (*list);
+        else
+            std::cerr << "The plug-in list " << file.getFullPathName() << " can't be read ("
+                      << result.getErrorMessage() << "): the plug-ins beside it count as ordinary inserts."
+                      << std::endl;
     }
 }
 
 const juce::var& PlugInFacts::Find (const juce::String& name) const
 {
     static const juce::var nothing;
-    if (auto* entries = m_entries.getArray())
-        for (const auto& entry : *entries)
-            if (entry["name"].toString() == name)
-                return entry;
+    for (const auto& entry : m_entries)
+        if (entry["name"].toString() == name)
+            return entry;
     return nothing;
 }
 
@@ -37,9 +41,8 @@ bool PlugInFacts::FitsSlot (const juce::String& name, const juce::String& slot) 
 
 juce::String PlugInFacts::FindRole (const juce::String& role) const
 {
-    if (auto* entries = m_entries.getArray())
-        for (const auto& entry : *entries)
-            if (entry["role"].toString() == role)
-                return entry["name"].toString();
+    for (const auto& entry : m_entries)
+        if (entry["role"].toString() == role)
+            return entry["name"].toString();
     return {};
 }

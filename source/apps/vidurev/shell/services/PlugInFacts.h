@@ -13,7 +13,9 @@ class PlugInFacts
 {
 public:
     PlugInFacts() = default;
-    explicit PlugInFacts (const juce::File& file);
+
+    /** Takes the lists of all folders; the first word on a plug-in counts. */
+    explicit PlugInFacts (const juce::Array<juce::File>& folders);
 
     /** "normal", "inputHeader", "preamp" or "guitar". */
     juce::String GetTandorCategory (const juce::String& name) const;
@@ -38,5 +40,5 @@ private:
         return Find (name)[key].toString();
     }
 
-    juce::var m_entries;
+    juce::Array<juce::var> m_entries;
 };

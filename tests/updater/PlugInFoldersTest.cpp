@@ -1,0 +1,32 @@
+// What the mixer offers for its inserts when plug-ins lie in several folders.
+
+#include "platform/ZTFolders.h"
+#include "shell/services/MixerPluginManager.h"
+#include "support/InstalledPlugIns.h"
+#include <gtest/gtest.h>
+
+TEST (PlugInFolders, AllAreOfferedAndTheFirstOfANameCounts)
+{
+    const juce::File support (ZTFolders::support());
+    const auto first = support.getChildFile ("Corvane/Plugins"),
+               second = support.getChildFile ("ZTK-2 Brannic Plug-Ins");
+    for (const auto& [folder, name] : { std::pair (first, "ZTK Both"),
+                                        { first, "ZTK One" },
+                                        { second, "ZTK Both" },
+                                        { second, "ZTK Two" } })
+    {
+        folder.createDirectory();
+        InstalledPlugIns::original().copyFileTo (folder.getChildFile (juce::String (name) + ".vst"));
+    }
+    second.getChildFile ("Plug-Ins.json").replaceWithText (R"([ { "name": "ZTK Two", "shortNames": "2" } ])");
+
+    std::vector<juce::String> names, shortNames, categories;
+    std::vector<int> ids;
+    MixerPluginManager::getInstance().getPlugInNames (kPluginInsert, names, shortNames, categories, ids);
+    const auto count = [&] (const char* name)
+    { return std::count (names.begin(), names.end(), juce::String (name)); };
+    EXPECT_EQ (count ("ZTK Both"), 1);
+    EXPECT_EQ (count ("ZTK One"), 1);
+    ASSERT_EQ (count ("ZTK Two"), 1);
+    EXPECT_EQ (shortNames[(size_t) (std::find (names.begin(), names.end(), "ZTK Two") - names.begin())], "2");
+}
