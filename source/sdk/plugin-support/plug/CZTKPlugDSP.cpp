@@ -1,0 +1,370 @@
+// How an effect gets its DSP and gives it back.
+
+#include "library/CZTK2DriverCachedInfo.h"
+#include "library/ZTK2PluginSupport.h"
+#include "plug/CPlugInServices.h"
+#include "plug/CZTKPlug.h"
+#include "plug/PlugSettings.h"
+
+#include <cstring>
+#include <time.h>
+
+namespace
+{
+constexpr uint32_t kCheckVersion = 1;
+constexpr ZTK2Status kZTK2ErrNotWithFireWire = -53;
+
+uint64_t hostClock()
+{
+    timespec now{};
+    ::clock_gettime (CLOCK_MONOTONIC, &now);
+    return uint64_t (now.tv_sec) * 1000000000u + uint64_t (now.tv_nsec);
+}
+} // namespace
+
+// ---- the start ----
+
+void CZTKPlug::ZTKPlugInit()
+{
+    mainMutex.reset (ZT::CreateZTMutex());
+    if (PlugSettings::kSeparateParamMutex.load() != 0)
+        paramMutex.reset (ZT::CreateZTMutex());
+    host.DisableRTASAdaptorBuffering();
+
+    openChaining();
+    ZTK2Status status = kZTK2OK;
+    constexpr uint32_t cachedInfo = 9;
+    const auto info = ZTK2Ref<IZTK2DriverCachedInfo>::adopt (static_cast<IZTK2DriverCachedInfo*> (
+        OpenZTK2Driver2 (host.GetProductString(), cachedInfo, &status, kCheckVersion)));
+    noFireWire = info && ZTSUCCEEDED (status) && info->FirewireDevicePresent() == 0;
+
+    services = ZTK2Ref<CPlugInServices> (new CPlugInServices);
+    services->Init (*this);
+
+    deallocOnSuspend = PlugSettings::kDeallocOnSuspend.load() == 1;
+    lightweightBypass = PlugSettings::kLightweightBypass.load() == 1;
+    resetOnRenderStop = PlugSettings::kResetOnRenderStop.load() == 1;
+    paramsAreMeta = PlugSettings::kParamsAreMeta.load() == 1;
+    isAdaptorHost = host.CheckRTASAdaptorV2Host();
+    isWaitingForSession = isAdaptorHost && PlugSettings::kDisableLoadFix.get() == 0;
+
+    runState = kInitialised;
+    PostPluginLoadingOrUnloading (true);
+}
+
+void CZTKPlug::openChaining()
+{
+    for (auto* console : { "Vidurev", "Tarnwell", "ZT VST Host" })
+        isConsoleHost = isConsoleHost || host.CheckProductName (console);
+
+    wasChainingEvaluated = isConsoleHost || PlugSettings::kChainingEnabled.get() != 0;
+    isChaining = wasChainingEvaluated && host.HostCanDoChaining();
+    if (! isChaining)
+        return;
+    ZTK2Status status = kZTK2OK;
+    chainManager =
+        ZTK2Ref<IZTK2ChainManager>::adopt (OpenZTK2ChainManager (host.GetProductString(), 10, &status));
+    if (chainManager)
+        birthOrder = chainManager->BirthOrder();
+}
+
+// ---- the host starts and stops the effect ----
+
+int CZTKPlug::countPins (int isOutput) const
+{
+    int connected = 0;
+    for (int pin = 0; pin < 2; ++pin)
+        connected += host.DispatchHostMessage (ZTVst2::kHostPinConnected, pin, isOutput) == 0;
+    return connected;
+}
+
+/** Twice a second, and not all plug-ins in the same block. */
+void CZTKPlug::spreadRunStateChecks()
+{
+    checkInterval = std::max (1, int32_t (hostSampleRate) / 2);
+    checkCountdown = int32_t (hostClock() % uint64_t (checkInterval));
+}
+
+ZTK2Status CZTKPlug::ZTKResume()
+{
+    if (runState == kClosed)
+        return kZTK2ErrInitFailed;
+    if (runState != kInitialised && runState != kSuspended)
+        ZTKSuspend();
+
+    numHostInputs = GetNumHostInputs();
+    numHostOutputs = GetNumHostOutputs();
+    spreadRunStateChecks();
+    runState = kResumed;
+    isBypassed = false;
+    CheckRunState();
+
+    const Topology wanted{ uint32_t (std::max (1, numHostInputs)), uint32_t (std::max (1, numHostOutputs)),
+                           hostBlockSize, hostSampleRate };
+    if (wanted == topology)
+        return ChangeState (1), kZTK2OK;
+
+    if (! deallocOnSuspend)
+        RemoveZTK2Topology();
+    sendEvent (kZTKPlugVendorSpecific_WillCreateDSP);
+    CreateZTK2Topology (wanted);
+    return kZTK2OK;
+}
+
+void CZTKPlug::ZTKSuspend()
+{
+    if (runState != kResumed && runState != kProcessing && runState != kDisabled)
+        return;
+    isBypassed = true;
+    ChangeState (0);
+    runState = kSuspended;
+    sendEvent (kZTKPlugVendorSpecific_Suspended);
+    if (deallocOnSuspend)
+        RemoveZTK2Topology();
+}
+
+/** Starts the effect anew and has the host ask for its delay again. */
+bool CZTKPlug::RequestResume()
+{
+    isInTransition = true;
+    ZTKSuspend();
+    ZTKResume();
+    if (chainManager)
+        chainManager->ChainChanged (services.get(), 0);
+    const bool isKnown = host.DispatchHostMessage (ZTVst2::kHostIOChanged) != 0;
+    isInTransition = false;
+    return isKnown;
+}
+
+// ---- the DSP under it ----
+
+bool CZTKPlug::CreateZTK2Topology (const Topology& wanted)
+{
+    hasStartedTopology = true;
+    topology = wanted;
+    const bool hasFormat = wanted.blockSize != 0 && wanted.sampleRate != 0;
+    const ZTK2Status status = hasFormat ? placeTopology() : kZTK2ErrInvalidParameter;
+    if (ZTSUCCEEDED (status))
+        return true;
+
+    if (hasFormat && ! isExpectedSynchronousError (status))
+        DisplayMessage (status, 0);
+    if (handler != nullptr)
+        handler->HandleSetBufferingLatency (0, 1);
+    RemoveZTK2Topology();
+    isDirty = false;
+    runState = kDisabled;
+    return false;
+}
+
+/** In a chain only the request is known now: the chain manager activates the instance. */
+ZTK2Status CZTKPlug::placeTopology()
+{
+    CChainPluginMixerInfo mixer;
+    isConsoleInsert = host.GetMixerInfo (mixer) && mixer.size != 0 && mixer.insertKind != 0;
+    hasASIOSend = isConsoleInsert && (mixer.flags & 1) != 0;
+
+    ZTK2Status status = kZTK2OK;
+    constexpr uint32_t version = 1;
+    const auto driver = ZTK2Ref<IZTK2Driver>::adopt (static_cast<IZTK2Driver*> (
+        OpenZTK2Driver2 (host.GetProductString(), version, &status, kCheckVersion)));
+    if (! driver)
+        return ZTFAILED (status) ? status : kZTK2ErrNoDriver;
+
+    ZTK2PluginAllocInfo record{};
+    sendEvent (kZTKPlugVendorSpecific_WillBuildAllocInfo);
+    fillAllocInfo (record);
+    hasAllocationError = false;
+    if (isChaining && chainManager)
+        birthOrder = chainManager->BirthOrder();
+    else if (! isChaining)
+        status = allocateAlone (record);
+    sharedLoadingWord = driver->GetSharedMemoryPointer();
+    return status;
+}
+
+void CZTKPlug::fillAllocInfo (ZTK2PluginAllocInfo& record)
+{
+    if (handler != nullptr)
+        handler->GetZTK2PluginAllocInfo (&record);
+    if (isAdaptorHost)
+        record.flags |= ZTK2_AF_ADAPTOR_HOST;
+
+    CChainPluginMixerInfo mixer;
+    if (! host.GetMixerInfo (mixer) || mixer.size == 0 || mixer.insertKind == 0)
+        return;
+    record.flags |= ZTK2_AF_SYNCH_PLUGIN;
+    record.insertKind = uint32_t (mixer.insertKind);
+    record.hardwareID = mixer.hardwareID;
+    record.synchInput1 = uint32_t (mixer.input1);
+    record.synchInput2 = uint32_t (mixer.input2);
+    record.delayCompGroup = uint32_t (mixer.delayCompGroup);
+}
+
+ZTK2Status CZTKPlug::allocateAlone (ZTK2PluginAllocInfo& record)
+{
+    record.latency = handler != nullptr ? uint32_t (handler->GetPluginLatency()) : 0;
+    record.chainID = -1;
+    ZTK2Status status = kZTK2OK;
+    auto created = ZTK2Ref<IZTK2PlugIn>::adopt (CreateZTK2PlugIn2 (kIZTK2PlugIn4, &record, &status));
+    if (created)
+    {
+        created->SetZeroLatency (uint32_t (zeroLatency));
+        const uint32_t load = handler != nullptr ? uint32_t (handler->ZTKLoad (1)) : 0;
+        if (! isRemote)
+            status = created->Allocate (&load, host.GetProductString(), uint32_t (topology.sampleRate),
+                                        topology.blockSize, topology.numInputs, topology.numOutputs);
+    }
+    else if (ZTSUCCEEDED (status))
+        status = kZTK2ErrNotEnoughMem;
+
+    if (ZTFAILED (status))
+    {
+        hasAllocationError = true;
+        noFireWire = noFireWire && status != kZTK2ErrNotWithFireWire;
+        return status;
+    }
+    setInstance (created.release());
+    isChainEnd = true;
+    sendEvent (kZTKPlugVendorSpecific_DSPStarted);
+    tellBufferingLatency();
+    ChangeState (1);
+    hasInstance = true;
+    return kZTK2OK;
+}
+
+void CZTKPlug::tellBufferingLatency()
+{
+    uint32_t latency = 0;
+    {
+        const ZT::StLock lock (*mainMutex);
+        if (instance != nullptr)
+            instance->GetLatency (&latency);
+    }
+    if (handler != nullptr)
+        handler->HandleSetBufferingLatency (int32_t (latency), 0);
+}
+
+void CZTKPlug::RemoveZTK2Topology()
+{
+    topology.numInputs = topology.numOutputs = 0;
+    isDirty = true;
+    if (! chainManager) // else it takes the instance back itself
+        removeInstance();
+}
+
+/** Takes over the caller's reference, and returns what was there with one. */
+IZTK2PlugIn* CZTKPlug::setInstance (IZTK2PlugIn* next)
+{
+    {
+        const ZT::StLock lock (*GetParamMutex());
+        instanceOfParameters = next;
+    }
+    const ZT::StLock lock (*mainMutex);
+    return std::exchange (instance, next);
+}
+
+void CZTKPlug::removeInstance()
+{
+    hasInstance = false;
+    sharedLoadingWord = nullptr;
+    if (auto* const removed = setInstance (nullptr))
+    {
+        removed->Deallocate(); // no mutex is held: this may take the driver a while
+        removed->Release();
+    }
+}
+
+// ---- the effect on it ----
+
+void CZTKPlug::ZTKPrepareDSP()
+{
+    if (hasEvents)
+    {
+        handler->ZTKPrepareDSP (1);
+        sendEvent (kZTKPlugVendorSpecific_DSPStarted);
+        return;
+    }
+    if (std::exchange (isResumed, true))
+        host.DispatchPluginMessage (ZTVst2::effMainsChanged, 0, 0);
+    host.DispatchPluginMessage (ZTVst2::effMainsChanged, 0, 1);
+}
+
+void CZTKPlug::ZTKStopDSP()
+{
+    if (hasEvents)
+        return handler->ZTKStopDSP();
+    isResumed = false;
+    host.DispatchPluginMessage (ZTVst2::effMainsChanged, 0, 0);
+}
+
+void CZTKPlug::ChangeState (int on)
+{
+    if (on == 0)
+    {
+        ZTKStopDSP();
+        UpdateRsrcProfile (true);
+        return;
+    }
+    ZTKPrepareDSP();
+    if (UpdateRsrcProfile (true) != 0)
+    {
+        ZTKStopDSP();
+        isBypassed = true;
+        runState = kDisabled;
+        return;
+    }
+    const ZT::StLock lock (*mainMutex);
+    if (instance != nullptr)
+    {
+        instance->ClearOldSamples();
+        instance->SendAllParameters();
+    }
+}
+
+int32_t CZTKPlug::UpdateRsrcProfile (bool showErrors)
+{
+    if ((runState != kResumed && runState != kProcessing) || handler == nullptr)
+        return 0;
+    const uint32_t load = isBypassed ? 0 : uint32_t (handler->ZTKLoad (0));
+    ZTK2Status status = kZTK2OK;
+    {
+        const ZT::StLock lock (*mainMutex);
+        if (instance != nullptr)
+            status = instance->AdjustLoad (load);
+    }
+    if (ZTFAILED (status) && showErrors)
+        DisplayMessage (status, 1);
+    return ZTFAILED (status);
+}
+
+// ---- sleep ----
+
+void CZTKPlug::SystemSleep()
+{
+    if (runState == kResumed || runState == kProcessing)
+    {
+        isInTransition = true;
+        ZTKSuspend();
+        if (! deallocOnSuspend)
+            RemoveZTK2Topology();
+        isAsleep = true;
+        if (chainManager)
+            chainManager->ChainChanged (services.get(), 0);
+        isInTransition = false;
+    }
+    if (handler != nullptr)
+        handler->HandleZTKSleep();
+}
+
+void CZTKPlug::SystemWake()
+{
+    if (! isAsleep)
+        return;
+    isInTransition = true;
+    ZTKResume();
+    isAsleep = false;
+    if (chainManager)
+        chainManager->ChainChanged (services.get(), 0);
+    isInTransition = false;
+}

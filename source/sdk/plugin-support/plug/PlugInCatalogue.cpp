@@ -1,0 +1,47 @@
+#include "plug/PlugInCatalogue.h"
+
+#include "plug/CZTKPlug.h"
+#include "shared/ZTPlugInFiles.h"
+
+const PlugInCatalogue& PlugInCatalogue::get()
+{
+    // What can't be read counts as empty: the engine tells of it.
+    static const PlugInCatalogue catalogue (
+        juce::JSON::parse (ZTPlugInFiles::PlugIns().getChildFile ("Plug-Ins.json").loadFileAsString()));
+    return catalogue;
+}
+
+PlugInCatalogue::PlugInCatalogue (const juce::var& entries)
+{
+    if (const auto* list = entries.getArray())
+        for (const auto& entry : *list)
+            if (const auto id = entry["id"].toString().toStdString(); id.size() == 4)
+                byID[ZTKFourLetters (id[0], id[1], id[2], id[3])] = entry;
+}
+
+const juce::var& PlugInCatalogue::find (int pluginID) const
+{
+    static const juce::var nothing;
+    const auto found = byID.find (pluginID);
+    return found != byID.end() ? found->second : nothing;
+}
+
+uint32_t PlugInCatalogue::powerParameter (int pluginID, int numParameters) const
+{
+    constexpr uint32_t none = 0xFFFFFFFF, mark = 0x80000000;
+    const auto& entry = find (pluginID);
+    const auto& power = entry["power"];
+    const juce::String rule = power.isVoid() ? "last" : power.toString();
+
+    const int index = rule == "last"          ? numParameters - 1
+                      : rule == "second last" ? numParameters - 2
+                      : rule == "first"       ? 0
+                      : rule == "none"        ? -1
+                                              : rule.getIntValue();
+    return index < 0 ? none : uint32_t (index) | (entry["powerIsMarked"] ? mark : 0);
+}
+
+uint32_t CZTKPlug::GetPowerParameterInfo() const
+{
+    return PlugInCatalogue::get().powerParameter (GetPluginId(), getNumParameters());
+}
