@@ -32,7 +32,8 @@ void PropertyChangeListener::AddPropertyChangedCallback (Property property, CMxO
         return kStatusOk;
     };
     std::uint64_t id = 0;
-    if (object->SetPropertyChangeCallback (property, call, this, id) == kStatusOk && id != 0)
+    object->SetPropertyChangeCallback (property, call, this, id);
+    if (id != 0)
         m_registrations.push_back ({ object, property, id });
 }
 
@@ -48,7 +49,8 @@ void PropertyChangeListener::WatchObject (CMxObject& object)
         return kStatusOk;
     };
     std::uint64_t id = 0;
-    if (object.SetObjectChangeCallback (call, this, id) == kStatusOk && id != 0)
+    object.SetObjectChangeCallback (call, this, id);
+    if (id != 0)
         m_registrations.push_back ({ &object, kPropertyCount, id });
 }
 

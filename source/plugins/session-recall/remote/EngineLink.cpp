@@ -1,0 +1,223 @@
+#include "remote/EngineLink.h"
+
+#include "platform/ZTPrograms.h"
+#include "vocabulary/PipeRecord.h"
+
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace
+{
+constexpr auto pauseWhileNeeded = 100ms, pauseOtherwise = 1000ms;
+
+/** Who needs the link this long after the last one did, has it tried from the start. */
+constexpr auto oneNeed = 15s;
+
+bool startEngine()
+{
+    const char* chosen = std::getenv ("ZT_MIXER_ENGINE");
+    const std::string file = chosen != nullptr ? chosen : ZTPrograms::find (ZTPrograms::mixerEngine);
+    return ! file.empty() && ZTPrograms::start (file, { "-silent" });
+}
+
+/** The message thread may be calling back from it just now. */
+void deleteClient (PipeClient* client)
+{
+    client->disconnect();
+    if (! client->sendsNotifications() || juce::MessageManager::existsAndIsLockedByCurrentThread())
+    {
+        delete client;
+        return;
+    }
+    juce::MessageManager::callAsync ([owned = std::shared_ptr<PipeClient> (client)] {});
+}
+} // namespace
+
+EngineLink& EngineLink::get()
+{
+    // Never deleted: its thread may still be about to end when the program does.
+    static auto& link = *new EngineLink;
+    return link;
+}
+
+void EngineLink::addReference()
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    ++references;
+    if (! std::exchange (isRunning, true))
+        std::thread ([this] { run(); }).detach();
+}
+
+bool EngineLink::removeReference()
+{
+    Client last;
+    const std::lock_guard<std::mutex> guard (lock);
+    if (references == 0 || --references > 0)
+        return false;
+    last = std::move (client);
+    tree = nullptr;
+    lastNeed = {};
+    changed.notify_all();
+    return true;
+}
+
+void EngineLink::excludeType (DMixer::ObjectType type) { isExcluded[(size_t) type] = true; }
+
+//======================================================================================================================
+EngineLink::Client EngineLink::getClient() const
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    return isUp() ? client : nullptr;
+}
+
+EngineLink::Client EngineLink::request (int limitMs)
+{
+    std::unique_lock<std::mutex> guard (lock);
+    if (isUp())
+        return client;
+
+    const auto now = Clock::now();
+    if (now - std::exchange (lastNeed, now) > oneNeed)
+    {
+        firstNeed = now;
+        mustStartEngine = true;
+        noEngine = false;
+        changed.notify_all();
+    }
+    changed.wait_until (guard, firstNeed + std::chrono::milliseconds (limitMs),
+                        [this] { return isUp() || noEngine || references == 0; });
+    return isUp() ? client : nullptr;
+}
+
+//======================================================================================================================
+void EngineLink::run()
+{
+    std::unique_lock<std::mutex> guard (lock);
+    while (references > 0)
+    {
+        if (! isUp())
+            connect (guard);
+        else if (mustReadTree)
+            read (guard);
+        else
+            changed.wait_for (guard, pauseOtherwise);
+    }
+    isRunning = false;
+}
+
+void EngineLink::connect (std::unique_lock<std::mutex>& guard)
+{
+    const bool isNeeded = Clock::now() - lastNeed < oneNeed;
+    const auto old = std::move (client);
+    client = nullptr;
+    guard.unlock();
+
+    Client next (new PipeClient, deleteClient);
+    const int status = next->Init ((int) std::chrono::milliseconds (oneNeed).count());
+    const bool isReady = next->isConnected() && waitForMixer (*next);
+
+    guard.lock();
+    if (isReady && references > 0)
+    {
+        client = next;
+        mustReadTree = true;
+        lastNeed = {};
+        changed.notify_all();
+        return;
+    }
+
+    if (status == kPipeFailedToConnect && std::exchange (mustStartEngine, false) && ! startEngine())
+    {
+        noEngine = true;
+        changed.notify_all();
+    }
+    changed.wait_for (guard, isNeeded && ! noEngine ? pauseWhileNeeded : pauseOtherwise,
+                      [this] { return references == 0 || mustStartEngine; });
+}
+
+/** The engine serves the pipe while it still builds its mixer. */
+bool EngineLink::waitForMixer (PipeClient& engine) const
+{
+    while (references > 0 && engine.isConnected())
+    {
+        if (isMixerReady (engine))
+            return true;
+        std::this_thread::sleep_for (pauseWhileNeeded);
+    }
+    return false;
+}
+
+bool EngineLink::isMixerReady (PipeClient& engine)
+{
+    DMixer::PropValue state;
+    return engine.GetProperty (0, kPropMixerState, state) == 0 && state.GetInt() == 1;
+}
+
+//======================================================================================================================
+void EngineLink::readTree()
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    mustReadTree = true;
+    changed.notify_all();
+}
+
+void EngineLink::setTreeReader (std::function<void()> reader)
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    treeIsRead = std::move (reader);
+}
+
+std::unique_ptr<EngineLink::Tree> EngineLink::takeTree()
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    return std::move (tree);
+}
+
+void EngineLink::read (std::unique_lock<std::mutex>& guard)
+{
+    mustReadTree = false;
+    const auto source = client;
+    guard.unlock();
+    const bool wasReady = waitForMixer (*source);
+    auto found = std::make_unique<Tree> (walk (source, 0));
+    const bool isWhole = wasReady && isMixerReady (*source);
+    guard.lock();
+
+    // While a reference is held there is a message thread, and under the lock none can go.
+    mustReadTree = mustReadTree || ! isWhole;
+    if (references == 0 || client != source || mustReadTree)
+        return;
+    tree = std::move (found);
+    if (treeIsRead != nullptr)
+        juce::MessageManager::callAsync (treeIsRead);
+}
+
+EngineLink::Tree EngineLink::walk (const Client& source, juce::uint32 top) const
+{
+    Tree found{ source, {} };
+    if (source != nullptr)
+        walkBelow (found, top);
+    return found;
+}
+
+void EngineLink::walkBelow (Tree& found, juce::uint32 parent) const
+{
+    for (int type = 0; type < DMixer::kObjectTypeCount && references > 0; ++type)
+    {
+        if (isExcluded[(size_t) type])
+            continue;
+        const int count = found.client->NumChildrenOfType (parent, (DMixer::ObjectType) type);
+        for (int index = 0; index < count; ++index)
+        {
+            const auto child =
+                found.client->FindChild (parent, (juce::uint32) index, (DMixer::ObjectType) type);
+            const auto isKnown = [child] (const auto& entry) { return entry.second == child; };
+            if (child == PipeClient::noObject
+                || std::any_of (found.parentsAndChildren.begin(), found.parentsAndChildren.end(), isKnown))
+                continue;
+            found.parentsAndChildren.emplace_back (parent, child);
+            walkBelow (found, child);
+        }
+    }
+}

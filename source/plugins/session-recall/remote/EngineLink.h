@@ -1,0 +1,84 @@
+#pragma once
+
+#include "remote/PipeClient.h"
+
+#include <condition_variable>
+#include <mutex>
+
+/** The one link of this process to the mixer engine, as long as somebody holds a reference.
+
+    A thread of its own starts the engine, connects, waits until the mixer stands, and connects anew when the engine was
+    restarted. Others wait for it no longer than they say, so every function may be called on any thread.
+*/
+class EngineLink
+{
+public:
+    using Client = std::shared_ptr<PipeClient>;
+
+    /** The objects of the engine's tree that were found below another one, parents first. */
+    struct Tree
+    {
+        Client client;
+        std::vector<std::pair<juce::uint32, juce::uint32>> parentsAndChildren;
+    };
+
+    static EngineLink& get();
+
+    void addReference();
+
+    /** True for the last one: the link ends at once, and everybody who waits for it gives up. */
+    bool removeReference();
+
+    /** The client of an engine whose mixer stands, or null when there is none in time. The first who needs it also has
+        the engine started. Whoever asks while others have waited in vain is told sooner, and at once where no engine
+        can be started. */
+    Client request (int limitMs);
+
+    /** The same without waiting or starting anything. */
+    Client getClient() const;
+
+    /** Children of that type are not looked for. Call it before the first reference. */
+    void excludeType (DMixer::ObjectType);
+
+    /** Has the tree read, on the link's thread; `treeIsRead` follows on the message thread. Every new connection does
+        the same by itself. */
+    void readTree();
+    void setTreeReader (std::function<void()> treeIsRead);
+
+    /** What was read last, once. */
+    std::unique_ptr<Tree> takeTree();
+
+    /** Whether the engine's tree is whole: kPropMixerState reads 1. */
+    static bool isMixerReady (PipeClient&);
+
+    /** The objects below one, as they are now. It takes a few calls for every object. */
+    Tree walk (const Client&, juce::uint32 top) const;
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    EngineLink() = default;
+    void run();
+    void connect (std::unique_lock<std::mutex>&);
+    void read (std::unique_lock<std::mutex>&);
+    bool waitForMixer (PipeClient&) const;
+    void walkBelow (Tree&, juce::uint32 parent) const;
+    bool isUp() const { return client != nullptr && client->isConnected(); }
+
+    mutable std::mutex lock;
+    std::condition_variable changed;
+    std::atomic<int> references{ 0 };
+    bool isRunning = false;
+    Client client;
+
+    // Since the link is down: when it was first needed, when last, and what came of it.
+    Clock::time_point firstNeed{}, lastNeed{};
+    bool mustStartEngine = false, noEngine = false;
+
+    bool mustReadTree = false;
+    std::unique_ptr<Tree> tree;
+    std::function<void()> treeIsRead;
+    std::array<bool, DMixer::kObjectTypeCount> isExcluded{};
+
+    JUCE_DECLARE_NON_COPYABLE (EngineLink)
+};

@@ -1,0 +1,257 @@
+#include "remote/PipeClient.h"
+
+#include "platform/app/ZTSafeParser.h"
+#include "platform/ZTFolders.h"
+#include "remote/PipeClientConnection.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+namespace
+{
+constexpr auto controlPipe = "ZTPipeServerControlConnection";
+constexpr auto controlLock = "ZTMixerServerControlLock";
+constexpr int lockPauseMs = 10;
+
+/** Clients ask for their pipes one after the other. A program that dies gives the lock back. */
+class ControlLock
+{
+public:
+    explicit ControlLock (int limitMs)
+    {
+        const auto folder = ZTFolders::runtime();
+        if (folder.empty())
+            return;
+
+        handle =
+            ::open ((folder + "/" + controlLock).c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
+        const auto end = juce::Time::getMillisecondCounterHiRes() + limitMs;
+        while (handle >= 0 && ! (held = ::flock (handle, LOCK_EX | LOCK_NB) == 0)
+               && juce::Time::getMillisecondCounterHiRes() < end)
+            juce::Thread::sleep (lockPauseMs);
+    }
+
+    ~ControlLock()
+    {
+        if (handle >= 0)
+            ::close (handle);
+    }
+
+    bool isHeld() const { return held; }
+
+private:
+    int handle = -1;
+    bool held = false;
+
+    JUCE_DECLARE_NON_COPYABLE (ControlLock)
+};
+
+/** The pipe on which every client asks for one of its own. */
+class PipeClientControl : public PipeConnection
+{
+public:
+    ~PipeClientControl() override { disconnect(); }
+
+    /** What the engine answered; the send's own result when it didn't. */
+    std::pair<int, DMixer::Status> request (const juce::String& name)
+    {
+        const int sent = send (kPipeCommand, kPipeRequestCommunicationPipe, name.toRawUTF8(),
+                               (juce::uint32) name.getNumBytesAsUTF8() + 1, 0, 0, 0);
+        return { sent, status };
+    }
+
+private:
+    void dispatchMessage() override {}
+    int dispatchResponse() override
+    {
+        status = getHeader().status;
+        return kPipeOK;
+    }
+
+    DMixer::Status status = 0;
+};
+
+/** No two clients of this machine have the same, and it tells nothing about this process that others can't see. */
+juce::String nextPipeName()
+{
+    static std::atomic<juce::uint32> counter{ 0 };
+    return "ZTPipeClient-" + juce::String::toHexString (::getpid())
+           + juce::String::toHexString ((int) ++counter).paddedLeft ('0', 8);
+}
+
+template <typename Type>
+Type read (const juce::MemoryBlock& block, size_t offset = 0)
+{
+    Type value{};
+    if (block.getSize() >= offset + sizeof (value))
+        std::memcpy (&value, block.begin() + offset, sizeof (value));
+    return value;
+}
+} // namespace
+
+struct PipeClient::Answer : PipeAnswer
+{
+    Answer (PipeAnswer&& answer) : PipeAnswer (std::move (answer)) {}
+    bool came() const { return sent == kPipeOK; }
+};
+
+PipeClient::PipeClient() = default;
+PipeClient::~PipeClient() = default;
+
+int PipeClient::Init (int limitMs)
+{
+    const auto name = nextPipeName();
+    {
+        const ControlLock lock (limitMs);
+        PipeClientControl control;
+        if (! lock.isHeld() || control.connect (controlPipe) != kPipeOK)
+            return kPipeFailedToConnect;
+
+        const auto [sent, status] = control.request (name);
+        if (sent != kPipeOK || status != DMixer::kStatusOk)
+            return sent;
+    }
+
+    auto next = std::make_unique<PipeClientConnection>();
+    if (const int failure = next->connect (name))
+    {
+        std::fprintf (stderr, "ERROR: PipeClient::Init() - Creating pipe failed\n");
+        return failure;
+    }
+    connection = std::move (next);
+    return kPipeOK;
+}
+
+bool PipeClient::isConnected() const { return connection != nullptr && connection->isConnected(); }
+
+void PipeClient::disconnect()
+{
+    if (connection != nullptr)
+        connection->disconnect();
+}
+
+void PipeClient::startNotifications (PropertyChangeHandler property, ObjectChangeHandler object)
+{
+    if (connection != nullptr)
+        connection->startNotifications (std::move (property), std::move (object));
+}
+
+bool PipeClient::sendsNotifications() const
+{
+    return connection != nullptr && connection->sendsNotifications();
+}
+
+PipeClient::Answer PipeClient::exchange (int code, const juce::MemoryBlock& payload,
+                                         const juce::String& extra)
+{
+    return connection != nullptr ? connection->ask ((PipeMessageCode) code, payload, extra) : PipeAnswer();
+}
+
+template <typename... Fields>
+PipeClient::Answer PipeClient::ask (int code, const Fields&... fields)
+{
+    juce::MemoryBlock payload;
+    (payload.append (&fields, sizeof (fields)), ...);
+    return exchange (code, payload);
+}
+
+//======================================================================================================================
+juce::uint32 PipeClient::FindChild (juce::uint32 parent, juce::uint32 index, DMixer::ObjectType type)
+{
+    const auto answer = ask (kPipeFindChild, parent, index, type);
+    return answer.came() && answer.status == 0 ? read<juce::uint32> (answer.payload) : noObject;
+}
+
+int PipeClient::NumChildrenOfType (juce::uint32 object, DMixer::ObjectType type)
+{
+    return read<int> (ask (kPipeNumChildrenOfType, type, object).payload);
+}
+
+DMixer::Status PipeClient::GetProperty (juce::uint32 object, DMixer::Property property,
+                                        DMixer::PropValue& value)
+{
+    const auto answer = ask (kPipeGetProperty, object, property);
+    if (! answer.came())
+    {
+        value.SetInt64 (0);
+        return noAnswer;
+    }
+
+    value = read<DMixer::PropValue> (answer.payload, 4);
+    PropertyType type = kPTInt;
+    GetPropertyType (property, &type);
+    const auto* texts = answer.extra.getData();
+    if (type == kPTList)
+        value.SetPointer (
+            new juce::StringArray (ConvertBlockOfMemoryToStringArray (texts, answer.extra.getSize())));
+    else if (type == kPTDictionary)
+        value.SetPointer (new juce::StringPairArray (
+            ConvertBlockOfMemoryToStringPairArray (texts, answer.extra.getSize())));
+    return answer.status;
+}
+
+DMixer::Status PipeClient::SetProperty (juce::uint32 object, DMixer::Property property,
+                                        const DMixer::PropValue& value)
+{
+    return ask (kPipeSetProperty, object, property, value).status;
+}
+
+DMixer::Status PipeClient::GetPropertyInfo (juce::uint32 object, DMixer::Property property,
+                                            juce::String& text)
+{
+    const auto answer = ask (kPipePropertyInformation, object, property);
+    text = juce::String::createStringFromData (answer.extra.getData(),
+                                               (int) strnlen (answer.extra.begin(), answer.extra.getSize()));
+    return answer.status;
+}
+
+DMixer::Status PipeClient::SetPropertyChangeCallback (juce::uint32 object, DMixer::Property property,
+                                                      std::uint64_t& registration)
+{
+    const auto answer = ask (kPipeAddPropertyChangeCallback, object, property);
+    registration = read<std::uint64_t> (answer.payload);
+    return answer.status;
+}
+
+DMixer::Status PipeClient::RemovePropertyChangeCallback (juce::uint32 object, DMixer::Property property,
+                                                         std::uint64_t registration)
+{
+    return ask (kPipeRemovePropertyChangeCallback, object, property, registration).status;
+}
+
+DMixer::Status PipeClient::SetObjectChangeCallback (juce::uint32 object, std::uint64_t& registration)
+{
+    const auto answer = ask (kPipeAddObjectChangeCallback, object);
+    registration = read<std::uint64_t> (answer.payload);
+    return answer.status;
+}
+
+DMixer::Status PipeClient::RemoveObjectChangeCallback (juce::uint32 object, std::uint64_t registration)
+{
+    return ask (kPipeRemoveObjectChangeCallback, object, registration).status;
+}
+
+//======================================================================================================================
+DMixer::Status PipeClient::LoadFromSessionXml (const juce::XmlElement& session)
+{
+    return exchange (kPipeLoadFromSessionXml, {},
+                     session.toString (juce::XmlElement::TextFormat().singleLine()))
+        .status;
+}
+
+DMixer::Status PipeClient::SaveToSessionText (juce::MemoryBlock& text)
+{
+    auto answer = exchange (kPipeSaveToSessionXml, {});
+    text = std::move (answer.extra);
+    return answer.status;
+}
+
+DMixer::Status PipeClient::SaveToSessionXml (std::unique_ptr<juce::XmlElement>& session)
+{
+    juce::MemoryBlock text;
+    if (const auto status = SaveToSessionText (text); status == noAnswer)
+        return status;
+    session = ZTSafeParser::parseXml (text.toString());
+    return session != nullptr ? DMixer::kStatusOk : DMixer::kStatusBadXml;
+}

@@ -1,0 +1,126 @@
+#include "remote/PipeClientConnection.h"
+
+namespace
+{
+constexpr int deliveryMs = 30;
+
+/** The payload that an answer must have; codes that are not here may bring any. */
+constexpr struct
+{
+    juce::uint32 code, bytes;
+} answerSizes[] = { { kPipeFindChild, 4 },
+                    { kPipeNumChildrenOfType, 4 },
+                    { kPipeGetProperty, 4 + DMixer::PropValue::kSize },
+                    { kPipeSetProperty, 8 + DMixer::PropValue::kSize },
+                    { kPipeAddPropertyChangeCallback, 8 },
+                    { kPipeRemovePropertyChangeCallback, 1 },
+                    { kPipeAddObjectChangeCallback, 8 },
+                    { kPipeRemoveObjectChangeCallback, 1 },
+                    { kPipePropertyInformation, 4 + DMixer::PropValue::kSize } };
+
+/** They come thirty times a second, and only the newest is worth showing. */
+bool isMeter (int property)
+{
+    constexpr int meters[] = { kPropMeterLevel,      kPropMeterLevel2, kPropMeterPeakLevel,
+                               kPropMeterPeakLevel2, kPropMeterClip,   kPropMeterClip2 };
+    return std::find (std::begin (meters), std::end (meters), property) != std::end (meters);
+}
+} // namespace
+
+PipeClientConnection::~PipeClientConnection()
+{
+    stopTimer();
+    disconnect();
+}
+
+PipeAnswer PipeClientConnection::ask (PipeMessageCode code, const juce::MemoryBlock& payload,
+                                      const juce::String& extra)
+{
+    auto data = payload;
+    data.append (extra.toRawUTF8(), extra.getNumBytesAsUTF8());
+
+    const juce::ScopedLock guard (commandLock);
+    const int sent = send (kPipeCommand, code, data.getData(), (juce::uint32) payload.getSize(),
+                           (juce::uint32) extra.getNumBytesAsUTF8(), 0, 0);
+    if (sent != kPipeOK)
+        return { sent };
+    return std::move (answer);
+}
+
+int PipeClientConnection::dispatchResponse()
+{
+    const auto& header = getHeader();
+    for (const auto& [code, bytes] : answerSizes)
+        if (header.code == code && header.payloadLength != bytes)
+            return kPipeInvalidResponseSize;
+
+    const auto* bytes = getBuffer().begin();
+    answer = { kPipeOK, header.status, { bytes, header.payloadLength }, {} };
+    answer.extra.append (bytes + header.payloadLength, header.extraLength);
+    return kPipeOK;
+}
+
+//======================================================================================================================
+void PipeClientConnection::dispatchMessage()
+{
+    const auto& header = getHeader();
+    const bool isProperty = header.code == kPipePropertyChangeNotification;
+    const size_t needed = isProperty ? 8 + DMixer::PropValue::kSize : 8;
+    if (header.type != kPipeNotification || header.payloadLength < needed
+        || ! (isProperty || header.code == kPipeObjectChangeNotification))
+        return;
+
+    const auto* bytes = getBuffer().begin();
+    MessageNotificationInfo news{ header.code,
+                                  juce::ByteOrder::littleEndianInt (bytes),
+                                  (juce::int32) juce::ByteOrder::littleEndianInt (bytes + 4),
+                                  {} };
+    if (isProperty)
+    {
+        if (! DMixer::IsProperty ((DMixer::Property) news.number))
+            return;
+        std::memcpy (news.value.bytes, bytes + 8, DMixer::PropValue::kSize);
+    }
+
+    const juce::ScopedLock guard (queueLock);
+    if (isProperty && isMeter (news.number))
+        for (auto& waiting : queue)
+            if (waiting.code == news.code && waiting.object == news.object && waiting.number == news.number)
+            {
+                waiting.value = news.value;
+                return;
+            }
+    queue.push_back (news);
+}
+
+void PipeClientConnection::startNotifications (PipeClient::PropertyChangeHandler property,
+                                               PipeClient::ObjectChangeHandler object)
+{
+    propertyChanged = std::move (property);
+    objectChanged = std::move (object);
+    startTimer (deliveryMs);
+}
+
+bool PipeClientConnection::takeNotification (MessageNotificationInfo& news)
+{
+    const juce::ScopedLock guard (queueLock);
+    if (queue.empty())
+        return false;
+    news = queue.front();
+    queue.pop_front();
+    return true;
+}
+
+void PipeClientConnection::timerCallback()
+{
+    // A handler may give up the link, and this object with it.
+    const juce::WeakReference<PipeClientConnection> self (this);
+    MessageNotificationInfo news;
+    while (self != nullptr && isTimerRunning() && takeNotification (news))
+    {
+        if (news.code == kPipePropertyChangeNotification)
+            propertyChanged (news.object, (DMixer::Property) news.number, news.value);
+        else
+            objectChanged (news.object, (DMixer::ObjectChangeCallbackReason) news.number);
+    }
+}

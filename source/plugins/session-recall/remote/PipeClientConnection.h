@@ -1,0 +1,50 @@
+#pragma once
+
+#include "remote/PipeClient.h"
+#include "vocabulary/PipeConnection.h"
+
+#include <deque>
+
+/** What a command was answered. */
+struct PipeAnswer
+{
+    int sent = kPipeNotOpen; ///< a PipeStatus: whether the exchange worked
+    DMixer::Status status = PipeClient::noAnswer;
+    juce::MemoryBlock payload, extra;
+};
+
+/** The client's own pipe. The engine's notifications wait in a queue until the message thread takes them. */
+class PipeClientConnection : public PipeConnection, private juce::Timer
+{
+public:
+    ~PipeClientConnection() override;
+
+    PipeAnswer ask (PipeMessageCode, const juce::MemoryBlock& payload, const juce::String& extra);
+
+    void startNotifications (PipeClient::PropertyChangeHandler, PipeClient::ObjectChangeHandler);
+    bool sendsNotifications() const { return propertyChanged != nullptr; }
+
+private:
+    struct MessageNotificationInfo
+    {
+        juce::uint32 code, object;
+        juce::int32 number; ///< a property, or the reason of an object's change
+        DMixer::PropValue value;
+    };
+
+    void dispatchMessage() override;
+    int dispatchResponse() override;
+    void timerCallback() override;
+    bool takeNotification (MessageNotificationInfo&);
+
+    juce::CriticalSection commandLock; ///< held until the answer has been taken
+    PipeAnswer answer;
+
+    juce::CriticalSection queueLock;
+    std::deque<MessageNotificationInfo> queue;
+
+    PipeClient::PropertyChangeHandler propertyChanged;
+    PipeClient::ObjectChangeHandler objectChanged;
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (PipeClientConnection)
+};

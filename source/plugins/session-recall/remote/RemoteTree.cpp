@@ -1,0 +1,124 @@
+#include "remote/RemoteTree.h"
+
+using namespace DMixer;
+
+namespace DMixerRemote
+{
+RemoteTree& RemoteTree::get()
+{
+    static auto& tree = *new RemoteTree;
+    return tree;
+}
+
+CMxRemote* RemoteTree::find (juce::uint32 objectID) const
+{
+    if (objectID == 0)
+        return root.get();
+    const auto found = objects.find (objectID);
+    return found != objects.end() ? found->second.get() : nullptr;
+}
+
+//======================================================================================================================
+void RemoteTree::update()
+{
+    if (auto current = EngineLink::get().getClient(); current != nullptr && current != client)
+        takeClient (std::move (current));
+    if (const auto news = EngineLink::get().takeTree(); news != nullptr && news->client == client)
+        adopt (*news);
+}
+
+/** The root stays when the engine was restarted, and so do the callbacks on it. */
+void RemoteTree::takeClient (EngineLink::Client next)
+{
+    engineWasRestarted = client != nullptr;
+    if (engineWasRestarted)
+        listeners.call ([] (TreeListener& listener) { listener.mixerTreeWillGo(); });
+    objects.clear();
+    children.clear();
+
+    client = std::move (next);
+    mixerState = 1;
+    client->startNotifications ([this] (auto object, auto property, const auto& value)
+                                { DispatchRemotePropertyChangeCallback (object, property, value); },
+                                [this] (auto object, auto reason)
+                                { DispatchRemoteObjectChangeCallback (object, reason); });
+
+    if (root == nullptr)
+        root = std::make_unique<CMxRemote> (0);
+    root->ForgetRegistrations();
+    root->EnableCallbacks();
+}
+
+void RemoteTree::adopt (const EngineLink::Tree& news)
+{
+    listeners.call ([] (TreeListener& listener) { listener.mixerTreeWillGo(); });
+    objects.clear();
+    children.clear();
+    for (const auto& [parent, child] : news.parentsAndChildren)
+    {
+        objects[child] = std::make_unique<CMxRemote> (child);
+        children.emplace (parent, child);
+    }
+    const bool restarted = std::exchange (engineWasRestarted, false);
+    listeners.call ([restarted] (TreeListener& listener) { listener.mixerTreeHasCome (restarted); });
+}
+
+void RemoteTree::clear()
+{
+    client = nullptr;
+    objects.clear();
+    children.clear();
+    root = nullptr;
+}
+
+//======================================================================================================================
+void RemoteTree::DispatchRemotePropertyChangeCallback (juce::uint32 object, Property property,
+                                                       const PropValue& value)
+{
+    if (object == 0 && property == kPropMixerState && mixerState != value.GetInt())
+    {
+        mixerState = value.GetInt();
+        if (isEngineReady())
+            RebuildMixerTree();
+        else
+            listeners.call ([] (TreeListener& listener) { listener.mixerTreeWillGo(); });
+    }
+    if (auto* proxy = find (object))
+        proxy->CallPropertyChangeCallbacks (property, value);
+}
+
+void RemoteTree::DispatchRemoteObjectChangeCallback (juce::uint32 object, ObjectChangeCallbackReason reason)
+{
+    if (! isEngineReady())
+        return;
+    if (reason == kChildrenChanged && find (object) != nullptr)
+        RebuildObjectList (object);
+    if (auto* proxy = find (object))
+        proxy->CallObjectChangeCallbacks (reason);
+}
+
+/** What stood before keeps its proxies. */
+void RemoteTree::RebuildObjectList (juce::uint32 top)
+{
+    const auto found = EngineLink::get().walk (client, top).parentsAndChildren;
+    std::map<juce::uint32, std::unique_ptr<CMxRemote>> known;
+    std::vector<juce::uint32> below{ top };
+    for (size_t next = 0; next < below.size(); ++next)
+    {
+        const auto range = children.equal_range (below[next]);
+        for (auto child = range.first; child != range.second; ++child)
+        {
+            known[child->second] = std::move (objects[child->second]);
+            objects.erase (child->second);
+            below.push_back (child->second);
+        }
+        children.erase (below[next]);
+    }
+    for (const auto& [parent, child] : found)
+    {
+        auto& old = known[child];
+        objects[child] = old != nullptr ? std::move (old) : std::make_unique<CMxRemote> (child);
+        children.emplace (parent, child);
+    }
+}
+} // namespace DMixerRemote
