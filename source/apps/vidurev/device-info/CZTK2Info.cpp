@@ -8,7 +8,6 @@
 
 namespace
 {
-constexpr auto clientName = "Vidurev";
 constexpr uint32_t clientVersion = 8;
 constexpr uint32_t allOnes = 0xFFFFFFFF;
 constexpr uint32_t oldSystemInfoSize = 28;
@@ -76,7 +75,7 @@ CZTK2Info* CZTK2Info::GetInstance (bool versionCheck)
 
 CZTK2Info::CZTK2Info (bool versionCheck) : checksVersion (versionCheck)
 {
-    driver = DriverAccess::Open (clientName, clientVersion, &openStatus, versionCheck ? 1 : 0);
+    driver = DriverAccess::Open (DriverAccess::ClientName(), clientVersion, &openStatus, versionCheck ? 1 : 0);
 }
 
 CZTK2Info::~CZTK2Info()
@@ -102,7 +101,7 @@ bool CZTK2Info::OpenDevice()
 {
     // The driver forgets who listens to its events with the last reference, so the new one comes first.
     auto* const previous =
-        std::exchange (driver, DriverAccess::Open (clientName, clientVersion, &openStatus, 1));
+        std::exchange (driver, DriverAccess::Open (DriverAccess::ClientName(), clientVersion, &openStatus, 1));
     if (previous != nullptr)
         previous->Release();
     return driver != nullptr;

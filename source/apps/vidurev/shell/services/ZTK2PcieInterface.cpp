@@ -60,7 +60,7 @@ ZTK2PcieInterface::~ZTK2PcieInterface() { Uninitialize(); }
 bool ZTK2PcieInterface::Initialize (ZTDeviceManager*)
 {
     ZTK2Status status = kZTK2OK;
-    driver = DriverAccess::Open ("Vidurev", clientVersion, &status, 1);
+    driver = DriverAccess::Open (DriverAccess::ClientName(), clientVersion, &status, 1);
     if (driver == nullptr || ZTFAILED (status))
         return false;
     SetZTK2ThreadExecutor (PostToMessageThread, nullptr);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZTToolkit.h"
+#include "look/ZTKTextButton.h"
 
 /** A page of a settings dialog. */
 class ZTKSettingsPanelBase : public juce::Component
@@ -35,7 +35,7 @@ public:
 private:
     struct Tab
     {
-        std::unique_ptr<juce::TextButton> button;
+        std::unique_ptr<ZTKTextButton> button;
         std::unique_ptr<ZTKSettingsPanelBase> panel;
     };
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "shared/ZTKSettingsTabbedComponent.h"
+#include "meter/panel/ZTKSettingsTabbedComponent.h"
 
 /** The window of a settings dialog with tabs. The close button and Escape hide it; it keeps its pages
     until it is destroyed. */

@@ -1,4 +1,4 @@
-#include "shared/ZTKSettingsTabbedComponent.h"
+#include "meter/panel/ZTKSettingsTabbedComponent.h"
 
 namespace
 {
@@ -17,7 +17,7 @@ int ZTKSettingsTabbedComponent::AddPanel (const juce::String& title,
                                           std::unique_ptr<ZTKSettingsPanelBase> panel)
 {
     const int index = (int) tabs.size();
-    auto button = std::make_unique<juce::TextButton> (title);
+    auto button = std::make_unique<ZTKTextButton> (title);
     button->setClickingTogglesState (true);
     button->onClick = [this, index] { SetCurrentTabIndex (index); };
     addAndMakeVisible (*button);

@@ -1,4 +1,4 @@
-#include "shared/ZTKSettingsDialogBase.h"
+#include "meter/panel/ZTKSettingsDialogBase.h"
 
 #include "shared/ProgramGlobals.h"
 

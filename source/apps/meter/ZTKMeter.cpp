@@ -1,0 +1,71 @@
+#include "meter/ZTKMeter.h"
+
+#include "meter/ZTKMeterApp.h"
+#include "platform/app/ZTDialogs.h"
+
+int DisplayMessage (const juce::String& title, const juce::String& message, bool okCancel)
+{
+    auto* const app = ZTKMeterApp::getInstance();
+    return app != nullptr ? app->DisplayMessage (title, message, okCancel) : 0;
+}
+
+void ShowWarning (const juce::String& title, const juce::String& message)
+{
+    static std::set<juce::String> shown;
+    if (shown.insert (title + message).second)
+        ZTDialogs::askLater (title, message, { "OK" }, [key = title + message] (int) { shown.erase (key); });
+}
+
+juce::PropertiesFile* GetAppPropertiesFile()
+{
+    auto* const app = ZTKMeterApp::getInstance();
+    return app != nullptr ? app->GetMeterSettings() : nullptr;
+}
+
+juce::String GetSwVersion()
+{
+    auto* const app = ZTKMeterApp::getInstance();
+    return app != nullptr ? app->GetSoftwareVersion().text : juce::String();
+}
+
+juce::String GetSwVersionInfo()
+{
+    auto* const app = ZTKMeterApp::getInstance();
+    return app != nullptr ? app->GetSoftwareVersion().description : juce::String();
+}
+
+bool IsSwUpdateAvailable()
+{
+    auto* const app = ZTKMeterApp::getInstance();
+    return app != nullptr && app->IsSwUpdateAvailable();
+}
+
+void GenerateSystemProfile (bool askForFile)
+{
+    if (auto* const app = ZTKMeterApp::getInstance())
+        app->GenerateSystemProfile (askForFile);
+}
+
+void DumpLoggingInfo()
+{
+    if (auto* const app = ZTKMeterApp::getInstance())
+        app->DumpLoggingInfo();
+}
+
+juce::Result LoadZTFile (const juce::String& path)
+{
+    auto* const app = ZTKMeterApp::getInstance();
+    return app != nullptr ? app->HandleFile (path) : juce::Result::ok();
+}
+
+void AddDeviceChangeListener (juce::ChangeListener* listener)
+{
+    if (auto* const app = ZTKMeterApp::getInstance(); app != nullptr && app->GetDeviceChanges() != nullptr)
+        app->GetDeviceChanges()->addChangeListener (listener);
+}
+
+void RemoveDeviceChangeListener (juce::ChangeListener* listener)
+{
+    if (auto* const app = ZTKMeterApp::getInstance(); app != nullptr && app->GetDeviceChanges() != nullptr)
+        app->GetDeviceChanges()->removeChangeListener (listener);
+}

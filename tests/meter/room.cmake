@@ -1,0 +1,1 @@
+target_link_libraries(test-meter PRIVATE zt_meter)
