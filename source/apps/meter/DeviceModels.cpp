@@ -1,5 +1,7 @@
 // Names and pictures of all models, by the number that the driver's information has for them.
 
+#include "meter/DeviceModels.h"
+
 #include "look/ZTKPictures.h"
 #include "meter/ZTKMeter.h"
 
@@ -55,16 +57,24 @@ constexpr Model models[] = {
     { 42, "Corvane r4 - VIER", "corvane_r4" },
     { 43, "Corvane Dovra USB", "dovra" },
 };
+const Model* find (int cardType)
+{
+    const auto found = std::find_if (std::begin (models), std::end (models),
+                                     [&] (const Model& model) { return model.cardType == cardType; });
+    return found != std::end (models) ? found : nullptr;
+}
 } // namespace
+
+const char* GetDeviceModelName (int cardType)
+{
+    const auto* const model = find (cardType);
+    return model != nullptr ? model->name : nullptr;
+}
 
 void GetNameAndImageForZTK2Device (int cardType, juce::String& name, juce::Image& image)
 {
-    name = "Unknown ZTK Device";
-    for (const auto& model : models)
-    {
-        if (model.cardType != cardType)
-            continue;
-        name = model.name;
-        image = ZTKPictures::image (juce::String ("unit_") + model.picture);
-    }
+    const auto* const model = find (cardType);
+    name = model != nullptr ? model->name : "Unknown ZTK Device";
+    if (model != nullptr)
+        image = ZTKPictures::image (juce::String ("unit_") + model->picture);
 }

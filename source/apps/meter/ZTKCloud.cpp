@@ -1,8 +1,8 @@
 #include "meter/ZTKCloud.h"
 
 #include "platform/app/ZTSafeParser.h"
-#include "platform/ZTFolders.h"
 #include "shared/WebDomain.h"
+#include "usage/https/VerInfo.h"
 
 namespace
 {
@@ -17,16 +17,6 @@ bool isEnvironment (const juce::String& name)
 {
     return juce::StringArray (kSubDomainProd, kSubDomainDev, kSubDomainStage, kSubDomainStage2)
         .contains (name);
-}
-
-/** Two programs of this system write its name in two ways. */
-juce::File findConfigFile()
-{
-    for (const auto& entry :
-         juce::RangedDirectoryIterator (juce::File (juce::String (ZTFolders::support())), false))
-        if (entry.getFile().getFileName().equalsIgnoreCase ("ZTxtraconfig.xml"))
-            return entry.getFile();
-    return {};
 }
 
 const char* yesOrNo (bool yes) { return yes ? "yes" : "no"; }
@@ -47,7 +37,8 @@ ZTKCloud::~ZTKCloud()
 
 bool ZTKCloud::loadXtraConfigFile()
 {
-    const auto document = ZTSafeParser::parseXmlFile (findConfigFile());
+    const auto document = ZTSafeParser::parseXmlFile (
+        juce::File (juce::String (VerInfo::findSupportFile ("ZTxtraconfig.xml"))));
     if (document == nullptr || ! document->hasTagName ("ztkparams"))
         return false;
 
