@@ -285,14 +285,14 @@ bool ZTArchive::read (const std::string& name, uint64_t maxBytes, std::string& c
     return false;
 }
 
-bool ZTArchive::unpack (const std::string& folder)
+bool ZTArchive::unpack (const std::string& folder, const std::function<bool (const Entry&)>& isWanted)
 {
     if (! problem.empty())
         return false;
 
     uint64_t total = 0;
     for (const auto& entry : contents)
-        total += entry.size;
+        total += isWanted == nullptr || isWanted (entry) ? entry.size : 0;
     struct statvfs disk;
     if (::statvfs (folder.c_str(), &disk) != 0)
         return fail (folder + ": " + std::strerror (errno));
@@ -305,7 +305,7 @@ bool ZTArchive::unpack (const std::string& folder)
         const auto* found = reader.next();
         if (found == nullptr)
             return fail (reader.problem);
-        if (entry.kind == Kind::link)
+        if (entry.kind == Kind::link || (isWanted != nullptr && ! isWanted (entry)))
             continue;
 
         // What lies there already may hold links of its own.
@@ -329,7 +329,7 @@ bool ZTArchive::unpack (const std::string& folder)
     {
         std::error_code error;
         const fs::path where = folder + "/" + entry.name;
-        if (entry.kind != Kind::link)
+        if (entry.kind != Kind::link || (isWanted != nullptr && ! isWanted (entry)))
             continue;
         fs::create_directories (where.parent_path(), error);
         fs::remove (where, error);

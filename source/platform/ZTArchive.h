@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -52,7 +53,10 @@ public:
 
     /** Unpacks everything below an existing folder. Each file replaces one of its name whole, or not at all; the first
         that can't be written or is damaged ends it with false. */
-    bool unpack (const std::string& folder);
+    bool unpack (const std::string& folder) { return unpack (folder, nullptr); }
+
+    /** The same for some of the entries. */
+    bool unpack (const std::string& folder, const std::function<bool (const Entry&)>& isWanted);
 
 private:
     bool fail (const std::string& what);

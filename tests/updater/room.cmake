@@ -1,2 +1,2 @@
-target_link_libraries(test-updater PRIVATE zt_file_import)
-add_dependencies(test-updater test-plugin)
+target_link_libraries(test-updater PRIVATE zt_file_import zt_updater)
+add_dependencies(test-updater test-plugin ztk-updater)

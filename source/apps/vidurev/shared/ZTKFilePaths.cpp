@@ -15,11 +15,11 @@ juce::String ProgramFolder()
         .getFullPathName();
 }
 
-/** By number; null where there is nothing. */
+/** By number. */
 using Path = juce::String (*)();
 constexpr Path paths[] = {
     [] { return ProgramFolder(); },
-    [] { return GetAppResourceDirPath ("Documentation", false); },
+    [] { return GetAppResourceDirPath ("Documentation", true); },
     [] { return Support (""); },
     [] { return Support ("/Corvane"); },
     [] { return Support ("/ZTK-2 Brannic Plug-Ins"); },
@@ -36,12 +36,12 @@ constexpr Path paths[] = {
     [] { return Support ("/ZTK-2 Brannic Plug-Ins"); },
     [] { return juce::String (ZTFolders::home()) + "/.vst/Brannic Plug-Ins"; },
     [] { return juce::String (ZTFolders::home()) + "/.vst/Brannic Plug-Ins/Mono"; },
-    nullptr,
-    nullptr,
-    nullptr,
+    [] { return Support ("/Other Formats/AU"); },
+    [] { return Support ("/Other Formats/AAX"); },
+    [] { return Support ("/Other Formats/RTAS"); },
     [] { return ZTPlugInFiles::Presets().getFullPathName(); },
-    nullptr,
-    nullptr,
+    [] { return Support ("/Other Formats/AAX Presets"); },
+    [] { return Support ("/Other Formats/RTAS Presets"); },
     [] { return Support ("/ZTK-2 Brannic Plug-Ins"); },
     [] { return Support ("/Dist"); },
     [] { return Support ("/Dist/install_manifest.json"); },
@@ -49,10 +49,11 @@ constexpr Path paths[] = {
 static_assert (std::size (paths) == kPathInstallManifest + 1);
 } // namespace
 
-juce::String GetZTKFilePath (int kind)
+juce::String GetZTKFilePath (int kind, bool ofUser)
 {
-    const bool known = juce::isPositiveAndBelow (kind, (int) std::size (paths)) && paths[kind] != nullptr;
-    return known ? paths[kind]() : juce::String();
+    if (! juce::isPositiveAndBelow (kind, (int) std::size (paths)))
+        return {};
+    return paths[kind]() + (ofUser && kind == kPathRTASPresets ? " (User)" : "");
 }
 
 juce::String GetAppResourceDirPath (const juce::String& name, bool allowSupport)

@@ -31,9 +31,9 @@ enum ZTKFilePath : int
     kPathInstallManifest = 26
 };
 
-/** The path without a trailing separator, empty for a number that is not known and for plug-in formats
-    that this system does not have. */
-juce::String GetZTKFilePath (int kind);
+/** The path without a trailing separator, empty for a number that is not known. The RTAS presets have a second folder,
+    for the user alone. */
+juce::String GetZTKFilePath (int kind, bool ofUser = false);
 
 /** A resource folder: the user's own where it exists, if that is allowed, else the installed one. */
 juce::String GetAppResourceDirPath (const juce::String& name, bool allowSupport);

@@ -1,0 +1,93 @@
+#include "app/ZTKUpdaterApp.h"
+
+#include "app/StOnlyUpdater.h"
+#include "package/ZTKUpdaterZip.h"
+
+using juce::Result;
+
+void ZTKUpdaterApp::initialise (const juce::String&)
+{
+    // The joined text breaks paths that hold quotes.
+    const auto tokens = getCommandLineParameterArray();
+    const StOnlyUpdater turn (std::chrono::seconds (60));
+    if (tokens.isEmpty())
+    {
+        std::printf ("invalid syntax: no updater file specified \n");
+        returnCode = -1;
+    }
+    else if (! turn.isOurs())
+    {
+        std::fprintf (stderr, "Another updater is still at work. Nothing was done.\n");
+        returnCode = -1;
+    }
+    else
+    {
+        ZTKUpdaterZip::MendLeftovers();
+        HandleCommandLine (tokens);
+    }
+    setApplicationReturnValue (returnCode);
+    quit();
+}
+
+void ZTKUpdaterApp::HandleCommandLine (const juce::StringArray& tokens)
+{
+    for (const auto& token : tokens)
+        if (token == "-quit")
+            shutdown();
+        else if (token == "-u")
+            uninstallMode = true;
+        else if (token == "-v")
+            validateMode = true;
+        else if (token != "-n")
+            HandlePackagePath (token);
+        else if (const auto result = updater.Uninstall(); result.failed())
+        {
+            std::fprintf (stderr, "Not everything was removed: %s\n", result.getErrorMessage().toRawUTF8());
+            returnCode = -1;
+        }
+}
+
+void ZTKUpdaterApp::HandlePackagePath (const juce::String& token)
+{
+    const auto path = token.unquoted();
+    if (! path.startsWithChar ('/') && ! path.startsWithChar ('~'))
+    {
+        std::printf ("error: file not found: %s\n", token.toRawUTF8());
+        returnCode = -1;
+    }
+    else if (HandleFile (path).failed())
+        returnCode = -1;
+}
+
+Result ZTKUpdaterApp::HandleFile (const juce::String& path)
+{
+    if (! path.endsWith (".ztk"))
+    {
+        const auto message = "This file cannot be loaded by the ZTK Meter. " + path;
+        std::printf ("Unknown file type%s", message.toRawUTF8());
+        return Result::fail (message);
+    }
+
+    auto result = HandleZTKFile (path, uninstallMode, validateMode);
+    if (result.failed())
+        result = Result::fail ("Unable to Install\n" + result.getErrorMessage());
+    std::printf ("%s\n", result.wasOk() ? "Update Complete. "
+                                        : ("ZTK Updater error: " + result.getErrorMessage()).toRawUTF8());
+    return result;
+}
+
+Result ZTKUpdaterApp::HandleZTKFile (const juce::String& path, bool uninstall, bool validate)
+{
+    updater.Initialize();
+    const auto result = validate    ? ZTKUpdaterZip::ValidateUpdaterZip (path, uninstall)
+                        : uninstall ? updater.UninstallPackage (path)
+                                    : updater.InstallPackage (path);
+    if (result.wasOk())
+        return result;
+
+    const juce::String prefix = validate    ? "Updater Validation error: "
+                                : uninstall ? "Updater Uninstall error: "
+                                            : "Updater Installation error: ";
+    std::printf ("HandleZTKFile error: %s\n", (prefix + result.getErrorMessage()).toRawUTF8());
+    return Result::fail (prefix + result.getErrorMessage());
+}

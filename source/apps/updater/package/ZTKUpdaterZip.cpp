@@ -1,0 +1,192 @@
+#include "package/ZTKUpdaterZip.h"
+
+#include "platform/app/ZTSafeParser.h"
+#include "platform/ZTFolders.h"
+#include "platform/ZTSafeName.h"
+#include "shared/ZTKFilePaths.h"
+
+using namespace PackageAssets;
+using juce::Result;
+
+namespace
+{
+constexpr ZTArchive::Limits limits = { 20000, 4ull << 30 };
+constexpr juce::uint64 longestManifest = 1 << 20;
+constexpr const char* manifestName = "manifest.json";
+constexpr const char* privateFolder = "package-";
+
+std::string pathOf (const juce::File& file) { return file.getFullPathName().toStdString(); }
+
+juce::String productNameIn (ZTArchive& archive)
+{
+    std::string text;
+    if (archive.find (manifestName) == nullptr)
+        return {};
+    if (! archive.read (manifestName, longestManifest, text))
+    {
+        std::fprintf (stderr, "The package's manifest is damaged or too long.\n");
+        return {};
+    }
+
+    const auto manifest = ZTSafeParser::parseJson (juce::String::fromUTF8 (text.data(), (int) text.size()));
+    if (manifest.isVoid())
+        std::printf ("GetUpdaterZipPluginProductName(): JSON parse error: it is no valid object");
+
+    const auto name = manifest["name"].isString() ? manifest["name"].toString() : juce::String();
+    if (name.isEmpty() || ZTSafeName::isSafePart (name.toStdString()))
+        return name;
+    std::fprintf (stderr, "The package's product name can't name a folder: %s\n", name.toRawUTF8());
+    return {};
+}
+
+/** What some systems put beside each file, to hold what their archives can't. */
+bool isShadow (const juce::String& name) { return name.startsWith ("._"); }
+} // namespace
+
+ZTKUpdaterZip::ZTKUpdaterZip (const juce::File& package, Content content)
+    : packageFile (package), state (Result::ok())
+{
+    state = UnpackAndScan (content);
+    if (state.failed())
+    {
+        std::fprintf (stderr, "The package was refused: %s\n", state.getErrorMessage().toRawUTF8());
+        assetList.clear();
+    }
+}
+
+ZTKUpdaterZip::~ZTKUpdaterZip() { Cleanup(); }
+
+void ZTKUpdaterZip::Cleanup() { unpackFolder.deleteRecursively(); }
+
+void ZTKUpdaterZip::MendLeftovers()
+{
+    FileChanges::recover (GetJournal());
+    for (const auto& folder :
+         juce::File (ZTFolders::caches())
+             .findChildFiles (juce::File::findDirectories, false, juce::String (privateFolder) + "*"))
+        folder.deleteRecursively();
+}
+
+juce::File ZTKUpdaterZip::GetJournal()
+{
+    return juce::File (GetZTKFilePath (kPathUpdaterDist)).getChildFile (".unfinished");
+}
+
+juce::String ZTKUpdaterZip::GetUpdaterZipPluginProductName (const juce::String& packagePath)
+{
+    ZTArchive archive (packagePath.toStdString(), limits);
+    if (! archive.failure().empty())
+        std::fprintf (stderr, "The package was refused: %s\n", archive.failure().c_str());
+    return productNameIn (archive);
+}
+
+juce::String ZTKUpdaterZip::GetPackageName (const juce::String& packagePath)
+{
+    const auto name = GetUpdaterZipPluginProductName (packagePath);
+    return name.isEmpty() ? name : name + ".ztk";
+}
+
+juce::File ZTKUpdaterZip::GetInstallFolder() const
+{
+    return juce::File (GetZTKFilePath (kPathZTK2Plugins)).getChildFile (productName + ".ztk");
+}
+
+//======================================================================================================================
+Result ZTKUpdaterZip::UnpackAndScan (Content content)
+{
+    const auto tell =
+        [content] (const char* text) // of the package that was asked for, not of one that was kept
+    {
+        if (content == Content::all)
+            std::printf ("%s", text);
+    };
+
+    if (const auto unpacked = UnpackToTempFolder (content); unpacked.failed())
+    {
+        tell ("errorerror"); // one from each of the two steps, as callers know it
+        return unpacked;
+    }
+    if (FindLastAssetOfType (kManifest) < 0)
+    {
+        tell ("manifest file does not exist");
+        return Result::fail ("it has no " + juce::String (manifestName));
+    }
+    return Result::ok();
+}
+
+/** Nobody else can put anything into the folder, nor change the package once it has been looked through. */
+Result ZTKUpdaterZip::UnpackToTempFolder (Content content)
+{
+    auto path = ZTFolders::caches() + "/" + privateFolder + "XXXXXX";
+    if (::mkdtemp (path.data()) == nullptr)
+        return Result::fail ("no folder can be made in " + juce::String (ZTFolders::caches()));
+    unpackFolder = juce::File (juce::String (path));
+
+    std::error_code error;
+    const auto copy = GetCopy();
+    std::filesystem::copy_file (pathOf (packageFile), pathOf (copy), error);
+    if (error)
+        return Result::fail (packageFile.getFullPathName() + " can't be copied: " + error.message());
+    copy.setReadOnly (false);
+
+    ZTArchive archive (pathOf (copy), limits);
+    const auto contents = unpackFolder.getChildFile ("contents");
+    contents.createDirectory();
+    if (archive.failure().empty())
+        if (const auto scanned = Scan (archive, contents); scanned.failed())
+            return scanned;
+
+    const auto isPresetOf = [] (const ZTArchive::Entry& entry)
+    { return juce::String (entry.name).startsWith ("presets/"); };
+    const bool isUnpacked = content == Content::all ? archive.unpack (pathOf (contents))
+                                                    : archive.unpack (pathOf (contents), isPresetOf);
+    return isUnpacked ? Result::ok() : Result::fail (archive.failure());
+}
+
+/** Lists the assets, sorted by their folders: of what comes in two configurations, the release build is installed last. */
+Result ZTKUpdaterZip::Scan (ZTArchive& archive, const juce::File& contents)
+{
+    productName = productNameIn (archive);
+    if (const auto* manifest = archive.find (manifestName);
+        manifest != nullptr && manifest->kind == ZTArchive::Kind::file)
+        assetList.push_back ({ kManifest,
+                               kNoFormat,
+                               contents.getChildFile (manifestName).getFullPathName(),
+                               manifestName,
+                               {},
+                               {} });
+
+    std::map<juce::String, PackageAsset> folders;
+    for (const auto& entry : archive.entries())
+    {
+        const auto name = juce::String::fromUTF8 (entry.name.c_str());
+        const auto folder = FindAssetFolder (name);
+        const auto inside = name.substring (folder.length() + 1);
+        const auto child = inside.upToFirstOccurrenceOf ("/", false, false);
+        if (entry.kind == ZTArchive::Kind::link
+            && (child.isEmpty() || ! entry.linkStaysIn ((folder + "/" + child).toStdString())))
+            return Result::fail ("the link " + name + " leads out of its plug-in");
+        if (folder.isEmpty() || (inside.isEmpty() && entry.kind != ZTArchive::Kind::folder))
+            continue;
+
+        const int type = GetAssetType (folder);
+        const auto source = contents.getChildFile (folder);
+        auto& asset =
+            folders
+                .try_emplace (
+                    folder,
+                    PackageAsset{
+                        type, GetHostFormat (type), source.getFullPathName(), source.getFileName(), {}, {} })
+                .first->second;
+        if (child.isEmpty() || isShadow (child))
+            continue;
+        if (! ZTSafeName::isSafePart (PackageAssets::GetInstalledName (child).toStdString()))
+            return Result::fail (name + " can't be installed under any name");
+        asset.children.insert (child);
+        if (IsPreset (type) && entry.kind != ZTArchive::Kind::folder)
+            asset.files.add (inside);
+    }
+    for (auto& [folder, asset] : folders)
+        assetList.push_back (std::move (asset));
+    return Result::ok();
+}

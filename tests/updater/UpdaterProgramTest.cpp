@@ -1,0 +1,93 @@
+// The updater as other programs start it: they go by its exit code and read what it prints.
+
+#include "updater/TestPackage.h"
+
+#include "support/BinFolder.h"
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/file.h>
+#include <thread>
+
+namespace
+{
+struct Answer
+{
+    juce::String text;
+    int exitCode;
+};
+
+Answer run (juce::StringArray arguments)
+{
+    juce::ChildProcess process;
+    arguments.insert (0, juce::String (BinFolder()) + "/ztk-updater");
+    if (! process.start (arguments, juce::ChildProcess::wantStdOut))
+        return { "it did not start", -1 };
+    const auto text = process.readAllProcessOutput();
+    process.waitForProcessToFinish (10000);
+    return { text, (int) process.getExitCode() };
+}
+} // namespace
+
+TEST (UpdaterProgram, AnswersEveryCommandLine)
+{
+    const auto good = makePackage ("one").write (inHome ("It's \"so\" $HOME.ztk")).getFullPathName();
+    const auto nameless = makePackage ("one", "").write (inHome ("nameless.ztk")).getFullPathName();
+    const juce::String done = "Update Complete. \n",
+                       notInstalled = "HandleZTKFile error: Updater Validation error: ";
+    const juce::String noName =
+        "Updater Installation error: failed to get plugin name from manifest in .ztk file x32\n";
+
+    const struct
+    {
+        juce::StringArray arguments;
+        int exitCode;
+        juce::String text;
+        bool goesOn = false;
+    } cases[] = {
+        { {}, 255, "invalid syntax: no updater file specified \n" },
+        { { "-u" }, 0, "" },
+        { { "some.ztk" }, 255, "error: file not found: some.ztk\n" },
+        { { "/x.ZTK" }, 255, "Unknown file typeThis file cannot be loaded by the ZTK Meter. /x.ZTK" },
+        { { nameless },
+          255,
+          "HandleZTKFile error: " + noName + "ZTK Updater error: Unable to Install\n" + noName },
+        { { "-v", good }, 255, notInstalled, true },
+        { { good }, 0, "ZTK Updater: Begin Installation \n" + done },
+        { { "-v", good }, 0, done },
+        { { nameless, "-v", good }, 255, "HandleZTKFile error: ", true },
+        { { "-quit", "-n", "-v", good }, 0, done },
+        { { good, "-u", good, "-v", good }, 0, "ZTK Updater: Begin Installation \n" + done + done + done },
+        { { good }, 0, "ZTK Updater: Begin Installation \n" + done },
+        { { "-n" }, 0, "" },
+        { { "-v", good }, 255, notInstalled, true },
+    };
+    for (const auto& each : cases)
+    {
+        const auto answer = run (each.arguments);
+        const auto line = each.arguments.joinIntoString (" ");
+        EXPECT_EQ (answer.exitCode, each.exitCode) << line;
+        EXPECT_EQ (each.goesOn ? answer.text.substring (0, each.text.length()) : answer.text, each.text)
+            << line;
+    }
+}
+
+TEST (UpdaterProgram, WaitsForAnotherOneAndThenWorks)
+{
+    const auto package = makePackage ("one").write (inHome ("some.ztk")).getFullPathName();
+    const int file =
+        ::open (inSupport ("Updater.lock").getFullPathName().toRawUTF8(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    ASSERT_EQ (::flock (file, LOCK_EX), 0);
+
+    const auto started = std::chrono::steady_clock::now();
+    std::thread other (
+        [file]
+        {
+            std::this_thread::sleep_for (std::chrono::milliseconds (700));
+            ::close (file);
+        });
+    const auto answer = run ({ package });
+    other.join();
+    EXPECT_GE (std::chrono::steady_clock::now() - started, std::chrono::milliseconds (700));
+    EXPECT_EQ (answer.exitCode, 0);
+    EXPECT_TRUE (inSupport ("Dist/Tube.ztk").exists());
+}
