@@ -64,18 +64,6 @@ Window windowOfProcess (Display* display, int process)
     return 0;
 }
 
-/** The toolkit marks keys without a character with a bit and keeps the low byte of their key symbol, as it
-    does for Return, Escape, Tab and Backspace, which come without the bit. */
-KeyCode keyCodeOf (Display* display, const juce::KeyPress& key)
-{
-    constexpr int extendedKey = 0x10000000, firstCharacter = 0x20;
-    const int code = key.getKeyCode();
-    const auto symbol = (code & extendedKey) != 0 || code < firstCharacter
-                            ? (code & 0xFF) | 0xFF00
-                            : (int) juce::CharacterFunctions::toLowerCase ((juce::juce_wchar) code);
-    return ::XKeysymToKeycode (display, (KeySym) symbol);
-}
-
 bool isDown (Display* display, KeyCode key)
 {
     char keys[32];
@@ -144,6 +132,18 @@ void ZTGlobalKeys::process()
     }
 }
 
+/** The toolkit marks keys without a character with a bit and keeps the low byte of their key symbol, as it
+    does for Return, Escape, Tab and Backspace, which come without the bit. */
+int ZTKeyForwarding::keyCodeOf (void* display, const juce::KeyPress& key)
+{
+    constexpr int extendedKey = 0x10000000, firstCharacter = 0x20;
+    const int code = key.getKeyCode();
+    const auto symbol = (code & extendedKey) != 0 || code < firstCharacter
+                            ? (code & 0xFF) | 0xFF00
+                            : (int) juce::CharacterFunctions::toLowerCase ((juce::juce_wchar) code);
+    return ::XKeysymToKeycode (toDisplay (display), (KeySym) symbol);
+}
+
 bool ZTKeyForwarding::send (const juce::KeyPress& key, int process)
 {
     auto* display = openDisplay();
@@ -151,7 +151,7 @@ bool ZTKeyForwarding::send (const juce::KeyPress& key, int process)
         return false;
 
     const auto window = windowOfProcess (display, process);
-    const auto code = keyCodeOf (display, key);
+    const auto code = (KeyCode) keyCodeOf (display, key);
     const bool possible = window != 0 && code != 0;
     if (possible)
     {

@@ -28,4 +28,7 @@ namespace ZTKeyForwarding
 {
 /** False when the process has no window or the keyboard has no such key. */
 bool send (const juce::KeyPress&, int process);
+
+/** The key of a keyboard that makes this key press, 0 when there is none. Takes the window system's connection. */
+int keyCodeOf (void* display, const juce::KeyPress&);
 } // namespace ZTKeyForwarding

@@ -1,11 +1,14 @@
 #pragma once
 
+#include "bar/PluginBarSupport.h"
+#include "gui/ZTKHostThread.h"
 #include "interface/ZTKPlugInterfaces.h"
 #include "library/IZTK2ChainManager.h"
 #include "library/IZTK2PlugIn.h"
 #include "library/ZTK2Ref.h"
 #include "library/ZTPrimitives.h"
 #include "plug/VendorInfo.h"
+#include "presets/ZTKPresets.h"
 #include "ZTToolkit.h"
 
 #include <atomic>
@@ -90,11 +93,14 @@ public:
 
     // ---- presets: the user chooses a file, or the clipboard has the settings ----
 
-    void loadVSTPreset();
-    void saveVSTPreset();
-    void copyVSTPreset();
-    void pasteVSTPreset();
-    bool isClipboardPasteAvailable();
+    void loadVSTPreset() { presets.loadVSTPreset(); }
+    void saveVSTPreset() { presets.saveVSTPreset(); }
+    void copyVSTPreset() { presets.copyVSTPreset(); }
+    void pasteVSTPreset() { presets.pasteVSTPreset(); }
+    bool isClipboardPasteAvailable() { return presets.isClipboardPasteAvailable(); }
+
+    /** For what the user does in the plug-in bar. */
+    ZTKHostThread& GetHostThread() { return hostThread; }
 
     // ---- IZTK2Unknown: the plug-in owns the object, whatever is counted ----
 
@@ -178,6 +184,7 @@ public:
 
 private:
     friend class CPlugInServices;
+    friend class ZTKPresets;
 
     struct Topology
     {
@@ -325,6 +332,10 @@ private:
     uint32_t birthOrder = 0;
     ZTK2Ref<IZTK2ChainManager> chainManager;
     ZTK2Ref<CPlugInServices> services;
+
+    const StPluginBarSupport barSupport;
+    ZTKHostThread hostThread;
+    ZTKPresets presets{ *this };
 
     JUCE_DECLARE_NON_COPYABLE (CZTKPlug)
 };

@@ -127,7 +127,12 @@ int64_t CZTKPlug::dispatchInterceptor (int opcode, int index, int64_t value, voi
             interceptSetEditKnobMode (editKnobMode);
             isEditorOpen = true;
             return passOn();
+        case ZTVst2::effEditIdle:
+            hostThread.hostComesBy (true);
+            return passOn();
         case ZTVst2::effEditClose:
+            presets.stopAsking();
+            hostThread.hostComesBy (false);
             return std::exchange (isEditorOpen, false) ? passOn() : 0;
         case ZTVst2::effVendorSpecific:
             return interceptVendorSpecific (index, value, pointer, option);

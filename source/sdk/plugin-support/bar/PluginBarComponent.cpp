@@ -1,0 +1,271 @@
+#include "bar/PluginBarComponent.h"
+
+#include "bar/PluginBarImages.h"
+#include "gui/ZTGuiSupport.h"
+#include "plug/CZTKPlug.h"
+
+namespace
+{
+constexpr int cardTypeX = 38, settingsX = 76, buttonY = 2, separatorY = 4;
+constexpr int updateIntervalMs = 100;
+} // namespace
+
+PluginBarComponent::PluginBarComponent (std::shared_ptr<PluginBarLink> link, int featureBits)
+    : juce::Component ("PluginBar"), plugIn (std::move (link)), features (featureBits),
+      background (PluginBarImages::get ("plugbar_panel_usesettingsmenu_png")),
+      rightBorder (PluginBarImages::get ("plugbar_panel_rightborder_png")),
+      separator (PluginBarImages::get ("plugbar_panel_separator_png")),
+      cardType (PluginBarImages::get ("plugbar_cardtype_png")),
+      settingsLook (PluginBarMenuLookAndFeel::settingsMenu), helpLook (PluginBarMenuLookAndFeel::helpMenu)
+{
+    const juce::Image strips[] = { PluginBarImages::get ("plugbar_settingsmenu_png"),
+                                   PluginBarImages::get ("plugbar_zerolatency_png"),
+                                   PluginBarImages::get ("plugbar_helpmenu_png") };
+    const auto isValid = [] (const juce::Image& image) { return image.isValid(); };
+    isDecoded = background.isValid() && rightBorder.isValid() && separator.isValid() && cardType.isValid()
+                && std::all_of (std::begin (strips), std::end (strips), isValid);
+    if (isDecoded)
+    {
+        initializePluginBarButton (settingsButton, strips[0]);
+        initializePluginBarButton (zeroLatencyButton, strips[1]);
+        initializePluginBarButton (helpButton, strips[2]);
+    }
+    setWantsKeyboardFocus (shouldPassKeypressesToHost());
+}
+
+PluginBarComponent::~PluginBarComponent()
+{
+    // An open menu is drawn with this bar's look.
+    if (isMenuShowing)
+        juce::PopupMenu::dismissAllActiveMenus();
+}
+
+void PluginBarComponent::initializePluginBarButton (juce::ImageButton& button, const juce::Image& strip)
+{
+    // Frames one above the other: at rest, under the pointer, pressed or on.
+    const auto frame = strip.getBounds().withHeight (strip.getHeight() / 3);
+    const auto rest = strip.getClippedImage (frame);
+    const auto down = strip.getClippedImage (frame.translated (0, frame.getHeight() * 2));
+    const juce::Colour none;
+    button.setImages (true, false, true, rest, 1.0f, none, rest, 1.0f, none, down, 1.0f, none);
+    button.setTriggeredOnMouseDown (true);
+    button.setWantsKeyboardFocus (false);
+    button.addListener (this);
+    addAndMakeVisible (button);
+}
+
+//======================================================================================================================
+void PluginBarComponent::makeNativeWindow (void* window)
+{
+    setOpaque (true);
+    const auto view = ZTGuiSupport::zt_getNSViewRect (window);
+    lastPosition = { 0, view.getHeight() - height, view.getWidth(), height };
+    setBounds (lastPosition);
+    ZTGuiSupport::zt_attachComponentToWindowRef (*this, window);
+    repaint();
+}
+
+void PluginBarComponent::removeNativeWindow()
+{
+    stopTimer();
+    removeFromDesktop();
+}
+
+bool PluginBarComponent::setWindowPosition (juce::Rectangle<int> position)
+{
+    if (position == lastPosition)
+        return false;
+
+    auto& properties = getProperties();
+    const auto moved = position.getPosition() - std::exchange (lastPosition, position).getPosition();
+    if (isOnDesktop())
+    {
+        setSize (position.getWidth(), position.getHeight());
+        properties.set ("deltaX", (int) properties["deltaX"] + moved.x);
+        properties.set ("deltaY", (int) properties["deltaY"] + moved.y);
+        ZTGuiSupport::zt_updateComponentPos (*this);
+        return true;
+    }
+    properties.set ("deltaX", 0);
+    properties.set ("deltaY", 0);
+    setBounds (position);
+    return true;
+}
+
+bool PluginBarComponent::shouldPassKeypressesToHost()
+{
+    return plugIn->ask ([] (auto& host) { return host.isRTASAdaptorHost() || host.isAbletonLiveHost(); });
+}
+
+bool PluginBarComponent::keyPressed (const juce::KeyPress& key)
+{
+    if (! shouldPassKeypressesToHost() || ! getProperties()["carbonParent"])
+        return false;
+
+    ZTGuiSupport::zt_forwardCurrentKeyEventToHost (*this, key);
+    return true;
+}
+
+//======================================================================================================================
+void PluginBarComponent::visibilityChanged()
+{
+    if (! isVisible())
+        return stopTimer();
+
+    updateDynamicControls();
+    startTimer (updateIntervalMs);
+}
+
+void PluginBarComponent::timerCallback()
+{
+    if (std::exchange (hasLostFocus, false))
+        detectedLossOfFocus (false);
+    updateDynamicControls();
+    ZTGuiSupport::zt_checkWindowVisibility (*this);
+}
+
+bool PluginBarComponent::detectedLossOfFocus (bool deferred)
+{
+    if (! isMenuShowing)
+        return false;
+
+    hasLostFocus = deferred;
+    if (! deferred)
+    {
+        isMenuShowing = false;
+        juce::PopupMenu::dismissAllActiveMenus();
+    }
+    return true;
+}
+
+int PluginBarComponent::getParameter (InternalPluginBarParams parameter)
+{
+    return plugIn->ask ([=] (auto& host) { return host.getPluginBarParameter (parameter); });
+}
+
+void PluginBarComponent::updateDynamicControls()
+{
+    if (! isDecoded)
+        return;
+
+    zeroLatencyButton.setToggleState (getParameter (kBarZeroLatency) != 0, juce::dontSendNotification);
+    const bool offers = getParameter (kBarOffersZeroLatency) != 0;
+    if (std::exchange (offersZeroLatency, offers) != offers)
+    {
+        resized();
+        repaint();
+    }
+}
+
+void PluginBarComponent::resized()
+{
+    if (! isDecoded)
+        return;
+
+    // That form's hosts give the whole view's height.
+    const int lastHeight = lastPosition.getHeight();
+    if (lastHeight != 0 && lastHeight != height && getBounds() != lastPosition
+        && plugIn->ask ([] (auto& host)
+                        { return host.getPlug() != nullptr && host.getPlug()->GetHost().IsAAXPlugin(); }))
+        return setBounds (lastPosition);
+
+    offersZeroLatency = getParameter (kBarOffersZeroLatency) != 0;
+    zeroLatencyButton.setVisible ((features & hasZeroLatency) != 0 && offersZeroLatency);
+    settingsButton.setTopLeftPosition (settingsX, buttonY);
+    zeroLatencyButton.setTopLeftPosition (settingsButton.getRight() + 4, buttonY);
+    helpButton.setTopLeftPosition (getWidth() - rightBorder.getWidth() - helpButton.getWidth() - 1, buttonY);
+}
+
+void PluginBarComponent::paint (juce::Graphics& g)
+{
+    if (! isDecoded)
+        return;
+
+    const int borderX = getWidth() - rightBorder.getWidth(), barHeight = getHeight();
+    g.drawImage (background, 0, 0, borderX, barHeight, 0, 0, background.getWidth(), background.getHeight());
+    g.drawImage (rightBorder, borderX, 0, rightBorder.getWidth(), barHeight, 0, 0, rightBorder.getWidth(),
+                 rightBorder.getHeight());
+    g.drawImage (cardType, cardTypeX, 0, cardType.getWidth(), barHeight, 0, barHeight, cardType.getWidth(),
+                 barHeight);
+
+    const auto separate = [&] (int x) { g.drawImageAt (separator, x, separatorY); };
+    separate (cardTypeX + cardType.getWidth() + 2);
+    separate (settingsButton.getRight() + 2);
+    if (zeroLatencyButton.isVisible())
+        separate (zeroLatencyButton.getRight() + 1);
+    separate (helpButton.getX() - separator.getWidth() - 2);
+}
+
+//======================================================================================================================
+void PluginBarComponent::buttonClicked (juce::Button* button)
+{
+    if (button == &settingsButton)
+        showSettingsPopupMenu();
+    else if (button == &helpButton)
+        showHelpPopupMenu();
+    else
+    {
+        plugIn->tell (
+            [] (auto& host) {
+                host.setPluginBarParameter (kBarZeroLatency, ! host.getPluginBarParameter (kBarZeroLatency));
+            });
+        updateDynamicControls();
+    }
+}
+
+void PluginBarComponent::showMenu (juce::PopupMenu& menu, juce::LookAndFeel& look, juce::Button& button,
+                                   std::function<void (int)> chosen)
+{
+    menu.setLookAndFeel (&look);
+    isMenuShowing = true;
+    menu.showMenuAsync (juce::PopupMenu::Options().withTargetComponent (button),
+                        [bar = SafePointer<PluginBarComponent> (this), chosen] (int item)
+                        {
+                            if (bar == nullptr)
+                                return;
+                            bar->isMenuShowing = false;
+                            if (item != 0)
+                                chosen (item);
+                        });
+}
+
+void PluginBarComponent::showSettingsPopupMenu()
+{
+    using Host = PluginBarHostInternal;
+    static constexpr struct
+    {
+        const char* text;
+        Features feature; ///< the item's number too
+        void (Host::*command)();
+    } items[] = { { "Load Preset", canLoadPreset, &Host::loadVSTPreset },
+                  { "Save Preset", canSavePreset, &Host::saveVSTPreset },
+                  { "Copy Settings", canCopySettings, &Host::copyVSTPreset },
+                  { "Paste Settings", canPasteSettings, &Host::pasteVSTPreset } };
+
+    const bool canPaste = plugIn->ask ([] (Host& host) { return host.isClipboardPasteAvailable(); });
+    juce::PopupMenu menu;
+    for (const auto& item : items)
+        if (item.feature == canPasteSettings && ! canPaste)
+            menu.addItem (item.feature, "(Cannot Paste Settings)", false);
+        else
+            menu.addItem (item.feature, item.text, (features & item.feature) != 0);
+
+    showMenu (menu, settingsLook, settingsButton,
+              [this] (int chosen)
+              {
+                  for (const auto& item : items)
+                      if (item.feature == chosen)
+                          plugIn->tell ([command = item.command] (Host& host) { (host.*command)(); });
+              });
+}
+
+void PluginBarComponent::showHelpPopupMenu()
+{
+    juce::PopupMenu menu;
+    menu.addItem (1, "Manual");
+    menu.addItem (2, "Web Info");
+    showMenu (menu, helpLook, helpButton,
+              [this] (int chosen) {
+                  plugIn->tell ([=] (auto& host) { host.setPluginBarParameter (kBarDocumentation, chosen); });
+              });
+}

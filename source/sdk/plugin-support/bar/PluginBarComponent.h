@@ -1,0 +1,69 @@
+#pragma once
+
+#include "bar/PluginBarLink.h"
+#include "bar/PluginBarMenuLookAndFeel.h"
+
+/** The strip at the lower edge of a plug-in's editor: a menu for its settings, a switch for zero latency, a menu with
+    help. It sits in the host's window. Message thread only.
+*/
+class PluginBarComponent : public juce::Component, private juce::Button::Listener, private juce::Timer
+{
+public:
+    static constexpr int height = 24;
+
+    /** What the plug-in offers in its bar. */
+    enum Features
+    {
+        canLoadPreset = 1,
+        canSavePreset = 2,
+        canCopySettings = 4,
+        canPasteSettings = 8,
+        hasZeroLatency = 16
+    };
+
+    PluginBarComponent (std::shared_ptr<PluginBarLink> plugIn, int features);
+    ~PluginBarComponent() override;
+
+    /** Puts the bar into the host's window, along the lower edge. */
+    void makeNativeWindow (void* window);
+    void removeNativeWindow();
+
+    /** Within the host's window. False when the bar is there already. */
+    bool setWindowPosition (juce::Rectangle<int>);
+
+    /** The host's window is no longer the one in front: an open menu closes, if `deferred` a moment later. False when
+        none is open. */
+    bool detectedLossOfFocus (bool deferred);
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+    void visibilityChanged() override;
+    bool keyPressed (const juce::KeyPress&) override;
+
+private:
+    void timerCallback() override;
+    void buttonClicked (juce::Button*) override;
+
+    bool shouldPassKeypressesToHost();
+    void initializePluginBarButton (juce::ImageButton&, const juce::Image& strip);
+    void updateDynamicControls();
+    int getParameter (InternalPluginBarParams);
+
+    void showSettingsPopupMenu();
+    void showHelpPopupMenu();
+    void showMenu (juce::PopupMenu&, juce::LookAndFeel&, juce::Button&, std::function<void (int)> chosen);
+
+    const std::shared_ptr<PluginBarLink> plugIn;
+    const int features;
+    const juce::Image background, rightBorder, separator, cardType;
+    bool isDecoded = false; ///< all pictures are there; without them nothing is shown
+    juce::ImageButton settingsButton, zeroLatencyButton, helpButton;
+    PluginBarMenuLookAndFeel settingsLook, helpLook;
+
+    juce::Rectangle<int> lastPosition;
+    bool offersZeroLatency = false;
+    bool isMenuShowing = false;
+    bool hasLostFocus = false;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (PluginBarComponent)
+};

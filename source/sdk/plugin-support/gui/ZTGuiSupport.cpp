@@ -1,0 +1,148 @@
+#include "gui/ZTGuiSupport.h"
+
+#include "gui/HostDisplay.h"
+#include "look/ZTKLookAndFeel.h"
+
+#include <condition_variable>
+#include <csignal>
+#include <mutex>
+#include <thread>
+#include <unistd.h>
+
+namespace
+{
+/** Longer than any piece of work on the message thread takes that waits for nobody. */
+constexpr std::chrono::seconds patience{ 3 };
+
+class MessageThread
+{
+public:
+    /** Outlives everything: the thread may still run when the program ends. */
+    static MessageThread& get()
+    {
+        static auto& thread = *new MessageThread;
+        return thread;
+    }
+
+    bool addUser()
+    {
+        std::unique_lock lock (mutex);
+        if (users++ > 0)
+            return false;
+
+        waitFor (lock, State::ended);
+        if (state != State::ended || juce::MessageManager::getInstanceWithoutCreating() != nullptr)
+            return false;
+
+        state = State::starting;
+        std::thread ([this] { run(); }).detach();
+        waitFor (lock, State::running);
+        std::atexit ([] { get().hold(); });
+        return true;
+    }
+
+    void removeUser()
+    {
+        std::unique_lock lock (mutex);
+        if (--users == 0)
+            end (lock);
+    }
+
+    /** Reads all typefaces, which programs that only look what plug-ins there are shouldn't wait for. */
+    void dress()
+    {
+        if (state != State::running || look != nullptr)
+            return;
+        look = std::make_unique<ZTKLookAndFeel>();
+        look->install();
+    }
+
+private:
+    enum class State
+    {
+        ended,
+        starting,
+        running
+    };
+
+    void run()
+    {
+        // The program's signals are for its own threads.
+        sigset_t signals;
+        sigfillset (&signals);
+        ::pthread_sigmask (SIG_BLOCK, &signals, nullptr);
+        juce::Thread::setCurrentThreadName ("ZTK GUI");
+
+        juce::initialiseJuce_GUI();
+        juce::MessageManager::getInstance()->setCurrentThreadAsMessageThread();
+        HostDisplay::open();
+        change (State::running);
+        juce::MessageManager::getInstance()->runDispatchLoop();
+        if (isProgramEnding)
+            waitForEver();
+        juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
+        look.reset();
+        HostDisplay::close();
+        juce::shutdownJuce_GUI();
+        change (State::ended);
+    }
+
+    /** The program ends while plug-ins are still there. What the toolkit uses is about to be destroyed. */
+    void hold()
+    {
+        std::unique_lock lock (mutex);
+        isProgramEnding = true;
+        end (lock);
+    }
+
+    [[noreturn]] void waitForEver()
+    {
+        change (State::ended);
+        for (;;)
+            ::pause();
+    }
+
+    void change (State next)
+    {
+        const std::lock_guard lock (mutex);
+        state = next;
+        changed.notify_all();
+    }
+
+    void waitFor (std::unique_lock<std::mutex>& lock, State wanted)
+    {
+        changed.wait_for (lock, patience, [&] { return state == wanted; });
+    }
+
+    void end (std::unique_lock<std::mutex>& lock)
+    {
+        if (state == State::ended)
+            return;
+
+        auto* const manager = juce::MessageManager::getInstance();
+        manager->stopDispatchLoop();
+        if (! manager->isThisTheMessageThread())
+            waitFor (lock, State::ended);
+    }
+
+    std::mutex mutex;
+    std::condition_variable changed;
+    std::atomic<State> state{ State::ended };
+    std::unique_ptr<ZTKLookAndFeel> look; ///< the message thread's
+    std::atomic<bool> isProgramEnding{ false };
+    int users = 0;
+};
+} // namespace
+
+ZTGuiSupport::User::User() : started (MessageThread::get().addUser()) {}
+ZTGuiSupport::User::~User() { MessageThread::get().removeUser(); }
+
+void ZTGuiSupport::call (std::function<void()> work)
+{
+    juce::MessageManager::callAsync (
+        [work = std::move (work)]
+        {
+            MessageThread::get().dress();
+            work();
+        });
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+#include <memory>
+
+class CZTKPlug;
+struct ZTKPreset;
+
+/** Saves and loads the settings of a plug-in's effect, and copies them to other effects of its kind through a file.
+
+    What asks the user does so on the toolkit's thread and returns at once; everything else belongs to the host's.
+*/
+class ZTKPresets
+{
+public:
+    explicit ZTKPresets (CZTKPlug&);
+    ~ZTKPresets();
+
+    void loadVSTPreset();
+    void saveVSTPreset();
+    /** Closes the dialog that is open, as the editor that it belongs to closes. */
+    void stopAsking();
+
+    // These answer whether they did it. A file that can't be used changes nothing.
+    bool copyVSTPreset();
+    bool pasteVSTPreset();
+    bool loadVSTPresetFromFile (const juce::File&);
+    /** Without a name, under that of the current program. */
+    bool saveVSTPresetToFile (const juce::File&, const juce::String& name = {});
+
+    /** Any thread. */
+    bool isClipboardPasteAvailable();
+
+private:
+    struct Link;
+
+    juce::File getPresetFolderPath();
+    juce::String getCurrentProgramName();
+    juce::File getProposedFile();
+    bool accepts (int effectID);
+    ZTKPreset getCurrentProgram (const juce::String& name);
+
+    /** Has the user choose a file on the toolkit's thread, and goes on with it on the host's. */
+    void choose (juce::File (*ask) (const juce::File& proposed),
+                 void (ZTKPresets::*use) (const juce::File& chosen));
+    void loadChosen (const juce::File&);
+    void saveChosen (const juce::File&);
+
+    CZTKPlug& plug;
+    const std::shared_ptr<Link> link;
+
+    JUCE_DECLARE_NON_COPYABLE (ZTKPresets)
+};
