@@ -18,11 +18,11 @@ std::uint64_t Permuted (std::uint64_t id)
     return result;
 }
 
-/** CRC-16 with the reflected polynomial 0xA001, over the six bytes, the lowest first. */
+/** CRC-16 with the reflected polynomial 0xA001, over the six bytes, the highest first. */
 std::uint16_t Checksum (std::uint64_t sixBytes)
 {
     std::uint16_t crc = 0;
-    for (int byte = 0; byte < 6; ++byte)
+    for (int byte = 5; byte >= 0; --byte)
     {
         crc ^= (std::uint16_t) ((sixBytes >> (8 * byte)) & 0xFF);
         for (int bit = 0; bit < 8; ++bit)
@@ -31,10 +31,11 @@ std::uint16_t Checksum (std::uint64_t sixBytes)
     return crc;
 }
 
+/** Each digit, from the top down, has the next bit of all four 16-bit lanes, which begin with their lowest. */
 std::uint64_t InterleavedLanes (std::uint64_t value)
 {
     std::uint64_t result = 0;
-    for (int bit = 15; bit >= 0; --bit)
+    for (int bit = 0; bit < 16; ++bit)
         for (int lane = 3; lane >= 0; --lane)
             result = result << 1 | ((value >> (16 * lane + bit)) & 1);
     return result;
@@ -57,12 +58,16 @@ unsigned WordSum (std::uint64_t r)
 }
 } // namespace
 
-void FormatHardwareIdText (std::uint64_t hardwareId, char* text)
+void FormatScrambledIdText (std::uint64_t r, char* text)
 {
-    const auto permuted = Permuted (hardwareId);
-    const auto r = InterleavedLanes ((permuted | (std::uint64_t) Checksum (permuted) << idBits) ^ mask);
-
     std::snprintf (text, 27, "%05x-%05x-%05x-%01x%02x%02x", (unsigned) (r >> 44),
                    (unsigned) (r >> 24) & 0xFFFFF, (unsigned) (r >> 4) & 0xFFFFF, (unsigned) r & 0xF,
                    ByteSum (r), WordSum (r));
+}
+
+void FormatHardwareIdText (std::uint64_t hardwareId, char* text)
+{
+    const auto permuted = Permuted (hardwareId);
+    const auto withChecksum = permuted | (std::uint64_t) Checksum (permuted) << idBits;
+    FormatScrambledIdText (InterleavedLanes (withChecksum ^ mask), text);
 }

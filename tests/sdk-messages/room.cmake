@@ -1,1 +1,2 @@
-target_link_libraries(test-sdk-messages PRIVATE ztk2_sdk)
+find_package(OpenSSL REQUIRED)
+target_link_libraries(test-sdk-messages PRIVATE ztk2_sdk OpenSSL::SSL)

@@ -1,14 +1,22 @@
 #include "usage/ZTKUsageReporter.h"
 
-#include "interface/ZTK2Status.h"
+#include "usage/DataReporter.h"
 
-struct ZTKUsageReporter
+struct ZTKUsageReporter : DataReporter
 {
+    using DataReporter::DataReporter;
 };
 
-// Until events are composed and sent, they are refused.
-ZTKUsageReporter* ZTK_CreateUsageReporter (const char*) { return new ZTKUsageReporter; }
-int ZTK_SendConnectEvent (ZTKUsageReporter*, const char*) { return kZTK2ErrNotImplemented; }
-int ZTK_SendCachedUsageData (ZTKUsageReporter*) { return kZTK2ErrNotImplemented; }
-int ZTK_IsUsageReporterRunning (const ZTKUsageReporter*) { return 0; }
+ZTKUsageReporter* ZTK_CreateUsageReporter (const char* driverClientName)
+{
+    return new ZTKUsageReporter (driverClientName);
+}
+
+int ZTK_SendConnectEvent (ZTKUsageReporter* reporter, const char* profileJSON)
+{
+    return reporter->sendConnectEventMessage (profileJSON);
+}
+
+int ZTK_SendCachedUsageData (ZTKUsageReporter* reporter) { return reporter->sendCachedData(); }
+int ZTK_IsUsageReporterRunning (const ZTKUsageReporter* reporter) { return reporter->isRunning() ? 1 : 0; }
 void ZTK_DestroyUsageReporter (ZTKUsageReporter* reporter) { delete reporter; }
