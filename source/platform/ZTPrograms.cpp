@@ -3,6 +3,7 @@
 #include "platform/ZTFolders.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdlib>
 #include <dirent.h>
 #include <fcntl.h>
@@ -72,6 +73,23 @@ pid_t findProcessWhere (Condition&& passes)
         ::closedir (processes);
     return found;
 }
+
+/** The new process, 0 when there is none. It has a session of its own, and so outlives this one and its terminal. */
+pid_t spawn (const std::string& file, const std::vector<std::string>& arguments)
+{
+    std::vector<char*> argv = { const_cast<char*> (file.c_str()) };
+    for (const auto& argument : arguments)
+        argv.push_back (const_cast<char*> (argument.c_str()));
+    argv.push_back (nullptr);
+
+    posix_spawnattr_t attributes;
+    ::posix_spawnattr_init (&attributes);
+    ::posix_spawnattr_setflags (&attributes, POSIX_SPAWN_SETSID);
+    pid_t process = 0;
+    const int failure = ::posix_spawn (&process, file.c_str(), nullptr, &attributes, argv.data(), environ);
+    ::posix_spawnattr_destroy (&attributes);
+    return failure == 0 ? process : 0;
+}
 } // namespace
 
 namespace ZTPrograms
@@ -110,23 +128,26 @@ pid_t findProcessLike (const std::vector<std::string>& texts)
 
 bool start (const std::string& file, const std::vector<std::string>& arguments)
 {
-    std::vector<char*> argv = { const_cast<char*> (file.c_str()) };
-    for (const auto& argument : arguments)
-        argv.push_back (const_cast<char*> (argument.c_str()));
-    argv.push_back (nullptr);
+    const auto process = spawn (file, arguments);
+    if (process != 0)
+        std::thread ([process] { ::waitpid (process, nullptr, 0); }).detach();
+    return process != 0;
+}
 
-    // A session of its own: the new program must outlive this one and its terminal.
-    posix_spawnattr_t attributes;
-    ::posix_spawnattr_init (&attributes);
-    ::posix_spawnattr_setflags (&attributes, POSIX_SPAWN_SETSID);
-    pid_t process = 0;
-    const int failure = ::posix_spawn (&process, file.c_str(), nullptr, &attributes, argv.data(), environ);
-    ::posix_spawnattr_destroy (&attributes);
-    if (failure != 0)
-        return false;
+int run (const std::string& file, const std::vector<std::string>& arguments,
+         const std::function<void (const std::function<bool()>& hasEnded)>& wait)
+{
+    constexpr int couldNotStart = 127 << 8; // as a shell reports it
+    const auto process = spawn (file, arguments);
+    if (process == 0)
+        return couldNotStart;
 
-    std::thread ([process] { ::waitpid (process, nullptr, 0); }).detach();
-    return true;
+    int status = 0;
+    bool ended = false;
+    wait ([&] { return ended || (ended = ::waitpid (process, &status, WNOHANG) != 0); });
+    while (! ended)
+        ended = ::waitpid (process, &status, 0) != -1 || errno != EINTR;
+    return status;
 }
 
 bool openOutside (const std::string& pageOrFile)

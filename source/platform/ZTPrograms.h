@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <sys/types.h>
 #include <vector>
@@ -27,6 +28,11 @@ pid_t findProcessLike (const std::vector<std::string>& texts);
 
 /** Starts a program file with these arguments and does not wait for it. */
 bool start (const std::string& file, const std::vector<std::string>& arguments = {});
+
+/** Runs a program file to its end and answers its wait status. `wait` does something else until the program has ended;
+    one that can't be started counts as ended with 127. */
+int run (const std::string& file, const std::vector<std::string>& arguments,
+         const std::function<void (const std::function<bool()>& hasEnded)>& wait);
 
 /** Opens a web page (http and https) or a file with the desktop's program for it. Anything else is
     refused. */

@@ -2,9 +2,22 @@
 
 #include "meter/panel/ZTKSettingsDialogBase.h"
 
-/** The control panel: the program's pages behind tabs. */
-class ZTKMeterSettingsDialog : public ZTKSettingsDialogBase
+/** The control panel: the program's pages behind tabs. A file that is dropped on it is opened. */
+class ZTKMeterSettingsDialog : public ZTKSettingsDialogBase, public juce::FileDragAndDropTarget
 {
 public:
-    ZTKMeterSettingsDialog() : ZTKSettingsDialogBase ("ZTK Control Panel", 522, 574) {}
+    ZTKMeterSettingsDialog();
+
+    bool Initialize() override;
+
+    /** Shows what the units say now, and the FireWire page only while there is a use for it. */
+    void Update() override;
+
+    bool isInterestedInFileDrag (const juce::StringArray&) override { return true; }
+    void filesDropped (const juce::StringArray& files, int x, int y) override;
+
+private:
+    void CheckFireWireAvailablitiy();
+
+    int firewireTabIndex = -1;
 };

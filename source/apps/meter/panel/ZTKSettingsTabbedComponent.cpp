@@ -1,5 +1,8 @@
 #include "meter/panel/ZTKSettingsTabbedComponent.h"
 
+#include "look/ZTKPictures.h"
+#include "meter/panel/ZTKPanelPainting.h"
+
 namespace
 {
 constexpr int buttonMargin = 10;
@@ -83,6 +86,12 @@ void ZTKSettingsTabbedComponent::CreateAreaToLeftOfButtons (int width)
 {
     areaToLeft = width;
     resized();
+}
+
+void ZTKSettingsTabbedComponent::paint (juce::Graphics& g)
+{
+    ZTKPictures::tile (g, ZTKPictures::image ("controlpanel_bg_tile_512x512"), getLocalBounds());
+    ZTKPanelPainting::drawBevel (g, *this, getLocalBounds(), 1);
 }
 
 void ZTKSettingsTabbedComponent::resized()

@@ -30,6 +30,7 @@ public:
     /** Keeps that much room free before the first button. */
     void CreateAreaToLeftOfButtons (int width);
 
+    void paint (juce::Graphics&) override;
     void resized() override;
 
 private:

@@ -12,4 +12,7 @@ public:
 
     /** Fills `profile`, which holds an object, with what the usage reports tell of a unit that came. */
     static void LogConnectEventProfile (CZTK2Info*, juce::var& profile);
+
+    /** Now, such as "2024-05-01T13:45:09Z". */
+    static juce::String getTimeStamp();
 };

@@ -518,8 +518,10 @@ bool CZTK2Info::GlobalBypassEnabled() { return driver != nullptr && driver->Glob
 
 void CZTK2Info::SetStrictVSTCompatibilityMode (bool strict)
 {
-    if (driver != nullptr)
-        driver->SetCompatibilityMode (strict ? 1 : 0);
+    if (driver == nullptr)
+        return;
+    driver->SetCompatibilityMode (strict ? 1 : 0);
+    SharedSettings::Set ("StrictVSTBlockSize", strict); // for hosts that start from now on
 }
 
 void CZTK2Info::SetMaxLoadMode (bool on) { SharedSettings::Set ("AssumeMaxLoad", on); }
