@@ -1,6 +1,6 @@
 // A host that knows nothing of the toolkit, to look at the plug-in bar in: a plain window with an effect in it.
 //
-//     test-foreign-host [WIDTH HEIGHT]      ends with its window, or with a signal
+//     test-foreign-host [WIDTH HEIGHT [VENDOR PRODUCT]]      ends with its window, or with a signal
 
 #include "sdk-bar/BarEffect.h"
 
@@ -10,10 +10,29 @@
 #include <unistd.h>
 #include <X11/Xlib.h>
 
+namespace
+{
+const char *vendor = "Tests", *product = "Foreign host";
+
+ZTVst2::VstIntPtr answer (ZTVst2::AEffect*, int opcode, int, ZTVst2::VstIntPtr, void* const pointer, float)
+{
+    if (opcode == ZTVst2::audioMasterGetVendorString)
+        std::strcpy (static_cast<char*> (pointer), vendor);
+    if (opcode == ZTVst2::audioMasterGetProductString)
+        std::strcpy (static_cast<char*> (pointer), product);
+    return 0;
+}
+} // namespace
+
 int main (int count, char** arguments)
 {
     const int width = count > 2 ? std::atoi (arguments[1]) : 560;
     const int height = count > 2 ? std::atoi (arguments[2]) : 240;
+    if (count > 4)
+    {
+        vendor = arguments[3];
+        product = arguments[4];
+    }
     auto* const display = XOpenDisplay (nullptr);
     if (display == nullptr)
         return std::fprintf (stderr, "There is no display.\n"), 1;
@@ -27,7 +46,7 @@ int main (int count, char** arguments)
     XMapWindow (display, window);
     XSync (display, False);
 
-    BarEffect effect (false);
+    BarEffect effect (false, answer);
     effect.call (ZTVst2::effEditOpen, 0, 0, reinterpret_cast<void*> (window));
     constexpr int everything = 0x1f;
     std::unique_ptr<IZTKPluginBar> bar (ZTK_CreatePluginBar (reinterpret_cast<void*> (window), effect.plug,

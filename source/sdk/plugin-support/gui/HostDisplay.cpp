@@ -9,19 +9,31 @@
 namespace
 {
 std::atomic<::Display*> ownDisplay{ nullptr };
-XErrorHandler hostsHandler = nullptr;
 
-/** There is one handler for all connections of a program. */
-int handleError (::Display* display, XErrorEvent* event)
+/** There is one handler of each kind for all connections of a program. Ours leaves those of the host to its own. */
+template <typename Handler, Handler (*install) (Handler), typename... Event>
+struct SharedHandler
 {
-    // The host's handler may be a later one, which asks this one in turn.
-    static thread_local bool isAsking = false;
-    if (display == ownDisplay || hostsHandler == nullptr || isAsking)
-        return 0;
+    static void share()
+    {
+        if (const auto before = install (handle); before != handle)
+            hosts = before;
+    }
 
-    const juce::ScopedValueSetter<bool> asking (isAsking, true);
-    return hostsHandler (display, event);
-}
+private:
+    static int handle (::Display* display, Event... event)
+    {
+        // The host's handler may be a later one, which asks this one in turn.
+        static thread_local bool isAsking = false;
+        if (display == ownDisplay || hosts == nullptr || isAsking)
+            return 0;
+
+        const juce::ScopedValueSetter<bool> asking (isAsking, true);
+        return hosts (display, event...);
+    }
+
+    static inline Handler hosts = nullptr;
+};
 
 ::Window windowOf (const juce::Component& component)
 {
@@ -54,8 +66,8 @@ void HostDisplay::open()
     if (display == nullptr)
         return;
 
-    if (const auto before = ::XSetErrorHandler (handleError); before != handleError)
-        hostsHandler = before;
+    SharedHandler<XErrorHandler, ::XSetErrorHandler, XErrorEvent*>::share();
+    SharedHandler<XIOErrorHandler, ::XSetIOErrorHandler>::share();
     ::XSetIOErrorExitHandler (
         display, [] (::Display*, void*) { juce::MessageManager::getInstance()->stopDispatchLoop(); },
         nullptr);
