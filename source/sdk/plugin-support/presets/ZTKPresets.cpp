@@ -98,9 +98,10 @@ ZTKPreset ZTKPresets::getCurrentProgram (const juce::String& name)
     return preset;
 }
 
-bool ZTKPresets::accepts (int effectID)
+bool ZTKPresets::checkHeaderForFile (const juce::File& file)
 {
-    return plug.GetHandler() != nullptr && plug.GetHandler()->AcceptsPresetID (effectID) != 0;
+    const auto effectID = ZTKPreset::effectOf (file);
+    return effectID && plug.GetHandler() != nullptr && plug.GetHandler()->AcceptsPresetID (*effectID) != 0;
 }
 
 bool ZTKPresets::saveVSTPresetToFile (const juce::File& file, const juce::String& name)
@@ -114,8 +115,7 @@ bool ZTKPresets::saveVSTPresetToFile (const juce::File& file, const juce::String
 bool ZTKPresets::loadVSTPresetFromFile (const juce::File& file)
 {
     juce::MemoryBlock data;
-    const auto effectID = ZTKPreset::effectOf (file);
-    if (! effectID || ! accepts (*effectID) || ! file.loadFileAsData (data))
+    if (! checkHeaderForFile (file) || ! file.loadFileAsData (data))
         return false;
     const auto preset = ZTKPreset::fromFile (data);
     const bool takesChunks = (plug.getVstFlags() & ZTVst2::effFlagsProgramChunks) != 0;
@@ -138,11 +138,7 @@ bool ZTKPresets::loadVSTPresetFromFile (const juce::File& file)
 bool ZTKPresets::copyVSTPreset() { return saveVSTPresetToFile (ZTPlugInFiles::Clipboard()); }
 bool ZTKPresets::pasteVSTPreset() { return loadVSTPresetFromFile (ZTPlugInFiles::Clipboard()); }
 
-bool ZTKPresets::isClipboardPasteAvailable()
-{
-    const auto effectID = ZTKPreset::effectOf (ZTPlugInFiles::Clipboard());
-    return effectID && accepts (*effectID);
-}
+bool ZTKPresets::isClipboardPasteAvailable() { return checkHeaderForFile (ZTPlugInFiles::Clipboard()); }
 
 //======================================================================================================================
 void ZTKPresets::choose (juce::File (*ask) (const juce::File&), void (ZTKPresets::*use) (const juce::File&))

@@ -38,7 +38,8 @@ private:
     juce::File getPresetFolderPath();
     juce::String getCurrentProgramName();
     juce::File getProposedFile();
-    bool accepts (int effectID);
+    /** Whether a file begins as a preset of this plug-in. */
+    bool checkHeaderForFile (const juce::File&);
     ZTKPreset getCurrentProgram (const juce::String& name);
 
     /** Has the user choose a file on the toolkit's thread, and goes on with it on the host's. */
