@@ -2,6 +2,7 @@
 #include "look/ZTKLookAndFeel.h"
 #include "meter/panel/CZTKSystemSettings.h"
 #include "meter/panel/ZTKConfigurationPanel.h"
+#include "meter/panel/ZTKFirewirePanel.h"
 #include "meter/panel/ZTKHelpAndSupportPanel.h"
 #include "meter/panel/ZTKSysInfoList.h"
 #include "meter/panel/ZTKSystemInfoPanel.h"
@@ -83,6 +84,7 @@ TEST_F (Panel, LookingAtAPageChangesNoSetting)
     {
         driver.buses.assign (hasFirewire ? 1 : 0, StudioDriver::firewireBus (1));
         open<ZTKConfigurationPanel>();
+        open<ZTKFirewirePanel>()->UpdateControlsFromDevices (ZTK2InfoRef().get());
         open<ZTKSystemInfoPanel>();
         open<ZTKHelpAndSupportPanel>();
     }
@@ -201,6 +203,35 @@ TEST (SystemSettings, AWordHoldsModeAndKeys)
 }
 
 //======================================================================================================================
+TEST_F (Panel, FirewireTellsWhatFitsAndLeavesARunningHostAlone)
+{
+    driver.AddUnit (1, 3, 4);
+    driver.buses = { StudioDriver::firewireBus (1), StudioDriver::firewireBus (2) };
+    const auto page = open<ZTKFirewirePanel>();
+    auto& share = find<ZTKSpinner> (*page, "ZTK-2 FireWire Bandwidth Allocation combo");
+    auto& count = find<juce::Label> (*page, "Maximum Stereo Plugins");
+    auto& rate = find<juce::ComboBox> (*page, "Sample Rate To Calculate Plug-In Count");
+    EXPECT_EQ (find<juce::Label> (*page, "Current Link Speed Text").getText(), "800, 800");
+
+    const int at44 = count.getText().getIntValue();
+    const auto perPlugin = ZTK2InfoRef()->AssumedBandwidthPerPlugin (44100);
+    EXPECT_EQ ((uint32_t) at44, 65 * (2 * driver.buses[0].maximumBandwidth / 100) / perPlugin);
+    rate.setSelectedId (96000, juce::sendNotificationSync);
+    EXPECT_LT (count.getText().getIntValue(), at44);
+
+    constexpr std::pair<const char*, uint32_t> typed[] = { { "70", 70 }, { "90", 85 }, { "", 85 } };
+    for (const auto& [text, applied] : typed)
+    {
+        share.setText (text, juce::sendNotificationSync);
+        EXPECT_EQ (driver.share, applied) << text;
+    }
+
+    driver.openHost();
+    page->UpdateControlsFromDevices (ZTK2InfoRef().get());
+    EXPECT_FALSE (share.isEnabled());
+    EXPECT_EQ (share.getText(), "20%") << "what the host has got";
+}
+
 TEST_F (Panel, TheListHasARowForEachFourDSPs)
 {
     using Row = SysInfoRowData;
@@ -285,6 +316,7 @@ TEST_F (Panel, AllPagesPaintWithAnyUnits)
         const std::pair<const char*, std::unique_ptr<ZTKSettingsPanelBase>> pages[] = {
             { "info", open<ZTKSystemInfoPanel>() },
             { "configuration", open<ZTKConfigurationPanel>() },
+            { "firewire", open<ZTKFirewirePanel>() },
             { "help", open<ZTKHelpAndSupportPanel>() },
         };
         for (const auto& [name, page] : pages)

@@ -1,6 +1,7 @@
 #include "meter/panel/ZTKMeterSettingsDialog.h"
 
 #include "meter/panel/ZTKConfigurationPanel.h"
+#include "meter/panel/ZTKFirewirePanel.h"
 #include "meter/panel/ZTKHelpAndSupportPanel.h"
 #include "meter/panel/ZTKSystemInfoPanel.h"
 
@@ -11,7 +12,7 @@ bool ZTKMeterSettingsDialog::Initialize()
     ZTKSettingsDialogBase::Initialize();
     AddPanel ("System Info", std::make_unique<ZTKSystemInfoPanel>());
     AddPanel ("Configuration", std::make_unique<ZTKConfigurationPanel>());
-    firewireTabIndex = AddPanel ("FireWire", std::make_unique<ZTKSettingsPanelBase>());
+    firewireTabIndex = AddPanel ("FireWire", std::make_unique<ZTKFirewirePanel>());
     AddPanel ("Help", std::make_unique<ZTKHelpAndSupportPanel>());
     CheckFireWireAvailablitiy();
     return true;

@@ -170,9 +170,6 @@ public:
     bool StrictVSTCompatibilityModeEnabled();
 
     //==================================================================================================================
-    /** Whether another firm's program has a session, and with it DSP plug-ins. */
-    bool IsHostOpen();
-
     // The format of the host's audio session, or the usual one when no host runs.
     uint32_t SampleRate();
     uint32_t BufferSize();

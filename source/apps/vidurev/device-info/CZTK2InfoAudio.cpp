@@ -39,12 +39,6 @@ bool CZTK2Info::HostSession (ZTK2SessionInfo& found,
     return false;
 }
 
-bool CZTK2Info::IsHostOpen()
-{
-    ZTK2SessionInfo session;
-    return HostSession (session, [] (const ZTK2SessionInfo&) { return true; });
-}
-
 uint32_t CZTK2Info::BufferSize()
 {
     uint32_t latency = 0;
