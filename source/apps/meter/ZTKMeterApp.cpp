@@ -1,7 +1,71 @@
 #include "meter/ZTKMeterApp.h"
 
 #include "device-info/DriverAccess.h"
+#include "meter/panel/ZTKMeterSettingsDialog.h"
+#include "meter/requests/ZTKSystemLogger.h"
+#include "meter/window/ZTKMeterMainWindow.h"
 #include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTSafeParser.h"
+#include "platform/app/ZTWindowLayer.h"
+#include "platform/ZTFolders.h"
+#include "usage/https/VerInfo.h"
+
+namespace
+{
+constexpr int watchMs = 1000;
+constexpr int reporterMs = 60 * 60 * 1000;
+constexpr int centred = -1024; // as a position in the settings
+
+/** Writes every change at once. */
+struct SettingsFile : ZTSettingsFile
+{
+    explicit SettingsFile (const char* name)
+        : ZTSettingsFile (juce::File (juce::String (ZTFolders::preferences())).getChildFile (name))
+    {
+    }
+
+    void propertyChanged() override
+    {
+        ZTSettingsFile::propertyChanged();
+        if (! save())
+            std::fprintf (stderr,
+                          "The settings file %s can't be written; its changes hold until the program ends.\n",
+                          getFile().getFullPathName().toRawUTF8());
+    }
+};
+
+/** Puts a window where the settings say, whole on the screen, or in the middle when they don't. */
+void place (juce::ResizableWindow& window, const juce::PropertiesFile& settings, const juce::String& name)
+{
+    const int x = settings.getIntValue (name + "XPosition", centred),
+              y = settings.getIntValue (name + "YPosition", centred);
+    const int width = window.getWidth(), height = window.getHeight();
+    if (x == centred || y == centred)
+        return window.centreWithSize (width, height);
+
+    juce::ComponentBoundsConstrainer wholeOnScreen;
+    wholeOnScreen.setMinimumOnscreenAmounts (height, width, height, width);
+    auto* const usual = window.getConstrainer();
+    window.setConstrainer (&wholeOnScreen);
+    window.setBoundsConstrained ({ x, y, width, height });
+    window.setConstrainer (usual);
+}
+
+void storePlace (const juce::Component& window, juce::PropertiesFile& settings, const juce::String& name)
+{
+    settings.setValue (name + "XPosition", window.getX());
+    settings.setValue (name + "YPosition", window.getY());
+}
+
+struct CheckForDeviceChangeMessage : juce::CallbackMessage
+{
+    void messageCallback() override
+    {
+        if (auto* const app = ZTKMeterApp::getInstance())
+            app->CheckForDeviceChange();
+    }
+};
+} // namespace
 
 ZTKMeterApp::ZTKMeterApp() { DriverAccess::SetClientName ("ZTK Meter"); }
 ZTKMeterApp::~ZTKMeterApp() = default;
@@ -11,36 +75,268 @@ ZTKMeterApp* ZTKMeterApp::getInstance()
     return dynamic_cast<ZTKMeterApp*> (juce::JUCEApplicationBase::getInstance());
 }
 
+ZTKMeterApp::SoftwareVersion ZTKMeterApp::SoftwareVersion::parse (const juce::String& description)
+{
+    SoftwareVersion version;
+    version.description = description;
+    version.text = description.upToFirstOccurrenceOf (" ", false, false);
+    const auto parts = juce::StringArray::fromTokens (version.text, ".", {});
+    for (int i = 0; i < 4; ++i)
+        version.number = version.number << 8 | (juce::uint32) juce::jlimit (0, 255, parts[i].getIntValue());
+    return version;
+}
+
+//======================================================================================================================
 void ZTKMeterApp::initialise (const juce::String&)
 {
-    setApplicationReturnValue (1);
+    // The toolkit's line has lost where a name with quotes or blanks ends.
+    const auto arguments = getCommandLineParameterArray();
+    using Launch = ZTInstanceLink::Launch;
+    const auto launch =
+        instanceLink.launch (juce::JSON::toString (arguments, true),
+                             [this] (const juce::String& line) { anotherInstanceStarted (line); });
+    if (launch == Launch::first)
+        return StartUp (arguments);
+
+    if (launch == Launch::unanswered)
+    {
+        std::fprintf (stderr, "ZTK Meter runs already but does not answer; nothing was done.\n");
+        setApplicationReturnValue (1);
+    }
     quit();
 }
-void ZTKMeterApp::shutdown() {}
-void ZTKMeterApp::getAllCommands (juce::Array<juce::CommandID>& commands)
-{
-    JUCEApplication::getAllCommands (commands);
-}
-void ZTKMeterApp::getCommandInfo (juce::CommandID id, juce::ApplicationCommandInfo& info)
-{
-    JUCEApplication::getCommandInfo (id, info);
-}
-bool ZTKMeterApp::perform (const InvocationInfo& info) { return JUCEApplication::perform (info); }
-void ZTKMeterApp::timerCallback (int) {}
 
+void ZTKMeterApp::StartUp (const juce::StringArray& arguments)
+{
+    termination = std::make_unique<ZTTermination> ([this] { systemRequestedQuit(); });
+    softwareVersion = SoftwareVersion::parse (juce::String (VerInfo::getSoftwareVersion()));
+    lookAndFeel = std::make_unique<ZTKLookAndFeel>();
+    lookAndFeel->install();
+
+    meterSettings = std::make_unique<SettingsFile> ("ZTK Meter.ini");
+    if (! meterSettings->containsKey ("CheckSoftwareVersion"))
+        meterSettings->setValue ("CheckSoftwareVersion", true);
+    showsStatusMessages = meterSettings->getBoolValue ("ShowAutoUpdateStatus", false);
+    showsPackageStatus = meterSettings->getBoolValue ("ShowPluginZipStatus", false);
+    usageReports = std::make_unique<UsageReports>();
+    startTimer (reporterTimer, reporterMs);
+    pluginSettings = std::make_unique<SettingsFile> ("Brannic Plugins.ini");
+
+    if (! arguments.isEmpty() && HandleCommandLine (arguments))
+    {
+        setApplicationReturnValue (returnValue);
+        return quit();
+    }
+    if (! ZTDialogs::hasDisplay())
+    {
+        std::fprintf (stderr, "There is no display for the meter, and nothing to do on the command line.\n");
+        setApplicationReturnValue (1);
+        return quit();
+    }
+
+    gCommandManager = std::make_unique<juce::ApplicationCommandManager>();
+    gCommandManager->registerAllCommandsForTarget (this);
+    gCommandManager->setFirstCommandTarget (this);
+    deviceChanges = std::make_unique<juce::ChangeBroadcaster>();
+
+    OpenMainWindow();
+    tooltips = std::make_unique<juce::TooltipWindow> (nullptr, 700);
+    EnableUnits();
+    CheckFirmwareVersion (false);
+    if (meterSettings->getBoolValue ("CheckSoftwareVersion", true))
+        versionRequest.StartRequest (false, false, kCommandVersionInfoAvailable);
+    startTimer (watchTimer, watchMs);
+
+    constexpr std::pair<int, ZTKMeterCommand> pages[] = {
+        { 0, kCommandSystemInfo }, { 2, kCommandConfiguration }, { 3, kCommandFireWire }, { 4, kCommandHelp }
+    };
+    for (const auto& [number, command] : pages)
+        if (meterSettings->getIntValue ("ShowControlPanel", -1) == number)
+            gCommandManager->invokeDirectly (command, true);
+}
+
+void ZTKMeterApp::OpenMainWindow()
+{
+    mainWindow = std::make_unique<ZTKMeterMainWindow>();
+    mainWindow->Initialize();
+    place (*mainWindow, *meterSettings, "MainWindow");
+    SetAppWindowsAlwaysOnTop (meterSettings->getBoolValue ("AlwaysOnTop", false));
+    mainWindow->setVisible (! startsHidden);
+    if (std::exchange (showsSystemInfo, false))
+        gCommandManager->invokeDirectly (kCommandSystemInfo, true);
+}
+
+void ZTKMeterApp::ShowMainWindow()
+{
+    if (mainWindow == nullptr)
+        return;
+    mainWindow->setVisible (true);
+    ZTWindowLayer::bringToFront (*mainWindow, true);
+}
+
+void ZTKMeterApp::EnableUnits()
+{
+    const ZTK2InfoRef info;
+    unitCount = info->NumUnits();
+    info->SetGlobalBypass (false);
+    for (int unit = 0; unit < unitCount; ++unit)
+        info->SetEnabled (unit, true);
+    hasEnabledUnits = true;
+}
+
+void ZTKMeterApp::anotherInstanceStarted (const juce::String& arguments)
+{
+    ShowMainWindow();
+    if (settingsDialog != nullptr && settingsDialog->isVisible())
+        ZTWindowLayer::bringToFront (*settingsDialog, true);
+
+    juce::StringArray list;
+    const auto parsed = ZTSafeParser::parseJson (arguments);
+    for (int i = 0; i < parsed.size(); ++i)
+        list.add (parsed[i].toString());
+    HandleCommandLine (list);
+    if (list.contains ("-quit"))
+        systemRequestedQuit();
+}
+
+void ZTKMeterApp::systemRequestedQuit()
+{
+    if (isWritingFirmware)
+        quitsAfterWriting = true;
+    else
+        quit();
+}
+
+void ZTKMeterApp::shutdown()
+{
+    stopTimer (watchTimer);
+    versionRequest.StopRequest();
+    if (std::exchange (hasEnabledUnits, false))
+    {
+        EnableUnits();
+        hasEnabledUnits = false;
+        SaveWindowsState();
+    }
+
+    stopTimer (reporterTimer);
+    if (usageReports != nullptr && unitCount > 0)
+        usageReports->SendCachedData();
+    usageReports.reset();
+    meterSettings.reset();
+    pluginSettings.reset();
+    mainWindow.reset();
+    settingsDialog.reset();
+    tooltips.reset();
+    juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
+    lookAndFeel.reset();
+    gCommandManager.reset();
+    deviceChanges.reset();
+}
+
+void ZTKMeterApp::SaveWindowsState()
+{
+    if (mainWindow != nullptr)
+    {
+        storePlace (*mainWindow, *meterSettings, "MainWindow");
+        meterSettings->setValue ("AlwaysOnTop", isAlwaysOnTop);
+    }
+    if (settingsDialog != nullptr)
+        storePlace (*settingsDialog, *meterSettings, "SettingsDialog");
+}
+
+//======================================================================================================================
+void ZTKMeterApp::timerCallback (int timerID)
+{
+    if (timerID == reporterTimer)
+    {
+        if (usageReports != nullptr && unitCount > 0)
+            usageReports->SendCachedData();
+        return;
+    }
+
+    stopTimer (watchTimer);
+    (new CheckForDeviceChangeMessage)->post();
+    if (mainWindow != nullptr)
+        mainWindow->Update();
+    if (settingsDialog != nullptr && settingsDialog->isVisible())
+        settingsDialog->Update();
+    if (std::exchange (togglesAlwaysOnTop, false))
+        SetAppWindowsAlwaysOnTop (! isAlwaysOnTop);
+    startTimer (watchTimer, watchMs);
+}
+
+void ZTKMeterApp::CheckForDeviceChange()
+{
+    const ZTK2InfoRef info;
+    if (! info->CanCommunicateWithDevice (true))
+        info->OpenDevice();
+    if (! deviceCache.UpdateCache())
+        return;
+
+    unitCount = info->NumUnits();
+    CheckFirmwareVersion (false);
+    if (deviceChanges != nullptr)
+        deviceChanges->sendSynchronousChangeMessage();
+
+    juce::var profile (new juce::DynamicObject);
+    ZTKSystemLogger::LogConnectEventProfile (info.get(), profile);
+    if (usageReports != nullptr && unitCount > 0)
+    {
+        usageReports->SendConnectEvent (juce::JSON::toString (profile));
+        usageReports->SendCachedData();
+    }
+    if (info->IsUsbSlowerThanSuperSpeed())
+        ShowWarning (
+            "USB Connection Status",
+            "Zentara Audio USB devices require SuperSpeed USB 3.0 to operate properly, but a USB 3.0 "
+            "connection is not detected. \n\nVerify all USB ports, hubs, and cables support SuperSpeed "
+            "USB 3.0, then reconnect the device.");
+    startTimer (reporterTimer, reporterMs);
+}
+
+//======================================================================================================================
 int ZTKMeterApp::DisplayMessage (const juce::String& title, const juce::String& message, bool okCancel)
 {
-    return ZTDialogs::ask (title, message,
-                           okCancel ? juce::StringArray{ "OK", "Cancel" } : juce::StringArray{ "OK" })
-           == 0;
+    int answer = interactive && okCancel ? 0 : 1;
+    if (interactive && ZTDialogs::canAsk())
+    {
+        const bool wasOnTop = isAlwaysOnTop;
+        SetAppWindowsAlwaysOnTop (false);
+        const auto buttons = okCancel ? juce::StringArray ("OK", "Cancel") : juce::StringArray ("OK");
+        answer = ZTDialogs::ask (title, message.replaceCharacter ('\r', '\n'), buttons) == 0 ? 1 : 0;
+        SetAppWindowsAlwaysOnTop (wasOnTop);
+    }
+    std::printf ("DisplayMessage: %s, %s", title.toRawUTF8(), message.toRawUTF8());
+    std::fflush (stdout);
+    return answer;
 }
+
 int ZTKMeterApp::DisplayMessage (const juce::String& title, const juce::String& message,
                                  const juce::String& detail)
 {
     return DisplayMessage (title, message + "\r\r" + detail);
 }
-bool ZTKMeterApp::IsMainWindowAlwaysOnTop() const { return false; }
-void ZTKMeterApp::SetAppWindowsAlwaysOnTop (bool) {}
-void ZTKMeterApp::ShowSettingsPage (int) {}
-bool ZTKMeterApp::HandleCommandLine (const juce::StringArray&) { return false; }
-juce::Result ZTKMeterApp::HandleFile (const juce::String&) { return juce::Result::fail ("not opened"); }
+
+void ZTKMeterApp::SetAppWindowsAlwaysOnTop (bool onTop)
+{
+    isAlwaysOnTop = onTop;
+    if (mainWindow != nullptr)
+        ZTWindowLayer::setFloating (*mainWindow, onTop);
+    if (settingsDialog != nullptr)
+        ZTWindowLayer::setFloating (*settingsDialog, onTop);
+}
+
+void ZTKMeterApp::CreateSettingsDialog()
+{
+    settingsDialog = std::make_unique<ZTKMeterSettingsDialog>();
+    settingsDialog->Initialize();
+    place (*settingsDialog, *meterSettings, "SettingsDialog");
+    ZTWindowLayer::setFloating (*settingsDialog, isAlwaysOnTop);
+}
+
+void ZTKMeterApp::ShowSettingsPage (int page)
+{
+    if (settingsDialog == nullptr)
+        CreateSettingsDialog();
+    settingsDialog->SetTabIndexAndShow (page);
+}

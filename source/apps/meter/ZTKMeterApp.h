@@ -3,12 +3,14 @@
 #include "look/ZTKLookAndFeel.h"
 #include "meter/firmware/DeviceCache.h"
 #include "meter/requests/ServerRequest.h"
+#include "meter/UsageReports.h"
 #include "meter/ZTKCloud.h"
 #include "meter/ZTKMeter.h"
 #include "platform/app/ZTInstanceLink.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/app/ZTTermination.h"
 
+class FirmwareImage;
 class ZTKMeterMainWindow;
 class ZTKMeterSettingsDialog;
 
@@ -32,7 +34,10 @@ public:
 
     void initialise (const juce::String& commandLine) override;
     void shutdown() override;
-    void systemRequestedQuit() override { quit(); }
+    void anotherInstanceStarted (const juce::String& arguments) override;
+
+    /** Waits for a unit whose firmware is being written. */
+    void systemRequestedQuit() override;
 
     void getAllCommands (juce::Array<juce::CommandID>&) override;
     void getCommandInfo (juce::CommandID, juce::ApplicationCommandInfo&) override;
@@ -45,7 +50,7 @@ public:
     int DisplayMessage (const juce::String& title, const juce::String& message, bool okCancel = false);
     int DisplayMessage (const juce::String& title, const juce::String& message, const juce::String& detail);
 
-    bool IsMainWindowAlwaysOnTop() const;
+    bool IsMainWindowAlwaysOnTop() const { return isAlwaysOnTop; }
     void SetAppWindowsAlwaysOnTop (bool);
     void ShowSettingsPage (int page);
 
@@ -60,16 +65,20 @@ public:
     {
         juce::String text, description;
         juce::uint32 number = 0;
+
+        static SoftwareVersion parse (const juce::String& description);
     };
     const SoftwareVersion& GetSoftwareVersion() const { return softwareVersion; }
 
+    juce::ChangeBroadcaster* GetDeviceChanges() const { return deviceChanges.get(); }
+
     //==================================================================================================================
-    // What the program's server knows of newer software, and the updater.
+    // What the server knows of newer software, and the updater.
     bool IsSwUpdateAvailable();
     void LaunchSwUpdateDialog (bool answered, bool updateAvailable);
     juce::Result InvokeInstallUpdaterCommand (const juce::File& package);
 
-    // The commands of the same names.
+    // The commands of these names.
     void PerformUpdateAvailable();
     void HandleVersionInfo();
     void PerformSoftwareUpdate();
@@ -80,18 +89,91 @@ public:
 
     //==================================================================================================================
     /** Carries out a command line; true when the program has nothing to do after it. */
-    bool HandleCommandLine (const juce::StringArray& tokens);
+    bool HandleCommandLine (const juce::StringArray& arguments);
+
+    /** Opens a file by its kind and tells the user how it went. One at a time. */
     juce::Result HandleFile (const juce::String& path);
 
-    juce::ChangeBroadcaster* GetDeviceChanges() const { return deviceChanges.get(); }
+    /** Looks for units that have come or gone, and tells everybody of them. */
+    void CheckForDeviceChange();
+
+    //==================================================================================================================
+    /** How many units want what from the user to start with their new firmware. */
+    struct FirmwareCounts
+    {
+        int external = 0;   ///< to be switched off and on
+        int restart = 0;    ///< in the computer
+        int disconnect = 0; ///< to be pulled out and plugged in
+        int interface = 0;  ///< of both kinds
+        int applicable = 0; ///< the image is for them, loaded or not
+    };
+
+    /** Offers the units the images of the firmware folders: 0, or the status of the last failure. Not while a host
+        program uses the DSPs. */
+    int CheckFirmwareVersion (bool fireWireRevert);
+
+    /** Offers an image to all units that it is for: 0, or -68 when it could not be loaded. */
+    int LoadFirmwareUpdate (const juce::File& image, bool explicitRequest, FirmwareCounts&);
+    void DisplayFirmwareUpdateConfirmationDialog (const FirmwareCounts&);
 
 private:
+    void StartUp (const juce::StringArray& arguments);
+    void OpenMainWindow();
+    void ShowMainWindow();
+    void CreateSettingsDialog();
+    void SaveWindowsState();
+
+    /** Takes off the global bypass and lets all units take plug-ins. */
+    void EnableUnits();
+
+    juce::Result HandlePackage (const juce::String& path);
+    int HandleBinFile (const juce::String& path);
+    int LoadChosenImage (const juce::File&);
+
+    /** Answers what a failed update answers, whatever the status was. */
+    int ReportFirmwareProblem (int status);
+
+    /** What becomes of one image and one unit. */
+    int UpdateUnit (CZTK2Info&, int unit, const FirmwareImage&, bool explicitRequest, FirmwareCounts&);
+    bool AskToLoad (const juce::String& title, const juce::String& text) const;
+    int GetFirmwareMode (bool explicitRequest) const;
+
+    enum Timers
+    {
+        watchTimer = 0,
+        reporterTimer = 1
+    };
+
+    /** Keeps the units from being looked at while their firmware changes. One lives at a time. */
+    class FirmwareWork;
+
+    ZTInstanceLink instanceLink{ "ztk-meter" };
+    std::unique_ptr<ZTTermination> termination;
+
     SoftwareVersion softwareVersion;
     DeviceCache deviceCache;
+    std::unique_ptr<ZTKLookAndFeel> lookAndFeel;
     std::unique_ptr<ZTSettingsFile> meterSettings, pluginSettings;
+    std::unique_ptr<UsageReports> usageReports;
     std::unique_ptr<juce::ChangeBroadcaster> deviceChanges;
+    std::unique_ptr<ZTKMeterMainWindow> mainWindow;
+    std::unique_ptr<ZTKMeterSettingsDialog> settingsDialog;
+    std::unique_ptr<juce::TooltipWindow> tooltips;
     ZTKCloud cloud;
     ServerRequestVerInfo versionRequest;
+
+    // What the command line has switched. These hold until the program ends.
+    bool interactive = true;
+    bool convertsC16IntoVesk = false, convertsVeskIntoC16 = false, appliesToAnyCompatibleDevice = false;
+    bool startsHidden = false, showsSystemInfo = false;
+    bool installsPackages = true; ///< for one command line
+
+    bool showsStatusMessages = false, showsPackageStatus = false;
+    bool isAlwaysOnTop = false, togglesAlwaysOnTop = false;
+    bool isHandlingFile = false;
+    bool isFirmwareBusy = false, isWritingFirmware = false, quitsAfterWriting = false;
+    bool hasEnabledUnits = false;
+    int unitCount = 0, returnValue = 0;
 
     JUCE_DECLARE_NON_COPYABLE (ZTKMeterApp)
 };

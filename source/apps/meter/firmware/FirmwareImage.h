@@ -1,0 +1,48 @@
+#pragma once
+
+#include "device-info/CZTK2Info.h"
+#include "ZTToolkit.h"
+
+/** A firmware file, read once: what is decided by its header is what the unit gets. */
+class FirmwareImage
+{
+public:
+    /** What the user has switched for units that the image isn't made for. */
+    enum Mode
+    {
+        convertC16IntoVesk = 1,
+        convertVeskIntoC16 = 2,
+        explicitRequest = 4,
+        anyCompatibleDevice = 8
+    };
+
+    /** Nothing for a file that can't be read or holds no more than its header. */
+    static std::unique_ptr<FirmwareImage> Read (const juce::File&);
+
+    /** Whether a file that begins with this word is firmware. */
+    static bool isFamily (juce::uint32 magic);
+
+    /** The product that a hardware word names. */
+    static int ProductOf (juce::uint32 hardwareWord);
+
+    struct Use
+    {
+        bool applies = false;
+        bool isConversion = false;      ///< the unit becomes another model
+        bool dependsOnFireWire = false; ///< there is another image for units on FireWire
+    };
+    Use UseFor (int cardType, int mode) const;
+
+    const FWFirmwareUpdatePlainHeader& GetHeader() const { return header; }
+    const juce::MemoryBlock& GetData() const { return data; }
+
+    /** Made for units that are connected by FireWire. */
+    bool IsForFireWire() const { return isForFireWire; }
+
+private:
+    FirmwareImage() = default;
+
+    juce::MemoryBlock data;
+    FWFirmwareUpdatePlainHeader header{};
+    bool isForFireWire = false;
+};

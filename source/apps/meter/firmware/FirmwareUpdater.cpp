@@ -1,0 +1,119 @@
+#include "meter/firmware/FirmwareUpdater.h"
+
+#include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTWindowLayer.h"
+
+namespace
+{
+constexpr int stepMs = 100;
+
+/** How many steps the units' flash takes; 170 for all others. */
+constexpr struct
+{
+    int firstCard, lastCard;
+    double steps;
+} durations[] = {
+    { 6, 10, 340 },  { 12, 16, 340 }, { 19, 30, 340 }, { 31, 32, 818 },
+    { 33, 38, 340 }, { 39, 42, 140 }, { 43, 43, 217 },
+};
+
+double expectedSteps (int cardType)
+{
+    for (const auto& row : durations)
+        if (cardType >= row.firstCard && cardType <= row.lastCard)
+            return row.steps;
+    return 170;
+}
+} // namespace
+
+/** Neither Escape nor a click beside it does anything. */
+class FirmwareUpdater::ProgressWindow : public juce::AlertWindow
+{
+public:
+    ProgressWindow (const juce::String& title, const juce::String& text, double& progress)
+        : juce::AlertWindow (title, text, juce::MessageBoxIconType::NoIcon)
+    {
+        addProgressBarComponent (progress);
+        setEscapeKeyCancels (false);
+        ZTWindowLayer::setFloating (*this, true);
+    }
+
+    void inputAttemptWhenModal() override {}
+};
+
+FirmwareUpdater::FirmwareUpdater (CZTK2Info& driverInfo, int unitIndex, const FirmwareImage& firmware,
+                                  const DeviceCache& cache, int mode)
+    : juce::Thread ({}), info (driverInfo), unit (unitIndex), image (firmware),
+      expectedDuration (expectedSteps (driverInfo.CardType (unitIndex)))
+{
+    const bool isExplicit = (mode & FirmwareImage::explicitRequest) != 0;
+    const auto use = image.UseFor (info.CardType (unit), mode);
+    applies = use.applies;
+    if (applies && use.dependsOnFireWire)
+    {
+        const bool isOnFireWire = info.IsFirewireCorvaneOrC16 (unit);
+        if (isExplicit)
+            disablesFireWire = isOnFireWire && ! image.IsForFireWire();
+        else
+            applies = isOnFireWire == image.IsForFireWire();
+    }
+    // What the user chooses by hand is meant to be loaded, whatever became of it before.
+    if (! applies || (! isExplicit && cache.AlreadyDidThisUpdate (unit, image.GetHeader())))
+    {
+        applies = false;
+        return;
+    }
+
+    const int comparison = use.isConversion ? 2 : info.CompareFirmwareVersion (unit, image.GetHeader());
+    newer = comparison > 0;
+    older = comparison < 0;
+    major = std::abs (comparison) == 2;
+}
+
+FirmwareUpdater::~FirmwareUpdater()
+{
+    stopTimer();
+    stopThread (-1);
+}
+
+int FirmwareUpdater::DownloadFirmware (const juce::String& deviceName, bool isUnpluggedAfterwards)
+{
+    startThread();
+    if (ZTDialogs::hasDisplay())
+    {
+        startTimer (stepMs);
+        progressWindow = std::make_unique<ProgressWindow> (
+            deviceName + " firmware is updating...",
+            isUnpluggedAfterwards ? "Do not disconnect until the process is complete."
+                                  : "Do not power off until the process is complete.",
+            progress);
+    }
+
+    auto* const messages = juce::MessageManager::getInstance();
+    while (isThreadRunning() && ! messages->hasStopMessageBeenSent())
+    {
+        if (progressWindow != nullptr)
+            ZTDialogs::run (*progressWindow);
+        else
+            messages->runDispatchLoopUntil (stepMs);
+    }
+
+    // Without a display there are no more messages, but the unit still writes.
+    waitForThreadToExit (-1);
+    stopTimer();
+    progressWindow.reset();
+    return status;
+}
+
+void FirmwareUpdater::run()
+{
+    const auto& data = image.GetData();
+    status = info.LoadBinFile (unit, data.getData(), (uint32_t) data.getSize());
+}
+
+void FirmwareUpdater::timerCallback()
+{
+    progress += 1 / expectedDuration;
+    if (! isThreadRunning() && progressWindow != nullptr)
+        progressWindow->exitModalState (0);
+}
