@@ -71,7 +71,7 @@ void AsyncMessageDisplay::ClearPendingMessages()
 }
 
 int AsyncMessageDisplay::DisplayMessage (const char* plugName, const char* link, QuilletUserMsg id,
-                                         int32_t p0, int32_t p1, int32_t p2, int32_t p3)
+                                         int32_t p0, int32_t p1, int32_t p2, int32_t p3, Completion complete)
 {
     {
         const std::lock_guard<std::mutex> guard (tableLock);
@@ -85,19 +85,22 @@ int AsyncMessageDisplay::DisplayMessage (const char* plugName, const char* link,
         Copy (link, slot.linkAddress);
         const int32_t parameters[] = { p0, p1, p2, p3 };
         std::copy (std::begin (parameters), std::end (parameters), slot.msgParams);
+        completions[id] = complete;
         pendingMask |= uint64_t (1) << id;
     }
     ::sem_post (&news);
     return 0;
 }
 
-std::optional<QuilletUserMsg> AsyncMessageDisplay::nextMessage (CQuilletUserMsg& message)
+std::optional<QuilletUserMsg> AsyncMessageDisplay::nextMessage (CQuilletUserMsg& message,
+                                                                Completion& complete)
 {
     const std::lock_guard<std::mutex> guard (tableLock);
     for (QuilletUserMsg id = 1; id < kNumQuilletUserMsgs; ++id)
         if ((pendingMask >> id & 1) != 0)
         {
             message = slots[id];
+            complete = completions[id];
             return id;
         }
     return {};
@@ -112,8 +115,11 @@ void AsyncMessageDisplay::forget (QuilletUserMsg id)
 void AsyncMessageDisplay::ProcessMessages()
 {
     CQuilletUserMsg message;
-    while (const auto id = nextMessage (message))
+    Completion complete;
+    while (const auto id = nextMessage (message, complete))
     {
+        if (complete != nullptr)
+            complete (message);
         show (*id, message);
         forget (*id); // also what came of the same number meanwhile: the user has just read it
     }

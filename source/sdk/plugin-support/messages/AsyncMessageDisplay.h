@@ -20,9 +20,12 @@ public:
     /** The first call starts a thread: make it before there is any audio. */
     static AsyncMessageDisplay& getInstance();
 
+    /** Fills in what takes time to find out, on the display's own thread. */
+    using Completion = void (*) (CQuilletUserMsg&);
+
     /** Answers 0, 1 when the display is stopped, and 2 when there is no such number. Any thread; it allocates nothing. */
-    int DisplayMessage (const char* plugName, const char* link, QuilletUserMsg id, int32_t p0 = 0, int32_t p1 = 0,
-                        int32_t p2 = 0, int32_t p3 = 0);
+    int DisplayMessage (const char* plugName, const char* link, QuilletUserMsg id, int32_t p0 = 0,
+                        int32_t p1 = 0, int32_t p2 = 0, int32_t p3 = 0, Completion complete = nullptr);
 
     int StartMessenger();
 
@@ -38,15 +41,16 @@ private:
     ~AsyncMessageDisplay();
 
     void ClearPendingMessages();
-    std::optional<QuilletUserMsg> nextMessage (CQuilletUserMsg& message);
+    std::optional<QuilletUserMsg> nextMessage (CQuilletUserMsg& message, Completion& complete);
     void forget (QuilletUserMsg id);
     void ProcessMessages();
     void show (QuilletUserMsg id, const CQuilletUserMsg& message);
     void upload (const std::string& path);
 
-    std::mutex tableLock; ///< guards these three
+    std::mutex tableLock; ///< guards these four
     uint64_t pendingMask = 0;
     CQuilletUserMsg slots[kNumQuilletUserMsgs] = {};
+    Completion completions[kNumQuilletUserMsgs] = {};
     bool started = false;
 
     sem_t news;
@@ -57,6 +61,6 @@ extern "C"
 {
     /** Shows a message and waits for the answer, a MessageBoxAnswer; `flags` are MessageBoxFlags. When nobody can see it
         the answer is the cautious one. */
-    __attribute__ ((visibility ("default"))) unsigned MessageBox (void* parent, const char* text, const char* title,
-                                                                  unsigned flags);
+    __attribute__ ((visibility ("default"))) unsigned MessageBox (void* parent, const char* text,
+                                                                  const char* title, unsigned flags);
 }

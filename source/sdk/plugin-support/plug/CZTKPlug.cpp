@@ -1,9 +1,11 @@
 #include "plug/CZTKPlug.h"
 
+#include "messages/AsyncMessageDisplay.h"
 #include "platform/ZTHostProcess.h"
 #include "plug/CPlugInServices.h"
 #include "plug/PlugInCatalogue.h"
 #include "shared/WebDomain.h"
+#include "usage/DelayedDataReporter.h"
 
 juce::Array<CZTKPlug*, juce::CriticalSection> CZTKPlug::s_loadedPlugins;
 
@@ -60,6 +62,7 @@ ZTK2Status CZTKPlug::QueryInterface (ZTK2Interface id, void** object)
 void CZTKPlug::ZTK_VSTInit (ZTVst2::audioMasterCallback audioMaster, ZTVst2::AEffect* effect,
                             CZTKPlugCallbackHandler* callbacks)
 {
+    AsyncMessageDisplay::getInstance(); // before there is any audio
     handler = callbacks;
     hasText = hasText && handler != nullptr;
     hasEvents = hasEvents && handler != nullptr;
@@ -101,6 +104,7 @@ void CZTKPlug::PostPluginLoadingOrUnloading (bool loading)
         return;
     if (program.removeCharacters (" ").equalsIgnoreCase ("protools") && ! isAdaptorHost)
         return;
+    DelayedDataReporter::getInstance().postLoadedPluginMessage (this, loading);
 }
 
 void CZTKPlug::getWebURL (char* url, int size) const

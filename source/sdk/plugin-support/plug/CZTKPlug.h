@@ -62,6 +62,9 @@ public:
     /** Whether another plug-in object, elsewhere, has the effect's DSP. */
     bool IsRemote() const { return isRemote; }
 
+    /** Whether the effect models a preamp, as far as it has asked for a DSP. */
+    bool _isIntegratedPreamp() const { return isIntegratedPreamp; }
+
     /** Units on FireWire know no zero latency. */
     bool HasNoFireWire() const { return noFireWire; }
 
@@ -304,6 +307,7 @@ private:
     std::atomic<bool> isBypassed{ false };     ///< the DSP is stopped
     std::atomic<bool> isInTransition{ false }; ///< audio passes through meanwhile
     std::atomic<bool> isWaitingForSession{ false };
+    std::atomic<bool> isIntegratedPreamp{ false };
     std::atomic<bool> hasAllocationError{ false }, hasChainError{ false }, hasPluginError{ false };
     bool isBypassedByDSP = false; ///< what the DSP last said
     bool isResumed = false;       ///< the effect was sent effMainsChanged 1

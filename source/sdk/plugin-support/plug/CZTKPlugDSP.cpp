@@ -187,6 +187,7 @@ void CZTKPlug::fillAllocInfo (ZTK2PluginAllocInfo& record)
 {
     if (handler != nullptr)
         handler->GetZTK2PluginAllocInfo (&record);
+    isIntegratedPreamp = (record.flags & ZTK2_AF_INTEGRATED_PREAMP) != 0;
     if (isAdaptorHost)
         record.flags |= ZTK2_AF_ADAPTOR_HOST;
 

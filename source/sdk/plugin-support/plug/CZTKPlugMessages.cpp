@@ -1,11 +1,14 @@
 // What a status means to the user.
 
 #include "library/ZTK2PluginSupport.h"
+#include "library/ZTK2Ref.h"
+#include "messages/AsyncMessageDisplay.h"
 #include "plug/CZTKPlug.h"
 #include "shared/WebDomain.h"
 
 namespace
 {
+/** Names a place among the values that DisplayMessage() collects. */
 enum Argument
 {
     kNothing,
@@ -26,8 +29,10 @@ struct Row
 };
 
 constexpr int kNone = 0;
+constexpr int kOutOfDSP = 23;
 constexpr int kUnknownStatus = 29;
 constexpr int kChainIsBroken = 36;
+constexpr int32_t kZeroLatencyTick = 64; // samples
 
 constexpr Row kMessages[] = {
     { -123, 43, { kStatus } },
@@ -89,6 +94,36 @@ Row rowOf (ZTK2Status status)
     return { status, kUnknownStatus, { kStatus } };
 }
 
+ZTK2Ref<IZTK2Driver> openDriver()
+{
+    return ZTK2Ref<IZTK2Driver>::adopt (
+        static_cast<IZTK2Driver*> (OpenZTK2Driver ("ZTK Brannic Plug-Ins", 8)));
+}
+
+/** What the driver and the settings have to add to a message. It takes time, so the audio thread leaves it to others. */
+AsyncMessageDisplay::Completion completionOf (const Row& row)
+{
+    if (row.arguments[1] == kDriverBlockSize)
+        return [] (CQuilletUserMsg& message)
+        {
+            if (const auto driver = openDriver())
+                message.msgParams[1] = int32_t (driver->BlockSize());
+        };
+    if (row.arguments[1] == kDriverSampleRate)
+        return [] (CQuilletUserMsg& message)
+        {
+            if (const auto driver = openDriver())
+                message.msgParams[1] = int32_t (driver->SampleRate());
+        };
+    if (row.message == kOutOfDSP)
+        return [] (CQuilletUserMsg& message)
+        {
+            const auto page = "https://" + GetWebDomain() + "/info/en/DSP_Resources.html";
+            page.copyToUTF8 (message.linkAddress, sizeof (message.linkAddress));
+        };
+    return nullptr;
+}
+
 template <size_t size>
 bool isOneOf (ZTK2Status status, const ZTK2Status (&list)[size])
 {
@@ -115,5 +150,28 @@ void CZTKPlug::DisplayMessage (ZTK2Status status, int isSynchronous)
     const Row row = rowOf (status);
     if (row.message == kNone || (row.message == kChainIsBroken && isConsoleHost))
         return;
-    std::fprintf (stderr, "%s: %s (%d)\n", GetName(), StaticStatusString (status), status);
+
+    const int32_t values[] = {
+        0, status,           int32_t (topology.blockSize), int32_t (topology.sampleRate),
+        0, // the driver's own are filled in later
+        0, kZeroLatencyTick, isSynchronous == 0 ? 1 : 0
+    };
+    const int32_t first = values[row.arguments[0]], second = values[row.arguments[1]];
+    if (! host.IsZTSmokeTestHost())
+    {
+        AsyncMessageDisplay::getInstance().DisplayMessage (GetName(), nullptr, row.message, first, second, 0,
+                                                           0, completionOf (row));
+        return;
+    }
+
+    // The maker's own test program wants no windows.
+    constexpr int showText = 400;
+    char text[512];
+    CQuilletUserMsg message{ {}, { first, second }, {} };
+    juce::String::fromUTF8 (GetName()).copyToUTF8 (message.plugName, sizeof (message.plugName));
+    if (const auto complete = completionOf (row))
+        complete (message);
+    juce::String::fromUTF8 (FormatUserMessage (row.message, message).text.c_str())
+        .copyToUTF8 (text, sizeof (text));
+    host.DispatchHostMessage (ZTVst2::kHostVendorSpecific, showText, 0, text);
 }

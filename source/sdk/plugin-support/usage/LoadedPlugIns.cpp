@@ -16,7 +16,8 @@ const char* FormatOf (const CZTKPlug& plug)
 ReportedPlugIn DescribePlugIn (const CZTKPlug& plug)
 {
     const uint32_t state = plug.GetState();
-    return { plug.GetName(), FormatOf (plug), false, state < std::size (states) ? states[state] : "unknown" };
+    return { plug.GetName(), FormatOf (plug), plug._isIntegratedPreamp(),
+             state < std::size (states) ? states[state] : "unknown" };
 }
 
 std::vector<ReportedPlugIn> GetLoadedPlugIns()
