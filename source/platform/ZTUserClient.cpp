@@ -12,12 +12,18 @@ ZTUserClient::Opener localOpener;
 
 std::unique_ptr<ZTUserClient> ZTUserClient::open (const std::string& serviceClass)
 {
+    return open (serviceClass, {});
+}
+
+std::unique_ptr<ZTUserClient> ZTUserClient::open (const std::string& serviceClass,
+                                                  const SocketOptions& options)
+{
     Opener opener;
     {
         const std::lock_guard<std::mutex> lock (openerLock);
         opener = localOpener;
     }
-    return opener ? opener (serviceClass) : openSocket (serviceClass, {});
+    return opener ? opener (serviceClass) : openSocket (serviceClass, options);
 }
 
 ZTKernelReturn ZTUserClient::post (uint32_t selector, const void* input, size_t inputSize, uint32_t* status)

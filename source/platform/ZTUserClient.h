@@ -55,6 +55,7 @@ public:
         has no such service. Goes through the opener set with setOpener(), if any, else through the socket.
     */
     static std::unique_ptr<ZTUserClient> open (const std::string& serviceClass);
+    static std::unique_ptr<ZTUserClient> open (const std::string& serviceClass, const SocketOptions& options);
 
     static std::unique_ptr<ZTUserClient> openSocket (const std::string& serviceClass,
                                                      const SocketOptions& options);
@@ -86,6 +87,11 @@ public:
         returns when the handler it replaces is no longer running (unless it is called by that handler).
     */
     virtual void setNotificationHandler (NotificationHandler handler) = 0;
+
+    /** A descriptor that the driver gave the program before it answered a call; the caller closes it. -1 when there is
+        none of that name.
+    */
+    virtual int takeDescriptor (uint64_t name) { return -1; }
 
     /** A property that the service publishes, as text; empty when it has none of that name. */
     virtual std::string property (const std::string& name) = 0;

@@ -1,3 +1,4 @@
+#include "platform/ZTGivenDescriptors.h"
 #include "platform/ZTUserClient.h"
 #include "platform/ZTUserClientFrame.h"
 
@@ -220,6 +221,12 @@ public:
         return text;
     }
 
+    int takeDescriptor (uint64_t name) override
+    {
+        const std::lock_guard<std::mutex> lock (callLock);
+        return descriptors.take (name);
+    }
+
     void setNotificationHandler (NotificationHandler newHandler) override
     {
         std::unique_lock<std::mutex> lock (notificationLock);
@@ -373,6 +380,12 @@ private:
                 ::close (frame.descriptor);
                 return mapped;
             }
+            case Frame::kGiveDescriptor:
+            {
+                const std::lock_guard<std::mutex> lock (callLock);
+                descriptors.put (header.value, frame.descriptor);
+                return true;
+            }
             default:
                 return false;
         }
@@ -450,6 +463,7 @@ private:
     uint32_t lastCallID = 0;
     std::unordered_map<uint32_t, PendingCall*> calls;
     PostFailure postFailure; // not told yet
+    ZTGivenDescriptors descriptors;
 
     std::mutex notificationLock;
     std::condition_variable notificationArrived, notificationDone;

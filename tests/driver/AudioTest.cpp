@@ -1,3 +1,4 @@
+#include "card/LocalStream.h"
 #include "driver/pcie/AudioNames.h"
 #include "driver/system/CZTK2AudioMixer.h"
 #include "driver/system/macosx/ZTK2AudioEngine.h"
@@ -177,45 +178,57 @@ TEST_F (AudioTest, TheOperatingSystemPlaysAndRecords)
     EXPECT_EQ (engine->numSampleFramesPerBuffer(), 8192u);
     EXPECT_EQ (engine->ChannelName (1, 17), "S/PDIF  L");
     card->setInputLevel (3, false, 0);
-    std::atomic<float> loudest{ 0 };
-    const uint32_t client = engine->addClient (
-        [&] (const float* input, float* output, uint32_t numFrames)
-        {
-            for (uint32_t i = 0; i < numFrames; ++i)
-            {
-                loudest = std::max (loudest.load(), std::abs (input[i * 32 + 3]));
-                output[i * 46 + 7] = 2.0f; // too loud
-                output[i * 46 + 8] = std::nanf ("");
-                output[i * 46 + 9] = -1.0f;
-            }
-        });
-    ASSERT_NE (client, 0u);
+    const auto player = startLocalStream (ProgramStream::kPlay, 46);
+    const auto recorder = startLocalStream (ProgramStream::kRecord, 32);
+    ASSERT_NE (player, nullptr);
+    ASSERT_NE (recorder, nullptr);
     EXPECT_EQ (card->peek (0x2240), 8191u);
     EXPECT_EQ (card->peek (0x226C), 367u);
-    EXPECT_TRUE (
-        waitFor ([&] { return loudest > 0.9f && card->audioSide().lastOutputSample (7) == 0x7FFFFFFF; }));
+    float loudest = 0;
+    EXPECT_TRUE (waitFor (
+        [&]
+        {
+            for (uint64_t frame = player->end(); frame < player->position() + 4000; ++frame)
+            {
+                uint32_t count = 1;
+                float* const output = player->frames (frame, count);
+                output[7] = 2.0f; // too loud
+                output[8] = std::nanf ("");
+                output[9] = -1.0f;
+                player->setEnd (frame + 1);
+                loudest = std::max (loudest, std::abs (recorder->frames (frame, count)[3]));
+            }
+            return loudest > 0.9f && card->audioSide().lastOutputSample (7) == 0x7FFFFFFF;
+        }));
     EXPECT_EQ (card->audioSide().lastOutputSample (8), 0);
     EXPECT_EQ (card->audioSide().lastOutputSample (9), INT32_MIN);
     EXPECT_TRUE (waitFor ([&] { return engine->loopCount() > 0; }));
-    engine->removeClient (client);
+    player->release();
+    recorder->release();
     EXPECT_EQ (card->peek (0x2248), 0u);
 }
 
 TEST_F (AudioTest, InterfacesComeAndGoWhileTheOperatingSystemPlays)
 {
-    const auto engine = host.systemDevice()->AudioEngine();
-    ASSERT_NE (engine, nullptr);
-    std::atomic<uint32_t> numBlocks{ 0 };
-    const uint32_t client = engine->addClient ([&] (const float*, float*, uint32_t) { ++numBlocks; });
-    ASSERT_NE (client, 0u);
+    const auto recorder = startLocalStream (ProgramStream::kRecord, 32);
+    ASSERT_NE (recorder, nullptr);
+    const auto goesOn = [&]
+    {
+        // The hardware stood still: the program is told so, and starts again.
+        const bool told = waitFor ([&] { return recorder->state() == ProgramStream::kInterrupted; });
+        recorder->prepare();
+        recorder->start();
+        return told && waitFor ([&] { return recorder->position() > 1000; })
+               && recorder->state() == ProgramStream::kFine;
+    };
     for (int round = 0; round < 3; ++round)
     {
         host.plug (CardModel::corvane(), 0x8100);
-        EXPECT_TRUE (waitFor ([&, before = numBlocks.load()] { return numBlocks > before + 2; }));
+        EXPECT_TRUE (goesOn());
         EXPECT_TRUE (host.unplug (0x8100));
-        EXPECT_TRUE (waitFor ([&, before = numBlocks.load()] { return numBlocks > before + 2; }));
+        EXPECT_TRUE (goesOn());
     }
-    engine->removeClient (client);
+    recorder->release();
 
     // The engine learns of new channels after the table has them.
     host.plug (CardModel::corvane(), 0x8100);

@@ -1,3 +1,4 @@
+#include "card/LocalStream.h"
 #include "driver/kernel/UserClientServer.h"
 #include "driver/system/macosx/ZTK2AudioEngine.h"
 #include "DriverFixture.h"
@@ -99,9 +100,9 @@ TEST_F (DriverTest, CardsComeAndGoUnderLoad)
     for (int round = 0; round < rounds; ++round)
     {
         ASSERT_NE (host.plug (CardModel::corvane(), kCorvaneID), nullptr);
-        const auto engine = host.systemDevice()->AudioEngine();
-        if (engine != nullptr && round % 2 == 0)
-            engine->addClient ([] (const float*, float*, uint32_t) {});
+        std::unique_ptr<ProgramStream> player;
+        if (round % 2 == 0)
+            player = startLocalStream (ProgramStream::kPlay, 46);
         std::this_thread::sleep_for (std::chrono::milliseconds (round % 4 * 10));
         const auto start = std::chrono::steady_clock::now();
         ASSERT_TRUE (host.unplug (kCorvaneID));

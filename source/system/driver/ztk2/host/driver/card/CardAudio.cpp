@@ -5,7 +5,6 @@
 #include "driver/pcie/PcieRegisters.h"
 #include "interface/ZTK2Records.h"
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <utility>
 
@@ -36,18 +35,6 @@ void CardAudio::setSilent (bool shouldBeSilent)
     silent = shouldBeSilent;
 }
 
-bool CardAudio::isRunning() const
-{
-    const std::lock_guard<std::mutex> held (lock);
-    return running;
-}
-
-int32_t CardAudio::lastOutputSample (uint32_t channel) const
-{
-    const std::lock_guard<std::mutex> held (lock);
-    return channel < outputSamples.size() ? outputSamples[channel] : 0;
-}
-
 void CardAudio::run (Clock::time_point now)
 {
     const std::lock_guard<std::mutex> held (lock);
@@ -60,17 +47,12 @@ void CardAudio::run (Clock::time_point now)
     }
     postWaitingFlags();
     takeCLICommand();
-    if (! running)
-        return;
-
-    const uint64_t frame = frameAt (now);
-    const uint32_t frames = framesPerBuffer();
-    if (frame / frames != framesMoved / frames)
-        card.raise (kVectorEndOfBuffer);
-    moveSamples (frame, now);
-    if (const uint32_t interval = card.get (kAudioPeriodicInterval); interval != 0)
-        if (std::exchange (lastPeriod, frame / (uint64_t (interval) + 1)) != lastPeriod)
-            card.raise (kVectorPeriodic);
+    if (std::exchange (startWanted, false))
+        startStreams();
+    for (uint32_t input = 0; input < CardStreams::kMaxChannels; ++input)
+        streams.setToneLevel (input, float (mixer.inputLevel (input % CardMixer::kNumInputs, now)));
+    if (streams.isRunning())
+        raiseStreamInterrupts();
 }
 
 // ---- the firmware's answers ----
@@ -128,6 +110,7 @@ void CardAudio::connect()
 
 void CardAudio::changeClock()
 {
+    streams.setSampleRate (sampleRate());
     card.set (info (kInfoSampleRate), sampleRate());
     card.set (info (kInfoClockStatus), kClockLocked);
     post (kAudioFlagSampleRate | kAudioFlagClockChanged);
@@ -168,83 +151,68 @@ void CardAudio::takeCLICommand()
 
 // ---- the streams ----
 
-void CardAudio::controlWritten (uint32_t value, Clock::time_point now)
+void CardAudio::controlWritten (uint32_t value)
 {
     const std::lock_guard<std::mutex> held (lock);
-    const bool run = value == kAudioRun || value == kAudioRunFromSource10;
-    if (run && ! running)
+    startWanted = value == kAudioRun || value == kAudioRunFromSource10;
+    if (! startWanted)
+        streams.stop();
+}
+
+CardStreamBuffer CardAudio::pinBuffer (uint32_t pageTable, uint32_t numChannels)
+{
+    CardStreamBuffer buffer;
+    buffer.numChannels = std::min (numChannels, kMaxAudioChannels);
+    const uint64_t size = uint64_t (numFrames) * buffer.numChannels * 4;
+    for (uint32_t page = 0; page * uint64_t (kRingPageSize) < std::min<uint64_t> (size, kAudioBufferSize);
+         ++page)
     {
-        startedAt = now;
-        framesMoved = lastPeriod = 0;
+        const uint64_t address =
+            card.get (pageTable + 8 * page) | uint64_t (card.get (pageTable + 8 * page + 4)) << 32;
+        CardStreamBuffer::Page pinned{};
+        pinned.address = card.pinPage (address, pinned.memory);
+        buffer.pages.push_back (std::move (pinned));
     }
-    running = run;
+    return buffer;
 }
 
-uint32_t CardAudio::framesPerBuffer() const
+/** Channels that exist inside the unit only come back on the inputs of the same name. */
+void CardAudio::startStreams()
 {
-    return std::min (card.get (kAudioBufferFrames), kAudioBufferSize) + 1;
-}
-
-uint64_t CardAudio::frameAt (Clock::time_point now) const
-{
-    return uint64_t (std::chrono::duration<double> (now - startedAt).count() * sampleRate());
-}
-
-uint32_t CardAudio::position (Clock::time_point now) const
-{
-    const std::lock_guard<std::mutex> held (lock);
-    return running ? uint32_t (frameAt (now) % framesPerBuffer()) : 0;
-}
-
-/** A range of one of the stream buffers, page by page. */
-bool CardAudio::transfer (uint32_t pageTable, uint64_t offset, void* data, size_t size, bool toHost)
-{
-    auto* bytes = static_cast<uint8_t*> (data);
-    while (size > 0)
+    constexpr uint32_t virtualChannel = 7, monitor = 9;
+    numFrames = std::min (card.get (kAudioBufferFrames), kAudioBufferSize) + 1;
+    CardStreams::Format format;
+    format.sampleRate = sampleRate();
+    format.numFrames = numFrames;
+    format.outputs = pinBuffer (kAudioOutputPages, card.get (kAudioNumOutputs));
+    format.inputs = pinBuffer (kAudioInputPages, card.get (kAudioNumInputs));
+    const auto& outputs = card.model().outputChannels;
+    for (const uint16_t input : card.model().inputChannels)
     {
-        const uint64_t page = offset / kRingPageSize;
-        const size_t piece = std::min<size_t> (size, kRingPageSize - offset % kRingPageSize);
-        const uint64_t address = (card.get (pageTable + uint32_t (8 * page))
-                                  | uint64_t (card.get (pageTable + uint32_t (8 * page + 4))) << 32)
-                                 + offset % kRingPageSize;
-        if (! (toHost ? card.writeMemory (address, bytes, piece) : card.readMemory (address, bytes, piece)))
-            return false;
-        bytes += piece;
-        offset += piece;
-        size -= piece;
+        const auto found = std::find (outputs.begin(), outputs.end(), input);
+        const bool returns =
+            (input >> 8 == virtualChannel || input >> 8 == monitor) && found != outputs.end();
+        format.returns.push_back (returns ? uint32_t (found - outputs.begin()) : CardStreams::kNoChannel);
     }
-    return true;
+    lastRound = lastPeriod = 0;
+    streams.start (std::move (format));
 }
 
-void CardAudio::moveSamples (uint64_t toFrame, Clock::time_point now)
+void CardAudio::raiseStreamInterrupts()
 {
-    const uint32_t numInputs = std::min (card.get (kAudioNumInputs), kMaxAudioChannels);
-    const uint32_t numOutputs = std::min (card.get (kAudioNumOutputs), kMaxAudioChannels);
-    const uint32_t frames = framesPerBuffer();
-    if (toFrame - framesMoved > frames) // the card's thread was away for longer than the buffer
-        framesMoved = toFrame - frames;
-
-    std::vector<int32_t> samples;
-    while (framesMoved < toFrame)
+    const uint64_t frame = streams.framesMoved();
+    const auto raiseWhenChanged = [this] (uint64_t& last, uint64_t current, uint32_t vector)
     {
-        const uint64_t first = framesMoved % frames;
-        const uint64_t count = std::min (toFrame - framesMoved, frames - first);
-        samples.assign (count * numOutputs, 0);
-        if (numOutputs > 0
-            && transfer (kAudioOutputPages, first * numOutputs * 4, samples.data(), samples.size() * 4,
-                         false))
-            outputSamples.assign (samples.end() - numOutputs, samples.end());
+        if (std::exchange (last, current) != current)
+            card.raise (vector);
+    };
+    raiseWhenChanged (lastRound, frame / numFrames, kVectorEndOfBuffer);
+    if (const uint32_t interval = card.get (kAudioPeriodicInterval); interval != 0)
+        raiseWhenChanged (lastPeriod, frame / (uint64_t (interval) + 1), kVectorPeriodic);
 
-        samples.resize (count * numInputs);
-        for (uint32_t channel = 0; channel < numInputs; ++channel)
-        {
-            const double level = mixer.inputLevel (channel % CardMixer::kNumInputs, now) * 0x7FFFFFFF;
-            for (uint64_t i = 0; i < count; ++i)
-                samples[i * numInputs + channel] =
-                    int32_t (level * std::sin (double (framesMoved + i) * 0.0627 * (1 + channel % 8)));
-        }
-        if (numInputs > 0)
-            transfer (kAudioInputPages, first * numInputs * 4, samples.data(), samples.size() * 4, true);
-        framesMoved += count;
-    }
+    // A driver that takes its buffers away while the card streams has made a mistake, which shows as a DMA fault.
+    uint32_t word;
+    for (const uint32_t pageTable : { uint32_t (kAudioOutputPages), uint32_t (kAudioInputPages) })
+        card.readMemory (card.get (pageTable) | uint64_t (card.get (pageTable + 4)) << 32, &word,
+                         sizeof (word));
 }

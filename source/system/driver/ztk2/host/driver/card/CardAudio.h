@@ -1,16 +1,16 @@
 #pragma once
 
+#include "driver/card/CardStreams.h"
 #include <chrono>
 #include <cstdint>
 #include <deque>
 #include <mutex>
-#include <vector>
 
 class CardMixer;
 class VirtualCard;
 
-/** The audio firmware of the card and its streams: answers the doorbell through the mailbox, and moves
-    samples between the card and the two buffers in the computer's memory while the transport runs. */
+/** The audio firmware of the card: answers the doorbell through the mailbox, starts and stops the streams, and raises
+    their interrupts. */
 class CardAudio
 {
 public:
@@ -20,20 +20,23 @@ public:
 
     /** From the card's register access: something was written to the audio registers. */
     void doorbell (uint32_t request);
-    void controlWritten (uint32_t value, Clock::time_point now);
+    void controlWritten (uint32_t value);
 
-    /** The frame at which the streams are. */
-    uint32_t position (Clock::time_point now) const;
+    /** The frame at which the streams are. Never waits. */
+    uint32_t position() const { return uint32_t (streams.framesMoved() % numFrames); }
 
     /** The firmware's round. */
     void run (Clock::time_point now);
-    bool isRunning() const;
+    bool isRunning() const { return streams.isRunning(); }
+
+    CardStreams& cardStreams() { return streams; }
+    uint32_t sampleRate() const;
 
     /** A silent firmware answers no doorbell. */
     void setSilent (bool shouldBeSilent);
 
     /** The newest sample that the card has played on a channel. */
-    int32_t lastOutputSample (uint32_t channel) const;
+    int32_t lastOutputSample (uint32_t channel) const { return streams.lastOutputSample (channel); }
 
 private:
     void answer (uint32_t request);
@@ -42,11 +45,9 @@ private:
     void post (uint32_t flags);
     void postWaitingFlags();
     void takeCLICommand();
-    void moveSamples (uint64_t toFrame, Clock::time_point now);
-    bool transfer (uint32_t pageTable, uint64_t offset, void* data, size_t size, bool toHost);
-    uint64_t frameAt (Clock::time_point now) const;
-    uint32_t sampleRate() const;
-    uint32_t framesPerBuffer() const;
+    void startStreams();
+    CardStreamBuffer pinBuffer (uint32_t pageTable, uint32_t numChannels);
+    void raiseStreamInterrupts();
 
     VirtualCard& card;
     const CardMixer& mixer;
@@ -55,9 +56,9 @@ private:
     std::deque<uint32_t> requests;
     uint32_t waitingFlags = 0;
     bool silent = false;
-    bool running = false;
-    Clock::time_point startedAt;
-    uint64_t framesMoved = 0;
-    uint64_t lastPeriod = 0;
-    std::vector<int32_t> outputSamples;
+    bool startWanted = false;
+    uint64_t lastRound = 0, lastPeriod = 0;
+    std::atomic<uint32_t> numFrames{ 1 }; // of the buffers
+
+    CardStreams streams; // last: its thread ends first
 };

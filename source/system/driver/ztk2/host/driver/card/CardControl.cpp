@@ -1,5 +1,6 @@
 #include "driver/card/CardControl.h"
 
+#include <algorithm>
 #include <cstring>
 #include <poll.h>
 #include <sstream>
@@ -30,19 +31,33 @@ std::string hex (uint32_t value)
 struct CardControl::Command
 {
     const char* name;
+    const char* arguments;
     size_t minWords, maxWords; // with the name
     std::string (CardControl::*run) (const Words&);
+    const char* meaning;
+};
+
+const CardControl::Command CardControl::commands[] = {
+    { "plug", "NAME [HWID]", 2, 3, &CardControl::plug, "puts a card into a slot" },
+    { "unplug", "HWID", 2, 2, &CardControl::unplug, "pulls it out while everything runs" },
+    { "peek", "HWID OFFSET", 3, 3, &CardControl::peek, "reads a register" },
+    { "poke", "HWID OFFSET VALUE", 4, 4, &CardControl::poke, "writes a register" },
+    { "trace", "HWID", 2, 2, &CardControl::trace,
+      "what the card took from its command rings since the last trace" },
+    { "level", "HWID INPUT DB|off", 4, 4, &CardControl::level, "the test tone of a hardware input" },
+    { "panel", "HWID SETTING MASK VALUE", 5, 5, &CardControl::panel,
+      "somebody turns the unit's own controls" },
+    { "freeze", "HWID DSP", 3, 3, &CardControl::freeze, "a DSP takes nothing any more" },
+    { "thaw", "HWID DSP", 3, 3, &CardControl::thaw, "it goes on" },
+    { "feed", "HWID FILE|off", 3, 3, &CardControl::feed,
+      "lays a WAV file with 32-bit samples on the inputs, over and over" },
+    { "record", "HWID FILE|off", 3, 3, &CardControl::record,
+      "writes what leaves the outputs to such a file, while programs play" },
+    { "help", "", 1, 1, &CardControl::help, "this list" },
 };
 
 std::string CardControl::run (const std::string& line)
 {
-    static constexpr Command commands[] = {
-        { "plug", 2, 3, &CardControl::plug },   { "unplug", 2, 2, &CardControl::unplug },
-        { "peek", 3, 3, &CardControl::peek },   { "poke", 4, 4, &CardControl::poke },
-        { "trace", 2, 2, &CardControl::trace }, { "level", 4, 4, &CardControl::level },
-        { "panel", 5, 5, &CardControl::panel }, { "freeze", 3, 3, &CardControl::freeze },
-        { "thaw", 3, 3, &CardControl::thaw },
-    };
     std::istringstream stream (line);
     Words words;
     for (std::string word; stream >> word;)
@@ -53,6 +68,19 @@ std::string CardControl::run (const std::string& line)
                        ? (this->*command.run) (words)
                        : "error: wrong number of arguments for " + words[0] + "\n";
     return "error: unknown command\n";
+}
+
+std::string CardControl::help (const Words&)
+{
+    constexpr size_t width = 32;
+    std::string text;
+    for (const Command& command : commands)
+    {
+        std::string usage = std::string (command.name) + " " + command.arguments;
+        usage.resize (std::max (width, usage.size() + 1), ' ');
+        text += usage + command.meaning + "\n";
+    }
+    return text + "Numbers are hexadecimal, except inputs, DSPs and decibels.\n";
 }
 
 std::string CardControl::plug (const Words& words)
@@ -155,6 +183,35 @@ std::string CardControl::freeze (const Words& words)
 }
 
 std::string CardControl::thaw (const Words& words) { return freeze (words); }
+
+std::string CardControl::feed (const Words& words)
+{
+    const auto card = findCard (host, words[1]);
+    if (card == nullptr)
+        return kNoCard;
+    std::string error;
+    const auto sound = words[2] != "off" ? CardSound::load (words[2], error) : nullptr;
+    if (error.empty())
+        card->audioSide().cardStreams().feed (sound);
+    return error.empty() ? "" : "error: " + error + "\n";
+}
+
+std::string CardControl::record (const Words& words)
+{
+    const auto card = findCard (host, words[1]);
+    if (card == nullptr)
+        return kNoCard;
+    std::string error;
+    std::shared_ptr<CardRecorder> recorder;
+    if (words[2] != "off")
+        recorder = CardRecorder::create (words[2], card->audioSide().sampleRate(),
+                                         uint32_t (card->model().outputChannels.size()), error);
+    if (! error.empty())
+        return "error: " + error + "\n";
+    const auto former = card->audioSide().cardStreams().record (std::move (recorder));
+    const uint64_t numLost = former != nullptr ? former->numLostFrames() : 0;
+    return numLost == 0 ? "" : "error: the disk was too slow for " + std::to_string (numLost) + " frames\n";
+}
 
 // ---- the socket ----
 

@@ -10,6 +10,10 @@
         level HWID INPUT DB|off     the test tone of a hardware input
         panel HWID SETTING MASK VALUE     somebody turns the unit's own controls
         freeze HWID DSP             thaw HWID DSP
+        feed HWID FILE|off          lays a WAV file with 32-bit samples on the inputs, its channel 1 on input 1; it
+                                    starts again at its end
+        record HWID FILE|off        writes what leaves the outputs to such a file, while programs play
+        help                        all commands
 
     Numbers are hexadecimal, except inputs, DSPs and decibels.
 */
@@ -26,6 +30,7 @@ public:
 private:
     using Words = std::vector<std::string>;
     struct Command;
+    static const Command commands[];
 
     std::string plug (const Words& words);
     std::string unplug (const Words& words);
@@ -36,6 +41,9 @@ private:
     std::string panel (const Words& words);
     std::string freeze (const Words& words);
     std::string thaw (const Words& words);
+    std::string feed (const Words& words);
+    std::string record (const Words& words);
+    std::string help (const Words& words);
 
     DriverHost& host;
 };

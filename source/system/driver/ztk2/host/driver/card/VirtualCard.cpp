@@ -125,12 +125,11 @@ uint32_t VirtualCard::readConfig (uint32_t offset)
 
 uint32_t VirtualCard::readRegister (uint32_t offset)
 {
+    // What an audio thread reads keeps it waiting no more than on a real bus.
     if (offset == kAudioPosition)
-    {
-        const uint32_t position = audio.position (Clock::now());
-        const std::lock_guard<std::mutex> held (lock);
-        return present ? position : kUnplugged;
-    }
+        return present ? audio.position() : kUnplugged;
+    if (offset == kAudioControl)
+        return present ? __atomic_load_n (&registers[offset / 4], __ATOMIC_RELAXED) : kUnplugged;
     const std::lock_guard<std::mutex> held (lock);
     if (! present || offset >= kRegisterSpaceSize)
         return kUnplugged;
@@ -170,7 +169,7 @@ void VirtualCard::writeRegister (uint32_t offset, uint32_t value)
     if (offset == kAudioDoorbell)
         audio.doorbell (value);
     if (offset == kAudioControl)
-        audio.controlWritten (value, Clock::now());
+        audio.controlWritten (value);
 
     bool lineChanged = false;
     {
@@ -324,6 +323,12 @@ bool VirtualCard::writeMemory (uint64_t busAddress, const void* data, size_t siz
     return host != nullptr && host->writeMemory (busAddress, data, size);
 }
 
+uint8_t* VirtualCard::pinPage (uint64_t busAddress, std::shared_ptr<const void>& memory)
+{
+    const std::shared_lock<std::shared_mutex> held (hostLock);
+    return host != nullptr ? host->pinPage (busAddress, memory) : nullptr;
+}
+
 void VirtualCard::pullOut()
 {
     {
@@ -331,7 +336,7 @@ void VirtualCard::pullOut()
         present = false;
         registers[kRegDMAControl / 4] = 0;
     }
-    audio.controlWritten (kAudioStop, Clock::now());
+    audio.controlWritten (kAudioStop);
     waitForTransfers();
 }
 

@@ -79,6 +79,7 @@ public:
     void set (uint32_t offset, uint32_t value);
     bool readMemory (uint64_t busAddress, void* data, size_t size);
     bool writeMemory (uint64_t busAddress, const void* data, size_t size);
+    uint8_t* pinPage (uint64_t busAddress, std::shared_ptr<const void>& memory);
 
     /** Sets an interrupt vector's status bit. */
     void raise (uint32_t vector);
@@ -114,7 +115,7 @@ private:
 
     mutable std::mutex lock; // guards everything down to the threads
     std::vector<uint32_t> registers;
-    bool present = true;
+    std::atomic<bool> present{ true };
     Clock::time_point started = Clock::now(), bootedAt;
     std::chrono::milliseconds bootTime{ 0 };
     std::deque<TraceEntry> traceEntries;

@@ -17,6 +17,9 @@ public:
     virtual uint64_t mapBuffer (int descriptor, uint64_t size) = 0;
     virtual void unmapBuffer (uint64_t address, uint64_t size) = 0;
 
+    /** Gives the program a copy of a descriptor, which it finds under this name once the call is answered. */
+    virtual bool giveDescriptor (uint64_t name, int descriptor) { return false; }
+
     /** False when the program is gone or does not read its notifications. */
     virtual bool notify (const ZTUserClientNotification& notification) = 0;
 };

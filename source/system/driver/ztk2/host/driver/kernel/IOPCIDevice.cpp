@@ -1,5 +1,6 @@
 #include "driver/kernel/IOPCIDevice.h"
 
+#include "driver/common/CZTPublished.h"
 #include "driver/kernel/IOLog.h"
 #include <algorithm>
 #include <cstring>
@@ -30,14 +31,24 @@ struct RegisterWindow
     std::shared_ptr<IPciCard> card;
 };
 
-std::shared_mutex windowLock;
-std::vector<RegisterWindow> windows;
+using Windows = std::vector<RegisterWindow>;
+std::mutex windowLock; // one change at a time
+CZTPublished<Windows> windows;
+
+template <class Change>
+void changeWindows (Change change)
+{
+    const std::lock_guard<std::mutex> held (windowLock);
+    auto changed = std::make_unique<Windows> (*windows.read());
+    change (*changed);
+    windows.publish (std::move (changed));
+}
 
 std::shared_ptr<IPciCard> findCard (const volatile uint32_t* address, uint32_t& offset)
 {
     const auto wanted = reinterpret_cast<uint64_t> (address);
-    const std::shared_lock<std::shared_mutex> held (windowLock);
-    for (const RegisterWindow& window : windows)
+    const auto current = windows.read();
+    for (const RegisterWindow& window : *current)
         if (wanted >= window.base && wanted - window.base < window.size)
         {
             offset = uint32_t (wanted - window.base);
@@ -86,11 +97,15 @@ IOPCIDevice::~IOPCIDevice()
     if (registers != nullptr)
     {
         {
-            const std::lock_guard<std::shared_mutex> held (windowLock);
-            windows.erase (std::remove_if (windows.begin(), windows.end(),
-                                           [this] (const RegisterWindow& window)
-                                           { return window.base == reinterpret_cast<uint64_t> (registers); }),
-                           windows.end());
+            changeWindows (
+                [this] (Windows& changed)
+                {
+                    changed.erase (
+                        std::remove_if (changed.begin(), changed.end(),
+                                        [this] (const RegisterWindow& window)
+                                        { return window.base == reinterpret_cast<uint64_t> (registers); }),
+                        changed.end());
+                });
         }
         ::munmap (registers, registerSpaceSize());
     }
@@ -113,8 +128,10 @@ volatile uint32_t* IOPCIDevice::mapRegisters()
         if (range == MAP_FAILED)
             return nullptr;
         registers = range;
-        const std::lock_guard<std::shared_mutex> held (windowLock);
-        windows.push_back ({ reinterpret_cast<uint64_t> (range), registerSpaceSize(), card });
+        changeWindows (
+            [&] (Windows& changed) {
+                changed.push_back ({ reinterpret_cast<uint64_t> (range), registerSpaceSize(), card });
+            });
     }
     return static_cast<volatile uint32_t*> (registers);
 }
@@ -236,4 +253,16 @@ bool IOPCIDevice::writeMemory (uint64_t busAddress, const void* data, size_t siz
                              std::memcpy (memory, source, piece);
                              source += piece;
                          });
+}
+
+uint8_t* IOPCIDevice::pinPage (uint64_t busAddress, std::shared_ptr<const void>& memory)
+{
+    uint8_t* address = nullptr;
+    forEachPiece (busAddress, 1, "streaming", [&address] (uint8_t* byte, size_t) { address = byte; });
+    const std::shared_lock<std::shared_mutex> held (pageLock);
+    const auto page = pages.find (busAddress);
+    if (address == nullptr || page == pages.end())
+        return nullptr;
+    memory = page->second.memory;
+    return address;
 }

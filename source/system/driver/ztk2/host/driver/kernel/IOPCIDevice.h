@@ -19,6 +19,11 @@ public:
     virtual bool readMemory (uint64_t busAddress, void* data, size_t size) = 0;
     virtual bool writeMemory (uint64_t busAddress, const void* data, size_t size) = 0;
 
+    /** Where the page at this address lies, for as long as `memory` is held; null, and a logged DMA fault, when it is not
+        mapped. For what the card streams without asking each time.
+    */
+    virtual uint8_t* pinPage (uint64_t busAddress, std::shared_ptr<const void>& memory) = 0;
+
     /** To be called after every change of the line, without any lock of the card. */
     virtual void interruptLineChanged() = 0;
 };
@@ -90,6 +95,7 @@ private:
 
     bool readMemory (uint64_t busAddress, void* data, size_t size) override;
     bool writeMemory (uint64_t busAddress, const void* data, size_t size) override;
+    uint8_t* pinPage (uint64_t busAddress, std::shared_ptr<const void>& memory) override;
     void interruptLineChanged() override;
 
     template <class Copy>

@@ -1,5 +1,7 @@
 #include "driver/kernel/LocalUserClient.h"
 
+#include "platform/ZTGivenDescriptors.h"
+#include <fcntl.h>
 #include <sys/mman.h>
 
 namespace
@@ -20,6 +22,19 @@ public:
         ::munmap (reinterpret_cast<void*> (address), size);
     }
 
+    bool giveDescriptor (uint64_t name, int descriptor) override
+    {
+        const std::lock_guard<std::recursive_mutex> held (lock);
+        descriptors.put (name, ::fcntl (descriptor, F_DUPFD_CLOEXEC, 0));
+        return true;
+    }
+
+    int takeDescriptor (uint64_t name)
+    {
+        const std::lock_guard<std::recursive_mutex> held (lock);
+        return descriptors.take (name);
+    }
+
     bool notify (const ZTUserClientNotification& notification) override
     {
         const std::lock_guard<std::recursive_mutex> held (lock);
@@ -37,6 +52,7 @@ public:
 private:
     std::recursive_mutex lock; // held while the handler runs
     ZTUserClient::NotificationHandler handler;
+    ZTGivenDescriptors descriptors;
 };
 
 class LocalUserClient final : public ZTUserClient
@@ -68,6 +84,7 @@ public:
     {
         task->setHandler (std::move (handler));
     }
+    int takeDescriptor (uint64_t name) override { return task->takeDescriptor (name); }
     std::string property (const std::string& name) override { return service->getProperty (name); }
     bool isConnected() const override { return ! service->isInactive(); }
 

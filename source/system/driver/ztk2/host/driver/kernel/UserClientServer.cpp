@@ -59,6 +59,14 @@ public:
         giveRange (address, size);
     }
 
+    bool giveDescriptor (uint64_t name, int descriptor) override
+    {
+        Frame::Header header;
+        header.kind = Frame::kGiveDescriptor;
+        header.value = name;
+        return send (header, nullptr, descriptor);
+    }
+
     bool notify (const ZTUserClientNotification& notification) override
     {
         Frame::Header header;

@@ -530,6 +530,7 @@ void CPcieAudioExtension::programTransport (uint32_t numOutputs, uint32_t numInp
         write (kAudioPeriodicInterval, m_periodicInterval);
     write (kAudioPosition, 0);
     read (kAudioPosition);
+    m_lastPosition = 0;
     write (kAudioControl, kAudioStop);
     write (kAudioSafetyOffset, m_safetyOffset);
     write (kAudioNumOutputs, numOutputs);
@@ -597,9 +598,12 @@ ZTK2Status CPcieAudioExtension::StopTransport (uint64_t* timeStamp)
     return kZTK2OK;
 }
 
+/** Audio threads ask, and must not wait: while somebody else has the registers, the last answer holds. */
 uint32_t CPcieAudioExtension::TransportPosition()
 {
-    const CZTSpinLock held (m_registerLock);
+    const CZTSpinLock held (m_registerLock, std::try_to_lock);
+    if (! held.owns_lock())
+        return m_lastPosition;
     const uint32_t position = read (kAudioPosition);
     const uint32_t control = read (kAudioControl);
     if (m_peerRoutes != 0)
@@ -609,7 +613,7 @@ uint32_t CPcieAudioExtension::TransportPosition()
     const uint32_t errors = ((control & kAudioError1) != 0 ? 2 : 0) | ((control & kAudioError2) != 0 ? 4 : 0);
     if ((errors & ~m_diagnosticStatus.fetch_or (errors)) != 0)
         ZTLOG (1, control, position);
-    return position <= m_bufferFrameSize ? position : 0;
+    return m_lastPosition = position <= m_bufferFrameSize ? position : 0;
 }
 
 void CPcieAudioExtension::SetTransportCallback (Callback callback, void* userData)

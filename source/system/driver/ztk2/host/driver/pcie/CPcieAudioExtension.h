@@ -111,7 +111,7 @@ private:
     std::atomic<bool> m_connected{ false };
     std::atomic<uint64_t> m_busAddress{ 0 };
     std::atomic<uint64_t> m_hardwareID{ 0 };
-    std::atomic<uint32_t> m_diagnosticFlags{ 0 }, m_diagnosticStatus{ 0 };
+    std::atomic<uint32_t> m_diagnosticFlags{ 0 }, m_diagnosticStatus{ 0 }, m_lastPosition{ 0 };
     std::atomic<ZTK2ClockSource> m_clockSource{ kZTK2ClockSourceNone };
     std::atomic<ZTK2SampleRate> m_sampleRate{ 1 };
 

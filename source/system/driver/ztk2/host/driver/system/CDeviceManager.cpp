@@ -27,6 +27,7 @@ ZTK2Status CDeviceManager::Initialize (CAllocator* allocator)
 {
     m_allocator = CZTRef<CAllocator> (allocator);
     SetDiagnosticFlags (1);
+    m_latencyTooSmall = std::make_unique<CMacDoorbell> ([this] { _notifyClients (kZTK2EventLatency, 0); });
     constexpr uint32_t phaseCorrectionMs = 3500;
     m_phaseTimer = CZTOS::CreateTimer (m_owner, false, phaseCorrectionMs, [this] { correctPhases(); });
     if (m_phaseTimer != nullptr)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "driver/common/CZTPublished.h"
 #include "driver/common/IZTK2AudioExtension.h"
 #include "driver/system/CAllocator.h"
 #include <functional>
@@ -115,6 +116,7 @@ public:
     void SetAudioBufferCallback (AudioBufferCallback callback, void* userData);
     void SetPeriodicAudioTimerInterval (uint32_t interval, bool immediate);
 
+    // These may be called by a thread that must not wait.
     // Samples are interleaved, one for each entry of the direction's routing table. The table may have grown or shrunk
     // since the caller learned its length: `numChannels` is what a frame of his has room for.
     void WriteAudioOutputData (uint32_t frame, const float* samples, uint32_t numFrames,
@@ -175,6 +177,34 @@ private:
         void forgetChannels();
     };
 
+    /** Where the operating system's channels lie in the units' buffers, for the thread that moves samples. */
+    struct StreamPlan
+    {
+        /** Neighbouring entries of a routing table that are neighbours in a unit's frame, too. */
+        struct Run
+        {
+            uint32_t buffer, channel, entry, numChannels;
+        };
+        struct Buffer
+        {
+            CZTRef<CMacDMABuffer> memory;
+            uint32_t wordsPerFrame, numFrames;
+
+            int32_t* frame (uint32_t index) const
+            {
+                return reinterpret_cast<int32_t*> (memory->Words (index % numFrames * wordsPerFrame));
+            }
+        };
+        struct Direction
+        {
+            std::vector<Buffer> buffers;
+            std::vector<Run> runs;
+        };
+
+        Extensions extensions;
+        Direction directions[kZTK2NumDirections];
+    };
+
     ~CDeviceManager() override;
 
     // With the mutex held.
@@ -205,6 +235,7 @@ private:
     void correctPhases();
     void _handleNotifications (IZTK2AudioExtension* extension, uint32_t event, uint64_t argument);
     void reportPassedPositions (uint32_t frame, uint32_t numFrames);
+    void publishStreamPlan();
     static void extensionNotification (IZTK2AudioExtension*, uint32_t event, uint64_t argument,
                                        void* manager);
     static void extensionTransport (IZTK2AudioExtension*, uint32_t event, uint64_t argument, void* manager);
@@ -236,7 +267,9 @@ private:
     ZTK2ClockSource m_clockSource = kZTK2ClockSourceNone;
     ZTK2ClockMode m_clockMode = 0;
     uint32_t m_additionalLatencies[2] = {};
-    uint32_t m_lastPositions[kMaxDevices] = {};
+    std::atomic<uint32_t> m_lastPositions[kMaxDevices] = {};
+    CZTPublished<StreamPlan> m_streamPlan;
+    std::unique_ptr<CMacDoorbell> m_latencyTooSmall;
 
     CMacMutex m_clockMutex; // one change of clocks and links at a time; taken before the mutex
     std::unique_ptr<CMacTimer> m_phaseTimer;

@@ -86,6 +86,7 @@ void CDeviceManager::addAudioExtension (IZTK2AudioExtension* extension)
                 _activateRoutings (device, direction);
             else
                 _populateRoutingInfo (device, direction);
+        publishStreamPlan();
     }
     installMasterCallbacks();
     _configurePeerToPeerAudioRoutings();
@@ -195,6 +196,7 @@ void CDeviceManager::rebuildRoutings()
             else
                 _populateRoutingInfo (device, direction);
     }
+    publishStreamPlan();
 }
 
 ZTK2Status CDeviceManager::SetDriverIoRoutings (uint32_t direction, uint32_t first,
@@ -227,6 +229,7 @@ ZTK2Status CDeviceManager::SetDriverIoRoutings (uint32_t direction, uint32_t fir
                 renamed = true;
             }
         }
+        publishStreamPlan();
     }
     if (renamed)
         _notifyClients (kZTK2EventChannelConfiguration, 0);
@@ -263,6 +266,7 @@ ZTK2Status CDeviceManager::SetDriverIoRoutingCount (uint32_t direction, uint32_t
             table.devices[i] = table.channels[i] = RoutingInfo::kNone;
         }
         table.count = count;
+        publishStreamPlan();
     }
     if (changed)
         _notifyClients (kZTK2EventChannelConfiguration, 0); // the audio engine answers with NewIOCountReady()
@@ -597,6 +601,8 @@ void CDeviceManager::_handleNotifications (IZTK2AudioExtension*, uint32_t event,
         if (event == kZTK2EventInputChannels || event == kZTK2EventOutputChannels)
             for (uint32_t i = 0; i < m_routings[direction].count; ++i)
                 resolveRouting (direction, i);
+        if (event == kZTK2EventInputChannels || event == kZTK2EventOutputChannels)
+            publishStreamPlan();
     }
     _notifyClients (event, argument);
 }

@@ -1,7 +1,6 @@
 #include "driver/system/CDeviceManager.h"
 #include "interface/ZTK2Selectors.h"
 #include <algorithm>
-#include <cmath>
 
 // ---- transport ----
 
@@ -10,13 +9,15 @@ ZTK2Status CDeviceManager::StartAudio (uint64_t* timeStamp)
     const Extensions extensions = AudioExtensions();
     if (extensions.empty())
         return kZTK2ErrNoAudioDevice;
-    {
-        const CZTLock held (m_mutex);
-        std::fill (std::begin (m_lastPositions), std::end (m_lastPositions), 0);
-    }
+    for (auto& position : m_lastPositions)
+        position = 0;
     ZTK2Status status = kZTK2OK;
     for (size_t i = 0; i < extensions.size() && ZTSUCCEEDED (status); ++i)
         status = extensions[i]->PrepareTransport();
+    {
+        const CZTLock held (m_mutex);
+        publishStreamPlan(); // frames may have another length now
+    }
     for (size_t i = extensions.size(); i > 0 && ZTSUCCEEDED (status); --i) // the master last
         status = extensions[i - 1]->StartTransport (timeStamp);
     if (ZTFAILED (status))
@@ -39,8 +40,8 @@ ZTK2Status CDeviceManager::StopAudio()
 
 uint32_t CDeviceManager::GetAudioSampleFrame() const
 {
-    const Extensions extensions = AudioExtensions();
-    return ! extensions.empty() ? extensions[0]->TransportPosition() : 0;
+    const auto plan = m_streamPlan.read();
+    return ! plan->extensions.empty() ? plan->extensions[0]->TransportPosition() : 0;
 }
 
 ZTK2Status CDeviceManager::GetAudioTransportInfo (ZTK2AudioTransportInfo* info) const
@@ -58,54 +59,59 @@ void CDeviceManager::SetPeriodicAudioTimerInterval (uint32_t interval, bool imme
 
 // ---- samples ----
 
+/** With the mutex held, after each change of the units or the routings. */
+void CDeviceManager::publishStreamPlan()
+{
+    auto plan = std::make_unique<StreamPlan>();
+    plan->extensions = m_extensions;
+    for (uint32_t direction = 0; direction < kZTK2NumDirections; ++direction)
+    {
+        auto& [buffers, runs] = plan->directions[direction];
+        std::vector<uint32_t> bufferOfUnit;
+        for (const auto& extension : m_extensions)
+        {
+            ZTK2AudioTransportInfo info;
+            const bool input = direction == kZTK2Input;
+            const bool present = ZTSUCCEEDED (extension->GetTransportInfo (&info)) && info.bufferFrameSize > 0
+                                 && (input ? info.inputBuffer : info.outputBuffer) != nullptr;
+            bufferOfUnit.push_back (present ? uint32_t (buffers.size()) : RoutingInfo::kNone);
+            if (present)
+                buffers.push_back ({ input ? info.inputBuffer : info.outputBuffer,
+                                     (input ? info.inputBytesPerFrame : info.outputBytesPerFrame) / 4,
+                                     info.bufferFrameSize });
+        }
+
+        const RoutingInfo& table = m_routings[direction];
+        for (uint32_t entry = 0; entry < table.count; ++entry)
+        {
+            const uint32_t buffer = table.devices[entry] < bufferOfUnit.size()
+                                        ? bufferOfUnit[table.devices[entry]]
+                                        : uint32_t (RoutingInfo::kNone);
+            const uint32_t channel = table.channels[entry];
+            if (buffer == RoutingInfo::kNone || channel >= buffers[buffer].wordsPerFrame)
+                continue;
+            if (! runs.empty() && runs.back().buffer == buffer
+                && runs.back().entry + runs.back().numChannels == entry
+                && runs.back().channel + runs.back().numChannels == channel)
+                ++runs.back().numChannels;
+            else
+                runs.push_back ({ buffer, channel, entry, 1 });
+        }
+    }
+    m_streamPlan.publish (std::move (plan));
+}
+
 namespace
 {
 constexpr float kFullScale = 2147483648.0f; // 2^31
 
+/** Written so that the compiler works on several at once. */
 int32_t toInteger (float sample)
 {
-    const float scaled = sample * kFullScale;
-    if (std::isnan (scaled))
-        return 0;
-    if (scaled >= kFullScale)
-        return 0x7FFFFFFF;
-    return scaled < -kFullScale ? INT32_MIN : int32_t (scaled);
-}
-
-/** One direction of a unit's stream buffer. */
-struct StreamBuffer
-{
-    CZTRef<CMacDMABuffer> memory;
-    uint32_t wordsPerFrame = 0;
-    uint32_t numFrames = 0;
-
-    StreamBuffer (IZTK2AudioExtension& extension, uint32_t direction)
-    {
-        ZTK2AudioTransportInfo info;
-        if (ZTFAILED (extension.GetTransportInfo (&info)))
-            return;
-        const bool input = direction == kZTK2Input;
-        memory = input ? info.inputBuffer : info.outputBuffer;
-        wordsPerFrame = (input ? info.inputBytesPerFrame : info.outputBytesPerFrame) / 4;
-        numFrames = info.bufferFrameSize;
-    }
-
-    /** Null for a channel that the unit does not have now. */
-    int32_t* sample (uint32_t frame, uint32_t channel) const
-    {
-        if (memory == nullptr || numFrames == 0 || channel >= wordsPerFrame)
-            return nullptr;
-        return reinterpret_cast<int32_t*> (memory->Words (frame % numFrames * wordsPerFrame + channel));
-    }
-};
-
-std::vector<StreamBuffer> streamBuffers (const std::vector<CZTRef<IZTK2AudioExtension>>& extensions,
-                                         uint32_t direction)
-{
-    std::vector<StreamBuffer> buffers;
-    for (const auto& extension : extensions)
-        buffers.emplace_back (*extension, direction);
-    return buffers;
+    constexpr float largestBelow = 2147483520.0f;
+    const float scaled = sample == sample ? sample * kFullScale : 0.0f;
+    const float bounded = std::max (std::min (scaled, largestBelow), -kFullScale);
+    return scaled >= kFullScale ? 0x7FFFFFFF : int32_t (bounded);
 }
 } // namespace
 
@@ -115,44 +121,35 @@ void CDeviceManager::WriteAudioOutputData (uint32_t frame, const float* samples,
     if (m_ioCountChanging)
         return;
     {
-        const CZTLock held (m_mutex);
-        const RoutingInfo& table = m_routings[kZTK2Output];
-        const auto buffers = streamBuffers (m_extensions, kZTK2Output);
-        for (uint32_t entry = 0; entry < std::min (table.count, numChannels); ++entry)
+        const auto plan = m_streamPlan.read();
+        const auto& [buffers, runs] = plan->directions[kZTK2Output];
+        for (const auto& run : runs)
         {
-            if (table.devices[entry] >= buffers.size() || table.channels[entry] == RoutingInfo::kNone)
-                continue;
-            const StreamBuffer& buffer = buffers[table.devices[entry]];
+            const uint32_t count =
+                run.entry < numChannels ? std::min (run.numChannels, numChannels - run.entry) : 0;
             for (uint32_t i = 0; i < numFrames; ++i)
-                if (int32_t* const target = buffer.sample (frame + i, table.channels[entry]))
-                    *target = toInteger (samples[i * numChannels + entry]);
+            {
+                const float* const source = samples + size_t (i) * numChannels + run.entry;
+                int32_t* const target = buffers[run.buffer].frame (frame + i) + run.channel;
+                for (uint32_t channel = 0; channel < count; ++channel)
+                    target[channel] = toInteger (source[channel]);
+            }
         }
     }
     reportPassedPositions (frame, numFrames);
 }
 
-/** A unit that is inside what was just written has played old samples: the latency is too small.
-
-    The notified may be waiting for the end of the very stream that is being written here, so they are called
-    from elsewhere.
-*/
+/** A unit that is inside what was just written has played old samples: the latency is too small. */
 void CDeviceManager::reportPassedPositions (uint32_t frame, uint32_t numFrames)
 {
     constexpr uint32_t nearby = 31;
-    const Extensions extensions = AudioExtensions();
-    for (size_t i = 0; i < std::min<size_t> (extensions.size(), kMaxDevices); ++i)
+    const auto plan = m_streamPlan.read();
+    for (size_t i = 0; i < std::min<size_t> (plan->extensions.size(), kMaxDevices); ++i)
     {
-        const uint32_t position = extensions[i]->TransportPosition();
-        if (position < frame || position - frame >= numFrames)
-            continue;
-        uint32_t last;
-        {
-            const CZTLock held (m_mutex);
-            last = std::exchange (m_lastPositions[i], position);
-        }
-        if (position - last <= nearby)
-            CZTOS::ScheduleRequest ([manager = CZTRef<CDeviceManager> (this)]
-                                    { manager->_notifyClients (kZTK2EventLatency, 0); });
+        const uint32_t position = plan->extensions[i]->TransportPosition();
+        if (position >= frame && position - frame < numFrames
+            && position - m_lastPositions[i].exchange (position) <= nearby)
+            m_latencyTooSmall->Ring();
     }
 }
 
@@ -161,18 +158,19 @@ void CDeviceManager::ReadAudioInputData (uint32_t frame, float* samples, uint32_
 {
     if (m_ioCountChanging)
         return;
-    const CZTLock held (m_mutex);
-    const RoutingInfo& table = m_routings[kZTK2Input];
-    const auto buffers = streamBuffers (m_extensions, kZTK2Input);
-    for (uint32_t entry = 0; entry < std::min (table.count, numChannels); ++entry)
+    const auto plan = m_streamPlan.read();
+    const auto& [buffers, runs] = plan->directions[kZTK2Input];
+    std::fill_n (samples, size_t (numFrames) * numChannels, 0.0f);
+    for (const auto& run : runs)
     {
-        const bool present =
-            table.devices[entry] < buffers.size() && table.channels[entry] != RoutingInfo::kNone;
+        const uint32_t count =
+            run.entry < numChannels ? std::min (run.numChannels, numChannels - run.entry) : 0;
         for (uint32_t i = 0; i < numFrames; ++i)
         {
-            const int32_t* const source =
-                present ? buffers[table.devices[entry]].sample (frame + i, table.channels[entry]) : nullptr;
-            samples[i * numChannels + entry] = source != nullptr ? float (*source) / kFullScale : 0.0f;
+            const int32_t* const source = buffers[run.buffer].frame (frame + i) + run.channel;
+            float* const target = samples + size_t (i) * numChannels + run.entry;
+            for (uint32_t channel = 0; channel < count; ++channel)
+                target[channel] = float (source[channel]) / kFullScale;
         }
     }
 }
@@ -181,9 +179,8 @@ void CDeviceManager::ClearAudioOutputData (uint32_t frame, uint32_t numFrames)
 {
     if (m_ioCountChanging)
         return;
-    const CZTLock held (m_mutex);
-    for (const StreamBuffer& buffer : streamBuffers (m_extensions, kZTK2Output))
+    const auto plan = m_streamPlan.read();
+    for (const auto& buffer : plan->directions[kZTK2Output].buffers)
         for (uint32_t i = 0; i < numFrames; ++i)
-            if (int32_t* const first = buffer.sample (frame + i, 0))
-                std::fill_n (first, buffer.wordsPerFrame, 0);
+            std::fill_n (buffer.frame (frame + i), buffer.wordsPerFrame, 0);
 }

@@ -57,6 +57,35 @@ int32_t CMacEvent::Wait (uint32_t timeoutMs)
     return m_changed.wait_for (held, std::chrono::milliseconds (timeoutMs), signalled) ? 0 : 1;
 }
 
+CMacDoorbell::CMacDoorbell (std::function<void()> answer) : m_answer (std::move (answer))
+{
+    ::sem_init (&m_rings, 0, 0);
+    m_thread = std::thread (
+        [this]
+        {
+            for (;;)
+            {
+                while (::sem_wait (&m_rings) != 0)
+                {
+                }
+                while (::sem_trywait (&m_rings) == 0)
+                {
+                }
+                if (m_ending)
+                    return;
+                m_answer();
+            }
+        });
+}
+
+CMacDoorbell::~CMacDoorbell()
+{
+    m_ending = true;
+    Ring();
+    m_thread.join();
+    ::sem_destroy (&m_rings);
+}
+
 struct CMacTimer::Running
 {
     std::mutex lock;

@@ -7,6 +7,8 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <semaphore.h>
+#include <thread>
 
 class CMacDMABuffer;
 
@@ -21,6 +23,7 @@ public:
     void Release() { m_lock.unlock(); }
 
     void lock() { Acquire(); }
+    bool try_lock() { return m_lock.try_lock(); }
     void unlock() { Release(); }
 
 private:
@@ -68,6 +71,23 @@ private:
     std::condition_variable m_changed;
     uint64_t m_numSignals = 0;
     bool m_signalled;
+};
+
+/** Lets a thread that must not wait have something done by another one. */
+class CMacDoorbell
+{
+public:
+    explicit CMacDoorbell (std::function<void()> answer);
+    ~CMacDoorbell();
+
+    /** Several rings may have one answer. */
+    void Ring() { ::sem_post (&m_rings); }
+
+private:
+    const std::function<void()> m_answer;
+    sem_t m_rings;
+    std::atomic<bool> m_ending{ false };
+    std::thread m_thread;
 };
 
 /** Calls back after the interval, on a thread of its own each time. Destruction waits for a callback that is

@@ -13,6 +13,12 @@ const std::vector<uint32_t> kRates{ 44100, 48000, 88200, 96000, 176400, 192000 }
 constexpr uint32_t kNumClockSources = 13;
 constexpr uint32_t kTestSignal = 8; // among the diagnostic flags
 constexpr uint32_t kExtraOutput = 6;
+
+uint64_t shapeOf (const ZTK2AudioTransportInfo& transport)
+{
+    return uint64_t (transport.bufferFrameSize) << 32 | uint64_t (transport.inputBytesPerFrame) << 16
+           | transport.outputBytesPerFrame;
+}
 } // namespace
 
 bool com_zentra_driver_ZTK2AudioEngine::Initialize (CDeviceManager* deviceManager)
@@ -171,32 +177,47 @@ void com_zentra_driver_ZTK2AudioEngine::_handleNotification (uint32_t event, uin
             break;
         case kZTK2EventLatency:
         case kZTK2EventChannelConfiguration:
+            ReconfigureEngine (false);
+            break;
         case kZTK2EventClockMaster:
-            ReconfigureEngine();
+            ReconfigureEngine (true); // another interface's position counts
             break;
         default:
             break;
     }
 }
 
-void com_zentra_driver_ZTK2AudioEngine::ReconfigureEngine()
+void com_zentra_driver_ZTK2AudioEngine::ReconfigureEngine (bool interfacesChanged)
 {
     if (m_deviceManager == nullptr)
         return;
-    pauseAudioEngine();
-    if (const uint32_t sleepTime = m_deviceManager->GetReconfigSleepTime(); sleepTime != 0)
-        CZTOS::Sleep (sleepTime);
-
     ZTK2AudioDeviceInfo device{};
     ZTK2AudioTransportInfo transport;
-    if (ZTSUCCEEDED (m_deviceManager->GetAudioTransportInfo (&transport))
-        && ZTSUCCEEDED (m_deviceManager->GetAudioDeviceInfo (&device)))
+    const auto readInformation = [&]
+    {
+        return ZTSUCCEEDED (m_deviceManager->GetAudioTransportInfo (&transport))
+               && ZTSUCCEEDED (m_deviceManager->GetAudioDeviceInfo (&device));
+    };
+    const uint32_t sleepTime = m_deviceManager->GetReconfigSleepTime();
+    if (interfacesChanged || sleepTime != 0 || ! readInformation() || ! fitsRunningEngine (device, transport))
+        pauseAudioEngine();
+    if (sleepTime != 0)
+        CZTOS::Sleep (sleepTime);
+    if (readInformation())
     {
         applyTransport (device, transport);
         _updateClockSourcesMenu();
     }
     m_deviceManager->NewIOCountReady();
     resumeAudioEngine(); // also when it could not resume after an earlier change
+}
+
+/** New names and latencies need no pause. */
+bool com_zentra_driver_ZTK2AudioEngine::fitsRunningEngine (const ZTK2AudioDeviceInfo& device,
+                                                           const ZTK2AudioTransportInfo& transport) const
+{
+    return device.numInputs == numBufferChannels (kZTK2Input)
+           && device.numOutputs == numBufferChannels (kZTK2Output) && shapeOf (transport) == m_runningShape;
 }
 
 ZTKernelReturn com_zentra_driver_ZTK2AudioEngine::performFormatChange (uint32_t newRate)
@@ -224,6 +245,7 @@ ZTKernelReturn com_zentra_driver_ZTK2AudioEngine::performAudioEngineStart()
     if ((flags & kTestSignal) != 0)
         fillWithTestSignal (transportInfo, uint32_t (flags));
 
+    m_runningShape = shapeOf (transportInfo);
     uint64_t startTime = 0;
     if (ZTFAILED (m_deviceManager->StartAudio (&startTime)))
         return kIOReturnError;
@@ -268,25 +290,24 @@ uint32_t com_zentra_driver_ZTK2AudioEngine::getCurrentSampleFrame()
     return 0;
 }
 
-/** Of the family's buffers: a configuration changes only while no block is processed. */
-uint32_t com_zentra_driver_ZTK2AudioEngine::numChannels (uint32_t direction) const
-{
-    return stream (direction)->format().numChannels;
-}
-
 void com_zentra_driver_ZTK2AudioEngine::clipOutputSamples (const float* mixBuffer, uint32_t firstFrame,
                                                            uint32_t numFrames)
 {
-    m_deviceManager->WriteAudioOutputData (firstFrame, mixBuffer, numFrames, numChannels (kZTK2Output));
+    const uint32_t numChannels = numBufferChannels (kZTK2Output);
+    m_deviceManager->WriteAudioOutputData (firstFrame, mixBuffer + size_t (firstFrame) * numChannels,
+                                           numFrames, numChannels);
 }
 
 void com_zentra_driver_ZTK2AudioEngine::convertInputSamples (float* destination, uint32_t firstFrame,
                                                              uint32_t numFrames)
 {
-    m_deviceManager->ReadAudioInputData (firstFrame, destination, numFrames, numChannels (kZTK2Input));
+    m_deviceManager->ReadAudioInputData (firstFrame, destination, numFrames, numBufferChannels (kZTK2Input));
 }
 
-void com_zentra_driver_ZTK2AudioEngine::eraseOutputSamples (uint32_t firstFrame, uint32_t numFrames)
+void com_zentra_driver_ZTK2AudioEngine::eraseOutputSamples (float* mixBuffer, uint32_t firstFrame,
+                                                            uint32_t numFrames)
 {
+    const size_t numChannels = numBufferChannels (kZTK2Output);
+    std::fill_n (mixBuffer + firstFrame * numChannels, numFrames * numChannels, 0.0f);
     m_deviceManager->ClearAudioOutputData (firstFrame, numFrames);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "driver/kernel/IOAudioFamily.h"
+#include "driver/kernel/IOAudioEngine.h"
 #include "driver/system/CDeviceManager.h"
 #include "driver/system/macosx/CNotificationQueue.h"
 
@@ -15,14 +15,16 @@ class com_zentra_driver_ZTK2AudioEngine final : public IOAudioEngine
 public:
     using IOReturn = ZTKernelReturn;
 
-    const char* className() const override { return "com_zentra_driver_ZTK2AudioEngine"; }
+    const char* className() const override { return kZTK2AudioEngineServiceClass; }
 
     bool Initialize (CDeviceManager* deviceManager);
     bool initHardware (IOService* provider) override;
     void stop (IOService* provider) override;
 
-    /** Takes over what the interfaces can do now. On the work loop. */
-    void ReconfigureEngine();
+    /** Takes over what the interfaces can do now. On the work loop. Whoever plays or records is interrupted when
+        interfaces have come or gone, or the shape of their buffers has changed.
+    */
+    void ReconfigureEngine (bool interfacesChanged);
 
     /** A new rate for all interfaces. */
     IOReturn performFormatChange (uint32_t sampleRate);
@@ -36,17 +38,17 @@ protected:
     uint32_t getCurrentSampleFrame() override;
     void clipOutputSamples (const float* mixBuffer, uint32_t firstFrame, uint32_t numFrames) override;
     void convertInputSamples (float* destination, uint32_t firstFrame, uint32_t numFrames) override;
-    void eraseOutputSamples (uint32_t firstFrame, uint32_t numFrames) override;
+    void eraseOutputSamples (float* mixBuffer, uint32_t firstFrame, uint32_t numFrames) override;
 
 private:
     void disconnect();
     void _handleNotification (uint32_t event, uint64_t argument);
     void applyTransport (const ZTK2AudioDeviceInfo& device, const ZTK2AudioTransportInfo& transport);
+    bool fitsRunningEngine (const ZTK2AudioDeviceInfo& device, const ZTK2AudioTransportInfo& transport) const;
     void _updateChannelNames();
     void _updateClockSourcesMenu();
     void _clockSourceChangeHandler (uint32_t oldValue, uint32_t newValue);
     uint32_t indexOfClockSource (uint32_t source) const;
-    uint32_t numChannels (uint32_t direction) const;
     void fillWithTestSignal (const ZTK2AudioTransportInfo& transport, uint32_t diagnosticFlags);
     static void _bufferCallback (uint32_t event, void* engine);
 
@@ -56,4 +58,5 @@ private:
     IOAudioSelectorControl m_clockControl{ [this] (uint32_t oldValue, uint32_t newValue)
                                            { _clockSourceChangeHandler (oldValue, newValue); } };
     std::atomic<uint32_t> m_clockSource{ kZTK2ClockSourceNone };
+    std::atomic<uint64_t> m_runningShape{ 0 }; // of the interfaces' buffers at the last start
 };

@@ -184,14 +184,14 @@ void com_zentra_driver_ZTK2System::_handleNotification (uint32_t event, uint64_t
         if (numAudioDevices == 0)
             _deleteAudioEngine();
         else
-            engine->ReconfigureEngine();
+            engine->ReconfigureEngine (true);
     }
     if (event == kZTK2EventDeviceAdded && numAudioDevices > 0)
     {
         if (engine == nullptr)
             _createAudioEngine();
         else if (manager->IsAudioDeviceHwID (hardwareID))
-            engine->ReconfigureEngine();
+            engine->ReconfigureEngine (true);
     }
 }
 
@@ -205,8 +205,11 @@ void com_zentra_driver_ZTK2System::_createAudioEngine()
         ZTLOG (1, 0);
         return;
     }
-    const CZTLock held (m_lock);
-    m_pAudioEngine = engine;
+    {
+        const CZTLock held (m_lock);
+        m_pAudioEngine = engine;
+    }
+    engine->registerService();
 }
 
 void com_zentra_driver_ZTK2System::_deleteAudioEngine()

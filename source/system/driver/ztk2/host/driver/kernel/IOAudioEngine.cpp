@@ -1,0 +1,323 @@
+#include "driver/kernel/IOAudioEngine.h"
+
+#include "driver/kernel/IOAudioEngineUserClient.h"
+#include <algorithm>
+#include <pthread.h>
+
+namespace
+{
+using Clock = std::chrono::steady_clock;
+
+// In frames at 48 kHz.
+constexpr uint32_t kSmallestBlock = 16;
+constexpr uint32_t kLargestBlock = 256;
+constexpr uint32_t kLookahead = 1024; // how far ahead of the hardware samples are mixed
+constexpr uint32_t kMixingTime = 32;  // until mixed samples are in the card's buffer
+constexpr uint32_t kMixedAtOnce = 128;
+
+/** Where the user may have it. The thread sleeps most of the time, whatever programs do. */
+void becomeRealTimeThread()
+{
+    sched_param parameters{};
+    parameters.sched_priority = 20;
+    ::pthread_setschedparam (::pthread_self(), SCHED_FIFO, &parameters);
+}
+
+uint32_t powerOfTwoBelow (uint32_t value)
+{
+    uint32_t power = 1;
+    while (power * 2 <= value)
+        power *= 2;
+    return power;
+}
+} // namespace
+
+IOAudioEngine::IOAudioEngine()
+{
+    ioThread = std::thread (
+        [this]
+        {
+            becomeRealTimeThread();
+            runIO();
+        });
+}
+
+IOAudioEngine::~IOAudioEngine()
+{
+    {
+        const std::lock_guard<std::mutex> held (idleLock);
+        ending = true;
+    }
+    changed.notify_all();
+    ioThread.join();
+}
+
+std::shared_ptr<IOUserClient> IOAudioEngine::newUserClient()
+{
+    return std::make_shared<IOAudioEngineUserClient>();
+}
+
+void IOAudioEngine::stop (IOService* provider)
+{
+    pauseAudioEngine();
+    const std::lock_guard<std::mutex> starting (startLock);
+    engineState = kStopped;
+    publishStreams ({});
+    IOService::stop (provider);
+}
+
+// ---- what programs play and record ----
+
+bool IOAudioEngine::addStream (const std::shared_ptr<IOAudioProgramStream>& stream)
+{
+    const std::lock_guard<std::mutex> starting (startLock);
+    if (isInactive() || (engineState == kStopped && startHardware() != kIOReturnSuccess))
+        return false;
+    describe (*stream);
+    stream->passed (passedFrame);
+    Streams current = *programs.read();
+    current.push_back (stream);
+    publishStreams (std::move (current));
+    return true;
+}
+
+void IOAudioEngine::removeStream (const std::shared_ptr<IOAudioProgramStream>& stream)
+{
+    constexpr int longestWaitMs = 100;
+    for (int ms = 0; ms < longestWaitMs && ! isInactive() && engineState == kRunning
+                     && passedFrame < stream->endOfSound();
+         ++ms)
+        std::this_thread::sleep_for (std::chrono::milliseconds (1));
+
+    const std::lock_guard<std::mutex> stopping (startLock);
+    Streams current = *programs.read();
+    current.erase (std::remove (current.begin(), current.end(), stream), current.end());
+    const bool isLast = current.empty();
+    publishStreams (std::move (current));
+    if (isLast && engineState.exchange (kStopped) == kRunning)
+    {
+        waitForIO();
+        performAudioEngineStop();
+    }
+}
+
+/** With the start lock held. */
+void IOAudioEngine::publishStreams (Streams streams)
+{
+    uint32_t frames = framesAtRate (kLargestBlock);
+    for (const auto& stream : streams)
+        frames = std::min (frames, stream->request.periodFrames / 4);
+    blockFrames = powerOfTwoBelow (std::max (frames, framesAtRate (kSmallestBlock)));
+    programs.publish (std::make_unique<Streams> (std::move (streams)));
+}
+
+void IOAudioEngine::describe (IOAudioProgramStream& stream) const
+{
+    stream.setSampleRate (currentRate);
+    stream.setLatency (stream.request.direction == 1 ? inputSampleLatency : outputSampleLatency);
+}
+
+void IOAudioEngine::setSampleRate (uint32_t rate)
+{
+    currentRate = rate;
+    const auto current = programs.read();
+    for (const auto& stream : *current)
+        describe (*stream);
+}
+
+void IOAudioEngine::setLatencies (uint32_t input, uint32_t output)
+{
+    inputSampleLatency = input;
+    outputSampleLatency = output;
+    setSampleRate (currentRate);
+}
+
+std::shared_ptr<IOAudioStream> IOAudioEngine::stream (uint32_t direction) const
+{
+    const std::lock_guard<std::mutex> held (lock);
+    return direction < 2 ? streams[direction] : nullptr;
+}
+
+void IOAudioEngine::setStream (const std::shared_ptr<IOAudioStream>& newStream)
+{
+    const std::lock_guard<std::mutex> held (lock);
+    streams[newStream->direction] = newStream;
+}
+
+uint32_t IOAudioEngine::framesAtRate (uint32_t framesAt48kHz) const
+{
+    return framesAt48kHz * std::max (currentRate / 44100, 1u);
+}
+
+// ---- the hardware ----
+
+/** With the start lock held, while no block is being processed. */
+ZTKernelReturn IOAudioEngine::startHardware()
+{
+    const uint32_t numFrames = framesPerBuffer;
+    channelCounts[0] = stream (0) != nullptr ? stream (0)->format().numChannels : 0;
+    channelCounts[1] = stream (1) != nullptr ? stream (1)->format().numChannels : 0;
+    mixBuffer.assign (size_t (numFrames) * channelCounts[0], 0.0f);
+    inputBuffer.assign (size_t (numFrames) * channelCounts[1], 0.0f);
+    if (numFrames == 0)
+        return kIOReturnNoDevice;
+    eraseOutputSamples (mixBuffer.data(), 0, numFrames); // of whoever played last
+
+    loops = 0;
+    const ZTKernelReturn result = performAudioEngineStart();
+    if (result != kIOReturnSuccess)
+        return result;
+    hardwareFrame = (hardwareFrame / numFrames + 1) * numFrames;
+    recordedTo = erasedTo = passedFrame = hardwareFrame;
+    lastSampleFrame = 0;
+    lastLook = Clock::now();
+    const std::lock_guard<std::mutex> held (idleLock);
+    engineState = kRunning;
+    changed.notify_all();
+    return kIOReturnSuccess;
+}
+
+void IOAudioEngine::takeTimeStamp (bool incrementLoopCount, uint64_t time)
+{
+    timeStamp = time;
+    if (incrementLoopCount)
+        ++loops;
+}
+
+void IOAudioEngine::pauseAudioEngine()
+{
+    const std::lock_guard<std::mutex> stopping (startLock);
+    State running = kRunning;
+    if (! engineState.compare_exchange_strong (running, kPaused))
+        return;
+    waitForIO();
+    performAudioEngineStop();
+}
+
+void IOAudioEngine::resumeAudioEngine()
+{
+    const std::lock_guard<std::mutex> starting (startLock);
+    if (engineState != kPaused || startHardware() != kIOReturnSuccess)
+        return;
+    const auto current = programs.read();
+    for (const auto& stream : *current)
+        stream->interrupt();
+}
+
+/** Once the state says so, no further block begins. */
+void IOAudioEngine::waitForIO() const
+{
+    while (processing)
+        std::this_thread::sleep_for (std::chrono::microseconds (20));
+}
+
+// ---- the I/O thread ----
+
+void IOAudioEngine::runIO()
+{
+    while (! ending)
+    {
+        processing = true;
+        if (engineState == kRunning)
+        {
+            const std::chrono::nanoseconds pause = performIO();
+            processing = false;
+            std::this_thread::sleep_for (pause);
+            continue;
+        }
+        processing = false;
+        std::unique_lock<std::mutex> held (idleLock);
+        changed.wait (held, [this] { return ending || engineState == kRunning; });
+    }
+}
+
+/** Returns the time until the next block has passed. */
+std::chrono::nanoseconds IOAudioEngine::performIO()
+{
+    followHardware();
+    const auto current = programs.read();
+    const uint32_t block = blockFrames;
+    const uint64_t complete = hardwareFrame - std::min<uint64_t> (hardwareFrame - recordedTo, safetyOffset);
+    if (complete - recordedTo >= block)
+        record (*current, recordedTo + (complete - recordedTo) / block * block);
+    play (*current);
+    erasePassed();
+    passedFrame = recordedTo;
+    for (const auto& stream : *current)
+        stream->passed (recordedTo);
+
+    const uint64_t next = recordedTo + block + safetyOffset;
+    const uint64_t framesLeft = next > hardwareFrame ? next - hardwareFrame : 0;
+    return std::chrono::nanoseconds ((framesLeft + 1) * 1000000000 / currentRate);
+}
+
+void IOAudioEngine::followHardware()
+{
+    const uint32_t numFrames = framesPerBuffer;
+    const uint32_t sampleFrame = getCurrentSampleFrame() % numFrames;
+    hardwareFrame += (sampleFrame + numFrames - lastSampleFrame) % numFrames;
+    lastSampleFrame = sampleFrame;
+
+    // After a longer absence nobody knows how often the hardware has been round.
+    const Clock::time_point now = Clock::now();
+    if (now - lastLook > std::chrono::nanoseconds (uint64_t (numFrames) * 750000000 / currentRate))
+    {
+        const auto current = programs.read();
+        for (const auto& stream : *current)
+            stream->interrupt();
+    }
+    lastLook = now;
+}
+
+template <class Function>
+void IOAudioEngine::forEachPiece (Range range, Function function)
+{
+    const uint32_t numFrames = framesPerBuffer;
+    while (! range.isEmpty())
+    {
+        const auto first = uint32_t (range.first % numFrames);
+        const auto count = uint32_t (std::min<uint64_t> (range.length(), numFrames - first));
+        function (first, count);
+        range.first += count;
+    }
+}
+
+void IOAudioEngine::record (const Streams& current, uint64_t end)
+{
+    const Range frames{ recordedTo, end };
+    recordedTo = end;
+    const bool isWanted = std::any_of (current.begin(), current.end(),
+                                       [] (const auto& stream) { return stream->request.direction == 1; });
+    if (! isWanted || channelCounts[1] == 0)
+        return;
+    forEachPiece (frames, [this] (uint32_t first, uint32_t count)
+                  { convertInputSamples (&inputBuffer[size_t (first) * channelCounts[1]], first, count); });
+    for (const auto& stream : current)
+        if (stream->request.direction == 1)
+            stream->record ({ inputBuffer.data(), framesPerBuffer, channelCounts[1] }, frames);
+}
+
+void IOAudioEngine::play (const Streams& current)
+{
+    const uint64_t deadline = hardwareFrame + 2 * safetyOffset + framesAtRate (kMixingTime);
+    const uint64_t last = hardwareFrame + std::min (framesAtRate (kLookahead), framesPerBuffer / 4);
+    const IOAudioProgramStream::Ring mix{ mixBuffer.data(), framesPerBuffer, channelCounts[0] };
+    for (uint64_t end = deadline; end < last;) // what is needed first comes first
+    {
+        end = std::min (end + kMixedAtOnce, last);
+        Range mixed;
+        for (const auto& stream : current)
+            if (stream->request.direction == 0)
+                mixed.add (stream->play (mix, deadline, end));
+        forEachPiece (mixed, [this] (uint32_t first, uint32_t count)
+                      { clipOutputSamples (mixBuffer.data(), first, count); });
+    }
+}
+
+void IOAudioEngine::erasePassed()
+{
+    const uint64_t passed = hardwareFrame - std::min<uint64_t> (hardwareFrame - erasedTo, safetyOffset);
+    forEachPiece ({ erasedTo, passed }, [this] (uint32_t first, uint32_t count)
+                  { eraseOutputSamples (mixBuffer.data(), first, count); });
+    erasedTo = passed;
+}

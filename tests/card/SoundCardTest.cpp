@@ -1,0 +1,83 @@
+#include "driver/card/CardControl.h"
+#include "driver/DriverFixture.h"
+#include "LocalStream.h"
+#include <cmath>
+
+namespace
+{
+template <class Condition>
+bool waitFor (Condition condition, int milliseconds = 5000)
+{
+    for (int i = 0; i < milliseconds && ! condition(); ++i)
+        std::this_thread::sleep_for (std::chrono::milliseconds (1));
+    return condition();
+}
+
+/** Numbers that no other frame has, small enough for two of them to fit. */
+float sampleFor (uint64_t frame) { return float (1 + frame % 100000) / 1048576; }
+
+// Channels that come back on the inputs: VIRTUAL 1.
+constexpr uint32_t kVirtualOutput = 20, kVirtualInput = 18;
+constexpr uint32_t kNumFrames = 30000;
+
+/** Plays numbered samples on one channel, all of them written before the start: a busy machine changes nothing. */
+class Player
+{
+public:
+    Player (uint32_t outputChannel, uint32_t numFrames)
+        : channel (outputChannel), stream (openLocalStream (ProgramStream::kPlay))
+    {
+        stream->allocate (channel + 1, 256, kNumFrames);
+        for (uint64_t frame = 0; frame < numFrames; ++frame)
+        {
+            uint32_t count = 1;
+            stream->frames (frame, count)[channel] = sampleFor (frame);
+        }
+        stream->setEnd (numFrames);
+    }
+
+    const uint32_t channel;
+    const std::unique_ptr<ProgramStream> stream;
+};
+} // namespace
+
+class SoundCardTest : public CorvaneTest
+{
+};
+
+/** What a program plays comes back in the very frame in which it plays it, whatever others do. */
+TEST_F (SoundCardTest, RecordingsLieWhereTheyBelongWhileOthersDoWhatTheyLike)
+{
+    for (const bool playerFirst : { true, false })
+    {
+        Player player (kVirtualOutput, kNumFrames);
+        const auto recorder = openLocalStream (ProgramStream::kRecord);
+        recorder->allocate (kVirtualInput + 1, 256, kNumFrames);
+        (playerFirst ? player.stream : recorder)->start();
+        (playerFirst ? recorder : player.stream)->start();
+
+        Player stopsWriting (3, 2000);
+        stopsWriting.stream->start();
+        Player isHostile (5, 2000);
+        isHostile.stream->start();
+        for (uint64_t round = 0; recorder->position() < kNumFrames; ++round)
+        {
+            isHostile.stream->setEnd (round * 0x9E3779B97F4A7C15u);
+            isHostile.stream->wakeAt (round % 2 != 0 ? UINT64_MAX : 0);
+            std::this_thread::sleep_for (std::chrono::milliseconds (1));
+        }
+
+        uint32_t numMisplaced = 0, numSilent = 0;
+        for (uint64_t frame = 0; frame < kNumFrames; ++frame)
+        {
+            uint32_t count = 1;
+            const float sample = recorder->frames (frame, count)[kVirtualInput];
+            numSilent += sample == 0.0f ? 1 : 0;
+            numMisplaced += sample != 0.0f && sample != sampleFor (frame) ? 1 : 0;
+        }
+        EXPECT_EQ (numMisplaced, 0u);
+        EXPECT_LT (numSilent, kNumFrames / 20); // none, unless the whole machine stands still for a while
+        EXPECT_EQ (recorder->state(), ProgramStream::kFine);
+        EXPECT_EQ (stopsWriting.stream->state(), ProgramStream::kStarved);
+    }
+}

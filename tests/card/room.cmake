@@ -1,0 +1,1 @@
+target_link_libraries(test-card PRIVATE ztk2_program_stream)
