@@ -87,6 +87,8 @@ public:
     void drawImageButton (juce::Graphics&, juce::Image*, int x, int y, int width, int height,
                           const juce::Colour& overlay, float opacity, juce::ImageButton&) override;
     int getAlertWindowButtonHeight() override { return 34; }
+    void drawAlertBox (juce::Graphics&, juce::AlertWindow&, const juce::Rectangle<int>& textArea,
+                       juce::TextLayout&) override;
 
     void drawComboBox (juce::Graphics&, int width, int height, bool isButtonDown, int buttonX, int buttonY,
                        int buttonWidth, int buttonHeight, juce::ComboBox&) override;

@@ -191,3 +191,36 @@ juce::Label* ZTKLookAndFeel::createSliderTextBox (juce::Slider& slider)
         label->setColour (id, colour);
     return label;
 }
+
+//======================================================================================================================
+void ZTKLookAndFeel::drawAlertBox (juce::Graphics& g, juce::AlertWindow& alert,
+                                   const juce::Rectangle<int>& textArea, juce::TextLayout& text)
+{
+    constexpr int iconColumn = 80; // as the toolkit lays the window out
+    constexpr float iconSize = 42.0f, ring = 2.5f;
+    const auto type = alert.getAlertType();
+    const bool hasIcon = type != juce::MessageBoxIconType::NoIcon;
+
+    g.fillAll (alert.findColour (juce::AlertWindow::backgroundColourId));
+    g.setColour (findColour (lightEdgeColourId));
+    g.drawRect (alert.getLocalBounds().reduced (1));
+    g.setColour (alert.findColour (juce::AlertWindow::outlineColourId));
+    g.drawRect (alert.getLocalBounds());
+
+    if (hasIcon)
+    {
+        const bool isWarning = type == juce::MessageBoxIconType::WarningIcon;
+        const auto colour = isWarning ? juce::Colours::orange : findColour (accentColourId);
+        const auto* sign = isWarning ? "!" : type == juce::MessageBoxIconType::InfoIcon ? "i" : "?";
+        const auto place =
+            juce::Rectangle<float> (iconSize, iconSize)
+                .withCentre ({ iconColumn * 0.5f + 4.0f, (float) textArea.getY() + iconSize * 0.5f });
+        g.setColour (colour.withAlpha (0.15f));
+        g.fillEllipse (place);
+        g.setColour (colour);
+        g.drawEllipse (place.reduced (ring * 0.5f), ring);
+        g.setFont (juce::Font (bold).withHeight (iconSize * 0.68f));
+        g.drawText (sign, place, juce::Justification::centred, false);
+    }
+    text.draw (g, textArea.withTrimmedLeft (hasIcon ? iconColumn : 0).toFloat());
+}

@@ -1,5 +1,4 @@
 #include "messages/AsyncMessageDisplay.h"
-#include "platform/app/ZTDialogs.h"
 #include "sdk-messages/UsageFixture.h"
 #include "support/HiddenDisplay.h"
 #include "support/ToolkitLoop.h"
@@ -7,26 +6,31 @@
 namespace
 {
 /** A user who reads each message and answers with one of its buttons. */
-class Reader
+class Reader : private juce::Timer
 {
 public:
     Reader()
     {
         HiddenDisplay::get();
-        ZTDialogs::setQuestionWindow (
-            [this] (const juce::String&, const juce::String& text, const juce::StringArray& buttons, int)
-            {
-                texts.add (text);
-                if (whileOpen)
-                    whileOpen();
-                return buttons.indexOf (answer);
-            });
+        startTimer (5);
     }
-    ~Reader() { ZTDialogs::setQuestionWindow (nullptr); }
 
     juce::StringArray texts;
-    juce::String answer;
+    juce::String answer = "OK";
     std::function<void()> whileOpen;
+
+private:
+    void timerCallback() override
+    {
+        auto* window = dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent());
+        if (window == nullptr || window->getProperties().contains ("answered"))
+            return;
+        window->getProperties().set ("answered", true);
+        texts.add (window->getDescription());
+        if (whileOpen)
+            whileOpen();
+        window->triggerButtonClick (answer);
+    }
 };
 
 juce::Array<juce::File> Reports()

@@ -5,25 +5,63 @@
 
 namespace
 {
-/** The second answer is also that of a window that was closed, and of one that nobody sees. */
 struct Buttons
 {
     unsigned flag;
-    juce::StringArray names;
-    unsigned answers[2];
+    const char* names[2];
+    MessageBoxAnswer answers[2];
+
+    /** Also the answer when the window was closed, and when nobody could see it. */
+    MessageBoxAnswer getCautiousAnswer() const { return names[1] != nullptr ? answers[1] : answers[0]; }
+};
+
+constexpr Buttons allButtons[] = {
+    { kMessageOKCancel, { "OK", "Cancel" }, { kAnswerOK, kAnswerCancel } },
+    { kMessageYesNo, { "Yes", "No" }, { kAnswerYes, kAnswerNo } },
+    { kMessageSendDismiss, { "Send", "Dismiss" }, { kAnswerSend, kAnswerDismiss } },
+    { 0, { "OK", nullptr }, { kAnswerOK, kAnswerOK } },
 };
 
 const Buttons& ButtonsOf (unsigned flags)
 {
-    static const Buttons pairs[] = { { kMessageOKCancel, { "OK", "Cancel" }, { kAnswerOK, kAnswerCancel } },
-                                     { kMessageYesNo, { "Yes", "No" }, { kAnswerYes, kAnswerNo } },
-                                     { kMessageSendDismiss, { "Send", "Dismiss" }, { kAnswerSend, kAnswerDismiss } } };
-    static const Buttons single{ kMessageOK, { "OK" }, { kAnswerOK, kAnswerOK } };
+    const auto* buttons = allButtons;
+    while (buttons->flag != 0 && (flags & buttons->flag) == 0)
+        ++buttons;
+    return *buttons;
+}
 
-    for (const auto& pair : pairs)
-        if ((flags & pair.flag) != 0)
-            return pair;
-    return single;
+juce::MessageBoxIconType IconOf (unsigned flags)
+{
+    const bool isInfo = (flags & kMessageWarning) == 0 && (flags & kMessageInfo) != 0;
+    return isInfo ? juce::MessageBoxIconType::InfoIcon : juce::MessageBoxIconType::WarningIcon;
+}
+
+/** Message thread only. */
+unsigned Ask (const juce::String& title, const juce::String& text, unsigned flags)
+{
+    const auto& buttons = ButtonsOf (flags);
+    if (! ZTDialogs::canAsk())
+    {
+        std::fprintf (stderr, "%s: %s\n", title.toRawUTF8(), text.toRawUTF8());
+        return buttons.getCautiousAnswer();
+    }
+
+    const bool isSecondDefault =
+        (flags & kMessageSecondIsDefault) != 0 && (buttons.flag & (kMessageOKCancel | kMessageYesNo)) != 0;
+
+    juce::AlertWindow window (title, text, IconOf (flags));
+    window.setDescription (text);
+    for (int i = 0; i < 2 && buttons.names[i] != nullptr; ++i)
+        window.addButton (buttons.names[i], buttons.answers[i],
+                          i == (isSecondDefault ? 1 : 0) ? juce::KeyPress (juce::KeyPress::returnKey)
+                                                         : juce::KeyPress());
+    for (auto* part : window.getChildren())
+        part->setWantsKeyboardFocus (false); // Return means the default button, whatever was clicked last
+    window.setEscapeKeyCancels (true);
+    window.setAlwaysOnTop (true); // the host's windows belong to another part of the program
+
+    const int answer = ZTDialogs::run (window);
+    return answer > 0 ? unsigned (answer) : buttons.getCautiousAnswer();
 }
 
 /** Whether work that was given to the message thread may still be done. */
@@ -36,14 +74,10 @@ bool DoesToolkitRun()
 
 unsigned MessageBox (void*, const char* text, const char* title, unsigned flags)
 {
-    const auto& buttons = ButtonsOf (flags);
-    const bool secondIsDefault = (flags & kMessageSecondIsDefault) != 0 && buttons.flag != kMessageSendDismiss;
-
-    const auto ask = [&buttons, secondIsDefault, heading = juce::String::fromUTF8 (title),
-                      lines = juce::String::fromUTF8 (text).replaceCharacter ('\r', '\n')]
-    { return buttons.answers[ZTDialogs::ask (heading, lines, buttons.names, secondIsDefault ? 1 : 0) == 0 ? 0 : 1]; };
-
     const ZTGuiSupport::User toolkit;
+    const auto ask = [flags, heading = juce::String::fromUTF8 (title),
+                      lines = juce::String::fromUTF8 (text).replaceCharacter ('\r', '\n').trimEnd()]
+    { return Ask (heading, lines, flags); };
     if (juce::MessageManager::existsAndIsCurrentThread())
         return ask();
 
@@ -53,7 +87,7 @@ unsigned MessageBox (void*, const char* text, const char* title, unsigned flags)
         juce::WaitableEvent isThere;
     };
     const auto answer = std::make_shared<Answer>();
-    answer->code = buttons.answers[1];
+    answer->code = ButtonsOf (flags).getCautiousAnswer();
     ZTGuiSupport::call (
         [ask, answer]
         {
