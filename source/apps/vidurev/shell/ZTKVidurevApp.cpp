@@ -13,7 +13,7 @@
 #include "plugins/PlugInsViewport.h"
 #include "shared/ProgramGlobals.h"
 #include "shared/StPluginBarDisabled.h"
-#include "shell/AutomationPort.h"
+#include "server/automation/AutomationPort.h"
 #include "shell/CommandLine.h"
 #include "shell/services/MixerPluginManager.h"
 #include "shell/services/PluginWindow.h"

@@ -1,4 +1,4 @@
-#include "shell/AutomationPort.h"
+#include "server/automation/AutomationPort.h"
 
 #include "server/automation/JSrvr_Server.h"
 
