@@ -1,6 +1,7 @@
 #include "meter/ZTKMeterApp.h"
 
 #include "device-info/DriverAccess.h"
+#include "meter/MessageWindow.h"
 #include "meter/panel/ZTKMeterSettingsDialog.h"
 #include "meter/requests/ZTKSystemLogger.h"
 #include "meter/window/ZTKMeterMainWindow.h"
@@ -139,6 +140,8 @@ void ZTKMeterApp::StartUp (const juce::StringArray& arguments)
     gCommandManager->setFirstCommandTarget (this);
     deviceChanges = std::make_unique<juce::ChangeBroadcaster>();
 
+    // It also looks after the parts of windows that others have covered.
+    ZTWindowLayer::setDisplaysChanged ([] {});
     OpenMainWindow();
     tooltips = std::make_unique<juce::TooltipWindow> (nullptr, 700);
     EnableUnits();
@@ -224,6 +227,7 @@ void ZTKMeterApp::shutdown()
     usageReports.reset();
     meterSettings.reset();
     pluginSettings.reset();
+    ZTWindowLayer::setDisplaysChanged (nullptr);
     mainWindow.reset();
     settingsDialog.reset();
     tooltips.reset();
@@ -303,7 +307,7 @@ int ZTKMeterApp::DisplayMessage (const juce::String& title, const juce::String& 
         const bool wasOnTop = isAlwaysOnTop;
         SetAppWindowsAlwaysOnTop (false);
         const auto buttons = okCancel ? juce::StringArray ("OK", "Cancel") : juce::StringArray ("OK");
-        answer = ZTDialogs::ask (title, message.replaceCharacter ('\r', '\n'), buttons) == 0 ? 1 : 0;
+        answer = MessageWindow::Ask (title, message.replaceCharacter ('\r', '\n'), buttons) == 0 ? 1 : 0;
         SetAppWindowsAlwaysOnTop (wasOnTop);
     }
     std::printf ("DisplayMessage: %s, %s", title.toRawUTF8(), message.toRawUTF8());

@@ -3,9 +3,9 @@
 #include "meter/DeviceModels.h"
 #include "meter/firmware/FirmwareUpdater.h"
 #include "meter/HostSession.h"
+#include "meter/MessageWindow.h"
 #include "meter/ZTKMeterApp.h"
 #include "platform/app/ZTDialogs.h"
-#include "platform/app/ZTWindowLayer.h"
 #include "platform/ZTFolders.h"
 
 namespace
@@ -55,22 +55,6 @@ juce::Array<juce::File> findImages (const juce::String& pattern)
                 images.add (file);
     }
     return images;
-}
-
-/** Asks, above all windows: the index of the button. Escape is the last one. */
-int askAboveAll (const juce::String& title, const juce::String& text, const juce::StringArray& buttons)
-{
-    juce::AlertWindow window (title, text, juce::MessageBoxIconType::NoIcon);
-    for (int i = 0; i < buttons.size(); ++i)
-    {
-        const bool isFirst = i == 0, isLast = i == buttons.size() - 1;
-        window.addButton (buttons[i], i + 1, // 0 is a window that was closed
-                          isFirst && ! isLast ? juce::KeyPress (juce::KeyPress::returnKey) : juce::KeyPress(),
-                          isLast ? juce::KeyPress (juce::KeyPress::escapeKey) : juce::KeyPress());
-    }
-    ZTWindowLayer::setFloating (window, true);
-    const int answer = ZTDialogs::run (window);
-    return answer > 0 ? answer - 1 : buttons.size() - 1;
 }
 } // namespace
 
@@ -221,10 +205,11 @@ int ZTKMeterApp::UpdateUnit (CZTK2Info& info, int unit, const FirmwareImage& ima
     if (updater.disablesFireWire)
     {
         if (ZTDialogs::canAsk())
-            askAboveAll (name + " Firmware Update",
-                         "This firmware disables Corvane's FireWire ports.\nTo update, Corvane must first be "
-                         "connected via Thunderbolt instead of FireWire.",
-                         { "Cancel" });
+            MessageWindow::Ask (
+                name + " Firmware Update",
+                "This firmware disables Corvane's FireWire ports.\nTo update, Corvane must first be "
+                "connected via Thunderbolt instead of FireWire.",
+                { "Cancel" });
         deviceCache.Add (unit, header);
         return kZTK2OK;
     }
@@ -286,7 +271,7 @@ bool ZTKMeterApp::AskToLoad (const juce::String& title, const juce::String& text
     if (! interactive)
         return true;
     if (ZTDialogs::canAsk())
-        return askAboveAll (title, text, { "Load", "Cancel" }) == 0;
+        return MessageWindow::Ask (title, text, { "Load", "Cancel" }) == 0;
 
     std::fprintf (stderr, "%s: nobody can be asked, so it isn't loaded. With -q it is.\n", title.toRawUTF8());
     return false;
