@@ -76,41 +76,6 @@ void ZTKLookAndFeel::drawImageButton (juce::Graphics& g, juce::Image* image, int
     }
 }
 
-/** The toolkit's own signs are so large that the text runs into them. */
-void ZTKLookAndFeel::drawAlertBox (juce::Graphics& g, juce::AlertWindow& alert,
-                                   const juce::Rectangle<int>& textArea, juce::TextLayout& text)
-{
-    using Type = juce::MessageBoxIconType;
-    g.fillAll (alert.findColour (juce::AlertWindow::backgroundColourId));
-    const auto type = alert.getAlertType();
-    auto area = textArea.toFloat();
-    if (type != Type::NoIcon)
-    {
-        const auto column = area.removeFromLeft (80); // as the toolkit lays the text out
-        const juce::Rectangle<float> place (column.getX() + 12, column.getY() + 6, 44, 44);
-        const bool isWarning = type == Type::WarningIcon;
-        juce::Path sign;
-        if (isWarning)
-            sign.addTriangle (place.getCentreX(), place.getY(), place.getRight(), place.getBottom(),
-                              place.getX(), place.getBottom());
-        else
-            sign.addEllipse (place);
-
-        g.setColour (isWarning ? juce::Colour (0xffe8a33d) : findColour (accentColourId));
-        g.fillPath (isWarning ? sign.createPathWithRoundedCorners (6) : sign);
-        g.setColour (alert.findColour (juce::AlertWindow::backgroundColourId));
-        g.setFont (getBoldFont (0).withHeight (30));
-        g.drawText (isWarning                ? "!"
-                    : type == Type::InfoIcon ? "i"
-                                             : "?",
-                    isWarning ? place.withTrimmedTop (10) : place, juce::Justification::centred, false);
-    }
-
-    text.draw (g, area);
-    g.setColour (alert.findColour (juce::AlertWindow::outlineColourId));
-    g.drawRect (alert.getLocalBounds());
-}
-
 //======================================================================================================================
 void ZTKLookAndFeel::drawGlassReadout (juce::Graphics& g, int x, int y, int width, int height,
                                        float alpha) const
