@@ -74,8 +74,17 @@ pid_t findProcessWhere (Condition&& passes)
     return found;
 }
 
+/** Whoever reads from a pipe waits until the last program has let go of it. */
+void leavePipes (posix_spawn_file_actions_t& actions)
+{
+    for (const int output : { STDOUT_FILENO, STDERR_FILENO })
+        if (struct stat info; ::fstat (output, &info) == 0 && S_ISFIFO (info.st_mode))
+            ::posix_spawn_file_actions_addopen (&actions, output, "/dev/null", O_WRONLY, 0);
+}
+
 /** The new process, 0 when there is none. It has a session of its own, and so outlives this one and its terminal. */
-pid_t spawn (const std::string& file, const std::vector<std::string>& arguments)
+pid_t spawn (const std::string& file, const std::vector<std::string>& arguments,
+             const posix_spawn_file_actions_t* actions = nullptr)
 {
     std::vector<char*> argv = { const_cast<char*> (file.c_str()) };
     for (const auto& argument : arguments)
@@ -86,7 +95,7 @@ pid_t spawn (const std::string& file, const std::vector<std::string>& arguments)
     ::posix_spawnattr_init (&attributes);
     ::posix_spawnattr_setflags (&attributes, POSIX_SPAWN_SETSID);
     pid_t process = 0;
-    const int failure = ::posix_spawn (&process, file.c_str(), nullptr, &attributes, argv.data(), environ);
+    const int failure = ::posix_spawn (&process, file.c_str(), actions, &attributes, argv.data(), environ);
     ::posix_spawnattr_destroy (&attributes);
     return failure == 0 ? process : 0;
 }
@@ -128,7 +137,11 @@ pid_t findProcessLike (const std::vector<std::string>& texts)
 
 bool start (const std::string& file, const std::vector<std::string>& arguments)
 {
-    const auto process = spawn (file, arguments);
+    posix_spawn_file_actions_t actions;
+    ::posix_spawn_file_actions_init (&actions);
+    leavePipes (actions);
+    const auto process = spawn (file, arguments, &actions);
+    ::posix_spawn_file_actions_destroy (&actions);
     if (process != 0)
         std::thread ([process] { ::waitpid (process, nullptr, 0); }).detach();
     return process != 0;

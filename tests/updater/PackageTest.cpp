@@ -23,7 +23,7 @@ juce::StringArray everything()
     juce::StringArray all;
     for (const auto& top : { inHome (".vst"), inHome ("outside"), inSupport ({}) })
         for (const auto& each : top.findChildFiles (juce::File::findFilesAndDirectories, true))
-            if (! each.hasFileExtension ("ztk;lock") || each.isDirectory())
+            if (! each.hasFileExtension ("ztk") || each.isDirectory())
                 all.add (each.getFullPathName() + (each.isDirectory() ? "" : "=" + each.loadFileAsString()));
     all.sort (false);
     return all;
@@ -124,8 +124,7 @@ TEST (Package, BadOnesChangeNothing)
         EXPECT_TRUE (updater.InstallPackage (write (each.package)).failed()) << each.what;
         EXPECT_EQ (everything(), before) << each.what;
     }
-    EXPECT_EQ (juce::File (ZTFolders::caches()).getNumberOfChildFiles (juce::File::findFilesAndDirectories),
-               0);
+    EXPECT_EQ (juce::File (ZTFolders::caches()).getNumberOfChildFiles (juce::File::findDirectories), 0);
 }
 
 TEST (Package, KeptCopyInstallsAgain)

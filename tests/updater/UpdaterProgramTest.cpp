@@ -2,10 +2,9 @@
 
 #include "updater/TestPackage.h"
 
+#include "platform/ZTTurn.h"
 #include "support/BinFolder.h"
-#include <fcntl.h>
 #include <gtest/gtest.h>
-#include <sys/file.h>
 #include <thread>
 
 namespace
@@ -74,16 +73,15 @@ TEST (UpdaterProgram, AnswersEveryCommandLine)
 TEST (UpdaterProgram, WaitsForAnotherOneAndThenWorks)
 {
     const auto package = makePackage ("one").write (inHome ("some.ztk")).getFullPathName();
-    const int file =
-        ::open (inSupport ("Updater.lock").getFullPathName().toRawUTF8(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-    ASSERT_EQ (::flock (file, LOCK_EX), 0);
+    auto turn = std::make_unique<ZTTurn> ("updater");
+    ASSERT_TRUE (turn->isOurs());
 
     const auto started = std::chrono::steady_clock::now();
     std::thread other (
-        [file]
+        [&turn]
         {
             std::this_thread::sleep_for (std::chrono::milliseconds (700));
-            ::close (file);
+            turn = nullptr;
         });
     const auto answer = run ({ package });
     other.join();

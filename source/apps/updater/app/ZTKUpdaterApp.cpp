@@ -1,7 +1,7 @@
 #include "app/ZTKUpdaterApp.h"
 
-#include "app/StOnlyUpdater.h"
 #include "package/ZTKUpdaterZip.h"
+#include "platform/ZTTurn.h"
 
 using juce::Result;
 
@@ -9,7 +9,7 @@ void ZTKUpdaterApp::initialise (const juce::String&)
 {
     // The joined text breaks paths that hold quotes.
     const auto tokens = getCommandLineParameterArray();
-    const StOnlyUpdater turn (std::chrono::seconds (60));
+    const ZTTurn turn ("updater", std::chrono::seconds (60));
     if (tokens.isEmpty())
     {
         std::printf ("invalid syntax: no updater file specified \n");

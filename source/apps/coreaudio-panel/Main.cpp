@@ -1,0 +1,3 @@
+#include "ZTKCoreAudioCPApp.h"
+
+START_JUCE_APPLICATION (ZTKCoreAudioCPApp)

@@ -1,0 +1,32 @@
+#include "ZTKCoreAudioCPApp.h"
+
+#include "platform/ZTTurn.h"
+#include "remote/DMixerRemote.h"
+#include "shared/AppCommand.h"
+#include "shared/ApplicationCommands.h"
+
+void ZTKCoreAudioCPApp::initialise (const juce::String&)
+{
+    // Whoever presses twice while the engine starts gets the settings once.
+    if (const ZTTurn turn ("audio-settings"); turn.isOurs() && ! showSettings())
+    {
+        std::fprintf (stderr, "The mixer engine can't be reached, so there are no audio settings to show.\n");
+        setApplicationReturnValue (1);
+    }
+    quit();
+}
+
+void ZTKCoreAudioCPApp::shutdown() { DMixerRemote::Cleanup(); }
+
+bool ZTKCoreAudioCPApp::showSettings()
+{
+    constexpr int patienceMs = 120000;
+    constexpr auto command = AppCommand::Make (AppCommand::kCoreAudioPanel, AppCommand::kMixerEngine,
+                                               ApplicationCommands::kShowSettings);
+
+    for (int type = 0; type < DMixer::kObjectTypeCount; ++type)
+        DMixerRemote::ExcludeObjectType ((DMixer::ObjectType) type); // the root is enough
+
+    return DMixerRemote::Initialize (patienceMs)
+           && DMixer::GetRoot()->SetInt64 (DMixer::kPropAppCommand, command) == 0;
+}

@@ -1,0 +1,23 @@
+// The menu entry for the audio settings, where there is no engine that could show them.
+
+#include "platform/ZTTurn.h"
+#include "support/ChildProgram.h"
+#include <gtest/gtest.h>
+
+TEST (PanelProgram, GivesUpAtOnceWithoutAnEngine)
+{
+    ::setenv ("ZT_MIXER_ENGINE", "/nowhere", 1);
+    ChildProgram panel;
+    panel.start ("zt-coreaudio-panel", {});
+    EXPECT_FALSE (panel.endsWell());
+    EXPECT_FALSE (panel.isRunning());
+}
+
+TEST (PanelProgram, ASecondStartLeavesItToTheFirst)
+{
+    ::setenv ("ZT_MIXER_ENGINE", "/nowhere", 1);
+    const ZTTurn first ("audio-settings");
+    ChildProgram panel;
+    panel.start ("zt-coreaudio-panel", {});
+    EXPECT_TRUE (panel.endsWell());
+}
