@@ -100,6 +100,7 @@ public:
                         bool isMouseDown) override;
     void drawScrollbarButton (juce::Graphics&, juce::ScrollBar&, int width, int height, int buttonDirection,
                               bool isScrollbarVertical, bool isMouseOver, bool isButtonDown) override;
+    bool areScrollbarButtonsVisible() override { return true; }
     int getDefaultScrollbarWidth() override { return 34; }
     int getScrollbarButtonSize (juce::ScrollBar&) override { return 22; }
 
