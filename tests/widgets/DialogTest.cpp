@@ -119,5 +119,21 @@ TEST_F (Dialogs, AFileIsNamedWithTheKeyboardAlone)
 
     whenOpen ([&] { hand->type (juce::KeyPress (juce::KeyPress::escapeKey)); });
     EXPECT_EQ (ask().getFullPathName(), "");
+
+    // One that exists is replaced only after a question, and "no" leads back to the dialog.
+    const auto existing = folder.getChildFile ("Session.mix");
+    existing.create();
+    whenOpen (
+        [&]
+        {
+            hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+            whenOpen (
+                [&]
+                {
+                    hand->type (juce::KeyPress (juce::KeyPress::escapeKey));
+                    whenOpen ([&] { hand->type (juce::KeyPress (juce::KeyPress::escapeKey)); });
+                });
+        });
+    EXPECT_EQ (ask().getFullPathName(), "");
 }
 } // namespace

@@ -165,8 +165,17 @@ void ZTKMeterApp::OpenMainWindow()
     place (*mainWindow, *meterSettings, "MainWindow");
     SetAppWindowsAlwaysOnTop (meterSettings->getBoolValue ("AlwaysOnTop", false));
     mainWindow->setVisible (! startsHidden);
+    ZTWindowLayer::setDisplaysChanged ([this] { BringWindowsBack(); });
     if (std::exchange (showsSystemInfo, false))
         gCommandManager->invokeDirectly (kCommandSystemInfo, true);
+}
+
+void ZTKMeterApp::BringWindowsBack()
+{
+    SaveWindowsState();
+    place (*mainWindow, *meterSettings, "MainWindow");
+    if (settingsDialog != nullptr)
+        place (*settingsDialog, *meterSettings, "SettingsDialog");
 }
 
 void ZTKMeterApp::ShowMainWindow()
@@ -225,6 +234,7 @@ void ZTKMeterApp::shutdown()
     if (usageReports != nullptr && unitCount > 0)
         usageReports->SendCachedData();
     usageReports.reset();
+    ZTWindowLayer::setDisplaysChanged (nullptr);
     meterSettings.reset();
     pluginSettings.reset();
     ZTWindowLayer::setDisplaysChanged (nullptr);

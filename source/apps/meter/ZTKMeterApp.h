@@ -123,6 +123,9 @@ private:
     void CreateSettingsDialog();
     void SaveWindowsState();
 
+    /** Those that a monitor has taken with it. */
+    void BringWindowsBack();
+
     /** Takes off the global bypass and lets all units take plug-ins. */
     void EnableUnits();
 

@@ -48,6 +48,18 @@ TouchFace bareSign (ZTSign which, float size, float middleX = -1)
     };
 }
 
+/** An arrow at the end of a scroll bar, on the track between both. */
+TouchFace trackEnd (ZTSign which)
+{
+    return [=] (ZTCanvas& c, const Touch& touch)
+    {
+        constexpr float left = 1, width = 24;
+        c.g.setColour (colour (ZTRole::well));
+        c.g.fillRect (c.area.withX (left).withWidth (width));
+        bareSign (which, 13, left + width / 2) (c, touch);
+    };
+}
+
 /** A key with a sign on it that is lit or not. */
 TouchFace signKey (ZTSign which, float size, bool lit, ZTRole role, float corner = keyCorner)
 {
@@ -132,8 +144,8 @@ ZTBuiltIn::Files ZTBuiltIn::toolkit()
                                                       touch.pressed ? 1.25f : 2 - touch.shade));
                     c.g.fillRoundedRectangle (c.area.reduced (7, 3), 5);
                 });
-    addTouched (files, "scrollbar_btn_up_passive", 34, 22, bareSign (ZTSign::arrowUp, 13, 13));
-    addTouched (files, "scrollbar_btn_down_passive", 34, 22, bareSign (ZTSign::arrowDown, 13, 13));
+    addTouched (files, "scrollbar_btn_up_passive", 34, 22, trackEnd (ZTSign::arrowUp));
+    addTouched (files, "scrollbar_btn_down_passive", 34, 22, trackEnd (ZTSign::arrowDown));
     addTouched (files, "checkbox_checked", 24, 24, signKey (ZTSign::tick, 15, true, ZTRole::chosen));
     addTouched (files, "checkbox_unchecked", 24, 24,
                 [] (ZTCanvas& c, const Touch& touch)

@@ -34,11 +34,11 @@ std::unique_ptr<juce::AlertWindow> makeWindow (const juce::String& title, const 
 }
 
 /** The toolkit's file dialog, which desktops without one of their own see. Escape closes it. */
-class FileDialog : public juce::FileChooserDialogBox
+class FileDialog : public juce::FileChooserDialogBox, private juce::Timer
 {
 public:
-    FileDialog (const juce::String& title, juce::FileBrowserComponent& browser, bool isSaving)
-        : juce::FileChooserDialogBox (title, {}, browser, isSaving,
+    FileDialog (const juce::String& title, juce::FileBrowserComponent& browser)
+        : juce::FileChooserDialogBox (title, {}, browser, false,
                                       browser.findColour (juce::AlertWindow::backgroundColourId))
     {
         for (auto* part : browser.getChildren())
@@ -47,6 +47,7 @@ public:
         if (name != nullptr)
             name->setEscapeAndReturnKeysConsumed (false);
         addToDesktop();
+        startTimer (40);
     }
 
     /** A popover that stays open would cover any other kind of window. */
@@ -82,8 +83,33 @@ public:
     }
 
 private:
+    /** The toolkit asks for a new folder's name in an ordinary window, which this one would cover: it steps back for as
+        long. */
+    void timerCallback() override
+    {
+        const bool isAsking =
+            dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent()) != nullptr;
+        if (isAsking == std::exchange (hasSteppedBack, isAsking))
+            return;
+
+        getPeer()->setVisible (! isAsking);
+        if (! isAsking)
+            ZTWindowLayer::takeKeyboard (*this);
+    }
+
     juce::TextEditor* name = nullptr;
+    bool hasSteppedBack = false;
 };
+
+bool mayReplace (const juce::File& file)
+{
+    return ZTDialogs::ask (juce::translate ("File already exists"),
+                           juce::translate ("There's already a file called: FLNM")
+                                   .replace ("FLNM", file.getFullPathName())
+                               + "\n\n" + juce::translate ("Are you sure you want to overwrite it?"),
+                           { juce::translate ("Overwrite"), juce::translate ("Cancel") })
+           == 0;
+}
 
 /** Has the user choose a file when somebody can see it. */
 juce::File choose (const juce::String& title, const juce::File& start, const juce::String& pattern,
@@ -107,7 +133,13 @@ juce::File choose (const juce::String& title, const juce::File& start, const juc
     const juce::WildcardFileFilter filter (pattern, "*", {});
     Browser browser (Browser::canSelectFiles | (isSaving ? Browser::saveMode : Browser::openMode), start,
                      &filter, nullptr);
-    return FileDialog (title, browser, isSaving).show() ? browser.getSelectedFile (0) : juce::File();
+    while (FileDialog (title, browser).show())
+    {
+        const auto chosen = browser.getSelectedFile (0);
+        if (! isSaving || ! chosen.exists() || mayReplace (chosen))
+            return chosen;
+    }
+    return {};
 }
 
 /** Menus, popovers and fields that are typed in are modal too. */

@@ -144,6 +144,7 @@ ZTKSysInfoList::ZTKSysInfoList (const juce::String& name) : juce::TableListBox (
         getHeader().addColumn ("DSP" + juce::String (dsp), cardColumn + dsp, dspWidth, smallest, -1, flags);
     setHeaderHeight (0);
     setRowHeight (unitHeight);
+    setColour (backgroundColourId, juce::Colours::transparentBlack);
 
     rows.Initialize();
     setModel (&rows);
