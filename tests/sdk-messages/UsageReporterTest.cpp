@@ -251,7 +251,21 @@ TEST (UsageCache, DropsTheOldestRecordsWhole)
     const auto records = cache.beginPass();
     ASSERT_EQ (records.size(), 3u);
     EXPECT_EQ (records.front(), Record ("2", 1000000));
-    EXPECT_TRUE (UsageCache().beginPass().empty()); // somebody is at it
+}
+
+TEST (UsageCache, KeepsWhatAProgramThatDiedWasSending)
+{
+    UsageCache other;
+    other.append ({ Record ("1") });
+    {
+        UsageCache dying;
+        EXPECT_EQ (dying.beginPass().size(), 1u);
+        other.append ({ Record ("2") });
+        EXPECT_TRUE (other.beginPass().empty()); // it is still at it
+    }
+    EXPECT_EQ (other.beginPass(), (UsageCache::Records{ Record ("1"), Record ("2") }));
+    EXPECT_EQ (other.endPass ({}), kZTK2OK);
+    EXPECT_TRUE (other.beginPass().empty());
 }
 
 TEST (DataReporterHelpers, ReadAndChangeJsonText)

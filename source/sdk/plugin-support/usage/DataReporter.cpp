@@ -69,6 +69,10 @@ bool DataReporter::takeMessage (MessageData& message)
 
 void DataReporter::run()
 {
+    {
+        const std::lock_guard<std::mutex> guard (m_cacheLock);
+        m_cache.loadXtraConfigFile();
+    }
     WaitFor (m_harvesting, m_sending);
     MessageData message (MessageData::e_messageTypeNone);
     while (! m_sending.mustStop() && takeMessage (message))

@@ -203,7 +203,7 @@ ZTK2Status DataReporter::sendExceededResourceLimitMessage (const std::string& re
 ZTK2Status DataReporter::sendConnectEventMessage (const std::string& profile)
 {
     const auto units = jsonGetValueForKey (profile, "hardware_ids");
-    if (units.empty() || units == "null" || ! ReportTransport::hasConsent())
+    if (units.empty() || units == "null")
         return kZTK2OK;
     if (! ZTSafeParser::parseJson (juce::String::fromUTF8 (profile.c_str())).isObject())
         return kZTK2ErrInvalidArgument;
@@ -212,6 +212,8 @@ ZTK2Status DataReporter::sendConnectEventMessage (const std::string& profile)
         const std::lock_guard<std::mutex> guard (m_queueLock);
         m_connectProfile = profile;
     }
+    if (! ReportTransport::hasConsent())
+        return kZTK2OK;
     m_harvesting.start ([this, profile] { harvestUserIDs (profile); });
 
     MessageData message (MessageData::e_messageTypeConnectEvent);
