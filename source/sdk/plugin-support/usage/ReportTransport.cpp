@@ -6,7 +6,6 @@
 #include "platform/app/ZTSafeParser.h"
 #include "usage/DataReporterHelpers.h"
 #include "usage/https/VerInfo.h"
-#include "usage/https/ZTHttps.h"
 
 #include <algorithm>
 
@@ -98,16 +97,24 @@ ZTK2Status ReportTransport::sendMessageToServer (const MessageData& message)
                                + "\",\n  \"context\": " + getContext() + ",\n  " + message.m_body + "\n}");
 }
 
-ZTK2Status ReportTransport::post (const std::string& body)
+/** The only way out. */
+ZTHttps::Answer ReportTransport::ask (ZTHttps::Request request) const
+{
+    if (! hasConsent())
+        return {};
+    request.userAgent = VerInfo::getUserAgent();
+    return ZTHttps::send (request, m_mustStop);
+}
+
+ZTK2Status ReportTransport::post (const std::string& body) const
 {
     ZTHttps::Request request;
     request.url = m_segmentURL;
     request.userName = m_writeKey;
-    request.userAgent = VerInfo::getUserAgent();
     request.headers = { "Content-Type: application/json" };
     request.isPost = true;
     request.body = body;
-    const auto answer = ZTHttps::send (request, m_mustStop);
+    const auto answer = ask (std::move (request));
     return answer.status == 0 || IsServerInTrouble (answer.status) ? kZTK2ErrNetwork : kZTK2OK;
 }
 
@@ -130,7 +137,7 @@ ZTK2Status ReportTransport::initSegmentURL (const std::string& deviceUUID)
 {
     const auto host =
         ZTK2Settings::GetText (m_useProductionServer ? "VersionInfoHost" : "VersionInfoStagingHost");
-    if (host.empty() || ! hasConsent())
+    if (host.empty())
         return kZTK2ErrNetwork;
 
     std::vector<HardwareInfo> units;
@@ -145,8 +152,7 @@ ZTK2Status ReportTransport::initSegmentURL (const std::string& deviceUUID)
 
     ZTHttps::Request request;
     request.url = scheme + host + "/verinfo?" + query;
-    request.userAgent = VerInfo::getUserAgent();
-    const auto answer = ZTHttps::send (request, m_mustStop);
+    const auto answer = ask (std::move (request));
     if (! answer.isGood())
         return kZTK2ErrNetwork;
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "usage/DeviceDatabase.h"
+#include "usage/https/ZTHttps.h"
 #include "usage/MessageData.h"
 #include "usage/UsageStatus.h"
 
@@ -45,7 +46,8 @@ private:
     ZTK2Status initSegmentURL (const std::string& deviceUUID);
     ZTK2Status takeServerInfo (const std::string& answer, std::string& userID);
     void chooseUserID (const std::vector<HardwareInfo>& units);
-    ZTK2Status post (const std::string& body);
+    ZTK2Status post (const std::string& body) const;
+    ZTHttps::Answer ask (ZTHttps::Request request) const;
 
     const std::string m_driverClientName;
     const std::function<bool()> m_mustStop;

@@ -60,6 +60,8 @@ void TakeNumber (const juce::XmlElement& values, const char* name, Take take)
 
 bool UsageCache::loadXtraConfigFile()
 {
+    if (pass != nullptr)
+        return true; // what was taken out of a file belongs back there
     const auto path = VerInfo::findSupportFile ("ZTXtraconfig.xml");
     const auto root = path.empty()
                           ? nullptr
