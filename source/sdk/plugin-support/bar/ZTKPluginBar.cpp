@@ -57,7 +57,8 @@ ZTKPluginBar::~ZTKPluginBar()
             if (held->component != nullptr)
                 held->component->removeNativeWindow();
             held->component.reset();
-        });
+        },
+        false);
 }
 
 void ZTKPluginBar::open (void* hostView, int features)
@@ -69,7 +70,9 @@ void ZTKPluginBar::open (void* hostView, int features)
             held->component = std::make_unique<PluginBarComponent> (plugIn, features);
             held->component->makeNativeWindow (hostView);
             held->window.set_value (held->component->getWindowHandle());
-        });
+        },
+        false);
+    ZTGuiSupport::call ([] {}); // the menus open at once then
 }
 
 ZTK2Status ZTKPluginBar::QueryInterface (ZTK2Interface id, void** object)
@@ -95,7 +98,8 @@ void ZTKPluginBar::SetBounds (int32_t x, int32_t y, int32_t width, int32_t heigh
         {
             if (held != nullptr && held->component != nullptr)
                 held->component->setWindowPosition (bounds);
-        });
+        },
+        false);
 }
 
 //======================================================================================================================

@@ -137,12 +137,13 @@ private:
 ZTGuiSupport::User::User() : started (MessageThread::get().addUser()) {}
 ZTGuiSupport::User::~User() { MessageThread::get().removeUser(); }
 
-void ZTGuiSupport::call (std::function<void()> work)
+void ZTGuiSupport::call (std::function<void()> work, bool showsText)
 {
     juce::MessageManager::callAsync (
-        [work = std::move (work)]
+        [work = std::move (work), showsText]
         {
-            MessageThread::get().dress();
+            if (showsText)
+                MessageThread::get().dress();
             work();
         });
 }

@@ -24,8 +24,8 @@ private:
 };
 
 /** Does the work on the message thread, soon: it may hold nothing that ends before. Nothing happens when the toolkit
-    doesn't run. */
-void call (std::function<void()> work);
+    doesn't run. What shows text waits until the product's typefaces are there. */
+void call (std::function<void()> work, bool showsText = true);
 
 // ---- host windows ----
 //
