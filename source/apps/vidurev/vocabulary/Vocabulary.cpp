@@ -16,14 +16,17 @@ const juce::String& NameAt (juce::PropertySet& map, int position)
     return map.getAllProperties().getAllKeys()[position];
 }
 
-constexpr std::array<PropDesc, kPropertyCount> MakeDescriptions()
+/** A description, so that the rows can name its flags. */
+struct Row : PropDesc
 {
-    constexpr auto kReadOnly = PropDesc::kReadOnly;
-    constexpr auto kTracked = PropDesc::kTracked;
-    constexpr auto kUndoable = PropDesc::kUndoable;
+    static constexpr std::array<PropDesc, kPropertyCount> All();
+};
+
+constexpr std::array<PropDesc, kPropertyCount> Row::All()
+{
     return { {
-#define MX_PROPERTY(name, pathName, type, minimum, maximum, flags)                                           \
-    { name, pathName, type, minimum, maximum, flags },
+#define MX_PROPERTY(name, pathName, type, minimum, maximum, standard, flags)                                 \
+    { name, pathName, type, minimum, maximum, standard, flags },
 #include "vocabulary/PropertyTable.inc"
 #undef MX_PROPERTY
     } };
@@ -31,7 +34,7 @@ constexpr std::array<PropDesc, kPropertyCount> MakeDescriptions()
 
 } // namespace
 
-const std::array<PropDesc, kPropertyCount> g_PropertyDescriptions = MakeDescriptions();
+const std::array<PropDesc, kPropertyCount> g_PropertyDescriptions = Row::All();
 
 void CopyPropValue (const PropValue& source, PropValue& destination, PropertyType type)
 {
@@ -72,7 +75,7 @@ void SetupPropertyMaps()
                               "kPTPointer", "kPTInt64" })
         s_propertyTypesMap.setValue (name, number++);
 
-#define MX_PROPERTY(name, pathName, type, minimum, maximum, flags)                                           \
+#define MX_PROPERTY(name, pathName, type, minimum, maximum, standard, flags)                                 \
     s_propertiesMap.setValue (#name, static_cast<int> (name));
 #include "vocabulary/PropertyTable.inc"
 #undef MX_PROPERTY

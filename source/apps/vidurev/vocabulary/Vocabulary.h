@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <limits>
 
 namespace DMixer
 {
@@ -13,7 +14,7 @@ namespace DMixer
 /** The properties of mixer objects. kPropertyCount, one past the last, stands for "no property". */
 enum Property : std::int32_t
 {
-#define MX_PROPERTY(name, pathName, type, minimum, maximum, flags) name,
+#define MX_PROPERTY(name, pathName, type, minimum, maximum, standard, flags) name,
 #include "vocabulary/PropertyTable.inc"
 #undef MX_PROPERTY
     kPropertyCount
@@ -98,14 +99,37 @@ struct PropDesc
         kNotRemote = 2,  ///< published to clients as not remotely settable
         kTracked = 4,    ///< a change marks the session modified
         kKeepErrors = 8, ///< a failed set reports success
-        kUndoable = 16   ///< the user can take a change back
+        kUndoable = 16,  ///< the user can take a change back
+        kSaved = 32,     ///< sessions keep it, after those whose place among the others the class fixes
+
+        // Whose objects offer it to clients. Classes add what only some of them have.
+        kTheRoot = 1 << 8,
+        kMixers = kTheRoot << DMixer::kMixer,
+        kInputs = kTheRoot << DMixer::kInput,
+        kAuxBuses = kTheRoot << DMixer::kAuxBus,
+        kOutputs = kTheRoot << DMixer::kOutput,
+        kEffects = kTheRoot << DMixer::kEffect,
+        kParameters = kTheRoot << DMixer::kParameter,
+        kMeters = kTheRoot << DMixer::kMeter,
+        kSends = kTheRoot << DMixer::kSend,
+        kPlugIns = kTheRoot << DMixer::kPlugIn,
+        kRoutes = (kTheRoot << DMixer::kInputRoute) | (kTheRoot << DMixer::kOutputRoute)
+                  | (kTheRoot << DMixer::kIORoutesInputs) | (kTheRoot << DMixer::kIORoutesOutputs)
     };
+
+    /** Whether every object of that type offers it to clients. */
+    constexpr bool IsOfferedBy (DMixer::ObjectType t) const { return (flags & (kTheRoot << t)) != 0; }
+
+    /** The standard of a property whose objects know it themselves, or that has none. */
+    static constexpr float none = std::numeric_limits<float>::quiet_NaN();
+    constexpr bool HasStandard() const { return standard == standard; }
 
     DMixer::Property property;
     const char* pathName; ///< what clients call it, who know it by heart; empty for those that none sees
     PropertyType type;
     float minimum; ///< the bounds clamp float and int values on every set
     float maximum;
+    float standard; ///< the value after a reset
     std::uint32_t flags;
 };
 
@@ -152,7 +176,7 @@ const char* ObjectTypeToCStr (ObjectType);
 } // namespace DMixer
 
 // The identifiers are this program's everyday words, so they are visible without the namespace too.
-#define MX_PROPERTY(name, pathName, type, minimum, maximum, flags) using DMixer::name;
+#define MX_PROPERTY(name, pathName, type, minimum, maximum, standard, flags) using DMixer::name;
 #include "vocabulary/PropertyTable.inc"
 #undef MX_PROPERTY
 

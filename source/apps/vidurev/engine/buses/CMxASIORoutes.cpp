@@ -108,9 +108,3 @@ bool CMxASIORoutes::ExportedAsString (Property property)
 {
     return property == kPropIOType || CMxBase::ExportedAsString (property);
 }
-
-void CMxASIORoutes::GetExportedProperties (std::set<Property>& properties)
-{
-    CMxBase::GetExportedProperties (properties);
-    properties.insert ({ kPropDeviceHwID, kPropName, kPropIOType, kPropDriverRouteChanIndex, kPropActive });
-}

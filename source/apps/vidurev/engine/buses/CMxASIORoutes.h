@@ -17,7 +17,6 @@ public:
 
     std::unique_ptr<juce::XmlElement> ToXml() override { return nullptr; }
     bool ExportedAsString (DMixer::Property) override;
-    void GetExportedProperties (std::set<DMixer::Property>&) override;
 
 protected:
     CMxASIORoutes (DMixer::ObjectType, const juce::String& name, ZTK2AudioDirection);

@@ -331,19 +331,9 @@ Status CMxAuxBus::GetPropertyDefault (Property property, PropValue& value)
 
     switch (property)
     {
-        case kPropMute:
-        case kPropFaderLevel:
-        case kPropMixToMono:
-        case kPropLLMDiskEnabled:
-        case kPropLLMDiskTrimLevel:
-            value.SetInt (0);
-            return kStatusOk; // also false and 0.0
         case kPropFaderLevelTapered:
         case kPropLLMDiskTrimLevelTapered:
             value.SetFloat (ChannelMath::dBToMainFaderTaper (*this, 0));
-            return kStatusOk;
-        case kPropEnabledByUser:
-            value.SetBool (true);
             return kStatusOk;
         default:
             return CMxBase::GetPropertyDefault (property, value);
@@ -380,10 +370,6 @@ bool CMxAuxBus::ExportedAsString (Property property)
 void CMxAuxBus::GetExportedProperties (std::set<Property>& properties)
 {
     CMxBase::GetExportedProperties (properties);
-    properties.insert ({ kPropName, kPropMixToMono, kPropMute, kPropGain, kPropGainTapered, kPropFaderLevel,
-                         kPropFaderLevelTapered, kPropActive, kPropIsolate, kPropPreset, kPropEnabledByUser,
-                         kPropLLMDiskEnabled, kPropLLMDiskChannel, kPropLLMDiskChannelR,
-                         kPropLLMDiskTrimLevel, kPropLLMDiskTrimLevelTapered });
     if (SupportsOutputDestination())
         properties.insert (kPropOutputDestination);
     m_owner.GetOwnerExportedProperties (properties);

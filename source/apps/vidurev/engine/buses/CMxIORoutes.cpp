@@ -411,9 +411,3 @@ bool CMxIORoutes::CanUndo (Property property)
 {
     return property == kPropIOType || property == kPropDeviceHwID || CMxBase::CanUndo (property);
 }
-
-void CMxIORoutes::GetExportedProperties (std::set<Property>& properties)
-{
-    CMxBase::GetExportedProperties (properties);
-    properties.insert ({ kPropDeviceHwID, kPropName, kPropIOType, kPropDriverRouteChanIndex, kPropActive });
-}

@@ -81,7 +81,6 @@ public:
     bool ExportedAsString (DMixer::Property) override;
     void UpdatePropertyStates() override;
     bool CanUndo (DMixer::Property) override;
-    void GetExportedProperties (std::set<DMixer::Property>&) override;
 
 protected:
     CMxIORoutes (DMixer::ObjectType, const juce::String& name, ZTK2AudioDirection);

@@ -68,12 +68,6 @@ void CMxMeter::CallPropertyChangeCallbacks (DMixer::Property property, const DMi
         m_forward.target->CallPropertyChangeCallbacks (forwarded, value);
 }
 
-void CMxMeter::GetExportedProperties (std::set<DMixer::Property>& properties)
-{
-    CMxBase::GetExportedProperties (properties);
-    properties.insert ({ kPropMeterLevel, kPropMeterPeakLevel, kPropMeterClip });
-}
-
 DMixer::Status CMxMeter::GetProperty (DMixer::Property property, DMixer::PropValue& value)
 {
     switch (property)

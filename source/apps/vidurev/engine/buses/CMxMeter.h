@@ -33,7 +33,6 @@ public:
 
     std::unique_ptr<juce::XmlElement> ToXml() override { return nullptr; }
     void CallPropertyChangeCallbacks (DMixer::Property, const DMixer::PropValue&) override;
-    void GetExportedProperties (std::set<DMixer::Property>&) override;
 
 protected:
     DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;

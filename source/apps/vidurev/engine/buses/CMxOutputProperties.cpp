@@ -491,32 +491,27 @@ Status CMxOutput::StoreSurround (Property property, const PropValue& value)
 Status CMxOutput::GetPropertyDefault (Property property, PropValue& value)
 {
     const bool isMonitor = m_ioType == kIOMonitor;
-    const auto zeroIf = [&value] (bool has)
-    {
-        value.SetInt (0); // also false and 0.0
-        return has ? kStatusOk : kStatusUnknownProperty;
-    };
+    const auto standardIf = [&] (bool has)
+    { return has ? CMxBase::GetPropertyDefault (property, value) : kStatusUnknownProperty; };
     switch (property)
     {
         case kPropMute:
         case kPropDimOn:
         case kPropCRPGABypass:
-            return zeroIf (isMonitor && SupportsCRPGABypass());
+            return standardIf (isMonitor && SupportsCRPGABypass());
         case kPropMixToMono:
-            return zeroIf (isMonitor || m_ioType == kIOCue);
+            return standardIf (isMonitor || m_ioType == kIOCue);
         case kPropMixInSource:
             if (m_ioType != kIOCue)
-                return zeroIf (isMonitor || m_ioType == kIOHeadphone);
+                return standardIf (isMonitor || m_ioType == kIOHeadphone);
             value.SetInt (2);
             return kStatusOk;
-        case kPropCRMonitorLevelTapered:
-            return zeroIf (isMonitor || SupportsHPMonitorLevel());
         case kPropCRMonitorLevel:
-            value.SetFloat (g_PropertyDescriptions[kPropCRMonitorLevel].minimum);
-            return isMonitor || SupportsHPMonitorLevel() ? kStatusOk : kStatusUnknownProperty;
+        case kPropCRMonitorLevelTapered:
+            return standardIf (isMonitor || SupportsHPMonitorLevel());
         case kPropAltMonTrim:
         case kPropAltMonEnabled:
-            return zeroIf (SupportsAltMon (true) != 0);
+            return standardIf (SupportsAltMon (true) != 0);
         default:
             return CMxBase::GetPropertyDefault (property, value);
     }
@@ -586,7 +581,6 @@ bool CMxOutput::ExportedAsString (Property property)
 void CMxOutput::GetExportedProperties (std::set<Property>& properties)
 {
     CMxBase::GetExportedProperties (properties);
-    properties.insert ({ kPropName, kPropIOType, kPropStereo, kPropActive });
     const auto addIf = [&properties] (bool supported, std::initializer_list<Property> more)
     {
         if (supported)

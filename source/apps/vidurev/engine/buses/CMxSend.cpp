@@ -26,7 +26,6 @@ void CMxSend::AnnounceChange (CMxBase& channel, DMixer::Property property, const
 void CMxSend::GetExportedProperties (std::set<DMixer::Property>& properties)
 {
     CMxBase::GetExportedProperties (properties);
-    properties.insert ({ kPropName, kPropID });
     m_owner.GetOwnerExportedProperties (properties);
 }
 

@@ -138,7 +138,7 @@ public:
     DMixer::Status RemovePreampListener (DMixer::Property, std::uint64_t id);
 
     /** A value as session XML has it. */
-    juce::String GetAsText (DMixer::Property);
+    juce::String GetAsText (DMixer::Property) override;
     DMixer::Status RestoreIsolatedStateFromXml (const juce::XmlElement&);
     juce::uint64 GetHwId() override;
 

@@ -257,9 +257,7 @@ Status CMxInput::GetPropertyDefault (Property property, PropValue& value)
     const auto integer = [&value] (int v) { return value.SetInt (v), kStatusOk; };
     const auto number = [&value] (float v) { return value.SetFloat (v), kStatusOk; };
 
-    if (property == kPropImpedance)
-        return integer (4);
-    if (! Has (FindField (property)))
+    if (property != kPropImpedance && ! Has (FindField (property)))
         return kStatusUnknownProperty;
 
     if (const auto owned = SendProperty::Find (property); owned.role != SendProperty::none)
@@ -286,13 +284,12 @@ Status CMxInput::GetPropertyDefault (Property property, PropValue& value)
             return kStatusOk;
 
         case kPropIOType:
-        case kProp48VEnable:
-        case kPropLowCut:
-        case kPropPhaseInvert:
             return SupportsPreamp() ? integer (0) : kStatusUnknownProperty;
+        case kPropPhaseInvert:
+            return SupportsPreamp() ? CMxBase::GetPropertyDefault (property, value) : kStatusUnknownProperty;
         case kPropPad:
             if (SupportsPreamp())
-                return integer (0);
+                return CMxBase::GetPropertyDefault (property, value);
             return m_ioType == kIOLine ? integer (1) : kStatusUnknownProperty;
 
         case kPropGain:
@@ -315,39 +312,10 @@ Status CMxInput::GetPropertyDefault (Property property, PropValue& value)
         case kPropPan2:
             return number (IsStereo() ? 1 : 0);
 
-        case kPropOutputDestination:
-            return integer (-1);
-        case kPropASIOSendPreInsert:
-        case kPropEnabledByUser:
-        case kPropDirectOutputMonitorMixEnable:
-        case kPropPreampInputKnobSteps:
-            return integer (1);
         case kPropTalkbackEnabled:
             return integer (isTalkback);
-
-        case kPropMute:
-        case kPropSolo:
-        case kPropSoloSafe:
-        case kPropStereo:
-        case kPropDelayCompGroup:
         case kPropLatency:
-        case kPropLLMDiskEnabled:
-        case kPropLLMDiskSwitch:
-        case kPropLLMDiskMix:
-        case kPropLLMDiskTrimLevel:
-        case kPropChannelHidden:
-        case kPropPreampOutputLevelTapered:
-        case kPropPreampOutputLevel:
-        case kPropPreampCleanOutputLevelTapered:
-        case kPropPreampCleanOutputLevel:
-        case kPropPreampInputPGAGain:
-        case kPropPreampInputMeterOffset:
-        case kPropPreampGainDisplay:
-        case kPropPreampOutputLevelDisplay:
-        case kPropPreampCleanOutputLevelDisplay:
-        case kPropCustomIntegratedPreampPower:
-        case kPropPreampSelectedParam:
-            return integer (0); // the bits of 0.0 are the same
+            return integer (0);
 
         case kPropPreampGainCustomDisplayText:
             if (! SupportsPreamp())
@@ -439,10 +407,6 @@ bool CMxInput::ExportedAsString (Property property)
 void CMxInput::GetExportedProperties (std::set<Property>& properties)
 {
     CMxBase::GetExportedProperties (properties);
-    properties.insert ({ kPropName, kPropStereoName, kPropActive, kPropIOType, kPropStereo, kPropMute,
-                         kPropSolo, kPropSoloSafe, kPropPreset, kPropASIOSendPreInsert, kPropFaderLevel,
-                         kPropFaderLevelTapered, kPropDelayCompGroup, kPropLatency, kPropIsolate,
-                         kPropEnabledByUser, kPropTalkbackEnabled, kPropChannelHidden });
 
     const auto insertIf = [&properties] (bool condition, std::initializer_list<Property> more)
     {

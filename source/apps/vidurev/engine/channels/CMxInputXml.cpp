@@ -122,26 +122,12 @@ Status CMxInput::SaveStateToXml (juce::XmlElement* element)
         write ({ kPropHiZImpedance });
     if (SupportsSRConvert())
         write ({ kPropSRCActive });
-    write ({ kPropDelayCompGroup });
     return status;
 }
 
 juce::String CMxInput::GetAsText (Property property)
 {
-    if (property == kPropPad)
-        return juce::String (static_cast<int> (GetPad()));
-
-    PropValue value;
-    Get (property, value);
-    switch (g_PropertyDescriptions[static_cast<size_t> (property)].type)
-    {
-        case kPTFloat:
-            return juce::String (value.GetFloat());
-        case kPTString:
-            return value.GetString();
-        default:
-            return juce::String (value.GetInt());
-    }
+    return property == kPropPad ? juce::String (static_cast<int> (GetPad())) : CMxBase::GetAsText (property);
 }
 
 //======================================================================================================================

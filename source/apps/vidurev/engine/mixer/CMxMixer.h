@@ -169,7 +169,6 @@ public:
 
 protected:
     DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
-    DMixer::Status GetPropertyDefault (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
     void TimerCallback (MixerTimerPriority) override;

@@ -145,31 +145,6 @@ Status CMxMixer::GetProperty (Property property, PropValue& value)
     return CMxBase::GetProperty (property, value);
 }
 
-Status CMxMixer::GetPropertyDefault (Property property, PropValue& value)
-{
-    const auto integer = [&value] (int v) { return value.SetInt (v), kStatusOk; };
-    switch (property)
-    {
-        case kPropTOSLINKType:
-        case kPropTOSLINKOutputType:
-            return integer (kOpticalSpdif);
-        case kPropLowNoisePreamps:
-        case kPropRemoteMonitorController:
-            return integer (1);
-        case kPropAltMonSelection:
-        case kPropFuncSwitchMode:
-        case kPropInputJackSensingDisabled:
-        case kPropSurroundMonitorMode:
-        case kPropAvailableLLMDiskChannels:
-        case kPropActiveSpans:
-            return integer (0);
-        case kPropDimAttenuation:
-            return integer (20);
-        default:
-            return CMxBase::GetPropertyDefault (property, value);
-    }
-}
-
 //======================================================================================================================
 Status CMxMixer::SetProperty (Property property, const PropValue& value, unsigned flags)
 {
@@ -573,10 +548,6 @@ bool CMxMixer::ExportedAsString (Property property)
 void CMxMixer::GetExportedProperties (std::set<Property>& properties)
 {
     CMxBase::GetExportedProperties (properties);
-    properties.insert ({ kPropMixerTypeId, kPropMultiUnitOrder, kPropDeviceName, kPropDeviceOnline,
-                         kPropDeviceHwID, kPropAvailableLLMDiskChannels, kPropMaxSpans, kPropActiveSpans,
-                         kPropHP1SendPostFader, kPropHP2SendPostFader, kPropHP3SendPostFader,
-                         kPropHP4SendPostFader });
     if (m_topology == nullptr)
         return;
 

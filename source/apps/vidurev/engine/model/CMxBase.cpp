@@ -154,7 +154,17 @@ Status CMxBase::GetPropertyWithParameters (Property property, ZTSrv_Parameters&,
     return GetProperty (property, value);
 }
 
-Status CMxBase::GetPropertyDefault (Property, PropValue&) { return kStatusUnknownProperty; }
+Status CMxBase::GetPropertyDefault (Property property, PropValue& value)
+{
+    const auto& description = g_PropertyDescriptions[property];
+    if (! description.HasStandard())
+        return kStatusUnknownProperty;
+    if (description.type == kPTFloat)
+        value.SetFloat (description.standard);
+    else
+        value.SetInt (static_cast<int> (description.standard));
+    return kStatusOk;
+}
 
 Status CMxBase::SetProperty (Property property, const PropValue& value, unsigned)
 {

@@ -164,6 +164,9 @@ public:
         object. A nonzero hardware identifier is the one whose mixer takes the mixer element. */
     virtual DMixer::Status FromXml (const juce::XmlElement&, bool createNew, std::uint64_t hardwareId);
 
+    /** A property as session XML has it. */
+    virtual juce::String GetAsText (DMixer::Property);
+
     /** Adds a "property" element at the position, or at the end for a negative one, and returns it. */
     static juce::XmlElement* AddPropertyXmlElement (juce::XmlElement* parent, DMixer::Property,
                                                     const juce::String& text, int position = -1);

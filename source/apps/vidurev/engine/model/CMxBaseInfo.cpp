@@ -189,7 +189,22 @@ void CMxBase::UpdatePropertyStates()
 }
 
 //==========================================================================================================
-void CMxBase::GetExportedProperties (std::set<Property>& properties) { properties.insert (kPropType); }
+void CMxBase::GetExportedProperties (std::set<Property>& properties)
+{
+    static const auto ofEachType = []
+    {
+        std::array<std::vector<Property>, kObjectTypeCount> lists;
+        for (const auto& description : g_PropertyDescriptions)
+            for (int t = kRoot; t < kObjectTypeCount; ++t)
+                if (description.IsOfferedBy (static_cast<ObjectType> (t)))
+                    lists[static_cast<size_t> (t)].push_back (description.property);
+        return lists;
+    }();
+
+    properties.insert (kPropType);
+    const auto& offered = ofEachType[static_cast<size_t> (type)];
+    properties.insert (offered.begin(), offered.end());
+}
 
 bool CMxBase::ExportedAsString (Property property) { return property == kPropType; }
 

@@ -57,6 +57,9 @@ std::unique_ptr<juce::XmlElement> CMxBase::ToXml()
 {
     auto element = std::make_unique<juce::XmlElement> (kObjectTag);
     SaveStateToXml (element.get());
+    for (const auto& description : g_PropertyDescriptions)
+        if ((description.flags & PropDesc::kSaved) != 0 && description.IsOfferedBy (type))
+            AddPropertyXmlElement (element.get(), description.property, GetAsText (description.property));
 
     for (int childType = kMixer; childType < kObjectTypeCount; ++childType)
         for (auto* child : ChildrenOfType (static_cast<ObjectType> (childType)))
@@ -75,6 +78,21 @@ Status CMxBase::SaveStateToXml (juce::XmlElement* element)
     if (auto* sessions = getSessionFileManager(); sessions != nullptr && sessions->IsInLastUsedSession())
         AddPropertyXmlElement (element, kPropIsolate, isolated ? "1" : "0");
     return kStatusOk;
+}
+
+juce::String CMxBase::GetAsText (Property property)
+{
+    PropValue value;
+    Get (property, value);
+    switch (g_PropertyDescriptions[property].type)
+    {
+        case kPTFloat:
+            return juce::String (value.GetFloat());
+        case kPTString:
+            return value.GetString();
+        default:
+            return juce::String (value.GetInt());
+    }
 }
 
 juce::XmlElement* CMxBase::AddPropertyXmlElement (juce::XmlElement* parent, Property property,

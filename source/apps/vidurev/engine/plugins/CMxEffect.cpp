@@ -92,14 +92,6 @@ DMixer::Status CMxEffect::GetProperty (DMixer::Property property, DMixer::PropVa
     }
 }
 
-DMixer::Status CMxEffect::GetPropertyDefault (DMixer::Property property, DMixer::PropValue& value)
-{
-    if (property != kPropPower && property != kPropEffectCanPastePluginBarSettings)
-        return CMxBase::GetPropertyDefault (property, value);
-    value.SetBool (true);
-    return DMixer::kStatusOk;
-}
-
 DMixer::Status CMxEffect::SetProperty (DMixer::Property property, const DMixer::PropValue& value,
                                        unsigned flags)
 {
@@ -231,13 +223,6 @@ bool CMxEffect::TrackChanges (DMixer::Property property)
         default:
             return CMxBase::TrackChanges (property);
     }
-}
-
-void CMxEffect::GetExportedProperties (std::set<DMixer::Property>& properties)
-{
-    CMxBase::GetExportedProperties (properties);
-    properties.insert ({ kPropDirty, kPropEffectName, kPropPreset, kPropEffectInstance, kPropPower,
-                         kPropLatency, kPropEffectCanPastePluginBarSettings, kPropVendorSpecific });
 }
 
 std::unique_ptr<juce::UndoableAction> CMxEffect::CreateUndoableAction (DMixer::Property property,

@@ -61,9 +61,7 @@ public:
     void NamePreset (const juce::String& name) override { m_presetName = name; }
     std::unique_ptr<juce::UndoableAction> CreateUndoableAction (DMixer::Property,
                                                                 const DMixer::PropValue& newValue) override;
-    void GetExportedProperties (std::set<DMixer::Property>&) override;
     DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
-    DMixer::Status GetPropertyDefault (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
     bool TrackChanges (DMixer::Property) override;
     DMixer::Status SaveStateToXml (juce::XmlElement* element) override;

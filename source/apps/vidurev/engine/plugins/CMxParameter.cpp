@@ -86,7 +86,6 @@ bool CMxParameter::CanUndo (DMixer::Property property)
 void CMxParameter::GetExportedProperties (std::set<DMixer::Property>& properties)
 {
     CMxBase::GetExportedProperties (properties);
-    properties.insert ({ kPropName, kPropNormalizedValue, kPropStringValue });
     if (IsStepped())
         properties.insert (kPropStepValue);
 }

@@ -69,12 +69,6 @@ juce::String CMxPlugIn::GetRemoteGUI (bool scan)
 }
 
 //======================================================================================================================
-void CMxPlugIn::GetExportedProperties (std::set<DMixer::Property>& properties)
-{
-    CMxBase::GetExportedProperties (properties);
-    properties.insert ({ kPropName, kPropCategories, kPropTandor, kPropRemoteGUI, kPropPreset });
-}
-
 DMixer::Status CMxPlugIn::GetProperty (DMixer::Property property, DMixer::PropValue& value)
 {
     switch (property)

@@ -24,7 +24,6 @@ public:
     juce::String GetRemoteGUI (bool scan);
 
     std::unique_ptr<juce::XmlElement> ToXml() override { return nullptr; }
-    void GetExportedProperties (std::set<DMixer::Property>&) override;
     DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
