@@ -105,7 +105,7 @@ TEST (AnyValue, IsSurvivedByEveryObject)
 {
     RunningEngine engine;
     engine.Start();
-    for (const auto& [property, pathName, type, minimum, maximum, flags] : g_PropertyDescriptions)
+    for (const auto& [property, pathName, type, minimum, maximum, standard, flags] : g_PropertyDescriptions)
         for (const auto& value : ExtremeValues (type))
             Visit (engine.Root(), [&, p = property] (CMxBase& object) { object.Set (p, value); });
 

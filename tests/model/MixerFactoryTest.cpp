@@ -8,7 +8,7 @@ TEST (MixerFactory, KnowsEveryModelButTheOldestDesk)
 {
     const auto& factory = MixerFactory::get();
     EXPECT_EQ (factory.GetMixerTypes().size(), 16);
-    for (int type = kMixerTypeCorvane; type <= kMixerTypeCorvaneDovra; ++type)
+    for (int type = kMixerTypeCorvane; type < kMixerTypeCount; ++type)
     {
         const auto isSupported = type != kMixerTypeVesk;
         EXPECT_EQ (factory.MixerTypeIsSupported (type), isSupported) << type;

@@ -1,7 +1,7 @@
 #include "RunningEngine.h"
 
-#include "engine/model/MixerTypeId.h"
 #include "engine/root/MixerServerUpdateTimer.h"
+#include "interface/ZTK2Models.h"
 
 #include <gtest/gtest.h>
 

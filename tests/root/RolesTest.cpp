@@ -5,9 +5,9 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
-#include "engine/model/MixerTypeId.h"
 #include "engine/root/MixerSet.h"
 #include "engine/settings/GlobalSettings.h"
+#include "interface/ZTK2Models.h"
 
 #include <gtest/gtest.h>
 

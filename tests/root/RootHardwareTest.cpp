@@ -2,10 +2,10 @@
 
 #include "engine/buses/CMxIORoutes.h"
 #include "engine/channels/IOTypes.h"
-#include "engine/model/MixerTypeId.h"
 #include "engine/root/MixerServerUpdateTimer.h"
 #include "engine/root/MixerSet.h"
 #include "engine/settings/GlobalSettings.h"
+#include "interface/ZTK2Models.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 #include "RunningEngine.h"
 
-#include "engine/model/MixerTypeId.h"
 #include "engine/root/MixerServerUpdateTimer.h"
 #include "engine/root/MixerSet.h"
 #include "engine/settings/HardwareIds.h"
+#include "interface/ZTK2Models.h"
 #include "server/pipe/PipeSession.h"
 
 #include <gtest/gtest.h>

@@ -2,9 +2,9 @@
 
 #include "engine/channels/CMxInput.h"
 #include "engine/model/MixerFactory.h"
-#include "engine/model/MixerTypeId.h"
 #include "engine/root/MixerSet.h"
 #include "engine/root/SessionTree.h"
+#include "interface/ZTK2Models.h"
 
 #include <gtest/gtest.h>
 

@@ -2,12 +2,12 @@
 
 #include "engine/channels/IOTypes.h"
 #include "engine/model/MixerFactory.h"
-#include "engine/model/MixerTypeId.h"
 #include "engine/model/StMixerState.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/root/MixerSet.h"
 #include "engine/root/SessionTree.h"
 #include "engine/settings/HardwareIds.h"
+#include "interface/ZTK2Models.h"
 #include "interface/ZTK2Selectors.h"
 #include "shell/services/DeviceList.h"
 

@@ -3,6 +3,7 @@
 #include "device-info/DeviceTypes.h"
 #include "device-info/DriverAccess.h"
 #include "device-info/SharedSettings.h"
+#include "interface/ZTK2Models.h"
 #include "platform/HardwareIdText.h"
 #include "ZTToolkit.h"
 
@@ -170,23 +171,23 @@ int CZTK2Info::NumAudioDevices() { return CountUnits (DeviceTypes::IsAudioInterf
 
 int CZTK2Info::NumKestrixDevices()
 {
-    return CountUnits ([] (int type) { return type == 19; });
+    return CountUnits ([] (int type) { return type == kZTK2Fennick; });
 }
 
 int CZTK2Info::NumCorvaneDovraDevices()
 {
-    return CountUnits ([] (int type) { return type == 28; });
+    return CountUnits ([] (int type) { return type == kZTK2CorvaneDovra; });
 }
 
 bool CZTK2Info::IsFWCapableAudioDevicePresentOnTB()
 {
-    return CountUnits ([] (int type) { return type == 5 || type == 7; }) > 0;
+    return CountUnits ([] (int type) { return type == kZTK2Corvane || type == kZTK2C16; }) > 0;
 }
 
 bool CZTK2Info::IsFirewireCorvaneOrC16 (int unit)
 {
     const auto type = DeviceType (unit);
-    return type == 3 || type == 6;
+    return type == kZTK2CorvaneFirewire || type == kZTK2C16Firewire;
 }
 
 bool CZTK2Info::SupportsMixer (int unit) { return DeviceTypes::IsAudioInterface (DeviceType (unit)); }
@@ -207,7 +208,7 @@ ZTK2Status CZTK2Info::GetLinkBoardType (int unit, ZTKLinkBoardType* type)
 
     ZTK2DeviceInfo info{};
     const auto status = GetDeviceInfo (unit, &info, sizeof (info));
-    if (status == kZTK2OK && (info.type == 3 || info.type == 5))
+    if (status == kZTK2OK && (info.type == kZTK2CorvaneFirewire || info.type == kZTK2Corvane))
     {
         constexpr uint32_t secondBoard = 1u << 30; // in word 2
         uint32_t words[kZTK2NumReadbackWords] = {};
@@ -405,7 +406,7 @@ ZTK2Status CZTK2Info::GetArmVersion (int unit, char* text, char* controller)
                          [&] (auto& info)
                          {
                              FormatVersionUnlessMissing (text, info.interfaceVersion);
-                             const bool other = info.type == 2 && (info.cardDescriptor & isSTM) == 0;
+                             const bool other = info.type == kZTK2FirewireCard && (info.cardDescriptor & isSTM) == 0;
                              std::strcpy (controller, other ? "AT" : "STM");
                          });
 }

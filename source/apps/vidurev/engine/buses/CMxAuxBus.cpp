@@ -19,24 +19,12 @@ constexpr int diskSlot = 5;
 constexpr int firstMeterOf (int send) { return kInputMeterCue1A + 2 * send; }
 
 /** The names of the cue sends that a model has, in order. */
-std::vector<const char*> sendsOfModel (int mixerTypeId)
+std::vector<const char*> sendsOfModel (const MixerTypeBase* topology)
 {
-    switch (mixerTypeId)
-    {
-        case kMixerTypeNone:
-        case kMixerTypeVesk:
-            return {};
-        case kMixerTypeBrevlin:
-        case kMixerTypeKelmoor:
-        case kMixerTypeHalmir:
-            return { "HP", "LINE 3/4" };
-        case kMixerTypeFennick:
-        case kMixerTypeJorvex:
-        case kMixerTypeCorvaneDovra:
-            return { "HP" };
-        default:
-            return { "CUE 1", "CUE 2", "CUE 3", "CUE 4" };
-    }
+    if (topology == nullptr)
+        return {};
+    const auto sockets = topology->CueSockets();
+    return sockets.empty() ? std::vector<const char*>{ "CUE 1", "CUE 2", "CUE 3", "CUE 4" } : sockets;
 }
 } // namespace
 
@@ -82,7 +70,7 @@ void CMxAuxBus::AddedToParent()
     MapSendPostFader();
     int send = 0;
     if (auto* mixer = GetMixer())
-        for (auto* sendName : sendsOfModel (mixer->GetInt (kPropMixerTypeId)))
+        for (auto* sendName : sendsOfModel (mixer->GetTopology()))
             AddSend (sendName, send++);
 }
 

@@ -10,21 +10,11 @@ using namespace DMixer;
 namespace
 {
 /** What cue 1 and cue 2 are called on the models that have them at sockets of their own. */
-juce::String nameOnModel (const juce::String& name, int mixerTypeId)
+juce::String nameOnModel (const juce::String& name, const MixerTypeBase* topology)
 {
-    switch (mixerTypeId)
-    {
-        case kMixerTypeBrevlin:
-        case kMixerTypeKelmoor:
-        case kMixerTypeHalmir:
-            return name == "CUE 1" ? "HP" : name == "CUE 2" ? "LINE 3/4" : name;
-        case kMixerTypeFennick:
-        case kMixerTypeJorvex:
-        case kMixerTypeCorvaneDovra:
-            return name == "CUE 1" ? "HP" : name;
-        default:
-            return name;
-    }
+    const auto sockets = topology != nullptr ? topology->CueSockets() : std::vector<const char*>{};
+    const size_t number = name == "CUE 1" ? 0 : name == "CUE 2" ? 1 : sockets.size();
+    return number < sockets.size() ? sockets[number] : name;
 }
 
 void setText (juce::XmlElement& element, const juce::String& text)
@@ -62,7 +52,7 @@ Status CMxOutput::UpdateXml (juce::XmlElement& element)
             {
                 const auto saved = child->getAllSubText();
                 const auto cueName = saved.contains (prefix) ? saved : prefix + (synchOut == 2 ? " 1" : " 2");
-                setText (*child, nameOnModel (cueName, typeId));
+                setText (*child, nameOnModel (cueName, GetTopology()));
             }
     }
 

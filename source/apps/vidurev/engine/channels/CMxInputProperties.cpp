@@ -416,7 +416,7 @@ void CMxInput::GetExportedProperties (std::set<Property>& properties)
     auto* mixer = GetMixer();
     insertIf (SupportsPreamp(), { kPropSelectedOnFrontPanel });
     insertIf (m_ioType == kIOMadi, { kPropGain, kPropGainTapered });
-    insertIf (mixer != nullptr && mixer->GetInt (kPropMixerTypeId) != kMixerTypeVesk,
+    insertIf (mixer != nullptr && ! ZTK2Models::IsRackSystem (mixer->GetInt (kPropMixerTypeId)),
               { kPropPan, kPropPan2 });
     insertIf (SupportsOutputDestination(), { kPropOutputDestination, kPropDirectOutputMonitorMixEnable });
     insertIf (SupportsSRConvert(), { kPropSRCActive });

@@ -533,7 +533,7 @@ void CMxInput::LinkPartner (CMxInput& right)
         UpdateHardwareState (kPropGain); // so does this
 
     auto* mixer = GetMixer();
-    if (mixer != nullptr && mixer->GetInt (kPropMixerTypeId) != kMixerTypeVesk)
+    if (mixer != nullptr && ! ZTK2Models::IsRackSystem (mixer->GetInt (kPropMixerTypeId)))
         for (auto* input : { this, &right })
         {
             input->SetInt (kPropOutputDestination, -1);

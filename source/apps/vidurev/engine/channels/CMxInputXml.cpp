@@ -104,7 +104,7 @@ Status CMxInput::SaveStateToXml (juce::XmlElement* element)
              kPropFaderLevel, kPropEnabledByUser, kPropASIOSendPreInsert });
 
     auto* mixer = GetMixer();
-    if (mixer == nullptr || mixer->GetMixerTypeId() != kMixerTypeVesk)
+    if (mixer == nullptr || ! ZTK2Models::IsRackSystem (mixer->GetMixerTypeId()))
     {
         write ({ kPropCRPanPosition,  kPropCRPanPosition2, kPropHP1PanPosition,  kPropHP2PanPosition,
                  kPropHP3PanPosition, kPropHP4PanPosition, kPropAux1PanPosition, kPropAux2PanPosition,

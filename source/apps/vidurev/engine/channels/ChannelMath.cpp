@@ -1,7 +1,7 @@
 #include "engine/channels/ChannelMath.h"
 
 #include "engine/model/CMxBase.h"
-#include "engine/model/MixerTypeId.h"
+#include "interface/ZTK2Models.h"
 #include "shared/CMxTaper.h"
 
 #include <cmath>
@@ -19,7 +19,7 @@ constexpr int hiZImpedances[] = { 2200000, 1000000, 453000, 232000, 100000, 7000
 bool hasRackScale (CMxBase& channel)
 {
     auto* mixer = channel.ParentOfType (DMixer::kMixer);
-    return mixer != nullptr && mixer->GetInt (DMixer::kPropMixerTypeId) == kMixerTypeVesk;
+    return mixer != nullptr && ZTK2Models::IsRackSystem (mixer->GetInt (DMixer::kPropMixerTypeId));
 }
 
 CMxTaper& mainFaderTaper()

@@ -37,7 +37,7 @@ public:
         constexpr int mostDevices = 16;
 
         // One past the last type: adds a mixer of the default type.
-        constexpr int defaultType = kMixerTypeCorvaneDovra + 1;
+        constexpr int defaultType = kMixerTypeCount;
 
         if (! isObject (in))
             return failed;

@@ -8,7 +8,7 @@ namespace
 juce::StringArray displayNames()
 {
     juce::StringArray names;
-    for (int type = kMixerTypeCorvane; type <= kMixerTypeCorvaneDovra; ++type)
+    for (int type = kMixerTypeCorvane; type < kMixerTypeCount; ++type)
         names.add (MixerFactory::get().GetMixerNameFromTypeId (type));
     return names;
 }

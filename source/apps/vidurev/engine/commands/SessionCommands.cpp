@@ -1,7 +1,7 @@
 #include "engine/commands/MixerTypeArgument.h"
 #include "engine/commands/PostCommandFamilies.h"
-#include "engine/model/MixerTypeId.h"
 #include "engine/session/SessionFileManager.h"
+#include "interface/ZTK2Models.h"
 #include "platform/ZTSafeName.h"
 
 namespace

@@ -39,7 +39,7 @@ CMxMixer::~CMxMixer()
 //======================================================================================================================
 std::uint64_t CMxMixer::GetDeviceHwID()
 {
-    if (m_mixerTypeId == kMixerTypeVesk)
+    if (ZTK2Models::IsRackSystem (m_mixerTypeId))
     {
         // These units have fixed places; the mixer follows the place.
         HardwareIds::Set ids;

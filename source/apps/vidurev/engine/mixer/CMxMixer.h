@@ -3,8 +3,8 @@
 #include "engine/channels/ChannelSends.h"
 #include "engine/channels/IOTypes.h"
 #include "engine/model/CMxBase.h"
-#include "engine/model/MixerTypeId.h"
 #include "engine/model/ReadbackLag.h"
+#include "interface/ZTK2Models.h"
 
 #include <array>
 #include <bitset>

@@ -331,7 +331,7 @@ void CMxMixer::SetMultiUnitOrder (unsigned order)
 
     StMixerState state;
     state.SetMixerState (kMixerStateUnloaded);
-    const bool isRackUnit = m_mixerTypeId == kMixerTypeVesk;
+    const bool isRackUnit = ZTK2Models::IsRackSystem (m_mixerTypeId);
     if (isRackUnit)
         for (auto* mixer : root->MixersInStorageOrder())
             mixer->PluginSuspendAll();
@@ -355,7 +355,7 @@ void CMxMixer::UpdateMultiUnitOrder (bool refresh)
     }
 
     auto* root = GetRoot();
-    if (root != nullptr && (root->NumChildrenOfType (kMixer) > 1 || m_mixerTypeId == kMixerTypeVesk))
+    if (root != nullptr && (root->NumChildrenOfType (kMixer) > 1 || ZTK2Models::IsRackSystem (m_mixerTypeId)))
     {
         CMxMixer* master = nullptr;
         for (auto* mixer : root->MixersInStorageOrder())

@@ -281,7 +281,7 @@ void CMxMixer::TakeUnit (std::uint64_t id)
 
 Status CMxMixer::SetDeviceHwIDProperty (std::uint64_t id)
 {
-    if (m_mixerTypeId == kMixerTypeVesk || id == m_deviceHwID)
+    if (ZTK2Models::IsRackSystem (m_mixerTypeId) || id == m_deviceHwID)
         return kStatusOk;
     if (id == 0)
         return kStatusStoredDifferently;
@@ -503,7 +503,7 @@ Status CMxMixer::GetPropertyInfo (Property property, PropValue& value)
         case kPropDeviceHwID:
             return writeVarToValue (makeRecord ({ { "type", "int64" }, { "readonly", true } }), value);
         case kPropMixerTypeId:
-            for (int type = kMixerTypeCorvane; type <= kMixerTypeCorvaneDovra; ++type)
+            for (int type = kMixerTypeCorvane; type < kMixerTypeCount; ++type)
                 values.add (makeValueEntry (MixerFactory::get().GetMixerNameFromTypeId (type), type));
             return writeVarToValue (
                 makeRecord ({ { "type", "int" }, { "readonly", true }, { "values", values } }), value);

@@ -19,7 +19,7 @@ constexpr int kMuteBeforeLoadMs = 200;
 Status CMxMixer::SaveStateToXml (juce::XmlElement* element)
 {
     const auto status = CMxBase::SaveStateToXml (element);
-    if (m_mixerTypeId != kMixerTypeVesk)
+    if (! ZTK2Models::IsRackSystem (m_mixerTypeId))
     {
         const auto id = GetDeviceHwID();
         AddPropertyXmlElement (

@@ -84,7 +84,7 @@ void removeOutdated (juce::XmlElement& mixer, int typeId)
             outdated.push_back (child);
 
     const auto outputs = objectsOfType (mixer, kOutput);
-    if (typeId == kMixerTypeVesk)
+    if (ZTK2Models::IsRackSystem (typeId))
         outdated.insert (outdated.end(), outputs.begin(), outputs.end());
     else if ((typeId == kMixerTypeCorvane || typeId == kMixerTypeBrevlin) && ! outputs.empty())
         outdated.push_back (outputs.back());

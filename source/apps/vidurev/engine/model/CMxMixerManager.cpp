@@ -30,7 +30,7 @@ void CMxMixerManager::getHwIDSet (std::set<std::uint64_t>& ids)
 
     for (auto* mixer : root->MixersInStorageOrder())
     {
-        if (mixer->GetInt (kPropMixerTypeId) == kMixerTypeVesk)
+        if (ZTK2Models::IsRackSystem (mixer->GetInt (kPropMixerTypeId)))
         {
             const auto* devices = GetDeviceList();
             for (int i = 0; i < devices->NumDeviceHwIds(); ++i)

@@ -2,7 +2,7 @@
 
 #include "engine/model/CMxContainer.h"
 #include "engine/model/CMxMixerTree.h"
-#include "engine/model/MixerTypeId.h"
+#include "interface/ZTK2Models.h"
 
 using namespace DMixer;
 
@@ -18,7 +18,7 @@ constexpr std::array<const char*, kObjectTypeCount> kTypeWords{
 int PathIndexOf (CMxObject& object, ObjectType type)
 {
     PropValue index;
-    const auto byOrder = type == kMixer && object.GetInt (kPropMixerTypeId) != kMixerTypeVesk;
+    const auto byOrder = type == kMixer && ! ZTK2Models::IsRackSystem (object.GetInt (kPropMixerTypeId));
     object.Get (byOrder ? kPropMultiUnitOrder : kPropParentRelativeIndex, index);
     return index.GetInt();
 }

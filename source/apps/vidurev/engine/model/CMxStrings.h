@@ -1,8 +1,7 @@
 #pragma once
 
+#include "interface/ZTK2Models.h"
 #include "ZTToolkit.h"
-
-#include "engine/model/MixerTypeId.h"
 
 /** The names of the sync outputs of each model, entered by the models themselves. */
 class CMxStrings

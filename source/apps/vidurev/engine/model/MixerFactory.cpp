@@ -1,11 +1,11 @@
 #include "engine/model/MixerFactory.h"
 
 #include "engine/model/DMixer.h"
-#include "engine/model/MixerTypeId.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "engine/topology/MixerTypes.h"
+#include "interface/ZTK2Models.h"
 
 MixerFactory* MixerFactory::instance = nullptr;
 

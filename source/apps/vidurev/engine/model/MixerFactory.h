@@ -1,8 +1,7 @@
 #pragma once
 
+#include "interface/ZTK2Models.h"
 #include "ZTToolkit.h"
-
-#include "engine/model/MixerTypeId.h"
 
 class MixerTypeBase;
 

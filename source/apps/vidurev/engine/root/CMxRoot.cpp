@@ -3,11 +3,11 @@
 
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
-#include "engine/model/MixerTypeId.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/StSuppressDirtying.h"
 #include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"
+#include "interface/ZTK2Models.h"
 #include "shared/ZTMIDIManager.h"
 #include "shared/ZTPlugInFiles.h"
 
@@ -67,7 +67,7 @@ CMxMixer* CMxRoot::MixerAt (unsigned position)
 {
     for (auto* mixer : MixersInStorageOrder())
     {
-        if (mixer->GetInt (kPropMixerTypeId) == kMixerTypeVesk)
+        if (ZTK2Models::IsRackSystem (mixer->GetInt (kPropMixerTypeId)))
             return BaseFindMixer (position);
 
         if (mixer->GetInt (kPropMultiUnitOrder) == (int) position)
@@ -160,7 +160,8 @@ void CMxRoot::GetExportedProperties (std::set<DMixer::Property>& properties)
 {
     CMxBase::GetExportedProperties (properties);
 
-    if (auto* master = MixerAt (0); master != nullptr && master->GetInt (kPropMixerTypeId) == kMixerTypeVesk)
+    if (auto* master = MixerAt (0);
+        master != nullptr && ZTK2Models::IsRackSystem (master->GetInt (kPropMixerTypeId)))
         properties.insert ({ kPropVirtualSoundCheck, kPropVirtualSoundCheckEnable });
 }
 

@@ -6,9 +6,9 @@
 #include "engine/buses/CMxIORoutes.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
-#include "engine/model/MixerTypeId.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "interface/ZTK2Models.h"
 
 using DMixer::PropValue, DMixer::Status;
 
@@ -47,7 +47,7 @@ void CMxRoot::SetSampleRate (int rate)
         AnnounceSampleRateList();
 
     if (auto* master = MixerAt (0); master != nullptr && rate > kHighestRateWithAllMADIBlocks
-                                    && master->GetInt (kPropMixerTypeId) == kMixerTypeVesk
+                                    && ZTK2Models::IsRackSystem (master->GetInt (kPropMixerTypeId))
                                     && GetInt (kPropFirstMADIChannelBlockIndex) >= kMADIBlocksAtHighRates)
         SetInt (kPropFirstMADIChannelBlockIndex, 0);
 

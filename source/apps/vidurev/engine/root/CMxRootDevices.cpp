@@ -11,7 +11,6 @@
 #include "engine/model/CMxMixerManager.h"
 #include "engine/model/DMixer.h"
 #include "engine/model/MixerFactory.h"
-#include "engine/model/MixerTypeId.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/IsolatedInputs.h"
 #include "engine/root/MixerSet.h"
@@ -20,6 +19,7 @@
 #include "engine/settings/GlobalSettings.h"
 #include "engine/settings/HardwareIds.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "interface/ZTK2Models.h"
 #include "platform/app/ZTDialogs.h"
 #include "shared/ApplicationCommands.h"
 #include "shell/services/DeviceList.h"
@@ -45,7 +45,7 @@ void CMxRoot::CheckDeviceListAndMixerList (bool)
 
     // Rack units share their plug-ins among each other: these wait until everybody's place is known.
     const auto isOnlineRack = [] (CMxMixer* mixer)
-    { return mixer->GetInt (kPropMixerTypeId) == kMixerTypeVesk && mixer->IsOnline(); };
+    { return ZTK2Models::IsRackSystem (mixer->GetInt (kPropMixerTypeId)) && mixer->IsOnline(); };
     std::vector<juce::WeakReference<CMxBase>> suspended;
     for (auto* mixer : MixersInStorageOrder())
         if (isOnlineRack (mixer))
@@ -185,7 +185,7 @@ void CMxRoot::ValidateAndFixMultiUnitOrder()
     std::set<int> orders;
     for (auto* mixer : mixers)
     {
-        if (mixer->GetInt (kPropMixerTypeId) == kMixerTypeVesk)
+        if (ZTK2Models::IsRackSystem (mixer->GetInt (kPropMixerTypeId)))
             return;
 
         const int order = mixer->GetInt (kPropMultiUnitOrder);
@@ -298,7 +298,7 @@ void CMxRoot::CheckMixersForOnlineStatusChanges()
             continue;
         }
 
-        if (mixer->GetInt (kPropMixerTypeId) == kMixerTypeVesk)
+        if (ZTK2Models::IsRackSystem (mixer->GetInt (kPropMixerTypeId)))
             mixer->CallPropertyChangeCallbacks (kPropDeviceName, deviceName);
 
         if (! mixer->IsOnline() && OnlineMixerCount() < GetMaxOnlineAudioDevices())

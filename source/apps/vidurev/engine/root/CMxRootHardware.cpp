@@ -5,9 +5,9 @@
 #include "device-info/CZTK2Info.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
-#include "engine/model/MixerTypeId.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "interface/ZTK2Models.h"
 #include "shell/services/DeviceList.h"
 
 using DMixer::Property, DMixer::Status;
@@ -146,7 +146,8 @@ Status CMxRoot::UpdateHardwareState (Property property)
 void CMxRoot::PushVirtualSoundCheck()
 {
     auto* master = MixerAt (0);
-    if (master == nullptr || master->GetInt (kPropMixerTypeId) != kMixerTypeVesk || ! master->IsOnline())
+    if (master == nullptr || ! ZTK2Models::IsRackSystem (master->GetInt (kPropMixerTypeId))
+        || ! master->IsOnline())
         return;
 
     const auto mask = virtualSoundCheckEnable != 0 ? virtualSoundCheck : 0;

@@ -122,8 +122,6 @@ MixerTypeBase::MixerTypeBase (juce::String name, eMixerTypeId typeId)
 {
 }
 
-void MixerTypeBase::AddSupportedDeviceType (int deviceCode) { m_deviceCodes.push_back (deviceCode); }
-
 void MixerTypeBase::Describe (MixerModel model)
 {
     // The places of the tables in a run's letters
@@ -137,9 +135,13 @@ void MixerTypeBase::Describe (MixerModel model)
     registerOutputNames (m_typeId, m_model);
 }
 
-bool MixerTypeBase::SupportsDevice (int deviceCode) const
+bool MixerTypeBase::SupportsDevice (int card) const { return ZTK2Models::MixerTypeOfCard (card) == m_typeId; }
+
+std::vector<const char*> MixerTypeBase::CueSockets() const
 {
-    return std::find (m_deviceCodes.begin(), m_deviceCodes.end(), deviceCode) != m_deviceCodes.end();
+    std::vector<const char*> names{ "HP", "LINE 3/4" };
+    names.resize (std::min (names.size(), m_model.cueJacks.size()));
+    return names;
 }
 
 bool MixerTypeBase::IsTalkbackMaster (CMxMixer* mixer)

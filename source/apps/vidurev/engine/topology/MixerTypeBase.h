@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/channels/IOTypes.h"
-#include "engine/model/MixerTypeId.h"
 #include "engine/topology/MixerModel.h"
+#include "interface/ZTK2Models.h"
 #include "interface/ZTK2Records.h"
 #include "vocabulary/Vocabulary.h"
 
@@ -42,8 +42,8 @@ public:
     int GetMixerType() const { return m_typeId; }
     /** The version of the model's mixer elements in session files, 0 when sessions carry none. */
     int GetXmlDeviceVersion() const { return m_model.xmlDeviceVersion; }
-    /** Whether the descriptor answers for this hardware device-type code. */
-    bool SupportsDevice (int deviceCode) const;
+    /** Whether the descriptor answers for cards of this number. */
+    bool SupportsDevice (int card) const;
     /** Whether the mixer is the unit that owns talkback. */
     static bool IsTalkbackMaster (CMxMixer*);
 
@@ -85,6 +85,8 @@ public:
     virtual bool SupportsSettableTOSLinkOutputType() const;
     virtual bool SupportsMADIChannelBlockIndex() const;
     virtual int DefaultCueBusCount() const;
+    /** The names of the sockets that the first cue buses have to themselves; empty on most models. */
+    std::vector<const char*> CueSockets() const;
     virtual bool SupportsUnprocessedInputMeters() const;
     virtual int MaxInsertCount() const;
     /** The latency in samples that the driver must add for a delay compensation. Answers the output
@@ -181,7 +183,6 @@ protected:
 
     MixerTypeBase (juce::String name, eMixerTypeId);
 
-    void AddSupportedDeviceType (int deviceCode);
     /** Takes over the facts, lays out the route tables and registers the names of the outputs. */
     void Describe (MixerModel);
 
@@ -206,7 +207,6 @@ private:
 
     juce::String m_name;
     eMixerTypeId m_typeId;
-    std::vector<int> m_deviceCodes;
     MixerModel m_model;
     std::array<RouteTable, kRouteTableCount> m_routeTables;
 

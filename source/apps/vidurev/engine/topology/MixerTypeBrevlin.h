@@ -9,9 +9,6 @@ class MixerTypeBrevlin : public MixerTypeBase
 public:
     MixerTypeBrevlin() : MixerTypeBase ("Corvane Brisa", kMixerTypeBrevlin)
     {
-        for (const int deviceCode : { 15, 14, 25, 22, 23 })
-            AddSupportedDeviceType (deviceCode);
-
         auto m = OpticalDesktopModel (2);
         m.convertibleTo = { kMixerTypeKelmoor, kMixerTypeHalmir };
         m.wideImpedanceRange = true;

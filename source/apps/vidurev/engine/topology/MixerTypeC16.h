@@ -9,8 +9,6 @@ class MixerTypeC16 : public MixerTypeBase
 public:
     MixerTypeC16() : MixerTypeBase ("Corvane 16", kMixerTypeC16)
     {
-        AddSupportedDeviceType (13);
-
         auto m = LineRackModel();
         m.convertibleTo = { kMixerTypeC16Black };
         m.session.auxDestinations = true;

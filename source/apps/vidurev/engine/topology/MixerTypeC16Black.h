@@ -9,8 +9,6 @@ class MixerTypeC16Black : public MixerTypeBase
 public:
     MixerTypeC16Black() : MixerTypeBase ("Corvane 16 MkII", kMixerTypeC16Black)
     {
-        AddSupportedDeviceType (21);
-
         auto m = LineRackModel();
         m.monitorRelay = true;
         m.convertibleTo = { kMixerTypeC16 };

@@ -7,9 +7,6 @@ using namespace DMixer;
 
 MixerTypeCorvane::MixerTypeCorvane() : MixerTypeBase ("Corvane", kMixerTypeCorvane)
 {
-    for (const int deviceCode : { 6, 7 })
-        AddSupportedDeviceType (deviceCode);
-
     auto rack = AnalogInputs();
     rack.diskChannels = 10;
 

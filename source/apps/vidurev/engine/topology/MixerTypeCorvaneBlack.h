@@ -10,9 +10,6 @@ public:
     {
         using namespace DMixer;
 
-        for (const int deviceCode : { 20, 19 })
-            AddSupportedDeviceType (deviceCode);
-
         auto rack = MixerTypeCorvane::AnalogInputs();
         rack.virtual7 = FactorySession::enabled;
 

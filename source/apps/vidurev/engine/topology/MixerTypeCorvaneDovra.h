@@ -8,8 +8,6 @@ class MixerTypeCorvaneDovra : public MixerTypeFennick
 public:
     MixerTypeCorvaneDovra() : MixerTypeFennick ("Corvane Dovra", kMixerTypeCorvaneDovra)
     {
-        AddSupportedDeviceType (32);
-
         auto m = AnalogDesktopModel();
         m.convertibleTo = { kMixerTypeFennick, kMixerTypeJorvex };
         Describe (std::move (m));

@@ -11,8 +11,6 @@ public:
     {
         using namespace DMixer;
 
-        AddSupportedDeviceType (24);
-
         AdatRack rack;
         rack.lineOutputs = 6;
         rack.analogRoutes = { { "MIC/LINE/HIZ 1", 2, kIOMicLineHiZ, 0, "1111" },

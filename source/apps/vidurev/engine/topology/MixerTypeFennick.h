@@ -9,8 +9,6 @@ class MixerTypeFennick : public MixerTypeBase
 public:
     MixerTypeFennick() : MixerTypeFennick ("Kestrix", kMixerTypeFennick)
     {
-        AddSupportedDeviceType (31);
-
         auto m = AnalogDesktopModel();
         m.convertibleTo = { kMixerTypeJorvex, kMixerTypeCorvaneDovra };
         Describe (std::move (m));

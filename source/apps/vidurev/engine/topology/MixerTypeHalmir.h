@@ -8,9 +8,6 @@ class MixerTypeHalmir : public MixerTypeKelmoor
 public:
     MixerTypeHalmir() : MixerTypeKelmoor ("Corvane Brisa X", kMixerTypeHalmir)
     {
-        for (const int deviceCode : { 39, 40, 41 })
-            AddSupportedDeviceType (deviceCode);
-
         auto m = TalkbackDesktopModel (10);
         m.convertibleTo = { kMixerTypeBrevlin, kMixerTypeKelmoor };
         m.inputLatency = { 109, 81, 147, 147 };

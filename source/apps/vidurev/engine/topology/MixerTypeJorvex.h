@@ -8,8 +8,6 @@ class MixerTypeJorvex : public MixerTypeFennick
 public:
     MixerTypeJorvex() : MixerTypeFennick ("Corvane Dovra USB", kMixerTypeJorvex)
     {
-        AddSupportedDeviceType (43);
-
         auto m = AnalogDesktopModel();
         m.convertibleTo = { kMixerTypeFennick, kMixerTypeCorvaneDovra };
         m.inputLatency = { 109, 81, 147, 147 };

@@ -9,9 +9,6 @@ class MixerTypeKelmoor : public MixerTypeBase
 public:
     MixerTypeKelmoor() : MixerTypeKelmoor ("Corvane Brisa MkII", kMixerTypeKelmoor)
     {
-        for (const int deviceCode : { 28, 29, 30 })
-            AddSupportedDeviceType (deviceCode);
-
         auto m = TalkbackDesktopModel (2);
         m.convertibleTo = { kMixerTypeBrevlin, kMixerTypeHalmir };
         m.wideImpedanceRange = true;

@@ -7,8 +7,6 @@ using namespace DMixer;
 
 MixerTypeOrsena::MixerTypeOrsena() : MixerTypeBase ("Corvane r4", kMixerTypeOrsena)
 {
-    AddSupportedDeviceType (42);
-
     MixerModel m;
     m.inputs = { { kIOMic, 4 },
                  { kIOLine, 4 },

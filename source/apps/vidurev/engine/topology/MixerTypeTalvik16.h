@@ -8,8 +8,6 @@ class MixerTypeTalvik16 : public MixerTypeTalvikBase
 public:
     MixerTypeTalvik16() : MixerTypeTalvikBase ("Corvane r16", kMixerTypeTalvik16)
     {
-        AddSupportedDeviceType (36);
-
         auto m = LineRackModel();
         m.convertibleTo = { kMixerTypeC16 };
         m.delaysAltMonitorReadback = true;

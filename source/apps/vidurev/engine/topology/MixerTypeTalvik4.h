@@ -10,8 +10,6 @@ public:
     {
         using namespace DMixer;
 
-        AddSupportedDeviceType (34);
-
         AdatRack rack;
         rack.lineOutputs = 8;
         rack.analogRoutes = { { "MIC/LINE/HIZ 1", 2, kIOMicLineHiZ, 0, "1111" },

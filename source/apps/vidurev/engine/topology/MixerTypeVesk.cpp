@@ -7,8 +7,6 @@ using namespace DMixer;
 
 MixerTypeVesk::MixerTypeVesk() : MixerTypeBase ("Tarnwell", kMixerTypeVesk)
 {
-    AddSupportedDeviceType (16);
-
     for (int line = 1; line <= 16; ++line)
     {
         const juce::String number (line);

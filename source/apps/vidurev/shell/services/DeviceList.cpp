@@ -6,6 +6,7 @@
 #include "engine/model/DMixer.h"
 #include "engine/model/MixerFactory.h"
 #include "engine/root/CMxRoot.h"
+#include "interface/ZTK2Models.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
 
@@ -17,17 +18,7 @@ constexpr int modeFirewire = 1;
 constexpr int modeThunderbolt = 2;
 constexpr int kindHardware = 2;
 
-constexpr int thunderboltCards[] = { 6,  7,  13, 14, 15, 19, 20, 21, 22, 23, 24, 28,
-                                     29, 30, 31, 33, 34, 35, 36, 39, 40, 41, 42, 32 };
-constexpr int firewireCards[] = { 6, 7, 13 };
-
 juce::uint64 WithoutOfflineMark (juce::uint64 id) { return id & ~((juce::uint64) 1 << 63); }
-
-template <size_t size>
-bool Contains (const int (&list)[size], int value)
-{
-    return std::find (std::begin (list), std::end (list), value) != std::end (list);
-}
 
 int ConnectionModeOfRoot()
 {
@@ -109,12 +100,13 @@ bool DeviceList::IsSupportedDevice (const ZTK2DeviceInfo& unit, bool anyMode)
 {
     const int card = DeviceTypes::CardType (unit);
     if (anyMode)
-        return DeviceTypes::IsAudioInterface (unit.type) && Contains (thunderboltCards, card);
+        return DeviceTypes::IsAudioInterface (unit.type)
+               && ZTK2Models::IsMixedOn (card, ZTK2Model::thunderbolt);
 
     const int mode = ConnectionModeOfRoot();
     if ((mode == modeThunderbolt || mode == modeFirewire) && DeviceTypes::ConnectionMode (unit.type) != mode)
         return false;
-    return mode == modeFirewire ? Contains (firewireCards, card) : Contains (thunderboltCards, card);
+    return ZTK2Models::IsMixedOn (card, mode == modeFirewire ? ZTK2Model::firewire : ZTK2Model::thunderbolt);
 }
 
 void DeviceList::FindSupported (bool anyMode,

@@ -1,5 +1,6 @@
 // Information, settings and mixer parameters: one call on the driver each.
 
+#include "interface/ZTK2Models.h"
 #include "interface/ZTK2PluginRecords.h"
 #include "library/CZTK2Driver.h"
 #include "library/ZTK2DeviceInterfaces.h"
@@ -377,8 +378,8 @@ ZTK2Status CZTK2Driver::GetMixerReadback (uint64_t hardwareID, uint32_t count, u
 uint32_t CZTK2Driver::MixerBusCount (uint64_t hardwareID)
 {
     ZTK2DeviceInfo unit{};
-    if (GetDeviceInfoForHwID (hardwareID, &unit, sizeof (unit)) != kZTK2OK || unit.type == 10
-        || unit.type == 11)
+    if (GetDeviceInfoForHwID (hardwareID, &unit, sizeof (unit)) != kZTK2OK || unit.type == kZTK2VeskFirewire
+        || unit.type == kZTK2Vesk)
         return 0;
 
     const ZTK2GetMixerParam request{ hardwareID, 0, {} };

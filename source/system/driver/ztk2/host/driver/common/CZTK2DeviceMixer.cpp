@@ -1,6 +1,7 @@
 #include "driver/common/CZTK2DeviceMixer.h"
 
 #include "driver/common/DeviceMixerSettings.h"
+#include "interface/ZTK2Models.h"
 
 namespace
 {
@@ -37,41 +38,17 @@ void logMixer (uint32_t code, Arguments... arguments)
 }
 } // namespace
 
-struct CZTK2DeviceMixer::Configuration
-{
-    ZTK2DeviceType deviceType;
-    int32_t mixerType;
-    uint32_t numInputs;
-    uint32_t numBuses;
-    int32_t lastPreampInput;
-};
-
-const CZTK2DeviceMixer::Configuration* CZTK2DeviceMixer::findConfiguration (ZTK2DeviceType deviceType)
-{
-    static constexpr Configuration configurations[] = {
-        { 3, 0, 32, 7, 3 },    { 5, 0, 32, 7, 3 },   { 12, 4, 32, 7, 3 },  { 6, 1, 32, 7, -1 },
-        { 7, 1, 32, 7, -1 },   { 13, 5, 32, 7, -1 }, { 10, 3, 24, 1, -1 }, { 11, 3, 24, 1, -1 },
-        { 8, 2, 32, 7, 1 },    { 9, 2, 32, 7, 1 },   { 16, 2, 32, 7, 1 },  { 19, 9, 32, 7, 1 },
-        { 27, 9, 32, 7, 1 },   { 28, 9, 32, 7, 1 },  { 14, 6, 32, 7, 7 },  { 15, 7, 32, 7, 1 },
-        { 18, 8, 32, 7, 1 },   { 20, 10, 32, 7, 1 }, { 21, 11, 32, 7, 3 }, { 22, 12, 32, 7, 7 },
-        { 23, 13, 32, 7, -1 }, { 25, 15, 32, 7, 1 }, { 26, 14, 32, 7, 3 },
-    };
-    for (const Configuration& configuration : configurations)
-        if (configuration.deviceType == deviceType)
-            return &configuration;
-    return nullptr;
-}
-
 ZTK2Status CZTK2DeviceMixer::Initialize (IZTK2Device* device, ZTK2DeviceType deviceType)
 {
     const Lock held (m_lock);
     m_device = device;
-    if (const Configuration* const configuration = findConfiguration (deviceType))
+    if (const ZTK2Model* const model = ZTK2Models::Find (deviceType);
+        model != nullptr && model->IsInterface())
     {
-        m_mixerType = configuration->mixerType;
-        m_numInputs = configuration->numInputs;
-        m_numBuses = configuration->numBuses;
-        m_lastPreampInput = configuration->lastPreampInput;
+        m_mixerType = model->mixer.type;
+        m_numInputs = model->mixer.numInputs;
+        m_numBuses = model->mixer.numBuses;
+        m_lastPreampInput = model->mixer.lastPreampInput;
     }
     else
     {

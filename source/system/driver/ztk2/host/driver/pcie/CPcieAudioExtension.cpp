@@ -1,7 +1,7 @@
 #include "driver/pcie/CPcieAudioExtension.h"
 
-#include "driver/common/ZTK2DeviceTypes.h"
 #include "driver/pcie/PcieRegisters.h"
+#include "interface/ZTK2Models.h"
 #include "interface/ZTK2Selectors.h"
 #include <algorithm>
 #include <cstring>
@@ -723,8 +723,7 @@ ZTK2Status CPcieAudioExtension::RouteAudioToPeer (uint32_t route, IZTK2AudioExte
         return kZTK2ErrNullPointer;
     if (! ZTASSERT_MESSAGE (route < kMaxPeers && peerChannel < kMaxPeers, "No such peer route."))
         return kZTK2ErrInvalidArgument;
-    if (! ZTASSERT_MESSAGE (ZTK2DeviceTypes::streaming.contains (peer->Type()),
-                            "The peer cannot be streamed to."))
+    if (! ZTASSERT_MESSAGE (ZTK2Models::Streams (peer->Type()), "The peer cannot be streamed to."))
         return kZTK2ErrUnsupportedDeviceType;
 
     const uint64_t target = peer->RegisterBusAddress() + kAudioPeerWindow + bytesPerChannel * peerChannel;

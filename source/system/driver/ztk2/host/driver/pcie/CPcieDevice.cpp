@@ -1,7 +1,7 @@
 #include "driver/pcie/CPcieDevice.h"
 
-#include "driver/common/ZTK2DeviceTypes.h"
 #include "driver/pcie/PcieRegisters.h"
+#include "interface/ZTK2Models.h"
 #include <algorithm>
 #include <cstring>
 
@@ -69,7 +69,7 @@ bool CPcieDevice::GetCapabilities (PcieCardInfo& card)
             std::memcpy (card.serial + i, &word, sizeof (word));
         }
     PcieModels::identify (card);
-    if (m_reduced && ZTK2DeviceTypes::sixDSPs.contains (card.type))
+    if (m_reduced && ZTK2Models::Has (card.type, ZTK2Model::sixDSPs))
         card.numDSPs = 2;
     return true;
 }
@@ -100,7 +100,7 @@ ZTK2Status CPcieDevice::fillDeviceInfo (ZTK2DeviceInfo& info)
     PcieCardInfo card;
     if (m_base == nullptr || ! GetCapabilities (card))
         return kZTK2ErrUnplugged;
-    const bool hasInterfaceVersion = ZTK2DeviceTypes::streaming.contains (card.type);
+    const bool hasInterfaceVersion = ZTK2Models::Streams (card.type);
 
     info.recordSize = sizeof (info);
     info.type = card.type;
@@ -120,7 +120,7 @@ ZTK2Status CPcieDevice::fillDeviceInfo (ZTK2DeviceInfo& info)
     info.bootLoaderVersion = read (kRegBootLoaderVersion);
     info.auxiliaryVersion = read (kRegAuxiliaryVersion);
     info.interfaceVersion = hasInterfaceVersion ? read (kRegInterfaceVersion) : kUnplugged;
-    info.present = ! ZTK2DeviceTypes::sixDSPs.contains (card.type) || (read (kRegPresence) & 0xFF) == 1;
+    info.present = ! ZTK2Models::Has (card.type, ZTK2Model::sixDSPs) || (read (kRegPresence) & 0xFF) == 1;
     const bool unplugged = info.fpgaRevision == kUnplugged || info.firmwareVersion == kUnplugged
                            || info.bootLoaderVersion == kUnplugged || info.auxiliaryVersion == kUnplugged
                            || (hasInterfaceVersion && info.interfaceVersion == kUnplugged);
@@ -167,7 +167,7 @@ ZTK2Status CPcieDevice::MapHardware (volatile uint32_t* base, uint32_t length, u
     m_fpgaRevision = card.fpgaRevision;
     m_type = card.type;
 
-    bool hasMixer = ZTK2DeviceTypes::withMixer.contains (card.type);
+    bool hasMixer = ZTK2Models::IsInterface (card.type);
     if (PcieCard::isNewFormat (card.fpgaRevision)
         && PcieCard::family (card.descriptor) != PcieCard::kFamilyWithoutAudio)
     {
@@ -268,7 +268,7 @@ ZTK2Status CPcieDevice::Connect (bool argument)
     m_online = true;
     if (m_audioExtension != nullptr)
         m_audioExtension->Connect(); // a silent firmware leaves the unit usable, without audio
-    if (ZTK2DeviceTypes::dspLink.contains (m_type))
+    if (ZTK2Models::IsOn (m_type, ZTK2Model::thunderbolt))
         _connectToDsps (argument, true);
     SetConnected (true);
     SetOutputMute (false);
@@ -304,7 +304,7 @@ void CPcieDevice::Shutdown()
 
 void CPcieDevice::HardResetDSPs()
 {
-    if (! ZTK2DeviceTypes::dspLink.contains (m_type))
+    if (! ZTK2Models::IsOn (m_type, ZTK2Model::thunderbolt))
     {
         ZTLOG (3, m_type.load());
         return;
@@ -321,7 +321,7 @@ void CPcieDevice::HardResetDSPs()
 
 void CPcieDevice::SetOutputMute (bool mute)
 {
-    if (! ZTK2DeviceTypes::withOutputMute.contains (m_type) || ! ZTASSERT (m_pDeviceMixer))
+    if (! ZTK2Models::Has (m_type, ZTK2Model::outputMute) || ! ZTASSERT (m_pDeviceMixer))
         return;
     m_pDeviceMixer->SetOtherParam (kMuteParam, mute);
     if (mute)
@@ -367,7 +367,7 @@ IZTK2DSP* CPcieDevice::DSP (uint32_t index)
 
 ZTK2Status CPcieDevice::StartTransport (uint32_t, uint32_t flags)
 {
-    if ((flags & 1) != 0 && ZTK2DeviceTypes::dspLink.contains (m_type))
+    if ((flags & 1) != 0 && ZTK2Models::IsOn (m_type, ZTK2Model::thunderbolt))
         _connectToDsps (true, false);
     return kZTK2OK;
 }

@@ -1,6 +1,6 @@
 #include "driver/system/CDSPResourceManager.h"
+#include "interface/ZTK2Models.h"
 
-#include "driver/common/ZTK2DeviceTypes.h"
 #include <algorithm>
 
 #define ZTLOG_FILE 0x24
@@ -54,15 +54,15 @@ ZTK2Status CDSPResourceManager::Initialize()
     m_architecture = m_dsp->Property (kDSPArchitecture);
     ZTLOG (3, m_dsp->Index(), m_architecture == 0 ? 21369 : 21469);
 
-    m_audioCapable = ZTK2DeviceTypes::withMixer.contains (info.type);
+    m_audioCapable = ZTK2Models::IsInterface (info.type);
     if (m_audioCapable)
     {
-        const bool smallMixer = info.type == 10 || info.type == 11;
+        const bool smallMixer = info.type == kZTK2VeskFirewire || info.type == kZTK2Vesk;
         m_newerFirmware = info.firmwareVersion >= kNewerFirmwareFrom;
         m_overhead44 = smallMixer ? 90 : 110;
         m_overhead192 = smallMixer ? 190 : 200;
     }
-    if (ZTK2DeviceTypes::sixDSPs.contains (info.type))
+    if (ZTK2Models::Has (info.type, ZTK2Model::sixDSPs))
         m_clockFactor = kSixDSPClockFactor;
     held.unlock();
     ResetDummyPool();

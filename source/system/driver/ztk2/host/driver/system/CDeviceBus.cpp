@@ -1,6 +1,6 @@
 #include "driver/system/CDeviceBus.h"
+#include "interface/ZTK2Models.h"
 
-#include "driver/common/ZTK2DeviceTypes.h"
 #include <algorithm>
 
 #define ZTLOG_FILE 0x21
@@ -21,9 +21,9 @@ CDeviceBus::CDeviceBus (ZTK2BusType type, uint64_t busID, uint32_t flags, uint32
 ZTK2BusType CDeviceBus::BusTypeForDevice (const IZTK2Device& device)
 {
     const ZTK2DeviceType type = device.Type();
-    return ZTK2DeviceTypes::firewire.contains (type) ? kZTK2BusFirewire
-           : ZTK2DeviceTypes::usb.contains (type)    ? kZTK2BusUSB
-                                                     : kZTK2BusPcie;
+    return ZTK2Models::IsOn (type, ZTK2Model::firewire) ? kZTK2BusFirewire
+           : ZTK2Models::IsOn (type, ZTK2Model::usb)    ? kZTK2BusUSB
+                                                        : kZTK2BusPcie;
 }
 
 bool CDeviceBus::IsParentOfDevice (const IZTK2Device& device) const

@@ -1,6 +1,6 @@
 #include "driver/system/CDeviceManager.h"
 
-#include "driver/common/ZTK2DeviceTypes.h"
+#include "interface/ZTK2Models.h"
 #include "interface/ZTK2Selectors.h"
 #include <algorithm>
 
@@ -105,10 +105,10 @@ ZTK2Status CDeviceManager::AddDevice (IZTK2Device* device)
     CZTRef<CDeviceBus> bus;
     {
         const CZTLock held (m_mutex);
-        const bool desktop = ZTK2DeviceTypes::desktop.contains (device->Type());
+        const bool desktop = ZTK2Models::Has (device->Type(), ZTK2Model::desktop);
         const bool hasDesktop = std::any_of (
             m_units.begin(), m_units.end(),
-            [] (const auto& other) { return ZTK2DeviceTypes::desktop.contains (other->device->Type()); });
+            [] (const auto& other) { return ZTK2Models::Has (other->device->Type(), ZTK2Model::desktop); });
         const bool foundSpace = m_units.size() < kMaxDevices;
         if ((desktop && hasDesktop) || ! ZTASSERT (foundSpace))
         {

@@ -1,5 +1,5 @@
-#include "driver/common/ZTK2DeviceTypes.h"
 #include "driver/system/CDeviceManager.h"
+#include "interface/ZTK2Models.h"
 #include "interface/ZTK2Selectors.h"
 #include <algorithm>
 #include <cstring>
@@ -23,8 +23,8 @@ uint32_t pllPhaseFor (ZTK2SampleRate rate, uint64_t latency, ZTK2DeviceType mast
     constexpr double divisors[] = { 88, 81, 88, 81, 88, 81 };
     constexpr double periods[] = { 22675, 20833, 11337, 10416, 5668, 5208 };
     const uint32_t index = ZTK2SampleRateToHz (rate) != 0 ? uint32_t (rate - 1) : 1;
-    const double latencyFactor = ZTK2DeviceTypes::sixDSPs.contains (master) ? 5.09 : 8;
-    double periodFactor = ZTK2DeviceTypes::sixDSPs.contains (peer) ? 1.0 : 0.5;
+    const double latencyFactor = ZTK2Models::Has (master, ZTK2Model::sixDSPs) ? 5.09 : 8;
+    double periodFactor = ZTK2Models::Has (peer, ZTK2Model::sixDSPs) ? 1.0 : 0.5;
     const auto compute = [&]
     { return (periods[index] * periodFactor - double (latency) * latencyFactor) / divisors[index]; };
 

@@ -1,6 +1,6 @@
 #include "driver/system/CZTK2AudioMixer.h"
 
-#include "driver/common/ZTK2DeviceTypes.h"
+#include "interface/ZTK2Models.h"
 #include "interface/ZTK2Selectors.h"
 #include <algorithm>
 #include <cstring>
@@ -234,7 +234,7 @@ std::vector<CZTRef<IZTK2AudioExtension>> CZTK2AudioMixer::streamingInterfaces() 
     auto extensions = m_deviceManager->AudioExtensions();
     extensions.erase (std::remove_if (extensions.begin(), extensions.end(),
                                       [] (const auto& extension)
-                                      { return ! ZTK2DeviceTypes::streaming.contains (extension->Type()); }),
+                                      { return ! ZTK2Models::Streams (extension->Type()); }),
                       extensions.end());
     return extensions;
 }
@@ -256,7 +256,7 @@ ZTK2Status CZTK2AudioMixer::SetActiveInterface (IZTK2AudioExtension* extension)
     if (restart)
         StopTransport();
     notify (kZTK2EventMixerFormat, 0);
-    const bool supported = extension != nullptr && ZTK2DeviceTypes::streaming.contains (extension->Type());
+    const bool supported = extension != nullptr && ZTK2Models::Streams (extension->Type());
     {
         const CZTLock held (m_mutex);
         m_activeInterface = CZTRef<IZTK2AudioExtension> (supported ? extension : nullptr);
