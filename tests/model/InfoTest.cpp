@@ -91,6 +91,6 @@ TEST (ExportedProperties, AreNumbersInOrder)
             properties.insert ({ kPropMute, kPropName });
         }
     };
-    EXPECT_EQ (TestNode (kInput).GetString (kPropExportedProperties), "0");
-    EXPECT_EQ (Exporting (kInput).GetString (kPropExportedProperties), "0,5,16");
+    EXPECT_EQ (TestNode (kPreamp).GetString (kPropExportedProperties), "0");
+    EXPECT_EQ (Exporting (kPreamp).GetString (kPropExportedProperties), "0,5,16");
 }

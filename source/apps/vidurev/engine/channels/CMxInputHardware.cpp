@@ -8,6 +8,7 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "interface/ZTK2MixerWords.h"
 
 using namespace DMixer;
 using ChannelMath::floatBits;
@@ -57,71 +58,74 @@ const std::vector<CMxInput::InputParameter>& CMxInput::InputParameters()
     constexpr bool own = false, pair = true;
 
     static const std::vector<P> parameters{
-        { kPropIOType, 0, P::withPreamp, pair, [] (CMxInput& i) -> Value { return i.m_ioType == kIOLine; } },
-        { kPropPad, 1, P::always, pair, [] (CMxInput& i) { return i.PadParameter(); } },
-        { kPropStereo, 2, P::withPreamp, own,
+        { kPropIOType, kZTK2InputIsLine, P::withPreamp, pair,
+          [] (CMxInput& i) -> Value { return i.m_ioType == kIOLine; } },
+        { kPropPad, kZTK2InputPad, P::always, pair, [] (CMxInput& i) { return i.PadParameter(); } },
+        { kPropStereo, kZTK2InputLink, P::withPreamp, own,
           [] (CMxInput& i) { return (i.m_hardwareChannel & 1) == 0 ? Value (i.m_stereo) : Value(); } },
-        { kProp48VEnable, 3, P::withPreamp, pair, [] (CMxInput& i) -> Value { return i.m_48V; } },
-        { kPropLowCut, 4, P::withPreamp, pair, [] (CMxInput& i) -> Value { return i.m_lowCut; } },
-        { kPropGain, 5, P::always, pair, [] (CMxInput& i) { return i.LineGainParameter(); } },
-        { kPropPhaseInvert, 5, P::always, pair, [] (CMxInput& i) { return i.LineGainParameter(); } },
-        { kPropPhaseInvert, 5, P::withPreamp, pair,
+        { kProp48VEnable, kZTK2Input48V, P::withPreamp, pair, [] (CMxInput& i) -> Value { return i.m_48V; } },
+        { kPropLowCut, kZTK2InputLowCut, P::withPreamp, pair,
+          [] (CMxInput& i) -> Value { return i.m_lowCut; } },
+        { kPropGain, kZTK2InputScale, P::always, pair, [] (CMxInput& i) { return i.LineGainParameter(); } },
+        { kPropPhaseInvert, kZTK2InputScale, P::always, pair,
+          [] (CMxInput& i) { return i.LineGainParameter(); } },
+        { kPropPhaseInvert, kZTK2InputScale, P::withPreamp, pair,
           [] (CMxInput& i) -> Value { return floatBits (i.m_phaseInvert != 0 ? -1.0f : 1.0f); } },
-        { kPropGain, 6, P::withPreamp, pair,
+        { kPropGain, kZTK2InputGain, P::withPreamp, pair,
           [] (CMxInput& i) {
               return i.HasCustomPreamp (true) ? Value()
                                               : Value (ChannelMath::preampGainCode (i.m_gain, false));
           } },
-        { kPropPreampInputPGAGain, 6, P::withPreamp, pair,
+        { kPropPreampInputPGAGain, kZTK2InputGain, P::withPreamp, pair,
           [] (CMxInput& i)
           {
               return i.HasCustomPreamp (true) ? Value (ChannelMath::preampGainCode (i.m_preampPGAGain, true))
                                               : Value();
           } },
-        { kPropImpedance, 7, P::withPreamp, pair,
+        { kPropImpedance, kZTK2InputImpedance, P::withPreamp, pair,
           [] (CMxInput& i)
           {
               auto* topology = i.GetTopology();
               const int code = topology != nullptr ? topology->ConvertImpedanceToHWCode (i.m_impedance) : 0;
               return code >= 0 ? Value (code) : Value();
           } },
-        { kPropPreampGainDisplay, 9, P::withPreamp, own,
+        { kPropPreampGainDisplay, kZTK2InputGainDisplay, P::withPreamp, own,
           [] (CMxInput& i) -> Value { return i.ConvertNormToHWKnob (i.m_preampGainDisplay); } },
-        { kPropGainTapered, 10, P::withPreamp, own,
+        { kPropGainTapered, kZTK2InputGainKnob, P::withPreamp, own,
           [] (CMxInput& i) -> Value { return i.ConvertNormToHWKnob (i.m_gainTapered); } },
-        { kPropPreampOutputLevelTapered, 11, P::withPreamp, own,
+        { kPropPreampOutputLevelTapered, kZTK2InputOutputKnob, P::withPreamp, own,
           [] (CMxInput& i) -> Value
           {
               const float level = i.m_preampOutputLevelTapered;
               return std::abs (level + 1.0) < 1e-8 ? 255 : i.ConvertNormToHWKnob (level);
           } },
-        { kPropPreampCleanOutputLevelTapered, 12, P::withPreamp, own,
+        { kPropPreampCleanOutputLevelTapered, kZTK2InputCleanOutputKnob, P::withPreamp, own,
           [] (CMxInput& i) -> Value { return i.ConvertNormToHWKnob (i.m_preampCleanOutputLevelTapered); } },
-        { kPropPreampInputMeterOffset, 13, P::withPreamp, own,
+        { kPropPreampInputMeterOffset, kZTK2InputMeterOffset, P::withPreamp, own,
           [] (CMxInput& i) -> Value { return static_cast<int> (i.m_preampMeterOffset + 0.5f); } },
-        { kPropPreampOutputLevelDisplay, 14, P::withPreamp, own,
+        { kPropPreampOutputLevelDisplay, kZTK2InputOutputDisplay, P::withPreamp, own,
           [] (CMxInput& i) -> Value { return i.ConvertNormToHWKnob (i.m_preampOutputLevelDisplay); } },
-        { kPropPreampCleanOutputLevelDisplay, 15, P::withPreamp, own,
+        { kPropPreampCleanOutputLevelDisplay, kZTK2InputCleanOutputDisplay, P::withPreamp, own,
           [] (CMxInput& i) -> Value { return i.ConvertNormToHWKnob (i.m_preampCleanOutputLevelDisplay); } },
-        { kPropPreampInputKnobSteps, 16, P::withPreamp, own,
+        { kPropPreampInputKnobSteps, kZTK2InputKnobSteps, P::withPreamp, own,
           [] (CMxInput& i) -> Value { return i.m_preampKnobSteps & 15; } },
-        { kPropHiZImpedance, 17, P::always, own,
+        { kPropHiZImpedance, kZTK2InputHiZImpedance, P::always, own,
           [] (CMxInput& i)
           {
               return i.SupportsHiZImpedance() && i.SupportsHiZ()
                          ? Value (ChannelMath::hiZImpedanceCode (i.m_hiZImpedance))
                          : Value();
           } },
-        { kPropPreampSelectedParam, 18, P::withPreamp, own,
+        { kPropPreampSelectedParam, kZTK2InputSelectedKnob, P::withPreamp, own,
           [] (CMxInput& i) -> Value { return i.m_preampSelectedParam; } },
-        { kPropHiZ, 20, P::always, own,
+        { kPropHiZ, kZTK2InputHiZ, P::always, own,
           [] (CMxInput& i)
           {
               return i.SupportsHiZ() && i.GetMixer()->GetBool (kPropInputJackSensingDisabled)
                          ? Value (i.m_hiZ)
                          : Value();
           } },
-        { kPropPGADisabledInLineMode, 21, P::always, own,
+        { kPropPGADisabledInLineMode, kZTK2InputFixedLine, P::always, own,
           [] (CMxInput& i) { return i.SupportsLinePGADisable() ? Value (i.GetFixedLineMode()) : Value(); } },
     };
     return parameters;

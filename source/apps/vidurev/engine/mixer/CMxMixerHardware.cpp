@@ -14,6 +14,7 @@
 #include "engine/root/StSuppressDirtying.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "interface/ZTK2MixerWords.h"
 
 #include <map>
 
@@ -227,7 +228,7 @@ void CMxMixer::PushEntireMixerTreeToHardware()
 
     ReadbackRecord record;
     if (m_topology != nullptr && m_topology->ReportsLinkBoardMod() && ReadRecord (record))
-        SetBool (kPropLowNoisePreamps, (record[2] >> 30) & 1);
+        SetBool (kPropLowNoisePreamps, (record[kZTK2ReadMonitor] >> 30) & 1);
 
     const StDisableUndo noUndo; // nothing of this is the user's doing
     m_sentRole = {};

@@ -14,6 +14,7 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "interface/ZTK2MixerWords.h"
 #include "server/mixer/CMxNtwk_Server.h"
 #include "shared/ZTMillisecondsSinceBoot.h"
 
@@ -77,7 +78,7 @@ bool CMxMixer::ReadRecord (ReadbackRecord& record)
            && info->GetMixerReadback (GetDeviceHwID(), static_cast<std::uint32_t> (record.size()), 0,
                                       record.data())
                   == 0
-           && record[38] != kInvalidWord && record[39] != kInvalidWord;
+           && record[kZTK2ReadCheck] != kInvalidWord && record[kZTK2ReadCheckInverse] != kInvalidWord;
 }
 
 bool CMxMixer::UnitAnswers()
@@ -116,7 +117,8 @@ void CMxMixer::TimerCallback (MixerTimerPriority priority)
 
     if (std::exchange (m_firstRecord, false))
     {
-        for (size_t word : { 0, 2, 3, 5, 7 })
+        for (size_t word :
+             { kZTK2ReadSwitches, kZTK2ReadMonitor, kZTK2ReadGains, kZTK2ReadSwitches2, kZTK2ReadGains2 })
             m_lastRecord[word] = record[word];
         const bool focused = initHeadphoneMonitorFocus (record);
         initFrontPanelSelectedChannel (record, focused);
@@ -132,9 +134,9 @@ void CMxMixer::TimerCallback (MixerTimerPriority priority)
     if (m_readbackCountdown == 0)
     {
         applyInputGainSettings (record, focusEnded);
-        applyCustomPreampKnobs (record, 26, kPropGainTapered);
-        applyCustomPreampKnobs (record, 27, kPropPreampOutputLevelTapered);
-        applyCustomPreampKnobs (record, 28, kPropPreampCleanOutputLevelTapered);
+        applyCustomPreampKnobs (record, kZTK2ReadGainKnobs, kPropGainTapered);
+        applyCustomPreampKnobs (record, kZTK2ReadOutputKnobs, kPropPreampOutputLevelTapered);
+        applyCustomPreampKnobs (record, kZTK2ReadCleanOutputKnobs, kPropPreampCleanOutputLevelTapered);
         applyCustomPreampEx8 (record, focusEnded);
     }
     applySettings14 (record, panelLags);
@@ -176,9 +178,9 @@ void CMxMixer::ShowMonitorFocus (bool onMonitor, bool onHeadphones)
 
 bool CMxMixer::initHeadphoneMonitorFocus (const ReadbackRecord& record)
 {
-    if (! HasMonitorFocus() || ! bit (record[0], 27))
+    if (! HasMonitorFocus() || ! bit (record[kZTK2ReadSwitches], 27))
         return false;
-    ShowMonitorFocus (! bit (record[0], 26), bit (record[0], 26));
+    ShowMonitorFocus (! bit (record[kZTK2ReadSwitches], 26), bit (record[kZTK2ReadSwitches], 26));
     return true;
 }
 
@@ -189,15 +191,16 @@ void CMxMixer::initFrontPanelSelectedChannel (const ReadbackRecord& record, bool
         {
             if (! focusOnMonitor)
                 setFromPanel (input, kPropSelectedOnFrontPanel,
-                              static_cast<int> (field (record[3], 28, 3)) == channel);
+                              static_cast<int> (field (record[kZTK2ReadGains], 28, 3)) == channel);
             if (input.SupportsHiZ() && channel < 2)
-                setFromPanel (input, kPropHiZ, bit (record[0], 24 + channel));
+                setFromPanel (input, kPropHiZ, bit (record[kZTK2ReadSwitches], 24 + channel));
         });
 }
 
 bool CMxMixer::applySettings1 (const ReadbackRecord& record)
 {
-    const std::uint32_t changes[] = { TakeChanges (record, 0), TakeChanges (record, 5) };
+    const std::uint32_t changes[] = { TakeChanges (record, kZTK2ReadSwitches),
+                                      TakeChanges (record, kZTK2ReadSwitches2) };
     bool focusEnded = false;
 
     if (changes[0] != 0 || changes[1] != 0)
@@ -205,19 +208,20 @@ bool CMxMixer::applySettings1 (const ReadbackRecord& record)
             [&] (CMxInput& input, int channel)
             {
                 const int first = 6 * (channel % 4);
-                const auto word = record[wordFor (channel, 0, 5)];
+                const auto word = record[wordFor (channel, kZTK2ReadSwitches, kZTK2ReadSwitches2)];
                 for (const auto& panel : preampSwitches)
                     if (bit (changes[channel / 4], first + panel.bit))
                         setFromPanel (input, panel.property, bit (word, first + panel.bit),
                                       panel.property == kPropStereo);
                 if (channel < 2 && bit (changes[0], 24 + channel))
-                    setFromPanel (input, kPropHiZ, bit (record[0], 24 + channel));
+                    setFromPanel (input, kPropHiZ, bit (record[kZTK2ReadSwitches], 24 + channel));
             });
 
     if (HasMonitorFocus() && field (changes[0], 26, 2) != 0)
     {
-        const bool focused = bit (record[0], 27);
-        ShowMonitorFocus (focused && ! bit (record[0], 26), focused && bit (record[0], 26));
+        const bool focused = bit (record[kZTK2ReadSwitches], 27);
+        ShowMonitorFocus (focused && ! bit (record[kZTK2ReadSwitches], 26),
+                          focused && bit (record[kZTK2ReadSwitches], 26));
         if (focused)
             ForEachPanelInput (
                 [] (CMxInput& input, int)
@@ -230,7 +234,7 @@ bool CMxMixer::applySettings1 (const ReadbackRecord& record)
     }
 
     // An instrument input cannot be linked.
-    if (field (record[0], 24, 2) != 0 && bit (record[0], 2))
+    if (field (record[kZTK2ReadSwitches], 24, 2) != 0 && bit (record[kZTK2ReadSwitches], 2))
         for (auto* input : TypedChildren<CMxInput> (*this, kInput))
             if (input->GetHardwareChannel() == 0)
             {
@@ -242,8 +246,8 @@ bool CMxMixer::applySettings1 (const ReadbackRecord& record)
 
 void CMxMixer::applyControlRoomSettings (const ReadbackRecord& record)
 {
-    const auto word = record[2];
-    const auto changes = TakeChanges (record, 2);
+    const auto word = record[kZTK2ReadMonitor];
+    const auto changes = TakeChanges (record, kZTK2ReadMonitor);
     if (changes == 0)
         return;
     if (bit (changes, 30) && m_topology != nullptr && m_topology->ReportsLinkBoardMod())
@@ -268,7 +272,8 @@ void CMxMixer::applyControlRoomSettings (const ReadbackRecord& record)
 void CMxMixer::applyInputGainSettings (const ReadbackRecord& record, bool all)
 {
     constexpr int firstBits[] = { 0, 6, 16, 22 };
-    const std::uint32_t changes[] = { TakeChanges (record, 3), TakeChanges (record, 7) };
+    const std::uint32_t changes[] = { TakeChanges (record, kZTK2ReadGains),
+                                      TakeChanges (record, kZTK2ReadGains2) };
     if (changes[0] == 0 && changes[1] == 0 && ! all)
         return;
 
@@ -278,24 +283,26 @@ void CMxMixer::applyInputGainSettings (const ReadbackRecord& record, bool all)
             const int first = firstBits[channel % 4];
             const StSuspendHardwareUpdates nothingSentBack (input);
             if (field (changes[channel / 4], first, 6) != 0 && ! input.HasCustomPreamp (true))
-                input.SetGainSettingFromHardware (
-                    gainOfStep (field (record[wordFor (channel, 3, 7)], first, 6)));
+                input.SetGainSettingFromHardware (gainOfStep (
+                    field (record[wordFor (channel, kZTK2ReadGains, kZTK2ReadGains2)], first, 6)));
             if (all || field (changes[0], 28, 3) != 0)
                 input.SetBool (kPropSelectedOnFrontPanel,
-                               static_cast<int> (field (record[3], 28, 3)) == channel);
+                               static_cast<int> (field (record[kZTK2ReadGains], 28, 3)) == channel);
         });
 }
 
 void CMxMixer::applyCustomPreampKnobs (const ReadbackRecord& record, size_t firstWord, Property property)
 {
-    const std::uint32_t changes[] = { TakeChanges (record, firstWord), TakeChanges (record, firstWord + 3) };
+    const std::uint32_t changes[] = { TakeChanges (record, firstWord),
+                                      TakeChanges (record, firstWord + kZTK2KnobWordsOfNextInputs) };
     if (changes[0] == 0 && changes[1] == 0)
         return;
     ForEachPanelInput (
         [&] (CMxInput& input, int channel)
         {
             const int first = 8 * (channel % 4);
-            const auto knob = field (record[wordFor (channel, firstWord, firstWord + 3)], first, 8);
+            const auto knob = field (
+                record[wordFor (channel, firstWord, firstWord + kZTK2KnobWordsOfNextInputs)], first, 8);
             if (field (changes[channel / 4], first, 8) == 0 || knob == kKnobUnused
                 || ! input.HasCustomPreamp (false))
                 return;
@@ -307,7 +314,8 @@ void CMxMixer::applyCustomPreampKnobs (const ReadbackRecord& record, size_t firs
 
 void CMxMixer::applyCustomPreampEx8 (const ReadbackRecord& record, bool all)
 {
-    const std::uint32_t changes[] = { TakeChanges (record, 32), TakeChanges (record, 33) };
+    const std::uint32_t changes[] = { TakeChanges (record, kZTK2ReadSelectedKnobs),
+                                      TakeChanges (record, kZTK2ReadSelectedKnobs2) };
     if (changes[0] == 0 && changes[1] == 0 && ! all)
         return;
     ForEachPanelInput (
@@ -316,15 +324,18 @@ void CMxMixer::applyCustomPreampEx8 (const ReadbackRecord& record, bool all)
             const int first = 16 + 2 * (channel % 4);
             if (all || field (changes[channel / 4], first, 2) != 0)
                 setFromPanel (input, kPropPreampSelectedParam,
-                              static_cast<int> (field (record[wordFor (channel, 32, 33)], first, 2)), true);
+                              static_cast<int> (field (
+                                  record[wordFor (channel, kZTK2ReadSelectedKnobs, kZTK2ReadSelectedKnobs2)],
+                                  first, 2)),
+                              true);
         });
 }
 
 void CMxMixer::applySettings14 (const ReadbackRecord& record, bool panelLags)
 {
     auto* root = GetRoot();
-    const auto word = record[6];
-    const auto changes = panelLags ? 0 : TakeChanges (record, 6);
+    const auto word = record[kZTK2ReadUnit];
+    const auto changes = panelLags ? 0 : TakeChanges (record, kZTK2ReadUnit);
     const bool isMaster = GetMultiUnitOrder() == 0;
 
     if (changes != 0 && m_topology != nullptr && m_readbackCountdown == 0)
@@ -376,20 +387,6 @@ float inputLevel (std::uint32_t word, bool right)
 {
     return static_cast<float> (right ? word & 0xFFFF : word >> 16) / 65535.0f;
 }
-
-/** The word that holds the level of a hardware input and of its partner. */
-size_t levelWord (int channel)
-{
-    if (channel >= 24)
-        return static_cast<size_t> (22 + (channel - 24) / 2);
-    if (channel == 8 || channel == 9 || channel == 10)
-        channel += 8;
-    else if (channel >= 20)
-        channel -= 8;
-    else if (channel >= 12 && channel <= 15)
-        channel -= 4;
-    return static_cast<size_t> (8 + channel / 2);
-}
 } // namespace
 
 void CMxMixer::MeterTimerCallback (const ReadbackRecord& record)
@@ -398,7 +395,7 @@ void CMxMixer::MeterTimerCallback (const ReadbackRecord& record)
         MeterTimerCallback_Vesk (record);
     else
         MeterTimerCallback_Base (record);
-    SetFloat (kPropTemperature, static_cast<float> (field (record[17], 8, 8)));
+    SetFloat (kPropTemperature, static_cast<float> (field (record[kZTK2ReadTemperature], 8, 8)));
 }
 
 void CMxMixer::MeterTimerCallback_Base (const ReadbackRecord& record)
@@ -411,7 +408,7 @@ void CMxMixer::MeterTimerCallback_Base (const ReadbackRecord& record)
         const int channel = input->GetHardwareChannel();
         if (! juce::isPositiveAndBelow (channel, 32) || input->IsLinkedRightChannel())
             continue;
-        const auto word = record[levelWord (channel)];
+        const auto word = record[ZTK2InputLevelWord (static_cast<std::uint32_t> (channel))];
         if (input->IsStereo())
             input->DoMetersStereo (inputLevel (word, false), inputLevel (word, true), tick.now, tick.peakHold,
                                    tick.clipHold);
@@ -427,17 +424,19 @@ void CMxMixer::MeterTimerCallback_Base (const ReadbackRecord& record)
             tick.Update (meter, busLeveldB (level), level == kBusFullScale);
         };
         for (bool right : { false, true })
-            update (monitor->GetMeter (right), record[18], right);
+            update (monitor->GetMeter (right), record[kZTK2ReadMonitorLevel], right);
         if (monitor->SupportsSurroundMetering())
             for (int channel = 0;
                  channel < static_cast<int> (settings->GetSurroundMonitorModeChannelCount()) - 2; ++channel)
-                update (monitor->GetSurroundMeter (channel), record[static_cast<size_t> (35 + channel / 2)],
+                update (monitor->GetSurroundMeter (channel),
+                        record[static_cast<size_t> (kZTK2ReadSurroundLevels + channel / 2)],
                         channel % 2 != 0);
     }
 
     for (auto* aux : TypedChildren<CMxAuxBus> (*this, kAuxBus))
     {
-        const auto word = record[aux->GetInt (kPropFWSynchIn) == 16 ? 19 : 20];
+        const auto word =
+            record[aux->GetInt (kPropFWSynchIn) == 16 ? kZTK2ReadAux1Level : kZTK2ReadAux2Level];
         const auto left = busLevel (word, false), right = busLevel (word, true);
         aux->DoMeters (busLeveldB (left), busLeveldB (right), tick.now, left == kBusFullScale,
                        right == kBusFullScale, tick.peakHold, tick.clipHold,
@@ -459,7 +458,7 @@ void CMxMixer::MeterTimerCallback_Vesk (const ReadbackRecord& record)
     for (unsigned index = 0; index < static_cast<unsigned> (NumChildrenOfType (kInput)); index += 2)
     {
         const auto pair = index / 2;
-        const auto processed = pair < std::size (rawWords) ? record[8 + pair] : 0;
+        const auto processed = pair < std::size (rawWords) ? record[kZTK2ReadInputLevels + pair] : 0;
         const auto raw = pair < std::size (rawWords) ? record[rawWords[pair]] : 0;
         auto& left = static_cast<CMxInput&> (*FindChild (kInput, index));
         auto* next = left.IsStereo() ? nullptr : FindChild (kInput, index + 1);

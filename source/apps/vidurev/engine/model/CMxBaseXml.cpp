@@ -58,7 +58,8 @@ std::unique_ptr<juce::XmlElement> CMxBase::ToXml()
     auto element = std::make_unique<juce::XmlElement> (kObjectTag);
     SaveStateToXml (element.get());
     for (const auto& description : g_PropertyDescriptions)
-        if ((description.flags & PropDesc::kSaved) != 0 && description.IsOfferedBy (type))
+        if (PropValue value; (description.flags & PropDesc::kSaved) != 0 && description.IsOfferedBy (type)
+                             && Get (description.property, value) == kStatusOk)
             AddPropertyXmlElement (element.get(), description.property, GetAsText (description.property));
 
     for (int childType = kMixer; childType < kObjectTypeCount; ++childType)

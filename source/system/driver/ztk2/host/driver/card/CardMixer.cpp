@@ -3,6 +3,7 @@
 #include "driver/card/VirtualCard.h"
 #include "driver/pcie/PcieMixerRegisters.h"
 #include "driver/pcie/PcieRegisters.h"
+#include "interface/ZTK2MixerWords.h"
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -23,22 +24,20 @@ struct Echo
     uint32_t word;
     uint32_t setting;
 };
-constexpr Echo echoes[] = { { 0, 0 },   { 2, 2 },   { 3, 3 },   { 5, 12 },  { 6, 13 },
-                            { 7, 14 },  { 26, 17 }, { 27, 18 }, { 28, 19 }, { 29, 25 },
-                            { 30, 26 }, { 31, 27 }, { 32, 23 }, { 33, 31 } };
-
-/** Where the level of a hardware input stands: the high half of a word for even inputs. */
-uint32_t levelWord (uint32_t input)
-{
-    if (input >= 24)
-        return 22 + (input - 24) / 2;
-    const uint32_t slot = input == 8 || input == 9     ? input + 8
-                          : input >= 20                ? input - 8
-                          : input >= 12 && input <= 15 ? input - 4
-                          : input == 10                ? 18
-                                                       : input;
-    return 8 + slot / 2;
-}
+constexpr Echo echoes[] = { { kZTK2ReadSwitches, 0 },
+                            { kZTK2ReadMonitor, 2 },
+                            { kZTK2ReadGains, 3 },
+                            { kZTK2ReadSwitches2, 12 },
+                            { kZTK2ReadUnit, 13 },
+                            { kZTK2ReadGains2, 14 },
+                            { kZTK2ReadGainKnobs, 17 },
+                            { kZTK2ReadOutputKnobs, 18 },
+                            { kZTK2ReadCleanOutputKnobs, 19 },
+                            { kZTK2ReadGainKnobs + kZTK2KnobWordsOfNextInputs, 25 },
+                            { kZTK2ReadOutputKnobs + kZTK2KnobWordsOfNextInputs, 26 },
+                            { kZTK2ReadCleanOutputKnobs + kZTK2KnobWordsOfNextInputs, 27 },
+                            { kZTK2ReadSelectedKnobs, 23 },
+                            { kZTK2ReadSelectedKnobs2, 31 } };
 } // namespace
 
 CardMixer::CardMixer (VirtualCard& ownerCard) : card (ownerCard)
@@ -88,17 +87,17 @@ void CardMixer::writeReadback (Clock::time_point now)
     uint32_t words[kNumWords] = {};
     for (const Echo& echo : echoes)
         words[echo.word] = settings[echo.setting];
-    words[6] |= kClockReported | kClockLocked;
+    words[kZTK2ReadUnit] |= kClockReported | kClockLocked;
 
     for (uint32_t input = 0; input < kNumInputs; ++input)
     {
         const auto level = uint32_t (toneLevel (input, now) * kInputFullScale);
-        words[levelWord (input)] |= input % 2 == 0 ? level << 16 : level;
+        words[ZTK2InputLevelWord (input)] |= input % 2 == 0 ? level << 16 : level;
     }
-    words[17] = (words[17] & ~0xFF00u) | kTemperature << 8;
-    words[18] = busLevels (0, now);
-    words[19] = busLevels (1, now);
-    words[20] = busLevels (2, now);
+    words[kZTK2ReadTemperature] = (words[kZTK2ReadTemperature] & ~0xFF00u) | kTemperature << 8;
+    words[kZTK2ReadMonitorLevel] = busLevels (0, now);
+    words[kZTK2ReadAux1Level] = busLevels (1, now);
+    words[kZTK2ReadAux2Level] = busLevels (2, now);
 
     const auto checkWord = [&words]
     {
@@ -107,11 +106,11 @@ void CardMixer::writeReadback (Clock::time_point now)
             check ^= words[i];
         return check;
     };
-    // Blocks whose check words read all ones count as missing; word 34 means nothing.
+    // Blocks whose check words read all ones count as missing.
     if (checkWord() == 0 || checkWord() == 0xFFFFFFFF)
-        words[34] ^= 1;
-    words[38] = checkWord();
-    words[39] = ~words[38];
+        words[kZTK2ReadUnused] ^= 1;
+    words[kZTK2ReadCheck] = checkWord();
+    words[kZTK2ReadCheckInverse] = ~words[kZTK2ReadCheck];
     for (uint32_t i = 0; i < kNumWords; ++i)
         card.set (kRegMixerWindow + kMixerReadback + 4 * i, words[i]);
     card.set (kRegMixerWindow + kMixerReadbackReady, 1);

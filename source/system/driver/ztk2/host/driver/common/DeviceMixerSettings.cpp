@@ -1,4 +1,5 @@
 #include "driver/common/DeviceMixerSettings.h"
+#include "interface/ZTK2MixerWords.h"
 
 namespace
 {
@@ -70,7 +71,7 @@ constexpr uint8_t xx = 0xFF; // this input has no such setting
 
 struct InputField
 {
-    uint8_t kind;
+    uint32_t kind;
     Form form;
     bool preampsOnly;
     uint8_t words[2]; // of inputs 0 to 3, of inputs 4 to 7
@@ -79,30 +80,42 @@ struct InputField
     uint32_t mixerTypes = kTypesWithPreamps;
 };
 
-constexpr uint32_t kInputSwitchKind = 1; // found elsewhere on inputs without a preamp
+// The pad switch is found elsewhere on inputs without a preamp.
 
 constexpr InputField inputFields[] = {
-    { 0, kSwitch, true, { 0, 12 }, 0x1, { 0, 6, 12, 18, 0, 6, 12, 18 } },
-    { 1, kSwitch, true, { 0, 12 }, 0x1, { 1, 7, 13, 19, 1, 7, 13, 19 } },
-    { 2, kSwitch, true, { 0, 12 }, 0x41, { 2, xx, 14, xx, 2, xx, 14, xx } },
-    { 3, kSwitch, true, { 0, 12 }, 0x1, { 3, 9, 15, 21, 3, 9, 15, 21 } },
-    { 4, kSwitch, true, { 0, 12 }, 0x1, { 4, 10, 16, 22, 4, 10, 16, 22 } },
-    { 5, kUnityIsOff, false, { 0, 12 }, 0x1, { 5, 11, 17, 23, 5, 11, 17, 23 } },
-    { 6, kField, true, { 3, 14 }, 0x3F, { 0, 6, 16, 22, 0, 6, 16, 22 } },
-    { 7, kField, true, { 1, 13 }, 0xF, { 9, 16, 20, 24, 9, 16, 20, 24 } },
+    { kZTK2InputIsLine, kSwitch, true, { 0, 12 }, 0x1, { 0, 6, 12, 18, 0, 6, 12, 18 } },
+    { kZTK2InputPad, kSwitch, true, { 0, 12 }, 0x1, { 1, 7, 13, 19, 1, 7, 13, 19 } },
+    { kZTK2InputLink, kSwitch, true, { 0, 12 }, 0x41, { 2, xx, 14, xx, 2, xx, 14, xx } },
+    { kZTK2Input48V, kSwitch, true, { 0, 12 }, 0x1, { 3, 9, 15, 21, 3, 9, 15, 21 } },
+    { kZTK2InputLowCut, kSwitch, true, { 0, 12 }, 0x1, { 4, 10, 16, 22, 4, 10, 16, 22 } },
+    { kZTK2InputScale, kUnityIsOff, false, { 0, 12 }, 0x1, { 5, 11, 17, 23, 5, 11, 17, 23 } },
+    { kZTK2InputGain, kField, true, { 3, 14 }, 0x3F, { 0, 6, 16, 22, 0, 6, 16, 22 } },
+    { kZTK2InputImpedance, kField, true, { 1, 13 }, 0xF, { 9, 16, 20, 24, 9, 16, 20, 24 } },
     { 8, kSwitch, true, { 11, 11 }, 0x1, { 8, 9, 10, 11, 12, 13, 14, 15 } },
-    { 9, kField, true, { 16, 24 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
-    { 10, kField, true, { 17, 25 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
-    { 11, kField, true, { 18, 26 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
-    { 12, kField, true, { 19, 27 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
-    { 13, kField, true, { 20, 28 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
-    { 14, kField, true, { 21, 29 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
-    { 15, kField, true, { 22, 30 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
-    { 16, kField, true, { 23, 31 }, 0xF, { 0, 4, 8, 12, 0, 4, 8, 12 } },
-    { 17, kField, false, { 13, 13 }, 0xF, { 0, 4, xx, xx, xx, xx, xx, xx }, kTypesWithHeadphones },
-    { 18, kField, true, { 23, 31 }, 0x3, { 16, 18, 20, 22, 16, 18, 20, 22 } },
-    { 20, kSwitch, true, { 0, 0 }, 0x1, { 24, 25, 26, 27, 28, 29, 30, 31 } },
-    { 21, kSwitch, false, { 15, 15 }, 0x1, { 24, 25, 26, 27, 28, 29, 30, 31 }, types ({ 4, 6, 10, 11, 12 }) },
+    { kZTK2InputGainDisplay, kField, true, { 16, 24 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
+    { kZTK2InputGainKnob, kField, true, { 17, 25 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
+    { kZTK2InputOutputKnob, kField, true, { 18, 26 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
+    { kZTK2InputCleanOutputKnob, kField, true, { 19, 27 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
+    { kZTK2InputMeterOffset, kField, true, { 20, 28 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
+    { kZTK2InputOutputDisplay, kField, true, { 21, 29 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
+    { kZTK2InputCleanOutputDisplay, kField, true, { 22, 30 }, 0xFF, { 0, 8, 16, 24, 0, 8, 16, 24 } },
+    { kZTK2InputKnobSteps, kField, true, { 23, 31 }, 0xF, { 0, 4, 8, 12, 0, 4, 8, 12 } },
+    { kZTK2InputHiZImpedance,
+      kField,
+      false,
+      { 13, 13 },
+      0xF,
+      { 0, 4, xx, xx, xx, xx, xx, xx },
+      kTypesWithHeadphones },
+    { kZTK2InputSelectedKnob, kField, true, { 23, 31 }, 0x3, { 16, 18, 20, 22, 16, 18, 20, 22 } },
+    { kZTK2InputHiZ, kSwitch, true, { 0, 0 }, 0x1, { 24, 25, 26, 27, 28, 29, 30, 31 } },
+    { kZTK2InputFixedLine,
+      kSwitch,
+      false,
+      { 15, 15 },
+      0x1,
+      { 24, 25, 26, 27, 28, 29, 30, 31 },
+      types ({ 4, 6, 10, 11, 12 }) },
 };
 
 PackedSetting packLineInputSwitch (int32_t mixerType, uint32_t input, uint32_t value)
@@ -210,7 +223,7 @@ PackedSetting DeviceMixerSettings::packInputParam (int32_t mixerType, int32_t la
                                                    uint32_t kind, uint32_t value)
 {
     const bool hasPreamp = int32_t (input) <= lastPreampInput;
-    if (kind == kInputSwitchKind && ! hasPreamp)
+    if (kind == kZTK2InputPad && ! hasPreamp)
         return packLineInputSwitch (mixerType, input, value);
 
     for (const InputField& field : inputFields)
