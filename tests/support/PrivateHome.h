@@ -1,11 +1,13 @@
 #pragma once
 
+#include "support/BinFolder.h"
+
 #include <cstdlib>
 #include <filesystem>
 #include <string>
 
 /** A home folder for one test process: what the code under test writes is seen by nobody else and goes with
-    it. */
+    it. The plug-ins that come with the programs are not there; a test has those that it installs. */
 class PrivateHome
 {
 public:
@@ -23,6 +25,7 @@ public:
             std::filesystem::permissions (folder, std::filesystem::perms::owner_all);
             ::setenv (variable, folder.c_str(), 1);
         }
+        hideInstalledPlugIns();
     }
 
     ~PrivateHome()
@@ -32,5 +35,18 @@ public:
     }
 
 private:
+    void hideInstalledPlugIns()
+    {
+        const auto support = path / "support";
+        std::filesystem::create_directory (support);
+        ::setenv ("ZTK_INSTALL_SUPPORT", support.c_str(), 1);
+
+        std::error_code ignored;
+        const auto installed = std::filesystem::path (BinFolder()).parent_path() / "share" / "Zentara Audio";
+        for (const auto& entry : std::filesystem::directory_iterator (installed, ignored))
+            if (entry.path().filename() != "Corvane")
+                std::filesystem::create_directory_symlink (entry.path(), support / entry.path().filename());
+    }
+
     std::filesystem::path path;
 };

@@ -15,7 +15,7 @@ constexpr int chainChangedRequest = fourLetters ('C', 'H', 'C', 'C');
 constexpr int neighborsRequest = fourLetters ('C', 'H', 'G', 'N');
 constexpr int mixerInfoRequest = fourLetters ('C', 'H', 'G', 'M');
 
-/** Plug-ins take part in DSP chains only in a host of that name. */
+/** The maker's plug-ins know the console by it, as vendor and as product. */
 constexpr const char* hostName = "Vidurev";
 
 constexpr int textSize = 512; // plug-ins are known to write more than the interface allows them
@@ -56,7 +56,6 @@ std::intptr_t answerAnyPlugIn (int opcode, void* pointer)
         case ZTVst2::audioMasterVersion:
             return 2400;
         case ZTVst2::audioMasterGetVendorString:
-            return copyText (pointer, "Zentara Audio");
         case ZTVst2::audioMasterGetProductString:
             return copyText (pointer, hostName);
         case ZTVst2::audioMasterGetVendorVersion:
@@ -250,6 +249,8 @@ std::intptr_t ZTPlugInInstance::HandleCallback (int opcode, int index, std::intp
         case ZTVst2::audioMasterEndEdit:
             Report ([this, opcode, index, option] { ParameterCallback (opcode, index, option); });
             return 0;
+        case ZTVst2::kHostPinConnected:
+            return index < m_channels ? 0 : 1;
         case ZTVst2::kHostIOChanged:
             Report ([this] { setLatencySamples (m_effect->initialDelay); });
             return 1;

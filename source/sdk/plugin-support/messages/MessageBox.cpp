@@ -72,8 +72,7 @@ bool DoesToolkitRun()
 }
 } // namespace
 
-unsigned AsyncMessageDisplay::ask (const char* text, const char* title, unsigned flags,
-                                   const std::function<bool()>& mustStop)
+unsigned MessageBox (void*, const char* text, const char* title, unsigned flags)
 {
     const ZTGuiSupport::User toolkit;
     const auto ask = [flags, heading = juce::String::fromUTF8 (title),
@@ -97,12 +96,7 @@ unsigned AsyncMessageDisplay::ask (const char* text, const char* title, unsigned
         });
 
     constexpr int lookEveryMs = 200;
-    while (! answer->isThere.wait (lookEveryMs) && DoesToolkitRun() && ! mustStop())
+    while (! answer->isThere.wait (lookEveryMs) && DoesToolkitRun())
         ;
     return answer->code;
-}
-
-unsigned MessageBox (void*, const char* text, const char* title, unsigned flags)
-{
-    return AsyncMessageDisplay::ask (text, title, flags, [] { return false; });
 }

@@ -178,6 +178,10 @@ public:
     /** Starts and stops the effect on the DSP that it has. */
     void ChangeState (int on);
 
+    /** All chains on the effect's track; the second returns the entry of its own, -1 without one. */
+    uint32_t GetChainArrayLength();
+    int32_t GetChainNames (char (*names)[kZTK2ChainNameLength], int32_t count);
+
     /** The computer goes to sleep and wakes up. */
     void SystemSleep();
     void SystemWake();
@@ -264,8 +268,6 @@ private:
     ZTK2Status GetNeighbors (IZTK2Unknown** previous, IZTK2Unknown** next, int32_t* position, int32_t* track,
                              int32_t* place);
     void completeAllocInfo (ZTK2PluginAllocInfo& record);
-    uint32_t GetChainArrayLength();
-    int32_t GetChainNames (char (*names)[kZTK2ChainNameLength], int32_t count);
 
     /** Parameters: the DSP instance under the mutex that plug-ins hold while they set some. */
     template <class... Parameters, class... Arguments>

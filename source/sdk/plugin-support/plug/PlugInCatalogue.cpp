@@ -5,18 +5,22 @@
 
 const PlugInCatalogue& PlugInCatalogue::get()
 {
-    // What can't be read counts as empty: the engine tells of it.
-    static const PlugInCatalogue catalogue (
-        juce::JSON::parse (ZTPlugInFiles::PlugIns().getChildFile ("Plug-Ins.json").loadFileAsString()));
+    static const PlugInCatalogue catalogue = []
+    {
+        PlugInCatalogue all;
+        for (const auto& folder : ZTPlugInFiles::AllFolders()) // what can't be read is the engine's to tell
+            all.add (juce::JSON::parse (folder.getChildFile ("Plug-Ins.json").loadFileAsString()));
+        return all;
+    }();
     return catalogue;
 }
 
-PlugInCatalogue::PlugInCatalogue (const juce::var& entries)
+void PlugInCatalogue::add (const juce::var& entries)
 {
     if (const auto* list = entries.getArray())
         for (const auto& entry : *list)
             if (const auto id = entry["id"].toString().toStdString(); id.size() == 4)
-                byID[ZTKFourLetters (id[0], id[1], id[2], id[3])] = entry;
+                byID.emplace (ZTKFourLetters (id[0], id[1], id[2], id[3]), entry);
 }
 
 const juce::var& PlugInCatalogue::find (int pluginID) const

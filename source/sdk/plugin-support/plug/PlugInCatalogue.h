@@ -4,16 +4,17 @@
 
 #include <map>
 
-/** What the list beside the installed plug-ins says of each, by its identifier: four letters under "id".
+/** What the lists beside the installed plug-ins say of each, by its identifier: four letters under "id".
 
-    A plug-in without an entry has its power switch as its last parameter. The list is read once.
+    A plug-in without an entry has its power switch as its last parameter. The lists are read once.
 */
 class PlugInCatalogue
 {
 public:
     static const PlugInCatalogue& get();
 
-    explicit PlugInCatalogue (const juce::var& entries);
+    /** A list as it stands in the file. What is known already stays as it is. */
+    void add (const juce::var& entries);
 
     /** All ones when there is none. The highest bit marks a second kind of power parameter. */
     uint32_t powerParameter (int pluginID, int numParameters) const;

@@ -1,0 +1,137 @@
+#include "presets/ZTKCreatorNote.h"
+#include "samples/common/SampleEffect.h"
+
+ZTK_IS_MAKERS_PLUG_IN
+
+namespace
+{
+enum Parameter
+{
+    kGain,
+    kOutputLevel,
+    kPad,
+    kLowCut,
+    kPhase,
+    kImpedance,
+    kPower,
+    kNone = -1
+};
+
+constexpr int impedances[] = { 500, 2000, 9200 }; // ohms
+
+SampleEffect::Facts makeFacts()
+{
+    using P = SampleParameter;
+    return { "ZTK Sample Preamp",
+             ZTKFourLetters ('Z', 'T', 'S', 'p'),
+             kZTKPlugInterfaceWithEvents,
+             true,
+             700,
+             { { "Gain", P::knob, 0, 10, 65, "dB" },
+               { "Output", P::knob, 0.5f, -12, 12, "dB" },
+               { "Pad", P::switchKey, 0 },
+               { "Low Cut", P::switchKey, 0 },
+               { "Phase", P::switchKey, 0 },
+               { "Impedance", P::steps, 1, 0, 1, "", { "500", "2K", "10K" } },
+               { "Power", P::power, 1 } } };
+}
+
+/** The parameter behind a property of the channel. */
+Parameter parameterOf (ZTKTandorProperty property)
+{
+    switch (property)
+    {
+        case kZTKTandorGain:
+            return kGain;
+        case kZTKTandorOutputLevel:
+            return kOutputLevel;
+        case kZTKTandorPad:
+            return kPad;
+        case kZTKTandorLowCut:
+            return kLowCut;
+        case kZTKTandorPhase:
+            return kPhase;
+        case kZTKTandorPower:
+            return kPower;
+        default:
+            return kNone;
+    }
+}
+} // namespace
+
+/** A preamp model: in a channel's preamp its knobs are the channel's. */
+class SamplePreamp : public SampleEffect
+{
+public:
+    explicit SamplePreamp (ZTVst2::audioMasterCallback host)
+        : SampleEffect (host, makeFacts()),
+          channel (ZTK_CreateIZTKTandor (channelChanged, this, kZTKTandorInterface))
+    {
+    }
+
+private:
+    static void channelChanged (void* self, ZTKTandorProperty property, float value)
+    {
+        auto& preamp = *static_cast<SamplePreamp*> (self);
+        if (const auto parameter = parameterOf (property); parameter != kNone && value >= 0)
+            preamp.edit (parameter, value);
+    }
+
+    int64_t vendorSpecific (int32_t index, int64_t value, void* pointer, float option) override
+    {
+        const auto answer = channel->vendorSpecific (index, value, pointer, option);
+        if (index == ZTKFourLetters ('C', 'H', 'P', 'I') && pointer != nullptr)
+        {
+            channel->InstallMixerServerCallbacks();
+            for (int i = 0; i < kPower; ++i)
+                parameterChanged (i);
+        }
+        return answer;
+    }
+
+    void parameterChanged (int index) override
+    {
+        const auto& parameter = getFacts().parameters[size_t (index)];
+        const float value = getValue (index);
+        const bool isOn = value >= 0.5f;
+        const auto text = parameter.textOf (value) + " " + parameter.unit;
+        switch (index)
+        {
+            case kGain:
+                return channel->SetGainKnob (kZTKTandorGain, value, value, text.toRawUTF8());
+            case kOutputLevel:
+                return channel->SetGainKnob (kZTKTandorOutputLevel, value, value, nullptr);
+            case kPad:
+                return channel->SetPad (isOn);
+            case kLowCut:
+                return channel->SetCutFilter (isOn);
+            case kImpedance:
+                return channel->SetImpedance (impedances[parameter.stepOf (value)]);
+            case kPower:
+                return channel->SetPower (isOn);
+            default:
+                return;
+        }
+    }
+
+    void GetZTK2PluginAllocInfo (ZTK2PluginAllocInfo* record) override
+    {
+        SampleEffect::GetZTK2PluginAllocInfo (record);
+        if (channel->IsTandorMode())
+            channel->AdjustZTK2PluginAllocInfo (record, plug->GetSampleRate(), 0);
+    }
+
+    void ZTKPrepareDSP (int32_t state) override
+    {
+        SampleEffect::ZTKPrepareDSP (state);
+        if (channel->IsTandorMode())
+            channel->DSPSetInitialParameters (plug.get());
+    }
+
+    const std::unique_ptr<IZTKTandor> channel;
+};
+
+extern "C" ZTK_EXPORT ZTVst2::AEffect* VSTPluginMain (ZTVst2::audioMasterCallback host)
+{
+    return (new SamplePreamp (host))->start();
+}

@@ -1,0 +1,314 @@
+#include "samples/common/SampleEditor.h"
+
+#include "paint/ZTCanvas.h"
+#include "paint/ZTPaint.h"
+
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+
+using namespace ZTPaint;
+using ZTPalette::colour;
+
+namespace
+{
+constexpr float headHeight = 30, bodyHeight = 122, margin = 6;
+constexpr int allBarFeatures = 0x1F;
+constexpr float nameSize = 10.5f, keySize = 36, knobRadius = 25;
+
+float widthOf (SampleParameter::Kind kind)
+{
+    switch (kind)
+    {
+        case SampleParameter::knob:
+            return 96;
+        case SampleParameter::steps:
+            return 108;
+        default:
+            return 74;
+    }
+}
+
+void line (juce::Graphics& g, float y, float width)
+{
+    g.setColour (juce::Colours::black.withAlpha (0.5f));
+    g.fillRect (0.0f, y, width, 1.0f);
+    g.setColour (juce::Colours::white.withAlpha (0.08f));
+    g.fillRect (0.0f, y + 1, width, 1.0f);
+}
+} // namespace
+
+//======================================================================================================================
+struct SampleEditor::Window
+{
+    Window (::Display* d, ::Window parent, juce::Point<int> s)
+        : display (d), size (s),
+          handle (::XCreateSimpleWindow (d, parent, 0, 0, unsigned (s.x), unsigned (s.y), 0, 0, 0)),
+          context (::XCreateGC (d, handle, 0, nullptr))
+    {
+        ::XSelectInput (display, handle,
+                        ExposureMask | ButtonPressMask | ButtonReleaseMask | ButtonMotionMask
+                            | StructureNotifyMask);
+        ::XMapWindow (display, handle);
+        ::XFlush (display);
+    }
+
+    ~Window()
+    {
+        ::XFreeGC (display, context);
+        if (! isDestroyed)
+            ::XDestroyWindow (display, handle);
+        ::XCloseDisplay (display);
+    }
+
+    void show (const juce::Image& picture)
+    {
+        juce::Image::BitmapData pixels (picture, juce::Image::BitmapData::readOnly);
+        const int screen = DefaultScreen (display);
+        auto* const image = ::XCreateImage (display, DefaultVisual (display, screen),
+                                            unsigned (DefaultDepth (display, screen)), ZPixmap, 0,
+                                            reinterpret_cast<char*> (pixels.data), unsigned (pixels.width),
+                                            unsigned (pixels.height), 32, pixels.lineStride);
+        ::XPutImage (display, handle, context, image, 0, 0, 0, 0, unsigned (pixels.width),
+                     unsigned (pixels.height));
+        image->data = nullptr; // the picture keeps it
+        XDestroyImage (image);
+        ::XFlush (display);
+    }
+
+    ::Display* const display;
+    const juce::Point<int> size;
+    const ::Window handle;
+    const ::GC context;
+    bool isDestroyed = false; ///< by a host that closed its window first
+    ::Time lastPress = 0;
+};
+
+//======================================================================================================================
+juce::Point<int> SampleEditor::getSize (const SampleEffect::Facts& facts)
+{
+    float width = 2 * margin;
+    for (const auto& parameter : facts.parameters)
+        width += widthOf (parameter.kind);
+    return { int (width), int (headHeight + bodyHeight) };
+}
+
+std::unique_ptr<SampleEditor> SampleEditor::open (SampleEffect& effect, IZTKPlug& plug, void* hostWindow)
+{
+    auto* const display = ::XOpenDisplay (nullptr);
+    if (display == nullptr || hostWindow == nullptr)
+        return nullptr;
+    auto window = std::make_unique<Window> (display, ::Window (reinterpret_cast<uintptr_t> (hostWindow)),
+                                            getSize (effect.getFacts()));
+    return std::unique_ptr<SampleEditor> (new SampleEditor (effect, plug, std::move (window), hostWindow));
+}
+
+SampleEditor::SampleEditor (SampleEffect& e, IZTKPlug& plug, std::unique_ptr<Window> w, void* hostWindow)
+    : effect (e), controls (layOut (e.getFacts())), window (std::move (w)),
+      bar (ZTK_CreatePluginBar (hostWindow, &plug, &e, allBarFeatures, kZTKPluginBarInterface))
+{
+    if (bar != nullptr)
+        bar->SetBounds (0, window->size.y, window->size.x, ZTK_GetPluginBarHeight());
+}
+
+SampleEditor::~SampleEditor() { pointerReleased(); }
+
+std::vector<SampleEditor::Control> SampleEditor::layOut (const SampleEffect::Facts& facts)
+{
+    std::vector<Control> controls;
+    Area rest (margin, headHeight + margin, 10000, bodyHeight - 2 * margin);
+    for (const auto& parameter : facts.parameters)
+    {
+        const auto column = rest.removeFromLeft (widthOf (parameter.kind));
+        const juce::Point<float> middle (column.getCentreX(), headHeight + 55);
+        const float width = parameter.kind == SampleParameter::knob    ? 2 * knobRadius
+                            : parameter.kind == SampleParameter::steps ? column.getWidth() - 12
+                                                                       : keySize + 4;
+        controls.push_back (
+            { column, Area (width, parameter.kind == SampleParameter::knob ? width : keySize + 4)
+                          .withCentre (middle) });
+    }
+    return controls;
+}
+
+// ---- painting ----
+
+juce::Image SampleEditor::paint() const
+{
+    ZTCanvas canvas (float (window->size.x), float (window->size.y), 1);
+    auto& g = canvas.g;
+    g.fillAll (colour (ZTRole::strip));
+    g.setColour (colour (ZTRole::column));
+    g.fillRect (canvas.area.withHeight (headHeight - 1));
+    line (g, headHeight - 1, canvas.area.getWidth());
+    lettering (g, canvas.area.withHeight (headHeight).withTrimmedLeft (14), effect.getFacts().name, 14,
+               colour (ZTRole::value), juce::Justification::left);
+    tray (g, canvas.area.withTrimmedTop (headHeight).reduced (margin));
+    for (int i = 0; i < int (controls.size()); ++i)
+        paintControl (g, i);
+    return canvas.image();
+}
+
+void SampleEditor::paintControl (juce::Graphics& g, int index) const
+{
+    const auto& parameter = effect.getFacts().parameters[size_t (index)];
+    const auto& [column, handle] = controls[size_t (index)];
+    const float value = shown[size_t (index)];
+    const ZTKeyState state{ value >= 0.5f, false };
+    lettering (g, column.withHeight (24), juce::String (parameter.name).toUpperCase(), nameSize,
+               colour (ZTRole::text));
+
+    switch (parameter.kind)
+    {
+        case SampleParameter::knob:
+        {
+            knob (g, handle.getCentre(), knobRadius, value, parameter.isBipolar() ? Arc::top : Arc::left,
+                  colour (ZTRole::text));
+            const auto readout = Area (66, 18).withCentre ({ column.getCentreX(), column.getBottom() - 16 });
+            well (g, readout, ZTRole::readout);
+            lettering (g, readout, parameter.textOf (value) + " " + parameter.unit, 11.5f,
+                       colour (ZTRole::value));
+            break;
+        }
+        case SampleParameter::switchKey:
+            key (g, handle, ZTRole::engaged, state);
+            lettering (g, handle, state.on ? "ON" : "OFF", 11, onKey (ZTRole::engaged, state));
+            break;
+        case SampleParameter::power:
+            key (g, handle, ZTRole::signal, state);
+            sign (g, ZTSign::power, Area (22, 22).withCentre (handle.getCentre()),
+                  onKey (ZTRole::signal, state));
+            break;
+        case SampleParameter::steps:
+        {
+            well (g, handle.reduced (0, keyAir), ZTRole::wellInTray);
+            auto rest = handle.reduced (1, 0);
+            const float width = rest.getWidth() / float (parameter.numSteps());
+            for (int step = 0; step < parameter.numSteps(); ++step)
+            {
+                const auto place = rest.removeFromLeft (width);
+                const ZTKeyState chosen{ step == parameter.stepOf (value), false };
+                if (chosen.on)
+                    key (g, place.reduced (0, 2), ZTRole::chosen, chosen);
+                lettering (g, place, juce::String (parameter.stepNames[size_t (step)]).toUpperCase(), 10,
+                           onKey (ZTRole::chosen, chosen));
+            }
+            break;
+        }
+    }
+}
+
+// ---- hands ----
+
+int SampleEditor::findControl (juce::Point<float> place) const
+{
+    for (size_t i = 0; i < controls.size(); ++i)
+        if (controls[i].handle.contains (place))
+            return int (i);
+    return -1;
+}
+
+void SampleEditor::change (int parameter, float value)
+{
+    effect.beginEdit (parameter);
+    effect.edit (parameter, value);
+    effect.endEdit (parameter);
+}
+
+void SampleEditor::pointerPressed (juce::Point<float> place, bool isDouble)
+{
+    const int index = findControl (place);
+    if (index < 0)
+        return;
+    const auto& parameter = effect.getFacts().parameters[size_t (index)];
+    const auto& handle = controls[size_t (index)].handle;
+    if (parameter.kind == SampleParameter::steps)
+    {
+        const float part = (place.x - handle.getX()) / handle.getWidth();
+        change (index, parameter.valueOf (
+                           juce::jmin (int (part * float (parameter.numSteps())), parameter.numSteps() - 1)));
+    }
+    else if (parameter.kind != SampleParameter::knob)
+        change (index, effect.getValue (index) >= 0.5f ? 0 : 1);
+    else if (isDouble)
+        change (index, parameter.initial);
+    else
+    {
+        effect.beginEdit (index);
+        held = index;
+        lastY = place.y;
+    }
+}
+
+void SampleEditor::pointerMoved (juce::Point<float> place, bool isFine)
+{
+    constexpr float wholeWay = 150, fineWay = 1500; // in pixels
+    if (held < 0)
+        return;
+    effect.edit (held, effect.getValue (held) + (lastY - place.y) / (isFine ? fineWay : wholeWay));
+    lastY = place.y;
+}
+
+void SampleEditor::pointerReleased()
+{
+    if (held >= 0)
+        effect.endEdit (std::exchange (held, -1));
+}
+
+void SampleEditor::wheelMoved (juce::Point<float> place, int notches)
+{
+    constexpr float notch = 0.02f;
+    const int index = findControl (place);
+    if (index < 0 || held >= 0)
+        return;
+    const auto& parameter = effect.getFacts().parameters[size_t (index)];
+    const float step = parameter.kind == SampleParameter::knob ? notch : parameter.valueOf (1);
+    change (index, effect.getValue (index) + step * float (notches));
+}
+
+void SampleEditor::idle()
+{
+    constexpr ::Time doubleClick = 400;
+    while (! window->isDestroyed && ::XPending (window->display) > 0)
+    {
+        ::XEvent event;
+        ::XNextEvent (window->display, &event);
+        const juce::Point<float> place (float (event.xbutton.x), float (event.xbutton.y));
+        switch (event.type)
+        {
+            case Expose:
+                shown.clear();
+                break;
+            case ButtonPress:
+                if (event.xbutton.button == Button1)
+                {
+                    const ::Time since =
+                        event.xbutton.time - std::exchange (window->lastPress, event.xbutton.time);
+                    pointerPressed (place, since < doubleClick);
+                }
+                else if (event.xbutton.button == Button4 || event.xbutton.button == Button5)
+                    wheelMoved (place, event.xbutton.button == Button4 ? 1 : -1);
+                break;
+            case MotionNotify:
+                pointerMoved (place, (event.xmotion.state & ShiftMask) != 0);
+                break;
+            case ButtonRelease:
+                if (event.xbutton.button == Button1)
+                    pointerReleased();
+                break;
+            case DestroyNotify:
+                window->isDestroyed = true;
+                return;
+            default:
+                break;
+        }
+    }
+
+    std::vector<float> values;
+    for (size_t i = 0; i < controls.size(); ++i)
+        values.push_back (effect.getValue (int (i)));
+    if (! window->isDestroyed && values != shown)
+    {
+        shown = std::move (values);
+        window->show (paint());
+    }
+}

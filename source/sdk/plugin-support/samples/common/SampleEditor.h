@@ -1,0 +1,53 @@
+#pragma once
+
+#include "samples/common/SampleEffect.h"
+
+/** The editor of a sample plug-in: its parameters side by side, and the plug-in bar below them.
+
+    It has its own connection to the window system and no thread: it lives from the host's idle calls.
+*/
+class SampleEditor
+{
+public:
+    /** Without the bar. */
+    static juce::Point<int> getSize (const SampleEffect::Facts&);
+
+    /** Null when the window system can't be reached. */
+    static std::unique_ptr<SampleEditor> open (SampleEffect&, IZTKPlug&, void* hostWindow);
+    ~SampleEditor();
+
+    void idle();
+
+private:
+    struct Window;
+
+    /** Where a parameter can be taken hold of, and the whole column that it has. */
+    struct Control
+    {
+        juce::Rectangle<float> column, handle;
+    };
+
+    SampleEditor (SampleEffect&, IZTKPlug&, std::unique_ptr<Window>, void* hostWindow);
+
+    static std::vector<Control> layOut (const SampleEffect::Facts&);
+    juce::Image paint() const;
+    void paintControl (juce::Graphics&, int index) const;
+
+    void pointerPressed (juce::Point<float>, bool isDouble);
+    void pointerMoved (juce::Point<float>, bool isFine);
+    void pointerReleased();
+    void wheelMoved (juce::Point<float>, int notches);
+    void change (int parameter, float value);
+    int findControl (juce::Point<float>) const;
+
+    SampleEffect& effect;
+    const std::vector<Control> controls;
+    const std::unique_ptr<Window> window;
+    const std::unique_ptr<IZTKPluginBar> bar;
+
+    std::vector<float> shown; ///< the values in the picture; empty when it has to be painted
+    int held = -1;            ///< the knob that the pointer holds
+    float lastY = 0;
+
+    JUCE_DECLARE_NON_COPYABLE (SampleEditor)
+};
