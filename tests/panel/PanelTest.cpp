@@ -4,9 +4,11 @@
 #include "meter/panel/ZTKConfigurationPanel.h"
 #include "meter/panel/ZTKFirewirePanel.h"
 #include "meter/panel/ZTKHelpAndSupportPanel.h"
+#include "meter/panel/ZTKMeterSettingsDialog.h"
 #include "meter/panel/ZTKSysInfoList.h"
 #include "meter/panel/ZTKSystemInfoPanel.h"
 #include "panel/StudioDriver.h"
+#include "support/HiddenDisplay.h"
 #include "support/Picture.h"
 #include "support/ToolkitLoop.h"
 
@@ -281,6 +283,26 @@ TEST_F (Panel, APowerButtonShowsAndSwitchesTheUnitOfItsRow)
     driver.obeys = false;
     click (power);
     EXPECT_FALSE (power.getToggleState()) << "the unit is still off";
+}
+
+TEST_F (Panel, TheFirewirePageComesAndGoesWithItsUnits)
+{
+    if (! HiddenDisplay::get().isRunning())
+        GTEST_SKIP() << "no display here";
+
+    driver.AddUnit (1, 3, 4);
+    driver.buses = { StudioDriver::firewireBus (1) };
+    ZTKMeterSettingsDialog dialog;
+    dialog.Initialize();
+    dialog.SetTabIndexAndShow (kPageFireWire);
+    EXPECT_NE (dynamic_cast<ZTKFirewirePanel*> (dialog.GetCurrentContentComponent()), nullptr);
+    takePicture (dialog, "dialog-firewire");
+
+    driver.buses.clear();
+    dialog.Update();
+    EXPECT_EQ (dialog.GetTabIndex(), kPageConfiguration);
+    dialog.SetTabIndexAndShow (kPageFireWire);
+    EXPECT_EQ (dialog.GetTabIndex(), kPageConfiguration) << "nobody could leave it by a click";
 }
 
 //======================================================================================================================

@@ -12,11 +12,22 @@ TEST (SettingsDialog, HidingTheCurrentTabSelectsANeighbour)
     for (auto* title : { "System Info", "Configuration", "FireWire", "Help" })
         tabs.AddPanel (title, std::make_unique<ZTKSettingsPanelBase>());
 
+    const auto buttonLefts = [&]
+    {
+        std::vector<int> lefts;
+        for (auto* child : tabs.getChildren())
+            if (dynamic_cast<juce::Button*> (child) != nullptr && child->isVisible())
+                lefts.push_back (child->getX());
+        return lefts;
+    };
+    EXPECT_EQ (buttonLefts(), (std::vector<int>{ 10, 135, 260, 386 }));
+
     tabs.SetCurrentTabIndex (2);
     tabs.SetCurrentTabIndex (4);
     tabs.SetCurrentTabIndex (-1);
     EXPECT_EQ (tabs.GetCurrentTabIndex(), 2);
     tabs.SetPanelVisible (2, false);
+    EXPECT_EQ (buttonLefts(), (std::vector<int>{ 10, 177, 344 }));
     EXPECT_EQ (tabs.GetCurrentTabIndex(), 1);
     EXPECT_TRUE (tabs.GetCurrentContentComponent()->isVisible());
     EXPECT_EQ (tabs.GetCurrentContentComponent()->getBounds(), juce::Rectangle<int> (0, 42, 522, 532));

@@ -122,3 +122,12 @@ TEST (MessageBox, AnswersWithCautionWhereNobodyIsThere)
     for (const auto& [flags, answer] : cases)
         EXPECT_EQ (MessageBox (nullptr, "text", "title", flags), answer);
 }
+
+TEST (MessageBox, KeepsNoHostFromEnding)
+{
+    HiddenDisplay::get();
+    ::setenv ("ZTK2_SOCKET", "/nowhere", 1);
+    ChildProgram host;
+    host.start ("test-message-host", {});
+    EXPECT_TRUE (host.endsWell());
+}

@@ -78,18 +78,22 @@ void ZTKMeterApp::PerformSoftwareUpdate()
 
 void ZTKMeterApp::LaunchSwUpdateDialog (bool answered, bool updateAvailable)
 {
-    if (updateAvailable)
-        ZTDialogs::askLater ("Newer ZTK Software Is Available", "\nVisit the ZTK software download page now?",
-                             { "No", "Yes" },
-                             [page = "https://www." + GetZentraDomain() + "/downloads"] (int answer)
-                             {
-                                 if (answer == 1)
-                                     ZTPrograms::openOutside (page.toStdString());
-                             });
-    else
-        ZTDialogs::tell ("Software Update Check",
-                         answered ? juce::String ("Your ZTK Brannic Plug-Ins software is up to date")
-                                  : "Unable to connect to " + GetZentraDomain() + " for update information");
+    if (! updateAvailable)
+    {
+        DisplayMessage ("Software Update Check",
+                        answered ? juce::String ("Your ZTK Brannic Plug-Ins software is up to date")
+                                 : "Unable to connect to " + GetZentraDomain() + " for update information");
+        return;
+    }
+
+    constexpr int yes = 1;
+    const bool wasOnTop = IsMainWindowAlwaysOnTop();
+    SetAppWindowsAlwaysOnTop (false);
+    const int answer = ZTDialogs::ask ("Newer ZTK Software Is Available",
+                                       "\nVisit the ZTK software download page now?", { "No", "Yes" }, yes);
+    SetAppWindowsAlwaysOnTop (wasOnTop);
+    if (answer == yes)
+        ZTPrograms::openOutside (("https://www." + GetZentraDomain() + "/downloads").toStdString());
 }
 
 juce::Result ZTKMeterApp::InvokeInstallUpdaterCommand (const juce::File& package)

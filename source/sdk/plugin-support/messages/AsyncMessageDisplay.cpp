@@ -132,7 +132,8 @@ void AsyncMessageDisplay::show (QuilletUserMsg id, const CQuilletUserMsg& messag
     if (id == outOfDSP)
         DelayedDataReporter::getInstance().postOutOfDSPMessage();
 
-    const auto answer = MessageBox (nullptr, shown.text.c_str(), messageTitle, shown.style | shown.buttons);
+    const auto answer = ask (shown.text.c_str(), messageTitle, shown.style | shown.buttons,
+                             [this] { return showing.mustStop(); });
     if (answer == kAnswerYes && shown.hasLink)
         ZTPrograms::openOutside (message.linkAddress);
     if (answer == kAnswerSend && ! report.empty())

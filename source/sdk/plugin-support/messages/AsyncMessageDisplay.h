@@ -32,6 +32,10 @@ public:
     /** Drops what waits. A message that is being shown stays. */
     void StopMessenger() { ClearPendingMessages(); }
 
+    /** MessageBox(), for those who can't always wait: the answer is the cautious one once `mustStop` says so. */
+    static unsigned ask (const char* text, const char* title, unsigned flags,
+                         const std::function<bool()>& mustStop);
+
     /** Writes the file that tells support what the user saw, how the units are, and what the driver has noted. Returns
         its path, or nothing when it could not be written. */
     static std::string WriteLogFile (QuilletUserMsg id, const std::string& text);

@@ -72,7 +72,8 @@ bool DoesToolkitRun()
 }
 } // namespace
 
-unsigned MessageBox (void*, const char* text, const char* title, unsigned flags)
+unsigned AsyncMessageDisplay::ask (const char* text, const char* title, unsigned flags,
+                                   const std::function<bool()>& mustStop)
 {
     const ZTGuiSupport::User toolkit;
     const auto ask = [flags, heading = juce::String::fromUTF8 (title),
@@ -96,7 +97,12 @@ unsigned MessageBox (void*, const char* text, const char* title, unsigned flags)
         });
 
     constexpr int lookEveryMs = 200;
-    while (! answer->isThere.wait (lookEveryMs) && DoesToolkitRun())
+    while (! answer->isThere.wait (lookEveryMs) && DoesToolkitRun() && ! mustStop())
         ;
     return answer->code;
+}
+
+unsigned MessageBox (void*, const char* text, const char* title, unsigned flags)
+{
+    return AsyncMessageDisplay::ask (text, title, flags, [] { return false; });
 }
