@@ -1,4 +1,4 @@
-#include "../stream/ProgramStream.h"
+#include "../stream/ProgramSound.h"
 
 #include <algorithm>
 #include <alsa/asoundlib.h>
@@ -86,6 +86,7 @@ private:
     static const snd_pcm_ioplug_callback_t callbacks;
 
     const std::unique_ptr<ProgramStream> stream;
+    ProgramSound sound{ *stream };
     snd_pcm_ioplug_t io{};
     snd_pcm_uframes_t boundary = 0, availMin = 1, stopThreshold = 0;
 };
@@ -98,7 +99,7 @@ int PcmPlugIn::setConstraints()
         return -ENODEV;
     // Of a mono file both loudspeakers get their share; a recording of one channel is input 1.
     const unsigned int fewestChannels = isPlaying() ? std::min (2u, numChannels) : 1;
-    constexpr unsigned int largestBuffer = ZTK2AudioStreamRequest::kMaxBufferSize;
+    constexpr unsigned int largestBuffer = 4u << 20;
     const struct
     {
         int parameter;
@@ -122,9 +123,9 @@ int PcmPlugIn::setConstraints()
 
 int PcmPlugIn::allocate()
 {
-    if (stream->format().sampleRate != io.rate)
-        return -EINVAL; // it has changed since the program asked
-    return stream->allocate (io.channels, uint32_t (io.period_size), uint32_t (io.buffer_size)) ? 0 : -ENODEV;
+    return sound.allocate (io.rate, io.channels, uint32_t (io.period_size), uint32_t (io.buffer_size))
+               ? 0
+               : -ENODEV;
 }
 
 // ---- positions ----
@@ -132,7 +133,7 @@ int PcmPlugIn::allocate()
 /** As ALSA counts it: what can be written, or read. */
 snd_pcm_uframes_t PcmPlugIn::available() const
 {
-    const auto passed = snd_pcm_uframes_t (stream->position());
+    const auto passed = snd_pcm_uframes_t (sound.position());
     const auto used =
         snd_pcm_sframes_t (isPlaying() ? passed + io.buffer_size - io.appl_ptr : passed - io.appl_ptr);
     return snd_pcm_uframes_t (std::max<snd_pcm_sframes_t> (used, 0));
@@ -140,8 +141,7 @@ snd_pcm_uframes_t PcmPlugIn::available() const
 
 snd_pcm_sframes_t PcmPlugIn::pointer()
 {
-    const auto position =
-        snd_pcm_sframes_t (boundary != 0 ? stream->position() % boundary : stream->position());
+    const auto position = snd_pcm_sframes_t (boundary != 0 ? sound.position() % boundary : sound.position());
     if (io.state != SND_PCM_STATE_RUNNING && io.state != SND_PCM_STATE_DRAINING)
         return position;
     switch (stream->state())
@@ -192,7 +192,7 @@ snd_pcm_sframes_t PcmPlugIn::transfer (const snd_pcm_channel_area_t* areas, snd_
     for (size_t done = 0; done < size;)
     {
         auto count = uint32_t (size - done);
-        float* const ring = stream->frames (io.appl_ptr + done, count);
+        float* const ring = sound.frames (io.appl_ptr + done, count);
         if (isInterleaved)
             copy ({ samplesOf (0, done).first, kBytesPerSample }, ring, 1, count * numChannels);
         else
@@ -201,7 +201,7 @@ snd_pcm_sframes_t PcmPlugIn::transfer (const snd_pcm_channel_area_t* areas, snd_
         done += count;
     }
     if (isPlaying())
-        stream->setEnd (io.appl_ptr + size);
+        sound.setEnd (io.appl_ptr + size, false);
     return snd_pcm_sframes_t (size);
 }
 
@@ -211,10 +211,12 @@ snd_pcm_sframes_t PcmPlugIn::transfer (const snd_pcm_channel_area_t* areas, snd_
 bool PcmPlugIn::prepareWaiting()
 {
     const bool isDraining = io.state == SND_PCM_STATE_DRAINING;
+    if (isDraining && isPlaying())
+        sound.setEnd (io.appl_ptr, true);
     const snd_pcm_uframes_t used = isPlaying() ? io.appl_ptr - io.buffer_size : io.appl_ptr;
     const auto wanted = isDraining ? snd_pcm_sframes_t (io.appl_ptr) : snd_pcm_sframes_t (used + availMin);
-    stream->wakeAt (uint64_t (std::max<snd_pcm_sframes_t> (wanted, 0)));
-    return wanted <= snd_pcm_sframes_t (stream->position());
+    sound.wakeAt (uint64_t (std::max<snd_pcm_sframes_t> (wanted, 0)));
+    return wanted <= snd_pcm_sframes_t (sound.position());
 }
 
 unsigned short PcmPlugIn::events()
@@ -318,9 +320,14 @@ const snd_pcm_ioplug_callback_t PcmPlugIn::callbacks = []
         const ZTK2AudioFormat format = self.stream->format();
         if (format.sampleRate == 0)
             return -ENODEV;
-        if (format.sampleRate != io->rate)
-            return -EBADFD; // the program has to ask for the new rate
-        self.stream->prepare();
+        // The mixer's rate has changed: the program goes on at its own, until it asks for another one.
+        if (format.sampleRate != self.stream->sampleRate())
+        {
+            self.setConstraints();
+            if (const int error = self.allocate(); error < 0)
+                return error;
+        }
+        self.sound.prepare();
         self.prepareWaiting();
         return 0;
     };
@@ -331,7 +338,7 @@ const snd_pcm_ioplug_callback_t PcmPlugIn::callbacks = []
     };
     table.delay = [] (snd_pcm_ioplug_t* io, snd_pcm_sframes_t* delay)
     {
-        const auto passed = snd_pcm_sframes_t (of (io).stream->position());
+        const auto passed = snd_pcm_sframes_t (of (io).sound.position());
         const auto written = snd_pcm_sframes_t (io->appl_ptr);
         *delay = (of (io).isPlaying() ? written - passed : passed - written)
                  + snd_pcm_sframes_t (of (io).stream->latency());

@@ -12,8 +12,8 @@
 namespace
 {
 /** A driver that lives is never silent for so long while it streams. */
-constexpr std::chrono::milliseconds kPatience{ 700 };
-constexpr long kTimerNanoseconds = 200000000;
+constexpr std::chrono::milliseconds kPatience{ 600 };
+constexpr long kTimerNanoseconds = 100000000;
 
 /** What this program plays and records, for streams that start together. */
 struct Companions
@@ -101,7 +101,7 @@ bool ProgramStream::allocate (uint32_t channels, uint32_t periodFrames, uint32_t
     event.events = EPOLLIN;
     ::epoll_ctl (waitDescriptor, EPOLL_CTL_ADD, wakeUp, &event);
     head = reinterpret_cast<ZTK2AudioStreamHead*> (reply.address);
-    ring = reinterpret_cast<float*> (reply.address + kZTK2AudioHeadSize);
+    samples = reinterpret_cast<float*> (reply.address + kZTK2AudioHeadSize);
     ringFrames = reply.ringFrames;
     numChannels = channels;
     buffer = bufferFrames;
@@ -120,7 +120,8 @@ void ProgramStream::release()
         const std::lock_guard<std::mutex> held (companions().lock);
         head = nullptr;
     }
-    client->call (kZTK2AudioCloseStream, nullptr, 0, nullptr, nullptr);
+    if (! isFrozen) // else everything ends with the connection, which waits for nobody
+        client->call (kZTK2AudioCloseStream, nullptr, 0, nullptr, nullptr);
     ::close (wakeUp);
     wakeUp = -1;
 }
@@ -136,7 +137,7 @@ float* ProgramStream::frames (uint64_t frame, uint32_t& count) const
 {
     const uint64_t slot = slotOf (frame);
     count = std::min (count, uint32_t (ringFrames - slot));
-    return ring + slot * numChannels;
+    return samples + slot * numChannels;
 }
 
 void ProgramStream::setEnd (uint64_t frame) { head->end = frame; }
@@ -167,7 +168,8 @@ void ProgramStream::start()
         // The driver answers with its next block. Only then is it known when the first frame is heard.
         while (head->startedRun != run && state() == kFine)
             std::this_thread::sleep_for (std::chrono::microseconds (100));
-        firstFrame = head->firstFrame.load();
+        firstFrame =
+            head->startedRun == run ? head->firstFrame.load() : UINT64_MAX; // never, and state() says why
     }
     else
     {
@@ -226,7 +228,10 @@ ProgramStream::State ProgramStream::state()
         lastProgress = now;
     }
     else if (now - lastProgress > kPatience)
+    {
+        isFrozen = true;
         return kGone;
+    }
     if (head->sampleRate != allocatedRate || head->interruptions != interruptions)
         return kInterrupted;
     return direction == kPlay && run != 0 && head->starvedRun == run ? kStarved : kFine;

@@ -2,6 +2,7 @@
 
 #include "interface/ZTK2AudioStream.h"
 #include "platform/ZTUserClient.h"
+#include "RateConverter.h"
 #include <chrono>
 
 /** What one program plays or records through the driver: its side of the memory that both share.
@@ -25,6 +26,8 @@ public:
         kInterrupted, // the card stood still, or runs at another rate: start again
         kGone         // card or driver are gone, or frozen
     };
+
+    const Direction direction;
 
     /** Null when there is no driver or no card. */
     static std::unique_ptr<ProgramStream> open (Direction direction);
@@ -56,6 +59,7 @@ public:
 
     /** Where a frame lies, and how many of the wanted ones lie behind it. */
     float* frames (uint64_t frame, uint32_t& count) const;
+    RateConverter::Ring ring() const { return { samples, slotOf (0), ringFrames - 1, numChannels }; }
 
     /** Frames up to this one may be played. */
     void setEnd (uint64_t frame);
@@ -75,12 +79,11 @@ private:
     void startWithOthers();
     uint64_t slotOf (uint64_t frame) const;
 
-    const Direction direction;
     const std::unique_ptr<ZTUserClient> client;
     int waitDescriptor = -1, timer = -1, wakeUp = -1;
 
     ZTK2AudioStreamHead* head = nullptr;
-    float* ring = nullptr;
+    float* samples = nullptr;
     uint32_t ringFrames = 0, numChannels = 0, buffer = 0, allocatedRate = 0;
 
     uint32_t run = 0, interruptions = 0;
@@ -92,4 +95,5 @@ private:
 
     uint64_t lastPosition = 0;
     Clock::time_point lastProgress;
+    bool isFrozen = false;
 };

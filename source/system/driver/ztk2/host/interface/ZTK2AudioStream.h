@@ -31,7 +31,7 @@ struct ZTK2AudioFormat
 
 struct ZTK2AudioStreamRequest
 {
-    static constexpr uint32_t kMaxBufferSize = 4u << 20; // bytes
+    static constexpr uint32_t kMaxBufferSize = 32u << 20; // bytes
 
     uint32_t direction; // ZTK2AudioDirection
     uint32_t numChannels;

@@ -49,10 +49,11 @@ void CardAudio::run (Clock::time_point now)
     takeCLICommand();
     if (std::exchange (startWanted, false))
         startStreams();
-    for (uint32_t input = 0; input < CardStreams::kMaxChannels; ++input)
-        streams.setToneLevel (input, float (mixer.inputLevel (input % CardMixer::kNumInputs, now)));
-    if (streams.isRunning())
-        raiseStreamInterrupts();
+    if (! streams.isRunning())
+        return;
+    for (uint32_t input = 0; input < CardMixer::kNumInputs; ++input)
+        streams.setToneLevel (input, float (mixer.inputLevel (input, now)));
+    raiseStreamInterrupts();
 }
 
 // ---- the firmware's answers ----

@@ -162,7 +162,7 @@ void CardStreams::fillInputs (const Sockets& current, uint64_t firstFrame, uint3
             else if (source < format.outputs.numChannels)
                 sample = outputs[size_t (i) * format.outputs.numChannels + source];
             else
-                sample = int32_t (toneLevels[channel] * tones[channel % numTones]);
+                sample = int32_t (toneLevels[channel % kNumTones] * tones[channel % numTones]);
         }
     }
 }

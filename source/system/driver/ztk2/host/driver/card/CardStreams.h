@@ -60,7 +60,7 @@ public:
     uint64_t framesMoved() const { return numMoved; }
 
     /** Of an input's test tone, from 0 to 1. */
-    void setToneLevel (uint32_t input, float level) { toneLevels[input % kMaxChannels] = level; }
+    void setToneLevel (uint32_t input, float level) { toneLevels[input % kNumTones] = level; }
 
     /** What lies on the sockets; null for nothing. A sound starts again at its end. */
     void feed (std::shared_ptr<const CardSound> sound);
@@ -70,6 +70,7 @@ public:
 
 private:
     static constexpr uint32_t kMaxStep = 128;
+    static constexpr uint32_t kNumTones = 32;
 
     struct Sockets
     {
@@ -91,7 +92,7 @@ private:
     std::atomic<uint32_t> sampleRate{ 44100 };
     std::atomic<uint64_t> numMoved{ 0 };
     std::atomic<uint64_t> numHeard{ 0 }; // since the card was made
-    std::atomic<float> toneLevels[kMaxChannels] = {};
+    std::atomic<float> toneLevels[kNumTones] = {};
     std::atomic<int32_t> lastOutputs[kMaxChannels] = {};
 
     std::mutex socketLock; // one change at a time
