@@ -169,7 +169,7 @@ ZTKernelReturn IOAudioEngine::startHardware()
         return result;
     hardwareFrame = (hardwareFrame / numFrames + 1) * numFrames;
     recordedTo = erasedTo = passedFrame = hardwareFrame;
-    lastSampleFrame = 0;
+    lastSampleFrame = lastLoops = 0;
     lastLook = Clock::now();
     const std::lock_guard<std::mutex> held (idleLock);
     engineState = kRunning;
@@ -255,18 +255,21 @@ void IOAudioEngine::followHardware()
 {
     const uint32_t numFrames = framesPerBuffer;
     const uint32_t sampleFrame = getCurrentSampleFrame() % numFrames;
+    const uint32_t loopsNow = loops;
+    const uint32_t numLoops = loopsNow - std::exchange (lastLoops, loopsNow);
+    const bool wentRound = numLoops > (sampleFrame < lastSampleFrame ? 1 : 0);
     hardwareFrame += (sampleFrame + numFrames - lastSampleFrame) % numFrames;
     lastSampleFrame = sampleFrame;
 
-    // After a longer absence nobody knows how often the hardware has been round.
+    // The interrupt that counts the rounds may come late: only after an absence does it say that samples are lost.
     const Clock::time_point now = Clock::now();
-    if (now - lastLook > std::chrono::nanoseconds (uint64_t (numFrames) * 750000000 / currentRate))
+    const auto absence = std::chrono::nanoseconds (uint64_t (numFrames) * 750000000 / currentRate);
+    if (now - std::exchange (lastLook, now) > absence && wentRound)
     {
         const auto current = programs.read();
         for (const auto& stream : *current)
             stream->interrupt();
     }
-    lastLook = now;
 }
 
 template <class Function>
