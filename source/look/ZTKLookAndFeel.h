@@ -90,6 +90,9 @@ public:
     void drawAlertBox (juce::Graphics&, juce::AlertWindow&, const juce::Rectangle<int>& textArea,
                        juce::TextLayout&) override;
 
+    void drawProgressBar (juce::Graphics&, juce::ProgressBar&, int width, int height, double progress,
+                          const juce::String& text) override;
+
     void drawComboBox (juce::Graphics&, int width, int height, bool isButtonDown, int buttonX, int buttonY,
                        int buttonWidth, int buttonHeight, juce::ComboBox&) override;
     void drawGroupComponentOutline (juce::Graphics&, int width, int height, const juce::String& text,

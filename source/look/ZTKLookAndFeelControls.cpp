@@ -76,6 +76,34 @@ void ZTKLookAndFeel::drawImageButton (juce::Graphics& g, juce::Image* image, int
     }
 }
 
+void ZTKLookAndFeel::drawProgressBar (juce::Graphics& g, juce::ProgressBar& bar, int width, int height,
+                                      double progress, const juce::String& text)
+{
+    const auto well = juce::Rectangle<int> (width, height).toFloat().reduced (0.5f);
+    constexpr float corner = 3;
+    g.setColour (juce::Colour (24, 22, 23));
+    g.fillRoundedRectangle (well, corner);
+    g.setColour (findColour (lightEdgeColourId));
+    g.drawRoundedRectangle (well, corner, 1);
+
+    // Without an end in sight a piece of it moves through.
+    auto filled = well.reduced (2);
+    const bool hasEnd = progress >= 0;
+    if (hasEnd)
+        filled.setWidth (filled.getWidth() * (float) juce::jmin (1.0, progress));
+    else
+        filled = filled.withWidth (filled.getWidth() / 4)
+                     .translated ((float) (juce::Time::getMillisecondCounter() % 1500) / 1500
+                                      * filled.getWidth() * 0.75f,
+                                  0);
+    g.setColour (bar.findColour (juce::ProgressBar::foregroundColourId).withAlpha (0.75f));
+    g.fillRoundedRectangle (filled, corner - 1);
+
+    g.setColour (juce::Colours::white);
+    g.setFont (getDefaultListFont (0));
+    g.drawText (text, 0, 0, width, height, juce::Justification::centred, false);
+}
+
 //======================================================================================================================
 void ZTKLookAndFeel::drawGlassReadout (juce::Graphics& g, int x, int y, int width, int height,
                                        float alpha) const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "meter/window/ZTKMeterMainWindow.h"
 #include "meter/ZTKMeterApp.h"
 #include "support/HiddenDisplay.h"
 #include "support/ToolkitLoop.h"

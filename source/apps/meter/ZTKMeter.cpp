@@ -1,7 +1,7 @@
 #include "meter/ZTKMeter.h"
 
+#include "meter/MessageWindow.h"
 #include "meter/ZTKMeterApp.h"
-#include "platform/app/ZTDialogs.h"
 
 int DisplayMessage (const juce::String& title, const juce::String& message, bool okCancel)
 {
@@ -11,9 +11,7 @@ int DisplayMessage (const juce::String& title, const juce::String& message, bool
 
 void ShowWarning (const juce::String& title, const juce::String& message)
 {
-    static std::set<juce::String> shown;
-    if (shown.insert (title + message).second)
-        ZTDialogs::askLater (title, message, { "OK" }, [key = title + message] (int) { shown.erase (key); });
+    MessageWindow::Warn (title, message);
 }
 
 juce::PropertiesFile* GetAppPropertiesFile()
