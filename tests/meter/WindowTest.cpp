@@ -12,7 +12,7 @@ constexpr ZTK2DeviceType corvane = 5;
 ZTK2DSPInfo dspWith (uint32_t load, uint32_t program, uint32_t memory)
 {
     ZTK2DSPInfo info{};
-    info.allocatedLoad = load * 100;
+    info.load = load * 100;
     info.codeSize = info.sdram.size = 4000;
     info.codeUsed = program * 40;
     info.sdram.used = memory * 40;
@@ -61,7 +61,7 @@ TEST_F (MeterWindow, EachUnitCountsByItsDSPs)
     EXPECT_EQ (textOf ("ZTK2PGMSLIDER"), "18%");
     EXPECT_EQ (textOf ("ZTK2MEMSLIDER"), "80%");
 
-    driver.loads[1].allocatedLoad = 10000;
+    driver.loads[1].load = 10000;
     EXPECT_TRUE (runUntil ([] { return textOf ("ZTK2CPUSLIDER") == "86%"; }, 5000));
     takePicture (window(), "meter-loads");
 }
@@ -71,8 +71,13 @@ TEST_F (MeterWindow, GrowsAndShrinksWithWhatThereIs)
     const RunningMeter meter;
     const auto becomes = [] (const char* part, int height)
     {
-        return runUntil ([&] { return RunningMeter::findShown (part) != nullptr; }, 5000)
-               && window().getBounds().withZeroOrigin() == juce::Rectangle<int> (344, height);
+        return runUntil (
+            [&]
+            {
+                return RunningMeter::findShown (part) != nullptr
+                       && window().getBounds().withZeroOrigin() == juce::Rectangle<int> (344, height);
+            },
+            5000);
     };
     const juce::StringArray always{ "System Info...", "Configuration...", "Help...", "Always on top" };
     EXPECT_TRUE (becomes ("No Devices Found", 72));

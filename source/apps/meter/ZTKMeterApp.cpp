@@ -140,8 +140,6 @@ void ZTKMeterApp::StartUp (const juce::StringArray& arguments)
     gCommandManager->setFirstCommandTarget (this);
     deviceChanges = std::make_unique<juce::ChangeBroadcaster>();
 
-    // It also looks after the parts of windows that others have covered.
-    ZTWindowLayer::setDisplaysChanged ([] {});
     OpenMainWindow();
     tooltips = std::make_unique<juce::TooltipWindow> (nullptr, 700);
     EnableUnits();
@@ -237,7 +235,6 @@ void ZTKMeterApp::shutdown()
     ZTWindowLayer::setDisplaysChanged (nullptr);
     meterSettings.reset();
     pluginSettings.reset();
-    ZTWindowLayer::setDisplaysChanged (nullptr);
     mainWindow.reset();
     settingsDialog.reset();
     tooltips.reset();

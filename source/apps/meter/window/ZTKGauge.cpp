@@ -2,6 +2,26 @@
 
 #include "look/ZTKPictures.h"
 
+namespace
+{
+/** Text that is read on the dark ground as well as on the bar. */
+struct ValueLabel : juce::Label
+{
+    using juce::Label::Label;
+
+    void paint (juce::Graphics& g) override
+    {
+        const auto area = getLookAndFeel().getLabelBorderSize (*this).subtractedFrom (getLocalBounds());
+        g.setFont (getFont());
+        g.setColour (juce::Colours::black.withAlpha (0.75f));
+        for (const auto offset : { juce::Point<int> (-1, 0), { 1, 0 }, { 0, -1 }, { 0, 1 } })
+            g.drawFittedText (getText(), area + offset, getJustificationType(), 1,
+                              getMinimumHorizontalScale());
+        juce::Label::paint (g);
+    }
+};
+} // namespace
+
 class ZTKGauge::ZTKGaugeLookAndFeel : public juce::LookAndFeel_V3
 {
 public:
@@ -39,7 +59,7 @@ public:
                    background = slider.findColour (juce::Slider::textBoxBackgroundColourId);
         const auto none = juce::Colours::transparentBlack;
 
-        auto* const label = new juce::Label ("n", {});
+        auto* const label = new ValueLabel ("n", {});
         label->setFont (juce::Font (typeface).withHeight (11.0f));
         label->setJustificationType (juce::Justification::right);
         label->setColour (juce::Label::textColourId, text);
