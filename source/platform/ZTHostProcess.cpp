@@ -30,7 +30,7 @@ std::string identifierFromUnit (const std::string& controlGroups)
 
 ZTHostProcess ZTHostProcess::fromSystem (const std::string& programFile, const std::string& controlGroups)
 {
-    static const std::regex nameAndVersion (R"((.+?)(?:[-_ ]v?(\d+(?:\.\d+)*))?)");
+    static const std::regex nameAndVersion (R"((.+?)(?:[-_ ]v?(\d+(?:\.\d+)*)(?:[~+-].*)?)?)");
     const auto file = std::filesystem::path (programFile).filename().string();
     std::smatch parts;
     if (! std::regex_match (file, parts, nameAndVersion))

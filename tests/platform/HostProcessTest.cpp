@@ -9,7 +9,7 @@ TEST (HostProcess, IsReadFromItsFileAndTheDesktopsUnit)
     {
         const char *file, *controlGroups, *name, *identifier, *version;
     } cases[] = {
-        { "/usr/lib/ardour7/ardour-7.3.0", "0::/user.slice/app-gnome-org.ardour.Ardour-4711.scope\n",
+        { "/usr/lib/ardour7/ardour-7.3.0~ds0", "0::/user.slice/app-gnome-org.ardour.Ardour-4711.scope\n",
           "ardour", "org.ardour.Ardour", "7.3.0" },
         { "/opt/bitwig/BitwigStudio", "0::/app.slice/app-com.bitwig.BitwigStudio@1f2e.service\n",
           "BitwigStudio", "com.bitwig.BitwigStudio", "" },

@@ -106,6 +106,12 @@ Status SetRootProperty (Property property, const PropValue& value)
     return engine != nullptr ? engine->SetProperty (0, property, value) : PipeClient::noAnswer;
 }
 
+bool IsFromOwnLoad()
+{
+    const auto* engine = RemoteTree::get().getClient();
+    return engine != nullptr && engine->isFromOwnLoad();
+}
+
 //======================================================================================================================
 void AddTreeListener (TreeListener& listener) { RemoteTree::get().listeners.add (&listener); }
 void RemoveTreeListener (TreeListener& listener) { RemoteTree::get().listeners.remove (&listener); }

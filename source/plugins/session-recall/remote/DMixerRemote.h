@@ -48,6 +48,9 @@ bool WaitUntilLoaded (int limitMs);
 
 DMixer::Status SetRootProperty (DMixer::Property, const DMixer::PropValue&);
 
+/** For callbacks: whether this change comes from a session that LoadFromXml() sent. */
+bool IsFromOwnLoad();
+
 //======================================================================================================================
 /** Hears of the tree as a whole. Message thread only. */
 class TreeListener

@@ -142,6 +142,8 @@ bool PipeClient::sendsNotifications() const
     return connection != nullptr && connection->sendsNotifications();
 }
 
+bool PipeClient::isFromOwnLoad() const { return connection != nullptr && connection->isFromOwnLoad(); }
+
 PipeClient::Answer PipeClient::exchange (int code, const juce::MemoryBlock& payload,
                                          const juce::String& extra)
 {

@@ -33,6 +33,9 @@ public:
     void startNotifications (PropertyChangeHandler, ObjectChangeHandler);
     bool sendsNotifications() const;
 
+    /** For the handlers: whether the engine sent this while it loaded a session from here. */
+    bool isFromOwnLoad() const;
+
     //==================================================================================================================
     juce::uint32 FindChild (juce::uint32 parent, juce::uint32 index, DMixer::ObjectType);
     int NumChildrenOfType (juce::uint32 object, DMixer::ObjectType);

@@ -40,6 +40,7 @@ PipeAnswer PipeClientConnection::ask (PipeMessageCode code, const juce::MemoryBl
     data.append (extra.toRawUTF8(), extra.getNumBytesAsUTF8());
 
     const juce::ScopedLock guard (commandLock);
+    isLoading = isLoading || code == kPipeLoadFromSessionXml;
     const int sent = send (kPipeCommand, code, data.getData(), (juce::uint32) payload.getSize(),
                            (juce::uint32) extra.getNumBytesAsUTF8(), 0, 0);
     if (sent != kPipeOK)
@@ -50,6 +51,8 @@ PipeAnswer PipeClientConnection::ask (PipeMessageCode code, const juce::MemoryBl
 int PipeClientConnection::dispatchResponse()
 {
     const auto& header = getHeader();
+    if (header.code == kPipeLoadFromSessionXml)
+        isLoading = false; // also when the answer came too late for whoever waited
     for (const auto& [code, bytes] : answerSizes)
         if (header.code == code && header.payloadLength != bytes)
             return kPipeInvalidResponseSize;
@@ -118,6 +121,7 @@ void PipeClientConnection::timerCallback()
     MessageNotificationInfo news;
     while (self != nullptr && isTimerRunning() && takeNotification (news))
     {
+        deliversOwnLoad = news.cameDuringLoad;
         if (news.code == kPipePropertyChangeNotification)
             propertyChanged (news.object, (DMixer::Property) news.number, news.value);
         else

@@ -24,12 +24,16 @@ public:
     void startNotifications (PipeClient::PropertyChangeHandler, PipeClient::ObjectChangeHandler);
     bool sendsNotifications() const { return propertyChanged != nullptr; }
 
+    /** Whether the notification that is being handed over came while the engine loaded a session from here. */
+    bool isFromOwnLoad() const { return deliversOwnLoad; }
+
 private:
     struct MessageNotificationInfo
     {
         juce::uint32 code, object;
         juce::int32 number; ///< a property, or the reason of an object's change
         DMixer::PropValue value;
+        bool cameDuringLoad;
     };
 
     void dispatchMessage() override;
@@ -42,6 +46,8 @@ private:
 
     juce::CriticalSection queueLock;
     std::deque<MessageNotificationInfo> queue;
+    std::atomic<bool> isLoading{ false };
+    bool deliversOwnLoad = false;
 
     PipeClient::PropertyChangeHandler propertyChanged;
     PipeClient::ObjectChangeHandler objectChanged;

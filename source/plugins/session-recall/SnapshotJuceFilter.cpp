@@ -1,0 +1,197 @@
+#include "SnapshotJuceFilter.h"
+
+#include "editor/SnapshotEditorComponent.h"
+#include "platform/app/ZTDialogs.h"
+#include "platform/ZTHostProcess.h"
+
+using namespace DMixer;
+
+namespace
+{
+constexpr int saveLimitMs = 8000, recallLimitMs = 30000, rebuildLimitMs = 10000;
+constexpr float dirtyStep = 0.01f;
+
+/** A host whose projects have a sample rate that the mixer has to know before its session. */
+constexpr auto hostWithRate = "com.apple.logic10";
+
+/** This instance exists to write parameter values as texts, and gets the sessions of the real one. */
+constexpr auto textHost = "ZTKAAXSecondaryPlugin";
+constexpr int getProductText = 33;
+
+constexpr auto notRecalledTitle = "Corvane Vidurev Session Not Recalled";
+constexpr auto notRecalledText = "The active Vidurev session was not updated because the data in the Vidurev "
+                                 "Tessary plug-in is incompatible with "
+                                 "the active Corvane software.";
+
+/** The proxies that an editor needs; the rest of the tree would only take time to read. */
+void mirrorMonitorOnly()
+{
+    static const bool once = []
+    {
+        for (int type = 0; type < DMixer::kObjectTypeCount; ++type)
+            if (type != kMixer && type != kOutput)
+                DMixerRemote::ExcludeObjectType ((ObjectType) type);
+        return true;
+    }();
+    juce::ignoreUnused (once);
+}
+
+bool isMessageThread() { return juce::MessageManager::existsAndIsLockedByCurrentThread(); }
+} // namespace
+
+//======================================================================================================================
+/** Its changes tell hosts that the project is modified. */
+class SnapshotJuceFilter::SessionState : public juce::AudioProcessorParameter
+{
+public:
+    float getValue() const override { return value; }
+    void setValue (float newValue) override { value = newValue; }
+    float getDefaultValue() const override { return 0; }
+    juce::String getName (int length) const override
+    {
+        return juce::String ("Session State").substring (0, length);
+    }
+    juce::String getLabel() const override { return {}; }
+    juce::String getText (float v, int) const override { return juce::String (v, 4); }
+    float getValueForText (const juce::String& text) const override { return text.getFloatValue(); }
+
+private:
+    std::atomic<float> value{ 0 };
+};
+
+//======================================================================================================================
+SnapshotJuceFilter::SnapshotJuceFilter()
+    : AudioProcessor (BusesProperties()
+                          .withInput ("Input", juce::AudioChannelSet::stereo())
+                          .withOutput ("Output", juce::AudioChannelSet::stereo())),
+      sessionState (*new SessionState), self (this)
+{
+    addParameter (&sessionState);
+    mirrorMonitorOnly();
+}
+
+SnapshotJuceFilter::~SnapshotJuceFilter()
+{
+    DMixerRemote::RemoveTreeListener (*this);
+    RemovePropertyChangeListeners();
+    if (hasLinkReference)
+        DMixerRemote::Cleanup();
+}
+
+bool SnapshotJuceFilter::initializeRemoteMixerInterfaceIfNeeded (int limitMs)
+{
+    if (onlyFormatsTexts)
+        return false;
+    const bool isFirst = ! hasLinkReference.exchange (true);
+    const bool isUp = isFirst ? DMixerRemote::Initialize (limitMs) : DMixerRemote::WaitForMixer (limitMs);
+    if (! isFirst)
+        return isUp;
+
+    if (isMessageThread())
+        followMixer();
+    else
+        juce::MessageManager::callAsync (
+            [weak = self]
+            {
+                if (weak != nullptr)
+                    weak->followMixer();
+            });
+    return isUp;
+}
+
+void SnapshotJuceFilter::handleVstHostCallbackAvailable (std::function<VstHostCallbackType>&& host)
+{
+    char name[512] = {}; // hosts are known to write more than the interface allows them
+    host (getProductText, 0, 0, name, 0);
+    onlyFormatsTexts = std::strcmp (name, textHost) == 0;
+}
+
+//======================================================================================================================
+bool SnapshotJuceFilter::isBusesLayoutSupported (const BusesLayout& layout) const
+{
+    return layout.getMainInputChannelSet() == juce::AudioChannelSet::stereo()
+           && layout.getMainOutputChannelSet() == juce::AudioChannelSet::stereo();
+}
+
+void SnapshotJuceFilter::processBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffer&)
+{
+    for (int channel = getTotalNumInputChannels(); channel < getTotalNumOutputChannels(); ++channel)
+        audio.clear (channel, 0, audio.getNumSamples());
+}
+
+juce::AudioProcessorEditor* SnapshotJuceFilter::createEditor()
+{
+    initializeRemoteMixerInterfaceIfNeeded (0);
+    return new SnapshotEditorComponent (*this);
+}
+
+//======================================================================================================================
+void SnapshotJuceFilter::getStateInformation (juce::MemoryBlock& block)
+{
+    const juce::ScopedLock guard (stateCalls);
+    if (initializeRemoteMixerInterfaceIfNeeded (saveLimitMs))
+        project.setCurrentSession (DMixerRemote::SaveToText());
+    project.setLoadsMixer (synchroniseOnLoad);
+    block = project.write();
+}
+
+void SnapshotJuceFilter::setStateInformation (const void* data, int size)
+{
+    const juce::ScopedLock guard (stateCalls);
+    isApplyingState = true;
+
+    const auto result = project.read (data, (size_t) size);
+    if (result == ProjectState::Result::tooNew)
+        juce::MessageManager::callAsync ([] { ZTDialogs::tell (notRecalledTitle, notRecalledText); });
+    if (result == ProjectState::Result::recalled || result == ProjectState::Result::notRecalled)
+        synchroniseOnLoad = project.getLoadsMixer();
+    if (result == ProjectState::Result::recalled)
+        if (const auto session = project.getSessionToLoad())
+            if (initializeRemoteMixerInterfaceIfNeeded (recallLimitMs))
+                recall (*session);
+
+    sendChangeMessage();
+    isApplyingState = false;
+}
+
+void SnapshotJuceFilter::recall (const juce::XmlElement& session)
+{
+    if (ZTHostProcess::get().identifier == hostWithRate)
+        DMixerRemote::SetRootProperty (kPropSampleRate, PropValue::FromInt ((int) getSampleRate()));
+    DMixerRemote::LoadFromXml (session);
+    DMixerRemote::WaitUntilLoaded (rebuildLimitMs);
+}
+
+//======================================================================================================================
+void SnapshotJuceFilter::incDirtyState()
+{
+    if (isApplyingState)
+        return;
+    const auto next = sessionState.getValue() + dirtyStep;
+    sessionState.setValueNotifyingHost (next > 1.0f ? 0.0f : next);
+}
+
+void SnapshotJuceFilter::followMixer()
+{
+    DMixerRemote::AddTreeListener (*this);
+    if (GetDefaultObject() != nullptr || DMixer::GetRoot() == nullptr)
+        return;
+    SetDefaultObject (DMixer::GetRoot());
+    AddPropertyChangedCallback (kPropMixerState);
+    AddPropertyChangedCallback (kPropDirty);
+}
+
+void SnapshotJuceFilter::mixerTreeHasCome (bool engineWasRestarted)
+{
+    followMixer();
+    if (engineWasRestarted && synchroniseOnLoad)
+        incDirtyState();
+}
+
+/** The mixer differs from the one in the project, unless it was the project that has just loaded it. */
+void SnapshotJuceFilter::PropertyChangedCallback (Property property, const PropValue& value, void*)
+{
+    const bool isNews = (property == kPropMixerState || property == kPropDirty) && value.GetInt() == 1;
+    if (isNews && synchroniseOnLoad && ! DMixerRemote::IsFromOwnLoad())
+        incDirtyState();
+}

@@ -1,0 +1,81 @@
+#include "editor/SnapshotEditorComponent.h"
+
+#include "editor/EditorImages.h"
+#include "editor/ImageKnob.h"
+#include "editor/SnapshotMainView.h"
+
+using namespace DMixer;
+
+namespace
+{
+constexpr int monitorType = 6; ///< kPropIOType of the output that the monitor section controls
+
+CMxObject* findMonitorOutput (CMxObject& mixer)
+{
+    const int count = mixer.NumChildrenOfType (kOutput);
+    for (int index = 0; index < count; ++index)
+        if (auto* output = mixer.FindChild (kOutput, (unsigned) index);
+            output != nullptr && output->GetInt (kPropIOType) == monitorType)
+            return output;
+    return nullptr;
+}
+} // namespace
+
+SnapshotEditorComponent::SnapshotEditorComponent (SnapshotJuceFilter& processor)
+    : AudioProcessorEditor (processor), filter (processor),
+      background (EditorImages::get ("vidurev_tessary_bg_png"))
+{
+    setOpaque (true);
+    setSize (width, height);
+    filter.addChangeListener (this);
+    DMixerRemote::AddTreeListener (*this);
+    CreateViews();
+}
+
+SnapshotEditorComponent::~SnapshotEditorComponent()
+{
+    DMixerRemote::RemoveTreeListener (*this);
+    filter.removeChangeListener (this);
+    DeleteViews();
+}
+
+void SnapshotEditorComponent::CreateViews()
+{
+    DeleteViews();
+    auto* root = DMixer::GetRoot();
+    auto* mixer = root != nullptr ? root->FindChild (kMixer, 0) : nullptr;
+    if (mixer == nullptr)
+        return;
+
+    if (GetDefaultObject() == nullptr)
+    {
+        SetDefaultObject (root);
+        AddPropertyChangedCallback (kPropControlsMode);
+    }
+    juce::ImageKnob::setDefaultVSTControlMode (root->GetInt (kPropControlsMode));
+
+    mainView = std::make_unique<SnapshotMainView> (findMonitorOutput (*mixer), filter);
+    mainView->SetSyncVidurevOnLoad (filter.GetSynchVidurevOnLoad());
+    mainView->addChangeListener (this);
+    addAndMakeVisible (*mainView);
+}
+
+void SnapshotEditorComponent::DeleteViews() { mainView = nullptr; }
+
+void SnapshotEditorComponent::PropertyChangedCallback (Property property, const PropValue& value, void*)
+{
+    if (property == kPropControlsMode)
+        juce::ImageKnob::setDefaultVSTControlMode (value.GetInt());
+}
+
+void SnapshotEditorComponent::changeListenerCallback (juce::ChangeBroadcaster* source)
+{
+    if (mainView == nullptr)
+        return;
+    if (source == mainView.get())
+        filter.SetSynchVidurevOnLoad (mainView->GetSyncVidurevOnLoad());
+    else
+        mainView->SetSyncVidurevOnLoad (filter.GetSynchVidurevOnLoad());
+}
+
+void SnapshotEditorComponent::paint (juce::Graphics& g) { g.drawImageAt (background, 0, 0); }

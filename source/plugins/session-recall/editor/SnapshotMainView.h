@@ -1,0 +1,47 @@
+#pragma once
+
+#include "editor/FilmStripKnob.h"
+#include "editor/ZTKRackStyleMeter.h"
+#include "shared/MixerBlockComponent.h"
+
+class SnapshotJuceFilter;
+
+/** The controls of the panel, bound to the console's monitor output. It tells its listeners when "Sync" is clicked. */
+class SnapshotMainView : public MixerBlockComponent,
+                         public juce::ChangeBroadcaster,
+                         private juce::Button::Listener,
+                         private juce::Slider::Listener,
+                         private juce::Timer
+{
+public:
+    /** Without an output everything shows its rest position. */
+    SnapshotMainView (DMixer::CMxObject* monitorOutput, SnapshotJuceFilter&);
+    ~SnapshotMainView() override;
+
+    void ConnectToMixer (DMixer::CMxObject*) override;
+    void DisconnectFromMixer() override;
+
+    void SetSyncVidurevOnLoad (bool on) { sync.setToggleState (on, juce::dontSendNotification); }
+    bool GetSyncVidurevOnLoad() const { return sync.getToggleState(); }
+
+private:
+    void UpdateDisplay();
+    void UpdateGainDisplayMode (bool blink);
+    void show (DMixer::Property, const DMixer::PropValue&);
+    void PropertyChangedCallback (DMixer::Property, const DMixer::PropValue&, void*) override;
+
+    void buttonClicked (juce::Button*) override;
+    void sliderValueChanged (juce::Slider*) override;
+    void timerCallback() override;
+
+    SnapshotJuceFilter& filter;
+    DMixer::CMxObject* parentMixer = nullptr;
+
+    juce::ImageButton sync{ "Sync" }, open{ "Open" }, mono{ "Mono" }, mute{ "Mute" };
+    std::vector<std::unique_ptr<juce::FilmStripKnob>> knobs;
+    juce::FilmStripKnob* gain = nullptr; ///< the one that is shown
+    double shownLevel = 0;
+    juce::Label gainLabel{ "gain label" };
+    std::unique_ptr<ZTKRackStyleMeter> meters[2];
+    bool blinkPhase = false;
+};

@@ -1,0 +1,139 @@
+#include "state/ProjectState.h"
+
+#include "platform/app/ZTSafeParser.h"
+#include "remote/DMixerRemote.h"
+
+namespace
+{
+constexpr juce::uint32 magic = 0x21324356;
+constexpr size_t headerBytes = 8;
+constexpr const char* wrapping = "recall_plugin_settings";
+constexpr const char* treeTag = "mixer_tree";
+constexpr const char* declaration = "<?xml version=\"1.0\" encoding=\"UTF-8\"?> ";
+
+std::unique_ptr<juce::XmlElement> readElement (const void* data, size_t size)
+{
+    const auto* bytes = static_cast<const char*> (data);
+    if (size <= headerBytes || juce::ByteOrder::littleEndianInt (bytes) != magic)
+        return nullptr;
+    const size_t length =
+        juce::jmin<size_t> (size - headerBytes, juce::ByteOrder::littleEndianInt (bytes + 4));
+    const auto* text = bytes + headerBytes;
+    if (! juce::CharPointer_UTF8::isValidString (text, (int) length))
+        return nullptr;
+    return ZTSafeParser::parseXml (juce::String::fromUTF8 (text, (int) length));
+}
+
+std::string textOf (const juce::XmlElement& tree)
+{
+    return tree.toString (juce::XmlElement::TextFormat().singleLine().withoutHeader()).toStdString();
+}
+
+const juce::XmlElement* rootObject (const juce::XmlElement& tree)
+{
+    return tree.getChildByName ("mixer_object");
+}
+} // namespace
+
+ProjectState::Trees ProjectState::readTrees (const juce::XmlElement& state)
+{
+    Trees found;
+    const auto store = [&found] (const juce::XmlElement* tree, int key)
+    {
+        if (tree != nullptr)
+            found[key] = textOf (*tree);
+    };
+
+    const auto* main = state.getChildByName (treeTag);
+    store (main, DMixerRemote::GetXmlMixerType (main));
+    if (const auto* others = state.getChildByName ("alternate_mixer_trees"))
+        for (const auto* tree : others->getChildWithTagNameIterator (treeTag))
+            store (tree, DMixerRemote::GetXmlMixerType (tree));
+    if (const auto* current = state.getChildByName ("mmu_mixer_trees"))
+        for (const auto* tree : current->getChildWithTagNameIterator (treeTag))
+            store (tree, currentSession);
+    return found;
+}
+
+ProjectState::Result ProjectState::read (const void* data, size_t size)
+{
+    const auto state = readElement (data, size);
+    if (state == nullptr || ! state->hasTagName (wrapping))
+        return Result::damaged;
+
+    const int written = state->getIntAttribute ("version");
+    if (written < 1 || written > version)
+    {
+        aside.clear();
+        fromLaterVersion = { data, size };
+        return Result::tooNew;
+    }
+
+    fromLaterVersion.reset();
+    loadsMixer = state->getBoolAttribute ("load_mixer_tree");
+    (loadsMixer ? trees : aside) = readTrees (*state);
+    if (! loadsMixer)
+        return Result::notRecalled;
+    aside.clear();
+    return Result::recalled;
+}
+
+/** Projects from before there were several units hold a session for each type of mixer: together they are the mixer. */
+std::unique_ptr<juce::XmlElement> ProjectState::getSessionToLoad() const
+{
+    if (trees.empty())
+        return nullptr;
+
+    auto merged = ZTSafeParser::parseXml (trees.begin()->second);
+    auto* root = merged != nullptr ? merged->getChildByName ("mixer_object") : nullptr;
+    if (trees.size() == 1 || trees.begin()->first == currentSession || root == nullptr)
+        return merged;
+
+    for (auto next = std::next (trees.begin()); next != trees.end(); ++next)
+        if (const auto tree = ZTSafeParser::parseXml (next->second);
+            tree != nullptr && rootObject (*tree) != nullptr)
+            for (const auto* object : rootObject (*tree)->getChildWithTagNameIterator ("mixer_object"))
+                root->addChildElement (new juce::XmlElement (*object));
+
+    int index = 0;
+    for (auto* object : root->getChildWithTagNameIterator ("mixer_object"))
+        if (object->getStringAttribute ("type") == "kMixer")
+            object->setAttribute ("relative_index", index++);
+    return merged;
+}
+
+bool ProjectState::setCurrentSession (const juce::MemoryBlock& document)
+{
+    const std::string text (document.begin(), document.getSize());
+    const auto start = text.find (std::string ("<") + treeTag), end = text.rfind ('>');
+    if (start == std::string::npos || end == std::string::npos || end < start)
+        return false;
+    trees[currentSession] = text.substr (start, end + 1 - start);
+    aside.clear();
+    fromLaterVersion.reset();
+    return true;
+}
+
+juce::MemoryBlock ProjectState::write() const
+{
+    if (! fromLaterVersion.isEmpty())
+        return fromLaterVersion;
+
+    const auto& stored = aside.empty() ? trees : aside;
+    std::string main, others, current;
+    for (const auto& [key, tree] : stored)
+        (key == currentSession ? current : main.empty() ? main : others) += tree;
+
+    const auto wrapped = [] (const std::string& tag, const std::string& content)
+    { return content.empty() ? content : "<" + tag + ">" + content + "</" + tag + ">"; };
+    const std::string text = std::string (declaration) + "<" + wrapping + " version=\""
+                             + std::to_string (version) + "\" load_mixer_tree=\"" + (loadsMixer ? "1" : "0")
+                             + "\">" + main + wrapped ("alternate_mixer_trees", others)
+                             + wrapped ("mmu_mixer_trees", current) + "</" + wrapping + ">";
+
+    juce::MemoryOutputStream chunk;
+    chunk.writeInt ((int) magic);
+    chunk.writeInt ((int) text.size());
+    chunk.write (text.c_str(), text.size() + 1);
+    return chunk.getMemoryBlock();
+}

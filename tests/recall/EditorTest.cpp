@@ -1,0 +1,81 @@
+#include "editor/FilmStripKnob.h"
+#include "editor/SnapshotEditorComponent.h"
+#include "editor/ZTKRackStyleMeter.h"
+#include "road/RunningSystem.h"
+#include "support/Picture.h"
+#include "support/ToolkitLoop.h"
+
+namespace
+{
+template <typename Type>
+Type* findNamed (juce::Component& parent, const juce::String& name)
+{
+    for (auto* child : parent.getChildren())
+    {
+        if (child->getName() == name)
+            return dynamic_cast<Type*> (child);
+        if (auto* found = findNamed<Type> (*child, name))
+            return found;
+    }
+    return nullptr;
+}
+
+class RecallEditor : public RunningSystem
+{
+protected:
+    void set (const std::string& property, const std::string& value)
+    {
+        MixerClient (engine.getPort()).set (monitor + "/" + property, value);
+    }
+
+    std::string get (const std::string& property)
+    {
+        return MixerClient (engine.getPort()).get (monitor + "/" + property);
+    }
+};
+} // namespace
+
+TEST (LevelMeter, HasElevenSegmentsOfTheSameHeight)
+{
+    const ZTKRackStyleAudioMeterLevelWarper scale (-53, 0);
+    constexpr struct
+    {
+        float level, place;
+    } cases[] = { { -60, -53 },      { -53, -53 },      { -52.9f, -52.931f },
+                  { -41, -45.773f }, { -24, -36.136f }, { -3, -4.81818f },
+                  { 0, 0 },          { 2, 0 } };
+    for (const auto& row : cases)
+        EXPECT_NEAR (scale.WarpLevel (row.level), row.place, 0.001f) << row.level;
+}
+
+TEST_F (RecallEditor, ShowsTheConsolesMonitorAndSetsIt)
+{
+    set ("Mute", "false");
+    SnapshotJuceFilter filter;
+    const std::unique_ptr<juce::AudioProcessorEditor> editor (filter.createEditor());
+    takePicture (*editor, "recall-without-link");
+    juce::Button* mute = nullptr;
+    ASSERT_TRUE (runUntil ([&] { return (mute = findNamed<juce::Button> (*editor, "Mute")) != nullptr; }));
+    takePicture (*editor, "recall");
+    EXPECT_FALSE (mute->getToggleState());
+
+    set ("Mute", "true");
+    EXPECT_TRUE (runUntil ([&] { return mute->getToggleState(); }));
+    EXPECT_TRUE (findNamed<juce::Component> (*editor, "muted gain slider")->isVisible());
+    takePicture (*editor, "recall-muted");
+
+    mute->triggerClick();
+    EXPECT_TRUE (runUntil ([&] { return get ("Mute") == "false"; }));
+    auto* knob = findNamed<juce::Slider> (*editor, "normal gain slider");
+    EXPECT_TRUE (knob->isVisible());
+    knob->setValue (knob->getValue() > 0.5 ? 0.25 : 0.75, juce::sendNotificationSync);
+    auto* label = findNamed<juce::Label> (*editor, "gain label");
+    const auto shown = [&] { return label->getText() == juce::String (get ("CRMonitorLevel")) + " dB"; };
+    EXPECT_TRUE (runUntil (shown)) << label->getText() << " " << get ("CRMonitorLevel");
+    takePicture (*editor, "recall-level");
+
+    auto* sync = findNamed<juce::Button> (*editor, "Sync");
+    sync->triggerClick();
+    EXPECT_TRUE (runUntil ([&] { return filter.GetSynchVidurevOnLoad(); }));
+    EXPECT_EQ (filter.getParameters()[0]->getCurrentValueAsText(), "0.0100");
+}
