@@ -74,9 +74,10 @@ pid_t findProcessWhere (Condition&& passes)
     return found;
 }
 
-/** Whoever reads from a pipe waits until the last program has let go of it. */
+/** Whoever reads from a pipe waits until the last program has let go of it, and a host's files are none of ours. */
 void leavePipes (posix_spawn_file_actions_t& actions)
 {
+    ::posix_spawn_file_actions_addclosefrom_np (&actions, STDERR_FILENO + 1);
     for (const int output : { STDOUT_FILENO, STDERR_FILENO })
         if (struct stat info; ::fstat (output, &info) == 0 && S_ISFIFO (info.st_mode))
             ::posix_spawn_file_actions_addopen (&actions, output, "/dev/null", O_WRONLY, 0);

@@ -26,8 +26,8 @@ pid_t findProcess (const std::string& identifier);
 /** The first process whose program name contains one of these texts, 0 when there is none. */
 pid_t findProcessLike (const std::vector<std::string>& texts);
 
-/** Starts a program file with these arguments and does not wait for it. It gets none of this program's open files, nor its
-    output. */
+/** Starts a program file with these arguments and does not wait for it. It gets none of this program's open files and
+    pipes. */
 bool start (const std::string& file, const std::vector<std::string>& arguments = {});
 
 /** Runs a program file to its end and answers its wait status. `wait` does something else until the program has ended;

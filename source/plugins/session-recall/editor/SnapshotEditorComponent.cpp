@@ -6,21 +6,6 @@
 
 using namespace DMixer;
 
-namespace
-{
-constexpr int monitorType = 6; ///< kPropIOType of the output that the monitor section controls
-
-CMxObject* findMonitorOutput (CMxObject& mixer)
-{
-    const int count = mixer.NumChildrenOfType (kOutput);
-    for (int index = 0; index < count; ++index)
-        if (auto* output = mixer.FindChild (kOutput, (unsigned) index);
-            output != nullptr && output->GetInt (kPropIOType) == monitorType)
-            return output;
-    return nullptr;
-}
-} // namespace
-
 SnapshotEditorComponent::SnapshotEditorComponent (SnapshotJuceFilter& processor)
     : AudioProcessorEditor (processor), filter (processor),
       background (EditorImages::get ("vidurev_tessary_bg_png"))
@@ -43,8 +28,7 @@ void SnapshotEditorComponent::CreateViews()
 {
     DeleteViews();
     auto* root = DMixer::GetRoot();
-    auto* mixer = root != nullptr ? root->FindChild (kMixer, 0) : nullptr;
-    if (mixer == nullptr)
+    if (root == nullptr || root->FindChild (kMixer, 0) == nullptr)
         return;
 
     if (GetDefaultObject() == nullptr)
@@ -54,7 +38,7 @@ void SnapshotEditorComponent::CreateViews()
     }
     juce::ImageKnob::setDefaultVSTControlMode (root->GetInt (kPropControlsMode));
 
-    mainView = std::make_unique<SnapshotMainView> (findMonitorOutput (*mixer), filter);
+    mainView = std::make_unique<SnapshotMainView> (DMixerRemote::GetMonitorOutput(), filter);
     mainView->SetSyncVidurevOnLoad (filter.GetSynchVidurevOnLoad());
     mainView->addChangeListener (this);
     addAndMakeVisible (*mainView);

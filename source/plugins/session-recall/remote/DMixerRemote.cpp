@@ -115,6 +115,7 @@ bool IsFromOwnLoad()
 //======================================================================================================================
 void AddTreeListener (TreeListener& listener) { RemoteTree::get().listeners.add (&listener); }
 void RemoveTreeListener (TreeListener& listener) { RemoteTree::get().listeners.remove (&listener); }
+CMxObject* GetMonitorOutput() { return RemoteTree::get().getMonitorOutput(); }
 void RebuildMixerTree() { EngineLink::get().readTree(); }
 
 //======================================================================================================================

@@ -69,6 +69,10 @@ public:
 void AddTreeListener (TreeListener&);
 void RemoveTreeListener (TreeListener&);
 
+/** The output of the first mixer that the console's monitor section controls, or null. It was found when the tree was read:
+    looking for it takes dozens of calls, which is too long for a window's thread. */
+DMixer::CMxObject* GetMonitorOutput();
+
 /** Has the tree read again; the listeners hear when it is there. */
 void RebuildMixerTree();
 

@@ -14,6 +14,8 @@ constexpr auto pauseWhileNeeded = 100ms, pauseOtherwise = 1000ms;
 /** Who needs the link this long after the last one did, has it tried from the start. */
 constexpr auto oneNeed = 15s;
 
+constexpr int monitorType = 6; ///< kPropIOType of the output that the monitor section controls
+
 bool startEngine()
 {
     const char* chosen = std::getenv ("ZT_MIXER_ENGINE");
@@ -56,6 +58,8 @@ bool EngineLink::removeReference()
     if (references == 0 || --references > 0)
         return false;
     last = std::move (client);
+    if (last != nullptr)
+        last->disconnect();
     tree = nullptr;
     lastNeed = {};
     changed.notify_all();
@@ -181,6 +185,7 @@ void EngineLink::read (std::unique_lock<std::mutex>& guard)
     guard.unlock();
     const bool wasReady = waitForMixer (*source);
     auto found = std::make_unique<Tree> (walk (source, 0));
+    found->monitorOutput = findMonitorOutput (*source);
     const bool isWhole = wasReady && isMixerReady (*source);
     guard.lock();
 
@@ -201,14 +206,29 @@ EngineLink::Tree EngineLink::walk (const Client& source, juce::uint32 top) const
     return found;
 }
 
+juce::uint32 EngineLink::findMonitorOutput (PipeClient& engine)
+{
+    const auto mixer = engine.FindChild (0, 0, kMixer);
+    const int count = mixer != PipeClient::noObject ? engine.NumChildrenOfType (mixer, kOutput) : 0;
+    for (int index = 0; index < count && engine.isConnected(); ++index)
+    {
+        const auto output = engine.FindChild (mixer, (juce::uint32) index, kOutput);
+        DMixer::PropValue type;
+        if (output != PipeClient::noObject && engine.GetProperty (output, kPropIOType, type) == 0
+            && type.GetInt() == monitorType)
+            return output;
+    }
+    return PipeClient::noObject;
+}
+
 void EngineLink::walkBelow (Tree& found, juce::uint32 parent) const
 {
-    for (int type = 0; type < DMixer::kObjectTypeCount && references > 0; ++type)
+    for (int type = 0; type < DMixer::kObjectTypeCount && found.client->isConnected(); ++type)
     {
         if (isExcluded[(size_t) type])
             continue;
         const int count = found.client->NumChildrenOfType (parent, (DMixer::ObjectType) type);
-        for (int index = 0; index < count; ++index)
+        for (int index = 0; index < count && found.client->isConnected(); ++index)
         {
             const auto child =
                 found.client->FindChild (parent, (juce::uint32) index, (DMixer::ObjectType) type);

@@ -20,6 +20,7 @@ public:
     {
         Client client;
         std::vector<std::pair<juce::uint32, juce::uint32>> parentsAndChildren;
+        juce::uint32 monitorOutput = PipeClient::noObject; ///< the first mixer's
     };
 
     static EngineLink& get();
@@ -63,6 +64,7 @@ private:
     void read (std::unique_lock<std::mutex>&);
     bool waitForMixer (PipeClient&) const;
     void walkBelow (Tree&, juce::uint32 parent) const;
+    static juce::uint32 findMonitorOutput (PipeClient&);
     bool isUp() const { return client != nullptr && client->isConnected(); }
 
     mutable std::mutex lock;

@@ -128,7 +128,7 @@ bool PipeClient::isConnected() const { return connection != nullptr && connectio
 void PipeClient::disconnect()
 {
     if (connection != nullptr)
-        connection->disconnect();
+        connection->hangUp();
 }
 
 void PipeClient::startNotifications (PropertyChangeHandler property, ObjectChangeHandler object)

@@ -27,6 +27,8 @@ public:
     int Init (int limitMs);
 
     bool isConnected() const;
+
+    /** From any thread; whoever waits for an answer gets none at once. */
     void disconnect();
 
     /** From now on changes are handed over, on the message thread. Call it there, and delete the client there too. */

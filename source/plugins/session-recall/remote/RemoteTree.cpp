@@ -59,6 +59,7 @@ void RemoteTree::adopt (const EngineLink::Tree& news)
         objects[child] = std::make_unique<CMxRemote> (child);
         children.emplace (parent, child);
     }
+    monitorOutput = news.monitorOutput;
     const bool restarted = std::exchange (engineWasRestarted, false);
     listeners.call ([restarted] (TreeListener& listener) { listener.mixerTreeHasCome (restarted); });
 }

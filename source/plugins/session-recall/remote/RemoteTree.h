@@ -18,6 +18,7 @@ public:
 
     CMxRemote* getRoot() const { return root.get(); }
     CMxRemote* find (juce::uint32 objectID) const;
+    CMxRemote* getMonitorOutput() const { return find (monitorOutput); }
 
     /** Follows the process's link. */
     void update();
@@ -37,6 +38,7 @@ private:
     std::unique_ptr<CMxRemote> root;
     std::map<juce::uint32, std::unique_ptr<CMxRemote>> objects;
     std::multimap<juce::uint32, juce::uint32> children;
+    juce::uint32 monitorOutput = PipeClient::noObject;
     int mixerState = 1;
     bool engineWasRestarted = false;
 };

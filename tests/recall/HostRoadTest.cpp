@@ -1,0 +1,148 @@
+// The plug-in in a host, with an engine that is there, absent, starting, frozen or another one than before.
+
+#include "platform/ZTFolders.h"
+#include "PlugInHost.h"
+#include "road/RunningSystem.h"
+#include "shared/ZTPlugInEditor.h"
+#include "support/HiddenDisplay.h"
+#include "support/Picture.h"
+#include "support/ToolkitLoop.h"
+
+#include <fstream>
+
+namespace
+{
+template <typename Work>
+double secondsOf (Work&& work)
+{
+    const auto start = juce::Time::getMillisecondCounterHiRes();
+    work();
+    return (juce::Time::getMillisecondCounterHiRes() - start) / 1000;
+}
+
+/** How many pipes the engine serves; each program has one. */
+int countLinks()
+{
+    return juce::File (ZTFolders::runtime())
+        .getNumberOfChildFiles (juce::File::findFiles, "ZTPipeClient-*_in");
+}
+
+class RecallRoad : public RunningSystem
+{
+protected:
+    std::string fader() { return MixerClient (engine.getPort()).get (input + "/FaderLevel"); }
+    void setFader (const std::string& value)
+    {
+        EXPECT_EQ (value, MixerClient (engine.getPort()).set (input + "/FaderLevel", value));
+    }
+};
+} // namespace
+
+TEST (RecallWithoutEngine, AProjectPassesThroughUnharmedAndAtOnce)
+{
+    ::setenv ("ZT_MIXER_ENGINE", "/nowhere", 1);
+    const auto xml =
+        juce::parseXML ("<recall_plugin_settings version=\"2\" load_mixer_tree=\"1\"><mmu_mixer_trees>"
+                        "<mixer_tree version=\"3\"><mixer_object type=\"kRoot\"/></mixer_tree>"
+                        "</mmu_mixer_trees></recall_plugin_settings>");
+    juce::MemoryBlock project;
+    juce::AudioProcessor::copyXmlToBinary (*xml, project);
+
+    PlugInHost host;
+    EXPECT_EQ (host.plugIn->getEffect()->uniqueID, 0x5243545a);
+    EXPECT_EQ (host.plugIn->getEffect()->numInputs, 2);
+    EXPECT_EQ (host.plugIn->getEffect()->numOutputs, 2);
+    EXPECT_LT (secondsOf ([&] { host.open (project); }), 1.0);
+    juce::MemoryBlock saved;
+    EXPECT_LT (secondsOf ([&] { saved = host.save(); }), 1.0);
+    ASSERT_NE (host.read (saved), nullptr);
+    EXPECT_TRUE (host.read (saved)->isEquivalentTo (xml.get(), true));
+}
+
+TEST_F (RecallRoad, EverySaveAsksTheEngineThatRuns)
+{
+    setFader ("-3.0");
+    PlugInHost host;
+    const auto first = host.withSync (host.save());
+
+    setFader ("-9.0");
+    host.open (first);
+    EXPECT_EQ (fader(), "-3.0");
+
+    // Opening a project is no change to it.
+    const auto state = host.plugIn->getParameters()[0]->getValue();
+    runFor (2500);
+    EXPECT_EQ (host.plugIn->getParameters()[0]->getValue(), state);
+    setFader ("-12.0");
+    EXPECT_TRUE (runUntil ([&] { return host.plugIn->getParameters()[0]->getValue() > state; }));
+
+    ASSERT_TRUE (engine.stop());
+    ASSERT_TRUE (engine.start());
+    setFader ("-21.0");
+    const auto afterRestart = host.save();
+    setFader ("0.0");
+    host.open (afterRestart);
+    EXPECT_EQ (fader(), "-21.0");
+
+    // A frozen engine takes its time once, and the project keeps what it had.
+    ::kill (engine.id(), SIGSTOP);
+    juce::MemoryBlock kept;
+    EXPECT_LT (secondsOf ([&] { kept = host.save(); }), 11.0);
+    EXPECT_LT (secondsOf ([&] { host.save(); }), 1.0);
+    ::kill (engine.id(), SIGCONT);
+    EXPECT_TRUE (host.read (kept)->isEquivalentTo (host.read (afterRestart).get(), true));
+}
+
+TEST_F (RecallRoad, OpeningAProjectStartsTheEngine)
+{
+    setFader ("-6.0");
+    const auto project = PlugInHost::withSync (PlugInHost().save());
+    setFader ("0.0");
+    ASSERT_TRUE (engine.stop());
+
+    // A wrapper tells which process it became.
+    const auto home = juce::File (std::getenv ("HOME"));
+    const auto starter = home.getChildFile ("start-engine"), number = home.getChildFile ("engine.pid");
+    starter.replaceWithText ("#!/bin/sh\necho $$ > '" + number.getFullPathName() + "'\nexec '" + BinFolder()
+                                 + "/zt-mixer-engine' \"$@\"\n",
+                             false, false, "\n");
+    starter.setExecutePermission (true);
+    ::setenv ("ZT_MIXER_ENGINE", starter.getFullPathName().toRawUTF8(), 1);
+
+    PlugInHost host;
+    host.open (project);
+    EXPECT_EQ (fader(), "-6.0");
+    if (const int started = number.loadFileAsString().getIntValue())
+        ::kill (started, SIGTERM);
+}
+
+TEST_F (RecallRoad, ManyInstancesShareOneLinkAndSaveWhileTheWindowThreadWaits)
+{
+    if (! HiddenDisplay::get().isRunning())
+        GTEST_SKIP() << "no display can be had";
+
+    std::vector<std::unique_ptr<PlugInHost>> hosts;
+    for (int i = 0; i < 20; ++i)
+    {
+        hosts.push_back (std::make_unique<PlugInHost>());
+        EXPECT_NE (hosts.back()->read (hosts.back()->save()), nullptr);
+    }
+    EXPECT_EQ (countLinks(), 1);
+
+    juce::DocumentWindow window ("host", juce::Colours::black, 0);
+    window.setContentOwned (hosts[0]->plugIn->createEditor(), true);
+    window.setVisible (true);
+    runFor (3000);
+    const auto picture = dynamic_cast<ZTPlugInEditor*> (window.getContentComponent())->getPicture();
+    EXPECT_EQ (picture.getWidth(), 461);
+    EXPECT_EQ (picture.getHeight(), 110);
+
+    juce::MemoryBlock saved;
+    std::thread saver ([&] { saved = hosts[0]->save(); });
+    saver.join();
+    EXPECT_NE (hosts[0]->read (saved)->getChildByName ("mmu_mixer_trees"), nullptr);
+
+    window.clearContentComponent();
+    hosts.clear();
+    EXPECT_TRUE (runUntil ([] { return countLinks() == 0; }));
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "shared/ZTPlugInInstance.h"
+#include "support/BinFolder.h"
+
+#include <gtest/gtest.h>
+
+/** The built plug-in in a host program, which is this one. */
+class PlugInHost
+{
+public:
+    static juce::File file() { return juce::File (BinFolder()).getChildFile ("vst/Vidurev Tessary.so"); }
+
+    PlugInHost()
+    {
+        juce::String error;
+        plugIn = ZTPlugInInstance::Create (file(), 48000, 64, error);
+        EXPECT_NE (plugIn, nullptr) << error;
+    }
+
+    /** What the host would write into its project. */
+    juce::MemoryBlock save()
+    {
+        void* data = nullptr;
+        const auto size = plugIn->Dispatch (ZTVst2::effGetChunk, 0, 0, &data);
+        return { data, (size_t) size };
+    }
+
+    void open (const juce::MemoryBlock& project)
+    {
+        plugIn->Dispatch (ZTVst2::effSetChunk, 0, (std::intptr_t) project.getSize(),
+                          const_cast<void*> (project.getData()));
+    }
+
+    static std::unique_ptr<juce::XmlElement> read (const juce::MemoryBlock& project)
+    {
+        return juce::AudioProcessor::getXmlFromBinary (project.getData(), (int) project.getSize());
+    }
+
+    /** The same project with "Sync" on. */
+    static juce::MemoryBlock withSync (const juce::MemoryBlock& project)
+    {
+        juce::MemoryBlock synced;
+        if (const auto xml = read (project))
+        {
+            xml->setAttribute ("load_mixer_tree", 1);
+            juce::AudioProcessor::copyXmlToBinary (*xml, synced);
+        }
+        return synced;
+    }
+
+    std::unique_ptr<ZTPlugInInstance> plugIn;
+};
