@@ -129,6 +129,11 @@ TEST (MakersPlugIns, AreToldFromOthersBeforeTheyAreLoaded)
     installed.getChildFile ("Other.vst").createSymbolicLink (installed.getChildFile ("Link.vst"), true);
 
     ZTKBundle* bundle = nullptr;
+    FSRef samples;
+    juce::String (BinFolder() + "/../share/Zentara Audio/Corvane/Plugins")
+        .copyToUTF8 (samples.path, sizeof (samples.path));
+    ASSERT_EQ (FindMachOPlugin ("ZTK Sample Strip", &samples, &bundle, 0, 0), 1);
+    UnloadMachOPlugin (bundle, 0);
     EXPECT_EQ (FindMachOPlugin ("Other", &folder, &bundle, 0, 0), 0);
     EXPECT_EQ (FindMachOPlugin ("Text", &folder, &bundle, 0, 1), 0);
     EXPECT_EQ (

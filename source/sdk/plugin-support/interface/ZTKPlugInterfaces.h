@@ -339,7 +339,8 @@ extern "C"
     ZTK_EXPORT IZTKTandor* ZTK_CreateIZTKTandor (ZTKTandorCallback callback, void* userData,
                                                  uint32_t version);
 
-    /** `hostView` is the window that the host gave with effEditOpen. Null while the bar is switched off. */
+    /** `hostView` is the editor's own window, with room for the bar at its lower edge: some hosts take the size of
+        whatever lies in theirs for the editor's. Null while the bar is switched off. */
     ZTK_EXPORT IZTKPluginBar* ZTK_CreatePluginBar (void* hostView, IZTKPlug* plug,
                                                    CZTKPlugCallbackHandler* handler, int32_t features,
                                                    ZTKInterfaceVersion version);

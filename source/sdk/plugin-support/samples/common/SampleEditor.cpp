@@ -42,14 +42,15 @@ struct SampleEditor::Window
 {
     Window (::Display* d, ::Window parent, juce::Point<int> s)
         : display (d), size (s),
-          handle (::XCreateSimpleWindow (d, parent, 0, 0, unsigned (s.x), unsigned (s.y), 0, 0, 0)),
+          handle (::XCreateSimpleWindow (d, parent, 0, 0, unsigned (s.x),
+                                         unsigned (s.y + ZTK_GetPluginBarHeight()), 0, 0, 0)),
           context (::XCreateGC (d, handle, 0, nullptr))
     {
         ::XSelectInput (display, handle,
                         ExposureMask | ButtonPressMask | ButtonReleaseMask | ButtonMotionMask
                             | StructureNotifyMask);
         ::XMapWindow (display, handle);
-        ::XFlush (display);
+        ::XSync (display, False); // the bar comes over another connection
     }
 
     ~Window()
@@ -76,8 +77,8 @@ struct SampleEditor::Window
     }
 
     ::Display* const display;
-    const juce::Point<int> size;
-    const ::Window handle;
+    const juce::Point<int> size; ///< without the bar
+    const ::Window handle;       ///< hosts take one window inside theirs for the whole editor
     const ::GC context;
     bool isDestroyed = false; ///< by a host that closed its window first
     ::Time lastPress = 0;
@@ -99,12 +100,13 @@ std::unique_ptr<SampleEditor> SampleEditor::open (SampleEffect& effect, IZTKPlug
         return nullptr;
     auto window = std::make_unique<Window> (display, ::Window (reinterpret_cast<uintptr_t> (hostWindow)),
                                             getSize (effect.getFacts()));
-    return std::unique_ptr<SampleEditor> (new SampleEditor (effect, plug, std::move (window), hostWindow));
+    return std::unique_ptr<SampleEditor> (new SampleEditor (effect, plug, std::move (window)));
 }
 
-SampleEditor::SampleEditor (SampleEffect& e, IZTKPlug& plug, std::unique_ptr<Window> w, void* hostWindow)
+SampleEditor::SampleEditor (SampleEffect& e, IZTKPlug& plug, std::unique_ptr<Window> w)
     : effect (e), controls (layOut (e.getFacts())), window (std::move (w)),
-      bar (ZTK_CreatePluginBar (hostWindow, &plug, &e, allBarFeatures, kZTKPluginBarInterface))
+      bar (ZTK_CreatePluginBar (reinterpret_cast<void*> (window->handle), &plug, &e, allBarFeatures,
+                                kZTKPluginBarInterface))
 {
     if (bar != nullptr)
         bar->SetBounds (0, window->size.y, window->size.x, ZTK_GetPluginBarHeight());

@@ -27,7 +27,7 @@ private:
         juce::Rectangle<float> column, handle;
     };
 
-    SampleEditor (SampleEffect&, IZTKPlug&, std::unique_ptr<Window>, void* hostWindow);
+    SampleEditor (SampleEffect&, IZTKPlug&, std::unique_ptr<Window>);
 
     static std::vector<Control> layOut (const SampleEffect::Facts&);
     juce::Image paint() const;
