@@ -1,6 +1,5 @@
 #include "presets/ZTKPresetFile.h"
 
-#include "platform/ZTFolders.h"
 #include "presets/ZTKHostServices.h"
 #include "sdk-bar/BarEffect.h"
 #include "shared/ZTPlugInFiles.h"

@@ -35,9 +35,7 @@ PluginBarComponent::PluginBarComponent (std::shared_ptr<PluginBarLink> link, int
 
 PluginBarComponent::~PluginBarComponent()
 {
-    // An open menu is drawn with this bar's look.
-    if (isMenuShowing)
-        juce::PopupMenu::dismissAllActiveMenus();
+    detectedLossOfFocus (false); // an open menu is drawn with this bar's look
 }
 
 void PluginBarComponent::initializePluginBarButton (juce::ImageButton& button, const juce::Image& strip)
@@ -76,6 +74,7 @@ bool PluginBarComponent::setWindowPosition (juce::Rectangle<int> position)
     if (position == lastPosition)
         return false;
 
+    detectedLossOfFocus (true); // an open menu doesn't move along
     auto& properties = getProperties();
     const auto moved = position.getPosition() - std::exchange (lastPosition, position).getPosition();
     if (isOnDesktop())

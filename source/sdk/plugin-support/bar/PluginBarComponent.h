@@ -31,8 +31,8 @@ public:
     /** Within the host's window. False when the bar is there already. */
     bool setWindowPosition (juce::Rectangle<int>);
 
-    /** The host's window is no longer the one in front: an open menu closes, if `deferred` a moment later. False when
-        none is open. */
+    /** The user has turned from the bar to its host: an open menu closes, if `deferred` a moment later. False when none
+        is open. The toolkit finds out by itself when another window gets the keyboard. */
     bool detectedLossOfFocus (bool deferred);
 
     void paint (juce::Graphics&) override;

@@ -80,7 +80,8 @@ private:
         juce::MessageManager::getInstance()->runDispatchLoop();
         if (isProgramEnding)
             waitForEver();
-        juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
+        if (look != nullptr) // else nobody has needed the desktop, which takes a while to look at
+            juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
         look.reset();
         HostDisplay::close();
         juce::shutdownJuce_GUI();
