@@ -8,6 +8,7 @@
 #include <cstring>
 #include <fcntl.h>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <locale.h>
 #include <map>
@@ -131,6 +132,19 @@ private:
     archive* const reader;
     bool isEmpty = false;
     std::vector<char> buffer = std::vector<char> (1 << 18);
+};
+
+/** FNV-1a: enough to tell whether somebody has changed a file. */
+struct Fingerprint
+{
+    bool add (const char* data, size_t size)
+    {
+        for (size_t i = 0; i < size; ++i)
+            value = (value ^ (unsigned char) data[i]) * 0x100000001b3;
+        return true;
+    }
+
+    uint64_t value = 0xcbf29ce484222325;
 };
 
 /** In the reader's locale. */
@@ -285,14 +299,44 @@ bool ZTArchive::read (const std::string& name, uint64_t maxBytes, std::string& c
     return false;
 }
 
-bool ZTArchive::unpack (const std::string& folder, const std::function<bool (const Entry&)>& isWanted)
+bool ZTArchive::examine (const std::function<bool (const Entry&)>& isWanted)
+{
+    if (! problem.empty())
+        return false;
+
+    Reader reader (path);
+    for (auto& entry : contents)
+    {
+        if (reader.next() == nullptr)
+            return fail (reader.problem);
+        if (entry.kind != Kind::file || (isWanted != nullptr && ! isWanted (entry)))
+            continue;
+
+        Fingerprint fingerprint;
+        if (! reader.read ([&] (const char* data, size_t size) { return fingerprint.add (data, size); }))
+            return fail (entry.name + ": " + reader.problem);
+        entry.fingerprint = fingerprint.value;
+    }
+    return true;
+}
+
+uint64_t ZTArchive::fingerprintOf (const std::string& file)
+{
+    Fingerprint fingerprint;
+    std::ifstream in (file, std::ios::binary);
+    for (char data[1 << 14]; in.read (data, sizeof (data)) || in.gcount() > 0;)
+        fingerprint.add (data, (size_t) in.gcount());
+    return in.bad() ? 0 : fingerprint.value;
+}
+
+bool ZTArchive::unpack (const std::string& folder)
 {
     if (! problem.empty())
         return false;
 
     uint64_t total = 0;
     for (const auto& entry : contents)
-        total += isWanted == nullptr || isWanted (entry) ? entry.size : 0;
+        total += entry.size;
     struct statvfs disk;
     if (::statvfs (folder.c_str(), &disk) != 0)
         return fail (folder + ": " + std::strerror (errno));
@@ -305,7 +349,7 @@ bool ZTArchive::unpack (const std::string& folder, const std::function<bool (con
         const auto* found = reader.next();
         if (found == nullptr)
             return fail (reader.problem);
-        if (entry.kind == Kind::link || (isWanted != nullptr && ! isWanted (entry)))
+        if (entry.kind == Kind::link)
             continue;
 
         // What lies there already may hold links of its own.
@@ -329,7 +373,7 @@ bool ZTArchive::unpack (const std::string& folder, const std::function<bool (con
     {
         std::error_code error;
         const fs::path where = folder + "/" + entry.name;
-        if (entry.kind != Kind::link || (isWanted != nullptr && ! isWanted (entry)))
+        if (entry.kind != Kind::link)
             continue;
         fs::create_directories (where.parent_path(), error);
         fs::remove (where, error);

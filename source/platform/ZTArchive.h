@@ -33,7 +33,8 @@ public:
         Kind kind;
         uint64_t size;
         bool isProgram;
-        std::string target; ///< of a link
+        std::string target;       ///< of a link
+        uint64_t fingerprint = 0; ///< of a file that was examined
 
         /** Whether a link leads to something inside a folder of the archive; "" is the archive itself. */
         bool linkStaysIn (const std::string& folder) const;
@@ -51,12 +52,14 @@ public:
     /** The content of one file. False when there is none of that name, or it is damaged or longer than allowed. */
     bool read (const std::string& name, uint64_t maxBytes, std::string& content);
 
+    /** Reads files without keeping them, all when null: false when one is damaged. It takes their fingerprints, by which a
+        file on the disk is known again. */
+    bool examine (const std::function<bool (const Entry&)>& isWanted);
+    static uint64_t fingerprintOf (const std::string& file);
+
     /** Unpacks everything below an existing folder. Each file replaces one of its name whole, or not at all; the first
         that can't be written or is damaged ends it with false. */
-    bool unpack (const std::string& folder) { return unpack (folder, nullptr); }
-
-    /** The same for some of the entries. */
-    bool unpack (const std::string& folder, const std::function<bool (const Entry&)>& isWanted);
+    bool unpack (const std::string& folder);
 
 private:
     bool fail (const std::string& what);

@@ -43,10 +43,10 @@ juce::String productNameIn (ZTArchive& archive)
 bool isShadow (const juce::String& name) { return name.startsWith ("._"); }
 } // namespace
 
-ZTKUpdaterZip::ZTKUpdaterZip (const juce::File& package, Content content)
+ZTKUpdaterZip::ZTKUpdaterZip (const juce::File& package, Use use)
     : packageFile (package), state (Result::ok())
 {
-    state = UnpackAndScan (content);
+    state = UnpackAndScan (use);
     if (state.failed())
     {
         std::fprintf (stderr, "The package was refused: %s\n", state.getErrorMessage().toRawUTF8());
@@ -92,19 +92,18 @@ juce::File ZTKUpdaterZip::GetInstallFolder() const
 }
 
 //======================================================================================================================
-Result ZTKUpdaterZip::UnpackAndScan (Content content)
+Result ZTKUpdaterZip::UnpackAndScan (Use use)
 {
-    const auto tell =
-        [content] (const char* text) // of the package that was asked for, not of one that was kept
+    const auto tell = [use] (const char* text) // of the package that was asked for, not of one that was kept
     {
-        if (content == Content::all)
+        if (use != Use::kept)
             std::printf ("%s", text);
     };
 
-    if (const auto unpacked = UnpackToTempFolder (content); unpacked.failed())
+    if (const auto read = use == Use::install ? UnpackToTempFolder() : Read (use); read.failed())
     {
         tell ("errorerror"); // one from each of the two steps, as callers know it
-        return unpacked;
+        return read;
     }
     if (FindLastAssetOfType (kManifest) < 0)
     {
@@ -115,7 +114,7 @@ Result ZTKUpdaterZip::UnpackAndScan (Content content)
 }
 
 /** Nobody else can put anything into the folder, nor change the package once it has been looked through. */
-Result ZTKUpdaterZip::UnpackToTempFolder (Content content)
+Result ZTKUpdaterZip::UnpackToTempFolder()
 {
     auto path = ZTFolders::caches() + "/" + privateFolder + "XXXXXX";
     if (::mkdtemp (path.data()) == nullptr)
@@ -130,22 +129,32 @@ Result ZTKUpdaterZip::UnpackToTempFolder (Content content)
     copy.setReadOnly (false);
 
     ZTArchive archive (pathOf (copy), limits);
-    const auto contents = unpackFolder.getChildFile ("contents");
-    contents.createDirectory();
-    if (archive.failure().empty())
-        if (const auto scanned = Scan (archive, contents); scanned.failed())
-            return scanned;
+    if (const auto scanned = Scan (archive); scanned.failed())
+        return scanned;
+    GetContents().createDirectory();
+    return archive.unpack (pathOf (GetContents())) ? Result::ok() : Result::fail (archive.failure());
+}
 
-    const auto isPresetOf = [] (const ZTArchive::Entry& entry)
-    { return juce::String (entry.name).startsWith ("presets/"); };
-    const bool isUnpacked = content == Content::all ? archive.unpack (pathOf (contents))
-                                                    : archive.unpack (pathOf (contents), isPresetOf);
-    return isUnpacked ? Result::ok() : Result::fail (archive.failure());
+Result ZTKUpdaterZip::Read (Use use)
+{
+    const auto isPreset = [] (const ZTArchive::Entry& entry)
+    {
+        return PackageAssets::IsPreset (
+            GetAssetType (FindAssetFolder (juce::String::fromUTF8 (entry.name.c_str()))));
+    };
+
+    ZTArchive archive (pathOf (packageFile), limits);
+    const bool isGood = use == Use::kept ? archive.examine (isPreset) : archive.examine (nullptr);
+    return isGood ? Scan (archive) : Result::fail (archive.failure());
 }
 
 /** Lists the assets, sorted by their folders: of what comes in two configurations, the release build is installed last. */
-Result ZTKUpdaterZip::Scan (ZTArchive& archive, const juce::File& contents)
+Result ZTKUpdaterZip::Scan (ZTArchive& archive)
 {
+    if (! archive.failure().empty())
+        return Result::fail (archive.failure());
+
+    const auto contents = GetContents();
     productName = productNameIn (archive);
     if (const auto* manifest = archive.find (manifestName);
         manifest != nullptr && manifest->kind == ZTArchive::Kind::file)
@@ -184,7 +193,7 @@ Result ZTKUpdaterZip::Scan (ZTArchive& archive, const juce::File& contents)
             return Result::fail (name + " can't be installed under any name");
         asset.children.insert (child);
         if (IsPreset (type) && entry.kind != ZTArchive::Kind::folder)
-            asset.files.add (inside);
+            asset.presets[inside] = entry.fingerprint;
     }
     for (auto& [folder, asset] : folders)
         assetList.push_back (std::move (asset));

@@ -11,25 +11,26 @@ struct PackageAsset
     int hostFormat;
     juce::String sourcePath; ///< where it is unpacked
     juce::String fileName;
-    std::set<juce::String> children; ///< the names directly inside
-    juce::StringArray files;         ///< of presets: everything inside that is no folder
+    std::set<juce::String> children;              ///< the names directly inside
+    std::map<juce::String, juce::uint64> presets; ///< all files inside, each with its fingerprint
 };
 
 /** An update package: a zip archive with a plug-in product in all its formats, its presets, documents and pictures.
 
-    It is copied and unpacked into a private folder, which goes with this object. A package that may write anywhere but into
+    To be installed, it is copied and unpacked into a private folder, which goes with this object. A package that may write anywhere but into
     the folders of its assets is refused whole. Messages go to standard output, where other programs read them.
 */
 class ZTKUpdaterZip
 {
 public:
-    enum class Content
+    enum class Use
     {
-        all,
-        presets ///< of a package that was good once; its other files are only listed
+        install, ///< it is copied and unpacked
+        look,    ///< it is only read, which a full disk doesn't keep from
+        kept     ///< the same for one that was good when it was installed
     };
 
-    explicit ZTKUpdaterZip (const juce::File& packageFile, Content = Content::all);
+    ZTKUpdaterZip (const juce::File& packageFile, Use);
     virtual ~ZTKUpdaterZip();
 
     /** Why the package can't be used; it has no assets then. */
@@ -54,13 +55,15 @@ public:
     static void MendLeftovers();
 
 private:
-    juce::Result UnpackAndScan (Content);
-    juce::Result UnpackToTempFolder (Content);
-    juce::Result Scan (ZTArchive&, const juce::File& contents);
+    juce::Result UnpackAndScan (Use);
+    juce::Result UnpackToTempFolder();
+    juce::Result Read (Use);
+    juce::Result Scan (ZTArchive&);
     void Cleanup();
 
     static juce::File GetJournal();
     juce::File GetCopy() const { return unpackFolder.getChildFile ("package.ztk"); }
+    juce::File GetContents() const { return unpackFolder.getChildFile ("contents"); }
 
     bool CanInstallAssetType (int type) const;
     bool CanInstallPlugin() const;

@@ -57,7 +57,7 @@ Result ZTKUpdaterZip::InstallUpdaterZip (const juce::String& packagePath)
         return Result::fail (message);
     }
 
-    const ZTKUpdaterZip package (file);
+    const ZTKUpdaterZip package (file, Use::install);
     if (! package.CanInstallPlugin())
     {
         const juce::String message = "InstallUpdaterZip: CanInstallPlugin returned false";
@@ -107,9 +107,8 @@ juce::File ZTKUpdaterZip::GetKeptPackage() const
 std::unique_ptr<ZTKUpdaterZip> ZTKUpdaterZip::OpenKeptPackage() const
 {
     const auto file = GetKeptPackage();
-    return file.existsAsFile() && file != packageFile
-               ? std::make_unique<ZTKUpdaterZip> (file, Content::presets)
-               : nullptr;
+    return file.existsAsFile() && file != packageFile ? std::make_unique<ZTKUpdaterZip> (file, Use::kept)
+                                                      : nullptr;
 }
 
 /** One copy of each product stays, by which the next version knows what this one has brought. */
@@ -180,7 +179,7 @@ Result ZTKUpdaterZip::InstallPluginZipAssetToDestination (const juce::File& fold
     for (const auto& child : asset.children)
         if (source.getChildFile (child).isDirectory())
             folder.getChildFile (GetInstalledName (child)).createDirectory();
-    for (const auto& file : asset.files)
+    for (const auto& [file, fingerprint] : asset.presets)
         if (const auto target = installedPreset (folder, file);
             ! target.exists() || changes.isRemoved (target))
             if (const auto result = install (file, target, FileChanges::Source::copied); result.failed())
@@ -219,7 +218,7 @@ Result ZTKUpdaterZip::UninstallUpdaterZip (const juce::String& packagePath)
     if (! file.existsAsFile())
         return Result::fail ("updater File does not exist" + packagePath);
 
-    const ZTKUpdaterZip package (file);
+    const ZTKUpdaterZip package (file, Use::look);
     if (! package.CanUninstallPlugin())
         return package.state.failed()
                    ? package.state
@@ -277,9 +276,10 @@ std::vector<juce::File> ZTKUpdaterZip::FindInstalledFiles (Pass pass) const
             if (! IsPreset (asset.assetType))
                 for (const auto& child : asset.children)
                     found.push_back (folder.getChildFile (GetInstalledName (child)));
-            for (const auto& file : asset.files)
+            for (const auto& [file, fingerprint] : asset.presets)
                 if (const auto target = installedPreset (folder, file);
-                    target.hasIdenticalContentTo (juce::File (asset.sourcePath).getChildFile (file)))
+                    target.existsAsFile()
+                    && ZTArchive::fingerprintOf (target.getFullPathName().toStdString()) == fingerprint)
                     found.push_back (target);
         }
     return found;
@@ -291,7 +291,7 @@ void ZTKUpdaterZip::RemoveEmptyPresetFolders() const
         for (const auto& asset : assetList)
             if (IsPreset (asset.assetType))
                 for (const auto& folder : destinationsOf (GetEffectiveType (pass, asset.assetType)))
-                    for (const auto& file : asset.files)
+                    for (const auto& [file, fingerprint] : asset.presets)
                         for (auto each = installedPreset (folder, file).getParentDirectory();
                              each != folder && ::rmdir (each.getFullPathName().toRawUTF8()) == 0;)
                             each = each.getParentDirectory();

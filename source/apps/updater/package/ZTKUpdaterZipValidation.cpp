@@ -69,7 +69,7 @@ Result ZTKUpdaterZip::ValidateUpdaterZip (const juce::String& packagePath, bool 
         return Result::fail (message);
     }
 
-    const ZTKUpdaterZip package (file);
+    const ZTKUpdaterZip package (file, Use::look);
     return package.state.failed() ? package.state
            : removed              ? package.ValidateUninstall()
                                   : package.ValidateInstall();
