@@ -37,7 +37,7 @@ public:
     void start (const std::string& name, std::vector<std::string> arguments)
     {
         kill();
-        const auto file = (std::filesystem::path (BinFolder()) / name).string();
+        const auto file = (std::filesystem::path (programFolder) / name).string();
         std::vector<char*> words{ const_cast<char*> (name.c_str()) };
 
         for (auto& argument : arguments)
@@ -91,6 +91,8 @@ public:
     }
 
     pid_t id() const { return process; }
+
+    std::string programFolder = BinFolder();
 
 private:
     pid_t process = -1;

@@ -11,6 +11,18 @@ juce::File DesktopEntry()
     return juce::File (juce::String (ZTFolders::autostart())).getChildFile ("zt-mixer-engine.desktop");
 }
 
+constexpr const char* unit = "zt-mixer-engine.service";
+
+/** Whether the service manager knows the engine, which it then starts anew after a crash, with the driver before it. */
+bool IsService()
+{
+    juce::ChildProcess manager;
+    return manager.start (
+               juce::StringArray{ "systemctl", "--user", "show", "--property=LoadState", "--value", unit },
+               juce::ChildProcess::wantStdOut)
+           && manager.readAllProcessOutput().trim() == "loaded";
+}
+
 bool TellFailure (bool done)
 {
     if (! done)
@@ -23,9 +35,10 @@ bool TellFailure (bool done)
 bool ZTKAppLoginItem::AddAppToLoginItems()
 {
     const auto program = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getFullPathName();
-    const auto entry = "[Desktop Entry]\nType=Application\nName=ZT Mixer Engine\nExec=\""
-                       + program.replace ("\\", "\\\\").replace ("\"", "\\\"").replace ("%", "%%")
-                       + "\" -silent\n";
+    const auto quoted =
+        "\"" + program.replace ("\\", "\\\\").replace ("\"", "\\\"").replace ("%", "%%") + "\" -silent";
+    const auto entry = "[Desktop Entry]\nType=Application\nName=ZT Mixer Engine\nExec="
+                       + (IsService() ? "systemctl --user start " + juce::String (unit) : quoted) + "\n";
     return TellFailure (
         ZTFileOps::writeWhole (DesktopEntry().getFullPathName().toStdString(), entry.toStdString()));
 }

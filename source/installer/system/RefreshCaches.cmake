@@ -1,0 +1,10 @@
+# Desktops look into caches for menu entries, icons and file types. Under $DESTDIR that is up to whoever puts the files in
+# place.
+
+if("$ENV{DESTDIR}" STREQUAL "")
+    set(share "${CMAKE_INSTALL_PREFIX}/share")
+    foreach(refresh "update-desktop-database;-q;${share}/applications" "update-mime-database;${share}/mime"
+                    "gtk-update-icon-cache;-q;-t;-f;${share}/icons/hicolor" "ldconfig")
+        execute_process(COMMAND ${refresh} OUTPUT_QUIET ERROR_QUIET RESULT_VARIABLE ignored)
+    endforeach()
+endif()

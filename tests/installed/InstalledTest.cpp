@@ -1,0 +1,79 @@
+// The installed form: everything is found there, and nothing in the folder that it was built in.
+
+#include "platform/ZTFolders.h"
+#include "support/DriverProcess.h"
+#include "support/EngineProcess.h"
+#include "ZTToolkit.h"
+
+#include <fstream>
+#include <gtest/gtest.h>
+
+namespace
+{
+/** Installed under /usr/local of a folder of its own. */
+struct Installation : testing::Test
+{
+    static void SetUpTestSuite()
+    {
+        juce::ChildProcess install;
+        const auto build = std::filesystem::path (BinFolder()).parent_path().string();
+        ::setenv ("DESTDIR", root().c_str(), 1);
+        install.start (juce::StringArray{ "cmake", "--install", build, "--prefix", "/usr/local" });
+        output = install.readAllProcessOutput();
+        install.waitForProcessToFinish (60000);
+        ::unsetenv ("DESTDIR");
+        ASSERT_EQ (install.getExitCode(), 0u) << output;
+    }
+
+    static std::string root() { return ZTFolders::home() + "/root"; }
+    static std::string prefix() { return root() + "/usr/local"; }
+
+    /** The files of the build folder that a running program uses. */
+    static std::string filesOfBuild (pid_t process)
+    {
+        std::string found;
+        std::ifstream maps ("/proc/" + std::to_string (process) + "/maps");
+        for (std::string line; std::getline (maps, line);)
+            if (line.find (BinFolder() + "/") != std::string::npos)
+                found += line + "\n";
+        return found;
+    }
+
+    static inline juce::String output;
+};
+
+juce::String textOf (const std::string& file) { return juce::File (juce::String (file)).loadFileAsString(); }
+} // namespace
+
+TEST_F (Installation, RunsByItself)
+{
+    ::setenv ("DISPLAY", "", 1);
+    DriverProcess driver;
+    EngineProcess engine;
+    driver.programFolder = engine.programFolder = prefix() + "/bin";
+    ASSERT_TRUE (driver.start());
+    ASSERT_TRUE (engine.start());
+    EXPECT_EQ (filesOfBuild (driver.id()), "");
+    EXPECT_EQ (filesOfBuild (engine.id()), "");
+    EXPECT_TRUE (engine.stop());
+
+    for (const char* program : { "ztk-updater", "ztk-meter", "zt-coreaudio-panel", "zt-licence" })
+    {
+        juce::ChildProcess libraries;
+        libraries.start (juce::StringArray{ "ldd", juce::String (prefix() + "/bin/" + program) });
+        const auto list = libraries.readAllProcessOutput();
+        EXPECT_FALSE (list.contains ("not found") || list.contains (juce::String (BinFolder())))
+            << program << list;
+    }
+}
+
+TEST_F (Installation, NamesTheFilesWhereTheyWillBe)
+{
+    EXPECT_TRUE (textOf (prefix() + "/share/applications/ztk-meter.desktop")
+                     .contains ("Exec=\"/usr/local/bin/ztk-meter\" %f"));
+    EXPECT_TRUE (textOf (prefix() + "/lib/systemd/user/default.target.wants/ztk2-system.service")
+                     .contains ("ExecStart=\"/usr/local/bin/ztk2-system\""));
+    EXPECT_TRUE (
+        textOf (root() + "/etc/alsa/conf.d/60-corvane.conf").contains ("\"/usr/local/lib/zentara-audio/"));
+    EXPECT_TRUE (textOf (prefix() + "/share/Zentara Audio/Documentation/architecture.md").isNotEmpty());
+}

@@ -1,0 +1,5 @@
+foreach(target ${ZT_PROGRAMS} ${ZT_LIBRARIES} ${ZT_HOST_PLUGINS} ztk2-alsa zt-sample-Strip zt-sample-Preamp zt-sample-Input)
+    if(TARGET ${target})
+        add_dependencies(test-installed ${target})
+    endif()
+endforeach()
