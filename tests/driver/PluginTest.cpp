@@ -412,6 +412,56 @@ TEST_F (PluginTest, InstancesAreFoundWhereTheirMemoryWasMovedTo)
         EXPECT_NE (entry.second[0] >> 16, 0x15u);
 }
 
+/** What lies on a DSP is one stream of commands: what one program spoils there, all would hear. */
+TEST_F (PluginTest, ADSPThatLostItsPlaceStartsAfreshAndTheOthersPlayOn)
+{
+    auto info = stereoEffect();
+    info.dspMask = 1;
+    const auto spoiler = allocate (info), neighbour = allocate (info);
+    card->freeze (0, true);
+    EXPECT_EQ (process (spoiler.pluginID, 1, 0)[0], 0u);
+    EXPECT_EQ (int32_t (process (spoiler.pluginID, 1, 0, 0, 64)[0]), kZTK2ErrInvalidBufferOffset);
+    EXPECT_EQ (process (spoiler.pluginID, 1, 0, 0, 128)[0], 0u);
+
+    *reinterpret_cast<uint32_t*> (spoiler.inputs[0]) = 0x3F800000; // a sample in place of the command
+    process (neighbour.pluginID, 1, 0);
+    card->freeze (0, false);
+    EXPECT_EQ (int32_t (process (neighbour.pluginID, 0, 1)[0]), kZTK2ErrStreamCorrupt);
+
+    const auto* const output = reinterpret_cast<uint32_t*> (neighbour.outputs[0]);
+    for (uint32_t round = 1; round < 4; ++round)
+    {
+        reinterpret_cast<uint32_t*> (neighbour.inputs[0])[2] = round;
+        EXPECT_EQ (process (neighbour.pluginID, 1, 0), (Words{ 0, 0 }));
+        EXPECT_EQ (process (neighbour.pluginID, 0, 1), (Words{ 3, 1 }));
+        EXPECT_EQ (output[4], round);
+    }
+    const Trace trace = traceOf (*card);
+    EXPECT_TRUE (std::any_of (trace.begin(), trace.end(),
+                              [] (const auto& entry)
+                              { return entry.second[0] == 0x001D0004; })); // the mixer's levels
+}
+
+TEST_F (PluginTest, APlugInWithoutOutputsTakesNobodysAnswers)
+{
+    auto info = stereoEffect();
+    info.dspMask = 1;
+    const auto neighbour = allocate (info);
+    info.numOutputs = 0;
+    const auto meter = allocate (info);
+    ASSERT_EQ (meter.status, 0);
+    const auto* const output = reinterpret_cast<uint32_t*> (neighbour.outputs[0]);
+    for (uint32_t round = 1; round < 4; ++round)
+    {
+        reinterpret_cast<uint32_t*> (neighbour.inputs[0])[2] = round;
+        EXPECT_EQ (process (meter.pluginID, 1, 0), (Words{ 0, 0 }));
+        EXPECT_EQ (process (neighbour.pluginID, 1, 0), (Words{ 0, 0 }));
+        EXPECT_EQ (process (neighbour.pluginID, 0, 1), (Words{ 3, 1 }));
+        EXPECT_EQ (process (meter.pluginID, 0, 1), (Words{ 3, 1 }));
+        EXPECT_EQ (output[4], round);
+    }
+}
+
 TEST_F (PluginTest, ADSPThatStandsStillIsWaitedForOnce)
 {
     setFormat (44100, 1024);

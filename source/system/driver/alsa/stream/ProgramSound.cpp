@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-bool ProgramSound::allocate (uint32_t sampleRate, uint32_t channels, uint32_t periodFrames, uint32_t numFrames)
+bool ProgramSound::allocate (uint32_t sampleRate, uint32_t channels, uint32_t periodFrames,
+                             uint32_t numFrames)
 {
     programRate = sampleRate;
     numChannels = channels;

@@ -7,6 +7,7 @@
 #include <sys/timerfd.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 #include <vector>
 
 namespace
@@ -159,8 +160,8 @@ void ProgramStream::start()
         return;
     interruptions = head->interruptions;
     isPlaced = false;
-    lastPosition = 0;
-    lastProgress = startedAt = Clock::now();
+    standingStill = {};
+    lastLook = Clock::now();
     if (direction == kPlay)
     {
         head->firstSlot = firstSlot;
@@ -217,21 +218,25 @@ uint64_t ProgramStream::position() const
     return now - first;
 }
 
+/** A computer that slept, or was busy elsewhere, has kept the driver from its work, too: only the time between two looks
+    that lie close together counts. */
+bool ProgramStream::hasStoodStill()
+{
+    constexpr std::chrono::milliseconds longestGap{ 150 };
+    const Clock::time_point now = Clock::now();
+    const auto gap = std::min<Clock::duration> (now - std::exchange (lastLook, now), longestGap);
+    const bool hasMoved = head->position != std::exchange (lastPosition, head->position.load());
+    standingStill = hasMoved ? Clock::duration::zero() : standingStill + gap;
+    isFrozen |= standingStill > kPatience;
+    return isFrozen;
+}
+
 ProgramStream::State ProgramStream::state()
 {
     if (head == nullptr || head->sampleRate == 0 || ! client->isConnected())
         return kGone;
-    const Clock::time_point now = Clock::now();
-    if (const uint64_t position = head->position; position != lastPosition)
-    {
-        lastPosition = position;
-        lastProgress = now;
-    }
-    else if (now - lastProgress > kPatience)
-    {
-        isFrozen = true;
+    if (hasStoodStill())
         return kGone;
-    }
     if (head->sampleRate != allocatedRate || head->interruptions != interruptions)
         return kInterrupted;
     return direction == kPlay && run != 0 && head->starvedRun == run ? kStarved : kFine;

@@ -77,6 +77,7 @@ private:
     ProgramStream (Direction streamDirection, std::unique_ptr<ZTUserClient> connection);
     void setTimer (bool on);
     void startWithOthers();
+    bool hasStoodStill();
     uint64_t slotOf (uint64_t frame) const;
 
     const std::unique_ptr<ZTUserClient> client;
@@ -91,9 +92,8 @@ private:
     std::atomic<bool> started{ false };
     std::atomic<uint64_t> firstFrame{ 0 };
     mutable std::atomic<bool> isPlaced{ false }; // the program counts on its first frame
-    Clock::time_point startedAt;
-
     uint64_t lastPosition = 0;
-    Clock::time_point lastProgress;
+    Clock::time_point lastLook;
+    Clock::duration standingStill{};
     bool isFrozen = false;
 };

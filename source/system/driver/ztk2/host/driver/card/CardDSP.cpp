@@ -34,8 +34,18 @@ enum Code : uint32_t
     kProcessChainOne = 0x18,
     kProcessChain = 0x19,
     kBusEnable = 0x1C,
-    kLevel = 0x1D
+    kLevel = 0x1D,
+    kLastCode = 0x23
 };
+
+constexpr uint32_t kCorruptStream = 2; // in the fault register
+
+/** What lies between two commands is no command when the host has written over one. */
+bool isHeader (uint32_t word)
+{
+    const uint32_t code = word >> 16 & 0x3FFF;
+    return word == 0 || (word >> 31 == 0 && code >= kLoadCode && code <= kLastCode);
+}
 } // namespace
 
 CardDSP::CardDSP (VirtualCard& ownerCard, CardMixer& cardMixer, uint32_t dspIndex)
@@ -52,13 +62,14 @@ bool CardDSP::step()
         stream.clear();
         expected = 0;
         responses.clear();
+        lost = false;
     }
     const uint32_t control = card.get (kRegDMAControl);
     const bool running = (control & 1) != 0 && (control >> (index + 1) & 1) != 0;
     if (! running || frozen)
         return false;
     const bool gave = giveResponse();
-    return takeCommandEntry() || gave;
+    return (! lost && takeCommandEntry()) || gave;
 }
 
 namespace
@@ -131,12 +142,20 @@ bool CardDSP::giveResponse()
 
 // ---- the stream of commands ----
 
+void CardDSP::losePlace()
+{
+    lost = true;
+    card.set (PcieDSPBase (index) + kDSPRegFault, kCorruptStream);
+}
+
 void CardDSP::feed (const uint32_t* words, uint32_t count)
 {
     for (uint32_t i = 0; i < count; ++i)
     {
         stream.push_back (words[i]);
         const uint32_t header = stream.front();
+        if (! isHeader (header))
+            return losePlace();
         if (expected == 0)
         {
             if ((header & kLongLength) == 0)

@@ -41,6 +41,7 @@ private:
     bool takeCommandEntry();
     bool giveResponse();
     void feed (const uint32_t* words, uint32_t count);
+    void losePlace();
     void execute (const Words& command);
 
     void loadBlock (const Words& command, bool code);
@@ -57,6 +58,7 @@ private:
     CardMixer& mixer;
     const uint32_t index;
     std::atomic<bool> frozen{ false }, resetRequested{ false };
+    bool lost = false; // its place in the stream: it takes nothing until it is reset
 
     // Used by the card's DMA thread only.
     Words stream;

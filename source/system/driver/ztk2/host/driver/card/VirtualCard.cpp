@@ -200,6 +200,7 @@ void VirtualCard::writeRegister (uint32_t offset, uint32_t value)
                     {
                         registers[(PcieRingBase (d) + kRingConsumer) / 4] = 0;
                         registers[(PcieRingBase (d) + kRingResponse + kRingConsumer) / 4] = 0;
+                        registers[(PcieDSPBase (d) + kDSPRegFault) / 4] = 0;
                         dsps[d]->reset();
                     }
                 dmaPending = true;

@@ -359,15 +359,31 @@ ZTK2Status CZTK2DeviceMixer::MoveInputToDSP (uint32_t input, uint32_t dsp, bool 
         return setDirectOutRoute (input, moved.params[kInputDirectOutRoute]);
     }
     moved.dsp = dsp;
+    sendInput (input);
+    return kZTK2OK;
+}
+
+/** With the lock held. */
+void CZTK2DeviceMixer::sendInput (uint32_t input)
+{
+    const Input& sent = m_inputs[input];
     for (uint32_t bus = 0; bus < m_numBuses; ++bus)
         for (uint32_t side = 0; side < 2; ++side)
-            SetMixerBusParam (input, bus, side, moved.levels[bus][side]);
+            SetMixerBusParam (input, bus, side, sent.levels[bus][side]);
     logMixer (0x30652, input);
     if (input >= firstDSPScaledInput[m_mixerType])
-        setScale (input, moved.params[kInputScale]);
-    setDirectOutRoute (input, moved.params[kInputDirectOutRoute]);
-    setSpan (input, moved.params[kInputSpan], true);
-    return kZTK2OK;
+        setScale (input, sent.params[kInputScale]);
+    setDirectOutRoute (input, sent.params[kInputDirectOutRoute]);
+    setSpan (input, sent.params[kInputSpan], true);
+}
+
+void CZTK2DeviceMixer::SendAgain()
+{
+    const Lock held (m_lock);
+    for (uint32_t bus = 0; bus < m_numBuses; ++bus)
+        sendToAll (kMsgBusEnable, bus, m_busEnable[bus]);
+    for (uint32_t input = 0; input < m_numInputs; ++input)
+        sendInput (input);
 }
 
 void CZTK2DeviceMixer::SetPluginForSynchMapping (uint32_t direction, uint32_t input, CPluginInstance* plugin)

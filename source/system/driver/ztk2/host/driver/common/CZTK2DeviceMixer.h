@@ -58,6 +58,9 @@ public:
 
     ZTK2Status MoveInputToDSP (uint32_t input, uint32_t dsp, bool clearSpan);
 
+    /** Everything that the DSPs know, for one that may have missed some of it. */
+    void SendAgain();
+
     // Which plug-in instance runs in which input's channel: direction 1 or another one that is not 0.
     void SetPluginForSynchMapping (uint32_t direction, uint32_t input, CPluginInstance* plugin);
     CPluginInstance* GetPluginForSynchMapping (uint32_t direction, uint32_t input) const;
@@ -100,6 +103,7 @@ private:
     ZTK2Status setScale (uint32_t input, uint32_t value);
     ZTK2Status setDirectOutRoute (uint32_t input, uint32_t value);
     ZTK2Status setSpan (uint32_t input, uint32_t value, bool store);
+    void sendInput (uint32_t input);
     ZTK2Status setPanelInputParam (uint32_t input, uint32_t kind, uint32_t value);
 
     mutable std::recursive_mutex m_lock; // spans make one operation call another

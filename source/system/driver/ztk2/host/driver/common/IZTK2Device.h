@@ -39,6 +39,8 @@ enum ZTK2DSPProperty : uint32_t
     kDSPPing = 13 // reads the card and says nothing
 };
 
+constexpr uint32_t kDSPFaultCorruptStream = 2; // the DSP has lost its place among the commands
+
 enum ZTK2DSPState : uint32_t
 {
     kDSPEnabled = 0,

@@ -198,6 +198,7 @@ void CPcieDSP::ResetDSP()
 {
     const CZTLock held (m_queueLock);
     m_interrupts->ResetDMAEngine (m_index);
+    abandonPending (kZTK2ErrStreamCorrupt);
     if (m_rings != nullptr)
         programRings();
 }

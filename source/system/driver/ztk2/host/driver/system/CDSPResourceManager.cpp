@@ -616,6 +616,18 @@ void CDSPResourceManager::Service()
         dsp->ServiceQueues();
 }
 
+void CDSPResourceManager::RestartStream()
+{
+    const CZTLock restarting (m_restartLock);
+    const CZTRef<IZTK2DSP> dsp = DSP();
+    if (dsp == nullptr || dsp->Property (kDSPFault) != kDSPFaultCorruptStream)
+        return; // somebody else was faster
+    ZTLOG (1, dsp->Index());
+    dsp->ResetDSP();
+    if (const CZTRef<CZTK2DeviceMixer> deviceMixer = mixer())
+        deviceMixer->SendAgain();
+}
+
 void CDSPResourceManager::ProcessMessages()
 {
     const CZTRef<IZTK2DSP> dsp = DSP();

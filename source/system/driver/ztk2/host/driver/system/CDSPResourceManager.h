@@ -51,6 +51,11 @@ public:
     ZTK2Status QueueDescriptorLists (CDMADescriptor* commands, CDMADescriptor* responses);
     void Service();
 
+    /** For a DSP that has lost its place among the commands: it starts afresh. Whatever was under way is given back as
+        failed, so that everybody hears of it; the mixer's levels are sent again. Memory stays as it is.
+    */
+    void RestartStream();
+
     /** Takes messages from the DSP; a fault reaches every instance on it. */
     void ProcessMessages();
 
@@ -125,6 +130,7 @@ private:
     const CZTRef<CDeviceBus> m_bus;
 
     mutable CMacMutex m_mutex; // "CDSPResourceManager mutex"
+    CMacMutex m_restartLock;   // one restart at a time
     CMacMutex m_memoryLock;
     CMacMutex m_infoLock; // short
     ZTK2DSPInfo m_lastInfo{};

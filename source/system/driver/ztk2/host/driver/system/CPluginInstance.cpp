@@ -110,7 +110,8 @@ ZTK2Status CPluginInstance::AllocateSharedBuffers (uint32_t blockSize)
     const uint64_t audioWords = bufferWords * (numInputs + info.numOutputs);
     const uint64_t parameters = (audioWords + kParameterWords - 1) / kParameterWords * kParameterWords;
     const uint64_t parameterWords = (maxParameterGroups + 1) * m_parts.size() * kParameterWords;
-    const uint64_t totalWords = parameters + parameterWords + parameterWords / 2;
+    const uint64_t unheard = parameters + parameterWords + parameterWords / 2;
+    const uint64_t totalWords = unheard + kBlockWords;
     if (totalWords * 4 > kMaxBufferSize)
         return kZTK2ErrInvalidSize;
 
@@ -133,10 +134,11 @@ ZTK2Status CPluginInstance::AllocateSharedBuffers (uint32_t blockSize)
         m_layout.parameters = uint32_t (parameters);
         m_layout.parameterWords = uint32_t (parameterWords);
         m_layout.readback = uint32_t (parameters + parameterWords);
+        m_layout.unheard = uint32_t (unheard);
     }
     computeBandwidth (uint32_t (maxParameterGroups));
 
-    const uint64_t perGroup = info.numOutputs + numInputs + 1;
+    const uint64_t perGroup = std::max (info.numOutputs, 1u) + numInputs + 1;
     const uint64_t perParameterGroup = 2 * uint64_t (m_numReadbackRegions) + m_parts.size();
     const uint64_t numDescriptors = (perGroup * maxPending + maxParameterGroups * perParameterGroup) * 2;
     m_freeDescriptors.reserve (numDescriptors);

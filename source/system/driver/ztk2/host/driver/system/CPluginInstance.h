@@ -156,6 +156,7 @@ private:
         CDMADescriptor* responses = nullptr;
         CDMADescriptor* last = nullptr; // carries the callback
         uint32_t numTicks = 0;
+        uint32_t inputOffset = 0;
         bool hasParameters = false;
         CMacEvent finished{ true }; // "CPluginInstance finished event"
     };
@@ -169,6 +170,7 @@ private:
         uint32_t parameters = 0;
         uint32_t parameterWords = 0; // all rounds and parts
         uint32_t readback = 0;
+        uint32_t unheard = 0; // the answer of an instance without outputs goes here
 
         uint32_t input (uint32_t index) const { return index * bufferWords; }
         uint32_t output (uint32_t index) const { return (numInputs + index) * bufferWords; }
@@ -189,7 +191,9 @@ private:
 
     // With the instance locked.
     ZTK2Status checkFault (const CZTRef<IZTK2DSP>& dsp, bool collecting = false);
+    void restartStream();
     ZTK2Status checkOffsets (const PluginProcessParams& params) const;
+    bool isUnderTickInFlight (const PluginProcessParams& params) const;
     ZTK2Status compareFormat (const PluginProcessParams& params, const CSession& session) const;
     ZTK2Status fixParameters (const PluginProcessParams& params, bool translate);
     ZTK2Status _fixParameterAddresses (uint32_t* begin, uint32_t* end, uint32_t* words,

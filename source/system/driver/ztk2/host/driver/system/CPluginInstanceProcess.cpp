@@ -37,6 +37,7 @@ constexpr uint32_t kNotFinished = 0xFFFFDEAD;
 constexpr uint32_t kReadbackHeader = 0x80010000;
 
 constexpr uint32_t kUnpluggedReason = 1;
+constexpr uint32_t kCorruptReason = kDSPFaultCorruptStream;
 constexpr uint32_t kWaitMs = 150;
 constexpr int kMaxWaits = 10;
 constexpr int kMaxSynchronousWaits = 20;
@@ -128,6 +129,8 @@ ZTK2Status CPluginInstance::Process (const PluginProcessParams& params, const CS
 
     const ZTK2Status note = compareFormat (params, session);
     status = collect (dsp, params.numTicksToCollect, sendsParameters, completedTicks);
+    if (ZTSUCCEEDED (status) && isUnderTickInFlight (params))
+        status = kZTK2ErrInvalidBufferOffset;
     if (ZTFAILED (status))
         return status;
 
@@ -169,12 +172,24 @@ ZTK2Status CPluginInstance::checkFault (const CZTRef<IZTK2DSP>& dsp, bool collec
     if (fault == 0)
         return kZTK2OK;
     const ZTK2Status status = fault == 0xFFFFFFFF ? kZTK2ErrUnplugged : faultStatus (fault, collecting);
-    SetErrorStatus (status);
+    if (fault == kDSPFaultCorruptStream)
+        restartStream(); // the next call goes through again
+    else
+        SetErrorStatus (status);
     if (IsSynchronous() && status == kZTK2ErrBusReset)
         m_movedByRebalance = true;
     ZTLOG (1, dsp->Index(), fault, status);
     InvalidateStream (fault == 0xFFFFFFFF ? kUnpluggedReason : fault);
     return status;
+}
+
+/** Everything that this instance had under way is lost, and told once. */
+void CPluginInstance::restartStream()
+{
+    if (const CZTRef<CDSPResourceManager> manager = DSPResourceManager())
+        manager->RestartStream();
+    while (m_numPending > 0)
+        finishOldestGroup (false);
 }
 
 ZTK2Status CPluginInstance::checkOffsets (const PluginProcessParams& params) const
@@ -186,6 +201,27 @@ ZTK2Status CPluginInstance::checkOffsets (const PluginProcessParams& params) con
                       && params.readbackOffset + parts * kReadbackWords <= m_layout.parameterWords / 2
                       && uint64_t (params.numTicks) * kBlockWords <= m_layout.bufferWords;
     return fits ? kZTK2OK : kZTK2ErrInvalidBufferOffset;
+}
+
+/** A tick that starts inside another one, which the DSP has not taken yet, writes over its header: the DSP loses its
+    place among the commands, which are those of other programs, too. */
+bool CPluginInstance::isUnderTickInFlight (const PluginProcessParams& params) const
+{
+    for (uint32_t i = 0; i < m_numPending; ++i)
+    {
+        const TransactionGroup& group = m_groups[(m_firstPending + i) % m_groups.size()];
+        if (group.finished.IsSignalled())
+            continue;
+        uint32_t busy = group.inputOffset;
+        for (uint32_t j = 0; j < group.numTicks; ++j, busy = m_layout.next (busy))
+        {
+            uint32_t wanted = params.inputOffset;
+            for (uint32_t tick = 0; tick < params.numTicks; ++tick, wanted = m_layout.next (wanted))
+                if (wanted != busy && wanted < busy + kBlockWords && busy < wanted + kBlockWords)
+                    return true;
+        }
+    }
+    return false;
 }
 
 // ---- parameters: the program names its memory blocks, the DSP wants addresses ----
@@ -303,6 +339,12 @@ ZTK2Status CPluginInstance::collect (const CZTRef<IZTK2DSP>& dsp, uint32_t ticks
         const ZTK2Status status = finishOldestGroup (patient);
         if (status == kZTK2ErrUnplugged)
             return checkFault (nullptr);
+        if (status == kZTK2ErrStreamCorrupt)
+        {
+            restartStream();
+            InvalidateStream (kCorruptReason);
+            return status;
+        }
         patient = ZTSUCCEEDED (status);
     }
     return kZTK2OK;
@@ -312,7 +354,7 @@ ZTK2Status CPluginInstance::collect (const CZTRef<IZTK2DSP>& dsp, uint32_t ticks
     ring keeps the last references to the descriptors, and they to the buffer.
 
     `patient` is false for the groups behind one that timed out: a DSP that stands still is waited for once. Says also
-    when the unit was pulled out, which gives the descriptors back undone.
+    when the unit was pulled out or the DSP had to start afresh, which gives the descriptors back undone.
 */
 ZTK2Status CPluginInstance::finishOldestGroup (bool patient)
 {
@@ -322,7 +364,7 @@ ZTK2Status CPluginInstance::finishOldestGroup (bool patient)
         manager->Service();
     const ZTK2Status status = patient || group.finished.IsSignalled() ? _waitUntilFinished (group.finished)
                                                                       : kZTK2ErrRequestTimedOut;
-    const bool unplugged = ZTSUCCEEDED (status) && group.last->Status() == kZTK2ErrUnplugged;
+    const ZTK2Status fate = ZTSUCCEEDED (status) ? group.last->Status() : status;
     group.last->DetachCallback();
     if (ZTSUCCEEDED (status))
     {
@@ -342,7 +384,7 @@ ZTK2Status CPluginInstance::finishOldestGroup (bool patient)
     --m_numPending;
     if (std::exchange (group.hasParameters, false))
         --m_numPendingParameters;
-    return unplugged ? kZTK2ErrUnplugged : status;
+    return fate == kZTK2ErrUnplugged || fate == kZTK2ErrStreamCorrupt ? fate : status;
 }
 
 ZTK2Status CPluginInstance::_waitUntilFinished (CMacEvent& event)
@@ -360,6 +402,8 @@ ZTK2Status CPluginInstance::_waitUntilFinished (CMacEvent& event)
             return kZTK2ErrNotAllocated;
         }
         dsp->Property (kDSPPing);
+        if (dsp->Property (kDSPFault) == kDSPFaultCorruptStream)
+            manager->RestartStream(); // signals the event
         ++m_completionWaits;
         if (event.Wait (kWaitMs) == 0)
             return kZTK2OK;
@@ -438,6 +482,7 @@ ZTK2Status CPluginInstance::submit (const PluginProcessParams& params, bool hasP
     group.responses = transfer.responses;
     group.last = transfer.lastResponse != nullptr ? transfer.lastResponse : transfer.lastCommand;
     group.numTicks = params.numTicks;
+    group.inputOffset = params.inputOffset;
     group.hasParameters = hasParameters;
     group.finished.Reset();
     group.last->SetWaitFlag (transfer.lastResponse == nullptr);
@@ -502,9 +547,10 @@ bool CPluginInstance::addTick (const PluginProcessParams& params, uint32_t tick,
         if (ZTFAILED (descriptor->SetMemory (m_buffer.get(), word * 4, kInputTickWords + timedWords)))
             return false;
     }
-    for (uint32_t i = 0; i < m_layout.numOutputs; ++i)
+    // The DSP answers at least once: without room for it, the next program's answers would come a tick late.
+    for (uint32_t i = 0; i < std::max (m_layout.numOutputs, 1u); ++i)
     {
-        const uint32_t word = m_layout.output (i) + outputOffset;
+        const uint32_t word = m_layout.numOutputs > 0 ? m_layout.output (i) + outputOffset : m_layout.unheard;
         uint32_t* const output = m_buffer->Words (word);
         std::fill_n (output, 4, kNotWritten);
         output[kOutputTickWords - 1] = kNotFinished;
@@ -515,7 +561,7 @@ bool CPluginInstance::addTick (const PluginProcessParams& params, uint32_t tick,
             return false;
     }
     CDMADescriptor* const process = takeDescriptor();
-    process->SetCommand (kCmdProcess[m_parts.size() > 1][m_layout.numOutputs == 1], flags, sequence,
+    process->SetCommand (kCmdProcess[m_parts.size() > 1][m_layout.numOutputs <= 1], flags, sequence,
                          m_privateResources[0]->Address());
     process->SetTag (0, sequence);
     transfer.command (process);
