@@ -133,6 +133,8 @@ int main (int argc, char** argv)
         std::fprintf (stderr, "There is no hidden display or no driver.\n");
         return 1;
     }
+    // As in a program of its own, the window system's complaints end nothing.
+    juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
     juce::ScopedJuceInitialiser_GUI toolkit;
     run (argc > 1 ? std::atoi (argv[1]) : 1000);
     return 0;

@@ -153,6 +153,15 @@ TEST_F (Panel, ExtraBufferingStaysWhilePluginsMayRun)
     juce::ignoreUnused (unit);
 }
 
+TEST_F (Panel, APageMayBeMadeAnewWhileAToggleShowsAMessage)
+{
+    std::unique_ptr<ZTKSettingToggle> toggle;
+    toggle = std::make_unique<ZTKSettingToggle> (
+        "", "", [] { return true; }, [&] (bool) { toggle.reset(); });
+    click (*toggle);
+    EXPECT_EQ (toggle, nullptr);
+}
+
 TEST_F (Panel, TheControlsModeIsStoredWholeAndFollowsOthers)
 {
     const auto page = open<ZTKConfigurationPanel>();

@@ -10,12 +10,12 @@ constexpr int buttonHeight = 34, headHeight = 14;
 juce::String updateText() { return IsSwUpdateAvailable() ? "Update Available" : "Check for Updates"; }
 
 /** Of the units that answer. */
-int countRunningPlugins (CZTK2Info& info)
+bool doPluginsRun (CZTK2Info& info)
 {
-    int sum = 0;
     for (int unit = 0, end = info.NumUnits(); unit < end; ++unit)
-        sum += juce::jmax (0, info.NumPluginsRunning (unit, true));
-    return sum;
+        if (info.NumPluginsRunning (unit, true) > 0)
+            return true;
+    return false;
 }
 } // namespace
 
@@ -123,7 +123,7 @@ void ZTKSystemInfoPanel::UpdatePluginLatencyInfo (CZTK2Info* info)
 {
     if (info->NumUnits() == 0)
         latencyGroup->show ({});
-    else if (countRunningPlugins (*info) == 0)
+    else if (! doPluginsRun (*info))
         latencyGroup->show ("(plug-ins must be running)");
     else
         latencyGroup->show (juce::String::formatted ("%d Samples (%.2f msec at %d Hz sample rate)",
