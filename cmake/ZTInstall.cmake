@@ -10,8 +10,8 @@ set(ZT_PROGRAMS zt-mixer-engine ztk2-system ztk-meter ztk-updater zt-coreaudio-p
 set(ZT_LIBRARIES ztk2-plugin-support ztk2-sdk-support)
 set(ZT_HOST_PLUGINS zt-recall-vst) # recording programs look for them in lib/vst
 
-# zt_install_written(TEMPLATE PATH [FOR_ALL]): a file that names installed files, as @prefix@. FOR_ALL says that it lies
-# where only the administrator may write, whatever the prefix is: without that right it is left out.
+# zt_install_written(TEMPLATE PATH [FOR_ALL]): a file that names installed files, as @prefix@. FOR_ALL says that
+# it lies where only the administrator may write, whatever the prefix is: without that right it is left out.
 function(zt_install_written template path)
     install(CODE "set(template \"${template}\")\nset(path \"${path}\")\nset(for_all \"${ARGN}\")")
     install(SCRIPT ${CMAKE_SOURCE_DIR}/source/installer/system/InstallWritten.cmake)

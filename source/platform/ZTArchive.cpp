@@ -91,8 +91,8 @@ public:
         return nullptr;
     }
 
-    /** Hands on the content of the entry piece by piece, until one is refused. A wrong checksum or length comes as a mere
-        warning, at the end. */
+    /** Hands on the content of the entry piece by piece, until one is refused. A wrong checksum or length comes
+        as a mere warning, at the end. */
     bool read (const std::function<bool (const char* data, size_t size)>& take)
     {
         for (;;)

@@ -7,9 +7,9 @@
 
 /** A zip archive from outside.
 
-    Its whole table of contents is looked through before anything is written. An archive is refused when a name or a
-    link would lead out of the folder that it is unpacked into, when a name comes twice or is both file and folder, and
-    when it holds more than the limits or the disk allow.
+    Its whole table of contents is looked through before anything is written. An archive is refused when a name or
+    a link would lead out of the folder that it is unpacked into, when a name comes twice or is both file and
+    folder, and when it holds more than the limits or the disk allow.
 */
 class ZTArchive
 {
@@ -52,13 +52,13 @@ public:
     /** The content of one file. False when there is none of that name, or it is damaged or longer than allowed. */
     bool read (const std::string& name, uint64_t maxBytes, std::string& content);
 
-    /** Reads files without keeping them, all when null: false when one is damaged. It takes their fingerprints, by which a
-        file on the disk is known again. */
+    /** Reads files without keeping them, all when null: false when one is damaged. It takes their fingerprints,
+        by which a file on the disk is known again. */
     bool examine (const std::function<bool (const Entry&)>& isWanted);
     static uint64_t fingerprintOf (const std::string& file);
 
-    /** Unpacks everything below an existing folder. Each file replaces one of its name whole, or not at all; the first
-        that can't be written or is damaged ends it with false. */
+    /** Unpacks everything below an existing folder. Each file replaces one of its name whole, or not at all; the
+        first that can't be written or is damaged ends it with false. */
     bool unpack (const std::string& folder);
 
 private:

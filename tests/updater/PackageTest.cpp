@@ -1,4 +1,5 @@
-// Installing, updating and removing plug-in packages: whole or not at all, and never at the cost of the user's presets.
+// Installing, updating and removing plug-in packages: whole or not at all, and never at the cost of the user's
+// presets.
 
 #include "updater/TestPackage.h"
 

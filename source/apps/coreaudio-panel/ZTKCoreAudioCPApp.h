@@ -2,8 +2,8 @@
 
 #include "ZTToolkit.h"
 
-/** ZT CoreAudio Control Panel: has the mixer engine show its settings, and ends. The engine is started if need be. Exits
-    with 1 when no engine could be reached. */
+/** ZT CoreAudio Control Panel: has the mixer engine show its settings, and ends. The engine is started if need
+    be. Exits with 1 when no engine could be reached. */
 class ZTKCoreAudioCPApp : public juce::JUCEApplication
 {
 public:

@@ -4,8 +4,8 @@
 #include "licence-pane/LicenceLanguages.h"
 #include "licence-pane/LicenceTextView.h"
 
-/** Shows the licence in the user's language, and lets nobody past who has not agreed to it. Beside it stands the question
-    whether usage reports may be sent; the answer is stored when the user goes on. */
+/** Shows the licence in the user's language, and lets nobody past who has not agreed to it. Beside it stands the
+    question whether usage reports may be sent; the answer is stored when the user goes on. */
 class EULA_PluginPane : public juce::Component
 {
 public:

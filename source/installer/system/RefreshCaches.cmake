@@ -1,5 +1,5 @@
-# Desktops look into caches for menu entries, icons and file types. Under $DESTDIR that is up to whoever puts the files in
-# place.
+# Desktops look into caches for menu entries, icons and file types. Under $DESTDIR that is up to whoever puts the
+# files in place.
 
 if("$ENV{DESTDIR}" STREQUAL "")
     set(share "${CMAKE_INSTALL_PREFIX}/share")

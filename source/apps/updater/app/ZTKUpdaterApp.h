@@ -2,8 +2,8 @@
 
 #include "app/ZTKUpdater.h"
 
-/** The program ZTK Updater: carries out its command line and ends. It has no window and answers through its exit code and
-    standard output, which other programs read: the texts run on where no line end is given. */
+/** The program ZTK Updater: carries out its command line and ends. It has no window and answers through its exit
+    code and standard output, which other programs read: the texts run on where no line end is given. */
 class ZTKUpdaterApp : public juce::JUCEApplication
 {
 public:

@@ -53,8 +53,8 @@ private:
     std::vector<Value> values;
 };
 
-/** A settings file in the registry's text form, as a tree of keys. It is counted: Init() adds a reference, and the last
-    Release() deletes it. */
+/** A settings file in the registry's text form, as a tree of keys. It is counted: Init() adds a reference, and
+    the last Release() deletes it. */
 class CRegTree
 {
 public:
@@ -63,8 +63,8 @@ public:
 
     CRegTree();
 
-    /** Takes the path, and loads the file when asked to. The result is that of loading only when a tree to load into is
-        given, which may be this one. */
+    /** Takes the path, and loads the file when asked to. The result is that of loading only when a tree to load
+        into is given, which may be this one. */
     int Init (const char* path, bool load, CRegTree* target);
     int AddRef() { return ++references; }
     int Release();
@@ -78,8 +78,8 @@ public:
     /** Reads this tree's file into a tree, this one when none is given. 1 when it is no settings file. */
     int LoadRegFile (CRegTree* target);
 
-    /** Writes a key and all below it into the file, the whole tree when none is given. Without a change since the last time
-        there is nothing to do. */
+    /** Writes a key and all below it into the file, the whole tree when none is given. Without a change since the
+        last time there is nothing to do. */
     int Flush (const CTreeNode* key);
 
     /** Frees a key with everything in it. */

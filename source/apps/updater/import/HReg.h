@@ -2,8 +2,8 @@
 
 #include "import/CRegTree.h"
 
-/** Calls on the settings file that is open, shaped like those on the settings store (XReg). All answer 0 for success. The
-    root 0 is the local machine, any other the current user. Message thread only.
+/** Calls on the settings file that is open, shaped like those on the settings store (XReg). All answer 0 for
+    success. The root 0 is the local machine, any other the current user. Message thread only.
 */
 extern CRegTree* g_pRegTree;
 

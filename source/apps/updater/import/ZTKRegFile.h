@@ -6,8 +6,8 @@
 class ZTKRegFile
 {
 public:
-    /** Stores everything that the file says of the plug-in system in the settings store. False when the file says nothing
-        of it, can't be read, or a value can't be stored; the values before it are stored then. */
+    /** Stores everything that the file says of the plug-in system in the settings store. False when the file says
+        nothing of it, can't be read, or a value can't be stored; the values before it are stored then. */
     static bool LoadRegFile (const juce::String& path);
 
 private:
@@ -17,5 +17,6 @@ private:
 /** The same for a path in UTF-8: 0 when imported, else 1. */
 int ImportRegFile (const char* path);
 
-/** Copies a key of the current tree and all below it into the settings store: 0, or the first result that was none. */
+/** Copies a key of the current tree and all below it into the settings store: 0, or the first result that was
+    none. */
 long ImportRegHToX (int root, const char* path);

@@ -10,8 +10,8 @@ public:
     explicit ZTKZip (const juce::String& path) : path (path) {}
     virtual ~ZTKZip() = default;
 
-    /** Replaces files of the same names. False for what is no archive, for one that would write anywhere else, and when a
-        file in it is damaged or can't be written; those before it are there then. */
+    /** Replaces files of the same names. False for what is no archive, for one that would write anywhere else,
+        and when a file in it is damaged or can't be written; those before it are there then. */
     bool Extract();
 
 private:

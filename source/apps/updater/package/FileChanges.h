@@ -8,8 +8,9 @@
 
 /** Changes to installed files that happen all, or not at all.
 
-    New files are laid beside their places first, on whatever disk those are, and what they replace is only renamed until
-    commit(). A journal tells the next run what a killed one was about. One program at a time may make changes.
+    New files are laid beside their places first, on whatever disk those are, and what they replace is only
+    renamed until commit(). A journal tells the next run what a killed one was about. One program at a time may
+    make changes.
 */
 class FileChanges
 {

@@ -148,7 +148,8 @@ Result ZTKUpdaterZip::Read (Use use)
     return isGood ? Scan (archive) : Result::fail (archive.failure());
 }
 
-/** Lists the assets, sorted by their folders: of what comes in two configurations, the release build is installed last. */
+/** Lists the assets, sorted by their folders: of what comes in two configurations, the release build is installed
+    last. */
 Result ZTKUpdaterZip::Scan (ZTArchive& archive)
 {
     if (! archive.failure().empty())

@@ -17,8 +17,9 @@ struct PackageAsset
 
 /** An update package: a zip archive with a plug-in product in all its formats, its presets, documents and pictures.
 
-    To be installed, it is copied and unpacked into a private folder, which goes with this object. A package that may write anywhere but into
-    the folders of its assets is refused whole. Messages go to standard output, where other programs read them.
+    To be installed, it is copied and unpacked into a private folder, which goes with this object. A package that may
+    write anywhere but into the folders of its assets is refused whole. Messages go to standard output, where other
+    programs read them.
 */
 class ZTKUpdaterZip
 {
@@ -47,8 +48,8 @@ public:
     /** Installs the package in place of what is there of its product: all of it, or nothing. */
     static juce::Result InstallUpdaterZip (const juce::String& packagePath);
 
-    /** Removes everything that the package, or the version of it that is installed, has brought. Presets that the user has
-        changed stay. */
+    /** Removes everything that the package, or the version of it that is installed, has brought. Presets that the
+        user has changed stay. */
     static juce::Result UninstallUpdaterZip (const juce::String& packagePath);
 
     /** Puts right what a killed updater has left. */
