@@ -240,6 +240,7 @@ public:
 private:
     struct PendingCall
     {
+        uint32_t callID;
         void* output;
         size_t capacity;
         size_t written = 0;
@@ -260,17 +261,17 @@ private:
         if (size > Frame::kMaxLength)
             return kIOReturnBadArgument;
 
-        PendingCall call{ output, outputSize != nullptr && output != nullptr ? *outputSize : 0 };
+        PendingCall call{ 0, output, outputSize != nullptr && output != nullptr ? *outputSize : 0 };
         if (outputSize != nullptr)
             *outputSize = 0;
 
         std::unique_lock<std::mutex> lock (callLock);
         if (! connected)
             return kIOReturnNotResponding;
-        header.callID = ++lastCallID;
+        header.callID = call.callID = ++lastCallID;
         header.length = uint32_t (size);
         header.capacity = uint32_t (std::min<size_t> (call.capacity, Frame::kMaxLength));
-        calls.emplace (header.callID, &call);
+        calls.push_back (&call);
         lock.unlock();
 
         bool sent;
@@ -282,7 +283,7 @@ private:
         lock.lock();
         if (! sent)
         {
-            calls.erase (header.callID);
+            calls.erase (std::remove (calls.begin(), calls.end(), &call), calls.end());
             return kIOReturnNotResponding;
         }
         while (! call.done)
@@ -301,8 +302,7 @@ private:
     {
         reading = true;
         lock.unlock();
-        Frame frame;
-        const bool received = Frame::read (socket, frame) && handle (frame);
+        const bool received = Frame::read (socket, incoming) && handle (incoming);
         lock.lock();
         reading = false;
 
@@ -310,11 +310,11 @@ private:
         {
             ::shutdown (socket, SHUT_RDWR);
             connected = false;
-            for (auto& entry : calls)
-                entry.second->done = true;
+            for (auto* call : calls)
+                call->done = true;
         }
-        for (auto& entry : calls)
-            entry.second->finished.notify_one(); // one of them reads on
+        for (auto* call : calls)
+            call->finished.notify_one(); // one of them reads on
         if (! received)
             calls.clear();
     }
@@ -403,10 +403,11 @@ private:
                 postFailure.result = kIOReturnError; // refused without a word
             return;
         }
-        const auto found = calls.find (frame.header.callID);
+        const auto found = std::find_if (calls.begin(), calls.end(),
+                                         [&] (const auto* c) { return c->callID == frame.header.callID; });
         if (found == calls.end())
             return;
-        PendingCall& call = *found->second;
+        PendingCall& call = **found;
         call.written = std::min (call.capacity, frame.data.size());
         if (call.written > 0)
             std::memcpy (call.output, frame.data.data(), call.written);
@@ -459,10 +460,11 @@ private:
 
     std::mutex callLock; // guards everything down to the calls
     std::atomic<bool> connected{ true };
-    bool reading = false; // one thread at a time
+    bool reading = false; // one thread at a time, into this:
+    Frame incoming;
     uint32_t lastCallID = 0;
-    std::unordered_map<uint32_t, PendingCall*> calls;
-    PostFailure postFailure; // not told yet
+    std::vector<PendingCall*> calls; // a handful at most; with room, since audio threads call
+    PostFailure postFailure;         // not told yet
     ZTGivenDescriptors descriptors;
 
     std::mutex notificationLock;
