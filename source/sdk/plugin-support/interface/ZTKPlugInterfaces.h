@@ -348,4 +348,8 @@ extern "C"
     ZTK_EXPORT bool InitPluginBarSupport (bool toolkitRunning);
     ZTK_EXPORT bool StopPluginBarSupport();
     ZTK_EXPORT bool isPluginBarDisabled();
+
+    /** Show all messages that plug-ins may show, or any one of them. */
+    ZTK_EXPORT void testMessages();
+    ZTK_EXPORT void testRandomMessage();
 }

@@ -4,6 +4,7 @@
 #include "platform/ZTHostProcess.h"
 #include "plug/CPlugInServices.h"
 #include "plug/PlugInCatalogue.h"
+#include "plug/SleepHandler.h"
 #include "shared/WebDomain.h"
 #include "usage/DelayedDataReporter.h"
 
@@ -44,6 +45,7 @@ CZTKPlug::CZTKPlug() : isTriumph (VendorInfo::IsAudiofileTriumph()) {}
 
 CZTKPlug::~CZTKPlug()
 {
+    SleepHandler::remove (*this); // before anything that it uses
     interceptClose();
     s_loadedPlugins.removeFirstMatchingValue (this);
 }

@@ -5,6 +5,7 @@
 #include "plug/CPlugInServices.h"
 #include "plug/CZTKPlug.h"
 #include "plug/PlugSettings.h"
+#include "plug/SleepHandler.h"
 
 #include <cstring>
 #include <time.h>
@@ -50,6 +51,8 @@ void CZTKPlug::ZTKPlugInit()
 
     runState = kInitialised;
     PostPluginLoadingOrUnloading (true);
+    if (! host.IsCorvaneVidurev()) // the console looks after its inserts itself
+        SleepHandler::add (*this);
 }
 
 void CZTKPlug::openChaining()

@@ -175,3 +175,50 @@ void CZTKPlug::DisplayMessage (ZTK2Status status, int isSynchronous)
         .copyToUTF8 (text, sizeof (text));
     host.DispatchHostMessage (ZTVst2::kHostVendorSpecific, showText, 0, text);
 }
+
+// ---- a look at the messages themselves ----
+
+namespace
+{
+void showSample (int message)
+{
+    struct Sample
+    {
+        int message;
+        int32_t values[4];
+    };
+    constexpr Sample samples[] = {
+        { 1, { 44100, 48000 } }, { 2, { 1024, 512 } },     { 4, { 28 } },      { 12, { 14 } },
+        { 14, { 3, 2, 7, 5 } },  { 16, { 44100, 48000 } }, { 17, { 256000 } }, { 18, { 1024, 512 } },
+        { 20, { 1040, 64 } },    { 27, { -75 } },          { 28, { -75 } },    { 29, { -75 } },
+    };
+    int32_t values[4] = {};
+    for (const Sample& sample : samples)
+        if (sample.message == message)
+            std::copy_n (sample.values, 4, values);
+    AsyncMessageDisplay::getInstance().DisplayMessage ("Message Test", nullptr, message, values[0], values[1],
+                                                       values[2], values[3]);
+}
+
+constexpr bool hasSample (int message)
+{
+    return message != 6 && message != 7 && message != 9 && message != 10;
+}
+constexpr int kLastMessage = 45;
+} // namespace
+
+void testMessages()
+{
+    for (int message = 0; message <= kLastMessage; ++message)
+        if (hasSample (message))
+            showSample (message);
+}
+
+void testRandomMessage()
+{
+    juce::Random random (juce::Time::currentTimeMillis());
+    int message = 6;
+    while (! hasSample (message))
+        message = random.nextInt (kLastMessage + 1);
+    showSample (message);
+}
