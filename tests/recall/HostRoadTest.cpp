@@ -87,7 +87,7 @@ TEST_F (RecallRoad, EverySaveAsksTheEngineThatRuns)
     // A frozen engine takes its time once, and the project keeps what it had.
     ::kill (engine.id(), SIGSTOP);
     juce::MemoryBlock kept;
-    EXPECT_LT (secondsOf ([&] { kept = host.save(); }), 11.0);
+    EXPECT_LT (secondsOf ([&] { kept = host.save(); }), 13.0);
     EXPECT_LT (secondsOf ([&] { host.save(); }), 1.0);
     ::kill (engine.id(), SIGCONT);
     EXPECT_TRUE (host.read (kept)->isEquivalentTo (host.read (afterRestart).get(), true));

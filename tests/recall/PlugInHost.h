@@ -3,8 +3,6 @@
 #include "shared/ZTPlugInInstance.h"
 #include "support/BinFolder.h"
 
-#include <gtest/gtest.h>
-
 /** The built plug-in in a host program, which is this one. */
 class PlugInHost
 {
@@ -15,7 +13,8 @@ public:
     {
         juce::String error;
         plugIn = ZTPlugInInstance::Create (file(), 48000, 64, error);
-        EXPECT_NE (plugIn, nullptr) << error;
+        if (plugIn == nullptr)
+            throw std::runtime_error (error.toStdString());
     }
 
     /** What the host would write into its project. */

@@ -42,7 +42,7 @@ void forEachMixerType (const juce::XmlElement* session, Function&& function)
 bool Initialize (int limitMs)
 {
     auto& link = EngineLink::get();
-    link.setTreeReader ([] { RemoteTree::get().update(); });
+    link.setListener ([] { RemoteTree::get().update(); });
     link.addReference();
     return WaitForMixer (limitMs);
 }

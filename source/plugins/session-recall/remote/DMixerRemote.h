@@ -58,7 +58,7 @@ class TreeListener
 public:
     virtual ~TreeListener() = default;
 
-    /** All proxies but the root's are about to go. */
+    /** All proxies but the root's are about to go, or nobody answers for them any more. */
     virtual void mixerTreeWillGo() {}
 
     /** The tree has been read anew: at the first link, after the engine has built a mixer, and when the engine itself was

@@ -115,6 +115,8 @@ void EngineLink::connect (std::unique_lock<std::mutex>& guard)
     const bool isNeeded = Clock::now() - lastNeed < oneNeed;
     const auto old = std::move (client);
     client = nullptr;
+    if (old != nullptr)
+        tellMessageThread();
     guard.unlock();
 
     Client next (new PipeClient, deleteClient);
@@ -166,10 +168,10 @@ void EngineLink::readTree()
     changed.notify_all();
 }
 
-void EngineLink::setTreeReader (std::function<void()> reader)
+void EngineLink::setListener (std::function<void()> listener)
 {
     const std::lock_guard<std::mutex> guard (lock);
-    treeIsRead = std::move (reader);
+    linkHasChanged = std::move (listener);
 }
 
 std::unique_ptr<EngineLink::Tree> EngineLink::takeTree()
@@ -189,13 +191,18 @@ void EngineLink::read (std::unique_lock<std::mutex>& guard)
     const bool isWhole = wasReady && isMixerReady (*source);
     guard.lock();
 
-    // While a reference is held there is a message thread, and under the lock none can go.
     mustReadTree = mustReadTree || ! isWhole;
     if (references == 0 || client != source || mustReadTree)
         return;
     tree = std::move (found);
-    if (treeIsRead != nullptr)
-        juce::MessageManager::callAsync (treeIsRead);
+    tellMessageThread();
+}
+
+/** While a reference is held there is a message thread, and under the lock none can go. */
+void EngineLink::tellMessageThread()
+{
+    if (linkHasChanged != nullptr && references > 0)
+        juce::MessageManager::callAsync (linkHasChanged);
 }
 
 EngineLink::Tree EngineLink::walk (const Client& source, juce::uint32 top) const

@@ -41,10 +41,11 @@ public:
     /** Children of that type are not looked for. Call it before the first reference. */
     void excludeType (DMixer::ObjectType);
 
-    /** Has the tree read, on the link's thread; `treeIsRead` follows on the message thread. Every new connection does
-        the same by itself. */
+    /** Has the tree read, on the link's thread. Every new connection does the same by itself. */
     void readTree();
-    void setTreeReader (std::function<void()> treeIsRead);
+
+    /** Called on the message thread when a tree has been read, and when the link is lost. */
+    void setListener (std::function<void()> linkHasChanged);
 
     /** What was read last, once. */
     std::unique_ptr<Tree> takeTree();
@@ -62,6 +63,7 @@ private:
     void run();
     void connect (std::unique_lock<std::mutex>&);
     void read (std::unique_lock<std::mutex>&);
+    void tellMessageThread();
     bool waitForMixer (PipeClient&) const;
     void walkBelow (Tree&, juce::uint32 parent) const;
     static juce::uint32 findMonitorOutput (PipeClient&);
@@ -79,7 +81,7 @@ private:
 
     bool mustReadTree = false;
     std::unique_ptr<Tree> tree;
-    std::function<void()> treeIsRead;
+    std::function<void()> linkHasChanged;
     std::array<bool, DMixer::kObjectTypeCount> isExcluded{};
 
     JUCE_DECLARE_NON_COPYABLE (EngineLink)

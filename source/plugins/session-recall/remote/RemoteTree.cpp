@@ -21,7 +21,10 @@ CMxRemote* RemoteTree::find (juce::uint32 objectID) const
 //======================================================================================================================
 void RemoteTree::update()
 {
-    if (auto current = EngineLink::get().getClient(); current != nullptr && current != client)
+    auto current = EngineLink::get().getClient();
+    if (current == nullptr && client != nullptr)
+        listeners.call ([] (TreeListener& listener) { listener.mixerTreeWillGo(); });
+    if (current != nullptr && current != client)
         takeClient (std::move (current));
     if (const auto news = EngineLink::get().takeTree(); news != nullptr && news->client == client)
         adopt (*news);

@@ -1,0 +1,112 @@
+// A whole recording program: the plug-in on a track, the project saved, and opened again.
+
+#include "PlugInHost.h"
+#include "road/RunningSystem.h"
+
+namespace
+{
+constexpr auto program = "/usr/bin/ardour7-lua", scanner = "/usr/lib/ardour7/ardour-vst-scanner";
+
+/** Makes a project, or opens and saves it again. */
+constexpr auto script = R"lua(
+AudioEngine:set_backend ("None (Dummy)", "", "")
+local folder = os.getenv ("HOME") .. "/song"
+local song
+if os.getenv ("ZT_SONG") == "new" then
+  song = create_session (folder, "song", 48000)
+  local track = song:new_audio_track (2, 2, nil, 1, "guitar", ARDOUR.PresentationInfo.max_order,
+                                      ARDOUR.TrackMode.Normal, true):front()
+  local recall = ARDOUR.LuaAPI.new_plugin (song, "Vidurev Tessary", ARDOUR.PluginType.LXVST, "")
+  assert (not recall:isnil())
+  track:add_processor_by_index (recall, 0, nil, true)
+else
+  song = load_session (folder, "song")
+  assert (song)
+end
+song:save_state ("")
+close_session()
+quit()
+)lua";
+
+class Ardour : public RunningSystem
+{
+protected:
+    void SetUp() override
+    {
+        const juce::File built (ZT_USABLE_PLUG_IN);
+        if (! juce::File (program).existsAsFile() || ! built.existsAsFile())
+            GTEST_SKIP() << "there is no recording program, or no plug-in that it can load";
+        RunningSystem::SetUp();
+
+        home.getChildFile ("script.lua").replaceWithText (script);
+        const auto plugIn = home.getChildFile ("plug-ins").getChildFile (built.getFileName());
+        plugIn.getParentDirectory().createDirectory();
+        ASSERT_TRUE (built.copyFileTo (plugIn));
+        plugIn.setLastModificationTime ({ 2020, 1, 1, 0, 0 }); // what it knows of a plug-in must be newer
+
+        const auto settings = juce::File (std::getenv ("XDG_CONFIG_HOME")).getChildFile ("ardour7/config");
+        settings.getParentDirectory().createDirectory();
+        settings.replaceWithText ("<Ardour><Config><Option name=\"use-lxvst\" value=\"1\"/><Option "
+                                  "name=\"plugin-path-lxvst\" value=\""
+                                  + plugIn.getParentDirectory().getFullPathName() + "\"/></Config></Ardour>");
+
+        ::unsetenv ("DISPLAY");
+        ::setenv ("LD_LIBRARY_PATH", "/usr/lib/ardour7", 1);
+        ASSERT_TRUE (run (scanner, { "-f", plugIn.getFullPathName().toStdString() }));
+    }
+
+    static bool run (const std::string& name, const std::vector<std::string>& arguments)
+    {
+        ChildProgram child;
+        child.start (name, arguments);
+        return child.endsWell();
+    }
+
+    bool runScript (const char* song)
+    {
+        ::setenv ("ZT_SONG", song, 1);
+        return run (program, { home.getChildFile ("script.lua").getFullPathName().toStdString() });
+    }
+
+    /** Clicks "Sync", so to speak. */
+    void turnSyncOn()
+    {
+        const auto file = home.getChildFile ("song/song.ardour");
+        const auto xml = juce::parseXML (file);
+        ASSERT_NE (xml, nullptr);
+        std::function<void (juce::XmlElement&)> change = [&] (juce::XmlElement& element)
+        {
+            for (auto* child : element.getChildIterator())
+                change (*child);
+            if (! element.hasTagName ("chunk"))
+                return;
+            juce::MemoryOutputStream project;
+            juce::Base64::convertFromBase64 (project, element.getAllSubText().removeCharacters ("\r\n "));
+            const auto synced = PlugInHost::withSync (project.getMemoryBlock());
+            EXPECT_GT (synced.getSize(), 10000u);
+            element.deleteAllChildElements();
+            element.addTextElement (juce::Base64::toBase64 (synced.getData(), synced.getSize()));
+        };
+        change (*xml);
+        ASSERT_TRUE (xml->writeTo (file));
+    }
+
+    std::string fader() { return MixerClient (engine.getPort()).get (input + "/FaderLevel"); }
+    void setFader (const std::string& value)
+    {
+        MixerClient (engine.getPort()).set (input + "/FaderLevel", value);
+    }
+
+    const juce::File home{ std::getenv ("HOME") };
+};
+} // namespace
+
+TEST_F (Ardour, BringsTheMixerBackWithItsProject)
+{
+    setFader ("-3.0");
+    ASSERT_TRUE (runScript ("new"));
+    turnSyncOn();
+    setFader ("-30.0");
+    ASSERT_TRUE (runScript ("open"));
+    EXPECT_EQ (fader(), "-3.0");
+}
