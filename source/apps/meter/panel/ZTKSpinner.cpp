@@ -4,6 +4,7 @@
 
 ZTKSpinner::ZTKSpinner (const juce::String& name) : juce::ComboBox (name)
 {
+    lookAndFeelChanged();
     prepare (upButton, "spinner_up");
     prepare (downButton, "spinner_down");
 
@@ -25,6 +26,16 @@ void ZTKSpinner::prepare (juce::ImageButton& button, const char* picture)
                       ZTKPictures::image (picture, ZTKPictures::clicked), 1.0f, {});
     button.setRepeatSpeed (repeatMs, repeatMs);
     addAndMakeVisible (button);
+}
+
+void ZTKSpinner::lookAndFeelChanged()
+{
+    juce::ComboBox::lookAndFeelChanged(); // makes the text's label anew
+
+    for (auto* child : getChildren())
+        if (auto* text = dynamic_cast<juce::Label*> (child))
+            text->onEditorShow = [text]
+            { text->getCurrentTextEditor()->setJustification (juce::Justification::centred); };
 }
 
 void ZTKSpinner::resized()

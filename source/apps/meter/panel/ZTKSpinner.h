@@ -12,6 +12,7 @@ class ZTKSpinner : public juce::ComboBox
 public:
     explicit ZTKSpinner (const juce::String& name);
 
+    void lookAndFeelChanged() override;
     void resized() override;
     void paint (juce::Graphics&) override;
     void mouseDown (const juce::MouseEvent&) override;
