@@ -198,3 +198,41 @@ TEST (CustomPreampSessions, PowerAndSettingsComeBack)
                preampOf());
     engine.Stop();
 }
+
+class CustomPreampsOnUnits : public TestUnits
+{
+protected:
+    CustomPreampsOnUnits() : TestUnits ({ "ZTK Preamp 1" }) {}
+};
+
+TEST_F (CustomPreampsOnUnits, KeepTheirKnobsWhereTheUserTurnsThem)
+{
+    auto& mixer = AddUnit (0x00A1B2C3, kDesktop);
+    auto& mic = TestEngine::Input (mixer, 0);
+    constexpr int gainKnobs = 26;
+    auto& panel = driver.units.front().readback;
+    const auto tick = [&mixer] { mixer.CallTimerCallbacks (MixerTimerPriority::high); };
+    Root().SetInt (kPropMixerState, 1);
+    mic.SetString (kPropCustomIntegratedPreampName, "ZTK Preamp 1");
+    for (int i = 0; i < 12; ++i)
+        tick(); // the unit settles
+    ASSERT_TRUE (mic.HasCustomPreamp (false));
+
+    // The panel follows, some moments late and in steps.
+    mic.SetFloat (kPropGainTapered, 0.61f);
+    panel[gainKnobs] = (std::uint32_t) mic.ConvertNormToHWKnob (0.3f);
+    tick();
+    EXPECT_EQ (mic.GetFloat (kPropGainTapered), 0.61f);
+    panel[gainKnobs] = (std::uint32_t) mic.ConvertNormToHWKnob (0.61f);
+    juce::Thread::sleep (210);
+    tick();
+    EXPECT_EQ (mic.GetFloat (kPropGainTapered), 0.61f);
+
+    panel[gainKnobs] = 10;                            // turned at the unit
+    mic.SetFloat (kPropPreampOutputLevelTapered, -1); // this preamp has no such knob
+    panel[gainKnobs + 1] = 255;
+    juce::Thread::sleep (210);
+    tick();
+    EXPECT_EQ (mic.GetFloat (kPropPreampOutputLevelTapered), -1.0f);
+    EXPECT_EQ (mic.GetFloat (kPropGainTapered), mic.ConvertHWKnobToNorm (10));
+}

@@ -27,6 +27,10 @@ constexpr int kCustomPreampSwitchMs = 80;
 
 /** Line or mic, pad, link, phantom power, low cut and phase; Hi-Z. */
 constexpr bool isPanelSwitch (unsigned code) { return code <= 5 || code == 20; }
+constexpr bool isPanelKnob (unsigned code)
+{
+    return code == kZTK2InputGainKnob || code == kZTK2InputOutputKnob || code == kZTK2InputCleanOutputKnob;
+}
 
 constexpr Status kStatusFeedFailed = -10;
 
@@ -413,6 +417,8 @@ void CMxInput::SendInputParam (unsigned code, int value, bool wholePair)
         return;
     if (SupportsPreamp() && isPanelSwitch (code))
         GetMixer()->PanelSwitchSent();
+    if (isPanelKnob (code))
+        GetMixer()->PanelKnobSent();
     const auto id = GetMixer()->GetDeviceHwID();
     const auto channel = static_cast<unsigned> (m_hardwareChannel);
     unit->SetMixerInputParam (id, channel, code, value);

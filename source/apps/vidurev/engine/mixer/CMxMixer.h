@@ -138,6 +138,8 @@ public:
 
     /** To be called when a switch that is on the front panel too is sent to the unit. */
     void PanelSwitchSent() { m_panelLag.Begin(); }
+    /** The same for a knob of a custom preamp. */
+    void PanelKnobSent() { m_knobLag.Begin(); }
 
     /** The surround trim that the unit was sent last, in tenths of a dB. */
     void SetHighestSurroundTrim (int trim) { m_highestSurroundTrim = trim; }
@@ -280,4 +282,5 @@ private:
     bool m_firstRecord = true;
     int m_readbackCountdown = 0; ///< ticks until the unit has settled
     ReadbackLag m_panelLag;
+    ReadbackLag m_knobLag;
 };

@@ -23,8 +23,8 @@ using namespace DMixer;
 namespace
 {
 constexpr std::uint32_t kInvalidWord = 0xFFFFFFFF;
-constexpr int kFocusCue = 2; ///< sync out of the headphones that the monitor knob can control
-constexpr std::uint32_t kKnobUnused = 254;
+constexpr int kFocusCue = 2;               ///< sync out of the headphones that the monitor knob can control
+constexpr std::uint32_t kKnobUnused = 254; ///< and 255, one that the preamp doesn't have
 
 constexpr bool bit (std::uint32_t word, int index) { return (word >> index & 1) != 0; }
 
@@ -134,9 +134,12 @@ void CMxMixer::TimerCallback (MixerTimerPriority priority)
     if (m_readbackCountdown == 0)
     {
         applyInputGainSettings (record, focusEnded);
-        applyCustomPreampKnobs (record, kZTK2ReadGainKnobs, kPropGainTapered);
-        applyCustomPreampKnobs (record, kZTK2ReadOutputKnobs, kPropPreampOutputLevelTapered);
-        applyCustomPreampKnobs (record, kZTK2ReadCleanOutputKnobs, kPropPreampCleanOutputLevelTapered);
+        if (! m_knobLag.IsOn())
+        {
+            applyCustomPreampKnobs (record, kZTK2ReadGainKnobs, kPropGainTapered);
+            applyCustomPreampKnobs (record, kZTK2ReadOutputKnobs, kPropPreampOutputLevelTapered);
+            applyCustomPreampKnobs (record, kZTK2ReadCleanOutputKnobs, kPropPreampCleanOutputLevelTapered);
+        }
         applyCustomPreampEx8 (record, focusEnded);
     }
     applySettings14 (record, panelLags);
@@ -303,11 +306,14 @@ void CMxMixer::applyCustomPreampKnobs (const ReadbackRecord& record, size_t firs
             const int first = 8 * (channel % 4);
             const auto knob = field (
                 record[wordFor (channel, firstWord, firstWord + kZTK2KnobWordsOfNextInputs)], first, 8);
-            if (field (changes[channel / 4], first, 8) == 0 || knob == kKnobUnused
+            if (field (changes[channel / 4], first, 8) == 0 || knob >= kKnobUnused
                 || ! input.HasCustomPreamp (false))
                 return;
+            const int step = static_cast<int> (knob);
+            if (step == input.ConvertNormToHWKnob (input.GetFloat (property)))
+                return; // the unit only shows what it was sent, in its coarser steps
             input.SetInTimerCallbackForProperty (property, true);
-            input.SetFloat (property, input.ConvertHWKnobToNorm (static_cast<int> (knob)));
+            input.SetFloat (property, input.ConvertHWKnobToNorm (step));
             input.SetInTimerCallbackForProperty (property, false);
         });
 }
