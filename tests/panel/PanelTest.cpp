@@ -38,6 +38,7 @@ protected:
         auto page = std::make_unique<Page>();
         page->Initialize();
         page->setSize (522, 532);
+        page->setVisible (true);
         runFor (20); // what would be written back comes later
         return page;
     }
@@ -175,9 +176,11 @@ TEST_F (Panel, TheControlsModeIsStoredWholeAndFollowsOthers)
     EXPECT_FALSE (mode.isEnabled());
 
     OsDataSetVal (controlsSettings, "EditMode", 8194, 0);
+    OsDataSetVal (controlsSettings, "LightweightAUBypass", 0, 0);
     EXPECT_TRUE (runUntil ([&] { return mode.getText() == "Linear"; }, 3000));
     EXPECT_FALSE (usesHost.getToggleState());
     EXPECT_EQ (find<juce::ComboBox> (*page, "ModiferCombo").getText(), "Option");
+    EXPECT_TRUE (find<juce::ToggleButton> (*page, "AU Dealloc Toggle").getToggleState());
 }
 
 TEST_F (Panel, ConsentIsStoredAndShownAsItIs)

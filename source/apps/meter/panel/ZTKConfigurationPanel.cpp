@@ -266,9 +266,16 @@ void ZTKConfigurationPanel::changeListenerCallback (juce::ChangeBroadcaster*)
 
 void ZTKConfigurationPanel::timerCallback()
 {
+    if (! isVisible())
+        return;
+
     // Only what others have changed: a choice that was just made is still on its way.
     if (storedControlsMode() != shownControlsMode)
         ShowControlsMode();
+    for (auto* group : getChildren())
+        for (auto* control : group->getChildren())
+            if (auto* toggle = dynamic_cast<ZTKSettingToggle*> (control))
+                toggle->refresh();
 }
 
 void ZTKConfigurationPanel::resized()

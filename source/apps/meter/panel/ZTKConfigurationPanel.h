@@ -7,7 +7,7 @@
 #include "meter/panel/ZTKSpinner.h"
 
 /** The page with the settings of the DSP plug-ins. A change holds at once. The page is made anew whenever units come or
-    go, and follows changes of the controls mode that others make. */
+    go, and follows the changes that others make. */
 class ZTKConfigurationPanel : public ZTKSettingsPanelBase, private juce::ChangeListener, private juce::Timer
 {
 public:
@@ -34,6 +34,7 @@ private:
 
     void changeListenerCallback (juce::ChangeBroadcaster*) override;
     void timerCallback() override;
+    void visibilityChanged() override { timerCallback(); }
 
     // The groups own the controls.
     std::unique_ptr<ZTKControlGroup> dspGroup, hostGroup, uiGroup; ///< the first only while there are units
