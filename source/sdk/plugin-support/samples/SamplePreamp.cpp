@@ -73,7 +73,10 @@ private:
     static void channelChanged (void* self, ZTKTandorProperty property, float value)
     {
         auto& preamp = *static_cast<SamplePreamp*> (self);
-        if (const auto parameter = parameterOf (property); parameter != kNone && value >= 0)
+        const auto parameter = parameterOf (property);
+        const bool isGain =
+            parameter == kGain || parameter == kOutputLevel; // while it is off, the interface's own
+        if (parameter != kNone && value >= 0 && (preamp.isOn() || ! isGain))
             preamp.edit (parameter, value);
     }
 
@@ -83,10 +86,15 @@ private:
         if (index == ZTKFourLetters ('C', 'H', 'P', 'I') && pointer != nullptr)
         {
             channel->InstallMixerServerCallbacks();
-            for (int i = 0; i < kPower; ++i)
-                parameterChanged (i);
+            showKnobs();
         }
         return answer;
+    }
+
+    void showKnobs()
+    {
+        for (const auto knob : { kGain, kOutputLevel, kImpedance })
+            parameterChanged (knob);
     }
 
     void parameterChanged (int index) override
@@ -119,16 +127,25 @@ private:
         SampleEffect::GetZTK2PluginAllocInfo (record);
         if (channel->IsTandorMode())
             channel->AdjustZTK2PluginAllocInfo (record, plug->GetSampleRate(), 0);
+        inputLoad = int32_t (record->load) - getFacts().load;
+    }
+
+    int32_t ZTKLoad (int32_t forAllocation) override
+    {
+        return isOn() ? SampleEffect::ZTKLoad (forAllocation) + inputLoad : 0;
     }
 
     void ZTKPrepareDSP (int32_t state) override
     {
         SampleEffect::ZTKPrepareDSP (state);
-        if (channel->IsTandorMode())
-            channel->DSPSetInitialParameters (plug.get());
+        if (! channel->IsTandorMode())
+            return;
+        channel->DSPSetInitialParameters (plug.get());
+        showKnobs();
     }
 
     const std::unique_ptr<IZTKTandor> channel;
+    int32_t inputLoad = 0; ///< of the interface's input stage, which the DSP runs before the model
 };
 
 extern "C" ZTK_EXPORT ZTVst2::AEffect* VSTPluginMain (ZTVst2::audioMasterCallback host)

@@ -158,6 +158,8 @@ Status CMxInput::SetCustomPreampPower (int power)
     if (power != 0 && GetFixedLineMode())
         SetBool (kPropPGADisabledInLineMode, false);
     m_customPreamp.power = power;
+    DoPropertyChangeCallbacks (
+        kPropCustomIntegratedPreampPower); // before the gain becomes that of another preamp
     AllocateHeaderPlugin (false);
     requestLatencyWork();
     return kStatusOk;
