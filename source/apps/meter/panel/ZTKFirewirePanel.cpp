@@ -11,7 +11,7 @@ namespace
 {
 constexpr auto firewire = kZTK2BusFirewire;
 constexpr int speed800 = 8, largestShare = 85;
-constexpr int caughtUpAt400 = 1; // flag of a bus whose controller can't run at 800
+constexpr int cannotRunAt800 = 1; // a flag of the bus, for its controller
 
 struct Choice
 {
@@ -239,7 +239,7 @@ void ZTKFirewirePanel::CheckForShittyFirewireController()
 
     const ZTK2BusStats buses (firewire, info.get());
     for (int i = 0; i < buses.NumBusses(); ++i)
-        if ((buses.GetBusInfo (i).flags & caughtUpAt400) != 0)
+        if ((buses.GetBusInfo (i).flags & cannotRunAt800) != 0)
             return ShowWarning (
                 "ZTK-2 FireWire info",
                 "One or more ZTK-2 devices is connected to a FireWire bus controller that has issues "
