@@ -81,3 +81,23 @@ TEST_F (SoundCardTest, RecordingsLieWhereTheyBelongWhileOthersDoWhatTheyLike)
         EXPECT_EQ (stopsWriting.stream->state(), ProgramStream::kStarved);
     }
 }
+
+/** Programs that play while the computer sleeps are told afterwards, and play on. */
+TEST_F (SoundCardTest, StreamsSurviveTheSleepOfTheComputer)
+{
+    const auto recorder = startLocalStream (ProgramStream::kRecord, kVirtualInput + 1);
+    const auto advances = [&]
+    {
+        for (int i = 0; i < 2000 && recorder->position() < 1000; ++i)
+            std::this_thread::sleep_for (std::chrono::milliseconds (1));
+        return recorder->position() >= 1000 && recorder->state() == ProgramStream::kFine;
+    };
+    EXPECT_TRUE (advances());
+    host.sleep();
+    EXPECT_EQ (card->peek (0x2248), 0u);
+    host.wake();
+    EXPECT_EQ (recorder->state(), ProgramStream::kInterrupted);
+    recorder->prepare();
+    recorder->start();
+    EXPECT_TRUE (advances());
+}

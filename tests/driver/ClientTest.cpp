@@ -69,6 +69,16 @@ TEST_F (CorvaneTest, RawRequestsGoToOneCard)
     EXPECT_NE (card.result, kIOReturnSuccess);
 }
 
+TEST_F (CorvaneTest, TwoProgramsGetACardEach)
+{
+    ASSERT_NE (host.plug (CardModel::corvane(), 0x8100), nullptr);
+    Program first (OpenLocalUserClient (kZTK2PcieServiceClass));
+    Program second (OpenLocalUserClient (kZTK2PcieServiceClass));
+    const auto cardOf = [] (Program& program) { return program.words (2, { 0, kRegHardwareID }, 4); };
+    EXPECT_EQ (cardOf (first), Words{ uint32_t (kCorvaneID) });
+    EXPECT_EQ (cardOf (second), Words{ 0x8100 });
+}
+
 // ---- over the socket ----
 
 class SocketTest : public CorvaneTest

@@ -1,14 +1,9 @@
 #pragma once
 
+#include "platform/power/ZTSleepSignal.h"
 #include "ZTToolkit.h"
 
-struct sd_bus;
-struct sd_bus_message;
-
-/** Tells of the computer going to sleep, and holds it back until the work before that is done.
-
-    Without a system bus nothing is ever told. Message thread only.
-*/
+/** Tells of the computer going to sleep, on the message thread. */
 class ZTPowerEvents
 {
 public:
@@ -17,14 +12,10 @@ public:
 
 private:
     void process();
-    void holdSleepBack();
-    void letSleep();
-    void prepareForSleep (bool goingToSleep);
+    void stopListening();
 
-    std::function<void()> beforeSleep, afterWake;
-    sd_bus* bus = nullptr;
+    ZTSleepSignal signal;
     int fd = -1;
-    int inhibitor = -1;
 
     JUCE_DECLARE_NON_COPYABLE (ZTPowerEvents)
 };

@@ -1,4 +1,5 @@
 #include "driver/card/CardControl.h"
+#include "driver/card/DriverPower.h"
 #include "driver/kernel/UserClientServer.h"
 #include "platform/ZTUserClient.h"
 
@@ -99,6 +100,7 @@ int main (int argc, char** argv)
     std::string error;
     if (! server.start (options.socketPath, error))
         return fail (error);
+    const DriverPower power (host);
     CardControlServer control (host);
     if (! options.controlPath.empty() && ! control.start (options.controlPath))
         return fail ("cannot listen on '" + options.controlPath + "'");

@@ -1,5 +1,7 @@
 #include "driver/card/DriverHost.h"
 
+#include "driver/system/macosx/ZTK2AudioEngine.h"
+
 namespace
 {
 constexpr uint32_t kNumDescriptors = 1024;
@@ -73,4 +75,35 @@ std::shared_ptr<com_zentra_driver_ZTK2Pcie2> DriverHost::findService (uint64_t h
     const std::lock_guard<std::mutex> held (lock);
     const auto found = slots.find (hardwareID);
     return found != slots.end() ? found->second.service : nullptr;
+}
+
+// ---- power ----
+
+std::vector<std::shared_ptr<DriverHost::Service>> DriverHost::services() const
+{
+    const std::lock_guard<std::mutex> held (lock);
+    std::vector<std::shared_ptr<Service>> all;
+    for (const auto& entry : slots)
+        all.push_back (entry.second.service);
+    return all;
+}
+
+void DriverHost::sleep()
+{
+    for (const auto& service : services())
+        service->setPowerState (Service::kOff);
+}
+
+void DriverHost::wake()
+{
+    for (const auto& service : services())
+        service->setPowerState (Service::kOn);
+    if (const auto engine = system->AudioEngine())
+        engine->audioWorkLoop()->runAction ([&] { engine->ReconfigureEngine (true); });
+}
+
+void DriverHost::prepareForShutDown()
+{
+    for (const auto& service : services())
+        service->_rebootHandler (Service::kWillRestartOrPowerOff);
 }

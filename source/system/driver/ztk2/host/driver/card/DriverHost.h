@@ -23,12 +23,21 @@ public:
     /** Pulls the card out while everything runs. False when there is none. */
     bool unplug (uint64_t hardwareID);
 
+    /** With the computer. */
+    void sleep();
+    void wake();
+    void prepareForShutDown();
+
     std::shared_ptr<VirtualCard> findCard (uint64_t hardwareID) const;
 
     /** The driver's service for the card. */
     std::shared_ptr<com_zentra_driver_ZTK2Pcie2> findService (uint64_t hardwareID) const;
 
 private:
+    using Service = com_zentra_driver_ZTK2Pcie2;
+
+    std::vector<std::shared_ptr<Service>> services() const;
+
     struct Slot
     {
         std::shared_ptr<VirtualCard> card;

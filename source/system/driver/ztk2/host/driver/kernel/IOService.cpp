@@ -73,11 +73,20 @@ void IOService::registerService()
 std::shared_ptr<IOService> IOService::find (const std::string& className)
 {
     const std::lock_guard<std::mutex> held (registryLock);
+    std::shared_ptr<IOService> found;
     for (const auto& entry : registry)
         if (const std::shared_ptr<IOService> service = entry.lock();
-            service && service->className() == className)
-            return service;
-    return nullptr;
+            service && service->className() == className
+            && (found == nullptr || service->numUserClients() < found->numUserClients()))
+            found = service;
+    return found;
+}
+
+size_t IOService::numUserClients() const
+{
+    const std::lock_guard<std::mutex> held (lock);
+    return size_t (std::count_if (userClients.begin(), userClients.end(),
+                                  [] (const auto& entry) { return ! entry.expired(); }));
 }
 
 bool IOService::terminate()

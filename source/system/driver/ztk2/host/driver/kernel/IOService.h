@@ -54,7 +54,9 @@ public:
     /** Made when it is first asked for. */
     std::shared_ptr<IOWorkLoop> getWorkLoop();
 
-    /** The first registered service of this class. */
+    /** Of the registered services of this class the one that the fewest programs have open: with two cards, two programs
+        get one each.
+    */
     static std::shared_ptr<IOService> find (const std::string& className);
 
     /** init, probe and start. Null when the service does not want the provider or does not start. */
@@ -71,6 +73,7 @@ protected:
 private:
     friend class IOUserClient;
     static bool bringUp (IOService& service, IOService* provider);
+    size_t numUserClients() const;
 
     mutable std::mutex lock;
     IOService* provider = nullptr;

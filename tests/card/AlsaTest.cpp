@@ -1,0 +1,196 @@
+#include "driver/card/CardControl.h"
+#include "driver/DriverFixture.h"
+#include "driver/kernel/UserClientServer.h"
+#include "LocalStream.h"
+#include <alsa/asoundlib.h>
+#include <fstream>
+
+namespace
+{
+constexpr unsigned int kOutputs = 46, kInputs = 32;
+constexpr unsigned int kVirtualOutput = 20, kVirtualInput = 18; // comes back
+constexpr snd_pcm_uframes_t kFrames = 12000;
+
+int32_t sampleFor (size_t frame) { return int32_t (frame + 1) << 12; }
+} // namespace
+
+/** Programs that know the interface as a sound card only. The module is loaded by ALSA, as in any program. */
+class AlsaTest : public CorvaneTest
+{
+protected:
+    void SetUp() override
+    {
+        CorvaneTest::SetUp();
+        const std::string path = "/tmp/zt-card-" + std::to_string (::getpid()) + ".sock";
+        std::string error;
+        ASSERT_TRUE (server.start (path, error)) << error;
+        ::setenv ("ZTK2_SOCKET", path.c_str(), 1);
+        ::setenv ("ALSA_CONFIG_PATH", ZTK2_ALSA_CONFIGURATION, 1);
+    }
+    void TearDown() override
+    {
+        server.stop();
+        snd_config_update_free_global();
+        CorvaneTest::TearDown();
+    }
+
+    static snd_pcm_t* open (const char* name, snd_pcm_stream_t direction)
+    {
+        snd_pcm_t* pcm = nullptr;
+        EXPECT_EQ (snd_pcm_open (&pcm, name, direction, 0), 0);
+        return pcm;
+    }
+
+    UserClientServer server;
+};
+
+/** Whichever way a program hands its samples over, they come back as they were. */
+TEST_F (AlsaTest, EveryAccessAndFormatCarriesTheSamplesUnchanged)
+{
+    for (const snd_pcm_access_t access :
+         { SND_PCM_ACCESS_RW_INTERLEAVED, SND_PCM_ACCESS_RW_NONINTERLEAVED, SND_PCM_ACCESS_MMAP_INTERLEAVED,
+           SND_PCM_ACCESS_MMAP_NONINTERLEAVED })
+        for (const snd_pcm_format_t format : { SND_PCM_FORMAT_S32_LE, SND_PCM_FORMAT_FLOAT_LE })
+        {
+            SCOPED_TRACE (snd_pcm_access_name (access) + std::string (" ") + snd_pcm_format_name (format));
+            const bool isFloat = format == SND_PCM_FORMAT_FLOAT_LE;
+            const bool isInterleaved =
+                access == SND_PCM_ACCESS_RW_INTERLEAVED || access == SND_PCM_ACCESS_MMAP_INTERLEAVED;
+            const bool isMapped =
+                access == SND_PCM_ACCESS_MMAP_INTERLEAVED || access == SND_PCM_ACCESS_MMAP_NONINTERLEAVED;
+
+            // All channels of each direction, in a buffer that lies as the access wants it.
+            const auto index = [&] (size_t frame, size_t channel, size_t numChannels)
+            { return isInterleaved ? frame * numChannels + channel : channel * kFrames + frame; };
+            std::vector<int32_t> played (kFrames * kOutputs), recorded (kFrames * kInputs);
+            for (size_t frame = 0; frame < kFrames; ++frame)
+            {
+                const int32_t whole = sampleFor (frame);
+                const float sample = float (whole) / 2147483648.0f;
+                std::memcpy (&played[index (frame, kVirtualOutput, kOutputs)],
+                             isFloat ? static_cast<const void*> (&sample) : &whole, 4);
+            }
+            const auto pointers = [] (std::vector<int32_t>& buffer)
+            {
+                std::vector<void*> channels;
+                for (size_t start = 0; start < buffer.size(); start += kFrames)
+                    channels.push_back (&buffer[start]);
+                return channels;
+            };
+
+            snd_pcm_t* const player = open ("corvane_hw", SND_PCM_STREAM_PLAYBACK);
+            snd_pcm_t* const recorder = open ("corvane_hw", SND_PCM_STREAM_CAPTURE);
+            ASSERT_EQ (snd_pcm_set_params (player, format, access, kOutputs, 44100, 0, 400000), 0);
+            ASSERT_EQ (snd_pcm_set_params (recorder, format, access, kInputs, 44100, 0, 400000), 0);
+            auto outputs = pointers (played), inputs = pointers (recorded);
+            const auto written =
+                isInterleaved
+                    ? (isMapped ? snd_pcm_mmap_writei : snd_pcm_writei) (player, played.data(), kFrames)
+                    : (isMapped ? snd_pcm_mmap_writen : snd_pcm_writen) (player, outputs.data(), kFrames);
+            EXPECT_EQ (written, snd_pcm_sframes_t (kFrames));
+            if (snd_pcm_state (player) == SND_PCM_STATE_PREPARED)
+                EXPECT_EQ (snd_pcm_start (player), 0);
+            const auto read =
+                isInterleaved
+                    ? (isMapped ? snd_pcm_mmap_readi : snd_pcm_readi) (recorder, recorded.data(), kFrames)
+                    : (isMapped ? snd_pcm_mmap_readn : snd_pcm_readn) (recorder, inputs.data(), kFrames);
+            EXPECT_EQ (read, snd_pcm_sframes_t (kFrames));
+            snd_pcm_close (player);
+            snd_pcm_close (recorder);
+
+            // In the very frame; a machine that stands still may cost some.
+            size_t numWrong = 0, numSilent = 0;
+            for (size_t frame = 0; frame < kFrames; ++frame)
+            {
+                const int32_t& word = recorded[index (frame, kVirtualInput, kInputs)];
+                float sample;
+                std::memcpy (&sample, &word, 4);
+                const auto value = isFloat ? int32_t (sample * 2147483648.0f) : word;
+                numSilent += value == 0 ? 1 : 0;
+                numWrong += value != 0 && value != sampleFor (frame) ? 1 : 0;
+            }
+            EXPECT_EQ (numWrong, 0u);
+            EXPECT_LT (numSilent, kFrames / 10);
+        }
+}
+
+/** The mixer's rate changes under a program that plays on: it starts again and is heard at its own pitch. */
+TEST_F (AlsaTest, ProgramsGoOnAtAnotherRateAndEndWithTheirCard)
+{
+    snd_pcm_t* const player = open ("corvane_hw", SND_PCM_STREAM_PLAYBACK);
+    ASSERT_EQ (snd_pcm_set_params (player, SND_PCM_FORMAT_S32_LE, SND_PCM_ACCESS_RW_INTERLEAVED, 2, 44100, 0,
+                                   200000),
+               0);
+    const std::vector<int32_t> level (2 * 4410, 1 << 28); // a tenth of a second
+    const auto playUntil = [&] (auto condition)
+    {
+        snd_pcm_sframes_t result = 0;
+        for (int i = 0; i < 200 && ! condition (result); ++i)
+        {
+            result = snd_pcm_writei (player, level.data(), 4410);
+            if (result == -EPIPE)
+                snd_pcm_prepare (player);
+        }
+        return condition (result);
+    };
+    const auto isHeard = [&] (snd_pcm_sframes_t result)
+    { return result > 0 && std::abs (card->audioSide().lastOutputSample (0) - (1 << 28)) < 1 << 12; };
+    EXPECT_TRUE (playUntil (isHeard));
+
+    Program program;
+    EXPECT_EQ (program.status (kZTK2SelSetAudioSampleRate, { 4 }), 0);
+    EXPECT_TRUE (playUntil ([] (snd_pcm_sframes_t result) { return result == -EPIPE; }));
+    EXPECT_TRUE (playUntil (isHeard));
+
+    ASSERT_TRUE (host.unplug (kCorvaneID));
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE (playUntil ([] (snd_pcm_sframes_t result) { return result == -ENODEV; }));
+    EXPECT_LT (std::chrono::steady_clock::now() - start, std::chrono::seconds (1));
+    snd_pcm_close (player);
+
+    snd_pcm_t* gone = nullptr;
+    EXPECT_EQ (snd_pcm_open (&gone, "corvane", SND_PCM_STREAM_PLAYBACK, 0), -ENODEV);
+    card = host.plug (CardModel::corvane(), kCorvaneID);
+    ASSERT_EQ (snd_pcm_open (&gone, "corvane", SND_PCM_STREAM_PLAYBACK, 0), 0);
+    snd_pcm_close (gone);
+}
+
+/** What lies on the card's inputs, and what leaves its outputs, as files. */
+TEST_F (AlsaTest, TheCardPlaysAndRecordsFiles)
+{
+    CardControl control (host);
+    const std::string folder = "/tmp/zt-card-" + std::to_string (::getpid()), id = " A1B2C3 ";
+    const auto run = [&] (const std::string& command) { return control.run (command); };
+    EXPECT_EQ (run ("record" + id + folder + ".wav"), "");
+    const auto player = startLocalStream (ProgramStream::kPlay, kOutputs);
+    for (uint64_t frame = 0; frame < 8000; ++frame)
+    {
+        uint32_t count = 1;
+        player->frames (frame, count)[0] = float (sampleFor (frame)) / 2147483648.0f;
+        player->setEnd (frame + 1);
+    }
+    while (player->position() < 8000 && player->state() != ProgramStream::kGone)
+        std::this_thread::sleep_for (std::chrono::milliseconds (1));
+    EXPECT_EQ (run ("record" + id + "off"), "");
+
+    std::string error;
+    const auto sound = CardSound::load (folder + ".wav", error);
+    ASSERT_NE (sound, nullptr) << error;
+    EXPECT_EQ (sound->numChannels, kOutputs);
+    size_t first = 0;
+    while (first < sound->numFrames() && sound->sample (first, 0) == 0)
+        ++first;
+    const int32_t offset =
+        (sound->sample (first, 0) >> 12) - 1; // the first frames may have been written too late
+    for (size_t frame = first; frame + offset < 7000 + first; ++frame)
+        if (const int32_t sample = sound->sample (frame, 0); sample != 0)
+            ASSERT_EQ (sample, sampleFor (frame - first + size_t (offset)));
+
+    EXPECT_EQ (run ("feed" + id + folder + ".wav"), "");
+    EXPECT_EQ (run ("feed" + id + "off"), "");
+    std::ofstream (folder + ".wav") << "no sound";
+    EXPECT_EQ (run ("feed" + id + folder + ".wav").rfind ("error: ", 0), 0u);
+    EXPECT_EQ (run ("feed" + id + "/nowhere").rfind ("error: ", 0), 0u);
+    EXPECT_EQ (run ("record" + id + "/nowhere/x").rfind ("error: ", 0), 0u);
+    ::unlink ((folder + ".wav").c_str());
+}
