@@ -1,6 +1,13 @@
 # Writes one file with the paths that hold now: `template` to `path`, which `for_all` says is no part of the prefix.
 
 set(prefix "${CMAKE_INSTALL_PREFIX}")
+
+# Menu entries only have quotes where they must: xdg-open takes them for a part of the name.
+set(quote "")
+if(NOT prefix MATCHES "^[-A-Za-z0-9/._+]+$")
+    set(quote "\"")
+endif()
+
 if(for_all)
     set(path "$ENV{DESTDIR}${path}")
     get_filename_component(folder "${path}" DIRECTORY)
