@@ -109,6 +109,8 @@ void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
     InstallShellAppHooks();
     DMixer::RegisterClientDataCallback (this, clientDataHandle);
 
+    pipeServer = std::make_unique<PipeServer>();
+    pipeServer->Init();
     DMixer::Initialize();
     engineInitialised = true;
 
@@ -272,6 +274,7 @@ void ZTKVidurevApp::DoShutdown()
     DMixer::SetUndoManager (nullptr);
     undoManager.reset();
 
+    pipeServer.reset();
     DMixer::Cleanup();
     DMixer::UnregisterClientDataCallback (clientDataHandle);
 }

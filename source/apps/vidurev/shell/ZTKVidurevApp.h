@@ -10,6 +10,7 @@
 #include "platform/ZTVersion.h"
 #include "rack/source/qv/window/Rack_Application.h"
 #include "server/mixer/CMxNtwk_Server.h"
+#include "server/pipe/PipeServer.h"
 #include "shared/PropertyChangeListener.h"
 #include "shell/SystemMenu.h"
 #include "shell/ZTKAppLoginItem.h"
@@ -89,6 +90,7 @@ private:
     std::unique_ptr<ZTKLookAndFeel> lookAndFeel;
     std::unique_ptr<CMxUndoManager> undoManager;
     std::unique_ptr<SystemMenu> systemMenu;
+    std::unique_ptr<PipeServer> pipeServer;
     CMxNtwk_Server server;
     std::shared_ptr<void> automationPort; ///< for tests
 

@@ -104,3 +104,11 @@ const char* ObjectTypeToCStr (ObjectType type)
 }
 
 } // namespace DMixer
+
+Property DMixer::GetPropertyOfPathName (const juce::String& name)
+{
+    for (const auto& description : g_PropertyDescriptions)
+        if (name.isNotEmpty() && name == description.pathName)
+            return description.property;
+    return kPropertyCount;
+}

@@ -169,6 +169,9 @@ juce::String GetPropertyName (Property);
 /** The same name as UTF-8, empty for anything that is no property. Stays valid. */
 const char* PropertyToCStr (Property);
 
+/** The property that clients call so, or kPropertyCount. */
+Property GetPropertyOfPathName (const juce::String&);
+
 /** "kInput"; empty for a type without a name in session XML (8 to 13) and anything that is no type. Stays
     valid. */
 const char* ObjectTypeToCStr (ObjectType);

@@ -1,7 +1,7 @@
 #include "engine/commands/CMxUndoableProperty.h"
 
 #include "engine/model/CMxPathConverter.h"
-#include "server/mixer/CMxNtwk_Maps.h"
+#include "engine/model/PropertyVar.h"
 
 CMxUndoableProperty::CMxUndoableProperty (const juce::String& path, DMixer::Property property,
                                           const juce::var& oldValue, const juce::var& newValue)
@@ -41,7 +41,7 @@ bool CMxUndoableProperty::apply (const Steps& steps)
         auto* object = path.isNotEmpty() ? CMxPathConverter::PathToObject (path) : nullptr;
 
         DMixer::PropValue value;
-        allSet = object != nullptr && CMxNtwk_Maps::setPropertyValueFromVar (property, step.second, value)
+        allSet = object != nullptr && DMixer::setPropertyValueFromVar (property, step.second, value)
                  && object->Set (property, value) == DMixer::kStatusOk && allSet;
     }
     return allSet;

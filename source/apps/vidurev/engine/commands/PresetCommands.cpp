@@ -1,11 +1,11 @@
 #include "engine/buses/CMxAuxBus.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/commands/PostCommandFamilies.h"
+#include "engine/model/CMxPathConverter.h"
 #include "engine/plugins/CMxEffect.h"
 #include "engine/plugins/CMxPlugIn.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTSafeName.h"
-#include "server/mixer/CMxNtwk_Maps.h"
 #include "shared/ZTNamedFile.h"
 #include "shared/ZTPresetFile.h"
 
@@ -200,14 +200,10 @@ public:
         if (! isObject (in))
             return SetErrorMessage ("inData is not a dynamic object.\n", out);
 
-        auto* maps = CMxNtwk_Maps::Get();
-        if (maps == nullptr)
-            return SetErrorMessage ("CMxNtwk_Maps::Get() is NULL.\n", out);
-
-        ZTSrv_Property property = -1;
-        auto* object =
-            CMxNtwk_Maps::toMixerObject (maps->getObjectAndProperty (in["path"].toString(), property));
-        if (object == nullptr)
+        juce::String propertyName;
+        auto* object = CMxPathConverter::PathToObject (in["path"].toString(), &propertyName);
+        const auto property = DMixer::GetPropertyOfPathName (propertyName);
+        if (object == nullptr || ! DMixer::IsProperty (property))
             return SetErrorMessage ("Unable to determine the object and property.\n", out);
 
         const auto folder = in["folder"].toString();

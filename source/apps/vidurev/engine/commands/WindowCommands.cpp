@@ -1,6 +1,6 @@
 #include "engine/commands/PostCommandFamilies.h"
+#include "engine/model/EngineServers.h"
 #include "platform/app/ZTDialogs.h"
-#include "server/mixer/CMxNtwk_Server.h"
 
 namespace
 {
@@ -17,11 +17,8 @@ public:
         if (! isObject (in))
             return DMixer::kStatusNotFound;
 
-        if (auto* server = CMxNtwk_Server::Get())
-        {
-            Ntwk_UpdateCommand update (juce::URL ("/" + getName()), in);
-            server->sendCommand (update, nullptr);
-        }
+        if (auto* servers = EngineServers::Get())
+            servers->TellAll ("/" + getName(), in);
         return DMixer::kStatusOk;
     }
 };

@@ -9,13 +9,13 @@
 #include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
+#include "engine/model/EngineServers.h"
 #include "engine/model/StMixerState.h"
 #include "engine/model/StSuspendHardwareUpdates.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "interface/ZTK2MixerWords.h"
-#include "server/mixer/CMxNtwk_Server.h"
 #include "shared/ZTMillisecondsSinceBoot.h"
 
 using namespace DMixer;
@@ -100,8 +100,8 @@ void CMxMixer::TimerCallback (MixerTimerPriority priority)
         return;
 
     const StDisableUndo noUndo;
-    auto* server = CMxNtwk_Server::Get();
-    const bool metersWanted = server != nullptr && server->ClientsRequireMeters();
+    auto* server = EngineServers::Get();
+    const bool metersWanted = server != nullptr && server->AreMetersWanted();
     if (! IsOnline())
     {
         if (metersWanted)

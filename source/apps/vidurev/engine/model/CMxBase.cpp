@@ -9,8 +9,8 @@
 #include "engine/model/CMxContainer.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/DMixer.h"
+#include "engine/model/PropertyVar.h"
 #include "engine/model/StCollectChildChanges.h"
-#include "server/mixer/CMxNtwk_Maps.h"
 
 using namespace DMixer;
 
@@ -274,9 +274,8 @@ std::unique_ptr<juce::UndoableAction> CMxBase::CreateUndoableAction (Property pr
 
     PropValue current;
     juce::var before, after;
-    if (Get (property, current) != kStatusOk
-        || ! CMxNtwk_Maps::getPropertyValueVar (property, current, before)
-        || ! CMxNtwk_Maps::getPropertyValueVar (property, newValue, after))
+    if (Get (property, current) != kStatusOk || ! DMixer::getPropertyValueVar (property, current, before)
+        || ! DMixer::getPropertyValueVar (property, newValue, after))
         return nullptr;
 
     return std::make_unique<CMxUndoableProperty> (path, property, before, after);

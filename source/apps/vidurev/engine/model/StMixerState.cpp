@@ -1,7 +1,7 @@
 #include "engine/model/StMixerState.h"
 
 #include "engine/model/CMxMixerTree.h"
-#include "server/mixer/CMxNtwk_Server.h"
+#include "engine/model/EngineServers.h"
 
 static StMixerState* outermost = nullptr;
 
@@ -26,6 +26,7 @@ void StMixerState::SetMixerState (int state)
     if (auto* root = CMxMixerTree::get().GetRoot())
     {
         root->SetInt (kPropMixerState, state);
-        CMxNtwk_Server::FlushUpdateQueue();
+        if (auto* servers = EngineServers::Get())
+            servers->SendChangesNow();
     }
 }

@@ -15,7 +15,6 @@
 #include "engine/settings/GlobalSettings.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTFileOps.h"
-#include "server/pipe/PipeServer.h"
 #include "shared/ZTSessionFolder.h"
 #include "shell/services/DeviceList.h"
 #include "shell/services/IdentifyDevice.h"
@@ -23,7 +22,6 @@
 
 namespace
 {
-std::unique_ptr<PipeServer> s_pPipeServer;
 CZTK2Info* s_pZTK2Info = nullptr; ///< one reference is held
 ZTPlugInInstance* sLoadPlugInForZTK2SDK = nullptr;
 bool s_mixerServerInitialized = false;
@@ -143,8 +141,6 @@ void CloseDeviceServices()
 void Initialize()
 {
     const StDisableUndo noUndo; // these sets are not the user's
-    s_pPipeServer = std::make_unique<PipeServer>();
-    s_pPipeServer->Init();
     SetupPropertyMaps();
 
     auto& settings = *GetGlobalSettings();
@@ -180,7 +176,6 @@ void Cleanup()
     if (! s_mixerServerInitialized)
         return;
 
-    s_pPipeServer.reset();
     MixerServerUpdateTimer::sInstance.reset();
     if (s_pZTK2Info != nullptr && GetGlobalSettings()->GetShouldCallSetShutdownInProgressOnQuit())
         s_pZTK2Info->SetShutdownInProgress();

@@ -1,10 +1,10 @@
 #include "engine/root/MixerServerUpdateTimer.h"
 
 #include "engine/model/DMixer.h"
+#include "engine/model/EngineServers.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"
-#include "server/mixer/CMxNtwk_Server.h"
 
 std::unique_ptr<MixerServerUpdateTimer> MixerServerUpdateTimer::sInstance;
 
@@ -56,8 +56,8 @@ void MixerServerUpdateTimer::timerCallback (int priority)
     }
 
     // The meters' values wait in a queue of their own, which the server sends when the pulse advances.
-    if (auto* server = CMxNtwk_Server::Get();
-        root != nullptr && server != nullptr && server->ClientsRequireMeters())
+    if (auto* server = EngineServers::Get();
+        root != nullptr && server != nullptr && server->AreMetersWanted())
         root->SetInt64 (kPropMeterPulse, root->GetInt64 (kPropMeterPulse) + 1);
 }
 

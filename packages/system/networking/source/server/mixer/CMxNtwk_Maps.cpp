@@ -1,6 +1,7 @@
 #include "server/mixer/CMxNtwk_Maps.h"
 
 #include "engine/model/CMxPathConverter.h"
+#include "engine/model/PropertyVar.h"
 #include "server/mixer/OutsideAccess.h"
 
 namespace
@@ -98,56 +99,8 @@ juce::String CMxNtwk_Maps::propertyToString (ZTSrv_Property property)
 bool CMxNtwk_Maps::getPropertyValueVar (ZTSrv_Property property, const DMixer::PropValue& value,
                                         juce::var& out)
 {
-    if (! isProperty (property))
-        return false;
-
-    switch (getType (property))
-    {
-        case kPTBoolean:
-            out = value.GetBool();
-            return true;
-        case kPTFloat:
-            out = static_cast<double> (value.GetFloat());
-            return true;
-        case kPTInt:
-            out = value.GetInt();
-            return true;
-        case kPTString:
-            out = value.GetString();
-            return true;
-        case kPTPointer:
-            out = OutsideAccess::getInstanceNumber (value.GetPointer());
-            return true;
-        case kPTInt64:
-            out = static_cast<juce::int64> (value.GetInt64());
-            return true;
-        default:
-            return false;
-    }
-}
-
-bool CMxNtwk_Maps::setPropertyValueFromVar (ZTSrv_Property property, const juce::var& value,
-                                            DMixer::PropValue& out)
-{
-    if (! isProperty (property))
-        return false;
-
-    switch (getType (property))
-    {
-        case kPTBoolean:
-        case kPTInt:
-            out.SetInt (value);
-            return true;
-        case kPTFloat:
-            out.SetFloat (value);
-            return true;
-        case kPTString:
-            out.SetString (value.toString());
-            return true;
-        case kPTInt64:
-            out.SetInt64 (static_cast<std::uint64_t> (static_cast<juce::int64> (value)));
-            return true;
-        default:
-            return false;
-    }
+    if (! isProperty (property) || getType (property) != kPTPointer)
+        return DMixer::getPropertyValueVar (static_cast<DMixer::Property> (property), value, out);
+    out = OutsideAccess::getInstanceNumber (value.GetPointer());
+    return true;
 }

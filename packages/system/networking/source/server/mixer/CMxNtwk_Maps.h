@@ -21,10 +21,8 @@ public:
     juce::String getPropertyType (ZTSrv_Property property) override;
     juce::String propertyToString (ZTSrv_Property property) override;
 
-    /** Both return false for a property of a type that has no such form, and leave the output alone. */
+    /** DMixer::getPropertyValueVar, and instances of plug-ins as the numbers that others know. */
     static bool getPropertyValueVar (ZTSrv_Property property, const DMixer::PropValue& value, juce::var& out);
-    static bool setPropertyValueFromVar (ZTSrv_Property property, const juce::var& value,
-                                         DMixer::PropValue& out);
 
     /** The server's handles are the engine's objects. */
     static CMxBase* toMixerObject (ZTSrv_Object* object) { return reinterpret_cast<CMxBase*> (object); }

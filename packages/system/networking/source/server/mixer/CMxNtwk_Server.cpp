@@ -14,8 +14,6 @@
 
 namespace
 {
-CMxNtwk_Server* sMxNtwkServer = nullptr;
-
 constexpr DMixer::Property cMeterProperties[] = { kPropMeterLevel,      kPropMeterLevel2, kPropMeterPeakLevel,
                                                   kPropMeterPeakLevel2, kPropMeterClip,   kPropMeterClip2,
                                                   kPropMeterPulse };
@@ -61,16 +59,14 @@ juce::var toVar (CMxBase& object, DMixer::Property property, const DMixer::PropV
 }
 } // namespace
 
-CMxNtwk_Server::CMxNtwk_Server() : mObjectCallbacks (_propertyChangeCallback, this) { sMxNtwkServer = this; }
+CMxNtwk_Server::CMxNtwk_Server() : mObjectCallbacks (_propertyChangeCallback, this) {}
 
-CMxNtwk_Server::~CMxNtwk_Server() { sMxNtwkServer = nullptr; }
+CMxNtwk_Server::~CMxNtwk_Server() = default;
 
-CMxNtwk_Server* CMxNtwk_Server::Get() { return sMxNtwkServer; }
-
-void CMxNtwk_Server::FlushUpdateQueue()
+void CMxNtwk_Server::TellAll (const juce::String& path, const juce::var& data)
 {
-    if (sMxNtwkServer != nullptr)
-        sMxNtwkServer->SendUpdateQueue (sMxNtwkServer->mUpdateQueue, true);
+    Ntwk_UpdateCommand update (juce::URL (path), data);
+    sendCommand (update, nullptr);
 }
 
 bool CMxNtwk_Server::initialize()
@@ -125,10 +121,11 @@ void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command
         return ZTSrv_Server::commandReceived (socket, command);
 
     TreeChanges::run (
-        [socket = juce::WeakReference<Ntwk_Socket> (socket), command]() mutable
+        [self = juce::WeakReference<CMxNtwk_Server> (this),
+         socket = juce::WeakReference<Ntwk_Socket> (socket), command]() mutable
         {
-            if (socket != nullptr && sMxNtwkServer != nullptr)
-                sMxNtwkServer->ZTSrv_Server::commandReceived (socket, command);
+            if (socket != nullptr && self != nullptr)
+                self->ZTSrv_Server::commandReceived (socket, command);
         });
 }
 

@@ -1,21 +1,20 @@
 #pragma once
 
+#include "engine/model/EngineServers.h"
 #include "server/mixer/CMxNtwk_Maps.h"
 #include "server/mixer/CMxNtwk_ObjectCallbacks.h"
 #include "server/tree/ZTSrv_Server.h"
 
 /** Serves the mixer tree on the mixer port. The console reaches the engine this way like any other client. */
-class CMxNtwk_Server : public ZTSrv_Server
+class CMxNtwk_Server : public ZTSrv_Server, public EngineServers
 {
 public:
     CMxNtwk_Server();
     ~CMxNtwk_Server() override;
 
-    /** The process's mixer server, or null. */
-    static CMxNtwk_Server* Get();
-
-    /** Sends the queued updates at once, if there is a server. */
-    static void FlushUpdateQueue();
+    bool AreMetersWanted() const override { return ClientsRequireMeters(); }
+    void SendChangesNow() override { SendUpdateQueue (mUpdateQueue, true); }
+    void TellAll (const juce::String& path, const juce::var& data) override;
 
     /** Starts serving. False without a tree, or when the port can't be had; the engine works on without. */
     bool initialize() override;
@@ -64,4 +63,6 @@ private:
     CMxNtwk_Maps mMaps;
     int mMixerState = 1; ///< the last one that meant ready or unloaded
     CMxNtwk_ObjectCallbacks mObjectCallbacks;
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (CMxNtwk_Server)
 };
