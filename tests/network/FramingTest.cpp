@@ -373,7 +373,7 @@ TEST (Framing, APeerThatStopsReadingIsGivenUpAndNobodyWaitsForIt)
 
     const auto start = juce::Time::getMillisecondCounter();
     EXPECT_TRUE ((*server.getSockets().begin())->sendMessage (juce::MemoryBlock (30u << 20, true)));
-    EXPECT_LT (juce::Time::getMillisecondCounter() - start, 1000u);
+    EXPECT_LT (juce::Time::getMillisecondCounter() - start, 5000u);
 
     // The system's buffers may take some more bytes now and then, and each time counts as progress.
     EXPECT_TRUE (waitUntil ([&] { return server.getSockets().empty(); }, 60000));

@@ -3,7 +3,9 @@
 #include "platform/app/ZTNamedPipe.h"
 
 #include <climits>
+#include <condition_variable>
 #include <map>
+#include <optional>
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <unistd.h>
@@ -22,42 +24,138 @@ constexpr size_t cHeaderBytes = 2 * sizeof (juce::uint32);
 double getNowExactly() { return juce::Time::getMillisecondCounterHiRes(); }
 juce::int64 getNow() { return static_cast<juce::int64> (getNowExactly()); }
 
-/** The message loop only looks at windows and timers when no message is left, so under load nobody posts for
-    a while. */
-class MessageThreadShare
-{
-public:
-    static bool isPaused() { return getNowExactly() < sPauseEnd; }
-
-    /** Called on the message thread after a turn. */
-    static void addTurn (double start)
-    {
-        static double busyMs = 0, lastEnd = 0;
-        const auto end = getNowExactly();
-
-        busyMs = (start - lastEnd > cPauseMs ? 0 : busyMs) + end - start;
-        lastEnd = end;
-
-        if (busyMs >= cTurnMs)
-        {
-            sPauseEnd = end + cPauseMs;
-            busyMs = 0;
-        }
-    }
-
-private:
-    static inline std::atomic<double> sPauseEnd{ 0 };
-};
-
-/** The connections that asked for the message thread and still wait, in order. That thread's own. */
-std::deque<juce::WeakReference<ZTConnection>> sWaitingLine;
-
 int sooner (int pollTime, juce::int64 remaining)
 {
     const auto limited = static_cast<int> (juce::jlimit<juce::int64> (0, 60000, remaining));
     return pollTime < 0 ? limited : juce::jmin (pollTime, limited);
 }
 } // namespace
+
+/**
+    The connections whose messages wait for the message thread, longest waiting first.
+
+    The message loop only looks at windows and timers when no message is left, so after a while of work nobody posts
+    for a moment. A thread of the line's own ends it; nobody else wakes up meanwhile.
+*/
+class ZTConnection::Line
+{
+public:
+    /** Never deleted: connections may outlive everything else. */
+    static Line& get()
+    {
+        static auto* const line = new Line;
+        return *line;
+    }
+
+    /** Any thread. */
+    void add (ZTConnection& connection)
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        waiting.emplace_back (&connection);
+        callForTurn();
+    }
+
+private:
+    /** With the lock held. */
+    void callForTurn()
+    {
+        if (isTurnPosted || waiting.empty())
+            return;
+        const auto now = getNowExactly();
+        isTurnPosted = now >= pauseEnd && juce::MessageManager::callAsync ([this] { takeTurn(); });
+        if (! isTurnPosted)
+            callAgainAt (juce::jmax (pauseEnd, now + cPauseMs));
+    }
+
+    void callAgainAt (double time)
+    {
+        const bool isEarlier = callTime == 0 || time < callTime;
+        if (! isEarlier)
+            return;
+        callTime = time;
+        if (! std::exchange (hasThread, true))
+            std::thread ([this] { callAgain(); }).detach();
+        alarm.notify_one();
+    }
+
+    void callAgain()
+    {
+        std::unique_lock<std::mutex> guard (lock);
+        for (;;)
+        {
+            const auto left = callTime - getNowExactly();
+            if (callTime == 0)
+                alarm.wait (guard);
+            else if (left > 0)
+                alarm.wait_for (guard, std::chrono::duration<double, std::milli> (left));
+            else
+            {
+                callTime = 0;
+                callForTurn();
+            }
+        }
+    }
+
+    /** On the message thread. A handler may run a message loop of its own, so the next turn is called before. */
+    void takeTurn()
+    {
+        const auto start = getNowExactly();
+        {
+            const std::lock_guard<std::mutex> guard (lock);
+            isTurnPosted = false;
+            if (start < pauseEnd)
+                return callForTurn();
+        }
+
+        bool isFirst = true;
+        while (auto next = takeFirst())
+        {
+            Event event;
+            if (*next != nullptr && (*next)->takeNext (event))
+            {
+                if (std::exchange (isFirst, false))
+                {
+                    const std::lock_guard<std::mutex> guard (lock);
+                    callForTurn();
+                }
+                (*next)->handle (event);
+            }
+            if (getNowExactly() - start >= cTurnMs)
+                break;
+        }
+        endTurn (start);
+    }
+
+    std::optional<juce::WeakReference<ZTConnection>> takeFirst()
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        if (waiting.empty())
+            return {};
+        auto first = std::move (waiting.front());
+        waiting.pop_front();
+        return first;
+    }
+
+    void endTurn (double start)
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        const auto end = getNowExactly();
+        busyMs = (start - lastEnd > cPauseMs ? 0 : busyMs) + end - start;
+        lastEnd = end;
+        if (busyMs >= cTurnMs)
+        {
+            pauseEnd = end + cPauseMs;
+            busyMs = 0;
+        }
+        callForTurn();
+    }
+
+    std::mutex lock;
+    std::condition_variable alarm;
+    std::deque<juce::WeakReference<ZTConnection>> waiting;
+    bool isTurnPosted = false, hasThread = false;
+    double pauseEnd = 0, callTime = 0, busyMs = 0, lastEnd = 0;
+};
 
 ZTConnection::ZTConnection (Callbacks callbacks, juce::uint32 magicNumber)
     : mCallbacks (callbacks), mMagicNumber (magicNumber),
@@ -310,13 +408,6 @@ void ZTConnection::run()
 
     if (! mIsSilent)
         post ({ [this] { connectionLost(); }, {} });
-
-    while (! mIsSilent && requestOverdueDelivery())
-    {
-        pollfd wake{ mWakeHandle, POLLIN, 0 };
-        ::poll (&wake, 1, cPauseMs);
-        takeWakeCall();
-    }
 }
 
 /** A peer that has sent all it will may still listen, as one does that pipes its requests in. */
@@ -342,9 +433,16 @@ void ZTConnection::answerLastMessages()
 
     while (mayAnswer() && areAnswersLeft())
     {
-        requestOverdueDelivery();
-        pollfd wake{ mWakeHandle, POLLIN, 0 };
-        ::poll (&wake, 1, cPauseMs);
+        pollfd handles[] = { { mWakeHandle, POLLIN, 0 }, { -1, POLLOUT, 0 } };
+
+        {
+            const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
+
+            if (! mOutgoing.empty())
+                handles[1].fd = mStream->getWriteHandle();
+        }
+
+        ::poll (handles, 2, sooner (-1, end - getNow()));
         takeWakeCall();
 
         if (! writeQueued (getNow()))
@@ -367,9 +465,6 @@ bool ZTConnection::poll()
 
     if (! hasRoom())
         canRead = false;
-
-    if (requestOverdueDelivery())
-        pollTime = sooner (pollTime, cPauseMs);
 
     pollfd handles[] = { { mWakeHandle, POLLIN, 0 }, { -1, POLLIN, 0 }, { -1, POLLOUT, 0 } };
     bool writeFailed = false;
@@ -571,98 +666,45 @@ void ZTConnection::post (Event event)
     }
 
     const std::lock_guard<std::mutex> guard (mIncomingLock);
-    const auto isFirst = mIncoming.empty();
     mIncomingBytes += event.message.getSize();
     mIncoming.push_back (std::move (event));
 
-    // otherwise one is on its way, or the connection's thread asks for it before long
-    if (isFirst)
-        requestDelivery();
+    if (! std::exchange (mIsInLine, true))
+        Line::get().add (*this);
 }
 
 /** False while the peer has to wait for the message thread. */
 bool ZTConnection::hasRoom()
 {
     const std::lock_guard<std::mutex> guard (mIncomingLock);
+    return isRoomLeft();
+}
+
+bool ZTConnection::isRoomLeft() const
+{
     return mIncoming.size() < cMaxIncomingEvents && mIncomingBytes < cMaxIncomingBytes;
 }
 
-void ZTConnection::requestDelivery()
-{
-    if (mDeliveryRequested || MessageThreadShare::isPaused())
-        return;
-
-    mDeliveryRequested = juce::MessageManager::callAsync (
-        [self = juce::WeakReference<ZTConnection> (this)]
-        {
-            if (self != nullptr)
-                self->deliverWaiting();
-        });
-}
-
-/** Messages are left over when a turn was used up, or when a handler runs a message loop of its own. False
-    when there are none. */
-bool ZTConnection::requestOverdueDelivery()
+/** False when nothing is waiting. With more to say, the connection goes to the end of the line, or a peer with much
+    would come first each time. */
+bool ZTConnection::takeNext (Event& event)
 {
     const std::lock_guard<std::mutex> guard (mIncomingLock);
+    mIsInLine = mIncoming.size() > 1;
 
     if (mIncoming.empty())
         return false;
 
-    requestDelivery();
-    return true;
-}
+    const auto hadRoom = isRoomLeft();
+    event = std::move (mIncoming.front());
+    mIncoming.pop_front();
+    mIncomingBytes -= event.message.getSize();
 
-/** Serves whoever has waited longest, or a peer with much to say would come first each time. */
-void ZTConnection::deliverWaiting()
-{
-    {
-        const std::lock_guard<std::mutex> guard (mIncomingLock);
-        mDeliveryRequested = false;
-    }
+    if (! hadRoom && isRoomLeft())
+        wakeThread();
 
-    if (! std::exchange (mIsInLine, true))
-        sWaitingLine.emplace_back (this);
+    if (mIsInLine)
+        Line::get().add (*this);
 
-    // asked for while the last turn was still running
-    if (MessageThreadShare::isPaused())
-        return;
-
-    const auto start = getNowExactly();
-    const auto isTimeLeft = [start] { return getNowExactly() - start < cTurnMs; };
-
-    do
-    {
-        const auto next = sWaitingLine.front();
-        sWaitingLine.pop_front();
-
-        if (next != nullptr)
-            next->mIsInLine = false;
-
-        while (next != nullptr && next->deliverNext() && isTimeLeft())
-        {
-        }
-    } while (! sWaitingLine.empty() && isTimeLeft());
-
-    MessageThreadShare::addTurn (start);
-}
-
-/** False when nothing is waiting. */
-bool ZTConnection::deliverNext()
-{
-    Event event;
-
-    {
-        const std::lock_guard<std::mutex> guard (mIncomingLock);
-
-        if (mIncoming.empty())
-            return false;
-
-        event = std::move (mIncoming.front());
-        mIncoming.pop_front();
-        mIncomingBytes -= event.message.getSize();
-    }
-
-    handle (event);
     return true;
 }

@@ -115,6 +115,8 @@ protected:
     std::recursive_mutex& getWriteLock() const { return mWriteLock; }
 
 private:
+    class Line;
+
     struct Event
     {
         std::function<void()> function;
@@ -135,10 +137,8 @@ private:
 
     void post (Event event);
     bool hasRoom();
-    void requestDelivery();
-    bool requestOverdueDelivery();
-    void deliverWaiting();
-    bool deliverNext();
+    bool isRoomLeft() const;
+    bool takeNext (Event& event);
     void handle (const Event& event);
 
     const Callbacks mCallbacks;
@@ -166,8 +166,7 @@ private:
     std::mutex mIncomingLock;
     std::deque<Event> mIncoming;
     size_t mIncomingBytes = 0;
-    bool mDeliveryRequested = false;
-    bool mIsInLine = false; ///< the message thread's own
+    bool mIsInLine = false;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (ZTConnection)
     JUCE_DECLARE_NON_COPYABLE (ZTConnection)
