@@ -292,7 +292,7 @@ bool ZTConnection::writeBytes (const void* data, size_t numBytes)
 
     auto* bytes = static_cast<const char*> (data);
 
-    while (mOutgoing.empty() && numBytes > 0)
+    while (! mGathers && mOutgoing.empty() && numBytes > 0)
     {
         const auto written = mStream->write (bytes, numBytes);
 
@@ -326,7 +326,9 @@ bool ZTConnection::writeBytes (const void* data, size_t numBytes)
     if (mOutgoing.empty())
     {
         mLastProgress = getNow();
-        wakeThread();
+
+        if (! mGathers)
+            wakeThread();
     }
 
     // a queue of many short messages would take more memory than their bytes
@@ -336,6 +338,23 @@ bool ZTConnection::writeBytes (const void* data, size_t numBytes)
     mOutgoing.back().insert (mOutgoing.back().end(), bytes, bytes + numBytes);
     noteQueuedBytes (mOutgoingBytes + numBytes);
     return true;
+}
+
+ZTConnection::StTogether::StTogether (ZTConnection& c) : connection (c), guard (c.mWriteLock)
+{
+    connection.mGathers = true;
+}
+
+ZTConnection::StTogether::~StTogether()
+{
+    connection.mGathers = false;
+
+    if (! connection.mOutgoing.empty() && connection.mStream != nullptr)
+        connection.writeQueued (getNow());
+
+    // for what the peer did not take at once, and for a failure
+    if (! connection.mOutgoing.empty())
+        connection.wakeThread();
 }
 
 /** Ends the connection that has left most lying when all together hold too much. */
@@ -668,6 +687,15 @@ void ZTConnection::post (Event event)
     const std::lock_guard<std::mutex> guard (mIncomingLock);
     mIncomingBytes += event.message.getSize();
     mIncoming.push_back (std::move (event));
+
+    if (! std::exchange (mIsInLine, true))
+        Line::get().add (*this);
+}
+
+void ZTConnection::continueWith (std::function<void()> function)
+{
+    const std::lock_guard<std::mutex> guard (mIncomingLock);
+    mIncoming.push_front ({ std::move (function), {} });
 
     if (! std::exchange (mIsInLine, true))
         Line::get().add (*this);

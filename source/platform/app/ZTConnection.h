@@ -61,6 +61,22 @@ public:
     virtual void connectionLost() = 0;
     virtual void messageReceived (const juce::MemoryBlock& message) = 0;
 
+    /** For a handler with much to do: calls the function before this peer's next message, but others have their turn
+        first. Message thread only. */
+    void continueWith (std::function<void()> function);
+
+    /** While it exists, what is sent to the peer gathers, and leaves in one piece afterwards. */
+    class StTogether
+    {
+    public:
+        explicit StTogether (ZTConnection&);
+        ~StTogether();
+
+    private:
+        ZTConnection& connection;
+        const std::lock_guard<std::recursive_mutex> guard;
+    };
+
     /** How long, in milliseconds, an idle connection may leave new data lying; up to 1 it looks at once. */
     virtual int getWaitTime() const { return 1; }
 
@@ -156,7 +172,7 @@ private:
     std::atomic<size_t> mOutgoingBytes{ 0 };
     size_t mFirstOffset = 0;
     juce::int64 mLastProgress = 0;
-    bool mWriteFailed = false;
+    bool mWriteFailed = false, mGathers = false;
 
     // the connection thread's own
     std::vector<char> mPartial;

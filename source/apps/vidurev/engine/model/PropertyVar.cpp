@@ -2,8 +2,7 @@
 
 using namespace DMixer;
 
-bool DMixer::getPropertyValueVar (Property property, const PropValue& value,
-                                  juce::var& out)
+bool DMixer::getPropertyValueVar (Property property, const PropValue& value, juce::var& out)
 {
     if (! IsProperty (property))
         return false;
@@ -30,8 +29,7 @@ bool DMixer::getPropertyValueVar (Property property, const PropValue& value,
     }
 }
 
-bool DMixer::setPropertyValueFromVar (Property property, const juce::var& value,
-                                      PropValue& out)
+bool DMixer::setPropertyValueFromVar (Property property, const juce::var& value, PropValue& out)
 {
     if (! IsProperty (property))
         return false;

@@ -172,6 +172,7 @@ private:
                           bool subscribe);
     void subscribeToProperty (ZTSrv_Object* object, ZTSrv_Property property, const juce::String& path,
                               const juce::String& askedPath, Ntwk_Socket* socket, bool subscribe);
+    void subscribeToObjects (std::deque<juce::String> objects, Ntwk_Socket* socket, bool subscribe);
     void sendUpdateValue (const juce::URL& url, Ntwk_Socket* socket);
     bool isUpdateWaiting (const juce::String& propertyPath) const;
     void sendObjectValue (const juce::URL& url, ZTSrv_Object* object, Ntwk_Socket* socket);
@@ -179,6 +180,8 @@ private:
                                    ZTSrv_MultiUpdates& updates);
 
     bool mIsInSet = false;
+    std::deque<juce::String>* mObjectsToSubscribe =
+        nullptr; ///< while an object and its children are gone through
     ZTSrv_PathCallbacks mPathCallbacks;
     std::set<Ntwk_Socket*> mMultiModeSockets;
     std::map<Ntwk_Socket*, bool> mSleepModes;

@@ -121,21 +121,51 @@ void ZTSrv_Server::subscribeToPath (const juce::String& path, ZTSrv_Parameters& 
 void ZTSrv_Server::subscribeToObject (ZTSrv_Object* object, ZTSrv_Parameters& parameters, Ntwk_Socket* socket,
                                       bool subscribe)
 {
-    std::vector<ZTSrv_Property> properties;
-    getMaps()->getObjectProperties (object, properties);
-    const auto path = getMaps()->getObjectPath (object);
-    const auto prefix = path.endsWithChar ('/') ? path : path + "/";
+    const auto isWhole = mObjectsToSubscribe == nullptr;
+    std::deque<juce::String> objects;
+    const juce::ScopedValueSetter<std::deque<juce::String>*> collecting (
+        mObjectsToSubscribe, isWhole ? &objects : mObjectsToSubscribe);
+    mObjectsToSubscribe->push_back (getMaps()->getObjectPath (object));
 
-    for (const auto property : properties)
     {
-        const auto propertyPath = prefix + getMaps()->propertyToString (property);
-        subscribeToProperty (object, property, propertyPath, propertyPath, socket, subscribe);
+        const ZTSrv_Parameters::StLevel level (&parameters);
+
+        if (level.isActive() || parameters.recursive)
+            subscribeToObjectChildren (object, parameters, socket, subscribe);
     }
 
-    const ZTSrv_Parameters::StLevel level (&parameters);
+    if (isWhole)
+        subscribeToObjects (std::move (objects), socket, subscribe);
+}
 
-    if (level.isActive() || parameters.recursive)
-        subscribeToObjectChildren (object, parameters, socket, subscribe);
+/** A whole tree has thousands of properties: others are served in between. */
+void ZTSrv_Server::subscribeToObjects (std::deque<juce::String> objects, Ntwk_Socket* socket, bool subscribe)
+{
+    constexpr juce::uint32 sliceMs = 4;
+    const auto start = juce::Time::getMillisecondCounter();
+    const Ntwk_Socket::StTogether together (*socket);
+
+    for (; ! objects.empty() && socket->isConnected(); objects.pop_front())
+    {
+        if (juce::Time::getMillisecondCounter() - start >= sliceMs)
+            return socket->continueWith ([this, objects = std::move (objects), socket, subscribe]
+                                         { subscribeToObjects (objects, socket, subscribe); });
+
+        auto* object = getMaps()->getObject (objects.front());
+
+        if (object == nullptr) // gone meanwhile
+            continue;
+
+        std::vector<ZTSrv_Property> properties;
+        getMaps()->getObjectProperties (object, properties);
+        const auto prefix = objects.front().endsWithChar ('/') ? objects.front() : objects.front() + "/";
+
+        for (const auto property : properties)
+        {
+            const auto propertyPath = prefix + getMaps()->propertyToString (property);
+            subscribeToProperty (object, property, propertyPath, propertyPath, socket, subscribe);
+        }
+    }
 }
 
 /** The subscriber gets the present value at once, under the path it asked for. */
