@@ -95,9 +95,16 @@ TEST_F (SoundCardTest, StreamsSurviveTheSleepOfTheComputer)
     EXPECT_TRUE (advances());
     host.sleep();
     EXPECT_EQ (card->peek (0x2248), 0u);
+    std::this_thread::sleep_for (std::chrono::seconds (1));
+    EXPECT_EQ (recorder->state(), ProgramStream::kFine); // the sleep may take a while to come
     host.wake();
     EXPECT_EQ (recorder->state(), ProgramStream::kInterrupted);
     recorder->prepare();
     recorder->start();
+    const Player player (0, kNumFrames);
+    player.stream->start();
     EXPECT_TRUE (advances());
+    for (int i = 0; i < 500 && card->audioSide().lastOutputSample (0) == 0; ++i)
+        std::this_thread::sleep_for (std::chrono::milliseconds (1));
+    EXPECT_NE (card->audioSide().lastOutputSample (0), 0);
 }

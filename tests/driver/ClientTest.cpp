@@ -5,7 +5,11 @@
 #include "platform/ZTUserClientFrame.h"
 #include "support/BinFolder.h"
 #include <csignal>
+#include <ctime>
+#include <filesystem>
 #include <fstream>
+#include <poll.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <sys/wait.h>
@@ -238,6 +242,88 @@ TEST_F (SocketTest, MalformedFramesEndTheConnectionOnly)
             ::close (socket);
         }
     EXPECT_EQ (Program (connect()).words (kZTK2SelGetSystemInfo, {}, 64).size(), 8u);
+}
+
+/** What a program sends costs the driver no more than the program itself. */
+TEST_F (SocketTest, FramesCostNeitherDescriptorsNorMemoryNorTime)
+{
+    const auto numOpen = []
+    {
+        const std::filesystem::directory_iterator files ("/proc/self/fd");
+        return std::distance (begin (files), end (files));
+    };
+    const auto residentBytes = []
+    {
+        uint64_t pages = 0;
+        std::ifstream ("/proc/self/statm") >> pages >> pages;
+        return pages * 4096;
+    };
+    sockaddr_un address{};
+    address.sun_family = AF_UNIX;
+    std::strcpy (address.sun_path, path.c_str());
+    int sockets[12];
+    for (int& socket : sockets)
+        socket = ::socket (AF_UNIX, SOCK_STREAM, 0);
+    const auto connectSocket = [&] (int socket)
+    { return ::connect (socket, reinterpret_cast<sockaddr*> (&address), sizeof (address)) == 0; };
+
+    // Two descriptors with each frame.
+    ASSERT_TRUE (connectSocket (sockets[0]));
+    std::this_thread::sleep_for (std::chrono::milliseconds (50));
+    const auto before = numOpen();
+    for (int i = 0; i < 50; ++i)
+    {
+        ZTUserClientFrame::Header header;
+        header.kind = ZTUserClientFrame::kGetProperty;
+        iovec part{ &header, sizeof (header) };
+        const int given[2] = { 0, 1 };
+        alignas (cmsghdr) char control[CMSG_SPACE (sizeof (given))] = {};
+        msghdr message{};
+        message.msg_iov = &part;
+        message.msg_iovlen = 1;
+        message.msg_control = control;
+        message.msg_controllen = sizeof (control);
+        cmsghdr* const rights = CMSG_FIRSTHDR (&message);
+        rights->cmsg_level = SOL_SOCKET;
+        rights->cmsg_type = SCM_RIGHTS;
+        rights->cmsg_len = CMSG_LEN (sizeof (given));
+        std::memcpy (CMSG_DATA (rights), given, sizeof (given));
+        ASSERT_EQ (::sendmsg (sockets[0], &message, 0), ssize_t (sizeof (header)));
+    }
+    const auto settled = [&] { return numOpen() <= before; };
+    for (int i = 0; i < 1000 && ! settled(); ++i)
+        std::this_thread::sleep_for (std::chrono::milliseconds (2));
+    EXPECT_TRUE (settled());
+
+    // Headers that promise 60 MB each.
+    const uint64_t memoryBefore = residentBytes();
+    for (int i = 1; i < 11; ++i)
+    {
+        ASSERT_TRUE (connectSocket (sockets[i]));
+        ZTUserClientFrame::Header header;
+        header.kind = ZTUserClientFrame::kCall;
+        header.length = 60u << 20;
+        ::send (sockets[i], &header, sizeof (header), 0);
+    }
+    std::this_thread::sleep_for (std::chrono::milliseconds (200));
+    EXPECT_LT (residentBytes(), memoryBefore + (100u << 20));
+
+    // No descriptor left for one more program: it waits, and the driver does not spin.
+    rlimit files{};
+    ::getrlimit (RLIMIT_NOFILE, &files);
+    const rlimit none{ 3, files.rlim_max };
+    ::setrlimit (RLIMIT_NOFILE, &none);
+    const bool isQueued = connectSocket (sockets[11]);
+    const std::clock_t used = std::clock();
+    std::this_thread::sleep_for (std::chrono::milliseconds (600));
+    const double seconds = double (std::clock() - used) / CLOCKS_PER_SEC;
+    ::setrlimit (RLIMIT_NOFILE, &files);
+    EXPECT_TRUE (isQueued);
+    EXPECT_LT (seconds, 0.3);
+    pollfd greeting{ sockets[11], POLLIN, 0 };
+    EXPECT_EQ (::poll (&greeting, 1, 5000), 1);
+    for (const int socket : sockets)
+        ::close (socket);
 }
 
 TEST_F (SocketTest, AFaderIsOnTheRingQuickly)

@@ -462,6 +462,32 @@ TEST_F (PluginTest, APlugInWithoutOutputsTakesNobodysAnswers)
     }
 }
 
+/** Somebody takes a unit out of the choice for new plug-ins while others are being moved: those that run keep a place. */
+TEST_F (PluginTest, AUnitThatIsSwitchedOffDuringARebalanceCostsNobodyHisPlace)
+{
+    std::vector<uint32_t> plugins;
+    for (int i = 0; i < 8; ++i)
+        plugins.push_back (allocate (stereoEffect()).pluginID);
+    std::atomic<bool> done{ false };
+    std::thread mover (
+        [&done]
+        {
+            Program other;
+            while (! done)
+                other.status (kZTK2SelAdjustAllocation, { 0 });
+        });
+    Program third;
+    for (uint32_t i = 0; i < 200; ++i)
+        EXPECT_EQ (third.status (kZTK2SelSetAllocationEnabled, { 0, i % 2 }), 0);
+    done = true;
+    mover.join();
+    for (const uint32_t plugin : plugins)
+    {
+        process (plugin, 1, 0); // tells that it was moved
+        EXPECT_EQ (process (plugin, 1, 0)[0], 0u);
+    }
+}
+
 TEST_F (PluginTest, ADSPThatStandsStillIsWaitedForOnce)
 {
     setFormat (44100, 1024);

@@ -226,7 +226,7 @@ bool ProgramStream::hasStoodStill()
     const Clock::time_point now = Clock::now();
     const auto gap = std::min<Clock::duration> (now - std::exchange (lastLook, now), longestGap);
     const bool hasMoved = head->position != std::exchange (lastPosition, head->position.load());
-    standingStill = hasMoved ? Clock::duration::zero() : standingStill + gap;
+    standingStill = hasMoved || head->isPaused != 0 ? Clock::duration::zero() : standingStill + gap;
     isFrozen |= standingStill > kPatience;
     return isFrozen;
 }

@@ -53,6 +53,7 @@ struct ZTK2AudioStreamHead
     // Written by the driver.
     std::atomic<uint32_t> sampleRate;    // 0: the stream has ended for good
     std::atomic<uint32_t> interruptions; // how often the hardware stopped in between
+    std::atomic<uint32_t> isPaused;      // the hardware stands still for a while: no reason to give up
     std::atomic<uint32_t> startedRun;    // the run that firstFrame belongs to
     std::atomic<uint32_t> starvedRun;    // the run in which frames were missing
     std::atomic<uint64_t> firstFrame;

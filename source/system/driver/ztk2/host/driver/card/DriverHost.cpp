@@ -90,6 +90,8 @@ std::vector<std::shared_ptr<DriverHost::Service>> DriverHost::services() const
 
 void DriverHost::sleep()
 {
+    if (const auto engine = system->AudioEngine())
+        engine->audioWorkLoop()->runAction ([&] { engine->Sleep(); });
     for (const auto& service : services())
         service->setPowerState (Service::kOff);
 }

@@ -190,6 +190,7 @@ void IOAudioEngine::pauseAudioEngine()
     State running = kRunning;
     if (! engineState.compare_exchange_strong (running, kPaused))
         return;
+    setStreamsPaused (true);
     waitForIO();
     performAudioEngineStop();
 }
@@ -197,11 +198,22 @@ void IOAudioEngine::pauseAudioEngine()
 void IOAudioEngine::resumeAudioEngine()
 {
     const std::lock_guard<std::mutex> starting (startLock);
-    if (engineState != kPaused || startHardware() != kIOReturnSuccess)
+    if (engineState != kPaused)
+        return;
+    const bool isRunning = startHardware() == kIOReturnSuccess;
+    setStreamsPaused (false); // when it does not start again, programs notice that nothing moves
+    if (! isRunning)
         return;
     const auto current = programs.read();
     for (const auto& stream : *current)
         stream->interrupt();
+}
+
+void IOAudioEngine::setStreamsPaused (bool paused)
+{
+    const auto current = programs.read();
+    for (const auto& stream : *current)
+        stream->setPaused (paused);
 }
 
 /** Once the state says so, no further block begins. */

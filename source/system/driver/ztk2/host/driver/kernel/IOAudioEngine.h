@@ -83,6 +83,7 @@ private:
     ZTKernelReturn startHardware();
     void publishStreams (Streams streams);
     void describe (IOAudioProgramStream& stream) const;
+    void setStreamsPaused (bool paused);
     void waitForIO() const;
     void runIO();
     std::chrono::nanoseconds performIO();

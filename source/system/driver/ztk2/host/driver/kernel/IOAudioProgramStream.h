@@ -24,6 +24,8 @@ public:
     void setSampleRate (uint32_t rate) { head().sampleRate = rate; }
     void setLatency (uint32_t frames) { head().latency = frames; }
 
+    void setPaused (bool paused) { head().isPaused = paused; }
+
     /** The hardware stood still: the program has to start again to know where its samples are. */
     void interrupt();
 

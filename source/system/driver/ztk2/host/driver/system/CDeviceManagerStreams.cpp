@@ -16,7 +16,11 @@ ZTK2Status CDeviceManager::StartAudio (uint64_t* timeStamp)
         status = extensions[i]->PrepareTransport();
     {
         const CZTLock held (m_mutex);
-        publishStreamPlan(); // frames may have another length now
+        // Units that were asleep had no channels for a while, and frames may have another length now.
+        for (uint32_t direction = 0; direction < kZTK2NumDirections; ++direction)
+            for (uint32_t i = 0; i < m_routings[direction].count; ++i)
+                resolveRouting (direction, i);
+        publishStreamPlan();
     }
     for (size_t i = extensions.size(); i > 0 && ZTSUCCEEDED (status); --i) // the master last
         status = extensions[i - 1]->StartTransport (timeStamp);

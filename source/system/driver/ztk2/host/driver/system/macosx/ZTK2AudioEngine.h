@@ -26,6 +26,9 @@ public:
     */
     void ReconfigureEngine (bool interfacesChanged);
 
+    /** The interfaces are about to sleep. ReconfigureEngine() wakes the engine. */
+    void Sleep() { pauseAudioEngine(); }
+
     /** A new rate for all interfaces. */
     IOReturn performFormatChange (uint32_t sampleRate);
 
