@@ -21,8 +21,6 @@ enum RemoteRequest : int
     kReadFloatArray = 503
 };
 
-constexpr uint64_t kMaxArrayEntries = 65536;
-
 void copyText (const juce::String& text, char* destination, int size)
 {
     if (destination != nullptr && size > 0)
@@ -45,7 +43,7 @@ CZTKPlug::CZTKPlug() : isTriumph (VendorInfo::IsAudiofileTriumph()) {}
 
 CZTKPlug::~CZTKPlug()
 {
-    SleepHandler::remove (*this); // before anything that it uses
+    UnregisterSleepHandler (*this); // before anything that it uses
     interceptClose();
     s_loadedPlugins.removeFirstMatchingValue (this);
 }
@@ -246,49 +244,69 @@ const char* CZTKPlug::StatusString (ZTK2Status status)
                                            : "could not get status";
 }
 
+// ---- reading ----
+
 ZTK2Status CZTKPlug::GetIntVar (uint32_t address, int32_t* value)
 {
-    return isRemote ? readRemote (kReadInt, address, value)
-                    : forward (&IZTK2PlugIn::GetIntVar, address, value);
+    return isRemote ? RemoteGetIntVar (address, value) : forward (&IZTK2PlugIn::GetIntVar, address, value);
 }
 
 ZTK2Status CZTKPlug::GetFloatVar (uint32_t address, float* value)
 {
-    return isRemote ? readRemote (kReadFloat, address, value)
+    return isRemote ? RemoteGetFloatVar (address, value)
                     : forward (&IZTK2PlugIn::GetFloatVar, address, value);
 }
 
 ZTK2Status CZTKPlug::GetIntArray (uint32_t address, int32_t* values, uint32_t count, uint32_t stride)
 {
-    return isRemote ? readRemoteArray (kReadIntArray, address, values, count, stride)
+    return isRemote ? RemoteGetIntArray (address, values, count, stride)
                     : forward (&IZTK2PlugIn::GetIntArray, address, values, count, stride);
 }
 
 ZTK2Status CZTKPlug::GetFloatArray (uint32_t address, float* values, uint32_t count, uint32_t stride)
 {
-    return isRemote ? readRemoteArray (kReadFloatArray, address, values, count, stride)
+    return isRemote ? RemoteGetFloatArray (address, values, count, stride)
                     : forward (&IZTK2PlugIn::GetFloatArray, address, values, count, stride);
 }
 
-ZTK2Status CZTKPlug::readRemote (int request, uint32_t address, void* value)
+ZTK2Status CZTKPlug::RemoteGetIntVar (uint32_t address, int32_t* value)
 {
-    uint32_t word = 0;
-    host.DispatchHostMessage (ZTVst2::kHostVendorSpecific, request, address, &word);
-    std::memcpy (value, &word, sizeof (word));
-    return kZTK2OK;
+    return readRemote (kReadInt, address, value, 1, 1);
 }
 
-/** The host answers with the entries where the caller wants them: one in each stride. */
-ZTK2Status CZTKPlug::readRemoteArray (int request, uint32_t address, void* values, uint32_t count,
-                                      uint32_t stride)
+ZTK2Status CZTKPlug::RemoteGetFloatVar (uint32_t address, float* value)
 {
-    constexpr size_t headerWords = 2, spareWords = 25;
+    return readRemote (kReadFloat, address, value, 1, 1);
+}
+
+ZTK2Status CZTKPlug::RemoteGetIntArray (uint32_t address, int32_t* values, uint32_t count, uint32_t stride)
+{
+    return readRemote (kReadIntArray, address, values, count, stride);
+}
+
+ZTK2Status CZTKPlug::RemoteGetFloatArray (uint32_t address, float* values, uint32_t count, uint32_t stride)
+{
+    return readRemote (kReadFloatArray, address, values, count, stride);
+}
+
+/** The host fills the entries in where the caller wants them: one in each stride. */
+ZTK2Status CZTKPlug::readRemote (int request, uint32_t address, void* values, uint32_t count, uint32_t stride)
+{
+    constexpr size_t spareWords = 25; // plug-ins expect room behind the entries
     const uint64_t numWords = uint64_t (count) * stride;
+    if (! isRemote)
+        return kZTK2ErrInvalidArgument;
     if (numWords > kMaxArrayEntries)
         return kZTK2ErrInvalidParameter;
+
+    const bool isArray = request == kReadIntArray || request == kReadFloatArray;
+    const size_t headerWords = isArray ? 2 : 0;
     std::vector<uint32_t> block (headerWords + size_t (numWords) + spareWords);
-    block[0] = count;
-    block[1] = stride;
+    if (isArray)
+    {
+        block[0] = count;
+        block[1] = stride;
+    }
     host.DispatchHostMessage (ZTVst2::kHostVendorSpecific, request, address, block.data());
     for (size_t i = 0; i < numWords; i += stride)
         std::memcpy (static_cast<uint32_t*> (values) + i, &block[headerWords + i], sizeof (uint32_t));

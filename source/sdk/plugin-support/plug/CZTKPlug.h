@@ -190,6 +190,8 @@ public:
     void DisplayMessage (ZTK2Status status, int isSynchronous);
 
 private:
+    static constexpr uint64_t kMaxArrayEntries = 65536; ///< that one request may read
+
     friend class CPlugInServices;
     friend class ZTKPresets;
 
@@ -226,6 +228,7 @@ private:
 
     // Who is there.
     void PostPluginLoadingOrUnloading (bool loading);
+    void LLMDiskAboutToBeEnabled() { PostPluginLoadingOrUnloading (true); }
     bool sendEvent (ZTKPlugEvent event, int64_t value = 0, void* pointer = nullptr, float option = 0);
 
     // The DSP (CZTKPlugDSP.cpp).
@@ -277,8 +280,13 @@ private:
         return instanceOfParameters != nullptr ? (instanceOfParameters->*operation) (arguments...)
                                                : kZTK2ErrNullPointer;
     }
-    ZTK2Status readRemote (int request, uint32_t address, void* value);
-    ZTK2Status readRemoteArray (int request, uint32_t address, void* values, uint32_t count, uint32_t stride);
+
+    // What a remote plug-in object reads from the one that has the DSP; kZTK2ErrInvalidArgument in all others.
+    ZTK2Status RemoteGetIntVar (uint32_t address, int32_t* value);
+    ZTK2Status RemoteGetFloatVar (uint32_t address, float* value);
+    ZTK2Status RemoteGetIntArray (uint32_t address, int32_t* values, uint32_t count, uint32_t stride);
+    ZTK2Status RemoteGetFloatArray (uint32_t address, float* values, uint32_t count, uint32_t stride);
+    ZTK2Status readRemote (int request, uint32_t address, void* values, uint32_t count, uint32_t stride);
 
     VendorInfo host;
     CZTKPlugCallbackHandler* handler = nullptr;

@@ -52,7 +52,7 @@ void CZTKPlug::ZTKPlugInit()
     runState = kInitialised;
     PostPluginLoadingOrUnloading (true);
     if (! host.IsCorvaneVidurev()) // the console looks after its inserts itself
-        SleepHandler::add (*this);
+        RegisterSleepHandler (*this);
 }
 
 void CZTKPlug::openChaining()

@@ -9,7 +9,6 @@
 namespace
 {
 constexpr int64_t kUserDataKey = 0xBEEDDEEB;
-constexpr uint64_t kMaxArrayEntries = 65536;
 
 /** Requests of the wrappers that make other formats of an effect. */
 enum WrapperRequest : int32_t
@@ -36,8 +35,6 @@ struct ArrayRequest
 {
     uint32_t count, stride;
     uint32_t data[1];
-
-    bool isAcceptable() const { return uint64_t (count) * stride <= kMaxArrayEntries; }
 };
 
 #pragma pack(push, 1)
@@ -203,7 +200,7 @@ int64_t CZTKPlug::interceptVendorSpecific (int index, int64_t value, void* point
         case kZTKAccepted:
             return 1;
         case kZTKDiskAboutToBeEnabled:
-            return PostPluginLoadingOrUnloading (true), 1;
+            return LLMDiskAboutToBeEnabled(), 1;
         case kZTKGetParamText:
             if (pointer != nullptr && hasText
                 && handler->GetParamTextForValue (int32_t (value), option, static_cast<char*> (pointer)))
@@ -341,7 +338,7 @@ std::optional<int64_t> CZTKPlug::answerDSP (int index, int64_t value, void* poin
         case kZTKGetFloatArray:
         {
             auto& request = *static_cast<ArrayRequest*> (pointer);
-            if (! request.isAcceptable())
+            if (uint64_t (request.count) * request.stride > kMaxArrayEntries)
                 return kZTK2ErrInvalidParameter;
             if (index == kZTKGetIntArray)
                 forward (&IZTK2PlugIn::GetIntArray, address, reinterpret_cast<int32_t*> (request.data),
@@ -407,7 +404,7 @@ void CZTKPlug::askForOverlayWindow (int64_t value, void* pointer, float option)
                                                            value, pointer, option)
                                    != 0;
     if (! isAnswered)
-        store<int32_t> (pointer, PlugInCatalogue::get().needsOverlayWindow (GetPluginId()));
+        store<int32_t> (pointer, PlugInCatalogue::get().NeedsRTASOverlayHack (GetPluginId()));
     needsOverlayWindow = *static_cast<int32_t*> (pointer) == 1;
 }
 

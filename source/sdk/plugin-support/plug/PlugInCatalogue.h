@@ -19,7 +19,7 @@ public:
     /** All ones when there is none. The highest bit marks a second kind of power parameter. */
     uint32_t powerParameter (int pluginID, int numParameters) const;
 
-    bool needsOverlayWindow (int pluginID) const { return find (pluginID)["overlayWindow"]; }
+    bool NeedsRTASOverlayHack (int pluginID) const { return find (pluginID)["overlayWindow"]; }
 
     /** Tools of the maker's own that nobody reports. */
     bool isUtility (int pluginID) const { return find (pluginID)["utility"]; }

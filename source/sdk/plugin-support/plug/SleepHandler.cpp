@@ -33,7 +33,7 @@ struct Registered
 };
 } // namespace
 
-void SleepHandler::add (CZTKPlug& plug)
+void RegisterSleepHandler (CZTKPlug& plug)
 {
     auto& all = Registered::get();
     const std::lock_guard lock (all.mutex);
@@ -51,7 +51,7 @@ void SleepHandler::add (CZTKPlug& plug)
         });
 }
 
-void SleepHandler::remove (CZTKPlug& plug)
+void UnregisterSleepHandler (CZTKPlug& plug)
 {
     std::unique_ptr<ZTGuiSupport::User>
         toolkit; // ends without the mutex, which its thread may be waiting for
