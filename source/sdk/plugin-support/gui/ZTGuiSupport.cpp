@@ -78,6 +78,9 @@ private:
         HostDisplay::open();
         change (State::running);
         juce::MessageManager::getInstance()->runDispatchLoop();
+        {
+            const std::lock_guard lock (mutex); // whoever ended the loop still looks at the manager
+        }
         if (isProgramEnding)
             waitForEver();
         if (look != nullptr) // else nobody has needed the desktop, which takes a while to look at
