@@ -59,6 +59,12 @@ TEST_F (RecallEditor, ShowsTheConsolesMonitorAndSetsIt)
     takePicture (*editor, "recall");
     EXPECT_FALSE (mute->getToggleState());
 
+    // Levels come although no console is there.
+    const auto level = [] { return DMixerRemote::GetMonitorOutput()->GetFloat (kPropMeterLevel); };
+    runFor (3000);
+    const auto before = level();
+    EXPECT_TRUE (runUntil ([&] { return level() != before; }));
+
     set ("Mute", "true");
     EXPECT_TRUE (runUntil ([&] { return mute->getToggleState(); }));
     EXPECT_TRUE (findNamed<juce::Component> (*editor, "muted gain slider")->isVisible());

@@ -4,6 +4,7 @@
 #include "engine/buses/CMxAuxBus.h"
 #include "engine/buses/CMxMeter.h"
 #include "engine/buses/CMxOutput.h"
+#include "engine/buses/StMetersWanted.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/StDisableUndo.h"
@@ -101,7 +102,8 @@ void CMxMixer::TimerCallback (MixerTimerPriority priority)
 
     const StDisableUndo noUndo;
     auto* server = EngineServers::Get();
-    const bool metersWanted = server != nullptr && server->AreMetersWanted();
+    const bool metersWanted =
+        StMetersWanted::isAny() || (server != nullptr && server->AreMetersWanted());
     if (! IsOnline())
     {
         if (metersWanted)

@@ -1,5 +1,6 @@
 #include "server/pipe/PipeServerConnection.h"
 
+#include "engine/channels/ChannelMeters.h"
 #include "engine/model/DMixer.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
@@ -261,9 +262,11 @@ void PipeServerConnection::addRegistration (Exchange& exchange, int property)
         return;
     }
 
-    auto registration =
-        std::make_unique<Registration> (Registration{ this, exchange.read<juce::uint32> (0), property });
+    std::unique_ptr<Registration> registration (
+        new Registration{ this, exchange.read<juce::uint32> (0), property });
     const auto handle = ++sLastHandle;
+    if (MeterProperty::Find (static_cast<DMixer::Property> (property)).meter >= 0)
+        registration->meters.emplace();
 
     exchange.status = property < 0
                           ? object->SetObjectChangeCallback (SendRemoteObjectChangeNotification,

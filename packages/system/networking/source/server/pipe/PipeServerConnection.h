@@ -1,9 +1,11 @@
 #pragma once
 
+#include "engine/buses/StMetersWanted.h"
 #include "engine/model/CMxBase.h"
 #include "vocabulary/PipeConnection.h"
 
 #include <map>
+#include <optional>
 
 class PipeServer;
 
@@ -29,6 +31,7 @@ private:
         juce::uint32 objectID;
         int property; ///< -1 for changes of the object itself
         std::uint64_t callbackID = 0;
+        std::optional<StMetersWanted> meters{}; ///< for the properties that are levels
     };
 
     /** What a command says, and what it is answered. */
