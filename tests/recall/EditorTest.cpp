@@ -80,6 +80,21 @@ TEST_F (RecallEditor, ShowsTheConsolesMonitorAndSetsIt)
     EXPECT_TRUE (runUntil (shown)) << label->getText() << " " << get ("CRMonitorLevel");
     takePicture (*editor, "recall-level");
 
+    // A frozen engine holds the window up for a moment only, and afterwards everything shows again.
+    ::kill (engine.id(), SIGSTOP);
+    const auto start = juce::Time::getMillisecondCounterHiRes();
+    knob->setValue (0.5, juce::sendNotificationSync);
+    knob->setValue (0.4, juce::sendNotificationSync);
+    EXPECT_LT (juce::Time::getMillisecondCounterHiRes() - start, 4000);
+    ::kill (engine.id(), SIGCONT);
+    set ("Mute", "true");
+    EXPECT_TRUE (runUntil (
+        [&]
+        {
+            mute = findNamed<juce::Button> (*editor, "Mute");
+            return mute != nullptr && mute->getToggleState();
+        }));
+
     auto* sync = findNamed<juce::Button> (*editor, "Sync");
     sync->triggerClick();
     EXPECT_TRUE (runUntil ([&] { return filter.GetSynchVidurevOnLoad(); }));

@@ -4,8 +4,6 @@
 
 namespace
 {
-constexpr int cResponseMs = 10000;
-
 /** An object's identifier, a property's, and a value: the largest fixed payload. Answers are written in
     place. */
 constexpr size_t cMinBufferBytes = 1032;
@@ -108,7 +106,7 @@ int PipeConnection::exchange (PipeMessageType type, PipeMessageCode code, const 
     if (! isCommand)
         return kPipeOK;
 
-    if (! mResponseEvent.wait (cResponseMs) || mResponseCode == cNone)
+    if (! mResponseEvent.wait (getPatienceMs (code)) || mResponseCode == cNone)
         return kPipeResponseTimeout;
 
     if (mResponseSequence != header.sequence)

@@ -32,6 +32,8 @@ public:
     void connectionLost() override;
     void messageReceived (const juce::MemoryBlock& message) override;
 
+    static constexpr int cResponseMs = 10000;
+
     /** The most bytes a record may carry behind its header. */
     static constexpr juce::uint64 cMaxRecordBytes = 64u << 20;
 
@@ -50,6 +52,12 @@ protected:
 
     /** Takes a response before its sender is woken, and returns the sender's result. */
     virtual int dispatchResponse() = 0;
+
+    /** How long this thread's commands wait for their responses. */
+    virtual int getPatienceMs (PipeMessageCode) const { return cResponseMs; }
+
+    /** Also when nobody waits for it any more; no other command can be sent then. */
+    bool isAwaitingResponse() const { return mState == awaitingResponse; }
 
     const Header& getHeader() const { return mHeader; }
 

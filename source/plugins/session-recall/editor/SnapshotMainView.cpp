@@ -144,6 +144,7 @@ void SnapshotMainView::UpdateDisplay()
             value.SetFloat (silentMeter);
         show (property, value);
     }
+    alternative = parentMixer != nullptr ? parentMixer->GetInt (kPropAltMonSelection) : 0;
     UpdateGainDisplayMode (false);
 }
 
@@ -161,9 +162,15 @@ void SnapshotMainView::show (Property property, const PropValue& value)
     switch (property)
     {
         case kPropMute:
-            return mute.setToggleState (isOn, juce::dontSendNotification);
+            return mute.setToggleState (isMuted = isOn, juce::dontSendNotification);
         case kPropMixToMono:
-            return mono.setToggleState (isOn, juce::dontSendNotification);
+            return mono.setToggleState (isMono = isOn, juce::dontSendNotification);
+        case kPropDimOn:
+            isDimmed = isOn;
+            return;
+        case kPropAltMonSelection:
+            alternative = value.GetInt();
+            return;
         case kPropCRMonitorLevel:
             return gainLabel.setText (levelText (value.GetFloat()), juce::dontSendNotification);
         case kPropMeterLevel:
@@ -192,10 +199,10 @@ void SnapshotMainView::show (Property property, const PropValue& value)
 void SnapshotMainView::UpdateGainDisplayMode (bool blink)
 {
     int chosen = normalKnob;
-    if (GetBoolProperty (kPropMute) != 0)
+    if (isMuted)
         chosen = mutedKnob;
-    else if (const int alternative = parentMixer != nullptr ? parentMixer->GetInt (kPropAltMonSelection) : 0)
-        chosen = alternative == 1 ? alt1Knob : alternative == 2 ? alt2Knob : normalKnob;
+    else if (alternative == 1 || alternative == 2)
+        chosen = alternative == 1 ? alt1Knob : alt2Knob;
     if (GetDefaultObject() == nullptr)
         blink = false;
 
@@ -208,7 +215,7 @@ void SnapshotMainView::UpdateGainDisplayMode (bool blink)
 
 void SnapshotMainView::timerCallback()
 {
-    if (GetBoolProperty (kPropMixToMono) != 0 || GetBoolProperty (kPropDimOn) != 0)
+    if (isMono || isDimmed)
         UpdateGainDisplayMode (blinkPhase);
     blinkPhase = ! blinkPhase;
 }

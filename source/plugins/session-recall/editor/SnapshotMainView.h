@@ -43,5 +43,7 @@ private:
     double shownLevel = 0;
     juce::Label gainLabel{ "gain label" };
     std::unique_ptr<ZTKRackStyleMeter> meters[2];
+    bool isMuted = false, isMono = false, isDimmed = false;
+    int alternative = 0; ///< which of the other monitors plays, 0 for the main ones
     bool blinkPhase = false;
 };

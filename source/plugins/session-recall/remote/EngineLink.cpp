@@ -106,6 +106,7 @@ void EngineLink::run()
             read (guard);
         else
             changed.wait_for (guard, pauseOtherwise);
+        mustReadTree = mustReadTree || (client != nullptr && client->takeGap());
     }
     isRunning = false;
 }

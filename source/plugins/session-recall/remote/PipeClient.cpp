@@ -142,6 +142,7 @@ bool PipeClient::sendsNotifications() const
     return connection != nullptr && connection->sendsNotifications();
 }
 
+bool PipeClient::takeGap() { return connection != nullptr && connection->takeGap(); }
 bool PipeClient::isFromOwnLoad() const { return connection != nullptr && connection->isFromOwnLoad(); }
 
 PipeClient::Answer PipeClient::exchange (int code, const juce::MemoryBlock& payload,

@@ -35,6 +35,9 @@ public:
     void startNotifications (PropertyChangeHandler, ObjectChangeHandler);
     bool sendsNotifications() const;
 
+    /** True once after a call on the message thread, which waits a second only, was left without its answer. */
+    bool takeGap();
+
     /** For the handlers: whether the engine sent this while it loaded a session from here. */
     bool isFromOwnLoad() const;
 

@@ -4,6 +4,9 @@ namespace
 {
 constexpr int deliveryMs = 30;
 
+/** A window must not stand still because the engine does. */
+constexpr int windowPatienceMs = 1000;
+
 /** The payload that an answer must have; codes that are not here may bring any. */
 constexpr struct
 {
@@ -36,21 +39,48 @@ PipeClientConnection::~PipeClientConnection()
 PipeAnswer PipeClientConnection::ask (PipeMessageCode code, const juce::MemoryBlock& payload,
                                       const juce::String& extra)
 {
+    using Clock = std::chrono::steady_clock;
     auto data = payload;
     data.append (extra.toRawUTF8(), extra.getNumBytesAsUTF8());
 
-    const juce::ScopedLock guard (commandLock);
+    const int patience = getPatienceMs (code);
+    const auto end = Clock::now() + std::chrono::milliseconds (patience);
+    const std::unique_lock<std::timed_mutex> guard (commandLock, end);
+    if (! guard.owns_lock())
+    {
+        hasGap = true;
+        return {};
+    }
+
+    // A busy engine may still answer whom a window didn't wait for, but nobody waits as long as others have in vain.
+    while (isAwaitingResponse() && lostPatienceMs < patience && Clock::now() < end)
+        std::this_thread::sleep_for (std::chrono::milliseconds (5));
+
     isLoading = isLoading || code == kPipeLoadFromSessionXml;
     const int sent = send (kPipeCommand, code, data.getData(), (juce::uint32) payload.getSize(),
                            (juce::uint32) extra.getNumBytesAsUTF8(), 0, 0);
     if (sent != kPipeOK)
+    {
+        hasGap = hasGap || patience < cResponseMs;
+        if (sent == kPipeResponseTimeout)
+            lostPatienceMs = std::max (lostPatienceMs.load(), patience);
+        else
+            isLoading = false;
         return { sent };
+    }
     return std::move (answer);
+}
+
+int PipeClientConnection::getPatienceMs (PipeMessageCode code) const
+{
+    const bool isSession = code == kPipeLoadFromSessionXml || code == kPipeSaveToSessionXml;
+    return ! isSession && juce::MessageManager::existsAndIsCurrentThread() ? windowPatienceMs : cResponseMs;
 }
 
 int PipeClientConnection::dispatchResponse()
 {
     const auto& header = getHeader();
+    lostPatienceMs = 0;
     if (header.code == kPipeLoadFromSessionXml)
         isLoading = false; // also when the answer came too late for whoever waited
     for (const auto& [code, bytes] : answerSizes)

@@ -4,6 +4,7 @@
 #include "vocabulary/PipeConnection.h"
 
 #include <deque>
+#include <mutex>
 
 /** What a command was answered. */
 struct PipeAnswer
@@ -27,6 +28,9 @@ public:
     void startNotifications (PipeClient::PropertyChangeHandler, PipeClient::ObjectChangeHandler);
     bool sendsNotifications() const { return propertyChanged != nullptr; }
 
+    /** True once after the message thread got no answer in its short time: what is shown may be wrong. */
+    bool takeGap() { return hasGap.exchange (false); }
+
     /** Whether the notification that is being handed over came while the engine loaded a session from here. */
     bool isFromOwnLoad() const { return deliversOwnLoad; }
 
@@ -39,13 +43,18 @@ private:
         bool cameDuringLoad;
     };
 
+    int getPatienceMs (PipeMessageCode) const override;
     void dispatchMessage() override;
     int dispatchResponse() override;
     void timerCallback() override;
     bool takeNotification (MessageNotificationInfo&);
 
-    juce::CriticalSection commandLock; ///< held until the answer has been taken
+    std::timed_mutex commandLock; ///< held until the answer has been taken
     PipeAnswer answer;
+    std::atomic<bool> hasGap{ false };
+    std::atomic<int> lostPatienceMs{
+        0
+    }; ///< the longest that somebody has waited in vain for the answer that is due
 
     juce::CriticalSection queueLock;
     std::deque<MessageNotificationInfo> queue;

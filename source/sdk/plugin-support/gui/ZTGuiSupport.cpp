@@ -1,6 +1,7 @@
 #include "gui/ZTGuiSupport.h"
 
-#include "gui/HostDisplay.h"
+#include "platform/app/HostDisplay.h"
+
 #include "look/ZTKLookAndFeel.h"
 
 #include <condition_variable>
@@ -75,7 +76,7 @@ private:
 
         juce::initialiseJuce_GUI();
         juce::MessageManager::getInstance()->setCurrentThreadAsMessageThread();
-        HostDisplay::open();
+        HostDisplay::open ([] { juce::MessageManager::getInstance()->stopDispatchLoop(); });
         change (State::running);
         juce::MessageManager::getInstance()->runDispatchLoop();
         {

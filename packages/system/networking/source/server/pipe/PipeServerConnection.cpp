@@ -265,6 +265,12 @@ void PipeServerConnection::addRegistration (Exchange& exchange, int property)
     std::unique_ptr<Registration> registration (
         new Registration{ this, exchange.read<juce::uint32> (0), property });
     const auto handle = ++sLastHandle;
+
+    // An object takes its registrations with it, and no identifier comes twice.
+    for (auto entry = mRegistrations.begin(); entry != mRegistrations.end();)
+        entry = DMixer::FindObject (entry->second->objectID) != nullptr ? std::next (entry)
+                                                                        : mRegistrations.erase (entry);
+
     if (MeterProperty::Find (static_cast<DMixer::Property> (property)).meter >= 0)
         registration->meters.emplace();
 

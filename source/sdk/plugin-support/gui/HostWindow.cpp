@@ -1,40 +1,10 @@
-#include "gui/HostDisplay.h"
-
 #include "gui/ZTGuiSupport.h"
+
 #include "platform/app/ToolkitDisplay.h"
 #include "platform/app/ZTGlobalKeys.h"
 
-#include <atomic>
-
 namespace
 {
-std::atomic<::Display*> ownDisplay{ nullptr };
-
-/** There is one handler of each kind for all connections of a program. Ours leaves those of the host to its own. */
-template <typename Handler, Handler (*install) (Handler), typename... Event>
-struct SharedHandler
-{
-    static void share()
-    {
-        if (const auto before = install (handle); before != handle)
-            hosts = before;
-    }
-
-private:
-    static int handle (::Display* display, Event... event)
-    {
-        // The host's handler may be a later one, which asks this one in turn.
-        static thread_local bool isAsking = false;
-        if (display == ownDisplay || hosts == nullptr || isAsking)
-            return 0;
-
-        const juce::ScopedValueSetter<bool> asking (isAsking, true);
-        return hosts (display, event...);
-    }
-
-    static inline Handler hosts = nullptr;
-};
-
 ::Window windowOf (const juce::Component& component)
 {
     return reinterpret_cast<::Window> (component.getWindowHandle());
@@ -59,23 +29,6 @@ constexpr const char* attachedX = "attachedX";
 constexpr const char* attachedY = "attachedY";
 } // namespace
 
-void HostDisplay::open()
-{
-    auto* const display = ToolkitDisplay();
-    ownDisplay = display;
-    if (display == nullptr)
-        return;
-
-    SharedHandler<XErrorHandler, ::XSetErrorHandler, XErrorEvent*>::share();
-    SharedHandler<XIOErrorHandler, ::XSetIOErrorHandler>::share();
-    ::XSetIOErrorExitHandler (
-        display, [] (::Display*, void*) { juce::MessageManager::getInstance()->stopDispatchLoop(); },
-        nullptr);
-}
-
-void HostDisplay::close() { ownDisplay = nullptr; }
-
-//======================================================================================================================
 void ZTGuiSupport::zt_attachComponentToWindowRef (juce::Component& component, void* window)
 {
     auto& properties = component.getProperties();
