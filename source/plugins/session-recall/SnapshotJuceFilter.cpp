@@ -12,7 +12,7 @@ constexpr int saveLimitMs = 8000, recallLimitMs = 30000, rebuildLimitMs = 10000;
 constexpr float dirtyStep = 0.01f;
 
 /** A host whose projects have a sample rate that the mixer has to know before its session. */
-constexpr auto hostWithRate = "com.apple.logic10";
+bool isLogic10Running() { return ZTHostProcess::get().identifier == "com.apple.logic10"; }
 
 /** This instance exists to write parameter values as texts, and gets the sessions of the real one. */
 constexpr auto textHost = "ZTKAAXSecondaryPlugin";
@@ -57,6 +57,14 @@ public:
 
 private:
     std::atomic<float> value{ 0 };
+};
+
+/** While a state is applied the host hears of no change. */
+struct SnapshotJuceFilter::StLoadingSession
+{
+    explicit StLoadingSession (SnapshotJuceFilter& f) : filter (f) { filter.isApplyingState = true; }
+    ~StLoadingSession() { filter.isApplyingState = false; }
+    SnapshotJuceFilter& filter;
 };
 
 //======================================================================================================================
@@ -138,7 +146,7 @@ void SnapshotJuceFilter::getStateInformation (juce::MemoryBlock& block)
 void SnapshotJuceFilter::setStateInformation (const void* data, int size)
 {
     const juce::ScopedLock guard (stateCalls);
-    isApplyingState = true;
+    const StLoadingSession loading (*this);
 
     const auto result = project.read (data, (size_t) size);
     if (result == ProjectState::Result::tooNew)
@@ -151,12 +159,11 @@ void SnapshotJuceFilter::setStateInformation (const void* data, int size)
                 recall (*session);
 
     sendChangeMessage();
-    isApplyingState = false;
 }
 
 void SnapshotJuceFilter::recall (const juce::XmlElement& session)
 {
-    if (ZTHostProcess::get().identifier == hostWithRate)
+    if (isLogic10Running())
         DMixerRemote::SetRootProperty (kPropSampleRate, PropValue::FromInt ((int) getSampleRate()));
     DMixerRemote::LoadFromXml (session);
     DMixerRemote::WaitUntilLoaded (rebuildLimitMs);
@@ -177,6 +184,11 @@ void SnapshotJuceFilter::followMixer()
     if (GetDefaultObject() != nullptr || DMixer::GetRoot() == nullptr)
         return;
     SetDefaultObject (DMixer::GetRoot());
+    AddPropertyChangedCallbacks();
+}
+
+void SnapshotJuceFilter::AddPropertyChangedCallbacks()
+{
     AddPropertyChangedCallback (kPropMixerState);
     AddPropertyChangedCallback (kPropDirty);
 }

@@ -63,9 +63,11 @@ public:
 
 private:
     class SessionState;
+    struct StLoadingSession;
 
     void recall (const juce::XmlElement& session);
     void followMixer();
+    void AddPropertyChangedCallbacks();
     void PropertyChangedCallback (DMixer::Property, const DMixer::PropValue&, void*) override;
     void mixerTreeHasCome (bool engineWasRestarted) override;
 

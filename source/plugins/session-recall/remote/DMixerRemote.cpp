@@ -50,7 +50,7 @@ bool Initialize (int limitMs)
 void Cleanup()
 {
     if (EngineLink::get().removeReference() && isMessageThread())
-        RemoteTree::get().clear();
+        RemoteTree::get().DeleteMixerTree (false);
 }
 
 bool WaitForMixer (int limitMs)
@@ -61,7 +61,7 @@ bool WaitForMixer (int limitMs)
     return isUp;
 }
 
-void ExcludeObjectType (ObjectType type) { EngineLink::get().excludeType (type); }
+void ExcludeObjectType (ObjectType type) { EngineLink::get().ExcludeObjectType (type); }
 
 //======================================================================================================================
 juce::MemoryBlock SaveToText()

@@ -16,7 +16,7 @@ constexpr auto oneNeed = 15s;
 
 constexpr int monitorType = 6; ///< kPropIOType of the output that the monitor section controls
 
-bool startEngine()
+bool LaunchMixerServer()
 {
     const char* chosen = std::getenv ("ZT_MIXER_ENGINE");
     const std::string file = chosen != nullptr ? chosen : ZTPrograms::find (ZTPrograms::mixerEngine);
@@ -66,7 +66,7 @@ bool EngineLink::removeReference()
     return true;
 }
 
-void EngineLink::excludeType (DMixer::ObjectType type) { isExcluded[(size_t) type] = true; }
+void EngineLink::ExcludeObjectType (DMixer::ObjectType type) { isExcluded[(size_t) type] = true; }
 
 //======================================================================================================================
 EngineLink::Client EngineLink::getClient() const
@@ -134,7 +134,7 @@ void EngineLink::connect (std::unique_lock<std::mutex>& guard)
         return;
     }
 
-    if (status == kPipeFailedToConnect && std::exchange (mustStartEngine, false) && ! startEngine())
+    if (status == kPipeFailedToConnect && std::exchange (mustStartEngine, false) && ! LaunchMixerServer())
     {
         noEngine = true;
         changed.notify_all();
@@ -187,7 +187,7 @@ void EngineLink::read (std::unique_lock<std::mutex>& guard)
     const auto source = client;
     guard.unlock();
     const bool wasReady = waitForMixer (*source);
-    auto found = std::make_unique<Tree> (walk (source, 0));
+    auto found = std::make_unique<Tree> (BuildObjectList (source, 0));
     found->monitorOutput = findMonitorOutput (*source);
     const bool isWhole = wasReady && isMixerReady (*source);
     guard.lock();
@@ -206,11 +206,11 @@ void EngineLink::tellMessageThread()
         juce::MessageManager::callAsync (linkHasChanged);
 }
 
-EngineLink::Tree EngineLink::walk (const Client& source, juce::uint32 top) const
+EngineLink::Tree EngineLink::BuildObjectList (const Client& source, juce::uint32 top) const
 {
     Tree found{ source, {} };
     if (source != nullptr)
-        walkBelow (found, top);
+        addObjectsBelow (found, top);
     return found;
 }
 
@@ -229,7 +229,7 @@ juce::uint32 EngineLink::findMonitorOutput (PipeClient& engine)
     return PipeClient::noObject;
 }
 
-void EngineLink::walkBelow (Tree& found, juce::uint32 parent) const
+void EngineLink::addObjectsBelow (Tree& found, juce::uint32 parent) const
 {
     for (int type = 0; type < DMixer::kObjectTypeCount && found.client->isConnected(); ++type)
     {
@@ -245,7 +245,7 @@ void EngineLink::walkBelow (Tree& found, juce::uint32 parent) const
                 || std::any_of (found.parentsAndChildren.begin(), found.parentsAndChildren.end(), isKnown))
                 continue;
             found.parentsAndChildren.emplace_back (parent, child);
-            walkBelow (found, child);
+            addObjectsBelow (found, child);
         }
     }
 }

@@ -39,7 +39,7 @@ public:
     Client getClient() const;
 
     /** Children of that type are not looked for. Call it before the first reference. */
-    void excludeType (DMixer::ObjectType);
+    void ExcludeObjectType (DMixer::ObjectType);
 
     /** Has the tree read, on the link's thread. Every new connection does the same by itself. */
     void readTree();
@@ -54,7 +54,7 @@ public:
     static bool isMixerReady (PipeClient&);
 
     /** The objects below one, as they are now. It takes a few calls for every object. */
-    Tree walk (const Client&, juce::uint32 top) const;
+    Tree BuildObjectList (const Client&, juce::uint32 top) const;
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -65,7 +65,7 @@ private:
     void read (std::unique_lock<std::mutex>&);
     void tellMessageThread();
     bool waitForMixer (PipeClient&) const;
-    void walkBelow (Tree&, juce::uint32 parent) const;
+    void addObjectsBelow (Tree&, juce::uint32 parent) const;
     static juce::uint32 findMonitorOutput (PipeClient&);
     bool isUp() const { return client != nullptr && client->isConnected(); }
 

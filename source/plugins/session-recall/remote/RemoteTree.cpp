@@ -27,7 +27,7 @@ void RemoteTree::update()
     if (current != nullptr && current != client)
         takeClient (std::move (current));
     if (const auto news = EngineLink::get().takeTree(); news != nullptr && news->client == client)
-        adopt (*news);
+        CreateMixerTree (*news);
 }
 
 /** The root stays when the engine was restarted, and so do the callbacks on it. */
@@ -36,8 +36,7 @@ void RemoteTree::takeClient (EngineLink::Client next)
     engineWasRestarted = client != nullptr;
     if (engineWasRestarted)
         listeners.call ([] (TreeListener& listener) { listener.mixerTreeWillGo(); });
-    objects.clear();
-    children.clear();
+    DeleteMixerTree (true);
 
     client = std::move (next);
     mixerState = 1;
@@ -52,11 +51,10 @@ void RemoteTree::takeClient (EngineLink::Client next)
     root->EnableCallbacks();
 }
 
-void RemoteTree::adopt (const EngineLink::Tree& news)
+void RemoteTree::CreateMixerTree (const EngineLink::Tree& news)
 {
     listeners.call ([] (TreeListener& listener) { listener.mixerTreeWillGo(); });
-    objects.clear();
-    children.clear();
+    DeleteMixerTree (true);
     for (const auto& [parent, child] : news.parentsAndChildren)
     {
         objects[child] = std::make_unique<CMxRemote> (child);
@@ -67,11 +65,14 @@ void RemoteTree::adopt (const EngineLink::Tree& news)
     listeners.call ([restarted] (TreeListener& listener) { listener.mixerTreeHasCome (restarted); });
 }
 
-void RemoteTree::clear()
+void RemoteTree::DeleteMixerTree (bool keepRoot)
 {
-    client = nullptr;
     objects.clear();
     children.clear();
+    monitorOutput = PipeClient::noObject;
+    if (keepRoot)
+        return;
+    client = nullptr;
     root = nullptr;
 }
 
@@ -104,7 +105,7 @@ void RemoteTree::DispatchRemoteObjectChangeCallback (juce::uint32 object, Object
 /** What stood before keeps its proxies. */
 void RemoteTree::RebuildObjectList (juce::uint32 top)
 {
-    const auto found = EngineLink::get().walk (client, top).parentsAndChildren;
+    const auto found = EngineLink::get().BuildObjectList (client, top).parentsAndChildren;
     std::map<juce::uint32, std::unique_ptr<CMxRemote>> known;
     std::vector<juce::uint32> below{ top };
     for (size_t next = 0; next < below.size(); ++next)

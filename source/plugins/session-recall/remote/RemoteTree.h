@@ -22,13 +22,13 @@ public:
 
     /** Follows the process's link. */
     void update();
-    void clear();
+    void DeleteMixerTree (bool keepRoot);
 
     juce::ListenerList<TreeListener> listeners;
 
 private:
     void takeClient (EngineLink::Client);
-    void adopt (const EngineLink::Tree&);
+    void CreateMixerTree (const EngineLink::Tree&);
     void DispatchRemotePropertyChangeCallback (juce::uint32 object, DMixer::Property,
                                                const DMixer::PropValue&);
     void DispatchRemoteObjectChangeCallback (juce::uint32 object, DMixer::ObjectChangeCallbackReason);
