@@ -6,13 +6,10 @@
 
 namespace
 {
-using Clock = std::chrono::steady_clock;
-
 // In frames at 48 kHz.
 constexpr uint32_t kSmallestBlock = 16;
 constexpr uint32_t kLargestBlock = 256;
-constexpr uint32_t kLookahead = 1024; // how far ahead of the hardware samples are mixed
-constexpr uint32_t kMixingTime = 32;  // until mixed samples are in the card's buffer
+constexpr uint32_t kMixingTime = 32; // until mixed samples are in the card's buffer
 constexpr uint32_t kMixedAtOnce = 128;
 
 /** Where the user may have it. The thread sleeps most of the time, whatever programs do. */
@@ -169,8 +166,7 @@ ZTKernelReturn IOAudioEngine::startHardware()
         return result;
     hardwareFrame = (hardwareFrame / numFrames + 1) * numFrames;
     recordedTo = erasedTo = passedFrame = hardwareFrame;
-    lastSampleFrame = lastLoops = 0;
-    lastLook = Clock::now();
+    lastSampleFrame = numRounds = 0;
     const std::lock_guard<std::mutex> held (idleLock);
     engineState = kRunning;
     changed.notify_all();
@@ -266,22 +262,19 @@ std::chrono::nanoseconds IOAudioEngine::performIO()
 void IOAudioEngine::followHardware()
 {
     const uint32_t numFrames = framesPerBuffer;
+    const uint32_t loopsBefore = loops; // before the position, which then knows of them
     const uint32_t sampleFrame = getCurrentSampleFrame() % numFrames;
-    const uint32_t loopsNow = loops;
-    const uint32_t numLoops = loopsNow - std::exchange (lastLoops, loopsNow);
-    const bool wentRound = numLoops > (sampleFrame < lastSampleFrame ? 1 : 0);
+    numRounds += sampleFrame < lastSampleFrame ? 1 : 0;
     hardwareFrame += (sampleFrame + numFrames - lastSampleFrame) % numFrames;
     lastSampleFrame = sampleFrame;
 
-    // The interrupt that counts the rounds may come late: only after an absence does it say that samples are lost.
-    const Clock::time_point now = Clock::now();
-    const auto absence = std::chrono::nanoseconds (uint64_t (numFrames) * 750000000 / currentRate);
-    if (now - std::exchange (lastLook, now) > absence && wentRound)
-    {
-        const auto current = programs.read();
-        for (const auto& stream : *current)
-            stream->interrupt();
-    }
+    // The interrupt that counts the rounds may come late, but never early.
+    if (loopsBefore <= numRounds)
+        return;
+    numRounds = loopsBefore;
+    const auto current = programs.read(); // this thread was away for longer than the buffer: samples are lost
+    for (const auto& stream : *current)
+        stream->interrupt();
 }
 
 template <class Function>
@@ -315,18 +308,46 @@ void IOAudioEngine::record (const Streams& current, uint64_t end)
 void IOAudioEngine::play (const Streams& current)
 {
     const uint64_t deadline = hardwareFrame + 2 * safetyOffset + framesAtRate (kMixingTime);
-    const uint64_t last = hardwareFrame + std::min (framesAtRate (kLookahead), framesPerBuffer / 4);
+    const uint64_t last = hardwareFrame + framesPerBuffer / 2;
+    const Range stale = takeBack (current, deadline);
     const IOAudioProgramStream::Ring mix{ mixBuffer.data(), framesPerBuffer, channelCounts[0] };
-    for (uint64_t end = deadline; end < last;) // what is needed first comes first
+    for (uint64_t start = deadline; start < last; start += kMixedAtOnce) // what is needed first comes first
     {
-        end = std::min (end + kMixedAtOnce, last);
-        Range mixed;
+        const uint64_t end = std::min (start + kMixedAtOnce, last);
+        Range mixed{ std::max (stale.first, start), std::min (stale.end, end) };
+        if (mixed.isEmpty())
+            mixed = {};
         for (const auto& stream : current)
             if (stream->request.direction == 0)
                 mixed.add (stream->play (mix, deadline, end));
         forEachPiece (mixed, [this] (uint32_t first, uint32_t count)
                       { clipOutputSamples (mixBuffer.data(), first, count); });
     }
+}
+
+/** Samples are mixed long before they are heard. When a program stops, its own go again: the others are mixed once more.
+    Returns where. */
+IOAudioEngine::Range IOAudioEngine::takeBack (const Streams& current, uint64_t deadline)
+{
+    Range stale{ deadline, deadline };
+    bool hasStopped = false;
+    for (const auto& stream : current)
+        if (stream->request.direction == 0)
+        {
+            stale.end = std::max (stale.end, stream->endOfSound());
+            hasStopped |= stream->follow (deadline);
+        }
+    if (! hasStopped)
+        return {};
+    forEachPiece (stale,
+                  [this] (uint32_t first, uint32_t count)
+                  {
+                      const size_t numChannels = channelCounts[0];
+                      std::fill_n (&mixBuffer[first * numChannels], count * numChannels, 0.0f);
+                  });
+    for (const auto& stream : current)
+        stream->mixAgainFrom (deadline);
+    return stale;
 }
 
 void IOAudioEngine::erasePassed()

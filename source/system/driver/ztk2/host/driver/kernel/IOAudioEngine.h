@@ -90,6 +90,7 @@ private:
     void followHardware();
     void record (const Streams& current, uint64_t end);
     void play (const Streams& current);
+    Range takeBack (const Streams& current, uint64_t deadline);
     void erasePassed();
     template <class Function>
     void forEachPiece (Range range, Function function);
@@ -116,8 +117,7 @@ private:
     // The I/O thread's own while it is processing.
     std::vector<float> inputBuffer, mixBuffer;
     std::atomic<uint32_t> channelCounts[2] = {};
-    uint32_t lastSampleFrame = 0, lastLoops = 0;
+    uint32_t lastSampleFrame = 0, numRounds = 0;
     uint64_t hardwareFrame = 0, recordedTo = 0, erasedTo = 0;
-    std::chrono::steady_clock::time_point lastLook;
     std::thread ioThread;
 };

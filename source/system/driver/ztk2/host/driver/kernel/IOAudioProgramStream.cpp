@@ -84,25 +84,34 @@ void IOAudioProgramStream::Range::add (const Range& other)
     end = std::max (end, other.end);
 }
 
-IOAudioProgramStream::Range IOAudioProgramStream::play (const Ring& mix, uint64_t deadline, uint64_t end)
+bool IOAudioProgramStream::follow (uint64_t deadline)
 {
     const uint32_t run = head().run;
-    if (run != currentRun)
+    if (run == currentRun)
+        return false;
+    const bool wasHeard = currentRun != 0 && playedTo > deadline;
+    currentRun = run;
+    playedTo = deadline;
+    if (run != 0)
     {
-        currentRun = run;
         firstSlot = head().firstSlot;
         firstFrame = playedTo = deadline + kStartDelay;
         head().firstFrame = firstFrame;
         head().startedRun = run;
     }
-    if (run == 0)
+    return wasHeard;
+}
+
+IOAudioProgramStream::Range IOAudioProgramStream::play (const Ring& mix, uint64_t deadline, uint64_t end)
+{
+    if (currentRun == 0)
         return {};
 
     const uint64_t written = firstFrame + std::min (head().end.load(), uint64_t (1) << 62);
     if (playedTo < deadline)
     {
         if (written < deadline)
-            head().starvedRun = run;
+            head().starvedRun = currentRun;
         playedTo = deadline;
     }
     const Range range{ playedTo, std::min (written, end) };

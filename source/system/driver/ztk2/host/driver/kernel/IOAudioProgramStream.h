@@ -2,6 +2,7 @@
 
 #include "driver/kernel/IOBufferMemory.h"
 #include "interface/ZTK2AudioStream.h"
+#include <algorithm>
 #include <cstddef>
 
 /** The driver's side of a stream that one program plays or records.
@@ -52,6 +53,17 @@ public:
         float* samples;
         uint32_t numFrames, numChannels;
     };
+
+    /** Takes note of a start or a stop. True when something that is mixed already is not to be heard any more; from
+        `deadline` on that can still be helped.
+    */
+    bool follow (uint64_t deadline);
+
+    /** Everything from this frame on is to be mixed once more. */
+    void mixAgainFrom (uint64_t frame)
+    {
+        playedTo = std::max (std::min (playedTo.load(), frame), firstFrame);
+    }
 
     /** Adds what the program has written to the mix, each frame once: up to `end`, and nothing before `deadline`, which
         the hardware has as good as passed. Returns where.
