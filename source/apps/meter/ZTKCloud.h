@@ -14,8 +14,8 @@ public:
     /** The environment's name in front of the maker's domain. */
     juce::String GetZentraDomain() const;
 
-    /** Adds what the server chooses by: the software's version, unless it is empty, and each unit's hardware. False when
-        a unit didn't answer; what was added before stays. */
+    /** Adds what the server chooses by: the software's version, unless it is empty, and each unit's hardware. False
+        when a unit didn't answer; what was added before stays. */
     static bool CreateLegacyServerURL (CZTK2Info*, juce::URL&, const juce::String& softwareVersion);
 
 private:

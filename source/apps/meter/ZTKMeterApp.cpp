@@ -117,13 +117,12 @@ void ZTKMeterApp::StartUp (const juce::StringArray& arguments)
     meterSettings = std::make_unique<SettingsFile> ("ZTK Meter.ini");
     if (! meterSettings->containsKey ("CheckSoftwareVersion"))
         meterSettings->setValue ("CheckSoftwareVersion", true);
-    showsStatusMessages = meterSettings->getBoolValue ("ShowAutoUpdateStatus", false);
     showsPackageStatus = meterSettings->getBoolValue ("ShowPluginZipStatus", false);
     usageReports = std::make_unique<UsageReports>();
     startTimer (reporterTimer, reporterMs);
     pluginSettings = std::make_unique<SettingsFile> ("Brannic Plugins.ini");
 
-    if (! arguments.isEmpty() && HandleCommandLine (arguments))
+    if (! arguments.isEmpty() && HandleCommandLine (arguments) && ! isWantedWithWindow)
     {
         setApplicationReturnValue (returnValue);
         return quit();
@@ -204,6 +203,9 @@ void ZTKMeterApp::anotherInstanceStarted (const juce::String& arguments)
     const auto parsed = ZTSafeParser::parseJson (arguments);
     for (int i = 0; i < parsed.size(); ++i)
         list.add (parsed[i].toString());
+
+    // Whoever opens the program while it only carries out a command line gets the window afterwards.
+    isWantedWithWindow = isWantedWithWindow || list.isEmpty();
     HandleCommandLine (list);
     if (list.contains ("-quit"))
         systemRequestedQuit();

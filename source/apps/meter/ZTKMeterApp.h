@@ -46,7 +46,7 @@ public:
     void timerCallback (int timerID) override;
 
     //==================================================================================================================
-    /** As the free function. Without anybody who could answer it is Cancel, but OK when the user wanted no questions. */
+    /** As the free function. When nobody can answer it is Cancel, but OK when the user wanted no questions. */
     int DisplayMessage (const juce::String& title, const juce::String& message, bool okCancel = false);
     int DisplayMessage (const juce::String& title, const juce::String& message, const juce::String& detail);
 
@@ -171,11 +171,11 @@ private:
     bool startsHidden = false, showsSystemInfo = false;
     bool installsPackages = true; ///< for one command line
 
-    bool showsStatusMessages = false, showsPackageStatus = false;
+    bool showsPackageStatus = false;
     bool isAlwaysOnTop = false, togglesAlwaysOnTop = false;
     bool isHandlingFile = false;
     bool isFirmwareBusy = false, isWritingFirmware = false, quitsAfterWriting = false;
-    bool hasEnabledUnits = false;
+    bool hasEnabledUnits = false, isWantedWithWindow = false;
     int unitCount = 0, returnValue = 0;
 
     JUCE_DECLARE_NON_COPYABLE (ZTKMeterApp)

@@ -11,8 +11,8 @@ public:
     FirmwareUpdater (CZTK2Info&, int unit, const FirmwareImage&, const DeviceCache&, int mode);
     ~FirmwareUpdater() override;
 
-    /** Loads the image into the unit and answers the driver's status. A window shows the progress, and nothing closes it
-        before the unit is done. */
+    /** Loads the image into the unit and answers the driver's status. A window shows the progress, and nothing closes
+        it before the unit is done. */
     int DownloadFirmware (const juce::String& deviceName, bool isUnpluggedAfterwards);
 
     bool applies = false; ///< the image is for this unit, and nobody has dealt with it yet

@@ -20,8 +20,8 @@ struct ZTK2BusBandwidthMeterData : ZTK2DeviceUpdateCallback
     int reservedPercent = 0; ///< by audio devices
 };
 
-/** Shows that on one gauge: orange for audio devices, then blue for what plug-ins use of the green. The caption above it
-    is hidden until its owner shows it. */
+/** Shows that on one gauge: orange for audio devices, then blue for what plug-ins use of the green. The caption above
+    it is hidden until its owner shows it. */
 class ZTK2BusBandwidthMeterComp : public juce::Component, public ZTK2DeviceUpdateCallback
 {
 public:
