@@ -237,7 +237,9 @@ void SampleEditor::pointerPressed (juce::Point<float> place, bool isDouble)
     {
         effect.beginEdit (index);
         held = index;
-        lastY = place.y;
+        last = place;
+        if (effect.getKnobMode() == SampleEffect::circular)
+            effect.edit (index, placeOnCircle (place));
     }
 }
 
@@ -246,8 +248,24 @@ void SampleEditor::pointerMoved (juce::Point<float> place, bool isFine)
     constexpr float wholeWay = 150, fineWay = 1500; // in pixels
     if (held < 0)
         return;
-    effect.edit (held, effect.getValue (held) + (lastY - place.y) / (isFine ? fineWay : wholeWay));
-    lastY = place.y;
+    const float value = effect.getValue (held);
+    const auto from = std::exchange (last, place);
+    switch (effect.getKnobMode())
+    {
+        case SampleEffect::circular:
+            return effect.edit (held, placeOnCircle (place));
+        case SampleEffect::relativeCircular:
+            return effect.edit (held, value + placeOnCircle (place) - placeOnCircle (from));
+        case SampleEffect::linear:
+            return effect.edit (held, value + (from.y - place.y) / (isFine ? fineWay : wholeWay));
+    }
+}
+
+float SampleEditor::placeOnCircle (juce::Point<float> place) const
+{
+    constexpr float end = juce::MathConstants<float>::pi * 0.75f; // from the top to each side
+    const float angle = controls[size_t (held)].handle.getCentre().getAngleToPoint (place);
+    return juce::jmap (juce::jlimit (-end, end, angle), -end, end, 0.0f, 1.0f);
 }
 
 void SampleEditor::pointerReleased()

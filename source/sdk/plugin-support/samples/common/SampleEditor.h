@@ -40,6 +40,9 @@ private:
     void change (int parameter, float value);
     int findControl (juce::Point<float>) const;
 
+    /** Round the knob that is held: from 0 at its lower left end to 1 at its right. */
+    float placeOnCircle (juce::Point<float>) const;
+
     SampleEffect& effect;
     const std::vector<Control> controls;
     const std::unique_ptr<Window> window;
@@ -47,7 +50,7 @@ private:
 
     std::vector<float> shown; ///< the values in the picture; empty when it has to be painted
     int held = -1;            ///< the knob that the pointer holds
-    float lastY = 0;
+    juce::Point<float> last;  ///< where it was
 
     JUCE_DECLARE_NON_COPYABLE (SampleEditor)
 };

@@ -230,6 +230,10 @@ int64_t SampleEffect::Dispatch (int32_t opcode, int32_t index, int64_t value, vo
                 editor->idle();
             return 0;
 
+        case ZTVst2::kEffectSetEditKnobMode:
+            knobMode = KnobMode (juce::jlimit<int64_t> (circular, linear, value));
+            return 1;
+
         case ZTVst2::effGetEffectName:
         case ZTVst2::effGetProductString:
             return give (facts.name, pointer, 64);

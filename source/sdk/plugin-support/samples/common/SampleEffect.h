@@ -40,6 +40,15 @@ public:
     const Facts& getFacts() const { return facts; }
     float getValue (int parameter) const { return values[size_t (parameter)]; }
 
+    /** How the user turns knobs in all programs of the maker. */
+    enum KnobMode
+    {
+        circular,
+        relativeCircular,
+        linear
+    };
+    KnobMode getKnobMode() const { return knobMode; }
+
     /** The user turns a parameter: between a beginning and an end. */
     void beginEdit (int parameter) { askHost (ZTVst2::audioMasterBeginEdit, parameter); }
     void edit (int parameter, float value);
@@ -95,6 +104,7 @@ private:
     const ZTK2SmallestResource program;
     ZTVst2::AEffect effect{};
     std::vector<std::atomic<float>> values;
+    KnobMode knobMode = linear;
     juce::String programName{ "Default" };
     juce::MemoryBlock chunk;
     ZTVst2::ERect editorSize{};
