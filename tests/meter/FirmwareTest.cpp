@@ -123,6 +123,20 @@ TEST_F (FirmwareRoad, UnitsOnFireWireHaveImagesOfTheirOwn)
                                                     { "LoadFirmware", { 1, 132 } } }));
 }
 
+TEST_F (FirmwareRoad, AUnitGoesBackToFireWireOnCommandAndIsNeverCutOffFromIt)
+{
+    driver.AddUnit (1, corvane, 4).info.firmwareVersion = 0x03000000;
+    const auto other = FirmwareFile{}.write ("Corvane.bin").getFullPathName();
+    FirmwareFile{}.write ("Corvane Firewire.bin");
+    app.HandleCommandLine ({ "-q" });
+    EXPECT_EQ (app.CheckFirmwareVersion (true), kZTK2OK);
+    EXPECT_EQ (numLoads(), 1u) << "though it is older";
+
+    driver.units[0].info.type = corvaneOnFireWire;
+    EXPECT_TRUE (app.HandleFile (other).failed());
+    EXPECT_EQ (numLoads(), 1u);
+}
+
 TEST_F (FirmwareRoad, OlderFirmwareIsLoadedWhenItIsOfAnotherMajorVersion)
 {
     driver.AddUnit (1, corvane, 4).info.firmwareVersion = 0x02050000;

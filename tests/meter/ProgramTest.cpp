@@ -28,8 +28,10 @@ TEST (MeterProgram, SaysWhatBecomesOfTheDriverAndNeverStandsStill)
 
     DriverProcess driver;
     ASSERT_TRUE (driver.start());
-    const RunningMeter meter;
+    RunningMeter meter;
     EXPECT_TRUE (meter.findShown (gauges) != nullptr);
+    meter.app.ShowSettingsPage (kPageSystemInfo);
+    runFor (100);
 
     LongestPause pause;
     const auto becomes = [&] (const char* shown)

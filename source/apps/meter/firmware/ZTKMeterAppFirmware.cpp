@@ -204,14 +204,17 @@ int ZTKMeterApp::UpdateUnit (CZTK2Info& info, int unit, const FirmwareImage& ima
     const auto& header = image.GetHeader();
     if (updater.disablesFireWire)
     {
-        if (ZTDialogs::canAsk())
-            MessageWindow::Ask (
-                name + " Firmware Update",
-                "This firmware disables Corvane's FireWire ports.\nTo update, Corvane must first be "
-                "connected via Thunderbolt instead of FireWire.",
-                { "Cancel" });
         deviceCache.Add (unit, header);
-        return kZTK2OK;
+        const juce::String reason =
+            "This firmware disables Corvane's FireWire ports.\nTo update, Corvane must first be "
+            "connected via Thunderbolt instead of FireWire.";
+        if (ZTDialogs::canAsk())
+        {
+            MessageWindow::Ask (name + " Firmware Update", reason, { "Cancel" });
+            return kZTK2OK;
+        }
+        std::fprintf (stderr, "%s\n", reason.toRawUTF8());
+        return kZTK2ErrInvalidFirmware;
     }
 
     const auto update = name + " Firmware Update";
