@@ -48,6 +48,25 @@ TEST (LevelMeter, HasElevenSegmentsOfTheSameHeight)
         EXPECT_NEAR (scale.WarpLevel (row.level), row.place, 0.001f) << row.level;
 }
 
+TEST (LevelMeter, LightsItsStripFromBelow)
+{
+    constexpr int stripEnd = 73;
+    ZTKRackStyleMeter meter ("", nullptr, -53, 0);
+    meter.setSize (16, 76);
+    meter.SetPeakLevel (-77);
+    meter.SetLevel (-77);
+    const auto dark = takePicture (meter, "meter-dark");
+    for (const auto& [level, rows] : { std::pair (-24.0f, 21), std::pair (-3.0f, 60), std::pair (0.0f, 66) })
+    {
+        meter.SetLevel (level);
+        const auto lit = takePicture (meter, "meter");
+        int top = 0;
+        while (top < stripEnd && lit.getPixelAt (8, top) == dark.getPixelAt (8, top))
+            ++top;
+        EXPECT_EQ (stripEnd - top, rows) << level;
+    }
+}
+
 TEST_F (RecallEditor, ShowsTheConsolesMonitorAndSetsIt)
 {
     set ("Mute", "false");

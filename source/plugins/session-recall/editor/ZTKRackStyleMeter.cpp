@@ -70,7 +70,9 @@ ZTKRackStyleMeter::ZTKRackStyleMeter (const juce::String& name, DMixer::CMxObjec
 
 int ZTKRackStyleMeter::firstLitRow (const Level& shown) const
 {
-    return (int) ((float) litStrip.getHeight() * (1 - juce::jlimit (0.0f, 1.0f, shown.fraction)));
+    constexpr float rounding = 0.001f; // the marks of the scale lie between two rows
+    const float dark = 1 - juce::jlimit (0.0f, 1.0f, shown.fraction);
+    return (int) ((float) litStrip.getHeight() * dark + rounding);
 }
 
 void ZTKRackStyleMeter::paint (juce::Graphics& g)
