@@ -114,9 +114,9 @@ void IOAudioEngine::describe (IOAudioProgramStream& stream) const
     stream.setLatency (stream.request.direction == 1 ? inputSampleLatency : outputSampleLatency);
 }
 
-void IOAudioEngine::setSampleRate (uint32_t rate)
+void IOAudioEngine::hardwareSampleRateChanged (uint32_t rate)
 {
-    currentRate = rate;
+    setSampleRate (rate);
     const auto current = programs.read();
     for (const auto& stream : *current)
         describe (*stream);
@@ -126,7 +126,7 @@ void IOAudioEngine::setLatencies (uint32_t input, uint32_t output)
 {
     inputSampleLatency = input;
     outputSampleLatency = output;
-    setSampleRate (currentRate);
+    hardwareSampleRateChanged (currentRate);
 }
 
 std::shared_ptr<IOAudioStream> IOAudioEngine::stream (uint32_t direction) const
@@ -249,7 +249,7 @@ std::chrono::nanoseconds IOAudioEngine::performIO()
     if (complete - recordedTo >= block)
         record (*current, recordedTo + (complete - recordedTo) / block * block);
     play (*current);
-    erasePassed();
+    performErase();
     passedFrame = recordedTo;
     for (const auto& stream : *current)
         stream->passed (recordedTo);
@@ -350,7 +350,7 @@ IOAudioEngine::Range IOAudioEngine::takeBack (const Streams& current, uint64_t d
     return stale;
 }
 
-void IOAudioEngine::erasePassed()
+void IOAudioEngine::performErase()
 {
     const uint64_t passed = hardwareFrame - std::min<uint64_t> (hardwareFrame - erasedTo, safetyOffset);
     forEachPiece ({ erasedTo, passed }, [this] (uint32_t first, uint32_t count)

@@ -60,7 +60,10 @@ protected:
     virtual void convertInputSamples (float* destination, uint32_t firstFrame, uint32_t numFrames) = 0;
     virtual void eraseOutputSamples (float* mixBuffer, uint32_t firstFrame, uint32_t numFrames) = 0;
 
-    void setSampleRate (uint32_t rate);
+    void setSampleRate (uint32_t rate) { currentRate = rate; }
+
+    /** Tells the programs, too. */
+    void hardwareSampleRateChanged (uint32_t rate);
     void setNumSampleFramesPerBuffer (uint32_t frames) { framesPerBuffer = frames; }
     void setLatencies (uint32_t input, uint32_t output);
     void setSampleOffset (uint32_t frames) { safetyOffset = frames; }
@@ -91,7 +94,7 @@ private:
     void record (const Streams& current, uint64_t end);
     void play (const Streams& current);
     Range takeBack (const Streams& current, uint64_t deadline);
-    void erasePassed();
+    void performErase();
     template <class Function>
     void forEachPiece (Range range, Function function);
     uint32_t framesAtRate (uint32_t framesAt48kHz) const;

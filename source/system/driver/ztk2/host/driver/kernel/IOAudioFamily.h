@@ -35,7 +35,7 @@ private:
     std::vector<std::shared_ptr<IOAudioEngine>> engines;
 };
 
-/** One direction of an engine: its hardware buffer and the formats that it can have. */
+/** One direction of an engine, and the formats that it can have. */
 class IOAudioStream
 {
 public:
@@ -45,13 +45,10 @@ public:
         uint32_t sampleRate;
     };
 
-    IOAudioStream (uint32_t streamDirection, CZTRef<CMacDMABuffer> buffer)
-        : direction (streamDirection), sampleBuffer (std::move (buffer))
-    {
-    }
+    explicit IOAudioStream (uint32_t streamDirection) : direction (streamDirection) {}
+    virtual ~IOAudioStream() = default;
 
     const uint32_t direction; // ZTK2AudioDirection
-    const CZTRef<CMacDMABuffer> sampleBuffer;
 
     void setFormats (uint32_t numChannels, const std::vector<uint32_t>& sampleRates, uint32_t currentRate);
     std::vector<Format> formats() const;

@@ -29,15 +29,8 @@ bool com_zentra_driver_ZTK2AudioEngine::Initialize (CDeviceManager* deviceManage
     const bool started = m_notificationQueue->Initialize (
         [self] (uint32_t event, uint64_t argument)
         {
-            const auto engine = std::static_pointer_cast<com_zentra_driver_ZTK2AudioEngine> (self.lock());
-            if (engine == nullptr || engine->isInactive())
-                return;
-            engine->audioWorkLoop()->runAction (
-                [&]
-                {
-                    if (! engine->isInactive())
-                        engine->_handleNotification (event, argument);
-                });
+            if (const auto engine = std::static_pointer_cast<com_zentra_driver_ZTK2AudioEngine> (self.lock()))
+                engine->_notifyRequest (event, argument);
         });
     if (! started)
     {
@@ -48,6 +41,19 @@ bool com_zentra_driver_ZTK2AudioEngine::Initialize (CDeviceManager* deviceManage
     m_notification = m_deviceManager->AddNotificationCallback (
         [this] (uint32_t event, uint64_t argument) { m_notificationQueue->Post (event, argument); });
     return true;
+}
+
+/** On the queue's thread. */
+void com_zentra_driver_ZTK2AudioEngine::_notifyRequest (uint32_t event, uint64_t argument)
+{
+    if (! isInactive())
+        audioWorkLoop()->runAction ([&] { _notificationAction (event, argument); });
+}
+
+void com_zentra_driver_ZTK2AudioEngine::_notificationAction (uint32_t event, uint64_t argument)
+{
+    if (! isInactive())
+        _handleNotification (event, argument);
 }
 
 /** Neither events nor interrupts reach the engine afterwards. */
@@ -87,11 +93,27 @@ bool com_zentra_driver_ZTK2AudioEngine::initHardware (IOService* provider)
     setSampleRate (rate != 0 ? rate : 44100);
     m_clockSource = device.clockSource;
 
-    setStream (std::make_shared<IOAudioStream> (kZTK2Input, transport.inputBuffer));
-    setStream (std::make_shared<IOAudioStream> (kZTK2Output, transport.outputBuffer));
+    setStream (createNewAudioStream (kZTK2Input, transport.inputBuffer));
+    setStream (createNewAudioStream (kZTK2Output, transport.outputBuffer));
     applyTransport (device, transport);
     _updateClockSourcesMenu();
     return true;
+}
+
+std::shared_ptr<IOAudioStream>
+com_zentra_driver_ZTK2AudioEngine::createNewAudioStream (uint32_t direction,
+                                                         const CZTRef<CMacDMABuffer>& buffer)
+{
+    ZTLOG (4, direction, buffer->Size());
+    const auto stream = std::make_shared<com_zentra_driver_ZTK2AudioStream> (direction);
+    stream->setDMABuffer (buffer);
+    return stream;
+}
+
+/** Several units are further apart. */
+void com_zentra_driver_ZTK2AudioEngine::_setSafetyOffset (uint32_t offset, uint32_t units)
+{
+    setSampleOffset (units >= 2 ? offset * 2 : offset);
 }
 
 void com_zentra_driver_ZTK2AudioEngine::applyTransport (const ZTK2AudioDeviceInfo& device,
@@ -99,7 +121,7 @@ void com_zentra_driver_ZTK2AudioEngine::applyTransport (const ZTK2AudioDeviceInf
 {
     setNumSampleFramesPerBuffer (transport.bufferFrameSize);
     setLatencies (device.additionalInputLatency, device.additionalOutputLatency);
-    setSampleOffset (device.numUnits >= 2 ? transport.safetyOffset * 2 : transport.safetyOffset);
+    _setSafetyOffset (transport.safetyOffset, device.numUnits);
     stream (kZTK2Input)->setFormats (device.numInputs, kRates, sampleRate());
     stream (kZTK2Output)->setFormats (device.numOutputs, kRates, sampleRate());
     _updateChannelNames();
@@ -167,7 +189,7 @@ void com_zentra_driver_ZTK2AudioEngine::_handleNotification (uint32_t event, uin
         {
             const uint32_t rate = ZTK2SampleRateToHz (ZTK2SampleRate (argument));
             if (ZTASSERT_MESSAGE (rate != 0, "Unknown sample rate."))
-                setSampleRate (rate);
+                hardwareSampleRateChanged (rate);
             m_deviceManager->AcknowledgeSampleRate();
             break;
         }

@@ -4,6 +4,19 @@
 #include "driver/system/CDeviceManager.h"
 #include "driver/system/macosx/CNotificationQueue.h"
 
+/** One direction of all interfaces. */
+class com_zentra_driver_ZTK2AudioStream final : public IOAudioStream
+{
+public:
+    using IOAudioStream::IOAudioStream;
+
+    /** Keeps the hardware's buffer for as long as the stream is there. */
+    void setDMABuffer (const CZTRef<CMacDMABuffer>& buffer) { m_buffer = buffer; }
+
+private:
+    CZTRef<CMacDMABuffer> m_buffer;
+};
+
 /** Shows all audio interfaces together as one audio device with an input and an output stream, and follows
     their sample rate, clock and channels.
 
@@ -45,7 +58,12 @@ protected:
 
 private:
     void disconnect();
+    void _notifyRequest (uint32_t event, uint64_t argument);
+    void _notificationAction (uint32_t event, uint64_t argument);
     void _handleNotification (uint32_t event, uint64_t argument);
+    std::shared_ptr<IOAudioStream> createNewAudioStream (uint32_t direction,
+                                                         const CZTRef<CMacDMABuffer>& buffer);
+    void _setSafetyOffset (uint32_t offset, uint32_t units);
     void applyTransport (const ZTK2AudioDeviceInfo& device, const ZTK2AudioTransportInfo& transport);
     bool fitsRunningEngine (const ZTK2AudioDeviceInfo& device, const ZTK2AudioTransportInfo& transport) const;
     void _updateChannelNames();
