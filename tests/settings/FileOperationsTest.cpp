@@ -2,7 +2,9 @@
 
 #include "widgets/ConsoleFixture.h"
 
+#include "client/MxClnt_Mixer.h"
 #include "settings/Rack_FileOperations.h"
+#include "settings/Rack_PresetOperationsView.h"
 #include "widgets/Rack_EditText.h"
 #include "widgets/Rack_TextButton.h"
 
@@ -129,5 +131,27 @@ TEST_F (FileOperations, TakeOnlyNamesThatCanBeFilesAndAreFree)
     }
     EXPECT_EQ (panel->done, "");
     EXPECT_NE (panel->find ("LOCKED"), nullptr);
+}
+
+/** A preset of that name may be there among the other plug-in's too. */
+TEST_F (FileOperations, ForgetWhatWasSelectedForAnotherPlugIn)
+{
+    auto& mixer = *application->GetMixer();
+    mixer.SetEffectName (kAreaInput, 0, 0, "ZTK Tape", false);
+    Rack_PresetOperationsView view (*window, kAreaInput, 0, 0);
+
+    view.SetPresetInfo ("Drums", "Room");
+    view.SetInsert (0);
+    EXPECT_TRUE (view.ShowDelete());
+    view.SetInsert (1);
+    EXPECT_FALSE (view.ShowDelete() || view.ShowMove()) << "after a step to another insert";
+
+    view.SetInsert (0);
+    view.SetPresetInfo ("Drums", "Room");
+    runFor (20);
+    EXPECT_TRUE (view.ShowDelete());
+    mixer.SetEffectName (kAreaInput, 0, 0, "ZTK Gate", false);
+    runFor (20);
+    EXPECT_FALSE (view.ShowDelete() || view.ShowMove()) << "after somebody has put in another plug-in";
 }
 } // namespace

@@ -130,6 +130,26 @@ TEST (ListOfChoices, StaysAsItIsWhenNothingHasChanged)
     EXPECT_EQ (numEntries(), 1);
 }
 
+TEST_F (SettingsPage, TakesAChoiceAlsoWhenTheMixerChangesMeanwhile)
+{
+    struct Listener : juce::ComboBox::Listener
+    {
+        void comboBoxChanged (juce::ComboBox* box) override { chosen = box->getSelectedId(); }
+        int chosen = 0;
+    } listener;
+    juce::ComboBox box;
+    box.addListener (&listener);
+    const std::vector<Choice> choices{ { "INTERNAL", 1 }, { "ADAT", 2 }, { "S/PDIF", 3 } };
+    ShowChoices (box, choices, 1);
+
+    box.setSelectedId (2); // as the menu does, which tells by a message
+    ShowChoices (box, choices, 1);
+    runFor (20);
+    EXPECT_EQ (listener.chosen, 2);
+    runFor (200);
+    EXPECT_EQ (box.getSelectedId(), 1) << "what the mixer has";
+}
+
 TEST (SnapshotName, IsWhatStandsBehindItsPosition)
 {
     for (const auto& [path, shown] : { std::pair{ "Set/012 - Bridge", "Bridge" },

@@ -138,6 +138,9 @@ void Rack_DeviceOptions::ChannelNameChanged (EChannelArea area, int channel)
 void Rack_DeviceOptions::UpdateGUI()
 {
     auto& mixer = *GetMixer();
+    // What is typed for one unit may not become the name of another that takes its place.
+    if (const auto unit = mixer.GetDeviceOnlineHwID (device); std::exchange (shownUnit, unit) != unit)
+        name.SetText (mixer.GetDeviceName (device));
     SetShown (name, mixer.GetDeviceName (device));
     SetBackgroundInfoID (backgroundFor (device));
 

@@ -82,6 +82,7 @@ private:
     void updateSpanning();
 
     int device = 0;
+    long long shownUnit = 0; ///< its hardware identifier
     Rack_DoToAllHelper helper;
     Rack_StaticText& nameCaption;
     Rack_EditText& name;

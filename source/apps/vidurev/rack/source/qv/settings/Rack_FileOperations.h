@@ -54,10 +54,12 @@ public:
 
     /** The preset that is selected in the browser; empty when a folder is. */
     void SetPreset (const juce::String& name) { preset = name; }
+    const juce::String& GetPreset() const { return preset; }
     /** The folder in which it lies. */
     void SetFromFolder (const juce::String& folder) { fromFolder = folder; }
     /** The folder to which the operation leads; empty for the top level. */
     void SetPresetFolder (const juce::String& folder) { targetFolder = folder; }
+    const juce::String& GetPresetFolder() const { return targetFolder; }
 
     /** Opens one, or closes the panel with kFunctionNone. */
     void SetFunction (EFunction);

@@ -407,13 +407,14 @@ void Rack_HardwareSettings::SelectDevice (int index)
         return;
 
     selectedDevice = index;
+    selectedHwID = GetMixer()->GetDeviceOnlineHwID (index);
     devices.repaint();
     options.SetDevice (index);
 }
 
 void Rack_HardwareSettings::ChangingDeviceOrder (long long hwIDToSelect)
 {
-    deviceToSelect = hwIDToSelect;
+    selectedHwID = hwIDToSelect;
     GetWindowMgr()->ClientConnected();
     GetMixerClient()->GetMixerInfo();
 }
@@ -427,7 +428,11 @@ void Rack_HardwareSettings::ClientConnected()
 void Rack_HardwareSettings::ClientLoaded()
 {
     loadingMessage.setVisible (false);
-    if (const auto hwID = std::exchange (deviceToSelect, 0); hwID != 0)
-        SelectDevice (GetMixer()->GetDeviceIndexFromHwID (hwID));
+
+    // Units may have changed places: the same one stays selected.
+    int index = GetMixer()->GetNumDevices() - 1;
+    while (index >= 0 && GetMixer()->GetDeviceOnlineHwID (index) != selectedHwID)
+        --index;
+    SelectDevice (index >= 0 ? index : juce::jmin (selectedDevice, GetMixer()->GetNumDevices() - 1));
     updateAll();
 }

@@ -106,5 +106,5 @@ private:
     juce::Component::SafePointer<juce::Component> headerDimmer;
     Rack_CalibratePopover* calibration = nullptr;
     int selectedDevice = 0;
-    long long deviceToSelect = 0; ///< its hardware identifier, when the mixer has loaded
+    long long selectedHwID = 0; ///< which unit that is, also after units have changed places
 };

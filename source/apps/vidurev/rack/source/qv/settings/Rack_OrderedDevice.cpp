@@ -94,7 +94,7 @@ bool Rack_OrderedDevice::shouldUseItalics()
 
 void Rack_OrderedDevice::moveOrder (int newPosition)
 {
-    const auto hwID = GetMixer()->GetDeviceHwID (orderIndex);
+    const auto hwID = GetMixer()->GetDeviceOnlineHwID (orderIndex);
     setValue (GetMixerPaths()->GetDevicePropertyValuePath (orderIndex, "MultiUnitOrder"), newPosition, false);
     owner.ChangingDeviceOrder (hwID);
 }

@@ -64,6 +64,8 @@ void Rack_PresetOperations::DeletePreset()
 void Rack_PresetOperations::DeleteFolder()
 {
     GetMixer()->DeletePresetFolder (GetEffectName (false), targetFolder);
+    targetFolder.clear();
+    owner.SetPreset();
 }
 
 bool Rack_PresetOperations::GetMovePresetInfo (juce::String& from, juce::String& to)
@@ -85,10 +87,12 @@ void Rack_PresetOperations::MovePreset()
     GetMixer()->RenamePlugInPreset (GetEffectName (false), from, to);
     if (! IsPresetSelected())
     {
+        targetFolder = to;
         owner.SetPreset();
         return;
     }
 
+    preset = GetTypedName();
     place.load (*GetMixer(), to);
     if (targetFolder.isNotEmpty())
         owner.GetToSubPresets();

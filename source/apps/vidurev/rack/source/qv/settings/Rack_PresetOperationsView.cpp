@@ -18,7 +18,8 @@ const Rack_PresetOperationsView::Operation Rack_PresetOperationsView::operations
 
 Rack_PresetOperationsView::Rack_PresetOperationsView (Rack_Window& window, EChannelArea area, int channel,
                                                       int insert)
-    : Rack_Refs (window), Rack_MixerListener (window), place{ area, channel, insert }
+    : Rack_Refs (window), Rack_MixerListener (window), place{ area, channel, insert },
+      plugIn (place.getOwnerName (*GetMixer()))
 {
     for (const auto& operation : operations)
     {
@@ -34,8 +35,19 @@ Rack_PresetOperationsView::~Rack_PresetOperationsView() { delete panel.getCompon
 
 void Rack_PresetOperationsView::SetChannelInfo (EChannelArea area, int channel, int insert)
 {
-    place = { area, channel, insert };
+    if (const PresetPlace newPlace{ area, channel, insert }; ! (place == newPlace))
+    {
+        place = newPlace;
+        placeChanged();
+    }
     UpdateGUI();
+}
+
+/** What was selected lies among other presets, and its name may be there in these too. */
+void Rack_PresetOperationsView::placeChanged()
+{
+    plugIn = place.getOwnerName (*GetMixer());
+    SetPresetInfo ({}, {});
 }
 
 void Rack_PresetOperationsView::SetPresetInfo (const juce::String& newFolder, const juce::String& newPreset)
@@ -141,9 +153,26 @@ void Rack_PresetOperationsView::CloseFunction()
 
 void Rack_PresetOperationsView::PresetDeleted() { SetPresetInfo (folder, {}); }
 
+/** DELETE and the next MOVE mean what has been moved, by its new name. */
+void Rack_PresetOperationsView::SetPreset()
+{
+    if (panel != nullptr)
+        SetPresetInfo (panel->GetPresetFolder(), panel->GetPreset());
+}
+
 void Rack_PresetOperationsView::RegisterMixerCallbackMethods()
 {
     RegisterMixerCallback (kEffectPresetChanged);
+    RegisterMixerCallback (kInsertChanged);
+}
+
+void Rack_PresetOperationsView::InsertChanged (EChannelArea area, int channel, int)
+{
+    if (area != place.area || channel != place.channel || plugIn == place.getOwnerName (*GetMixer()))
+        return;
+
+    CancelOperation(); // it would go on among the presets of the other plug-in
+    placeChanged();
 }
 
 void Rack_PresetOperationsView::EffectPresetChanged (EChannelArea area, int channel, int)

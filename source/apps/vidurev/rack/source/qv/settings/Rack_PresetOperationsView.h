@@ -31,11 +31,15 @@ public:
 
     void CloseFunction() override;
     void PresetDeleted() override;
+    void SetPreset() override;
+    void GetToPresets() override { SetPreset(); }
+    void GetToSubPresets() override { SetPreset(); }
 
     void resized() override;
     void buttonClicked (juce::Button*) override;
     void RegisterMixerCallbackMethods() override;
     void EffectPresetChanged (EChannelArea, int channel, int insert) override;
+    void InsertChanged (EChannelArea, int channel, int insert) override;
 
 private:
     struct Operation
@@ -46,8 +50,10 @@ private:
     static const Operation operations[4];
 
     void slidePanel (juce::Rectangle<int>);
+    void placeChanged();
 
     PresetPlace place;
+    juce::String plugIn; ///< whose presets these are
     juce::String folder, preset;
     bool isLocked = false;
 

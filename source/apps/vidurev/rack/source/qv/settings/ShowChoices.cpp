@@ -20,11 +20,17 @@ bool shows (const juce::ComboBox& box, const std::vector<Choice>& choices)
 void ShowChoices (juce::ComboBox& box, const std::vector<Choice>& choices, int selectedId)
 {
     // What waits for the menu to close is dropped when something newer has been shown.
-    static const juce::Identifier latest ("latestChoices");
-    const int number = (int) box.getProperties()[latest] + 1;
-    box.getProperties().set (latest, number);
+    static const juce::Identifier latest ("latestChoices"), lastShown ("shownChoice");
+    auto& properties = box.getProperties();
+    const int number = (int) properties[latest] + 1;
+    properties.set (latest, number);
 
-    if (box.isPopupActive())
+    // The box tells of a choice by a message, and what it would tell then is what it shows by then.
+    const bool hasNewChoice =
+        properties.contains (lastShown) && (int) properties[lastShown] != box.getSelectedId();
+    properties.set (lastShown, box.getSelectedId());
+
+    if (box.isPopupActive() || hasNewChoice)
     {
         juce::Timer::callAfterDelay (
             millisecondsToNextLook,
@@ -46,6 +52,7 @@ void ShowChoices (juce::ComboBox& box, const std::vector<Choice>& choices, int s
         }
     }
     box.setSelectedId (selectedId, juce::dontSendNotification);
+    properties.set (lastShown, box.getSelectedId());
 }
 
 std::vector<Choice> MakeChoices (const std::vector<juce::String>& texts)
