@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <csignal>
 #include <cstdlib>
 #include <dirent.h>
 #include <fcntl.h>
@@ -28,7 +29,8 @@ constexpr struct
 } programs[] = { { ZTPrograms::mixerEngine, "zt-mixer-engine" },
                  { ZTPrograms::console, "vidurev" },
                  { ZTPrograms::meter, "ztk-meter" },
-                 { ZTPrograms::updater, "ztk-updater" } };
+                 { ZTPrograms::updater, "ztk-updater" },
+                 { ZTPrograms::webView, "zt-web-view" } };
 
 std::string programName (const std::string& identifier)
 {
@@ -100,6 +102,23 @@ pid_t spawn (const std::string& file, const std::vector<std::string>& arguments,
     ::posix_spawnattr_destroy (&attributes);
     return failure == 0 ? process : 0;
 }
+
+pid_t spawnWithoutPipes (const std::string& file, const std::vector<std::string>& arguments)
+{
+    posix_spawn_file_actions_t actions;
+    ::posix_spawn_file_actions_init (&actions);
+    leavePipes (actions);
+    const auto process = spawn (file, arguments, &actions);
+    ::posix_spawn_file_actions_destroy (&actions);
+    return process;
+}
+
+/** Nobody asks for its end any more, but the system wants to tell somebody. */
+void forget (pid_t process)
+{
+    if (process != 0)
+        std::thread ([process] { ::waitpid (process, nullptr, 0); }).detach();
+}
 } // namespace
 
 namespace ZTPrograms
@@ -138,13 +157,28 @@ pid_t findProcessLike (const std::vector<std::string>& texts)
 
 bool start (const std::string& file, const std::vector<std::string>& arguments)
 {
-    posix_spawn_file_actions_t actions;
-    ::posix_spawn_file_actions_init (&actions);
-    leavePipes (actions);
-    const auto process = spawn (file, arguments, &actions);
-    ::posix_spawn_file_actions_destroy (&actions);
-    if (process != 0)
-        std::thread ([process] { ::waitpid (process, nullptr, 0); }).detach();
+    const auto process = spawnWithoutPipes (file, arguments);
+    forget (process);
+    return process != 0;
+}
+
+Companion::Companion (const std::string& file, const std::vector<std::string>& arguments)
+    : process (spawnWithoutPipes (file, arguments))
+{
+}
+
+Companion::~Companion()
+{
+    if (! isRunning())
+        return;
+    ::kill (process, SIGTERM);
+    forget (process);
+}
+
+bool Companion::isRunning()
+{
+    if (process != 0 && ::waitpid (process, nullptr, WNOHANG) != 0)
+        process = 0;
     return process != 0;
 }
 

@@ -16,6 +16,7 @@ constexpr auto mixerEngine = "com.zentara-audio.mixer-engine";
 constexpr auto console = "com.zentara-audio.vidurev";
 constexpr auto meter = "com.zentara-audio.meter";
 constexpr auto updater = "com.zentara-audio.updater";
+constexpr auto webView = "com.zentara-audio.web-view";
 
 /** The file of the program, empty when it is not installed. */
 std::string find (const std::string& identifier);
@@ -29,6 +30,22 @@ pid_t findProcessLike (const std::vector<std::string>& texts);
 /** Starts a program file with these arguments and does not wait for it. It gets none of this program's open files and
     pipes. */
 bool start (const std::string& file, const std::vector<std::string>& arguments = {});
+
+/** A program that runs no longer than this object lives. */
+class Companion
+{
+public:
+    Companion (const std::string& file, const std::vector<std::string>& arguments);
+    ~Companion();
+    Companion (const Companion&) = delete;
+    Companion& operator= (const Companion&) = delete;
+
+    /** False when it couldn't be started, or has ended by itself. */
+    bool isRunning();
+
+private:
+    pid_t process;
+};
 
 /** Runs a program file to its end and answers its wait status. `wait` does something else until the program has ended;
     one that can't be started counts as ended with 127. */

@@ -266,3 +266,11 @@ std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXmlFile (const juce::File& 
     const auto isRegular = ::stat (file.getFullPathName().toRawUTF8(), &info) == 0 && S_ISREG (info.st_mode);
     return isRegular ? parseXml (file.loadFileAsString()) : nullptr;
 }
+
+bool ZTSafeParser::parseBytes (const juce::String& text, juce::MemoryBlock& bytes)
+{
+    const int point = text.indexOfChar ('.');
+    const auto size = text.substring (0, point).getLargeIntValue();
+    return point > 0 && text.substring (0, point).containsOnly ("0123456789") && point < 12
+           && size <= (juce::int64) (text.length() - point - 1) * 6 / 8 && bytes.fromBase64Encoding (text);
+}

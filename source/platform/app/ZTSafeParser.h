@@ -16,4 +16,7 @@ std::unique_ptr<juce::XmlElement> parseXml (const juce::String& text);
 
 /** The same for a file that a user may have got from anywhere; null also when it cannot be read. */
 std::unique_ptr<juce::XmlElement> parseXmlFile (const juce::File& file);
+
+/** Bytes in the toolkit's own text form, "COUNT.LETTERS". False when the text is too short for their number. */
+bool parseBytes (const juce::String& text, juce::MemoryBlock& bytes);
 } // namespace ZTSafeParser

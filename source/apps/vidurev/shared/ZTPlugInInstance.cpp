@@ -14,6 +14,8 @@ constexpr int fourLetters (char a, char b, char c, char d) { return (a << 24) + 
 constexpr int chainChangedRequest = fourLetters ('C', 'H', 'C', 'C');
 constexpr int neighborsRequest = fourLetters ('C', 'H', 'G', 'N');
 constexpr int mixerInfoRequest = fourLetters ('C', 'H', 'G', 'M');
+constexpr int supportsPreampRequest = fourLetters ('C', 'H', 'S', 'P');
+constexpr int preampInterfaceRequest = fourLetters ('C', 'H', 'P', 'I');
 
 /** The maker's plug-ins know the console by it, as vendor and as product. */
 constexpr const char* hostName = "Vidurev";
@@ -210,7 +212,7 @@ ZTPlugInInstance* ZTPlugInInstance::FromPointer (const void* address)
 void ZTPlugInInstance::Retire()
 {
     livingInstances().erase (m_number);
-    m_host = nullptr;
+    SetHost (nullptr);
     ZTAudioPluginInstanceRegistry::get().unregisterInstance (this);
 }
 
@@ -229,6 +231,21 @@ std::intptr_t ZTPlugInInstance::vendorSpecific (int opcode, std::intptr_t value,
 void ZTPlugInInstance::chainChanged (int transaction)
 {
     vendorSpecific (chainChangedRequest, transaction, nullptr);
+}
+
+void ZTPlugInInstance::SetHost (ZTPlugInHost* host)
+{
+    const juce::ScopedLock lock (m_hostLock);
+    m_host = host;
+}
+
+bool ZTPlugInInstance::ConnectPreamp (PreampCallbacks callbacks)
+{
+    std::int64_t kind = 0;
+    if (vendorSpecific (supportsPreampRequest, 0, &kind) == 0 || (kind != 1 && kind != 2))
+        return false;
+    vendorSpecific (preampInterfaceRequest, 0, &callbacks);
+    return true;
 }
 
 ZTVst2::VstIntPtr ZTPlugInInstance::HostCallback (ZTVst2::AEffect* effect, int opcode, int index,
@@ -271,7 +288,7 @@ std::intptr_t ZTPlugInInstance::HandleCallback (int opcode, int index, std::intp
             Report ([this, index, value] { ZTPlugInEditor::resize (*this, index, (int) value); });
             return 1;
         case ZTVst2::kHostVendorSpecific:
-            return HandleVendorCallback (index, pointer);
+            return HandleVendorCallback (index, value, pointer);
         default:
             return answerAnyPlugIn (opcode, pointer);
     }
@@ -303,15 +320,21 @@ void ZTPlugInInstance::ParameterCallback (int opcode, int index, float value)
         parameter->sendValueChangedMessageToListeners (value);
 }
 
-std::intptr_t ZTPlugInInstance::HandleVendorCallback (int index, void* record)
+std::intptr_t ZTPlugInInstance::HandleVendorCallback (int index, std::intptr_t value, void* pointer)
 {
-    if (m_host == nullptr || record == nullptr || ! juce::MessageManager::existsAndIsCurrentThread())
+    if (pointer == nullptr)
         return 0;
-    if (index == neighborsRequest)
-        return m_host->PluginGetNeighbors (*this, record);
-    if (index == mixerInfoRequest)
-        return m_host->PluginGetMixerInfo (*this, record);
-    return 0;
+
+    if (index != neighborsRequest && index != mixerInfoRequest)
+    {
+        const juce::ScopedLock lock (m_hostLock);
+        return m_host != nullptr ? m_host->PluginRequest (index, value, pointer) : 0;
+    }
+
+    if (m_host == nullptr || ! juce::MessageManager::existsAndIsCurrentThread())
+        return 0;
+    return index == neighborsRequest ? m_host->PluginGetNeighbors (*this, pointer)
+                                     : m_host->PluginGetMixerInfo (*this, pointer);
 }
 
 //======================================================================================================================

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/app/ZTVst2.h"
+#include "vocabulary/PreampCallbacks.h"
 #include "ZTToolkit.h"
 
 #include <cstdint>
@@ -8,7 +9,7 @@
 
 class ZTPlugInInstance;
 
-/** What a hosted plug-in may ask of the channel around it. Both answer 0 when they wrote nothing. */
+/** What a hosted plug-in may ask of the channel around it. All answer 0 when they wrote nothing. */
 class ZTPlugInHost
 {
 public:
@@ -16,6 +17,8 @@ public:
 
     virtual int PluginGetNeighbors (ZTPlugInInstance& asking, void* record) = 0;
     virtual int PluginGetMixerInfo (ZTPlugInInstance& asking, void* record) = 0;
+    /** Any other request in the maker's own numbers, on whatever thread the plug-in is. It may wait for nobody. */
+    virtual std::intptr_t PluginRequest (int request, std::intptr_t value, void* pointer) { return 0; }
 };
 
 /** One running VST2 plug-in, with the vendor-specific calls in both directions.
@@ -48,7 +51,9 @@ public:
     /** Tells the plug-in that the plug-ins around it have changed. */
     void chainChanged (int transaction);
     /** Who answers the plug-in's questions about its surroundings; null when it is in no channel. */
-    void SetHost (ZTPlugInHost* host) { m_host = host; }
+    void SetHost (ZTPlugInHost* host);
+    /** Shows a plug-in that models a preamp the way to its input. False for all others. */
+    bool ConnectPreamp (PreampCallbacks);
 
     /** One channel for a mono place in the mixer, two for a stereo one. Takes effect when the plug-in
         starts next. */
@@ -101,13 +106,14 @@ private:
         once it is retired, since whoever listened to it may be gone. */
     void Report (std::function<void()> work);
     void ParameterCallback (int opcode, int index, float value);
-    std::intptr_t HandleVendorCallback (int index, void* record);
+    std::intptr_t HandleVendorCallback (int index, std::intptr_t value, void* pointer);
     void SendChannelCount();
 
     juce::File m_file;
     std::unique_ptr<juce::DynamicLibrary> m_library;
     ZTVst2::AEffect* m_effect;
     ZTPlugInHost* m_host = nullptr;
+    juce::CriticalSection m_hostLock; ///< against other threads; the message thread alone changes the host
     ZTVst2::VstTimeInfo m_time{};
     std::uint64_t m_number;
     bool m_acceptsMidi = false;

@@ -13,6 +13,8 @@
 #include "plugins/PlugInsViewport.h"
 #include "shared/ProgramGlobals.h"
 #include "shared/StPluginBarDisabled.h"
+#include "shared/ZTPlugInFiles.h"
+#include "shared/ZTPlugInLoader.h"
 #include "server/automation/AutomationPort.h"
 #include "shell/CommandLine.h"
 #include "shell/services/MixerPluginManager.h"
@@ -35,6 +37,21 @@ std::unique_ptr<juce::PropertiesFile> OpenProgramSettings()
         std::fprintf (stderr, "The settings file %s can't be read; the program starts with its defaults%s.\n",
                       path.c_str(), ZTFileOps::keepDamaged (path) ? " and keeps the file as .bad" : "");
     return settings;
+}
+
+/** Looks for the installed plug-ins when the first one is wanted. */
+void LendPlugIns()
+{
+    static ZTPlugInLoader loader{
+        [] (const juce::String& name)
+        {
+            return std::unique_ptr<ZTPlugInInstance> (
+                MixerPluginManager::getInstance().CreatePluginFromName (ZTPlugInFiles::TruncatePluginName (name)));
+        },
+        [] (ZTPlugInInstance& instance, const juce::MemoryBlock& state)
+        { MixerPluginManager::getInstance().RestorePluginState (instance, state); }
+    };
+    ZTPlugInLoader::lent = &loader;
 }
 
 /** The line for an instance that runs already and has a working folder of its own. */
@@ -95,6 +112,8 @@ void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
     PluginWindow::Initialize ({ gAppProperties.get(), gCommandManager.get(),
                                 [] (const juce::KeyPress& key) { OutsidePrograms::SendKeyToDAW (key); },
                                 PlugInsViewport::closeAllCurrentlyOpenWindows });
+
+    LendPlugIns();
 
     HandleCommandLine (tokens);
     if (quitRequested)

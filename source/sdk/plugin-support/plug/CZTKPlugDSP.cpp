@@ -150,7 +150,7 @@ bool CZTKPlug::CreateZTK2Topology (const Topology& wanted)
     if (ZTSUCCEEDED (status))
         return true;
 
-    if (hasFormat && ! isExpectedSynchronousError (status))
+    if (hasFormat && ! isRemote && ! isExpectedSynchronousError (status))
         DisplayMessage (status, 0);
     if (handler != nullptr)
         handler->HandleSetBufferingLatency (0, 1);

@@ -287,7 +287,6 @@ private:
     DMixer::Status SetGainTapered (const DMixer::PropValue&, unsigned flags);
     DMixer::Status Set48V (const DMixer::PropValue&, unsigned flags);
     DMixer::Status SetCustomPreamp (const void* instance);
-    DMixer::Status ConnectPreamp (ZTPlugInInstance&);
     DMixer::Status SetCustomPreampPower (int power);
     DMixer::Status setPreampEffectName (const juce::String&);
     DMixer::Status setPreampPreset (const juce::String&);

@@ -20,9 +20,7 @@ namespace
 {
 constexpr float kLowestPreampGain = 10;
 
-// Requests to a preamp plug-in.
-constexpr int kSupportsPreamp = 0x43485350;  // "CHSP"
-constexpr int kPreampInterface = 0x43485049; // "CHPI"
+// A request to a preamp plug-in.
 constexpr int kAllocationState = 506;
 
 void requestLatencyWork()
@@ -119,7 +117,7 @@ Status CMxInput::SetCustomPreamp (const void* address)
     if (instance != nullptr)
     {
         m_customPreamp = { instance, instance->getName(), 0, 1 };
-        status = ConnectPreamp (*instance);
+        status = instance->ConnectPreamp (PreampCallbacks::For (*this)) ? kStatusOk : kStatusMissingArgument;
     }
     else
     {
@@ -133,16 +131,6 @@ Status CMxInput::SetCustomPreamp (const void* address)
         DoPropertyChangeCallbacks (property);
     PreampEffectChanged();
     return status;
-}
-
-Status CMxInput::ConnectPreamp (ZTPlugInInstance& instance)
-{
-    std::int64_t kind = 0;
-    if (instance.vendorSpecific (kSupportsPreamp, 0, &kind) == 0 || (kind != 1 && kind != 2))
-        return kStatusMissingArgument;
-    auto callbacks = PreampCallbacks::For (*this);
-    instance.vendorSpecific (kPreampInterface, 0, &callbacks);
-    return kStatusOk;
 }
 
 Status CMxInput::SetCustomPreampPower (int power)

@@ -3,6 +3,7 @@
 #include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/StSuppressDirtying.h"
+#include "platform/app/ZTSafeParser.h"
 #include "shell/services/MixerPluginManager.h"
 
 namespace
@@ -45,15 +46,6 @@ int nextTransaction()
     static int last = 0;
     last = last == std::numeric_limits<int>::max() ? 1 : last + 1;
     return last;
-}
-
-/** Whether the text of an encoded state is long enough for the number of bytes that it begins with. */
-bool isPlausibleState (const juce::String& text)
-{
-    const int point = text.indexOfChar ('.');
-    const auto size = text.substring (0, point).getLargeIntValue();
-    return point > 0 && text.substring (0, point).containsOnly ("0123456789") && point < 12
-           && size <= (juce::int64) (text.length() - point - 1) * 6 / 8;
 }
 } // namespace
 
@@ -454,8 +446,7 @@ void CMxPluginHelper::LoadStateInformation (ZTPlugInInstance* instance, const ju
     if (instance == nullptr || saved == nullptr)
         return;
 
-    const auto text = saved->getAllSubText().trim();
     juce::MemoryBlock state;
-    if (isPlausibleState (text) && state.fromBase64Encoding (text))
+    if (ZTSafeParser::parseBytes (saved->getAllSubText().trim(), state))
         MixerPluginManager::getInstance().RestorePluginState (*instance, state);
 }

@@ -3,7 +3,7 @@
 #include "platform/ZTPrograms.h"
 #include "platform/ZTSafeName.h"
 #include "plugins/BlankAudioProcessorEditor.h"
-#include "shared/ZTPlugInEditor.h"
+#include "shared/ZTForeignEditor.h"
 
 #include <map>
 
@@ -66,13 +66,13 @@ public:
 
     void showOnly (juce::Rectangle<int> visible)
     {
-        if (auto* hosted = dynamic_cast<ZTPlugInEditor*> (editor.get()))
+        if (auto* hosted = dynamic_cast<ZTForeignEditor*> (editor.get()))
             hosted->clipTo (visible.getIntersection (getLocalBounds()));
     }
 
     juce::Image getPicture() const
     {
-        auto* hosted = dynamic_cast<ZTPlugInEditor*> (editor.get());
+        auto* hosted = dynamic_cast<ZTForeignEditor*> (editor.get());
         return hosted != nullptr ? hosted->getPicture()
                                  : editor->createComponentSnapshot (editor->getLocalBounds());
     }

@@ -6,6 +6,7 @@
 #include "paint/Rack_LookAndFeel.h"
 #include "plugins/AdjustPlugInWindow.h"
 #include "plugins/Rack_DynamicInstance.h"
+#include "plugins/RemoteInstances.h"
 #include "server/transport/Ntwk_Socket.h"
 #include "shared/StPluginBarDisabled.h"
 #include "window/Rack_Window.h"
@@ -23,8 +24,13 @@ bool isEngineElsewhere (const MxClnt_Client& client)
 
 bool Rack_PlugInsView::Shown::operator== (const Shown& other) const
 {
+    return ! (*this < other || other < *this);
+}
+
+bool Rack_PlugInsView::Shown::operator<(const Shown& other) const
+{
     return std::tie (area, channel, insert, number, name)
-           == std::tie (other.area, other.channel, other.insert, other.number, other.name);
+           < std::tie (other.area, other.channel, other.insert, other.number, other.name);
 }
 
 Rack_PlugInsView::Rack_PlugInsView (Rack_Window& window) : Rack_Section (window), Rack_MixerListener (window)
@@ -107,14 +113,36 @@ std::vector<Rack_PlugInsView::Shown> Rack_PlugInsView::getPlugInInstances()
 /** The plug-in's own one; without that, the one of what stands for the plug-in here. */
 void Rack_PlugInsView::openEditor (const Shown& plugIn)
 {
-    const auto& [area, channel, insert, number, name] = plugIn;
-    if (auto* own = GetMixer()->GetEffectInstance (area, channel, insert); own != nullptr && own->hasEditor())
+    auto* own = GetMixer()->GetEffectInstance (plugIn.area, plugIn.channel, plugIn.insert);
+    if (own != nullptr && own->hasEditor())
         return viewport->addEditor (own, true);
 
-    remoteInstances.push_back (
-        std::make_unique<Rack_DynamicInstance> (*GetWindow(), name, area, channel, insert));
-    auto& remote = *remoteInstances.back();
+    auto& remote = getRemotePlugInInstance (plugIn);
     viewport->addEditor (&remote, remote.supportsScaling());
+}
+
+Rack_RemoteInstance& Rack_PlugInsView::getRemotePlugInInstance (const Shown& plugIn)
+{
+    auto& instance = remoteInstances[plugIn];
+    if (instance != nullptr)
+        return *instance;
+
+    const auto& [area, channel, insert, number, name] = plugIn;
+    if (isEngineElsewhere (*GetMixerClient()))
+        instance = CreateRemotePlugInInstance (*GetWindow(), name, area, channel, insert);
+    else
+        instance = std::make_unique<Rack_DynamicInstance> (*GetWindow(), name, area, channel, insert);
+    instance->onGivenUp = [this, plugIn] { showGridInstead (plugIn); };
+    return *instance;
+}
+
+void Rack_PlugInsView::showGridInstead (const Shown& given)
+{
+    const auto plugIn = given; // goes with the instance
+    remoteInstances[plugIn] = std::make_unique<Rack_DynamicInstance> (*GetWindow(), plugIn.name, plugIn.area,
+                                                                      plugIn.channel, plugIn.insert);
+    shown.clear();
+    update();
 }
 
 /** Leaves the open editors alone when they are the right ones. */
@@ -127,7 +155,9 @@ void Rack_PlugInsView::updatePlugInViewPort()
     shown = std::move (plugIns);
     const StPluginBarDisabled pluginBar;
     viewport->clear();
-    remoteInstances.clear();
+    for (auto entry = remoteInstances.begin(); entry != remoteInstances.end();)
+        entry = std::count (shown.begin(), shown.end(), entry->first) != 0 ? std::next (entry)
+                                                                           : remoteInstances.erase (entry);
     for (const auto& plugIn : shown)
         openEditor (plugIn);
 }
@@ -146,7 +176,7 @@ void Rack_PlugInsView::updateScaleViews()
 {
     const bool canZoom = GetSelection()->GetChannelDisplay() == kChannelDisplayInsert
                          && std::all_of (remoteInstances.begin(), remoteInstances.end(),
-                                         [] (const auto& instance) { return instance->supportsScaling(); });
+                                         [] (const auto& entry) { return entry.second->supportsScaling(); });
     for (auto* view :
          std::initializer_list<juce::Component*>{ scaleSlider.getComponent(), scaleLabel.getComponent() })
         if (view != nullptr)
@@ -188,6 +218,7 @@ void Rack_PlugInsView::RegisterMixerCallbackMethods()
 {
     RegisterMixerCallback (kInsertChanged);
     RegisterMixerCallback (kInstanceChanged);
+    RegisterMixerCallback (kPlugInRemoteGUIChanged);
 }
 
 void Rack_PlugInsView::VerifyMixerCallbacks()
@@ -204,6 +235,20 @@ void Rack_PlugInsView::InstanceChanged (EChannelArea area, int channel, int)
 {
     if (area == GetChannelArea() && channel == GetChannel())
         update();
+}
+
+/** The mixer's list of plug-ins may come later than what is in the inserts. */
+void Rack_PlugInsView::PlugInRemoteGUIChanged (juce::String name)
+{
+    for (const auto& plugIn : std::vector<Shown> (shown))
+        if (const auto found = remoteInstances.find (plugIn);
+            plugIn.name == name && found != remoteInstances.end()
+            && dynamic_cast<Rack_DynamicInstance*> (found->second.get()) != nullptr)
+        {
+            remoteInstances.erase (found);
+            shown.clear();
+        }
+    update();
 }
 
 //======================================================================================================================

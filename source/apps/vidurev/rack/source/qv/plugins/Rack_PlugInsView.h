@@ -7,7 +7,8 @@
 
 /** Shows the editors of the selected insert, or of all inserts of the selected channel.
 
-    Plug-ins of an engine elsewhere, and those without an editor of their own, show the grid of their parameters.
+    For plug-ins of an engine elsewhere a copy that runs here stands in, or their web page, or the grid of their
+    parameters. That grid also shows those without an editor of their own.
 */
 class Rack_PlugInsView : public Rack_Section, public Rack_MixerListener, private juce::ComponentListener
 {
@@ -33,6 +34,7 @@ public:
     void VerifyMixerCallbacks() override;
     void InsertChanged (EChannelArea, int channel, int insert) override;
     void InstanceChanged (EChannelArea, int channel, int insert) override;
+    void PlugInRemoteGUIChanged (juce::String plugIn) override;
 
     void visibilityChanged() override;
     void componentVisibilityChanged (juce::Component& window) override;
@@ -50,16 +52,19 @@ private:
         juce::String name;
 
         bool operator== (const Shown&) const;
+        bool operator<(const Shown&) const;
     };
 
     std::vector<Shown> getPlugInInstances();
     void openEditor (const Shown&);
+    Rack_RemoteInstance& getRemotePlugInInstance (const Shown&);
+    void showGridInstead (const Shown&);
     void updatePlugInViewPort();
     void updateScrollBars();
     void updateScaleViews();
     void update();
 
-    std::vector<std::unique_ptr<Rack_RemoteInstance>> remoteInstances; ///< of what is shown
+    std::map<Shown, std::unique_ptr<Rack_RemoteInstance>> remoteInstances; ///< of what is shown
     std::unique_ptr<PlugInsViewport> viewport;
     std::vector<Shown> shown;
     bool isWindowClosed = false; ///< not before its first appearance: it gets the size of its editors first

@@ -14,6 +14,19 @@ public:
     {
     }
 
+    /** It can't show the plug-in after all. Deletes this object, in a later turn of the message loop. */
+    void GiveUp()
+    {
+        juce::MessageManager::callAsync (
+            [self = juce::WeakReference<Rack_RemoteInstance> (this)]
+            {
+                if (const auto tell = self != nullptr ? self->onGivenUp : nullptr)
+                    tell();
+            });
+    }
+    /** For the owner, who shows something else instead. */
+    std::function<void()> onGivenUp;
+
     /** Whether the viewport may zoom the editor. */
     virtual bool supportsScaling() const { return true; }
 
@@ -36,4 +49,6 @@ public:
 
 private:
     const juce::String name;
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (Rack_RemoteInstance)
 };

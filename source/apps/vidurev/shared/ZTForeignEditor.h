@@ -1,0 +1,36 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+/** An editor whose window belongs to somebody else. That window follows this component; nothing but clipTo() clips
+    it. */
+class ZTForeignEditor : public juce::AudioProcessorEditor, private juce::ComponentMovementWatcher
+{
+public:
+    explicit ZTForeignEditor (juce::AudioProcessor&);
+
+    /** Shows only this part, in its own coordinates. */
+    void clipTo (juce::Rectangle<int> visible);
+    juce::Image getPicture();
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+
+protected:
+    /** What the other side opens its window in. */
+    unsigned long getWindowID() { return window.getHostWindowID(); }
+    /** It has come into view, or has gone. */
+    virtual void showingChanged (bool isShowing) {}
+
+private:
+    /** The factor from coordinates to pixels; 0 while it is in no window. */
+    double getPixelScale() const;
+
+    using juce::ComponentMovementWatcher::componentMovedOrResized;
+    using juce::ComponentMovementWatcher::componentVisibilityChanged;
+    void componentMovedOrResized (bool wasMoved, bool wasResized) override;
+    void componentPeerChanged() override {}
+    void componentVisibilityChanged() override;
+
+    juce::XEmbedComponent window{ true, false };
+};
