@@ -214,6 +214,8 @@ bool ZTKVidurevApp::HandleCommandLine (const juce::StringArray& tokens)
         else if (const auto file = CommandLine::sessionNamedBy (token); file != juce::File())
         {
             DoWhenStarted ([file] { getSessionFileManager()->OpenFileFromUser (file, true); });
+            if (! engineInitialised && ! tokens.contains ("-silent", true)) // a running one shows its console anyway
+                DoWhenStarted ([this] { ShowRackVidurev(); });
         }
     }
     return handled;
