@@ -4,7 +4,6 @@
 #include "platform/ZTHostProcess.h"
 #include "plug/CPlugInServices.h"
 #include "plug/PlugInCatalogue.h"
-#include "plug/SleepHandler.h"
 #include "shared/WebDomain.h"
 #include "usage/DelayedDataReporter.h"
 
@@ -43,7 +42,6 @@ CZTKPlug::CZTKPlug() : isTriumph (VendorInfo::IsAudiofileTriumph()) {}
 
 CZTKPlug::~CZTKPlug()
 {
-    UnregisterSleepHandler (*this); // before anything that it uses
     interceptClose();
     s_loadedPlugins.removeFirstMatchingValue (this);
 }

@@ -271,6 +271,7 @@ IZTK2PlugIn* CZTKPlug::setInstance (IZTK2PlugIn* next)
 void CZTKPlug::removeInstance()
 {
     hasInstance = false;
+    isBypassedByDSP = false; // the next one tells anew
     sharedLoadingWord = nullptr;
     if (auto* const removed = setInstance (nullptr))
     {

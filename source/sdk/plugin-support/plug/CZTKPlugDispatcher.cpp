@@ -5,6 +5,7 @@
 #include "plug/CZTKPlug.h"
 #include "plug/PlugInCatalogue.h"
 #include "plug/PlugSettings.h"
+#include "plug/SleepHandler.h"
 
 namespace
 {
@@ -156,6 +157,7 @@ int64_t CZTKPlug::interceptSetEditKnobMode (int requested)
 
 void CZTKPlug::interceptClose()
 {
+    UnregisterSleepHandler (*this); // before anything that it uses
     if (services)
     {
         if (chainManager)
