@@ -6,7 +6,7 @@ include(GNUInstallDirs)
 set(CMAKE_INSTALL_RPATH "$ORIGIN/../${CMAKE_INSTALL_LIBDIR}" "$ORIGIN" "$ORIGIN/../../${CMAKE_INSTALL_LIBDIR}"
     "$ORIGIN/../../../../${CMAKE_INSTALL_LIBDIR}")
 
-set(ZT_PROGRAMS zt-mixer-engine ztk2-system ztk-meter ztk-updater zt-coreaudio-panel zt-licence)
+set(ZT_PROGRAMS zt-mixer-engine ztk2-system ztk-meter ztk-updater zt-coreaudio-panel zt-licence zt-web-view)
 set(ZT_LIBRARIES ztk2-plugin-support ztk2-sdk-support)
 set(ZT_HOST_PLUGINS zt-recall-vst) # recording programs look for them in lib/vst
 
