@@ -2,21 +2,7 @@
 
 #include "driver/card/DriverHost.h"
 
-/** Commands that handle the virtual cards from outside, for tests: one line in, some lines out.
-
-        plug NAME [HWID]            unplug HWID
-        peek HWID OFFSET            poke HWID OFFSET VALUE
-        trace HWID                  what the card took from its command rings since the last trace
-        level HWID INPUT DB|off     the test tone of a hardware input
-        panel HWID SETTING MASK VALUE     somebody turns the unit's own controls
-        freeze HWID DSP             thaw HWID DSP
-        feed HWID FILE|off          lays a WAV file with 32-bit samples on the inputs, its channel 1 on input 1; it
-                                    starts again at its end
-        record HWID FILE|off        writes what leaves the outputs to such a file, while programs play
-        help                        all commands
-
-    Numbers are hexadecimal, except inputs, DSPs and decibels.
-*/
+/** Commands that handle the virtual cards from outside, for tests: one line in, some lines out. "help" lists them. */
 class CardControl
 {
 public:

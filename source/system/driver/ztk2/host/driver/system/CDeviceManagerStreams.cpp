@@ -160,11 +160,11 @@ void CDeviceManager::reportPassedPositions (uint32_t frame, uint32_t numFrames)
 void CDeviceManager::ReadAudioInputData (uint32_t frame, float* samples, uint32_t numFrames,
                                          uint32_t numChannels)
 {
+    std::fill_n (samples, size_t (numFrames) * numChannels, 0.0f);
     if (m_ioCountChanging)
         return;
     const auto plan = m_streamPlan.read();
     const auto& [buffers, runs] = plan->directions[kZTK2Input];
-    std::fill_n (samples, size_t (numFrames) * numChannels, 0.0f);
     for (const auto& run : runs)
     {
         const uint32_t count =
