@@ -93,6 +93,20 @@ TEST_F (RecallRoad, EverySaveAsksTheEngineThatRuns)
     EXPECT_TRUE (host.read (kept)->isEquivalentTo (host.read (afterRestart).get(), true));
 }
 
+TEST_F (RecallRoad, AFrozenEngineIsWaitedForOnceHoweverManyInstancesThereAre)
+{
+    ::kill (engine.id(), SIGSTOP);
+    PlugInHost first, second, third;
+    EXPECT_LT (secondsOf (
+                   [&]
+                   {
+                       first.save();
+                       second.save();
+                       third.save();
+                   }),
+               12.0);
+}
+
 TEST_F (RecallRoad, OpeningAProjectStartsTheEngine)
 {
     setFader ("-6.0");
@@ -128,6 +142,16 @@ TEST_F (RecallRoad, ManyInstancesShareOneLinkAndSaveWhileTheWindowThreadWaits)
         EXPECT_NE (hosts.back()->read (hosts.back()->save()), nullptr);
     }
     EXPECT_EQ (countLinks(), 1);
+
+    // All of them bring the mixer back; the first one's load is enough, until somebody changes something.
+    const auto project = PlugInHost::withSync (hosts[0]->save());
+    for (int round = 0; round < 2; ++round)
+    {
+        setFader ("-9.0");
+        for (auto& host : hosts)
+            host->open (project);
+        EXPECT_EQ (fader(), "0.0");
+    }
 
     juce::DocumentWindow window ("host", juce::Colours::black, 0);
     window.setContentOwned (hosts[0]->plugIn->createEditor(), true);

@@ -3,6 +3,7 @@
 #include "editor/SnapshotEditorComponent.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTHostProcess.h"
+#include "remote/EngineLink.h"
 
 using namespace DMixer;
 
@@ -35,6 +36,40 @@ void mirrorMonitorOnly()
     }();
     juce::ignoreUnused (once);
 }
+
+/** Every instance in a project brings the same mixer, one right after the other. The engine builds it once. */
+class SessionOnce
+{
+public:
+    bool isStillThere (const juce::XmlElement& session)
+    {
+        const bool isSame = std::chrono::steady_clock::now() - time < std::chrono::seconds (5)
+                            && link.lock() == EngineLink::get().getClient() && hash == hashOf (session)
+                            && DMixerRemote::GetRootProperty (kPropDirty).GetInt() == 0;
+        if (isSame)
+            time = std::chrono::steady_clock::now();
+        return isSame;
+    }
+
+    void note (const juce::XmlElement& session)
+    {
+        time = std::chrono::steady_clock::now();
+        link = EngineLink::get().getClient();
+        hash = hashOf (session);
+    }
+
+    std::mutex lock; ///< for whoever calls any of this
+
+private:
+    static juce::int64 hashOf (const juce::XmlElement& session)
+    {
+        return session.toString (juce::XmlElement::TextFormat().singleLine()).hashCode64();
+    }
+
+    std::chrono::steady_clock::time_point time{};
+    std::weak_ptr<PipeClient> link;
+    juce::int64 hash = 0;
+};
 
 bool isMessageThread() { return juce::MessageManager::existsAndIsLockedByCurrentThread(); }
 } // namespace
@@ -163,10 +198,15 @@ void SnapshotJuceFilter::setStateInformation (const void* data, int size)
 
 void SnapshotJuceFilter::recall (const juce::XmlElement& session)
 {
+    static SessionOnce loaded;
+    const std::lock_guard<std::mutex> guard (loaded.lock);
+    if (loaded.isStillThere (session))
+        return;
     if (isLogic10Running())
         DMixerRemote::SetRootProperty (kPropSampleRate, PropValue::FromInt ((int) getSampleRate()));
-    DMixerRemote::LoadFromXml (session);
-    DMixerRemote::WaitUntilLoaded (rebuildLimitMs);
+    const auto status = DMixerRemote::LoadFromXml (session);
+    if (DMixerRemote::WaitUntilLoaded (rebuildLimitMs) && status == kStatusOk)
+        loaded.note (session);
 }
 
 //======================================================================================================================

@@ -100,6 +100,14 @@ bool WaitUntilLoaded (int limitMs)
     return false;
 }
 
+PropValue GetRootProperty (Property property)
+{
+    PropValue value;
+    if (const auto engine = EngineLink::get().getClient())
+        engine->GetProperty (0, property, value);
+    return value;
+}
+
 Status SetRootProperty (Property property, const PropValue& value)
 {
     const auto engine = EngineLink::get().getClient();

@@ -46,6 +46,8 @@ DMixer::Status LoadFromXml (const juce::XmlElement&);
 /** Reads kPropMixerState until it is 1; false when that takes longer. */
 bool WaitUntilLoaded (int limitMs);
 
+/** The root's properties from any thread; all zero without an answer. */
+DMixer::PropValue GetRootProperty (DMixer::Property);
 DMixer::Status SetRootProperty (DMixer::Property, const DMixer::PropValue&);
 
 /** For callbacks: whether this change comes from a session that LoadFromXml() sent. */

@@ -91,7 +91,11 @@ EngineLink::Client EngineLink::request (int limitMs)
     }
     changed.wait_until (guard, firstNeed + std::chrono::milliseconds (limitMs),
                         [this] { return isUp() || noEngine || references == 0; });
-    return isUp() ? client : nullptr;
+    if (isUp())
+        return client;
+    if (references > 0)
+        lastNeed = Clock::now(); // whoever comes next needn't wait in vain as well
+    return nullptr;
 }
 
 //======================================================================================================================
