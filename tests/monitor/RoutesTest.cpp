@@ -67,6 +67,18 @@ TEST_F (Routes, OneDragGivesTheRoutesTheChannelsThatFollow)
     EXPECT_EQ (getNames(), "old 1, ADAT 7, ADAT 8, S/PDIF L, S/PDIF R, old 6") << "there are no outputs";
 }
 
+TEST_F (Routes, ACascadeTakesTheListAlongToRowsThatDidNotShow)
+{
+    auto& list = show<Rack_RoutesListBox> (640, 80);
+    list.SetCascade (true);
+    hand->moveTo (list, { 20, 20 });
+    hand->press();
+    hand->moveTo (list, { 20, 100 });
+    runFor (1000);
+    hand->release();
+    EXPECT_EQ (getNames(), "old 1, ADAT 7, ADAT 8, S/PDIF L, S/PDIF R, old 6");
+}
+
 TEST_F (Routes, AClickOpensTheChannelsThatTheRouteCanHave)
 {
     auto& list = show<Rack_RoutesListBox> (640, 250);

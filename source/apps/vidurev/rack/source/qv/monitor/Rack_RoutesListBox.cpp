@@ -8,6 +8,7 @@
 
 /** The type of the routes between engine and driver, which the computer never sees. */
 static const char* const hiddenType = "LLMDisk";
+static constexpr int scrollPauseMs = 100; ///< between two steps, while a cascade is drawn beyond what shows
 
 Rack_RoutesListBox::Rack_RoutesListBox (Rack_Window& window)
     : juce::ListBox ({}, nullptr), Rack_Refs (window), Rack_MixerListener (window)
@@ -66,7 +67,8 @@ juce::Component* Rack_RoutesListBox::refreshComponentForRow (int row, bool selec
                                                              juce::Component* existing)
 {
     std::unique_ptr<juce::Component> component (existing);
-    if (! juce::isPositiveAndBelow (row, getNumRows()))
+    // A row that scrolls off may be the one where the mouse button is held.
+    if (! juce::isPositiveAndBelow (row, getNumRows()) && (existing == nullptr || cascadeArea == kNoArea))
         return nullptr;
     if (auto* used = dynamic_cast<Rack_RoutesListBoxRow*> (existing))
         used->Update (row, selected);
@@ -82,10 +84,18 @@ void Rack_RoutesListBox::paint (juce::Graphics& g)
 
 //======================================================================================================================
 
+/** The rows keep their pictures: each has to be told. */
+void Rack_RoutesListBox::repaintRows()
+{
+    for (int row = 0; row < getNumRows(); ++row)
+        if (auto* shown = getComponentForRowNumber (row))
+            shown->repaint();
+}
+
 void Rack_RoutesListBox::SetCascade (bool on)
 {
     cascadeMode = on;
-    repaint();
+    repaintRows();
 }
 
 void Rack_RoutesListBox::StartCascade (EChannelArea area, int row)
@@ -95,18 +105,20 @@ void Rack_RoutesListBox::StartCascade (EChannelArea area, int row)
     cascadeArea = area;
     cascadeStart = row;
     cascade.clear();
-    repaint();
+    beginDragAutoRepeat (scrollPauseMs);
+    repaintRows();
 }
 
-void Rack_RoutesListBox::HandleCascade (int lastRow)
+void Rack_RoutesListBox::HandleCascade (int y)
 {
-    if (cascadeArea == kNoArea)
+    int last = juce::jmin ((y + getViewport()->getViewPositionY()) / getRowHeight(), getNumRows() - 1);
+    if (cascadeArea == kNoArea || last <= cascadeStart)
         return;
-    int last = juce::jmin (lastRow, getNumRows() - 1);
     while (last > cascadeStart && GetRoute (cascadeArea, last) < 0)
         --last;
     cascade = findFollowing (cascadeStart, last - cascadeStart);
-    repaint();
+    scrollToEnsureRowIsOnscreen (last);
+    repaintRows();
 }
 
 std::vector<Rack_RoutesListBox::DeviceRoute> Rack_RoutesListBox::findFollowing (int row, int count)
@@ -162,7 +174,7 @@ void Rack_RoutesListBox::EndCascade()
             mixer.SetRouteName (area, route, mixer.GetDeviceRouteName (device, area, channel));
         }
     }
-    repaint();
+    repaintRows();
 }
 
 bool Rack_RoutesListBox::IsCascading (EChannelArea area, int row) const

@@ -30,7 +30,8 @@ public:
     EChannelArea GetCascadeArea() const { return cascadeArea; }
     /** Does nothing from an empty half. */
     void StartCascade (EChannelArea, int row);
-    void HandleCascade (int lastRow);
+    /** Down to the row at y within the list, which scrolls along. */
+    void HandleCascade (int y);
     void EndCascade();
     bool IsCascading (EChannelArea, int row) const;
     /** What the row will get; both stay as they are for a row that keeps its own. */
@@ -62,6 +63,7 @@ private:
 
     /** The row that shows a route, -1 for none. */
     int findRow (EChannelArea, int route) const;
+    void repaintRows();
 
     std::vector<int> listedOutputs; ///< those that the computer sees
     bool cascadeMode = false;

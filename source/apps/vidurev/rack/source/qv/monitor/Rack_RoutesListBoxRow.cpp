@@ -190,8 +190,8 @@ void Rack_RoutesListBoxRow::mouseDown (const juce::MouseEvent& e)
 
 void Rack_RoutesListBoxRow::mouseDrag (const juce::MouseEvent& e)
 {
-    if (const int rows = e.y / getHeight(); rows > 0 && findNumber (e.x) != nullptr)
-        list.HandleCascade (row + rows);
+    if (findNumber (e.x) != nullptr)
+        list.HandleCascade (e.getEventRelativeTo (&list).y); // this row may be another one by now
 }
 
 void Rack_RoutesListBoxRow::mouseUp (const juce::MouseEvent&) { list.EndCascade(); }
