@@ -190,11 +190,12 @@ TEST_F (MonitorOnScreen, ACalibrationTakesOnlySoundPressuresAndTabsRoundTheSpeak
     hand->type (juce::KeyPress ('a', juce::ModifierKeys::ctrlModifier, 0));
     hand->type ("200");
     takePicture (popover, "calibration-set");
+    const auto& preferences = *console.GetPreferences();
+    EXPECT_EQ (preferences.monitorSPLSetPoint, 0) << "it may still be broken off";
     hand->click (set); // the first click only leaves the field
     if (set.getToggleState())
         hand->click (set);
 
-    const auto& preferences = *console.GetPreferences();
     EXPECT_TRUE (preferences.monitorSPLMode);
     EXPECT_EQ (preferences.monitorSPLOffset, 85);
     EXPECT_EQ (preferences.monitorSPLSetPoint, -20);

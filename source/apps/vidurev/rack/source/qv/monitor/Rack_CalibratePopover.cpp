@@ -197,12 +197,12 @@ void Rack_CalibratePopover::buttonClicked (juce::Button* button)
 
 void Rack_CalibratePopover::startCalibration()
 {
-    auto& mixer = *GetMixer();
+    // The set point waits for the end: a calibration that is broken off leaves the last one as it was.
     auto& preferences = *GetPreferences();
-    const int monitor = mixer.monitorOutputChannel.Get();
+    if (level.getButtonText() == "-INF")
+        GetMixer()->SetGain (kAreaOutput, GetMixer()->monitorOutputChannel.Get(), 0.0f);
     isCalibrating = true;
     preferences.monitorSPLMode = true;
-    preferences.monitorSPLSetPoint = mixer.GetGainDB (kAreaOutput, monitor);
     offsetField.SetText (juce::String (preferences.monitorSPLOffset));
 }
 
