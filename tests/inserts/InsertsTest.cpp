@@ -90,6 +90,16 @@ TEST_F (InsertsTest, ASweepSwitchesAllPlugInsAsTheFirstOne)
     EXPECT_FALSE (mixer.GetUndoRecording()) << "the gesture has ended";
 }
 
+TEST_F (InsertsTest, ASweepLeavesAloneWhatHasNoStripOnItsWay)
+{
+    mixer.talkbackEnabled.Set (1, true, false); // its strip stands elsewhere
+    arm (kVidurevOperationRemove);
+    drag (slot (0, 0), slot (2, 0));
+    EXPECT_EQ (plugInsOf (kAreaInput, 0), "- B - -");
+    EXPECT_EQ (plugInsOf (kAreaInput, 1), "C - - -");
+    EXPECT_EQ (plugInsOf (kAreaInput, 2), "- E F G");
+}
+
 TEST_F (InsertsTest, APressCopiesOnlyAndTheNextOnePastes)
 {
     arm (kVidurevOperationCopy);

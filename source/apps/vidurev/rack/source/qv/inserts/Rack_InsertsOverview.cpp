@@ -9,6 +9,7 @@
 #include "paint/Rack_LookAndFeelMgr.h"
 #include "plugins/Rack_EditorPlugIns.h"
 #include "plugins/Rack_PlugInImages.h"
+#include "strips/StripChannels.h"
 #include "widgets/Rack_TextButton.h"
 #include "window/AddOwned.h"
 #include "window/Rack_DataReporter.h"
@@ -435,8 +436,8 @@ bool Rack_InsertsOverview::HandleMouseDrag (Rack_Button* button, const juce::Mou
 
     if (cell != this)
     {
-        const auto [first, last] = std::minmax ({ GetChannel(), cell->GetChannel() });
-        for (int channel = first; channel <= last; ++channel)
+        for (const int channel :
+             StripChannels::between (*GetWindow(), GetChannelArea(), GetChannel(), cell->GetChannel()))
             HandleVidurevOpertion (channel, sweep.startSlot);
     }
     else if (const int slot = findSlot (GetComponentUnderMouse (button, event)); slot >= 0)
@@ -496,8 +497,7 @@ void Rack_InsertsOverview::HandleVidurevOpertion (int channel, int slot)
 {
     const auto area = GetChannelArea();
     auto* mixer = GetMixer();
-    if (sweep.hasCopied || (area == kAreaInput && ! GetWindow()->IsShowing (area, channel))
-        || ! sweep.handled.emplace (channel, slot).second)
+    if (sweep.hasCopied || ! sweep.handled.emplace (channel, slot).second)
         return;
 
     const bool hasPlugIn = mixer->HasEffect (area, channel, slot);
