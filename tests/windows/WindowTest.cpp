@@ -135,8 +135,13 @@ TEST_F (Windows, AGestureIsOneUndoStepWhateverHappensToItsControl)
     EXPECT_TRUE (isRecording() && ends == 2);
     gesture.reset();
     EXPECT_TRUE (isRecording()) << "the end of the first is not that of the second";
+    control->setEnabled (false);
+    EXPECT_TRUE (! isRecording() && ends == 3) << "its release won't arrive any more";
+
+    control->setEnabled (true);
+    gesture = start();
     control.reset();
-    EXPECT_TRUE (! isRecording() && ends == 3);
+    EXPECT_TRUE (! isRecording() && ends == 4);
 }
 
 TEST_F (Windows, FollowAnotherClientsWishes)

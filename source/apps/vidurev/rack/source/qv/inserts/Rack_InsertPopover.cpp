@@ -402,7 +402,14 @@ bool Rack_InsertPopover::listKeyPressed (Rack_ListBox* list, const juce::KeyPres
     return true;
 }
 
-void Rack_InsertPopover::RegisterMixerCallbackMethods() { RegisterMixerCallback (kInsertChanged); }
+void Rack_InsertPopover::RegisterMixerCallbackMethods()
+{
+    RegisterMixerCallback (kInsertChanged);
+    RegisterMixerCallback (kDeviceListChanged);
+}
+
+/** The channel's number may be another one's now. */
+void Rack_InsertPopover::DeviceListChanged() { ClosePopover(); }
 
 void Rack_InsertPopover::VerifyMixerCallbacks()
 {

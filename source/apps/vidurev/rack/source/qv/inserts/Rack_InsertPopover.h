@@ -67,6 +67,7 @@ public:
     void RegisterMixerCallbackMethods() override;
     void VerifyMixerCallbacks() override;
     void InsertChanged (EChannelArea, int channel, int slot) override;
+    void DeviceListChanged() override;
 
 private:
     class Border;

@@ -68,6 +68,9 @@ juce::String Rack_ChannelNamePopover::GetNameFromEditText()
 
 void Rack_ChannelNamePopover::StoreName()
 {
+    if (channel < 0)
+        return;
+
     // A channel without a name shows one that is made up: it must not become its own.
     if (const auto text = name.GetText(); std::exchange (shownName, text) == text)
         return;
@@ -142,8 +145,8 @@ void Rack_ChannelNamePopover::buttonClicked (juce::Button* button)
 
 void Rack_ChannelNamePopover::RegisterMixerCallbackMethods()
 {
-    for (const auto selector :
-         { kChannelNameChanged, kChannelDefaultNameChanged, kActiveChannelChanged, kStereoChannelChanged })
+    for (const auto selector : { kChannelNameChanged, kChannelDefaultNameChanged, kActiveChannelChanged,
+                                 kStereoChannelChanged, kDeviceListChanged })
         RegisterMixerCallback (selector);
 }
 
@@ -170,6 +173,13 @@ void Rack_ChannelNamePopover::ActiveChannelChanged (EChannelArea changedArea, in
     for (const auto direction : { kPopoverSelectLeft, kPopoverSelectRight })
         if (CanMoveSelection (direction))
             return MoveSelection (direction);
+}
+
+/** The channel's number may be another one's now, which must not get the name that is being typed. */
+void Rack_ChannelNamePopover::DeviceListChanged()
+{
+    channel = -1;
+    ClosePopover();
 }
 
 void Rack_ChannelNamePopover::StereoChannelChanged (EChannelArea, int)

@@ -43,6 +43,7 @@ public:
     void ChannelDefaultNameChanged (EChannelArea, int) override;
     void ActiveChannelChanged (EChannelArea, int) override;
     void StereoChannelChanged (EChannelArea, int) override;
+    void DeviceListChanged() override;
 
     void timerCallback() override;
 

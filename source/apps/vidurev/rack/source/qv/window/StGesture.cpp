@@ -43,6 +43,12 @@ private:
         if (control != nullptr && ! control->isShowing())
             end();
     }
+    /** Whose release no longer arrives. */
+    void componentEnablementChanged (juce::Component& c) override
+    {
+        if (holds (c) && ! c.isEnabled())
+            end();
+    }
     void componentBeingDeleted (juce::Component& c) override
     {
         if (holds (c))
