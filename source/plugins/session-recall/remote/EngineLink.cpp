@@ -101,6 +101,7 @@ EngineLink::Client EngineLink::request (int limitMs)
 //======================================================================================================================
 void EngineLink::run()
 {
+    PipeClient::setPatientThread();
     std::unique_lock<std::mutex> guard (lock);
     while (references > 0)
     {

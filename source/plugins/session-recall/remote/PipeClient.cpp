@@ -142,6 +142,14 @@ bool PipeClient::sendsNotifications() const
     return connection != nullptr && connection->sendsNotifications();
 }
 
+void PipeClient::setPatientThread() { PipeClientConnection::isPatientThread = true; }
+
+void PipeClient::stopNotifications()
+{
+    if (connection != nullptr)
+        connection->stopNotifications();
+}
+
 bool PipeClient::takeGap() { return connection != nullptr && connection->takeGap(); }
 bool PipeClient::isFromOwnLoad() const { return connection != nullptr && connection->isFromOwnLoad(); }
 

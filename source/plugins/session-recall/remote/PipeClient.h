@@ -35,6 +35,12 @@ public:
     void startNotifications (PropertyChangeHandler, ObjectChangeHandler);
     bool sendsNotifications() const;
 
+    /** On the message thread too; afterwards any thread may delete the client. */
+    void stopNotifications();
+
+    /** This thread has no windows, so its calls wait as long as need be. */
+    static void setPatientThread();
+
     /** True once after a call on the message thread, which waits a second only, was left without its answer. */
     bool takeGap();
 

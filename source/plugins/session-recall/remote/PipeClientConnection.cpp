@@ -30,6 +30,8 @@ bool isMeter (int property)
 }
 } // namespace
 
+thread_local bool PipeClientConnection::isPatientThread = false;
+
 PipeClientConnection::~PipeClientConnection()
 {
     stopTimer();
@@ -74,7 +76,9 @@ PipeAnswer PipeClientConnection::ask (PipeMessageCode code, const juce::MemoryBl
 int PipeClientConnection::getPatienceMs (PipeMessageCode code) const
 {
     const bool isSession = code == kPipeLoadFromSessionXml || code == kPipeSaveToSessionXml;
-    return ! isSession && juce::MessageManager::existsAndIsCurrentThread() ? windowPatienceMs : cResponseMs;
+    return ! isSession && ! isPatientThread && juce::MessageManager::existsAndIsCurrentThread()
+               ? windowPatienceMs
+               : cResponseMs;
 }
 
 int PipeClientConnection::dispatchResponse()

@@ -26,7 +26,11 @@ public:
     PipeAnswer ask (PipeMessageCode, const juce::MemoryBlock& payload, const juce::String& extra);
 
     void startNotifications (PipeClient::PropertyChangeHandler, PipeClient::ObjectChangeHandler);
-    bool sendsNotifications() const { return propertyChanged != nullptr; }
+    void stopNotifications() { stopTimer(); }
+    bool sendsNotifications() const { return isTimerRunning(); }
+
+    /** Set by a thread that is never a window's. It may run while the toolkit, which knows the windows' thread, ends. */
+    static thread_local bool isPatientThread;
 
     /** True once after the message thread got no answer in its short time: what is shown may be wrong. */
     bool takeGap() { return hasGap.exchange (false); }

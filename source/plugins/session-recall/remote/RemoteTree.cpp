@@ -38,6 +38,8 @@ void RemoteTree::takeClient (EngineLink::Client next)
         listeners.call ([] (TreeListener& listener) { listener.mixerTreeWillGo(); });
     DeleteMixerTree (true);
 
+    if (client != nullptr)
+        client->stopNotifications();
     client = std::move (next);
     mixerState = 1;
     client->startNotifications ([this] (auto object, auto property, const auto& value)
@@ -72,6 +74,8 @@ void RemoteTree::DeleteMixerTree (bool keepRoot)
     monitorOutput = PipeClient::noObject;
     if (keepRoot)
         return;
+    if (client != nullptr)
+        client->stopNotifications();
     client = nullptr;
     root = nullptr;
 }
