@@ -1,9 +1,13 @@
 #include "plugins/PlugInsViewport.h"
+#include "support/Hand.h"
 #include "support/HiddenDisplay.h"
 #include "support/InstalledPlugIns.h"
 #include "support/ToolkitLoop.h"
 
 #include <gtest/gtest.h>
+#include <malloc.h>
+
+extern "C" __attribute__ ((weak)) size_t __sanitizer_get_current_allocated_bytes();
 
 namespace
 {
@@ -37,7 +41,7 @@ protected:
     }
 
     HiddenDisplay& display = HiddenDisplay::get(); ///< before the first component looks for one
-    const InstalledPlugIns installed{ { "ZTK Editor", "ZTK Editor 2", "ZTK Bare" } };
+    const InstalledPlugIns installed{ { "ZTK Editor", "ZTK Editor 2", "ZTK Editor 3", "ZTK Bare" } };
     PlugInsViewport first, second;
 };
 
@@ -104,4 +108,63 @@ TEST_F (PlugInsViewportTest, ZoomFactorsOutOfRangeAreOne)
     for (const auto* entry : saved->getChildIterator())
         EXPECT_EQ (entry->getDoubleAttribute ("scale"),
                    entry->getStringAttribute ("plugin") == "2.5" ? 2.5 : 1.0);
+}
+
+TEST_F (PlugInsViewportTest, ReplacingPlugInsUsesNothingUp)
+{
+    struct Use
+    {
+        int windows;
+        long threads;
+        size_t bytes;
+    };
+    const Hand hand;
+    const auto measure = [&]
+    {
+        runFor (50); // what is still on its way
+        return Use{ hand.countWindows(),
+                    std::distance (std::filesystem::directory_iterator ("/proc/self/task"),
+                                   std::filesystem::directory_iterator()),
+                    __sanitizer_get_current_allocated_bytes != nullptr
+                        ? __sanitizer_get_current_allocated_bytes()
+                        : mallinfo2().uordblks };
+    };
+
+    Use before{};
+    for (int round = 0; round < 200; ++round)
+    {
+        if (round == 20)
+            before = measure();
+        const auto plugIn = load (round % 2 != 0 ? "ZTK Editor" : "ZTK Editor 2");
+        first.addEditor (plugIn.get(), true);
+        runFor (1);
+        EXPECT_EQ (roomOf (first), ownEditor);
+    }
+    const auto after = measure();
+    EXPECT_EQ (after.windows, before.windows);
+    EXPECT_EQ (after.threads, before.threads);
+    EXPECT_LT (after.bytes, before.bytes + 100000);
+}
+
+TEST_F (PlugInsViewportTest, WheelAndDragScroll)
+{
+    Hand hand;
+    const auto upper = load ("ZTK Editor"), middle = load ("ZTK Editor 2"), lower = load ("ZTK Editor 3");
+    for (auto* plugIn : { upper.get(), middle.get(), lower.get() })
+        first.addEditor (plugIn, true);
+    first.setVisible (true);
+
+    auto& editor = *upper->getActiveEditor();
+    const auto top = [&] { return first.getLocalPoint (&editor, juce::Point<int>()).y; };
+    auto& area = *editor.getParentComponent()->getParentComponent();
+    EXPECT_EQ (top(), 0);
+    hand.moveTo (area, { 20, 100 });
+    hand.press (5);
+    hand.release (5);
+    EXPECT_TRUE (runUntil ([&] { return top() < 0; }));
+    hand.drag (area, { 20, 300 }, { 0, -290 });
+    EXPECT_TRUE (runUntil ([&] { return top() < -100; }));
+    hand.drag (area, { 20, 20 }, { 0, 300 });
+    hand.drag (area, { 20, 20 }, { 0, 300 });
+    EXPECT_TRUE (runUntil ([&] { return top() == 0; }));
 }

@@ -15,7 +15,26 @@ Display* toDisplay (void* display) { return static_cast<Display*> (display); }
 constexpr std::pair<int, const char*> modifierKeys[] = { { juce::ModifierKeys::ctrlModifier, "Control_L" },
                                                          { juce::ModifierKeys::shiftModifier, "Shift_L" },
                                                          { juce::ModifierKeys::altModifier, "Alt_L" } };
+
+int countBelow (::Display* display, ::Window window)
+{
+    ::Window root, parent, *children = nullptr;
+    unsigned count = 0;
+    if (::XQueryTree (display, window, &root, &parent, &children, &count) == 0)
+        return 0;
+
+    int all = (int) count;
+    for (unsigned i = 0; i < count; ++i)
+        all += countBelow (display, children[i]);
+    ::XFree (children);
+    return all;
+}
 } // namespace
+
+int Hand::countWindows() const
+{
+    return countBelow (toDisplay (display), DefaultRootWindow (toDisplay (display)));
+}
 
 Hand::Hand() : display (::XOpenDisplay (nullptr)) { jassert (display != nullptr); }
 Hand::~Hand() { ::XCloseDisplay (toDisplay (display)); }

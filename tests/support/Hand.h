@@ -38,6 +38,9 @@ public:
     /** "Control_L", "Shift_L", "Alt_L" and so on. */
     void hold (const char* key, bool isDown);
 
+    /** All windows of the display, with those inside others. */
+    int countWindows() const;
+
 private:
     void sendKey (unsigned long symbol, bool isDown);
     void work();
