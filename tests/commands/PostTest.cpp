@@ -29,9 +29,10 @@ TEST_F (PostTest, EveryCommandIsDescribed)
     ASSERT_EQ (Root().GetInfo (kPropCommands, slot), DMixer::kStatusOk);
     const auto& commands = info["commands"].getDynamicObject()->getProperties();
 
-    EXPECT_EQ (commands.size(), 52);
-    EXPECT_EQ (commands.getName (0).toString(), "AddDevice");
-    EXPECT_EQ (commands.getName (51).toString(), "ToXML");
+    for (int i = 1; i < commands.size(); ++i)
+        EXPECT_LT (commands.getName (i - 1).toString(), commands.getName (i).toString())
+            << "clients list them as they come";
+    EXPECT_TRUE (commands.contains ("AddDevice") && commands.contains ("ToXML"));
     EXPECT_EQ (commands["MoveInsert"]["copy"].toString(), "<true|false>");
     EXPECT_EQ (commands["PasteInsert"]["effectPaths"].size(), 4);
     EXPECT_TRUE (commands["NewSession"]["type"].toString().startsWith (

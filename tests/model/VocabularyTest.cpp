@@ -2,20 +2,25 @@
 #include "engine/model/DMixer.h"
 
 #include <gtest/gtest.h>
+#include <set>
 
 using namespace DMixer;
 
-TEST (Vocabulary, DescriptionsCarryTheirFlags)
+TEST (Vocabulary, EachRowCanBeFoundAndHasARange)
 {
-    int tracked = 0, readOnly = 0;
+    std::set<std::string> names;
     for (const auto& description : g_PropertyDescriptions)
     {
-        tracked += (description.flags & PropDesc::kTracked) != 0;
-        readOnly += (description.flags & PropDesc::kReadOnly) != 0;
+        const std::string name = description.pathName;
+        EXPECT_EQ (&description - g_PropertyDescriptions.data(), description.property) << name;
+        EXPECT_TRUE (name.empty() || names.insert (name).second) << name << " stands for two properties";
+        EXPECT_LE (description.minimum, description.maximum) << name;
+        if (description.HasStandard() && description.maximum > description.minimum)
+        {
+            EXPECT_GE (description.standard, description.minimum) << name;
+            EXPECT_LE (description.standard, description.maximum) << name;
+        }
     }
-    constexpr int reserved = 7;
-    EXPECT_EQ (tracked, 57);
-    EXPECT_EQ (readOnly - reserved, 23);
 }
 
 TEST (Vocabulary, NamesAndNumbersFindEachOther)

@@ -2,7 +2,7 @@
 
 CMxSend::CMxSend (const juce::String& sendName, const juce::String& identifier, CMxBase& channel,
                   const Properties& properties)
-    : CMxBase (kSend, sendName)
+    : CMxBorrowing (kSend, sendName)
 {
     idText = identifier;
     m_owner.AddOwnerMapEntry (&channel, kPropBypass, properties.bypass);
@@ -16,43 +16,12 @@ void CMxSend::AnnounceChange (CMxBase& channel, DMixer::Property property, const
 {
     for (auto* child : channel.ChildrenOfType (kSend))
         if (auto* send = dynamic_cast<CMxSend*> (child);
-            send != nullptr && send->m_owner.IsTranslatedProperty (property))
-        {
-            send->CallPropertyChangeCallbacks (send->m_owner.TranslateProperty (property), value);
+            send != nullptr && send->AnnounceOwnerChange (property, value))
             return;
-        }
 }
 
 void CMxSend::GetExportedProperties (std::set<DMixer::Property>& properties)
 {
     CMxBase::GetExportedProperties (properties);
     m_owner.GetOwnerExportedProperties (properties);
-}
-
-DMixer::Status CMxSend::GetProperty (DMixer::Property property, DMixer::PropValue& value)
-{
-    auto* channel = m_owner.GetPropertyOwner (property);
-    return channel != nullptr ? channel->Get (m_owner.GetTranslatedProperty (property), value)
-                              : CMxBase::GetProperty (property, value);
-}
-
-DMixer::Status CMxSend::GetPropertyDefault (DMixer::Property property, DMixer::PropValue& value)
-{
-    auto* channel = m_owner.GetPropertyOwner (property);
-    return channel != nullptr ? channel->GetDefault (m_owner.GetTranslatedProperty (property), value)
-                              : CMxBase::GetPropertyDefault (property, value);
-}
-
-DMixer::Status CMxSend::GetPropertyInfo (DMixer::Property property, DMixer::PropValue& value)
-{
-    auto* channel = m_owner.GetPropertyOwner (property);
-    return channel != nullptr ? channel->GetInfo (m_owner.GetTranslatedProperty (property), value)
-                              : CMxBase::GetPropertyInfo (property, value);
-}
-
-DMixer::Status CMxSend::SetProperty (DMixer::Property property, const DMixer::PropValue& value,
-                                     unsigned flags)
-{
-    return m_owner.GetPropertyOwner (property) != nullptr ? m_owner.SetOnOwner (property, value, flags)
-                                                          : CMxBase::SetProperty (property, value, flags);
 }

@@ -1,11 +1,10 @@
 #pragma once
 
-#include "engine/model/CMxBase.h"
-#include "engine/model/CMxPropertyOwner.h"
+#include "engine/model/CMxBorrowing.h"
 
 /** The node of one send of a channel. It shows five of the channel's properties under generic names and
     holds nothing itself. Not saved. */
-class CMxSend : public CMxBase
+class CMxSend : public CMxBorrowing<CMxBase>
 {
 public:
     /** The channel's properties behind the send's own, in this order: bypass, gain, tapered gain, pan,
@@ -22,13 +21,4 @@ public:
 
     std::unique_ptr<juce::XmlElement> ToXml() override { return nullptr; }
     void GetExportedProperties (std::set<DMixer::Property>&) override;
-
-protected:
-    DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
-    DMixer::Status GetPropertyDefault (DMixer::Property, DMixer::PropValue&) override;
-    DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
-    DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
-
-private:
-    CMxPropertyOwner m_owner;
 };

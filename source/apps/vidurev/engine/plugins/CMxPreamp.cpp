@@ -2,7 +2,7 @@
 
 #include "engine/channels/CMxInput.h"
 
-CMxPreamp::CMxPreamp (CMxInput& input) : CMxBase (kPreamp, "Preamp"), m_input (input)
+CMxPreamp::CMxPreamp (CMxInput& input) : CMxBorrowing (kPreamp, "Preamp"), m_input (input)
 {
     if (input.SupportsHiZ())
         m_owner.AddOwnerMapEntry (&input, kPropHiZ, kPropHiZ);
@@ -16,13 +16,10 @@ bool CMxPreamp::AnnounceChange (CMxBase& channel, DMixer::Property property, con
     auto* preamp = dynamic_cast<CMxPreamp*> (channel.FindChild (kPreamp, 0));
     if (preamp == nullptr)
         return false;
-    if (preamp->m_owner.IsTranslatedProperty (property))
-    {
-        preamp->CallPropertyChangeCallbacks (preamp->m_owner.TranslateProperty (property), value);
+    if (preamp->AnnounceOwnerChange (property, value))
         return true;
-    }
     auto* effect = dynamic_cast<CMxPreampEffect*> (preamp->FindChild (kEffect, 0));
-    return effect != nullptr && effect->AnnounceInputChange (property, value);
+    return effect != nullptr && effect->AnnounceOwnerChange (property, value);
 }
 
 void CMxPreamp::AddedToParent() { AddChild (std::make_unique<CMxPreampEffect> (m_input)); }
@@ -47,34 +44,6 @@ void CMxPreamp::GetExportedProperties (std::set<DMixer::Property>& properties)
     m_owner.GetOwnerExportedProperties (properties);
 }
 
-DMixer::Status CMxPreamp::GetProperty (DMixer::Property property, DMixer::PropValue& value)
-{
-    auto* input = m_owner.GetPropertyOwner (property);
-    return input != nullptr ? input->Get (m_owner.GetTranslatedProperty (property), value)
-                            : CMxBase::GetProperty (property, value);
-}
-
-DMixer::Status CMxPreamp::GetPropertyInfo (DMixer::Property property, DMixer::PropValue& value)
-{
-    auto* input = m_owner.GetPropertyOwner (property);
-    return input != nullptr ? input->GetInfo (m_owner.GetTranslatedProperty (property), value)
-                            : CMxBase::GetPropertyInfo (property, value);
-}
-
-DMixer::Status CMxPreamp::GetPropertyDefault (DMixer::Property property, DMixer::PropValue& value)
-{
-    auto* input = m_owner.GetPropertyOwner (property);
-    return input != nullptr ? input->GetDefault (m_owner.GetTranslatedProperty (property), value)
-                            : CMxBase::GetPropertyDefault (property, value);
-}
-
-DMixer::Status CMxPreamp::SetProperty (DMixer::Property property, const DMixer::PropValue& value,
-                                       unsigned flags)
-{
-    return m_owner.GetPropertyOwner (property) != nullptr ? m_owner.SetOnOwner (property, value, flags)
-                                                          : CMxBase::SetProperty (property, value, flags);
-}
-
 std::unique_ptr<juce::UndoableAction> CMxPreamp::CreateUndoableAction (DMixer::Property property,
                                                                        const DMixer::PropValue& newValue)
 {
@@ -84,7 +53,7 @@ std::unique_ptr<juce::UndoableAction> CMxPreamp::CreateUndoableAction (DMixer::P
 }
 
 //======================================================================================================================
-CMxPreampEffect::CMxPreampEffect (CMxInput& input) : CMxEffect (true), m_input (input)
+CMxPreampEffect::CMxPreampEffect (CMxInput& input) : CMxBorrowing (true), m_input (input)
 {
     m_owner.AddOwnerMapEntry (&input, kPropEffectInstance, kPropCustomIntegratedPreamp);
     m_owner.AddOwnerMapEntry (&input, kPropEffectName, kPropCustomIntegratedPreampName);
@@ -95,14 +64,6 @@ CMxPreampEffect::CMxPreampEffect (CMxInput& input) : CMxEffect (true), m_input (
 
 ZTPlugInInstance* CMxPreampEffect::getAudioPluginInstance() { return m_input.GetHeaderPluginInfo().instance; }
 
-bool CMxPreampEffect::AnnounceInputChange (DMixer::Property property, const DMixer::PropValue& value)
-{
-    if (! m_owner.IsTranslatedProperty (property))
-        return false;
-    CallPropertyChangeCallbacks (m_owner.TranslateProperty (property), value);
-    return true;
-}
-
 void CMxPreampEffect::AddedToParent() { PreampEffectChanged(); }
 
 void CMxPreampEffect::PreampEffectChanged()
@@ -111,26 +72,10 @@ void CMxPreampEffect::PreampEffectChanged()
     ListenTo (getAudioPluginInstance());
 }
 
-DMixer::Status CMxPreampEffect::GetProperty (DMixer::Property property, DMixer::PropValue& value)
-{
-    auto* input = m_owner.GetPropertyOwner (property);
-    return input != nullptr ? input->Get (m_owner.GetTranslatedProperty (property), value)
-                            : CMxEffect::GetProperty (property, value);
-}
-
-DMixer::Status CMxPreampEffect::GetPropertyInfo (DMixer::Property property, DMixer::PropValue& value)
-{
-    auto* input = m_owner.GetPropertyOwner (property);
-    return input != nullptr ? input->GetInfo (m_owner.GetTranslatedProperty (property), value)
-                            : CMxEffect::GetPropertyInfo (property, value);
-}
-
 DMixer::Status CMxPreampEffect::SetProperty (DMixer::Property property, const DMixer::PropValue& value,
                                              unsigned flags)
 {
-    const auto status = m_owner.GetPropertyOwner (property) != nullptr
-                            ? m_owner.SetOnOwner (property, value, flags)
-                            : CMxEffect::SetProperty (property, value, flags);
+    const auto status = CMxBorrowing::SetProperty (property, value, flags);
     if (property != kPropEffectInstance)
         ParametersChanged();
     return status;

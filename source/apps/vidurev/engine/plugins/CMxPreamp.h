@@ -1,13 +1,12 @@
 #pragma once
 
-#include "engine/model/CMxBase.h"
-#include "engine/model/CMxPropertyOwner.h"
+#include "engine/model/CMxBorrowing.h"
 #include "engine/plugins/CMxEffect.h"
 
 class CMxInput;
 
 /** The preamp controls of an input, shown as a node of their own. The values are the input's. */
-class CMxPreamp : public CMxBase
+class CMxPreamp : public CMxBorrowing<CMxBase>
 {
 public:
     explicit CMxPreamp (CMxInput& input);
@@ -21,25 +20,19 @@ public:
     bool GetPropertyState (DMixer::Property) override;
     bool HasPropertyState (DMixer::Property) override;
     void GetExportedProperties (std::set<DMixer::Property>&) override;
-    DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
-    DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
-    DMixer::Status GetPropertyDefault (DMixer::Property, DMixer::PropValue&) override;
-    DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
     std::unique_ptr<juce::UndoableAction> CreateUndoableAction (DMixer::Property,
                                                                 const DMixer::PropValue& newValue) override;
 
 private:
-    CMxPropertyOwner m_owner;
     CMxInput& m_input;
 };
 
 /** The plug-in in an input's preamp slot, shown as any other insert. The input keeps its state. */
-class CMxPreampEffect : public CMxEffect
+class CMxPreampEffect : public CMxBorrowing<CMxEffect>
 {
 public:
     explicit CMxPreampEffect (CMxInput& input);
 
-    bool AnnounceInputChange (DMixer::Property, const DMixer::PropValue&);
     /** The input calls it whenever another plug-in sits in its preamp slot. */
     void PreampEffectChanged();
 
@@ -48,11 +41,13 @@ public:
     bool isPreamp() const override { return true; }
 
     void AddedToParent() override;
-    DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
-    DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
+    /** A plug-in's standard, not the input's. */
+    DMixer::Status GetPropertyDefault (DMixer::Property property, DMixer::PropValue& value) override
+    {
+        return CMxEffect::GetPropertyDefault (property, value);
+    }
     DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
 
 private:
-    CMxPropertyOwner m_owner;
     CMxInput& m_input;
 };
