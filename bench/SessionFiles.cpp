@@ -1,7 +1,7 @@
 // How long a session of four units takes to save and to open.
 
 #include "engine/model/CMxMixerTree.h"
-#include "engine/model/MixerTypeId.h"
+#include "interface/ZTK2Models.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/MixerSet.h"
