@@ -171,6 +171,10 @@ TEST_F (MonitorOnScreen, ADragOverRecordSwitchesSetsWhatItPasses)
     EXPECT_EQ (states(), "-xxx") << "the way back gives nothing back";
     hand->release();
     EXPECT_FALSE (mixer.GetUndoRecording());
+
+    mixer.SetChannelIsShown (kAreaInput, 1, false);
+    hand->drag (row, { 3 * 96 + 68, 20 }, { -3 * 96, 0 });
+    EXPECT_EQ (states(), "-x--") << "a hidden input records as it did";
 }
 
 TEST_F (MonitorOnScreen, ACalibrationTakesOnlySoundPressuresAndTabsRoundTheSpeakers)

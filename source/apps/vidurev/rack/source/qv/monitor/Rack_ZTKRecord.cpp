@@ -59,11 +59,9 @@ bool Rack_ZTKRecord::HandleMouseDrag (Rack_Button*, const juce::MouseEvent& e)
     if (IsDoToAll())
         return true;
     if (const auto* passed = SectionUnderMouse<Rack_ZTKRecord> (*this, e))
-    {
-        const int pressed = GetChannel(), reached = passed->GetChannel();
-        for (int i = juce::jmin (pressed, reached); i <= juce::jmax (pressed, reached); ++i)
+        for (const int i :
+             StripChannels::between (*GetWindow(), GetChannelArea(), GetChannel(), passed->GetChannel()))
             GetMixer()->SetRecordPreEffects (GetChannelArea(), i, recordsBeforeInserts);
-    }
     return true;
 }
 
