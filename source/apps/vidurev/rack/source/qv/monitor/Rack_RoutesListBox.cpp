@@ -240,9 +240,19 @@ void Rack_RoutesListBox::MovePopoverSelection (Rack_Popover* popover, EPopoverSe
 
 void Rack_RoutesListBox::RegisterMixerCallbackMethods()
 {
-    RegisterMixerCallback (kNumRoutesChanged);
-    RegisterMixerCallback (kRouteTypeChanged);
+    for (const auto selector :
+         { kNumRoutesChanged, kRouteTypeChanged, kDeviceListChanged, kDeviceOnlineChanged })
+        RegisterMixerCallback (selector);
 }
 
 void Rack_RoutesListBox::NumRoutesChanged (EChannelArea) { SelectionChanged(); }
 void Rack_RoutesListBox::RouteTypeChanged (EChannelArea, int) { SelectionChanged(); }
+
+/** What a drag was about to give may be another unit's now. */
+void Rack_RoutesListBox::DeviceListChanged()
+{
+    cascade.clear();
+    repaintRows();
+}
+
+void Rack_RoutesListBox::DeviceOnlineChanged (int) { DeviceListChanged(); }

@@ -50,6 +50,8 @@ public:
     void VerifyMixerCallbacks() override { TestCallbacks(); }
     void NumRoutesChanged (EChannelArea) override;
     void RouteTypeChanged (EChannelArea, int) override;
+    void DeviceListChanged() override;
+    void DeviceOnlineChanged (int) override;
 
 private:
     /** A channel of a unit, to which a route can be bound. */
