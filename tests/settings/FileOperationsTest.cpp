@@ -108,6 +108,12 @@ TEST_F (FileOperations, AskBeforeTheyReplaceOrDelete)
     EXPECT_EQ (closed, 1);
 
     panel->done.clear();
+    panel->SetFunction (Panel::kFunctionSavePreset);
+    panel->type ("Free");
+    panel->listKeyPressed (nullptr, juce::KeyPress (juce::KeyPress::returnKey)); // after a click on a folder
+    EXPECT_EQ (panel->done, "save Free; ");
+
+    panel->done.clear();
     panel->SetPreset ("Vocal");
     panel->SetFunction (Panel::kFunctionDelete);
     EXPECT_TRUE (panel->keyPressed (juce::KeyPress (juce::KeyPress::returnKey)));

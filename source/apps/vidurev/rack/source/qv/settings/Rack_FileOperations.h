@@ -84,6 +84,7 @@ public:
     void buttonClicked (juce::Button*) override;
     void listBoxItemDoubleClicked (Rack_ListBox*, int row) override;
     void selectedRowsChanged (Rack_ListBox*, bool byKeyboard) override;
+    bool listKeyPressed (Rack_ListBox*, const juce::KeyPress& key) override { return keyPressed (key); }
     bool getRowDrawable (Rack_ListBox*, int row, bool selected, juce::Drawable*&, int& inset) override;
     void TextChanged (Rack_EditText*) override;
     void ReturnKeyPressed (Rack_EditText*) override;

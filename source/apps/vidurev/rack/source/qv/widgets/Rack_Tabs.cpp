@@ -107,7 +107,8 @@ void Rack_Tabs::selectTabAt (int x)
 {
     const int start = leftOffset + (allFit() ? 0 : arrowSize);
     const auto index = (size_t) (firstVisible + std::max (0, x - start) / std::max (1, GetTabWidth()));
-    if (index >= tabs.size() || IsSelectedTab (tabs[index].id))
+    const auto end = allFit() ? tabs.size() : (size_t) (firstVisible + numShownWithArrows());
+    if (index >= end || IsSelectedTab (tabs[index].id))
         return;
 
     const SafePointer<Rack_Tabs> self (this);
