@@ -20,7 +20,7 @@ enum Property : std::int32_t
     kPropertyCount
 };
 
-static_assert (kPropertyCount == 316 && kPropGain == 7 && kPropSoloSafe == 315);
+static_assert (kPropGain == 7 && kPropSoloSafe == 315);
 
 /** The node types of the mixer tree. */
 enum ObjectType : std::int32_t
