@@ -47,11 +47,11 @@ public:
         return *line;
     }
 
-    /** Any thread. */
-    void add (ZTConnection& connection)
+    /** Any thread. Who goes on with long work lets those with something new pass, one each time. */
+    void add (ZTConnection& connection, bool goesOn)
     {
         const std::lock_guard<std::mutex> guard (lock);
-        waiting.emplace_back (&connection);
+        (goesOn ? goingOn : waiting).emplace_back (&connection);
         callForTurn();
     }
 
@@ -59,7 +59,7 @@ private:
     /** With the lock held. */
     void callForTurn()
     {
-        if (isTurnPosted || waiting.empty())
+        if (isTurnPosted || (waiting.empty() && goingOn.empty()))
             return;
         const auto now = getNowExactly();
         isTurnPosted = now >= pauseEnd && juce::MessageManager::callAsync ([this] { takeTurn(); });
@@ -129,10 +129,12 @@ private:
     std::optional<juce::WeakReference<ZTConnection>> takeFirst()
     {
         const std::lock_guard<std::mutex> guard (lock);
-        if (waiting.empty())
+        wasNew = ! waiting.empty() && (goingOn.empty() || ! wasNew);
+        auto& line = wasNew ? waiting : goingOn;
+        if (line.empty())
             return {};
-        auto first = std::move (waiting.front());
-        waiting.pop_front();
+        auto first = std::move (line.front());
+        line.pop_front();
         return first;
     }
 
@@ -152,7 +154,8 @@ private:
 
     std::mutex lock;
     std::condition_variable alarm;
-    std::deque<juce::WeakReference<ZTConnection>> waiting;
+    std::deque<juce::WeakReference<ZTConnection>> waiting, goingOn;
+    bool wasNew = false; ///< who was served last
     bool isTurnPosted = false, hasThread = false;
     double pauseEnd = 0, callTime = 0, busyMs = 0, lastEnd = 0;
 };
@@ -292,7 +295,7 @@ bool ZTConnection::writeBytes (const void* data, size_t numBytes)
 
     auto* bytes = static_cast<const char*> (data);
 
-    while (! mGathers && mOutgoing.empty() && numBytes > 0)
+    while (mGathering == 0 && mOutgoing.empty() && numBytes > 0)
     {
         const auto written = mStream->write (bytes, numBytes);
 
@@ -327,7 +330,7 @@ bool ZTConnection::writeBytes (const void* data, size_t numBytes)
     {
         mLastProgress = getNow();
 
-        if (! mGathers)
+        if (mGathering == 0)
             wakeThread();
     }
 
@@ -342,12 +345,13 @@ bool ZTConnection::writeBytes (const void* data, size_t numBytes)
 
 ZTConnection::StTogether::StTogether (ZTConnection& c) : connection (c), guard (c.mWriteLock)
 {
-    connection.mGathers = true;
+    ++connection.mGathering;
 }
 
 ZTConnection::StTogether::~StTogether()
 {
-    connection.mGathers = false;
+    if (--connection.mGathering != 0)
+        return;
 
     if (! connection.mOutgoing.empty() && connection.mStream != nullptr)
         connection.writeQueued (getNow());
@@ -689,16 +693,16 @@ void ZTConnection::post (Event event)
     mIncoming.push_back (std::move (event));
 
     if (! std::exchange (mIsInLine, true))
-        Line::get().add (*this);
+        Line::get().add (*this, false);
 }
 
 void ZTConnection::continueWith (std::function<void()> function)
 {
     const std::lock_guard<std::mutex> guard (mIncomingLock);
-    mIncoming.push_front ({ std::move (function), {} });
+    mIncoming.push_front ({ std::move (function), {}, true });
 
     if (! std::exchange (mIsInLine, true))
-        Line::get().add (*this);
+        Line::get().add (*this, true);
 }
 
 /** False while the peer has to wait for the message thread. */
@@ -732,7 +736,7 @@ bool ZTConnection::takeNext (Event& event)
         wakeThread();
 
     if (mIsInLine)
-        Line::get().add (*this);
+        Line::get().add (*this, mIncoming.front().goesOn);
 
     return true;
 }

@@ -137,6 +137,7 @@ private:
     {
         std::function<void()> function;
         juce::MemoryBlock message;
+        bool goesOn = false;
     };
 
     void noteQueuedBytes (size_t numBytes);
@@ -172,7 +173,8 @@ private:
     std::atomic<size_t> mOutgoingBytes{ 0 };
     size_t mFirstOffset = 0;
     juce::int64 mLastProgress = 0;
-    bool mWriteFailed = false, mGathers = false;
+    bool mWriteFailed = false;
+    int mGathering = 0; ///< scopes of StTogether
 
     // the connection thread's own
     std::vector<char> mPartial;

@@ -226,6 +226,11 @@ void ZTSrv_Server::SendUpdateQueue (UpdateQueue& queue, bool ignoreSleep)
     UpdateQueue updates;
     updates.swap (queue);
     ZTSrv_MultiUpdates together;
+    std::deque<Ntwk_Socket::StTogether> onePieceForEach;
+
+    if (! updates.empty())
+        for (auto* socket : getSockets())
+            onePieceForEach.emplace_back (*socket);
 
     for (auto& [path, info] : updates)
         if (info.mCommand != nullptr)
