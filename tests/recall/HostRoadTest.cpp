@@ -114,11 +114,13 @@ TEST_F (RecallRoad, OpeningAProjectStartsTheEngine)
     setFader ("0.0");
     ASSERT_TRUE (engine.stop());
 
-    // A wrapper tells which process it became.
+    // A wrapper tells which process it became, and sees to it that the engine doesn't outlive this test.
     const auto home = juce::File (std::getenv ("HOME"));
     const auto starter = home.getChildFile ("start-engine"), number = home.getChildFile ("engine.pid");
-    starter.replaceWithText ("#!/bin/sh\necho $$ > '" + number.getFullPathName() + "'\nexec '" + BinFolder()
-                                 + "/zt-mixer-engine' \"$@\"\n",
+    starter.replaceWithText ("#!/bin/sh\necho $$ > '" + number.getFullPathName() + "'\n(while kill -0 "
+                                 + juce::String (::getpid())
+                                 + "; do sleep 1; done; kill -9 $$) </dev/null >/dev/null 2>&1 &\nexec '"
+                                 + BinFolder() + "/zt-mixer-engine' \"$@\"\n",
                              false, false, "\n");
     starter.setExecutePermission (true);
     ::setenv ("ZT_MIXER_ENGINE", starter.getFullPathName().toRawUTF8(), 1);
