@@ -269,7 +269,8 @@ TEST_F (SocketTest, FramesCostNeitherDescriptorsNorMemoryNorTime)
 
     // Two descriptors with each frame.
     ASSERT_TRUE (connectSocket (sockets[0]));
-    std::this_thread::sleep_for (std::chrono::milliseconds (50));
+    pollfd accepted{ sockets[0], POLLIN, 0 };
+    ASSERT_EQ (::poll (&accepted, 1, 5000), 1);
     const auto before = numOpen();
     for (int i = 0; i < 50; ++i)
     {
@@ -290,10 +291,14 @@ TEST_F (SocketTest, FramesCostNeitherDescriptorsNorMemoryNorTime)
         std::memcpy (CMSG_DATA (rights), given, sizeof (given));
         ASSERT_EQ (::sendmsg (sockets[0], &message, 0), ssize_t (sizeof (header)));
     }
-    const auto settled = [&] { return numOpen() <= before; };
-    for (int i = 0; i < 1000 && ! settled(); ++i)
+    constexpr int ofOtherThreads = 10; // which open and close their own all the time
+    bool isSettled = false;
+    for (int i = 0; i < 1000 && ! isSettled; ++i)
+    {
         std::this_thread::sleep_for (std::chrono::milliseconds (2));
-    EXPECT_TRUE (settled());
+        isSettled = numOpen() <= before + ofOtherThreads;
+    }
+    EXPECT_TRUE (isSettled);
 
     // Headers that promise 60 MB each.
     const uint64_t memoryBefore = residentBytes();
