@@ -1,12 +1,9 @@
 // What it costs the console to know the mixer: a load and a pulse of all meters, each beside a client that sends the
 // same and only parses the answers, and the memory after many loads. Four virtual units.
 
-#include "client/MxClnt_Client.h"
-#include "client/MxClnt_Mixer.h"
-#include "client/MxClnt_Paths.h"
-#include "client/MxClnt_Snapshots.h"
 #include "server/transport/Ntwk_ID.h"
 #include "server/transport/Ntwk_Socket.h"
+#include "support/ClientModel.h"
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
 #include "support/PrivateHome.h"
@@ -62,25 +59,7 @@ struct Client : MxClnt_Client
     std::vector<std::string> sent;
 };
 
-struct Console : ZTClnt_Application, MxClnt_Application
-{
-    ~Console() override { client.shutdown(); }
-
-    void ClientConnected (ZTClnt_Client*) override {}
-    void ClientLoaded (ZTClnt_Client*) override { ++numLoads; }
-    ZTClnt_Client* GetZTClient (int) override { return &client; }
-    juce::String GetZTNetworkID() override { return {}; }
-    MxClnt_Mixer* GetMixer() override { return &mixer; }
-    MxClnt_Client* GetMixerClient() override { return &client; }
-    MxClnt_Paths* GetMixerPaths() override { return &paths; }
-    MxClnt_Snapshots* GetMixerSnapshots() override { return &snapshots; }
-
-    Client client{ *this, *this };
-    MxClnt_Mixer mixer{ *this, *this };
-    MxClnt_Paths paths{ *this };
-    MxClnt_Snapshots snapshots{ *this, *this };
-    int numLoads = 0;
-};
+using Console = ClientModel<Client>;
 
 /** Sends the same requests, and parses all that comes until the answer to the last of them. */
 double measureBareClient (int port, const std::vector<std::string>& requests)

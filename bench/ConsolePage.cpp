@@ -1,12 +1,8 @@
 // What looking around on the console page costs with 100 inputs, beside a full repaint of the same page. It wants a
 // display; without one it says so.
 
+#include "ConsoleOnScreen.h"
 #include "inserts/Rack_VidurevPage.h"
-#include "OnScreen.h"
-#include "support/HiddenDisplay.h"
-#include "support/MixerTree.h"
-#include "window/Rack_Application.h"
-#include "window/Rack_Window.h"
 
 namespace
 {
@@ -25,38 +21,28 @@ juce::Component* findPage (juce::Component& parent)
 
 int main()
 {
-    juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
-    juce::ScopedJuceInitialiser_GUI toolkit;
-    if (! HiddenDisplay::get().isRunning())
-    {
-        std::printf ("There is no display here.\n");
-        return 0;
-    }
+    return runWithConsole (
+        100,
+        [] (Rack_Application&, Rack_Window& window)
+        {
+            window.setBounds (0, 0, 1568, 850);
+            window.RefreshPage();
+            auto& page = *findPage (window);
+            page.addToDesktop (juce::ComponentPeer::windowIsTemporary);
+            page.setVisible (true);
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (
+                1000); // until the window system shows it
+            auto& selection = window.GetObjects().selection;
 
-    Rack_Application console;
-    console.InitialiseRack (false);
-    MixerTree::load (console, 100);
-    {
-        Rack_Window window (console);
-        window.setBounds (0, 0, 1568, 850);
-        window.RefreshPage();
-        auto& page = *findPage (window);
-        page.addToDesktop (juce::ComponentPeer::windowIsTemporary);
-        page.setVisible (true);
-        juce::MessageManager::getInstance()->runDispatchLoopUntil (1000); // until the window system shows it
-        auto& selection = window.GetObjects().selection;
+            const auto whole = measure (page, 15, [&] (int) { page.repaint(); });
+            const auto view = measure (
+                page, 16,
+                [&] (int round) { selection.SetVidurevDisplay (static_cast<EVidurevDisplay> (round % 4)); });
+            report ("a change of view", view, "a full repaint", whole, "aim: 2");
 
-        const auto whole = measure (page, 15, [&] (int) { page.repaint(); });
-        const auto view = measure (
-            page, 16,
-            [&] (int round) { selection.SetVidurevDisplay (static_cast<EVidurevDisplay> (round % 4)); });
-        report ("a change of view", view, "a full repaint", whole, "aim: 2");
-
-        selection.SetVidurevDisplay (kVidurevDisplayOverview);
-        const auto drag =
-            measure (page, 30, [&] (int round) { selection.SetScrollOffset (0.3f * (float) round); });
-        report ("a step on the meter bridge", drag, "a full repaint", whole, "aim: 2");
-    }
-    console.ShutdownRack();
-    return 0;
+            selection.SetVidurevDisplay (kVidurevDisplayOverview);
+            const auto drag =
+                measure (page, 30, [&] (int round) { selection.SetScrollOffset (0.3f * (float) round); });
+            report ("a step on the meter bridge", drag, "a full repaint", whole, "aim: 2");
+        });
 }

@@ -1,15 +1,11 @@
 // What channel strips cost on a screen, with 64 inputs; each figure beside its yardstick, which is measured in the same run.
 // It wants a display; without one it says so.
 
-#include "OnScreen.h"
 #include "client/MxClnt_Mixer.h"
+#include "ConsoleOnScreen.h"
 #include "paint/Rack_FastPaintManager.h"
 #include "strips/Rack_ChannelStripsContainer.h"
-#include "support/HiddenDisplay.h"
-#include "support/MixerTree.h"
-#include "window/Rack_Application.h"
 #include "window/Rack_Selection.h"
-#include "window/Rack_Window.h"
 
 namespace
 {
@@ -53,61 +49,50 @@ void findAll (juce::Component& parent, std::vector<Kind*>& found)
 
 int main()
 {
-    // Only programs of their own forgive the display its complaints.
-    juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
-    juce::ScopedJuceInitialiser_GUI toolkit;
-    if (! HiddenDisplay::get().isRunning())
-    {
-        std::printf ("There is no display here.\n");
-        return 0;
-    }
+    return runWithConsole (
+        inputs,
+        [] (Rack_Application& console, Rack_Window& window)
+        {
+            auto& mixer = *console.GetMixer();
+            Rack_ChannelStripsContainer row (window);
+            row.setBounds (0, 0, 1600, 900);
+            show (row, row);
 
-    Rack_Application console;
-    console.InitialiseRack (false);
-    MixerTree::load (console, inputs);
-    auto& mixer = *console.GetMixer();
-    {
-        Rack_Window window (console);
-        Rack_ChannelStripsContainer row (window);
-        row.setBounds (0, 0, 1600, 900);
-        show (row, row);
+            std::vector<Rack_Meter*> meters;
+            findAll (row, meters);
+            PlainPictures plain;
+            for (auto* meter : meters)
+                if (const auto place = row.getLocalArea (meter, meter->getLocalBounds());
+                    row.getLocalBounds().contains (place))
+                    plain.add (place);
+            show (plain, row);
+            row.toFront (false);
 
-        std::vector<Rack_Meter*> meters;
-        findAll (row, meters);
-        PlainPictures plain;
-        for (auto* meter : meters)
-            if (const auto place = row.getLocalArea (meter, meter->getLocalBounds());
-                row.getLocalBounds().contains (place))
-                plain.add (place);
-        show (plain, row);
-        row.toFront (false);
+            const auto copied = measure (plain, 60,
+                                         [&] (int)
+                                         {
+                                             for (const auto& picture : plain.pictures)
+                                                 picture->repaint();
+                                         });
+            const auto pulse =
+                measure (row, 60,
+                         [&] (int round)
+                         {
+                             for (int input = 0; input < inputs; ++input)
+                                 mixer.meterLevel.store ({ { kAreaInput, input }, 0 },
+                                                         round % 2 == 0 ? -3.0f : -50.0f);
+                             Rack_FastPaintManager::GetInstance()->RepaintFastComponents (&row);
+                         });
+            report ("a second of moving meters", pulse * pulsesPerSecond, "copied pictures of their size",
+                    copied * pulsesPerSecond, "aim: 2");
 
-        const auto copied = measure (plain, 60,
-                                     [&] (int)
-                                     {
-                                         for (const auto& picture : plain.pictures)
-                                             picture->repaint();
-                                     });
-        const auto pulse = measure (
-            row, 60,
-            [&] (int round)
-            {
-                for (int input = 0; input < inputs; ++input)
-                    mixer.meterLevel.store ({ { kAreaInput, input }, 0 }, round % 2 == 0 ? -3.0f : -50.0f);
-                Rack_FastPaintManager::GetInstance()->RepaintFastComponents (&row);
-            });
-        report ("a second of moving meters", pulse * pulsesPerSecond, "copied pictures of their size",
-                copied * pulsesPerSecond, "aim: 2");
+            const auto whole = measure (row, 15, [&] (int) { row.repaint(); });
+            const auto step = measure (
+                row, 60, [&] (int round) { mixer.SetGain (kAreaInput, 2, static_cast<float> (round) / 60); });
+            report ("a step of a fader", step, "a full repaint", whole, "aim: 0.1");
 
-        const auto whole = measure (row, 15, [&] (int) { row.repaint(); });
-        const auto step = measure (
-            row, 60, [&] (int round) { mixer.SetGain (kAreaInput, 2, static_cast<float> (round) / 60); });
-        report ("a step of a fader", step, "a full repaint", whole, "aim: 0.1");
-
-        const auto scroll =
-            measure (row, 15, [&] (int round) { window.GetSelection()->SetLeftDisplayChannel (round + 1); });
-        report ("the row goes on by one strip", scroll, "a full repaint", whole, "aim: 2");
-    }
-    console.ShutdownRack();
-    return 0;
+            const auto scroll = measure (
+                row, 15, [&] (int round) { window.GetSelection()->SetLeftDisplayChannel (round + 1); });
+            report ("the row goes on by one strip", scroll, "a full repaint", whole, "aim: 2");
+        });
 }

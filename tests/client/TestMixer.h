@@ -1,30 +1,16 @@
 #pragma once
 
-#include "client/MxClnt_Client.h"
-#include "client/MxClnt_Mixer.h"
-#include "client/MxClnt_Paths.h"
-#include "client/MxClnt_Snapshots.h"
 #include "network/TestClient.h"
 #include "server/transport/Ntwk_Server.h"
 #include "server/transport/Ntwk_Socket.h"
 #include "server/transport/Ntwk_Utils.h"
+#include "support/ClientModel.h"
 
 #include <gtest/gtest.h>
 
-/** The data model as the console holds it. It is on its own until it is connected to a server. */
-struct TestMixer : ZTClnt_Application, MxClnt_Application
+/** A model that tests connect, or fill by hand. */
+struct TestMixer : ClientModel<MxClnt_Client>
 {
-    ~TestMixer() override { client.shutdown(); }
-
-    void ClientConnected (ZTClnt_Client*) override { ++numConnects; }
-    void ClientLoaded (ZTClnt_Client*) override { ++numLoads; }
-    ZTClnt_Client* GetZTClient (int) override { return &client; }
-    juce::String GetZTNetworkID() override { return {}; }
-    MxClnt_Mixer* GetMixer() override { return &mixer; }
-    MxClnt_Client* GetMixerClient() override { return &client; }
-    MxClnt_Paths* GetMixerPaths() override { return &paths; }
-    MxClnt_Snapshots* GetMixerSnapshots() override { return &snapshots; }
-
     void connectTo (int port)
     {
         client.SetServerInfo ({ {}, "_ztmixer._tcp.", {}, {}, "127.0.0.1", port });
@@ -42,12 +28,6 @@ struct TestMixer : ZTClnt_Application, MxClnt_Application
 
     /** As if the server had sent a value. */
     void receive (const juce::String& path, const juce::var& value) { client.emulateSetValue (path, value); }
-
-    MxClnt_Client client{ *this, *this };
-    MxClnt_Mixer mixer{ *this, *this };
-    MxClnt_Paths paths{ *this };
-    MxClnt_Snapshots snapshots{ *this, *this };
-    int numConnects = 0, numLoads = 0;
 };
 
 /** One line for each object of a mixer's tree: "inputs/0 input Stereo=true Pad". */

@@ -18,7 +18,6 @@ MixerFactory& MixerFactory::get()
 
 MixerFactory::MixerFactory() : defaultMixerType (DMixer::GetGlobalSettings()->GetDefaultMixerType())
 {
-    // Where two models handle the same device type, the later one wins.
     for (auto& type : CreateMixerTypes())
         mixerTypes.add (type.release());
 
@@ -49,10 +48,8 @@ juce::String MixerFactory::GetMixerNameFromTypeId (int typeId) const
 
 int MixerFactory::GetMixerTypeIdForDevice (unsigned deviceType) const
 {
-    for (int i = mixerTypes.size(); --i >= 0;)
-        if (mixerTypes[i]->SupportsDevice (static_cast<int> (deviceType)) == 1)
-            return mixerTypes[i]->GetMixerType();
-    return kMixerTypeNone;
+    const auto type = ZTK2Models::MixerTypeOfCard (static_cast<int> (deviceType));
+    return MixerTypeIsSupported (type) ? type : kMixerTypeNone;
 }
 
 bool MixerFactory::MixerTypeIsSupported (int typeId) const { return GetMixerType (typeId) != nullptr; }
