@@ -7,13 +7,13 @@
 class ZTTurn
 {
 public:
-    /** The name is that of the thing. */
-    explicit ZTTurn (const std::string& name, std::chrono::milliseconds patience = {});
+    /** All who name the same file take turns, also the threads of one program. A program that ends lets go of it. */
+    ZTTurn (const std::string& folder, const std::string& fileName, std::chrono::milliseconds patience = {});
     ~ZTTurn();
     ZTTurn (const ZTTurn&) = delete;
     ZTTurn& operator= (const ZTTurn&) = delete;
 
-    /** False when the time was up. */
+    /** False when the time was up, or without a folder. */
     bool isOurs() const { return hasLock; }
 
 private:

@@ -1,5 +1,6 @@
 // The menu entry for the audio settings, where there is no engine that could show them.
 
+#include "platform/ZTFolders.h"
 #include "platform/ZTTurn.h"
 #include "support/ChildProgram.h"
 #include <gtest/gtest.h>
@@ -16,7 +17,7 @@ TEST (PanelProgram, GivesUpAtOnceWithoutAnEngine)
 TEST (PanelProgram, ASecondStartLeavesItToTheFirst)
 {
     ::setenv ("ZT_MIXER_ENGINE", "/nowhere", 1);
-    const ZTTurn first ("audio-settings");
+    const ZTTurn first (ZTFolders::caches(), "audio-settings.lock");
     ChildProgram panel;
     panel.start ("zt-coreaudio-panel", {});
     EXPECT_TRUE (panel.endsWell());

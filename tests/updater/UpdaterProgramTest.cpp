@@ -2,6 +2,7 @@
 
 #include "updater/TestPackage.h"
 
+#include "platform/ZTFolders.h"
 #include "platform/ZTTurn.h"
 #include "support/BinFolder.h"
 #include <gtest/gtest.h>
@@ -73,7 +74,7 @@ TEST (UpdaterProgram, AnswersEveryCommandLine)
 TEST (UpdaterProgram, WaitsForAnotherOneAndThenWorks)
 {
     const auto package = makePackage ("one").write (inHome ("some.ztk")).getFullPathName();
-    auto turn = std::make_unique<ZTTurn> ("updater");
+    auto turn = std::make_unique<ZTTurn> (ZTFolders::caches(), "updater.lock");
     ASSERT_TRUE (turn->isOurs());
 
     const auto started = std::chrono::steady_clock::now();

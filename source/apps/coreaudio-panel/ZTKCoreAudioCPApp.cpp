@@ -1,5 +1,6 @@
 #include "ZTKCoreAudioCPApp.h"
 
+#include "platform/ZTFolders.h"
 #include "platform/ZTTurn.h"
 #include "remote/DMixerRemote.h"
 #include "shared/AppCommand.h"
@@ -8,7 +9,7 @@
 void ZTKCoreAudioCPApp::initialise (const juce::String&)
 {
     // Whoever presses twice while the engine starts gets the settings once.
-    if (const ZTTurn turn ("audio-settings"); turn.isOurs() && ! showSettings())
+    if (const ZTTurn turn (ZTFolders::caches(), "audio-settings.lock"); turn.isOurs() && ! showSettings())
     {
         std::fprintf (stderr, "The mixer engine can't be reached, so there are no audio settings to show.\n");
         setApplicationReturnValue (1);

@@ -1,6 +1,7 @@
 #include "app/ZTKUpdaterApp.h"
 
 #include "package/ZTKUpdaterZip.h"
+#include "platform/ZTFolders.h"
 #include "platform/ZTTurn.h"
 
 using juce::Result;
@@ -9,7 +10,7 @@ void ZTKUpdaterApp::initialise (const juce::String&)
 {
     // The joined text breaks paths that hold quotes.
     const auto tokens = getCommandLineParameterArray();
-    const ZTTurn turn ("updater", std::chrono::seconds (60));
+    const ZTTurn turn (ZTFolders::caches(), "updater.lock", std::chrono::seconds (60));
     if (tokens.isEmpty())
     {
         std::printf ("invalid syntax: no updater file specified \n");

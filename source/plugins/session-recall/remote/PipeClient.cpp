@@ -2,50 +2,13 @@
 
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFolders.h"
+#include "platform/ZTTurn.h"
 #include "remote/PipeClientConnection.h"
-
-#include <fcntl.h>
-#include <sys/file.h>
-#include <unistd.h>
 
 namespace
 {
 constexpr auto controlPipe = "ZTPipeServerControlConnection";
 constexpr auto controlLock = "ZTMixerServerControlLock";
-constexpr int lockPauseMs = 10;
-
-/** Clients ask for their pipes one after the other. A program that dies gives the lock back. */
-class ControlLock
-{
-public:
-    explicit ControlLock (int limitMs)
-    {
-        const auto folder = ZTFolders::runtime();
-        if (folder.empty())
-            return;
-
-        handle =
-            ::open ((folder + "/" + controlLock).c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
-        const auto end = juce::Time::getMillisecondCounterHiRes() + limitMs;
-        while (handle >= 0 && ! (held = ::flock (handle, LOCK_EX | LOCK_NB) == 0)
-               && juce::Time::getMillisecondCounterHiRes() < end)
-            juce::Thread::sleep (lockPauseMs);
-    }
-
-    ~ControlLock()
-    {
-        if (handle >= 0)
-            ::close (handle);
-    }
-
-    bool isHeld() const { return held; }
-
-private:
-    int handle = -1;
-    bool held = false;
-
-    JUCE_DECLARE_NON_COPYABLE (ControlLock)
-};
 
 /** The pipe on which every client asks for one of its own. */
 class PipeClientControl : public PipeConnection
@@ -103,9 +66,10 @@ int PipeClient::Init (int limitMs)
 {
     const auto name = nextPipeName();
     {
-        const ControlLock lock (limitMs);
+        // Clients ask for their pipes one after the other.
+        const ZTTurn turn (ZTFolders::runtime(), controlLock, std::chrono::milliseconds (limitMs));
         PipeClientControl control;
-        if (! lock.isHeld() || control.connect (controlPipe) != kPipeOK)
+        if (! turn.isOurs() || control.connect (controlPipe) != kPipeOK)
             return kPipeFailedToConnect;
 
         const auto [sent, status] = control.request (name);

@@ -4,14 +4,14 @@
 #include "platform/HardwareIdText.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
+#include "platform/ZTTurn.h"
 #include "usage/DataReporterHelpers.h"
-#include "usage/ProcessLock.h"
 #include "usage/UsageStatus.h"
 
 namespace
 {
 constexpr auto documentType = "<!DOCTYPE xml>";
-constexpr int patienceMs = 2000;
+constexpr std::chrono::milliseconds patience{ 2000 };
 
 std::string TextOf (uint64_t hardwareID)
 {
@@ -76,11 +76,11 @@ bool DeviceDatabase::read (std::vector<Entry>& entries)
 
 ZTK2Status DeviceDatabase::writeToFile()
 {
-    const ProcessLock fileLock ("DeviceDatabase", patienceMs);
+    const ZTTurn fileLock (ZTFolders::runtime(), "DeviceDatabase.lock", patience);
     const std::lock_guard<std::mutex> guard (lock);
     if (m_entries.empty())
         return kZTK2OK;
-    if (! fileLock)
+    if (! fileLock.isOurs())
         return kZTK2ErrTimedOut;
 
     std::vector<Entry> all;

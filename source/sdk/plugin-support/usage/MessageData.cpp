@@ -2,7 +2,7 @@
 
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
-#include "usage/ProcessLock.h"
+#include "platform/ZTTurn.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -42,9 +42,9 @@ Kind KindOf (MessageData::MessageType type)
 /** The next number of a counter that all programs share. */
 int64_t NextID (const char* counter)
 {
-    constexpr int patienceMs = 250;
-    const ProcessLock lock ("MessageData", patienceMs);
-    if (! lock)
+    constexpr std::chrono::milliseconds patience{ 250 };
+    const ZTTurn lock (ZTFolders::runtime(), "MessageData.lock", patience);
+    if (! lock.isOurs())
         return -1;
 
     const auto folder = ZTFolders::preferences() + "/.ztktmp";

@@ -4,6 +4,7 @@
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTSafeName.h"
+#include "platform/ZTTurn.h"
 #include "usage/https/VerInfo.h"
 
 #include <fstream>
@@ -13,7 +14,7 @@
 
 namespace
 {
-constexpr int patienceMs = 2000;
+constexpr std::chrono::milliseconds patience{ 2000 };
 
 /** What follows each record. */
 const std::string recordEnd ("\0\n", 2);
@@ -110,8 +111,8 @@ std::string UsageCache::trimmed (const std::string& content) const
 
 ZTK2Status UsageCache::append (const Records& records) const
 {
-    const ProcessLock lock ("UsageCache", patienceMs);
-    if (! lock)
+    const ZTTurn lock (ZTFolders::runtime(), "UsageCache.lock", patience);
+    if (! lock.isOurs())
         return kZTK2ErrTimedOut;
     const auto isWritten =
         records.empty()
@@ -121,9 +122,9 @@ ZTK2Status UsageCache::append (const Records& records) const
 
 UsageCache::Records UsageCache::beginPass()
 {
-    auto mine = std::make_unique<ProcessLock> ("UsageCachePass", 0);
-    const ProcessLock lock ("UsageCache", patienceMs);
-    if (! *mine || ! lock)
+    auto mine = std::make_unique<ZTTurn> (ZTFolders::runtime(), "UsageCachePass.lock");
+    const ZTTurn lock (ZTFolders::runtime(), "UsageCache.lock", patience);
+    if (! mine->isOurs() || ! lock.isOurs())
         return {};
 
     // A program that was killed has left what it was sending.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "usage/ProcessLock.h"
+#include "platform/ZTTurn.h"
 #include "usage/UsageStatus.h"
 
 #include <memory>
@@ -43,5 +43,5 @@ private:
     std::string trimmed (const std::string& content) const;
 
     Settings settings;
-    std::unique_ptr<ProcessLock> pass;
+    std::unique_ptr<ZTTurn> pass;
 };
