@@ -5,23 +5,13 @@
 #include <gtest/gtest.h>
 
 #include "platform/app/ToolkitDisplay.h" // its words are macros
+#include "platform/app/WindowProperty.h"
 
 namespace
 {
-/** The values of a window's property. */
 std::vector<unsigned long> read (::Window window, const char* name)
 {
-    ::Atom type = 0;
-    int format = 0;
-    unsigned long count = 0, left = 0;
-    unsigned char* data = nullptr;
-    ::XGetWindowProperty (ToolkitDisplay(), window, ::XInternAtom (ToolkitDisplay(), name, False), 0, 64,
-                          False, AnyPropertyType, &type, &format, &count, &left, &data);
-    const auto* values = reinterpret_cast<unsigned long*> (data);
-    std::vector<unsigned long> result (values, values + count);
-    if (data != nullptr)
-        ::XFree (data);
-    return result;
+    return readWindowProperty (ToolkitDisplay(), window, name, AnyPropertyType);
 }
 
 struct FloatingWindow : juce::TopLevelWindow

@@ -1,10 +1,10 @@
 #include "platform/app/ZTGlobalKeys.h"
 
+#include "platform/app/WindowProperty.h"
 #include "platform/app/ZTTermination.h"
 
 #include <X11/extensions/XTest.h>
 #include <X11/keysym.h>
-#include <X11/Xatom.h>
 #include <X11/XKBlib.h>
 #include <X11/Xlib.h>
 
@@ -30,34 +30,12 @@ Display* openDisplay()
     return display;
 }
 
-/** The values of a window property with 32-bit items. */
-std::vector<unsigned long> readProperty (Display* display, Window window, const char* name, Atom type)
-{
-    Atom actualType = 0;
-    int format = 0;
-    unsigned long count = 0, left = 0;
-    unsigned char* data = nullptr;
-    const Atom property = ::XInternAtom (display, name, False);
-    std::vector<unsigned long> values;
-    if (::XGetWindowProperty (display, window, property, 0, 4096, False, type, &actualType, &format, &count,
-                              &left, &data)
-            == Success
-        && format == 32)
-    {
-        const auto* items = reinterpret_cast<unsigned long*> (data);
-        values.assign (items, items + count);
-    }
-    if (data != nullptr)
-        ::XFree (data);
-    return values;
-}
-
 Window windowOfProcess (Display* display, int process)
 {
     for (const auto window :
-         readProperty (display, DefaultRootWindow (display), "_NET_CLIENT_LIST", XA_WINDOW))
+         readWindowProperty (display, DefaultRootWindow (display), "_NET_CLIENT_LIST", XA_WINDOW))
     {
-        const auto owner = readProperty (display, window, "_NET_WM_PID", XA_CARDINAL);
+        const auto owner = readWindowProperty (display, window, "_NET_WM_PID", XA_CARDINAL);
         if (! owner.empty() && (int) owner[0] == process)
             return window;
     }

@@ -1,11 +1,11 @@
 #include "platform/app/ZTWindowLayer.h"
 
 #include "platform/app/ToolkitDisplay.h"
+#include "platform/app/WindowProperty.h"
 #include "platform/app/ZTTermination.h"
 
 #include <unistd.h>
 #include <X11/extensions/Xrandr.h>
-#include <X11/Xatom.h>
 
 namespace
 {
@@ -19,22 +19,7 @@ namespace
 
 std::vector<unsigned long> readProperty (::Window window, const char* name, ::Atom type)
 {
-    ::Atom actualType = 0;
-    int format = 0;
-    unsigned long count = 0, left = 0;
-    unsigned char* data = nullptr;
-    std::vector<unsigned long> values;
-    if (::XGetWindowProperty (ToolkitDisplay(), window, getAtom (name), 0, 1024, False, type, &actualType,
-                              &format, &count, &left, &data)
-            == Success
-        && format == 32)
-    {
-        const auto* items = reinterpret_cast<unsigned long*> (data);
-        values.assign (items, items + count);
-    }
-    if (data != nullptr)
-        ::XFree (data);
-    return values;
+    return readWindowProperty (ToolkitDisplay(), window, name, type);
 }
 
 bool hasWindowManager()

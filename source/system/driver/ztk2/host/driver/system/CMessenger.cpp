@@ -3,6 +3,8 @@
 #include "driver/system/CZTK2AudioMixer.h"
 #include "interface/ZTK2Selectors.h"
 
+#include <array>
+
 #define ZTLOG_FILE 0x2B
 #define ZTLOG_FACILITY kZTK2FacMessenger
 
@@ -113,9 +115,15 @@ CMessenger::Operation CMessenger::FindOperation (uint32_t selector)
         ROW (ResetAudioMixerStats),
     };
 #undef ROW
-    const auto* const found = std::find_if (std::begin (rows), std::end (rows),
-                                            [selector] (const Row& row) { return row.selector == selector; });
-    return found != std::end (rows) ? found->operation : nullptr;
+    // Each call of a program asks twice, so the rows are laid out by selector.
+    static const auto bySelector = []
+    {
+        std::array<Operation, 256> operations{};
+        for (const Row& row : rows)
+            operations.at (row.selector) = row.operation;
+        return operations;
+    }();
+    return selector < bySelector.size() ? bySelector[selector] : nullptr;
 }
 
 // ---- sessions ----
