@@ -56,12 +56,13 @@ public:
         again, so it is asked until it has said so for a while. */
     using Attempt = std::function<bool (juce::Component&, ::Window)>;
 
-    static void add (juce::Component& window, Attempt attempt)
+    /** A window that is hidden is given up, unless it is about to be shown. */
+    static void add (juce::Component& window, Attempt attempt, bool isToBeShown = false)
     {
         if (instance == nullptr)
             instance = new WaitingWindows;
 
-        instance->waiting.push_back ({ &window, std::move (attempt) });
+        instance->waiting.push_back ({ &window, std::move (attempt), isToBeShown });
         instance->timerCallback();
     }
 
@@ -72,6 +73,7 @@ private:
     {
         juce::Component::SafePointer<juce::Component> window;
         Attempt attempt;
+        bool isToBeShown;
         int triesLeft = 150, successes = 0;
     };
 
@@ -79,7 +81,7 @@ private:
     {
         for (auto& w : std::exchange (waiting, {}))
         {
-            if (w.window == nullptr || ! w.window->isVisible() || --w.triesLeft < 0)
+            if (w.window == nullptr || ! (w.isToBeShown || w.window->isVisible()) || --w.triesLeft < 0)
                 continue;
 
             const auto native = getNative (*w.window);
@@ -257,7 +259,8 @@ void ZTWindowLayer::setFloating (juce::Component& window, bool shouldFloat)
 
             sendToWindowManager (n, "_NET_WM_STATE", { wanted ? 1 : 0, (long) above, 0, 1, 0 });
             return false;
-        });
+        },
+        shouldFloat);
 }
 
 void ZTWindowLayer::bringToFront (juce::Component& window, bool shouldTakeKeyboard)
