@@ -1,0 +1,35 @@
+#pragma once
+
+#include "window/Rack_ViewState.h"
+
+#include <vector>
+
+/** What the hand does before a picture is taken. */
+struct Deed
+{
+    enum Kind
+    {
+        click,
+        popupClick, ///< with the right button
+        point,      ///< only moves there
+        press,      ///< a key, as the toolkit describes it
+        type        ///< a text
+    };
+
+    Kind kind;
+    const char* what;                 ///< the part's text, ID or class; or the key or text
+    int index = 0;                    ///< which of those that can be seen, from 0
+    juce::Point<int> place{ -1, -1 }; ///< inside the part, else its middle
+};
+
+/** One picture of the console. */
+struct Picture
+{
+    const char* name;
+    EPage page;
+    int display;           ///< which of the page's views
+    juce::Point<int> size; ///< of the window; 0, 0 is the smallest that it can have
+    std::vector<Deed> deeds;
+};
+
+extern const std::vector<Picture> consolePictures;

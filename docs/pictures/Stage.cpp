@@ -1,0 +1,189 @@
+#include "Stage.h"
+
+#include "Picture.h"
+#include "support/ToolkitLoop.h"
+
+#include <cxxabi.h>
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+
+#undef KeyPress // the toolkit has one too
+
+namespace
+{
+constexpr int restMs = 450; // popovers have grown and meters moved by then
+
+juce::String classOf (const juce::Component& component)
+{
+    int status = 0;
+    auto* name = abi::__cxa_demangle (typeid (component).name(), nullptr, nullptr, &status);
+    const juce::String text (name);
+    std::free (name);
+    return text;
+}
+
+juce::String textOf (juce::Component& component)
+{
+    const auto* button = dynamic_cast<juce::Button*> (&component);
+    return button != nullptr && button->getButtonText().isNotEmpty() ? button->getButtonText()
+                                                                     : component.getName();
+}
+
+/** What can be seen, the windows in front first. */
+template <typename Visit>
+bool visitParts (juce::Component& component, Visit&& visit, int depth = 0)
+{
+    if (! component.isShowing())
+        return false;
+    if (visit (component, depth))
+        return true;
+    for (auto* child : component.getChildren())
+        if (visitParts (*child, visit, depth + 1))
+            return true;
+    return false;
+}
+
+template <typename Visit>
+void visitAll (Visit&& visit)
+{
+    auto& desktop = juce::Desktop::getInstance();
+    for (int i = desktop.getNumComponents(); --i >= 0;)
+        if (visitParts (*desktop.getComponent (i), visit))
+            return;
+}
+} // namespace
+
+/** Takes the picture from inside the message loop, since a dialog keeps the hand's click from returning. */
+class Stage::Shutter : private juce::Timer
+{
+public:
+    Shutter (Stage& s, std::function<void()> a) : stage (s), action (std::move (a)) { startTimer (20); }
+    bool isDone() const { return done; }
+
+private:
+    void timerCallback() override
+    {
+        if (juce::Time::getMillisecondCounterHiRes() - stage.lastDeed < restMs)
+            return;
+        stopTimer();
+        action();
+        done = true;
+    }
+
+    Stage& stage;
+    const std::function<void()> action;
+    bool done = false;
+};
+
+Stage::Stage (juce::File f) : folder (std::move (f)) { folder.createDirectory(); }
+
+juce::Component* Stage::find (const juce::String& what, int index)
+{
+    juce::Component* found = nullptr;
+    visitAll (
+        [&] (juce::Component& part, int)
+        {
+            if ((textOf (part) == what || part.getComponentID() == what || classOf (part) == what)
+                && index-- == 0)
+                found = &part;
+            return found != nullptr;
+        });
+    return found;
+}
+
+void Stage::printParts()
+{
+    visitAll (
+        [] (juce::Component& part, int depth)
+        {
+            const auto area = part.getScreenBounds();
+            std::printf ("%*s%s  \"%s\"  #%s  %s\n", 2 * depth, "", classOf (part).toRawUTF8(),
+                         textOf (part).toRawUTF8(), part.getComponentID().toRawUTF8(),
+                         area.toString().toRawUTF8());
+            return false;
+        });
+}
+
+bool Stage::perform (const Deed& deed)
+{
+    lastDeed = juce::Time::getMillisecondCounterHiRes();
+    if (deed.kind == Deed::press)
+        hand.type (juce::KeyPress::createFromDescription (deed.what));
+    else if (deed.kind == Deed::type)
+        hand.type (juce::String (deed.what));
+    else if (auto* part = find (deed.what, deed.index))
+    {
+        const auto place = deed.place.x < 0 ? part->getLocalBounds().getCentre() : deed.place;
+        if (deed.kind == Deed::point)
+            hand.moveTo (*part, place);
+        else
+            hand.click (*part, place, deed.kind == Deed::popupClick ? 3 : 1);
+    }
+    else
+    {
+        std::fprintf (stderr, "There is no \"%s\" number %d.\n", deed.what, deed.index);
+        return false;
+    }
+    return true;
+}
+
+bool Stage::take (juce::Component& window, const juce::String& name, const std::vector<Deed>& deeds)
+{
+    const juce::Component::SafePointer<juce::Component> shown (&window);
+    lastDeed = juce::Time::getMillisecondCounterHiRes();
+    Shutter shutter (*this,
+                     [&]
+                     {
+                         if (shown != nullptr)
+                             write (*shown, name);
+                         closeWhatOpened();
+                     });
+    auto isComplete = true;
+    for (const auto& deed : deeds)
+    {
+        isComplete = perform (deed) && isComplete;
+        if (&deed != &deeds.back())
+            runFor (250);
+    }
+    return runUntil ([&] { return shutter.isDone(); }) && isComplete;
+}
+
+void Stage::closeWhatOpened()
+{
+    for (int i = 0; i < 8 && juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0; ++i)
+    {
+        hand.type (juce::KeyPress (juce::KeyPress::escapeKey));
+        runFor (60);
+    }
+    juce::PopupMenu::dismissAllActiveMenus();
+}
+
+juce::Image Stage::capture (juce::Rectangle<int> area) const
+{
+    auto* display = ::XOpenDisplay (nullptr);
+    area = area.getIntersection ({ DisplayWidth (display, 0), DisplayHeight (display, 0) });
+    auto* pixels = ::XGetImage (display, DefaultRootWindow (display), area.getX(), area.getY(),
+                                (unsigned) area.getWidth(), (unsigned) area.getHeight(), AllPlanes, ZPixmap);
+    juce::Image image (juce::Image::RGB, area.getWidth(), area.getHeight(), false);
+    const juce::Image::BitmapData data (image, juce::Image::BitmapData::writeOnly);
+    for (int y = 0; y < area.getHeight(); ++y)
+        for (int x = 0; x < area.getWidth(); ++x)
+            data.setPixelColour (x, y, juce::Colour (0xff000000 | (juce::uint32) XGetPixel (pixels, x, y)));
+    XDestroyImage (pixels);
+    ::XCloseDisplay (display);
+    return image;
+}
+
+void Stage::write (juce::Component& window, const juce::String& name) const
+{
+    auto area = window.getScreenBounds();
+    auto& desktop = juce::Desktop::getInstance();
+    for (int i = desktop.getNumComponents(); --i >= 0;)
+        if (desktop.getComponent (i)->isShowing())
+            area = area.getUnion (desktop.getComponent (i)->getScreenBounds());
+
+    const auto file = folder.getChildFile (name + ".png");
+    file.deleteFile();
+    juce::FileOutputStream stream (file);
+    juce::PNGImageFormat().writeImageToStream (capture (area), stream);
+}

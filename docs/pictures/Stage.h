@@ -1,0 +1,32 @@
+#pragma once
+
+#include "support/Hand.h"
+
+struct Deed;
+
+/** The display on which everything is shown, with a hand that opens things there. */
+class Stage
+{
+public:
+    explicit Stage (juce::File folder);
+
+    /** Does what is asked and writes a picture of the windows once the hand has rested; then everything that has
+        opened is closed. Dialogs wait for their answer meanwhile. False when a part isn't there. */
+    bool take (juce::Component& window, const juce::String& name, const std::vector<Deed>&);
+
+    /** All parts that can be seen, with the names that a deed may give them. */
+    static void printParts();
+
+private:
+    class Shutter;
+
+    static juce::Component* find (const juce::String& what, int index);
+    bool perform (const Deed&);
+    void closeWhatOpened();
+    juce::Image capture (juce::Rectangle<int>) const;
+    void write (juce::Component& window, const juce::String& name) const;
+
+    const juce::File folder;
+    Hand hand;
+    double lastDeed = 0;
+};
