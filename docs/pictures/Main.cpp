@@ -2,15 +2,12 @@
 // picture of each. Arguments: the folder, and parts of the names of the pictures that are wanted; none for all.
 // With --parts it prints what a deed can name.
 
-#include "look/ZTKLookAndFeel.h"
 #include "Picture.h"
 #include "Stage.h"
 #include "Studio.h"
 #include "support/HiddenDisplay.h"
 #include "support/PrivateHome.h"
 #include "support/ToolkitLoop.h"
-#include "widgets/Rack_Question.h"
-#include "window/Rack_Application.h"
 #include "window/Rack_Selection.h"
 #include "window/Rack_Window.h"
 #include "window/Rack_WindowManager.h"
@@ -35,9 +32,26 @@ void writeSheet (const juce::File& folder)
     folder.getChildFile ("index.html").replaceWithText (page);
 }
 
+Rack_Window* open (Rack_Application& console, const Picture& picture)
+{
+    auto& windows = *console.GetWindowMgr();
+    switch (picture.page)
+    {
+        case kPageSettings:
+            return console.ShowRackSettings();
+        case kPageChannel:
+            return windows.OpenChannelWindow (kAreaInput, picture.display);
+        case kPagePlugIn:
+            return windows.OpenInsertWindow (kAreaInput, picture.display, 0, true);
+        default:
+            return console.ShowRackVidurev();
+    }
+}
+
 void choose (Rack_Window& window, const Picture& picture)
 {
     auto& selection = *window.GetSelection();
+    selection.SetVidurevOperation (kVidurevOperationNone);
     if (picture.page == kPageVidurev)
     {
         window.ShowVidurevDisplay (EVidurevDisplay (picture.display));
@@ -60,34 +74,24 @@ int takeAll (const juce::File& folder, const juce::StringArray& wanted)
     if (! studio.start())
         return 1;
 
-    ::setenv ("ZT_MIXER_SERVER", ("127.0.0.1:" + std::to_string (studio.engine.getPort())).c_str(), 1);
-    ZTKLookAndFeel look;
-    look.install();
+    auto& console = studio.getConsole();
     int failures = 0;
+    Stage stage (folder, studio);
+    for (const auto& picture : consolePictures)
     {
-        Rack_Application console;
-        console.InitialiseRack (false);
-        Rack_Question::ShowEngineQuestions();
-        Stage stage (folder);
-        for (const auto& picture : consolePictures)
-        {
-            if (! isWanted (picture.name, wanted))
-                continue;
-            auto* window =
-                picture.page == kPageSettings ? console.ShowRackSettings() : console.ShowRackVidurev();
-            if (window == nullptr || ! runUntil ([&] { return console.GetWindowMgr()->IsClientLoaded(); }))
-                return 1;
-            choose (*window, picture);
-            runFor (300);
-            if (! stage.take (*window, picture.name, picture.deeds))
-                ++failures, std::fprintf (stderr, "%s is not complete.\n", picture.name);
-            if (wanted.contains ("--parts"))
-                Stage::printParts();
-            console.CloseRackWindows();
-        }
-        console.ShutdownRack();
+        if (! isWanted (picture.name, wanted))
+            continue;
+        auto* window = open (console, picture);
+        if (window == nullptr || ! runUntil ([&] { return console.GetWindowMgr()->IsClientLoaded(); }))
+            return 1;
+        choose (*window, picture);
+        runFor (300);
+        if (! stage.take (*window, picture.name, picture.deeds))
+            ++failures, std::fprintf (stderr, "%s is not complete.\n", picture.name);
+        if (wanted.contains ("--parts"))
+            Stage::printParts();
+        console.CloseRackWindows();
     }
-    juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
     writeSheet (folder);
     return failures;
 }

@@ -13,7 +13,9 @@ struct Deed
         popupClick, ///< with the right button
         point,      ///< only moves there
         press,      ///< a key, as the toolkit describes it
-        type        ///< a text
+        type,       ///< a text
+        mixer,      ///< another client's request
+        card        ///< a command for the virtual card
     };
 
     Kind kind;

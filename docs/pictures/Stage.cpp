@@ -1,6 +1,7 @@
 #include "Stage.h"
 
 #include "Picture.h"
+#include "Studio.h"
 #include "support/ToolkitLoop.h"
 
 #include <cxxabi.h>
@@ -11,7 +12,7 @@
 
 namespace
 {
-constexpr int restMs = 450; // popovers have grown and meters moved by then
+constexpr int restMs = 700; // popovers have grown and meters moved by then
 
 juce::String classOf (const juce::Component& component)
 {
@@ -75,7 +76,14 @@ private:
     bool done = false;
 };
 
-Stage::Stage (juce::File f) : folder (std::move (f)) { folder.createDirectory(); }
+Stage::Stage (juce::File f, Studio& s) : folder (std::move (f)), studio (s)
+{
+    folder.createDirectory();
+    // A key that opens a dialog stays down as long as that is open.
+    auto* display = ::XOpenDisplay (nullptr);
+    ::XAutoRepeatOff (display);
+    ::XCloseDisplay (display);
+}
 
 juce::Component* Stage::find (const juce::String& what, int index)
 {
@@ -111,6 +119,10 @@ bool Stage::perform (const Deed& deed)
         hand.type (juce::KeyPress::createFromDescription (deed.what));
     else if (deed.kind == Deed::type)
         hand.type (juce::String (deed.what));
+    else if (deed.kind == Deed::mixer)
+        studio.ask ({ deed.what });
+    else if (deed.kind == Deed::card)
+        studio.driver.control (deed.what);
     else if (auto* part = find (deed.what, deed.index))
     {
         const auto place = deed.place.x < 0 ? part->getLocalBounds().getCentre() : deed.place;
@@ -150,12 +162,13 @@ bool Stage::take (juce::Component& window, const juce::String& name, const std::
 
 void Stage::closeWhatOpened()
 {
-    for (int i = 0; i < 8 && juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0; ++i)
-    {
-        hand.type (juce::KeyPress (juce::KeyPress::escapeKey));
-        runFor (60);
-    }
     juce::PopupMenu::dismissAllActiveMenus();
+    for (int i = 0; i < 8; ++i)
+    {
+        runFor (60);
+        if (auto* open = juce::ModalComponentManager::getInstance()->getModalComponent (0))
+            open->exitModalState (0);
+    }
 }
 
 juce::Image Stage::capture (juce::Rectangle<int> area) const

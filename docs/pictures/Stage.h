@@ -3,12 +3,13 @@
 #include "support/Hand.h"
 
 struct Deed;
+class Studio;
 
 /** The display on which everything is shown, with a hand that opens things there. */
 class Stage
 {
 public:
-    explicit Stage (juce::File folder);
+    Stage (juce::File folder, Studio&);
 
     /** Does what is asked and writes a picture of the windows once the hand has rested; then everything that has
         opened is closed. Dialogs wait for their answer meanwhile. False when a part isn't there. */
@@ -27,6 +28,7 @@ private:
     void write (juce::Component& window, const juce::String& name) const;
 
     const juce::File folder;
+    Studio& studio;
     Hand hand;
     double lastDeed = 0;
 };

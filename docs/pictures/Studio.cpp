@@ -1,7 +1,9 @@
 #include "Studio.h"
 
 #include "platform/ZTFolders.h"
-#include "ZTToolkit.h"
+#include "support/ToolkitLoop.h"
+
+#include <future>
 
 namespace
 {
@@ -21,12 +23,12 @@ struct Channel
 };
 
 const Channel channels[] = {
-    { 0, "Kick In", false, -2.4, 0, 35, "ld", -14, { "Gate", "Channel EQ", "Bus Comp" } },
-    { 1, "Snare Top", false, -4, 0, 39, "", 1, { "Channel EQ", "Bus Comp" } },
-    { 2, "Lead Vocal", false, 0, 0, 41, "4l", -12, { "Channel EQ", "De-Esser", "Plate" } },
+    { 0, "Kick In", false, -2.4, 0, 35, "ld", -16, { "Gate", "Channel EQ", "Bus Comp" } },
+    { 1, "Snare Top", false, -10.5, 0, 39, "", 1, { "Channel EQ", "Bus Comp" } },
+    { 2, "Lead Vocal", false, 0, 0, 41, "4l", -17, { "Channel EQ", "De-Esser", "Plate" } },
     { 3, "Room", false, -10.3, 0.2, 40, "4lp", -26, { "Tape" } },
     { 4, "Overheads", true, -6.5, -1, 0, "", -18, { "Channel EQ" } },
-    { 6, "Bass DI", false, -1.2, 0, 0, "", -10, { "Valve Comp", "Tape" } },
+    { 6, "Bass DI", false, -1.2, 0, 0, "", -19, { "Valve Comp", "Tape" } },
     { 7, "Organ", false, -12, -0.3, 0, "", -30, {} },
     { 8, "Piano", true, -5, -1, 0, "m", -24, { "Channel EQ" } },
     { 10, "Gtr Left", false, -8.1, -0.7, 0, "", -17, { "Tape" } },
@@ -39,7 +41,7 @@ const Channel channels[] = {
 
 /** The level of each channel in the sends: two auxes, two cue mixes. */
 constexpr double sendLevels[][4] = {
-    { -144, -144, -6, -12 }, { -14, -20, -8, -6 }, { -9, -6, 0, -3 }, { -20, -144, -18, -24 }
+    { -144, -144, -6, -12 }, { -24, -30, -18, -16 }, { -9, -6, 0, -3 }, { -20, -144, -18, -24 }
 };
 
 constexpr std::pair<const char*, const char*> settings[] = {
@@ -52,6 +54,8 @@ constexpr std::pair<const char*, const char*> settings[] = {
     { "/devices/0/auxs/1/effects/1/EffectName", "\"ZTK Channel EQ\"" },
     { "/devices/0/auxs/0/sends/0/Gain", "-12.0" },
     { "/devices/0/outputs/22/CRMonitorLevel", "-18.5" },
+    { "/devices/0/outputs/18/MixInSource", "\"cue\"" },
+    { "/devices/0/outputs/19/MixInSource", "\"cue\"" },
     { "/SampleRate", "48000" },
     { "/Tempo", "96.0" },
 };
@@ -83,21 +87,41 @@ void Studio::installPlugIns()
     folder.getChildFile ("Plug-Ins.json").replaceWithText ("[ " + entries.joinIntoString (",\n") + " ]");
 }
 
+Studio::~Studio()
+{
+    if (app != nullptr)
+        app->shutdown();
+}
+
+void Studio::ask (const std::vector<std::string>& requests)
+{
+    const auto client =
+        std::async (std::launch::async,
+                    [&]
+                    {
+                        MixerClient mixer (port);
+                        eventually ([&] { return mixer.get ("/devices/0/DeviceOnline") == "true"; });
+                        for (const auto& request : requests)
+                            if (const auto answer = mixer.ask (request); answer.empty() || answer[0] == 'U')
+                                std::fprintf (stderr, "%s: %s\n", request.c_str(), answer.c_str());
+                    });
+    runUntil ([&] { return client.wait_for (std::chrono::seconds (0)) == std::future_status::ready; });
+}
+
 bool Studio::start()
 {
     installPlugIns();
-    if (! driver.start() || ! engine.start())
+    if (! driver.start())
     {
-        std::fprintf (stderr, "The driver or the engine doesn't start.\n");
+        std::fprintf (stderr, "The driver doesn't start.\n");
         return false;
     }
+    app = std::make_unique<ZTKVidurevApp>();
+    app->initialise ({});
 
-    MixerClient mixer (engine.getPort());
+    std::vector<std::string> requests;
     const auto set = [&] (const std::string& path, const std::string& value)
-    {
-        if (const auto kept = mixer.set (path, value); kept.empty())
-            std::fprintf (stderr, "%s was not set to %s.\n", path.c_str(), value.c_str());
-    };
+    { requests.push_back ("set " + path + "/value " + value); };
     for (const auto& channel : channels)
     {
         const auto input = "/devices/0/inputs/" + std::to_string (channel.input);
@@ -122,15 +146,22 @@ bool Studio::start()
         for (size_t slot = 0; slot < channel.plugIns.size(); ++slot)
             set (input + "/effects/" + std::to_string (slot) + "/EffectName",
                  quoted (std::string ("ZTK ") + channel.plugIns[slot]));
-        for (int side = 0; side <= int (channel.isStereo); ++side)
-            driver.control ("level " + std::string (unit) + " " + std::to_string (channel.input + side) + " "
-                            + std::to_string (channel.signal - side));
         for (size_t send = 0; send < 4; ++send)
             set (input + "/sends/" + std::to_string (send) + "/Gain",
                  std::to_string (sendLevels[channel.input % 4][send]));
     }
     for (const auto& [path, value] : settings)
         set (path, value);
-    mixer.ask ("post /SaveSessionAs {\"name\": \"Night Session 04.ztkmix\"}");
+    requests.push_back ("post /SaveSessionAs {\"name\": \"Night Session 04.ztkmix\"}");
+    ask (requests);
+    startTimer (150);
     return true;
+}
+
+void Studio::timerCallback()
+{
+    for (const auto& channel : channels)
+        for (int side = 0; side <= int (channel.isStereo); ++side)
+            driver.control ("level " + std::string (unit) + " " + std::to_string (channel.input + side) + " "
+                            + std::to_string (channel.signal - random.nextInt (channel.signal > 0 ? 1 : 7)));
 }

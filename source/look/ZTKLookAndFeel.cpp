@@ -108,8 +108,8 @@ void ZTKLookAndFeel::setColours()
         { juce::FileBrowserComponent::filenameBoxTextColourId, white },
         { juce::FileBrowserComponent::filenameBoxBackgroundColourId, well },
         { juce::DirectoryContentsDisplayComponent::textColourId, white },
-        { juce::DirectoryContentsDisplayComponent::highlightedTextColourId, black },
-        { juce::DirectoryContentsDisplayComponent::highlightColourId, accent },
+        { juce::DirectoryContentsDisplayComponent::highlightedTextColourId, white },
+        { juce::DirectoryContentsDisplayComponent::highlightColourId, juce::Colour (0, 120, 193) },
     };
     for (const auto& [id, colour] : colours)
         setColour (id, colour);

@@ -79,6 +79,11 @@ public:
                                         int titleBarWidth, int titleBarHeight, juce::Button* minimise,
                                         juce::Button* maximise, juce::Button* close, bool onLeft) override;
 
+    void drawFileBrowserRow (juce::Graphics&, int width, int height, const juce::File&,
+                             const juce::String& name, juce::Image* icon, const juce::String& size,
+                             const juce::String& time, bool isFolder, bool isSelected, int row,
+                             juce::DirectoryContentsDisplayComponent&) override;
+
     void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool isMouseOver,
                                bool isButtonDown) override;
     void drawButtonText (juce::Graphics&, juce::TextButton&, bool isMouseOver, bool isButtonDown) override;

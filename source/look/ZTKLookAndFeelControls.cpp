@@ -252,3 +252,32 @@ void ZTKLookAndFeel::drawAlertBox (juce::Graphics& g, juce::AlertWindow& alert,
     }
     text.draw (g, textArea.withTrimmedLeft (hasIcon ? iconColumn : 0).toFloat());
 }
+
+//======================================================================================================================
+void ZTKLookAndFeel::drawFileBrowserRow (juce::Graphics& g, int width, int height, const juce::File&,
+                                         const juce::String& name, juce::Image*, const juce::String& size,
+                                         const juce::String& time, bool isFolder, bool isSelected, int,
+                                         juce::DirectoryContentsDisplayComponent&)
+{
+    using List = juce::DirectoryContentsDisplayComponent;
+    constexpr int iconWidth = 32, timeWidth = 140, sizeWidth = 80;
+    const auto text = findColour (isSelected ? List::highlightedTextColourId : List::textColourId);
+    juce::Rectangle<int> area (width, height);
+    if (isSelected)
+        g.fillAll (findColour (List::highlightColourId));
+
+    const auto* icon = isFolder ? getDefaultFolderImage() : getDefaultDocumentFileImage();
+    icon->drawWithin (g, area.removeFromLeft (iconWidth).toFloat().reduced (4, 3),
+                      juce::RectanglePlacement::centred, isSelected ? 1.0f : 0.75f);
+    area.removeFromRight (10);
+
+    g.setFont (getDefaultFont (0));
+    if (! isFolder && width > 450)
+    {
+        g.setColour (text.withMultipliedAlpha (isSelected ? 0.9f : 0.65f));
+        g.drawText (time, area.removeFromRight (timeWidth), juce::Justification::centredRight);
+        g.drawText (size, area.removeFromRight (sizeWidth), juce::Justification::centredRight);
+    }
+    g.setColour (text);
+    g.drawText (name, area, juce::Justification::centredLeft);
+}

@@ -1,6 +1,7 @@
 #include "paint/builtin/ZTBuiltIn.h"
 #include "paint/builtin/ZTMenuIcons.h"
 #include "paint/sheet/ZTContactSheet.h"
+#include "paint/skin/ZTPlugInIcons.h"
 #include "paint/skin/ZTSkin.h"
 #include "paint/ZTTypefaces.h"
 
@@ -20,7 +21,8 @@ constexpr Command commands[] = {
       [] (const juce::File& folder)
       {
           return ZTTypefaces::write (folder.getChildFile ("Fonts"))
-                 && ZTSkin::write (folder.getChildFile ("LookAndFeel"));
+                 && ZTSkin::write (folder.getChildFile ("LookAndFeel"))
+                 && ZTPlugInIcons::write (folder.getChildFile ("Plug-In Icons"));
       } },
     { "built-in", "sources with the pictures that are compiled into the programs", ZTBuiltIn::write },
     { "icons", "the programs' icons for the desktop's menu", ZTMenuIcons::write },

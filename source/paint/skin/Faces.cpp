@@ -46,6 +46,18 @@ ZTFace key (ZTRole lit, Sign what)
     };
 }
 
+ZTFace opener (Sign what)
+{
+    return [atRest = key (ZTRole::text, what)] (ZTCanvas& c, ZTKeyState state)
+    {
+        atRest (c, { false, state.pressed });
+        if (! state.on)
+            return;
+        c.g.setColour (ZTPalette::colour (ZTRole::value));
+        c.g.drawRoundedRectangle (c.area.reduced (keyAir), keyCorner, 2);
+    };
+}
+
 ZTFace bare (ZTSign which, float size)
 {
     return [=] (ZTCanvas& c, ZTKeyState state)

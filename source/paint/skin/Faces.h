@@ -15,6 +15,9 @@ struct Sign
 ZTFace key (ZTRole lit, ZTRole atRest = ZTRole::key);
 ZTFace key (ZTRole lit, Sign);
 
+/** A key that opens something: while that is open it has a white outline, as every control has then. */
+ZTFace opener (Sign);
+
 /** A sign without a plate; pressed it stands on a sunken one. */
 ZTFace bare (ZTSign, float size);
 

@@ -45,7 +45,14 @@ public:
             if (auto* editor = dynamic_cast<juce::TextEditor*> (part))
                 name = editor;
         if (name != nullptr)
+        {
+            using List = juce::DirectoryContentsDisplayComponent;
             name->setEscapeAndReturnKeysConsumed (false);
+            name->setColour (juce::TextEditor::highlightColourId,
+                             browser.findColour (List::highlightColourId));
+            name->setColour (juce::TextEditor::highlightedTextColourId,
+                             browser.findColour (List::highlightedTextColourId));
+        }
         addToDesktop();
         startTimer (40);
     }

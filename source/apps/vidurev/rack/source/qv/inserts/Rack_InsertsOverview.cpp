@@ -20,7 +20,8 @@ namespace
 {
 constexpr int kSmallSlot = 18, kLargeSlot = 50;
 constexpr int kLargeFrom = 40; ///< a slot that high has an icon, and buttons at its lower edge
-constexpr int kMouseAreaHeight = 15;
+constexpr int kMouseAreaHeight = 15, kNameHeight = 15;
+constexpr int kIconWidth = 16; ///< of a tool's icon beside a name
 
 void addInvisibleBackground (Rack_Button& button) { button.SetBackgrounds (-1, -1, -1, -1); }
 
@@ -202,12 +203,14 @@ void Rack_InsertsOverview::PaintContent (Rack_Button* button, juce::Graphics& g,
         const bool showsMouseAreas =
             isIdle && isMouseOver && ! isButtonDown
             && button->getMouseXYRelative().y > button->getHeight() - kMouseAreaHeight;
-        // What lies under icons steps back, so that both can be read.
-        const bool isCovered =
-            showsMouseAreas || (operationIcon != nullptr && button->getHeight() < kLargeFrom);
-        paintPlugIn (g, *button, slot, area, isCovered ? 0.35f : 1.0f);
+        // A tool's icon has its place beside the name, or above it.
+        const bool isLarge = button->getHeight() >= kLargeFrom;
+        const auto nameArea = operationIcon != nullptr && ! isLarge ? area.reduced (kIconWidth, 0) : area;
+        // What lies under the mouse areas steps back, so that both can be read.
+        paintPlugIn (g, *button, slot, nameArea, showsMouseAreas ? 0.35f : 1.0f);
         if (showsMouseAreas)
             PaintInsertMouseAreas (g, *button, slot, area);
+        area = isLarge ? area.withTrimmedBottom (kNameHeight) : area.removeFromRight (kIconWidth);
     }
     if (operationIcon != nullptr)
         PaintOperationIcon (g, operationIcon, area);
@@ -238,13 +241,13 @@ void Rack_InsertsOverview::paintPlugIn (juce::Graphics& g, Rack_Button& button, 
     else if (! isOn)
         button.SetBackgrounds (1, 7, 1, 7);
 
-    if (button.getHeight() >= kLargeFrom)
+    if (button.getHeight() >= kLargeFrom && getOperationIcon (slot) == nullptr)
     {
         const float opacity =
             SlotPicture::getIconOpacity (*GetWindow(), GetChannelArea(), GetChannel(), slot);
         if (auto* icon = Rack_PlugInImages::GetImage (GetEffectName (slot), opacity))
             Rack_Images::DrawImageWithin (g, *icon, area.getX() + 4, area.getY(), area.getWidth() - 8,
-                                          area.getHeight() - 15, juce::RectanglePlacement::centred);
+                                          area.getHeight() - kNameHeight, juce::RectanglePlacement::centred);
     }
 
     auto* look = GetRackLookAndFeel();
@@ -253,7 +256,7 @@ void Rack_InsertsOverview::paintPlugIn (juce::Graphics& g, Rack_Button& button, 
     g.setColour ((info != nullptr ? info->colorOn : look->getColor (RackColor::value))
                      .withMultipliedAlpha (nameOpacity));
     look->drawText (g, GetEffectName (slot, &font, area.getWidth() - 8), area.getX() + 4,
-                    area.getBottom() - 12, area.getWidth() - 8, 15, juce::Justification::centred, 1);
+                    area.getBottom() - 12, area.getWidth() - 8, kNameHeight, juce::Justification::centred, 1);
 }
 
 void Rack_InsertsOverview::paintEmptySlot (juce::Graphics& g, Rack_Button& button, juce::Rectangle<int> area)

@@ -132,7 +132,7 @@ private:
     Rack_TextButton& auxSwitch = addSwitch ("AUX", "Switch");
     Rack_TextButton& controlRoomSwitch = addSwitch ("CTRL\nROOM", "Switch");
     Rack_SilkScreen& cueBackdrop = AddOwned<Rack_SilkScreen> (*this, "");
-    Rack_TextButton& cueOutputs = addSwitch ("CUE\nOUTPUTS", "Switch-Popover-Left");
+    Rack_TextButton& cueOutputs = addSwitch ("CUE\nOUTPUTS", "Switch-Revel-Left");
     Rack_SilkScreen& output = AddOwned<Rack_SilkScreen> (*this, "OUTPUT");
     Rack_TextButton& monoSwitch = addSwitch ("MONO", "Switch");
     Rack_TextButton& muteSwitch = addSwitch ("MUTE", "Switch-Red");

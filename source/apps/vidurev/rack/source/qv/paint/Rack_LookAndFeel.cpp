@@ -157,7 +157,7 @@ void Rack_LookAndFeel::Initialize()
         { juce::PopupMenu::textColourId, getColor (37) },
         { juce::PopupMenu::highlightedTextColourId, getColor (37) },
         { juce::PopupMenu::highlightedBackgroundColourId, getColor (28) },
-        { juce::PopupMenu::headerTextColourId, getColor (28) },
+        { juce::PopupMenu::headerTextColourId, getColor (37) },
         { juce::TextEditor::backgroundColourId, none },
         { juce::TextEditor::textColourId, getColor (37) },
         { juce::TextEditor::highlightedTextColourId, getColor (37) },

@@ -37,6 +37,7 @@ juce::Image* Rack_PlugInImages::getImage (const juce::String& name, float opacit
         loadImage (name);
         if (auto* image = findImage (name, opacity))
             return image;
+        loadImage ("MissingImage");
         return missingImage.isValid() ? &missingImage : nullptr;
     }
 

@@ -1,7 +1,6 @@
 #include "plugins/Rack_PlugInSettings.h"
 
 #include "client/MxClnt_Mixer.h"
-#include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_SilkScreen.h"
 #include "plugins/Rack_PlugInsListBox.h"
 #include "widgets/Rack_ComboBox.h"
@@ -29,19 +28,21 @@ void Rack_PlugInSettings::resized()
 {
     ResizeSilkScreenAndView (&modeFrame, &mode, 10, 10, true);
 
-    const int width = getWidth() - 20,
-              buttons = width - GetRackLookAndFeel()->getDefaultScrollbarWidth() - 121;
+    const int width = getWidth() - 20;
+    table.setBounds (10, 120, width, getHeight() - 130);
+
+    const int buttons = table.getVisibleRowWidth() - 121; // where the rows have them
     header.setBounds (10, 80, width, 40);
     plugInTitle.setBounds (0, 0, 240, 40);
     firstDivider.setBounds (239, 0, 2, 40);
     shortNamesTitle.setBounds (240, 0, buttons - 240, 40);
     secondDivider.setBounds (buttons, 0, 2, 40);
-    table.setBounds (10, 120, width, getHeight() - 130);
 }
 
 void Rack_PlugInSettings::SelectionChanged()
 {
     table.setVisible (GetPage() == kPageSettings && GetSelection()->GetSettingsDisplay() == kSettingsPlugIns);
+    resized();
     updateControlsModePopup();
 }
 

@@ -150,7 +150,7 @@ void Rack_PlugInsListBox::visibilityChanged()
         stopTimer();
     else if (! isTimerRunning())
     {
-        isDirty = true;
+        UpdateGUI();
         startTimer (1000);
     }
 }

@@ -42,7 +42,13 @@ void Rack_ComboBox::paint (juce::Graphics& g)
     const auto text = getSelectedId() != 0 ? getText() : getTextWhenNothingSelected();
     g.setFont (record->font.GetFont());
     g.setColour (record->font.colorOn.withMultipliedAlpha (isEnabled() ? 1.0f : 0.5f));
-    GetRackLookAndFeel()->drawText (g, text, 0, 0, getWidth(), getHeight(), juce::Justification::centred, 1);
+    // In the middle as long as the arrow leaves it free.
+    constexpr int arrowWidth = 18;
+    const bool isLong = g.getCurrentFont().getStringWidth (text) > getWidth() - 2 * arrowWidth;
+    const auto area =
+        isLong ? getLocalBounds().withTrimmedLeft (4).withTrimmedRight (arrowWidth) : getLocalBounds();
+    GetRackLookAndFeel()->drawText (g, text, area.getX(), 0, area.getWidth(), getHeight(),
+                                    juce::Justification::centred, 1);
 
     PaintArrowIcon (g, record, getWidth(), getHeight(), opacity);
     if (isEnabled() && (pressed || isPopupActive()))
