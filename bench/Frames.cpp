@@ -1,5 +1,5 @@
 // How long a window on a graphics card keeps the program waiting for a frame: when meters move, and when all is painted.
-// Without a card, ZT_NO_OPENGL=0 has the processor play one.
+// The processor plays the card, on a display that nobody sees.
 
 #include "paint/Rack_FastPaintManager.h"
 #include "paint/Rack_Images.h"
@@ -8,6 +8,7 @@
 #include "paint/Rack_OpenGLComponent.h"
 #include "paint/Rack_OpenGLPainter.h"
 #include "paint/Rack_PaintHooks.h"
+#include "support/HiddenDisplay.h"
 
 namespace
 {
@@ -129,7 +130,16 @@ double median (std::vector<double> times)
 
 int main()
 {
+    // Only programs of their own forgive the display its complaints.
+    juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
     juce::ScopedJuceInitialiser_GUI toolkit;
+    ::setenv ("ZT_NO_OPENGL", "0", 1);
+    if (! HiddenDisplay::get().isRunning())
+    {
+        std::printf ("There is no display here.\n");
+        return 0;
+    }
+
     Rack_Images::initialize();
     Rack_LookAndFeelMgr::Get()->Initialize();
     ZTSingleton<Rack_Painter>::SetInstance (std::make_shared<Rack_OpenGLPainter>());

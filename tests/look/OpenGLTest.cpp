@@ -217,7 +217,7 @@ void settle (int milliseconds = 400)
 bool comesToRest (const Root& root)
 {
     const int before = root.frames;
-    for (int i = 0; i < 100 && root.frames == before && root.GetOpenGLContext() != nullptr; ++i)
+    for (int i = 0; i < 300 && root.frames == before && root.GetOpenGLContext() != nullptr; ++i)
         settle (100);
     for (int seen = -1; seen != root.frames;)
     {

@@ -200,6 +200,26 @@ TEST_F (StripsOnScreen, TheRowHasAStripForEachShownInput)
     EXPECT_EQ (strips.getX(), -(96 + 48));
 }
 
+TEST_F (StripsOnScreen, ManySmallRepaintsGiveThePictureOfALargeOne)
+{
+    const auto whole = row->createComponentSnapshot (row->getLocalBounds());
+    juce::Image pieces (juce::Image::ARGB, row->getWidth(), row->getHeight(), true);
+    for (int y = 0; y < row->getHeight(); y += 23)
+        for (int x = 0; x < row->getWidth(); x += 7)
+        {
+            juce::Graphics g (pieces);
+            if (g.reduceClipRegion (x, y, 7, 23))
+                row->paintEntireComponent (g, true);
+        }
+
+    float most = 0; // stretched pictures are rounded differently at the edge of each piece
+    for (int y = 0; y < row->getHeight(); ++y)
+        for (int x = 0; x < row->getWidth(); ++x)
+            most = std::max (most, std::abs (whole.getPixelAt (x, y).getPerceivedBrightness()
+                                             - pieces.getPixelAt (x, y).getPerceivedBrightness()));
+    EXPECT_LT (most, 0.06f) << "what hides a plate in part may not keep it from being painted";
+}
+
 TEST_F (StripsOnScreen, AMeterOutlivesALevelThatIsNoNumber)
 {
     Rack_Meter meter (*window, "Mono-Input-Meter", true);

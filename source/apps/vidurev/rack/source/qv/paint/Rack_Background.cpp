@@ -15,6 +15,35 @@ void drawCentred (juce::Graphics& g, const juce::String& name, float opacity, co
                                    area.getY() + area.getHeight() / 2 - height / 2, width, height, 0, 0,
                                    image.getWidth(), image.getHeight());
 }
+/** Whether an opaque component in there hides the whole area. */
+bool isHiddenBy (const juce::Component& component, juce::Rectangle<int> area)
+{
+    if (! component.isVisible() || component.isTransformed() || component.getAlpha() < 1.0f
+        || ! component.getBounds().contains (area))
+        return false;
+    if (component.isOpaque())
+        return true;
+
+    const auto inside = area - component.getPosition();
+    const auto& children = component.getChildren();
+    return std::any_of (children.begin(), children.end(),
+                        [&] (const auto* child) { return isHiddenBy (*child, inside); });
+}
+
+/** The toolkit finds out for opaque neighbours, but not for what lies inside of others: a strip's plate would be painted
+    under each meter that moves. */
+bool isHiddenByNeighbours (const juce::Component& plate, juce::Rectangle<int> area)
+{
+    const auto* parent = plate.getParentComponent();
+    if (parent == nullptr)
+        return false;
+
+    const auto inParent = area + plate.getPosition();
+    for (int i = parent->getNumChildComponents(); --i >= 0 && parent->getChildComponent (i) != &plate;)
+        if (isHiddenBy (*parent->getChildComponent (i), inParent))
+            return true;
+    return false;
+}
 } // namespace
 
 Rack_Background::Rack_Background (const juce::String& recordId) : infoId (recordId) {}
@@ -45,7 +74,11 @@ void Rack_Background::SetShowOutline (bool shouldShow)
         repaint();
 }
 
-void Rack_Background::paint (juce::Graphics& g) { PaintBackground (g, getLocalBounds(), 1.0f); }
+void Rack_Background::paint (juce::Graphics& g)
+{
+    if (! isHiddenByNeighbours (*this, g.getClipBounds()))
+        PaintBackground (g, getLocalBounds(), 1.0f);
+}
 
 void Rack_Background::paintOverChildren (juce::Graphics& g)
 {

@@ -82,10 +82,23 @@ void Rack_FastPaintManager::AdjustPeer (Rack_FastPaintComponent* component)
     known->second = peer;
 }
 
-const std::set<Rack_FastPaintComponent*>* Rack_FastPaintManager::findShown (juce::Component* topLevel) const
+bool Rack_FastPaintManager::isMinimised (juce::ComponentPeer* peer)
+{
+    // Asking the display takes as long as painting a row of meters.
+    constexpr juce::uint32 validMilliseconds = 100;
+
+    const auto now = juce::Time::getMillisecondCounter();
+    const auto known = answers.find (peer);
+    if (known != answers.end() && now - known->second.time < validMilliseconds)
+        return known->second.isMinimised;
+
+    return (answers[peer] = { peer->isMinimised(), now }).isMinimised;
+}
+
+const std::set<Rack_FastPaintComponent*>* Rack_FastPaintManager::findShown (juce::Component* topLevel)
 {
     auto* peer = topLevel->getPeer();
-    if (peer == nullptr || peer->isMinimised())
+    if (peer == nullptr || isMinimised (peer))
         return nullptr;
 
     const auto found = components.find (peer);

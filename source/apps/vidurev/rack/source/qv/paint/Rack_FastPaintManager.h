@@ -43,12 +43,20 @@ private:
     Changed ask (juce::Component* topLevel);
 
     /** Null when the window can't be seen or has no such components. */
-    const std::set<Rack_FastPaintComponent*>* findShown (juce::Component* topLevel) const;
+    const std::set<Rack_FastPaintComponent*>* findShown (juce::Component* topLevel);
+    bool isMinimised (juce::ComponentPeer*);
 
     std::map<Rack_FastPaintComponent*, juce::ComponentPeer*> peers;
     std::map<juce::ComponentPeer*, std::set<Rack_FastPaintComponent*>> components;
     std::map<Rack_FastPaintComponent*, std::shared_ptr<FastPaintComponentMovementWatcher>> watchers;
     std::map<juce::ComponentPeer*, Changed> prepared; ///< each component is asked once for a frame
+
+    struct Answer
+    {
+        bool isMinimised;
+        juce::uint32 time;
+    };
+    std::map<juce::ComponentPeer*, Answer> answers; ///< of the display
 
     JUCE_DECLARE_NON_COPYABLE (Rack_FastPaintManager)
 };

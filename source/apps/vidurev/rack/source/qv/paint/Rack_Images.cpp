@@ -467,9 +467,11 @@ void Rack_Images::DrawFinished9SliceImage (juce::Graphics& g, const std::string&
         store.finished.Add (key, picture);
     }
 
+    // The toolkit goes through every line of a picture, seen or not.
+    const auto seen = g.getClipBounds().getIntersection (area);
     const juce::Graphics::ScopedSaveState state (g);
     g.setOpacity (1.0f);
     g.drawImageTransformed (
-        *picture,
-        juce::AffineTransform::scale (1.0f / static_cast<float> (scale)).translated (area.getPosition()));
+        picture->getClippedImage ((seen - area.getPosition()) * scale),
+        juce::AffineTransform::scale (1.0f / static_cast<float> (scale)).translated (seen.getPosition()));
 }

@@ -22,7 +22,7 @@ public:
 
 private:
     static constexpr int frame = 17, idle = 75, framesAfterChange = 3;
-    static constexpr juce::uint32 longestStart = 3000;
+    static constexpr juce::uint32 longestRefusal = 1500;
 
     void run()
     {
@@ -75,7 +75,10 @@ private:
         const auto now = juce::Time::getMillisecondCounter();
         if (shownSince == 0)
             shownSince = now;
-        if (ZTOpenGL::IsUsable() && now - shownSince < longestStart)
+        // A driver that gives no context does so at once; its programs may take longer.
+        const auto patience =
+            owner.context->getRawContext() != nullptr ? ZTOpenGL::GetLongestStart() : longestRefusal;
+        if (ZTOpenGL::IsUsable() && now - shownSince < patience)
             return;
 
         ZTOpenGL::Refuse ("its driver gives no context");

@@ -8,18 +8,17 @@ Rack_OpenGLProgram::Rack_OpenGLProgram (const Sources& s, GLuint buffer, size_t 
 {
 }
 
-bool Rack_OpenGLProgram::report (const char* step, const std::vector<char>& log) const
+bool Rack_OpenGLProgram::fail (const char* step, const std::vector<char>& log)
 {
     CheckAndClearGLError();
 
-    static std::set<juce::String> told;
-    if (told.insert (code.name).second)
-        std::fprintf (stderr, "The OpenGL program %s can't be %s: %s\n", code.name, step,
-                      juce::String::fromUTF8 (log.data()).trim().toRawUTF8());
+    const auto lines = juce::StringArray::fromLines (juce::String::fromUTF8 (log.data()).trim());
+    if (problem.isEmpty())
+        problem << code.name << " can't be " << step << ": " << lines.joinIntoString ("; ");
     return false;
 }
 
-GLuint Rack_OpenGLProgram::compile (GLenum kind, const juce::String& source) const
+GLuint Rack_OpenGLProgram::compile (GLenum kind, const juce::String& source)
 {
     const GLuint shader = glCreateShader (kind);
     const GLchar* text = source.toRawUTF8();
@@ -33,7 +32,7 @@ GLuint Rack_OpenGLProgram::compile (GLenum kind, const juce::String& source) con
 
     std::vector<char> log (2000);
     glGetShaderInfoLog (shader, static_cast<GLsizei> (log.size()) - 1, nullptr, log.data());
-    report ("compiled", log);
+    fail ("compiled", log);
     glDeleteShader (shader);
     return 0;
 }
@@ -61,7 +60,7 @@ bool Rack_OpenGLProgram::Initialize (juce::OpenGLContext&)
 
     std::vector<char> log (2000);
     glGetProgramInfoLog (program, static_cast<GLsizei> (log.size()) - 1, nullptr, log.data());
-    return report ("linked", log);
+    return fail ("linked", log);
 }
 
 void Rack_OpenGLProgram::Shutdown (juce::OpenGLContext&)

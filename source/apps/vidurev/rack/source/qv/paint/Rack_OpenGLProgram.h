@@ -17,9 +17,12 @@ public:
     Rack_OpenGLProgram (const Sources&, GLuint vertexBuffer, size_t vertexBufferSize);
     virtual ~Rack_OpenGLProgram() = default;
 
-    /** False when the card's driver doesn't take the program; what it says goes to standard error. */
+    /** False when the card's driver doesn't take the program. */
     virtual bool Initialize (juce::OpenGLContext&);
     virtual void Shutdown (juce::OpenGLContext&);
+
+    /** What the driver said then, on one line. */
+    const juce::String& GetProblem() const { return problem; }
 
 protected:
     GLint attribute (const char* attributeName) const;
@@ -45,11 +48,12 @@ protected:
     GLuint program = 0;
 
 private:
-    GLuint compile (GLenum kind, const juce::String& source) const;
-    bool report (const char* step, const std::vector<char>& log) const;
+    GLuint compile (GLenum kind, const juce::String& source);
+    bool fail (const char* step, const std::vector<char>& log);
 
     const Sources code;
     GLuint vertexShader = 0, fragmentShader = 0;
+    juce::String problem;
 
     JUCE_DECLARE_NON_COPYABLE (Rack_OpenGLProgram)
 };

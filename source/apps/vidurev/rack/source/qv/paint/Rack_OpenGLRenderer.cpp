@@ -29,6 +29,7 @@ void Rack_OpenGLRenderer::newOpenGLContextCreated()
         glBufferData (GL_ARRAY_BUFFER, bufferSize, nullptr, GL_STREAM_DRAW);
     }
 
+    juce::String problem;
     forEachProgram (
         [&] (auto& program)
         {
@@ -36,6 +37,8 @@ void Rack_OpenGLRenderer::newOpenGLContextCreated()
             program = std::make_shared<Program> (vertexBuffer, bufferSize);
             if (! program->Initialize (context))
             {
+                if (problem.isEmpty())
+                    problem = program->GetProblem();
                 program->Shutdown (context);
                 program = nullptr;
             }
@@ -53,7 +56,11 @@ void Rack_OpenGLRenderer::newOpenGLContextCreated()
     if (programs.image != nullptr && programs.nineSlice != nullptr && context.areShadersAvailable())
         ready = true;
     else
-        ZTOpenGL::Refuse ("its driver doesn't take the programs");
+        ZTOpenGL::Refuse (problem.isNotEmpty() ? problem.toRawUTF8() : "its driver takes no programs");
+
+    static std::atomic<bool> told{ false };
+    if (ready && problem.isNotEmpty() && ! told.exchange (true))
+        std::fprintf (stderr, "Not everything can be drawn with OpenGL: %s\n", problem.toRawUTF8());
 }
 
 void Rack_OpenGLRenderer::openGLContextClosing()

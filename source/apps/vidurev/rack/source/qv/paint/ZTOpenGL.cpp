@@ -129,6 +129,12 @@ bool ZTOpenGL::IsUsable()
     return usable && ! refused;
 }
 
+unsigned ZTOpenGL::GetLongestStart()
+{
+    // A busy processor takes long to play a card.
+    return wish() == Wish::always ? 30000 : 3000;
+}
+
 void ZTOpenGL::Refuse (const char* reason)
 {
     if (! refused.exchange (true))

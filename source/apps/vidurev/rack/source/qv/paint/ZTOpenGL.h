@@ -10,6 +10,9 @@ namespace ZTOpenGL
 */
 bool IsUsable();
 
+/** How many milliseconds a window waits for the card to take its programs, before it is drawn without. */
+unsigned GetLongestStart();
+
 /** For a driver that accepted the question and then refused: says why on standard error, once, and IsUsable() is false
     from now on. */
 void Refuse (const char* reason);
