@@ -118,21 +118,16 @@ bool writeDocument (const juce::XmlElement& document, const juce::File& file)
 } // namespace
 
 SessionFileManager::SessionFileManager()
-    : question ([this] (const juce::String& title) { return AskAboutModifiedSession (*this, title); })
 {
     sFileMgr = this;
 }
 
 SessionFileManager::~SessionFileManager() = default;
 
-void SessionFileManager::SetModifiedSessionQuestion (ModifiedSessionQuestion ask)
-{
-    question = std::move (ask);
-}
-
+/** Nobody is asked who could not answer: the replaced session's copy is kept in any case. */
 bool SessionFileManager::mayReplaceSession (const juce::String& title)
 {
-    return ! hasUnsavedChanges() || ! ZTDialogs::canAsk() || question (title);
+    return ! hasUnsavedChanges() || ! ZTDialogs::canAsk() || AskAboutModifiedSession (*this, title);
 }
 
 //======================================================================================================================

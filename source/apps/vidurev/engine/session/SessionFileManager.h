@@ -21,11 +21,6 @@ public:
 
     static constexpr const char* extension = ".ztkmix";
 
-    /** Raised before a session with unsaved changes is replaced, given a title. False keeps the session.
-        It is not asked when nobody could answer: the replaced session's copy is kept in any case. */
-    using ModifiedSessionQuestion = std::function<bool (const juce::String& title)>;
-    void SetModifiedSessionQuestion (ModifiedSessionQuestion);
-
     //==================================================================================================================
     /** The file that the mixer's state belongs to, or File(). */
     juce::File GetCurSession() const { return curSession; }
@@ -142,8 +137,6 @@ private:
     juce::File curSession;
     juce::File asynchOpenFile;
     bool inLastUsedSession = false;
-
-    ModifiedSessionQuestion question;
 
     /** The file being loaded, until the session it replaces is kept under the same name. */
     juce::File copyBeingOpened;

@@ -16,7 +16,6 @@ namespace ZTKeys
 {
 bool isNone (const juce::ModifierKeys& keys) { return isExactly (keys, 0); }
 bool isOnlyCommand (const juce::ModifierKeys& keys) { return isExactly (keys, command); }
-bool isOnlyShift (const juce::ModifierKeys& keys) { return isExactly (keys, shift); }
 bool isOnlyOption (const juce::ModifierKeys& keys) { return isExactly (keys, option); }
 bool isCommandAndShift (const juce::ModifierKeys& keys) { return isExactly (keys, command | shift); }
 bool isCommandAndOption (const juce::ModifierKeys& keys) { return isExactly (keys, command | option); }

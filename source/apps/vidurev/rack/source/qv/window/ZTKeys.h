@@ -8,7 +8,6 @@ namespace ZTKeys
 {
 bool isNone (const juce::ModifierKeys&);
 bool isOnlyCommand (const juce::ModifierKeys&);
-bool isOnlyShift (const juce::ModifierKeys&);
 bool isOnlyOption (const juce::ModifierKeys&);
 bool isCommandAndShift (const juce::ModifierKeys&);
 bool isCommandAndOption (const juce::ModifierKeys&);

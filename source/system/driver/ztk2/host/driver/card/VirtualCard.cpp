@@ -149,7 +149,7 @@ uint32_t VirtualCard::readRegister (uint32_t offset)
     }
     for (uint32_t dsp = 0; dsp < cardModel.numDSPs(); ++dsp)
         if (offset == PcieDSPBase (dsp) + kDSPRegStartUp)
-            return Clock::now() >= bootedAt ? kDSPRunning : 0;
+            return kDSPRunning;
     return registers[offset / 4];
 }
 
@@ -247,7 +247,6 @@ void VirtualCard::writeRegister (uint32_t offset, uint32_t value)
 
 void VirtualCard::restartDSPs()
 {
-    bootedAt = Clock::now() + bootTime;
     for (const auto& dsp : dsps)
         dsp->reset();
 }
@@ -430,13 +429,6 @@ void VirtualCard::freeze (uint32_t dsp, bool frozen)
     const std::lock_guard<std::mutex> held (lock);
     dmaPending = true;
     dmaWork.notify_one();
-}
-
-void VirtualCard::setBootTime (std::chrono::milliseconds time)
-{
-    const std::lock_guard<std::mutex> held (lock);
-    bootTime = time;
-    bootedAt = Clock::now() + time;
 }
 
 void VirtualCard::sendMessage (uint32_t dsp, uint32_t code, uint32_t value)

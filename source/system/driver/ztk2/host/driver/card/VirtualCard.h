@@ -65,9 +65,6 @@ public:
     /** A message that the DSP sends on its own account. */
     void sendMessage (uint32_t dsp, uint32_t code, uint32_t value);
 
-    /** How long the DSPs need after power-on or a reset. */
-    void setBootTime (std::chrono::milliseconds time);
-
     /** How long the mixer needs to take over new settings. */
     void setSettingsDelay (std::chrono::milliseconds delay) { mixer.setSettingsDelay (delay); }
 
@@ -116,8 +113,7 @@ private:
     mutable std::mutex lock; // guards everything down to the threads
     std::vector<uint32_t> registers;
     std::atomic<bool> present{ true };
-    Clock::time_point started = Clock::now(), bootedAt;
-    std::chrono::milliseconds bootTime{ 0 };
+    Clock::time_point started = Clock::now();
     std::deque<TraceEntry> traceEntries;
     size_t traceWords = 0;
 
