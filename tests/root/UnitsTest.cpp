@@ -88,6 +88,20 @@ TEST (Units, ASecondUnitGetsAMixerOfItsOwn)
     EXPECT_EQ (engine.Root().MixerAt (0)->GetBool (kPropAux1SendPostFader), 0) << "as on the first unit";
 }
 
+TEST (Units, ANewSessionChangesNoReferenceLevels)
+{
+    RunningEngine engine;
+    PlugIn (engine, kFirst);
+    engine.StartWithUnits();
+    const auto input = [&] (unsigned index) -> CMxBase& { return *engine.Mixer().FindChild (kInput, index); };
+    for (const unsigned index : { 0u, 4u })
+        input (index).SetBool (kPropPad, true);
+
+    DMixer::NewMixer (-1, 0, true);
+    EXPECT_EQ (input (0).GetBool (kPropPad), 0) << "the pad of a microphone";
+    EXPECT_EQ (input (4).GetBool (kPropPad), 1);
+}
+
 TEST (Units, AnOldFirmwareKeepsAUnitOffline)
 {
     RunningEngine engine;

@@ -130,7 +130,8 @@ void ForgetSession (CMxRoot& root, const LoadOptions& options)
             if (input->GetBool (kPropIsolate) == 0)
             {
                 input->SetInt (kPropDelayCompGroup, 0);
-                input->SetBool (kPropPad, false);
+                if (input->SupportsPreamp()) // a line input's reference level belongs to the studio
+                    input->SetBool (kPropPad, false);
             }
     }
 }
