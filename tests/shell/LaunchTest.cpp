@@ -141,7 +141,7 @@ TEST_F (Launch, EndsWellWhileAWindowWaits)
     }
 }
 
-TEST_F (Launch, KeepsTheMixWhenTheDisplayGoes)
+TEST_F (Launch, KeepsMixAndWindowsWhenTheDisplayGoes)
 {
     auto& display = HiddenDisplay::get();
     if (! display.isRunning())
@@ -149,10 +149,15 @@ TEST_F (Launch, KeepsTheMixWhenTheDisplayGoes)
     const std::string fader = "/devices/0/inputs/0/FaderLevel";
     engine.ChildProgram::start ("zt-mixer-engine", { "-silent" });
     ASSERT_TRUE (eventually ([&] { return isServing(); }));
+    EXPECT_TRUE (launch ({}));
     EXPECT_EQ (MixerClient (engine.getPort()).set (fader, "-7.5"), "-7.5");
 
     display.kill();
     EXPECT_TRUE (engine.endsWell());
+    EXPECT_NE (contentOf (std::filesystem::path (std::getenv ("XDG_CONFIG_HOME")) / "Zentara Audio"
+                          / "ZT Rack Vidurev.ini")
+                   .find ("name=\"Windows\""),
+               std::string::npos);
     ::unsetenv ("DISPLAY");
     engine.ChildProgram::start ("zt-mixer-engine", { "-silent" });
     ASSERT_TRUE (eventually ([&] { return isServing(); }));

@@ -27,15 +27,41 @@ void handleWith (void (*handler) (int))
     for (const int signal : endingSignals)
         ::sigaction (signal, &action, nullptr);
 }
+
+constexpr auto lossMessage = "The display has gone, so the program ends.\n";
+std::function<void()> save;
+
+/** For every connection of the program, also those of plug-ins, after whose loss the library would end it. */
+int saveAndEnd (::Display*)
+{
+    // The message thread notices too.
+    const auto* messages = juce::MessageManager::getInstanceWithoutCreating();
+    while (messages == nullptr || ! messages->isThisTheMessageThread())
+        ::pause();
+
+    static bool isSaving = false;
+    if (std::exchange (isSaving, true))
+        return 0;
+
+    std::fputs (lossMessage, stderr);
+    if (save != nullptr)
+        save();
+    std::_Exit (0);
+}
 } // namespace
 
-ZTTermination::ZTTermination (std::function<void()> requested)
+ZTTermination::ZTTermination (std::function<void()> requested, std::function<void()> saveAtLossOfDisplay)
 {
     // Whoever read this program's messages may be gone. Programs started from here get the usual signal again.
     std::signal (SIGPIPE, [] (int) {});
 
     if (auto* display = ToolkitDisplay())
+    {
         surviveLossOf (display);
+        save = std::move (saveAtLossOfDisplay);
+        if (save != nullptr)
+            ::XSetIOErrorHandler (saveAndEnd);
+    }
 
     int ends[2];
     if (::pipe2 (ends, O_CLOEXEC | O_NONBLOCK) != 0)
@@ -54,6 +80,7 @@ ZTTermination::ZTTermination (std::function<void()> requested)
 
 ZTTermination::~ZTTermination()
 {
+    save = nullptr;
     if (readEnd < 0)
         return;
     handleWith (SIG_DFL);
@@ -68,7 +95,7 @@ void ZTTermination::surviveLossOf (void* display)
     {
         static bool told = false;
         if (! std::exchange (told, true))
-            std::fprintf (stderr, "The display has gone, so the program ends.\n");
+            std::fputs (lossMessage, stderr);
     };
     ::XSetIOErrorExitHandler (static_cast<Display*> (display), goOn, nullptr);
 }

@@ -4,11 +4,14 @@
 
 /** Turns the signals that end a program (SIGTERM, SIGINT, SIGHUP: kill, Ctrl-C, logout) into a call on the
     message thread, so that the whole shut-down runs. A reader of the program's messages that goes away doesn't
-    end it, and a display that does, doesn't end it on the spot. One instance at a time. */
+    end it, and a display that does, doesn't end it on the spot. One instance at a time.
+
+    A program with many windows can't shut down without its display: what they all still tell it breaks the window
+    system's library. Such a one says how it saves what must not be lost, and ends right after that. */
 class ZTTermination
 {
 public:
-    explicit ZTTermination (std::function<void()> requested);
+    explicit ZTTermination (std::function<void()> requested, std::function<void()> saveAtLossOfDisplay = {});
     ~ZTTermination();
 
     /** The window system's library ends a program on the spot when the display has gone, as it does at a

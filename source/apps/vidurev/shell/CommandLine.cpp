@@ -14,6 +14,7 @@ constexpr int notUnderstood = 2;
 
 constexpr CommandLine::Option options[] = {
     { "-silent", "start without a window, and never ask anything", 0 },
+    { "-console", "show the console", 0 },
     { "-config", "open the settings", kShowSettings },
     { "-newwindow", "open another console window", kNewRackWindow },
     { "-newsesion", "begin a new session", kNewSession },

@@ -98,7 +98,7 @@ void ZTKVidurevApp::initialise (const juce::String&)
 
 void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
 {
-    termination = std::make_unique<ZTTermination> ([this] { systemRequestedQuit(); });
+    termination = std::make_unique<ZTTermination> ([this] { systemRequestedQuit(); }, [this] { SaveState(); });
     powerEvents =
         std::make_unique<ZTPowerEvents> ([] { DMixer::SystemSleep(); }, [] { DMixer::SystemWake(); });
 
@@ -191,6 +191,11 @@ bool ZTKVidurevApp::HandleCommandLine (const juce::StringArray& tokens)
             if (! engineInitialised)
                 ZTDialogs::setSilent (true);
         }
+        else if (token.equalsIgnoreCase ("-console"))
+        {
+            DoWhenStarted ([this] { ShowConsole(); });
+            handled = true;
+        }
         else if (token.equalsIgnoreCase ("-quit"))
         {
             quitRequested = handled = true;
@@ -215,7 +220,7 @@ bool ZTKVidurevApp::HandleCommandLine (const juce::StringArray& tokens)
         {
             DoWhenStarted ([file] { getSessionFileManager()->OpenFileFromUser (file, true); });
             if (! engineInitialised && ! tokens.contains ("-silent", true)) // a running one shows its console anyway
-                DoWhenStarted ([this] { ShowRackVidurev(); });
+                DoWhenStarted ([this] { ShowConsole(); });
         }
     }
     return handled;
@@ -249,10 +254,13 @@ void ZTKVidurevApp::HandleLaterLaunch (const juce::StringArray& tokens)
     if (quitRequested)
         systemRequestedQuit();
     else if (tokens.isEmpty() || (! handled && ! silent))
-    {
-        ShowRackWindows(); // the saved ones, the first time
-        ShowRackVidurev();
-    }
+        ShowConsole();
+}
+
+void ZTKVidurevApp::ShowConsole()
+{
+    ShowRackWindows(); // the saved ones, the first time
+    ShowRackVidurev();
 }
 
 //======================================================================================================================
@@ -263,14 +271,27 @@ void ZTKVidurevApp::systemRequestedQuit()
     quit();
 }
 
+void ZTKVidurevApp::SaveState()
+{
+    if (! engineInitialised || std::exchange (stateSaved, true))
+        return;
+
+    // Whoever waits for an answer still uses the tree. The mix of seconds ago is saved anyway.
+    if (! ZTDialogs::isOpen())
+    {
+        if (auto* root = DMixer::GetRoot())
+            root->EndOverridingApp();
+        getSessionFileManager()->SaveLastUsedSession();
+    }
+    SaveRackProperties();
+}
+
 void ZTKVidurevApp::DoShutdown()
 {
     if (quitting || ! engineInitialised)
         return;
 
-    if (auto* root = DMixer::GetRoot())
-        root->EndOverridingApp();
-    getSessionFileManager()->SaveLastUsedSession();
+    SaveState();
     automationPort.reset();
     ShutdownRack();
     server.shutdown();

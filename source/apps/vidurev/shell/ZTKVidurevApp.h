@@ -62,10 +62,13 @@ private:
     void HandleLaterLaunch (const juce::StringArray& tokens);
     /** At once, or at the end of start-up. */
     void DoWhenStarted (std::function<void()> order);
+    /** What the next start begins with, once. */
+    void SaveState();
     void DoShutdown();
 
     bool Perform (juce::CommandID);
     void ComeToFront();
+    void ShowConsole();
     void RemoteVidurevShellLaunched();
     void CloseAllWindowsOnRequest();
     void OpenDefaultSession();
@@ -102,6 +105,7 @@ private:
     bool silent = true;
     bool quitRequested = false;
     bool engineInitialised = false;
+    bool stateSaved = false;
     bool quitting = false;
     bool closingOnRequest = false;
     bool lastWindowClosedEarly = false;
