@@ -237,24 +237,29 @@ TEST_F (MixerServer, NonsenseIsIgnored)
     EXPECT_EQ ("", tree.input (0).GetString (kPropName).toStdString());
 }
 
-TEST_F (MixerServer, SetsWaitUntilAQuestionIsClosed)
+TEST_F (MixerServer, OnlyWhatIsPlayedGoesOnWhileAQuestionIsOpen)
 {
     if (! ZTDialogs::canAsk())
         GTEST_SKIP() << "no display";
 
-    client.sendText ("set /devices/0/inputs/0/Gain 1.0");
-    client.sendText ("set /devices/0/inputs/0/Gain 2.0");
+    client.sendText ("set /devices/0/inputs/0/Name Kick");
+    client.sendText ("set /devices/0/inputs/0/Name Snare");
+    client.sendText ("set /devices/0/inputs/0/Gain/value 1.0");
 
     float gainBehindQuestion = 0;
+    std::string nameBehindQuestion;
     juce::Timer::callAfterDelay (200,
                                  [&]
                                  {
                                      gainBehindQuestion = tree.input (0).GetFloat (kPropGain);
+                                     nameBehindQuestion = tree.input (0).GetString (kPropName).toStdString();
                                      ZTDialogs::cancelOpenOne();
                                  });
     ZTDialogs::ask ("Save?", {}, { "Yes" });
 
-    EXPECT_EQ (20.0f, gainBehindQuestion);
+    EXPECT_EQ (1.0f, gainBehindQuestion);
+    EXPECT_EQ ("Input", nameBehindQuestion);
     EXPECT_EQ (1.0, static_cast<double> (client.takeUpdate()["data"]));
-    EXPECT_EQ (2.0, static_cast<double> (client.takeUpdate()["data"]));
+    EXPECT_EQ ("Kick", text (client.takeUpdate()["data"]));
+    EXPECT_EQ ("Snare", text (client.takeUpdate()["data"]));
 }

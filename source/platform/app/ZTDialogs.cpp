@@ -2,6 +2,11 @@
 
 #include "platform/app/ZTWindowLayer.h"
 
+namespace juce
+{
+bool dispatchNextMessageOnSystemQueue (bool returnIfNoPendingMessages); // the toolkit keeps it for itself
+} // namespace juce
+
 namespace
 {
 bool silentMode = false;
@@ -33,6 +38,19 @@ std::unique_ptr<juce::AlertWindow> makeWindow (const juce::String& title, const 
     return window;
 }
 
+/** As Component::runModalLoop, which looks for messages once a millisecond. This loop is woken by them, so clients are
+    answered as quickly as without a dialog. The result is `cancelled` when the program quits. */
+int runModal (juce::Component& dialog)
+{
+    const auto result = std::make_shared<std::optional<int>>();
+    dialog.enterModalState (true, juce::ModalCallbackFunction::create ([result] (int r) { *result = r; }));
+
+    while (! result->has_value() && ! juce::MessageManager::getInstance()->hasStopMessageBeenSent())
+        juce::dispatchNextMessageOnSystemQueue (false);
+
+    return result->value_or (ZTDialogs::cancelled);
+}
+
 /** The toolkit's file dialog, which desktops without one of their own see. Escape closes it. */
 class FileDialog : public juce::FileChooserDialogBox, private juce::Timer
 {
@@ -55,6 +73,13 @@ public:
         }
         addToDesktop();
         startTimer (40);
+    }
+
+    /** True when a file was chosen. */
+    bool ask()
+    {
+        centreWithDefaultSize();
+        return runModal (*this) > 0;
     }
 
     /** A popover that stays open would cover any other kind of window. */
@@ -140,7 +165,7 @@ juce::File choose (const juce::String& title, const juce::File& start, const juc
     const juce::WildcardFileFilter filter (pattern, "*", {});
     Browser browser (Browser::canSelectFiles | (isSaving ? Browser::saveMode : Browser::openMode), start,
                      &filter, nullptr);
-    while (FileDialog (title, browser).show())
+    while (FileDialog (title, browser).ask())
     {
         const auto chosen = browser.getSelectedFile (0);
         if (! isSaving || ! chosen.exists() || mayReplace (chosen))
@@ -195,13 +220,10 @@ int ZTDialogs::run (juce::Component& dialog)
         return cancelled;
     }
 
-    // When the program quits, the loop ends without a result; the toolkit's own would be 0 then.
-    const auto result = std::make_shared<int> (cancelled);
     callersDialogs.push_back (&dialog);
-    dialog.enterModalState (true, juce::ModalCallbackFunction::create ([result] (int r) { *result = r; }));
-    dialog.runModalLoop();
+    const auto result = runModal (dialog);
     callersDialogs.pop_back();
-    return *result;
+    return result;
 }
 
 void ZTDialogs::setQuestionWindow (QuestionWindow window) { questionWindow = std::move (window); }
@@ -225,7 +247,7 @@ int ZTDialogs::ask (const juce::String& title, const juce::String& text, const j
         return questionWindow (title, text, buttons, defaultButton);
 
     const auto window = makeWindow (title, text, buttons, defaultButton);
-    return toIndex (window->runModalLoop());
+    return toIndex (runModal (*window));
 }
 
 void ZTDialogs::askLater (const juce::String& title, const juce::String& text,
@@ -280,7 +302,8 @@ void ZTDialogs::wait (const juce::String& title, int milliseconds, std::function
     };
 
     const juce::ScopedValueSetter<int> open (openQuestions, openQuestions + 1);
-    Window (title, isOver).runModalLoop();
+    Window window (title, isOver);
+    runModal (window);
 }
 
 juce::File ZTDialogs::chooseFileToOpen (const juce::String& title, const juce::File& folder,

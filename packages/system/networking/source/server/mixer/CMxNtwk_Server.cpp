@@ -5,6 +5,7 @@
 #include "engine/model/DMixer.h"
 #include "engine/model/StMixerState.h"
 #include "engine/settings/GlobalSettings.h"
+#include "platform/app/ZTDialogs.h"
 #include "platform/ZTVersion.h"
 #include "server/mixer/DisplayStrings.h"
 #include "server/mixer/OutsideAccess.h"
@@ -18,11 +19,20 @@ constexpr DMixer::Property cMeterProperties[] = { kPropMeterLevel,      kPropMet
                                                   kPropMeterPeakLevel2, kPropMeterClip,   kPropMeterClip2,
                                                   kPropMeterPulse };
 
-bool isMeter (DMixer::Property property)
+/** What is pressed while music plays. */
+constexpr DMixer::Property cPlayedSwitches[] = { kPropMute,      kPropSolo,         kPropSoloClear,
+                                                 kPropDimOn,     kPropMixToMono,    kPropTalkbackOn,
+                                                 kPropHP1Bypass, kPropHP2Bypass,    kPropHP3Bypass,
+                                                 kPropHP4Bypass, kPropAux1Bypass,   kPropAux2Bypass,
+                                                 kPropBypass,    kPropUndoRecording };
+
+template <size_t size>
+bool isIn (const DMixer::Property (&list)[size], DMixer::Property property)
 {
-    return std::find (std::begin (cMeterProperties), std::end (cMeterProperties), property)
-           != std::end (cMeterProperties);
+    return std::find (std::begin (list), std::end (list), property) != std::end (list);
 }
+
+bool isMeter (DMixer::Property property) { return isIn (cMeterProperties, property); }
 
 DMixer::Property toProperty (ZTSrv_Property property) { return static_cast<DMixer::Property> (property); }
 
@@ -114,10 +124,23 @@ void CMxNtwk_Server::httpGetReceived (Ntwk_Socket* socket, const juce::String&)
     socket->sendHTTPMessage ({ page.toRawUTF8(), page.getNumBytesAsUTF8() });
 }
 
+/** Levels, and some switches. They leave the tree as it is, so nobody has to answer a question first. */
+bool CMxNtwk_Server::isPlayed (const juce::URL& url)
+{
+    ZTSrv_Property number = -1;
+    if (mMaps.getObjectAndProperty (withoutEnding (Ntwk_Utils::getPath (url), { "/value" }), number)
+        == nullptr)
+        return false;
+
+    const auto property = toProperty (number);
+    return getType (property) == kPTFloat || isIn (cPlayedSwitches, property);
+}
+
 void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command)
 {
     // a set inside a set is refused below
-    if (command.GetCommand() != Ntwk_Command::set || StInSet::sValue)
+    if (command.GetCommand() != Ntwk_Command::set || StInSet::sValue
+        || (ZTDialogs::isOpen() && isPlayed (command.getURL())))
         return ZTSrv_Server::commandReceived (socket, command);
 
     TreeChanges::run (

@@ -51,6 +51,7 @@ private:
                                                    void* context, DMixer::CMxObject* object);
     void propertyChangeCallback (DMixer::Property property, const DMixer::PropValue& value, CMxBase* object);
     void handleMixerState (int state);
+    bool isPlayed (const juce::URL& url);
 
     std::unique_ptr<Ntwk_UpdateCommand> createPropertyValueCmd (CMxBase* object, DMixer::Property property,
                                                                 const DMixer::PropValue& value,

@@ -143,6 +143,9 @@ public:
     bool isMultiModeSubscribe (Ntwk_Socket* socket) const { return mMultiModeSockets.count (socket) != 0; }
 
 protected:
+    /** The path without the first of the endings that it has. */
+    static juce::String withoutEnding (const juce::String& path, std::initializer_list<const char*> endings);
+
     /** Empties the queue into the subscribed sockets. */
     void SendUpdateQueue (UpdateQueue& queue, bool ignoreSleep);
 
@@ -163,9 +166,6 @@ private:
     void sendCommandInfo (const juce::URL& url, ZTSrv_Object* object, const juce::String& name,
                           ZTSrv_Parameters& parameters, Ntwk_Socket* socket);
     void sendPropertyAttr (const juce::URL& url, const juce::String& path, Ntwk_Socket* socket);
-
-    /** The path without the first of the endings that it has. */
-    static juce::String withoutEnding (const juce::String& path, std::initializer_list<const char*> endings);
 
     void setSubscribeMode (const juce::String& text, Ntwk_Socket* socket);
     void subscribeToPath (const juce::String& path, ZTSrv_Parameters& parameters, Ntwk_Socket* socket,
