@@ -528,11 +528,13 @@ void Rack_Window::RegisterMixerCallbackMethods()
     RegisterMixerCallback (kSystemOverridingAppChanged);
     RegisterMixerCallback (kSessionChanged);
     RegisterMixerCallback (kSessionDirtyChanged);
+    RegisterMixerCallback (kStereoChannelChanged);
 }
 
 void Rack_Window::DeviceConnectionModeChanged() { UpdateTitle(); }
 void Rack_Window::SessionChanged() { UpdateTitle(); }
 void Rack_Window::SessionDirtyChanged() { UpdateTitle(); }
+void Rack_Window::StereoChannelChanged (EChannelArea, int) { UpdateTitle(); } // a pair has a name of its own
 
 void Rack_Window::ChannelShownChanged (EChannelArea area, int)
 {

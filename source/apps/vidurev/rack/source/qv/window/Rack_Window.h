@@ -141,6 +141,7 @@ public:
     void SystemOverridingAppChanged() override;
     void SessionChanged() override;
     void SessionDirtyChanged() override;
+    void StereoChannelChanged (EChannelArea, int) override;
 
 private:
     struct KeyTable;
