@@ -1,5 +1,6 @@
 // What it costs the console to know the mixer: a load and a pulse of all meters, each beside a client that sends the
-// same and only parses the answers, and the memory after many loads. Four virtual units.
+// same and only parses the answers, and the memory after many loads: a thousand, or as many as the command line says.
+// Four virtual units.
 
 #include "server/transport/Ntwk_ID.h"
 #include "server/transport/Ntwk_Socket.h"
@@ -14,8 +15,6 @@ namespace
 {
 using Clock = std::chrono::steady_clock;
 
-constexpr int cLoads = 1000;
-
 double millisecondsSince (Clock::time_point start)
 {
     return std::chrono::duration<double, std::milli> (Clock::now() - start).count();
@@ -28,10 +27,12 @@ void runUntil (Condition&& condition)
         juce::MessageManager::getInstance()->runDispatchLoopUntil (1);
 }
 
-/** Keeps what it sends. */
+/** Keeps what it sends, as long as there is a list for it. */
 struct RecordingSocket : Ntwk_Socket
 {
-    RecordingSocket (Ntwk_Socket_Owner& owner, const Ntwk_ServerInfo* info, std::vector<std::string>& list)
+    using List = std::optional<std::vector<std::string>>;
+
+    RecordingSocket (Ntwk_Socket_Owner& owner, const Ntwk_ServerInfo* info, List& list)
         : Ntwk_Socket (owner, info), sent (list)
     {
     }
@@ -39,11 +40,12 @@ struct RecordingSocket : Ntwk_Socket
 
     bool sendMessage (const juce::MemoryBlock& message) override
     {
-        sent.emplace_back (message.begin());
+        if (sent.has_value())
+            sent->emplace_back (message.begin());
         return Ntwk_Socket::sendMessage (message);
     }
 
-    std::vector<std::string>& sent;
+    List& sent;
 };
 
 struct Client : MxClnt_Client
@@ -56,7 +58,7 @@ struct Client : MxClnt_Client
         return new RecordingSocket (*this, info, sent);
     }
 
-    std::vector<std::string> sent;
+    RecordingSocket::List sent{ std::in_place };
 };
 
 using Console = ClientModel<Client>;
@@ -141,8 +143,9 @@ void measurePulse (Console& console)
 }
 } // namespace
 
-int main()
+int main (int argc, char* argv[])
 {
+    const int loads = argc > 1 ? std::max (11, std::atoi (argv[1])) : 1000;
     std::setvbuf (stdout, nullptr, _IOLBF, 0);
     const PrivateHome home;
     const juce::ScopedJuceInitialiser_GUI toolkit;
@@ -158,7 +161,7 @@ int main()
     console.client.SetServerInfo ({ {}, "_ztmixer._tcp.", {}, {}, "127.0.0.1", engine.getPort() });
     runUntil ([&] { return console.numLoads == 1; });
     const auto load = millisecondsSince (start);
-    const auto requests = console.client.sent;
+    const auto requests = *std::exchange (console.client.sent, std::nullopt);
     const auto bare = measureBareClient (engine.getPort(), requests);
     std::printf ("load of %zu paths: %.0f ms, bare client: %.0f ms, %.2f times\n",
                  console.mixer.getValueList().getPaths().size(), load, bare, load / bare);
@@ -167,7 +170,7 @@ int main()
 
     long before = 0;
 
-    for (int i = 0; i < cLoads; ++i)
+    for (int i = 0; i < loads; ++i)
     {
         console.client.GetMixerInfo();
         runUntil ([&] { return console.numLoads == i + 2; });
@@ -176,5 +179,5 @@ int main()
             before = getMemoryKilobytes();
     }
 
-    std::printf ("memory after 10 loads: %ld KB, after %d: %ld KB\n", before, cLoads, getMemoryKilobytes());
+    std::printf ("memory after 10 loads: %ld KB, after %d: %ld KB\n", before, loads, getMemoryKilobytes());
 }

@@ -2,12 +2,9 @@
 // as a line, "GainChanged [1, 3]". A line that it reads is a call, "SetGain [1, 3, 0.5]"; the answer comes behind the
 // changes that the call causes, as "= " and the result, or "? " and why there is none.
 
-#include "client/MxClnt_Client.h"
-#include "client/MxClnt_Mixer.h"
-#include "client/MxClnt_Paths.h"
-#include "client/MxClnt_Snapshots.h"
 #include "platform/app/ZTSafeParser.h"
 #include "server/transport/Ntwk_ID.h"
+#include "support/ClientModel.h"
 
 #include <iostream>
 
@@ -207,7 +204,7 @@ private:
     std::map<int, std::function<void (const juce::var&)>> waiting;
 };
 
-class Probe : public ZTClnt_Application, public MxClnt_Application
+class Probe : public ClientModel<ProbeClient>
 {
 public:
     Probe()
@@ -216,16 +213,9 @@ public:
         { tell ("Refused", path, text); };
         client.initialize();
     }
-    ~Probe() override { client.shutdown(); }
 
     void ClientConnected (ZTClnt_Client*) override { tell ("ClientConnected"); }
     void ClientLoaded (ZTClnt_Client*) override { tell ("ClientLoaded"); }
-    ZTClnt_Client* GetZTClient (int) override { return &client; }
-    juce::String GetZTNetworkID() override { return {}; }
-    MxClnt_Mixer* GetMixer() override { return &mixer; }
-    MxClnt_Client* GetMixerClient() override { return &client; }
-    MxClnt_Paths* GetMixerPaths() override { return &paths; }
-    MxClnt_Snapshots* GetMixerSnapshots() override { return &snapshots; }
 
     void take (const juce::String& line)
     {
@@ -363,10 +353,6 @@ private:
         return copy.toString() == original.toString();
     }
 
-    ProbeClient client{ *this, *this };
-    MxClnt_Mixer mixer{ *this, *this };
-    MxClnt_Paths paths{ *this };
-    MxClnt_Snapshots snapshots{ *this, *this };
     View view{ *this };
     juce::StringArray lines;
     bool isBusy = false, hasEnded = false;
