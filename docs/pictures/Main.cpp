@@ -86,11 +86,19 @@ int takeAll (const juce::File& folder, const juce::StringArray& wanted)
             return 1;
         choose (*window, picture);
         runFor (300);
-        if (! stage.take (*window, picture.name, picture.deeds))
+        if (! stage.take (picture.name, picture.deeds))
             ++failures, std::fprintf (stderr, "%s is not complete.\n", picture.name);
         if (wanted.contains ("--parts"))
             Stage::printParts();
         console.CloseRackWindows();
+    }
+    for (const auto& picture : otherPictures)
+    {
+        if (! isWanted (picture.name, wanted))
+            continue;
+        const auto program = picture.open (studio);
+        if (program == nullptr || ! stage.take (picture.name, picture.deeds))
+            ++failures, std::fprintf (stderr, "%s is not complete.\n", picture.name);
     }
     writeSheet (folder);
     return failures;

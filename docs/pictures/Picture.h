@@ -2,7 +2,10 @@
 
 #include "window/Rack_ViewState.h"
 
+#include <memory>
 #include <vector>
+
+class Studio;
 
 /** What the hand does before a picture is taken. */
 struct Deed
@@ -34,4 +37,13 @@ struct Picture
     std::vector<Deed> deeds;
 };
 
+/** One picture of another program. */
+struct OtherPicture
+{
+    const char* name;
+    std::shared_ptr<void> (*open) (Studio&); ///< shows it as long as the answer lives; null when it can't
+    std::vector<Deed> deeds;
+};
+
 extern const std::vector<Picture> consolePictures;
+extern const std::vector<OtherPicture> otherPictures;

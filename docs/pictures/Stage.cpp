@@ -139,15 +139,13 @@ bool Stage::perform (const Deed& deed)
     return true;
 }
 
-bool Stage::take (juce::Component& window, const juce::String& name, const std::vector<Deed>& deeds)
+bool Stage::take (const juce::String& name, const std::vector<Deed>& deeds)
 {
-    const juce::Component::SafePointer<juce::Component> shown (&window);
     lastDeed = juce::Time::getMillisecondCounterHiRes();
     Shutter shutter (*this,
                      [&]
                      {
-                         if (shown != nullptr)
-                             write (*shown, name);
+                         write (name);
                          closeWhatOpened();
                      });
     auto isComplete = true;
@@ -171,6 +169,29 @@ void Stage::closeWhatOpened()
     }
 }
 
+namespace
+{
+/** The place of all that can be seen on the display, whatever program it belongs to. */
+juce::Rectangle<int> findWindows()
+{
+    auto* display = ::XOpenDisplay (nullptr);
+    ::Window root, parent, *windows = nullptr;
+    unsigned count = 0;
+    juce::Rectangle<int> area;
+    if (::XQueryTree (display, DefaultRootWindow (display), &root, &parent, &windows, &count) != 0)
+        for (unsigned i = 0; i < count; ++i)
+        {
+            ::XWindowAttributes window{};
+            ::XGetWindowAttributes (display, windows[i], &window);
+            if (window.map_state == IsViewable && window.width > 8)
+                area = area.getUnion ({ window.x, window.y, window.width, window.height });
+        }
+    ::XFree (windows);
+    ::XCloseDisplay (display);
+    return area;
+}
+} // namespace
+
 juce::Image Stage::capture (juce::Rectangle<int> area) const
 {
     auto* display = ::XOpenDisplay (nullptr);
@@ -187,16 +208,13 @@ juce::Image Stage::capture (juce::Rectangle<int> area) const
     return image;
 }
 
-void Stage::write (juce::Component& window, const juce::String& name) const
+void Stage::write (const juce::String& name) const
 {
-    auto area = window.getScreenBounds();
-    auto& desktop = juce::Desktop::getInstance();
-    for (int i = desktop.getNumComponents(); --i >= 0;)
-        if (desktop.getComponent (i)->isShowing())
-            area = area.getUnion (desktop.getComponent (i)->getScreenBounds());
-
     const auto file = folder.getChildFile (name + ".png");
     file.deleteFile();
-    juce::FileOutputStream stream (file);
-    juce::PNGImageFormat().writeImageToStream (capture (area), stream);
+    if (const auto area = findWindows(); ! area.isEmpty())
+    {
+        juce::FileOutputStream stream (file);
+        juce::PNGImageFormat().writeImageToStream (capture (area), stream);
+    }
 }

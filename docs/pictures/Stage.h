@@ -11,9 +11,9 @@ class Stage
 public:
     Stage (juce::File folder, Studio&);
 
-    /** Does what is asked and writes a picture of the windows once the hand has rested; then everything that has
+    /** Does what is asked and writes a picture of all windows once the hand has rested; then everything that has
         opened is closed. Dialogs wait for their answer meanwhile. False when a part isn't there. */
-    bool take (juce::Component& window, const juce::String& name, const std::vector<Deed>&);
+    bool take (const juce::String& name, const std::vector<Deed>&);
 
     /** All parts that can be seen, with the names that a deed may give them. */
     static void printParts();
@@ -25,7 +25,7 @@ private:
     bool perform (const Deed&);
     void closeWhatOpened();
     juce::Image capture (juce::Rectangle<int>) const;
-    void write (juce::Component& window, const juce::String& name) const;
+    void write (const juce::String& name) const;
 
     const juce::File folder;
     Studio& studio;
