@@ -60,6 +60,34 @@ TouchFace trackEnd (ZTSign which)
     };
 }
 
+/** With the white bar that every lit key has. */
+TouchFace litKey (juce::Colour c)
+{
+    return [=] (ZTCanvas& canvas, const Touch& touch)
+    {
+        keyOf (c) (canvas, touch);
+        canvas.g.setColour (ZTPalette::mixed (c, juce::Colours::white, 0.9f));
+        canvas.g.fillRoundedRectangle (canvas.area.reduced (keyAir + 4, 0).withY (keyAir + 2).withHeight (2),
+                                       1);
+    };
+}
+
+/** A box to tick. The text that follows begins at the right edge of the picture. */
+TouchFace tickBox (bool isTicked)
+{
+    return [=] (ZTCanvas& c, const Touch& touch)
+    {
+        const auto box = Area (18, 18).withCentre ({ 10, c.area.getCentreY() });
+        const auto ground = colour (isTicked ? ZTRole::chosen : ZTRole::wellInTray);
+        plate (c.g, box, ZTPalette::dimmed (ground, touch.shade), keyCorner,
+               isTicked && ! touch.pressed ? Height::raised : Height::sunken);
+        if (isTicked)
+            return sign (c.g, ZTSign::tick, box.reduced (2), ZTPalette::textOn (ZTRole::chosen));
+        c.g.setColour (colour (touch.shade < 1 ? ZTRole::text : ZTRole::away));
+        c.g.drawRoundedRectangle (box.reduced (0.5f), keyCorner, 1);
+    };
+}
+
 /** A key with a sign on it that is lit or not. */
 TouchFace signKey (ZTSign which, float size, bool lit, ZTRole role, float corner = keyCorner)
 {
@@ -136,7 +164,7 @@ ZTBuiltIn::Files ZTBuiltIn::toolkit()
     };
 
     addTouched (files, "button_inactive", 100, 34, keyOf (colour (ZTRole::key)));
-    addTouched (files, "button_active", 100, 34, keyOf (ZTPalette::asLight (ZTRole::chosen)));
+    addTouched (files, "button_active", 100, 34, litKey (ZTPalette::asLight (ZTRole::chosen)));
     addTouched (files, "scrollbar_thumb", 24, 82,
                 [] (ZTCanvas& c, const Touch& touch)
                 {
@@ -146,15 +174,9 @@ ZTBuiltIn::Files ZTBuiltIn::toolkit()
                 });
     addTouched (files, "scrollbar_btn_up_passive", 34, 22, trackEnd (ZTSign::arrowUp));
     addTouched (files, "scrollbar_btn_down_passive", 34, 22, trackEnd (ZTSign::arrowDown));
-    addTouched (files, "checkbox_checked", 24, 24, signKey (ZTSign::tick, 15, true, ZTRole::chosen));
-    addTouched (files, "checkbox_unchecked", 24, 24,
-                [] (ZTCanvas& c, const Touch& touch)
-                {
-                    plate (c.g, c.area.reduced (keyAir),
-                           ZTPalette::dimmed (colour (ZTRole::wellInTray), touch.shade), keyCorner,
-                           Height::sunken);
-                });
-    addTouched (files, "comboboxbutton", 24, 24, signKey (ZTSign::arrowDown, 10, false, ZTRole::chosen));
+    addTouched (files, "checkbox_checked", 24, 24, tickBox (true));
+    addTouched (files, "checkbox_unchecked", 24, 24, tickBox (false));
+    addTouched (files, "comboboxbutton", 24, 32, signKey (ZTSign::arrowDown, 10, false, ZTRole::chosen));
     addTouched (files, "powerbtn_active", 29, 29, signKey (ZTSign::power, 14, true, ZTRole::signal, 15));
     addTouched (files, "powerbtn_passive", 29, 29, signKey (ZTSign::power, 14, false, ZTRole::signal, 15));
 

@@ -21,7 +21,7 @@ namespace
 constexpr int kSmallSlot = 18, kLargeSlot = 50;
 constexpr int kLargeFrom = 40; ///< a slot that high has an icon, and buttons at its lower edge
 constexpr int kMouseAreaHeight = 15, kNameHeight = 15;
-constexpr int kIconWidth = 16; ///< of a tool's icon beside a name
+constexpr int kIconWidth = 16, kMouseAreaWidth = 18; ///< beside a name
 
 void addInvisibleBackground (Rack_Button& button) { button.SetBackgrounds (-1, -1, -1, -1); }
 
@@ -196,18 +196,20 @@ void Rack_InsertsOverview::PaintContent (Rack_Button* button, juce::Graphics& g,
 
     const auto* operationIcon = getOperationIcon (slot);
     if (GetEffectName (slot).isEmpty())
-        paintEmptySlot (g, *button, area);
+        paintEmptySlot (g, *button, area, isMouseOver && ! isButtonDown);
     else
     {
         const bool isIdle = GetSelection()->GetVidurevOperation() == kVidurevOperationNone;
+        const bool isLarge = button->getHeight() >= kLargeFrom;
         const bool showsMouseAreas =
             isIdle && isMouseOver && ! isButtonDown
             && button->getMouseXYRelative().y > button->getHeight() - kMouseAreaHeight;
-        // A tool's icon has its place beside the name, or above it.
-        const bool isLarge = button->getHeight() >= kLargeFrom;
-        const auto nameArea = operationIcon != nullptr && ! isLarge ? area.reduced (kIconWidth, 0) : area;
-        // What lies under the mouse areas steps back, so that both can be read.
-        paintPlugIn (g, *button, slot, nameArea, showsMouseAreas ? 0.35f : 1.0f);
+        // Icons stand beside the name of a small slot; in a large one the name makes room for them.
+        const int besideName = isLarge                    ? 0
+                               : showsMouseAreas          ? kMouseAreaWidth
+                               : operationIcon != nullptr ? kIconWidth
+                                                          : 0;
+        paintPlugIn (g, *button, slot, area.reduced (besideName, 0), isLarge && showsMouseAreas);
         if (showsMouseAreas)
             PaintInsertMouseAreas (g, *button, slot, area);
         area = isLarge ? area.withTrimmedBottom (kNameHeight) : area.removeFromRight (kIconWidth);
@@ -223,7 +225,7 @@ Rack_InsertInfo* Rack_InsertsOverview::getInsertInfo (const Rack_Button& button)
 }
 
 void Rack_InsertsOverview::paintPlugIn (juce::Graphics& g, Rack_Button& button, int slot,
-                                        juce::Rectangle<int> area, float nameOpacity)
+                                        juce::Rectangle<int> area, bool nameOnTop)
 {
     auto* mixer = GetMixer();
     const auto* info = getInsertInfo (button);
@@ -241,7 +243,7 @@ void Rack_InsertsOverview::paintPlugIn (juce::Graphics& g, Rack_Button& button, 
     else if (! isOn)
         button.SetBackgrounds (1, 7, 1, 7);
 
-    if (button.getHeight() >= kLargeFrom && getOperationIcon (slot) == nullptr)
+    if (button.getHeight() >= kLargeFrom && ! nameOnTop && getOperationIcon (slot) == nullptr)
     {
         const float opacity =
             SlotPicture::getIconOpacity (*GetWindow(), GetChannelArea(), GetChannel(), slot);
@@ -253,13 +255,14 @@ void Rack_InsertsOverview::paintPlugIn (juce::Graphics& g, Rack_Button& button, 
     auto* look = GetRackLookAndFeel();
     auto font = info != nullptr ? info->GetFont() : look->getFont (2, juce::Font::plain);
     g.setFont (font);
-    g.setColour ((info != nullptr ? info->colorOn : look->getColor (RackColor::value))
-                     .withMultipliedAlpha (nameOpacity));
-    look->drawText (g, GetEffectName (slot, &font, area.getWidth() - 8), area.getX() + 4,
-                    area.getBottom() - 12, area.getWidth() - 8, kNameHeight, juce::Justification::centred, 1);
+    g.setColour (info != nullptr ? info->colorOn : look->getColor (RackColor::value));
+    const int y = nameOnTop ? area.getY() + (area.getHeight() - 2 * kNameHeight) / 2 : area.getBottom() - 12;
+    look->drawText (g, GetEffectName (slot, &font, area.getWidth() - 8), area.getX() + 4, y,
+                    area.getWidth() - 8, kNameHeight, juce::Justification::centred, 1);
 }
 
-void Rack_InsertsOverview::paintEmptySlot (juce::Graphics& g, Rack_Button& button, juce::Rectangle<int> area)
+void Rack_InsertsOverview::paintEmptySlot (juce::Graphics& g, Rack_Button& button, juce::Rectangle<int> area,
+                                           bool isMouseOver)
 {
     auto* look = GetRackLookAndFeel();
     const auto* info = getInsertInfo (button);
@@ -273,6 +276,12 @@ void Rack_InsertsOverview::paintEmptySlot (juce::Graphics& g, Rack_Button& butto
 
     if (auto* image = info->GetEmtpyImg())
         g.drawImage (*image, button.getLocalBounds().toFloat());
+    if (isMouseOver)
+    {
+        g.setColour (juce::Colours::white.withAlpha (0.06f));
+        g.fillRoundedRectangle (button.getLocalBounds().reduced (5, 1).toFloat(), 2);
+        g.setOpacity (1.0f);
+    }
 
     if (GetChannelArea() != kAreaPreamp)
     {

@@ -116,8 +116,8 @@ private:
     static Rack_InsertInfo* getInsertInfo (const Rack_Button&);
     void setHighlighted (const Rack_Button* target);
 
-    void paintPlugIn (juce::Graphics&, Rack_Button&, int slot, juce::Rectangle<int>, float nameOpacity);
-    void paintEmptySlot (juce::Graphics&, Rack_Button&, juce::Rectangle<int>);
+    void paintPlugIn (juce::Graphics&, Rack_Button&, int slot, juce::Rectangle<int>, bool nameOnTop);
+    void paintEmptySlot (juce::Graphics&, Rack_Button&, juce::Rectangle<int>, bool isMouseOver);
     void PaintInsertMouseAreas (juce::Graphics&, Rack_Button&, int slot, juce::Rectangle<int>);
     const char* getOperationIcon (int slot);
     static void PaintOperationIcon (juce::Graphics&, const char* icon, juce::Rectangle<int>);

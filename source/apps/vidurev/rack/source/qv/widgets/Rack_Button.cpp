@@ -388,6 +388,7 @@ void Rack_Button::paintSkinBackground (juce::Graphics& g, const Rack_ButtonInfo&
 void Rack_Button::PaintMouseOverState (juce::Graphics& g, juce::Rectangle<int>, bool isMouseOver,
                                        bool isButtonDown)
 {
+    const juce::Graphics::ScopedSaveState state (g); // pictures that follow are drawn as they are
     const auto* record = GetButtonInfo();
     if (record != nullptr && isEnabled() && (highlighted || (isMouseOver && ! isButtonDown)))
         record->background.FillOutline (g, getLocalBounds(), juce::Colours::black.withAlpha (0.2f));
