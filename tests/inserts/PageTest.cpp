@@ -113,6 +113,19 @@ TEST_F (PageTest, AClickOnTheMeterBridgeBringsAChannelIntoView)
     EXPECT_EQ (selection.GetLeftDisplayChannel(), 13);
 }
 
+TEST_F (PageTest, TheMeterBridgeHasArrowsOnceItsChannelsAreTooThin)
+{
+    makeMixer (25);
+    open (1400, 800);
+    auto& bridge = find<Rack_MainMeterBridge> (*page);
+    const auto hasArrows = [&]
+    { return dynamic_cast<Rack_Button*> (bridge.getComponentAt (20, 20)) != nullptr; };
+
+    EXPECT_FALSE (hasArrows());
+    page->setSize (96 + 96, 800);
+    EXPECT_TRUE (hasArrows());
+}
+
 TEST_F (PageTest, AnArmedModifierEndsByItselfButNotWhileTheUserLooksAround)
 {
     makeMixer (8);

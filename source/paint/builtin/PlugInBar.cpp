@@ -17,6 +17,14 @@ void paintBar (juce::Graphics& g, Area area)
     g.fillRect (area.withHeight (1).translated (0, 1));
 }
 
+/** The bar, with the maker's mark where no control stands. */
+void paintPanel (ZTCanvas& c)
+{
+    paintBar (c.g, c.area);
+    lettering (c.g, Area (10, barHeight).withX (9), "Z", 12, colour (ZTRole::value));
+    lettering (c.g, Area (10, barHeight).withX (19), "T", 12, colour (ZTRole::value));
+}
+
 /** Frames one above the other: at rest, under the pointer, pressed or on. */
 ZTBuiltIn::File buttonStrip (const char* name, float width,
                              const std::function<void (juce::Graphics&, Area, int frame)>& paint)
@@ -65,8 +73,7 @@ ZTBuiltIn::Files ZTBuiltIn::plugInBar()
     const auto menuItem = [] (ZTCanvas&) {};
 
     return {
-        picture ("plugbar_panel_usesettingsmenu", 640, barHeight,
-                 [] (ZTCanvas& c) { paintBar (c.g, c.area); }),
+        picture ("plugbar_panel_usesettingsmenu", 640, barHeight, paintPanel),
         picture ("plugbar_panel_rightborder", 4, barHeight, [] (ZTCanvas& c) { paintBar (c.g, c.area); }),
         picture ("plugbar_panel_separator", 2, 16, [] (ZTCanvas& c) { grooveDown (c.g, c.area); }),
         picture ("plugbar_cardtype", 32, barHeight * 2, cardType),

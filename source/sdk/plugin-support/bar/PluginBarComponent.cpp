@@ -181,7 +181,10 @@ void PluginBarComponent::paint (juce::Graphics& g)
         return;
 
     const int borderX = getWidth() - rightBorder.getWidth(), barHeight = getHeight();
-    g.drawImage (background, 0, 0, borderX, barHeight, 0, 0, background.getWidth(), background.getHeight());
+    const auto fill = [&] (int x, int right, int pictureRight)
+    { g.drawImage (background, x, 0, right - x, barHeight, x, 0, pictureRight - x, background.getHeight()); };
+    fill (0, cardTypeX, cardTypeX); // the maker's mark keeps its shape
+    fill (cardTypeX, borderX, background.getWidth());
     g.drawImage (rightBorder, borderX, 0, rightBorder.getWidth(), barHeight, 0, 0, rightBorder.getWidth(),
                  rightBorder.getHeight());
     g.drawImage (cardType, cardTypeX, 0, cardType.getWidth(), barHeight, 0, barHeight, cardType.getWidth(),

@@ -54,8 +54,9 @@ void Rack_VidurevPage::resized()
     layOutRightHandSide (area);
 
     const bool showsNames = GetPreferences()->GetMeterBridgeShows() == kMeterBridgeShowDeviceNames;
-    meterBridge.setBounds (area.removeFromTop (showsNames ? kBridgeHeightWithNames : kBridgeHeight));
+    const auto bridgeArea = area.removeFromTop (showsNames ? kBridgeHeightWithNames : kBridgeHeight);
     strips.setBounds (area);
+    meterBridge.setBounds (bridgeArea); // asks how many strips there is room for
 }
 
 void Rack_VidurevPage::layOutRightHandSide (juce::Rectangle<int>& area)

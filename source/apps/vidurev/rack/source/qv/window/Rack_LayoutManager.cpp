@@ -1,5 +1,6 @@
 #include "window/Rack_LayoutManager.h"
 
+#include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
 #include "widgets/Rack_TextButton.h"
 #include "window/Rack_Application.h"
@@ -141,7 +142,9 @@ void Rack_LayoutManager::ResizeMain()
 
 void Rack_LayoutManager::ShowLoadingCover()
 {
-    const auto isCovered = ! GetWindowMgr()->IsClientLoaded() && GetPage() != kPageSettings;
+    // Without a connection the console keeps its last picture, and says so in its information section.
+    const auto isLoading = GetMixerClient()->IsConnected() && ! GetWindowMgr()->IsClientLoaded();
+    const auto isCovered = isLoading && GetPage() != kPageSettings;
     loadingCover->setVisible (isCovered);
     main->setVisible (! isCovered);
 }

@@ -58,6 +58,12 @@ Rack_Window* Rack_WindowManager::OpenInsertWindow (EChannelArea area, int channe
 
 void Rack_WindowManager::PlaceNewPlugInWindow (Rack_Window& window)
 {
+    if (placeOfMovedInsert.has_value())
+    {
+        window.setTopLeftPosition (*placeOfMovedInsert);
+        return;
+    }
+
     if (lastPlugInPosition.has_value())
     {
         const auto cascades = plugInWindows.size() >= 2 && ! TargetSinglePluginWindow();
@@ -222,9 +228,10 @@ void Rack_WindowManager::EndInsertMove (EChannelArea area, int channel, int inse
     if (! move.checkedWindow.has_value())
         return;
 
-    auto* window = OpenInsertWindow (area, channel, insert, true);
-    if (window != nullptr && ! keepPosition)
-        window->setTopLeftPosition (*move.checkedWindow);
+    // Known before the window shows: a window manager that is just placing it would overrule a later move.
+    const juce::ScopedValueSetter<std::optional<juce::Point<int>>> place (
+        placeOfMovedInsert, keepPosition ? std::nullopt : move.checkedWindow, std::nullopt);
+    OpenInsertWindow (area, channel, insert, true);
 }
 
 //======================================================================================================================

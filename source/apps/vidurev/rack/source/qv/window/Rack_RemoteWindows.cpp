@@ -13,6 +13,7 @@ namespace
 {
 constexpr auto closeWindowPath = "/CloseWindow";
 constexpr auto openWindowPath = "/OpenWindow";
+constexpr int pulsesToSilence = 60;
 constexpr EChannelArea areasWithInserts[] = { kAreaInput, kAreaAux, kAreaPreamp };
 
 /** Whether an object is the one that the path names, or lies below it. */
@@ -35,8 +36,24 @@ void Rack_WindowManager::ServerConnectionChanged()
     if (GetMixerClient()->IsConnected())
         return;
 
-    ClientConnected(); // covers the pages until everything has been read again
+    ClientConnected(); // nothing counts as loaded until everything has been read again
     GetMeterMgr()->RepaintMeters();
+    letMetersFall (pulsesToSilence);
+}
+
+/** Nobody sends the pulse any more by which they do. */
+void Rack_WindowManager::letMetersFall (int pulses)
+{
+    if (GetMixerClient()->IsConnected() || pulses == 0)
+        return;
+
+    MeterPulseChanged();
+    juce::Timer::callAfterDelay (30,
+                                 [ref = GetRef(), pulses]
+                                 {
+                                     if (auto* manager = ref->Get<Rack_WindowManager>())
+                                         manager->letMetersFall (pulses - 1);
+                                 });
 }
 
 void Rack_WindowManager::MeterPulseChanged()

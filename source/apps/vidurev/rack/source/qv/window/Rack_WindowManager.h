@@ -117,6 +117,7 @@ public:
 
     void RegisterMixerCallbackMethods() override;
     void ServerConnectionChanged() override;
+    void letMetersFall (int pulses);
     void MeterPulseChanged() override;
     void ActiveChannelChanged (EChannelArea, int channel) override;
     void InsertChanged (EChannelArea, int channel, int insert) override;
@@ -164,9 +165,9 @@ private:
 
     std::vector<std::unique_ptr<Rack_Window>> windows, closedWindows;
     Windows initiallyShown;
-    Windows plugInWindows;         ///< those on the plug-in page, the last active one last
-    Windows hiddenInBackground;    ///< plug-in windows that come back with the program
-    juce::var savedWindows;        ///< from the file, until they are made
+    Windows plugInWindows;      ///< those on the plug-in page, the last active one last
+    Windows hiddenInBackground; ///< plug-in windows that come back with the program
+    juce::var savedWindows;     ///< from the file, until they are made
     bool savedWindowsMade = false;
 
     EAlwaysOnTop alwaysOnTop = kAlwaysOnTopPlugIns, rememberedAlwaysOnTop = kAlwaysOnTopPlugIns;
@@ -180,7 +181,8 @@ private:
     std::optional<bool> anyVisible; ///< as the mixer has been told
     bool adjustPending = false;
     InsertMove insertMove;
-    std::map<int, Rack_RefObject::Ref> insertChecks; ///< by timer
+    std::optional<juce::Point<int>> placeOfMovedInsert; ///< while its window opens again
+    std::map<int, Rack_RefObject::Ref> insertChecks;    ///< by timer
     juce::Component::SafePointer<juce::Component> trackedButton;
     std::unique_ptr<juce::TooltipWindow> tooltipWindow;
 };
