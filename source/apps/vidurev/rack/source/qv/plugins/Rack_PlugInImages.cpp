@@ -1,6 +1,7 @@
 #include "plugins/Rack_PlugInImages.h"
 
 #include "platform/ZTSafeName.h"
+#include "platform/app/ZTPng.h"
 #include "shared/ZTKFilePaths.h"
 
 Rack_PlugInImages* Rack_PlugInImages::instance = nullptr;
@@ -68,9 +69,7 @@ bool Rack_PlugInImages::loadImageFile (const juce::File& file)
     if (! triedFiles.insert (file).second)
         return true;
 
-    juce::FileInputStream stream (file);
-    juce::BufferedInputStream buffered (stream, 4096);
-    const auto image = stream.openedOk() ? juce::PNGImageFormat().decodeImage (buffered) : juce::Image();
+    const auto image = ZTPng::load (file);
     const auto name = file.getFileNameWithoutExtension();
 
     if (image.isValid() && name == "MissingImage")
