@@ -77,9 +77,11 @@ juce::Component* Rack_RoutesListBox::refreshComponentForRow (int row, bool selec
     return component.release();
 }
 
-void Rack_RoutesListBox::paint (juce::Graphics& g)
+void Rack_RoutesListBox::paint (juce::Graphics& g) { PaintBackground (g, getLocalBounds()); }
+
+void Rack_RoutesListBox::PaintBackground (juce::Graphics& g, juce::Rectangle<int> area)
 {
-    Rack_Background ("Device-Settings-Background").PaintBackground (g, getLocalBounds(), 1.0f);
+    Rack_Background ("Device-Settings-Background").PaintBackground (g, area, 1.0f);
 }
 
 //======================================================================================================================

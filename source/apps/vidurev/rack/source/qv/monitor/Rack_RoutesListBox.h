@@ -45,6 +45,8 @@ public:
     juce::Component* refreshComponentForRow (int row, bool selected, juce::Component* existing) override;
     void paintListBoxItem (int, juce::Graphics&, int, int, bool) override {}
     void paint (juce::Graphics&) override;
+    /** What is behind the rows. */
+    static void PaintBackground (juce::Graphics&, juce::Rectangle<int> area);
 
     void RegisterMixerCallbackMethods() override;
     void VerifyMixerCallbacks() override { TestCallbacks(); }

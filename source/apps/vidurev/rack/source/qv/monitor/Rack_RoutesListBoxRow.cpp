@@ -16,6 +16,7 @@ Rack_RoutesListBoxRow::Rack_RoutesListBoxRow (Rack_Window& window, Rack_RoutesLi
     : Rack_Refs (window), Rack_MixerListener (window), list (l), row (r), selected (s)
 {
     setBufferedToImage (true); // scrolling moves it, and draws nothing anew
+    setOpaque (true);          // which makes moving it a plain copy
     for (auto& half : halves)
     {
         half.name.AddListener (static_cast<Rack_EditTextListener*> (this));
@@ -96,6 +97,7 @@ juce::String Rack_RoutesListBoxRow::findChannelName (EChannelArea area, int rout
 
 void Rack_RoutesListBoxRow::paint (juce::Graphics& g)
 {
+    list.PaintBackground (g, getLocalBounds());
     for (const auto& half : halves)
         if (GetRoute (half) >= 0)
             paintHalf (g, half);
@@ -135,8 +137,8 @@ void Rack_RoutesListBoxRow::paintHalf (juce::Graphics& g, const Half& half)
     }
     if (auto* info = skin.GetButtonInfo (devices[0]))
     {
-        paintText (g, *info, channel, { half.left + channelLeft, 0, nameLeft - channelLeft, height }, lit,
-                   active);
+        const juce::Rectangle<int> cell (half.left + channelLeft, 0, nameLeft - channelLeft, height);
+        paintText (g, *info, channel, cell.reduced (3, 0), lit, active);
         Rack_ComboBox::PaintArrowIcon (g, info, half.left + channelLeft + 81, height + 5);
     }
 }

@@ -71,6 +71,17 @@ juce::Image pictureOf (int width, int height, Draw&& draw)
     return picture;
 }
 
+/** A picture that nothing shines through is copied several times faster when it has no alpha channel. */
+juce::Image withoutUselessAlpha (const juce::Image& picture)
+{
+    const juce::Image::BitmapData pixels (picture, juce::Image::BitmapData::readOnly);
+    for (int y = 0; y < pixels.height; ++y)
+        for (int x = 0; x < pixels.width; ++x)
+            if (reinterpret_cast<const juce::PixelARGB*> (pixels.getPixelPointer (x, y))->getAlpha() != 0xff)
+                return picture;
+    return picture.convertedToFormat (juce::Image::RGB);
+}
+
 std::vector<juce::Image> cutIntoSlides (const juce::Image& strip, int count)
 {
     std::vector<juce::Image> slides;
@@ -360,6 +371,28 @@ Corners cornersOf (const juce::Image& image, int width, int height, bool retina,
     const int sourceHeight = corner (height, image.getHeight());
     return { sourceWidth, sourceHeight, sourceWidth / scale, sourceHeight / scale };
 }
+
+/** Draws a part of a picture; one that is all of one colour, as the middle mostly is, much faster. */
+void drawSlice (juce::Graphics& g, const juce::Image& image, juce::Rectangle<int> area,
+                juce::Rectangle<int> source)
+{
+    if (area.isEmpty() || source.isEmpty())
+        return;
+
+    const juce::Image::BitmapData pixels (image, source.getX(), source.getY(), source.getWidth(),
+                                          source.getHeight());
+    const auto colour = pixels.getPixelColour (0, 0);
+    for (int y = 0; y < source.getHeight(); ++y)
+        for (int x = 0; x < source.getWidth(); ++x)
+            if (! colour.isOpaque() || pixels.getPixelColour (x, y) != colour)
+                return Rack_Images::DrawImage (g, image, area.getX(), area.getY(), area.getWidth(),
+                                               area.getHeight(), source.getX(), source.getY(),
+                                               source.getWidth(), source.getHeight());
+
+    const juce::Graphics::ScopedSaveState state (g);
+    g.setColour (colour);
+    g.fillRect (area);
+}
 } // namespace
 
 void Rack_Images::Draw9SliceImage (juce::Graphics& g, const juce::Image& image, int x, int y, int width,
@@ -388,8 +421,8 @@ void Rack_Images::Draw9SliceImage (juce::Graphics& g, const juce::Image& image, 
 
     for (const auto& row : rows)
         for (const auto& column : columns)
-            DrawImage (g, image, column.start, row.start, column.length, row.length, column.sourceStart,
-                       row.sourceStart, column.sourceLength, row.sourceLength);
+            drawSlice (g, image, { column.start, row.start, column.length, row.length },
+                       { column.sourceStart, row.sourceStart, column.sourceLength, row.sourceLength });
 }
 
 void Rack_Images::DrawCached9SliceImage (juce::Graphics& g, const juce::String& id, const juce::Image& image,
@@ -457,13 +490,13 @@ void Rack_Images::DrawFinished9SliceImage (juce::Graphics& g, const std::string&
             return;
         }
 
-        picture = std::make_shared<juce::Image> (
+        picture = std::make_shared<juce::Image> (withoutUselessAlpha (
             pictureOf (width * scale, height * scale,
                        [&] (juce::Graphics& into)
                        {
                            into.addTransform (juce::AffineTransform::scale (static_cast<float> (scale)));
                            Draw9SliceImage (into, image, 0, 0, width, height, retina, insets);
-                       }));
+                       })));
         store.finished.Add (key, picture);
     }
 
