@@ -2,6 +2,7 @@
 
 #include "widgets/ConsoleFixture.h"
 
+#include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Snapshots.h"
 #include "settings/DeviceTypes.h"
@@ -53,6 +54,18 @@ TEST_F (Sessions, AreLoadedFromTheFolderThatIsSeen)
     top.selectRow (1);
     EXPECT_EQ (popover.GetSelectedSession(), "Demo");
     EXPECT_EQ (sub.getNumRows(), 0);
+}
+
+TEST_F (Sessions, ThatCouldNotBeSavedAreTold)
+{
+    application->GetMixerClient()->onRefusal ("/SaveSession", "Unable to execute command.  Status = -5");
+    runFor (50);
+
+    auto* message = juce::Component::getCurrentlyModalComponent();
+    ASSERT_NE (message, nullptr);
+    EXPECT_EQ (message->getName(), "SAVE SESSION");
+    message->exitModalState (0);
+    runFor (50);
 }
 
 TEST (Units, ThatCanBeAddedDependOnThoseThatAreThere)

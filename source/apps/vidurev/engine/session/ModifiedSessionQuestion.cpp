@@ -20,7 +20,14 @@ bool AskAboutModifiedSession (SessionFileManager& sessions, const juce::String& 
                             save))
     {
         case save:
-            return sessions.Save();
+        {
+            const auto result = sessions.TrySave();
+            if (result == SessionFileManager::SaveResult::failed)
+                ZTDialogs::tell (title,
+                                 "The session could not be saved, so it stays open. The disk may be full, or "
+                                 "its folder can't be written.");
+            return result == SessionFileManager::SaveResult::saved;
+        }
         case dontSave:
             return true;
         default:

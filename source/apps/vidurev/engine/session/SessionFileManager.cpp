@@ -361,15 +361,23 @@ bool SessionFileManager::SaveLastUsedSession()
     writeHeldCopies();
 
     const juce::ScopedValueSetter<bool> lastUsed (inLastUsedSession, true);
-    const auto file = GetLastUsedSessionFile (false);
-    isStateKept = SaveWithOrigPathAndState (file);
-    if (isStateKept)
-        return true;
+    isStateKept = true;
+    stateWasWritten (SaveWithOrigPathAndState (GetLastUsedSessionFile (false)));
+    return isStateKept;
+}
 
-    std::fprintf (stderr,
-                  "The mixer's state can't be kept as %s; the next start goes on with the one before.\n",
-                  file.getFullPathName().toRawUTF8());
-    return false;
+/** Tells of the first failure; a full disk may have room again later. */
+void SessionFileManager::stateWasWritten (bool success)
+{
+    isStateKept = isStateKept && success;
+    if (std::exchange (hasToldOfState, ! success) || success)
+        return;
+
+    const auto folder = GetLastUsedSessionFile (false).getParentDirectory().getFullPathName();
+    ZTDialogs::tell ("Vidurev",
+                     "The mixer's state can't be saved in " + folder
+                         + ". The disk may be full. After a restart the mixer goes on with the last "
+                           "state that was saved.");
 }
 
 void SessionFileManager::KeepChangedState()
@@ -378,8 +386,8 @@ void SessionFileManager::KeepChangedState()
     const auto now = juce::Time::getMillisecondCounter();
     const bool isWriting =
         keeping.valid() && keeping.wait_for (std::chrono::seconds (0)) != std::future_status::ready;
-    if (keeping.valid() && ! isWriting && ! keeping.get())
-        isStateKept = false; // a full disk may have room again
+    if (keeping.valid() && ! isWriting)
+        stateWasWritten (keeping.get());
     startHasSucceeded();
     if (now - lastKept >= interval)
         writeHeldCopies();

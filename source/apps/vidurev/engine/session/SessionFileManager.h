@@ -130,7 +130,9 @@ private:
     };
     std::map<juce::String, HeldCopy> heldCopies; ///< by the path of the file that they belong into
 
+    void stateWasWritten (bool success);
     bool isStateKept = true;
+    bool hasToldOfState = false; ///< that it can't be written
     juce::uint32 lastKept = 0;
     std::future<bool> keeping; ///< false: it couldn't be written
 

@@ -12,6 +12,7 @@
 #include "window/Rack_ApplicationObjects.h"
 #include "window/Rack_DataReporter.h"
 #include "window/Rack_Window.h"
+#include "window/TellRefusal.h"
 
 Rack_Application::Rack_Application() : Rack_ApplicationRef (static_cast<Rack_Application&> (*this))
 {
@@ -33,6 +34,7 @@ void Rack_Application::InitialiseRack (bool showWindows)
     GetRackLookAndFeel();
     Rack_Images::initialize();
     Rack_Question::ShowEngineQuestions();
+    objects->mixerClient.onRefusal = TellRefusal;
 
     LoadRackProperties();
     objects->windowManager.Initialize();
