@@ -2,6 +2,7 @@
 
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_LookAndFeelMgr.h"
+#include "widgets/Rack_ComboBox.h"
 #include "window/AddOwned.h"
 
 namespace
@@ -80,6 +81,7 @@ void Rack_Info::paintValue (juce::Graphics& g, const juce::String& name, const j
         g.setFont (font->GetFont());
         g.setColour (dimmed ? font->colorOff : font->colorOn);
     }
+    area = Rack_ComboBox::FindTextArea (area, getWidth() - marker.getX(), g.getCurrentFont(), value);
     look->drawText (g, value, area.getX(), area.getY(), area.getWidth(), area.getHeight(),
                     juce::Justification::centred, 1);
 }

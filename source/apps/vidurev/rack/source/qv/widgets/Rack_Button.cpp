@@ -365,7 +365,7 @@ void Rack_Button::paintSkinBackground (juce::Graphics& g, const Rack_ButtonInfo&
         }
     }
 
-    if (record.name == "Combo-Box")
+    if (record.name.startsWith ("Combo-Box"))
     {
         Rack_ComboBox::PaintArrowIcon (g, &record, getWidth(), getHeight(), opacity);
         return;

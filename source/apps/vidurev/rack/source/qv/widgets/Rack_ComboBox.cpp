@@ -5,21 +5,41 @@
 #include "paint/Rack_LookAndFeelMgr.h"
 #include "paint/Rack_Painter.h"
 
+namespace
+{
+constexpr int arrowMargin = 7, textMargin = 4;
+constexpr float leastSqueeze = 0.7f; ///< of texts that are too wide
+
+const juce::Image* getArrow (const Rack_ButtonInfo* record, float opacity)
+{
+    return record != nullptr && record->imgOverlay.isNotEmpty()
+               ? Rack_Images::GetNamedImage (record->imgOverlay, opacity)
+               : nullptr;
+}
+
+int getScale (const Rack_ButtonInfo& record) { return record.background.retna ? 2 : 1; }
+} // namespace
+
 Rack_ComboBox::Rack_ComboBox() : JSrvr_Object (this) { setWantsKeyboardFocus (false); }
 
 void Rack_ComboBox::PaintArrowIcon (juce::Graphics& g, const Rack_ButtonInfo* record, int width, int height,
                                     float opacity)
 {
-    const auto* image = record != nullptr && record->imgOverlay.isNotEmpty()
-                            ? Rack_Images::GetNamedImage (record->imgOverlay, opacity)
-                            : nullptr;
+    const auto* image = getArrow (record, opacity);
     if (image == nullptr)
         return;
 
-    const int scale = record->background.retna ? 2 : 1, w = image->getWidth() / scale,
-              h = image->getHeight() / scale;
-    Rack_Images::DrawImage (g, *image, width - w - 7, height - h - 8, w, h, 0, 0, image->getWidth(),
+    const int w = image->getWidth() / getScale (*record), h = image->getHeight() / getScale (*record);
+    Rack_Images::DrawImage (g, *image, width - w - arrowMargin, height - h - 8, w, h, 0, 0, image->getWidth(),
                             image->getHeight());
+}
+
+juce::Rectangle<int> Rack_ComboBox::FindTextArea (juce::Rectangle<int> field, int arrowRoom,
+                                                  const juce::Font& font, const juce::String& text)
+{
+    return font.getStringWidth (text) <= field.getWidth() - 2 * arrowRoom
+               ? field
+               : field.withTrimmedLeft (textMargin).withTrimmedRight (arrowRoom + 1);
 }
 
 void Rack_ComboBox::SetButtonInfoID (const juce::String& id)
@@ -39,15 +59,16 @@ void Rack_ComboBox::paint (juce::Graphics& g)
         Rack_Painter::Get().Draw9SliceImage (g, Rack_Images::GetPaintedName (record->imgOn, opacity), *image,
                                              0, 2, getWidth(), getHeight() - 4, record->background.retna);
 
-    const auto text = getSelectedId() != 0 ? getText() : getTextWhenNothingSelected();
-    g.setFont (record->font.GetFont());
+    auto text = getSelectedId() != 0 ? getText() : getTextWhenNothingSelected();
+    const auto font = record->font.GetFont();
+    const auto* arrow = getArrow (record, opacity);
+    const int arrowRoom = arrow != nullptr ? arrow->getWidth() / getScale (*record) + arrowMargin : 0;
+    const auto area = FindTextArea (getLocalBounds(), arrowRoom, font, text);
+    if (font.getStringWidth (text) * leastSqueeze > (float) area.getWidth())
+        text = text.upToFirstOccurrenceOf (" (", false, false); // the list has the rest
+    g.setFont (font);
     g.setColour (record->font.colorOn.withMultipliedAlpha (isEnabled() ? 1.0f : 0.5f));
-    // In the middle as long as the arrow leaves it free.
-    constexpr int arrowWidth = 18;
-    const bool isLong = g.getCurrentFont().getStringWidth (text) > getWidth() - 2 * arrowWidth;
-    const auto area =
-        isLong ? getLocalBounds().withTrimmedLeft (4).withTrimmedRight (arrowWidth) : getLocalBounds();
-    GetRackLookAndFeel()->drawText (g, text, area.getX(), 0, area.getWidth(), getHeight(),
+    GetRackLookAndFeel()->drawText (g, text, area.getX(), area.getY(), area.getWidth(), area.getHeight(),
                                     juce::Justification::centred, 1);
 
     PaintArrowIcon (g, record, getWidth(), getHeight(), opacity);

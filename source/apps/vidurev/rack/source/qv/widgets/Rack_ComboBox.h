@@ -16,6 +16,9 @@ public:
     /** The arrow at the lower right of a field this large. Does nothing without a record or picture. */
     static void PaintArrowIcon (juce::Graphics&, const Rack_ButtonInfo*, int width, int height,
                                 float opacity = 1.0f);
+    /** Where a text is centred: in all of the field, or beside the arrow at its right when it would run under it. */
+    static juce::Rectangle<int> FindTextArea (juce::Rectangle<int> field, int arrowRoom, const juce::Font&,
+                                              const juce::String& text);
 
     void paint (juce::Graphics&) override;
     void resized() override;
