@@ -92,6 +92,8 @@ void ZTKLookAndFeel::setColours()
         { juce::AlertWindow::textColourId, white },
         { juce::PopupMenu::highlightedTextColourId, accent },
         { juce::ComboBox::textColourId, accent },
+        { juce::TextEditor::textColourId, white },
+        { juce::TextEditor::backgroundColourId, well },
         { juce::TextEditor::highlightColourId, accent },
         { juce::ProgressBar::foregroundColourId, accent },
         { juce::PopupMenu::highlightedBackgroundColourId, accent.withAlpha (0.2f) },

@@ -119,14 +119,18 @@ private:
         long. */
     void timerCallback() override
     {
-        const bool isAsking =
-            dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent()) != nullptr;
+        auto* question = dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent());
+        const bool isAsking = question != nullptr;
         if (isAsking == std::exchange (hasSteppedBack, isAsking))
             return;
 
         getPeer()->setVisible (! isAsking);
         if (! isAsking)
             ZTWindowLayer::takeKeyboard (*this);
+        else
+            for (auto* part : question->getChildren())
+                if (dynamic_cast<juce::TextEditor*> (part) != nullptr)
+                    part->grabKeyboardFocus(); // which the toolkit leaves to a click
     }
 
     juce::TextEditor* name = nullptr;

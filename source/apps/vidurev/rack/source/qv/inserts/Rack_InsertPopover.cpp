@@ -94,6 +94,12 @@ Rack_InsertPopover::Rack_InsertPopover (Rack_Window& window, EMode mode, EChanne
     addAndMakeVisible (*border);
     border->addChangeListener (this);
 
+    presetOperations.onMoved = [this] (const juce::String& folder, const juce::String& preset)
+    {
+        presets.Select (folder, preset);
+        subPresets.SetFolder (folder);
+    };
+
     categories.SetCategory (plugIns.GetValidatePlugInCategory());
     plugIns.SetCategory (categories.GetCategory());
     lastPlugIn = GetMixer()->GetEffectName (area, channel, slot, false);

@@ -162,7 +162,7 @@ void Rack_CalibratePopover::resized()
 
 void Rack_CalibratePopover::placeTrims (int top)
 {
-    trimArea.setBounds (10, top - 12, getWidth() - 20, getHeight() - top + 15);
+    trimArea.setBounds (10, top - 12, getWidth() - 20, getHeight() - top + 11);
     const int column = (backdrop.GetInfoWidth() - 20) / 5, row = trimArea.GetInfoHeight() / 3;
     for (auto& trim : trims)
     {

@@ -315,8 +315,9 @@ bool Rack_CoreAudioPopover::shouldShowRevealIcon (Rack_ListBox* list, int) { ret
 //======================================================================================================================
 void Rack_CoreAudioPopover::RegisterMixerCallbackMethods()
 {
-    for (const auto selector : { kRouteNameChanged, kRouteNameChangedIndirectly, kRouteTypeChanged,
-                                 kRouteHwIDChanged, kRouteIndexChanged })
+    for (const auto selector :
+         { kRouteNameChanged, kRouteNameChangedIndirectly, kRouteTypeChanged, kRouteHwIDChanged,
+           kRouteIndexChanged, kDeviceListChanged, kDeviceOnlineChanged })
         RegisterMixerCallback (selector);
 }
 
@@ -330,6 +331,10 @@ void Rack_CoreAudioPopover::RouteNameChanged (EChannelArea, int r) { routeChange
 void Rack_CoreAudioPopover::RouteTypeChanged (EChannelArea, int r) { routeChanged (r); }
 void Rack_CoreAudioPopover::RouteHwIDChanged (EChannelArea, int r) { routeChanged (r); }
 void Rack_CoreAudioPopover::RouteIndexChanged (EChannelArea, int r) { routeChanged (r); }
+
+/** Nothing can be chosen of a unit that has gone. */
+void Rack_CoreAudioPopover::DeviceListChanged() { routeChanged (route); }
+void Rack_CoreAudioPopover::DeviceOnlineChanged (int) { routeChanged (route); }
 
 void Rack_CoreAudioPopover::RouteNameChangedIndirectly (EChannelArea changedArea, int changedRoute)
 {

@@ -53,6 +53,8 @@ public:
     void RouteTypeChanged (EChannelArea, int) override;
     void RouteHwIDChanged (EChannelArea, int) override;
     void RouteIndexChanged (EChannelArea, int) override;
+    void DeviceListChanged() override;
+    void DeviceOnlineChanged (int) override;
 
 private:
     struct Binding

@@ -304,7 +304,14 @@ bool Rack_FileOperations::keyPressed (const juce::KeyPress& key)
     return true;
 }
 
-void Rack_FileOperations::ReturnKeyPressed (Rack_EditText*) { confirm(); }
+/** What can't be confirmed, or is asked once more, goes on with the keyboard in the field. */
+void Rack_FileOperations::ReturnKeyPressed (Rack_EditText*)
+{
+    confirm();
+    if (ShowInputString())
+        nameField->StartEditing (0);
+}
+
 void Rack_FileOperations::EscapeKeyPressed (Rack_EditText*) { SetFunction (kFunctionNone); }
 
 void Rack_FileOperations::TextChanged (Rack_EditText*)

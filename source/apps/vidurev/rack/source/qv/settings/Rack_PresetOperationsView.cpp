@@ -156,8 +156,11 @@ void Rack_PresetOperationsView::PresetDeleted() { SetPresetInfo (folder, {}); }
 /** DELETE and the next MOVE mean what has been moved, by its new name. */
 void Rack_PresetOperationsView::SetPreset()
 {
-    if (panel != nullptr)
-        SetPresetInfo (panel->GetPresetFolder(), panel->GetPreset());
+    if (panel == nullptr)
+        return;
+    SetPresetInfo (panel->GetPresetFolder(), panel->GetPreset());
+    if (onMoved != nullptr)
+        onMoved (folder, preset);
 }
 
 void Rack_PresetOperationsView::RegisterMixerCallbackMethods()
