@@ -82,21 +82,17 @@ void MxClnt_Snapshots::ParseSessionInfo (const juce::var& data)
 
 void MxClnt_Snapshots::SetSessions (const std::vector<MxClnt_File>& files)
 {
-    sessions.clear();
-
+    std::map<std::pair<String, String>, MxClnt_File> sorted;
     for (auto& file : files)
-        sessions.emplace (std::make_pair (file.path.toUpperCase(), file.path), file);
+        sorted.emplace (std::make_pair (file.path.toUpperCase(), file.path), file);
+
+    std::vector<MxClnt_File> inOrder;
+    for (auto& entry : sorted)
+        inOrder.push_back (entry.second);
+    sessions.setFiles (inOrder);
 }
 
-void MxClnt_Snapshots::GetSessions (MxClnt_FileList& list) const
-{
-    std::vector<MxClnt_File> files;
-
-    for (auto& entry : sessions)
-        files.push_back (entry.second);
-
-    list.setFiles (files);
-}
+void MxClnt_Snapshots::GetSessions (MxClnt_FileList& list) const { list = sessions; }
 
 //======================================================================================================================
 

@@ -64,5 +64,5 @@ private:
     int midiBank = 0;
     std::map<String, MxClnt_File> snapshots; ///< by path
     /** Ordered without regard to upper and lower case, in which they may still differ. */
-    std::map<std::pair<String, String>, MxClnt_File> sessions;
+    MxClnt_FileList sessions;
 };

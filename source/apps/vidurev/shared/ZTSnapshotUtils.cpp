@@ -50,12 +50,12 @@ juce::String createIndexedString (int index, const juce::String& text)
 
 bool getFolderAndFile (const juce::String& name, juce::String& folder, juce::String& file)
 {
-    const auto parts = juce::StringArray::fromTokens (name, "/", {});
-    if (parts.size() != 2)
+    const int separator = name.indexOfChar ('/');
+    if (separator < 0 || name.indexOfChar (separator + 1, '/') >= 0)
         return false;
 
-    folder = parts[0];
-    file = parts[1];
+    folder = name.substring (0, separator);
+    file = name.substring (separator + 1);
     return true;
 }
 

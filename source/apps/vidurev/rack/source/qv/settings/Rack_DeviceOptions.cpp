@@ -157,7 +157,6 @@ void Rack_DeviceOptions::UpdateGUI()
     updateSpanning();
     setGroupStates();
     resized();
-    repaint();
     triggerAsyncUpdate();
 }
 

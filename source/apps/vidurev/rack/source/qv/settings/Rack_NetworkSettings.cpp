@@ -126,7 +126,7 @@ void Rack_NetworkSettings::UpdateServerList()
     for (const auto& [host, found] : byHost)
         for (const auto& info : found)
         {
-            const auto port = found.size() > 1 ? ":" + juce::String (info.mPort) : juce::String();
+            const auto port = found.size() > 1 ? ", port " + juce::String (info.mPort) : juce::String();
             if (info == GetMixerClient()->getServerInfo())
                 selected = (int) servers.size();
             serverNames.push_back (withAddress (info.mHostName, info.mIPAddress) + port);
