@@ -3,6 +3,7 @@
 // meters, memory or sessions.
 
 #include "EchoServer.h"
+#include "ProcessorTime.h"
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
 #include "support/PrivateHome.h"
@@ -112,24 +113,6 @@ void measureSetToCard (const DriverProcess& driver, int port)
 }
 
 //==================================================================================================================
-
-/** Processor seconds that a program has used, or its message thread alone. */
-double processorTime (pid_t process, bool messageThreadOnly = false)
-{
-    const auto folder = "/proc/" + std::to_string (process);
-    std::ifstream file (folder + (messageThreadOnly ? "/task/" + std::to_string (process) : "") + "/stat");
-    std::string text;
-    std::getline (file, text);
-    std::istringstream fields (text.substr (text.rfind (')') + 2));
-    std::string skipped;
-    double user = 0, system = 0;
-
-    for (int i = 0; i < 11; ++i)
-        fields >> skipped;
-
-    fields >> user >> system;
-    return (user + system) / static_cast<double> (::sysconf (_SC_CLK_TCK));
-}
 
 /** Faders that move together, a hundred sets a second on each, and what another client feels of it. */
 void measureDrag (EngineProcess& engine, int numChannels)

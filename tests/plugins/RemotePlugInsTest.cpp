@@ -1,7 +1,9 @@
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Paths.h"
 #include "inserts/ConsoleFixture.h"
+#include "platform/ZTFolders.h"
 #include "plugins/Rack_HTMLInstance.h"
+#include "plugins/Rack_PlugInImages.h"
 #include "plugins/Rack_ProxyInstance.h"
 #include "plugins/Rack_RemoteVariables.h"
 #include "server/transport/Ntwk_Utils.h"
@@ -129,12 +131,13 @@ TEST_F (RemotePlugInsTest, MidiIsPlayedOnceAndEndsWithItsBlock)
     auto& log = installed.logOf (proxy->GetMirror());
 
     // a note at sample 5, and the same with a length that reaches past the block
-    const unsigned char note[] = { 5, 0, 0, 0, 3, 0, 0x90, 0x3c, 0x40 }, lie[] = { 5, 0, 0, 0, 255, 255, 0x90 };
+    const unsigned char note[] = { 5, 0, 0, 0, 3, 0, 0x90, 0x3c, 0x40 },
+                        lie[] = { 5, 0, 0, 0, 255, 255, 0x90 };
     EXPECT_EQ (juce::MemoryBlock (note, sizeof (note)).toBase64Encoding(), "9.E....L..PxCP");
     const auto block = [] (int time, const void* bytes, size_t size)
     {
-        return object (
-            { { "time_stamp", time }, { "midi_buffer", juce::MemoryBlock (bytes, size).toBase64Encoding() } });
+        return object ({ { "time_stamp", time },
+                         { "midi_buffer", juce::MemoryBlock (bytes, size).toBase64Encoding() } });
     };
     const juce::Array<juce::var> blocks{ block (8, note, sizeof (note)), block (9, lie, sizeof (lie)) };
     for (int i = 0; i < 2; ++i)
@@ -169,8 +172,8 @@ TEST_F (RemotePlugInsTest, APreampFollowsItsInputAndNeverChangesIt)
     Heard first, second;
     std::uint64_t ids[3] = {};
     for (auto* heard : { &first, &second })
-        EXPECT_EQ (input.setPropChangedCallback (input.context, DMixer::kPropGainTapered, Heard::changed, heard,
-                                                 ids[heard == &second]),
+        EXPECT_EQ (input.setPropChangedCallback (input.context, DMixer::kPropGainTapered, Heard::changed,
+                                                 heard, ids[heard == &second]),
                    0);
     setGain (0.5f);
     EXPECT_EQ (input.removePropChangedCallback (input.context, DMixer::kPropGainTapered, ids[0]), 0);
@@ -187,8 +190,9 @@ TEST_F (RemotePlugInsTest, APreampFollowsItsInputAndNeverChangesIt)
     EXPECT_EQ (input.getProp (input.context, DMixer::kPropSolo, value), refused);
     EXPECT_EQ (input.setProp (input.context, DMixer::kPropCustomIntegratedPreampPower, value), refused);
     EXPECT_EQ (input.removePropChangedCallback (input.context, DMixer::kPropGainTapered, 0), refused);
-    EXPECT_EQ (input.setPropChangedCallback (input.context, DMixer::kPropSolo, Heard::changed, &first, ids[2]),
-               refused);
+    EXPECT_EQ (
+        input.setPropChangedCallback (input.context, DMixer::kPropSolo, Heard::changed, &first, ids[2]),
+        refused);
 }
 
 //======================================================================================================================
@@ -226,15 +230,34 @@ TEST (RemoteVariablesTest, AnswersWithWhatIsKnownAndAsksForTheNextTime)
     EXPECT_EQ (variables.Answer (503, 6, block), 1);
     EXPECT_TRUE (runUntil ([&] { return ! queries.isEmpty(); }));
     EXPECT_EQ (queries[0], "opcode=519&p0=6&p1=2&p2=1");
-    answer (R"({"opcode": "519", "p0": "6", "p1": "2", "p2": "1"})", R"(["3f800000", "bf800000", "3f800000"])");
+    answer (R"({"opcode": "519", "p0": "6", "p1": "2", "p2": "1"})",
+            R"(["3f800000", "bf800000", "3f800000"])");
     answer (R"({"opcode": "519", "p0": "6", "p1": "2000000000", "p2": "1"})", R"(["0"])");
     EXPECT_EQ (variables.Answer (503, 6, block), 1);
-    EXPECT_EQ (std::vector<int> (block, block + 5), (std::vector<int>{ 2, 1, 0x3f800000, (int) 0xbf800000, 9 }));
+    EXPECT_EQ (std::vector<int> (block, block + 5),
+               (std::vector<int>{ 2, 1, 0x3f800000, (int) 0xbf800000, 9 }));
 
     block[0] = 100000;
     EXPECT_EQ (variables.Answer (503, 6, block), 0);
     EXPECT_EQ (variables.Answer (500, 3, nullptr), 0);
     EXPECT_EQ (variables.Answer (504, 3, &number), 0);
+}
+
+TEST (PlugInImagesTest, ADamagedPictureIsNone)
+{
+    const PrivateHome home;
+    const auto folder = juce::File (ZTFolders::support()).getChildFile ("Plug-In Icons");
+    folder.createDirectory();
+
+    juce::MemoryOutputStream picture;
+    juce::PNGImageFormat().writeImageToStream (juce::Image (juce::Image::ARGB, 8, 8, true), picture);
+    auto bytes = picture.getMemoryBlock();
+    folder.getChildFile ("Whole.png").replaceWithData (bytes.getData(), bytes.getSize());
+    bytes[16] = (char) 0xff; // of the width
+    folder.getChildFile ("Damaged.png").replaceWithData (bytes.getData(), bytes.getSize());
+
+    EXPECT_NE (Rack_PlugInImages::GetImage ("Whole", 1), nullptr);
+    EXPECT_EQ (Rack_PlugInImages::GetImage ("Damaged", 1), nullptr);
 }
 
 TEST (PlugInPageTest, AnEntryNamesItsPageAndSize)
@@ -246,9 +269,11 @@ TEST (PlugInPageTest, AnEntryNamesItsPageAndSize)
         return page ? juce::String (page->width) + " " + juce::String (page->height) + " " + page->address
                     : juce::String();
     };
-    EXPECT_EQ (find ("page.800x600.html"),
-               "800 600 http://10.0.0.5:4713/ZTK%20EQ%20%232/page.800x600.html?host=10.0.0.5&path=/devices/0/inputs/1/"
-               "effects/0/");
+    EXPECT_EQ (
+        find ("page.800x600.html"),
+        "800 600 "
+        "http://10.0.0.5:4713/ZTK%20EQ%20%232/page.800x600.html?host=10.0.0.5&path=/devices/0/inputs/1/"
+        "effects/0/");
     for (const auto* entry : { "", "page.800x600", "page.800.html", "page.0x600.html", "page.800x99999.html",
                                "page.8x6x4.html", "page.-8x6.html" })
         EXPECT_EQ (find (entry), "") << entry;

@@ -54,6 +54,8 @@ struct PlugIn
         effect.processReplacing = [] (AEffect* e, float** in, float** out, int frames)
         {
             ++of (e).log.blocks;
+            for (int number = 0, value = 0; number < of (e).log.variablesWanted; ++number)
+                of (e).host (e, kHostVendorSpecific, 500, number, &value, 0);
             for (int channel = 0; channel < 2; ++channel)
                 for (int i = 0; i < frames; ++i)
                     out[channel][i] = in[channel][i];
