@@ -19,11 +19,11 @@ void Rack_ListBoxRow::update (int newRow, bool isSelected)
     repaint();
 }
 
+/** The toolkit paints the text behind this component. */
 void Rack_ListBoxRow::paint (juce::Graphics& g)
 {
     if (isMouseOver() && ! selected && ! Rack_Button::TouchMode())
-        g.fillAll (juce::Colours::black.withAlpha (0.2f));
-    list.paintListBoxItem (row, g, getWidth(), getHeight(), selected);
+        g.fillAll (juce::Colours::white.withAlpha (0.05f));
 }
 
 void Rack_ListBoxRow::mouseDown (const juce::MouseEvent& e)
