@@ -8,6 +8,7 @@
 #include "settings/Rack_HardwareSettings.h"
 #include "settings/Rack_SettingsPage.h"
 #include "settings/Rack_SnapshotInfo.h"
+#include "settings/ReadNumber.h"
 #include "settings/ShowChoices.h"
 #include "widgets/Rack_EditText.h"
 #include "window/Rack_Preferences.h"
@@ -160,5 +161,16 @@ TEST (SnapshotName, IsWhatStandsBehindItsPosition)
                                        { "", "-" },
                                        { "[ VEZIDEVEVU CUE ]", "[ VEZIDEVEVU CUE ]" } })
         EXPECT_EQ (Rack_SnapshotInfo::GetDisplayedName (path), shown) << path;
+}
+
+TEST (ReadNumber, TakesWhatATextBeginsWithAndNeverWrapsAround)
+{
+    for (const auto& [text, number] : { std::pair{ "12abc", 12 },
+                                        { " -7", -7 },
+                                        { "99999999999", 1000000000 },
+                                        { "4294967297", 1000000000 },
+                                        { "nan", 0 },
+                                        { "", 0 } })
+        EXPECT_EQ (ReadNumber (text), number) << text;
 }
 } // namespace

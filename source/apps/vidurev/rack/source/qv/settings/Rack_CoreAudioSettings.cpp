@@ -158,42 +158,48 @@ void Rack_CoreAudioSettings::saveAs()
 }
 
 //======================================================================================================================
-void Rack_CoreAudioSettings::layoutSide (const Side& side, int x, int width)
+void Rack_CoreAudioSettings::layoutSide (const Side& side, int x, int y, int width)
 {
     constexpr int columnStarts[] = { 0, 40, 135, 212 };
 
-    side.title->setBounds (x, 80, width, 30);
+    side.title->setBounds (x, y, width, 30);
     for (int i = 0; i < 4; ++i)
     {
         const auto end = i < 3 ? columnStarts[i + 1] : width;
-        side.columns[i]->setBounds (x + columnStarts[i], 111, end - columnStarts[i], 25);
+        side.columns[i]->setBounds (x + columnStarts[i], y + 31, end - columnStarts[i], 25);
         if (i > 0)
-            side.dividers[i - 1]->setBounds (x + columnStarts[i] - 1, 110, 2, 25);
+            side.dividers[i - 1]->setBounds (x + columnStarts[i] - 1, y + 30, 2, 25);
     }
 }
 
 void Rack_CoreAudioSettings::resized()
 {
-    const auto placeNarrow = [this] (Rack_SilkScreen& label, juce::Component& view, int x)
+    const auto placeNarrow = [this] (Rack_SilkScreen& label, juce::Component& view, int x, int y)
     {
-        ResizeSilkScreenAndView (&label, &view, x, 10, true);
+        ResizeSilkScreenAndView (&label, &view, x, y, true);
         label.setSize (label.getWidth() - 60, label.getHeight());
         view.setSize (view.getWidth() - 60, view.getHeight());
-        return label.getRight();
+        return label.getRight() + 4;
     };
 
-    const auto right = placeNarrow (modeLabel, mode, 10);
-    presets.setBounds (right + 14, 26, 120, 40);
-    save.setBounds (right + 138, 26, 80, 40);
-    presetsLabel.setBounds (right + 4, 10, 220, 60);
-    placeNarrow (
-        editLabel, cascade,
-        placeNarrow (outputsLabel, outputCount, placeNarrow (inputsLabel, inputCount, right + 228) + 4) + 4);
+    const auto right = placeNarrow (modeLabel, mode, 10, 10);
+    presets.setBounds (right + 10, 26, 120, 40);
+    save.setBounds (right + 134, 26, 80, 40);
+    presetsLabel.setBounds (right, 10, 220, 60);
+
+    // In a narrow window the rest goes below.
+    constexpr int restWidth = 3 * 104;
+    const bool isNarrow = right + 224 + restWidth > getWidth();
+    int x = isNarrow ? 10 : right + 224;
+    const int y = isNarrow ? 80 : 10, top = y + 70;
+    x = placeNarrow (inputsLabel, inputCount, x, y);
+    x = placeNarrow (outputsLabel, outputCount, x, y);
+    placeNarrow (editLabel, cascade, x, y);
 
     const int half = (getWidth() - 20) / 2, scrollBar = GetRackLookAndFeel()->getDefaultScrollbarWidth() / 2;
-    layoutSide (inputs, 10, half - scrollBar);
-    layoutSide (outputs, half - scrollBar + 10, half + scrollBar);
-    header.setBounds (10, 80, 2 * half, 55);
-    middle.setBounds (outputs.title->getX() - 1, 80, 2, 55);
-    routes.setBounds (10, 135, header.getWidth(), getHeight() - 175);
+    layoutSide (inputs, 10, top, half - scrollBar);
+    layoutSide (outputs, half - scrollBar + 10, top, half + scrollBar);
+    header.setBounds (10, top, 2 * half, 55);
+    middle.setBounds (outputs.title->getX() - 1, top, 2, 55);
+    routes.setBounds (10, top + 55, header.getWidth(), getHeight() - top - 95);
 }

@@ -35,7 +35,7 @@ private:
     };
 
     Side addSide (const char* name);
-    void layoutSide (const Side&, int x, int width);
+    void layoutSide (const Side&, int x, int y, int width);
     void updateAll();
     void showCount (Rack_ComboBox&, EChannelArea);
     void openPresets();

@@ -360,11 +360,11 @@ void Rack_DeviceOptions::resized()
     const auto isOnline = mixer.IsDeviceOnline (device);
 
     nameCaption.setBounds (10, 10, width - 10, captionHeight);
-    name.setBounds (10, 26, 350, boxHeight);
+    name.setBounds (10, 26, juce::jlimit (100, 350, width - 100), boxHeight);
     name.setEnabled (isOnline);
-    identify.setBounds (360, 26, 80, boxHeight);
+    identify.setBounds (name.getRight(), 26, 80, boxHeight);
     identify.setVisible (isOnline);
-    remove.setBounds (360, 26, 80, boxHeight);
+    remove.setBounds (identify.getBounds());
     remove.setVisible (! isOnline && mixer.GetNumDevices() >= 2);
 
     struct

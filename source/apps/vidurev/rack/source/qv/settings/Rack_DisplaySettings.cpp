@@ -3,6 +3,8 @@
 #include "client/MxClnt_Mixer.h"
 #include "paint/Rack_SilkScreen.h"
 #include "settings/Rack_LanguageListBox.h"
+#include "settings/ReadNumber.h"
+#include "settings/SettingsRows.h"
 #include "settings/ShowChoices.h"
 #include "widgets/Rack_ComboBox.h"
 #include "widgets/Rack_EditText.h"
@@ -84,7 +86,7 @@ void Rack_DisplaySettings::comboBoxChanged (juce::ComboBox* box)
 
 void Rack_DisplaySettings::ReturnKeyPressed (Rack_EditText*)
 {
-    GetPreferences()->SetTimeoutSeconds (timeout.GetText().getIntValue());
+    GetPreferences()->SetTimeoutSeconds (ReadNumber (timeout.GetText()));
     timeout.SetText (juce::String (GetPreferences()->GetTimeoutSeconds()));
 }
 
@@ -102,19 +104,23 @@ void Rack_DisplaySettings::TextWasEdited (Rack_EditText*)
 
 void Rack_DisplaySettings::resized()
 {
-    int x = 10;
-    for (const auto& list : { metering, clipHold, peakHold, alwaysOnTop })
+    SettingsRows rows (getWidth());
+    const auto add = [&] (Rack_SilkScreen* label, juce::Component* view)
     {
-        ResizeSilkScreenAndView (list.label, list.box, x, 10, true);
-        x += 164;
-    }
-    ResizeSilkScreenAndView (deviceNames.label, deviceNames.box, 10, 80, true);
-    ResizeSilkScreenAndView (&timeoutLabel, &timeout, 174, 80, true);
+        const auto place = rows.add();
+        ResizeSilkScreenAndView (label, view, place.x, place.y, true);
+    };
+    for (const auto& list : { metering, clipHold, peakHold, alwaysOnTop })
+        add (list.label, list.box);
+    rows.startRow();
+    add (deviceNames.label, deviceNames.box);
+    add (&timeoutLabel, &timeout);
 
     if (languageTitle == nullptr)
         return;
 
-    languageTitle->setBounds (10, 150, getWidth() - 20, 40);
+    const int top = rows.getBottom();
+    languageTitle->setBounds (10, top, getWidth() - 20, 40);
     languageTitle->getChildComponent (0)->setBounds (languageTitle->getLocalBounds());
-    languages->setBounds (10, 190, getWidth() - 20, getHeight() - 200);
+    languages->setBounds (10, top + 40, getWidth() - 20, getHeight() - top - 50);
 }

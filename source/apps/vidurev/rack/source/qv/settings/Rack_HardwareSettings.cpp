@@ -6,6 +6,7 @@
 #include "paint/Rack_SilkScreen.h"
 #include "settings/Rack_DeviceList.h"
 #include "settings/Rack_DeviceOptions.h"
+#include "settings/SettingsRows.h"
 #include "settings/ShowChoices.h"
 #include "settings/TellToQuitProTools.h"
 #include "shared/OutsidePrograms.h"
@@ -16,7 +17,6 @@
 
 namespace
 {
-constexpr int columnWidth = 164;
 constexpr int highestPlainRate = 48000;
 constexpr int madiBlockSize = 16, madiChannelCount = 64;
 constexpr float dimmed = 0.8f;
@@ -322,31 +322,33 @@ bool Rack_HardwareSettings::hasThirdRow()
 
 void Rack_HardwareSettings::resized()
 {
-    place (sampleRate, 10, 10);
-    place (clockSource, 10 + columnWidth, 10);
-    place (digitalMirror, 10 + 2 * columnWidth, 10);
-
-    int x = 10;
-    for (const auto list : { delayCompensation, ptMode, cueBusCount, altCount, functionSwitch })
+    const auto width = getWidth(), height = getHeight();
+    SettingsRows rows (width);
+    const auto add = [&] (EList list, int itsWidth = SettingsRows::columnWidth)
     {
-        place (list, x, 80);
-        x += isOffered (list) ? columnWidth : 0;
-    }
+        const auto position = rows.add (isOffered (list), itsWidth);
+        place (list, position.x, position.y);
+    };
 
-    x = 10;
-    place (headroom, x, 150);
-    x += isOffered (headroom) ? columnWidth : 0;
-    place (monitorMode, x, 150);
-    lists[monitorMode].box->setSize (100, 40);
-    calibrate.setBounds (x + 110, 166, 40, 40);
+    for (const auto list : { sampleRate, clockSource, digitalMirror })
+        add (list);
+    rows.startRow();
+    for (const auto list : { delayCompensation, ptMode, cueBusCount, altCount, functionSwitch })
+        add (list);
+    if (hasThirdRow())
+        rows.startRow();
+    add (headroom);
+    add (monitorMode, 224);
+    auto& mode = *lists[monitorMode].box;
+    mode.setSize (100, 40);
+    calibrate.setBounds (mode.getRight(), mode.getY(), 40, 40);
     calibrate.setVisible (isOffered (monitorMode));
     calibrate.setEnabled (GetMixer()->IsDeviceOnline (0));
-    x += isOffered (monitorMode) ? 224 : 0;
-    place (madiChannels, x, 150);
+    add (madiChannels);
     if (calibration != nullptr)
-        calibration->setTopLeftPosition (getWidth() / 2 - calibration->getWidth() / 2, 120);
+        calibration->setTopLeftPosition (width / 2 - calibration->getWidth() / 2, 120);
 
-    const auto width = getWidth(), height = getHeight(), top = hasThirdRow() ? 220 : 150;
+    const int top = rows.getBottom();
     devicesTitle.setBounds (10, top, 200, 40);
     optionsTitle.setBounds (210, top, width - 220, 40);
     titles.setBounds (devicesTitle.getBounds().getUnion (optionsTitle.getBounds()));

@@ -3,6 +3,8 @@
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
 #include "paint/Rack_SilkScreen.h"
+#include "settings/ReadNumber.h"
+#include "settings/SettingsRows.h"
 #include "settings/ShowChoices.h"
 #include "widgets/Rack_ComboBox.h"
 #include "widgets/Rack_EditText.h"
@@ -108,7 +110,7 @@ void Rack_MIDISettings::comboBoxChanged (juce::ComboBox* box)
 
 void Rack_MIDISettings::ReturnKeyPressed (Rack_EditText* field)
 {
-    const auto number = field->GetText().getIntValue();
+    const auto number = ReadNumber (field->GetText());
     if (field == &channel)
         GetPreferences()->SetMIDIInputChannel (number);
     else
@@ -158,9 +160,15 @@ bool Rack_MIDISettings::handleIncomingMidiMessage (const juce::MidiMessage& mess
 
 void Rack_MIDISettings::resized()
 {
-    ResizeSilkScreenAndView (&deviceLabel, &device, 10, 10, true);
-    ResizeSilkScreenAndView (&channelLabel, &channel, 174, 10, true);
-    ResizeSilkScreenAndView (&eventLabel, &event, 338, 10, true);
+    SettingsRows rows (getWidth());
+    const auto add = [&] (Rack_SilkScreen& label, juce::Component& view)
+    {
+        const auto place = rows.add();
+        ResizeSilkScreenAndView (&label, &view, place.x, place.y, true);
+    };
+    add (deviceLabel, device);
+    add (channelLabel, channel);
+    add (eventLabel, event);
     event.setSize (event.getWidth() - 44, event.getHeight());
     eventNumber.setBounds (event.getRight() + 4, event.getY(), 40, 38);
 }

@@ -98,7 +98,8 @@ void Rack_Preferences::SetSafeMode (bool) { PreferenceChanged (kRackPrefSafeMode
 
 void Rack_Preferences::SetTimeoutSeconds (int seconds)
 {
-    set (timeoutSeconds, juce::jmax (1, seconds), kRackPrefTimeoutSeconds);
+    constexpr int anHour = 3600;
+    set (timeoutSeconds, juce::jlimit (1, anHour, seconds), kRackPrefTimeoutSeconds);
 }
 
 void Rack_Preferences::SetMeterBridgeShows (EMeterBridgeShows shows)
