@@ -111,7 +111,30 @@ const std::vector<Picture> consolePictures = {
       smallest,
       { { Deed::click, "Rack_DeviceList", 0, { 80, 60 } } } },
 
-    // The unit is gone.
-    { "offline", kPageVidurev, overview, ordinary, { { Deed::card, "unplug 00A1B2C3" } } },
-    { "settings-offline", kPageSettings, kSettingsHardware, smallest, {} },
+    // More units, or none.
+    { "units-two",
+      kPageVidurev,
+      overview,
+      ordinary,
+      { { Deed::card, "plug corvane 00A1B2C4" }, { Deed::wait, "", 6000 } } },
+    { "units-two-settings", kPageSettings, kSettingsHardware, smallest, {} },
+    { "units-two-matrix", kPageSettings, kSettingsIOMatrix, smallest, {} },
+    { "units-away",
+      kPageVidurev,
+      overview,
+      ordinary,
+      { { Deed::card, "unplug 00A1B2C3" }, { Deed::card, "unplug 00A1B2C4" }, { Deed::wait, "", 3000 } } },
+    { "units-away-settings", kPageSettings, kSettingsHardware, smallest, {} },
+
+    // A unit that isn't here, with a surround monitor.
+    { "surround",
+      kPageVidurev,
+      overview,
+      ordinary,
+      { { Deed::mixer, "post /NewSession {\"type\": \"Corvane r16\"}" },
+        { Deed::wait, "", 2000 },
+        { Deed::mixer, "set /devices/0/SurroundMonitorMode/value 5" },
+        { Deed::wait, "", 1500 } } },
+    { "popover-monitor", kPageVidurev, overview, ordinary, { { Deed::click, "MONITOR", 1 } } },
+    { "surround-settings", kPageSettings, kSettingsHardware, smallest, {} },
 };

@@ -107,6 +107,13 @@ int takeAll (const juce::File& folder, const juce::StringArray& wanted)
 
 int main (int argc, char** argv)
 {
+    // Only programs of their own forgive the display its complaints.
+    juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
+    if (argc > 1 && juce::String (argv[1]) == recallOption)
+    {
+        const juce::ScopedJuceInitialiser_GUI toolkit;
+        return showRecallPlugIn();
+    }
     if (argc < 2 || ! HiddenDisplay::get().isRunning())
     {
         std::fprintf (stderr, argc < 2 ? "Which folder?\n" : "There is no display here.\n");
@@ -115,8 +122,6 @@ int main (int argc, char** argv)
     const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile (juce::String (argv[1]));
     const PrivateHome home;
     ::unsetenv ("ZTK_INSTALL_SUPPORT"); // the plug-ins of the build are wanted
-    // Only programs of their own forgive the display its complaints.
-    juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
     juce::ScopedJuceInitialiser_GUI toolkit;
     return takeAll (folder, juce::StringArray (argv + 2, argc - 2));
 }

@@ -32,29 +32,30 @@ std::shared_ptr<void> openLicence (Studio&)
     return program;
 }
 
-/** The recall plug-in's editor as a recording program shows it. */
 std::shared_ptr<void> openRecall (Studio&)
 {
-    struct Host
-    {
-        std::unique_ptr<ZTPlugInInstance> plugIn;
-        std::unique_ptr<juce::DocumentWindow> window;
-    };
-    auto host = std::make_shared<Host>();
-    juce::String error;
-    host->plugIn = ZTPlugInInstance::Create (juce::File (BinFolder()).getChildFile ("vst/Vidurev Tessary.so"),
-                                             48000, 64, error);
-    if (host->plugIn == nullptr)
-        return nullptr;
-    host->window = std::make_unique<juce::DocumentWindow> ("Vidurev Tessary", juce::Colours::black,
-                                                           juce::DocumentWindow::closeButton);
-    host->window->setContentOwned (host->plugIn->createEditor(), true);
-    host->window->setTopLeftPosition (100, 100);
-    host->window->setVisible (true);
-    runFor (1500);
-    return host;
+    auto program = std::make_shared<ChildProgram>();
+    program->start ("zt-pictures", { recallOption });
+    runFor (5000);
+    return program;
 }
 } // namespace
+
+int showRecallPlugIn()
+{
+    juce::String error;
+    const auto file = juce::File (BinFolder()).getChildFile ("vst/Vidurev Tessary.so");
+    const auto plugIn = ZTPlugInInstance::Create (file, 48000, 64, error);
+    if (plugIn == nullptr)
+        return std::fprintf (stderr, "%s\n", error.toRawUTF8()), 1;
+
+    juce::DocumentWindow window ("Vidurev Tessary", juce::Colours::black, juce::DocumentWindow::closeButton);
+    window.setContentOwned (plugIn->createEditor(), true);
+    window.setTopLeftPosition (100, 100);
+    window.setVisible (true);
+    juce::MessageManager::getInstance()->runDispatchLoop();
+    return 0;
+}
 
 const std::vector<OtherPicture> otherPictures = {
     { "recall-plug-in", openRecall, {} },

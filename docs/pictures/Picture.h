@@ -18,7 +18,8 @@ struct Deed
         press,      ///< a key, as the toolkit describes it
         type,       ///< a text
         mixer,      ///< another client's request
-        card        ///< a command for the virtual card
+        card,       ///< a command for the virtual card
+        wait        ///< as many milliseconds as the index says
     };
 
     Kind kind;
@@ -44,6 +45,10 @@ struct OtherPicture
     std::shared_ptr<void> (*open) (Studio&); ///< shows it as long as the answer lives; null when it can't
     std::vector<Deed> deeds;
 };
+
+/** With this option the program is a recording program that shows the recall plug-in, until it is ended. */
+constexpr const char* recallOption = "--recall";
+int showRecallPlugIn();
 
 extern const std::vector<Picture> consolePictures;
 extern const std::vector<OtherPicture> otherPictures;

@@ -123,6 +123,8 @@ bool Stage::perform (const Deed& deed)
         studio.ask ({ deed.what });
     else if (deed.kind == Deed::card)
         studio.driver.control (deed.what);
+    else if (deed.kind == Deed::wait)
+        lastDeed += deed.index;
     else if (auto* part = find (deed.what, deed.index))
     {
         const auto place = deed.place.x < 0 ? part->getLocalBounds().getCentre() : deed.place;
@@ -153,7 +155,7 @@ bool Stage::take (const juce::String& name, const std::vector<Deed>& deeds)
     {
         isComplete = perform (deed) && isComplete;
         if (&deed != &deeds.back())
-            runFor (250);
+            runFor (deed.kind == Deed::wait ? deed.index : 250);
     }
     return runUntil ([&] { return shutter.isDone(); }) && isComplete;
 }

@@ -93,19 +93,27 @@ Studio::~Studio()
         app->shutdown();
 }
 
+void Studio::talk (const std::function<void (MixerClient&)>& conversation)
+{
+    const auto client = std::async (std::launch::async,
+                                    [&]
+                                    {
+                                        MixerClient mixer (port);
+                                        conversation (mixer);
+                                    });
+    runUntil ([&] { return client.wait_for (std::chrono::seconds (0)) == std::future_status::ready; },
+              120000);
+}
+
 void Studio::ask (const std::vector<std::string>& requests)
 {
-    const auto client =
-        std::async (std::launch::async,
-                    [&]
-                    {
-                        MixerClient mixer (port);
-                        eventually ([&] { return mixer.get ("/devices/0/DeviceOnline") == "true"; });
-                        for (const auto& request : requests)
-                            if (const auto answer = mixer.ask (request); answer.empty() || answer[0] == 'U')
-                                std::fprintf (stderr, "%s: %s\n", request.c_str(), answer.c_str());
-                    });
-    runUntil ([&] { return client.wait_for (std::chrono::seconds (0)) == std::future_status::ready; });
+    talk (
+        [&] (MixerClient& mixer)
+        {
+            for (const auto& request : requests)
+                if (const auto answer = mixer.ask (request); answer.empty() || answer[0] == 'U')
+                    std::fprintf (stderr, "%s: %s\n", request.c_str(), answer.c_str());
+        });
 }
 
 bool Studio::start()
@@ -118,6 +126,8 @@ bool Studio::start()
     }
     app = std::make_unique<ZTKVidurevApp>();
     app->initialise ({});
+    talk ([] (MixerClient& mixer)
+          { eventually ([&] { return mixer.get ("/devices/0/DeviceOnline") == "true"; }); });
 
     std::vector<std::string> requests;
     const auto set = [&] (const std::string& path, const std::string& value)

@@ -22,6 +22,8 @@ public:
     DriverProcess driver;
 
 private:
+    /** On a thread of its own, since the mixer answers on this one. */
+    void talk (const std::function<void (MixerClient&)>&);
     static void installPlugIns();
     void timerCallback() override; ///< the musicians play
 

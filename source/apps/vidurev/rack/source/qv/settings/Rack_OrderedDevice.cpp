@@ -16,7 +16,7 @@
 
 namespace
 {
-constexpr float quiet = 0.4f;
+constexpr float quiet = 0.4f, quietText = 0.7f;
 constexpr int iconX = 18, iconWidth = 17, pictureX = 120, pictureWidth = 76;
 
 /** Does something for a window from a later turn of the message loop, when rows may have come and gone. */
@@ -159,7 +159,7 @@ void Rack_OrderedDevice::PaintDevice (MxClnt_Mixer& mixer, juce::Graphics& g, ju
     auto font = record->GetFont (languages != nullptr ? languages->GetLanguage() : kEnglish);
     font.setBold (selected);
     g.setFont (font);
-    g.setColour (record->colorOn.withMultipliedAlpha (selected ? 1.0f : quiet));
+    g.setColour (record->colorOn.withMultipliedAlpha (selected ? 1.0f : quietText));
 
     auto* look = GetRackLookAndFeel();
     if (! isUnit)
