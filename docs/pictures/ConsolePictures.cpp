@@ -2,7 +2,7 @@
 
 namespace
 {
-constexpr juce::Point<int> ordinary{ 1568, 850 }, smallest{ 0, 0 };
+constexpr juce::Point<int> ordinary{ 1540, 850 }, smallest{ 0, 0 };
 constexpr auto overview = kVidurevDisplayOverview;
 constexpr auto inOrOut = "Rack_RoutesListBoxRow"; // a row of the I/O matrix
 } // namespace
@@ -11,7 +11,7 @@ const std::vector<Picture> consolePictures = {
     // The views of the console, and what they look like at other moments.
     { "console", kPageVidurev, overview, ordinary, {} },
     { "console-smallest", kPageVidurev, overview, smallest, {} },
-    { "console-tall", kPageVidurev, overview, { 1100, 1040 }, {} },
+    { "console-large", kPageVidurev, overview, { 1636, 1010 }, {} },
     { "inputs", kPageVidurev, kVidurevDisplayInputs, ordinary, {} },
     { "inputs-smallest", kPageVidurev, kVidurevDisplayInputs, smallest, {} },
     { "inserts", kPageVidurev, kVidurevDisplayInserts, ordinary, {} },
@@ -131,10 +131,21 @@ const std::vector<Picture> consolePictures = {
       kPageVidurev,
       overview,
       ordinary,
-      { { Deed::mixer, "post /NewSession {\"type\": \"Corvane r16\"}" },
+      { { Deed::card, "unplug 00A1B2C3" },
         { Deed::wait, "", 2000 },
-        { Deed::mixer, "set /devices/0/SurroundMonitorMode/value 5" },
+        { Deed::mixer, "post /NewSession {\"type\": \"Corvane r16\"}" },
+        { Deed::wait, "", 2000 },
+        { Deed::mixer, "set /devices/0/SurroundMonitorMode/value \"5.1\"" },
         { Deed::wait, "", 1500 } } },
-    { "popover-monitor", kPageVidurev, overview, ordinary, { { Deed::click, "MONITOR", 1 } } },
+    { "popover-monitor",
+      kPageVidurev,
+      overview,
+      ordinary,
+      { { Deed::unitHere, "" }, { Deed::click, "STER", 0, { 10, -20 } } } },
+    { "popover-calibrate",
+      kPageSettings,
+      kSettingsHardware,
+      smallest,
+      { { Deed::unitHere, "" }, { Deed::click, "MONITOR MODE", 0, { 130, 36 } } } },
     { "surround-settings", kPageSettings, kSettingsHardware, smallest, {} },
 };

@@ -19,6 +19,7 @@ struct Deed
         type,       ///< a text
         mixer,      ///< another client's request
         card,       ///< a command for the virtual card
+        unitHere,   ///< the console takes the first unit for present, which the virtual card can't be
         wait        ///< as many milliseconds as the index says
     };
 

@@ -1,5 +1,6 @@
 #include "Stage.h"
 
+#include "client/MxClnt_Mixer.h"
 #include "Picture.h"
 #include "Studio.h"
 #include "support/ToolkitLoop.h"
@@ -123,6 +124,8 @@ bool Stage::perform (const Deed& deed)
         studio.ask ({ deed.what });
     else if (deed.kind == Deed::card)
         studio.driver.control (deed.what);
+    else if (deed.kind == Deed::unitHere)
+        studio.getConsole().GetMixer()->deviceOnline.Set (0, true, false);
     else if (deed.kind == Deed::wait)
         lastDeed += deed.index;
     else if (auto* part = find (deed.what, deed.index))
