@@ -141,5 +141,13 @@ TEST_F (FastPaint, ChangesAreDrawnAtTheirPlaceInTheContent)
     meter.changed = false;
     EXPECT_FALSE (manager.FastPaintComponents (g, &window));
     EXPECT_EQ (meter.questions, 2);
+
+    // The window is sized between the question and the picture.
+    meter.changed = true;
+    meter.place = {};
+    EXPECT_TRUE (manager.PrepareFrame (&window));
+    meter.setTopLeftPosition (20, -200);
+    manager.FastPaintComponents (g, &window);
+    EXPECT_EQ (meter.place, juce::Rectangle<int>()) << "or a piece of it would stay over what is there now";
 }
 } // namespace

@@ -34,6 +34,13 @@ bool isVisibleUpToTheTop (const juce::Component* component)
     return true;
 }
 
+/** The part of a component that can be seen: nothing where it or a parent is hidden. */
+juce::Rectangle<int> visibleAreaOf (juce::Component* component)
+{
+    return isVisibleUpToTheTop (component) ? Rack_Utils::GetLocalUnclippedArea (component)
+                                           : juce::Rectangle<int>();
+}
+
 /** What the kept frame of a window shows. */
 juce::Component* contentOf (juce::Component* topLevel)
 {
@@ -110,14 +117,8 @@ void Rack_FastPaintManager::GetAndCacheComponentsToFastPaint (const std::set<Rac
 {
     const Rack_Utils::StCacheLocalUnclippedArea cache;
     for (auto* component : set)
-    {
-        if (! isVisibleUpToTheTop (component))
-            continue;
-
-        const auto area = Rack_Utils::GetLocalUnclippedArea (component);
-        if (! area.isEmpty() && component->CacheFastPaintData())
+        if (const auto area = visibleAreaOf (component); ! area.isEmpty() && component->CacheFastPaintData())
             changed.emplace_back (component, area);
-    }
 }
 
 Rack_FastPaintManager::Changed Rack_FastPaintManager::ask (juce::Component* topLevel)
@@ -143,8 +144,15 @@ bool Rack_FastPaintManager::FastPaintComponents (juce::Graphics& g, juce::Compon
     const auto asked = prepared.extract (topLevel->getPeer());
     const Changed changed = asked.empty() ? ask (topLevel) : asked.mapped();
 
-    for (const auto& [component, area] : changed)
+    const Rack_Utils::StCacheLocalUnclippedArea cache;
+    for (const auto& entry : changed)
     {
+        // The window may have been sized since it was asked.
+        auto* component = entry.first;
+        const auto area = visibleAreaOf (component);
+        if (area.isEmpty())
+            continue;
+
         const juce::Graphics::ScopedSaveState state (g);
         g.setOrigin (contentOf (topLevel)->getLocalPoint (component, juce::Point<int>()));
         if (area != component->getLocalBounds())

@@ -22,7 +22,6 @@ public:
 
 private:
     static constexpr int frame = 17, idle = 75, framesAfterChange = 3;
-    static constexpr juce::uint32 longestRefusal = 1500;
 
     void run()
     {
@@ -75,10 +74,13 @@ private:
         const auto now = juce::Time::getMillisecondCounter();
         if (shownSince == 0)
             shownSince = now;
-        // A driver that gives no context does so at once; its programs may take longer.
+        // Windows get their contexts one after the other. A driver that refuses one does so at once, but its programs
+        // may take longer.
+        const auto waited =
+            static_cast<int> (now - std::max (shownSince, Rack_OpenGLRenderer::GetLastStart()));
         const auto patience =
-            owner.context->getRawContext() != nullptr ? ZTOpenGL::GetLongestStart() : longestRefusal;
-        if (ZTOpenGL::IsUsable() && now - shownSince < patience)
+            ZTOpenGL::GetLongestStart() / (owner.context->getRawContext() != nullptr ? 1 : 2);
+        if (ZTOpenGL::IsUsable() && waited < patience)
             return;
 
         ZTOpenGL::Refuse ("its driver gives no context");

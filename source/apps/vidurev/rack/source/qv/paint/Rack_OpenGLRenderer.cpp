@@ -53,6 +53,7 @@ void Rack_OpenGLRenderer::newOpenGLContextCreated()
         contextType = &typeid (type);
     }
 
+    lastStart = juce::Time::getMillisecondCounter();
     if (programs.image != nullptr && programs.nineSlice != nullptr && context.areShadersAvailable())
         ready = true;
     else

@@ -21,6 +21,9 @@ public:
     /** True once a context has come with the programs that windows need. */
     bool IsReady() const { return ready; }
 
+    /** When a window last became ready. */
+    static juce::uint32 GetLastStart() { return lastStart; }
+
     void newOpenGLContextCreated() override;
     void renderOpenGL() override {}
     void openGLContextClosing() override;
@@ -51,4 +54,5 @@ private:
     std::unique_ptr<juce::OpenGLGraphicsContextCustomShader> flusher;
     const std::type_info* contextType = nullptr;
     std::atomic<bool> ready{ false };
+    static inline std::atomic<juce::uint32> lastStart{ 0 };
 };

@@ -129,7 +129,7 @@ bool ZTOpenGL::IsUsable()
     return usable && ! refused;
 }
 
-unsigned ZTOpenGL::GetLongestStart()
+int ZTOpenGL::GetLongestStart()
 {
     // A busy processor takes long to play a card.
     return wish() == Wish::always ? 30000 : 3000;

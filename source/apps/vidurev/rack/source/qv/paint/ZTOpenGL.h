@@ -11,7 +11,7 @@ namespace ZTOpenGL
 bool IsUsable();
 
 /** How many milliseconds a window waits for the card to take its programs, before it is drawn without. */
-unsigned GetLongestStart();
+int GetLongestStart();
 
 /** For a driver that accepted the question and then refused: says why on standard error, once, and IsUsable() is false
     from now on. */
