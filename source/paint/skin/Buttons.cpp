@@ -94,6 +94,20 @@ Sign rightArrow (float width) { return { ZTSign::arrowRight, width - 14, 15.5f, 
 Sign downArrow (float width) { return { ZTSign::arrowDown, width - 17, 16, 9 }; }
 Sign beside (ZTSign sign) { return { sign, 7, 12, 16 }; }
 
+/** Lists paint what is "on" without the air that a button has round it; with it they would be lower than the fields and
+    keys beside them. */
+const ZTFace listField = [] (ZTCanvas& c, ZTKeyState state)
+{
+    ZTPaint::well (c.g, c.area.reduced (ZTPaint::keyAir, state.on ? 0 : ZTPaint::keyAir), ZTRole::wellInTray);
+};
+
+/** As high as a list, though its place ends higher. */
+const ZTFace lowField = [] (ZTCanvas& c, ZTKeyState)
+{
+    ZTPaint::well (c.g, c.area.reduced (ZTPaint::keyAir, 0).withTrimmedTop (ZTPaint::keyAir),
+                   ZTRole::wellInTray);
+};
+
 std::vector<Row> keys()
 {
     return {
@@ -445,10 +459,10 @@ std::vector<Row> fieldsAndLists()
           { { "bounds-overlay", "16 10 25 25" } } },
         { "Text-Edit-Field", stretched (120, 40), one, field(), 15, plain, editing ("10 0 6 0") },
         { "Large-Text-Edit-Field", stretched (300, 40), one, field(), 17, plain, editing ("10 0 6 0") },
-        { "Mini-Text-Edit-Field", stretched (40, 38), one, field(), 13, plain, editing ("4 0 4 0") },
-        { "Combo-Box", stretched (140, 40), one, field(), 13, plain,
+        { "Mini-Text-Edit-Field", stretched (40, 38), one, lowField, 13, plain, editing ("4 0 4 0") },
+        { "Combo-Box", stretched (140, 40), offOn, listField, 13, plain,
           value ({ { "inset-text", "6 0 14 0" } }) },
-        { "Combo-Box-Italic", stretched (140, 40), one, field(), 13, plain,
+        { "Combo-Box-Italic", stretched (140, 40), offOn, listField, 13, plain,
           value ({ { "inset-text", "6 0 14 0" }, { "font-style", "bold italic" } }) },
         { "Core-Audio-Channel", stretched (40, 40), offOn,
           [] (ZTCanvas& c, ZTKeyState state)
