@@ -88,6 +88,39 @@ TEST (Units, ASecondUnitGetsAMixerOfItsOwn)
     EXPECT_EQ (engine.Root().MixerAt (0)->GetBool (kPropAux1SendPostFader), 0) << "as on the first unit";
 }
 
+/** A channel's name says whose it is only while there are several units. */
+TEST (Units, AllAreToldWhatTheChannelsAreCalledWhenOneGoes)
+{
+    RunningEngine engine;
+    PlugIn (engine, kFirst);
+    PlugIn (engine, kSecond);
+    engine.StartWithUnits();
+    ASSERT_EQ (engine.Root().NumChildrenOfType (kMixer), 2);
+
+    juce::String heard[2];
+    std::uint64_t id = 0;
+    for (unsigned unit = 0; unit < 2; ++unit)
+    {
+        auto& channel = *engine.Root().MixerAt (unit)->FindChild (kIORoutesOutputs, 1);
+        heard[unit] = channel.GetString (kPropName);
+        EXPECT_TRUE (heard[unit].startsWith (unit == 0 ? "A " : "B "));
+        channel.SetPropertyChangeCallback (
+            kPropName,
+            [] (DMixer::Property, const DMixer::PropValue& value, void* context, DMixer::CMxObject*)
+            {
+                *static_cast<juce::String*> (context) = value.GetString();
+                return DMixer::kStatusOk;
+            },
+            &heard[unit], id);
+    }
+
+    engine.driver.RemoveUnit (kSecond);
+    LookAtUnits (engine);
+    for (unsigned unit = 0; unit < 2; ++unit)
+        EXPECT_EQ (heard[unit],
+                   engine.Root().MixerAt (unit)->FindChild (kIORoutesOutputs, 1)->GetString (kPropName));
+}
+
 TEST (Units, ANewSessionChangesNoReferenceLevels)
 {
     RunningEngine engine;

@@ -322,8 +322,8 @@ Status CMxMixer::SetOnline (int online)
         m_firstRecord = true; // the next one can still be from before the push
         if (root != nullptr && root->GetBool (kPropHiddenChannelsInSession))
             GetGlobalSettings()->UpdateMixerTreeFromClientHiddenChannelCache();
-        SetInt (kPropDSPCount, GetInt (kPropDSPCount), kSetDefault | kSetUnchanged);
     }
+    DoPropertyChangeCallbacks (kPropDSPCount); // a unit that has gone has none
     refreshCustomPreampGainText();
     return kStatusOk;
 }

@@ -87,6 +87,16 @@ std::vector<OfferedChannel> OfferedChannels (CMxRoot& root, const Direction& dir
     return offered;
 }
 
+/** What they are and are called depends on how many units there are, also on the other ones. */
+void AnnounceDriverChannels (CMxRoot& root)
+{
+    for (auto* mixer : root.MixersInStorageOrder())
+        for (const auto* direction : { &kInputs, &kOutputs })
+            for (auto* channel : TypedChildren<CMxASIORoutes> (*mixer, direction->channelType))
+                for (const auto property : { kPropName, kPropIOType, kPropDriverRouteChanIndex, kPropActive })
+                    channel->DoPropertyChangeCallbacks (property);
+}
+
 juce::String DefaultRouteName (const OfferedChannel& offered, const Direction& direction)
 {
     juce::String name;
@@ -413,6 +423,7 @@ void CMxRoot::UpdateIORoutesObjects()
     if (IsInFirewireMode())
         return;
 
+    AnnounceDriverChannels (*this);
     if (ioMapUsingDefault != 0)
     {
         SetDefaultIORoutes();
@@ -423,7 +434,6 @@ void CMxRoot::UpdateIORoutesObjects()
         PopulateSavedIORoutesMap (true);
 
     CMxIORoutes::s_BulkTransferMode = true;
-    const bool presetLoaded = DMixer::GetGlobalSettings()->GetIOMapPresetFile().isNotEmpty();
     std::uint64_t masterId = 0;
     for (auto* mixer : MixersByPosition())
     {
@@ -433,10 +443,6 @@ void CMxRoot::UpdateIORoutesObjects()
 
         if (mixer == MixerAt (0))
             masterId = id;
-        if (! presetLoaded)
-            for (const auto* direction : { &kInputs, &kOutputs })
-                for (auto* channel : ShownChannels (*this, *mixer, *direction))
-                    channel->DoPropertyChangeCallbacks (kPropName);
     }
 
     if (routesMasterId != 0 && masterId != 0 && routesMasterId != masterId)
