@@ -260,7 +260,8 @@ void ZTKVidurevApp::HandleLaterLaunch (const juce::StringArray& tokens)
 void ZTKVidurevApp::ShowConsole()
 {
     ShowRackWindows(); // the saved ones, the first time
-    ShowRackVidurev();
+    if (ZTDialogs::hasDisplay())
+        ShowRackVidurev();
 }
 
 //======================================================================================================================
