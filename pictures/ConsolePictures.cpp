@@ -133,6 +133,7 @@ const std::vector<Picture> consolePictures = {
       ordinary,
       { { Deed::card, "unplug 00A1B2C3" },
         { Deed::wait, "", 2000 },
+        { Deed::mixer, "post /SaveSession {}" },
         { Deed::mixer, "post /NewSession {\"type\": \"Corvane r16\"}" },
         { Deed::wait, "", 2000 },
         { Deed::mixer, "set /devices/0/SurroundMonitorMode/value \"5.1\"" },

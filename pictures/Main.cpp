@@ -1,6 +1,6 @@
 // Shows the console and the other programs on a hidden display, with a running mixer behind them, and keeps a
 // picture of each. Arguments: the folder, and parts of the names of the pictures that are wanted; none for all.
-// With --parts it prints what a deed can name.
+// With $ZT_PARTS set it prints what a deed can name.
 
 #include "Picture.h"
 #include "Stage.h"
@@ -16,7 +16,7 @@ namespace
 {
 bool isWanted (const juce::String& name, const juce::StringArray& wanted)
 {
-    return wanted.isEmpty() || wanted == juce::StringArray ("--parts")
+    return wanted.isEmpty()
            || std::any_of (wanted.begin(), wanted.end(), [&] (auto& part) { return name.contains (part); });
 }
 
@@ -68,38 +68,42 @@ void choose (Rack_Window& window, const Picture& picture)
     window.setTopLeftPosition (20, 20);
 }
 
+/** Answers whether it was taken. */
+bool take (Stage& stage, Rack_Application& console, const Picture& picture)
+{
+    auto* window = open (console, picture);
+    if (window == nullptr || ! runUntil ([&] { return console.GetWindowMgr()->IsClientLoaded(); }))
+        return false;
+    choose (*window, picture);
+    runFor (300);
+    const bool isTaken = stage.take (picture.name, picture.deeds);
+    console.CloseRackWindows();
+    return isTaken;
+}
+
+bool take (Stage& stage, Rack_Application&, const OtherPicture& picture)
+{
+    const auto program = picture.open();
+    return stage.take (picture.name, {});
+}
+
 int takeAll (const juce::File& folder, const juce::StringArray& wanted)
 {
     Studio studio;
     if (! studio.start())
         return 1;
 
-    auto& console = studio.getConsole();
-    int failures = 0;
     Stage stage (folder, studio);
-    for (const auto& picture : consolePictures)
+    int failures = 0;
+    const auto takeWanted = [&] (const auto& pictures)
     {
-        if (! isWanted (picture.name, wanted))
-            continue;
-        auto* window = open (console, picture);
-        if (window == nullptr || ! runUntil ([&] { return console.GetWindowMgr()->IsClientLoaded(); }))
-            return 1;
-        choose (*window, picture);
-        runFor (300);
-        if (! stage.take (picture.name, picture.deeds))
-            ++failures, std::fprintf (stderr, "%s is not complete.\n", picture.name);
-        if (wanted.contains ("--parts"))
-            Stage::printParts();
-        console.CloseRackWindows();
-    }
-    for (const auto& picture : otherPictures)
-    {
-        if (! isWanted (picture.name, wanted))
-            continue;
-        const auto program = picture.open (studio);
-        if (program == nullptr || ! stage.take (picture.name, picture.deeds))
-            ++failures, std::fprintf (stderr, "%s is not complete.\n", picture.name);
-    }
+        for (const auto& picture : pictures)
+            if (isWanted (picture.name, wanted) && ! take (stage, studio.getConsole(), picture))
+                ++failures, std::fprintf (stderr, "%s is not complete.\n", picture.name);
+    };
+    takeWanted (otherPictures);
+    takeWanted (consolePictures); // the last of them send the units away
+    takeWanted (picturesWithoutUnit);
     writeSheet (folder);
     return failures;
 }
@@ -109,19 +113,20 @@ int main (int argc, char** argv)
 {
     // Only programs of their own forgive the display its complaints.
     juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
-    if (argc > 1 && juce::String (argv[1]) == recallOption)
+    const juce::StringArray words (argv + 1, argc - 1);
+    if (words[0] == recallOption || words[0] == meterOption)
     {
         const juce::ScopedJuceInitialiser_GUI toolkit;
-        return showRecallPlugIn();
+        return words[0] == meterOption ? showMeter (words[1].getIntValue()) : showRecallPlugIn();
     }
     if (argc < 2 || ! HiddenDisplay::get().isRunning())
     {
         std::fprintf (stderr, argc < 2 ? "Which folder?\n" : "There is no display here.\n");
         return 2;
     }
-    const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile (juce::String (argv[1]));
+    const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile (words[0]);
     const PrivateHome home;
     ::unsetenv ("ZTK_INSTALL_SUPPORT"); // the plug-ins of the build are wanted
     juce::ScopedJuceInitialiser_GUI toolkit;
-    return takeAll (folder, juce::StringArray (argv + 2, argc - 2));
+    return takeAll (folder, { words.begin() + 1, words.size() - 1 });
 }

@@ -2,44 +2,39 @@
 
 #include "meter/ZTKMeterApp.h"
 #include "shared/ZTPlugInInstance.h"
-#include "Studio.h"
 #include "support/BinFolder.h"
+#include "support/ChildProgram.h"
 #include "support/ToolkitLoop.h"
 
 namespace
 {
-template <int page>
-std::shared_ptr<void> openMeter (Studio&)
+/** A program that shows its window until it is ended. Some need a moment before there is something to see. */
+std::shared_ptr<void> start (const char* program, const std::vector<std::string>& arguments)
 {
-    struct Meter
-    {
-        Meter() { app.initialise ({}); }
-        ~Meter() { app.shutdown(); }
-        ZTKMeterApp app;
-    };
-    auto meter = std::make_shared<Meter>();
-    runFor (1500); // it looks at the units once a second
-    if (page >= 0)
-        meter->app.ShowSettingsPage (page);
-    return meter;
-}
-
-std::shared_ptr<void> openLicence (Studio&)
-{
-    auto program = std::make_shared<ChildProgram>();
-    program->start ("zt-licence", {});
-    runFor (3000);
-    return program;
-}
-
-std::shared_ptr<void> openRecall (Studio&)
-{
-    auto program = std::make_shared<ChildProgram>();
-    program->start ("zt-pictures", { recallOption });
+    auto process = std::make_shared<ChildProgram>();
+    process->start (program, arguments);
     runFor (5000);
-    return program;
+    return process;
 }
+
+template <int page>
+std::shared_ptr<void> openMeter()
+{
+    return start ("zt-pictures", { meterOption, std::to_string (page) });
+}
+std::shared_ptr<void> openRecall() { return start ("zt-pictures", { recallOption }); }
+std::shared_ptr<void> openLicence() { return start ("zt-licence", {}); }
 } // namespace
+
+int showMeter (int page)
+{
+    ZTKMeterApp app;
+    app.initialise ({});
+    if (page >= 0)
+        app.ShowSettingsPage (page);
+    juce::MessageManager::getInstance()->runDispatchLoop();
+    return 0;
+}
 
 int showRecallPlugIn()
 {
@@ -58,11 +53,12 @@ int showRecallPlugIn()
 }
 
 const std::vector<OtherPicture> otherPictures = {
-    { "recall-plug-in", openRecall, {} },
-    { "licence", openLicence, {} },
-    { "meter", openMeter<-1>, {} },
-    { "meter-system", openMeter<kPageSystemInfo>, {} },
-    { "meter-configuration", openMeter<kPageConfiguration>, {} },
-    { "meter-help", openMeter<kPageHelp>, {} },
-    { "meter-no-unit", openMeter<-1>, { { Deed::card, "unplug 00A1B2C3" } } },
+    { "recall-plug-in", openRecall },
+    { "licence", openLicence },
+    { "meter", openMeter<-1> },
+    { "meter-system", openMeter<kPageSystemInfo> },
+    { "meter-configuration", openMeter<kPageConfiguration> },
+    { "meter-help", openMeter<kPageHelp> },
 };
+
+const std::vector<OtherPicture> picturesWithoutUnit = { { "meter-no-unit", openMeter<-1> } };

@@ -5,8 +5,6 @@
 #include <memory>
 #include <vector>
 
-class Studio;
-
 /** What the hand does before a picture is taken. */
 struct Deed
 {
@@ -43,13 +41,14 @@ struct Picture
 struct OtherPicture
 {
     const char* name;
-    std::shared_ptr<void> (*open) (Studio&); ///< shows it as long as the answer lives; null when it can't
-    std::vector<Deed> deeds;
+    std::shared_ptr<void> (*open)(); ///< shows it as long as the answer lives
 };
 
-/** With this option the program is a recording program that shows the recall plug-in, until it is ended. */
-constexpr const char* recallOption = "--recall";
+/** With these options the program is a recording program that shows the recall plug-in, or the meter with a page of its
+    control panel, until it is ended. */
+constexpr const char *recallOption = "--recall", *meterOption = "--meter";
 int showRecallPlugIn();
+int showMeter (int page);
 
 extern const std::vector<Picture> consolePictures;
-extern const std::vector<OtherPicture> otherPictures;
+extern const std::vector<OtherPicture> otherPictures, picturesWithoutUnit;

@@ -147,10 +147,13 @@ bool Stage::perform (const Deed& deed)
 bool Stage::take (const juce::String& name, const std::vector<Deed>& deeds)
 {
     lastDeed = juce::Time::getMillisecondCounterHiRes();
+    bool isWritten = false;
     Shutter shutter (*this,
                      [&]
                      {
-                         write (name);
+                         isWritten = write (name);
+                         if (std::getenv ("ZT_PARTS") != nullptr)
+                             printParts();
                          closeWhatOpened();
                      });
     auto isComplete = true;
@@ -160,7 +163,7 @@ bool Stage::take (const juce::String& name, const std::vector<Deed>& deeds)
         if (&deed != &deeds.back())
             runFor (deed.kind == Deed::wait ? deed.index : 250);
     }
-    return runUntil ([&] { return shutter.isDone(); }) && isComplete;
+    return runUntil ([&] { return shutter.isDone(); }) && isComplete && isWritten;
 }
 
 void Stage::closeWhatOpened()
@@ -213,13 +216,11 @@ juce::Image Stage::capture (juce::Rectangle<int> area) const
     return image;
 }
 
-void Stage::write (const juce::String& name) const
+bool Stage::write (const juce::String& name) const
 {
     const auto file = folder.getChildFile (name + ".png");
     file.deleteFile();
-    if (const auto area = findWindows(); ! area.isEmpty())
-    {
-        juce::FileOutputStream stream (file);
-        juce::PNGImageFormat().writeImageToStream (capture (area), stream);
-    }
+    const auto area = findWindows();
+    juce::FileOutputStream stream (file);
+    return ! area.isEmpty() && juce::PNGImageFormat().writeImageToStream (capture (area), stream);
 }

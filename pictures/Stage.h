@@ -15,17 +15,16 @@ public:
         opened is closed. Dialogs wait for their answer meanwhile. False when a part isn't there. */
     bool take (const juce::String& name, const std::vector<Deed>&);
 
-    /** All parts that can be seen, with the names that a deed may give them. */
-    static void printParts();
-
 private:
     class Shutter;
 
+    /** All parts that can be seen, with the names that a deed may give them. */
+    static void printParts();
     static juce::Component* find (const juce::String& what, int index);
     bool perform (const Deed&);
     void closeWhatOpened();
     juce::Image capture (juce::Rectangle<int>) const;
-    void write (const juce::String& name) const;
+    bool write (const juce::String& name) const;
 
     const juce::File folder;
     Studio& studio;
