@@ -377,12 +377,15 @@ bool CDeviceManager::_setSampleClock (bool force)
         source = m_clockSource;
         mode = m_clockMode;
     }
-    bool told = false;
+    bool isMasterTold = false;
     for (size_t i = 0; i < extensions.size(); ++i)
-        told |= extensions[i]->SetSampleClock (clockSourceFor (*extensions[i], i == 0, source, mode), rate,
-                                               force);
+    {
+        const bool isTold = extensions[i]->SetSampleClock (
+            clockSourceFor (*extensions[i], i == 0, source, mode), rate, force);
+        isMasterTold |= isTold && i == 0;
+    }
     startPhaseCorrection();
-    return told;
+    return isMasterTold;
 }
 
 bool CDeviceManager::SetSampleRateToExtensions (ZTK2SampleRate rate)
@@ -415,7 +418,7 @@ ZTK2Status CDeviceManager::SetAudioSampleRate (ZTK2SampleRate rate, bool quick)
         return kZTK2ErrInvalidSampleRate;
 
     m_sampleRateAcknowledged = false;
-    // Units that run at this rate already have nothing to acknowledge.
+    // Only the master reports, and a rate that it has already is nothing to report.
     const bool mustAcknowledge = SetSampleRateToExtensions (rate);
     const uint32_t numUnits = NumAudioDevices();
     const auto waitForAcknowledgement = [this] (uint32_t milliseconds)
