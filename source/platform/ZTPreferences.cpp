@@ -7,7 +7,9 @@
 #include <cerrno>
 #include <chrono>
 #include <fcntl.h>
+#include <mutex>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
 
@@ -35,6 +37,67 @@ Found readFile (const std::string& path, ZTPropertyValue& root)
     if (got < 0)
         return Found::failure;
     return ZTPropertyList::parse (text, root) ? Found::list : Found::damage;
+}
+
+/** Which state of a file this is. Each one lies in a file of its own, since nobody writes into one that is there. */
+struct FileState
+{
+    explicit FileState (const std::string& path) : exists (::stat (path.c_str(), &file) == 0) {}
+
+    bool operator== (const FileState& other) const
+    {
+        return exists && other.exists && file.st_ino == other.file.st_ino && file.st_dev == other.file.st_dev
+               && file.st_size == other.file.st_size && file.st_ctim.tv_sec == other.file.st_ctim.tv_sec
+               && file.st_ctim.tv_nsec == other.file.st_ctim.tv_nsec;
+    }
+
+    /** The next state will have another time, however coarse the clock of the files is. */
+    bool isPast() const
+    {
+        timespec now{};
+        ::clock_gettime (CLOCK_REALTIME, &now);
+        return exists && now.tv_sec - file.st_ctim.tv_sec > 1;
+    }
+
+    struct stat file
+    {
+    };
+    bool exists;
+};
+
+/** A plug-in asks for a dozen settings when it starts, and a mixer has dozens of plug-ins. */
+class LastRead
+{
+public:
+    bool find (const std::string& wantedPath, const FileState& wantedState, ZTPropertyValue& value)
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        const bool isSame = path == wantedPath && state == wantedState;
+        if (isSame)
+            value = root;
+        return isSame;
+    }
+
+    void keep (const std::string& newPath, const FileState& newState, const ZTPropertyValue& value)
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        path = newPath;
+        state = newState;
+        root = value;
+    }
+
+private:
+    std::mutex lock;
+    std::string path;
+    FileState state{ {} };
+    ZTPropertyValue root;
+};
+
+/** Never destroyed: programs read settings late. */
+LastRead& lastRead()
+{
+    static auto* const instance = new LastRead;
+    return *instance;
 }
 
 /** Programs take turns. Nobody waits for long: a program that was stopped with the lock in hand must not stop
@@ -75,8 +138,14 @@ ZTPreferences::ZTPreferences (const std::string& identifier)
 
 bool ZTPreferences::read (ZTPropertyValue& root) const
 {
+    const FileState before (path);
+    if (lastRead().find (path, before, root))
+        return true;
+
     root = {};
     const Found found = readFile (path, root);
+    if (found == Found::list && before.isPast() && before == FileState (path))
+        lastRead().keep (path, before, root);
     return found == Found::list || found == Found::nothing;
 }
 

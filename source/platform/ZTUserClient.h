@@ -83,6 +83,11 @@ public:
     */
     virtual ZTKernelReturn post (uint32_t selector, const void* input, size_t inputSize, uint32_t* status);
 
+    /** Lets what the calling thread posts from now on wait, so that it leaves in one piece and wakes the driver once:
+        when this has been switched off as often as on, or before the next call.
+    */
+    static void gatherPosts (bool gather);
+
     /** Receives the events of this connection, one at a time, on a thread of the connection's own. The call
         returns when the handler it replaces is no longer running (unless it is called by that handler).
     */

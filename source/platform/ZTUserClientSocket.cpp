@@ -2,6 +2,7 @@
 #include "platform/ZTUserClient.h"
 #include "platform/ZTUserClientFrame.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <condition_variable>
@@ -144,6 +145,73 @@ private:
     }
 };
 
+/** The way to the driver, in order. */
+class Outbox
+{
+public:
+    explicit Outbox (int connectedSocket) : socket (connectedSocket) {}
+
+    bool write (const Frame::Header& header, const void* data)
+    {
+        const std::lock_guard<std::mutex> lock (mutex);
+        return sendWaiting() && Frame::write (socket, header, data);
+    }
+
+    /** Keeps the frame until the next one is written, or send() is called. */
+    bool keep (const Frame::Header& header, const void* data)
+    {
+        constexpr size_t enough = 16384;
+        const std::lock_guard<std::mutex> lock (mutex);
+        const auto* start = reinterpret_cast<const uint8_t*> (&header);
+        waiting.insert (waiting.end(), start, start + sizeof (header));
+        start = static_cast<const uint8_t*> (data);
+        waiting.insert (waiting.end(), start, start + header.length);
+        return waiting.size() < enough || sendWaiting();
+    }
+
+    void send()
+    {
+        const std::lock_guard<std::mutex> lock (mutex);
+        sendWaiting();
+    }
+
+    /** Nothing is written any more: the socket is about to be closed. */
+    void close()
+    {
+        const std::lock_guard<std::mutex> lock (mutex);
+        sendWaiting();
+        socket = -1;
+    }
+
+private:
+    bool sendWaiting()
+    {
+        size_t sent = 0;
+        while (socket >= 0 && sent < waiting.size())
+        {
+            const ssize_t count = ::send (socket, waiting.data() + sent, waiting.size() - sent, MSG_NOSIGNAL);
+            if (count <= 0 && errno != EINTR)
+                break;
+            sent += size_t (std::max<ssize_t> (0, count));
+        }
+        const bool isSent = socket >= 0 && sent == waiting.size();
+        waiting.clear();
+        return isSent;
+    }
+
+    std::mutex mutex;
+    int socket;
+    std::vector<uint8_t> waiting;
+};
+
+/** What a thread gathers, and for which connections. */
+struct GatheredPosts
+{
+    int depth = 0;
+    std::vector<std::shared_ptr<Outbox>> outboxes;
+};
+thread_local GatheredPosts gatheredPosts;
+
 class SocketClient final : public ZTUserClient
 {
 public:
@@ -154,6 +222,7 @@ public:
 
     ~SocketClient() override
     {
+        outbox->close();
         ::shutdown (socket, SHUT_RDWR);
         if (reader.joinable())
             reader.join();
@@ -205,8 +274,9 @@ public:
         header.value = selector;
         header.length = uint32_t (inputSize);
         header.capacity = sizeof (*status);
-        const std::lock_guard<std::mutex> writing (writeLock);
-        return connected && Frame::write (socket, header, input) ? former.result : kIOReturnNotResponding;
+        return connected && (gatheredPosts.depth > 0 ? keep (header, input) : outbox->write (header, input))
+                   ? former.result
+                   : kIOReturnNotResponding;
     }
 
     std::string property (const std::string& name) override
@@ -255,6 +325,14 @@ private:
         uint32_t status = 0;
     };
 
+    bool keep (const Frame::Header& header, const void* data)
+    {
+        auto& outboxes = gatheredPosts.outboxes;
+        if (std::find (outboxes.begin(), outboxes.end(), outbox) == outboxes.end())
+            outboxes.push_back (outbox);
+        return outbox->keep (header, data);
+    }
+
     ZTKernelReturn request (Frame::Header header, const void* data, size_t size, void* output,
                             size_t* outputSize)
     {
@@ -274,12 +352,7 @@ private:
         calls.push_back (&call);
         lock.unlock();
 
-        bool sent;
-        {
-            const std::lock_guard<std::mutex> writing (writeLock);
-            sent = Frame::write (socket, header, data);
-        }
-
+        const bool sent = outbox->write (header, data);
         lock.lock();
         if (! sent)
         {
@@ -456,7 +529,7 @@ private:
     const std::string path;
     Arena arena;
     std::thread reader, notifier;
-    std::mutex writeLock;
+    const std::shared_ptr<Outbox> outbox = std::make_shared<Outbox> (socket);
 
     std::mutex callLock; // guards everything down to the calls
     std::atomic<bool> connected{ true };
@@ -474,6 +547,16 @@ private:
     bool delivering = false, stopping = false;
 };
 } // namespace
+
+void ZTUserClient::gatherPosts (bool gather)
+{
+    gatheredPosts.depth += gather ? 1 : -1;
+    if (gatheredPosts.depth > 0)
+        return;
+    for (const auto& outbox : gatheredPosts.outboxes)
+        outbox->send();
+    gatheredPosts.outboxes.clear();
+}
 
 std::unique_ptr<ZTUserClient> ZTUserClient::openSocket (const std::string& serviceClass,
                                                         const SocketOptions& options)

@@ -187,6 +187,12 @@ private:
     CMxMixer* GetMaster();
     int* FindField (DMixer::Property);
     void ForEachPluginRow (const std::function<void (CMxPluginHelper&)>&);
+    void WireAll (bool headerOnly);
+    /** Takes the step when all chains are wired, which can be a while later. It replaces one that is waiting. */
+    void WhenWired (void (CMxMixer::*step)());
+    void CheckHeaders();
+    void WireInserts();
+    void TellLatencies();
 
     DMixer::Status SetDeviceHwIDProperty (std::uint64_t);
     void TakeUnit (std::uint64_t);
@@ -265,6 +271,7 @@ private:
     int m_talkbackMaster = -1;
     int m_highestSurroundTrim = 0;
 
+    void (CMxMixer::*m_nextWiringStep)() = nullptr;
     int m_maxSpans = 0;
     int m_activeSpans = 0;
     int m_dspSpanning = 1;

@@ -9,6 +9,7 @@
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
+#include "engine/plugins/ChainWiring.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/IsolatedInputs.h"
 #include "engine/settings/GlobalSettings.h"
@@ -296,28 +297,57 @@ void CMxMixer::PluginResumeAll()
 {
     if (! IsOnline())
         return;
+    const ChainWiring::StLater later;
+    WireAll (false);
+    WhenWired (&CMxMixer::CheckHeaders);
+}
+
+void CMxMixer::WireAll (bool headerOnly)
+{
+    ForEachPluginRow (
+        [headerOnly] (CMxPluginHelper& row)
+        {
+            row.PluginSetHeaderOnly (headerOnly);
+            row.PluginResumeGraph();
+        });
+}
+
+void CMxMixer::WhenWired (void (CMxMixer::*step)())
+{
+    if (std::exchange (m_nextWiringStep, step) == nullptr)
+        ChainWiring::get().whenDone (
+            [mixer = juce::WeakReference<CMxBase> (this)]
+            {
+                if (auto* self = static_cast<CMxMixer*> (mixer.get()))
+                    (self->*std::exchange (self->m_nextWiringStep, nullptr))();
+            });
+}
+
+/** The headers get their DSPs first, then the inserts take what is left. */
+void CMxMixer::CheckHeaders()
+{
     bool headerFailed = false;
-    ForEachPluginRow ([] (CMxPluginHelper& row) { row.PluginResumeGraph(); });
     ForEachPluginRow ([&headerFailed] (CMxPluginHelper& row)
                       { headerFailed |= row.PluginIsErrorDisabled (0); });
-    if (headerFailed)
+    if (headerFailed && IsOnline())
     {
-        // The headers get their DSPs first, then the inserts take what is left.
+        const ChainWiring::StLater later;
         PluginSuspendAll();
-        ForEachPluginRow (
-            [] (CMxPluginHelper& row)
-            {
-                row.PluginSetHeaderOnly (true);
-                row.PluginResumeGraph();
-            });
-        ForEachPluginRow (
-            [] (CMxPluginHelper& row)
-            {
-                row.PluginSuspendGraph();
-                row.PluginSetHeaderOnly (false);
-                row.PluginResumeGraph();
-            });
+        WireAll (true);
+        return WhenWired (&CMxMixer::WireInserts);
     }
+    TellLatencies();
+}
+
+void CMxMixer::WireInserts()
+{
+    const ChainWiring::StLater later;
+    WireAll (false);
+    WhenWired (&CMxMixer::TellLatencies);
+}
+
+void CMxMixer::TellLatencies()
+{
     if (auto* root = GetRoot())
     {
         root->RequestDelayCompCheck();

@@ -1,6 +1,7 @@
 #include "engine/plugins/CMxPluginHelper.h"
 
 #include "engine/model/DMixer.h"
+#include "engine/plugins/ChainWiring.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/StSuppressDirtying.h"
 #include "platform/app/ZTSafeParser.h"
@@ -69,6 +70,7 @@ void CMxPluginHelper::PluginReleaseAll()
 {
     suspendAndDisconnect();
     StSuspendResume::deleteHelper (this);
+    ChainWiring::get().remove (*this);
     for (int slot = 0; slot < PluginSlotCount(); ++slot)
         PluginInsert (nullptr, slot, false, false);
 }
@@ -189,6 +191,8 @@ void CMxPluginHelper::suspendAndDisconnect()
 {
     if (sIgnoreSuspendAndResume || StSuspendResume::suspendAndDisconnect (this))
         return;
+    if (ChainWiring::get().remove (*this) && m_isApart)
+        return;
 
     const StSuppressDirtying suppress;
     m_processing = false;
@@ -197,15 +201,17 @@ void CMxPluginHelper::suspendAndDisconnect()
             node.plugin->releaseResources();
     m_chain.clear();
     m_sendPointPlugin = nullptr;
+    m_isApart = true;
     PluginChainChanged();
 }
 
 void CMxPluginHelper::resumeAndConnect()
 {
-    if (sIgnoreSuspendAndResume || StSuspendResume::resumeAndConnect (this))
+    if (sIgnoreSuspendAndResume || StSuspendResume::resumeAndConnect (this) || ChainWiring::get().add (*this))
         return;
 
     const StSuppressDirtying suppress;
+    m_isApart = false;
     WireChain();
     m_audio.setSize (m_channels, m_blockSize);
     m_audio.clear();

@@ -150,6 +150,7 @@ private:
     bool m_systemEnabled = true;
     bool m_userEnabled = true;
     bool m_processing = false;
+    bool m_isApart = false; ///< since it was taken apart, nothing has been wired
     bool m_chainChangedSuppressed = false;
     bool m_diskSwitch = true;
     float m_diskGain = 1.0f;

@@ -1,3 +1,4 @@
+#include "engine/plugins/ChainWiring.h"
 #include "engine/plugins/CMxPluginHelper.h"
 
 StSuspendResume* StSuspendResume::sSuspendResume = nullptr;
@@ -13,6 +14,7 @@ StSuspendResume::~StSuspendResume()
     if (! m_outermost)
         return;
     sSuspendResume = nullptr;
+    const ChainWiring::StLater later;
     for (auto& [helper, disconnects] : m_helpers)
         if (disconnects <= 0)
             helper->resumeAndConnect();

@@ -6,6 +6,7 @@
 #include "engine/buses/CMxIORoutes.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
+#include "engine/plugins/ChainWiring.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "interface/ZTK2Models.h"
@@ -92,6 +93,7 @@ Status CMxRoot::SetSampleRateInMixerServer()
     previousSampleRate = sampleRate;
     midiCollector.reset (sampleRate);
 
+    const ChainWiring::StLater wireOnce;
     const auto mixers = MixersInStorageOrder();
     for (auto* mixer : mixers)
     {
@@ -293,6 +295,7 @@ Status CMxRoot::SetCueBusCount (int count)
         DMixer::GetGlobalSettings()->SetCueBusCount (kept);
 
     actual = GetActualCueBusCount (settable);
+    const ChainWiring::StLater wireOnce;
     for (auto* mixer : MixersInStorageOrder())
     {
         mixer->PluginSuspendAll();

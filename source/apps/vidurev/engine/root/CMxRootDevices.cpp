@@ -3,6 +3,7 @@
 #include "engine/root/CMxRoot.h"
 
 #include "device-info/CZTK2Info.h"
+#include "device-info/StSettingsTogether.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
@@ -12,6 +13,7 @@
 #include "engine/model/DMixer.h"
 #include "engine/model/MixerFactory.h"
 #include "engine/model/StMixerState.h"
+#include "engine/plugins/ChainWiring.h"
 #include "engine/root/IsolatedInputs.h"
 #include "engine/root/MixerSet.h"
 #include "engine/root/StSuppressDirtying.h"
@@ -105,6 +107,8 @@ void CMxRoot::CheckForDeviceListChange()
     auto& devices = *DMixer::GetDeviceList();
     devices.UpdateDeviceList (listChanged, modeSwitched);
 
+    const StSettingsTogether together;
+    const ChainWiring::StLater wireOnce; // the end of the state looks at all mixers again
     StMixerState state;
     if (modeSwitched)
         state.SetMixerState (kMixerStateBuilding);

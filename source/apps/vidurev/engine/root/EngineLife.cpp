@@ -8,6 +8,7 @@
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/CMxMixerTree.h"
 #include "engine/model/StMixerState.h"
+#include "engine/plugins/ChainWiring.h"
 #include "engine/plugins/CMxPlugIn.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/MixerServerUpdateTimer.h"
@@ -241,6 +242,7 @@ void SystemWake()
     if (auto* timer = MixerServerUpdateTimer::sInstance.get())
         timer->startAllTimers();
 
+    const ChainWiring::StLater wireOnce;
     for (auto* mixer : Mixers())
         mixer->PushEntireMixerTreeToHardware();
 }

@@ -1,5 +1,6 @@
 #include "server/mixer/TreeChanges.h"
 
+#include "device-info/StSettingsTogether.h"
 #include "platform/app/ZTDialogs.h"
 
 #include <deque>
@@ -17,6 +18,13 @@ bool sWillLookAgain = false;
 
 void lookAgainLater();
 
+/** Whoever asked for the change gets his answer before the driver wakes up for it. */
+void carryOut (const std::function<void()>& change)
+{
+    const StSettingsTogether together;
+    change();
+}
+
 void runWaiting()
 {
     sWillLookAgain = false;
@@ -27,7 +35,7 @@ void runWaiting()
     {
         const auto change = std::move (sWaiting.front());
         sWaiting.pop_front();
-        change();
+        carryOut (change);
     }
 
     if (! sWaiting.empty())
@@ -45,7 +53,7 @@ void TreeChanges::run (std::function<void()> change)
 {
     if (sWaiting.empty() && ! ZTDialogs::isOpen())
     {
-        change();
+        carryOut (change);
         return;
     }
 

@@ -43,4 +43,9 @@ extern "C"
         as at the start: on a thread of their own.
     */
     ZTK2_EXPORT void SetZTK2ThreadExecutor (ZTK2Executor executor, void* context);
+
+    /** Between 1 and 0, what the calling thread sets in units' mixers waits and then leaves in one piece, at the
+        latest before the thread's next other call.
+    */
+    ZTK2_EXPORT void GatherZTK2MixerSettings (uint32_t gather);
 }

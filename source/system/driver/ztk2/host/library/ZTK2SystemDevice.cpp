@@ -1,5 +1,6 @@
 #include "library/ZTK2SystemDevice.h"
 
+#include "library/ZTK2PluginSupport.h"
 #include "platform/ZTUserClient.h"
 #include <memory>
 #include <mutex>
@@ -112,3 +113,5 @@ ZTK2Status ZTK2SystemDevice::Post (ZTK2Handle handle, uint32_t selector, const v
         return kZTK2ErrNoDriver;
     return ZTK2Status (status);
 }
+
+void GatherZTK2MixerSettings (uint32_t gather) { ZTUserClient::gatherPosts (gather != 0); }

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "library/ZTK2PluginSupport.h"
+
+/** While one lives, what this thread sets in the units' mixers waits, and then leaves for the driver in one piece,
+    which wakes it once. Other calls don't overtake it. */
+class StSettingsTogether
+{
+public:
+    StSettingsTogether() { GatherZTK2MixerSettings (1); }
+    ~StSettingsTogether() { GatherZTK2MixerSettings (0); }
+    StSettingsTogether (const StSettingsTogether&) = delete;
+    StSettingsTogether& operator= (const StSettingsTogether&) = delete;
+};

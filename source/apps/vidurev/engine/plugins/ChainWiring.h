@@ -1,0 +1,53 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+#include <functional>
+#include <vector>
+
+class CMxPluginHelper;
+
+/** Chains of plug-ins that wait for their places on the DSPs.
+
+    A place takes the driver milliseconds, and a unit has dozens of channels. So a chain that is to be wired while
+    a scope lives waits, and is wired once however often it was asked for. When the outermost scope ends, chains
+    are wired for a moment; the others follow in slices, between which everybody else is served.
+
+    Message thread only.
+*/
+class ChainWiring : private juce::AsyncUpdater
+{
+public:
+    class StLater
+    {
+    public:
+        StLater() { ++get().numScopes; }
+        ~StLater();
+
+    private:
+        JUCE_DECLARE_NON_COPYABLE (StLater)
+    };
+
+    static ChainWiring& get();
+
+    /** False when no scope lives: the chain is to be wired at once. */
+    bool add (CMxPluginHelper&);
+    /** True when it was waiting. */
+    bool remove (CMxPluginHelper&);
+
+    /** Calls the function when no chain waits any more. */
+    void whenDone (std::function<void()>);
+
+    /** Wires all that waits. */
+    void finish();
+
+private:
+    void work (double milliseconds);
+    void handleAsyncUpdate() override;
+
+    std::vector<CMxPluginHelper*> chains; ///< the next one is the last
+    std::vector<std::function<void()>> followers;
+    int numScopes = 0;
+
+    friend class StLater;
+};
