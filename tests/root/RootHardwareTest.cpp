@@ -73,8 +73,10 @@ TEST (RootHardware, AudioGoesOnWhileTheMixersAreMadeAnew)
     StartAndSettle (engine);
 
     // Sending the rate again would interrupt it.
+    engine.Mixer().FindChild (kInput, 0)->SetString (kPropName, "Kick");
     DMixer::NewMixer (kMixerTypeCorvane, 0, true);
     RunningEngine::RunFor (50);
+    EXPECT_NE (engine.Mixer().FindChild (kInput, 0)->GetString (kPropName), "Kick") << "a new session is new";
     EXPECT_EQ (engine.Root().OnlineMixerCount(), 1);
     EXPECT_TRUE (engine.driver.CallsTo ("SetAudioSampleRate").empty());
 

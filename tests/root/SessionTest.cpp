@@ -148,13 +148,23 @@ TEST (Session, MixersWithoutUnitsKeepTheirOrder)
     RunningEngine engine;
     engine.Start();
     DMixer::NewMixer (kMixerTypeDastrel, 0, true);
-    DMixer::AddMixer (kMixerTypeTalvik16);
-    const int first = engine.Root().MixerAt (0)->GetInt (kPropMixerTypeId);
-    engine.Stop();
+    for (const auto type : { kMixerTypeTalvik16, kMixerTypeTalvik16 })
+        DMixer::AddMixer (type);
+    engine.Root().MixerAt (2)->SetInt (kPropMultiUnitOrder, 0);
 
-    engine.Start();
-    ASSERT_EQ (engine.Root().NumChildrenOfType (kMixer), 2);
-    EXPECT_EQ (engine.Root().MixerAt (0)->GetInt (kPropMixerTypeId), first);
+    const auto channelAt = [&] (unsigned place)
+    { return engine.Root().MixerAt (place)->FindChild (kInput, 0); };
+    for (unsigned place = 0; place < 3; ++place)
+        channelAt (place)->SetFloat (kPropFaderLevel, -1.0f - (float) place);
+
+    for (int start = 0; start < 2; ++start)
+    {
+        engine.Stop();
+        engine.Start();
+        ASSERT_EQ (engine.Root().NumChildrenOfType (kMixer), 3);
+        for (unsigned place = 0; place < 3; ++place)
+            EXPECT_FLOAT_EQ (channelAt (place)->GetFloat (kPropFaderLevel), -1.0f - (float) place);
+    }
 }
 
 TEST (Session, AnIsolatedInputKeepsItsSettings)

@@ -6,6 +6,7 @@
 #include "engine/model/SessionUpgrade.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/StEffectLoader.h"
+#include "engine/root/CMxRoot.h"
 #include "engine/settings/GlobalSettings.h"
 
 using namespace DMixer;
@@ -14,6 +15,16 @@ namespace
 {
 /** So that the monitors are quiet before a session changes. */
 constexpr int kMuteBeforeLoadMs = 200;
+
+/** Then the settings, which know places by units, can't tell this mixer's at the next start. */
+bool HasNeighborWithoutUnit()
+{
+    auto* root = GetRoot();
+    const auto mixers = root != nullptr ? root->MixersInStorageOrder() : std::vector<CMxMixer*>();
+    return mixers.size() > 1
+           && std::any_of (mixers.begin(), mixers.end(),
+                           [] (CMxMixer* m) { return TypeOfDeviceHwID (m->GetStoredDeviceHwID()) != 2; });
+}
 } // namespace
 
 Status CMxMixer::SaveStateToXml (juce::XmlElement* element)
@@ -32,6 +43,8 @@ Status CMxMixer::SaveStateToXml (juce::XmlElement* element)
     for (auto property : { kPropAux1SendPostFader, kPropAux2SendPostFader })
         AddPropertyXmlElement (element, property, juce::String (GetBool (property)));
     AddPropertyXmlElement (element, kPropMaxSpans, juce::String (m_maxSpans));
+    if (HasNeighborWithoutUnit())
+        AddPropertyXmlElement (element, kPropMultiUnitOrder, juce::String (GetMultiUnitOrder()));
     return status;
 }
 
@@ -68,6 +81,8 @@ bool CMxMixer::ShouldLoadPropertyOnRestoreState (Property property, juce::String
         case kPropTOSLINKType:
         case kPropTOSLINKOutputType:
             return false;
+        case kPropMultiUnitOrder: // the session's mixers take their places together, when all are there
+            return text.getIntValue() < 0;
         // Two mixers never share a unit. The second one of a session that says so starts without any.
         case kPropDeviceHwID:
             if (CMxMixerManager::get()->isHeldByOther (HardwareIds::fromDecimal (text), *this))

@@ -85,6 +85,24 @@ Status Load (CMxRoot& root, const juce::XmlElement& session, bool createNew, std
     return status;
 }
 
+/** Puts the mixers where the session says, if it does. */
+void TakePlaces (CMxRoot& root, juce::XmlElement& session)
+{
+    const auto saved = SessionMixers::list (session);
+    const auto mixers = root.MixersInStorageOrder();
+    if (saved.size() != mixers.size())
+        return;
+
+    std::map<int, CMxMixer*> places;
+    for (size_t i = 0; i < saved.size(); ++i)
+        if (const auto* place = FindPropertyElement (*saved[i].element, kPropMultiUnitOrder))
+            places[place->getAllSubText().getIntValue()] = mixers[i];
+
+    if (places.size() == mixers.size() && places.begin()->first == 0)
+        for (auto [place, mixer] : places)
+            mixer->SetInt (kPropMultiUnitOrder, place);
+}
+
 //======================================================================================================================
 /** Keeps the channels that the user has hidden when a session says nothing about hidden channels. */
 void SettleHiddenChannels (CMxRoot& root, const LoadOptions& options, bool sessionBeforeHadThem)
@@ -105,6 +123,13 @@ void SettleHiddenChannels (CMxRoot& root, const LoadOptions& options, bool sessi
     else
         settings.UpdateMixerTreeFromClientHiddenChannelCache();
     root.SetBool (kPropHiddenChannelsInSession, true);
+}
+
+void ResetNames (CMxInput& input)
+{
+    if (GetGlobalSettings()->GetEnableSessionChannelNames() && input.GetBool (kPropIsolate) == 0)
+        for (const auto name : { kPropName, kPropStereoName })
+            input.SetString (name, {}, kSetDefault);
 }
 
 /** Factory sessions leave much out, and what a session leaves out stays as it is, on the units too. */
@@ -132,6 +157,7 @@ void ForgetSession (CMxRoot& root, const LoadOptions& options)
                 input->SetInt (kPropDelayCompGroup, 0);
                 if (input->SupportsPreamp()) // a line input's reference level belongs to the studio
                     input->SetBool (kPropPad, false);
+                ResetNames (*input); // a mixer that is made anew takes them from its unit's settings
             }
     }
 }
@@ -153,9 +179,7 @@ void ApplyStudioSettings (CMxRoot& root, bool newSession)
 
         for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
         {
-            if (input->GetBool (kPropIsolate) == 0)
-                for (const auto name : { kPropName, kPropStereoName })
-                    input->SetString (name, {}, kSetDefault);
+            ResetNames (*input);
             input->SetBool (kPropChannelHidden, false, kSetUnchanged);
         }
     }
@@ -223,6 +247,8 @@ Status DMixer::BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, 
     root->SetBool (kPropHiddenChannelsInSession, false);
 
     const auto status = Load (*root, session, createNew, options.hardwareId);
+    if (status == kStatusOk && ! append)
+        TakePlaces (*root, session);
     root->ValidateAndFixMultiUnitOrder();
     SettleHiddenChannels (*root, options, hadHiddenChannels);
 
