@@ -89,6 +89,16 @@ TEST_F (PostTest, DevicesComeAndGo)
     EXPECT_EQ (count(), before);
 }
 
+TEST_F (PostTest, DevicesAreLimited)
+{
+    constexpr int most = 16;
+    const auto count = [] { return Root().NumChildrenOfType (kMixer); };
+    while (count() < most)
+        ASSERT_EQ (post ("AddDevice", { { "type", kMixerTypeFennick } }), 0);
+    EXPECT_NE (post ("AddDevice", { { "type", kMixerTypeFennick } }), 0);
+    EXPECT_EQ (count(), most);
+}
+
 //======================================================================================================================
 TEST_F (PostTest, AnInputPairIsConnectedToTheDigitalOutput)
 {

@@ -31,6 +31,26 @@ protected:
 std::string error (const juce::var& update) { return text (update["error"]); }
 } // namespace
 
+TEST (MixerServerPort, IsTriedAgainUntilItIsFree)
+{
+    const ToyTree tree;
+    auto first = std::make_unique<TestServer>();
+    const int port = first->getBoundPort();
+
+    struct SecondServer : CMxNtwk_Server
+    {
+        ~SecondServer() override { shutdown(); }
+    } second;
+    second.setBindAddress ("127.0.0.1");
+    second.initializeServer ("_test._tcp.", "Second", port, {}, false);
+    EXPECT_NE (second.getBoundPort(), port);
+
+    first.reset();
+    for (int i = 0; i < 100 && second.getBoundPort() != port; ++i)
+        runFor (100);
+    EXPECT_EQ (second.getBoundPort(), port);
+}
+
 TEST_F (MixerServer, AnswersGetsOfObjectsPropertiesAndTheirAttributes)
 {
     EXPECT_EQ (20.0, static_cast<double> (client.ask ("get /devices/0/inputs/0/Gain/value")["data"]));

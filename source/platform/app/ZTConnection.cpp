@@ -7,6 +7,7 @@
 #include <map>
 #include <optional>
 #include <poll.h>
+#include <set>
 #include <sys/eventfd.h>
 #include <unistd.h>
 
@@ -23,6 +24,67 @@ constexpr size_t cHeaderBytes = 2 * sizeof (juce::uint32);
 
 double getNowExactly() { return juce::Time::getMillisecondCounterHiRes(); }
 juce::int64 getNow() { return static_cast<juce::int64> (getNowExactly()); }
+
+/** Takes threads that have ended off whoever disconnects: to give back a stack takes the system as long as it takes
+    to answer several requests, and clients can leave by the hundred. */
+class EndedThreads
+{
+public:
+    /** Never deleted: connections may outlive everything else. */
+    static EndedThreads& get()
+    {
+        static auto* const threads = new EndedThreads;
+        return *threads;
+    }
+
+    /** The last thing that a thread does. */
+    void add()
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        ended.insert (std::this_thread::get_id());
+    }
+
+    /** Waits for a thread that goes on yet. */
+    void take (std::thread thread)
+    {
+        {
+            const std::lock_guard<std::mutex> guard (lock);
+            if (ended.erase (thread.get_id()) != 0)
+            {
+                waiting.push_back (std::move (thread));
+                if (! std::exchange (hasThread, true))
+                    std::thread ([this] { join(); }).detach();
+                alarm.notify_one();
+                return;
+            }
+        }
+        const auto id = thread.get_id();
+        thread.join();
+        const std::lock_guard<std::mutex> guard (lock);
+        ended.erase (id);
+    }
+
+private:
+    void join()
+    {
+        std::unique_lock<std::mutex> guard (lock);
+        for (;;)
+        {
+            alarm.wait (guard, [this] { return ! waiting.empty(); });
+            auto next = std::move (waiting.back());
+            waiting.pop_back();
+            guard.unlock();
+            next.join();
+            guard.lock();
+        }
+    }
+
+    std::mutex lock;
+    std::condition_variable alarm;
+    std::set<std::thread::id> ended;
+    std::vector<std::thread> waiting;
+    bool hasThread = false;
+};
 
 int sooner (int pollTime, juce::int64 remaining)
 {
@@ -47,7 +109,7 @@ public:
         return *line;
     }
 
-    /** Any thread. Who goes on with long work lets those with something new pass, one each time. */
+    /** Any thread. Who goes on with long work lets those with something new pass, for a moment each time. */
     void add (ZTConnection& connection, bool goesOn)
     {
         const std::lock_guard<std::mutex> guard (lock);
@@ -118,7 +180,9 @@ private:
                     const std::lock_guard<std::mutex> guard (lock);
                     callForTurn();
                 }
+                const auto before = getNowExactly();
                 (*next)->handle (event);
+                newMs += isNew ? getNowExactly() - before : 0;
             }
             if (getNowExactly() - start >= cTurnMs)
                 break;
@@ -129,8 +193,10 @@ private:
     std::optional<juce::WeakReference<ZTConnection>> takeFirst()
     {
         const std::lock_guard<std::mutex> guard (lock);
-        wasNew = ! waiting.empty() && (goingOn.empty() || ! wasNew);
-        auto& line = wasNew ? waiting : goingOn;
+        isNew = ! waiting.empty() && (goingOn.empty() || newMs < cTurnMs);
+        if (! isNew)
+            newMs = 0;
+        auto& line = isNew ? waiting : goingOn;
         if (line.empty())
             return {};
         auto first = std::move (line.front());
@@ -155,7 +221,8 @@ private:
     std::mutex lock;
     std::condition_variable alarm;
     std::deque<juce::WeakReference<ZTConnection>> waiting, goingOn;
-    bool wasNew = false; ///< who was served last
+    bool isNew = false; ///< who is being served
+    double newMs = 0;   ///< what those with something new have taken since somebody went on with long work
     bool isTurnPosted = false, hasThread = false;
     double pauseEnd = 0, callTime = 0, busyMs = 0, lastEnd = 0;
 };
@@ -216,7 +283,12 @@ bool ZTConnection::start (std::unique_ptr<ZTConnectionStream> stream)
     post ({ [this] { connectionMade(); }, {} });
 
     const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
-    mThread = std::thread ([this] { run(); });
+    mThread = std::thread (
+        [this]
+        {
+            run();
+            EndedThreads::get().add();
+        });
     return true;
 }
 
@@ -229,7 +301,7 @@ void ZTConnection::disconnect()
         return;
 
     if (mThread.joinable())
-        mThread.join();
+        EndedThreads::get().take (std::move (mThread));
 
     {
         const std::lock_guard<std::recursive_mutex> guard (mWriteLock);

@@ -147,8 +147,12 @@ void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command
         [self = juce::WeakReference<CMxNtwk_Server> (this),
          socket = juce::WeakReference<Ntwk_Socket> (socket), command]() mutable
         {
-            if (socket != nullptr && self != nullptr)
+            if (self == nullptr)
+                return;
+            if (socket != nullptr)
                 self->ZTSrv_Server::commandReceived (socket, command);
+            else
+                self->receiveSetOfGoneClient (Ntwk_SetCommand (&command));
         });
 }
 

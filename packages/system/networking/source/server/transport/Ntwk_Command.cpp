@@ -52,13 +52,25 @@ std::optional<juce::int64> readWholeNumber (const juce::String& text)
 
 bool fitsInInt (juce::int64 number) { return number == static_cast<int> (number); }
 
+/** More than a request for everything in the largest mixer names. To read more would hold up the other clients. */
+bool hasTooManyTexts (const char* text)
+{
+    constexpr int cMaxQuotes = 2 * 100000;
+    int numQuotes = 0;
+
+    for (char before = 0; *text != 0 && numQuotes <= cMaxQuotes; before = *text++)
+        numQuotes += *text == '"' && before != '\\';
+
+    return numQuotes > cMaxQuotes;
+}
+
 juce::var readData (const juce::String& text)
 {
     if (text.startsWithChar ('"'))
         return text.substring (1, juce::jmax (1, text.length() - 1));
 
     if (text.startsWithChar ('{'))
-        return ZTSafeParser::parseJson (text);
+        return hasTooManyTexts (text.toRawUTF8()) ? juce::var() : ZTSafeParser::parseJson (text);
 
     if (text == "true" || text == "false")
         return text == "true";

@@ -314,6 +314,17 @@ void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* send
         sendErrorMessage (url, "Unable to resolve path for set.", sender);
 }
 
+void ZTSrv_Server::receiveSetOfGoneClient (const Ntwk_SetCommand& command)
+{
+    const juce::ScopedValueSetter<bool> inSet (mIsInSet, true);
+    const StInSet setter (nullptr, &command.getURL());
+    ZTSrv_Property property = -1;
+
+    if (auto* object = getMaps()->getObjectAndProperty (
+            withoutEnding (Ntwk_Utils::getPath (command.getURL()), { "/value" }), property))
+        setObjectValue (object, property, command, command.GetParameter ("flags").getIntValue());
+}
+
 void ZTSrv_Server::receivePost (const Ntwk_PostCommand& command, Ntwk_Socket* sender)
 {
     const auto& url = command.getURL();

@@ -146,6 +146,9 @@ protected:
     /** The path without the first of the endings that it has. */
     static juce::String withoutEnding (const juce::String& path, std::initializer_list<const char*> endings);
 
+    /** For a set that was put off and whose sender has left meanwhile. */
+    void receiveSetOfGoneClient (const Ntwk_SetCommand& command);
+
     /** Empties the queue into the subscribed sockets. */
     void SendUpdateQueue (UpdateQueue& queue, bool ignoreSleep);
 

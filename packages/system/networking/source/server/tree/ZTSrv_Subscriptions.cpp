@@ -56,6 +56,11 @@ void ZTSrv_Server::receiveSubscribe (const Ntwk_Command& command, Ntwk_Socket* s
     if (path.startsWith ("mode"))
         return setSubscribeMode (path, socket);
 
+    // whoever wants everything lets those pass who have a short question
+    if (path.isNotEmpty() && parameters.recursive)
+        return socket->continueWith ([this, path, parameters, socket, subscribe]() mutable
+                                     { subscribeToPath (path, parameters, socket, subscribe); });
+
     if (path.isNotEmpty())
         return subscribeToPath (path, parameters, socket, subscribe);
 
