@@ -269,10 +269,13 @@ void ZTKMeterApp::timerCallback (int timerID)
 
     stopTimer (watchTimer);
     (new CheckForDeviceChangeMessage)->post();
-    if (mainWindow != nullptr)
-        mainWindow->Update();
-    if (settingsDialog != nullptr && settingsDialog->isVisible())
-        settingsDialog->Update();
+    {
+        const CZTK2Info::StReadOnce together;
+        if (mainWindow != nullptr)
+            mainWindow->Update();
+        if (settingsDialog != nullptr && settingsDialog->isVisible())
+            settingsDialog->Update();
+    }
     if (std::exchange (togglesAlwaysOnTop, false))
         SetAppWindowsAlwaysOnTop (! isAlwaysOnTop);
     startTimer (watchTimer, watchMs);

@@ -7,6 +7,9 @@
 #include "platform/HardwareIdText.h"
 #include "ZTToolkit.h"
 
+#include <map>
+#include <tuple>
+
 namespace
 {
 constexpr uint32_t clientVersion = 8;
@@ -57,6 +60,20 @@ float Percent (uint32_t used, uint32_t total)
     return total == 0 ? 0.0f : 100.0f * (float) used / (float) total;
 }
 
+/** What has been read since the scope began. */
+struct KeptRecords
+{
+    template <class Record>
+    struct Answer
+    {
+        ZTK2Status status;
+        Record record;
+    };
+    std::map<uint32_t, Answer<ZTK2DeviceInfo>> units;
+    std::map<std::tuple<uint32_t, uint32_t, uint32_t>, Answer<ZTK2DSPInfo>> dsps;
+};
+KeptRecords* keptRecords = nullptr;
+
 float LargestProgramLoad (const ZTK2DSPInfo& info)
 {
     return std::max ({ Percent (info.codeUsed, info.codeSize), Percent (info.pm.used, info.pm.size),
@@ -65,6 +82,9 @@ float LargestProgramLoad (const ZTK2DSPInfo& info)
 } // namespace
 
 //======================================================================================================================
+CZTK2Info::StReadOnce::StReadOnce() { keptRecords = new KeptRecords; }
+CZTK2Info::StReadOnce::~StReadOnce() { delete std::exchange (keptRecords, nullptr); }
+
 CZTK2Info* CZTK2Info::GetInstance (bool versionCheck)
 {
     auto*& instance = SingletonOfKind (versionCheck);
@@ -117,7 +137,17 @@ bool CZTK2Info::CanCommunicateWithDevice (bool probe)
 //======================================================================================================================
 ZTK2Status CZTK2Info::GetDeviceInfo (int unit, ZTK2DeviceInfo* info, uint32_t size)
 {
-    return driver != nullptr ? driver->GetDeviceInfo ((uint32_t) unit, info, size) : kZTK2ErrNoDriver;
+    if (driver == nullptr)
+        return kZTK2ErrNoDriver;
+    if (keptRecords == nullptr || size != sizeof (*info))
+        return driver->GetDeviceInfo ((uint32_t) unit, info, size);
+
+    const auto [place, isNew] = keptRecords->units.try_emplace ((uint32_t) unit);
+    auto& [status, record] = place->second;
+    if (isNew)
+        status = driver->GetDeviceInfo ((uint32_t) unit, &(record = *info), size);
+    *info = record;
+    return status;
 }
 
 int CZTK2Info::NumUnits()
@@ -223,8 +253,20 @@ bool CZTK2Info::GetDSPInfo (int unit, int dsp, ZTK2DSPInfo& info, bool measured)
 {
     info = {};
     info.measuredLoad = measured ? 1 : 0;
-    return driver != nullptr
-           && driver->GetDSPInfo ((uint32_t) unit, (uint32_t) dsp, &info, sizeof (info)) == kZTK2OK;
+    if (driver == nullptr)
+        return false;
+    const auto read = [&] { return driver->GetDSPInfo ((uint32_t) unit, (uint32_t) dsp, &info, sizeof (info)); };
+    if (keptRecords == nullptr)
+        return read() == kZTK2OK;
+
+    const auto [place, isNew] = keptRecords->dsps.try_emplace ({ (uint32_t) unit, (uint32_t) dsp, info.measuredLoad });
+    if (isNew)
+    {
+        const auto status = read();
+        place->second = { status, info };
+    }
+    info = place->second.record;
+    return place->second.status == kZTK2OK;
 }
 
 float CZTK2Info::AverageOverDSPs (int unit, const std::function<float (int dsp)>& load)

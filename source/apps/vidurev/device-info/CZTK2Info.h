@@ -41,6 +41,17 @@ protected:
     virtual ~CZTK2Info();
 
 public:
+    /** While one lives, the driver is asked once for what it says of a unit or a DSP, however many figures are taken
+        from it. Scopes don't nest. */
+    class StReadOnce
+    {
+    public:
+        StReadOnce();
+        ~StReadOnce();
+        StReadOnce (const StReadOnce&) = delete;
+        StReadOnce& operator= (const StReadOnce&) = delete;
+    };
+
     /** One of two process-wide instances, made on first use, with a reference for the caller. */
     static CZTK2Info* GetInstance (bool versionCheck);
 
