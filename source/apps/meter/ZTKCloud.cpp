@@ -1,8 +1,7 @@
 #include "meter/ZTKCloud.h"
 
-#include "platform/app/ZTSafeParser.h"
 #include "shared/WebDomain.h"
-#include "usage/https/VerInfo.h"
+#include "usage/https/XtraConfig.h"
 
 namespace
 {
@@ -37,9 +36,8 @@ ZTKCloud::~ZTKCloud()
 
 bool ZTKCloud::loadXtraConfigFile()
 {
-    const auto document = ZTSafeParser::parseXmlFile (
-        juce::File (juce::String (VerInfo::findSupportFile ("ZTxtraconfig.xml"))));
-    if (document == nullptr || ! document->hasTagName ("ztkparams"))
+    const auto document = XtraConfig::load();
+    if (document == nullptr)
         return false;
 
     for (const auto* config : document->getChildWithTagNameIterator ("xtraconfig"))

@@ -1,13 +1,13 @@
 #include "meter/panel/CVormInfo.h"
 
+#include "library/ZTK2EditMode.h"
 #include "library/ZTK2PluginSupport.h"
 #include "plug/PlugSettings.h"
 
+using namespace ZTK2EditMode;
+
 namespace
 {
-constexpr uint32_t flagBits = 0xF000, hostBit = 0x1000, alternateKeyBit = 0x2000;
-constexpr uint32_t circular = 0, linear = 2;
-
 int store (const PlugSettings::Setting& setting, uint32_t value)
 {
     constexpr int scope = 1;
@@ -18,17 +18,17 @@ int store (const PlugSettings::Setting& setting, uint32_t value)
 void CVormInfo::GetControlsMode (uint32_t& mode, uint32_t& usesHostSetting, uint32_t& usesAlternateKey)
 {
     const auto word = PlugSettings::kEditMode.load();
-    mode = word & ~flagBits;
-    usesHostSetting = (word & hostBit) != 0;
-    usesAlternateKey = (word & alternateKeyBit) != 0;
+    mode = word & ~kFlagBits;
+    usesHostSetting = (word & kHostDecides) != 0;
+    usesAlternateKey = (word & kOptionKey) != 0;
 }
 
 int CVormInfo::SetControlsMode (uint32_t mode, uint32_t usesHostSetting, uint32_t usesAlternateKey)
 {
-    const auto known = (mode & ~flagBits) <= linear ? mode & ~flagBits : circular;
-    const auto unused = mode & flagBits & ~(hostBit | alternateKeyBit);
-    return store (PlugSettings::kEditMode, known | unused | (usesHostSetting != 0 ? hostBit : 0)
-                                               | (usesAlternateKey != 0 ? alternateKeyBit : 0));
+    const auto known = (mode & ~kFlagBits) <= kLinear ? mode & ~kFlagBits : kCircular;
+    const auto unused = mode & kFlagBits & ~(kHostDecides | kOptionKey);
+    return store (PlugSettings::kEditMode, known | unused | (usesHostSetting != 0 ? kHostDecides : 0)
+                                               | (usesAlternateKey != 0 ? kOptionKey : 0));
 }
 
 void CVormInfo::GetDeallocOnSuspend (uint32_t& value) { value = PlugSettings::kDeallocOnSuspend.load(); }

@@ -30,6 +30,7 @@ int PipeConnection::create (const juce::String& name, bool manyPeers)
 int PipeConnection::connect (const juce::String& name)
 {
     mState = created;
+    mHasHungUp = false;
 
     if (! connectToPipe (name))
         return kPipeFailedToConnect;
@@ -64,7 +65,7 @@ int PipeConnection::send (PipeMessageType type, PipeMessageCode code, const void
     const juce::ScopedLock guard (mSendLock);
     const auto result = exchange (type, code, data, payloadLength, extraLength, status, sequence);
 
-    if (result != kPipeOK)
+    if (result != kPipeOK && ! mHasHungUp)
         std::printf ("ERROR: PipeConnection::send() returnStatus = %s, type = %s, code = %s\n",
                      getPipeStatusStr (result), getPipeMessageTypeStr (type), getPipeMessageCodeStr (code));
 

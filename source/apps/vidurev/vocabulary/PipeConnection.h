@@ -26,6 +26,13 @@ public:
                       juce::uint32 payloadLength, juce::uint32 extraLength, DMixer::Status status,
                       juce::uint32 sequence);
 
+    /** Ends the connection from any thread. A command that still waits fails at once, which is nothing to tell. */
+    void hangUp()
+    {
+        mHasHungUp = true;
+        endConnection();
+    }
+
     const juce::String& getPipeName() const { return mPipeName; }
 
     void connectionMade() override;
@@ -91,6 +98,7 @@ private:
     std::atomic<juce::uint32> mSequence{ 0 };
     std::atomic<int> mState{ closed };
     bool mHasManyPeers = false;
+    std::atomic<bool> mHasHungUp{ false };
 
     juce::CriticalSection mSendLock;
     juce::WaitableEvent mResponseEvent;

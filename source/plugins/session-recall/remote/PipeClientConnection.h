@@ -20,9 +20,6 @@ class PipeClientConnection : public PipeConnection, private juce::Timer
 public:
     ~PipeClientConnection() override;
 
-    /** Ends the connection from any thread; a command that still waits fails at once. */
-    void hangUp() { endConnection(); }
-
     PipeAnswer ask (PipeMessageCode, const juce::MemoryBlock& payload, const juce::String& extra);
 
     void startNotifications (PipeClient::PropertyChangeHandler, PipeClient::ObjectChangeHandler);

@@ -149,9 +149,9 @@ int64_t CZTKPlug::dispatchInterceptor (int opcode, int index, int64_t value, voi
 
 int64_t CZTKPlug::interceptSetEditKnobMode (int requested)
 {
-    constexpr uint32_t modeBits = 0x0FFF, hostDecides = 0x1000;
     const uint32_t chosen = PlugSettings::kEditMode.load();
-    const int mode = (chosen & hostDecides) != 0 ? requested : int (chosen & modeBits);
+    const int mode =
+        (chosen & ZTK2EditMode::kHostDecides) != 0 ? requested : int (chosen & ZTK2EditMode::kKnobModeBits);
     return host.DispatchPluginMessage (ZTVst2::kEffectSetEditKnobMode, 0, mode);
 }
 

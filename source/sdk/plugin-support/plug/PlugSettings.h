@@ -1,5 +1,6 @@
 #pragma once
 
+#include "library/ZTK2EditMode.h"
 #include "library/ZTK2Settings.h"
 
 #include <string>
@@ -8,7 +9,7 @@
 namespace PlugSettings
 {
 constexpr const char* kSettings = ZTK2Settings::kPath;
-constexpr const char* kTopology = "Software\\Zentara Audio\\Brannic Plugins\\ZTK QuilletTopo";
+constexpr const char* kTopology = ZTK2EditMode::kPath;
 
 struct Setting
 {
@@ -39,7 +40,7 @@ constexpr Setting kResetOnRenderStop{ kSettings, "ResetOnLogicRenderStop", 0 };
 constexpr Setting kDeallocOnSuspend{ kTopology, "DeallocOnSuspend", 1 };
 constexpr Setting kLightweightBypass{ kTopology, "LightweightAUBypass", 1 };
 constexpr Setting kParamsAreMeta{ kTopology, "AUParamsAreMeta", 1 };
-constexpr Setting kEditMode{ kTopology, "EditMode", 2 };
+constexpr Setting kEditMode{ ZTK2EditMode::kPath, ZTK2EditMode::kName, ZTK2EditMode::kLinear };
 constexpr Setting kLiveMode{ kTopology, "MacOSXLogicLiveMode", 0 };
 constexpr Setting kForceAUMode{ kTopology, "DebugForceAUMode", 0 };
 

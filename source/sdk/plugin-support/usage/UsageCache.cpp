@@ -5,7 +5,7 @@
 #include "platform/ZTFolders.h"
 #include "platform/ZTSafeName.h"
 #include "platform/ZTTurn.h"
-#include "usage/https/VerInfo.h"
+#include "usage/https/XtraConfig.h"
 
 #include <fstream>
 #include <iterator>
@@ -63,11 +63,8 @@ bool UsageCache::loadXtraConfigFile()
 {
     if (pass != nullptr)
         return true; // what was taken out of a file belongs back there
-    const auto path = VerInfo::findSupportFile ("ZTXtraconfig.xml");
-    const auto root = path.empty()
-                          ? nullptr
-                          : ZTSafeParser::parseXmlFile (juce::File (juce::String::fromUTF8 (path.c_str())));
-    if (root == nullptr || ! root->hasTagName ("ztkparams"))
+    const auto root = XtraConfig::load();
+    if (root == nullptr)
         return false;
 
     auto next = settings;

@@ -29,7 +29,7 @@ std::uint64_t masterId()
 }
 } // namespace
 
-GlobalSettings::GlobalSettings() { app.requireOwnHostName = true; }
+GlobalSettings::GlobalSettings() = default;
 GlobalSettings::~GlobalSettings() = default;
 
 //======================================================================================================================

@@ -32,7 +32,7 @@ struct AppSettings
     bool enableHiddenFlexRouting = false;
     bool enableSessionChannelNames = true;
     bool enableHiddenChannelsInSession = true;
-    bool requireOwnHostName = false; ///< of web pages that connect
+    bool requireOwnHostName = true; ///< of web pages that connect
 };
 
 /** The state of the whole engine that outlives a session. */

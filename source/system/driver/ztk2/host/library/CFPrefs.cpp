@@ -1,11 +1,9 @@
 // The settings store by paths.
 
+#include "library/DebugOutput.h"
 #include "library/SettingsStore.h"
-
 #include "platform/ZTPreferences.h"
 #include <algorithm>
-#include <cstdarg>
-#include <cstdio>
 #include <cstring>
 #include <utility>
 
@@ -80,8 +78,8 @@ private:
             Value* next = place->find (part);
             if (next != nullptr && ! next->isDictionary())
             {
-                SettingsStore::Say ("%s key not a dictionary: %s\n", place == &root ? "base" : "node",
-                                    part.c_str());
+                ZTK2DebugPrint ("%s key not a dictionary: %s\n", place == &root ? "base" : "node",
+                                part.c_str());
                 return nullptr;
             }
             if (next == nullptr)
@@ -120,7 +118,7 @@ bool getValue (const char* name, const Place& place, const char* path, Value& va
     Value dictionary;
     if (! place.read (dictionary))
     {
-        SettingsStore::Say ("%s element not found at path %s\n", "<valueName>", path != nullptr ? path : "");
+        ZTK2DebugPrint ("%s element not found at path %s\n", "<valueName>", path != nullptr ? path : "");
         return false;
     }
     const Value* const found = name != nullptr ? dictionary.find (name) : nullptr;
@@ -183,14 +181,6 @@ bool SettingsStore::Read (const Value& value, XRegType type, void* buffer, long&
     return true;
 }
 
-void SettingsStore::Say (const char* format, ...)
-{
-    va_list arguments;
-    va_start (arguments, format);
-    std::vprintf (format, arguments);
-    va_end (arguments);
-}
-
 // ---- values ----
 
 unsigned char CFPrefsGetInt (const char* name, unsigned int* value, long* size, const char* path,
@@ -211,7 +201,7 @@ unsigned char CFPrefsGetString (const char* name, char* buffer, long* size, cons
         return 0;
     if (stored.kind == Kind::string)
         return CFPrefsGetCString (&stored, buffer, size);
-    SettingsStore::Say ("CFPrefsGetString: %s not a string element\n", name);
+    ZTK2DebugPrint ("CFPrefsGetString: %s not a string element\n", name);
     return 0;
 }
 
@@ -223,14 +213,14 @@ unsigned char CFPrefsGetData (const char* name, void* buffer, long* size, const 
         return 0;
     if (stored.kind != Kind::data)
     {
-        SettingsStore::Say ("CFPrefsGetData: %s not a raw data object\n", name);
+        ZTK2DebugPrint ("CFPrefsGetData: %s not a raw data object\n", name);
         return 0;
     }
     const long capacity = *size;
     const bool read = SettingsStore::Read (stored, kXRegBytes, buffer, *size);
     if (read && capacity >= *size)
         return 1;
-    SettingsStore::Say ("CFPrefsGetData: %s bad length. maxLength: %ld was: %ld\n", name, capacity, *size);
+    ZTK2DebugPrint ("CFPrefsGetData: %s bad length. maxLength: %ld was: %ld\n", name, capacity, *size);
     return 0;
 }
 
@@ -297,8 +287,8 @@ unsigned char CFPrefsMakeDictionaryFromPath (const char* path, const char* appli
     if (created != nullptr)
         *created = anythingNew;
     if (! made)
-        SettingsStore::Say ("CFPrefsMakeDictionaryPath: unable make dictionary path: %s\n",
-                            path != nullptr ? path : "");
+        ZTK2DebugPrint ("CFPrefsMakeDictionaryPath: unable make dictionary path: %s\n",
+                        path != nullptr ? path : "");
     return made;
 }
 
@@ -359,7 +349,7 @@ unsigned char CFPrefsGetIntValue (CFPrefsRef number, unsigned int* value, long* 
         return 0;
     if (SettingsStore::Read (*number, kXRegInteger, value, *size))
         return 1;
-    SettingsStore::Say ("CFPrefsGetIntValue: buffer too small for value\n");
+    ZTK2DebugPrint ("CFPrefsGetIntValue: buffer too small for value\n");
     return 0;
 }
 

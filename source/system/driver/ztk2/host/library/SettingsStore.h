@@ -17,7 +17,4 @@ XRegType TypeOf (const ZTPropertyValue& value);
     is of another type or, for numbers and bytes, does not fit; a null buffer only measures.
 */
 bool Read (const ZTPropertyValue& value, XRegType type, void* buffer, long& size);
-
-/** A line for people on the standard output. */
-void Say (const char* format, ...) __attribute__ ((format (printf, 1, 2)));
 } // namespace SettingsStore

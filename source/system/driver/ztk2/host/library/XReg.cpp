@@ -1,5 +1,6 @@
 // The settings store by key handles.
 
+#include "library/DebugOutput.h"
 #include "library/SettingsStore.h"
 
 #include <algorithm>
@@ -9,7 +10,6 @@
 #include <unordered_map>
 #include <utility>
 
-using SettingsStore::Say;
 using Value = ZTPropertyValue;
 
 namespace
@@ -25,9 +25,9 @@ struct CFPrefKey
     static std::unique_ptr<CFPrefKey> CreateKey (long long root, const char* path)
     {
         if (root != CURRENT_USER_Domain && root != LOCAL_MACHINE_Domain)
-            Say ("CFPrefKey::CreateKey: unsupported root domain key: %lld\n", root);
+            ZTK2DebugPrint ("CFPrefKey::CreateKey: unsupported root domain key: %lld\n", root);
         else if (*path == 0)
-            Say ("CFPrefKey::CreateKey: null or empty subKey parm\n");
+            ZTK2DebugPrint ("CFPrefKey::CreateKey: null or empty subKey parm\n");
         else
             return std::unique_ptr<CFPrefKey> (
                 new CFPrefKey{ kCFPrefsSharedApplication, kCFPrefsCurrentUser, kCFPrefsAnyHost, path });
@@ -75,7 +75,7 @@ OpenKeys& openKeys()
 
 long fail (const char* message)
 {
-    Say ("%s\n", message);
+    ZTK2DebugPrint ("%s\n", message);
     return kXRegFailure;
 }
 
@@ -141,7 +141,7 @@ long XRegQueryInfoKey (long long key, char*, unsigned int*, unsigned int*, unsig
     Value dictionary;
     if (! open->Read (dictionary))
     {
-        Say ("XRegQueryInfoKey: error accessing key at path %s\n", open->path.c_str());
+        ZTK2DebugPrint ("XRegQueryInfoKey: error accessing key at path %s\n", open->path.c_str());
         return kXRegFailure;
     }
     long dictionaries = 0, others = 0;
@@ -183,11 +183,11 @@ long XRegSetValueEx (long long key, const char* name, unsigned int, unsigned int
         isSet = CFPrefsSetData (name, data, size, path, open->application, open->user, open->host) != 0;
     else
     {
-        Say ("XRegSetValueEx: %s invalid data type: %u\n", name, type);
+        ZTK2DebugPrint ("XRegSetValueEx: %s invalid data type: %u\n", name, type);
         return kXRegFailure;
     }
     if (! isSet)
-        Say ("XRegSetValueEx: %s ERROR in setting value\n", name);
+        ZTK2DebugPrint ("XRegSetValueEx: %s ERROR in setting value\n", name);
     return isSet ? kXRegSuccess : kXRegFailure;
 }
 
@@ -210,7 +210,8 @@ long XRegQueryValueEx (long long key, const char* name, unsigned int*, unsigned 
     if (kind == kXRegNone)
     {
         if (value != nullptr)
-            Say ("GetRegTypeFromCFPrefsType: unsupported cfType: %lu\n", (unsigned long) value->kind);
+            ZTK2DebugPrint ("GetRegTypeFromCFPrefsType: unsupported cfType: %lu\n",
+                            (unsigned long) value->kind);
         return kXRegFailure;
     }
 
@@ -239,7 +240,7 @@ long XRegEnumValue (long long key, unsigned int index, char* name, unsigned int*
     Value dictionary;
     if (! open->Read (dictionary))
     {
-        Say ("XRegEnumValue: error accessing key at path %s\n", open->path.c_str());
+        ZTK2DebugPrint ("XRegEnumValue: error accessing key at path %s\n", open->path.c_str());
         return kXRegFailure;
     }
     const auto entry = std::find_if (dictionary.entries.begin(), dictionary.entries.end(),
@@ -259,7 +260,8 @@ long XRegEnumValue (long long key, unsigned int index, char* name, unsigned int*
         *type = kind;
     if (kind == kXRegNone)
     {
-        Say ("XRegEnumValue: unsupported data element type: %lu\n", (unsigned long) entry->value.kind);
+        ZTK2DebugPrint ("XRegEnumValue: unsupported data element type: %lu\n",
+                        (unsigned long) entry->value.kind);
         return kXRegFailure;
     }
 
