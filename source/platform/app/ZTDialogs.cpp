@@ -265,6 +265,7 @@ void ZTDialogs::askLater (const juce::String& title, const juce::String& text,
     }
 
     auto* window = makeWindow (title, text, buttons).release();
+    ZTWindowLayer::setFloating (*window, true); // as the windows of plug-ins are, which would cover it
     window->enterModalState (
         true, juce::ModalCallbackFunction::create ([answered] (int result) { answered (toIndex (result)); }),
         true);

@@ -164,7 +164,8 @@ void Rack_OrderedDevice::PaintDevice (MxClnt_Mixer& mixer, juce::Graphics& g, ju
     auto* look = GetRackLookAndFeel();
     if (! isUnit)
     {
-        g.setFont (font.withHeight (30.0f));
+        if (text == "+")
+            g.setFont (font.withHeight (30.0f));
         look->drawText (g, text, bounds.getX(), y, bounds.getWidth(), height, juce::Justification::centred,
                         1);
         return;

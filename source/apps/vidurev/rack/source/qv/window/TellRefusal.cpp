@@ -1,32 +1,41 @@
 #include "window/TellRefusal.h"
 
 #include "platform/app/ZTDialogs.h"
+#include "widgets/Rack_Popover.h"
+
+namespace
+{
+// The usual reasons, where the mixer has no words of its own.
+constexpr auto disk = "The disk may be full, or its folder can't be written.";
+constexpr auto gone = "It may be gone already, or its folder can't be written.";
+
+constexpr struct
+{
+    const char *command, *title, *text, *reason;
+} refusals[] = {
+    { "/SaveSession", "SAVE SESSION", "The session was not saved.", disk },
+    { "/SaveSessionAs", "SAVE SESSION", "The session was not saved.", disk },
+    { "/SaveAsPreset", "SAVE PRESET", "The preset was not saved.", disk },
+    { "/MovePreset", "MOVE PRESET", "The preset was not moved.", gone },
+    { "/DeletePreset", "DELETE PRESET", "The preset was not deleted.", gone },
+    { "/NewFolder", "NEW FOLDER", "The folder was not made.", disk },
+    { "/DeleteFolder", "DELETE FOLDER", "The folder was not deleted.", gone },
+    { "/SaveIOMapPreset", "I/O PRESETS", "The preset was not saved.", disk },
+    { "/RenameIOMapPreset", "I/O PRESETS", "The preset was not renamed.", gone },
+    { "/DeleteIOMapPreset", "I/O PRESETS", "The preset was not deleted.", gone },
+    { "/Import", "I/O PRESETS", "The preset file was not opened.", "It may be damaged." },
+    { "/Export", "I/O PRESETS", "The preset file was not saved.", disk },
+};
+} // namespace
 
 void TellRefusal (const juce::String& commandPath, const juce::String& error)
 {
-    static constexpr struct
-    {
-        const char *command, *title, *text;
-    } refusals[] = {
-        { "/SaveSession", "SAVE SESSION", "The session was not saved." },
-        { "/SaveSessionAs", "SAVE SESSION", "The session was not saved." },
-        { "/SaveAsPreset", "SAVE PRESET", "The preset was not saved." },
-        { "/MovePreset", "MOVE PRESET", "The preset was not moved." },
-        { "/DeletePreset", "DELETE PRESET", "The preset was not deleted." },
-        { "/NewFolder", "NEW FOLDER", "The folder was not made." },
-        { "/DeleteFolder", "DELETE FOLDER", "The folder was not deleted." },
-        { "/SaveIOMapPreset", "I/O PRESETS", "The preset was not saved." },
-        { "/RenameIOMapPreset", "I/O PRESETS", "The preset was not renamed." },
-        { "/DeleteIOMapPreset", "I/O PRESETS", "The preset was not deleted." },
-        { "/Import", "I/O PRESETS", "The preset file was not opened." },
-        { "/Export", "I/O PRESETS", "The preset file was not saved." },
-    };
-
-    // Where the mixer has no words of its own, these are the usual reasons.
-    const auto reason = error.contains ("Status = ")
-                            ? juce::String ("The disk may be full, or its folder can't be written.")
-                            : error.trimEnd();
-    for (const auto& [command, title, text] : refusals)
+    for (const auto& [command, title, text, reason] : refusals)
         if (commandPath == command)
-            ZTDialogs::tell (title, juce::String (text) + "\n" + reason);
+        {
+            Rack_Popover::CloseAll (nullptr); // one would cover the message
+            ZTDialogs::tell (title,
+                             juce::String (text) + "\n"
+                                 + (error.contains ("Status = ") ? juce::String (reason) : error.trimEnd()));
+        }
 }
