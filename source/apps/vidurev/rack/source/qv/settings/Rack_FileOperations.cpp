@@ -170,6 +170,12 @@ void Rack_FileOperations::updateMessage (bool exists, bool locked)
             text = "Are you sure you want to delete the "
                    + (IsPresetSelected() ? quoted (preset) + " preset?" : quoted (targetFolder) + " folder?");
     }
+    else if (ShowInputString() && typed.isNotEmpty() && ! canBeFileName (typed))
+    {
+        text = ZTSafeName::isSafePart (typed.toStdString())
+                   ? "This name is too long."
+                   : "This name can't be used. Leave out \"/\", and \"~\" at its beginning.";
+    }
     else if (exists && locked)
     {
         auto language = kEnglish;
