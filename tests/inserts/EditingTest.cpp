@@ -1,5 +1,5 @@
-#include "inserts/ConsoleFixture.h"
 #include "plugins/Rack_EditorPlugIns.h"
+#include "support/ConsoleFixture.h"
 
 namespace
 {

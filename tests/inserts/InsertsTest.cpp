@@ -1,43 +1,35 @@
-#include "inserts/ConsoleFixture.h"
 #include "inserts/Rack_InsertsOverview.h"
 #include "inserts/Rack_VidurevPage.h"
 #include "plugins/Rack_EditorPlugIns.h"
-#include "support/Hand.h"
-#include "support/ToolkitLoop.h"
+#include "support/ConsoleOnScreen.h"
 #include "widgets/Rack_Button.h"
 
 namespace
 {
 /** Inserts in the strips of a console that a hand reaches. */
-class InsertsTest : public ConsoleFixture
+class InsertsTest : public ConsoleOnScreen
 {
 protected:
     void SetUp() override
     {
-        if (! HiddenDisplay::get().isRunning())
-            GTEST_SKIP() << "no display here";
+        ConsoleOnScreen::SetUp();
+        if (IsSkipped())
+            return;
 
-        console.InitialiseRack (false);
         makeMixer (4);
         insert (kAreaInput, 0, { "A", "B" });
         insert (kAreaInput, 1, { "C" });
         insert (kAreaInput, 2, { "D", "E", "F", "G" });
         insert (kAreaInput, 3, {}); // the console may remember some
-        window = std::make_unique<Rack_Window> (console);
         page = std::make_unique<Rack_VidurevPage> (*window);
-        page->setBounds (50, 50, 1000, 800);
-        page->addToDesktop (juce::ComponentPeer::windowIsTemporary);
-        page->setVisible (true);
-        runFor (100);
+        show (*page, { 50, 50, 1000, 800 });
         hand = std::make_unique<Hand>();
     }
 
     void TearDown() override
     {
         page = nullptr;
-        window = nullptr;
-        if (HiddenDisplay::get().isRunning())
-            console.ShutdownRack();
+        ConsoleOnScreen::TearDown();
     }
 
     juce::Component& slot (int channel, int number)
@@ -76,7 +68,6 @@ protected:
         return powers.trim();
     }
 
-    std::unique_ptr<Rack_Window> window;
     std::unique_ptr<Rack_VidurevPage> page;
     std::unique_ptr<Hand> hand;
 };

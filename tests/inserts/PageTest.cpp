@@ -1,8 +1,8 @@
-#include "inserts/ConsoleFixture.h"
 #include "inserts/Rack_InsertsOverview.h"
 #include "inserts/Rack_MainMeterBridge.h"
 #include "inserts/Rack_VidurevNavigator.h"
 #include "inserts/Rack_VidurevPage.h"
+#include "support/ConsoleFixture.h"
 #include "window/Rack_Preferences.h"
 
 namespace

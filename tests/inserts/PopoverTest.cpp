@@ -1,8 +1,8 @@
-#include "inserts/ConsoleFixture.h"
 #include "inserts/Rack_InsertPopover.h"
 #include "inserts/Rack_TempoPopover.h"
 #include "plugins/Rack_PlugInListBox.h"
 #include "settings/Rack_PresetListBox.h"
+#include "support/ConsoleFixture.h"
 
 namespace
 {

@@ -1,19 +1,11 @@
 #pragma once
 
-#include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Paths.h"
-#include "support/Hand.h"
-#include "support/HiddenDisplay.h"
-#include "support/Picture.h"
-#include "support/ToolkitLoop.h"
-#include "window/Rack_Application.h"
-#include "window/Rack_Window.h"
-
-#include <gtest/gtest.h>
+#include "support/ConsoleOnScreen.h"
 
 /** A console on a display of its own, with a mixer that exists only in its data: four inputs, and the outputs "Monitor",
     two cues, a pair of headphones and four lines. */
-class MonitorFixture : public testing::Test
+class MonitorFixture : public ConsoleOnScreen
 {
 protected:
     enum Output
@@ -28,10 +20,10 @@ protected:
 
     void SetUp() override
     {
-        if (! HiddenDisplay::get().isRunning())
-            GTEST_SKIP() << "no display here";
+        ConsoleOnScreen::SetUp();
+        if (IsSkipped())
+            return;
 
-        console.InitialiseRack (false);
         console.GetMixerPaths()->Parse (juce::JSON::parse (
             R"({"properties": {"Type": {"value": "root"}}, "children": {"devices": {"children": {"0": {
                 "properties": {"Type": {"value": "device"}}, "children": {"inputs": )"
@@ -48,7 +40,6 @@ protected:
             mixer.SetIOType (kAreaOutput, i, outputs[i].second);
         }
         mixer.deviceListChanged.Set (true, false);
-        window = std::make_unique<Rack_Window> (console);
         hand = std::make_unique<Hand>();
     }
 
@@ -56,9 +47,7 @@ protected:
     {
         shown = nullptr;
         hand = nullptr;
-        window = nullptr;
-        if (HiddenDisplay::get().isRunning())
-            console.ShutdownRack();
+        ConsoleOnScreen::TearDown();
     }
 
     template <typename View, typename... Args>
@@ -89,9 +78,6 @@ protected:
         throw std::runtime_error (("no button " + text).toStdString());
     }
 
-    Rack_Application console;
-    MxClnt_Mixer& mixer = *console.GetMixer();
-    std::unique_ptr<Rack_Window> window;
     std::unique_ptr<juce::Component> shown;
     std::unique_ptr<Hand> hand;
 

@@ -1,6 +1,6 @@
-#include "inserts/ConsoleFixture.h"
 #include "plugins/Rack_DynamicInstance.h"
 #include "plugins/Rack_DynamicView.h"
+#include "support/ConsoleFixture.h"
 #include "support/Hand.h"
 
 namespace

@@ -1,6 +1,5 @@
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Paths.h"
-#include "inserts/ConsoleFixture.h"
 #include "platform/ZTFolders.h"
 #include "plugins/Rack_HTMLInstance.h"
 #include "plugins/Rack_PlugInImages.h"
@@ -8,6 +7,7 @@
 #include "plugins/Rack_RemoteVariables.h"
 #include "server/transport/Ntwk_Utils.h"
 #include "shared/ZTPlugInLoader.h"
+#include "support/ConsoleFixture.h"
 #include "support/InstalledPlugIns.h"
 #include "support/ToolkitLoop.h"
 

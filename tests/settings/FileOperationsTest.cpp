@@ -1,6 +1,6 @@
 // The panel that saves, renames, moves and deletes presets: it asks before anything is lost.
 
-#include "widgets/ConsoleFixture.h"
+#include "support/ConsoleOnScreen.h"
 
 #include "client/MxClnt_Mixer.h"
 #include "settings/Rack_FileOperations.h"
@@ -66,12 +66,12 @@ private:
     }
 };
 
-class FileOperations : public ConsoleFixture, public Rack_FileOperationsOwner
+class FileOperations : public ConsoleOnScreen, public Rack_FileOperationsOwner
 {
 protected:
     void SetUp() override
     {
-        ConsoleFixture::SetUp();
+        ConsoleOnScreen::SetUp();
         if (! IsSkipped())
         {
             panel = std::make_unique<Panel> (*window, *this);
@@ -82,7 +82,7 @@ protected:
     void TearDown() override
     {
         panel = nullptr;
-        ConsoleFixture::TearDown();
+        ConsoleOnScreen::TearDown();
     }
 
     void CloseFunction() override { ++closed; }
@@ -142,7 +142,6 @@ TEST_F (FileOperations, TakeOnlyNamesThatCanBeFilesAndAreFree)
 /** A preset of that name may be there among the other plug-in's too. */
 TEST_F (FileOperations, ForgetWhatWasSelectedForAnotherPlugIn)
 {
-    auto& mixer = *application->GetMixer();
     mixer.SetEffectName (kAreaInput, 0, 0, "ZTK Tape", false);
     Rack_PresetOperationsView view (*window, kAreaInput, 0, 0);
 

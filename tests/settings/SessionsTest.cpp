@@ -1,6 +1,6 @@
 // The browser for sessions: what LOAD would load, and what it looks like.
 
-#include "widgets/ConsoleFixture.h"
+#include "support/ConsoleOnScreen.h"
 
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
@@ -21,15 +21,14 @@ T* findChild (juce::Component& parent)
     return nullptr;
 }
 
-using Sessions = ConsoleFixture;
+using Sessions = ConsoleOnScreen;
 
 TEST_F (Sessions, AreLoadedFromTheFolderThatIsSeen)
 {
     std::vector<MxClnt_File> files;
     for (const auto* path : { "Album/One", "Album/Two", "Demo", "Live/One" })
         files.emplace_back (path, false, false);
-    application->GetMixerSnapshots()->SetSessions (files);
-    auto& mixer = *application->GetMixer();
+    console.GetMixerSnapshots()->SetSessions (files);
     mixer.session.Set ("Album/Two", false);
     mixer.dirty.Set (true, false);
 
@@ -58,7 +57,7 @@ TEST_F (Sessions, AreLoadedFromTheFolderThatIsSeen)
 
 TEST_F (Sessions, ThatCouldNotBeSavedAreTold)
 {
-    application->GetMixerClient()->onRefusal ("/SaveSession", "Unable to execute command.  Status = -5");
+    console.GetMixerClient()->onRefusal ("/SaveSession", "Unable to execute command.  Status = -5");
     runFor (50);
 
     auto* message = juce::Component::getCurrentlyModalComponent();

@@ -1,6 +1,6 @@
 // The settings page without a mixer: which tabs there are, and what its lists show and send.
 
-#include "widgets/ConsoleFixture.h"
+#include "support/ConsoleOnScreen.h"
 
 #include "client/MxClnt_Mixer.h"
 #include "settings/Rack_CoreAudioSettings.h"
@@ -26,11 +26,10 @@ std::vector<juce::ComboBox*> findLists (juce::Component& parent)
     return lists;
 }
 
-using SettingsPage = ConsoleFixture;
+using SettingsPage = ConsoleOnScreen;
 
 TEST_F (SettingsPage, FallsBackToTheHardwareWhenAViewLosesItsPlace)
 {
-    auto& mixer = *application->GetMixer();
     auto& selection = *window->GetSelection();
     Rack_SettingsPage page (*window);
     show (page, 680, 820);
@@ -52,7 +51,6 @@ TEST_F (SettingsPage, FallsBackToTheHardwareWhenAViewLosesItsPlace)
 
 TEST_F (SettingsPage, ShowsCountsThatAreInNoList)
 {
-    auto& mixer = *application->GetMixer();
     mixer.numRoutes.Set (kAreaInput, 64, false);
     mixer.numRoutes.Set (kAreaOutput, 24, false);
     Rack_CoreAudioSettings matrix (*window);
@@ -67,7 +65,6 @@ TEST_F (SettingsPage, ShowsCountsThatAreInNoList)
 
 TEST_F (SettingsPage, OffersTheLargestCueCountThatCanBeHad)
 {
-    auto& mixer = *application->GetMixer();
     mixer.ParseCueBusCount (juce::JSON::parse (R"([{"value": 1}, {"value": 2}, {"value": 4},
                                                    {"value": 8, "enabled": false}])"));
     mixer.cueBusCount.Set (8, false);
@@ -88,7 +85,7 @@ TEST_F (SettingsPage, StoresANumberOnReturnAlone)
     Rack_DisplaySettings display (*window);
     show (display, 680, 600);
     auto& field = dynamic_cast<Rack_EditText&> (*display.findChildWithID ("Settings Display Timeout"));
-    auto& preferences = *application->GetPreferences();
+    auto& preferences = *console.GetPreferences();
     Hand hand;
 
     const auto type = [&] (const char* text, int key)

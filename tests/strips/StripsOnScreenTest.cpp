@@ -1,6 +1,5 @@
 // Channel strips on a display of their own, and a hand that works on them.
 
-#include "inserts/ConsoleFixture.h"
 #include "shared/CMxTaper.h"
 #include "strips/Rack_AuxSection.h"
 #include "strips/Rack_ChannelHeader.h"
@@ -9,43 +8,35 @@
 #include "strips/Rack_MeterBridge.h"
 #include "strips/Rack_PreampChannelStrip.h"
 #include "strips/Rack_TalkbackSection.h"
-#include "support/Hand.h"
-#include "support/Picture.h"
-#include "support/ToolkitLoop.h"
+#include "support/ConsoleOnScreen.h"
 
-class StripsOnScreen : public ConsoleFixture
+class StripsOnScreen : public ConsoleOnScreen
 {
 protected:
     void SetUp() override
     {
-        if (! HiddenDisplay::get().isRunning())
-            GTEST_SKIP() << "no display here";
+        ConsoleOnScreen::SetUp();
+        if (IsSkipped())
+            return;
 
-        console.InitialiseRack (false);
         makeMixer (16);
         for (int i = 0; i < 16; ++i)
         {
             mixer.SetSupportsPan (kAreaInput, i, true);
             mixer.SetGain (kAreaInput, i, 0.5f);
         }
-        window = std::make_unique<Rack_Window> (console);
         row = std::make_unique<Rack_ChannelStripsContainer> (*window);
-        row->setBounds (50, 50, 960, 740);
-        row->addToDesktop (juce::ComponentPeer::windowIsTemporary);
-        row->setVisible (true);
-        runFor (100);
+        show (*row, { 50, 50, 960, 740 });
         hand = std::make_unique<Hand>();
     }
 
     void TearDown() override
     {
         row = nullptr;
-        window = nullptr;
-        if (HiddenDisplay::get().isRunning())
-            console.ShutdownRack();
+        ConsoleOnScreen::TearDown();
     }
 
-    using ConsoleFixture::find;
+    using ConsoleOnScreen::find;
 
     /** The visible one of that channel. */
     template <typename Section>
@@ -77,7 +68,6 @@ protected:
                  juce::roundToInt (geometry.GetFaderTop (position, fader.getHeight())) + 20 };
     }
 
-    std::unique_ptr<Rack_Window> window;
     std::unique_ptr<Rack_ChannelStripsContainer> row;
     std::unique_ptr<Hand> hand;
 };

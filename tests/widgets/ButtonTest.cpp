@@ -1,6 +1,6 @@
 // What a press, a drag and a menu of a button come to, for its owner and for the button itself.
 
-#include "ConsoleFixture.h"
+#include "support/ConsoleOnScreen.h"
 
 #include "widgets/Rack_Button.h"
 
@@ -45,7 +45,7 @@ struct Section : juce::Component, Rack_ButtonOwner
     int clicks = 0, drags = 0, chosen = -1;
 };
 
-using Buttons = ConsoleFixture;
+using Buttons = ConsoleOnScreen;
 
 TEST_F (Buttons, ClicksReachTheOwnerUnlessItFillsAMenu)
 {

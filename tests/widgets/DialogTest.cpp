@@ -1,6 +1,6 @@
 // What a question answers, however it ends. A wrong answer loses somebody's work.
 
-#include "ConsoleFixture.h"
+#include "support/ConsoleOnScreen.h"
 
 #include "platform/app/ZTDialogs.h"
 #include "widgets/Rack_GetStringDialog.h"
@@ -8,12 +8,12 @@
 
 namespace
 {
-class Dialogs : public ConsoleFixture
+class Dialogs : public ConsoleOnScreen
 {
 protected:
     void SetUp() override
     {
-        ConsoleFixture::SetUp();
+        ConsoleOnScreen::SetUp();
         if (! IsSkipped())
             hand = std::make_unique<Hand>();
     }

@@ -1,18 +1,18 @@
 // A knob in the user's hand: how far it turns, what it tells, and what it leaves behind.
 
-#include "ConsoleFixture.h"
+#include "support/ConsoleOnScreen.h"
 
 #include "client/MxClnt_Mixer.h"
 #include "widgets/Rack_Knob.h"
 
 namespace
 {
-class Knobs : public ConsoleFixture
+class Knobs : public ConsoleOnScreen
 {
 protected:
     void SetUp() override
     {
-        ConsoleFixture::SetUp();
+        ConsoleOnScreen::SetUp();
         if (IsSkipped())
             return;
 
@@ -25,7 +25,7 @@ protected:
         show (page, 400, 300);
     }
 
-    bool isRecordingUndo() { return application->GetMixer()->GetUndoRecording(); }
+    bool isRecordingUndo() { return mixer.GetUndoRecording(); }
 
     void dragAndHold (juce::Point<int> by)
     {

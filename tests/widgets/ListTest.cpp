@@ -1,17 +1,17 @@
 // Rows that are clicked, dragged and walked through with the keyboard.
 
-#include "ConsoleFixture.h"
+#include "support/ConsoleOnScreen.h"
 
 #include "widgets/Rack_ListBox.h"
 
 namespace
 {
-class Lists : public ConsoleFixture, public Rack_ListOwner
+class Lists : public ConsoleOnScreen, public Rack_ListOwner
 {
 protected:
     void SetUp() override
     {
-        ConsoleFixture::SetUp();
+        ConsoleOnScreen::SetUp();
         if (IsSkipped())
             return;
 

@@ -1,6 +1,6 @@
 // Popovers: where their boxes go, and how they end.
 
-#include "ConsoleFixture.h"
+#include "support/ConsoleOnScreen.h"
 
 #include "widgets/Rack_Popover.h"
 
@@ -35,12 +35,12 @@ struct Launcher : Rack_PopoverListener
     int closed = 0;
 };
 
-class Popovers : public ConsoleFixture
+class Popovers : public ConsoleOnScreen
 {
 protected:
     void SetUp() override
     {
-        ConsoleFixture::SetUp();
+        ConsoleOnScreen::SetUp();
         if (IsSkipped())
             return;
 

@@ -1,6 +1,6 @@
 // Every widget in every state, as one picture. ZT_PICTURES=FOLDER keeps it as "widgets.png".
 
-#include "ConsoleFixture.h"
+#include "support/ConsoleOnScreen.h"
 
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_LookAndFeelMgr.h"
@@ -188,7 +188,7 @@ int countDifferences (const juce::Image& image, juce::Rectangle<int> a, juce::Re
     return differences;
 }
 
-using WidgetSheet = ConsoleFixture;
+using WidgetSheet = ConsoleOnScreen;
 
 TEST_F (WidgetSheet, TellsEveryStateOfAKeyFromTheOthers)
 {

@@ -1,6 +1,6 @@
 // What becomes of a text that is being typed: by Return, by Escape, by a click elsewhere.
 
-#include "ConsoleFixture.h"
+#include "support/ConsoleOnScreen.h"
 
 #include "widgets/Rack_EditText.h"
 
@@ -20,12 +20,12 @@ struct Listener : Rack_EditTextListener
     juce::String heard;
 };
 
-class Texts : public ConsoleFixture
+class Texts : public ConsoleOnScreen
 {
 protected:
     void SetUp() override
     {
-        ConsoleFixture::SetUp();
+        ConsoleOnScreen::SetUp();
         if (IsSkipped())
             return;
 
