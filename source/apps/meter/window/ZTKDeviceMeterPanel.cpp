@@ -136,7 +136,7 @@ void ZTKDeviceMeterPanel::paint (juce::Graphics& g)
     if (! meters.empty())
         return;
 
-    g.setColour (juce::Colours::red);
+    g.setColour (juce::Colour (255, 104, 92)); // a red that can be read on this ground
     g.drawFittedText (title, 0, 0, getWidth() - (helpButton != nullptr ? helpButton->getWidth() : 0),
                       getHeight(), juce::Justification::centred, 1);
 }
