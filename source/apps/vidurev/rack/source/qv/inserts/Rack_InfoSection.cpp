@@ -11,7 +11,7 @@
 
 namespace
 {
-constexpr int kCellWidth = 140, kCellPitch = 146, kMargin = 9;
+constexpr int kCellWidth = 140, kLeastCellWidth = 110, kCellPitch = 146, kMargin = 9;
 }
 
 Rack_InfoSection::Rack_InfoSection (Rack_Window& window)
@@ -36,7 +36,9 @@ void Rack_InfoSection::resized()
     int x = kMargin;
     for (auto* cell : cells)
     {
-        cell->setBounds (x, kMargin, kCellWidth, getHeight() - 2 * kMargin);
+        // At the edge of a narrow window a cell becomes narrower, or has no room.
+        const int width = juce::jmin (kCellWidth, getWidth() - kMargin - x);
+        cell->setBounds (x, kMargin, width < kLeastCellWidth ? 0 : width, getHeight() - 2 * kMargin);
         x += kCellPitch;
     }
     x = kMargin + kCellWidth;
