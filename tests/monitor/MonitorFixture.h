@@ -65,6 +65,12 @@ protected:
             [&]
             {
                 hand->moveTo (result, { x = 1 - x, 1 });
+                if (juce::Desktop::getInstance().getMainMouseSource().isDragging())
+                {
+                    // a window that went under the hand never heard of its release
+                    hand->press();
+                    hand->release();
+                }
                 return result.isMouseOver (true);
             });
         return result;
