@@ -81,7 +81,7 @@ MultiUnitOrders::Order MultiUnitOrders::makeOrder (const HardwareIds::Set& set) 
         {
             for (const auto id : set)
             {
-                if (id != stored && HardwareIds::withoutOfflineBit (id) != stored)
+                if (HardwareIds::withoutOfflineBit (id) != HardwareIds::withoutOfflineBit (stored))
                     continue;
                 score += id == stored ? 3 : 1;
                 candidate.push_back (id);
