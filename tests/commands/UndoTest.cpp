@@ -54,6 +54,18 @@ TEST_F (UndoTest, ClientsStepBackAndForward)
     EXPECT_EQ (stepForward(), DMixer::kStatusRefused) << "a new change ends the way forward";
 }
 
+TEST_F (UndoTest, AllSolosComeBackWithOneStep)
+{
+    for (auto* input : { &a, &b })
+        input->SetBool (kPropSolo, true);
+    undo.clearUndoHistory();
+
+    Root().SoloClear();
+    EXPECT_FALSE (a.GetBool (kPropSolo) || b.GetBool (kPropSolo));
+    stepBack();
+    EXPECT_TRUE (a.GetBool (kPropSolo) && b.GetBool (kPropSolo));
+}
+
 TEST_F (UndoTest, ARecordingIsOneStep)
 {
     a.SetFloat (kPropFaderLevel, 0);

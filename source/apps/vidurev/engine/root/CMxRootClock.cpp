@@ -4,6 +4,7 @@
 
 #include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxIORoutes.h"
+#include "engine/commands/StRecordUndo.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
 #include "engine/plugins/ChainWiring.h"
@@ -320,6 +321,7 @@ void CMxRoot::SetTempo (float beatsPerMinute)
 
 void CMxRoot::SoloClear()
 {
+    const StRecordUndo oneStep;
     const bool anySolo = GetSoloCount() != 0;
     for (auto* mixer : MixersInStorageOrder())
         mixer->SoloClear (anySolo);
