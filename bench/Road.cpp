@@ -3,63 +3,21 @@
 // meters, memory or sessions.
 
 #include "EchoServer.h"
-#include "ProcessorTime.h"
+#include "Figures.h"
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
 #include "support/PrivateHome.h"
 
-#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <fcntl.h>
-#include <fstream>
 #include <memory>
-#include <sstream>
 
 namespace
 {
-using Clock = std::chrono::steady_clock;
-using Times = std::vector<double>;
-
 constexpr int cNumInputs = 26, cNumAuxes = 2;
 const std::string cFader = "/devices/0/inputs/0/FaderLevel";
 const std::string cMeter = "/devices/0/inputs/0/meters/0/MeterLevel";
-
-double millisecondsSince (Clock::time_point start)
-{
-    return std::chrono::duration<double, std::milli> (Clock::now() - start).count();
-}
-
-template <typename Work>
-double timeOf (Work&& work)
-{
-    const auto start = Clock::now();
-    work();
-    return millisecondsSince (start);
-}
-
-double median (Times times)
-{
-    std::nth_element (times.begin(), times.begin() + static_cast<long> (times.size() / 2), times.end());
-    return times[times.size() / 2];
-}
-
-template <typename Work>
-double medianOf (int rounds, Work&& work)
-{
-    Times times;
-    for (int i = 0; i < rounds; ++i)
-        times.push_back (timeOf (work));
-    return median (times);
-}
-
-void report (const std::string& figure, double value, const char* unit, const std::string& yardstick,
-             double measure, const char* aim)
-{
-    std::printf ("%-46s %10.3f %-5s  %-34s %9.3f  x%7.2f  %s\n", figure.c_str(), value, unit,
-                 yardstick.c_str(), measure, value / measure, aim);
-    std::fflush (stdout);
-}
 
 //==================================================================================================================
 
@@ -295,15 +253,6 @@ void measureSessions (int numUnits)
 }
 
 //==================================================================================================================
-
-double residentMegabytes (pid_t process)
-{
-    std::ifstream file ("/proc/" + std::to_string (process) + "/status");
-    for (std::string line; std::getline (file, line);)
-        if (line.compare (0, 6, "VmRSS:") == 0)
-            return std::stod (line.substr (6)) / 1024;
-    return 0;
-}
 
 void measureMemory (EngineProcess& engine)
 {

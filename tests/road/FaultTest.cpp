@@ -23,6 +23,8 @@ protected:
 TEST_F (FaultTest, DriverIsKilledAndComesBack)
 {
     MixerClient client (engine.getPort());
+    const std::string route = "/outputroutes/4/Name";
+    EXPECT_EQ ("\"Drums\"", client.set (route, "\"Drums\""));
 
     driver.kill();
     EXPECT_TRUE (isOnline (false));
@@ -32,6 +34,7 @@ TEST_F (FaultTest, DriverIsKilledAndComesBack)
     EXPECT_TRUE (isOnline (true));
     const auto level = std::pow (10, -6 / 20.) * std::sqrt (0.5);
     EXPECT_TRUE (cardMixes (0, level, level));
+    EXPECT_TRUE (eventually ([&] { return client.get (route) == "\"Drums\""; }));
 }
 
 TEST_F (FaultTest, DriverIsFrozen)

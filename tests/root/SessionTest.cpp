@@ -80,6 +80,18 @@ TEST (Session, ANewOneIsNew)
     EXPECT_EQ (engine.Mixer().FindChild (kAuxBus, 0)->GetBool (kPropEnabledByUser), 1);
 }
 
+TEST (Session, ANewOneLeavesTheStudiosReferenceLevelsAlone)
+{
+    RunningEngine engine;
+    engine.Start();
+    ASSERT_EQ (DMixer::BuildMixerTreeFromXML (*FactorySession (kMixerTypeCorvane)), 0);
+    constexpr unsigned lineInput = 4;
+    engine.Mixer().FindChild (kInput, lineInput)->SetBool (kPropPad, true);
+
+    DMixer::NewMixer (-1, 0, true);
+    EXPECT_EQ (engine.Mixer().FindChild (kInput, lineInput)->GetBool (kPropPad), 1);
+}
+
 TEST (Session, OneThatCannotBeLoadedChangesNothing)
 {
     RunningEngine engine;

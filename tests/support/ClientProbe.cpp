@@ -5,6 +5,7 @@
 #include "platform/app/ZTSafeParser.h"
 #include "server/transport/Ntwk_ID.h"
 #include "support/ClientModel.h"
+#include "support/SameValue.h"
 
 #include <iostream>
 
@@ -329,7 +330,7 @@ private:
                 entry.first,
                 [this, differences, left, path = entry.first, value = entry.second] (const juce::var& data)
                 {
-                    if (! data.isVoid() && ! isSame (value->getCopy (path), data))
+                    if (! data.isVoid() && ! isSameValue (value->getCopy (path), data))
                         differences->add (path + ": " + toText (value->getCopy (path)) + " here, "
                                           + toText (data) + " there");
 
@@ -340,17 +341,6 @@ private:
                     isBusy = false;
                     work();
                 });
-    }
-
-    static bool isSame (const juce::var& copy, const juce::var& original)
-    {
-        if (copy.isDouble() || original.isDouble())
-            return std::abs (static_cast<float> (copy) - static_cast<float> (original)) < 1.0e-5f;
-
-        if (copy.isBool() || original.isBool())
-            return static_cast<bool> (copy) == static_cast<bool> (original);
-
-        return copy.toString() == original.toString();
     }
 
     View view{ *this };

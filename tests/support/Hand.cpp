@@ -2,7 +2,6 @@
 
 #include "support/ToolkitLoop.h"
 
-#include <X11/extensions/XTest.h>
 #include <X11/keysym.h>
 #include <X11/Xlib.h>
 
@@ -10,57 +9,29 @@
 
 namespace
 {
-Display* toDisplay (void* display) { return static_cast<Display*> (display); }
-
 constexpr std::pair<int, const char*> modifierKeys[] = { { juce::ModifierKeys::ctrlModifier, "Control_L" },
                                                          { juce::ModifierKeys::shiftModifier, "Shift_L" },
                                                          { juce::ModifierKeys::altModifier, "Alt_L" } };
-
-int countBelow (::Display* display, ::Window window)
-{
-    ::Window root, parent, *children = nullptr;
-    unsigned count = 0;
-    if (::XQueryTree (display, window, &root, &parent, &children, &count) == 0)
-        return 0;
-
-    int all = (int) count;
-    for (unsigned i = 0; i < count; ++i)
-        all += countBelow (display, children[i]);
-    ::XFree (children);
-    return all;
-}
 } // namespace
 
-int Hand::countWindows() const
-{
-    return countBelow (toDisplay (display), DefaultRootWindow (toDisplay (display)));
-}
-
-Hand::Hand() : display (::XOpenDisplay (nullptr)) { jassert (display != nullptr); }
-Hand::~Hand() { ::XCloseDisplay (toDisplay (display)); }
-
-void Hand::work()
-{
-    ::XSync (toDisplay (display), False);
-    runFor (15);
-}
+void Hand::work() { runFor (15); }
 
 void Hand::moveTo (const juce::Component& component, juce::Point<int> place)
 {
     const auto on = component.localPointToGlobal (place);
-    ::XTestFakeMotionEvent (toDisplay (display), -1, on.x, on.y, 0);
+    screen.moveTo (on.x, on.y);
     work();
 }
 
 void Hand::press (int button)
 {
-    ::XTestFakeButtonEvent (toDisplay (display), (unsigned) button, True, 0);
+    screen.press ((unsigned) button);
     work();
 }
 
 void Hand::release (int button)
 {
-    ::XTestFakeButtonEvent (toDisplay (display), (unsigned) button, False, 0);
+    screen.release ((unsigned) button);
     work();
 }
 
@@ -82,7 +53,7 @@ void Hand::drag (const juce::Component& component, juce::Point<int> from, juce::
     for (int i = 1; i <= steps; ++i)
     {
         const auto on = start + by * i / steps;
-        ::XTestFakeMotionEvent (toDisplay (display), -1, on.x, on.y, 0);
+        screen.moveTo (on.x, on.y);
         work();
     }
     release();
@@ -98,9 +69,9 @@ void Hand::turnWheel (const juce::Component& component, int notches)
     }
 }
 
-void Hand::sendKey (unsigned long symbol, bool isDown)
+void Hand::sendKey (ScreenHand::Key symbol, bool isDown)
 {
-    ::XTestFakeKeyEvent (toDisplay (display), ::XKeysymToKeycode (toDisplay (display), symbol), isDown, 0);
+    screen.hold (symbol, isDown);
     work();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "support/ScreenHand.h"
 #include "ZTToolkit.h"
 
 /** A user's hand on the mouse and the keyboard of the display. Its events go through the window system, and the toolkit
@@ -7,9 +8,6 @@
 class Hand
 {
 public:
-    Hand();
-    ~Hand();
-
     /** Places are those of a component; without one its middle is meant. */
     void moveTo (const juce::Component&, juce::Point<int>);
     void moveTo (const juce::Component& c) { moveTo (c, c.getLocalBounds().getCentre()); }
@@ -38,14 +36,11 @@ public:
     /** "Control_L", "Shift_L", "Alt_L" and so on. */
     void hold (const char* key, bool isDown);
 
-    /** All windows of the display, with those inside others. */
-    int countWindows() const;
+    int countWindows() const { return screen.countWindows(); }
 
 private:
-    void sendKey (unsigned long symbol, bool isDown);
-    void work();
+    void sendKey (ScreenHand::Key, bool isDown);
+    static void work();
 
-    void* display;
-
-    JUCE_DECLARE_NON_COPYABLE (Hand)
+    ScreenHand screen;
 };

@@ -11,6 +11,8 @@
 class HiddenDisplay : public ChildProgram
 {
 public:
+    static inline std::string size = "1920x1080"; ///< of the screen, for who asks first
+
     /** It outlives the toolkit, which still says goodbye to it. */
     static HiddenDisplay& get()
     {
@@ -39,7 +41,7 @@ private:
             return;
 
         const auto number = std::to_string (1000 + ::getpid() % 30000);
-        start (server, { ":" + number, "-screen", "0", "1920x1080x24", "-noreset" });
+        start (server, { ":" + number, "-screen", "0", size + "x24", "-noreset" });
         eventually ([&] { return ! isRunning() || accepts ("/tmp/.X11-unix/X" + number); });
         ::setenv ("DISPLAY", (":" + number).c_str(), 1);
     }

@@ -120,17 +120,20 @@ private:
     void timerCallback() override
     {
         auto* question = dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent());
-        const bool isAsking = question != nullptr;
-        if (isAsking == std::exchange (hasSteppedBack, isAsking))
-            return;
-
-        getPeer()->setVisible (! isAsking);
-        if (! isAsking)
+        const bool hadSteppedBack = std::exchange (hasSteppedBack, question != nullptr);
+        if (question != nullptr)
+        {
+            getPeer()->setVisible (false); // each time: the toolkit shows it again with all that wait
+            if (! hadSteppedBack)
+                for (auto* part : question->getChildren())
+                    if (dynamic_cast<juce::TextEditor*> (part) != nullptr)
+                        part->grabKeyboardFocus(); // which the toolkit leaves to a click
+        }
+        else if (hadSteppedBack)
+        {
+            getPeer()->setVisible (true);
             ZTWindowLayer::takeKeyboard (*this);
-        else
-            for (auto* part : question->getChildren())
-                if (dynamic_cast<juce::TextEditor*> (part) != nullptr)
-                    part->grabKeyboardFocus(); // which the toolkit leaves to a click
+        }
     }
 
     juce::TextEditor* name = nullptr;

@@ -17,6 +17,7 @@
 #include "shared/ZTPlugInLoader.h"
 #include "server/automation/AutomationPort.h"
 #include "shell/CommandLine.h"
+#include "shell/ConsoleCopies.h"
 #include "shell/services/MixerPluginManager.h"
 #include "shell/services/PluginWindow.h"
 #include "shell/ShellPrograms.h"
@@ -144,7 +145,7 @@ void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
     server.initialize();
 
 #if ZT_TESTS
-    automationPort = OpenAutomationPort();
+    automationPort = OpenAutomationPort (std::make_unique<ConsoleCopies> (*GetMixer()));
 #endif
 
     InitialiseRack (false);

@@ -147,6 +147,19 @@ private:
     std::vector<SIOMapEntry> saved[2];
 };
 
+/** A driver that has started anew has names of its own. Long ones are cut. */
+bool DriverHasSavedRoutes (CMxRoot& root)
+{
+    const CMxIORoutes::StReadTogether together;
+    auto& settings = *DMixer::GetGlobalSettings();
+    for (const auto* direction : { &kInputs, &kOutputs })
+        for (int i = 0; auto* entry = settings.GetIOMapEntry ((unsigned) i, direction->number); ++i)
+            if (auto* route = FindRoute (root, *direction, i);
+                route != nullptr && ! entry->name.startsWith (route->GetString (kPropName)))
+                return false;
+    return true;
+}
+
 void ClearRoute (CMxIORoutes& route)
 {
     route.SetInt64 (kPropDeviceHwID, 0);
@@ -430,20 +443,13 @@ void CMxRoot::UpdateIORoutesObjects()
         return;
     }
 
-    if (OnlineMixerCount() != 0 && ! savedRoutesRestored)
+    if (OnlineMixerCount() != 0 && ! (savedRoutesRestored && DriverHasSavedRoutes (*this)))
         PopulateSavedIORoutesMap (true);
 
     CMxIORoutes::s_BulkTransferMode = true;
-    std::uint64_t masterId = 0;
-    for (auto* mixer : MixersByPosition())
-    {
-        const auto id = mixer->GetInt64 (kPropDeviceHwID);
-        if (! mixer->IsOnline() || (id & HardwareIds::offlineBit) != 0)
-            continue;
-
-        if (mixer == MixerAt (0))
-            masterId = id;
-    }
+    auto* master = MixerAt (0);
+    const auto id = master != nullptr && master->IsOnline() ? master->GetInt64 (kPropDeviceHwID) : 0;
+    const auto masterId = (id & HardwareIds::offlineBit) == 0 ? id : 0;
 
     if (routesMasterId != 0 && masterId != 0 && routesMasterId != masterId)
         ReRouteMONandCUE (masterId);

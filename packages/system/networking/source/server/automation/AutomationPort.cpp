@@ -1,8 +1,9 @@
 #include "server/automation/AutomationPort.h"
 
+#include "server/automation/JSrvr_Root.h"
 #include "server/automation/JSrvr_Server.h"
 
-std::shared_ptr<void> OpenAutomationPort()
+std::shared_ptr<void> OpenAutomationPort (std::unique_ptr<JSrvr_Command> ownCommand)
 {
     const auto text = juce::SystemStats::getEnvironmentVariable ("ZT_AUTOMATION_PORT", {});
     const auto port = text.getIntValue();
@@ -23,5 +24,9 @@ std::shared_ptr<void> OpenAutomationPort()
                                                     delete s;
                                                 });
     server->setBindAddress ("127.0.0.1");
-    return server->initialize() ? server : nullptr;
+    if (! server->initialize())
+        return nullptr;
+
+    JSrvr_Root::get (*server->getMaps()).insertCommand (std::move (ownCommand));
+    return server;
 }

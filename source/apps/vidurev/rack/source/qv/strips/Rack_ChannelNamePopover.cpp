@@ -123,6 +123,14 @@ void Rack_ChannelNamePopover::TextWasEdited (Rack_EditText*) { StoreName(); }
 
 void Rack_ChannelNamePopover::EscapeKeyPressed (Rack_EditText*) { ClosePopover(); }
 
+bool Rack_ChannelNamePopover::TabKeyPressed (Rack_EditText*, bool shift)
+{
+    const auto direction = shift ? kPopoverSelectLeft : kPopoverSelectRight;
+    if (CanMoveSelection (direction))
+        MoveSelection (direction);
+    return true;
+}
+
 void Rack_ChannelNamePopover::buttonClicked (juce::Button* button)
 {
     if (button != &link)

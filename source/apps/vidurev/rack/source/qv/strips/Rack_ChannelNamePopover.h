@@ -35,6 +35,8 @@ public:
 
     void ReturnKeyPressed (Rack_EditText*) override;
     void EscapeKeyPressed (Rack_EditText*) override;
+    /** Goes on to the next channel, or back to the last one with Shift. */
+    bool TabKeyPressed (Rack_EditText*, bool shift) override;
     /** Also a click elsewhere keeps the name that was typed. */
     void TextWasEdited (Rack_EditText*) override;
 

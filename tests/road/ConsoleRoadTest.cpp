@@ -1,0 +1,162 @@
+// An evening at the console: a hand on its mouse and keyboard, the real engine and driver behind it, and a second client that
+// watches.
+
+#include "client/MxClnt_Mixer.h"
+#include "inserts/Rack_InsertsOverview.h"
+#include "road/RunningSystem.h"
+#include "strips/FaderGeometry.h"
+#include "strips/Rack_ChannelStripLabel.h"
+#include "strips/Rack_FaderAndMeters.h"
+#include "support/Hand.h"
+#include "support/HiddenDisplay.h"
+#include "support/ToolkitLoop.h"
+#include "window/Rack_Application.h"
+#include "window/Rack_Window.h"
+
+#include <optional>
+
+class ConsoleRoad : public RunningSystem
+{
+protected:
+    void SetUp() override
+    {
+        if (! HiddenDisplay::get().isRunning())
+            GTEST_SKIP() << "no display here";
+
+        ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
+        RunningSystem::SetUp();
+        ::setenv ("ZT_MIXER_SERVER", ("127.0.0.1:" + std::to_string (engine.getPort())).c_str(), 1);
+        hand.emplace();
+        console.emplace();
+        console->InitialiseRack (false);
+        window = console->ShowRackVidurev();
+        ASSERT_TRUE (runUntil ([&] { return find<Rack_FaderAndMeters> (*window, 2) != nullptr; }));
+        runFor (300);
+    }
+
+    void TearDown() override
+    {
+        if (console.has_value())
+            console->ShutdownRack();
+    }
+
+    /** The visible one of that input. */
+    template <typename Section>
+    static Section* find (juce::Component& parent, int channel)
+    {
+        for (auto* child : parent.getChildren())
+        {
+            if (! child->isVisible())
+                continue;
+            auto* section = dynamic_cast<Section*> (child);
+            if (section != nullptr && section->IsOwnChannel (kAreaInput, channel))
+                return section;
+            if (auto* below = find<Section> (*child, channel))
+                return below;
+        }
+        return nullptr;
+    }
+
+    Rack_Fader& getFader (int channel)
+    {
+        for (auto* part : find<Rack_FaderAndMeters> (*window, channel)->getChildren())
+            if (auto* fader = dynamic_cast<Rack_Fader*> (part))
+                return *fader;
+        std::abort();
+    }
+
+    void dragFader (int channel, int by)
+    {
+        auto& fader = getFader (channel);
+        const auto position = console->GetMixer()->GetGain (kAreaInput, channel);
+        const auto top = FaderGeometry().GetFaderTop (position, fader.getHeight());
+        hand->drag (fader, { fader.getWidth() / 2, juce::roundToInt (top) + FaderGeometry::plainCap / 2 },
+                    { 0, by });
+    }
+
+    /** What a second client hears, while the console goes on. */
+    std::string get (const std::string& path) { return MixerClient (engine.getPort()).get (path); }
+    bool becomes (const std::string& path, const std::string& value)
+    {
+        return runUntil ([&] { return get (path) == value; });
+    }
+
+    /** True when mixer and card have the fader where the console has it. */
+    bool cardFollows (int channel)
+    {
+        const auto path = "/devices/0/inputs/" + std::to_string (channel) + "/FaderLevel";
+        const auto position = console->GetMixer()->GetGain (kAreaInput, channel);
+        if (! runUntil ([&] { return std::abs (std::stod (get (path + "Tapered")) - position) < 1e-4; }))
+            return false;
+
+        const auto level = std::stod (get (path));
+        const auto side = std::pow (10, level / 20) * std::sqrt (0.5);
+        return cardMixes ((unsigned) channel, side, side);
+    }
+
+    std::optional<Hand> hand;
+    std::optional<Rack_Application> console;
+    Rack_Window* window = nullptr;
+};
+
+TEST_F (ConsoleRoad, ChannelsGetNamesAndLevels)
+{
+    hand->click (*find<Rack_ChannelStripLabel> (*window, 0));
+    runFor (300);
+    hand->type ("Kick");
+    hand->type (juce::KeyPress (juce::KeyPress::tabKey));
+    runFor (300);
+    hand->type ("Snare");
+    hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+    EXPECT_TRUE (becomes (input + "/Name", "\"Kick\""));
+    EXPECT_TRUE (becomes (secondInput + "/Name", "\"Snare\"")) << "Tab goes on to the next one";
+
+    dragFader (0, 60);
+    EXPECT_TRUE (cardFollows (0));
+    EXPECT_LT (std::stod (get (input + "/FaderLevel")), -3);
+
+    const auto before = console->GetMixer()->GetGain (kAreaInput, 1);
+    MixerClient (engine.getPort()).set (secondInput + "/FaderLevel", "-20.0");
+    EXPECT_TRUE (runUntil ([&] { return getFader (1).GetFaderValue (0) < before - 0.2; }));
+}
+
+TEST_F (ConsoleRoad, APlugInIsDraggedToAnotherChannel)
+{
+    const std::string plugIn = "\"ZTK Sample Strip\"", slot = "/effects/0/EffectName";
+    MixerClient (engine.getPort()).set (input + slot, plugIn);
+    ASSERT_TRUE (runUntil ([&] { return console->GetMixer()->HasEffect (kAreaInput, 0, 0); }));
+
+    auto& from = *find<Rack_InsertsOverview> (*window, 0);
+    const juce::Point<int> first (from.getWidth() / 2, from.GetLabelHeight() + from.GetInsertHeight() / 2);
+    hand->drag (from, first,
+                { find<Rack_InsertsOverview> (*window, 1)->getScreenX() - from.getScreenX(), 0 });
+    EXPECT_TRUE (becomes (secondInput + slot, plugIn));
+    EXPECT_TRUE (becomes (input + slot, "\"\""));
+}
+
+TEST_F (ConsoleRoad, WorkGoesOnWhileTheUnitIsAway)
+{
+    const auto& mixer = *console->GetMixer();
+    driver.control ("unplug " + card);
+    ASSERT_TRUE (runUntil ([&] { return ! mixer.IsDeviceOnline (0); }));
+    dragFader (0, 60);
+    driver.control ("plug corvane " + card);
+    ASSERT_TRUE (runUntil ([&] { return mixer.IsDeviceOnline (0); }));
+    EXPECT_TRUE (cardFollows (0));
+}
+
+TEST_F (ConsoleRoad, AMixerThatStartsAnewIsFoundAgain)
+{
+    auto& mixer = *console->GetMixer();
+    dragFader (0, 60);
+    ASSERT_TRUE (cardFollows (0));
+    const auto position = mixer.GetGain (kAreaInput, 0);
+
+    ASSERT_TRUE (engine.stop());
+    ASSERT_TRUE (runUntil ([&] { return ! mixer.IsConnected(); }));
+    ASSERT_TRUE (engine.start());
+    ASSERT_TRUE (
+        runUntil ([&] { return mixer.IsConnected() && find<Rack_FaderAndMeters> (*window, 0) != nullptr; }));
+    EXPECT_TRUE (cardFollows (0));
+    EXPECT_NEAR (mixer.GetGain (kAreaInput, 0), position, 0.001);
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "support/ScreenHand.h"
+
+#include <random>
+#include <string>
+
+/** A hand that does anything anywhere on the windows of the display: clicks, drags, keys and the wheel, with and without
+    modifiers. The same seed has the same wishes; what lies under them may differ from run to run. */
+class RandomHand
+{
+public:
+    explicit RandomHand (unsigned seed) : random (seed) {}
+
+    /** Does one thing, and says what it was. */
+    std::string act();
+    /** Lets go of everything, and closes what Escape closes. */
+    void rest();
+
+    bool seesWindows() const { return ! screen.findWindows().empty(); }
+    int roll (int sides) { return std::uniform_int_distribution (0, sides - 1) (random); }
+
+private:
+    std::string useKeys();
+    std::string useMouse (int x, int y);
+
+    ScreenHand screen;
+    std::mt19937 random;
+};

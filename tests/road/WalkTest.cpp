@@ -1,0 +1,213 @@
+// A random walk over everything that the console shows, while units come and go, the driver dies and sessions load. It goes
+// for $ZT_WALK_SECONDS from $ZT_WALK_SEED on.
+
+#include "platform/app/ZTSafeParser.h"
+#include "road/RandomHand.h"
+#include "road/RunningSystem.h"
+#include "support/HiddenDisplay.h"
+#include "support/SameValue.h"
+
+#include <deque>
+#include <optional>
+
+namespace
+{
+int numberFrom (const char* variable, int otherwise)
+{
+    const auto* text = std::getenv (variable);
+    return text != nullptr ? std::atoi (text) : otherwise;
+}
+
+/** Meters never rest, and announcements have no value that lasts. */
+bool lasts (const std::string& path)
+{
+    for (const std::string name : { "MeterLevel", "MeterPeakLevel", "MeterPulse", "ListChanged" })
+        if (path.find (name) != std::string::npos)
+            return false;
+    return true;
+}
+
+class Walk : public RunningSystem
+{
+protected:
+    static constexpr int stepsBetweenChecks = 400;
+
+    void SetUp() override
+    {
+        if (! HiddenDisplay::get().isRunning())
+            GTEST_SKIP() << "no display here";
+
+        hand.emplace (seed);
+        ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
+        ::setenv ("ZT_AUTOMATION_PORT", std::to_string (automationPort).c_str(), 1);
+        RunningSystem::SetUp();
+        openConsole();
+    }
+
+    /** A second launch does it. */
+    void openConsole()
+    {
+        ChildProgram launch;
+        launch.start ("zt-mixer-engine", {});
+        ASSERT_TRUE (launch.endsWell());
+        ASSERT_TRUE (eventually ([&] { return hand->seesWindows(); }));
+    }
+
+    void note (const std::string& event)
+    {
+        last.push_back (event);
+        if (last.size() > 60)
+            last.pop_front();
+    }
+
+    std::string story() const
+    {
+        std::string text = "seed " + std::to_string (seed) + ", step " + std::to_string (step) + "; last:\n";
+        for (const auto& event : last)
+            text += "  " + event + "\n";
+        return text;
+    }
+
+    /** What happens around the person at the console. */
+    std::string happen()
+    {
+        MixerClient other (engine.getPort());
+        const auto session = "Walk " + std::to_string (hand->roll (3));
+        const auto level = std::to_string (-hand->roll (60)) + ".0";
+        switch (hand->roll (10))
+        {
+            case 0:
+                driver.control ("unplug " + card);
+                return "the unit is pulled out";
+            case 1:
+            case 2:
+                driver.control ("plug corvane " + card);
+                return "the unit is there";
+            case 3:
+                driver.control ("plug corvane b1b2b3");
+                return "a second unit comes";
+            case 4:
+                driver.control ("unplug b1b2b3");
+                return "the second unit goes";
+            case 5:
+                driver.kill();
+                driver.start();
+                return "the driver dies and comes back";
+            case 6:
+                other.ask ("post /SaveSessionAs {\"name\": \"" + session + ".ztkmix\"}");
+                return "somebody saves " + session;
+            case 7:
+                other.set ("/Session", "\"" + session + "\"");
+                return "somebody loads " + session;
+            case 8:
+                other.set ("/SampleRate", hand->roll (2) == 0 ? "44100" : "96000");
+                return "the sample rate changes";
+            default:
+                other.set ("/devices/0/inputs/" + std::to_string (hand->roll (12)) + "/FaderLevel", level);
+                return "somebody moves a fader to " + level;
+        }
+    }
+
+    /** The engine may have been asked to end; then it has to end well, and starts anew. */
+    void keepGoing()
+    {
+        if (! engine.isRunning())
+        {
+            ASSERT_TRUE (engine.endsWell()) << "the engine died; " << story();
+            note ("a new start");
+            ASSERT_TRUE (engine.start()) << story();
+        }
+        if (! hand->seesWindows())
+            openConsole();
+    }
+
+    /** Where the console believes something else than the mixer says. */
+    std::vector<std::string> findDifferences()
+    {
+        MixerClient console (automationPort), mixer (engine.getPort());
+        console.send ("post / {\"command\": \"copies\"}");
+        const auto told = console.next();
+        const auto copies = ZTSafeParser::parseJson (juce::String::fromUTF8 (told.c_str()))["data"];
+        std::vector<std::string> differences;
+        if (copies.size() == 0)
+            return { "the console knows nothing: " + told.substr (0, 200) };
+
+        std::string questions;
+        for (const auto& entry : *copies.getArray())
+            questions += "get " + entry[0].toString().toStdString() + '\0';
+        mixer.sendBytes (questions);
+
+        for (const auto& entry : *copies.getArray())
+        {
+            const auto path = entry[0].toString().toStdString();
+            const auto answer = ZTSafeParser::parseJson (juce::String::fromUTF8 (mixer.next().c_str()));
+            if (lasts (path) && answer.hasProperty ("data") && ! isSameValue (entry[1], answer["data"]))
+                differences.push_back (path + ": " + juce::JSON::toString (entry[1], true).toStdString()
+                                       + " here, " + juce::JSON::toString (answer["data"], true).toStdString()
+                                       + " there");
+        }
+        return differences;
+    }
+
+    static std::string firstOf (const std::vector<std::string>& differences)
+    {
+        std::string text;
+        for (size_t i = 0; i < differences.size() && i < 20; ++i)
+            text += differences[i] + "\n  ";
+        return text;
+    }
+
+    void expectAgreement()
+    {
+        hand->rest();
+        note ("a rest");
+        driver.control ("plug corvane " + card);
+        keepGoing();
+        std::vector<std::string> differences;
+        EXPECT_TRUE (eventually ([&]
+                                 { return MixerClient (engine.getPort()).get ("/UndoRecording") == "false"; },
+                                 std::chrono::seconds (10)))
+            << "undo goes on recording; " << story();
+        const auto isSame = [&]
+        {
+            std::this_thread::sleep_for (
+                std::chrono::milliseconds (500)); // for the last changes, and not to keep them busy
+            return (differences = findDifferences()).empty();
+        };
+        EXPECT_TRUE (eventually (isSame))
+            << differences.size() << " differences, at first\n  " << firstOf (differences) << story();
+    }
+
+    const unsigned seed = (unsigned) numberFrom ("ZT_WALK_SEED", 1);
+    const int automationPort = engine.getPort() + 1;
+    std::optional<RandomHand> hand; ///< it needs the display
+    int step = 0;
+    std::deque<std::string> last;
+};
+
+TEST_F (Walk, LeavesConsoleAndMixerInAgreement)
+{
+    const auto end =
+        std::chrono::steady_clock::now() + std::chrono::seconds (numberFrom ("ZT_WALK_SECONDS", 20));
+    std::printf ("seed %u\n", seed);
+
+    while (std::chrono::steady_clock::now() < end && ! HasFailure())
+    {
+        ++step;
+        note (hand->roll (40) == 0 ? happen() : hand->act());
+        keepGoing();
+
+        // its answer comes when it has seen to the hand's wish
+        MixerClient client (engine.getPort());
+        if (engine.isRunning())
+            ASSERT_TRUE (! client.get ("/MixerState").empty() || ! engine.isRunning())
+                << "no answer; " << story();
+        if (step % stepsBetweenChecks == 0)
+            expectAgreement();
+    }
+
+    expectAgreement();
+    std::printf ("%d steps\n", step);
+    EXPECT_TRUE (engine.stop()) << story();
+}
+} // namespace

@@ -1,0 +1,1 @@
+add_dependencies(test-road zt_samples zt-mixer-engine ztk2-system)

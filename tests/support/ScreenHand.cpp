@@ -1,0 +1,129 @@
+#include "support/ScreenHand.h"
+
+#include <X11/extensions/XTest.h>
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace
+{
+Display* x (void* display) { return static_cast<Display*> (display); }
+
+template <typename Visit>
+void forEachChild (Display* display, Window window, Visit&& visit)
+{
+    Window root, parent, *children = nullptr;
+    unsigned count = 0;
+    if (::XQueryTree (display, window, &root, &parent, &children, &count) == 0)
+        return;
+
+    for (unsigned i = 0; i < count; ++i)
+        visit (children[i]);
+    if (children != nullptr)
+        ::XFree (children);
+}
+
+int countBelow (Display* display, Window window)
+{
+    int all = 0;
+    forEachChild (display, window, [&] (Window child) { all += 1 + countBelow (display, child); });
+    return all;
+}
+
+/** Windows go while they are looked at. */
+int ignore (Display*, XErrorEvent*) { return 0; }
+} // namespace
+
+ScreenHand::ScreenHand() : display (::XOpenDisplay (nullptr)) {}
+ScreenHand::~ScreenHand() { ::XCloseDisplay (x (display)); }
+
+void ScreenHand::sync() const { ::XSync (x (display), False); }
+
+void ScreenHand::moveTo (int toX, int toY)
+{
+    ::XTestFakeMotionEvent (x (display), -1, toX, toY, 0);
+    sync();
+}
+
+void ScreenHand::press (unsigned button)
+{
+    ::XTestFakeButtonEvent (x (display), button, True, 0);
+    sync();
+}
+
+void ScreenHand::release (unsigned button)
+{
+    ::XTestFakeButtonEvent (x (display), button, False, 0);
+    sync();
+}
+
+void ScreenHand::click (int atX, int atY, unsigned button)
+{
+    moveTo (atX, atY);
+    press (button);
+    release (button);
+}
+
+void ScreenHand::turnWheel (int notches)
+{
+    const unsigned button = notches > 0 ? 4 : 5;
+    for (int i = 0; i < std::abs (notches); ++i)
+    {
+        press (button);
+        release (button);
+    }
+}
+
+void ScreenHand::hold (Key key, bool isDown)
+{
+    ::XTestFakeKeyEvent (x (display), ::XKeysymToKeycode (x (display), key), isDown, 0);
+    sync();
+}
+
+void ScreenHand::strike (std::initializer_list<Key> keys)
+{
+    for (auto key = keys.begin(); key != keys.end(); ++key)
+        hold (*key, true);
+    for (auto key = keys.end(); key != keys.begin();)
+        hold (*--key, false);
+}
+
+int ScreenHand::countWindows() const { return countBelow (x (display), DefaultRootWindow (x (display))); }
+
+std::vector<ScreenHand::Place> ScreenHand::findWindows() const
+{
+    auto* const before = ::XSetErrorHandler (ignore);
+    std::vector<Place> windows;
+    forEachChild (x (display), DefaultRootWindow (x (display)),
+                  [&] (Window window)
+                  {
+                      XWindowAttributes a;
+                      if (::XGetWindowAttributes (x (display), window, &a) == 0 || a.map_state != IsViewable)
+                          return;
+
+                      const int left = std::max (a.x, 0), top = std::max (a.y, 0);
+                      const int width = std::min (a.x + a.width, DisplayWidth (x (display), 0)) - left;
+                      const int height = std::min (a.y + a.height, DisplayHeight (x (display), 0)) - top;
+                      if (width > 10 && height > 10)
+                          windows.push_back ({ left, top, width, height });
+                  });
+    ::XSetErrorHandler (before);
+    return windows;
+}
+
+std::vector<unsigned> ScreenHand::look (Place place) const
+{
+    std::vector<unsigned> pixels;
+    auto* const image = ::XGetImage (x (display), DefaultRootWindow (x (display)), place.x, place.y,
+                                     (unsigned) place.width, (unsigned) place.height, AllPlanes, ZPixmap);
+    if (image == nullptr)
+        return pixels;
+
+    for (int row = 0; row < place.height; ++row)
+        for (int column = 0; column < place.width; ++column)
+            pixels.push_back ((unsigned) XGetPixel (image, column, row));
+    XDestroyImage (image);
+    return pixels;
+}
