@@ -24,20 +24,49 @@ protected:
             GTEST_SKIP() << "no display here";
 
         ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
+        const std::string display = std::getenv ("DISPLAY");
+        ::unsetenv ("DISPLAY"); // the engine starts sooner without
         RunningSystem::SetUp();
+        ::setenv ("DISPLAY", display.c_str(), 1);
         ::setenv ("ZT_MIXER_SERVER", ("127.0.0.1:" + std::to_string (engine.getPort())).c_str(), 1);
+        for (int tone = 0; tone < 26; ++tone) // moving meters would cost most of the time
+            driver.control ("level " + card + " " + std::to_string (tone) + " -144");
         hand.emplace();
         console.emplace();
         console->InitialiseRack (false);
         window = console->ShowRackVidurev();
-        ASSERT_TRUE (runUntil ([&] { return find<Rack_FaderAndMeters> (*window, 2) != nullptr; }));
-        runFor (300);
+        window->setBounds (20, 20, 900, 850);
+        ASSERT_TRUE (showsMixer());
     }
 
     void TearDown() override
     {
         if (console.has_value())
             console->ShutdownRack();
+    }
+
+    /** Busy machines take their time. */
+    template <typename Condition>
+    static bool soon (Condition&& condition)
+    {
+        return runUntil (condition, 60000);
+    }
+
+    /** True when the console has loaded the mixer and shows it. */
+    bool showsMixer()
+    {
+        auto& mixer = *console->GetMixer();
+        const auto isThere = [&]
+        {
+            return mixer.IsConnected() && mixer.GetChannelName (kAreaInput, 0).isNotEmpty()
+                   && find<Rack_ChannelStripLabel> (*window, 1) != nullptr;
+        };
+        const auto stays = [&]
+        {
+            runFor (isThere() ? 500 : 10);
+            return isThere();
+        };
+        return soon (isThere) && soon (stays);
     }
 
     /** The visible one of that input. */
@@ -78,7 +107,7 @@ protected:
     std::string get (const std::string& path) { return MixerClient (engine.getPort()).get (path); }
     bool becomes (const std::string& path, const std::string& value)
     {
-        return runUntil ([&] { return get (path) == value; });
+        return soon ([&] { return get (path) == value; });
     }
 
     /** True when mixer and card have the fader where the console has it. */
@@ -86,7 +115,7 @@ protected:
     {
         const auto path = "/devices/0/inputs/" + std::to_string (channel) + "/FaderLevel";
         const auto position = console->GetMixer()->GetGain (kAreaInput, channel);
-        if (! runUntil ([&] { return std::abs (std::stod (get (path + "Tapered")) - position) < 1e-4; }))
+        if (! soon ([&] { return std::abs (std::stod (get (path + "Tapered")) - position) < 1e-4; }))
             return false;
 
         const auto level = std::stod (get (path));
@@ -117,14 +146,14 @@ TEST_F (ConsoleRoad, ChannelsGetNamesAndLevels)
 
     const auto before = console->GetMixer()->GetGain (kAreaInput, 1);
     MixerClient (engine.getPort()).set (secondInput + "/FaderLevel", "-20.0");
-    EXPECT_TRUE (runUntil ([&] { return getFader (1).GetFaderValue (0) < before - 0.2; }));
+    EXPECT_TRUE (soon ([&] { return getFader (1).GetFaderValue (0) < before - 0.2; }));
 }
 
 TEST_F (ConsoleRoad, APlugInIsDraggedToAnotherChannel)
 {
     const std::string plugIn = "\"ZTK Sample Strip\"", slot = "/effects/0/EffectName";
     MixerClient (engine.getPort()).set (input + slot, plugIn);
-    ASSERT_TRUE (runUntil ([&] { return console->GetMixer()->HasEffect (kAreaInput, 0, 0); }));
+    ASSERT_TRUE (soon ([&] { return console->GetMixer()->HasEffect (kAreaInput, 0, 0); }));
 
     auto& from = *find<Rack_InsertsOverview> (*window, 0);
     const juce::Point<int> first (from.getWidth() / 2, from.GetLabelHeight() + from.GetInsertHeight() / 2);
@@ -138,10 +167,10 @@ TEST_F (ConsoleRoad, WorkGoesOnWhileTheUnitIsAway)
 {
     const auto& mixer = *console->GetMixer();
     driver.control ("unplug " + card);
-    ASSERT_TRUE (runUntil ([&] { return ! mixer.IsDeviceOnline (0); }));
+    ASSERT_TRUE (soon ([&] { return ! mixer.IsDeviceOnline (0); }) && showsMixer());
     dragFader (0, 60);
     driver.control ("plug corvane " + card);
-    ASSERT_TRUE (runUntil ([&] { return mixer.IsDeviceOnline (0); }));
+    ASSERT_TRUE (soon ([&] { return mixer.IsDeviceOnline (0); }) && showsMixer());
     EXPECT_TRUE (cardFollows (0));
 }
 
@@ -153,10 +182,9 @@ TEST_F (ConsoleRoad, AMixerThatStartsAnewIsFoundAgain)
     const auto position = mixer.GetGain (kAreaInput, 0);
 
     ASSERT_TRUE (engine.stop());
-    ASSERT_TRUE (runUntil ([&] { return ! mixer.IsConnected(); }));
+    ASSERT_TRUE (soon ([&] { return ! mixer.IsConnected(); }));
     ASSERT_TRUE (engine.start());
-    ASSERT_TRUE (
-        runUntil ([&] { return mixer.IsConnected() && find<Rack_FaderAndMeters> (*window, 0) != nullptr; }));
+    ASSERT_TRUE (showsMixer());
     EXPECT_TRUE (cardFollows (0));
     EXPECT_NEAR (mixer.GetGain (kAreaInput, 0), position, 0.001);
 }

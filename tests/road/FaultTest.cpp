@@ -37,6 +37,20 @@ TEST_F (FaultTest, DriverIsKilledAndComesBack)
     EXPECT_TRUE (eventually ([&] { return client.get (route) == "\"Drums\""; }));
 }
 
+TEST_F (FaultTest, DriverStartsAnewBeforeAnybodyLooks)
+{
+    MixerClient client (engine.getPort());
+    client.set (monitor + "/CRMonitorLevel", "-25.0");
+    client.set (input + "/preamps/0/48V", "true");
+    driver.kill();
+    ASSERT_TRUE (driver.start());
+
+    EXPECT_TRUE (cardShows ("38c4", 0xff, 0x8e)); // half decibels above -96
+    EXPECT_TRUE (cardShows ("38b4", 8, 8));
+    EXPECT_EQ ("-25.0", client.get (monitor + "/CRMonitorLevel"));
+    EXPECT_EQ ("true", client.get (input + "/preamps/0/48V"));
+}
+
 TEST_F (FaultTest, DriverIsFrozen)
 {
     MixerClient client (engine.getPort());

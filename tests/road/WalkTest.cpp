@@ -141,6 +141,10 @@ protected:
         {
             const auto path = entry[0].toString().toStdString();
             const auto answer = ZTSafeParser::parseJson (juce::String::fromUTF8 (mixer.next().c_str()));
+            if (answer["path"] != entry[0])
+                return { "no answer to " + path + ", but "
+                         + juce::JSON::toString (answer, true).toStdString() };
+
             if (lasts (path) && answer.hasProperty ("data") && ! isSameValue (entry[1], answer["data"]))
                 differences.push_back (path + ": " + juce::JSON::toString (entry[1], true).toStdString()
                                        + " here, " + juce::JSON::toString (answer["data"], true).toStdString()

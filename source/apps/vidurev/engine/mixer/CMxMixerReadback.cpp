@@ -113,7 +113,10 @@ void CMxMixer::TimerCallback (MixerTimerPriority priority)
 
     ReadbackRecord record;
     if (! ReadRecord (record))
+    {
+        m_firstRecord = true; // the driver may have died: what a new one reports is nobody's hand on the panel
         return;
+    }
     if (metersWanted)
         MeterTimerCallback (record);
 

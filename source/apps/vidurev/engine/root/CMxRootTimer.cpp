@@ -10,6 +10,7 @@
 #include "engine/model/StMixerState.h"
 #include "engine/plugins/CMxEffect.h"
 #include "shared/EditMode.h"
+#include "shell/services/DeviceList.h"
 #include "shell/services/IdentifyDevice.h"
 
 using DMixer::PropValue;
@@ -28,7 +29,10 @@ void CMxRoot::SlowTick()
 {
     // A driver that was away is only found again by whoever opens it.
     if (auto* info = DMixer::GetZTK2Info(); info != nullptr && ! info->CanCommunicateWithDevice (true))
+    {
         info->OpenDevice();
+        DMixer::GetDeviceList()->ForgetUnits();
+    }
 
     TriggerCheckForDeviceListChange();
     CheckMuteUntilSettleDown();

@@ -184,12 +184,13 @@ void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
             modeChanged = ConnectionModeOfRoot() != before;
         }
 
+    const bool isLookingAway = std::exchange (isDriverNew, false);
     std::vector<SupportedDevice> now;
     FindSupported (
         false,
         [&] (int, const ZTK2DeviceInfo& unit)
         {
-            if (unit.hardwareID != 0)
+            if (unit.hardwareID != 0 && ! isLookingAway)
                 now.push_back ({ unit.hardwareID, unit.hardwareIDCopy, DeviceTypes::CardType (unit) });
             return false;
         });

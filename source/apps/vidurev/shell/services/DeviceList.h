@@ -25,6 +25,10 @@ public:
         connection mode but some fits another, the root changes over. */
     void UpdateDeviceList (bool& listChanged, bool& modeChanged);
 
+    /** The driver has started anew, and its units know nothing: the next look finds none, so that they come like any
+        other. */
+    void ForgetUnits() { isDriverNew = ! devices.empty(); }
+
     int GetNumSupportedDevices (bool anyMode) const;
     int GetConnectionModeForFirstSupportedDevice() const;
     int ConvertFromSupportedDeviceIndexToAllDevicesIndex (int index) const;
@@ -57,4 +61,5 @@ private:
     CZTK2Info* info = nullptr;
     std::vector<SupportedDevice> devices;
     std::vector<DeviceName> names;
+    bool isDriverNew = false;
 };
