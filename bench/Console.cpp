@@ -162,7 +162,7 @@ private:
         for (int i = 0; i < rounds; ++i)
         {
             const int y = from.y - 40 + 3 * (i % 20);
-            const ScreenHand::Place region{ from.x - 6, from.y - 90, 12, 160 };
+            const ScreenHand::Place region{ from.x - 10, from.y - 90, 40, 160 };
             const auto before = hand.look (region);
             const auto start = Clock::now();
             hand.moveTo (from.x, y);
