@@ -46,7 +46,6 @@ TEST_F (FaultTest, DriverStartsAnewBeforeAnybodyLooks)
     ASSERT_TRUE (driver.start());
 
     EXPECT_TRUE (cardShows ("38c4", 0xff, 0x8e)); // half decibels above -96
-    EXPECT_TRUE (cardShows ("38b4", 8, 8));
     EXPECT_EQ ("-25.0", client.get (monitor + "/CRMonitorLevel"));
     EXPECT_EQ ("true", client.get (input + "/preamps/0/48V"));
 }

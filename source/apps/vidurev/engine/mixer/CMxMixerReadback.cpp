@@ -18,6 +18,7 @@
 #include "engine/topology/MixerTypeBase.h"
 #include "interface/ZTK2MixerWords.h"
 #include "shared/ZTMillisecondsSinceBoot.h"
+#include "shell/services/DeviceList.h"
 
 using namespace DMixer;
 
@@ -75,11 +76,14 @@ void setFromPanel (CMxInput& input, Property property, int value, bool onlyThisP
 bool CMxMixer::ReadRecord (ReadbackRecord& record)
 {
     auto* info = GetZTK2Info();
-    return info != nullptr
-           && info->GetMixerReadback (GetDeviceHwID(), static_cast<std::uint32_t> (record.size()), 0,
-                                      record.data())
-                  == 0
-           && record[kZTK2ReadCheck] != kInvalidWord && record[kZTK2ReadCheckInverse] != kInvalidWord;
+    if (info == nullptr)
+        return false;
+
+    const auto status =
+        info->GetMixerReadback (GetDeviceHwID(), static_cast<std::uint32_t> (record.size()), 0, record.data());
+    if (status == kZTK2ErrNoDriver)
+        GetDeviceList()->ForgetUnits(); // the next call may already reach a new driver
+    return status == 0 && record[kZTK2ReadCheck] != kInvalidWord && record[kZTK2ReadCheckInverse] != kInvalidWord;
 }
 
 bool CMxMixer::UnitAnswers()
