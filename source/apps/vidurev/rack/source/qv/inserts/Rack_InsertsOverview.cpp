@@ -375,6 +375,7 @@ void Rack_InsertsOverview::PopoverClosed (Rack_Popover*)
     background.SetShowOutline (false);
     label.SetShowOutline (false);
     setHighlighted (nullptr);
+    setDropSlot (-1);
     for (auto* slot : slots)
         slot->SetShowOutline (false);
     repaint();

@@ -64,6 +64,7 @@ public:
     void itemDragMove (const SourceDetails&) override;
     void itemDragExit (const SourceDetails&) override;
     void itemDropped (const SourceDetails&) override;
+    void paintOverChildren (juce::Graphics&) override;
 
     //==================================================================================================================
     void VidurevOperationChanged() override;
@@ -115,6 +116,7 @@ private:
     SlotContent getContent (int slot);
     static Rack_InsertInfo* getInsertInfo (const Rack_Button&);
     void setHighlighted (const Rack_Button* target);
+    void setDropSlot (int);
 
     void paintPlugIn (juce::Graphics&, Rack_Button&, int slot, juce::Rectangle<int>, bool nameOnTop);
     void paintEmptySlot (juce::Graphics&, Rack_Button&, juce::Rectangle<int>, bool isMouseOver);
@@ -147,7 +149,7 @@ private:
     Rack_Button& recordToggle;
     std::vector<Rack_Button*> slots;
 
-    int dragSourceSlot = -1;
+    int dragSourceSlot = -1, dropSlot = -1; ///< from where and to where a plug-in is being dragged
     Sweep sweep;
     SlotContent menuTarget;
     int labelHeight = 0, smallHeight = 0, largeHeight = 0;

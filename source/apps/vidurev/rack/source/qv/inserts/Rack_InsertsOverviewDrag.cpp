@@ -17,14 +17,15 @@ bool Rack_InsertsOverview::StartDragAndDrop (Rack_Button* button, const juce::Mo
 }
 
 /** With the plug-in, although its slot is empty already, and on a ground of its own: the desktop may not show what is
-    behind. */
+    behind. It is smaller than a slot, whose frame it would hide. */
 juce::Image Rack_InsertsOverview::CreateDragAndDropImage (Rack_Button* button, const juce::MouseEvent& event)
 {
     const juce::ScopedValueSetter<int> full (dragSourceSlot, -1);
-    juce::Image picture (juce::Image::ARGB, button->getWidth(), button->getHeight(), true);
+    const auto shown = button->getLocalBounds().reduced (8, 2);
+    juce::Image picture (juce::Image::ARGB, shown.getWidth(), shown.getHeight(), true);
     juce::Graphics g (picture);
     g.fillAll (GetRackLookAndFeel()->getColor (RackColor::well));
-    g.drawImageAt (Rack_ButtonOwner::CreateDragAndDropImage (button, event), 0, 0);
+    g.drawImageAt (Rack_ButtonOwner::CreateDragAndDropImage (button, event), -shown.getX(), -shown.getY());
     return picture;
 }
 
@@ -99,11 +100,33 @@ void Rack_InsertsOverview::itemDragMove (const SourceDetails& details)
         return setHighlighted (&touchOverlay);
 
     const int slot = getSlotAt (details.localPosition);
-    if (slot >= getNumSlots())
+    const bool isSlot = slot < getNumSlots();
+    setDropSlot (isSlot ? slot : -1);
+    if (! isSlot)
         return setHighlighted (nullptr);
 
     GoingToDropOnInsert (details.description, slot);
     setHighlighted (slots[(size_t) slot]);
+}
+
+void Rack_InsertsOverview::setDropSlot (int slot)
+{
+    if (std::exchange (dropSlot, slot) != slot)
+        repaint();
+}
+
+/** Frames where the plug-in comes from, faintly, and where it would go. */
+void Rack_InsertsOverview::paintOverChildren (juce::Graphics& g)
+{
+    for (const auto& [slot, opacity] : { std::pair (dragSourceSlot, 0.4f), std::pair (dropSlot, 1.0f) })
+        if (juce::isPositiveAndBelow (slot, getNumSlots()))
+        {
+            const juce::Graphics::ScopedSaveState state (g);
+            g.setOrigin (getRow (slot).getPosition());
+            g.beginTransparencyLayer (opacity);
+            slots[(size_t) slot]->PaintOutline (g, {});
+            g.endTransparencyLayer();
+        }
 }
 
 void Rack_InsertsOverview::itemDragExit (const SourceDetails&)
