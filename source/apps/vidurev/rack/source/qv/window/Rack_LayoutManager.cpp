@@ -244,7 +244,7 @@ void Rack_LayoutManager::AdjustToFitPlugIns()
     if (isStrip)
         window.FitIntoMonitor (fittingWidth, fittingHeight);
 
-    window.setSize (fittingWidth, fittingHeight);
+    window.SetSizeInPlace (fittingWidth, fittingHeight);
     window.SetMaxSize (width, height);
     window.SetMinSize (isStrip ? juce::jmin (width, 200) : width,
                        isStrip ? juce::jmin (height, 200) : height);

@@ -46,6 +46,7 @@ Rack_Window* Rack_WindowManager::OpenInsertWindow (EChannelArea area, int channe
         window->SetPage (kPagePlugIn);
         window->AdjustToFitPlugIns();
         PlaceNewPlugInWindow (*window);
+        window->KeepPlace();
     }
     else
     {

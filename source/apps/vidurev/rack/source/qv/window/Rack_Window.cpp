@@ -369,13 +369,31 @@ void Rack_Window::AdjustSize (bool useMinimum, bool centre)
         if (objects.selection.ChannelStripDisplayed())
             FitIntoMonitor (width, height);
 
-        setSize (width, height);
+        SetSizeInPlace (width, height);
     }
+}
+
+void Rack_Window::KeepPlace()
+{
+    keptPlace = getPosition();
+    keptSince = juce::Time::getMillisecondCounter();
+}
+
+juce::Point<int> Rack_Window::getPlace() const
+{
+    constexpr juce::uint32 untilShownMs = 1000;
+    return juce::Time::getMillisecondCounter() - keptSince < untilShownMs ? keptPlace : getPosition();
+}
+
+void Rack_Window::SetSizeInPlace (int width, int height)
+{
+    setBounds (juce::Rectangle<int> (width, height).withPosition (getPlace()));
 }
 
 void Rack_Window::FitIntoMonitor (int& width, int& height)
 {
     const auto area = getParentMonitorArea();
+    const auto place = getPlace();
     const auto fit = [] (int size, int minimum, int start, int areaStart, int areaEnd, int& newStart)
     {
         const auto fitting = juce::jmax (minimum, juce::jmin (size, areaEnd - start));
@@ -384,11 +402,12 @@ void Rack_Window::FitIntoMonitor (int& width, int& height)
     };
 
     int x, y;
-    width = fit (width, juce::jmin (width, juce::jmax (200, constrainer.GetMinWidth())), getX(), area.getX(),
+    width = fit (width, juce::jmin (width, juce::jmax (200, constrainer.GetMinWidth())), place.x, area.getX(),
                  area.getRight(), x);
-    height = fit (height, juce::jmin (height, juce::jmax (200, constrainer.GetMinHeight())), getY(),
+    height = fit (height, juce::jmin (height, juce::jmax (200, constrainer.GetMinHeight())), place.y,
                   area.getY(), area.getBottom(), y);
-    setTopLeftPosition (x, y);
+    keptPlace = { x, y };
+    setTopLeftPosition (keptPlace);
 }
 
 void Rack_Window::MaximiseWindow()

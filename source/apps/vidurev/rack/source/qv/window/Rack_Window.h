@@ -108,6 +108,10 @@ public:
     void AdjustSize (bool useMinimum, bool centre);
     /** Makes a size smaller, and moves the window, until its lower right corner can be seen. */
     void FitIntoMonitor (int& width, int& height);
+    /** For a new window, before it is shown. While the window manager deals with it, it seems to be elsewhere; what
+        changes its size meanwhile still leaves it here. */
+    void KeepPlace();
+    void SetSizeInPlace (int width, int height);
     void MaximiseWindow();
     void UpdateResizeCorner();
 
@@ -144,6 +148,7 @@ public:
     void StereoChannelChanged (EChannelArea, int) override;
 
 private:
+    juce::Point<int> getPlace() const;
     struct KeyTable;
 
     bool RawKeyPressed (const juce::KeyPress&);
@@ -153,6 +158,8 @@ private:
     bool devoted = false, useSingleWindow = false;
     const float channelWidth = 96.0f;
     juce::Rectangle<int> restoreBounds;
+    juce::Point<int> keptPlace;
+    juce::uint32 keptSince = 0;
     Rack_WindowConstrainer constrainer;
     Rack_WindowObjects objects;
     std::unique_ptr<juce::ResizableBorderComponent> edges;
