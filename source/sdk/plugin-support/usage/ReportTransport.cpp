@@ -115,7 +115,8 @@ ZTK2Status ReportTransport::post (const std::string& body) const
     request.isPost = true;
     request.body = body;
     const auto answer = ask (std::move (request));
-    return answer.status == 0 || IsServerInTrouble (answer.status) ? kZTK2ErrNetwork : kZTK2OK;
+    const bool isSent = answer.status != 0 && ! IsServerInTrouble (answer.status);
+    return isSent ? ZTK2Status (kZTK2OK) : kZTK2ErrNetwork;
 }
 
 void ReportTransport::pingServerForUserID (const std::string& deviceUUID)
