@@ -5,19 +5,16 @@ using namespace Rack_OpenGLUtils;
 
 namespace
 {
+// g++ takes no raw texts in macros.
 #define ZT_TRANSFORM                                                                                         \
-    R"(
-uniform mat3 localToGlobal;
-uniform float yFlip;
-uniform mat3 globalToNormalized;
-
-vec4 place (vec2 local, vec2 offset)
-{
-    vec3 global = vec3 (local, 1.0) * localToGlobal;
-    vec3 normalized = vec3 (global.x + offset.x, yFlip - global.y + offset.y, 1.0) * globalToNormalized;
-    return vec4 (normalized.xy, 0.0, 1.0);
-}
-)"
+    "uniform mat3 localToGlobal; uniform float yFlip; uniform mat3 globalToNormalized;"                      \
+    "vec4 place (vec2 local, vec2 offset)"                                                                   \
+    "{"                                                                                                      \
+    "    vec3 global = vec3 (local, 1.0) * localToGlobal;"                                                   \
+    "    vec3 normalized = vec3 (global.x + offset.x, yFlip - global.y + offset.y, 1.0) * "                  \
+    "globalToNormalized;"                                                                                    \
+    "    return vec4 (normalized.xy, 0.0, 1.0);"                                                             \
+    "}"
 
 constexpr auto plainVertex = "attribute vec2 position;" ZT_TRANSFORM R"(
 void main() { gl_Position = place (position, vec2 (0.0, 0.0)); })";
