@@ -83,7 +83,7 @@ void Rack_FlexRouteListBox::selectedRowsChanged (Rack_ListBox*, bool)
 {
     const int row = getSelectedRow();
     if (! isUpdating && juce::isPositiveAndBelow (row, (int) choices.size()))
-        choose (choices[size_t (row)].route);
+        choose (juce::String (choices[size_t (row)].route)); // the list is made anew when the mixer has it
 }
 
 void Rack_FlexRouteListBox::choose (const juce::String& route)
