@@ -236,3 +236,22 @@ TEST_F (CustomPreampsOnUnits, KeepTheirKnobsWhereTheUserTurnsThem)
     EXPECT_EQ (mic.GetFloat (kPropPreampOutputLevelTapered), -1.0f);
     EXPECT_EQ (mic.GetFloat (kPropGainTapered), mic.ConvertHWKnobToNorm (10));
 }
+
+TEST_F (CustomPreampsOnUnits, TellWhichGainTextIsLeftWithoutThem)
+{
+    auto& mic = TestEngine::Input (AddUnit (0x00A1B2C3, kDesktop), 0);
+    mic.SetString (kPropCustomIntegratedPreampName, "ZTK Preamp 1");
+
+    juce::String heard;
+    std::uint64_t id;
+    const auto listen = [] (Property, const PropValue& value, void* context, CMxObject*) -> Status
+    {
+        *static_cast<juce::String*> (context) = value.GetString();
+        return kStatusOk;
+    };
+    mic.SetPropertyChangeCallback (kPropPreampGainCustomDisplayText, listen, &heard, id);
+    mic.SetString (kPropPreampGainCustomDisplayText, "+6");
+    EXPECT_EQ (heard, "+6");
+    mic.SetString (kPropCustomIntegratedPreampName, "");
+    EXPECT_EQ (heard, "---");
+}

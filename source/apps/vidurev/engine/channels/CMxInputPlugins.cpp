@@ -59,7 +59,7 @@ void CMxInput::AllocateHeaderPlugin (bool withoutCustomPreamp)
     {
         SetInt (kPropPreampSelectedParam, 0);
     }
-    m_preampGainText = kOfflineGainText;
+    SetString (kPropPreampGainCustomDisplayText, kOfflineGainText, kSetUnchanged);
 
     auto* plugin = kind == kCustomPreamp ? m_customPreamp.instance
                    : hasChannel          ? MixerPluginManager::getInstance().CreateInputHeaderPlugin (

@@ -220,7 +220,7 @@ Status CMxInput::SetProperty (Property property, const PropValue& value, unsigne
             if (! SupportsPreamp())
                 return kStatusUnknownProperty;
             m_preampGainText = value.GetString();
-            return kStatusOk;
+            return IsOnline() ? kStatusOk : kStatusStoredDifferently;
         case kPropCustomIntegratedPreamp:
             return SetCustomPreamp (value.GetPointer());
         case kPropCustomIntegratedPreampName:
