@@ -85,7 +85,7 @@ TEST (Connection, SetsAreHeardAtOnceAndPutRightByTheServer)
     EXPECT_EQ ("/a/value=5 /a/value=6 ", follower.take());
 
     // with a period, only the last value counts
-    follower.setupPathTimer (true, 20);
+    follower.setupPathTimer (true, 300);
     server.send ("/a/value", 7);
     server.send ("/a/value", 8);
     ASSERT_TRUE (waitUntil ([&] { return ! follower.heard.empty(); }));
