@@ -168,6 +168,14 @@ int DeviceList::GetDeviceType (juce::uint64 id) const
     return index >= 0 ? devices[(size_t) index].cardType : 0;
 }
 
+void DeviceList::ForgetUnit (juce::uint64 id) { forgotten.insert (WithoutOfflineMark (id)); }
+
+void DeviceList::ForgetUnits()
+{
+    for (const auto& device : devices)
+        ForgetUnit (device.hardwareId);
+}
+
 void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
 {
     listChanged = modeChanged = false;
@@ -184,13 +192,13 @@ void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
             modeChanged = ConnectionModeOfRoot() != before;
         }
 
-    const bool isLookingAway = std::exchange (isDriverNew, false);
+    const auto overlooked = std::exchange (forgotten, {});
     std::vector<SupportedDevice> now;
     FindSupported (
         false,
         [&] (int, const ZTK2DeviceInfo& unit)
         {
-            if (unit.hardwareID != 0 && ! isLookingAway)
+            if (unit.hardwareID != 0 && overlooked.count (WithoutOfflineMark (unit.hardwareID)) == 0)
                 now.push_back ({ unit.hardwareID, unit.hardwareIDCopy, DeviceTypes::CardType (unit) });
             return false;
         });

@@ -3,6 +3,8 @@
 #include "library/IZTK2Driver.h"
 #include "ZTToolkit.h"
 
+#include <set>
+
 class CZTK2Info;
 
 /** The connected units that the engine supports, and the names their users gave them. Bit 63 of a hardware
@@ -25,9 +27,12 @@ public:
         connection mode but some fits another, the root changes over. */
     void UpdateDeviceList (bool& listChanged, bool& modeChanged);
 
-    /** The driver has started anew, and its units know nothing: the next look finds none, so that they come like any
-        other. */
-    void ForgetUnits() { isDriverNew = ! devices.empty(); }
+    /** The unit was away, however shortly, and may know nothing: the next look doesn't find it, so that it comes like
+        any other. */
+    void ForgetUnit (juce::uint64 id);
+
+    /** The same for all of them, when the driver has started anew. */
+    void ForgetUnits();
 
     int GetNumSupportedDevices (bool anyMode) const;
     int GetConnectionModeForFirstSupportedDevice() const;
@@ -61,5 +66,5 @@ private:
     CZTK2Info* info = nullptr;
     std::vector<SupportedDevice> devices;
     std::vector<DeviceName> names;
-    bool isDriverNew = false;
+    std::set<juce::uint64> forgotten;
 };
