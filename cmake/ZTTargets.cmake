@@ -29,3 +29,6 @@ function(zt_library name)
 endfunction()
 
 set(ZT_WARNINGS -Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers -Werror)
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+    list(APPEND ZT_WARNINGS -Wno-dangling-pointer) # it finds one in the toolkit's lists of listeners, wrongly
+endif()

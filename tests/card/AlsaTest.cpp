@@ -183,8 +183,10 @@ TEST_F (AlsaTest, TheCardPlaysAndRecordsFiles)
     const int32_t offset =
         (sound->sample (first, 0) >> 12) - 1; // the first frames may have been written too late
     for (size_t frame = first; frame + offset < 7000 + first; ++frame)
-        if (const int32_t sample = sound->sample (frame, 0); sample != 0)
-            ASSERT_EQ (sample, sampleFor (frame - first + size_t (offset)));
+    {
+        const int32_t sample = sound->sample (frame, 0);
+        ASSERT_TRUE (sample == 0 || sample == sampleFor (frame - first + size_t (offset))) << frame;
+    }
 
     EXPECT_EQ (run ("feed" + id + folder + ".wav"), "");
     EXPECT_EQ (run ("feed" + id + "off"), "");

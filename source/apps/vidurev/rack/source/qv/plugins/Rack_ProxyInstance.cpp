@@ -211,7 +211,8 @@ void Rack_ProxyInstance::audioProcessorParameterChanged (juce::AudioProcessor*, 
 }
 
 /** It may have loaded a preset. */
-void Rack_ProxyInstance::audioProcessorChanged (juce::AudioProcessor* plugIn, const ChangeDetails& details)
+void Rack_ProxyInstance::audioProcessorChanged (juce::AudioProcessor* plugIn,
+                                                const juce::AudioProcessorListener::ChangeDetails& details)
 {
     if (details.programChanged || details.parameterInfoChanged || details.nonParameterStateChanged)
         for (const auto* parameter : mirror->getParameters())

@@ -79,7 +79,8 @@ private:
     void timerCallback (int id) override;
 
     void audioProcessorParameterChanged (juce::AudioProcessor*, int index, float value) override;
-    void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override;
+    void audioProcessorChanged (juce::AudioProcessor*,
+                                const juce::AudioProcessorListener::ChangeDetails&) override;
 
     int PluginGetNeighbors (ZTPlugInInstance&, void*) override { return 0; }
     int PluginGetMixerInfo (ZTPlugInInstance&, void*) override { return 0; }
