@@ -15,7 +15,7 @@
 
 namespace
 {
-constexpr int numInputs = 26, pixelsPerStrip = 96, wantedStrips = 32;
+constexpr int numInputs = 32, pixelsPerStrip = 96, wantedStrips = 32;
 const std::string card = "a1b2c3", secondCard = "a1b2d1", fader = "/devices/0/inputs/0/FaderLevel";
 
 void pause (int milliseconds) { std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds)); }
