@@ -238,7 +238,7 @@ void Bench::measureDrag()
     {
         driver.control ("trace " + card);
         const auto start = Clock::now();
-        hand.moveTo (place.x, place.y - 3 * (i % 20));
+        hand.moveTo (place.x, place.y + 3 * (i % 20));
         while (driver.control ("trace " + card).find ("001d0004 00000000 00000000") == std::string::npos
                && millisecondsSince (start) < 500)
             continue;
@@ -282,7 +282,7 @@ void Bench::measureSet()
         [&]
         {
             for (int i = 0; ! isDone; ++i, pause (10))
-                hand.moveTo (place.x, place.y - 3 * (i % 20));
+                hand.moveTo (place.x, place.y + 3 * (i % 20));
         });
     const auto with = setOften();
     isDone = true;
