@@ -205,6 +205,12 @@ TEST_F (MixerServer, MetersLeaveWithThePulseAndOnlyToThoseAwake)
     const auto report = client.ask ("get /Sleep")["data"];
     EXPECT_TRUE (static_cast<bool> (report["value"]));
     EXPECT_EQ (1, report["sockets"].size());
+
+    // a clip that is held comes only once
+    client.sendText ("set /Sleep false");
+    const auto missed = client.takeUpdate()["data"];
+    EXPECT_EQ (2, missed.size());
+    EXPECT_EQ (-30.0, static_cast<double> (missed[1]["data"]));
 }
 
 TEST_F (MixerServer, AnUnloadedSessionKeepsTheRootsSubscriptionsOnly)

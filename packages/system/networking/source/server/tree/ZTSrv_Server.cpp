@@ -384,8 +384,11 @@ void ZTSrv_Server::SetSleepMode (const Ntwk_SetCommand& command, Ntwk_Socket* so
     if (socket == nullptr || ! command.GetBoolValue (sleeps))
         return;
 
-    mSleepModes[socket] = sleeps;
+    const bool slept = std::exchange (mSleepModes[socket], sleeps);
     socket->setWaitTime (sleeps ? cSleepingWaitMs : cAwakeWaitMs);
+
+    if (slept && ! sleeps)
+        sendMissedUpdates (socket);
 }
 
 void ZTSrv_Server::receiveGetSleepMode (Ntwk_Socket* socket)

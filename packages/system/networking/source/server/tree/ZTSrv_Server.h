@@ -180,7 +180,8 @@ private:
     bool isUpdateWaiting (const juce::String& propertyPath) const;
     void sendObjectValue (const juce::URL& url, ZTSrv_Object* object, Ntwk_Socket* socket);
     void sendCommandToConnections (const juce::String& path, const ZTSrv_UpdateInfo& info,
-                                   ZTSrv_MultiUpdates& updates);
+                                   ZTSrv_MultiUpdates& updates, bool ignoreSleep);
+    void sendMissedUpdates (Ntwk_Socket* socket);
 
     bool mIsInSet = false;
     std::deque<juce::String>* mObjectsToSubscribe =
@@ -188,4 +189,5 @@ private:
     ZTSrv_PathCallbacks mPathCallbacks;
     std::set<Ntwk_Socket*> mMultiModeSockets;
     std::map<Ntwk_Socket*, bool> mSleepModes;
+    std::map<Ntwk_Socket*, std::set<juce::String>> mMissedUpdates; ///< paths that changed while the client slept
 };

@@ -25,6 +25,7 @@ void ZTSrv_Server::shutdown()
     mPathCallbacks.shutdown();
     mMultiModeSockets.clear();
     mSleepModes.clear();
+    mMissedUpdates.clear();
 }
 
 void ZTSrv_Server::unloadSession() { mPathCallbacks.unloadSession(); }
@@ -33,6 +34,7 @@ void ZTSrv_Server::connectionLost (Ntwk_Socket* socket)
 {
     mMultiModeSockets.erase (socket);
     mSleepModes.erase (socket);
+    mMissedUpdates.erase (socket);
     mPathCallbacks.removeSocket (socket);
     Ntwk_Server::connectionLost (socket);
 }
@@ -239,13 +241,30 @@ void ZTSrv_Server::SendUpdateQueue (UpdateQueue& queue, bool ignoreSleep)
 
     for (auto& [path, info] : updates)
         if (info.mCommand != nullptr)
-            sendCommandToConnections (path, info, together);
+            sendCommandToConnections (path, info, together, ignoreSleep);
 
     sendMultiUpdates (together, ignoreSleep);
 }
 
+/** Most meters would soon be right again, but a clip that is held comes only once. */
+void ZTSrv_Server::sendMissedUpdates (Ntwk_Socket* socket)
+{
+    const auto missed = std::exchange (mMissedUpdates[socket], {});
+    const ZTSrv_StMultiUpdates together (this, true);
+
+    for (auto& path : missed)
+    {
+        const auto propertyPath = withoutEnding (path, { "/value" });
+        ZTSrv_Property property = -1;
+
+        if (auto* object = getMaps()->getObjectAndProperty (propertyPath, property);
+            object != nullptr && isPathConnected (propertyPath, socket))
+            sendUpdateCommand (path, socket, object, property);
+    }
+}
+
 void ZTSrv_Server::sendCommandToConnections (const juce::String& path, const ZTSrv_UpdateInfo& info,
-                                             ZTSrv_MultiUpdates& updates)
+                                             ZTSrv_MultiUpdates& updates, bool ignoreSleep)
 {
     const auto* sockets = mPathCallbacks.findSockets (withoutEnding (path, { "/value" }));
 
@@ -259,6 +278,12 @@ void ZTSrv_Server::sendCommandToConnections (const juce::String& path, const ZTS
 
     for (auto* socket : *sockets)
     {
+        if (! ignoreSleep && isMultiModeSubscribe (socket) && GetSleepMode (socket))
+        {
+            mMissedUpdates[socket].insert (path);
+            continue;
+        }
+
         // only the setter sees its own query, and in it the number of its set
         const auto isSetter = socket == info.mSocket.get();
 
