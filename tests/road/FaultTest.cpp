@@ -45,8 +45,8 @@ TEST_F (FaultTest, DriverStartsAnewBeforeAnybodyLooks)
     driver.kill();
     ASSERT_TRUE (driver.start());
 
-    EXPECT_TRUE (cardShows ("381c", 0xff, 0x8e)); // half decibels above -96
-    EXPECT_TRUE (cardShows ("3814", 8, 8));
+    EXPECT_TRUE (cardShows (kZTK2ReadMonitor, 0xff, 0x8e)); // half decibels above -96
+    EXPECT_TRUE (cardShows (kZTK2ReadSwitches, 8, 8));
     EXPECT_EQ ("-25.0", client.get (monitor + "/CRMonitorLevel"));
     EXPECT_EQ ("true", client.get (input + "/preamps/0/48V"));
 }
@@ -57,12 +57,12 @@ TEST_F (FaultTest, UnitComesBackBeforeAnybodyLooks)
     client.set (monitor + "/CRMonitorLevel", "-25.0");
     for (int pull = 0; pull < 3; ++pull) // the list is looked at once a second
     {
-        ASSERT_TRUE (cardShows ("381c", 0xff, 0x8e));
+        ASSERT_TRUE (cardShows (kZTK2ReadMonitor, 0xff, 0x8e));
         driver.control ("unplug " + card);
         std::this_thread::sleep_for (std::chrono::milliseconds (300));
         driver.control ("plug corvane " + card);
     }
-    EXPECT_TRUE (cardShows ("381c", 0xff, 0x8e));
+    EXPECT_TRUE (cardShows (kZTK2ReadMonitor, 0xff, 0x8e));
     EXPECT_EQ ("-25.0", client.get (monitor + "/CRMonitorLevel"));
 }
 

@@ -47,11 +47,11 @@ TEST_F (RoadTest, GesturesReachTheCard)
     }
 
     EXPECT_EQ ("true", client.set (input + "/preamps/0/48V", "true"));
-    EXPECT_TRUE (cardShows ("38b4", 0x00080008, 0x00080008));
+    EXPECT_TRUE (cardShows (kZTK2ReadSwitches, 8, 8));
     EXPECT_EQ ("-20.0", client.set (monitor + "/CRMonitorLevel", "-20.0"));
-    EXPECT_TRUE (cardShows ("38c4", 0x00ff00ff, 0x00ff0098)); // half decibels above -96
+    EXPECT_TRUE (cardShows (kZTK2ReadMonitor, 0xff, 0x98)); // half decibels above -96
     EXPECT_EQ ("true", client.set (monitor + "/Mute", "true"));
-    EXPECT_TRUE (cardShows ("38c8", 0x00010001, 0x00010001));
+    EXPECT_TRUE (cardShows (kZTK2ReadMonitor, 0x10000, 0x10000));
 
     for (const std::string rate : { "96000", "48000" })
     {

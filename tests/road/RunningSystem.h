@@ -1,5 +1,8 @@
 #pragma once
 
+#include "driver/pcie/PcieMixerRegisters.h"
+#include "driver/pcie/PcieRegisters.h"
+#include "interface/ZTK2MixerWords.h"
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
 
@@ -61,13 +64,16 @@ protected:
             });
     }
 
-    /** True when the bits of a setting word of the card's mixer become these. */
-    bool cardShows (const std::string& registerOffset, std::uint32_t mask, std::uint32_t value)
+    /** True when the bits of a word that the card reports become these. The registers that settings go out by tell
+        nothing: they are emptied as soon as the card has taken them. */
+    bool cardShows (ZTK2ReadbackWord word, std::uint32_t mask, std::uint32_t value)
     {
+        std::ostringstream command;
+        command << "peek " << card << " " << std::hex << kRegMixerWindow + kMixerReadback + 4 * word;
         return eventually (
             [&]
             {
-                const auto text = driver.control ("peek " + card + " " + registerOffset);
+                const auto text = driver.control (command.str());
                 return (std::strtoul (text.c_str(), nullptr, 16) & mask) == value;
             });
     }
