@@ -274,7 +274,7 @@ TEST_F (MixerServer, OnlyWhatIsPlayedGoesOnWhileAQuestionIsOpen)
 
     float gainBehindQuestion = 0;
     std::string nameBehindQuestion;
-    juce::Timer::callAfterDelay (200,
+    juce::Timer::callAfterDelay (1000,
                                  [&]
                                  {
                                      gainBehindQuestion = tree.input (0).GetFloat (kPropGain);
@@ -283,9 +283,15 @@ TEST_F (MixerServer, OnlyWhatIsPlayedGoesOnWhileAQuestionIsOpen)
                                  });
     ZTDialogs::ask ("Save?", {}, { "Yes" });
 
+    // the names still wait, and at the next question a newer gain would overtake one that waited with them
+    Ntwk_SetCommand next ("/devices/0/inputs/0/Gain/value", 2.0);
+    server.commandReceived (*server.getSockets().begin(), next);
+    EXPECT_EQ (2.0f, tree.input (0).GetFloat (kPropGain));
+
     EXPECT_EQ (1.0f, gainBehindQuestion);
     EXPECT_EQ ("Input", nameBehindQuestion);
     EXPECT_EQ (1.0, static_cast<double> (client.takeUpdate()["data"]));
+    EXPECT_EQ (2.0, static_cast<double> (client.takeUpdate()["data"]));
     EXPECT_EQ ("Kick", text (client.takeUpdate()["data"]));
     EXPECT_EQ ("Snare", text (client.takeUpdate()["data"]));
 }

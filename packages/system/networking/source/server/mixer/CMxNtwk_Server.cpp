@@ -5,7 +5,6 @@
 #include "engine/model/DMixer.h"
 #include "engine/model/StMixerState.h"
 #include "engine/settings/GlobalSettings.h"
-#include "platform/app/ZTDialogs.h"
 #include "platform/ZTVersion.h"
 #include "server/mixer/DisplayStrings.h"
 #include "server/mixer/OutsideAccess.h"
@@ -138,9 +137,10 @@ bool CMxNtwk_Server::isPlayed (const juce::URL& url)
 
 void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command)
 {
-    // a set inside a set is refused below
+    // A set inside a set is refused below. What is played never waits, or the next question would let a newer value
+    // overtake it.
     if (command.GetCommand() != Ntwk_Command::set || StInSet::sValue
-        || (ZTDialogs::isOpen() && isPlayed (command.getURL())))
+        || (TreeChanges::arePutOff() && isPlayed (command.getURL())))
         return ZTSrv_Server::commandReceived (socket, command);
 
     TreeChanges::run (

@@ -49,9 +49,11 @@ void lookAgainLater()
 }
 } // namespace
 
+bool TreeChanges::arePutOff() { return ! sWaiting.empty() || ZTDialogs::isOpen(); }
+
 void TreeChanges::run (std::function<void()> change)
 {
-    if (sWaiting.empty() && ! ZTDialogs::isOpen())
+    if (! arePutOff())
     {
         carryOut (change);
         return;

@@ -8,4 +8,7 @@ namespace TreeChanges
 {
 /** Runs the change at once, or after the question is closed and all earlier changes. */
 void run (std::function<void()> change);
+
+/** Whether a change would have to wait now. */
+bool arePutOff();
 } // namespace TreeChanges

@@ -189,5 +189,6 @@ private:
     ZTSrv_PathCallbacks mPathCallbacks;
     std::set<Ntwk_Socket*> mMultiModeSockets;
     std::map<Ntwk_Socket*, bool> mSleepModes;
-    std::map<Ntwk_Socket*, std::set<juce::String>> mMissedUpdates; ///< paths that changed while the client slept
+    std::map<Ntwk_Socket*, std::set<juce::String>>
+        mMissedUpdates; ///< paths that changed while the client slept
 };
