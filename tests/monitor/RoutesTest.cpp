@@ -2,6 +2,7 @@
 #include "monitor/Rack_RoutePresetsPopover.h"
 #include "monitor/Rack_RoutesListBox.h"
 #include "widgets/Rack_CalloutBox.h"
+#include "widgets/Rack_EditText.h"
 #include "widgets/Rack_Popover.h"
 
 /** The computer's inputs 1 to 6, and twelve channels that the unit could give them. */
@@ -99,6 +100,25 @@ TEST_F (Routes, WhatIsTypedBelongsToItsRouteWhenTheListScrolls)
     list.scrollToEnsureRowIsOnscreen (5);
     runFor (50);
     EXPECT_EQ (getNames(), "drums, old 2, old 3, old 4, old 5, old 6");
+}
+
+TEST_F (Routes, NamesHaveTheColourOfTheirUnitsPlaceInTheList)
+{
+    auto& list = show<Rack_RoutesListBox> (640, 250);
+    const auto findColour = [&]
+    {
+        for (auto* child : list.getComponentForRowNumber (0)->getChildren())
+            if (const auto* name = dynamic_cast<Rack_EditText*> (child); name != nullptr && name->isVisible())
+                return name->GetButtonInfoID();
+        return juce::String ("no name");
+    };
+    EXPECT_EQ (findColour(), "Core-Audio-Text-Edit-Field-A");
+    mixer.deviceHwID.Set (0, unit + 1, false);
+    runFor (50);
+    EXPECT_EQ (findColour(), "") << "another unit has the place";
+    mixer.deviceHwID.Set (0, unit, false);
+    runFor (50);
+    EXPECT_EQ (findColour(), "Core-Audio-Text-Edit-Field-A");
 }
 
 TEST_F (Routes, PresetsDoNotDifferInCapitalsAlone)

@@ -269,10 +269,11 @@ void Rack_RoutesListBoxRow::TextWasEdited (Rack_EditText* field)
 
 void Rack_RoutesListBoxRow::RegisterMixerCallbackMethods()
 {
-    for (const auto selector : { kRouteNameChanged, kRouteTypeChanged, kRouteHwIDChanged, kRouteIndexChanged,
-                                 kRouteActiveChanged, kDeviceRouteNameChanged, kDeviceRouteTypeChanged,
-                                 kDeviceRouteIndexChanged, kDeviceRouteActiveChanged, kDeviceOnlineChanged,
-                                 kSurroundOutputEnabledChanged, kSurroundMonitorModeChanged })
+    for (const auto selector :
+         { kRouteNameChanged, kRouteTypeChanged, kRouteHwIDChanged, kRouteIndexChanged, kRouteActiveChanged,
+           kDeviceRouteNameChanged, kDeviceRouteTypeChanged, kDeviceRouteIndexChanged,
+           kDeviceRouteActiveChanged, kDeviceOnlineChanged, kDeviceListChanged, kDeviceHwIDChanged,
+           kDeviceNameChanged, kSurroundOutputEnabledChanged, kSurroundMonitorModeChanged })
         RegisterMixerCallback (selector);
 }
 
@@ -321,5 +322,8 @@ void Rack_RoutesListBoxRow::DeviceRouteActiveChanged (int d, EChannelArea a, int
     DeviceRouteNameChanged (d, a, r);
 }
 void Rack_RoutesListBoxRow::DeviceOnlineChanged (int) { UpdateGUI(); }
+void Rack_RoutesListBoxRow::DeviceListChanged() { UpdateGUI(); }
+void Rack_RoutesListBoxRow::DeviceHwIDChanged (int) { UpdateGUI(); }
+void Rack_RoutesListBoxRow::DeviceNameChanged (int) { UpdateGUI(); }
 void Rack_RoutesListBoxRow::SurroundOutputEnabledChanged() { UpdateGUI(); }
 void Rack_RoutesListBoxRow::SurroundMonitorModeChanged() { UpdateGUI(); }

@@ -46,6 +46,9 @@ public:
     void DeviceRouteIndexChanged (int, EChannelArea, int) override;
     void DeviceRouteActiveChanged (int, EChannelArea, int) override;
     void DeviceOnlineChanged (int) override;
+    void DeviceListChanged() override;
+    void DeviceHwIDChanged (int) override;
+    void DeviceNameChanged (int) override;
     void SurroundOutputEnabledChanged() override;
     void SurroundMonitorModeChanged() override;
 
