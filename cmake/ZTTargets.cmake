@@ -30,5 +30,6 @@ endfunction()
 
 set(ZT_WARNINGS -Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers -Werror)
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
-    list(APPEND ZT_WARNINGS -Wno-dangling-pointer) # it finds one in the toolkit's lists of listeners, wrongly
+    # It finds them in the toolkit's lists of listeners and in the checks of tests, wrongly.
+    list(APPEND ZT_WARNINGS -Wno-dangling-pointer -Wno-dangling-else)
 endif()
