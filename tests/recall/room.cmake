@@ -11,3 +11,5 @@ if(ZT_SANITIZE)
     set(usable "${CMAKE_SOURCE_DIR}/build/release/bin/vst/Vidurev Tessary.so")
 endif()
 target_compile_definitions(test-recall PRIVATE "ZT_USABLE_PLUG_IN=\"${usable}\"")
+# They look at the card's registers.
+target_include_directories(test-recall PRIVATE ${CMAKE_SOURCE_DIR}/source/system/driver/ztk2/host)
