@@ -2,6 +2,7 @@
 #include "network/ToyTree.h"
 #include "platform/app/ZTDialogs.h"
 #include "server/mixer/CMxNtwk_Server.h"
+#include "support/HiddenDisplay.h"
 
 #include <gtest/gtest.h>
 
@@ -265,7 +266,7 @@ TEST_F (MixerServer, NonsenseIsIgnored)
 
 TEST_F (MixerServer, OnlyWhatIsPlayedGoesOnWhileAQuestionIsOpen)
 {
-    if (! ZTDialogs::canAsk())
+    if (! HiddenDisplay::get().isRunning() || ! ZTDialogs::canAsk())
         GTEST_SKIP() << "no display";
 
     client.sendText ("set /devices/0/inputs/0/Name Kick");

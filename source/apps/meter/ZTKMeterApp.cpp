@@ -240,6 +240,7 @@ void ZTKMeterApp::shutdown()
     mainWindow.reset();
     settingsDialog.reset();
     tooltips.reset();
+    juce::Desktop::getInstance().getAnimator().cancelAllAnimations (false); // menus fade out longer than the display lasts
     juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
     lookAndFeel.reset();
     gCommandManager.reset();

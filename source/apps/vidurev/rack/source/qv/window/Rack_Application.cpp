@@ -61,6 +61,8 @@ void Rack_Application::ShutdownRack()
     objects->midi.ShutdownMIDI();
     objects->mixerClient.shutdown();
     objects->windowManager.Shutdown();
+    // A menu fades out after its item was chosen. The toolkit would end that when the display has gone.
+    juce::Desktop::getInstance().getAnimator().cancelAllAnimations (false);
 
     ZTSingleton<Rack_FastPaintManager>::DeleteInstance();
     ZTSingleton<Rack_Painter>::DeleteInstance();
