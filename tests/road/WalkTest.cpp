@@ -183,8 +183,8 @@ protected:
     }
 
     const unsigned seed = (unsigned) numberFrom ("ZT_WALK_SEED", 1);
-    const int automationPort = engine.getPort() + 1;
-    std::optional<RandomHand> hand; ///< it needs the display
+    const int automationPort = engine.getPort() - 12000; ///< no other test's mixer has it
+    std::optional<RandomHand> hand;                      ///< it needs the display
     int step = 0;
     std::deque<std::string> last;
 };

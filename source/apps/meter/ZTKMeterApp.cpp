@@ -240,7 +240,8 @@ void ZTKMeterApp::shutdown()
     mainWindow.reset();
     settingsDialog.reset();
     tooltips.reset();
-    juce::Desktop::getInstance().getAnimator().cancelAllAnimations (false); // menus fade out longer than the display lasts
+    // Menus fade out longer than the display lasts.
+    juce::Desktop::getInstance().getAnimator().cancelAllAnimations (false);
     juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
     lookAndFeel.reset();
     gCommandManager.reset();
