@@ -45,7 +45,7 @@ private:
     void work (double milliseconds);
     void handleAsyncUpdate() override;
 
-    std::vector<CMxPluginHelper*> chains; ///< the next one is the last
+    std::vector<CMxPluginHelper*> chains; ///< in the order in which they are wired
     std::vector<std::function<void()>> followers;
     int numScopes = 0;
 
