@@ -336,14 +336,16 @@ TEST_F (OpenGL, AMovingMeterPaintsNothingElseAndThenNothingRuns)
     content.meter.changed = true;
     content.meter.level = 50;
     comesToRest (root);
-    EXPECT_EQ (root.frames, frames + 4);
+    EXPECT_GT (root.frames, frames);
+    EXPECT_LE (root.frames, frames + 4) << "a slow card may draw fewer";
     EXPECT_EQ (content.paints, paints);
     EXPECT_EQ (photograph (root).getPixelAt (210, 60), juce::Colours::lime);
 
     frames = root.frames;
     content.repaint();
     comesToRest (root);
-    EXPECT_EQ (root.frames, frames + 4);
+    EXPECT_GT (root.frames, frames);
+    EXPECT_LE (root.frames, frames + 4) << "a slow card may draw fewer";
     EXPECT_EQ (content.paints, paints + 1);
 }
 

@@ -7,7 +7,11 @@
 class EngineProcess : public ChildProgram
 {
 public:
-    EngineProcess() { ::setenv ("ZT_MIXER_PORT", std::to_string (port).c_str(), 1); }
+    EngineProcess()
+    {
+        ::setenv ("ZT_MIXER_PORT", std::to_string (port).c_str(), 1);
+        ::setenv ("ZT_MIXER_ENGINE", "/nowhere", 1); // or a plug-in starts one that nobody ends
+    }
 
     /** True when it serves a unit that is online. */
     bool start()
