@@ -98,6 +98,16 @@ TEST_F (CustomPreamps, RunWhenTheirInputIsSwitchedOnAgain)
     EXPECT_TRUE (mic.PluginExistsAndResumed (0));
 }
 
+TEST_F (CustomPreamps, OfARightChannelWaitUntilThePairIsTakenApart)
+{
+    auto& right = TestEngine::Input (*engine.mixer, 1);
+    input().SetBool (kPropStereo, true);
+    right.SetString (kPropCustomIntegratedPreampName, "Preamp 1");
+    EXPECT_FALSE (right.PluginExistsAndResumed (0)); // the left channel's has the pair's place on the card
+    input().SetBool (kPropStereo, false);
+    EXPECT_TRUE (right.PluginExistsAndResumed (0));
+}
+
 TEST_F (CustomPreamps, AnnounceOnlyThePresetThatTheyHave)
 {
     input().SetString (kPropCustomIntegratedPreampName, "Preamp 1");

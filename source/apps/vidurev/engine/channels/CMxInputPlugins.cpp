@@ -32,7 +32,7 @@ CMxInput::EHeader CMxInput::ChooseHeader (bool withoutCustomPreamp)
 
 void CMxInput::AllocateHeaderPlugin (bool withoutCustomPreamp)
 {
-    if (m_replacingHeader)
+    if (m_replacingHeader || IsLinkedRightChannel()) // the left channel's plug-ins serve the pair
         return;
 
     const auto kind = ChooseHeader (withoutCustomPreamp);
