@@ -282,6 +282,21 @@ TEST_F (SessionTest, ANameAloneMakesASessionThatCanBeOpened)
     setFader (-20);
     EXPECT_EQ (Root().SetString (kPropSessionFile, "Live"), 0);
     EXPECT_EQ (fader(), -7);
+
+    EXPECT_EQ (post ("SaveSessionAs", { { "name", "Loud.ZTKMIX" } }), 0);
+    EXPECT_EQ (Root().SetString (kPropSessionFile, "Live"), 0);
+    EXPECT_EQ (Root().SetString (kPropSessionFile, "Loud.ZTKMIX"), 0);
+}
+
+TEST_F (SessionTest, ASoloComesBackOnAChannelThatWasOffMeanwhile)
+{
+    auto& input = *Root().FindChild (kMixer, 0)->FindChild (kInput, 0);
+    input.SetBool (kPropSolo, true);
+    sessions.Save (show);
+    input.SetBool (kPropEnabledByUser, false);
+    EXPECT_FALSE (input.GetBool (kPropSolo));
+    EXPECT_EQ (sessions.Open (show, false), 0);
+    EXPECT_TRUE (input.GetBool (kPropSolo));
 }
 
 TEST_F (SessionTest, AFailedSaveIsNoSave)
@@ -365,6 +380,11 @@ TEST_F (SessionTest, MovedSnapshotsTakeTheSessionAlong)
     EXPECT_EQ (sessions.GetCurSession(), file ("002 - C"));
 
     EXPECT_EQ (move ("009 - X", "001 - X"), -4);
+    Root().SetPrimedSnapshotName ("001 - Live/001 - B", false);
+    EXPECT_EQ (
+        post ("MoveSnapshot", { { "origName", "001 - Live/003 - A" }, { "newName", "001 - Live/001 - A" } }),
+        0);
+    EXPECT_EQ (Root().GetString (kPropPrimedSnapshot), ""); // it went to the trash
     EXPECT_EQ (post ("MoveSnapshot", { { "origName", "001 - Live" }, { "newName", "002 - Tour" } }), 0);
     EXPECT_EQ (sessions.GetCurSession(), documents ("Snapshots/002 - Tour/002 - C.ztkmix"));
     EXPECT_EQ (Root().GetString (kPropSnapshot), "002 - Tour/002 - C");

@@ -58,18 +58,16 @@ void renumberInsertPowers (juce::XmlElement& element)
             }
 }
 
-/** The preamp's power follows from its plug-in, so it is read last. */
-void movePreampPowerToEnd (juce::XmlElement& element)
+/** Values that the input takes only once it has others: its preamp's plug-in for the power, and its own place in the
+    mix for the solo. */
+void moveDependentValuesToEnd (juce::XmlElement& element)
 {
-    juce::XmlElement* power = nullptr;
-    for (auto* child : element.getChildIterator())
-        if (IsPropertyElement (*child, kPropCustomIntegratedPreampPower))
-            power = child;
-    if (power != nullptr)
-    {
-        element.removeChildElement (power, false);
-        element.addChildElement (power);
-    }
+    for (const auto property : { kPropCustomIntegratedPreampPower, kPropSolo })
+        if (auto* saved = FindPropertyElement (element, property))
+        {
+            element.removeChildElement (saved, false);
+            element.addChildElement (saved);
+        }
 }
 } // namespace
 
@@ -230,7 +228,7 @@ Status CMxInput::UpdateXml (juce::XmlElement& element)
     }
     if (version == 1 || version == 2)
         translateEffectsInXML (element, false);
-    movePreampPowerToEnd (element);
+    moveDependentValuesToEnd (element);
     return kStatusOk;
 }
 
