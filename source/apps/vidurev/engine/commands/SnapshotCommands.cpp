@@ -34,6 +34,14 @@ bool isSnapshot (const juce::String& name)
 
 juce::File fileOf (const juce::String& snapshot) { return itemOf (snapshot, extension); }
 
+/** The mixer no longer goes by a snapshot that is in the trash. */
+void forgetMissingSnapshots()
+{
+    if (auto* root = DMixer::GetRoot())
+        for (const auto property : { kPropSnapshot, kPropPrimedSnapshot })
+            root->ValidateSnapshot (property);
+}
+
 //======================================================================================================================
 class CMxSaveAsSnapshot : public CMxPostCommand
 {
@@ -189,6 +197,7 @@ private:
             property == kPropSnapshot ? root.SetSnapshotName (newName, true)
                                       : root.SetPrimedSnapshotName (newName, true);
         }
+        forgetMissingSnapshots();
         return true;
     }
 };
@@ -212,11 +221,7 @@ public:
         if (! item.exists() || ! moveToTrash (item))
             return failed;
 
-        if (auto* root = DMixer::GetRoot())
-        {
-            root->ValidateSnapshot (kPropSnapshot);
-            root->ValidateSnapshot (kPropPrimedSnapshot);
-        }
+        forgetMissingSnapshots();
         return DMixer::kStatusOk;
     }
 };

@@ -117,10 +117,7 @@ bool writeDocument (const juce::XmlElement& document, const juce::File& file)
 }
 } // namespace
 
-SessionFileManager::SessionFileManager()
-{
-    sFileMgr = this;
-}
+SessionFileManager::SessionFileManager() { sFileMgr = this; }
 
 SessionFileManager::~SessionFileManager() = default;
 
@@ -307,7 +304,7 @@ SessionFileManager::SaveResult SessionFileManager::TrySaveAs (const juce::String
     if (name.isNotEmpty())
     {
         const auto file =
-            FindNamedFile (folder, name, name.endsWithIgnoreCase (extension) ? juce::String() : extension);
+            FindNamedFile (folder, name, name.endsWith (extension) ? juce::String() : extension);
         return resultOf (file != juce::File() && Save (file));
     }
 
