@@ -27,6 +27,12 @@ struct Changes
         static_cast<Changes*> (context)->values.push_back (value.GetInt());
         return 0;
     }
+    static DMixer::Status noteOrigin (DMixer::Property, const DMixer::PropValue&, void* context,
+                                      DMixer::CMxObject*)
+    {
+        static_cast<Changes*> (context)->values.push_back (DMixerRemote::IsFromOwnLoad());
+        return 0;
+    }
     std::vector<int> values;
 };
 
@@ -77,6 +83,20 @@ TEST_F (RemoteMixer, WorksLikeTheEnginesOwnObjectsAndOutlivesARestart)
     ASSERT_NE (session, nullptr);
     EXPECT_TRUE (session->hasTagName ("mixer_tree"));
     EXPECT_GE (DMixerRemote::GetXmlMixerType (session.get()), 0);
+
+    // A project isn't modified by being opened, but by a unit that somebody adds.
+    Changes origins;
+    std::uint64_t handle = 0;
+    EXPECT_EQ (
+        DMixer::GetRoot()->SetPropertyChangeCallback (kPropMixerState, Changes::noteOrigin, &origins, handle),
+        0);
+    console.send ("post /AddDevice {\"type\": \"Corvane 8\"}");
+    const auto countOwn = [&] { return std::count (origins.values.begin(), origins.values.end(), 1); };
+    EXPECT_TRUE (runUntil ([&] { return ! origins.values.empty(); }));
+    EXPECT_EQ (countOwn(), 0);
+    EXPECT_EQ (DMixerRemote::LoadFromXml (*session), 0);
+    EXPECT_TRUE (runUntil ([&] { return countOwn() > 0; }));
+    DMixer::GetRoot()->RemovePropertyChangeCallback (kPropMixerState, handle);
 
     engine.kill();
     EXPECT_TRUE (runUntil ([&] { return DMixerRemote::SaveToXml() == nullptr; }));

@@ -111,7 +111,8 @@ void PipeClientConnection::dispatchMessage()
     MessageNotificationInfo news{ header.code,
                                   juce::ByteOrder::littleEndianInt (bytes),
                                   (juce::int32) juce::ByteOrder::littleEndianInt (bytes + 4),
-                                  {} };
+                                  {},
+                                  isLoading };
     if (isProperty)
     {
         if (! DMixer::IsProperty ((DMixer::Property) news.number))
