@@ -2,6 +2,7 @@
 #include "inserts/Rack_TempoPopover.h"
 #include "plugins/Rack_PlugInListBox.h"
 #include "settings/Rack_PresetListBox.h"
+#include "settings/Rack_PresetOperationsView.h"
 #include "support/ConsoleFixture.h"
 
 namespace
@@ -52,6 +53,22 @@ TEST_F (PopoverTest, ItsColumnsFillItAtEverySize)
     EXPECT_EQ (presets.getWidth(), 239);
     EXPECT_EQ (strip.getX(), -717);
     EXPECT_EQ (strip.getX() + subPresets.getRight(), strip.getParentWidth());
+}
+
+/** Or DELETE would take the whole folder in its place. */
+TEST_F (PopoverTest, ThePresetThatIsLitInAFolderIsTheOneToMoveOrDelete)
+{
+    mixer.ParsePlugInPresets (
+        "Channel Strip", juce::JSON::parse (R"({"values": [{"value": "Drums", "type": "folder", "children":
+                                  [{"value": "Room", "type": "file"}]}]})"));
+    const auto popover = open (Rack_InsertPopover::kChannelPresets, 0);
+    auto& operations = find<Rack_PresetOperationsView> (*popover);
+    find<Rack_PresetListBox> (*popover).selectRow (0);
+    EXPECT_TRUE (operations.ShowDelete() && ! operations.ShowMove()) << "the folder";
+
+    mixer.SetChannelPreset (kAreaInput, 0, "Drums/Room");
+    find<Rack_PresetListBox> (*popover).listBoxItemClickedWhenSelected (0);
+    EXPECT_TRUE (operations.ShowMove());
 }
 
 TEST_F (PopoverTest, ASlipOfTheHandLeavesTheTempoAlone)

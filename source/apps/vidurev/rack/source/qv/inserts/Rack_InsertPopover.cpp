@@ -302,13 +302,21 @@ void Rack_InsertPopover::selectedRowsChanged (Rack_ListBox* list, bool)
     else if (list == &presets)
     {
         subPresets.SetFolder (presets.GetSelectedFolder());
-        presetOperations.SetPresetInfo (presets.GetSelectedFolder(), presets.GetSelectedPreset());
+        tellPresetOperations();
     }
     else
-        presetOperations.SetPresetInfo (subPresets.GetFolder(), subPresets.GetSubPreset());
+        tellPresetOperations();
 
     if (alive != nullptr)
         UpdateGUI();
+}
+
+/** They mean the preset that is lit; a folder only when none is lit in it. */
+void Rack_InsertPopover::tellPresetOperations()
+{
+    const auto& folder = presets.GetSelectedFolder();
+    presetOperations.SetPresetInfo (folder, folder.isEmpty() ? presets.GetSelectedPreset()
+                                                             : subPresets.GetSubPreset());
 }
 
 /** The list has put it on the insert already. */
@@ -410,12 +418,26 @@ bool Rack_InsertPopover::listKeyPressed (Rack_ListBox* list, const juce::KeyPres
 
 void Rack_InsertPopover::RegisterMixerCallbackMethods()
 {
-    RegisterMixerCallback (kInsertChanged);
-    RegisterMixerCallback (kDeviceListChanged);
+    for (const auto selector :
+         { kInsertChanged, kDeviceListChanged, kEffectPresetChanged, kPlugInPresetsChanged })
+        RegisterMixerCallback (selector);
 }
 
 /** The channel's number may be another one's now. */
 void Rack_InsertPopover::DeviceListChanged() { ClosePopover(); }
+
+/** Another preset may be lit in a folder, once the lists have heard of it too. */
+void Rack_InsertPopover::PlugInPresetsChanged (juce::String)
+{
+    juce::MessageManager::callAsync (
+        [alive = SafePointer<Rack_InsertPopover> (this)]
+        {
+            if (alive != nullptr && alive->subPresets.GetSubPreset().isNotEmpty())
+                alive->tellPresetOperations();
+        });
+}
+
+void Rack_InsertPopover::EffectPresetChanged (EChannelArea, int, int) { PlugInPresetsChanged ({}); }
 
 void Rack_InsertPopover::VerifyMixerCallbacks()
 {

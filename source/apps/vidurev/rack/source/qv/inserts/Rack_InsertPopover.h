@@ -68,6 +68,8 @@ public:
     void VerifyMixerCallbacks() override;
     void InsertChanged (EChannelArea, int channel, int slot) override;
     void DeviceListChanged() override;
+    void PlugInPresetsChanged (juce::String plugIn) override;
+    void EffectPresetChanged (EChannelArea, int channel, int slot) override;
 
 private:
     class Border;
@@ -78,6 +80,7 @@ private:
     void ResizedPopover (bool animate);
     void layOutColumns (int width, int height);
     void UpdateHeader();
+    void tellPresetOperations();
     void plugInChosen();
     Rack_ListBox& getFocusedList();
     void giveFocus (Rack_ListBox&);
