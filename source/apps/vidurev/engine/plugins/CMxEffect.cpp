@@ -147,6 +147,7 @@ DMixer::Status CMxEffect::SetInstanceFrom (const void* pointer)
         requestDelayCompCheck();
         RemoveAllChildren();
     }
+    updatePluginBarCanPasteSettings();
     for (auto property : { kPropEffectName, kPropPower, kPropExists, kPropPreset })
         DoPropertyChangeCallbacks (property);
     return DMixer::kStatusOk;
@@ -354,8 +355,7 @@ bool CMxEffect::PluginBarCanPasteSettings()
 
 void CMxEffect::updatePluginBarCanPasteSettings()
 {
-    if (getAudioPluginInstance() != nullptr)
-        SetBool (kPropEffectCanPastePluginBarSettings, PluginBarCanPasteSettings());
+    SetBool (kPropEffectCanPastePluginBarSettings, PluginBarCanPasteSettings());
 }
 
 //======================================================================================================================
