@@ -160,6 +160,7 @@ void Rack_PlugInsView::updatePlugInViewPort()
                                                                            : remoteInstances.erase (entry);
     for (const auto& plugIn : shown)
         openEditor (plugIn);
+    PostAdjustPlugInWindow (*GetWindow());
 }
 
 void Rack_PlugInsView::updateScrollBars()

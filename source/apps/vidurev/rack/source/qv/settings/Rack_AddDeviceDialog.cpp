@@ -64,10 +64,10 @@ void Rack_AddDeviceDialog::resized()
     confirmButton->setBounds (width - buttonWidth, height - buttonHeight, buttonWidth, buttonHeight);
 }
 
-void Rack_AddDeviceDialog::visibilityChanged()
+/** The window system gives the keyboard to the window. */
+void Rack_AddDeviceDialog::focusGained (FocusChangeType)
 {
-    Rack_Dialog::visibilityChanged();
-    if (isVisible() && list != nullptr)
+    if (list != nullptr)
         list->grabKeyboardFocus();
 }
 

@@ -26,7 +26,8 @@ public:
 
     void createViews() override;
     void resized() override;
-    void visibilityChanged() override;
+    using Rack_ListOwner::focusGained;
+    void focusGained (FocusChangeType) override;
     bool keyPressed (const juce::KeyPress&) override;
     void buttonClicked (juce::Button*) override;
 

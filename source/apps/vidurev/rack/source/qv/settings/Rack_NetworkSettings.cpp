@@ -57,10 +57,12 @@ void Rack_NetworkSettings::timerCallback()
         return stopTimer();
     }
 
-    if (browser == nullptr)
-        if ((browser = GetMixerClient()->CreateBrowser (*this)) != nullptr)
-            browser->initialize();
-    UpdateLocalButton();
+    if (browser != nullptr)
+        return UpdateLocalButton();
+
+    if ((browser = GetMixerClient()->CreateBrowser (*this)) != nullptr)
+        browser->initialize();
+    updateAll(); // what the last one found may be gone
 }
 
 void Rack_NetworkSettings::buttonClicked (juce::Button* button)

@@ -217,7 +217,8 @@ void Rack_SessionsPopover::SessionChanged()
     UpdateGUI();
 }
 
-void Rack_SessionsPopover::SessionDirtyChanged() { UpdateGUI(); }
+/** NEW may have saved the changes into a file of their own, and a new session has the same empty name as before. */
+void Rack_SessionsPopover::SessionDirtyChanged() { SessionChanged(); }
 
 void Rack_SessionsPopover::resized()
 {
