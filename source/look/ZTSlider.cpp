@@ -96,6 +96,10 @@ void ZTSlider::mouseWheelMove (const MouseEvent& e, const MouseWheelDetails& whe
 
 bool ZTSlider::keyPressed (const KeyPress& key)
 {
+    // With any other key held they are the window's commands.
+    if (key.getModifiers().isCommandDown() || key.getModifiers().isAltDown())
+        return false;
+
     const bool shift = key.getModifiers().isShiftDown();
     const auto arrowStep = shift ? coarseStep : fineStep;
     const auto pageStep = shift ? fineStep : coarseStep;

@@ -96,6 +96,14 @@ constexpr Row rows[] = {
     { ZTSign::delays, { { ring, 2.0f }, { "M12 6V12.5L16 15", 2.2f } } },
     { ZTSign::insert, { { "M3 5H21V19H3Z", 2.0f }, { "M12 8V16M8 12H16", 2.2f } } },
     { ZTSign::tick, { { "M4 12.5L9.5 18L20 6.5", 3.0f } } },
+    { ZTSign::bolt, { { "M14.5 1.5L4.5 13.5H11L9 22.5L19.5 10H13Z" } } },
+    { ZTSign::threeWays,
+      { { "M12 12V4M12 12L5 18.5M12 12L19 18.5", 2.4f },
+        { "M9.2 1.5H14.8V7.1H9.2ZM2 16H7.6V21.6H2ZM16.4 16H22V21.6H16.4Z" } } },
+    { ZTSign::trident,
+      { { "M12 20V4M12 16.5L6 13V9M12 13.5L18 10V7", 2.0f },
+        { "M12 1L15.2 6H8.8ZM3.8 6.6H8.2V11H3.8ZM15.8 4H20.2V8.4H15.8Z" },
+        { "M9.2 19.5A2.8 2.8 0 1 0 14.8 19.5A2.8 2.8 0 1 0 9.2 19.5Z" } } },
 };
 
 const Row& rowOf (ZTSign sign)

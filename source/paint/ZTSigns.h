@@ -57,7 +57,10 @@ enum class ZTSign
     soundCheck,
     delays,
     insert,
-    tick
+    tick,
+    bolt,
+    threeWays,
+    trident
 };
 
 namespace ZTSigns

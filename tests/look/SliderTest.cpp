@@ -50,6 +50,8 @@ TEST (Slider, KeysStepFinelyAndCoarsely)
         EXPECT_TRUE (slider.keyPressed (KeyPress (c.key, juce::ModifierKeys (c.modifiers), 0)));
         EXPECT_DOUBLE_EQ (slider.getValue(), c.value);
         EXPECT_FALSE (slider.keyPressed (KeyPress (KeyPress::returnKey)));
+        EXPECT_FALSE (slider.keyPressed (KeyPress (c.key, juce::ModifierKeys::commandModifier, 0)));
+        EXPECT_DOUBLE_EQ (slider.getValue(), c.value);
     }
 }
 

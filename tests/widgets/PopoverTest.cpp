@@ -2,6 +2,7 @@
 
 #include "support/ConsoleOnScreen.h"
 
+#include "widgets/Rack_EditText.h"
 #include "widgets/Rack_Popover.h"
 
 namespace
@@ -32,7 +33,15 @@ TEST (CalloutBox, GoesBesideItsControlAndStaysOnTheDisplay)
 struct Launcher : Rack_PopoverListener
 {
     void PopoverClosed (Rack_Popover*) override { ++closed; }
-    int closed = 0;
+    bool CanMovePopoverSelection (Rack_Popover*, EPopoverSelDir) override { return true; }
+    void MovePopoverSelection (Rack_Popover* popover, EPopoverSelDir) override
+    {
+        ++moved;
+        popover->SetPopoverSelection (next, this);
+    }
+
+    int closed = 0, moved = 0;
+    juce::Component* next = nullptr;
 };
 
 class Popovers : public ConsoleOnScreen
@@ -92,6 +101,57 @@ TEST_F (Popovers, CloseByEscapeByAClickOutsideAndByTheirOwnControl)
         EXPECT_FALSE (isOpen());
         EXPECT_EQ (clicks, 0) << "way " << i;
     }
+}
+
+TEST_F (Popovers, OpenOnceByADoubleClick)
+{
+    open();
+    open();
+    EXPECT_EQ (launcher.closed, 1);
+    ASSERT_TRUE (runUntil (isOpen));
+    runFor (200);
+    EXPECT_EQ (juce::ModalComponentManager::getInstance()->getNumModalComponents(), 1);
+    Rack_CalloutBox::CloseAll (window.get());
+    EXPECT_EQ (launcher.closed, 2);
+}
+
+TEST_F (Popovers, CloseByOneClickWhileTheirFieldIsTypedIn)
+{
+    auto* popover = open();
+    auto* field = new Rack_EditText ("Text");
+    popover->addAndMakeVisible (field);
+    field->setBounds (10, 60, 120, 40);
+    ASSERT_TRUE (runUntil (isOpen));
+    runFor (200);
+    field->StartEditing (0);
+    ASSERT_TRUE (runUntil ([&] { return field->IsBeingEdited(); }));
+
+    Hand hand;
+    hand.click (*popover, { 200, 150 }); // leaves the field alone
+    EXPECT_TRUE (isOpen());
+    field->StartEditing (0);
+    ASSERT_TRUE (runUntil ([&] { return field->IsBeingEdited(); }));
+    hand.click (*control);
+    EXPECT_TRUE (runUntil ([&] { return launcher.closed == 1; }));
+    EXPECT_EQ (clicks, 0);
+}
+
+TEST_F (Popovers, GoOnByTheirKeysAndStayWhereTheUserHasPutThem)
+{
+    auto* popover = open();
+    ASSERT_TRUE (runUntil (isOpen));
+    runFor (200);
+
+    auto* box = dynamic_cast<Rack_CalloutBox*> (popover->getParentComponent());
+    box->SetPositionFromUser ({ 60, 70 });
+    launcher.next = &page;
+    juce::Component::unfocusAllComponents(); // as when a field's editor has gone
+    EXPECT_TRUE (
+        box->keyPressed (juce::KeyPress (juce::KeyPress::rightKey, juce::ModifierKeys::commandModifier, 0)));
+    EXPECT_EQ (launcher.moved, 1);
+    runFor (200);
+    EXPECT_EQ (box->getPosition(), juce::Point<int> (60, 70));
+    Rack_CalloutBox::CloseAll (window.get());
 }
 
 TEST_F (Popovers, GoWithTheControlThatWasToShowThemAndWithTheirWindow)

@@ -202,9 +202,9 @@ ZTBuiltIn::Files ZTBuiltIn::console()
                  }),
         picture ("locked_icon", 20, 20, iconOf (ZTSign::lock)),
         picture ("settings_icon", 24, 24, iconOf (ZTSign::gear)),
-        picture ("window_icon_thunderbolt", 64, 64, [] (ZTCanvas& c) { device (c.g, c.area, false, 2); }),
-        picture ("window_icon_firewire", 64, 64, [] (ZTCanvas& c) { device (c.g, c.area, false, 4); }),
-        picture ("window_icon_usb", 64, 64, [] (ZTCanvas& c) { device (c.g, c.area, true, 1); }),
+        picture ("window_icon_thunderbolt", 64, 64, iconOf (ZTSign::bolt)),
+        picture ("window_icon_firewire", 64, 64, iconOf (ZTSign::threeWays)),
+        picture ("window_icon_usb", 64, 64, iconOf (ZTSign::trident)),
         drawing ("zentaraaudioicon", programSign()),
     };
 

@@ -203,9 +203,9 @@ void Rack_RoutesListBoxRow::showPopover (Half& half)
     const int route = GetRoute (half);
     if (route < 0)
         return;
+    Rack_CoreAudioPopover::show (*GetWindow(), &half.anchor, half.area, route, this);
     popoverArea = half.area;
     repaint();
-    Rack_CoreAudioPopover::show (*GetWindow(), &half.anchor, half.area, route, this);
 }
 
 void Rack_RoutesListBoxRow::SetPopover (Rack_Popover* popover)

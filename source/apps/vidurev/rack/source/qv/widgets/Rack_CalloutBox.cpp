@@ -140,11 +140,7 @@ void Rack_CalloutBox::CloseAll (Rack_Window* window)
 void Rack_CalloutBox::AllowModalContent (bool isAllowed) { allowModalContent = isAllowed; }
 void Rack_CalloutBox::Dismiss() { postCommandMessage (dismissMessage); }
 
-void Rack_CalloutBox::SetSourceArea (const juce::Rectangle<int>& area)
-{
-    placedByUser = false;
-    UpdatePosition (area, displayArea);
-}
+void Rack_CalloutBox::SetSourceArea (const juce::Rectangle<int>& area) { UpdatePosition (area, displayArea); }
 
 void Rack_CalloutBox::SetPositionFromUser (juce::Point<int> position)
 {
@@ -214,8 +210,9 @@ void Rack_CalloutBox::inputAttemptWhenModal()
 
 bool Rack_CalloutBox::keyPressed (const juce::KeyPress& key)
 {
+    // The popover has no focus once the part that had it is gone, such as a field's editor.
     if (! key.isKeyCode (juce::KeyPress::escapeKey))
-        return false;
+        return ! popover->hasKeyboardFocus (true) && popover->keyPressed (key);
 
     inputAttemptWhenModal();
     return true;

@@ -38,7 +38,7 @@ public:
     /** Closes it once the present handler has returned. */
     void Dismiss();
 
-    /** Moves it to another control. */
+    /** Moves it to another control, unless the user has placed it. */
     void SetSourceArea (const juce::Rectangle<int>&);
     /** From now on it keeps to that place. */
     void SetPositionFromUser (juce::Point<int>);

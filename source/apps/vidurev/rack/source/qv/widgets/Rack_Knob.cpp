@@ -221,8 +221,8 @@ double Rack_Knob::getAngle (juce::Point<float> point) const
 double Rack_Knob::getCurrentValueAngle()
 {
     const auto range = getRotaryParameters();
-    return range.startAngleRadians
-           + valueToProportionOfLength (getValue()) * (range.endAngleRadians - range.startAngleRadians);
+    const auto start = (double) range.startAngleRadians, end = (double) range.endAngleRadians;
+    return start + valueToProportionOfLength (getValue()) * (end - start);
 }
 
 void Rack_Knob::paint (juce::Graphics& g)

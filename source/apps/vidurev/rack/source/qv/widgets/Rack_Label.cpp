@@ -1,6 +1,7 @@
 #include "widgets/Rack_Label.h"
 
 #include "paint/Rack_LookAndFeelMgr.h"
+#include "widgets/Rack_CalloutBox.h"
 #include "widgets/Rack_EditText.h"
 #include "window/ZTKeys.h"
 
@@ -96,7 +97,15 @@ void Rack_Label::mouseDoubleClick (const juce::MouseEvent& e)
         juce::Label::mouseDoubleClick (e);
 }
 
-void Rack_Label::inputAttemptWhenModal() { hideEditor (false); }
+void Rack_Label::inputAttemptWhenModal()
+{
+    const SafePointer<Rack_CalloutBox> box (findParentComponentOfClass<Rack_CalloutBox>());
+    hideEditor (false);
+
+    // One click outside is enough for both.
+    if (box != nullptr && ! box->contains (box->getMouseXYRelative()))
+        box->inputAttemptWhenModal();
+}
 
 //======================================================================================================================
 juce::TextEditor* Rack_Label::createEditorComponent()

@@ -65,7 +65,7 @@ juce::StringArray Rack_MenuBarModel::getMenuBarNames() { return { "FILE", "EDIT"
 juce::PopupMenu Rack_MenuBarModel::getMenuForIndex (int, const juce::String& name)
 {
     juce::PopupMenu menu;
-    if (! active)
+    if (numPopovers == 0)
         return menu;
 
     if (name == "FILE")

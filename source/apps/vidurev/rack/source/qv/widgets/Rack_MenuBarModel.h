@@ -8,8 +8,8 @@ class Rack_MenuBarModel : public juce::MenuBarModel, public Rack_Refs
 public:
     explicit Rack_MenuBarModel (Rack_Window&);
 
-    /** True while a popover shows the menus. */
-    void SetActive (bool isActive) { active = isActive; }
+    /** Each popover that shows the menus says so, and says when it ends: the next one may have come by then. */
+    void SetActive (bool isActive) { numPopovers += isActive ? 1 : -1; }
 
     juce::StringArray getMenuBarNames() override;
     juce::PopupMenu getMenuForIndex (int index, const juce::String& name) override;
@@ -21,5 +21,5 @@ private:
     juce::PopupMenu makeEditMenu();
     juce::PopupMenu makeViewMenu();
 
-    bool active = false;
+    int numPopovers = 0;
 };

@@ -38,6 +38,7 @@ Rack_MenuPopover::Rack_MenuPopover (Rack_Window& window, Rack_PopoverListener* l
 Rack_MenuPopover::~Rack_MenuPopover()
 {
     auto* model = GetMenuBarModel();
+    juce::PopupMenu::dismissAllActiveMenus();
     menuBar.setModel (nullptr);
     menuBar.setLookAndFeel (nullptr);
     model->removeListener (this);
@@ -56,7 +57,7 @@ void Rack_MenuPopover::resized() { menuBar.setBounds (0, 1, getWidth(), getHeigh
 
 void Rack_MenuPopover::PopoverNowVisible()
 {
-    if (std::exchange (firstShowPending, false))
+    if (getParentComponent()->isCurrentlyModal (false) && std::exchange (firstShowPending, false))
         menuBar.showMenu (0);
 }
 

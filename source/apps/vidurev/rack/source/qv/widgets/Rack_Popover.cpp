@@ -18,6 +18,14 @@ std::set<Rack_Popover*>& launchingPopovers()
     return popovers;
 }
 
+/** Null stands for all windows. */
+void closeWaiting (const Rack_Window* window)
+{
+    for (auto* popover : std::set<Rack_Popover*> (launchingPopovers()))
+        if (launchingPopovers().count (popover) != 0 && (window == nullptr || popover->GetWindow() == window))
+            delete popover;
+}
+
 /** In the order of EPopoverSelDir. */
 const int directionKeys[] = { juce::KeyPress::leftKey, juce::KeyPress::rightKey, juce::KeyPress::upKey,
                               juce::KeyPress::downKey };
@@ -54,6 +62,8 @@ void Rack_Popover::_show (juce::Component* source, EAnchor anchor) { launcher.La
 
 void Rack_Popover::Launcher::Launch (juce::Component* control, EAnchor side)
 {
+    // The second press of a double click comes before the first one's popover.
+    closeWaiting (popover.GetWindow());
     source = control;
     anchor = side;
     launchingPopovers().insert (&popover);
@@ -71,9 +81,7 @@ void Rack_Popover::Launcher::DoDelayedMouseDown()
 
 void Rack_Popover::CloseAll (Rack_Window* window)
 {
-    for (auto* popover : std::set<Rack_Popover*> (launchingPopovers()))
-        if (launchingPopovers().count (popover) != 0 && (window == nullptr || popover->GetWindow() == window))
-            delete popover;
+    closeWaiting (window);
     Rack_CalloutBox::CloseAll (window);
 }
 
