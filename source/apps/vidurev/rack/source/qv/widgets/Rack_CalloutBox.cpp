@@ -186,9 +186,12 @@ void Rack_CalloutBox::UpdatePosition (const juce::Rectangle<int>& source, const 
 
 void Rack_CalloutBox::paint (juce::Graphics& g) { popover->PaintCalloutBoxBackground (g, this); }
 
+bool Rack_CalloutBox::hitTest (int, int) { return isGrown; }
+
 void Rack_CalloutBox::resized()
 {
     const int border = GetCalloutBoxBorder();
+    isGrown = isGrown || (getWidth() >= popover->getWidth() && getHeight() >= popover->getHeight());
     popover->setTopLeftPosition (border, border);
 }
 

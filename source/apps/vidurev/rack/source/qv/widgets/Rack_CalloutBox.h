@@ -45,6 +45,8 @@ public:
     int GetCalloutBoxBorder() const;
 
     void paint (juce::Graphics&) override;
+    /** Not while it grows: the second press of a double click is none on what it shows. */
+    bool hitTest (int x, int y) override;
     void resized() override;
     void childBoundsChanged (juce::Component*) override;
     void inputAttemptWhenModal() override;
@@ -61,7 +63,7 @@ private:
     std::unique_ptr<Rack_Popover> popover;
     const EAnchor anchor;
     juce::Rectangle<int> sourceArea, displayArea;
-    bool animateNextPlacement = true, placedByUser = false;
+    bool animateNextPlacement = true, placedByUser = false, isGrown = false;
 
     JUCE_DECLARE_NON_COPYABLE (Rack_CalloutBox)
 };
