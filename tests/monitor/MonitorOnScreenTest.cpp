@@ -41,11 +41,24 @@ TEST_F (MonitorOnScreen, ALongPressOnTalkLastsAsLongAsTheHand)
     hand->click (talk);
     EXPECT_FALSE (isOpen);
 
+    /** Whether each change belongs to an undo step that is under way. */
+    struct Steps : Rack_MixerListener
+    {
+        Steps (Rack_Window& window, MxClnt_Mixer& m) : Rack_MixerListener (window), mixer (m) {}
+        void RegisterMixerCallbackMethods() override { RegisterMixerCallback (kTalkbackOnChanged); }
+        void VerifyMixerCallbacks() override {}
+        void TalkbackOnChanged() override { areOpen.push_back (mixer.GetUndoRecording()); }
+
+        MxClnt_Mixer& mixer;
+        std::vector<bool> areOpen;
+    };
+    Steps steps (*window, mixer);
     hand->press();
     EXPECT_TRUE (isOpen);
     runFor (700);
     hand->release();
     EXPECT_FALSE (isOpen);
+    EXPECT_EQ (steps.areOpen, (std::vector<bool>{ true, true })) << "undoing it would open the microphone";
 }
 
 TEST_F (MonitorOnScreen, TheMicrophoneClosesWhenTheStripGoesUnderTheHand)

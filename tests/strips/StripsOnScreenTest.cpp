@@ -158,6 +158,21 @@ TEST_F (StripsOnScreen, ANameTypedBeforeLinkingBelongsToThePair)
     EXPECT_EQ (mixer.GetChannelName (kAreaInput, 0), "Overheads");
 }
 
+TEST_F (StripsOnScreen, WhenAChannelIsHiddenItsNameStaysWithItAndTheFieldMovesOn)
+{
+    auto* plate = find<Rack_ChannelStripLabel> (*row, 2);
+    Rack_ChannelNamePopover popover (*window, kAreaInput, 2, plate);
+    popover.addToDesktop (juce::ComponentPeer::windowIsTemporary);
+    popover.setVisible (true);
+    runFor (50);
+    find<Rack_EditText> (popover).GetCurrentTextEditor()->setText ("Overheads");
+
+    mixer.SetChannelIsShown (kAreaInput, 2, false);
+    runFor (300);
+    EXPECT_EQ (mixer.GetChannelName (kAreaInput, 2), "Overheads");
+    EXPECT_EQ (find<Rack_EditText> (popover).GetText(), mixer.GetChannelName (kAreaInput, 1));
+}
+
 TEST_F (StripsOnScreen, AGestureEndsWithItsStrip)
 {
     auto& fader = getFader (1);

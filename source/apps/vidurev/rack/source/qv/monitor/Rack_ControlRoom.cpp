@@ -146,9 +146,9 @@ bool Rack_ControlRoom::HandleMouseDown (Rack_Button* button, const juce::MouseEv
 
     auto& mixer = *GetMixer();
     const int output = monitor();
-    mixer.SetDim (output, ! mixer.GetDim (output));
     dimPress = std::make_unique<Rack_LatchingPress> (*GetWindow(), dimSwitch, GetButtonLatchTime(),
                                                      [&mixer, output] { mixer.SetDim (output, false); });
+    mixer.SetDim (output, ! mixer.GetDim (output));
     return true;
 }
 

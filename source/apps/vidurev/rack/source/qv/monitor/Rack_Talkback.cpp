@@ -26,9 +26,9 @@ bool Rack_Talkback::HandleMouseDown (Rack_Button* button, const juce::MouseEvent
     if (button != &talk)
         return false;
     auto& talkbackOn = GetMixer()->talkbackOn;
-    talkbackOn.Set (! talkbackOn.Get(), true);
     press = std::make_unique<Rack_LatchingPress> (*GetWindow(), talk, GetButtonLatchTime(),
                                                   [&talkbackOn] { talkbackOn.Set (false, true); });
+    talkbackOn.Set (! talkbackOn.Get(), true);
     return true;
 }
 

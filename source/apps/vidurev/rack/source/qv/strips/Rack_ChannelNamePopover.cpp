@@ -93,6 +93,10 @@ void Rack_ChannelNamePopover::UpdateGUI()
 void Rack_ChannelNamePopover::timerCallback()
 {
     stopTimer();
+    if (channel >= 0 && ! GetWindow()->IsShowing (area, channel))
+        for (const auto direction : { kPopoverSelectLeft, kPopoverSelectRight })
+            if (CanMoveSelection (direction))
+                return MoveSelection (direction);
     Rack_Popover::UpdateGUI();
 }
 
@@ -153,8 +157,9 @@ void Rack_ChannelNamePopover::buttonClicked (juce::Button* button)
 
 void Rack_ChannelNamePopover::RegisterMixerCallbackMethods()
 {
-    for (const auto selector : { kChannelNameChanged, kChannelDefaultNameChanged, kActiveChannelChanged,
-                                 kStereoChannelChanged, kDeviceListChanged })
+    for (const auto selector :
+         { kChannelNameChanged, kChannelDefaultNameChanged, kActiveChannelChanged, kChannelShownChanged,
+           kChannelHiddenChanged, kStereoChannelChanged, kDeviceListChanged })
         RegisterMixerCallback (selector);
 }
 
@@ -173,14 +178,21 @@ void Rack_ChannelNamePopover::ChannelDefaultNameChanged (EChannelArea changedAre
     ChannelNameChanged (changedArea, changedChannel);
 }
 
+/** The strips take their new places first: a popover whose strip has gone moves on to the next one. */
 void Rack_ChannelNamePopover::ActiveChannelChanged (EChannelArea changedArea, int changedChannel)
 {
-    if (changedArea != area || changedChannel != channel || GetWindow()->IsShowing (area, channel))
-        return;
+    if (changedArea == area && changedChannel == channel)
+        startTimer (arrowsPauseMs);
+}
 
-    for (const auto direction : { kPopoverSelectLeft, kPopoverSelectRight })
-        if (CanMoveSelection (direction))
-            return MoveSelection (direction);
+void Rack_ChannelNamePopover::ChannelShownChanged (EChannelArea changedArea, int changedChannel)
+{
+    ActiveChannelChanged (changedArea, changedChannel);
+}
+
+void Rack_ChannelNamePopover::ChannelHiddenChanged (EChannelArea changedArea, int changedChannel)
+{
+    ActiveChannelChanged (changedArea, changedChannel);
 }
 
 /** The channel's number may be another one's now, which must not get the name that is being typed. */

@@ -44,6 +44,8 @@ public:
     void ChannelNameChanged (EChannelArea, int) override;
     void ChannelDefaultNameChanged (EChannelArea, int) override;
     void ActiveChannelChanged (EChannelArea, int) override;
+    void ChannelShownChanged (EChannelArea, int) override;
+    void ChannelHiddenChanged (EChannelArea, int) override;
     void StereoChannelChanged (EChannelArea, int) override;
     void DeviceListChanged() override;
 

@@ -25,9 +25,10 @@ public:
 
         control = nullptr;
         current = nullptr;
-        application.GetMixer()->SetUndoRecording (false);
+        auto& mixer = *application.GetMixer(); // the callback may delete this
         if (const auto callback = std::exchange (onEnd, nullptr))
             callback();
+        mixer.SetUndoRecording (false);
     }
 
     bool holds (const juce::Component& c) const { return control == &c; }
