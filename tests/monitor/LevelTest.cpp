@@ -9,6 +9,7 @@ TEST (MonitorLevel, IsClosedOnlyBelowTheLowestNumber)
     EXPECT_EQ (Rack_MonitorSection::GetLevelText (-95.9f), "-95.9 dB");
     EXPECT_EQ (Rack_MonitorSection::GetLevelText (-95.95f), "-INF");
     EXPECT_EQ (Rack_MonitorSection::GetLevelText (-10.0f), "-10.0 dB");
+    EXPECT_EQ (Rack_MonitorSection::GetLevelText (-0.03f), "0.0 dB");
 }
 
 TEST (MonitorCalibration, ReadsSoundPressureFromTheSetPointOn)

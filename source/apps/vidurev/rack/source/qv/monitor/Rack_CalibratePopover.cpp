@@ -3,6 +3,7 @@
 #include "monitor/Rack_MonitorSection.h"
 #include "paint/Rack_KnobInfo.h"
 #include "paint/Rack_LookAndFeel.h"
+#include "strips/MeterScale.h"
 #include "widgets/Rack_BlinkManager.h"
 #include "widgets/Rack_KeyboardFocus.h"
 #include "window/AddOwned.h"
@@ -174,7 +175,7 @@ void Rack_CalibratePopover::placeTrims (int top)
         trim.knob->setBounds (x + 6, y, width, 78);
         trim.field->setBounds (x, y + 59, width + 12, 40);
         SetShown (*trim.knob, value);
-        SetShown (*trim.field, juce::String (value, 1));
+        SetShown (*trim.field, MeterScale::toText (value));
     }
 }
 
@@ -274,7 +275,7 @@ void Rack_CalibratePopover::sliderValueChanged (juce::Slider* slider)
             trim.knob->setValue (0.0, juce::dontSendNotification);
         const auto value = (float) trim.knob->getValue();
         GetMixer()->SetSurroundTrimLevel (trim.output, value);
-        trim.field->SetText (juce::String (value, 1));
+        trim.field->SetText (MeterScale::toText (value));
     }
 }
 
@@ -291,7 +292,7 @@ void Rack_CalibratePopover::ReturnKeyPressed (Rack_EditText* field)
         const float typed = field->GetText().getFloatValue();
         if (std::isfinite (typed))
             GetMixer()->SetSurroundTrimLevel (trim.output, juce::jlimit (-maximumTrim, maximumTrim, typed));
-        field->SetText (juce::String (GetMixer()->GetSurroundTrimLevel (trim.output), 1));
+        field->SetText (MeterScale::toText (GetMixer()->GetSurroundTrimLevel (trim.output)));
     }
 }
 

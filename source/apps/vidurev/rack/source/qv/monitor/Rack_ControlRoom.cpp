@@ -1,6 +1,7 @@
 #include "monitor/Rack_ControlRoom.h"
 #include "client/MxClnt_Mixer.h"
 #include "paint/Rack_LookAndFeel.h"
+#include "strips/MeterScale.h"
 #include "window/Rack_Preferences.h"
 #include "window/Rack_Selection.h"
 #include "window/Rack_Window.h"
@@ -72,7 +73,7 @@ void Rack_ControlRoom::UpdateAltMonTrim()
     for (size_t i = 0; i < altTrims.size(); ++i)
     {
         const float trim = GetMixer()->GetAltTrim ((int) i);
-        altTrims[i].readout.SetButtonText (juce::String (trim, 1) + " dB");
+        altTrims[i].readout.SetButtonText (MeterScale::toText (trim) + " dB");
         SetShown (altTrims[i].knob, trim);
     }
 }

@@ -1,11 +1,12 @@
 #include "monitor/Rack_CalibratePopover.h"
 #include "monitor/Rack_MonitorSection.h"
+#include "strips/MeterScale.h"
 #include "window/Rack_Preferences.h"
 #include "window/SetShown.h"
 
 juce::String Rack_MonitorSection::GetLevelText (float dB)
 {
-    return dB < -95.9f ? juce::String ("-INF") : juce::String (dB, 1) + " dB";
+    return dB < -95.9f ? juce::String ("-INF") : MeterScale::toText (dB) + " dB";
 }
 
 void Rack_MonitorSection::UpdateMonitorLevel (Rack_ApplicationRef& application, Rack_StaticText* readout,

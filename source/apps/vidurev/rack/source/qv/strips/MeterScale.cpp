@@ -43,3 +43,9 @@ int MeterScale::round (float value)
     value += value < 0 ? -0.5f : 0.5f;
     return value > -limit && value < limit ? static_cast<int> (value) : std::numeric_limits<int>::min();
 }
+
+juce::String MeterScale::toText (float decibels)
+{
+    const juce::String text (decibels, 1);
+    return text == "-0.0" ? juce::String ("0.0") : text;
+}

@@ -15,4 +15,7 @@ void fillFader (ZTTaper&, int height);
 
 /** To the nearest whole number, halves away from zero. */
 int round (float);
+
+/** Decibels with one decimal; what rounds to zero has no sign. */
+juce::String toText (float decibels);
 } // namespace MeterScale

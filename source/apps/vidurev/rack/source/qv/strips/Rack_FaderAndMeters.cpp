@@ -1,6 +1,7 @@
 #include "strips/Rack_FaderAndMeters.h"
 
 #include "client/MxClnt_Mixer.h"
+#include "strips/MeterScale.h"
 
 namespace
 {
@@ -63,7 +64,7 @@ void Rack_FaderAndMeters::UpdateFaderValue()
 {
     const auto gain = GetMixer()->GetGainDB (GetChannelArea(), GetChannel());
     readout.SetButtonText (gain < silence ? juce::String (juce::CharPointer_UTF8 ("\xe2\x88\x9e"))
-                                          : juce::String (gain, 1));
+                                          : MeterScale::toText (gain));
 }
 
 void Rack_FaderAndMeters::resized()
