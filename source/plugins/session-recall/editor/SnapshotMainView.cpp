@@ -198,6 +198,9 @@ void SnapshotMainView::show (Property property, const PropValue& value)
 
 void SnapshotMainView::UpdateGainDisplayMode (bool blink)
 {
+    if (gain != nullptr && gain->isMouseButtonDown())
+        return; // the hand would go on turning a knob that nobody sees
+
     int chosen = normalKnob;
     if (isMuted)
         chosen = mutedKnob;
@@ -215,8 +218,7 @@ void SnapshotMainView::UpdateGainDisplayMode (bool blink)
 
 void SnapshotMainView::timerCallback()
 {
-    if (isMono || isDimmed)
-        UpdateGainDisplayMode (blinkPhase);
+    UpdateGainDisplayMode (blinkPhase && (isMono || isDimmed));
     blinkPhase = ! blinkPhase;
 }
 
@@ -247,6 +249,11 @@ void SnapshotMainView::buttonClicked (juce::Button* button)
 /** A press alone also calls this, with the nearest step to the level that the console has. */
 void SnapshotMainView::sliderValueChanged (juce::Slider* slider)
 {
-    if (slider == gain && slider->getValue() != shownLevel)
-        SetFloatProperty (kPropCRMonitorLevelTapered, (float) (shownLevel = slider->getValue()), true);
+    if (slider != gain || slider->getValue() == shownLevel)
+        return;
+
+    shownLevel = slider->getValue();
+    for (auto& knob : knobs)
+        knob->setValue (shownLevel, juce::dontSendNotification);
+    SetFloatProperty (kPropCRMonitorLevelTapered, (float) shownLevel, true);
 }
