@@ -231,6 +231,8 @@ void SnapshotJuceFilter::AddPropertyChangedCallbacks()
 {
     AddPropertyChangedCallback (kPropMixerState);
     AddPropertyChangedCallback (kPropDirty);
+    AddPropertyChangedCallback (
+        kPropSessionFile); // a session for the same units leaves the mixer's state alone
 }
 
 void SnapshotJuceFilter::mixerTreeHasCome (bool engineWasRestarted)
@@ -243,7 +245,7 @@ void SnapshotJuceFilter::mixerTreeHasCome (bool engineWasRestarted)
 /** The mixer differs from the one in the project, unless it was the project that has just loaded it. */
 void SnapshotJuceFilter::PropertyChangedCallback (Property property, const PropValue& value, void*)
 {
-    const bool isNews = (property == kPropMixerState || property == kPropDirty) && value.GetInt() == 1;
+    const bool isNews = property == kPropSessionFile || value.GetInt() == 1;
     if (isNews && synchroniseOnLoad && ! DMixerRemote::IsFromOwnLoad())
         incDirtyState();
 }
