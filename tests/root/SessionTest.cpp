@@ -72,11 +72,13 @@ TEST (Session, ANewOneIsNew)
     auto& mixer = engine.Mixer();
     mixer.SetBool (kPropAux1SendPostFader, false);
     mixer.FindChild (kInput, 0)->SetInt (kPropDelayCompGroup, 3);
+    mixer.FindChild (kInput, 0)->SetBool (kPropLLMDiskSwitch, true);
     mixer.FindChild (kAuxBus, 0)->SetBool (kPropEnabledByUser, false);
 
     DMixer::NewMixer (-1, 0, true);
     EXPECT_EQ (engine.Mixer().GetBool (kPropAux1SendPostFader), 1);
     EXPECT_EQ (engine.Mixer().FindChild (kInput, 0)->GetInt (kPropDelayCompGroup), 0);
+    EXPECT_EQ (engine.Mixer().FindChild (kInput, 0)->GetBool (kPropLLMDiskSwitch), 0);
     EXPECT_EQ (engine.Mixer().FindChild (kAuxBus, 0)->GetBool (kPropEnabledByUser), 1);
 }
 

@@ -149,12 +149,15 @@ void ForgetSession (CMxRoot& root, const LoadOptions& options)
                 if (channel->GetBool (kPropIsolate) == 0)
                 {
                     channel->SetBool (kPropEnabledByUser, true);
+                    channel->SetBool (kPropLLMDiskEnabled, false);
                     channel->SetFloat (kPropLLMDiskTrimLevel, 0);
                 }
         for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
             if (input->GetBool (kPropIsolate) == 0)
             {
                 input->SetInt (kPropDelayCompGroup, 0);
+                for (const auto property : { kPropLLMDiskSwitch, kPropLLMDiskMix, kPropTalkbackEnabled })
+                    input->SetBool (property, false, kSetDefault);
                 if (input->SupportsPreamp()) // a line input's reference level belongs to the studio
                     input->SetBool (kPropPad, false);
                 ResetNames (*input); // a mixer that is made anew takes them from its unit's settings
