@@ -51,7 +51,9 @@ TEST_F (TestUnits, TheLeftChannelFeedsForItsPair)
 {
     auto& mixer = AddUnit (kId, kDesktop);
     auto& left = inputOn (mixer, 12);
+    left.SetFloat (kPropPan2, 1); // as a strip that was copied from a pair has it
     left.SetBool (kPropStereo, true);
+    EXPECT_EQ (Feed (13, 0), (Numbers{ bits (1.6155446e-15f), bits (1) }));
     left.SetFloat (kPropFaderLevel, -20);
     driver.ForgetCalls();
     left.SetFloat (kPropFaderLevel, 0);

@@ -6,6 +6,7 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/CMxSetStereo.h"
+#include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/DMixer.h"
@@ -480,8 +481,8 @@ Status CMxInput::SetStereo (const PropValue& value, unsigned flags)
 
     if (link)
     {
-        SetFloat (kPropCRPanPosition2, 1);
-        SetFloat (kPropCRPanPosition, -1);
+        SetFloat (kPropCRPanPosition2, 1, kSetUnchanged);
+        SetFloat (kPropCRPanPosition, -1, kSetUnchanged);
         if (right != nullptr)
             LinkPartner (*right);
     }
@@ -611,6 +612,7 @@ void CMxInput::SwitchPlugins (bool on, bool reconnect)
         PluginUserEnableGraph (reconnect);
         return;
     }
+    const StDisableUndo noUndo;
     SetBool (kPropSolo, false); // while the input can still tell the others
     PluginUserDisableGraph();
 }
