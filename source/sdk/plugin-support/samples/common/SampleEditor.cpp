@@ -35,6 +35,12 @@ void line (juce::Graphics& g, float y, float width)
     g.setColour (juce::Colours::white.withAlpha (0.08f));
     g.fillRect (0.0f, y + 1, width, 1.0f);
 }
+
+/** The plug-in's own copy of the toolkit keeps typefaces, and ends with the plug-in: no program does it. */
+struct ToolkitEnd
+{
+    ~ToolkitEnd() { juce::DeletedAtShutdown::deleteAll(); }
+};
 } // namespace
 
 //======================================================================================================================
@@ -147,6 +153,7 @@ juce::Image SampleEditor::paint() const
     tray (g, canvas.area.withTrimmedTop (headHeight).reduced (margin));
     for (int i = 0; i < int (controls.size()); ++i)
         paintControl (g, i);
+    static const ToolkitEnd end; // made after what it needs
     return canvas.image();
 }
 
