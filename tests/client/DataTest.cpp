@@ -376,3 +376,21 @@ TEST (Digest, DamagedAndOldFilesAreTaken)
     EXPECT_FALSE (app.mixer.IsVisiblePlugIn ("Tube"));
     EXPECT_EQ (3, static_cast<int> (app.mixer.SaveHiddenChannels()[0]["channelIndex"]));
 }
+
+/** What we hear of another console's step may be over already. */
+TEST (Data, AnUndoStepIsNotKeptOpenForAnotherConsole)
+{
+    TestMixer app;
+    app.load (makeStudio());
+    app.receive ("/UndoRecording/value", true);
+    {
+        const MxClnt_StRecordUndo oneStep (app.mixer);
+    }
+    EXPECT_FALSE (app.mixer.GetUndoRecording());
+
+    app.mixer.SetUndoRecording (true); // a gesture of our own
+    {
+        const MxClnt_StRecordUndo partOfIt (app.mixer);
+    }
+    EXPECT_TRUE (app.mixer.GetUndoRecording());
+}

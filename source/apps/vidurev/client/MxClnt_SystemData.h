@@ -59,8 +59,14 @@ public:
     void SetSnapshot (const String& path);
 
     /** The changes between on and off are undone as one. */
-    void SetUndoRecording (bool on) { undoRecording.Set (on, true); }
+    void SetUndoRecording (bool on)
+    {
+        hasAskedForRecording = on;
+        undoRecording.Set (on, true);
+    }
     bool GetUndoRecording() const { return undoRecording.Get(); }
+    /** Whether it is this console's own doing: another one's may have ended when we hear of it. */
+    bool HasAskedForUndoRecording() const { return hasAskedForRecording; }
     void Undo();
     void Redo();
 
@@ -110,6 +116,8 @@ public:
     void ParseUndoRedoEnable (const juce::var& list);
 
 private:
+    bool hasAskedForRecording = false;
+
     bool isConnectedBy (const char* mode) const { return deviceConnectionMode.Get().equalsIgnoreCase (mode); }
 
     template <typename K, typename T>
@@ -186,7 +194,7 @@ public:
 class MxClnt_StRecordUndo
 {
 public:
-    explicit MxClnt_StRecordUndo (MxClnt_SystemData& d) : data (d), before (d.GetUndoRecording())
+    explicit MxClnt_StRecordUndo (MxClnt_SystemData& d) : data (d), before (d.HasAskedForUndoRecording())
     {
         data.SetUndoRecording (true);
     }
