@@ -121,6 +121,35 @@ TEST (Units, AllAreToldWhatTheChannelsAreCalledWhenOneGoes)
                    engine.Root().MixerAt (unit)->FindChild (kIORoutesOutputs, 1)->GetString (kPropName));
 }
 
+/** The other units show the first one's post-fader switches as their own. */
+TEST (Units, APostFaderSwitchIsToldOnAllUnits)
+{
+    RunningEngine engine;
+    PlugIn (engine, kFirst);
+    PlugIn (engine, kSecond);
+    engine.StartWithUnits();
+
+    auto& aux = *engine.Root().MixerAt (1)->FindChild (kAuxBus, 0);
+    int heard = -1;
+    std::uint64_t id = 0;
+    aux.SetPropertyChangeCallback (
+        kPropSendPostFader,
+        [] (DMixer::Property, const DMixer::PropValue& value, void* context, DMixer::CMxObject*)
+        {
+            *static_cast<int*> (context) = value.GetInt();
+            return DMixer::kStatusOk;
+        },
+        &heard, id);
+
+    for (const bool on : { false, true })
+    {
+        engine.Root().MixerAt (0)->SetBool (kPropAux1SendPostFader, on);
+        EXPECT_EQ (heard, on ? 1 : 0);
+    }
+    aux.SetBool (kPropSendPostFader, false);
+    EXPECT_EQ (heard, aux.GetBool (kPropSendPostFader)) << "what it keeps, not what was asked for";
+}
+
 TEST (Units, ANewSessionChangesNoReferenceLevels)
 {
     RunningEngine engine;

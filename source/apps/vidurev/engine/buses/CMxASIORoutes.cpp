@@ -48,17 +48,7 @@ CMxASIORoutesOutputs::CMxASIORoutesOutputs() : CMxASIORoutes (kIORoutesOutputs, 
 /** The model says what a channel is, whatever it was set to. */
 bool CMxASIORoutes::IsOfModel (Property property)
 {
-    switch (property)
-    {
-        case kPropName:
-        case kPropIOType:
-        case kPropDeviceHwID:
-        case kPropDriverRouteChanIndex:
-        case kPropActive:
-            return true;
-        default:
-            return false;
-    }
+    return std::find (std::begin (ofModel), std::end (ofModel), property) != std::end (ofModel);
 }
 
 Status CMxASIORoutes::SetProperty (Property property, const PropValue& value, unsigned flags)
@@ -79,6 +69,22 @@ Status CMxASIORoutes::GetProperty (Property property, PropValue& value)
                ? mixer->Get (property, value)
                : topology->GetDefaultASIOChannelInfo (mixer, m_direction, (unsigned) GetRelativeIndex(),
                                                       property, value);
+}
+
+void CMxASIORoutes::UpdatePropertyStates()
+{
+    if (GetNumberOfPropertyChangeCallbacks() == 0)
+        return;
+
+    for (size_t i = 0; i < std::size (ofModel); ++i)
+    {
+        PropValue value;
+        Get (ofModel[i], value);
+        const auto text =
+            ofModel[i] == kPropName ? value.GetString() : juce::String ((juce::int64) value.GetInt64());
+        if (std::exchange (told[i], text) != text)
+            CallPropertyChangeCallbacks (ofModel[i], value);
+    }
 }
 
 bool CMxASIORoutes::ShowInCurrentMode (CMxMixer* mixer)

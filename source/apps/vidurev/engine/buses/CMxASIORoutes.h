@@ -15,6 +15,9 @@ public:
     /** Whether the channel takes part in the routing in the unit's present mode. */
     bool ShowInCurrentMode (CMxMixer*);
 
+    /** Tells whoever listens which answers have changed since the last call. */
+    void UpdatePropertyStates() override;
+
     std::unique_ptr<juce::XmlElement> ToXml() override { return nullptr; }
     bool ExportedAsString (DMixer::Property) override;
 
@@ -26,9 +29,13 @@ protected:
     DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
 
 private:
+    static constexpr DMixer::Property ofModel[] = { kPropName, kPropIOType, kPropDeviceHwID,
+                                                    kPropDriverRouteChanIndex, kPropActive };
+
     static bool IsOfModel (DMixer::Property);
 
     const ZTK2AudioDirection m_direction;
+    juce::String told[std::size (ofModel)]; ///< in their order
 };
 
 class CMxASIORoutesInputs : public CMxASIORoutes

@@ -415,7 +415,7 @@ Status CMxOutput::SetProperty (Property property, const PropValue& value, unsign
             return kStatusOk;
 
         case kPropDigitalMirrorAvailable:
-            return isMonitor ? kStatusOk : kStatusUnknownProperty;
+            return isMonitor ? kStatusStoredDifferently : kStatusUnknownProperty;
 
         case kPropSendPostFader:
             return m_ioType == kIOCue ? m_owner.SetOnOwner (property, value, flags) : kStatusUnknownProperty;

@@ -105,6 +105,8 @@ public:
     /** Runs the plug-ins of those channels only that the unit offers in its present mode. */
     void _disableInactiveChannels (bool reconnect);
     void UpdateActiveStates();
+    /** What the channels to the computer are now, which follows from the rate and from all units. */
+    void TellDriverChannels();
     void UpdateTalkbackEnabled();
 
     //==================================================================================================================

@@ -1,6 +1,7 @@
 // What a unit is sent about itself, its place among the other units, and which of its channels work.
 
 #include "device-info/CZTK2Info.h"
+#include "engine/buses/CMxASIORoutes.h"
 #include "engine/buses/CMxAuxBus.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/CMxInput.h"
@@ -505,6 +506,14 @@ void CMxMixer::UpdateActiveStates()
         output->UpdateActiveState();
     for (auto* aux : TypedChildren<CMxAuxBus> (*this, kAuxBus))
         aux->UpdateActiveState();
+    TellDriverChannels();
+}
+
+void CMxMixer::TellDriverChannels()
+{
+    for (auto type : { kIORoutesInputs, kIORoutesOutputs })
+        for (auto* channel : TypedChildren<CMxASIORoutes> (*this, type))
+            channel->UpdatePropertyStates();
 }
 
 void CMxMixer::UpdateTalkbackEnabled()

@@ -259,14 +259,19 @@ Status CMxMixer::SetProperty (Property property, const PropValue& value, unsigne
     if (auto* field = FindField (property))
     {
         *field = value.GetInt();
-        if (isMixerPostFaderSwitch (property))
-        {
-            if (auto* root = GetRoot(); root != nullptr && GetMaster() == this)
-                for (auto* mixer : root->MixersInStorageOrder()) // one of them may be the next master
+        if (! isMixerPostFaderSwitch (property))
+            return kStatusOk;
+        if (GetMaster() != this)
+            return kStatusStoredDifferently; // as the master has it
+        if (auto* root = GetRoot())
+            for (auto* mixer : root->MixersInStorageOrder()) // one of them may be the next master
+                if (mixer != this)
+                {
                     *mixer->FindField (property) = value.GetInt();
-            if ((flags & kSetOthersToo) != 0)
-                Set (property, value);
-        }
+                    mixer->DoPropertyChangeCallbacks (property);
+                }
+        if ((flags & kSetOthersToo) != 0)
+            Set (property, value);
         return kStatusOk;
     }
     return CMxBase::SetProperty (property, value, flags);
@@ -324,6 +329,10 @@ Status CMxMixer::SetOnline (int online)
             GetGlobalSettings()->UpdateMixerTreeFromClientHiddenChannelCache();
     }
     DoPropertyChangeCallbacks (kPropDSPCount); // a unit that has gone has none
+    if (root != nullptr)
+        for (auto* mixer :
+             root->MixersInStorageOrder()) // names say whose they are while there are several units
+            mixer->TellDriverChannels();
     refreshCustomPreampGainText();
     return kStatusOk;
 }

@@ -493,6 +493,7 @@ void CMxRoot::HandleDeviceListChanged()
 {
     CheckDeviceListAndMixerList();
     deviceListChanged = true;
+    DoPropertyChangeCallbacks (kPropSerialNumber);
     if (overridingApp->IsActive())
         SetInt (kPropDriverRouteTotOutputRoutes, GetNumNonLLMOutputs(), DMixer::kSetUnchanged);
     UpdateIORoutesObjects();

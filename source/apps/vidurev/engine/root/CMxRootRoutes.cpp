@@ -87,16 +87,6 @@ std::vector<OfferedChannel> OfferedChannels (CMxRoot& root, const Direction& dir
     return offered;
 }
 
-/** What they are and are called depends on how many units there are, also on the other ones. */
-void AnnounceDriverChannels (CMxRoot& root)
-{
-    for (auto* mixer : root.MixersInStorageOrder())
-        for (const auto* direction : { &kInputs, &kOutputs })
-            for (auto* channel : TypedChildren<CMxASIORoutes> (*mixer, direction->channelType))
-                for (const auto property : { kPropName, kPropIOType, kPropDriverRouteChanIndex, kPropActive })
-                    channel->DoPropertyChangeCallbacks (property);
-}
-
 juce::String DefaultRouteName (const OfferedChannel& offered, const Direction& direction)
 {
     juce::String name;
@@ -118,7 +108,7 @@ void PointRoute (CMxIORoutes* route, CMxASIORoutes& channel, const juce::String&
         route->UpdatePropertyStates();
     }
 
-    channel.DoPropertyChangeCallbacks (kPropName);
+    channel.UpdatePropertyStates();
 }
 
 /** Puts the saved I/O map back that route changes have written over meanwhile. */
@@ -433,10 +423,11 @@ void CMxRoot::AssignIOMapEntryToNewDeviceIfNeeded (SIOMapEntry& entry)
 void CMxRoot::UpdateIORoutesObjects()
 {
     const StDisableUndo noUndo; // the routes follow the units, not the user
+    for (auto* mixer : MixersInStorageOrder())
+        mixer->TellDriverChannels(); // it also depends on the other units
     if (IsInFirewireMode())
         return;
 
-    AnnounceDriverChannels (*this);
     if (ioMapUsingDefault != 0)
     {
         SetDefaultIORoutes();
