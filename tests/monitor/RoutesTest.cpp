@@ -138,3 +138,17 @@ TEST_F (Routes, PresetsDoNotDifferInCapitalsAlone)
         if (auto* panel = dynamic_cast<Rack_RoutePresetOperations*> (child))
             EXPECT_FALSE (find (*panel, "RENAME").isEnabled());
 }
+
+TEST_F (Routes, DeletingThePresetInUseLeavesRoomForTheButtonsOfTheNext)
+{
+    mixer.ParseRoutePresets (juce::JSON::parse (R"(["Live", "Studio"])"));
+    mixer.ioMapPreset.Set ("Studio", false);
+    auto& popover = show<Rack_RoutePresetsPopover> (210, 360, nullptr);
+
+    mixer.ParseRoutePresets (juce::JSON::parse (R"(["Live"])"));
+    runFor (40);
+    mixer.ioMapPreset.Set ("", false);
+    runFor (300);
+    EXPECT_EQ (popover.getHeight(), 360);
+    EXPECT_TRUE (find (popover, "DELETE").isVisible());
+}

@@ -86,12 +86,9 @@ void Rack_FlexRoutePopover::UpdateGUI()
 
 void Rack_FlexRoutePopover::ResizeForMirrorToMonitor()
 {
-    const int height =
-        40 + listHeight + (ShowRoutesAvailable() ? 28 : 0) + (ShowMirrorToMonitor (channel) ? 36 : 0);
-    if (height != getHeight())
-        SetPopupSize (320, height);
-    else
-        resized();
+    SetPopupSize (320, 40 + listHeight + (ShowRoutesAvailable() ? 28 : 0)
+                           + (ShowMirrorToMonitor (channel) ? 36 : 0));
+    resized();
 }
 
 void Rack_FlexRoutePopover::resized()

@@ -61,9 +61,7 @@ void Rack_RoutePresetsPopover::UpdateGUI()
     const juce::ScopedValueSetter<bool> updating (isUpdating, true);
     Rack_Popover::UpdateGUI();
     updateList();
-    const int height = rowHeight + listHeight + (PresetSelected() ? 2 : 1) * rowHeight;
-    if (height != getHeight())
-        SetPopupSize (popoverWidth, height);
+    SetPopupSize (popoverWidth, rowHeight + listHeight + (PresetSelected() ? 2 : 1) * rowHeight);
     resized();
     repaint();
 }

@@ -113,10 +113,10 @@ void Rack_Popover::SetPopupSize (int width, int height)
     constexpr int resizingMs = 180;
     const auto bounds = getBounds().withSize (width, height);
 
-    if (isVisible())
-        GetAnimator()->animateComponent (this, bounds, 1.0f, resizingMs, false, 0.0, 0.0);
-    else
+    if (! isVisible())
         setBounds (bounds);
+    else if (bounds != GetAnimator()->getComponentDestination (this)) // not where it is on the way
+        GetAnimator()->animateComponent (this, bounds, 1.0f, resizingMs, false, 0.0, 0.0);
 }
 
 void Rack_Popover::SetPopoverSelection (juce::Component* source, Rack_PopoverListener* newListener)
