@@ -116,6 +116,11 @@ bool Rack_PlugInListBox::keyStateChanged (bool)
 
 void Rack_PlugInListBox::timerCallback()
 {
+    // A key that repeats itself can look as if it had been released.
+    for (const int code : kUpDown)
+        if (juce::KeyPress::isKeyCurrentlyDown (code))
+            return;
+
     stopTimer();
     isNavigating = false;
     loadSelected();
