@@ -1,5 +1,6 @@
 #include "look/ZTKLookAndFeel.h"
 
+#include "look/ZTCompletedTypeface.h"
 #include "look/ZTKPictures.h"
 #include "look/ZTKTypefaceCache.h"
 #include "platform/app/ZTSafeParser.h"
@@ -68,6 +69,8 @@ ZTKLookAndFeel* ZTKLookAndFeel::getDefaultLookAndFeel()
 void ZTKLookAndFeel::install()
 {
     juce::LookAndFeel::setDefaultLookAndFeel (this);
+    juce::Font::setFallbackFontName (juce::Font::getDefaultSansSerifFontName());
+    juce::Font::setFallbackFontStyle ("regular");
     juce::Typeface::clearTypefaceCache();
     juce::Typeface::setTypefaceCacheSize (32);
 }
@@ -145,6 +148,15 @@ void ZTKLookAndFeel::addCustomTypefaces()
             customTypefaces[makeTypefaceKey (name.toString(),
                                              style.isString() ? style.toString() : "regular")] = typeface;
     }
+
+    // Names of files and sessions may be in any language.
+    const auto found = customTypefaces.find (makeTypefaceKey ("Droid Sans Fallback", "regular"));
+    if (found == customTypefaces.end())
+        return;
+    const auto eastAsian = found->second;
+    for (auto& [key, typeface] : customTypefaces)
+        if (typeface->getName() != eastAsian->getName())
+            typeface = new ZTCompletedTypeface (typeface, eastAsian);
 }
 
 juce::Typeface::Ptr ZTKLookAndFeel::getTypefaceForFont (const juce::Font& font)

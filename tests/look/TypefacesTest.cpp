@@ -48,6 +48,25 @@ TEST (Typefaces, TheIndexNamesThem)
     juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
 }
 
+TEST (Typefaces, ANameOfAnyLanguageCanBeRead)
+{
+    if (! builtFonts().isDirectory())
+        GTEST_SKIP() << "the skin isn't built";
+
+    const SkinFolder skin;
+    ASSERT_TRUE (builtFonts().copyDirectoryTo (skin.folder.getSiblingFile ("Fonts")));
+    ZTKLookAndFeel look;
+    look.install();
+    for (const auto& font : { juce::Font (14.0f), look.getDefaultFont (0), look.getBoldFont (0) })
+    {
+        const auto typeface = font.getTypefacePtr();
+        juce::Path name, other;
+        EXPECT_TRUE (typeface->getOutlineForGlyph (0x8a2d, name) && typeface->getOutlineForGlyph (0x5b9a, other));
+        EXPECT_FALSE (name == other) << "both are boxes in " << font.getTypefaceName();
+    }
+    juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
+}
+
 TEST (Typefaces, EveryLanguageCanBeRead)
 {
     if (! builtFonts().isDirectory())
