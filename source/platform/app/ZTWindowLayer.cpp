@@ -137,31 +137,13 @@ struct AnyPeer : juce::ComponentPeer
     using juce::ComponentPeer::forceDisplayUpdate;
 };
 
-/** Lets the toolkit look at events that lie about. Every question to the window system, the toolkit's own too, takes
-    them off the line, and then nobody handles them before the next one arrives: what a popover had covered, say, stays
-    as it was until the mouse moves. */
 class EventWatch : private juce::Timer
 {
 public:
     EventWatch() { startTimer (40); }
 
 private:
-    void timerCallback() override
-    {
-        auto* display = ToolkitDisplay();
-        if (display == nullptr || juce::ComponentPeer::getNumPeers() == 0
-            || ::XEventsQueued (display, QueuedAlready) == 0)
-            return;
-
-        ::XEvent event{};
-        event.xclient.type = ClientMessage;
-        event.xclient.window = (::Window) juce::ComponentPeer::getPeer (0)->getNativeHandle();
-        event.xclient.message_type = getAtom ("ZT_WAKE_UP");
-        event.xclient.format = 32;
-        // Without a mask it comes back to who made the window.
-        ::XSendEvent (display, event.xclient.window, False, NoEventMask, &event);
-        ::XFlush (display);
-    }
+    void timerCallback() override { ZTWindowLayer::handleWaitingEvents(); }
 };
 
 /** Hears of monitors on a connection of its own, since the toolkit's throws such events away. */
@@ -324,6 +306,23 @@ void ZTWindowLayer::takeKeyboard (juce::Component& window)
                 w.grabKeyboardFocus();
             return focused != native || juce::Component::getCurrentlyFocusedComponent() != nullptr;
         });
+}
+
+void ZTWindowLayer::handleWaitingEvents()
+{
+    auto* display = ToolkitDisplay();
+    if (display == nullptr || juce::ComponentPeer::getNumPeers() == 0
+        || ::XEventsQueued (display, QueuedAlready) == 0)
+        return;
+
+    ::XEvent event{};
+    event.xclient.type = ClientMessage;
+    event.xclient.window = (::Window) juce::ComponentPeer::getPeer (0)->getNativeHandle();
+    event.xclient.message_type = getAtom ("ZT_WAKE_UP");
+    event.xclient.format = 32;
+    // Without a mask it comes back to who made the window.
+    ::XSendEvent (display, event.xclient.window, False, NoEventMask, &event);
+    ::XFlush (display);
 }
 
 void ZTWindowLayer::setDisplaysChanged (std::function<void()> changed)

@@ -2,6 +2,7 @@
 
 #include "platform/app/ToolkitDisplay.h"
 #include "platform/app/ZTGlobalKeys.h"
+#include "platform/app/ZTWindowLayer.h"
 
 namespace
 {
@@ -65,6 +66,7 @@ void ZTGuiSupport::zt_checkWindowVisibility (juce::Component& component)
 {
     if (component.isOnDesktop() && parentOf (component) == 0)
         component.removeFromDesktop();
+    ZTWindowLayer::handleWaitingEvents(); // the question above may have taken some off the line
 }
 
 void ZTGuiSupport::zt_forwardCurrentKeyEventToHost (juce::Component& component, const juce::KeyPress& key)
