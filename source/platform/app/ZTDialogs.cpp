@@ -13,6 +13,7 @@ bool silentMode = false;
 int openQuestions = 0;
 ZTDialogs::QuestionWindow questionWindow;
 std::vector<juce::Component*> callersDialogs; ///< those that run() shows
+int numCancelled = 0;                         ///< by the program
 
 void logUnseen (const juce::String& title, const juce::String& text)
 {
@@ -172,7 +173,8 @@ juce::File choose (const juce::String& title, const juce::File& start, const juc
     const juce::WildcardFileFilter filter (pattern, "*", {});
     Browser browser (Browser::canSelectFiles | (isSaving ? Browser::saveMode : Browser::openMode), start,
                      &filter, nullptr);
-    while (FileDialog (title, browser).ask())
+    const int before = numCancelled; // also while it asks whether to overwrite
+    while (numCancelled == before && FileDialog (title, browser).ask())
     {
         const auto chosen = browser.getSelectedFile (0);
         if (! isSaving || ! chosen.exists() || mayReplace (chosen))
@@ -184,8 +186,9 @@ juce::File choose (const juce::String& title, const juce::File& start, const juc
 /** Menus, popovers and fields that are typed in are modal too. */
 bool isDialog (const juce::Component& modal)
 {
-    return modal.isOnDesktop()
-           && (modal.getPeer()->getStyleFlags() & juce::ComponentPeer::windowIsTemporary) == 0;
+    return dynamic_cast<const FileDialog*> (&modal) != nullptr
+           || (modal.isOnDesktop()
+               && (modal.getPeer()->getStyleFlags() & juce::ComponentPeer::windowIsTemporary) == 0);
 }
 
 // The toolkit answers 0 for a window that was closed; the buttons are numbered from 1.
@@ -213,6 +216,7 @@ void ZTDialogs::cancelOpenOne()
         if (! isDialog (*window))
             continue;
 
+        ++numCancelled;
         const auto& own = callersDialogs;
         window->exitModalState (std::count (own.begin(), own.end(), window) != 0 ? cancelled : 0);
         return;
