@@ -124,9 +124,9 @@ private:
         if (state == State::ended)
             return;
 
-        auto* const manager = juce::MessageManager::getInstance();
-        manager->stopDispatchLoop();
-        if (! manager->isThisTheMessageThread())
+        // On its own thread, or a dialog that is open there might look for the end before it is noted.
+        juce::MessageManager::callAsync ([] { juce::MessageManager::getInstance()->stopDispatchLoop(); });
+        if (! juce::MessageManager::existsAndIsCurrentThread())
             waitFor (lock, State::ended);
     }
 
