@@ -49,6 +49,8 @@ void CZTKPlug::ZTKPlugInit()
     isAdaptorHost = host.CheckRTASAdaptorV2Host();
     isWaitingForSession = isAdaptorHost && PlugSettings::kDisableLoadFix.get() == 0;
 
+    if (handler != nullptr)
+        presets.getPresetFolderPath(); // there is a place now to put presets into
     runState = kInitialised;
     PostPluginLoadingOrUnloading (true);
     if (! host.IsCorvaneVidurev()) // the console looks after its inserts itself
@@ -166,6 +168,8 @@ ZTK2Status CZTKPlug::placeTopology()
     CChainPluginMixerInfo mixer;
     isConsoleInsert = host.GetMixerInfo (mixer) && mixer.size != 0 && mixer.insertKind != 0;
     hasASIOSend = isConsoleInsert && (mixer.flags & 1) != 0;
+    if (isConsoleInsert)
+        UnregisterSleepHandler (*this);
 
     ZTK2Status status = kZTK2OK;
     constexpr uint32_t version = 1;

@@ -32,10 +32,12 @@ public:
     /** Any thread. */
     bool isClipboardPasteAvailable();
 
+    /** Where the plug-in's presets lie. The folder is made when it is missing. */
+    juce::File getPresetFolderPath();
+
 private:
     struct Link;
 
-    juce::File getPresetFolderPath();
     juce::String getCurrentProgramName();
     juce::File getProposedFile();
     /** Whether a file begins as a preset of this plug-in. */
