@@ -1,6 +1,7 @@
 #include "meter/panel/SysInfoCardPanel.h"
 
 #include "look/ZTKPictures.h"
+#include "meter/DeviceModels.h"
 #include "meter/panel/ZTKPanelPainting.h"
 
 SysInfoCardPanel::SysInfoCardPanel (std::shared_ptr<SysInfoRowData> data) { Update (std::move (data)); }
@@ -48,7 +49,8 @@ void SysInfoCardPanel::paintUnit (juce::Graphics& g)
     const auto& look = *ZTKLookAndFeel::getDefaultLookAndFeel();
     juce::String name ("Unknown Device");
     juce::Image picture;
-    GetNameAndImageForZTK2Device (row->cardType, name, picture);
+    if (GetDeviceModelName (row->cardType) != nullptr)
+        GetNameAndImageForZTK2Device (row->cardType, name, picture);
 
     g.setFont (look.getLogoFont (0));
     g.setColour (findColour (ZTKLookAndFeel::accentColourId));
