@@ -135,5 +135,16 @@ TEST_F (Dialogs, AFileIsNamedWithTheKeyboardAlone)
                 });
         });
     EXPECT_EQ (ask().getFullPathName(), "");
+
+    // What asks for the name may go at any time, even while that question is open.
+    whenOpen (ZTDialogs::cancelOpenOne);
+    EXPECT_EQ (ask().getFullPathName(), "");
+    whenOpen (
+        [&]
+        {
+            hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+            whenOpen (ZTDialogs::cancelOpenOne);
+        });
+    EXPECT_EQ (ask().getFullPathName(), "");
 }
 } // namespace
