@@ -257,6 +257,7 @@ TEST (PlugInImagesTest, ADamagedPictureIsNone)
     folder.getChildFile ("Damaged.png").replaceWithData (bytes.getData(), bytes.getSize());
 
     EXPECT_NE (Rack_PlugInImages::GetImage ("Whole", 1), nullptr);
+    EXPECT_EQ (Rack_PlugInImages::GetImage ("ZTK Whole", 1), Rack_PlugInImages::GetImage ("Whole", 1));
     EXPECT_EQ (Rack_PlugInImages::GetImage ("Damaged", 1), nullptr);
 }
 

@@ -6,6 +6,13 @@
 
 Rack_PlugInImages* Rack_PlugInImages::instance = nullptr;
 
+/** The name as it was asked for, and the same with or without the maker's prefix. */
+static std::array<juce::String, 2> bothNames (const juce::String& name)
+{
+    const juce::String prefix = "ZTK ";
+    return { name, name.startsWith (prefix) ? name.substring (prefix.length()) : prefix + name };
+}
+
 Rack_PlugInImages& Rack_PlugInImages::get()
 {
     if (instance == nullptr)
@@ -22,10 +29,10 @@ juce::Image* Rack_PlugInImages::GetImage (const juce::String& name, float opacit
 
 juce::Image* Rack_PlugInImages::findImage (const juce::String& name, float opacity)
 {
-    auto found = images.find ({ name, opacity });
-    if (found == images.end())
-        found = images.find ({ "ZTK " + name, opacity });
-    return found != images.end() ? &found->second : nullptr;
+    for (const auto& either : bothNames (name))
+        if (const auto found = images.find ({ either, opacity }); found != images.end())
+            return &found->second;
+    return nullptr;
 }
 
 juce::Image* Rack_PlugInImages::getImage (const juce::String& name, float opacity)
@@ -57,8 +64,9 @@ void Rack_PlugInImages::loadImage (const juce::String& name)
         return;
 
     const juce::File folder (GetZTKFilePath (kPathPluginIcons));
-    if (! loadImageFile (folder.getChildFile (name + ".png")))
-        loadImageFile (folder.getChildFile ("ZTK " + name + ".png"));
+    for (const auto& either : bothNames (name))
+        if (loadImageFile (folder.getChildFile (either + ".png")))
+            return;
 }
 
 /** True for a file that is there, even when it holds no picture. */
