@@ -64,6 +64,10 @@ TEST_F (TestEngine, DiskChannelsAndSpansComeFromSmallPools)
             ++eclipsed;
         }
     EXPECT_EQ (eclipsed, 4);
+
+    Root().SetInt (kPropSampleRate, 192000);
+    spanning.setMaxSpans (2);
+    EXPECT_EQ (spanning.GetInt (kPropMaxSpans), 2) << "for when lower rates bring the channels back";
 }
 
 TEST_F (TestEngine, DirectOutputsAreOfferedWhileTheyAreFree)

@@ -56,7 +56,8 @@ void CMxMixer::setMaxSpans (unsigned spans)
     const int available =
         m_topology != nullptr ? m_topology->ChannelCount (this, kInput, kIOVirtual) : kSpansWithoutTopology;
     const int even = static_cast<int> (std::min (spans, 1000u) + 1) & ~1;
-    const int before = std::exchange (m_maxSpans, std::min (even, available));
+    // High rates have no virtual channels: the number counts when they are back.
+    const int before = std::exchange (m_maxSpans, available > 0 ? std::min (even, available) : even);
     if (before == m_maxSpans || NumChildrenOfType (kInput) == 0)
         return;
 
