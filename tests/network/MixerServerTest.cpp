@@ -246,6 +246,13 @@ TEST_F (MixerServer, AClientMayLeaveOrSetAgainWhileADialogIsOpen)
                error (client.takeUpdate()));
     EXPECT_EQ (20.0, static_cast<double> (client.takeUpdate()["data"]["value"]));
     EXPECT_TRUE (static_cast<bool> (client.takeUpdate()["data"]));
+
+    client.sendText ("set /devices/0/inputs/0/Pad false");
+    client.takeUpdate();
+    client.sendText ("set /devices/0/inputs/0/Pad true");
+    client.sendText ("set /devices/0/UndoRecording false");
+    EXPECT_FALSE (static_cast<bool> (client.takeUpdate()["data"]))
+        << "or all later changes are one undo step";
 }
 
 TEST_F (MixerServer, NonsenseIsIgnored)

@@ -85,7 +85,8 @@ public:
                                                       { kPropMeterPulse, Value::FromInt64 (0) } }));
 
         auto device = std::make_unique<ToyNode> (
-            kMixer, std::map<DMixer::Property, Value>{ { kPropMultiUnitOrder, Value::FromInt (0) } });
+            kMixer, std::map<DMixer::Property, Value>{ { kPropMultiUnitOrder, Value::FromInt (0) },
+                                                       { kPropUndoRecording, Value::FromBool (true) } });
         root().AddChild (std::move (device));
 
         for (int i = 0; i < 2; ++i)

@@ -135,6 +135,15 @@ bool CMxNtwk_Server::isPlayed (const juce::URL& url)
     return getType (property) == kPTFloat || isIn (cPlayedSwitches, property);
 }
 
+/** Were the end of an undo step refused, all later changes would belong to it. */
+bool CMxNtwk_Server::mayInterrupt (const juce::URL& url)
+{
+    ZTSrv_Property number = -1;
+    return mMaps.getObjectAndProperty (withoutEnding (Ntwk_Utils::getPath (url), { "/value" }), number)
+               != nullptr
+           && toProperty (number) == kPropUndoRecording;
+}
+
 void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command)
 {
     // A set inside a set is refused below. What is played never waits, or the next question would let a newer value

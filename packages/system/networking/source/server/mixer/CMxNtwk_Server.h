@@ -29,6 +29,7 @@ public:
     void addPropertyCallback (ZTSrv_Object* object, ZTSrv_Property property) override;
     int setObjectValue (ZTSrv_Object* object, ZTSrv_Property property, const Ntwk_SetCommand& command,
                         int flags) override;
+    bool mayInterrupt (const juce::URL& url) override;
     int postCommand (ZTSrv_Object* object, juce::String& name, juce::var& arguments,
                      juce::var& result) override;
     void sendUpdateCommand (const juce::String& url, Ntwk_Socket* socket, ZTSrv_Object* object,

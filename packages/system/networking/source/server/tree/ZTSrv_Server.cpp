@@ -168,19 +168,27 @@ void ZTSrv_Server::receiveGet (const Ntwk_GetCommand& command, Ntwk_Socket* sock
     ZTSrv_Parameters parameters (url);
     getCommandParameters (command, parameters);
 
-    const auto path = Ntwk_Utils::getPath (url);
-    auto& maps = *getMaps();
-    ZTSrv_Property property = -1;
-    juce::String name;
+    auto answer = [this, url, parameters, socket]() mutable
+    {
+        const auto path = Ntwk_Utils::getPath (url);
+        auto& maps = *getMaps();
+        ZTSrv_Property property = -1;
+        juce::String name;
 
-    if (auto* object = maps.getObject (path))
-        sendObjectInfo (url, object, parameters, socket);
-    else if (auto* owner = maps.getObjectAndProperty (path, property))
-        sendPropertyInfo (url, owner, property, parameters, socket);
-    else if (auto* target = maps.getObjectAndCommand (path, name))
-        sendCommandInfo (url, target, name, parameters, socket);
+        if (auto* object = maps.getObject (path))
+            sendObjectInfo (url, object, parameters, socket);
+        else if (auto* owner = maps.getObjectAndProperty (path, property))
+            sendPropertyInfo (url, owner, property, parameters, socket);
+        else if (auto* target = maps.getObjectAndCommand (path, name))
+            sendCommandInfo (url, target, name, parameters, socket);
+        else
+            sendPropertyAttr (url, path, socket);
+    };
+
+    if (parameters.recursive) // whoever wants a whole tree lets those pass who have a short question
+        socket->continueWith (answer);
     else
-        sendPropertyAttr (url, path, socket);
+        answer();
 }
 
 void ZTSrv_Server::receiveGetPing (Ntwk_Socket* socket)
@@ -278,20 +286,23 @@ void ZTSrv_Server::getObjectPropertyVar (ZTSrv_Object* object, ZTSrv_Parameters&
 void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* sender)
 {
     const auto& url = command.getURL();
+    const auto path = withoutEnding (Ntwk_Utils::getPath (url), { "/value" });
 
-    if (mIsInSet)
+    if (path == cSleepPath) // concerns the client alone, also while a set waits for a dialog
+        return SetSleepMode (command, sender);
+
+    if (mIsInSet && ! mayInterrupt (url))
     {
         sendErrorMessage (url, "Set was being re-entered most likely due to a dialog being posted.", sender);
         receiveGet (Ntwk_GetCommand (url.toString (true)), sender);
         return;
     }
 
-    const juce::ScopedValueSetter<bool> inSet (mIsInSet, true, false);
+    const juce::ScopedValueSetter<bool> inSet (mIsInSet, true);
     const StInSet setter (sender, &url);
 
     // setting may show a dialog, and the client may be gone when it closes
     const juce::WeakReference<Ntwk_Socket> socket (sender);
-    const auto path = withoutEnding (Ntwk_Utils::getPath (url), { "/value" });
     ZTSrv_Property property = -1;
 
     if (auto* object = getMaps()->getObjectAndProperty (path, property))
@@ -308,8 +319,6 @@ void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* send
         else if (! mPathCallbacks.exists (propertyPath, socket) || ! isUpdateWaiting (propertyPath))
             sendUpdateValue (url, socket);
     }
-    else if (path == cSleepPath)
-        SetSleepMode (command, sender);
     else
         sendErrorMessage (url, "Unable to resolve path for set.", sender);
 }

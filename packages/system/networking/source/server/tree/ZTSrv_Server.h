@@ -81,6 +81,9 @@ public:
     virtual int setObjectValue (ZTSrv_Object* object, ZTSrv_Property property, const Ntwk_SetCommand& command,
                                 int flags) = 0;
 
+    /** Whether the set is carried out even while an earlier one waits for somebody's answer. */
+    virtual bool mayInterrupt (const juce::URL&) { return false; }
+
     /** Runs a command; the result is an object, which may tell what went wrong in its member "error". */
     virtual int postCommand (ZTSrv_Object* object, juce::String& name, juce::var& arguments,
                              juce::var& result) = 0;
