@@ -74,7 +74,11 @@ Status CMxASIORoutes::GetProperty (Property property, PropValue& value)
 void CMxASIORoutes::UpdatePropertyStates()
 {
     if (GetNumberOfPropertyChangeCallbacks() == 0)
+    {
+        std::fill (std::begin (told), std::end (told),
+                   juce::String()); // the next listener reads what is then
         return;
+    }
 
     for (size_t i = 0; i < std::size (ofModel); ++i)
     {

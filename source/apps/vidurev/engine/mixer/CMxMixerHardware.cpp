@@ -234,9 +234,9 @@ void CMxMixer::PushEntireMixerTreeToHardware()
     const StDisableUndo noUndo; // nothing of this is the user's doing
     m_sentRole = {};
     _disableInactiveChannels (false);
-    UpdateMultiUnitOrder (false);
     for (auto* input : TypedChildren<CMxInput> (*this, kInput))
-        input->PrepareForUnit();
+        input->PrepareForUnit(); // preamps take a while to switch, which the next steps fill
+    UpdateMultiUnitOrder (false);
     m_directOutputSignals.reset();
 
     PushStateToHardware();

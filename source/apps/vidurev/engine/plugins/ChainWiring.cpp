@@ -15,8 +15,9 @@ ChainWiring& ChainWiring::get()
 
 ChainWiring::StLater::~StLater()
 {
+    // Who has held up everybody for longer than that leaves the wiring to the slices.
     if (--get().numScopes == 0)
-        get().work (sliceMs);
+        get().work (sliceMs - (juce::Time::getMillisecondCounterHiRes() - start));
 }
 
 bool ChainWiring::add (CMxPluginHelper& chain)

@@ -25,6 +25,8 @@ public:
         ~StLater();
 
     private:
+        const double start = juce::Time::getMillisecondCounterHiRes();
+
         JUCE_DECLARE_NON_COPYABLE (StLater)
     };
 
