@@ -130,11 +130,16 @@ protected:
 
 TEST_F (ConsoleRoad, ChannelsGetNamesAndLevels)
 {
+    const auto nameInField = []
+    {
+        const auto* field = dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent());
+        return field != nullptr ? field->getText() : juce::String();
+    };
     hand->click (*find<Rack_ChannelStripLabel> (*window, 0));
-    runFor (300);
+    ASSERT_TRUE (soon ([&] { return nameInField().isNotEmpty(); }));
     hand->type ("Kick");
     hand->type (juce::KeyPress (juce::KeyPress::tabKey));
-    runFor (300);
+    ASSERT_TRUE (soon ([&] { return nameInField().isNotEmpty() && nameInField() != "Kick"; }));
     hand->type ("Snare");
     hand->type (juce::KeyPress (juce::KeyPress::returnKey));
     EXPECT_TRUE (becomes (input + "/Name", "\"Kick\""));
