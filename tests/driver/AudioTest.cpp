@@ -327,6 +327,7 @@ protected:
     CZTRef<CZTK2AudioMixer> mixer;
     CZTRef<CMessenger> messenger;
     CZTRef<CSession> session;
+    std::atomic<bool> switched{ false };
 };
 
 TEST_F (AudioMixerTest, StreamsBothWaysAndAddsProgramsUp)
@@ -362,6 +363,46 @@ TEST_F (AudioMixerTest, StreamsBothWaysAndAddsProgramsUp)
     messenger->EndSession (*session); // the program is gone
     EXPECT_EQ (mixer->GetStats().numClients, 0u);
     EXPECT_FALSE (mixer->IsTransportRunning());
+}
+
+TEST_F (AudioMixerTest, EveryKindOfProgramIsHeardWithoutGaps)
+{
+    ASSERT_EQ (mixer->SetActiveInterface (manager->AudioExtensions()[0].get()), 0);
+    mixer->SetBufferOffsets (4096, 0); // time enough for a busy machine
+    const auto heardWithoutGaps = [this] (int32_t level)
+    {
+        const auto output = [this] { return card->audioSide().lastOutputSample (5); };
+        return waitFor ([&] { return output() == level; })
+               && ! waitFor ([&] { return output() != level; }, 400);
+    };
+    const auto play = [this] (uint32_t flags, int32_t level)
+    {
+        const auto client = mixer->FindClient (addClient (4096, flags).clientID);
+        std::fill_n (reinterpret_cast<int32_t*> (client->AllocateAudioBuffer (0, 5, 1)), 8192, level);
+        return client;
+    };
+    const auto ordinary = play (0, 5);
+    EXPECT_TRUE (heardWithoutGaps (5));
+    const auto lowLatency = play (kAudioClientLowLatency, 70);
+    EXPECT_TRUE (heardWithoutGaps (75));
+
+    // A program that says when it is ready is heard just as often, however often it says so.
+    mixer->SetBufferSwitchCallback ([this] (uint32_t, uint64_t) { switched = true; });
+    std::atomic<bool> ending{ false };
+    std::thread program (
+        [&]
+        {
+            while (! ending)
+                if (switched.exchange (false))
+                    for (int i = 0; i < 2; ++i)
+                        mixer->OutputReady (session.get());
+                else
+                    std::this_thread::sleep_for (std::chrono::microseconds (100));
+        });
+    mixer->RemoveClient (ordinary.get()); // the session's first one is asked
+    EXPECT_TRUE (heardWithoutGaps (70));
+    ending = true;
+    program.join();
 }
 
 TEST_F (AudioMixerTest, HardwareBlockFollowsTheRate)

@@ -60,8 +60,6 @@ bool CZTK2AudioMixer::hasLowLatencyClient() const
 ZTK2Status CZTK2AudioMixer::AddClient (CSession* session, ZTK2AudioClientDescription* description,
                                        CZTRef<CZTK2AudioMixerClient>* client)
 {
-    if (description->bufferSizeInFrames < m_blockSize)
-        return kZTK2ErrInvalidArgument; // the mixer would write behind its end
     bool first, startsStreaming;
     {
         const CZTLock held (m_mutex);
@@ -73,6 +71,8 @@ ZTK2Status CZTK2AudioMixer::AddClient (CSession* session, ZTK2AudioClientDescrip
             ++id;
         if (id >= kMaxClients)
             return kZTK2ErrNotAllocated;
+        if (description->bufferSizeInFrames < m_blockSize)
+            return kZTK2ErrInvalidArgument; // the mixer would write behind its end
         GetIORoutingTable();
         description->numPlaybackChannels = uint32_t (m_routes[kZTK2Output].size());
         description->numRecordChannels = uint32_t (m_routes[kZTK2Input].size());
@@ -84,13 +84,15 @@ ZTK2Status CZTK2AudioMixer::AddClient (CSession* session, ZTK2AudioClientDescrip
         distributeBlockSizes();
     }
     (*client)->Start();
-    if (startsStreaming)
-        m_allocator->NotifySessions (kZTK2EventStreamingStarted, 0);
     const ZTK2Status status = first ? StartTransport() : kZTK2OK;
     if (ZTFAILED (status))
     {
         RemoveClient (client->get());
         *client = nullptr;
+    }
+    else if (startsStreaming)
+    {
+        m_allocator->NotifySessions (kZTK2EventStreamingStarted, 0);
     }
     return status;
 }
@@ -138,7 +140,7 @@ CZTRef<CZTK2AudioMixerClient> CZTK2AudioMixer::FindClient (uint32_t id) const
     return nullptr;
 }
 
-void CZTK2AudioMixer::SendClientResetRequests()
+ZTK2Status CZTK2AudioMixer::SendClientResetRequests()
 {
     {
         const CZTLock held (m_mutex);
@@ -150,8 +152,10 @@ void CZTK2AudioMixer::SendClientResetRequests()
         const CZTLock held (m_callbackLock);
         callback = m_bufferSwitchCallback;
     }
-    if (callback)
-        callback (m_half, CZTOS::Uptime());
+    if (! callback)
+        return kZTK2ErrNotAllocated;
+    callback (m_half, CZTOS::Uptime());
+    return kZTK2OK;
 }
 
 // ---- settings ----
@@ -167,7 +171,7 @@ uint32_t CZTK2AudioMixer::HardwareBlockSize() const
 void CZTK2AudioMixer::distributeBlockSizes()
 {
     for (const auto& client : m_clients)
-        client->SetBlockSize (client->IsLowLatency() ? m_blockSize.load() : HardwareBlockSize());
+        client->SetBlockSize (client->IsLowLatency() ? m_blockSize.load() : m_runningHardwareBlock);
 }
 
 ZTK2Status CZTK2AudioMixer::SetBlockSize (uint32_t frames)
@@ -303,6 +307,16 @@ void CZTK2AudioMixer::GetIORoutingTable()
 
 // ---- transport ----
 
+/** Nothing of what somebody played before is heard. */
+void CZTK2AudioMixer::clearBuffers (IZTK2AudioExtension& extension)
+{
+    ZTK2AudioTransportInfo info;
+    extension.GetTransportInfo (&info);
+    for (const auto& buffer : { info.outputBuffer, info.inputBuffer })
+        if (buffer != nullptr)
+            std::memset (buffer->VirtualAddr(), 0, buffer->Size());
+}
+
 ZTK2Status CZTK2AudioMixer::StartTransport()
 {
     const CZTLock starting (m_transportMutex);
@@ -318,10 +332,14 @@ ZTK2Status CZTK2AudioMixer::StartTransport()
         return kZTK2ErrNoAudioDevice;
 
     active->SetTransportCallback (_transportCallback, this);
-    active->SetPeriodicTimerInterval (HardwareBlockSize() - 1, false);
+    const uint32_t hardwareBlock = HardwareBlockSize();
+    active->SetPeriodicTimerInterval (hardwareBlock - 1, false);
     for (const auto& extension : interfaces)
+    {
         if (const ZTK2Status status = extension->PrepareTransport(); ZTFAILED (status))
             return status;
+        clearBuffers (*extension);
+    }
     {
         const CZTLock held (m_mutex);
         ZTK2AudioTransportInfo transportInfo;
@@ -334,6 +352,7 @@ ZTK2Status CZTK2AudioMixer::StartTransport()
             ZTASSERT (m_bufferFrameSize == transportInfo.bufferFrameSize);
         }
         GetIORoutingTable();
+        m_runningHardwareBlock = hardwareBlock;
         distributeBlockSizes();
         for (const auto& client : m_clients)
             client->Start();
@@ -369,11 +388,7 @@ ZTK2Status CZTK2AudioMixer::StopTransport()
     for (const auto& extension : streamingInterfaces())
     {
         extension->StopTransport (nullptr);
-        ZTK2AudioTransportInfo info;
-        extension->GetTransportInfo (&info);
-        for (const auto& buffer : { info.outputBuffer, info.inputBuffer })
-            if (buffer != nullptr)
-                std::memset (buffer->VirtualAddr(), 0, buffer->Size());
+        clearBuffers (*extension);
     }
     return kZTK2OK;
 }
@@ -404,7 +419,7 @@ void CZTK2AudioMixer::ProcessAudio()
     m_hardwareFrames += (position + m_bufferFrameSize - m_lastPosition) % m_bufferFrameSize;
     m_lastPosition = position;
 
-    const uint32_t hardwareBlock = HardwareBlockSize();
+    const uint32_t hardwareBlock = m_runningHardwareBlock;
     {
         const CZTLock counting (m_statsLock);
         const uint64_t elapsed = m_hardwareFrames - m_processedFrames;
@@ -419,6 +434,7 @@ void CZTK2AudioMixer::ProcessAudio()
     for (; m_hardwareFrames - m_processedFrames >= hardwareBlock; m_processedFrames += hardwareBlock)
     {
         const uint64_t end = m_processedFrames + hardwareBlock;
+        clearOutputs (m_processedFrames, hardwareBlock); // heard: room for the next round
         for (; end - m_processedClientFrames >= clientBlock; m_processedClientFrames += clientBlock)
             processBlock (true, m_half ^= 1, m_processedClientFrames + clientBlock, clientBlock);
         processBlock (false, m_hardwareHalf ^= 1, end, hardwareBlock);
@@ -432,8 +448,6 @@ void CZTK2AudioMixer::processBlock (bool lowLatency, uint32_t half, uint64_t end
     const uint64_t recorded = endFrame + lap - numFrames - convertOffset (m_outputOffset) % lap;
     const uint64_t played =
         endFrame + convertOffset (m_inputOffset) + m_safetyOffset + (lowLatency ? 0 : numFrames);
-    if (lowLatency || ! hasLowLatencyClient())
-        clearOutputs (played, numFrames);
     for (const auto& client : m_clients)
     {
         if (client->IsLowLatency() != lowLatency)
@@ -505,7 +519,7 @@ ZTK2Status CZTK2AudioMixer::OutputReady (const CSession* session)
     {
         if (client->Session() != session)
             continue;
-        if (client->IsLowLatency() && m_bufferFrameSize != 0)
+        if (client->IsLowLatency() && m_bufferFrameSize != 0 && ! client->OutputReady)
             play (*client, m_half ^ 1,
                   m_processedClientFrames + m_blockSize + convertOffset (m_inputOffset) + m_safetyOffset,
                   m_blockSize);

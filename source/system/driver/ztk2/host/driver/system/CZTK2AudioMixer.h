@@ -31,11 +31,15 @@ public:
     ZTK2Status RemoveClient (CZTK2AudioMixerClient* client);
     void RemoveSession (const CSession* session);
     CZTRef<CZTK2AudioMixerClient> FindClient (uint32_t id) const;
-    void SendClientResetRequests();
+
+    /** -13 when nobody listens. */
+    ZTK2Status SendClientResetRequests();
 
     /** -8 outside 32..8192. Waits for programs that follow the hardware to leave. */
     ZTK2Status SetBlockSize (uint32_t frames);
     uint32_t BlockSize() const { return m_blockSize; }
+
+    /** At the current rate; a running transport keeps the one that it started with. */
     uint32_t HardwareBlockSize() const;
 
     /** In frames at 44.1 kHz. */
@@ -87,6 +91,7 @@ private:
     void GetIORoutingTable();
     uint32_t convertOffset (uint32_t frames) const;
     void distributeBlockSizes();
+    static void clearBuffers (IZTK2AudioExtension& extension);
     bool hasLowLatencyClient() const;
 
     std::vector<CZTRef<IZTK2AudioExtension>> streamingInterfaces() const;
@@ -103,6 +108,7 @@ private:
     Clients m_clients;
     std::vector<Route> m_routes[kZTK2NumDirections];
     uint32_t m_bufferFrameSize = 0;
+    uint32_t m_runningHardwareBlock = 256;
     uint32_t m_safetyOffset = 0;
     uint64_t m_hardwareFrames = 0; // since the start
     uint64_t m_processedFrames = 0, m_processedClientFrames = 0;

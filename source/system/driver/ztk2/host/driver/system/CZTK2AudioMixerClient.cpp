@@ -94,9 +94,9 @@ int32_t* CZTK2AudioMixerClient::BlockSamples (uint32_t direction, uint32_t chann
                                               uint32_t& stride) const
 {
     const SwitchState state = m_switchState;
-    const bool served = IsLowLatency() || direction == kZTK2Output
-                            ? state == kRunning || (! IsLowLatency() && state == kStarting)
-                            : state == kRunning;
+    // The ring plays from its first block on, before the program has anything to record.
+    const bool served =
+        state == kRunning || (! IsLowLatency() && direction == kZTK2Output && state != kStopped);
     const CZTLock held (m_bufferLock,
                         std::try_to_lock); // the program may be allocating: then this block is skipped
     if (! served || ! held.owns_lock() || channel >= m_buffers[direction].size() || m_blockSize == 0)
