@@ -242,6 +242,14 @@ TEST_F (PluginTest, InstancesSpreadOverTheDSPsAndMoveTogetherForALargeOne)
     EXPECT_EQ (allocate (stereoEffect (9890)).status, kZTK2ErrNotEnoughDSP); // not even on an empty DSP
 }
 
+TEST_F (PluginTest, WithoutALimitInstancesSpreadOverFullDSPsToo)
+{
+    std::vector<uint32_t> numOnDSP (4);
+    for (int i = 0; i < 8; ++i)
+        ++numOnDSP[dspOf (allocate (stereoEffect (6000)).pluginID)];
+    EXPECT_EQ (numOnDSP, (std::vector<uint32_t>{ 2, 2, 2, 2 }));
+}
+
 TEST_F (PluginTest, FreeingAnInstanceCostsNobodyElseHisPlace)
 {
     program->status (kZTK2SelSetLoadLimit, { 10000, 1 });

@@ -17,7 +17,8 @@ enum ManagerMessage : uint32_t
     kMsgConnect = 0x00230002
 };
 
-constexpr uint32_t kFullLoad = 10000;
+constexpr int64_t kFullLoad = 10000;
+constexpr int64_t kMaxOverload = 1000 * kFullLoad; // times any weight fits in 64 bits
 constexpr uint32_t kNewerFirmwareFrom = 0x030C0000;
 constexpr uint32_t kSlowBusCapacity = 0x0C7FFFFF;
 constexpr uint32_t kSixDSPClockFactor = 0x1046A;
@@ -255,7 +256,7 @@ uint32_t CDSPResourceManager::ComputeScore (const CPluginInstance& instance, boo
     }
 
     const Needs needs = needsOf (instance, &books);
-    uint64_t score = 1;
+    int64_t score = 1;
     for (uint32_t i = 0; i < kZTK2NumPools; ++i)
     {
         const CResourcePool& pool = books.pools[i];
@@ -263,15 +264,18 @@ uint32_t CDSPResourceManager::ComputeScore (const CPluginInstance& instance, boo
         if (needs.words[i] > pool.Free())
             return refuse (kZTK2ErrNotEnoughDSPMem);
         if (load < kFullLoad && total != 0)
-            score += needs.present[i] * m_sharedWeight / total;
+            score += int64_t (needs.present[i] * m_sharedWeight / total);
         if (pool.Size() != 0)
-            score += uint64_t (pool.Free()) * kPoolWeight / pool.Size();
+            score += int64_t (uint64_t (pool.Free()) * kPoolWeight / pool.Size());
         else
             ZTLOG (3, i);
     }
-    score += uint64_t (std::max<int64_t> (kFullLoad - load, 0)) * m_freeLoadWeight / kFullLoad;
+
+    // Without a load limit a DSP may have more than it can do: the further it is beyond that, the worse.
+    const int64_t freeLoad = std::max<int64_t> (kFullLoad - load, -kMaxOverload);
+    score += freeLoad * m_freeLoadWeight / kFullLoad;
     *status = kZTK2OK;
-    return uint32_t (std::min<uint64_t> (score, 0x7FFFFFFF));
+    return uint32_t (std::clamp<int64_t> (score, 1, 0x7FFFFFFF));
 }
 
 // ---- loading ----
