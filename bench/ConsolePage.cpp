@@ -30,8 +30,7 @@ int main()
             auto& page = *findPage (window);
             page.addToDesktop (juce::ComponentPeer::windowIsTemporary);
             page.setVisible (true);
-            juce::MessageManager::getInstance()->runDispatchLoopUntil (
-                1000); // until the window system shows it
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (1000); // it appears
             auto& selection = window.GetObjects().selection;
 
             const auto whole = measure (page, 15, [&] (int) { page.repaint(); });

@@ -2,21 +2,52 @@
 
 #include "ZTToolkit.h"
 
-/** The median time of some work and of the painting that it asks for, in milliseconds. */
+#include <ctime>
+
+namespace juce
+{
+bool dispatchNextMessageOnSystemQueue (bool returnIfNoPendingMessages);
+}
+
+/** Runs the message loop, which sleeps between messages: the toolkit's own call for this looks each millisecond. */
+inline void runMessagesFor (int milliseconds)
+{
+    const auto start = juce::Time::getMillisecondCounter();
+    while (juce::Time::getMillisecondCounter() - start < (juce::uint32) milliseconds)
+        juce::dispatchNextMessageOnSystemQueue (false);
+}
+
+/** Milliseconds that the processor has spent on this thread: other programs don't count. */
+inline double getThreadTime()
+{
+    timespec time{};
+    ::clock_gettime (CLOCK_THREAD_CPUTIME_ID, &time);
+    return (double) time.tv_sec * 1e3 + (double) time.tv_nsec / 1e6;
+}
+
+/** The median cost of some work and of all the painting that it asks for, at once or a little later, in milliseconds. */
 template <typename Work>
 inline double measure (juce::Component& top, int rounds, Work&& work)
 {
-    std::vector<double> times;
-    for (int round = 0; round < rounds; ++round)
+    // The toolkit paints nothing while the window system still has its last picture, so each round ends at rest.
+    constexpr int untilRest = 80;
+    const auto medianOf = [&] (auto&& run)
     {
-        juce::MessageManager::getInstance()->runDispatchLoopUntil (15); // the last picture has arrived
-        const auto start = juce::Time::getMillisecondCounterHiRes();
-        work (round);
-        top.getPeer()->performAnyPendingRepaintsNow();
-        times.push_back (juce::Time::getMillisecondCounterHiRes() - start);
-    }
-    std::nth_element (times.begin(), times.begin() + rounds / 2, times.end());
-    return times[static_cast<size_t> (rounds / 2)];
+        std::vector<double> times;
+        for (int round = 0; round < rounds; ++round)
+        {
+            const auto start = getThreadTime();
+            run (round);
+            top.getPeer()->performAnyPendingRepaintsNow();
+            runMessagesFor (untilRest);
+            times.push_back (getThreadTime() - start);
+        }
+        std::nth_element (times.begin(), times.begin() + rounds / 2, times.end());
+        return times[static_cast<size_t> (rounds / 2)];
+    };
+
+    const auto waitingAlone = medianOf ([] (int) {});
+    return medianOf (work) - waitingAlone;
 }
 
 /** A figure beside its yardstick. */
