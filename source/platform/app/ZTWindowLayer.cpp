@@ -4,6 +4,7 @@
 #include "platform/app/WindowProperty.h"
 #include "platform/app/ZTTermination.h"
 
+#include <atomic>
 #include <unistd.h>
 #include <X11/extensions/Xrandr.h>
 
@@ -137,12 +138,35 @@ struct AnyPeer : juce::ComponentPeer
     using juce::ComponentPeer::forceDisplayUpdate;
 };
 
+/** Looks for waiting events after each request that may have taken some off the line, and now and then, since there are
+    ways to read it without a request. */
 class EventWatch : private juce::Timer
 {
 public:
-    EventWatch() { startTimer (40); }
+    EventWatch()
+    {
+        ::XSetAfterFunction (ToolkitDisplay(), lookAfterRequest);
+        startTimer (200);
+    }
 
 private:
+    /** On the thread that made the request, which may hold the toolkit's lock on the display. */
+    static int lookAfterRequest (::Display* display)
+    {
+        static std::atomic<bool> isCalled{ false };
+        if (QLength (display) == 0 || isCalled.exchange (true))
+            return 0;
+
+        const auto handle = []
+        {
+            ZTWindowLayer::handleWaitingEvents();
+            isCalled = false;
+        };
+        if (! juce::MessageManager::callAsync (handle))
+            isCalled = false;
+        return 0;
+    }
+
     void timerCallback() override { ZTWindowLayer::handleWaitingEvents(); }
 };
 
