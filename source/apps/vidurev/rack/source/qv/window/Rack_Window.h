@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/app/ZTFramePace.h"
 #include "plugins/Rack_VidurevEditor.h"
 #include "widgets/Rack_KeyboardFocus.h"
 #include "widgets/Rack_MenuBarModel.h"
@@ -163,6 +164,7 @@ private:
     Rack_WindowConstrainer constrainer;
     Rack_WindowObjects objects;
     std::unique_ptr<juce::ResizableBorderComponent> edges;
+    ZTFramePace framePace{ *this };
 
     JUCE_DECLARE_NON_COPYABLE (Rack_Window)
 };
