@@ -250,7 +250,8 @@ void Rack_WindowManager::SetAlwaysOnTop (EAlwaysOnTop mode)
 
 void Rack_WindowManager::checkForeground()
 {
-    const auto background = ! ZTWindowLayer::isProgramInFront();
+    // Only plug-in windows change with it, and the question costs a way to the window system.
+    const auto background = ! plugInWindows.empty() && ! ZTWindowLayer::isProgramInFront();
     if (std::exchange (inBackground, background) == background)
         return;
 
@@ -333,8 +334,22 @@ void Rack_WindowManager::TrackMouse()
     SetTracking (isOurs ? button : nullptr);
 }
 
+/** The windows don't tell of what happens under a popover or a menu. The toolkit does, but then it asks for the mouse's
+    position all the time. */
+void Rack_WindowManager::hearEveryMouseMove (bool shouldHear)
+{
+    if (std::exchange (hearsEveryMouseMove, shouldHear) == shouldHear)
+        return;
+
+    if (shouldHear)
+        juce::Desktop::getInstance().addGlobalMouseListener (this);
+    else
+        juce::Desktop::getInstance().removeGlobalMouseListener (this);
+}
+
 void Rack_WindowManager::SetTracking (Rack_Button* button)
 {
+    hearEveryMouseMove (button != nullptr);
     if (trackedButton.getComponent() == button)
         return;
 

@@ -101,7 +101,7 @@ void Rack_WindowManager::Shutdown()
         stopTimer (timer);
 
     ZTWindowLayer::setDisplaysChanged (nullptr);
-    juce::Desktop::getInstance().removeGlobalMouseListener (this);
+    hearEveryMouseMove (false);
 
     // What still asks for windows finds none.
     initiallyShown.clear();
@@ -221,7 +221,6 @@ void Rack_WindowManager::makeSavedWindows()
     if (GetPreferences()->GetEnableTooltips())
         tooltipWindow = std::make_unique<juce::TooltipWindow> (nullptr, tooltipDelayMs);
 
-    juce::Desktop::getInstance().addGlobalMouseListener (this);
     ZTWindowLayer::setDisplaysChanged ([this] { DisplaysChanged(); });
 
     if (const auto* entries = savedWindows.getArray())
@@ -244,6 +243,7 @@ void Rack_WindowManager::makeSavedWindows()
 Rack_Window* Rack_WindowManager::add()
 {
     windows.push_back (std::make_unique<Rack_Window> (GetApplication()));
+    windows.back()->addMouseListener (this, true);
     return windows.back().get();
 }
 

@@ -154,6 +154,7 @@ private:
     void SetAllAlwaysOnTopPluginWindowsToAppLayer();
     Rack_Window* GetTopmostAppLayerWindow() const;
 
+    void hearEveryMouseMove (bool);
     void mouseMove (const juce::MouseEvent&) override { TrackMouse(); }
     void mouseExit (const juce::MouseEvent&) override { TrackMouse(); }
 
@@ -184,5 +185,6 @@ private:
     std::optional<juce::Point<int>> placeOfMovedInsert; ///< while its window opens again
     std::map<int, Rack_RefObject::Ref> insertChecks;    ///< by timer
     juce::Component::SafePointer<juce::Component> trackedButton;
+    bool hearsEveryMouseMove = false;
     std::unique_ptr<juce::TooltipWindow> tooltipWindow;
 };
