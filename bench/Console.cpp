@@ -265,32 +265,40 @@ void Bench::measureDrag()
 
 void Bench::measureSet()
 {
+    moveMeters (false); // or the console's picture is never whole
     MixerClient client (engine.getPort());
-    const auto setOften = [&]
+    Times with, without;
+    const auto setOften = [&] (Times& times)
     {
-        int i = 0;
-        return 1000
-               * medianOf (
-                   5000, [&]
-                   { client.set ("/devices/0/inputs/5/FaderLevel", std::to_string (-(++i % 60)) + ".0"); });
+        for (int i = 0; i < 3000; ++i)
+            times.push_back (
+                1000
+                * timeOf ([&]
+                          { client.set ("/devices/0/inputs/5/FaderLevel", std::to_string (-(i % 60)) + ".0"); }));
     };
-    const auto without = setOften();
-    openConsole();
-    const auto place = takeFader();
-    std::atomic<bool> isDone{ false };
-    std::thread drag (
-        [&]
-        {
-            for (int i = 0; ! isDone; ++i, pause (10))
-                hand.moveTo (place.x, place.y + 3 * (i % 20));
-        });
-    const auto with = setOften();
-    isDone = true;
-    drag.join();
-    hand.release();
-    report ("a set by another client during a drag", with, "us", "without a console, us", without,
-            "under 1.3 times");
-    closeConsole();
+
+    // The machine may be busier at one time than at another.
+    for (int i = 0; i < 2; ++i)
+    {
+        setOften (without);
+        openConsole();
+        const auto place = takeFader();
+        std::atomic<bool> isDone{ false };
+        std::thread drag (
+            [&]
+            {
+                for (int step = 0; ! isDone; ++step, pause (10))
+                    hand.moveTo (place.x, place.y + 3 * (step % 20));
+            });
+        setOften (with);
+        isDone = true;
+        drag.join();
+        hand.release();
+        closeConsole();
+    }
+    setOften (without);
+    report ("a set by another client during a drag", median (with), "us", "without a console, us",
+            median (without), "under 1.3 times");
 }
 
 void Bench::measureMemory()
