@@ -19,7 +19,17 @@ protected:
     }
 
     /** Does something as soon as a dialog is open. */
-    void whenOpen (std::function<void()> action) { juce::Timer::callAfterDelay (250, std::move (action)); }
+    static void whenOpen (std::function<void()> action)
+    {
+        juce::Timer::callAfterDelay (250,
+                                     [action = std::move (action)]
+                                     {
+                                         if (juce::Component::getCurrentlyModalComponent() != nullptr)
+                                             action();
+                                         else
+                                             whenOpen (action);
+                                     });
+    }
 
     int ask()
     {
