@@ -327,7 +327,6 @@ protected:
     CZTRef<CZTK2AudioMixer> mixer;
     CZTRef<CMessenger> messenger;
     CZTRef<CSession> session;
-    std::atomic<bool> switched{ false };
 };
 
 TEST_F (AudioMixerTest, StreamsBothWaysAndAddsProgramsUp)
@@ -387,22 +386,15 @@ TEST_F (AudioMixerTest, EveryKindOfProgramIsHeardWithoutGaps)
     EXPECT_TRUE (heardWithoutGaps (75));
 
     // A program that says when it is ready is heard just as often, however often it says so.
-    mixer->SetBufferSwitchCallback ([this] (uint32_t, uint64_t) { switched = true; });
-    std::atomic<bool> ending{ false };
-    std::thread program (
-        [&]
+    mixer->RemoveClient (ordinary.get());
+    mixer->SetBufferSwitchCallback (
+        [this] (uint32_t, uint64_t)
         {
-            while (! ending)
-                if (switched.exchange (false))
-                    for (int i = 0; i < 2; ++i)
-                        mixer->OutputReady (session.get());
-                else
-                    std::this_thread::sleep_for (std::chrono::microseconds (100));
+            mixer->OutputReady (session.get());
+            mixer->OutputReady (session.get());
         });
-    mixer->RemoveClient (ordinary.get()); // the session's first one is asked
     EXPECT_TRUE (heardWithoutGaps (70));
-    ending = true;
-    program.join();
+    mixer->SetBufferSwitchCallback (nullptr);
 }
 
 TEST_F (AudioMixerTest, HardwareBlockFollowsTheRate)

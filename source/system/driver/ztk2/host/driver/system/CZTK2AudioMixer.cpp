@@ -60,6 +60,7 @@ bool CZTK2AudioMixer::hasLowLatencyClient() const
 ZTK2Status CZTK2AudioMixer::AddClient (CSession* session, ZTK2AudioClientDescription* description,
                                        CZTRef<CZTK2AudioMixerClient>* client)
 {
+    const CZTLock arriving (m_clientMutex);
     bool first, startsStreaming;
     {
         const CZTLock held (m_mutex);
@@ -87,7 +88,7 @@ ZTK2Status CZTK2AudioMixer::AddClient (CSession* session, ZTK2AudioClientDescrip
     const ZTK2Status status = first ? StartTransport() : kZTK2OK;
     if (ZTFAILED (status))
     {
-        RemoveClient (client->get());
+        removeClient (client->get());
         *client = nullptr;
     }
     else if (startsStreaming)
@@ -98,6 +99,12 @@ ZTK2Status CZTK2AudioMixer::AddClient (CSession* session, ZTK2AudioClientDescrip
 }
 
 ZTK2Status CZTK2AudioMixer::RemoveClient (CZTK2AudioMixerClient* client)
+{
+    const CZTLock leaving (m_clientMutex);
+    return removeClient (client);
+}
+
+ZTK2Status CZTK2AudioMixer::removeClient (CZTK2AudioMixerClient* client)
 {
     const CZTRef<CZTK2AudioMixerClient> removed (client);
     bool last, endsStreaming;
@@ -147,15 +154,7 @@ ZTK2Status CZTK2AudioMixer::SendClientResetRequests()
         for (const auto& client : m_clients)
             client->SetBufferSwitchFlag (CZTK2AudioMixerClient::kResetRequested);
     }
-    BufferSwitchCallback callback;
-    {
-        const CZTLock held (m_callbackLock);
-        callback = m_bufferSwitchCallback;
-    }
-    if (! callback)
-        return kZTK2ErrNotAllocated;
-    callback (m_half, CZTOS::Uptime());
-    return kZTK2OK;
+    return callBufferSwitch (m_half);
 }
 
 // ---- settings ----
@@ -337,7 +336,10 @@ ZTK2Status CZTK2AudioMixer::StartTransport()
     for (const auto& extension : interfaces)
     {
         if (const ZTK2Status status = extension->PrepareTransport(); ZTFAILED (status))
+        {
+            active->SetTransportCallback (nullptr, nullptr);
             return status;
+        }
         clearBuffers (*extension);
     }
     {
@@ -406,15 +408,19 @@ void CZTK2AudioMixer::_transportCallback (IZTK2AudioExtension* extension, uint32
 {
     if (event != kZTK2EventPeriodicTimer)
         return;
-    static_cast<CZTK2AudioMixer*> (mixer)->ProcessAudio();
+    auto& self = *static_cast<CZTK2AudioMixer*> (mixer);
+    for (uint32_t numSwitches = self.ProcessAudio(); numSwitches > 0; --numSwitches)
+        self.callBufferSwitch (self.m_half ^ (numSwitches - 1 & 1));
     extension->ResetPeriodicTimerInterrupt();
 }
 
-void CZTK2AudioMixer::ProcessAudio()
+/** Returns how often the two halves changed places: programs hear of it without the mutex held, and may answer at
+    once. */
+uint32_t CZTK2AudioMixer::ProcessAudio()
 {
     const CZTLock held (m_mutex, std::try_to_lock);
     if (! held.owns_lock() || ! m_transportRunning || m_activeInterface == nullptr || m_bufferFrameSize == 0)
-        return;
+        return 0;
     const uint32_t position = m_activeInterface->TransportPosition() % m_bufferFrameSize;
     m_hardwareFrames += (position + m_bufferFrameSize - m_lastPosition) % m_bufferFrameSize;
     m_lastPosition = position;
@@ -431,14 +437,17 @@ void CZTK2AudioMixer::ProcessAudio()
 
     // Counted in frames: a block size need not fit the buffer a whole number of times.
     const uint32_t clientBlock = m_blockSize;
+    uint32_t numSwitches = 0;
     for (; m_hardwareFrames - m_processedFrames >= hardwareBlock; m_processedFrames += hardwareBlock)
     {
         const uint64_t end = m_processedFrames + hardwareBlock;
         clearOutputs (m_processedFrames, hardwareBlock); // heard: room for the next round
-        for (; end - m_processedClientFrames >= clientBlock; m_processedClientFrames += clientBlock)
+        for (; end - m_processedClientFrames >= clientBlock;
+             m_processedClientFrames += clientBlock, ++numSwitches)
             processBlock (true, m_half ^= 1, m_processedClientFrames + clientBlock, clientBlock);
         processBlock (false, m_hardwareHalf ^= 1, end, hardwareBlock);
     }
+    return numSwitches;
 }
 
 /** The block that ends at this frame was just recorded; what the programs play goes into the ones after. */
@@ -457,15 +466,19 @@ void CZTK2AudioMixer::processBlock (bool lowLatency, uint32_t half, uint64_t end
             play (*client, half, played, numFrames);
         client->BufferSwitch();
     }
-    if (! lowLatency)
-        return;
+}
+
+ZTK2Status CZTK2AudioMixer::callBufferSwitch (uint32_t half)
+{
     BufferSwitchCallback callback;
     {
         const CZTLock held (m_callbackLock);
         callback = m_bufferSwitchCallback;
     }
-    if (callback)
-        callback (half, CZTOS::Uptime());
+    if (! callback)
+        return kZTK2ErrNotAllocated;
+    callback (half, CZTOS::Uptime());
+    return kZTK2OK;
 }
 
 int32_t* CZTK2AudioMixer::sample (const Route& route, uint64_t frame) const

@@ -80,7 +80,11 @@ private:
     ~CZTK2AudioMixer() override;
 
     static void _transportCallback (IZTK2AudioExtension*, uint32_t event, uint64_t, void* mixer);
-    void ProcessAudio();
+    uint32_t ProcessAudio();
+    ZTK2Status removeClient (CZTK2AudioMixerClient* client);
+
+    /** -13 when nobody listens. */
+    ZTK2Status callBufferSwitch (uint32_t half);
 
     // With the mutex held.
     void processBlock (bool lowLatency, uint32_t half, uint64_t endFrame, uint32_t numFrames);
@@ -102,6 +106,7 @@ private:
     CZTRef<CAllocator> m_allocator;
     uint32_t m_notification = 0;
 
+    CMacMutex m_clientMutex;    // one program comes or goes at a time; taken before the next one
     CMacMutex m_transportMutex; // one start or stop at a time; taken before the mutex
     mutable CMacMutex m_mutex;  // "AudioEngineClientMutex"
     CZTRef<IZTK2AudioExtension> m_activeInterface;
@@ -113,7 +118,8 @@ private:
     uint64_t m_hardwareFrames = 0; // since the start
     uint64_t m_processedFrames = 0, m_processedClientFrames = 0;
     uint32_t m_lastPosition = 0;
-    uint32_t m_half = 0, m_hardwareHalf = 0;
+    std::atomic<uint32_t> m_half{ 0 };
+    uint32_t m_hardwareHalf = 0;
     uint32_t m_inputOffset = 0, m_outputOffset = 0;
 
     std::atomic<uint32_t> m_blockSize{ 512 };
