@@ -267,6 +267,32 @@ TEST_F (TestUnits, TheFrontPanelMovesTheConsole)
     EXPECT_TRUE (monitor->GetBool (kPropMute));
 }
 
+/** Pulled out and plugged in again between two records. */
+TEST_F (TestUnits, AUnitThatKnowsNothingMovesNothing)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    auto* monitor = mixer.FindOutput (kIOMonitor);
+    auto& panel = driver.units.front().readback;
+    const auto tick = [&mixer] { mixer.CallTimerCallbacks (MixerTimerPriority::high); };
+    Root().SetInt (kPropMixerState, 1);
+    panel[0] = 1;
+    panel[2] = 132;
+    tick();
+    monitor->SetFloat (kPropCRMonitorLevel, -30);
+    inputOn (mixer, 0).SetInt (kPropIOType, kIOLine);
+    juce::Thread::sleep (210);
+
+    panel[0] = panel[2] = 0;
+    for (int i = 0; i < 3; ++i)
+        tick();
+    EXPECT_EQ (monitor->GetFloat (kPropCRMonitorLevel), -30.0f);
+    EXPECT_EQ (inputOn (mixer, 0).GetInt (kPropIOType), kIOLine);
+
+    bool isAway = false, modeChanged = false;
+    GetDeviceList()->UpdateDeviceList (isAway, modeChanged);
+    EXPECT_TRUE (isAway) << "or it would not get its settings again";
+}
+
 TEST_F (TestUnits, AStaleFrontPanelUndoesNothing)
 {
     auto& mixer = AddUnit (kId, kDesktop);

@@ -5,6 +5,7 @@
 #include "shared/ZTPresetFile.h"
 
 #include <atomic>
+#include <dlfcn.h>
 #include <map>
 
 namespace
@@ -144,7 +145,9 @@ std::unique_ptr<ZTPlugInInstance> ZTPlugInInstance::Create (const juce::File& fi
     auto library = std::make_unique<juce::DynamicLibrary>();
     if (! library->open (file.getFullPathName()))
     {
-        error = "The plug-in file " + file.getFullPathName() + " could not be loaded.";
+        const auto* reason = ::dlerror();
+        error = "The plug-in file " + file.getFullPathName() + " could not be loaded"
+                + (reason != nullptr ? " (" + juce::String::fromUTF8 (reason) + ")." : ".");
         return nullptr;
     }
 

@@ -52,6 +52,25 @@ constexpr PreampSwitch preampSwitches[] = {
     { 3, kProp48VEnable }, { 4, kPropLowCut }, { 5, kPropPhaseInvert }
 };
 
+/** What hands at the unit can change. */
+constexpr ZTK2ReadbackWord panelWords[] = { kZTK2ReadSwitches, kZTK2ReadMonitor, kZTK2ReadGains, kZTK2ReadSwitches2,
+                                            kZTK2ReadGains2 };
+
+/** Whether the unit was away between two records. One that has just come reports no setting at all, and no hand does
+    that at once. */
+template <typename Record>
+bool hasStartedAnew (const Record& last, const Record& now)
+{
+    int numCleared = 0;
+    for (const auto word : panelWords)
+    {
+        if (now[word] != 0)
+            return false;
+        numCleared += last[word] != 0 ? 1 : 0;
+    }
+    return numCleared > 1;
+}
+
 /** Gain knobs: 0, then 10 to 65 dB. */
 float gainOfStep (std::uint32_t step)
 {
@@ -126,10 +145,14 @@ void CMxMixer::TimerCallback (MixerTimerPriority priority)
     if (metersWanted)
         MeterTimerCallback (record);
 
+    if (! m_firstRecord && hasStartedAnew (m_lastRecord, record))
+    {
+        GetDeviceList()->ForgetUnit (GetDeviceHwID());
+        m_firstRecord = true;
+    }
     if (std::exchange (m_firstRecord, false))
     {
-        for (size_t word :
-             { kZTK2ReadSwitches, kZTK2ReadMonitor, kZTK2ReadGains, kZTK2ReadSwitches2, kZTK2ReadGains2 })
+        for (const auto word : panelWords)
             m_lastRecord[word] = record[word];
         const bool focused = initHeadphoneMonitorFocus (record);
         initFrontPanelSelectedChannel (record, focused);
