@@ -66,6 +66,15 @@ TEST_F (UndoTest, AllSolosComeBackWithOneStep)
     EXPECT_TRUE (a.GetBool (kPropSolo) && b.GetBool (kPropSolo));
 }
 
+TEST_F (UndoTest, WhatOtherChannelsFollowComesBackWithOneStep)
+{
+    b.SetFloat (kPropFaderLevelTapered, 0.3f);
+    a.SetFloat (kPropFaderLevelTapered, 0.6f, DMixer::kSetOthersToo);
+    EXPECT_EQ (b.GetFloat (kPropFaderLevelTapered), 0.6f);
+    stepBack();
+    EXPECT_EQ (b.GetFloat (kPropFaderLevelTapered), 0.3f);
+}
+
 TEST_F (UndoTest, ARecordingIsOneStep)
 {
     a.SetFloat (kPropFaderLevel, 0);

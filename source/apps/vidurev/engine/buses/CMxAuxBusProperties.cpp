@@ -1,6 +1,7 @@
 #include "engine/buses/CMxAuxBus.h"
 #include "engine/channels/ChannelSends.h"
 #include "engine/channels/TypedChildren.h"
+#include "engine/commands/StCaptureForUndo.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/DMixer.h"
 #include "engine/topology/MixerTypeBase.h"
@@ -259,13 +260,16 @@ void CMxAuxBus::SetOthers (Property property, const PropValue& value, unsigned f
     const auto& description = g_PropertyDescriptions[(size_t) property];
     const bool relative = (flags & kSetRelative) != 0 && description.type == kPTFloat;
     for (auto* bus : TypedChildren<CMxAuxBus> (*mixer, kAuxBus))
-        if (bus != this)
-            bus->ActuallySetProperty (
-                property,
-                relative ? PropValue::FromFloat (
-                    juce::jlimit (description.minimum, description.maximum, bus->GetFloat (property) + delta))
-                         : value,
-                0);
+    {
+        if (bus == this)
+            continue;
+        auto others = value;
+        if (relative)
+            others.SetFloat (
+                juce::jlimit (description.minimum, description.maximum, bus->GetFloat (property) + delta));
+        StCaptureForUndo::AddFollower (*bus, property, others);
+        bus->ActuallySetProperty (property, others, 0);
+    }
 }
 
 //======================================================================================================================

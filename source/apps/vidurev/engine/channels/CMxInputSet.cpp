@@ -6,6 +6,7 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/CMxSetStereo.h"
+#include "engine/commands/StCaptureForUndo.h"
 #include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/CMxPathConverter.h"
@@ -311,6 +312,7 @@ void CMxInput::Gang (Property property, const PropValue& value, unsigned flags, 
             if (isRelative)
                 others.SetFloat (juce::jlimit (description.minimum, description.maximum,
                                                input->GetFloat (property) + change));
+            StCaptureForUndo::AddFollower (*input, property, others);
             // Without the other flags, the other input does not hand the change on in its turn.
             input->ActuallySetProperty (property, others, flags & kSetDefault);
         }

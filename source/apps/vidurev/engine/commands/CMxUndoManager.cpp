@@ -24,14 +24,25 @@ CMxUndoManager::~CMxUndoManager() = default;
 
 void CMxUndoManager::AddUndoableAction (std::unique_ptr<juce::UndoableAction> action)
 {
+    std::vector<std::unique_ptr<juce::UndoableAction>> actions;
+    actions.push_back (std::move (action));
+    AddUndoableActions (std::move (actions));
+}
+
+void CMxUndoManager::AddUndoableActions (std::vector<std::unique_ptr<juce::UndoableAction>> actions)
+{
+    actions.erase (std::remove (actions.begin(), actions.end(), nullptr), actions.end());
     // What happens because of an undo belongs to it.
-    if (action == nullptr || isPerformingUndoRedo())
+    if (actions.empty() || isPerformingUndoRedo())
         return;
 
     endAbandonedRecording();
     if (! recording)
         beginNewTransaction();
-    if (perform (action.release()) && ! recording)
+    bool performed = false;
+    for (auto& action : actions)
+        performed = perform (action.release()) || performed;
+    if (performed && ! recording)
         countStep();
 }
 

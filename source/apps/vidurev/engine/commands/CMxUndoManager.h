@@ -3,6 +3,7 @@
 #include "engine/model/CMxBase.h"
 
 #include <functional>
+#include <vector>
 
 /** The one undo history of the mixer.
 
@@ -18,6 +19,8 @@ public:
 
     /** Performs the action and keeps it. */
     void AddUndoableAction (std::unique_ptr<juce::UndoableAction>);
+    /** The same with several that are one step. Null ones are left out. */
+    void AddUndoableActions (std::vector<std::unique_ptr<juce::UndoableAction>>);
 
     DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;

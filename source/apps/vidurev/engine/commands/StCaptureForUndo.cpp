@@ -6,25 +6,32 @@
 
 namespace
 {
-/** On while an undoable change is being made: what it changes besides belongs to it. */
-bool capturing = false;
+/** The undoable change that is being made: what it changes besides belongs to it. */
+StCaptureForUndo* current = nullptr;
 } // namespace
 
 StCaptureForUndo::StCaptureForUndo (CMxBase& object, DMixer::Property property,
                                     const DMixer::PropValue& newValue)
-    : before (capturing)
+    : before (current)
 {
-    if (capturing || StDisableUndo::Active() || ! object.CanUndo (property))
+    if (current != nullptr || StDisableUndo::Active() || ! object.CanUndo (property))
         return;
 
-    capturing = true;
-    action = object.CreateUndoableAction (property, newValue);
+    current = this;
+    actions.push_back (object.CreateUndoableAction (property, newValue));
 }
 
-StCaptureForUndo::~StCaptureForUndo() { capturing = before; }
+StCaptureForUndo::~StCaptureForUndo() { current = before; }
 
 void StCaptureForUndo::Capture()
 {
     if (auto* undo = DMixer::GetUndoManager())
-        undo->AddUndoableAction (std::move (action));
+        undo->AddUndoableActions (std::move (actions));
+}
+
+void StCaptureForUndo::AddFollower (CMxBase& object, DMixer::Property property,
+                                    const DMixer::PropValue& newValue)
+{
+    if (current != nullptr)
+        current->actions.push_back (object.CreateUndoableAction (property, newValue));
 }

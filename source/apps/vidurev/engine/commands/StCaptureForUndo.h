@@ -3,6 +3,7 @@
 #include "vocabulary/Vocabulary.h"
 
 #include <memory>
+#include <vector>
 
 class CMxBase;
 
@@ -17,8 +18,11 @@ public:
     /** Keeps the record. Without it, the change was none. */
     void Capture();
 
+    /** Another object is about to follow the change that is being made: both are one step. */
+    static void AddFollower (CMxBase&, DMixer::Property, const DMixer::PropValue& newValue);
+
 private:
-    const bool before;
-    std::unique_ptr<juce::UndoableAction> action;
+    StCaptureForUndo* const before;
+    std::vector<std::unique_ptr<juce::UndoableAction>> actions;
     JUCE_DECLARE_NON_COPYABLE (StCaptureForUndo)
 };
