@@ -1,6 +1,5 @@
 #pragma once
 
-#include "platform/app/ZTFramePace.h"
 #include "plugins/Rack_VidurevEditor.h"
 #include "widgets/Rack_KeyboardFocus.h"
 #include "widgets/Rack_MenuBarModel.h"
@@ -164,7 +163,6 @@ private:
     Rack_WindowConstrainer constrainer;
     Rack_WindowObjects objects;
     std::unique_ptr<juce::ResizableBorderComponent> edges;
-    ZTFramePace framePace{ *this };
 
     JUCE_DECLARE_NON_COPYABLE (Rack_Window)
 };
