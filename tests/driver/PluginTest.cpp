@@ -242,6 +242,16 @@ TEST_F (PluginTest, InstancesSpreadOverTheDSPsAndMoveTogetherForALargeOne)
     EXPECT_EQ (allocate (stereoEffect (9890)).status, kZTK2ErrNotEnoughDSP); // not even on an empty DSP
 }
 
+TEST_F (PluginTest, ADelayBeyondAllMemoryIsRefused)
+{
+    auto info = stereoEffect();
+    info.bufferDelay = 0xFFFFFFFF;
+    EXPECT_EQ (allocate (info).status, kZTK2ErrInvalidSize);
+    info.numInputs = info.numOutputs = 0; // no channel needs a buffer for it
+    info.flags = ZTK2_AF_LIMIT_PARAM_RATE;
+    EXPECT_EQ (allocate (info).status, kZTK2ErrInvalidSize);
+}
+
 TEST_F (PluginTest, WithoutALimitInstancesSpreadOverFullDSPsToo)
 {
     std::vector<uint32_t> numOnDSP (4);

@@ -112,7 +112,8 @@ ZTK2Status CPluginInstance::AllocateSharedBuffers (uint32_t blockSize)
     const uint64_t parameterWords = (maxParameterGroups + 1) * m_parts.size() * kParameterWords;
     const uint64_t unheard = parameters + parameterWords + parameterWords / 2;
     const uint64_t totalWords = unheard + kBlockWords;
-    if (totalWords * 4 > kMaxBufferSize)
+    if (std::max (totalWords, bufferWords) * 4
+        > kMaxBufferSize) // also without a channel there is a group for each tick
         return kZTK2ErrInvalidSize;
 
     constexpr uint32_t flags = CZTOS::kDMABufferMapNow | CZTOS::kDMABufferForDevice;
