@@ -1,5 +1,6 @@
 #include "server/mixer/CMxNtwk_Server.h"
 
+#include "engine/buses/CMxIORoutes.h"
 #include "engine/model/CMxContainer.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/DMixer.h"
@@ -133,6 +134,12 @@ bool CMxNtwk_Server::isPlayed (const juce::URL& url)
 
     const auto property = toProperty (number);
     return getType (property) == kPTFloat || isIn (cPlayedSwitches, property);
+}
+
+/** Each route would ask the driver for each of its properties. */
+std::shared_ptr<void> CMxNtwk_Server::readTogether()
+{
+    return std::make_shared<CMxIORoutes::StReadTogether>();
 }
 
 /** Were the end of an undo step refused, all later changes would belong to it. */

@@ -186,7 +186,12 @@ void ZTSrv_Server::receiveGet (const Ntwk_GetCommand& command, Ntwk_Socket* sock
     };
 
     if (parameters.recursive) // whoever wants a whole tree lets those pass who have a short question
-        socket->continueWith (answer);
+        socket->continueWith (
+            [this, answer]() mutable
+            {
+                const auto together = readTogether();
+                answer();
+            });
     else
         answer();
 }

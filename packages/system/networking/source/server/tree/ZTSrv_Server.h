@@ -81,6 +81,9 @@ public:
     virtual int setObjectValue (ZTSrv_Object* object, ZTSrv_Property property, const Ntwk_SetCommand& command,
                                 int flags) = 0;
 
+    /** While the result is kept, many properties are read more quickly. */
+    virtual std::shared_ptr<void> readTogether() { return {}; }
+
     /** Whether the set is carried out even while an earlier one waits for somebody's answer. */
     virtual bool mayInterrupt (const juce::URL&) { return false; }
 

@@ -151,6 +151,7 @@ void ZTSrv_Server::subscribeToObjects (std::deque<juce::String> objects, Ntwk_So
     constexpr juce::uint32 sliceMs = 4;
     const auto start = juce::Time::getMillisecondCounter();
     const Ntwk_Socket::StTogether together (*socket);
+    const auto readings = readTogether();
 
     for (; ! objects.empty() && socket->isConnected(); objects.pop_front())
     {
