@@ -172,6 +172,13 @@ private:
         bool isFirst = true;
         while (auto next = takeFirst())
         {
+            // It may have come into the line of the new ones before its handler left long work.
+            if (isNew && *next != nullptr && goesOnNext (**next))
+            {
+                add (**next, true);
+                continue;
+            }
+
             Event event;
             if (*next != nullptr && (*next)->takeNext (event))
             {
@@ -188,6 +195,12 @@ private:
                 break;
         }
         endTurn (start);
+    }
+
+    static bool goesOnNext (ZTConnection& connection)
+    {
+        const std::lock_guard<std::mutex> guard (connection.mIncomingLock);
+        return ! connection.mIncoming.empty() && connection.mIncoming.front().goesOn;
     }
 
     std::optional<juce::WeakReference<ZTConnection>> takeFirst()
