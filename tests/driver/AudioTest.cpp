@@ -378,22 +378,20 @@ TEST_F (AudioMixerTest, EveryKindOfProgramIsHeardWithoutGaps)
     {
         const auto client = mixer->FindClient (addClient (4096, flags).clientID);
         std::fill_n (reinterpret_cast<int32_t*> (client->AllocateAudioBuffer (0, 5, 1)), 8192, level);
-        return client;
     };
-    const auto ordinary = play (0, 5);
+    play (0, 5);
     EXPECT_TRUE (heardWithoutGaps (5));
-    const auto lowLatency = play (kAudioClientLowLatency, 70);
+    play (kAudioClientLowLatency, 70);
     EXPECT_TRUE (heardWithoutGaps (75));
 
     // A program that says when it is ready is heard just as often, however often it says so.
-    mixer->RemoveClient (ordinary.get());
     mixer->SetBufferSwitchCallback (
         [this] (uint32_t, uint64_t)
         {
             mixer->OutputReady (session.get());
             mixer->OutputReady (session.get());
         });
-    EXPECT_TRUE (heardWithoutGaps (70));
+    EXPECT_TRUE (heardWithoutGaps (75));
     mixer->SetBufferSwitchCallback (nullptr);
 }
 

@@ -528,18 +528,19 @@ void CZTK2AudioMixer::clearOutputs (uint64_t frame, uint32_t numFrames)
 ZTK2Status CZTK2AudioMixer::OutputReady (const CSession* session)
 {
     const CZTLock held (m_mutex);
+    ZTK2Status status = kZTK2ErrNotFound;
     for (const auto& client : m_clients)
     {
         if (client->Session() != session)
             continue;
-        if (client->IsLowLatency() && m_bufferFrameSize != 0 && ! client->OutputReady)
-            play (*client, m_half ^ 1,
-                  m_processedClientFrames + m_blockSize + convertOffset (m_inputOffset) + m_safetyOffset,
-                  m_blockSize);
-        client->OutputReady = true;
-        return kZTK2OK;
+        status = kZTK2OK;
+        if (! client->IsLowLatency() || m_bufferFrameSize == 0 || client->OutputReady.exchange (true))
+            continue; // the others have their next blocks in a ring
+        play (*client, m_half ^ 1,
+              m_processedClientFrames + m_blockSize + convertOffset (m_inputOffset) + m_safetyOffset,
+              m_blockSize);
     }
-    return kZTK2ErrNotFound;
+    return status;
 }
 
 // ---- statistics and events ----
