@@ -356,6 +356,11 @@ TEST_F (AudioMixerTest, StreamsBothWaysAndAddsProgramsUp)
         [&] { return std::any_of (recorded, recorded + 2048, [] (int32_t s) { return s > 0x70000000; }); }));
     EXPECT_TRUE (waitFor ([&] { return clients[0]->FrameCounter() > 3000; }));
 
+    // An input that is gone is silent; it does not repeat what it heard last.
+    const ZTK2DriverIoRouting gone{ 0x9999, 1, kZTK2RoutingSetChannel | kZTK2RoutingSetName, "Gone" };
+    EXPECT_EQ (manager->SetDriverIoRoutings (kZTK2Input, 0, &gone, 1), 0);
+    EXPECT_TRUE (std::all_of (recorded, recorded + 2048, [] (int32_t s) { return s == 0; }));
+
     uint32_t latencies[2];
     EXPECT_EQ (mixer->GetLatency (&latencies[0], &latencies[1]), 0);
     EXPECT_EQ (latencies[0], 46u);

@@ -286,22 +286,29 @@ void CZTK2AudioMixer::GetIORoutingTable()
         m_deviceManager->GetDriverIoRoutings (direction, 0, routings.data(), &count);
         m_routes[direction].assign (count, Route());
         for (uint32_t i = 0; i < count; ++i)
-        {
-            const auto extension = m_deviceManager->AudioExtensionByHwID (routings[i].hardwareID);
-            ZTK2AudioTransportInfo info;
-            if (extension == nullptr || ! extension->IsConnected()
-                || ZTFAILED (extension->GetTransportInfo (&info)))
-                continue;
-            const uint32_t channel = extension->FindIndexForChannelID (direction, routings[i].channelID);
-            const bool input = direction == kZTK2Input;
-            if (channel != IZTK2AudioExtension::kNoChannel)
-                m_routes[direction][i] = { input ? info.inputBuffer : info.outputBuffer, channel,
-                                           (input ? info.inputBytesPerFrame : info.outputBytesPerFrame) / 4 };
-            else if (input)
-                for (const auto& client : m_clients)
-                    client->ClearRecordAudioBuffer (i);
-        }
+            m_routes[direction][i] = findRoute (direction, routings[i]);
     }
+
+    // What was recorded last would be heard again and again.
+    const auto& inputs = m_routes[kZTK2Input];
+    for (uint32_t i = 0; i < kZTK2MaxRoutings; ++i)
+        if (i >= inputs.size() || inputs[i].memory == nullptr)
+            for (const auto& client : m_clients)
+                client->ClearRecordAudioBuffer (i);
+}
+
+CZTK2AudioMixer::Route CZTK2AudioMixer::findRoute (uint32_t direction,
+                                                   const ZTK2DriverIoRouting& routing) const
+{
+    const auto extension = m_deviceManager->AudioExtensionByHwID (routing.hardwareID);
+    ZTK2AudioTransportInfo info;
+    if (extension == nullptr || ! extension->IsConnected() || ZTFAILED (extension->GetTransportInfo (&info)))
+        return {};
+    const uint32_t channel = extension->FindIndexForChannelID (direction, routing.channelID);
+    if (channel == IZTK2AudioExtension::kNoChannel)
+        return {};
+    return direction == kZTK2Input ? Route{ info.inputBuffer, channel, info.inputBytesPerFrame / 4 }
+                                   : Route{ info.outputBuffer, channel, info.outputBytesPerFrame / 4 };
 }
 
 // ---- transport ----

@@ -72,8 +72,8 @@ private:
     struct Route
     {
         CZTRef<CMacDMABuffer> memory; // null: the interface or its channel is not there
-        uint32_t channel = 0;
-        uint32_t wordsPerFrame = 0;
+        uint32_t channel;
+        uint32_t wordsPerFrame;
     };
     using Clients = std::vector<CZTRef<CZTK2AudioMixerClient>>;
 
@@ -93,6 +93,7 @@ private:
     void clearOutputs (uint64_t frame, uint32_t numFrames);
     int32_t* sample (const Route& route, uint64_t frame) const;
     void GetIORoutingTable();
+    Route findRoute (uint32_t direction, const ZTK2DriverIoRouting& routing) const;
     uint32_t convertOffset (uint32_t frames) const;
     void distributeBlockSizes();
     static void clearBuffers (IZTK2AudioExtension& extension);
