@@ -279,12 +279,17 @@ TEST_F (MixerServer, OnlyWhatIsPlayedGoesOnWhileAQuestionIsOpen)
     client.sendText ("set /devices/0/inputs/0/Name Kick");
     client.sendText ("set /devices/0/inputs/0/Name Snare");
     client.sendText ("set /devices/0/inputs/0/Gain/value 1.0");
+    client.sendText ("set /Sleep true");
 
+    bool sleepsBehindQuestion = false;
     float gainBehindQuestion = 0;
     std::string nameBehindQuestion;
     juce::Timer::callAfterDelay (1000,
                                  [&]
                                  {
+                                     auto* socket = *server.getSockets().begin();
+                                     sleepsBehindQuestion = server.GetSleepMode (socket);
+                                     server.SetSleepMode ({ "/Sleep", false }, socket);
                                      gainBehindQuestion = tree.input (0).GetFloat (kPropGain);
                                      nameBehindQuestion = tree.input (0).GetString (kPropName).toStdString();
                                      ZTDialogs::cancelOpenOne();
@@ -296,6 +301,7 @@ TEST_F (MixerServer, OnlyWhatIsPlayedGoesOnWhileAQuestionIsOpen)
     server.commandReceived (*server.getSockets().begin(), next);
     EXPECT_EQ (2.0f, tree.input (0).GetFloat (kPropGain));
 
+    EXPECT_TRUE (sleepsBehindQuestion);
     EXPECT_EQ (1.0f, gainBehindQuestion);
     EXPECT_EQ ("Input", nameBehindQuestion);
     EXPECT_EQ (1.0, static_cast<double> (client.takeUpdate()["data"]));

@@ -155,7 +155,7 @@ void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command
 {
     // A set inside a set is refused below. What is played never waits, or the next question would let a newer value
     // overtake it.
-    if (command.GetCommand() != Ntwk_Command::set || StInSet::sValue
+    if (command.GetCommand() != Ntwk_Command::set || StInSet::sValue || setsSleepMode (command.getURL())
         || (TreeChanges::arePutOff() && isPlayed (command.getURL())))
         return ZTSrv_Server::commandReceived (socket, command);
 

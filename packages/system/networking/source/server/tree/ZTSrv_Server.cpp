@@ -293,7 +293,7 @@ void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* send
     const auto& url = command.getURL();
     const auto path = withoutEnding (Ntwk_Utils::getPath (url), { "/value" });
 
-    if (path == cSleepPath) // concerns the client alone, also while a set waits for a dialog
+    if (setsSleepMode (url))
         return SetSleepMode (command, sender);
 
     if (mIsInSet && ! mayInterrupt (url))
@@ -389,6 +389,11 @@ bool ZTSrv_Server::GetSleepMode (Ntwk_Socket* socket) const
 {
     const auto found = mSleepModes.find (socket);
     return found != mSleepModes.end() && found->second;
+}
+
+bool ZTSrv_Server::setsSleepMode (const juce::URL& url)
+{
+    return withoutEnding (Ntwk_Utils::getPath (url), { "/value" }) == cSleepPath;
 }
 
 void ZTSrv_Server::SetSleepMode (const Ntwk_SetCommand& command, Ntwk_Socket* socket)

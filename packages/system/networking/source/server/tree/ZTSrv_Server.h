@@ -124,6 +124,9 @@ public:
     /** Whether the client's user interface sleeps. */
     bool GetSleepMode (Ntwk_Socket* socket) const;
     void SetSleepMode (const Ntwk_SetCommand& command, Ntwk_Socket* socket);
+    /** Whether a set concerns nothing but the client's own sleep. It never waits: one that was overtaken would leave the
+        client asleep with its windows open. */
+    static bool setsSleepMode (const juce::URL&);
 
     /** Whether any client is awake to look at meters. */
     bool ClientsRequireMeters() const;
