@@ -9,8 +9,6 @@
 
 namespace
 {
-constexpr int cWaitingCallers = 64;
-
 /** Accepting fails at once, and again, while the process has no descriptor left. */
 constexpr int cPauseAfterFailureMs = 100;
 } // namespace
@@ -43,7 +41,7 @@ bool ZTConnectionServer::beginWaitingForSocket (int port, const juce::String& bi
     auto* bound = reinterpret_cast<sockaddr*> (&address);
     socklen_t size = sizeof (address);
 
-    if (::bind (mListener, bound, size) != 0 || ::listen (mListener, cWaitingCallers) != 0
+    if (::bind (mListener, bound, size) != 0 || ::listen (mListener, SOMAXCONN) != 0
         || ::getsockname (mListener, bound, &size) != 0)
     {
         stop();
