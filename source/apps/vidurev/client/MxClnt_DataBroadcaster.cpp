@@ -47,10 +47,6 @@ void MxClnt_DataBroadcaster::RegisterCallbackMethods()
 void MxClnt_DataBroadcaster::ValueChanged (int id, const ZTClnt_Key& key)
 {
     const auto& info = MxClnt_ValueInfo::get (id);
-    if (id == kValueMeterPulse)
-        countMeterPulse();
-    else
-        NeedMeterPulse();
 
     // so it is with the levels of all meters, many times a second
     if (info.selector == kNoSelector)
@@ -71,25 +67,6 @@ void MxClnt_DataBroadcaster::ValueChanged (int id, const ZTClnt_Key& key)
     // a callback about choices may change a value
     const juce::ScopedValueSetter<bool> telling (possibleValuesChanging, false);
     tellViews (id, key);
-}
-
-void MxClnt_DataBroadcaster::countMeterPulse()
-{
-    constexpr int pulsesToRest = 100;
-    if (++pulsesWithoutChange <= pulsesToRest || meterPulse.getPath().isEmpty())
-        return;
-
-    restingPulse = meterPulse.getPath();
-    meterPulse.ClearPaths();
-}
-
-void MxClnt_DataBroadcaster::NeedMeterPulse()
-{
-    pulsesWithoutChange = 0;
-    // After another connection it is followed anyway.
-    if (restingPulse.isNotEmpty())
-        if (const auto path = std::exchange (restingPulse, {}); meterPulse.getPath().isEmpty())
-            meterPulse.SetPath (path);
 }
 
 void MxClnt_DataBroadcaster::PosibleValuesChanged (int id, const ZTClnt_Key& key)

@@ -20,10 +20,6 @@ public:
         change has to look, or would ask for ever. */
     bool arePossibleValuesChanging() const { return possibleValuesChanging; }
 
-    /** For who has a meter that has to sink or rise. The mixer tells of each step that they make, many times a second, so
-        this isn't followed while they rest; any change of a value brings it back. */
-    void NeedMeterPulse();
-
     /** The values here are new before anybody else hears of an update. */
     bool isPriority() override { return true; }
     void ValueChanged (int id, const ZTClnt_Key& key = {}) override;
@@ -38,7 +34,6 @@ protected:
     void notifyViews (Function&& function);
 
 private:
-    void countMeterPulse();
     void tellViews (int id, const ZTClnt_Key& key);
     /** Asks those who are new what they want to hear. */
     void RegisterCallbackMethods();
@@ -46,8 +41,6 @@ private:
 
     std::array<std::set<MxClnt_Listener*>, kNumSelectors> listenerSets;
     bool possibleValuesChanging = false;
-    int pulsesWithoutChange = 0;
-    juce::String restingPulse; ///< its path, while it isn't followed
 };
 
 template <typename Function>

@@ -163,10 +163,7 @@ bool Rack_Meter::CacheFastPaintData()
 void Rack_Meter::refreshForPaint()
 {
     if (! std::exchange (isFresh, false))
-    {
         CacheFastPaintData();
-        GetMixer()->NeedMeterPulse(); // it has only started towards its level
-    }
     isFresh = false;
 }
 
