@@ -229,6 +229,24 @@ TEST_F (MixerServer, AnUnloadedSessionKeepsTheRootsSubscriptionsOnly)
     EXPECT_EQ ("", client.received);
 }
 
+TEST_F (MixerServer, WhatAMeterSaidLastIsNotSaidOfTheOneThatTakesItsPlace)
+{
+    const std::string meter = "/devices/0/inputs/0/meters/0/MeterLevel";
+    client.sendText ("subscribe mode=multi");
+    client.ask ("subscribe " + meter);
+    tree.meter().SetFloat (kPropMeterLevel, 0);
+
+    tree.root().SetInt (kPropMixerState, 2);
+    tree.replaceMeter();
+    tree.root().SetInt (kPropMixerState, 1);
+    client.takeUpdate();
+
+    EXPECT_EQ (-60.0, static_cast<double> (client.ask ("subscribe " + meter)["data"]));
+    tree.root().SetInt64 (kPropMeterPulse, 1);
+    runFor (50);
+    EXPECT_EQ ("", client.received);
+}
+
 TEST_F (MixerServer, AClientMayLeaveOrSetAgainWhileADialogIsOpen)
 {
     {

@@ -192,7 +192,11 @@ void CMxNtwk_Server::propertyChangeCallback (DMixer::Property property, const DM
                                              CMxBase* object)
 {
     if (property == kPropMixerState)
+    {
+        // Later it would speak for the meters that have taken the old ones' places.
+        SendUpdateQueue (mMeterQueue, false);
         handleMixerState (value.GetInt());
+    }
 
     const auto propertyPath = mMaps.getPropertyPath (CMxNtwk_Maps::toServerObject (object), property);
     const auto updatePath = propertyPath + "/value";
