@@ -233,18 +233,22 @@ TEST_F (MixerServer, WhatAMeterSaidLastIsNotSaidOfTheOneThatTakesItsPlace)
 {
     const std::string meter = "/devices/0/inputs/0/meters/0/MeterLevel";
     client.sendText ("subscribe mode=multi");
-    client.ask ("subscribe " + meter);
+    client.ask ("subscribe {\"paths\": [\"/MixerState\", \"" + meter + "\"]}");
     tree.meter().SetFloat (kPropMeterLevel, 0);
 
     tree.root().SetInt (kPropMixerState, 2);
+    EXPECT_EQ (0.0, static_cast<double> (client.takeUpdate()["data"][0]["data"]));
+    tree.meter().SetFloat (kPropMeterLevel, -1);
     tree.replaceMeter();
     tree.root().SetInt (kPropMixerState, 1);
-    client.takeUpdate();
+    EXPECT_EQ (-1.0, static_cast<double> (client.takeUpdate()["data"][0]["data"]));
+    EXPECT_EQ (1, static_cast<int> (client.takeUpdate()["data"][0]["data"]));
 
+    // whoever heard of the new state asks again
     EXPECT_EQ (-60.0, static_cast<double> (client.ask ("subscribe " + meter)["data"]));
+    client.ask ("subscribe /MeterPulse");
     tree.root().SetInt64 (kPropMeterPulse, 1);
-    runFor (50);
-    EXPECT_EQ ("", client.received);
+    EXPECT_EQ (1, client.takeUpdate()["data"].size()) << "the pulse alone";
 }
 
 TEST_F (MixerServer, AClientMayLeaveOrSetAgainWhileADialogIsOpen)
