@@ -263,18 +263,20 @@ TEST_F (MixerServer, AClientMayLeaveOrSetAgainWhileADialogIsOpen)
     EXPECT_TRUE (tree.input (0).GetBool (kPropPad));
 
     client.sendText ("set /devices/0/inputs/1/Pad true");
-    client.sendText ("set /devices/0/inputs/0/Gain 3.0");
+    client.sendText ("set /devices/0/inputs/0/Name Kick");
     EXPECT_EQ ("Set was being re-entered most likely due to a dialog being posted.",
                error (client.takeUpdate()));
-    EXPECT_EQ (20.0, static_cast<double> (client.takeUpdate()["data"]["value"]));
+    EXPECT_EQ ("Input", text (client.takeUpdate()["data"]["value"]));
     EXPECT_TRUE (static_cast<bool> (client.takeUpdate()["data"]));
 
     client.sendText ("set /devices/0/inputs/0/Pad false");
     client.takeUpdate();
     client.sendText ("set /devices/0/inputs/0/Pad true");
     client.sendText ("set /devices/0/UndoRecording false");
+    client.sendText ("set /devices/0/inputs/0/Gain 3.0");
     EXPECT_FALSE (static_cast<bool> (client.takeUpdate()["data"]))
         << "or all later changes are one undo step";
+    EXPECT_EQ (3.0, static_cast<double> (client.takeUpdate()["data"])) << "or it jumps back under the hand";
 }
 
 TEST_F (MixerServer, NonsenseIsIgnored)

@@ -142,14 +142,8 @@ std::shared_ptr<void> CMxNtwk_Server::readTogether()
     return std::make_shared<CMxIORoutes::StReadTogether>();
 }
 
-/** Were the end of an undo step refused, all later changes would belong to it. */
-bool CMxNtwk_Server::mayInterrupt (const juce::URL& url)
-{
-    ZTSrv_Property number = -1;
-    return mMaps.getObjectAndProperty (withoutEnding (Ntwk_Utils::getPath (url), { "/value" }), number)
-               != nullptr
-           && toProperty (number) == kPropUndoRecording;
-}
+/** Were the end of an undo step refused, all later changes would belong to it; a fader would jump back under the hand. */
+bool CMxNtwk_Server::mayInterrupt (const juce::URL& url) { return isPlayed (url); }
 
 void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command)
 {
