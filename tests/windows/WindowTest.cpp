@@ -1,5 +1,6 @@
 #include "windows/Console.h"
 
+#include "paint/Rack_FastPaintComponent.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "support/Hand.h"
 #include "window/StGesture.h"
@@ -157,6 +158,36 @@ TEST_F (Windows, FollowAnotherClientsWishes)
     EXPECT_EQ (getVisible().size(), 1u);
     ask ("/CloseWindow", R"({"type": "Vidurev"})");
     EXPECT_TRUE (getVisible().empty());
+}
+
+TEST_F (Windows, ShowANewLevelAtOnceHoweverLongTheirMetersStoodStill)
+{
+    struct : Rack_FastPaintComponent
+    {
+        bool CacheFastPaintData() override
+        {
+            ++questions;
+            return false;
+        }
+        int questions = 0;
+    } meter;
+    auto* window = manager().OpenVidurevWindow();
+    window->addAndMakeVisible (meter);
+    meter.setBounds (50, 50, 10, 100);
+    const auto questionsIn = [&] (int pulses)
+    {
+        const int before = meter.questions;
+        for (int i = 0; i < pulses; ++i)
+            manager().MeterPulseChanged();
+        return meter.questions - before;
+    };
+
+    questionsIn (100);
+    EXPECT_LT (questionsIn (80), 20) << "nothing moves";
+    EXPECT_GT (questionsIn (80), 0);
+
+    console->GetMixer()->meterLevel.Set ({ { kAreaInput, 3 }, 0 }, -20.0f, false);
+    EXPECT_EQ (questionsIn (20), 20) << "it has a way to go";
 }
 
 TEST_F (Windows, GrowByWholeStrips)

@@ -47,6 +47,7 @@ void MxClnt_DataBroadcaster::RegisterCallbackMethods()
 void MxClnt_DataBroadcaster::ValueChanged (int id, const ZTClnt_Key& key)
 {
     const auto& info = MxClnt_ValueInfo::get (id);
+    numChanges += id != kValueMeterPulse ? 1 : 0; // that one counts itself
 
     // so it is with the levels of all meters, many times a second
     if (info.selector == kNoSelector)

@@ -20,6 +20,9 @@ public:
         change has to look, or would ask for ever. */
     bool arePossibleValuesChanging() const { return possibleValuesChanging; }
 
+    /** Grows with each change of a value, also of those that no view hears of, such as levels. */
+    unsigned getNumChanges() const { return numChanges; }
+
     /** The values here are new before anybody else hears of an update. */
     bool isPriority() override { return true; }
     void ValueChanged (int id, const ZTClnt_Key& key = {}) override;
@@ -41,6 +44,7 @@ private:
 
     std::array<std::set<MxClnt_Listener*>, kNumSelectors> listenerSets;
     bool possibleValuesChanging = false;
+    unsigned numChanges = 0;
 };
 
 template <typename Function>

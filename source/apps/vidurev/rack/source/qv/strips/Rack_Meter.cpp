@@ -141,6 +141,7 @@ bool Rack_Meter::show (const Shown& now)
         return false;
 
     previous = std::exchange (shown, now);
+    GetMeterMgr()->MeterMoved();
     return true;
 }
 

@@ -5,7 +5,7 @@
 class Rack_Meter;
 
 /** Where every meter of the program announces itself. The meters are painted by the fast paint of their windows, so it
-    has nothing to keep. */
+    only knows whether any of them moves. */
 class Rack_MeterManager
 {
 public:
@@ -16,4 +16,21 @@ public:
     void FastPaintMeters() {}
     /** When the connection is lost. */
     void RepaintMeters() {}
+
+    /** By a meter that no longer shows what it did. */
+    void MeterMoved() { pulsesAtRest = 0; }
+
+    /** Whether the meters are to be asked on this pulse. While all stand still and no value changes, it is enough to do so
+        now and then. */
+    bool IsLookNeeded (unsigned numChangesOfValues)
+    {
+        constexpr unsigned pulsesToRest = 30, pulsesBetweenLooks = 8;
+
+        if (std::exchange (numChangesSeen, numChangesOfValues) != numChangesOfValues)
+            pulsesAtRest = 0;
+        return ++pulsesAtRest < pulsesToRest || pulsesAtRest % pulsesBetweenLooks == 0;
+    }
+
+private:
+    unsigned numChangesSeen = 0, pulsesAtRest = 0;
 };

@@ -59,6 +59,8 @@ void Rack_WindowManager::letMetersFall (int pulses)
 void Rack_WindowManager::MeterPulseChanged()
 {
     GetMeterMgr()->FastPaintMeters();
+    if (! GetMeterMgr()->IsLookNeeded (GetMixer()->getNumChanges()))
+        return;
 
     // Windows that the graphics card draws see to it with each frame.
     auto* manager = Rack_FastPaintManager::GetInstance();
