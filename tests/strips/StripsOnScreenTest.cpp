@@ -186,6 +186,20 @@ TEST_F (StripsOnScreen, AGestureEndsWithItsStrip)
     EXPECT_EQ (mixer.GetGain (kAreaInput, 1), 0.5f);
 }
 
+TEST_F (StripsOnScreen, AHandKeepsItsFaderWhenTheStripsMove)
+{
+    auto& fader = getFader (1);
+    hand->moveTo (fader, capOf (fader, 0.5f));
+    hand->press();
+    mixer.SetChannelIsShown (kAreaInput, 0, false);
+    row->setSize (960, 700);
+    EXPECT_TRUE (mixer.GetUndoRecording());
+    hand->moveTo (fader, capOf (fader, 0.2f));
+    EXPECT_LT (mixer.GetGain (kAreaInput, 1), 0.4f);
+    hand->release();
+    EXPECT_FALSE (mixer.GetUndoRecording());
+}
+
 TEST_F (StripsOnScreen, TheRowHasAStripForEachShownInput)
 {
     mixer.SetStereo (kAreaInput, 2, true, false);

@@ -203,8 +203,7 @@ void EULA_PluginPane::resized()
 
     auto area = getLocalBounds().reduced (16, 10);
     auto top = area.removeFromTop (35);
-    languageView.setBounds (
-        top.removeFromRight (160).translated (4, 0)); // its menu ends above the text's edge
+    languageView.setBounds (top.removeFromRight (160));
     heading.setBounds (top.withTrimmedLeft (-5));
     viewFrameDidChange();
 

@@ -7,7 +7,6 @@
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTPrograms.h"
-#include "platform/ZTSystemName.h"
 
 namespace
 {
@@ -45,7 +44,7 @@ void ZTKMeterApp::DumpLoggingInfo()
 {
     const auto head = "#  Log generated " + juce::Time::getCurrentTime().toString (true, true, true, false)
                       + "\n#  Software Version " + softwareVersion.text + "\n#  OS version "
-                      + ZTSystemName::get() + "\n#\n";
+                      + juce::SystemStats::getOperatingSystemName() + "\n#\n";
     try
     {
         ZTFileOps::writeWhole (onDesktop ("ZTKDriverLog.txt").getFullPathName().toStdString(),

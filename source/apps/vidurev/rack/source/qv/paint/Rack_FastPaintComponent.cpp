@@ -14,3 +14,9 @@ void Rack_FastPaintComponent::EnableFastPaint (bool shouldBeEnabled)
     if (auto* manager = Rack_FastPaintManager::GetInstance())
         shouldBeEnabled ? manager->Add (this) : manager->Remove (this);
 }
+
+void Rack_FastPaintComponent::parentHierarchyChanged()
+{
+    if (auto* manager = enabled ? Rack_FastPaintManager::GetInstance() : nullptr)
+        manager->AdjustPeer (this);
+}

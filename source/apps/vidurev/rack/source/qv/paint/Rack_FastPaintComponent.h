@@ -23,6 +23,8 @@ public:
     /** For a window that is drawn without OpenGL: has what has changed painted again. */
     virtual void RepaintChange() { repaint(); }
 
+    void parentHierarchyChanged() override;
+
 private:
     bool enabled = false;
 

@@ -3,26 +3,6 @@
 #include "paint/Rack_Painter.h"
 #include "window/Rack_Utils.h"
 
-class Rack_FastPaintManager::FastPaintComponentMovementWatcher : public juce::ComponentMovementWatcher
-{
-public:
-    FastPaintComponentMovementWatcher (Rack_FastPaintManager& managerToTell, Rack_FastPaintComponent& watched)
-        : juce::ComponentMovementWatcher (&watched), manager (managerToTell), component (watched)
-    {
-    }
-
-    using juce::ComponentMovementWatcher::componentMovedOrResized;
-    using juce::ComponentMovementWatcher::componentVisibilityChanged;
-
-    void componentMovedOrResized (bool, bool) override {}
-    void componentVisibilityChanged() override {}
-    void componentPeerChanged() override { manager.AdjustPeer (&component); }
-
-private:
-    Rack_FastPaintManager& manager;
-    Rack_FastPaintComponent& component;
-};
-
 namespace
 {
 bool isVisibleUpToTheTop (const juce::Component* component)
@@ -59,13 +39,10 @@ void Rack_FastPaintManager::Add (Rack_FastPaintComponent* component)
     peers[component] = peer;
     if (peer != nullptr)
         components[peer].insert (component);
-
-    watchers[component] = std::make_shared<FastPaintComponentMovementWatcher> (*this, *component);
 }
 
 void Rack_FastPaintManager::Remove (Rack_FastPaintComponent* component)
 {
-    watchers.erase (component);
     peers.erase (component);
     for (auto& [peer, set] : components)
         set.erase (component);

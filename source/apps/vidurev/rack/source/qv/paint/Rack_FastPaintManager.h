@@ -37,8 +37,6 @@ public:
     void GetAndCacheComponentsToFastPaint (const std::set<Rack_FastPaintComponent*>&, Changed&);
 
 private:
-    class FastPaintComponentMovementWatcher;
-
     /** What has changed in a window that can be seen. */
     Changed ask (juce::Component* topLevel);
 
@@ -48,7 +46,6 @@ private:
 
     std::map<Rack_FastPaintComponent*, juce::ComponentPeer*> peers;
     std::map<juce::ComponentPeer*, std::set<Rack_FastPaintComponent*>> components;
-    std::map<Rack_FastPaintComponent*, std::shared_ptr<FastPaintComponentMovementWatcher>> watchers;
     std::map<juce::ComponentPeer*, Changed> prepared; ///< each component is asked once for a frame
 
     struct Answer

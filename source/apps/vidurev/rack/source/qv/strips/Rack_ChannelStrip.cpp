@@ -7,6 +7,7 @@
 #include "monitor/Rack_FlexRoute.h"
 #include "monitor/Rack_ZTKRecord.h"
 #include "window/Rack_Selection.h"
+#include "window/ShowAt.h"
 
 namespace
 {
@@ -247,7 +248,7 @@ void Rack_ChannelStrip::resized()
     const auto showsMain = ShowMainChannelStrip();
     mainStrip.setVisible (showsMain);
     label.setVisible (! showsMain);
-    topBackground.setBounds (0, 0, getWidth(), showsMain ? mainStrip.getY() : label.getBottom());
+    ShowAt (topBackground, { 0, 0, getWidth(), showsMain ? mainStrip.getY() : label.getBottom() });
     HideUnusedSendChannelStrips();
 }
 

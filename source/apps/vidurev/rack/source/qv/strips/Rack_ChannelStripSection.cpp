@@ -1,6 +1,7 @@
 #include "strips/Rack_ChannelStripSection.h"
 
 #include "client/MxClnt_Mixer.h"
+#include "window/ShowAt.h"
 
 Rack_ChannelStripSection::Rack_ChannelStripSection (Rack_Window& window)
     : Rack_Section (window), Rack_MixerListener (window)
@@ -63,8 +64,7 @@ void Rack_ChannelStripSection::ResizeChannelStripSections()
     {
         const auto height = stack.cells[i].height;
         bottom -= height;
-        sections[i]->setBounds (0, bottom, getWidth(), height);
-        sections[i]->setVisible (true);
+        ShowAt (*sections[i], { 0, bottom, getWidth(), height });
     }
 }
 

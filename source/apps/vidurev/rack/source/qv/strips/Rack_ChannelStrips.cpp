@@ -2,6 +2,7 @@
 
 #include "client/MxClnt_Mixer.h"
 #include "window/Rack_Window.h"
+#include "window/ShowAt.h"
 
 Rack_ChannelStrips::Rack_ChannelStrips (Rack_Window& window)
     : Rack_Section (window), Rack_MixerListener (window)
@@ -42,14 +43,16 @@ void Rack_ChannelStrips::UpdateLayout()
                              && ! IsTalkbackChannel (kAreaInput, input);
         if (input < count)
             locations[static_cast<size_t> (input)] = static_cast<int> (x + 0.5f);
-        strip.setVisible (isShown);
         if (! isShown)
+        {
+            strip.setVisible (false);
             continue;
+        }
 
         const auto left = static_cast<int> (x + 0.5f);
         x += GetWindow()->GetChannelWidth();
         right = static_cast<int> (x + 0.5f);
-        strip.setBounds (left, 0, right - left, getHeight());
+        ShowAt (strip, { left, 0, right - left, getHeight() });
     }
     setSize (right, getHeight());
 }

@@ -32,6 +32,7 @@ public:
     }
 
     bool holds (const juce::Component& c) const { return control == &c; }
+    bool isWithin (const juce::Component& parent) const { return parent.isParentOf (control); }
     bool hasEnded() const { return control == nullptr; }
 
     static inline Watch* current = nullptr;
@@ -84,6 +85,11 @@ bool StGesture::hasEnded() const { return watch->hasEnded(); }
 bool StGesture::holds (const juce::Component& control)
 {
     return Watch::current != nullptr && Watch::current->holds (control);
+}
+
+bool StGesture::isWithin (const juce::Component& parent)
+{
+    return Watch::current != nullptr && Watch::current->isWithin (parent);
 }
 
 void StGesture::endCurrent()

@@ -21,6 +21,8 @@ public:
 
     /** Whether the user's hand is on the control. */
     static bool holds (const juce::Component& control);
+    /** Whether it is on a control in there. */
+    static bool isWithin (const juce::Component& parent);
     /** Ends the gesture that is under way, if there is one. */
     static void endCurrent();
 
