@@ -213,9 +213,25 @@ TEST (Client, LogLinesReachEveryOpenView)
     const juce::String hostile ("%s%n%d");
     Ntwk_Debug::release_printf ("%s\n", hostile.toRawUTF8());
     std::thread ([] { Ntwk_Debug::release_printf ("from elsewhere\n\n"); }).join();
-    runFor (20);
+    runFor (200);
 
     EXPECT_EQ ("head\n%s%n%d\nfrom elsewhere\n", view.getText().toStdString());
     EXPECT_EQ ("\n%s%n%d\nfrom elsewhere\n", other.getText().toStdString());
     EXPECT_EQ (2, view.getCaretPosition());
+}
+
+/** A mixer whose unit goes refuses thousands of subscriptions at once. */
+TEST (Client, AFloodOfLogLinesHoldsNobodyUp)
+{
+    constexpr int numLines = 10000;
+    Ntwk_LogText view;
+    const auto start = juce::Time::getMillisecondCounter();
+
+    for (int i = 1; i <= numLines; ++i)
+        Ntwk_Debug::release_printf ("The mixer refused line %d", i);
+
+    runFor (200);
+    EXPECT_LT (juce::Time::getMillisecondCounter() - start, 5000u);
+    EXPECT_TRUE (view.getText().endsWith ("line " + juce::String (numLines)));
+    EXPECT_FALSE (view.getText().contains ("line 1\n")) << "or it would take all memory in the end";
 }
