@@ -210,6 +210,17 @@ void ZTKLookAndFeel::drawPopupMenuBackground (juce::Graphics& g, int width, int 
     g.drawRect (0, 0, width, height);
 }
 
+/** The toolkit writes the keys up to the menu's edge. */
+void ZTKLookAndFeel::drawPopupMenuItem (juce::Graphics& g, const juce::Rectangle<int>& area, bool isSeparator,
+                                        bool isActive, bool isHighlighted, bool isTicked, bool hasSubMenu,
+                                        const juce::String& text, const juce::String& shortcut,
+                                        const juce::Drawable* icon, const juce::Colour* textColour)
+{
+    const auto keys = shortcut.isEmpty() ? shortcut : shortcut + "   ";
+    juce::LookAndFeel_V3::drawPopupMenuItem (g, area, isSeparator, isActive, isHighlighted, isTicked,
+                                             hasSubMenu, text, keys, icon, textColour);
+}
+
 void ZTKLookAndFeel::drawMenuBarBackground (juce::Graphics& g, int width, int height, bool,
                                             juce::MenuBarComponent& bar)
 {

@@ -68,6 +68,10 @@ public:
     juce::Font getLabelFont (juce::Label&) override;
 
     void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
+    void drawPopupMenuItem (juce::Graphics&, const juce::Rectangle<int>& area, bool isSeparator,
+                            bool isActive, bool isHighlighted, bool isTicked, bool hasSubMenu,
+                            const juce::String& text, const juce::String& shortcut,
+                            const juce::Drawable* icon, const juce::Colour* textColour) override;
     void drawMenuBarBackground (juce::Graphics&, int width, int height, bool isMouseOver,
                                 juce::MenuBarComponent&) override;
 

@@ -229,6 +229,28 @@ TEST_F (MixerServer, AnUnloadedSessionKeepsTheRootsSubscriptionsOnly)
     EXPECT_EQ ("", client.received);
 }
 
+TEST_F (MixerServer, WhatAMeterSaidLastIsNotSaidOfTheOneThatTakesItsPlace)
+{
+    const std::string meter = "/devices/0/inputs/0/meters/0/MeterLevel";
+    client.sendText ("subscribe mode=multi");
+    client.ask ("subscribe {\"paths\": [\"/MixerState\", \"" + meter + "\"]}");
+    tree.meter().SetFloat (kPropMeterLevel, 0);
+
+    tree.root().SetInt (kPropMixerState, 2);
+    EXPECT_EQ (0.0, static_cast<double> (client.takeUpdate()["data"][0]["data"]));
+    tree.meter().SetFloat (kPropMeterLevel, -1);
+    tree.replaceMeter();
+    tree.root().SetInt (kPropMixerState, 1);
+    EXPECT_EQ (-1.0, static_cast<double> (client.takeUpdate()["data"][0]["data"]));
+    EXPECT_EQ (1, static_cast<int> (client.takeUpdate()["data"][0]["data"]));
+
+    // whoever heard of the new state asks again
+    EXPECT_EQ (-60.0, static_cast<double> (client.ask ("subscribe " + meter)["data"]));
+    client.ask ("subscribe /MeterPulse");
+    tree.root().SetInt64 (kPropMeterPulse, 1);
+    EXPECT_EQ (1, client.takeUpdate()["data"].size()) << "the pulse alone";
+}
+
 TEST_F (MixerServer, AClientMayLeaveOrSetAgainWhileADialogIsOpen)
 {
     {
@@ -241,18 +263,20 @@ TEST_F (MixerServer, AClientMayLeaveOrSetAgainWhileADialogIsOpen)
     EXPECT_TRUE (tree.input (0).GetBool (kPropPad));
 
     client.sendText ("set /devices/0/inputs/1/Pad true");
-    client.sendText ("set /devices/0/inputs/0/Gain 3.0");
+    client.sendText ("set /devices/0/inputs/0/Name Kick");
     EXPECT_EQ ("Set was being re-entered most likely due to a dialog being posted.",
                error (client.takeUpdate()));
-    EXPECT_EQ (20.0, static_cast<double> (client.takeUpdate()["data"]["value"]));
+    EXPECT_EQ ("Input", text (client.takeUpdate()["data"]["value"]));
     EXPECT_TRUE (static_cast<bool> (client.takeUpdate()["data"]));
 
     client.sendText ("set /devices/0/inputs/0/Pad false");
     client.takeUpdate();
     client.sendText ("set /devices/0/inputs/0/Pad true");
     client.sendText ("set /devices/0/UndoRecording false");
+    client.sendText ("set /devices/0/inputs/0/Gain 3.0");
     EXPECT_FALSE (static_cast<bool> (client.takeUpdate()["data"]))
         << "or all later changes are one undo step";
+    EXPECT_EQ (3.0, static_cast<double> (client.takeUpdate()["data"])) << "or it jumps back under the hand";
 }
 
 TEST_F (MixerServer, NonsenseIsIgnored)

@@ -96,8 +96,7 @@ public:
                                                            { kPropPad, Value::FromBool (false) },
                                                            { kPropName, Value::FromString ("Input") } }));
 
-        input (0).AddChild (std::make_unique<ToyNode> (
-            kMeter, std::map<DMixer::Property, Value>{ { kPropMeterLevel, Value::FromFloat (-60) } }));
+        addMeter();
     }
 
     ~ToyTree() { CMxMixerTree::get().Cleanup(); }
@@ -105,4 +104,19 @@ public:
     CMxBase& root() { return *CMxMixerTree::get().GetRoot(); }
     CMxBase& input (unsigned index) { return *root().FindChild (kMixer, 0)->FindChild (kInput, index); }
     CMxBase& meter() { return *input (0).FindChild (kMeter, 0); }
+
+    /** As building the tree anew does. */
+    void replaceMeter()
+    {
+        input (0).RemoveChild (kMeter, 0);
+        addMeter();
+    }
+
+private:
+    void addMeter()
+    {
+        input (0).AddChild (std::make_unique<ToyNode> (
+            kMeter, std::map<DMixer::Property, DMixer::PropValue>{
+                        { kPropMeterLevel, DMixer::PropValue::FromFloat (-60) } }));
+    }
 };

@@ -33,6 +33,7 @@ TEST (SystemProfile, WithoutUnitsTheListsAreNull)
     const Profile profile (driver);
     EXPECT_TRUE (profile.has ("Number of Devices:\t\t\t 0"));
     EXPECT_FALSE (profile.text.contains ("older"));
+    EXPECT_NE (profile.event["os_version"].toString(), "Linux") << "support wants to know which";
 
     juce::StringArray keys;
     for (const auto& property : profile.event.getDynamicObject()->getProperties())

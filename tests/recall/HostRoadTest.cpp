@@ -93,6 +93,24 @@ TEST_F (RecallRoad, EverySaveAsksTheEngineThatRuns)
     EXPECT_TRUE (host.read (kept)->isEquivalentTo (host.read (afterRestart).get(), true));
 }
 
+TEST_F (RecallRoad, AProjectComesBackRightAfterAnotherSession)
+{
+    const auto open = [this] (const char* session)
+    { MixerClient (engine.getPort()).set ("/Session", session); };
+    setFader ("-20.0");
+    EXPECT_EQ ("{}", MixerClient (engine.getPort()).ask ("post /SaveSessionAs {\"name\": \"Other.ztkmix\"}"));
+    setFader ("-3.0");
+    PlugInHost host;
+    const auto project = host.withSync (host.save());
+    for (int times = 0; times < 2; ++times)
+    {
+        host.open (project);
+        EXPECT_EQ (fader(), "-3.0");
+        open ("\"Other\"");
+        EXPECT_EQ (fader(), "-20.0");
+    }
+}
+
 TEST_F (RecallRoad, AFrozenEngineIsWaitedForOnceHoweverManyInstancesThereAre)
 {
     ::kill (engine.id(), SIGSTOP);

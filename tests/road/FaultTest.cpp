@@ -1,5 +1,6 @@
 // Programs that die at a bad moment: nothing hangs, nothing saved is lost, and the system comes back by itself.
 
+#include "device-info/CZTK2Info.h"
 #include "road/RunningSystem.h"
 
 class FaultTest : public RunningSystem
@@ -49,6 +50,24 @@ TEST_F (FaultTest, DriverStartsAnewBeforeAnybodyLooks)
     EXPECT_TRUE (cardShows (kZTK2ReadSwitches, 8, 8));
     EXPECT_EQ ("-25.0", client.get (monitor + "/CRMonitorLevel"));
     EXPECT_EQ ("true", client.get (input + "/preamps/0/48V"));
+}
+
+TEST_F (FaultTest, PlugInsFindRoomOnAUnitThatIsSwitchedOnLater)
+{
+    ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
+    ASSERT_TRUE (engine.stop());
+    auto* const info = CZTK2Info::GetInstance (true);
+    ASSERT_TRUE (info->SetEnabled (0, false));
+    ASSERT_TRUE (engine.start());
+
+    MixerClient client (engine.getPort());
+    const auto load = [&] { return std::atof (client.get ("/TotalDSPLoad").c_str()); };
+    ASSERT_TRUE (eventually ([&] { return load() > 0; }));
+    std::this_thread::sleep_for (std::chrono::seconds (2));
+    const auto withoutPlugIns = load();
+    ASSERT_TRUE (info->SetEnabled (0, true));
+    EXPECT_TRUE (eventually ([&] { return load() > 2 * withoutPlugIns; })) << load();
+    info->Release();
 }
 
 TEST_F (FaultTest, UnitComesBackBeforeAnybodyLooks)

@@ -153,6 +153,16 @@ protected:
         return differences;
     }
 
+    static std::vector<std::string> inBoth (std::vector<std::string> some, std::vector<std::string> others)
+    {
+        std::vector<std::string> common;
+        std::sort (some.begin(), some.end());
+        std::sort (others.begin(), others.end());
+        std::set_intersection (some.begin(), some.end(), others.begin(), others.end(),
+                               std::back_inserter (common));
+        return common;
+    }
+
     static std::string firstOf (const std::vector<std::string>& differences)
     {
         std::string text;
@@ -167,16 +177,18 @@ protected:
         note ("a rest");
         driver.control ("plug corvane " + card);
         keepGoing();
-        std::vector<std::string> differences;
         EXPECT_TRUE (eventually ([&]
                                  { return MixerClient (engine.getPort()).get ("/UndoRecording") == "false"; },
                                  std::chrono::seconds (10)))
             << "undo goes on recording; " << story();
+
+        // a clip light may change between the two questions, so only what stays different counts
+        auto differences = findDifferences();
         const auto isSame = [&]
         {
             std::this_thread::sleep_for (
                 std::chrono::milliseconds (500)); // for the last changes, and not to keep them busy
-            return (differences = findDifferences()).empty();
+            return (differences = inBoth (differences, findDifferences())).empty();
         };
         EXPECT_TRUE (eventually (isSame))
             << differences.size() << " differences, at first\n  " << firstOf (differences) << story();

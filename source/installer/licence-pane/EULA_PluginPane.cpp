@@ -203,7 +203,8 @@ void EULA_PluginPane::resized()
 
     auto area = getLocalBounds().reduced (16, 10);
     auto top = area.removeFromTop (35);
-    languageView.setBounds (top.removeFromRight (160));
+    languageView.setBounds (
+        top.removeFromRight (160).translated (4, 0)); // its menu ends above the text's edge
     heading.setBounds (top.withTrimmedLeft (-5));
     viewFrameDidChange();
 

@@ -12,6 +12,18 @@ bool isDefault (const juce::Button& button)
 }
 } // namespace
 
+void LicenceLook::positionDocumentWindowButtons (juce::DocumentWindow& window, int titleBarX, int titleBarY,
+                                                 int titleBarWidth, int titleBarHeight,
+                                                 juce::Button* minimise, juce::Button* maximise,
+                                                 juce::Button* close, bool onLeft)
+{
+    ZTKLookAndFeel::positionDocumentWindowButtons (window, titleBarX, titleBarY, titleBarWidth,
+                                                   titleBarHeight, minimise, maximise, close, onLeft);
+    for (auto* button : { minimise, maximise, close })
+        if (button != nullptr)
+            button->setTopLeftPosition (button->getX(), button->getY() + titleBarY);
+}
+
 void LicenceLook::drawButtonBackground (juce::Graphics& g, juce::Button& button, const juce::Colour&, bool,
                                         bool isButtonDown)
 {

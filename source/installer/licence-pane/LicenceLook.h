@@ -16,6 +16,10 @@ public:
     int getDefaultScrollbarWidth() override { return 14; }
     int getScrollbarButtonSize (juce::ScrollBar&) override { return 0; }
 
+    /** This window's border is wide enough to be caught by the mouse, and the title bar lies below it. */
+    void positionDocumentWindowButtons (juce::DocumentWindow&, int titleBarX, int titleBarY,
+                                        int titleBarWidth, int titleBarHeight, juce::Button* minimise,
+                                        juce::Button* maximise, juce::Button* close, bool onLeft) override;
     void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool isMouseOver,
                                bool isButtonDown) override;
     void drawButtonText (juce::Graphics&, juce::TextButton&, bool isMouseOver, bool isButtonDown) override;

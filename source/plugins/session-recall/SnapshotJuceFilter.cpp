@@ -45,7 +45,8 @@ public:
     {
         const bool isSame = std::chrono::steady_clock::now() - time < std::chrono::seconds (5)
                             && link.lock() == EngineLink::get().getClient() && hash == hashOf (session)
-                            && DMixerRemote::GetRootProperty (kPropDirty).GetInt() == 0;
+                            && DMixerRemote::GetRootProperty (kPropDirty).GetInt() == 0
+                            && name == currentName();
         if (isSame)
             time = std::chrono::steady_clock::now();
         return isSame;
@@ -56,11 +57,18 @@ public:
         time = std::chrono::steady_clock::now();
         link = EngineLink::get().getClient();
         hash = hashOf (session);
+        name = currentName();
     }
 
     std::mutex lock; ///< for whoever calls any of this
 
 private:
+    /** Whatever else the user opens has another one. */
+    static juce::String currentName()
+    {
+        return DMixerRemote::GetRootProperty (kPropSessionGetName).GetString();
+    }
+
     static juce::int64 hashOf (const juce::XmlElement& session)
     {
         return session.toString (juce::XmlElement::TextFormat().singleLine()).hashCode64();
@@ -69,6 +77,7 @@ private:
     std::chrono::steady_clock::time_point time{};
     std::weak_ptr<PipeClient> link;
     juce::int64 hash = 0;
+    juce::String name;
 };
 
 bool isMessageThread() { return juce::MessageManager::existsAndIsLockedByCurrentThread(); }

@@ -7,6 +7,7 @@
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTPrograms.h"
+#include "platform/ZTSystemName.h"
 
 namespace
 {
@@ -44,7 +45,7 @@ void ZTKMeterApp::DumpLoggingInfo()
 {
     const auto head = "#  Log generated " + juce::Time::getCurrentTime().toString (true, true, true, false)
                       + "\n#  Software Version " + softwareVersion.text + "\n#  OS version "
-                      + juce::SystemStats::getOperatingSystemName() + "\n#\n";
+                      + ZTSystemName::get() + "\n#\n";
     try
     {
         ZTFileOps::writeWhole (onDesktop ("ZTKDriverLog.txt").getFullPathName().toStdString(),

@@ -3,6 +3,7 @@
 #include "device-info/ZTK2BusStats.h"
 #include "meter/ZTKMeter.h"
 #include "platform/ZTFileOps.h"
+#include "platform/ZTSystemName.h"
 
 namespace
 {
@@ -199,7 +200,7 @@ juce::String readComputerModel()
 void LogHostSystemInfo (Text& text, juce::var& profile)
 {
     using Stats = juce::SystemStats;
-    const auto system = Stats::getOperatingSystemName(), model = readComputerModel();
+    const juce::String system (ZTSystemName::get()), model (readComputerModel());
     const auto cpu =
         juce::String::formatted ("%d MHz (x%d)", Stats::getCpuSpeedInMegahertz(), Stats::getNumCpus());
     const int ram = Stats::getMemorySizeInMegabytes();

@@ -8,6 +8,7 @@
 #include "messages/SystemProfile.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
+#include "platform/ZTSystemName.h"
 #include "usage/https/VerInfo.h"
 
 #include "ZTToolkit.h"
@@ -249,7 +250,7 @@ std::string AsyncMessageDisplay::WriteLogFile (QuilletUserMsg id, const std::str
                   juce::Time::getCurrentTime().toString (true, true, true, false).toRawUTF8(), id);
     report.print ("#\n#  Message text:\n#    %s\n#\n",
                   juce::String::fromUTF8 (text.c_str()).replace ("\n", "\n#    ").replace ("\r", "\r#    ").toRawUTF8());
-    report.print ("#  OS version: %s\n", SystemProfile::getSystemName().toRawUTF8());
+    report.print ("#  OS version: %s\n", ZTSystemName::get().c_str());
     report.print ("#  Build Number: %i  ( %s)\n#\n#  System profile:\n", 0, VerInfo::getSoftwareVersion().c_str());
     PrintDriver (report);
 

@@ -1,5 +1,7 @@
 #include "messages/SystemProfile.h"
 
+#include "platform/ZTSystemName.h"
+
 #include <sys/utsname.h>
 
 namespace
@@ -39,12 +41,6 @@ void AddBus (juce::StringArray& lines, const char* title, const char* folder,
 }
 } // namespace
 
-juce::String SystemProfile::getSystemName()
-{
-    const auto name = ReadValue ("/etc/os-release", "PRETTY_NAME=", "=");
-    return name.isNotEmpty() ? name : juce::SystemStats::getOperatingSystemName();
-}
-
 juce::StringArray SystemProfile::getLines()
 {
     utsname kernel{};
@@ -52,7 +48,7 @@ juce::StringArray SystemProfile::getLines()
 
     juce::StringArray lines;
     lines.add ("Software:");
-    lines.add ("  System: " + getSystemName());
+    lines.add ("  System: " + juce::String (ZTSystemName::get()));
     lines.add (juce::StringArray ({ "  Kernel:", kernel.sysname, kernel.release, kernel.version }).joinIntoString (" "));
     lines.add ("Hardware:");
     lines.add ("  Model: " + ReadLine (juce::File ("/sys/class/dmi/id/product_name")));

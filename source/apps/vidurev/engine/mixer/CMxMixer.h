@@ -151,6 +151,8 @@ public:
     // The plug-ins of all channels.
     void PluginSuspendAll();
     void PluginResumeAll();
+    /** Wires them anew when one of them has found no place on a DSP. */
+    void PluginRetryAll();
     void PluginDeallocateAll (bool includingHeader);
     void PluginSetSampleRateAll (int rate);
     void PluginSetTempoAll (float tempo);

@@ -303,6 +303,21 @@ void CMxMixer::PluginResumeAll()
     WhenWired (&CMxMixer::CheckHeaders);
 }
 
+void CMxMixer::PluginRetryAll()
+{
+    bool hasFailed = false;
+    ForEachPluginRow (
+        [&hasFailed] (CMxPluginHelper& row)
+        {
+            for (int slot = 0; slot < row.PluginSlotCount(); ++slot)
+                hasFailed |= row.PluginIsErrorDisabled (slot);
+        });
+    if (! hasFailed)
+        return;
+    PluginSuspendAll();
+    PluginResumeAll();
+}
+
 void CMxMixer::WireAll (bool headerOnly)
 {
     ForEachPluginRow (

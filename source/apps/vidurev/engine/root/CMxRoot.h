@@ -220,6 +220,7 @@ private:
     void UpdateFromSharedSettings();
     void UpdatePluginClipboard();
     void UpdateTotalLoads();
+    void RetryPlugins();
 
     void DeviceClockChanged();
     void DeviceClockNamesChanged();
@@ -336,6 +337,7 @@ private:
     bool deviceChangeRunning = false;
     bool deviceListChanged = false;
     bool delayCompCheckPending = false;
+    int unitsWithoutPlugins = 0; ///< switched off for them by the user
     bool latencyUpdatePending = false;
     int muteCountdown = 0;                        ///< slow ticks until the outputs are un-muted
     std::set<std::uint64_t> unitsWithOldFirmware; ///< the user has been told of these

@@ -45,6 +45,7 @@ void CMxRoot::SlowTick()
                 mixer->PluginCheckForDelayCompOverload();
 
         UpdatePluginClipboard();
+        RetryPlugins();
     }
 
     if (GetInt (kPropTCATErrorBusErrorMissedCallback) != 0)
@@ -128,6 +129,20 @@ void CMxRoot::UpdateTotalLoads()
     SetFloat (kPropTotalDSPLoad, average (dsp));
     SetFloat (kPropTotalPGMLoad, average (program));
     SetFloat (kPropTotalMEMLoad, average (memory));
+}
+
+/** Those that found no place while a unit was switched off for plug-ins find one as soon as it is on. */
+void CMxRoot::RetryPlugins()
+{
+    int count = 0;
+    auto* info = CZTK2Info::GetInstance (true);
+    for (int unit = 0, n = info->NumUnits(); unit < n; ++unit)
+        count += info->Enabled (unit) ? 0 : 1;
+    info->Release();
+
+    if (std::exchange (unitsWithoutPlugins, count) > count)
+        for (auto* mixer : MixersInStorageOrder())
+            mixer->PluginRetryAll();
 }
 
 //======================================================================================================================

@@ -142,14 +142,8 @@ std::shared_ptr<void> CMxNtwk_Server::readTogether()
     return std::make_shared<CMxIORoutes::StReadTogether>();
 }
 
-/** Were the end of an undo step refused, all later changes would belong to it. */
-bool CMxNtwk_Server::mayInterrupt (const juce::URL& url)
-{
-    ZTSrv_Property number = -1;
-    return mMaps.getObjectAndProperty (withoutEnding (Ntwk_Utils::getPath (url), { "/value" }), number)
-               != nullptr
-           && toProperty (number) == kPropUndoRecording;
-}
+/** Were the end of an undo step refused, all later changes would belong to it; a fader would jump back under the hand. */
+bool CMxNtwk_Server::mayInterrupt (const juce::URL& url) { return isPlayed (url); }
 
 void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command)
 {
@@ -192,7 +186,11 @@ void CMxNtwk_Server::propertyChangeCallback (DMixer::Property property, const DM
                                              CMxBase* object)
 {
     if (property == kPropMixerState)
+    {
+        // Later it would speak for the meters that have taken the old ones' places.
+        SendUpdateQueue (mMeterQueue, false);
         handleMixerState (value.GetInt());
+    }
 
     const auto propertyPath = mMaps.getPropertyPath (CMxNtwk_Maps::toServerObject (object), property);
     const auto updatePath = propertyPath + "/value";

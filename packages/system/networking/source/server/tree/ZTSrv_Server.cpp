@@ -291,7 +291,6 @@ void ZTSrv_Server::getObjectPropertyVar (ZTSrv_Object* object, ZTSrv_Parameters&
 void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* sender)
 {
     const auto& url = command.getURL();
-    const auto path = withoutEnding (Ntwk_Utils::getPath (url), { "/value" });
 
     if (setsSleepMode (url))
         return SetSleepMode (command, sender);
@@ -310,7 +309,8 @@ void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* send
     const juce::WeakReference<Ntwk_Socket> socket (sender);
     ZTSrv_Property property = -1;
 
-    if (auto* object = getMaps()->getObjectAndProperty (path, property))
+    if (auto* object = getMaps()->getObjectAndProperty (
+            withoutEnding (Ntwk_Utils::getPath (url), { "/value" }), property))
     {
         const auto propertyPath = getMaps()->getPropertyPath (object, property);
         const auto status =
