@@ -118,6 +118,35 @@ TEST_F (InsertTest, AGestureInTheEditorIsOneStepOfUndo)
     EXPECT_FALSE (root.GetBool (kPropUndoRecording));
 }
 
+TEST_F (InsertTest, WhatAClientTurnsIsUndoneBeforeThePlugInGoes)
+{
+    auto& effect = insert (0, 0);
+    auto& root = engine.Root();
+    const auto step = [&root] (int by) { root.SetInt (kPropUndoRedo, root.GetInt (kPropUndoRedo) + by); };
+    const auto value = [&effect]
+    { return effect.FindChild (kParameter, 3)->GetFloat (kPropNormalizedValue); };
+
+    effect.SetString (kPropEffectName, "Alpha");
+    const float before = value();
+    root.SetBool (kPropUndoRecording, true);
+    for (float turned : { 0.2f, 0.3f, 0.4f })
+        effect.FindChild (kParameter, 3)->SetFloat (kPropNormalizedValue, turned);
+    root.SetBool (kPropUndoRecording, false);
+
+    step (-1);
+    ASSERT_EQ (effect.GetString (kPropEffectName), "ZTK Alpha");
+    EXPECT_FLOAT_EQ (value(), before);
+    step (1);
+    EXPECT_FLOAT_EQ (value(), 0.4f);
+
+    step (-1);
+    effect.FindChild (kParameter, 3)->SetFloat (kPropNormalizedValue, 0.9f); // automated: no step
+    step (-1);
+    EXPECT_EQ (effect.GetString (kPropEffectName), "");
+    step (1);
+    EXPECT_FLOAT_EQ (value(), 0.9f) << "it comes back as it went";
+}
+
 TEST_F (InsertTest, APlugInMayReportFromItsOwnThread)
 {
     auto& effect = insert (0, 0);

@@ -117,4 +117,26 @@ TEST_F (ParameterGridTest, ChoicesAreMadeWhereTheyAreShown)
         EXPECT_EQ (engine.choice, test.chosen) << test.steps << " at " << test.y;
     }
 }
+
+TEST_F (ParameterGridTest, SlidingOverThreeButtonsIsOneStep)
+{
+    Hand hand;
+    ChoiceListener engine (console);
+    grid->addToDesktop (0);
+    grid->setVisible (true);
+    describe (parameters (1, R"(["A", "B", "C"])"));
+    engine.setPath (choicePath (0));
+
+    auto& cell = *grid->getChildComponent (0);
+    hand.moveTo (cell, { 50, 30 });
+    hand.press();
+    for (const auto& [y, choice] : { std::pair (70, "B"), { 110, "C" }, { 200, "C" } })
+    {
+        hand.moveTo (cell, { 50, y });
+        EXPECT_EQ (engine.choice, choice);
+        EXPECT_TRUE (mixer.GetUndoRecording());
+    }
+    hand.release();
+    EXPECT_FALSE (mixer.GetUndoRecording());
+}
 } // namespace

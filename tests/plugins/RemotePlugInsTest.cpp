@@ -113,6 +113,24 @@ TEST_F (RemotePlugInsTest, EachMirrorTakesTheSettingsThatItAskedFor)
     EXPECT_EQ (valueOf (*first, 3), 0.5f);
 }
 
+TEST_F (RemotePlugInsTest, AHandOnTheMirrorMakesOneStep)
+{
+    auto proxy = show ("ZTK Editor");
+    sendSettings (*proxy, 0, 0.25f);
+    const auto& knobs = proxy->GetMirror().getParameters();
+
+    knobs[0]->beginChangeGesture();
+    knobs[1]->beginChangeGesture();
+    knobs[0]->endChangeGesture();
+    EXPECT_TRUE (mixer.GetUndoRecording());
+    knobs[1]->endChangeGesture();
+    EXPECT_FALSE (mixer.GetUndoRecording());
+
+    knobs[1]->beginChangeGesture();
+    proxy = nullptr;
+    EXPECT_FALSE (mixer.GetUndoRecording()) << "or all later changes were one step";
+}
+
 TEST_F (RemotePlugInsTest, SettingsThatClaimMoreThanTheyHoldAreNone)
 {
     const auto proxy = show ("ZTK Editor");

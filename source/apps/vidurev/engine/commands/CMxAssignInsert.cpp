@@ -7,9 +7,18 @@ CMxAssignInsert::CMxAssignInsert (const juce::String& insertPath, const juce::St
 {
 }
 
+bool CMxAssignInsert::undo()
+{
+    if (pluginName.isNotEmpty())
+        undone.emplace (path);
+    return CMxUndoableObject::undo();
+}
+
 bool CMxAssignInsert::redo()
 {
-    if (auto* insert = CMxPathConverter::PathToObject (path))
+    if (undone)
+        undone->restore();
+    else if (auto* insert = CMxPathConverter::PathToObject (path))
         insert->SetString (kPropEffectName, pluginName);
     return true;
 }

@@ -76,11 +76,15 @@ bool CMxParameter::ExportedAsString (DMixer::Property property)
     return property == kPropStepValue ? IsStepped() : CMxBase::ExportedAsString (property);
 }
 
+/** A value can be undone when a hand moves it, in the plug-in's editor or at a client that records; never when it is
+    automated. */
 bool CMxParameter::CanUndo (DMixer::Property property)
 {
     const bool isValue =
         property == kPropStringValue || property == kPropNormalizedValue || property == kPropStepValue;
-    return (isValue && m_touchCount > 0) || CMxBase::CanUndo (property);
+    auto* root = DMixer::GetRoot();
+    return (isValue && (m_touchCount > 0 || (root != nullptr && root->GetBool (kPropUndoRecording))))
+           || CMxBase::CanUndo (property);
 }
 
 void CMxParameter::GetExportedProperties (std::set<DMixer::Property>& properties)

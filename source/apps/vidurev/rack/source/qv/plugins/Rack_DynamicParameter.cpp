@@ -89,16 +89,21 @@ void Rack_DynamicParameter::mouseDown (const juce::MouseEvent& event)
     if (choices.size() == 2)
         choose (choices[currentChoice == choices[0] ? 1 : 0]);
     else if (choices.size() == 3)
+    {
+        slide = std::make_unique<StGesture> (*GetWindow(), *this, nullptr);
         chooseAt (event.y);
+    }
     else if (choices.size() > 3)
         showMenu();
 }
 
 void Rack_DynamicParameter::mouseDrag (const juce::MouseEvent& event)
 {
-    if (choices.size() == 3)
+    if (slide != nullptr && ! slide->hasEnded())
         chooseAt (event.y);
 }
+
+void Rack_DynamicParameter::mouseUp (const juce::MouseEvent&) { slide.reset(); }
 
 void Rack_DynamicParameter::chooseAt (int y)
 {

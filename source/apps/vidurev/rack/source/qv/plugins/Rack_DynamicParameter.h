@@ -2,6 +2,7 @@
 
 #include "widgets/Rack_Knob.h"
 #include "window/Rack_PathListener.h"
+#include "window/StGesture.h"
 
 /** One parameter of a plug-in: a knob when it has no steps, else a switch, three buttons or a menu. It always shows what
     the engine has. */
@@ -22,6 +23,7 @@ public:
 
     void mouseDown (const juce::MouseEvent&) override;
     void mouseDrag (const juce::MouseEvent&) override;
+    void mouseUp (const juce::MouseEvent&) override;
     void paint (juce::Graphics&) override;
     void resized() override;
 
@@ -38,5 +40,6 @@ private:
     juce::StringArray choices;
     juce::String valuePath, displayPath, choicePath;
     std::unique_ptr<Rack_Knob> knob; ///< null for a parameter with steps
+    std::unique_ptr<StGesture> slide; ///< over three buttons
     bool isMenuOpen = false;
 };

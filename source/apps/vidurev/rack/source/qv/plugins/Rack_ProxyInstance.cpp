@@ -210,6 +210,19 @@ void Rack_ProxyInstance::audioProcessorParameterChanged (juce::AudioProcessor*, 
             value, false);
 }
 
+/** The mixer knows of the hand on the other machine's plug-in only by this. */
+void Rack_ProxyInstance::audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int)
+{
+    if (++touches == 1)
+        oneStep = std::make_unique<MxClnt_StRecordUndo> (*GetMixer());
+}
+
+void Rack_ProxyInstance::audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int)
+{
+    if (touches > 0 && --touches == 0)
+        oneStep.reset();
+}
+
 /** It may have loaded a preset. */
 void Rack_ProxyInstance::audioProcessorChanged (juce::AudioProcessor* plugIn,
                                                 const juce::AudioProcessorListener::ChangeDetails& details)

@@ -9,6 +9,8 @@
 
 #include <unordered_map>
 
+class MxClnt_StRecordUndo;
+
 /** A plug-in of an engine elsewhere, shown by the same plug-in that runs here: the mirror.
 
     The mirror takes over the other's settings. From then on what is turned in one turns in the other; before that
@@ -79,6 +81,8 @@ private:
     void timerCallback (int id) override;
 
     void audioProcessorParameterChanged (juce::AudioProcessor*, int index, float value) override;
+    void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int index) override;
+    void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int index) override;
     void audioProcessorChanged (juce::AudioProcessor*,
                                 const juce::AudioProcessorListener::ChangeDetails&) override;
 
@@ -97,6 +101,8 @@ private:
     bool isRunning = false;
     bool isReportingFromMixer = false;
     int parameterBeingUpdated = -1;
+    int touches = 0; ///< parameters that a hand holds
+    std::unique_ptr<MxClnt_StRecordUndo> oneStep;
 
     std::unordered_map<juce::String, int> parameterPaths;
     juce::String variablesPath;

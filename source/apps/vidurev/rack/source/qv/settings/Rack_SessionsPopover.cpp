@@ -10,7 +10,7 @@
 
 namespace
 {
-constexpr int panelWidth = 480, panelHeight = 400, lookEveryMs = 1000;
+constexpr int panelWidth = 480, panelHeight = 400, lookEveryMs = 100;
 constexpr int rowHeight = 40, titleHeight = 25, buttonWidth = 80;
 } // namespace
 
