@@ -59,6 +59,25 @@ TEST (RecallWithoutEngine, AProjectPassesThroughUnharmedAndAtOnce)
     EXPECT_TRUE (host.read (saved)->isEquivalentTo (xml.get(), true));
 }
 
+TEST (RecallWithoutEngine, AHostOutlivesAMessageThatIsOpenWhenThePlugInGoes)
+{
+    if (! HiddenDisplay::get().isRunning())
+        GTEST_SKIP() << "no display can be had";
+
+    ::setenv ("ZT_MIXER_ENGINE", "/nowhere", 1);
+    const auto xml = juce::parseXML ("<recall_plugin_settings version=\"99\" load_mixer_tree=\"1\"/>");
+    juce::MemoryBlock project;
+    juce::AudioProcessor::copyXmlToBinary (*xml, project);
+
+    for (int round = 0; round < 2; ++round)
+    {
+        PlugInHost host;
+        host.open (project);
+        EXPECT_EQ (host.save(), project) << "the later version gets it back";
+        runFor (3000); // the message appears
+    }
+}
+
 TEST_F (RecallRoad, EverySaveAsksTheEngineThatRuns)
 {
     setFader ("-3.0");

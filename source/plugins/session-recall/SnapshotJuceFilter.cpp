@@ -1,6 +1,7 @@
 #include "SnapshotJuceFilter.h"
 
 #include "editor/SnapshotEditorComponent.h"
+#include "look/ZTKLookAndFeel.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTHostProcess.h"
 #include "remote/EngineLink.h"
@@ -23,6 +24,36 @@ constexpr auto notRecalledTitle = "Corvane Vidurev Session Not Recalled";
 constexpr auto notRecalledText = "The active Vidurev session was not updated because the data in the Vidurev "
                                  "Tessary plug-in is incompatible with "
                                  "the active Corvane software.";
+
+/** How the toolkit's windows look from the first message on. The editor is drawn with pictures of its own. */
+class ProductLook : private juce::DeletedAtShutdown
+{
+public:
+    static void need()
+    {
+        juce::Desktop::getInstance(); // keeps the default look, and so has to go after this
+        if (instance == nullptr)
+            instance = new ProductLook;
+    }
+
+private:
+    ProductLook() { look.install(); }
+    ~ProductLook() override
+    {
+        juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
+        instance = nullptr;
+    }
+
+    static inline ProductLook* instance = nullptr;
+    ZTKLookAndFeel look;
+};
+
+void tellNotRecalled()
+{
+    if (ZTDialogs::canAsk())
+        ProductLook::need();
+    ZTDialogs::tell (notRecalledTitle, notRecalledText);
+}
 
 /** The proxies that an editor needs; the rest of the tree would only take time to read. */
 void mirrorMonitorOnly()
@@ -194,7 +225,7 @@ void SnapshotJuceFilter::setStateInformation (const void* data, int size)
 
     const auto result = project.read (data, (size_t) size);
     if (result == ProjectState::Result::tooNew)
-        juce::MessageManager::callAsync ([] { ZTDialogs::tell (notRecalledTitle, notRecalledText); });
+        juce::MessageManager::callAsync (tellNotRecalled);
     if (result == ProjectState::Result::recalled || result == ProjectState::Result::notRecalled)
         synchroniseOnLoad = project.getLoadsMixer();
     if (result == ProjectState::Result::recalled)

@@ -3,24 +3,31 @@
 
 namespace
 {
-/** The host must live on when the display goes that the toolkit has found for itself. */
-class HostedFilter : public SnapshotJuceFilter
+/** The host must live on when the display goes that the toolkit has found for itself, or complains while the toolkit closes
+    its last windows. */
+class DisplayGuard : private juce::DeletedAtShutdown
 {
 public:
-    HostedFilter()
+    static void need()
     {
+        if (instance == nullptr)
+            instance = new DisplayGuard;
         HostDisplay::open();
-        ++numInstances;
-    }
-
-    ~HostedFilter() override
-    {
-        if (--numInstances == 0)
-            HostDisplay::close();
     }
 
 private:
-    static inline std::atomic<int> numInstances{ 0 };
+    ~DisplayGuard() override
+    {
+        HostDisplay::close();
+        instance = nullptr;
+    }
+
+    static inline DisplayGuard* instance = nullptr;
+};
+
+struct HostedFilter : SnapshotJuceFilter
+{
+    HostedFilter() { DisplayGuard::need(); }
 };
 } // namespace
 
