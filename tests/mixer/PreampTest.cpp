@@ -59,6 +59,20 @@ TEST_F (CustomPreamps, OwnTheGainWhileTheyArePowered)
     EXPECT_EQ (mic.GetFloat (kPropGain), 30.0f);
 }
 
+/** A preamp reports its switch as soon as it is connected, before a session has said what it should be. */
+TEST_F (CustomPreamps, AreSwitchedByWhoeverDoesItLast)
+{
+    auto& mic = input();
+    mic.SetString (kPropCustomIntegratedPreampName, "ZTK Preamp 1");
+    mic.SetBool (kPropCustomIntegratedPreampPower, false);
+    auto host = callbacks();
+    auto off = PropValue::FromInt (0);
+    host.setProp (host.context, kPropCustomIntegratedPreampPower, off);
+    mic.SetBool (kPropCustomIntegratedPreampPower, true);
+    mic.CallTimerCallbacks (MixerTimerPriority::high);
+    EXPECT_TRUE (mic.HasCustomPreamp (false));
+}
+
 TEST_F (CustomPreamps, OutliveTheirInputWithoutHarm)
 {
     auto& mic = input();

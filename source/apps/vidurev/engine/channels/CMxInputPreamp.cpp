@@ -135,6 +135,7 @@ Status CMxInput::SetCustomPreamp (const void* address)
 
 Status CMxInput::SetCustomPreampPower (int power)
 {
+    m_deferredPreampPower.reset(); // what the plug-in said before is older
     if (power == m_customPreamp.power)
         return kStatusOk;
     if (power != 0 && StEffectLoader::isActive())
