@@ -21,6 +21,7 @@ namespace
 constexpr int kSmallSlot = 18, kLargeSlot = 50;
 constexpr int kLargeFrom = 40; ///< a slot that high has an icon, and buttons at its lower edge
 constexpr int kMouseAreaHeight = 15, kNameHeight = 15;
+constexpr int kNameMargin = 7; ///< keeps long names off the power light
 constexpr int kIconWidth = 16, kMouseAreaWidth = 18; ///< beside a name
 
 void addInvisibleBackground (Rack_Button& button) { button.SetBackgrounds (-1, -1, -1, -1); }
@@ -257,8 +258,9 @@ void Rack_InsertsOverview::paintPlugIn (juce::Graphics& g, Rack_Button& button, 
     g.setFont (font);
     g.setColour (info != nullptr ? info->colorOn : look->getColor (RackColor::value));
     const int y = nameOnTop ? area.getY() + (area.getHeight() - 2 * kNameHeight) / 2 : area.getBottom() - 12;
-    look->drawText (g, GetEffectName (slot, &font, area.getWidth() - 8), area.getX() + 4, y,
-                    area.getWidth() - 8, kNameHeight, juce::Justification::centred, 1);
+    const int width = area.getWidth() - 2 * kNameMargin;
+    look->drawText (g, GetEffectName (slot, &font, width), area.getX() + kNameMargin, y, width, kNameHeight,
+                    juce::Justification::centred, 1);
 }
 
 void Rack_InsertsOverview::paintEmptySlot (juce::Graphics& g, Rack_Button& button, juce::Rectangle<int> area,

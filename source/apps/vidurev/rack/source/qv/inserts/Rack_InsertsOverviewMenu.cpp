@@ -146,11 +146,8 @@ void Rack_InsertsOverview::handleChannelItem (int item, Rack_Button& button)
     switch (item)
     {
         case kRemoveAll:
-        {
-            const MxClnt_StRecordUndo oneStep (*mixer);
             return forEachSlotOfChannel ([&] (EChannelArea a, int slot)
                                          { mixer->ClearEffect (a, channel, slot, true); });
-        }
         case kEnableAll:
         case kDisableAll:
             return forEachSlotOfChannel (
@@ -173,9 +170,10 @@ void Rack_InsertsOverview::handleChannelItem (int item, Rack_Button& button)
     }
 }
 
-/** The preamp's slot stands for its whole channel. */
+/** The preamp's slot stands for its whole channel. All is undone as one. */
 void Rack_InsertsOverview::forEachSlotOfChannel (const std::function<void (EChannelArea, int slot)>& function)
 {
+    const MxClnt_StRecordUndo oneStep (*GetMixer());
     const auto visit = [&] (EChannelArea area)
     {
         for (int slot = 0; slot < GetMixer()->GetNumInserts (area, GetChannel(), kShownInserts); ++slot)

@@ -46,6 +46,9 @@ void Rack_PresetOperations::SavePreset (const juce::String& name)
         GetMixer()->SaveAsChannelStrip (place.area, place.channel, path);
     else
         GetMixer()->SaveAsPreset (place.area, place.channel, place.insert, path);
+
+    preset = name; // the next SAVE means the same one
+    owner.SetPreset();
 }
 
 void Rack_PresetOperations::CreateNewFolder (const juce::String& name)

@@ -153,7 +153,7 @@ void Rack_PresetOperationsView::CloseFunction()
 
 void Rack_PresetOperationsView::PresetDeleted() { SetPresetInfo (folder, {}); }
 
-/** DELETE and the next MOVE mean what has been moved, by its new name. */
+/** DELETE and the next MOVE mean what has been saved or moved, by its new name. */
 void Rack_PresetOperationsView::SetPreset()
 {
     if (panel == nullptr)

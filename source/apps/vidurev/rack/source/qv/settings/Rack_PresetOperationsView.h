@@ -23,7 +23,7 @@ public:
     /** What is selected in the lists: a folder, a preset, or a preset in a folder. */
     void SetPresetInfo (const juce::String& folder, const juce::String& preset);
 
-    /** Called with the folder and the preset that are selected after a move. */
+    /** Called with the folder and the preset that are selected after a save or a move. */
     std::function<void (const juce::String&, const juce::String&)> onMoved;
 
     void CancelOperation();
