@@ -111,7 +111,9 @@ public:
         for (const auto& each : { card, secondCard })
             for (int input = 0; input < numInputs; ++input)
                 driver.control ("level " + each + " " + std::to_string (input) + (on ? " off" : " -144"));
-        pause (3000); // falling levels sink at the meters' own pace
+        if (! on) // or they would sink for 40 seconds
+            MixerClient (engine.getPort()).send (R"(post /ClearClips {"reset": true})");
+        pause (1000);
     }
 
     /** Of the engine's program, in percent of a core. */
