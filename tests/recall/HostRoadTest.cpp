@@ -144,6 +144,15 @@ TEST_F (RecallRoad, AFrozenEngineIsWaitedForOnceHoweverManyInstancesThereAre)
                12.0);
 }
 
+TEST_F (RecallRoad, AProjectOpensAfterOneWaitForAnEngineThatAsksSomebody)
+{
+    PlugInHost host;
+    const auto project = host.withSync (host.save());
+    ::kill (engine.id(), SIGSTOP);
+    EXPECT_LT (secondsOf ([&] { host.open (project); }), 13.0);
+    ::kill (engine.id(), SIGCONT);
+}
+
 TEST_F (RecallRoad, OpeningAProjectStartsTheEngine)
 {
     setFader ("-6.0");

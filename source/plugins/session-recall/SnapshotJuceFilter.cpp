@@ -245,6 +245,8 @@ void SnapshotJuceFilter::recall (const juce::XmlElement& session)
     if (isLogic10Running())
         DMixerRemote::SetRootProperty (kPropSampleRate, PropValue::FromInt ((int) getSampleRate()));
     const auto status = DMixerRemote::LoadFromXml (session);
+    if (status == PipeClient::noAnswer)
+        return; // the host has waited long enough; what the engine still does, the editors hear of
     if (DMixerRemote::WaitUntilLoaded (rebuildLimitMs) && status == kStatusOk)
         loaded.note (session);
 }
