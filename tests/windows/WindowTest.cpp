@@ -3,6 +3,7 @@
 #include "paint/Rack_FastPaintComponent.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "support/Hand.h"
+#include "support/ScreenHand.h"
 #include "window/StGesture.h"
 
 namespace
@@ -73,6 +74,16 @@ TEST_F (Windows, TheLastConsoleIsOnlyHiddenWhenItIsClosed)
     manager().OpenDedicatedWindow()->closeButtonPressed();
     runFor (50);
     EXPECT_EQ (manager().GetWindows().size(), 1u);
+}
+
+TEST_F (Windows, StayHiddenWhenAClickComesLate)
+{
+    auto* window = manager().OpenVidurevWindow();
+    const ScreenHand hand;
+    ASSERT_TRUE (runUntil ([&] { return ! hand.findWindows().empty(); }));
+    window->closeButtonPressed();
+    window->toFront (true); // the toolkit does so with each press of the mouse
+    EXPECT_TRUE (runUntil ([&] { return hand.findWindows().empty(); }));
 }
 
 TEST_F (Windows, AreBroughtBackWithinReach)

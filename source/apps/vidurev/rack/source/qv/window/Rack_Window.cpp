@@ -528,6 +528,16 @@ void Rack_Window::visibilityChanged()
         objects.content->RemovePlugInViews();
 }
 
+void Rack_Window::broughtToFront()
+{
+    juce::DocumentWindow::broughtToFront();
+
+    // The second press of a double click on the close button comes when the window is hidden already, and puts it back on
+    // the screen, where nothing would paint it.
+    if (auto* peer = getPeer(); peer != nullptr && ! isVisible())
+        peer->setVisible (false);
+}
+
 void Rack_Window::parentSizeChanged() { GetWindowMgr()->DisplaysChanged(); }
 
 void Rack_Window::activeWindowStatusChanged()

@@ -133,6 +133,7 @@ public:
     void resized() override;
     void moved() override;
     void visibilityChanged() override;
+    void broughtToFront() override;
     void parentSizeChanged() override;
     void activeWindowStatusChanged() override;
     void closeButtonPressed() override;
