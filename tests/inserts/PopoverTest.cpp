@@ -55,6 +55,17 @@ TEST_F (PopoverTest, ItsColumnsFillItAtEverySize)
     EXPECT_EQ (strip.getX() + subPresets.getRight(), strip.getParentWidth());
 }
 
+/** Somebody at another console may link the channels meanwhile. */
+TEST_F (PopoverTest, ItClosesWhenItsChannelIsNoStripAnyMore)
+{
+    const auto popover = open (Rack_InsertPopover::kBrowsePlugIns, 0);
+    popover->enterModalState (false);
+    popover->ActiveChannelChanged (kAreaInput, 1);
+    EXPECT_TRUE (popover->isCurrentlyModal (false));
+    popover->ActiveChannelChanged (kAreaInput, 0);
+    EXPECT_FALSE (popover->isCurrentlyModal (false));
+}
+
 /** Or DELETE would take the whole folder in its place. */
 TEST_F (PopoverTest, ThePresetThatIsLitInAFolderIsTheOneToMoveOrDelete)
 {

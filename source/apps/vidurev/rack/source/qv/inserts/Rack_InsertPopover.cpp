@@ -418,9 +418,16 @@ bool Rack_InsertPopover::listKeyPressed (Rack_ListBox* list, const juce::KeyPres
 
 void Rack_InsertPopover::RegisterMixerCallbackMethods()
 {
-    for (const auto selector :
-         { kInsertChanged, kDeviceListChanged, kEffectPresetChanged, kPlugInPresetsChanged })
+    for (const auto selector : { kInsertChanged, kActiveChannelChanged, kDeviceListChanged,
+                                 kEffectPresetChanged, kPlugInPresetsChanged })
         RegisterMixerCallback (selector);
+}
+
+/** Somebody else may have made it the hidden half of a pair, where nobody would find a plug-in again. */
+void Rack_InsertPopover::ActiveChannelChanged (EChannelArea changedArea, int changedChannel)
+{
+    if (changedArea == area && changedChannel == channel)
+        ClosePopover();
 }
 
 /** The channel's number may be another one's now. */

@@ -67,6 +67,7 @@ public:
     void RegisterMixerCallbackMethods() override;
     void VerifyMixerCallbacks() override;
     void InsertChanged (EChannelArea, int channel, int slot) override;
+    void ActiveChannelChanged (EChannelArea, int channel) override;
     void DeviceListChanged() override;
     void PlugInPresetsChanged (juce::String plugIn) override;
     void EffectPresetChanged (EChannelArea, int channel, int slot) override;

@@ -111,6 +111,7 @@ void Rack_SendsPopover::timerCallback()
 void Rack_SendsPopover::RegisterMixerCallbackMethods()
 {
     RegisterMixerCallback (kChannelNameChanged);
+    RegisterMixerCallback (kActiveChannelChanged);
     RegisterMixerCallback (kDeviceListChanged);
 }
 
@@ -123,6 +124,13 @@ void Rack_SendsPopover::ChannelNameChanged (EChannelArea changedArea, int change
 {
     if (changedArea == area && changedChannel == channel)
         header.SetButtonText (GetMixer()->GetChannelName (area, channel));
+}
+
+/** It may be the hidden half of a pair now. */
+void Rack_SendsPopover::ActiveChannelChanged (EChannelArea changedArea, int changedChannel)
+{
+    if (changedArea == area && changedChannel == channel)
+        ClosePopover();
 }
 
 void Rack_SendsPopover::DeviceListChanged() { ClosePopover(); }

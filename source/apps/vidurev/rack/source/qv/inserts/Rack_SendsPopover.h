@@ -26,6 +26,7 @@ public:
     void RegisterMixerCallbackMethods() override;
     void VerifyMixerCallbacks() override;
     void ChannelNameChanged (EChannelArea, int channel) override;
+    void ActiveChannelChanged (EChannelArea, int channel) override;
     void DeviceListChanged() override;
 
 private:
