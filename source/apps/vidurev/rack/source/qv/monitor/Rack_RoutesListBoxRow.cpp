@@ -240,6 +240,7 @@ void Rack_RoutesListBoxRow::commit (Half& half, const juce::String& text)
 {
     if (const int route = GetRoute (half); route >= 0)
     {
+        const MxClnt_StRecordUndo oneStep (*GetMixer()); // with leaving the default map
         GetMixer()->SetRouteName (half.area, route, text);
         half.name.SetText (GetMixer()->GetRouteName (half.area, route));
     }

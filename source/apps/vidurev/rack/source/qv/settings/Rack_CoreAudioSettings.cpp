@@ -100,6 +100,7 @@ void Rack_CoreAudioSettings::comboBoxChanged (juce::ComboBox* box)
         updateAll();
         return TellToQuitProTools (*this, "I/O Configuration", "I/O configuration");
     }
+    const MxClnt_StRecordUndo oneStep (*GetMixer()); // with leaving the default map
     GetMixer()->SetNumRoutes (box == &inputCount ? kAreaInput : kAreaOutput, box->getSelectedId());
 }
 
