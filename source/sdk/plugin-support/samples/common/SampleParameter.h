@@ -43,6 +43,7 @@ struct SampleParameter
             return value >= 0.5f ? "On" : "Off";
         const float number = inUnit (value);
         return (isBipolar() && number > 0 ? "+" : "")
-               + juce::String (number, maximum - minimum < 100 ? 1 : 0);
+               + (maximum - minimum < 100 ? juce::String (number, 1)
+                                          : juce::String (juce::roundToInt (number)));
     }
 };
