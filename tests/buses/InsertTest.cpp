@@ -147,6 +147,24 @@ TEST_F (InsertTest, WhatAClientTurnsIsUndoneBeforeThePlugInGoes)
     EXPECT_FLOAT_EQ (value(), 0.9f) << "it comes back as it went";
 }
 
+TEST_F (InsertTest, SettingsThatArePastedOverOthersCanBeUndone)
+{
+    auto& effect = insert (0, 0);
+    auto& root = engine.Root();
+    const auto value = [&effect]
+    { return effect.FindChild (kParameter, 1)->GetFloat (kPropNormalizedValue); };
+
+    effect.SetString (kPropEffectName, "Alpha");
+    effect.FindChild (kParameter, 1)->SetFloat (kPropNormalizedValue, 0.25f);
+    effect.PluginBarPasteSettings();
+    ASSERT_FLOAT_EQ (value(), 0.5f);
+    for (const auto& [by, expected] : { std::pair (-1, 0.25f), { 1, 0.5f }, { -1, 0.25f } })
+    {
+        root.SetInt (kPropUndoRedo, root.GetInt (kPropUndoRedo) + by);
+        EXPECT_FLOAT_EQ (value(), expected);
+    }
+}
+
 TEST_F (InsertTest, APlugInMayReportFromItsOwnThread)
 {
     auto& effect = insert (0, 0);

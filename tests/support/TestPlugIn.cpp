@@ -144,6 +144,9 @@ struct PlugIn
             case 520:
                 clipboard = true;
                 return 1;
+            case 521:
+                parameters[1] = 0.5f;
+                return 1;
             case 522:
                 *words = clipboard ? 1 : 0;
                 return 1;

@@ -3,6 +3,7 @@
 #include "device-info/CZTK2Info.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/CMxAssignInsert.h"
+#include "engine/commands/CMxUndoManager.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/DMixer.h"
 #include "engine/model/SessionUpgrade.h"
@@ -341,10 +342,41 @@ void CMxEffect::PluginBarCopySettings()
         VendorRequests::CopySettings (*plugIn);
 }
 
+namespace
+{
+/** Another plug-in's settings pasted over those of an insert. Made before that. */
+class PasteSettingsAction : public CMxUndoableObject
+{
+public:
+    using CMxUndoableObject::CMxUndoableObject;
+
+    bool undo() override
+    {
+        pasted.emplace (path);
+        return CMxUndoableObject::undo();
+    }
+
+    bool redo() override
+    {
+        pasted->restore();
+        return true;
+    }
+
+private:
+    std::optional<ObjectState> pasted;
+};
+} // namespace
+
 void CMxEffect::PluginBarPasteSettings()
 {
-    if (auto* plugIn = getAudioPluginInstance())
-        VendorRequests::PasteSettings (*plugIn);
+    auto* plugIn = getAudioPluginInstance();
+    if (plugIn == nullptr)
+        return;
+
+    auto step = std::make_unique<PasteSettingsAction> (CMxPathConverter::ObjectToPath (this));
+    VendorRequests::PasteSettings (*plugIn);
+    if (auto* undo = DMixer::GetUndoManager())
+        undo->AddUndoableAction (std::move (step));
 }
 
 bool CMxEffect::PluginBarCanPasteSettings()
