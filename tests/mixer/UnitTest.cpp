@@ -311,6 +311,7 @@ TEST_F (TestUnits, AStaleFrontPanelUndoesNothing)
     monitor->SetBool (kPropMute, false);
     panel[0] = 1 << 2 | 1 << 8 | 1 << 4; // still linked, and somebody has just pressed low cut
     panel[2] = 1 << 16;
+    juce::Thread::sleep (210); // a plug-in is loaded, and the unit keeps its report until somebody reads it
     tick();
     EXPECT_FALSE (left.IsStereo());
     EXPECT_FALSE (monitor->GetBool (kPropMute));

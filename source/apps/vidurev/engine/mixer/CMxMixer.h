@@ -139,7 +139,11 @@ public:
     void RestoreDisabledAltMons (int& count);
 
     /** To be called when a switch that is on the front panel too is sent to the unit. */
-    void PanelSwitchSent() { m_panelLag.Begin(); }
+    void PanelSwitchSent()
+    {
+        m_panelLag.Begin();
+        m_nextReportIsOld = true;
+    }
     /** The same for a knob of a custom preamp. */
     void PanelKnobSent() { m_knobLag.Begin(); }
 
@@ -293,5 +297,6 @@ private:
     bool m_firstRecord = true;
     int m_readbackCountdown = 0; ///< ticks until the unit has settled
     ReadbackLag m_panelLag;
+    bool m_nextReportIsOld = false; ///< the unit keeps its report until somebody reads it
     ReadbackLag m_knobLag;
 };

@@ -53,8 +53,8 @@ constexpr PreampSwitch preampSwitches[] = {
 };
 
 /** What hands at the unit can change. */
-constexpr ZTK2ReadbackWord panelWords[] = { kZTK2ReadSwitches, kZTK2ReadMonitor, kZTK2ReadGains, kZTK2ReadSwitches2,
-                                            kZTK2ReadGains2 };
+constexpr ZTK2ReadbackWord panelWords[] = { kZTK2ReadSwitches, kZTK2ReadMonitor, kZTK2ReadGains,
+                                            kZTK2ReadSwitches2, kZTK2ReadGains2 };
 
 /** Whether the unit was away between two records. One that has just come reports no setting at all, and no hand does
     that at once. */
@@ -98,13 +98,14 @@ bool CMxMixer::ReadRecord (ReadbackRecord& record)
     if (info == nullptr)
         return false;
 
-    const auto status =
-        info->GetMixerReadback (GetDeviceHwID(), static_cast<std::uint32_t> (record.size()), 0, record.data());
+    const auto status = info->GetMixerReadback (GetDeviceHwID(), static_cast<std::uint32_t> (record.size()),
+                                                0, record.data());
     if (status == kZTK2ErrNoDriver)
         GetDeviceList()->ForgetUnits(); // the next call may already reach a new driver
     else if (status == kZTK2ErrInvalidDevice)
         GetDeviceList()->ForgetUnit (GetDeviceHwID()); // it may be back before anybody looks at the list
-    return status == 0 && record[kZTK2ReadCheck] != kInvalidWord && record[kZTK2ReadCheckInverse] != kInvalidWord;
+    return status == 0 && record[kZTK2ReadCheck] != kInvalidWord
+           && record[kZTK2ReadCheckInverse] != kInvalidWord;
 }
 
 bool CMxMixer::UnitAnswers()
@@ -127,8 +128,7 @@ void CMxMixer::TimerCallback (MixerTimerPriority priority)
 
     const StDisableUndo noUndo;
     auto* server = EngineServers::Get();
-    const bool metersWanted =
-        StMetersWanted::isAny() || (server != nullptr && server->AreMetersWanted());
+    const bool metersWanted = StMetersWanted::isAny() || (server != nullptr && server->AreMetersWanted());
     if (! IsOnline())
     {
         if (metersWanted)
@@ -139,9 +139,11 @@ void CMxMixer::TimerCallback (MixerTimerPriority priority)
     ReadbackRecord record;
     if (! ReadRecord (record))
     {
-        m_firstRecord = true; // the driver may have died: what a new one reports is nobody's hand on the panel
+        // The driver may have died: what a new one reports is nobody's hand on the panel.
+        m_firstRecord = true;
         return;
     }
+    const bool isOld = std::exchange (m_nextReportIsOld, false);
     if (metersWanted)
         MeterTimerCallback (record);
 
@@ -161,7 +163,7 @@ void CMxMixer::TimerCallback (MixerTimerPriority priority)
 
     // Its changes are taken afterwards. Taken at once, the old position of a link that was undone would link the
     // pair again, and the right channel would lose its settings.
-    const bool panelLags = m_panelLag.IsOn();
+    const bool panelLags = isOld || m_panelLag.IsOn();
     const bool focusEnded = ! panelLags && applySettings1 (record);
     if (! panelLags)
         applyControlRoomSettings (record);
