@@ -98,3 +98,23 @@ TEST_F (RoadTest, UnitThatComesBackGetsWhatItMissed)
     EXPECT_TRUE (client.hears ("/devices/0/DeviceOnline", equals ("true")));
     EXPECT_TRUE (cardMixes (0, gain (-12) * half, gain (-12) * half));
 }
+
+class PlugInsOnTheRoad : public RunningSystem
+{
+protected:
+    void SetUp() override
+    {
+        ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
+        RunningSystem::SetUp();
+    }
+};
+
+TEST_F (PlugInsOnTheRoad, AChannelHasItsGainBackWhenItsPreampIsTakenOut)
+{
+    MixerClient client (engine.getPort());
+    const auto gain = input + "/preamps/0/Gain", name = input + "/preamps/0/effects/0/EffectName";
+    client.set (gain, "29.0");
+    EXPECT_EQ ("\"ZTK Sample Preamp\"", client.set (name, "\"ZTK Sample Preamp\""));
+    client.set (name, "\"\"");
+    EXPECT_TRUE (eventually ([&] { return client.get (gain) == "29.0"; })) << client.get (gain);
+}

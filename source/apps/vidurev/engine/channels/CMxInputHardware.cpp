@@ -455,7 +455,7 @@ void CMxInput::ClearOutputDestinationOnHardware()
 
 void CMxInput::SetGainSettingFromHardware (float dB)
 {
-    if (m_gainLag.IsOn())
+    if (m_gainLag.IsOn() || m_restorePreampGain)
         return;
     SetFloat (kPropGain, dB);
     m_gainLag.End();

@@ -117,6 +117,9 @@ Status CMxInput::SetCustomPreamp (const void* address)
     if (instance != nullptr)
     {
         m_customPreamp = { instance, instance->getName(), 0, 1 };
+
+        // It tells its own gain at once, before it is switched on; the channel's is still wanted when it goes.
+        const juce::ScopedValueSetter<float> keepGain (m_savedPreampGain, m_savedPreampGain);
         status = instance->ConnectPreamp (PreampCallbacks::For (*this)) ? kStatusOk : kStatusMissingArgument;
     }
     else
