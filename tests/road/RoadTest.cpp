@@ -115,6 +115,12 @@ TEST_F (PlugInsOnTheRoad, AChannelHasItsGainBackWhenItsPreampIsTakenOut)
     const auto gain = input + "/preamps/0/Gain", name = input + "/preamps/0/effects/0/EffectName";
     client.set (gain, "29.0");
     EXPECT_EQ ("\"ZTK Sample Preamp\"", client.set (name, "\"ZTK Sample Preamp\""));
+
+    const auto steps = client.get ("/UndoRedo");
+    for (const auto* on : { "false", "true" })
+        client.set (input + "/EnabledByUser", on);
+    EXPECT_EQ (steps, client.get ("/UndoRedo")) << "what it reports as it starts is no step";
+
     client.set (name, "\"\"");
     EXPECT_TRUE (eventually ([&] { return client.get (gain) == "29.0"; })) << client.get (gain);
 }

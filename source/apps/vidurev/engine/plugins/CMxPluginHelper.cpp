@@ -1,5 +1,6 @@
 #include "engine/plugins/CMxPluginHelper.h"
 
+#include "engine/commands/StDisableUndo.h"
 #include "engine/model/DMixer.h"
 #include "engine/plugins/ChainWiring.h"
 #include "engine/root/CMxRoot.h"
@@ -211,6 +212,7 @@ void CMxPluginHelper::resumeAndConnect()
         return;
 
     const StSuppressDirtying suppress;
+    const StDisableUndo noUndo; // what plug-ins report as they start is nobody's doing
     m_isApart = false;
     WireChain();
     m_audio.setSize (m_channels, m_blockSize);
