@@ -11,7 +11,9 @@ class ZTCompletedTypeface : public juce::Typeface
 public:
     ZTCompletedTypeface (juce::Typeface::Ptr own, juce::Typeface::Ptr other);
 
-    float getAscent() const override { return own->getAscent(); }
+    /** A hair more than the file's. Letters of size 12 would stand on half a pixel, which the toolkit rounds up or down by
+        where the part that it paints begins. */
+    float getAscent() const override { return own->getAscent() + 0.001f; }
     float getDescent() const override { return own->getDescent(); }
     float getHeightToPointsFactor() const override { return own->getHeightToPointsFactor(); }
     float getStringWidth (const juce::String&) override;

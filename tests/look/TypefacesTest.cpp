@@ -61,8 +61,36 @@ TEST (Typefaces, ANameOfAnyLanguageCanBeRead)
     {
         const auto typeface = font.getTypefacePtr();
         juce::Path name, other;
-        EXPECT_TRUE (typeface->getOutlineForGlyph (0x8a2d, name) && typeface->getOutlineForGlyph (0x5b9a, other));
+        EXPECT_TRUE (typeface->getOutlineForGlyph (0x8a2d, name)
+                     && typeface->getOutlineForGlyph (0x5b9a, other));
         EXPECT_FALSE (name == other) << "both are boxes in " << font.getTypefaceName();
+    }
+    juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
+}
+
+TEST (Typefaces, APartThatIsPaintedAgainFitsTheRest)
+{
+    if (! builtFonts().isDirectory())
+        GTEST_SKIP() << "the skin isn't built";
+
+    ZTKLookAndFeel look;
+    look.install();
+    constexpr int width = 60, height = 36;
+    for (const float size : { 11.0f, 12.0f, 13.0f, 24.0f })
+    {
+        const auto paintedFrom = [&] (int top)
+        {
+            juce::Image part (juce::Image::ARGB, width, height - top, true);
+            juce::Graphics g (part);
+            g.setOrigin (0, -top);
+            g.setFont ({ "Helvetica Neue", size, juce::Font::bold });
+            g.drawText ("MONO", 0, 0, width, height, juce::Justification::centred);
+            return part;
+        };
+        const auto whole = paintedFrom (0), part = paintedFrom (1);
+        for (int y = 1; y < height; ++y)
+            for (int x = 0; x < width; ++x)
+                ASSERT_EQ (whole.getPixelAt (x, y), part.getPixelAt (x, y - 1)) << size;
     }
     juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
 }

@@ -225,7 +225,7 @@ void Rack_SessionsPopover::resized()
     Rack_Popover::resized();
 
     const int width = getWidth(), height = getHeight(), half = (width - 10) / 2, bottom = height - rowHeight;
-    header->setBounds (0, 0, width, rowHeight);
+    header->setBounds (rowHeight, 0, width - 2 * rowHeight, rowHeight); // the close button is at its right
     divider->setBounds (0, rowHeight - 1, width, 2);
     sessionTitle->setBounds (0, rowHeight, half + 4, titleHeight);
     columnDivider->setBounds (half + 4, rowHeight, 2, height - 2 * rowHeight);
