@@ -96,7 +96,7 @@ TEST_F (Launch, OpensSessionsWhateverTheirNames)
         if (entry.path().filename() == "Take.ztkmix")
             saved = entry.path();
 
-    for (const std::string name : { "Take 2", "'Live' take", "Two\twords" })
+    for (const std::string name : { "Take 2", "'Live' take", "Two\twords", "\u591c \u00dcbung" })
     {
         std::filesystem::copy_file (saved, folder / (name + ".ztkmix"));
         EXPECT_TRUE (launch ({ name + ".ztkmix" }));

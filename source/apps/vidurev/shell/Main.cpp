@@ -16,7 +16,10 @@ JUCE_CREATE_APPLICATION_DEFINE (ZTKVidurevApp)
 
 int main (int argc, char* argv[])
 {
-    if (const auto exitCode = CommandLine::answer (juce::StringArray (argv + 1, argc - 1)))
+    juce::StringArray tokens;
+    for (int i = 1; i < argc; ++i)
+        tokens.add (juce::CharPointer_UTF8 (argv[i]));
+    if (const auto exitCode = CommandLine::answer (tokens))
         return *exitCode;
 
     // Without a display the toolkit takes the first one that it finds, which is somebody else's.
