@@ -19,7 +19,8 @@ endfunction()
 
 # zt_install_link(TARGET PATH): a symbolic link below the prefix.
 function(zt_install_link target path)
-    install(CODE "file(CREATE_LINK \"${target}\" \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/${path}\" SYMBOLIC)")
+    install(CODE "file(CREATE_LINK \"${target}\" \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/${path}\" SYMBOLIC)
+list(APPEND CMAKE_INSTALL_MANIFEST_FILES \"\${CMAKE_INSTALL_PREFIX}/${path}\")")
 endfunction()
 
 # zt_modules(VARIABLE FOLDER): all modules of the build that are made in a folder, or below it.

@@ -6,7 +6,7 @@
 namespace
 {
 // The usual reasons, where the mixer has no words of its own.
-constexpr auto disk = "The disk may be full, or its folder can't be written.";
+constexpr auto disk = "The name may be too long, the disk full, or its folder can't be written.";
 constexpr auto gone = "It may be gone already, or its folder can't be written.";
 
 constexpr struct
