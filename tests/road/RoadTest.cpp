@@ -124,3 +124,17 @@ TEST_F (PlugInsOnTheRoad, AChannelHasItsGainBackWhenItsPreampIsTakenOut)
     client.set (name, "\"\"");
     EXPECT_TRUE (eventually ([&] { return client.get (gain) == "29.0"; })) << client.get (gain);
 }
+
+TEST_F (PlugInsOnTheRoad, APastedPreampLeavesTheSwitchOfALineInputAlone)
+{
+    MixerClient client (engine.getPort());
+    const std::string line = "/devices/0/inputs/4";
+    client.set (line + "/Pad", "true");
+    client.set (input + "/preamps/0/effects/0/EffectName", "\"ZTK Sample Preamp\"");
+    client.set (input + "/FaderLevel", "-7.0");
+
+    client.ask ("post /CopyChannel {\"channelPath\": \"" + input + "\"}");
+    client.ask ("post /PasteChannel {\"channelPaths\": [\"" + line + "\"]}");
+    EXPECT_EQ ("-7.0", client.get (line + "/FaderLevel"));
+    EXPECT_EQ ("true", client.get (line + "/Pad"));
+}

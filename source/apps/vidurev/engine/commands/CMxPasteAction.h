@@ -15,7 +15,7 @@ public:
 private:
     const juce::String path;
     const ObjectState before;
-    const juce::XmlElement pasted;
+    juce::XmlElement pasted;
 };
 
 class CMxPasteChannelAction : public CMxPasteAction
