@@ -39,13 +39,12 @@ if(ZT_SANITIZE)
     add_link_options(-fsanitize=address,undefined)
 endif()
 
-# Without the first three settings a cached object is only found again in the folder that made it. The last one saves a
-# first build a tenth of its time: what a file includes is learned from the compiler, not by a run of its own.
+# Without these settings a cached object is only found again in the folder that made it.
 find_program(ZT_CCACHE ccache)
 if(ZT_CCACHE)
     set(CMAKE_CXX_COMPILER_LAUNCHER
         ${CMAKE_COMMAND} -E env CCACHE_NOHASHDIR=1 CCACHE_BASEDIR=${CMAKE_SOURCE_DIR}
-        CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1 CCACHE_DEPEND=1 ${ZT_CCACHE})
+        CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1 ${ZT_CCACHE})
 endif()
 
 find_package(Threads REQUIRED)
