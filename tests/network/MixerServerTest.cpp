@@ -333,3 +333,34 @@ TEST_F (MixerServer, OnlyWhatIsPlayedGoesOnWhileAQuestionIsOpen)
     EXPECT_EQ ("Kick", text (client.takeUpdate()["data"]));
     EXPECT_EQ ("Snare", text (client.takeUpdate()["data"]));
 }
+
+TEST_F (MixerServer, WhatIsKeptForAClientEndsWithIt)
+{
+    std::vector<int> ended;
+    ZTSrv_ClientRecords<int> sets ([&] (int count) { ended.push_back (count); });
+    std::uint64_t id = 0;
+    tree.input (0).SetPropertyChangeCallback (
+        kPropGain,
+        [] (DMixer::Property, const DMixer::PropValue&, void* context, DMixer::CMxObject*)
+        {
+            ++static_cast<ZTSrv_ClientRecords<int>*> (context)->get();
+            return DMixer::kStatusOk;
+        },
+        &sets, id);
+
+    auto other = std::make_unique<TestClient> (server.getBoundPort());
+    for (auto* setter : { &client, other.get(), &client })
+        setter->ask ("set /devices/0/inputs/0/Gain " + std::to_string (setter->getHandle()) + ".0");
+    client.ask ("set /devices/0/inputs/0/Gain 1.0");
+    tree.input (0).SetFloat (kPropGain, 2);
+    EXPECT_EQ (1, *sets.find()) << "what nobody asked for";
+
+    other->sendText ("set /devices/0/inputs/0/Gain 5.0"); // is still carried out
+    other.reset();
+    ASSERT_TRUE (waitUntil ([&] { return ! ended.empty(); }));
+    EXPECT_EQ (std::vector<int>{ 2 }, ended);
+
+    tree.input (0).RemovePropertyChangeCallback (kPropGain, id);
+    EXPECT_EQ (1, sets.take());
+    EXPECT_FALSE (sets.isEmpty()) << "the first client is still there";
+}

@@ -155,14 +155,14 @@ void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command
 
     TreeChanges::run (
         [self = juce::WeakReference<CMxNtwk_Server> (this),
-         socket = juce::WeakReference<Ntwk_Socket> (socket), command]() mutable
+         socket = juce::WeakReference<Ntwk_Socket> (socket), client = getClient (socket), command]() mutable
         {
             if (self == nullptr)
                 return;
             if (socket != nullptr)
                 self->ZTSrv_Server::commandReceived (socket, command);
             else
-                self->receiveSetOfGoneClient (Ntwk_SetCommand (&command));
+                self->receiveSetOfGoneClient (Ntwk_SetCommand (&command), client);
         });
 }
 

@@ -109,6 +109,7 @@ void PipeServerConnection::answer (const Header& header, Exchange exchange)
 
     // the client may leave while a session is loaded
     const juce::WeakReference<PipeServerConnection> self (this);
+    const ZTSrv_Client::StRequest request (mClient);
 
     if (command == std::end (cCommands))
         exchange.status = cUnknownCode;

@@ -2,6 +2,7 @@
 
 #include "engine/buses/StMetersWanted.h"
 #include "engine/model/CMxBase.h"
+#include "server/tree/ZTSrv_Client.h"
 #include "vocabulary/PipeConnection.h"
 
 #include <map>
@@ -85,6 +86,7 @@ private:
                                                               void* context);
 
     PipeServer& mServer;
+    const ZTSrv_Client::Ptr mClient = std::make_shared<ZTSrv_Client>();
     std::map<juce::uint64, std::unique_ptr<Registration>> mRegistrations;
     bool mHasBeenUsed = false;
     const juce::uint32 mStartTime;

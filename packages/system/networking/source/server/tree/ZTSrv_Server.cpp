@@ -12,6 +12,13 @@ constexpr int cMaxUserMessageBytes = 4096;
 
 ZTSrv_Server* gEngine = nullptr;
 
+/** All sockets of such a server. */
+struct ClientSocket : Ntwk_Socket
+{
+    using Ntwk_Socket::Ntwk_Socket;
+    const ZTSrv_Client::Ptr client = std::make_shared<ZTSrv_Client>();
+};
+
 juce::var makeObject() { return new juce::DynamicObject(); }
 
 juce::String withStatus (const char* text, int status)
@@ -59,7 +66,7 @@ ZTSrv_Server* ZTSrv_Server::get() { return gEngine; }
 
 Ntwk_Socket* ZTSrv_Server::createSocket (Ntwk_Client*, const Ntwk_ServerInfo*)
 {
-    return new Ntwk_Socket (*this, nullptr);
+    return new ClientSocket (*this, nullptr);
 }
 
 void ZTSrv_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command)
@@ -304,6 +311,7 @@ void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* send
 
     const juce::ScopedValueSetter<bool> inSet (mIsInSet, true);
     const StInSet setter (sender, &url);
+    const ZTSrv_Client::StRequest request (getClient (sender));
 
     // setting may show a dialog, and the client may be gone when it closes
     const juce::WeakReference<Ntwk_Socket> socket (sender);
@@ -328,10 +336,16 @@ void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* send
         sendErrorMessage (url, "Unable to resolve path for set.", sender);
 }
 
-void ZTSrv_Server::receiveSetOfGoneClient (const Ntwk_SetCommand& command)
+ZTSrv_Client::Ptr ZTSrv_Server::getClient (Ntwk_Socket* socket)
+{
+    return static_cast<ClientSocket*> (socket)->client;
+}
+
+void ZTSrv_Server::receiveSetOfGoneClient (const Ntwk_SetCommand& command, const ZTSrv_Client::Ptr& client)
 {
     const juce::ScopedValueSetter<bool> inSet (mIsInSet, true);
     const StInSet setter (nullptr, &command.getURL());
+    const ZTSrv_Client::StRequest request (client);
     ZTSrv_Property property = -1;
 
     if (auto* object = getMaps()->getObjectAndProperty (
@@ -365,6 +379,7 @@ void ZTSrv_Server::receivePost (const Ntwk_PostCommand& command, Ntwk_Socket* se
         return sendErrorMessage (url, "Unable to resolve path for set.", sender);
 
     const juce::WeakReference<Ntwk_Socket> socket (sender);
+    const ZTSrv_Client::StRequest request (getClient (sender));
     auto result = makeObject();
     const auto status = postCommand (object, name, arguments, result);
 

@@ -3,6 +3,7 @@
 #include "server/transport/Ntwk_Command.h"
 #include "server/transport/Ntwk_Server.h"
 #include "server/transport/Ntwk_Socket.h"
+#include "server/tree/ZTSrv_Client.h"
 #include "server/tree/ZTSrv_Maps.h"
 #include "server/tree/ZTSrv_Parameters.h"
 #include "server/tree/ZTSrv_PathCallbacks.h"
@@ -155,8 +156,11 @@ protected:
     /** The path without the first of the endings that it has. */
     static juce::String withoutEnding (const juce::String& path, std::initializer_list<const char*> endings);
 
-    /** For a set that was put off and whose sender has left meanwhile. */
-    void receiveSetOfGoneClient (const Ntwk_SetCommand& command);
+    /** Who is at the other end of the connection. */
+    static ZTSrv_Client::Ptr getClient (Ntwk_Socket* socket);
+
+    /** For a set that was put off and whose sender's connection has ended meanwhile. */
+    void receiveSetOfGoneClient (const Ntwk_SetCommand& command, const ZTSrv_Client::Ptr& client);
 
     /** Empties the queue into the subscribed sockets. */
     void SendUpdateQueue (UpdateQueue& queue, bool ignoreSleep);
