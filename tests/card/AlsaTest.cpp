@@ -9,6 +9,7 @@ namespace
 {
 constexpr unsigned int kOutputs = 46, kInputs = 32;
 constexpr unsigned int kVirtualOutput = 20, kVirtualInput = 18; // comes back
+constexpr unsigned int kLine1 = 2;                              // leaves as it is
 constexpr snd_pcm_uframes_t kFrames = 12000;
 
 int32_t sampleFor (size_t frame) { return int32_t (frame + 1) << 12; }
@@ -166,7 +167,7 @@ TEST_F (AlsaTest, TheCardPlaysAndRecordsFiles)
     for (uint64_t frame = 0; frame < 8000; ++frame)
     {
         uint32_t count = 1;
-        player->frames (frame, count)[0] = float (sampleFor (frame)) / 2147483648.0f;
+        player->frames (frame, count)[kLine1] = float (sampleFor (frame)) / 2147483648.0f;
         player->setEnd (frame + 1);
     }
     while (player->position() < 8000 && player->state() != ProgramStream::kGone)
@@ -176,15 +177,15 @@ TEST_F (AlsaTest, TheCardPlaysAndRecordsFiles)
     std::string error;
     const auto sound = CardSound::load (folder + ".wav", error);
     ASSERT_NE (sound, nullptr) << error;
-    EXPECT_EQ (sound->numChannels, kOutputs);
+    EXPECT_EQ (sound->numChannels, 24u);
     size_t first = 0;
-    while (first < sound->numFrames() && sound->sample (first, 0) == 0)
+    while (first < sound->numFrames() && sound->sample (first, kLine1) == 0)
         ++first;
     const int32_t offset =
-        (sound->sample (first, 0) >> 12) - 1; // the first frames may have been written too late
+        (sound->sample (first, kLine1) >> 12) - 1; // the first frames may have been written too late
     for (size_t frame = first; frame + offset < 7000 + first; ++frame)
     {
-        const int32_t sample = sound->sample (frame, 0);
+        const int32_t sample = sound->sample (frame, kLine1);
         ASSERT_TRUE (sample == 0 || sample == sampleFor (frame - first + size_t (offset))) << frame;
     }
 

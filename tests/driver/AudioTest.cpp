@@ -177,7 +177,7 @@ TEST_F (AudioTest, TheOperatingSystemPlaysAndRecords)
     ASSERT_NE (engine, nullptr);
     EXPECT_EQ (engine->numSampleFramesPerBuffer(), 8192u);
     EXPECT_EQ (engine->ChannelName (1, 17), "S/PDIF  L");
-    card->setInputLevel (3, false, 0);
+    card->setTestTone (3, 0);
     const auto player = startLocalStream (ProgramStream::kPlay, 46);
     const auto recorder = startLocalStream (ProgramStream::kRecord, 32);
     ASSERT_NE (player, nullptr);
@@ -338,7 +338,7 @@ TEST_F (AudioMixerTest, StreamsBothWaysAndAddsProgramsUp)
     EXPECT_EQ (mixer->SetBlockSize (300), 0); // does not fit the buffer a whole number of times
     EXPECT_EQ (addClient (299, 2).status, kZTK2ErrInvalidBuffer);
 
-    card->setInputLevel (0, false, 0);
+    card->setTestTone (0, 0);
     std::vector<CZTRef<CZTK2AudioMixerClient>> clients;
     int32_t* recorded = nullptr;
     for (const uint32_t flags : { 2u, 2u, 0u })

@@ -187,7 +187,7 @@ TEST_F (MixerTest, LevelsOfAMovedInputGoToBothDSPs)
 
 TEST_F (MixerTest, ReadbackIsCheckedAndKept)
 {
-    card->setInputLevel (0, false, 0.0);
+    card->setTestTone (0, 0.0);
     const Words block = readbackWhen ([] (const Words& words) { return words[1 + 8] >> 16 == 65535; });
     ASSERT_EQ (block.size(), 41u);
     uint32_t check = 0;
@@ -206,12 +206,14 @@ TEST_F (MixerTest, ReadbackIsCheckedAndKept)
 TEST_F (MixerTest, FaderMovesTheMonitorMeter)
 {
     for (uint32_t input = 0; input < 32; ++input)
-        card->setInputLevel (input, false, input == 5 ? -6.0 : -200.0);
+        card->setTestTone (input, input == 5 ? -6.0 : -200.0);
     const auto monitor = [] (const Words& words) { return words[1 + 18]; };
     const auto mixer = host.findService (kCorvaneID)->Device()->Query<CZTK2DeviceMixer>();
     EXPECT_EQ (monitor (readbackWhen ([&] (const Words& words) { return monitor (words) == 0; })), 0u);
     mixer->SetMixerBusParam (5, 0, 0, kUnity);
-    const uint32_t level = monitor (readbackWhen ([&] (const Words& words) { return monitor (words) != 0; }));
+    // It rises within some milliseconds, as all levels do.
+    const uint32_t level =
+        monitor (readbackWhen ([&] (const Words& words) { return monitor (words) >> 16 > 4095 / 2; }));
     EXPECT_NEAR (level >> 16, 4095 * 0.501, 2);
     EXPECT_EQ (level & 0xFFFF, 0u);
 }

@@ -13,7 +13,7 @@ struct Options
 {
     struct Card
     {
-        CardModel model;
+        const CardModel* model = nullptr;
         uint64_t hardwareID = CardControl::kDefaultHardwareID;
     };
     std::vector<Card> cards;
@@ -38,7 +38,8 @@ bool parseCard (const std::string& text, Options::Card& card)
         if (colon + 1 == text.size() || *end != 0)
             return false;
     }
-    return CardModel::find (text.substr (0, colon), card.model);
+    card.model = CardModel::find (text.substr (0, colon));
+    return card.model != nullptr;
 }
 
 bool parseOptions (int argc, char** argv, Options& options)
@@ -93,8 +94,8 @@ int main (int argc, char** argv)
     if (! host.isRunning())
         return fail ("the driver did not start");
     for (const Options::Card& card : options.cards)
-        if (host.plug (card.model, card.hardwareID) == nullptr)
-            return fail ("the driver did not take the card " + card.model.name);
+        if (host.plug (*card.model, card.hardwareID) == nullptr)
+            return fail ("the driver did not take the card " + card.model->name);
 
     UserClientServer server;
     std::string error;

@@ -23,6 +23,11 @@ constexpr uint32_t kInputLatency = 42;
 constexpr uint32_t info (uint32_t word) { return kAudioInfo + 4 * word; }
 } // namespace
 
+CardAudio::CardAudio (VirtualCard& ownerCard, CardMixer& cardMixer)
+    : card (ownerCard), streams (ownerCard.model(), cardMixer)
+{
+}
+
 void CardAudio::doorbell (uint32_t request)
 {
     const std::lock_guard<std::mutex> held (lock);
@@ -49,11 +54,8 @@ void CardAudio::run (Clock::time_point now)
     takeCLICommand();
     if (std::exchange (startWanted, false))
         startStreams();
-    if (! streams.isRunning())
-        return;
-    for (uint32_t input = 0; input < CardMixer::kNumInputs; ++input)
-        streams.setToneLevel (input, float (mixer.inputLevel (input, now)));
-    raiseStreamInterrupts();
+    if (streams.isRunning())
+        raiseStreamInterrupts();
 }
 
 // ---- the firmware's answers ----
@@ -97,12 +99,12 @@ void CardAudio::connect()
     }
 
     const auto writeChannels =
-        [this] (uint32_t block, uint32_t countWord, const std::vector<uint16_t>& channels)
+        [this] (uint32_t block, uint32_t countWord, const std::vector<CardModel::Channel>& channels)
     {
         card.set (block + 4 * countWord, uint32_t (channels.size()));
         for (uint32_t i = 0; i < channels.size(); i += 2)
             card.set (block + 4 * (kChannelsIDs + i / 2),
-                      channels[i] | (i + 1 < channels.size() ? uint32_t (channels[i + 1]) << 16 : 0));
+                      channels[i].id | (i + 1 < channels.size() ? uint32_t (channels[i + 1].id) << 16 : 0));
     };
     writeChannels (kAudioInputs, kChannelsInputCount, card.model().inputChannels);
     writeChannels (kAudioOutputs, kChannelsOutputCount, card.model().outputChannels);
@@ -177,24 +179,13 @@ CardStreamBuffer CardAudio::pinBuffer (uint32_t pageTable, uint32_t numChannels)
     return buffer;
 }
 
-/** Channels that exist inside the unit only come back on the inputs of the same name. */
 void CardAudio::startStreams()
 {
-    constexpr uint32_t virtualChannel = 7, monitor = 9;
     numFrames = std::min (card.get (kAudioBufferFrames), kAudioBufferSize) + 1;
     CardStreams::Format format;
-    format.sampleRate = sampleRate();
     format.numFrames = numFrames;
     format.outputs = pinBuffer (kAudioOutputPages, card.get (kAudioNumOutputs));
     format.inputs = pinBuffer (kAudioInputPages, card.get (kAudioNumInputs));
-    const auto& outputs = card.model().outputChannels;
-    for (const uint16_t input : card.model().inputChannels)
-    {
-        const auto found = std::find (outputs.begin(), outputs.end(), input);
-        const bool returns =
-            (input >> 8 == virtualChannel || input >> 8 == monitor) && found != outputs.end();
-        format.returns.push_back (returns ? uint32_t (found - outputs.begin()) : CardStreams::kNoChannel);
-    }
     lastRound = lastPeriod = 0;
     streams.start (std::move (format));
 }

@@ -16,7 +16,7 @@ class CardAudio
 public:
     using Clock = std::chrono::steady_clock;
 
-    CardAudio (VirtualCard& ownerCard, const CardMixer& cardMixer) : card (ownerCard), mixer (cardMixer) {}
+    CardAudio (VirtualCard& ownerCard, CardMixer& cardMixer);
 
     /** From the card's register access: something was written to the audio registers. */
     void doorbell (uint32_t request);
@@ -50,7 +50,6 @@ private:
     void raiseStreamInterrupts();
 
     VirtualCard& card;
-    const CardMixer& mixer;
 
     mutable std::mutex lock; // guards the rest
     std::deque<uint32_t> requests;

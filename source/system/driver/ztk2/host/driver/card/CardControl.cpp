@@ -49,10 +49,9 @@ const CardControl::Command CardControl::commands[] = {
       "somebody turns the unit's own controls" },
     { "freeze", "HWID DSP", 3, 3, &CardControl::freeze, "a DSP takes nothing any more" },
     { "thaw", "HWID DSP", 3, 3, &CardControl::thaw, "it goes on" },
-    { "feed", "HWID FILE|off", 3, 3, &CardControl::feed,
-      "lays a WAV file with 32-bit samples on the inputs, over and over" },
+    { "feed", "HWID FILE|off", 3, 3, &CardControl::feed, "lays a WAV file on the inputs, over and over" },
     { "record", "HWID FILE|off", 3, 3, &CardControl::record,
-      "writes what leaves the outputs to such a file, while programs play" },
+      "writes what leaves the 24 outputs to such a file" },
     { "help", "", 1, 1, &CardControl::help, "this list" },
 };
 
@@ -85,13 +84,13 @@ std::string CardControl::help (const Words&)
 
 std::string CardControl::plug (const Words& words)
 {
-    CardModel model;
+    const CardModel* const model = CardModel::find (words[1]);
     uint64_t id = kDefaultHardwareID;
-    if (! CardModel::find (words[1], model))
+    if (model == nullptr)
         return "error: there is no card named " + words[1] + "\n";
     if (words.size() > 2 && ! parseHex (words[2], id))
         return "error: not a hardware id: " + words[2] + "\n";
-    return host.plug (model, id) != nullptr ? "" : "error: the driver did not take the card\n";
+    return host.plug (*model, id) != nullptr ? "" : "error: the driver did not take the card\n";
 }
 
 std::string CardControl::unplug (const Words& words)
@@ -156,7 +155,10 @@ std::string CardControl::level (const Words& words)
     const auto card = findCard (host, words[1]);
     if (card == nullptr)
         return kNoCard;
-    card->setInputLevel (number (words[2]), words[3] == "off", std::strtod (words[3].c_str(), nullptr));
+    if (words[3] == "off")
+        card->clearTestTone (number (words[2]));
+    else
+        card->setTestTone (number (words[2]), std::strtod (words[3].c_str(), nullptr));
     return {};
 }
 
@@ -192,7 +194,7 @@ std::string CardControl::feed (const Words& words)
     std::string error;
     const auto sound = words[2] != "off" ? CardSound::load (words[2], error) : nullptr;
     if (error.empty())
-        card->audioSide().cardStreams().feed (sound);
+        card->audioSide().cardStreams().cardSockets().feed (sound);
     return error.empty() ? "" : "error: " + error + "\n";
 }
 
@@ -205,10 +207,10 @@ std::string CardControl::record (const Words& words)
     std::shared_ptr<CardRecorder> recorder;
     if (words[2] != "off")
         recorder = CardRecorder::create (words[2], card->audioSide().sampleRate(),
-                                         uint32_t (card->model().outputChannels.size()), error);
+                                         uint32_t (card->model().outputSockets.size()), error);
     if (! error.empty())
         return "error: " + error + "\n";
-    const auto former = card->audioSide().cardStreams().record (std::move (recorder));
+    const auto former = card->audioSide().cardStreams().cardSockets().record (std::move (recorder));
     const uint64_t numLost = former != nullptr ? former->numLostFrames() : 0;
     return numLost == 0 ? "" : "error: the disk was too slow for " + std::to_string (numLost) + " frames\n";
 }

@@ -35,6 +35,7 @@ enum Code : uint32_t
     kProcessChain = 0x19,
     kBusEnable = 0x1C,
     kLevel = 0x1D,
+    kInputParam = 0x1E,
     kLastCode = 0x23
 };
 
@@ -240,8 +241,11 @@ void CardDSP::execute (const Words& command)
         case kLevel:
             mixer.setLevel (index, word (1), word (2) & 0xFFFFFF, word (2) >> 24, word (3));
             break;
+        case kInputParam:
+            mixer.setInputParam (index, word (1), word (2), word (3));
+            break;
         default:
-            break; // nothing that shows outside the DSP: scales, routes and spans of the mixer, for example
+            break; // nothing that shows outside the DSP
     }
 }
 

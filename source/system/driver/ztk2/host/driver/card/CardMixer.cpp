@@ -13,6 +13,7 @@ namespace
 constexpr uint32_t kNumWords = 40;
 constexpr uint32_t kInputFullScale = 65535;
 constexpr uint32_t kBusFullScale = 4095;
+constexpr uint32_t kFirstVirtualInput = 24;
 constexpr uint32_t kTemperature = 41; // degrees
 constexpr uint32_t kClockReported = 1u << 30;
 constexpr uint32_t kClockLocked = 1u << 31;
@@ -38,13 +39,23 @@ constexpr Echo echoes[] = { { kZTK2ReadSwitches, 0 },
                             { kZTK2ReadCleanOutputKnobs + kZTK2KnobWordsOfNextInputs, 27 },
                             { kZTK2ReadSelectedKnobs, 23 },
                             { kZTK2ReadSelectedKnobs2, 31 } };
+
+void setBits (DeviceMixerSettings::Words& words, uint32_t word, uint32_t mask, uint32_t value)
+{
+    words.values[word] = (words.values[word] & ~mask) | (value & mask);
+    words.known[word] |= mask;
+}
+
+/** Left in the high half, right in the low one. */
+uint32_t levelWord (float left, float right, uint32_t fullScale)
+{
+    const auto level = [fullScale] (float peak)
+    { return uint32_t (std::min (peak, 1.0f) * float (fullScale) + 0.5f); };
+    return level (left) << 16 | level (right);
+}
 } // namespace
 
-CardMixer::CardMixer (VirtualCard& ownerCard) : card (ownerCard)
-{
-    std::fill (std::begin (busEnabled), std::end (busEnabled), true);
-    std::fill (std::begin (automaticLevel), std::end (automaticLevel), true);
-}
+CardMixer::CardMixer (VirtualCard& ownerCard) : card (ownerCard) {}
 
 void CardMixer::run (Clock::time_point now)
 {
@@ -63,6 +74,7 @@ void CardMixer::run (Clock::time_point now)
             card.set (kRegMixerWindow + kMixerConsumedSequence, hostSequence);
         }
     }
+    publishFactors();
     if (now - lastReadback >= kReadbackInterval && card.get (kRegMixerWindow + kMixerReadbackReady) == 0)
     {
         writeReadback (now);
@@ -78,26 +90,40 @@ void CardMixer::applySettings()
         const uint32_t high = card.get (kRegMixerWindow + PcieMixerSetting (word) + 4);
         const uint32_t mask = low >> 16 | (high & 0xFFFF0000);
         const uint32_t value = (low & 0xFFFF) | high << 16;
-        settings[word] = (settings[word] & ~mask) | (value & mask);
+        setBits (settings.words, word, mask, value);
     }
+    isChanged = true;
+}
+
+void CardMixer::publishFactors()
+{
+    const uint32_t sampleRate = card.audioSide().sampleRate();
+    if (! isChanged && sampleRate == settings.sampleRate)
+        return;
+    settings.sampleRate = sampleRate;
+    published.publish (std::make_unique<CardFactors> (card.model(), settings));
+    isChanged = false;
 }
 
 void CardMixer::writeReadback (Clock::time_point now)
 {
     uint32_t words[kNumWords] = {};
     for (const Echo& echo : echoes)
-        words[echo.word] = settings[echo.setting];
+        words[echo.word] = settings.words.values[echo.setting];
     words[kZTK2ReadUnit] |= kClockReported | kClockLocked;
 
-    for (uint32_t input = 0; input < kNumInputs; ++input)
-    {
-        const auto level = uint32_t (toneLevel (input, now) * kInputFullScale);
-        words[ZTK2InputLevelWord (input)] |= input % 2 == 0 ? level << 16 : level;
-    }
+    const auto pair = [this] (uint32_t input, uint32_t fullScale)
+    { return levelWord (sound.takeInputPeak (input), sound.takeInputPeak (input + 1), fullScale); };
+    for (const CardSignal socket : card.model().inputSockets)
+        if (socket.index % 2 == 0)
+            words[ZTK2InputLevelWord (socket.index)] = pair (socket.index, kInputFullScale);
+    for (uint32_t input = kFirstVirtualInput; input < kNumInputs; input += 2)
+        words[ZTK2InputLevelWord (input)] = pair (input, kInputFullScale);
     words[kZTK2ReadTemperature] = (words[kZTK2ReadTemperature] & ~0xFF00u) | kTemperature << 8;
-    words[kZTK2ReadMonitorLevel] = busLevels (0, now);
-    words[kZTK2ReadAux1Level] = busLevels (1, now);
-    words[kZTK2ReadAux2Level] = busLevels (2, now);
+    words[kZTK2ReadMonitorLevel] =
+        levelWord (sound.takeMonitorPeak (0), sound.takeMonitorPeak (1), kBusFullScale);
+    words[kZTK2ReadAux1Level] = pair (CardBuses::auxReturns[0], kBusFullScale);
+    words[kZTK2ReadAux2Level] = pair (CardBuses::auxReturns[1], kBusFullScale);
 
     const auto checkWord = [&words]
     {
@@ -116,50 +142,34 @@ void CardMixer::writeReadback (Clock::time_point now)
     card.set (kRegMixerWindow + kMixerReadbackReady, 1);
 }
 
-/** Left in the high half, right in the low one. */
-uint32_t CardMixer::busLevels (uint32_t bus, Clock::time_point now) const
-{
-    uint32_t result = 0;
-    for (uint32_t side = 0; side < 2; ++side)
-    {
-        double sum = 0;
-        for (uint32_t input = 0; input < kNumInputs && busEnabled[bus]; ++input)
-            sum += toneLevel (input, now) * std::abs (levels[input][bus][side]);
-        const auto level = uint32_t (std::min (sum, 1.0) * kBusFullScale);
-        result |= side == 0 ? level << 16 : level;
-    }
-    return result;
-}
+// ---- what is set ----
 
-double CardMixer::inputLevel (uint32_t input, Clock::time_point now) const
+template <class Change>
+void CardMixer::change (Change&& apply)
 {
     const std::lock_guard<std::mutex> held (lock);
-    return toneLevel (input, now);
+    apply();
+    isChanged = true;
 }
 
-double CardMixer::toneLevel (uint32_t input, Clock::time_point now) const
+void CardMixer::setTestTone (uint32_t input, double decibels)
 {
-    if (! automaticLevel[input])
-        return fixedLevel[input];
-    const double seconds = std::chrono::duration<double> (now - start).count();
-    const double decibels = -30 + 15 * std::sin (seconds * (1.5 + 0.1 * input) + input);
-    return std::pow (10.0, decibels / 20);
+    if (input < kNumInputs)
+        change (
+            [&]
+            { settings.inputs[input].testTone = float (std::min (std::pow (10.0, decibels / 20), 1.0)); });
 }
 
-void CardMixer::setInputLevel (uint32_t input, bool automatic, double decibels)
+void CardMixer::clearTestTone (uint32_t input)
 {
-    const std::lock_guard<std::mutex> held (lock);
-    if (input >= kNumInputs)
-        return;
-    automaticLevel[input] = automatic;
-    fixedLevel[input] = std::min (std::pow (10.0, decibels / 20), 1.0);
+    if (input < kNumInputs)
+        change ([&] { settings.inputs[input].testTone = CardSettings::Input().testTone; });
 }
 
 void CardMixer::turnPanel (uint32_t setting, uint32_t mask, uint32_t value)
 {
-    const std::lock_guard<std::mutex> held (lock);
     if (setting < kNumSettings)
-        settings[setting] = (settings[setting] & ~mask) | (value & mask);
+        change ([&] { setBits (settings.words, setting, mask, value); });
 }
 
 void CardMixer::setSettingsDelay (std::chrono::milliseconds delay)
@@ -170,16 +180,38 @@ void CardMixer::setSettingsDelay (std::chrono::milliseconds delay)
 
 void CardMixer::setBusEnabled (uint32_t bus, bool enabled)
 {
-    const std::lock_guard<std::mutex> held (lock);
     if (bus < kNumBuses)
-        busEnabled[bus] = enabled;
+        change ([&] { settings.busEnabled[bus] = enabled; });
 }
+
+namespace
+{
+float toFloat (uint32_t bits)
+{
+    float value;
+    std::memcpy (&value, &bits, sizeof (value));
+    return value;
+}
+} // namespace
 
 void CardMixer::setLevel (uint32_t dsp, uint32_t input, uint32_t bus, uint32_t side, uint32_t levelBits)
 {
-    const std::lock_guard<std::mutex> held (lock);
-    float level;
-    std::memcpy (&level, &levelBits, sizeof (level));
+    const float level = toFloat (levelBits);
     if (dsp == 0 && input < kNumInputs && bus < kNumBuses && side < 2 && std::isfinite (level))
-        levels[input][bus][side] = level;
+        change ([&] { settings.inputs[input].levels[bus][side] = level; });
+}
+
+/** Where a strip goes on, only its own DSP is told. */
+void CardMixer::setInputParam (uint32_t dsp, uint32_t input, uint32_t kind, uint32_t value)
+{
+    constexpr uint32_t scale = 5, route = 7, span = 8, spanTarget = 0x3F;
+    if (input >= kNumInputs)
+        return;
+    CardSettings::Input& set = settings.inputs[input];
+    if (kind == span)
+        change ([&] { set.span = value & spanTarget; });
+    else if (dsp == 0 && kind == route)
+        change ([&] { set.route = value; });
+    else if (dsp == 0 && kind == scale && std::isfinite (toFloat (value)))
+        change ([&] { set.scale = toFloat (value); });
 }

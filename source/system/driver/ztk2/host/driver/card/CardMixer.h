@@ -1,20 +1,21 @@
 #pragma once
 
+#include "driver/card/CardDesk.h"
+#include "driver/common/CZTPublished.h"
 #include <chrono>
-#include <cstdint>
 #include <mutex>
 
 class VirtualCard;
 
-/** The mixer of the card: takes over setting words, shows them on its front panel, and reports levels of test
-    tones that run through the faders. */
+/** The control side of the card's mixer: takes over setting words and messages, shows them on its front panel, hands them
+    to the sound as factors, and reports the levels. */
 class CardMixer
 {
 public:
     using Clock = std::chrono::steady_clock;
-    static constexpr uint32_t kNumInputs = 32;
-    static constexpr uint32_t kNumBuses = 7;
-    static constexpr uint32_t kNumSettings = 35;
+    static constexpr uint32_t kNumInputs = CardSignal::kNumInputs;
+    static constexpr uint32_t kNumBuses = CardSettings::kNumBuses;
+    static constexpr uint32_t kNumSettings = CZTK2DeviceMixer::kNumSettings;
 
     explicit CardMixer (VirtualCard& ownerCard);
 
@@ -26,34 +27,38 @@ public:
 
     /** DSP 0 mixes all inputs; the other DSPs get their share of messages too. */
     void setLevel (uint32_t dsp, uint32_t input, uint32_t bus, uint32_t side, uint32_t levelBits);
+    void setInputParam (uint32_t dsp, uint32_t input, uint32_t kind, uint32_t value);
 
-    /** The level of a hardware input's test tone, or back to one that moves by itself. */
-    void setInputLevel (uint32_t input, bool automatic, double decibels);
+    /** A test tone in the place of what lies on a hardware input. */
+    void setTestTone (uint32_t input, double decibels);
+    void clearTestTone (uint32_t input);
 
     /** Changes the masked bits of a setting word as the front panel does. */
     void turnPanel (uint32_t setting, uint32_t mask, uint32_t value);
 
-    /** From 0 to 1. */
-    double inputLevel (uint32_t input, Clock::time_point now) const;
     void setSettingsDelay (std::chrono::milliseconds delay);
+
+    // ---- for the thread that moves the samples ----
+
+    const CZTPublished<CardFactors>& factors() const { return published; }
+    CardDesk& desk() { return sound; }
 
 private:
     void applySettings();
     void writeReadback (Clock::time_point now);
-    double toneLevel (uint32_t input, Clock::time_point now) const;
-    uint32_t busLevels (uint32_t bus, Clock::time_point now) const;
+    void publishFactors();
+    template <class Change>
+    void change (Change&& apply);
 
     VirtualCard& card;
+    CardDesk sound;
+    CZTPublished<CardFactors> published;
 
     mutable std::mutex lock; // guards the rest
-    uint32_t settings[kNumSettings] = {};
+    CardSettings settings;
+    bool isChanged = true;
     std::chrono::milliseconds settingsDelay{ 0 };
     uint32_t announcedSequence = 0;
     Clock::time_point announcedAt;
     Clock::time_point lastReadback;
-    const Clock::time_point start = Clock::now();
-    float levels[kNumInputs][kNumBuses][2] = {};
-    bool busEnabled[kNumBuses];
-    bool automaticLevel[kNumInputs];
-    double fixedLevel[kNumInputs] = {};
 };

@@ -1,27 +1,63 @@
 #pragma once
 
-#include <cstdint>
+#include "interface/ZTK2Models.h"
 #include <string>
 #include <vector>
+
+/** A signal of a card's mixer: one of its inputs or outputs, by the numbers that its driver has for them. */
+struct CardSignal
+{
+    static constexpr uint32_t kNumInputs = 32, kNumOutputs = 32;
+    static constexpr uint32_t kCount = kNumInputs + kNumOutputs;
+
+    static constexpr CardSignal input (uint32_t number) { return { uint8_t (number) }; }
+    static constexpr CardSignal output (uint32_t number) { return { uint8_t (kNumInputs + number) }; }
+    static constexpr CardSignal none() { return { uint8_t (kCount) }; }
+
+    constexpr bool exists() const { return index < kCount; }
+    constexpr bool operator== (CardSignal other) const { return index == other.index; }
+    constexpr bool operator!= (CardSignal other) const { return index != other.index; }
+
+    uint8_t index = kCount; // inputs first
+};
 
 /** What makes one kind of card different from another. */
 struct CardModel
 {
+    /** A channel between programs and the card, and what of the mixer it leads to or comes from. */
+    struct Channel
+    {
+        uint16_t id;
+        CardSignal signal;
+    };
+
+    /** The line outputs that can take the place of the monitors. */
+    static constexpr uint32_t kNumAlternates = 2;
+
     std::string name;
+    ZTK2DeviceType type = kZTK2Corvane;
     uint16_t deviceID = 2;
     uint16_t subsystem = 2;
     uint32_t fpgaRevision = 0x81090020;
     uint32_t descriptor = 0x80100410;
     std::string serial = "ZTA0202400001700";
     uint32_t firmwareVersion = 0x090D0014;
-    std::vector<uint16_t> inputChannels;
-    std::vector<uint16_t> outputChannels;
+    std::vector<Channel> inputChannels;  ///< that programs record
+    std::vector<Channel> outputChannels; ///< that programs play
+    std::vector<CardSignal> inputSockets, outputSockets;
+    std::vector<CardSignal> silentAtHighRates;
+    uint32_t alternates[kNumAlternates] = { 8, 10 }; ///< the left output of each pair
 
     uint32_t numDSPs() const { return descriptor >> 8 & 0xFF; }
+
+    /** The driver's mixer on it. */
+    const ZTK2Model::Mixer& mixer() const { return ZTK2Models::Find (type)->mixer; }
+    bool hasPreamp (uint32_t input) const { return int32_t (input) <= mixer().lastPreampInput; }
 
     /** The interface with 4 DSPs. */
     static CardModel corvane();
 
-    /** The model that people call by this name; false when there is none. */
-    static bool find (const std::string& name, CardModel& model);
+    /** The model that people call by this name, or that the driver reports as that type; null when there is none. */
+    static const CardModel* find (const std::string& name);
+    static const CardModel* find (ZTK2DeviceType type);
 };

@@ -1,7 +1,8 @@
 #include "driver/card/CardStreams.h"
 
+#include "driver/card/CardMixer.h"
+#include "driver/card/CardSamples.h"
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <pthread.h>
 
@@ -25,8 +26,10 @@ void CardStreamBuffer::copy (uint64_t firstFrame, uint32_t numFrames, int32_t* s
     }
 }
 
-CardStreams::CardStreams()
+CardStreams::CardStreams (const CardModel& cardModel, CardMixer& cardMixer)
+    : model (cardModel), mixer (cardMixer), sockets (cardModel)
 {
+    ::sem_init (&started, 0, 0);
     thread = std::thread (
         [this]
         {
@@ -41,49 +44,26 @@ CardStreams::CardStreams()
 CardStreams::~CardStreams()
 {
     stop();
-    {
-        const std::lock_guard<std::mutex> held (lock);
-        ending = true;
-    }
-    changed.notify_all();
+    ending = true;
+    ::sem_post (&started);
     thread.join();
+    ::sem_destroy (&started);
 }
 
 void CardStreams::start (Format newFormat)
 {
     stop();
-    const std::lock_guard<std::mutex> held (lock);
-    format = std::move (newFormat);
-    sampleRate = format.sampleRate;
-    numMoved = 0;
-    running = ! format.outputs.pages.empty() && ! format.inputs.pages.empty();
-    changed.notify_all();
+    running = newFormat.streams();
+    format.publish (std::make_unique<Format> (std::move (newFormat)));
+    ::sem_post (&started);
 }
 
+/** Afterwards the card reaches for the computer's memory no more. */
 void CardStreams::stop()
 {
     running = false;
-    while (moving)
-        std::this_thread::sleep_for (std::chrono::microseconds (20));
+    format.publish (std::make_unique<Format>());
     numMoved = 0;
-}
-
-void CardStreams::feed (std::shared_ptr<const CardSound> sound)
-{
-    const std::lock_guard<std::mutex> held (socketLock);
-    auto changedSockets = std::make_unique<Sockets> (*sockets.read());
-    changedSockets->sound = std::move (sound);
-    changedSockets->soundStart = numHeard;
-    sockets.publish (std::move (changedSockets));
-}
-
-std::shared_ptr<CardRecorder> CardStreams::record (std::shared_ptr<CardRecorder> recorder)
-{
-    const std::lock_guard<std::mutex> held (socketLock);
-    auto changedSockets = std::make_unique<Sockets> (*sockets.read());
-    std::swap (changedSockets->recorder, recorder);
-    sockets.publish (std::move (changedSockets));
-    return recorder;
 }
 
 // ---- the thread ----
@@ -91,78 +71,80 @@ std::shared_ptr<CardRecorder> CardStreams::record (std::shared_ptr<CardRecorder>
 void CardStreams::run()
 {
     constexpr uint32_t maxLateSteps = 2;
-    std::unique_lock<std::mutex> held (lock);
+    CardSample::flushTinyNumbers();
+    Clock::time_point next = Clock::now();
     while (! ending)
     {
-        if (! running)
-        {
-            changed.wait (held, [this] { return ending || running; });
-            continue;
-        }
-        held.unlock();
-        Clock::time_point next = Clock::now();
-        while (running)
-        {
-            moving = true;
-            const uint32_t step = stepFrames();
-            const auto duration = std::chrono::nanoseconds (uint64_t (step) * 1000000000 / sampleRate);
-            if (running)
-            {
-                move (numMoved, step);
-                numMoved += step;
-                numHeard += step;
-            }
-            moving = false;
-            next = std::max (next + duration, Clock::now() - maxLateSteps * duration);
-            std::this_thread::sleep_until (next);
-        }
-        held.lock();
+        const uint32_t rate = sampleRate;
+        const auto duration = std::chrono::nanoseconds (uint64_t (move()) * 1000000000 / rate);
+        next = std::max (next + duration, Clock::now() - maxLateSteps * duration);
+        const auto time = next.time_since_epoch();
+        const auto seconds = std::chrono::duration_cast<std::chrono::seconds> (time);
+        const timespec until{ seconds.count(), std::chrono::nanoseconds (time - seconds).count() };
+        if (::sem_clockwait (&started, CLOCK_MONOTONIC, &until) == 0)
+            next = Clock::now(); // the first program doesn't wait for the end of a long step
     }
 }
 
-void CardStreams::move (uint64_t firstFrame, uint32_t numFrames)
+/** Short steps while a program listens, long ones to save power. */
+uint32_t CardStreams::move()
 {
-    const uint64_t first = firstFrame % format.numFrames;
-    const auto beforeEnd = uint32_t (std::min<uint64_t> (numFrames, format.numFrames - first));
-    const auto forBoth = [&] (const CardStreamBuffer& buffer, int32_t* samples, bool toComputer)
-    {
-        buffer.copy (first, beforeEnd, samples, toComputer);
-        buffer.copy (0, numFrames - beforeEnd, samples + size_t (beforeEnd) * buffer.numChannels, toComputer);
-    };
-    forBoth (format.outputs, outputs.data(), false);
-    const int32_t* const last = outputs.data() + size_t (numFrames - 1) * format.outputs.numChannels;
-    for (uint32_t channel = 0; channel < format.outputs.numChannels; ++channel)
-        lastOutputs[channel] = last[channel];
-
-    const auto current = sockets.read();
-    if (current->recorder != nullptr)
-        current->recorder->write (outputs.data(), numFrames, format.outputs.numChannels);
-    fillInputs (*current, firstFrame, numFrames);
-    forBoth (format.inputs, inputs.data(), true);
+    constexpr uint32_t shortStep = 16, longStep = 128;
+    CardDesk& desk = mixer.desk();
+    const auto current = format.read();
+    const uint32_t rate = sampleRate;
+    const uint32_t numFrames =
+        (current->streams() ? shortStep : longStep) * std::clamp (rate / 44100, 1u, 4u);
+    desk.clearInputs (numFrames);
+    sockets.fillInputs (desk, numFrames);
+    if (current->streams())
+        takePlayed (*current, numFrames);
+    desk.process (*mixer.factors().read(), numFrames, rate);
+    sockets.takeOutputs (desk, numFrames);
+    if (! current->streams())
+        return numFrames;
+    giveRecorded (*current, numFrames);
+    numMoved += numFrames;
+    return numFrames;
 }
 
-void CardStreams::fillInputs (const Sockets& current, uint64_t firstFrame, uint32_t numFrames)
+void CardStreams::copy (const CardStreamBuffer& buffer, uint32_t bufferFrames, uint32_t numFrames,
+                        bool toComputer)
 {
-    constexpr uint32_t numTones = 8;
-    constexpr double toneStep = 0.0627;
-    const CardSound* const sound = current.sound.get();
-    const uint64_t soundFrame = numHeard - current.soundStart;
-    const uint32_t numInputs = format.inputs.numChannels;
-    for (uint32_t i = 0; i < numFrames; ++i)
-    {
-        double tones[numTones];
-        for (uint32_t tone = 0; tone < numTones; ++tone)
-            tones[tone] = std::sin (double (firstFrame + i) * toneStep * (1 + tone)) * 0x7FFFFFFF;
-        for (uint32_t channel = 0; channel < numInputs; ++channel)
+    const uint64_t first = numMoved % bufferFrames;
+    const auto beforeEnd = uint32_t (std::min<uint64_t> (numFrames, bufferFrames - first));
+    buffer.copy (first, beforeEnd, samples.data(), toComputer);
+    buffer.copy (0, numFrames - beforeEnd, samples.data() + size_t (beforeEnd) * buffer.numChannels,
+                 toComputer);
+}
+
+void CardStreams::takePlayed (const Format& current, uint32_t numFrames)
+{
+    const uint32_t numChannels = current.outputs.numChannels;
+    copy (current.outputs, current.numFrames, numFrames, false);
+    for (uint32_t channel = 0; channel < numChannels; ++channel)
+        lastOutputs[channel] = samples[size_t (numFrames - 1) * numChannels + channel];
+    for (uint32_t channel = 0; channel < std::min<size_t> (numChannels, model.outputChannels.size());
+         ++channel)
+        if (const CardSignal signal = model.outputChannels[channel].signal; signal.exists())
         {
-            int32_t& sample = inputs[size_t (i) * numInputs + channel];
-            const uint32_t source = channel < format.returns.size() ? format.returns[channel] : kNoChannel;
-            if (sound != nullptr && channel < sound->numChannels)
-                sample = sound->sample (soundFrame + i, channel);
-            else if (source < format.outputs.numChannels)
-                sample = outputs[size_t (i) * format.outputs.numChannels + source];
-            else
-                sample = int32_t (toneLevels[channel % kNumTones] * tones[channel % numTones]);
+            float* const to = mixer.desk().played (signal);
+            for (uint32_t i = 0; i < numFrames; ++i)
+                to[i] = CardSample::toFloat (samples[size_t (i) * numChannels + channel]);
         }
+}
+
+void CardStreams::giveRecorded (const Format& current, uint32_t numFrames)
+{
+    const uint32_t numChannels = current.inputs.numChannels;
+    for (uint32_t channel = 0; channel < numChannels; ++channel)
+    {
+        const float* const from = channel < model.inputChannels.size()
+                                      ? mixer.desk().recorded (model.inputChannels[channel].signal)
+                                      : nullptr;
+        for (uint32_t i = 0; i < numFrames; ++i)
+            samples[size_t (i) * numChannels + channel] =
+                from != nullptr ? CardSample::fromFloat (from[i]) : 0;
     }
+    copy (current.inputs, current.numFrames, numFrames, true);
 }

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "driver/card/CardSound.h"
-#include "driver/common/CZTPublished.h"
+#include "driver/card/CardSockets.h"
 #include <array>
-#include <atomic>
 #include <chrono>
-#include <condition_variable>
-#include <mutex>
+#include <semaphore.h>
+#include <thread>
+
+class CardMixer;
 
 /** A buffer in the computer's memory, page by page, as the card reaches it while the transport runs. */
 struct CardStreamBuffer
@@ -25,8 +25,9 @@ struct CardStreamBuffer
     void copy (uint64_t firstFrame, uint32_t numFrames, int32_t* samples, bool toComputer) const;
 };
 
-/** The crystal and the converters of the card. A thread of their own moves samples between the card's sockets and the
-    two buffers in the computer's memory, a few at a time, and waits for nobody.
+/** The crystal and the converters of the card. A thread of their own moves samples between the card's mixer, its sockets
+    and, while a program streams, the two buffers in the computer's memory. It moves a few at a time, and waits for
+    nobody.
 
     A thread is no crystal: on a machine that is too busy it comes late, and then the card's time stands still instead of
     jumping, as no real one would.
@@ -39,16 +40,13 @@ public:
 
     struct Format
     {
-        uint32_t sampleRate = 44100;
         uint32_t numFrames = 1; // of both buffers
         CardStreamBuffer outputs, inputs;
 
-        /** For each input the output that comes back on it, or kNoChannel. */
-        std::vector<uint32_t> returns;
+        bool streams() const { return ! outputs.pages.empty() && ! inputs.pages.empty(); }
     };
-    static constexpr uint32_t kNoChannel = 0xFFFFFFFF;
 
-    CardStreams();
+    CardStreams (const CardModel& cardModel, CardMixer& cardMixer);
     ~CardStreams();
 
     void start (Format newFormat);
@@ -59,46 +57,28 @@ public:
     /** All frames before this one have been moved since the start. */
     uint64_t framesMoved() const { return numMoved; }
 
-    /** Of an input's test tone, from 0 to 1. */
-    void setToneLevel (uint32_t input, float level) { toneLevels[input % kNumTones] = level; }
-
-    /** What lies on the sockets; null for nothing. A sound starts again at its end. */
-    void feed (std::shared_ptr<const CardSound> sound);
-    std::shared_ptr<CardRecorder> record (std::shared_ptr<CardRecorder> recorder); // returns the former one
+    CardSockets& cardSockets() { return sockets; }
 
     int32_t lastOutputSample (uint32_t channel) const { return lastOutputs[channel % kMaxChannels]; }
 
 private:
-    static constexpr uint32_t kMaxStep = 128;
-    static constexpr uint32_t kNumTones = 32;
-
-    struct Sockets
-    {
-        std::shared_ptr<const CardSound> sound;
-        std::shared_ptr<CardRecorder> recorder;
-        uint64_t soundStart = 0;
-    };
-
     void run();
-    uint32_t stepFrames() const { return 16 * std::max (sampleRate / 44100, 1u); }
-    void move (uint64_t firstFrame, uint32_t numFrames);
-    void fillInputs (const Sockets& sockets, uint64_t firstFrame, uint32_t numFrames);
+    uint32_t move();
+    void takePlayed (const Format&, uint32_t numFrames);
+    void giveRecorded (const Format&, uint32_t numFrames);
+    void copy (const CardStreamBuffer&, uint32_t bufferFrames, uint32_t numFrames, bool toComputer);
 
-    std::mutex lock; // guards the start and the stop
-    std::condition_variable changed;
-    bool ending = false;
-    std::atomic<bool> running{ false }, moving{ false };
+    const CardModel& model;
+    CardMixer& mixer;
+    CardSockets sockets;
 
+    std::atomic<bool> ending{ false }, running{ false };
     std::atomic<uint32_t> sampleRate{ 44100 };
     std::atomic<uint64_t> numMoved{ 0 };
-    std::atomic<uint64_t> numHeard{ 0 }; // since the card was made
-    std::atomic<float> toneLevels[kNumTones] = {};
     std::atomic<int32_t> lastOutputs[kMaxChannels] = {};
+    CZTPublished<Format> format;
+    sem_t started; // ends a long wait
 
-    std::mutex socketLock; // one change at a time
-    CZTPublished<Sockets> sockets;
-
-    Format format; // the thread's own while it runs
-    std::array<int32_t, kMaxStep * kMaxChannels> outputs, inputs;
+    std::array<int32_t, size_t (CardDesk::kMaxFrames) * kMaxChannels> samples; // the thread's own
     std::thread thread;
 };

@@ -43,7 +43,8 @@ VirtualCard::VirtualCard (const CardModel& newModel, uint64_t hardwareID)
     }
     dmaThread = std::thread ([this] { runDMA(); });
     firmwareThread = std::thread ([this] { runFirmware(); });
-    ::pthread_setname_np (dmaThread.native_handle(), "card-dma"); // whoever measures the driver leaves these out
+    ::pthread_setname_np (dmaThread.native_handle(),
+                          "card-dma"); // whoever measures the driver leaves these out
     ::pthread_setname_np (firmwareThread.native_handle(), "card-firmware");
 }
 

@@ -48,10 +48,8 @@ public:
     /** What the card took from its command rings since the last call, oldest first. */
     std::vector<TraceEntry> takeTrace();
 
-    void setInputLevel (uint32_t input, bool automatic, double decibels)
-    {
-        mixer.setInputLevel (input, automatic, decibels);
-    }
+    void setTestTone (uint32_t input, double decibels) { mixer.setTestTone (input, decibels); }
+    void clearTestTone (uint32_t input) { mixer.clearTestTone (input); }
 
     /** Somebody turns a control on the unit itself: the masked bits of a setting word change. */
     void turnPanel (uint32_t setting, uint32_t mask, uint32_t value)

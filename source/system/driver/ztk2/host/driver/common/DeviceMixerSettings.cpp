@@ -5,19 +5,21 @@ namespace
 {
 using DeviceMixerSettings::PackedSetting;
 
-constexpr PackedSetting refused (ZTK2Status status) { return { status, false, 0, { 0, 0 } }; }
-constexpr PackedSetting cachedOnly() { return { kZTK2OK, false, 0, { 0, 0 } }; }
-constexpr PackedSetting setting (uint32_t word, uint32_t mask, uint32_t value)
-{
-    return { kZTK2OK, true, word, { value, mask } };
-}
-
 enum Form : uint8_t
 {
     kSwitch,    // all bits of the mask, or none
     kField,     // the value's lowest bits, spread over the mask's bits from the lowest on
     kSwapped,   // two bits, the value's upper one first
     kUnityIsOff // none for the float 1.0, else all bits of the mask
+};
+
+/** Where a setting lies. Without a mask there is nothing to write. */
+struct Place
+{
+    ZTK2Status status = kZTK2OK;
+    uint32_t word = 0;
+    uint32_t mask = 0;
+    Form form = kSwitch;
 };
 
 uint32_t spread (uint32_t value, uint32_t mask)
@@ -33,6 +35,20 @@ uint32_t spread (uint32_t value, uint32_t mask)
     return result;
 }
 
+uint32_t gather (uint32_t bits, uint32_t mask)
+{
+    uint32_t result = 0;
+    for (uint32_t bit = 1, place = 1; bit != 0; bit <<= 1)
+        if ((mask & bit) != 0)
+        {
+            result |= (bits & bit) != 0 ? place : 0;
+            place <<= 1;
+        }
+    return result;
+}
+
+constexpr uint32_t swapped (uint32_t value) { return (value >> 1 & 1) | (value & 1) << 1; }
+
 uint32_t pack (Form form, uint32_t value, uint32_t mask)
 {
     constexpr uint32_t unity = 0x3F800000;
@@ -43,11 +59,31 @@ uint32_t pack (Form form, uint32_t value, uint32_t mask)
         case kUnityIsOff:
             return value != unity ? mask : 0;
         case kSwapped:
-            return spread ((value >> 1 & 1) | (value & 1) << 1, mask);
+            return spread (swapped (value), mask);
         case kField:
             break;
     }
     return spread (value, mask);
+}
+
+PackedSetting pack (const Place& place, uint32_t value)
+{
+    return { place.status,
+             place.mask != 0,
+             place.word,
+             { place.mask != 0 ? pack (place.form, value, place.mask) : 0, place.mask } };
+}
+
+/** As far as it can be told from the bits. */
+uint32_t unpack (const Place& place, const DeviceMixerSettings::Words& words, uint32_t unset)
+{
+    if (place.mask == 0 || (words.known[place.word] & place.mask) != place.mask)
+        return unset;
+    const uint32_t bits = words.values[place.word] & place.mask;
+    if (place.form == kSwitch || place.form == kUnityIsOff)
+        return bits != 0 ? 1 : 0;
+    const uint32_t value = gather (bits, place.mask);
+    return place.form == kSwapped ? swapped (value) : value;
 }
 
 /** A bit for each mixer type. */
@@ -118,26 +154,42 @@ constexpr InputField inputFields[] = {
       types ({ 4, 6, 10, 11, 12 }) },
 };
 
-PackedSetting packLineInputSwitch (int32_t mixerType, uint32_t input, uint32_t value)
+Place findLineInputSwitch (int32_t mixerType, uint32_t input)
 {
-    const auto switchBit = [value] (uint32_t word, uint32_t mask)
-    { return setting (word, mask, value != 0 ? mask : 0); };
-
+    const Place refused{ kZTK2ErrInvalidArgument };
     if (isOneOf (mixerType, kTypesWithoutPreamps))
     {
         if (input < 8)
-            return switchBit (8, 256u << input);
+            return { kZTK2OK, 8, 256u << input };
         if (input >= 12 && input < 16)
-            return switchBit (8, 256u << (input - 4));
+            return { kZTK2OK, 8, 256u << (input - 4) };
         if (input >= 20 && input < 24)
-            return switchBit (8, 256u << (input - 8));
-        return refused (kZTK2ErrInvalidArgument);
+            return { kZTK2OK, 8, 256u << (input - 8) };
+        return refused;
     }
     if (! isOneOf (mixerType, kTypesWithPreamps) || input > 7)
-        return refused (kZTK2ErrInvalidArgument);
+        return refused;
     if (isOneOf (mixerType, types ({ 4, 10, 11, 12 })))
-        return switchBit (8, 256u << input);
-    return switchBit (0, input < 6 ? 0x4000000 : 0x8000000);
+        return { kZTK2OK, 8, 256u << input };
+    return { kZTK2OK, 0, input < 6 ? 0x4000000u : 0x8000000u };
+}
+
+Place findInputParam (int32_t mixerType, int32_t lastPreampInput, uint32_t input, uint32_t kind)
+{
+    const bool hasPreamp = int32_t (input) <= lastPreampInput;
+    if (kind == kZTK2InputPad && ! hasPreamp)
+        return findLineInputSwitch (mixerType, input);
+
+    for (const InputField& field : inputFields)
+    {
+        if (field.kind != kind)
+            continue;
+        if (! isOneOf (mixerType, field.mixerTypes) || (field.preampsOnly && ! hasPreamp) || input > 7
+            || field.shifts[input] == xx)
+            break;
+        return { kZTK2OK, field.words[input / 4], field.mask << field.shifts[input], field.form };
+    }
+    return { kZTK2ErrInvalidArgument };
 }
 
 // ---- settings of the unit ----
@@ -217,40 +269,47 @@ constexpr bool isCachedOnly (uint32_t id)
 }
 
 uint32_t maskWidth (uint32_t mask) { return uint32_t (__builtin_popcount (mask)); }
+
+const OtherField* findOtherField (uint32_t id)
+{
+    for (const OtherField& field : otherFields)
+        if (id >= field.id && id < uint32_t (field.id + field.count))
+            return &field;
+    return nullptr;
+}
+
+Place findOtherParam (int32_t mixerType, uint32_t id)
+{
+    const OtherField* const field = findOtherField (id);
+    if (field == nullptr)
+        return { isCachedOnly (id) ? kZTK2OK : kZTK2ErrNotImplemented };
+    if (! isOneOf (mixerType, field->mixerTypes))
+        return { kZTK2ErrInvalidArgument };
+    const uint32_t shift = (id - field->id) * (field->count > 1 ? maskWidth (field->mask) : 0);
+    return { kZTK2OK, field->word, field->mask << shift, field->form };
+}
 } // namespace
 
 PackedSetting DeviceMixerSettings::packInputParam (int32_t mixerType, int32_t lastPreampInput, uint32_t input,
                                                    uint32_t kind, uint32_t value)
 {
-    const bool hasPreamp = int32_t (input) <= lastPreampInput;
-    if (kind == kZTK2InputPad && ! hasPreamp)
-        return packLineInputSwitch (mixerType, input, value);
-
-    for (const InputField& field : inputFields)
-    {
-        if (field.kind != kind)
-            continue;
-        if (! isOneOf (mixerType, field.mixerTypes) || (field.preampsOnly && ! hasPreamp) || input > 7
-            || field.shifts[input] == xx)
-            break;
-        const uint32_t mask = field.mask << field.shifts[input];
-        return setting (field.words[input / 4], mask, pack (field.form, value, mask));
-    }
-    return refused (kZTK2ErrInvalidArgument);
+    return pack (findInputParam (mixerType, lastPreampInput, input, kind), value);
 }
 
 PackedSetting DeviceMixerSettings::packOtherParam (int32_t mixerType, uint32_t id, uint32_t value)
 {
-    if (isCachedOnly (id))
-        return cachedOnly();
-    for (const OtherField& field : otherFields)
-    {
-        if (id < field.id || id >= uint32_t (field.id + field.count))
-            continue;
-        if (! isOneOf (mixerType, field.mixerTypes))
-            return refused (kZTK2ErrInvalidArgument);
-        const uint32_t mask = field.mask << (id - field.id) * (field.count > 1 ? maskWidth (field.mask) : 0);
-        return setting (field.word, mask, pack (field.form, value & field.valueMask, mask));
-    }
-    return refused (kZTK2ErrNotImplemented);
+    const OtherField* const field = findOtherField (id);
+    return pack (findOtherParam (mixerType, id), field != nullptr ? value & field->valueMask : value);
+}
+
+uint32_t DeviceMixerSettings::readInputParam (int32_t mixerType, int32_t lastPreampInput, uint32_t input,
+                                              uint32_t kind, const Words& words, uint32_t unset)
+{
+    return unpack (findInputParam (mixerType, lastPreampInput, input, kind), words, unset);
+}
+
+uint32_t DeviceMixerSettings::readOtherParam (int32_t mixerType, uint32_t id, const Words& words,
+                                              uint32_t unset)
+{
+    return unpack (findOtherParam (mixerType, id), words, unset);
 }

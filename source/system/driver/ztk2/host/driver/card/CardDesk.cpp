@@ -1,0 +1,318 @@
+#include "driver/card/CardDesk.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+constexpr uint32_t kBlock = 16; // frames that are added up in registers
+constexpr double kPi = 3.14159265358979323846;
+
+/** A period that hits both extremes. */
+struct TestTone
+{
+    static constexpr uint32_t kPeriod = 100;
+    float samples[kPeriod];
+
+    TestTone()
+    {
+        for (uint32_t i = 0; i < kPeriod; ++i)
+            samples[i] = float (std::sin (2 * kPi * i / kPeriod));
+    }
+};
+const TestTone testTone;
+
+template <bool moves>
+void addUp (const float* signal, float factor, float slope, float* sums)
+{
+    for (uint32_t i = 0; i < kBlock; ++i)
+        sums[i] += (moves ? factor + slope * float (i) : factor) * signal[i];
+}
+} // namespace
+
+/** What is added up; factors of 0 are left out. */
+struct CardDesk::Terms
+{
+    void add (Term term)
+    {
+        if (term.factor != 0 || term.slope != 0)
+            all[count++] = term;
+    }
+
+    Term all[CardSignal::kNumInputs];
+    uint32_t count = 0;
+};
+
+CardDesk::CardDesk()
+    : signals (new float[CardFactors::kNumSources * kStride]()), buses (new float[kNumBusSides * kStride]()),
+      ownOutputs (new float[CardSignal::kNumOutputs * kStride]())
+{
+    sources.fill (CardFactors::kNothing);
+    wantedSources = sources;
+    std::fill (std::begin (outputs), std::end (outputs), signal (CardFactors::kNothing));
+}
+
+void CardDesk::clearInputs (uint32_t frames)
+{
+    for (uint32_t source = 0; source < CardSignal::kCount; ++source)
+        std::fill_n (signal (source), frames, 0.0f);
+}
+
+void CardDesk::process (const CardFactors& factors, uint32_t frames, uint32_t rate)
+{
+    numFrames = frames;
+    sampleRate = rate;
+    moveFactors (factors);
+    runInputs (factors);
+    mixInputs();
+    for (uint32_t aux = 0; aux < CardBuses::kNumAuxes; ++aux)
+        returnAux (factors, aux);
+    mixCues();
+    mixMonitors (factors);
+    fillOutputs();
+    toneFrame = (toneFrame + numFrames) % TestTone::kPeriod;
+}
+
+// ---- factors ----
+
+/** A factor that jumps clicks, so all of them take some milliseconds. An output that gets another signal falls silent
+    before. */
+void CardDesk::moveFactors (const CardFactors& factors)
+{
+    constexpr uint32_t movesPerSecond = 200;
+    now = next;
+    if (movingFrames == 0 && sources != wantedSources)
+    {
+        sources = wantedSources;
+        movingFrames = sampleRate / movesPerSecond;
+    }
+    if (factors.target != target || factors.sources != wantedSources)
+    {
+        target = factors.target;
+        wantedSources = factors.sources;
+        movingFrames = sampleRate / movesPerSecond;
+    }
+    if (movingFrames == 0)
+        return;
+
+    const float share = std::min (float (numFrames) / float (movingFrames), 1.0f);
+    const auto move = [&] (uint32_t factor, float goal)
+    { next[factor] = share < 1 ? now[factor] + share * (goal - now[factor]) : goal; };
+    for (uint32_t i = 0; i < CardFactor::kCount; ++i)
+        move (i, target[i]);
+    for (uint32_t n = 0; n < sources.size(); ++n)
+        if (sources[n] != wantedSources[n])
+            move (CardFactor::output (n), 0);
+    movingFrames -= std::min (movingFrames, numFrames);
+}
+
+void CardDesk::sum (const Terms& terms, float* to, bool adds) const
+{
+    for (uint32_t first = 0; first < numFrames; first += kBlock)
+    {
+        float sums[kBlock] = {};
+        if (adds)
+            std::copy_n (to + first, kBlock, sums);
+        for (uint32_t i = 0; i < terms.count; ++i)
+        {
+            const Term& term = terms.all[i];
+            if (term.slope == 0)
+                addUp<false> (term.signal + first, term.factor, 0, sums);
+            else
+                addUp<true> (term.signal + first, term.factor + term.slope * float (first), term.slope, sums);
+        }
+        std::copy_n (sums, kBlock, to + first);
+    }
+}
+
+void CardDesk::scale (float* samples, uint32_t factor) const
+{
+    if (now[factor] == 1 && next[factor] == 1)
+        return;
+    const float step = slope (factor);
+    for (uint32_t i = 0; i < numFrames; ++i)
+        samples[i] *= now[factor] + step * float (i);
+}
+
+void CardDesk::raisePeak (uint32_t meter, const float* from)
+{
+    float peak[kBlock] = {};
+    for (uint32_t first = 0; first < numFrames; first += kBlock)
+        for (uint32_t i = 0; i < kBlock; ++i)
+            peak[i] = std::max (peak[i], std::abs (from[first + i]));
+    const float largest = *std::max_element (std::begin (peak), std::end (peak));
+    if (largest > peaks[meter].load (std::memory_order_relaxed))
+        peaks[meter] = largest;
+}
+
+// ---- strips ----
+
+/** 12 dB an octave. */
+void CardDesk::lowCut (uint32_t input)
+{
+    constexpr double hertz = 75;
+    LowCut& state = lowCuts[input];
+    const uint32_t factor = CardFactor::lowCut (input);
+    if (now[factor] == 0 && next[factor] == 0)
+    {
+        state = {};
+        return;
+    }
+    const auto g = float (std::tan (kPi * hertz / sampleRate)), damping = float (std::sqrt (2.0));
+    const float share = 1 / (1 + g * (g + damping)), step = slope (factor);
+    float* const samples = signal (CardFactors::kStrip0 + input);
+    for (uint32_t i = 0; i < numFrames; ++i)
+    {
+        const float high = (samples[i] - (g + damping) * state.first - state.second) * share;
+        const float band = state.first + g * high, low = state.second + g * band;
+        state.first = band + g * high;
+        state.second = low + g * band;
+        samples[i] += (now[factor] + step * float (i)) * (high - samples[i]);
+    }
+}
+
+void CardDesk::runStrip (const CardFactors& factors, uint32_t number)
+{
+    float* const samples = input (number);
+    if (const float tone = factors.inputs[number].testTone; tone >= 0)
+        for (uint32_t i = 0; i < numFrames; ++i)
+            samples[i] = tone * testTone.samples[(toneFrame + i) % TestTone::kPeriod];
+    raisePeak (number, samples);
+}
+
+void CardDesk::runInputs (const CardFactors& factors)
+{
+    for (uint32_t n = 0; n < CardSignal::kNumInputs; ++n)
+    {
+        if (std::find (std::begin (CardBuses::auxReturns), std::end (CardBuses::auxReturns), n & ~1u)
+            != std::end (CardBuses::auxReturns))
+            continue;
+        float* const samples = input (n);
+        lowCut (n);
+        scale (samples, CardFactor::gain (n));
+        if (factors.inputs[n].hasConverter)
+            for (uint32_t i = 0; i < numFrames; ++i)
+                samples[i] = std::min (std::max (samples[i], -1.0f), 1.0f);
+        runStrip (factors, n);
+    }
+}
+
+// ---- mixes ----
+
+void CardDesk::mixInputs()
+{
+    for (uint32_t side = 0; side < kNumBusSides; ++side)
+    {
+        Terms terms;
+        for (uint32_t n = 0; n < CardSignal::kNumInputs; ++n)
+            if (n < CardBuses::auxReturns[0] || n > CardBuses::auxReturns[1] + 1)
+                terms.add (term (input (n), CardFactor::level (n, side)));
+        sum (terms, bus (side));
+    }
+}
+
+void CardDesk::returnAux (const CardFactors& factors, uint32_t aux)
+{
+    const uint32_t left = CardBuses::auxReturns[aux];
+    for (uint32_t side = 0; side < 2; ++side)
+    {
+        float* const samples = input (left + side);
+        std::copy_n (bus (2 * CardBuses::auxes[aux] + side), numFrames, samples);
+        scale (samples, CardFactor::gain (left));
+        runStrip (factors, left + side);
+    }
+    const CardFactor::Width width = CardFactor::auxReturn (aux);
+    if (now[width.same] != 1 || next[width.same] != 1)
+    {
+        float sides[2][kMaxFrames];
+        for (uint32_t side = 0; side < 2; ++side)
+        {
+            Terms terms;
+            terms.add (term (input (left + side), width.same));
+            terms.add (term (input (left + 1 - side), width.other));
+            sum (terms, sides[side]);
+        }
+        for (uint32_t side = 0; side < 2; ++side)
+            std::copy_n (sides[side], numFrames, input (left + side));
+    }
+    for (uint32_t side = 0; side < kNumBusSides; ++side)
+    {
+        if (side / 2 == CardBuses::auxes[0] || side / 2 == CardBuses::auxes[1])
+            continue; // an aux that feeds an aux would howl
+        Terms terms;
+        terms.add (term (input (left + side % 2), CardFactor::level (left, side)));
+        if (terms.count > 0)
+            sum (terms, bus (side), true);
+    }
+}
+
+void CardDesk::mixCues()
+{
+    const auto addProgram = [this] (uint32_t busNumber, uint32_t output)
+    {
+        for (uint32_t side = 0; side < 2; ++side)
+        {
+            Terms terms;
+            terms.add ({ program (output + side), 1, 0 });
+            sum (terms, bus (2 * busNumber + side), true);
+        }
+    };
+    addProgram (CardBuses::kMix, 0);
+    for (uint32_t cue = 0; cue < CardBuses::kNumCues; ++cue)
+    {
+        addProgram (CardBuses::cues[cue], CardBuses::cueOutputs[cue]);
+        const CardFactor::Width own = CardFactor::cueOfItsOwn (cue), mix = CardFactor::cueOfTheMix (cue);
+        for (uint32_t side = 0; side < 2; ++side)
+        {
+            const uint32_t cueSide = 2 * CardBuses::cues[cue];
+            Terms terms;
+            terms.add (term (bus (cueSide + side), own.same));
+            terms.add (term (bus (cueSide + 1 - side), own.other));
+            terms.add (term (bus (side), mix.same));
+            terms.add (term (bus (1 - side), mix.other));
+            sum (terms, signal (CardFactors::kCue0 + 2 * cue + side));
+        }
+    }
+}
+
+void CardDesk::mixMonitors (const CardFactors& factors)
+{
+    const auto source = [this] (uint32_t number, uint32_t side)
+    { return number == 0 ? bus (side) : signal (CardFactors::kCue0 + 2 * (number - 1) + side); };
+    for (uint32_t side = 0; side < 2; ++side)
+    {
+        raisePeak (CardSignal::kNumInputs + side, source (factors.monitorSource, side));
+        Terms terms;
+        for (uint32_t number = 0; number < CardFactor::kNumMonitorSources; ++number)
+        {
+            const CardFactor::Width width = CardFactor::monitor (number);
+            terms.add (term (source (number, side), width.same));
+            terms.add (term (source (number, 1 - side), width.other));
+        }
+        sum (terms, signal (CardFactors::kMonitor + side));
+    }
+}
+
+void CardDesk::fillOutputs()
+{
+    for (uint32_t n = 0; n < CardSignal::kNumOutputs; ++n)
+    {
+        const uint32_t factor = CardFactor::output (n);
+        const float* const source = signal (sources[n]);
+        outputs[n] = source;
+        if (now[factor] == 1 && next[factor] == 1)
+            continue;
+        float* const own = &ownOutputs[size_t (n) * kStride];
+        Terms terms;
+        terms.add (term (source, factor));
+        sum (terms, own);
+        outputs[n] = own;
+    }
+}
+
+const float* CardDesk::recorded (CardSignal signal) const
+{
+    return signal.index < CardSignal::kNumInputs
+               ? &signals[size_t (CardFactors::kStrip0 + signal.index) * kStride]
+               : &buses[size_t (signal.index - CardSignal::kNumInputs) * kStride];
+}

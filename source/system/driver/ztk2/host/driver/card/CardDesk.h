@@ -1,0 +1,84 @@
+#pragma once
+
+#include "driver/card/CardFactors.h"
+#include <atomic>
+#include <memory>
+
+/** The sound of a card: one step after the other, from what lies on its inputs to what leaves its outputs.
+
+    For the thread that moves the card's samples. Nothing here waits or allocates.
+*/
+class CardDesk
+{
+public:
+    /** Of a step; it has a multiple of 16. */
+    static constexpr uint32_t kMaxFrames = 512;
+
+    CardDesk();
+
+    /** Before each step; then whoever has a sound lays it on an input, or on what programs play for an output. */
+    void clearInputs (uint32_t numFrames);
+    float* input (uint32_t number) { return signal (CardFactors::kStrip0 + number); }
+    float* played (CardSignal place) { return signal (place.index); }
+
+    void process (const CardFactors&, uint32_t numFrames, uint32_t sampleRate);
+
+    /** What programs record there: an input, or the mix by the output that it is meant for. */
+    const float* recorded (CardSignal) const;
+    const float* output (uint32_t number) const { return outputs[number]; }
+
+    /** The largest sample since the last call, of an input behind its inserts or of the monitors' sides. From any
+        thread. */
+    float takeInputPeak (uint32_t input) { return peaks[input].exchange (0); }
+    float takeMonitorPeak (uint32_t side) { return peaks[CardSignal::kNumInputs + side].exchange (0); }
+
+private:
+    /** The odd length keeps the same frame of many signals from falling into the same place of the cache. */
+    static constexpr uint32_t kStride = kMaxFrames + 16;
+    static constexpr uint32_t kNumBusSides = CardFactor::kNumBusSides;
+    using Factors = decltype (CardFactors::target);
+
+    struct Term
+    {
+        const float* signal;
+        float factor, slope; ///< at the step's first frame, and from there on for each
+    };
+    struct Terms;
+    struct LowCut
+    {
+        float first = 0, second = 0;
+    };
+
+    float* signal (uint32_t source) { return &signals[size_t (source) * kStride]; }
+    float* program (uint32_t output) { return signal (CardFactors::kProgram0 + output); }
+    float* bus (uint32_t side) { return &buses[size_t (side) * kStride]; }
+
+    void moveFactors (const CardFactors&);
+    void runInputs (const CardFactors&);
+    void runStrip (const CardFactors&, uint32_t input);
+    void lowCut (uint32_t input);
+    void mixInputs();
+    void returnAux (const CardFactors&, uint32_t aux);
+    void mixCues();
+    void mixMonitors (const CardFactors&);
+    void fillOutputs();
+
+    float slope (uint32_t factor) const { return (next[factor] - now[factor]) / float (numFrames); }
+    Term term (const float* from, uint32_t factor) const { return { from, now[factor], slope (factor) }; }
+    void scale (float* samples, uint32_t factor) const;
+    void sum (const Terms&, float* to, bool adds = false) const;
+    void raisePeak (uint32_t meter, const float* from);
+
+    uint32_t numFrames = 0, sampleRate = 44100;
+    std::unique_ptr<float[]> signals, buses, ownOutputs;
+    const float* outputs[CardSignal::kNumOutputs];
+    LowCut lowCuts[CardSignal::kNumInputs];
+    uint32_t toneFrame = 0;
+
+    // Factors at the beginning and the end of this step, and where they are going to.
+    Factors now{}, next{}, target{};
+    decltype (CardFactors::sources) sources{}, wantedSources{};
+    uint32_t movingFrames = 0;
+
+    std::atomic<float> peaks[CardSignal::kNumInputs + 2] = {};
+};

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#ifdef __SSE2__
+#include <xmmintrin.h>
+#endif
+
+/** Between the 32 bits of a card's buffers and its mixer, whose full scale is 1. */
+namespace CardSample
+{
+constexpr float kFullScale = 2147483648.0f;
+
+inline float toFloat (int32_t sample) { return float (sample) * (1 / kFullScale); }
+
+inline int32_t fromFloat (float sample)
+{
+    return sample >= 1 ? INT32_MAX : sample > -1 ? int32_t (sample * kFullScale) : INT32_MIN;
+}
+
+/** For the calling thread: what dies away in silence becomes 0, instead of numbers that take many times as long. */
+inline void flushTinyNumbers()
+{
+#ifdef __SSE2__
+    constexpr unsigned int flushToZero = 0x8000, denormalsAreZero = 0x0040;
+    _mm_setcsr (_mm_getcsr() | flushToZero | denormalsAreZero);
+#elif defined(__aarch64__)
+    uint64_t control;
+    asm volatile("mrs %0, fpcr" : "=r"(control));
+    asm volatile("msr fpcr, %0" : : "r"(control | 1u << 24));
+#endif
+}
+} // namespace CardSample

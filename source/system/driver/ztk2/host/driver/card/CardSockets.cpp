@@ -1,0 +1,61 @@
+#include "driver/card/CardSockets.h"
+
+#include "driver/card/CardSamples.h"
+#include <algorithm>
+
+CardSockets::CardSockets (const CardModel& cardModel)
+    : model (cardModel), frames (size_t (CardDesk::kMaxFrames) * cardModel.outputSockets.size())
+{
+}
+
+void CardSockets::feed (std::shared_ptr<const CardSound> sound)
+{
+    const std::lock_guard<std::mutex> held (lock);
+    auto changed = std::make_unique<Cables> (*cables.read());
+    changed->sound = std::move (sound);
+    changed->soundStart = numHeard;
+    cables.publish (std::move (changed));
+}
+
+std::shared_ptr<CardRecorder> CardSockets::record (std::shared_ptr<CardRecorder> recorder)
+{
+    const std::lock_guard<std::mutex> held (lock);
+    auto changed = std::make_unique<Cables> (*cables.read());
+    std::swap (changed->recorder, recorder);
+    cables.publish (std::move (changed));
+    return recorder;
+}
+
+void CardSockets::fillInputs (CardDesk& desk, uint32_t numFrames)
+{
+    const auto current = cables.read();
+    const CardSound* const sound = current->sound.get();
+    const uint32_t numChannels = sound != nullptr ? sound->numChannels : 0;
+    const uint64_t first = numHeard - current->soundStart;
+    for (uint32_t channel = 0; channel < model.inputSockets.size(); ++channel)
+    {
+        float* const samples = desk.input (model.inputSockets[channel].index);
+        if (channel < numChannels)
+            for (uint32_t i = 0; i < numFrames; ++i)
+                samples[i] = CardSample::toFloat (sound->sample (first + i, channel));
+        else
+            std::fill_n (samples, numFrames, 0.0f);
+    }
+    numHeard += numFrames;
+}
+
+void CardSockets::takeOutputs (const CardDesk& desk, uint32_t numFrames)
+{
+    const auto current = cables.read();
+    if (current->recorder == nullptr)
+        return;
+    const auto numChannels = uint32_t (model.outputSockets.size());
+    for (uint32_t channel = 0; channel < numChannels; ++channel)
+    {
+        const float* const samples =
+            desk.output (model.outputSockets[channel].index - CardSignal::kNumInputs);
+        for (uint32_t i = 0; i < numFrames; ++i)
+            frames[size_t (i) * numChannels + channel] = CardSample::fromFloat (samples[i]);
+    }
+    current->recorder->write (frames.data(), numFrames, numChannels);
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "driver/card/CardDesk.h"
+#include "driver/card/CardSound.h"
+#include "driver/common/CZTPublished.h"
+#include <mutex>
+
+/** What lies on the sockets of a card, and what is written down of what leaves them. */
+class CardSockets
+{
+public:
+    explicit CardSockets (const CardModel& cardModel);
+
+    /** A sound's channels lie on the input sockets in their order, from its start again at its end. Null is silence. */
+    void feed (std::shared_ptr<const CardSound> sound);
+
+    /** Takes the channels of all output sockets; returns the former one. */
+    std::shared_ptr<CardRecorder> record (std::shared_ptr<CardRecorder> recorder);
+
+    // ---- for the thread that moves the samples ----
+
+    void fillInputs (CardDesk&, uint32_t numFrames);
+    void takeOutputs (const CardDesk&, uint32_t numFrames);
+
+private:
+    struct Cables
+    {
+        std::shared_ptr<const CardSound> sound;
+        uint64_t soundStart = 0;
+        std::shared_ptr<CardRecorder> recorder;
+    };
+
+    const CardModel& model;
+    std::mutex lock; // one change at a time
+    CZTPublished<Cables> cables;
+    std::atomic<uint64_t> numHeard{ 0 };
+    std::vector<int32_t> frames;
+};

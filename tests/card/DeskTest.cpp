@@ -1,0 +1,214 @@
+#include "driver/card/CardDesk.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+
+namespace
+{
+constexpr uint32_t kFrames = 64;
+
+/** A card's sound without the card: what is set, and what leaves the outputs then. */
+class Desk
+{
+public:
+    void setInput (uint32_t input, uint32_t kind, uint32_t value)
+    {
+        const auto& mixer = model.mixer();
+        take (DeviceMixerSettings::packInputParam (mixer.type, mixer.lastPreampInput, input, kind, value));
+    }
+    void setOther (uint32_t id, uint32_t value)
+    {
+        take (DeviceMixerSettings::packOtherParam (model.mixer().type, id, value));
+    }
+    void setLevel (uint32_t input, uint32_t bus, float left, float right)
+    {
+        settings.inputs[input].levels[bus][0] = left;
+        settings.inputs[input].levels[bus][1] = right;
+    }
+
+    /** For 60 ms, of which the last 20 count. */
+    void run()
+    {
+        const CardFactors factors (model, settings);
+        for (uint32_t frame = 0; frame < settings.sampleRate * 3 / 50; frame += kFrames)
+        {
+            desk.clearInputs (kFrames);
+            for (const auto& [signal, level] : sounds)
+                for (uint32_t i = 0; i < kFrames; ++i)
+                    desk.played (signal)[i] = level * sample (frame + i);
+            desk.process (factors, kFrames, settings.sampleRate);
+            for (uint32_t n = 0; n < CardSignal::kNumOutputs; ++n)
+                for (uint32_t i = 0; i < kFrames && frame > settings.sampleRate / 25; ++i)
+                    peaks[n] = std::max (peaks[n], std::abs (desk.output (n)[i]));
+        }
+    }
+
+    /** In decibels; -200 is silence. */
+    double heard (uint32_t output) { return peaks[output] > 0 ? 20 * std::log10 (peaks[output]) : -200; }
+
+    float sample (uint32_t frame) const
+    {
+        return float (std::sin (2 * M_PI * hertz * frame / settings.sampleRate));
+    }
+
+    const CardModel model = CardModel::corvane();
+    CardSettings settings;
+    CardDesk desk;
+    double hertz = 1000;
+    std::vector<std::pair<CardSignal, float>> sounds;
+
+private:
+    void take (const DeviceMixerSettings::PackedSetting& packed)
+    {
+        ASSERT_TRUE (packed.write);
+        uint32_t& word = settings.words.values[packed.word];
+        word = (word & ~packed.setting.mask) | packed.setting.value;
+        settings.words.known[packed.word] |= packed.setting.mask;
+    }
+
+    float peaks[CardSignal::kNumOutputs] = {};
+};
+
+constexpr uint32_t kUnity = 192, kMonitorLeft = 0, kMonitorRight = 1, kLine1 = 8, kPhones1 = 28,
+                   kPhones2 = 30;
+} // namespace
+
+/** One sound at -20 dB on the first microphone, mixed at unity to the left of the monitors. */
+TEST (DeskTest, SettingsAreHeardAsTheySay)
+{
+    using Set = void (*) (Desk&);
+    struct Case
+    {
+        const char* what;
+        Set set;
+        uint32_t output;
+        double expected;
+    };
+    const Case cases[] = {
+        { "as it is", [] (Desk&) {}, kMonitorLeft, -20 },
+        { "the other side", [] (Desk&) {}, kMonitorRight, -200 },
+        { "gain 30 dB", [] (Desk& d) { d.setInput (0, 6, 21); }, kMonitorLeft, 0 },
+        { "gain 0 dB", [] (Desk& d) { d.setInput (0, 6, 0); }, kMonitorLeft, -30 },
+        { "pad", [] (Desk& d) { d.setInput (0, 1, 1); }, kMonitorLeft, -40 },
+        { "the converter clips", [] (Desk& d) { d.setInput (0, 6, 56); }, kMonitorLeft, 0 },
+        { "low cut", [] (Desk& d) { d.setInput (0, 4, 1), d.hertz = 75; }, kMonitorLeft, -23.01 },
+        { "an octave below", [] (Desk& d) { d.setInput (0, 4, 1), d.hertz = 37.5; }, kMonitorLeft, -32.3 },
+        { "fader", [] (Desk& d) { d.setLevel (0, 0, 0.5f, 0.5f); }, kMonitorRight, -26.02 },
+        { "muted by a solo", [] (Desk& d) { d.setLevel (0, 0, -1, -1e-9f); }, kMonitorLeft, -200 },
+        { "not in the mix", [] (Desk& d) { d.settings.inputs[0].route = 0xFFFF; }, kMonitorLeft, -200 },
+        { "on a line output", [] (Desk& d) { d.settings.inputs[0].route = 0x0900; }, kLine1 + 1, -20 },
+        { "bus off", [] (Desk& d) { d.settings.busEnabled[0] = false; }, kMonitorLeft, -200 },
+        { "monitor level", [] (Desk& d) { d.setOther (1, kUnity - 60); }, kMonitorLeft, -50 },
+        { "monitors off", [] (Desk& d) { d.setOther (1, 0); }, kMonitorLeft, -200 },
+        { "mute", [] (Desk& d) { d.setOther (3, 2); }, kMonitorLeft, -200 },
+        { "mono", [] (Desk& d) { d.setOther (3, 1); }, kMonitorRight, -26.02 },
+        { "dim", [] (Desk& d) { d.setOther (67, 2), d.setOther (68, 1); }, kMonitorLeft, -20 - 120.0 / 7 },
+        { "dim step alone", [] (Desk& d) { d.setOther (67, 2); }, kMonitorLeft, -20 },
+        { "digital mirror", [] (Desk& d) { d.setOther (30, 1); }, 6, -20 },
+        { "alternate", [] (Desk& d) { d.setOther (58, 2), d.setOther (57, 60 - 12); }, kLine1 + 2, -26 },
+        { "instead of the monitors", [] (Desk& d) { d.setOther (58, 2); }, kMonitorLeft, -200 },
+        { "cue 2 has a mix", [] (Desk& d) { d.setLevel (0, 2, 0, 0.1f); }, kPhones2 + 1, -40 },
+        { "cue 1 hears the mix", [] (Desk& d) { d.setOther (5, 0); }, kPhones1, -20 },
+        { "monitors hear cue 3", [] (Desk& d) { d.setLevel (0, 5, 0.1f, 0), d.setOther (4, 3); },
+          kMonitorLeft, -40 },
+        { "cue 4 on a pair", [] (Desk& d) { d.setLevel (0, 6, 0.1f, 0), d.setOther (49, 16); }, 16, -40 },
+        { "phones 1 play cue 2", [] (Desk& d) { d.setLevel (0, 2, 1, 0), d.setOther (63, 1); }, kPhones1,
+          -20 },
+        { "phones play none", [] (Desk& d) { d.setOther (5, 0), d.setOther (63, 7); }, kPhones1, -200 },
+        { "aux 1 returns", [] (Desk& d) { d.setLevel (0, 3, 0, 1), d.setLevel (16, 0, 1, 1); }, kMonitorRight,
+          -20 },
+        { "aux mono", [] (Desk& d) { d.setLevel (0, 4, 0, 1), d.setLevel (18, 0, 0, 1), d.setOther (15, 1); },
+          kMonitorRight, -26.02 },
+    };
+    for (const Case& each : cases)
+    {
+        SCOPED_TRACE (each.what);
+        Desk desk;
+        desk.sounds = { { CardSignal::input (0), 0.1f } };
+        desk.setLevel (0, 0, 1, 0);
+        desk.setOther (1, kUnity);
+        each.set (desk);
+        desk.run();
+        EXPECT_NEAR (desk.heard (each.output), each.expected, 0.1);
+    }
+}
+
+TEST (DeskTest, LineInputsOutputsAndHighRates)
+{
+    for (const bool isFast : { false, true })
+    {
+        Desk desk;
+        desk.settings.sampleRate = isFast ? 192000 : 96000;
+        desk.setInput (4, 1, 0); // -10 dBV
+        desk.setOther (26, 1);   // LINE 3 and 4, too
+        desk.sounds = { { CardSignal::input (4), 0.1f },
+                        { CardSignal::input (24), 0.1f },
+                        { CardSignal::output (kLine1 + 2), 0.1f },
+                        { CardSignal::output (20), 0.1f } };
+        desk.setLevel (4, 1, 1, 0);
+        desk.setLevel (24, 2, 1, 0);
+        desk.run();
+        EXPECT_NEAR (desk.heard (kPhones1), -8.2, 0.1);
+        EXPECT_NEAR (desk.heard (kPhones2), isFast ? -200 : -20, 0.1) << "VIRTUAL 1";
+        EXPECT_NEAR (desk.heard (kLine1 + 2), -31.8, 0.1);
+        EXPECT_NEAR (desk.heard (20), isFast ? -200 : -20, 0.1) << "ADAT 5";
+    }
+}
+
+/** Sounds of 24 bits that nobody treats stay what they are, all the way. */
+TEST (DeskTest, UnityChangesNoBit)
+{
+    Desk desk;
+    desk.setLevel (0, 0, 1, 0);
+    desk.setOther (1, kUnity);
+    desk.run();
+    const CardFactors factors (desk.model, desk.settings);
+    for (uint32_t step = 0; step < 200; ++step)
+    {
+        desk.desk.clearInputs (kFrames);
+        for (uint32_t i = 0; i < kFrames; ++i)
+            desk.desk.input (0)[i] = float (int32_t ((step * kFrames + i) * 2654435761u) >> 8) / 8388608.0f;
+        const std::vector<float> before (desk.desk.input (0), desk.desk.input (0) + kFrames);
+        desk.desk.process (factors, kFrames, 44100);
+        ASSERT_EQ (before, std::vector<float> (desk.desk.output (0), desk.desk.output (0) + kFrames));
+        ASSERT_EQ (before, std::vector<float> (desk.desk.recorded (CardSignal::input (0)),
+                                               desk.desk.recorded (CardSignal::input (0)) + kFrames));
+    }
+}
+
+/** Whatever is switched or moved: no sample is further from the one before than a loud sine has it anyway, or a little
+    more. */
+TEST (DeskTest, NothingClicks)
+{
+    const std::vector<std::pair<uint32_t, uint32_t>> switches = { { 1, 0 },  { 1, kUnity }, { 3, 2 },
+                                                                  { 3, 0 },  { 68, 1 },     { 3, 1 },
+                                                                  { 4, 1 },  { 4, 0 },      { 58, 1 },
+                                                                  { 58, 0 }, { 30, 1 },     { 30, 0 } };
+    Desk desk;
+    desk.hertz = 200;
+    desk.setLevel (0, 0, 1, 1);
+    desk.setLevel (0, 1, 0, 1);
+    desk.setOther (1, kUnity);
+    desk.setOther (67, 3);
+    desk.run();
+    std::vector<float> last (CardSignal::kNumOutputs);
+    float largest = 0;
+    for (uint32_t step = 0; step < 100 * switches.size(); ++step)
+    {
+        if (step % 100 == 0 && step > 0)
+            desk.setOther (switches[step / 100].first, switches[step / 100].second);
+        const CardFactors factors (desk.model, desk.settings);
+        desk.desk.clearInputs (16);
+        for (uint32_t i = 0; i < 16; ++i)
+            desk.desk.input (0)[i] = desk.sample (step * 16 + i);
+        desk.desk.process (factors, 16, 44100);
+        for (uint32_t n = 0; n < last.size(); ++n)
+            for (uint32_t i = 0; i < 16; ++i)
+            {
+                if (step > 0)
+                    largest = std::max (largest, std::abs (desk.desk.output (n)[i] - last[n]));
+                last[n] = desk.desk.output (n)[i];
+            }
+    }
+    EXPECT_LT (largest, 2 * M_PI * 200 / 44100 + 0.01); // 1 in 5 ms adds 0.0045
+}
