@@ -3,6 +3,7 @@
 #include "look/ZTCompletedTypeface.h"
 #include "look/ZTKPictures.h"
 #include "look/ZTKTypefaceCache.h"
+#include "look/ZTPanel.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTSafeName.h"
@@ -73,6 +74,7 @@ void ZTKLookAndFeel::install()
     juce::Font::setFallbackFontStyle ("regular");
     juce::Typeface::clearTypefaceCache();
     juce::Typeface::setTypefaceCacheSize (32);
+    ZTPanel::install();
 }
 
 void ZTKLookAndFeel::setColours()

@@ -36,7 +36,7 @@ public:
     /** The toolkit's default look when it is one of these, else null. */
     static ZTKLookAndFeel* getDefaultLookAndFeel();
 
-    /** The default look from now on, for texts that are already there too. */
+    /** The default look from now on, for texts that are already there too, and that of all dialogs. */
     void install();
 
     static juce::String makeTypefaceKey (const juce::String& family, const juce::String& style);

@@ -1,3 +1,4 @@
+#include "look/ZTPanel.h"
 #include "network/TestClient.h"
 #include "network/ToyTree.h"
 #include "platform/app/ZTDialogs.h"
@@ -297,6 +298,7 @@ TEST_F (MixerServer, NonsenseIsIgnored)
 
 TEST_F (MixerServer, OnlyWhatIsPlayedGoesOnWhileAQuestionIsOpen)
 {
+    ZTPanel::install();
     if (! HiddenDisplay::get().isRunning() || ! ZTDialogs::canAsk())
         GTEST_SKIP() << "no display";
 

@@ -24,6 +24,8 @@ struct TestApplication : juce::JUCEApplicationBase
 int main (int argc, char** argv)
 {
     testing::InitGoogleTest (&argc, argv);
+    // The driver that a machine without a graphics card has leaves memory behind when it is unloaded.
+    ::setenv ("ZT_NO_OPENGL", "1", 0);
     const PrivateHome home;
     juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase*
     { return new TestApplication; };

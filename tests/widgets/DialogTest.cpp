@@ -54,12 +54,6 @@ TEST_F (Dialogs, AQuestionThatNobodyAnswersCountsAsEscape)
         { "Ctrl+D", [&] { hand->type (juce::KeyPress ('d', juce::ModifierKeys::ctrlModifier, 0)); }, 0 },
         { "ended from outside", [] { ZTDialogs::cancelOpenOne(); }, 1 },
         { "hidden", [] { juce::Component::getCurrentlyModalComponent()->setVisible (false); }, 1 },
-        { "closed",
-          [] {
-              dynamic_cast<Rack_Dialog*> (juce::Component::getCurrentlyModalComponent())
-                  ->closeButtonPressed();
-          },
-          1 },
     };
 
     for (const auto& c : cases)
@@ -69,20 +63,43 @@ TEST_F (Dialogs, AQuestionThatNobodyAnswersCountsAsEscape)
     }
 }
 
-TEST_F (Dialogs, TheEnginesQuestionsLookLikeTheConsolesAndKnowNoAnswerEither)
+TEST_F (Dialogs, OnlyAQuestionOfTheEngineHoldsUpOtherClients)
 {
-    Rack_Question::ShowEngineQuestions();
     bool wasOpen = false;
-    whenOpen (
-        [&]
-        {
-            wasOpen = ZTDialogs::isOpen()
-                      && dynamic_cast<Rack_Question*> (juce::Component::getCurrentlyModalComponent());
-            hand->type (juce::KeyPress (juce::KeyPress::escapeKey));
-        });
+    const auto look = [&]
+    {
+        wasOpen = ZTDialogs::isOpen();
+        hand->type (juce::KeyPress (juce::KeyPress::escapeKey));
+    };
+    whenOpen (look);
     EXPECT_EQ (ZTDialogs::ask ("Title", "Text", { "DON'T SAVE", "CANCEL" }), ZTDialogs::cancelled);
     EXPECT_TRUE (wasOpen);
-    ZTDialogs::setQuestionWindow (nullptr);
+    whenOpen (look);
+    ask();
+    EXPECT_FALSE (wasOpen);
+}
+
+TEST_F (Dialogs, WhoOpensOneClosesThatOneAlone)
+{
+    std::vector<int> answers;
+    const auto ask = [&] (const char* title)
+    {
+        return ZTDialogs::askLater (title, "Text", { "OK", "CANCEL" },
+                                    [&] (int answer) { answers.push_back (answer); });
+    };
+    auto first = ask ("first"), second = ask ("second");
+    runFor (100);
+    first.close();
+    runFor (100);
+    EXPECT_FALSE (first.isOpen());
+    ASSERT_TRUE (second.isOpen());
+    EXPECT_EQ (juce::Component::getCurrentlyModalComponent()->getTitle(), "second");
+
+    first.close();
+    hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+    runFor (100);
+    EXPECT_FALSE (second.isOpen());
+    EXPECT_EQ (answers, std::vector<int>{ 0 });
 }
 
 TEST_F (Dialogs, ATextIsTakenOnlyWhenItIsConfirmedAndGoodEnough)

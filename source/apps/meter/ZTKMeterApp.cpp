@@ -5,6 +5,7 @@
 #include "meter/panel/ZTKMeterSettingsDialog.h"
 #include "meter/requests/ZTKSystemLogger.h"
 #include "meter/window/ZTKMeterMainWindow.h"
+#include "platform/app/ZTDesktopScale.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/app/ZTWindowLayer.h"
@@ -113,6 +114,7 @@ void ZTKMeterApp::StartUp (const juce::StringArray& arguments)
     softwareVersion = SoftwareVersion::parse (juce::String (VerInfo::getSoftwareVersion()));
     lookAndFeel = std::make_unique<ZTKLookAndFeel>();
     lookAndFeel->install();
+    ZTDesktopScale::apply();
 
     meterSettings = std::make_unique<SettingsFile> ("ZTK Meter.ini");
     if (! meterSettings->containsKey ("CheckSoftwareVersion"))

@@ -167,7 +167,10 @@ void EULA_PluginPane::print()
 {
     const auto file = juce::File (juce::String (ZTFolders::caches())).getChildFile ("License.pdf");
     if (! LicencePaper::writePdf (license, file))
-        return ZTDialogs::tell (label ("Save Error Title"), label ("Save Error Message"));
+    {
+        ZTDialogs::tell (label ("Save Error Title"), label ("Save Error Message"));
+        return;
+    }
 
     juce::Thread::launch (
         [file]

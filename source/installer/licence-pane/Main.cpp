@@ -1,6 +1,7 @@
 #include "licence-pane/LicenceAssistant.h"
 #include "licence-pane/LicenceLook.h"
 #include "paint/ZTTypefaces.h"
+#include "platform/app/ZTDesktopScale.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTVersion.h"
 #include "shared/ZTKFilePaths.h"
@@ -60,6 +61,7 @@ public:
         }
         look = std::make_unique<LicenceLook>();
         look->install();
+        ZTDesktopScale::apply();
         juce::Font::setFallbackFontName (ZTTypefaces::eastAsianFamily);
         window = std::make_unique<LicenceWindow>();
         window->getPane().writePermissionsFile (

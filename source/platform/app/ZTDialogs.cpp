@@ -1,6 +1,6 @@
 #include "platform/app/ZTDialogs.h"
 
-#include "platform/app/ZTWindowLayer.h"
+#include "platform/app/OpenDialogs.h"
 
 namespace juce
 {
@@ -11,193 +11,59 @@ namespace
 {
 bool silentMode = false;
 int openQuestions = 0;
-ZTDialogs::QuestionWindow questionWindow;
-std::vector<juce::Component*> callersDialogs; ///< those that run() shows
-int numCancelled = 0;                         ///< by the program
+
+struct CountsAsOpen
+{
+    CountsAsOpen() { ++openQuestions; }
+    ~CountsAsOpen() { --openQuestions; }
+};
+
+std::unique_ptr<const ZTDialogs::Windows>& windows()
+{
+    static std::unique_ptr<const ZTDialogs::Windows> made;
+    return made;
+}
 
 void logUnseen (const juce::String& title, const juce::String& text)
 {
     std::fprintf (stderr, "%s: %s\n", title.toRawUTF8(), text.toRawUTF8());
 }
 
-std::unique_ptr<juce::AlertWindow> makeWindow (const juce::String& title, const juce::String& text,
-                                               const juce::StringArray& buttons, int defaultButton = 0)
+/** As the toolkit's modal loop, which looks for messages once a millisecond. This one is woken by them, so clients are
+    answered as quickly as without a dialog. */
+void runLoopUntil (const std::function<bool()>& isOver)
 {
-    // One button means that there is nothing to decide.
-    const auto icon =
-        buttons.size() == 1 ? juce::MessageBoxIconType::WarningIcon : juce::MessageBoxIconType::QuestionIcon;
-    auto window = std::make_unique<juce::AlertWindow> (title, text, icon);
-    for (int i = 0; i < buttons.size(); ++i)
-        window->addButton (buttons[i], i + 1,
-                           i == defaultButton ? juce::KeyPress (juce::KeyPress::returnKey)
-                                              : juce::KeyPress());
-    // Return means the default button, not the one that happens to have the keyboard.
-    for (auto* part : window->getChildren())
-        if (dynamic_cast<juce::Button*> (part) != nullptr)
-            part->setWantsKeyboardFocus (false);
-    window->setEscapeKeyCancels (true);
-    return window;
-}
-
-/** As Component::runModalLoop, which looks for messages once a millisecond. This loop is woken by them, so clients are
-    answered as quickly as without a dialog. The result is `cancelled` when the program quits. */
-int runModal (juce::Component& dialog)
-{
-    const auto result = std::make_shared<std::optional<int>>();
-    dialog.enterModalState (true, juce::ModalCallbackFunction::create ([result] (int r) { *result = r; }));
-
-    while (! result->has_value() && ! juce::MessageManager::getInstance()->hasStopMessageBeenSent())
+    while (! isOver() && ! juce::MessageManager::getInstance()->hasStopMessageBeenSent())
         juce::dispatchNextMessageOnSystemQueue (false);
-
-    return result->value_or (ZTDialogs::cancelled);
 }
 
-/** The toolkit's file dialog, which desktops without one of their own see. Escape closes it. */
-class FileDialog : public juce::FileChooserDialogBox, private juce::Timer
+/** The answer of a dialog that was opened with the function that it is given; `none` when the program quits first. */
+template <typename Answer, typename Open>
+Answer waitForAnswer (Answer none, Open open)
 {
-public:
-    FileDialog (const juce::String& title, juce::FileBrowserComponent& browser)
-        : juce::FileChooserDialogBox (title, {}, browser, false,
-                                      browser.findColour (juce::AlertWindow::backgroundColourId))
-    {
-        for (auto* part : browser.getChildren())
-            if (auto* editor = dynamic_cast<juce::TextEditor*> (part))
-                name = editor;
-        if (name != nullptr)
-        {
-            using List = juce::DirectoryContentsDisplayComponent;
-            name->setEscapeAndReturnKeysConsumed (false);
-            name->setColour (juce::TextEditor::highlightColourId,
-                             browser.findColour (List::highlightColourId));
-            name->setColour (juce::TextEditor::highlightedTextColourId,
-                             browser.findColour (List::highlightedTextColourId));
-        }
-        addToDesktop();
-        startTimer (40);
-    }
-
-    /** True when a file was chosen. */
-    bool ask()
-    {
-        centreWithDefaultSize();
-        return runModal (*this) > 0;
-    }
-
-    /** A popover that stays open would cover any other kind of window. */
-    int getDesktopWindowStyleFlags() const override
-    {
-        return juce::FileChooserDialogBox::getDesktopWindowStyleFlags()
-               | juce::ComponentPeer::windowIsTemporary;
-    }
-
-    void visibilityChanged() override
-    {
-        juce::FileChooserDialogBox::visibilityChanged();
-        if (isVisible())
-            ZTWindowLayer::takeKeyboard (*this);
-    }
-
-    void focusGained (FocusChangeType) override
-    {
-        if (name == nullptr)
-            return;
-
-        name->grabKeyboardFocus();
-        name->selectAll();
-    }
-
-    bool keyPressed (const juce::KeyPress& key) override
-    {
-        if (! key.isKeyCode (juce::KeyPress::escapeKey))
-            return juce::FileChooserDialogBox::keyPressed (key);
-
-        exitModalState (0);
-        return true;
-    }
-
-private:
-    /** The toolkit asks for a new folder's name in an ordinary window, which this one would cover: it steps back for as
-        long. */
-    void timerCallback() override
-    {
-        auto* question = dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent());
-        const bool hadSteppedBack = std::exchange (hasSteppedBack, question != nullptr);
-        if (question != nullptr)
-        {
-            getPeer()->setVisible (false); // each time: the toolkit shows it again with all that wait
-            if (! hadSteppedBack)
-                for (auto* part : question->getChildren())
-                    if (dynamic_cast<juce::TextEditor*> (part) != nullptr)
-                        part->grabKeyboardFocus(); // which the toolkit leaves to a click
-        }
-        else if (hadSteppedBack)
-        {
-            getPeer()->setVisible (true);
-            ZTWindowLayer::takeKeyboard (*this);
-        }
-    }
-
-    juce::TextEditor* name = nullptr;
-    bool hasSteppedBack = false;
-};
-
-bool mayReplace (const juce::File& file)
-{
-    return ZTDialogs::ask (juce::translate ("File already exists"),
-                           juce::translate ("There's already a file called: FLNM")
-                                   .replace ("FLNM", file.getFullPathName())
-                               + "\n\n" + juce::translate ("Are you sure you want to overwrite it?"),
-                           { juce::translate ("Overwrite"), juce::translate ("Cancel") })
-           == 0;
+    const auto answer = std::make_shared<std::optional<Answer>>();
+    auto dialog = open ([answer] (const Answer& a) { *answer = a; });
+    runLoopUntil ([&] { return answer->has_value(); });
+    dialog.close();
+    return answer->value_or (none);
 }
 
-/** Has the user choose a file when somebody can see it. */
-juce::File choose (const juce::String& title, const juce::File& start, const juce::String& pattern,
-                   bool isSaving)
+ZTQuestion mayReplace (const juce::File& file)
 {
-    if (! ZTDialogs::canAsk())
-    {
-        logUnseen (title, start.getFullPathName());
-        return {};
-    }
-
-    const juce::ScopedValueSetter<int> open (openQuestions, openQuestions + 1);
-    if (juce::FileChooser::isPlatformDialogAvailable())
-    {
-        juce::FileChooser chooser (title, start, pattern);
-        const bool chosen = isSaving ? chooser.browseForFileToSave (true) : chooser.browseForFileToOpen();
-        return chosen ? chooser.getResult() : juce::File();
-    }
-
-    using Browser = juce::FileBrowserComponent;
-    const juce::WildcardFileFilter filter (pattern, "*", {});
-    Browser browser (Browser::canSelectFiles | (isSaving ? Browser::saveMode : Browser::openMode), start,
-                     &filter, nullptr);
-    const int before = numCancelled; // also while it asks whether to overwrite
-    while (numCancelled == before && FileDialog (title, browser).ask())
-    {
-        const auto chosen = browser.getSelectedFile (0);
-        if (! isSaving || ! chosen.exists() || mayReplace (chosen))
-            return chosen;
-    }
-    return {};
+    ZTQuestion question;
+    question.title = juce::translate ("File already exists");
+    question.text =
+        juce::translate ("There's already a file called: FLNM").replace ("FLNM", file.getFullPathName())
+        + "\n\n" + juce::translate ("Are you sure you want to overwrite it?");
+    question.buttons = { juce::translate ("Overwrite"), juce::translate ("Cancel") };
+    question.defaultButton = 1;
+    return question;
 }
-
-/** Menus, popovers and fields that are typed in are modal too. */
-bool isDialog (const juce::Component& modal)
-{
-    return dynamic_cast<const FileDialog*> (&modal) != nullptr
-           || (modal.isOnDesktop()
-               && (modal.getPeer()->getStyleFlags() & juce::ComponentPeer::windowIsTemporary) == 0);
-}
-
-// The toolkit answers 0 for a window that was closed; the buttons are numbered from 1.
-int toIndex (int result) { return result > 0 ? result - 1 : ZTDialogs::cancelled; }
 } // namespace
 
 void ZTDialogs::setSilent (bool silent) { silentMode = silent; }
 
-bool ZTDialogs::canAsk() { return ! silentMode && hasDisplay(); }
+bool ZTDialogs::canAsk() { return ! silentMode && windows() != nullptr && hasDisplay(); }
 
 bool ZTDialogs::hasDisplay()
 {
@@ -207,20 +73,199 @@ bool ZTDialogs::hasDisplay()
 
 bool ZTDialogs::isOpen() { return openQuestions > 0; }
 
+void ZTDialogs::setWindows (std::unique_ptr<const Windows> w) { windows() = std::move (w); }
+
 void ZTDialogs::cancelOpenOne()
 {
-    const auto& manager = *juce::ModalComponentManager::getInstance();
-    for (int i = 0; i < manager.getNumModalComponents(); ++i)
-    {
-        auto* window = manager.getModalComponent (i);
-        if (! isDialog (*window))
-            continue;
+    if (const auto dialog = ZTOpenDialog::Shown::findFront())
+        dialog->end (cancelled);
+}
 
-        ++numCancelled;
-        const auto& own = callersDialogs;
-        window->exitModalState (std::count (own.begin(), own.end(), window) != 0 ? cancelled : 0);
+//======================================================================================================================
+ZTOpenDialog ZTDialogs::open (const ZTQuestion& question, bool isPart, Answered answered)
+{
+    if (! canAsk())
+    {
+        logUnseen (question.title, question.text);
+        answered (cancelled);
+        return {};
+    }
+
+    return ZTOpenDialog (ZTOpenDialog::Shown::open (
+        { ! question.holdsUpNobody, isPart, question.source },
+        [question] (Answered end) { return windows()->makePanel (question, std::move (end)); },
+        std::move (answered)));
+}
+
+ZTOpenDialog ZTDialogs::show (const ZTQuestion& question, Answered answered)
+{
+    return open (question, false, std::move (answered));
+}
+
+ZTOpenDialog ZTDialogs::askLater (const juce::String& title, const juce::String& text,
+                                  const juce::StringArray& buttons, Answered answered, int defaultButton)
+{
+    ZTQuestion question;
+    question.title = title;
+    question.text = text;
+    question.buttons = buttons;
+    question.defaultButton = defaultButton;
+    return show (question, std::move (answered));
+}
+
+ZTOpenDialog ZTDialogs::tell (const juce::String& title, const juce::String& text)
+{
+    return askLater (title, text, { "OK" }, [] (int) {});
+}
+
+int ZTDialogs::run (const ZTQuestion& question)
+{
+    return waitForAnswer<int> (cancelled,
+                               [&] (Answered answered) { return show (question, std::move (answered)); });
+}
+
+int ZTDialogs::ask (const ZTQuestion& question)
+{
+    const CountsAsOpen open;
+    return run (question);
+}
+
+int ZTDialogs::ask (const juce::String& title, const juce::String& text, const juce::StringArray& buttons,
+                    int defaultButton)
+{
+    ZTQuestion question;
+    question.title = title;
+    question.text = text;
+    question.buttons = buttons;
+    question.defaultButton = defaultButton;
+    return ask (question);
+}
+
+//======================================================================================================================
+/** It ends when its chooser is destroyed. */
+ZTOpenDialog ZTDialogs::openDesktopsDialog (const ZTFileQuestion& question, Chosen chosen)
+{
+    using Browser = juce::FileBrowserComponent;
+    const auto chooser =
+        std::make_shared<juce::FileChooser> (question.title, question.start, question.pattern);
+    const int kind =
+        question.isSaving ? Browser::saveMode | Browser::warnAboutOverwriting : Browser::openMode;
+    return ZTOpenDialog (ZTOpenDialog::Shown::open (
+        {},
+        [chooser, kind] (Answered end)
+        {
+            chooser->launchAsync (Browser::canSelectFiles | kind, [end] (const juce::FileChooser& c)
+                                  { end (c.getResults().isEmpty() ? cancelled : 0); });
+            return nullptr;
+        },
+        [chooser, chosen] (int answer) { chosen (answer == 0 ? chooser->getResult() : juce::File()); }));
+}
+
+ZTOpenDialog ZTDialogs::openFileList (const ZTFileQuestion& question, Chosen chosen)
+{
+    /** Goes with the list. */
+    struct Replacement
+    {
+        ~Replacement() { dialog.close(); }
+        ZTOpenDialog dialog;
+    };
+
+    const auto file = std::make_shared<juce::File>();
+    const auto makeList = [=] (Answered end)
+    {
+        const auto take = [=] (const juce::File& f)
+        {
+            *file = f;
+            end (f != juce::File() ? 0 : cancelled);
+        };
+        return windows()->makeFileList (
+            question,
+            [=, replacement = std::make_shared<Replacement>()] (const juce::File& f)
+            {
+                if (! question.isSaving || ! f.exists())
+                    return take (f);
+
+                replacement->dialog = open (mayReplace (f), true,
+                                            [=] (int answer)
+                                            {
+                                                if (answer == 0)
+                                                    take (f);
+                                            });
+            });
+    };
+    return ZTOpenDialog (ZTOpenDialog::Shown::open (
+        {}, makeList, [=] (int answer) { chosen (answer == 0 ? *file : juce::File()); }));
+}
+
+ZTOpenDialog ZTDialogs::choose (const ZTFileQuestion& question, Chosen chosen)
+{
+    if (! canAsk())
+    {
+        logUnseen (question.title, question.start.getFullPathName());
+        chosen ({});
+        return {};
+    }
+    return juce::FileChooser::isPlatformDialogAvailable() ? openDesktopsDialog (question, std::move (chosen))
+                                                          : openFileList (question, std::move (chosen));
+}
+
+ZTOpenDialog ZTDialogs::chooseFileToOpenLater (const juce::String& title, const juce::File& folder,
+                                               const juce::String& pattern, Chosen chosen)
+{
+    return choose ({ title, folder, pattern, false }, std::move (chosen));
+}
+
+ZTOpenDialog ZTDialogs::chooseFileToSaveLater (const juce::String& title, const juce::File& proposed,
+                                               const juce::String& pattern, Chosen chosen)
+{
+    return choose ({ title, proposed, pattern, true }, std::move (chosen));
+}
+
+juce::File ZTDialogs::chooseFileToOpen (const juce::String& title, const juce::File& folder,
+                                        const juce::String& pattern)
+{
+    const CountsAsOpen open;
+    return waitForAnswer<juce::File> (
+        {},
+        [&] (Chosen chosen) { return chooseFileToOpenLater (title, folder, pattern, std::move (chosen)); });
+}
+
+juce::File ZTDialogs::chooseFileToSave (const juce::String& title, const juce::File& proposed,
+                                        const juce::String& pattern)
+{
+    const CountsAsOpen open;
+    return waitForAnswer<juce::File> (
+        {},
+        [&] (Chosen chosen) { return chooseFileToSaveLater (title, proposed, pattern, std::move (chosen)); });
+}
+
+//======================================================================================================================
+void ZTDialogs::wait (const juce::String& title, int milliseconds, std::function<bool()> isReady)
+{
+    constexpr int lookEveryMs = 10;
+    const auto end = juce::Time::getMillisecondCounterHiRes() + milliseconds;
+    const auto isOver = [&] { return juce::Time::getMillisecondCounterHiRes() >= end || isReady(); };
+
+    ZTQuestion message;
+    message.title = title;
+    message.buttons = {};
+    message.progress = [] { return -1.0; };
+    auto dialog = show (message, [] (int) {});
+    if (! dialog.isOpen())
+    {
+        while (! isOver())
+            juce::Thread::sleep (lookEveryMs);
         return;
     }
+
+    struct Clock : juce::Timer
+    {
+        void timerCallback() override {} // the loop looks after each message
+    } clock;
+    clock.startTimer (lookEveryMs);
+    const CountsAsOpen open;
+    runLoopUntil (isOver);
+    dialog.close();
 }
 
 int ZTDialogs::run (juce::Component& dialog)
@@ -231,101 +276,16 @@ int ZTDialogs::run (juce::Component& dialog)
         return cancelled;
     }
 
-    callersDialogs.push_back (&dialog);
-    const auto result = runModal (dialog);
-    callersDialogs.pop_back();
-    return result;
-}
-
-void ZTDialogs::setQuestionWindow (QuestionWindow window) { questionWindow = std::move (window); }
-
-void ZTDialogs::tell (const juce::String& title, const juce::String& text)
-{
-    askLater (title, text, { "OK" }, [] (int) {});
-}
-
-int ZTDialogs::ask (const juce::String& title, const juce::String& text, const juce::StringArray& buttons,
-                    int defaultButton)
-{
-    if (! canAsk())
+    const auto result = std::make_shared<std::optional<int>>();
+    dialog.enterModalState (true, juce::ModalCallbackFunction::create ([result] (int r) { *result = r; }));
+    const auto whenCancelled = [window = juce::Component::SafePointer (&dialog)] (int)
     {
-        logUnseen (title, text);
-        return cancelled;
-    }
-
-    const juce::ScopedValueSetter<int> open (openQuestions, openQuestions + 1);
-    if (questionWindow != nullptr)
-        return questionWindow (title, text, buttons, defaultButton);
-
-    const auto window = makeWindow (title, text, buttons, defaultButton);
-    return toIndex (runModal (*window));
-}
-
-void ZTDialogs::askLater (const juce::String& title, const juce::String& text,
-                          const juce::StringArray& buttons, std::function<void (int)> answered)
-{
-    if (! canAsk())
-    {
-        logUnseen (title, text);
-        answered (cancelled);
-        return;
-    }
-
-    auto* window = makeWindow (title, text, buttons).release();
-    ZTWindowLayer::setFloating (*window, true); // as the windows of plug-ins are, which would cover it
-    window->enterModalState (
-        true, juce::ModalCallbackFunction::create ([answered] (int result) { answered (toIndex (result)); }),
-        true);
-}
-
-void ZTDialogs::wait (const juce::String& title, int milliseconds, std::function<bool()> isReady)
-{
-    constexpr int lookEveryMs = 10;
-    const auto end = juce::Time::getMillisecondCounterHiRes() + milliseconds;
-    const auto isOver = [&] { return juce::Time::getMillisecondCounterHiRes() >= end || isReady(); };
-
-    if (! canAsk())
-    {
-        logUnseen (title, {});
-        while (! isOver())
-            juce::Thread::sleep (lookEveryMs);
-        return;
-    }
-
-    struct Window : juce::AlertWindow, private juce::Timer
-    {
-        Window (const juce::String& text, std::function<bool()> hasEnded)
-            : AlertWindow (text, {}, juce::MessageBoxIconType::NoIcon), isOver (std::move (hasEnded))
-        {
-            addProgressBarComponent (progress);
-            setAlwaysOnTop (true);
-            startTimer (lookEveryMs);
-        }
-
-        void timerCallback() override
-        {
-            if (isOver())
-                exitModalState (0);
-        }
-        void inputAttemptWhenModal() override {} // no beep: there is nothing to answer
-
-        const std::function<bool()> isOver;
-        double progress = -1.0; // no end in sight
+        if (window != nullptr)
+            window->exitModalState (cancelled);
     };
-
-    const juce::ScopedValueSetter<int> open (openQuestions, openQuestions + 1);
-    Window window (title, isOver);
-    runModal (window);
-}
-
-juce::File ZTDialogs::chooseFileToOpen (const juce::String& title, const juce::File& folder,
-                                        const juce::String& pattern)
-{
-    return choose (title, folder, pattern, false);
-}
-
-juce::File ZTDialogs::chooseFileToSave (const juce::String& title, const juce::File& proposed,
-                                        const juce::String& pattern)
-{
-    return choose (title, proposed, pattern, true);
+    auto opened = ZTOpenDialog (ZTOpenDialog::Shown::open (
+        {}, [] (Answered) { return nullptr; }, whenCancelled));
+    runLoopUntil ([&] { return result->has_value(); });
+    opened.close();
+    return result->value_or (cancelled);
 }

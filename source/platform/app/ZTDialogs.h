@@ -1,17 +1,25 @@
 #pragma once
 
-#include "ZTToolkit.h"
+#include "platform/app/ZTOpenDialog.h"
+#include "platform/app/ZTQuestion.h"
 
 /** The only place that shows a dialog.
 
     Without a display, or after setSilent (true), a dialog is a line on standard error and counts as
     cancelled, so nothing ever waits for a person who is not there. Message thread only.
+
+    Most calls have two forms. One returns at once: the answer comes later on the message thread, and the dialog that it
+    hands back can be closed by whoever opened it, and only by him. The other one runs a message loop until there is an
+    answer; nothing that others wait for may do that.
 */
 class ZTDialogs
 {
 public:
     /** The answer of a question that was closed, or that nobody could see. */
     static constexpr int cancelled = -1;
+
+    using Answered = std::function<void (int button)>;
+    using Chosen = std::function<void (const juce::File&)>;
 
     static void setSilent (bool silent);
 
@@ -23,42 +31,67 @@ public:
     /** True while a question runs its own message loop; the tree must not be rebuilt then. */
     static bool isOpen();
 
-    /** Closes the front window that waits for an answer, if there is one; it counts as cancelled. Menus and popovers
-        are none. */
+    /** Closes the front dialog that waits for an answer, whoever opened it; it counts as cancelled. Menus, popovers
+        and messages that hold up nobody are none. */
     static void cancelOpenOne();
 
+    //==================================================================================================================
+    /** Asks without waiting. When nobody can see it, the answer comes at once. */
+    static ZTOpenDialog show (const ZTQuestion&, Answered);
+    static ZTOpenDialog askLater (const juce::String& title, const juce::String& text,
+                                  const juce::StringArray& buttons, Answered, int defaultButton = 0);
+
     /** Shows a message and returns at once. */
-    static void tell (const juce::String& title, const juce::String& text);
+    static ZTOpenDialog tell (const juce::String& title, const juce::String& text);
 
     /** Asks and waits for the answer: the index of the button pressed, or `cancelled`. Return presses the
         default button, Escape cancels. */
+    static int ask (const ZTQuestion&);
     static int ask (const juce::String& title, const juce::String& text, const juce::StringArray& buttons,
                     int defaultButton = 0);
 
-    /** Runs a dialog that the caller has made: its result, or `cancelled` when it was ended from outside, when the
-        program quits, or when nobody could see it. It doesn't count as open: other clients' changes go on. */
-    static int run (juce::Component& dialog);
+    /** Has the user choose a file. The pattern is one like "*.txt"; no file means cancelled. */
+    static ZTOpenDialog chooseFileToOpenLater (const juce::String& title, const juce::File& folder,
+                                               const juce::String& pattern, Chosen);
+    static juce::File chooseFileToOpen (const juce::String& title, const juce::File& folder,
+                                        const juce::String& pattern);
 
-    /** Shows a question and waits; answers as ask() does. */
-    using QuestionWindow = std::function<int (const juce::String& title, const juce::String& text,
-                                              const juce::StringArray& buttons, int defaultButton)>;
-
-    /** What ask() looks like from now on; null for the toolkit's own window. */
-    static void setQuestionWindow (QuestionWindow);
-
-    /** Asks without waiting; `answered` is called on the message thread, at once when nobody can see it. */
-    static void askLater (const juce::String& title, const juce::String& text,
-                          const juce::StringArray& buttons, std::function<void (int)> answered);
+    /** The same for a file to be written. The user has agreed to replace it when it exists. */
+    static ZTOpenDialog chooseFileToSaveLater (const juce::String& title, const juce::File& proposed,
+                                               const juce::String& pattern, Chosen);
+    static juce::File chooseFileToSave (const juce::String& title, const juce::File& proposed,
+                                        const juce::String& pattern);
 
     /** Waits for the hardware, not for a person, until it is ready or the time is up: shows a message with a
         moving bar for as long, when somebody can see it. */
     static void wait (const juce::String& title, int milliseconds, std::function<bool()> isReady);
 
-    /** Has the user choose a file and waits. The pattern is one like "*.txt"; no file means cancelled. */
-    static juce::File chooseFileToOpen (const juce::String& title, const juce::File& folder,
-                                        const juce::String& pattern);
+    /** Asks in the middle of the console's own work, or runs a dialog that the caller has made: its result, or `cancelled`
+        when it was ended from outside, when the program quits, or when nobody could see it. It doesn't count as open: other
+        clients' changes go on. */
+    static int run (const ZTQuestion&);
+    static int run (juce::Component& dialog);
 
-    /** The same for a file to be written. The user has agreed to replace it when it exists. */
-    static juce::File chooseFileToSave (const juce::String& title, const juce::File& proposed,
-                                        const juce::String& pattern);
+    //==================================================================================================================
+    /** Makes the windows of all dialogs; it stands above this folder. */
+    struct Windows
+    {
+        virtual ~Windows() = default;
+
+        /** The window calls the function once, with its answer. */
+        virtual std::unique_ptr<juce::Component> makePanel (const ZTQuestion&, Answered) const = 0;
+
+        /** The window calls the function with each file that the user wants, which may still be refused, and with none when
+            it is closed. */
+        virtual std::unique_ptr<juce::Component> makeFileList (const ZTFileQuestion&, Chosen) const = 0;
+    };
+
+    /** Until there are some, nobody can be asked. */
+    static void setWindows (std::unique_ptr<const Windows>);
+
+private:
+    static ZTOpenDialog open (const ZTQuestion&, bool isPart, Answered);
+    static ZTOpenDialog choose (const ZTFileQuestion&, Chosen);
+    static ZTOpenDialog openFileList (const ZTFileQuestion&, Chosen);
+    static ZTOpenDialog openDesktopsDialog (const ZTFileQuestion&, Chosen);
 };

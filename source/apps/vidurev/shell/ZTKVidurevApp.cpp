@@ -3,6 +3,7 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/root/EngineLife.h"
 #include "engine/settings/GlobalSettings.h"
+#include "platform/app/ZTDesktopScale.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
@@ -105,6 +106,7 @@ void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
 
     lookAndFeel = std::make_unique<ZTKLookAndFeel>();
     lookAndFeel->install();
+    ZTDesktopScale::apply();
     gAppProperties = OpenProgramSettings();
     gCommandManager = std::make_unique<juce::ApplicationCommandManager>();
     gCommandManager->registerAllCommandsForTarget (this);

@@ -4,7 +4,6 @@
 #include "paint/Rack_Images.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_OpenGLPainter.h"
-#include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
 #include "plugins/PlugInsViewport.h"
@@ -33,7 +32,6 @@ void Rack_Application::InitialiseRack (bool showWindows)
     objects->localizationMgr.Initialize();
     GetRackLookAndFeel();
     Rack_Images::initialize();
-    Rack_Question::ShowEngineQuestions();
     objects->mixerClient.onRefusal = TellRefusal;
 
     LoadRackProperties();
@@ -55,7 +53,6 @@ void Rack_Application::ShutdownRack()
 
     SaveRackProperties();
     initialised = false;
-    ZTDialogs::setQuestionWindow (nullptr);
 
     Rack_DataReporter::deleteInstance();
     objects->midi.ShutdownMIDI();

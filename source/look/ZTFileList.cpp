@@ -1,0 +1,294 @@
+#include "look/ZTFileList.h"
+
+#include "look/ZTFrame.h"
+#include "look/ZTPanel.h"
+#include "look/ZTPanelKey.h"
+#include "paint/ZTPaint.h"
+#include "platform/app/ZTDialogs.h"
+
+using ZTPalette::colour;
+
+namespace
+{
+constexpr int panelWidth = 480, panelHeight = 560, rowHeight = 40, folderHeight = 28, sides = 6;
+constexpr float textSize = 15;
+
+juce::File nearestFolder (juce::File file)
+{
+    while (! file.isDirectory() && file != file.getParentDirectory())
+        file = file.getParentDirectory();
+    return file;
+}
+
+std::unique_ptr<juce::Drawable> chevron (ZTRole role)
+{
+    auto drawable = std::make_unique<juce::DrawablePath>();
+    drawable->setPath (ZTSigns::shape (ZTSign::chevronLeft, { 22, 22 }));
+    drawable->setFill (colour (role));
+    return drawable;
+}
+} // namespace
+
+ZTFileList::ZTFileList (const ZTFileQuestion& q, std::function<void (const juce::File&)> whenChosen)
+    : question (q), chosen (std::move (whenChosen)), filter (question.pattern, "*", {}), reader ("files"),
+      contents (&filter, reader), up ("up", juce::DrawableButton::ImageOnButtonBackground)
+{
+    setTitle (question.title);
+    setOpaque (true);
+    setWantsKeyboardFocus (true);
+
+    up.setImages (chevron (ZTRole::text).get(), chevron (ZTRole::value).get());
+    up.setColour (juce::DrawableButton::backgroundColourId, juce::Colours::transparentBlack);
+    up.setWantsKeyboardFocus (false);
+    up.onClick = [this] { goUp(); };
+    addAndMakeVisible (up);
+
+    list.setModel (this);
+    list.setRowHeight (rowHeight);
+    list.setColour (juce::ListBox::backgroundColourId, juce::Colours::transparentBlack);
+    addAndMakeVisible (list);
+
+    if (question.isSaving)
+    {
+        name.setFont (ZTPanel::getFont (textSize));
+        name.setIndents (10, 12);
+        name.setSelectAllWhenFocused (true);
+        name.setEscapeAndReturnKeysConsumed (false);
+        name.setText (question.start.isDirectory() ? juce::String() : question.start.getFileName(), false);
+        addAndMakeVisible (name);
+        addKey ("NEW FOLDER", [this] { askForNewFolder(); });
+    }
+    addKey ("CANCEL", [this] { chosen ({}); });
+    addKey (
+        question.isSaving ? "SAVE" : "OPEN", [this] { confirm(); }, true);
+
+    contents.addChangeListener (this);
+    reader.startThread();
+    if (question.start.existsAsFile())
+        wanted = question.start.getFileName();
+    open (nearestFolder (question.start));
+    setSize (panelWidth, panelHeight);
+}
+
+ZTFileList::~ZTFileList()
+{
+    folderQuestion.close();
+    contents.removeChangeListener (this);
+    list.setModel (nullptr);
+}
+
+void ZTFileList::addKey (const juce::String& text, std::function<void()> action, bool isBright)
+{
+    auto* const key = keys.add (new ZTPanelKey (text, isBright));
+    key->onClick = std::move (action);
+    addAndMakeVisible (key);
+}
+
+//======================================================================================================================
+juce::File ZTFileList::getEntry (int row) const
+{
+    return juce::isPositiveAndBelow (row, entries.size())
+               ? contents.getDirectory().getChildFile (entries[(size_t) row].name)
+               : juce::File();
+}
+
+void ZTFileList::open (const juce::File& folder)
+{
+    entries.clear();
+    list.updateContent();
+    list.deselectAllRows();
+    contents.setDirectory (folder, true, true);
+    up.setEnabled (folder != folder.getParentDirectory());
+    repaint();
+}
+
+void ZTFileList::goUp()
+{
+    const auto folder = contents.getDirectory();
+    if (folder == folder.getParentDirectory())
+        return;
+
+    wanted = folder.getFileName();
+    open (folder.getParentDirectory());
+}
+
+/** The files come in portions. */
+void ZTFileList::changeListenerCallback (juce::ChangeBroadcaster*)
+{
+    const int selected = list.getSelectedRow();
+    if (juce::isPositiveAndBelow (selected, entries.size()))
+        wanted = entries[(size_t) selected].name;
+
+    entries.clear();
+    juce::DirectoryContentsList::FileInfo file;
+    for (int i = 0; i < contents.getNumFiles(); ++i)
+        if (contents.getFileInfo (i, file))
+            entries.push_back ({ file.filename, file.isDirectory });
+    std::sort (entries.begin(), entries.end(),
+               [] (const Entry& a, const Entry& b)
+               { return a.isFolder != b.isFolder ? a.isFolder : a.name.compareNatural (b.name) < 0; });
+    list.updateContent();
+    list.repaint();
+
+    const auto found = std::find_if (entries.begin(), entries.end(),
+                                     [this] (const Entry& entry) { return entry.name == wanted; });
+    if (found != entries.end())
+        list.selectRow ((int) (found - entries.begin()));
+}
+
+void ZTFileList::confirm()
+{
+    const auto typed = name.getText().trim();
+    const auto file = ! question.isSaving  ? getEntry (list.getSelectedRow())
+                      : typed.isNotEmpty() ? contents.getDirectory().getChildFile (typed)
+                                           : juce::File();
+    if (file.isDirectory())
+        open (file);
+    else if (file != juce::File())
+        chosen (file);
+}
+
+void ZTFileList::askForNewFolder()
+{
+    ZTQuestion folder;
+    folder.title = "New folder";
+    folder.text = "Its name:";
+    folder.buttons = { "CREATE", "CANCEL" };
+    folder.field = "New Folder";
+    folder.source = this;
+    folderQuestion = ZTDialogs::show (folder,
+                                      [this, typed = folder.field] (int answer)
+                                      {
+                                          if (answer == 0)
+                                              makeFolder (typed.toString().trim());
+                                      });
+}
+
+void ZTFileList::makeFolder (const juce::String& folderName)
+{
+    const auto folder = contents.getDirectory().getChildFile (juce::File::createLegalFileName (folderName));
+    const auto made = folder.createDirectory();
+    if (made.wasOk())
+        open (folder);
+    else
+        folderQuestion = ZTDialogs::tell (
+            "New folder", folder.getFileName().quoted() + " can't be made here: " + made.getErrorMessage());
+}
+
+//======================================================================================================================
+void ZTFileList::selectedRowsChanged (int row)
+{
+    if (question.isSaving && juce::isPositiveAndBelow (row, entries.size())
+        && ! entries[(size_t) row].isFolder)
+        name.setText (entries[(size_t) row].name, false);
+}
+
+void ZTFileList::listBoxItemClicked (int row, const juce::MouseEvent&)
+{
+    if (juce::isPositiveAndBelow (row, entries.size()) && entries[(size_t) row].isFolder)
+        open (getEntry (row));
+}
+
+void ZTFileList::listBoxItemDoubleClicked (int, const juce::MouseEvent&) { confirm(); }
+
+void ZTFileList::returnKeyPressed (int row)
+{
+    if (juce::isPositiveAndBelow (row, entries.size()) && entries[(size_t) row].isFolder)
+        open (getEntry (row));
+    else
+        confirm();
+}
+
+void ZTFileList::paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool isSelected)
+{
+    if (! juce::isPositiveAndBelow (row, entries.size()))
+        return;
+
+    const auto& entry = entries[(size_t) row];
+    const juce::Rectangle<int> area (width, height);
+    if (isSelected)
+        ZTPaint::plate (g, area.toFloat().reduced (1), colour (ZTRole::chosen), ZTPaint::wellCorner,
+                        ZTPaint::Height::raised);
+    else
+        ZTPaint::grooveAcross (g, area.toFloat().removeFromBottom (2).reduced (8, 0));
+
+    g.setColour (colour (isSelected ? ZTRole::value : ZTRole::text));
+    g.setFont (ZTPanel::getFont (textSize));
+    g.drawText (entry.name, area.withTrimmedLeft (10).withTrimmedRight (rowHeight),
+                juce::Justification::centredLeft);
+    if (entry.isFolder)
+        ZTPaint::sign (g, ZTSign::chevronRight,
+                       area.toFloat().removeFromRight (rowHeight).withSizeKeepingCentre (20, 20),
+                       colour (isSelected ? ZTRole::value : ZTRole::text));
+}
+
+//======================================================================================================================
+void ZTFileList::paint (juce::Graphics& g)
+{
+    ZTPanel::paintGround (g, getLocalBounds());
+    auto header = getLocalBounds().removeFromTop (ZTPanel::headerHeight);
+    ZTPanel::paintTitle (g, header.reduced (rowHeight, 0), question.title);
+
+    const auto folder = contents.getDirectory();
+    g.setColour (colour (ZTRole::text));
+    g.setFont (ZTPanel::getFont (13));
+    g.drawFittedText (
+        folder.getFileName().isNotEmpty() ? folder.getFileName() : "/",
+        getLocalBounds().withTrimmedTop (ZTPanel::headerHeight + 4).withHeight (folderHeight).reduced (20, 0),
+        juce::Justification::centred, 1);
+    ZTPaint::well (g, list.getBounds().toFloat().expanded (1));
+}
+
+void ZTFileList::paintOverChildren (juce::Graphics& g) { ZTFrame::paint (g, getLocalBounds()); }
+
+void ZTFileList::resized()
+{
+    auto area = getLocalBounds();
+    up.setBounds (area.removeFromTop (ZTPanel::headerHeight).removeFromLeft (rowHeight));
+    auto row = area.removeFromBottom (ZTPanel::keyHeight);
+    for (int i = keys.size(); --i >= 0;)
+        keys[i]->setBounds (row.removeFromRight (static_cast<ZTPanelKey*> (keys[i])->getIdealWidth()));
+
+    area = area.withTrimmedTop (4 + folderHeight).reduced (sides + 2, 4);
+    if (question.isSaving)
+    {
+        name.setBounds (area.removeFromBottom (rowHeight));
+        area.removeFromBottom (6);
+    }
+    list.setBounds (area);
+    ZTFrame::cutCorners (*this);
+}
+
+void ZTFileList::visibilityChanged()
+{
+    if (isVisible())
+        ZTFrame::cutCorners (*this);
+}
+
+void ZTFileList::focusGained (FocusChangeType)
+{
+    if (question.isSaving)
+        name.grabKeyboardFocus();
+    else
+        list.grabKeyboardFocus();
+}
+
+bool ZTFileList::keyPressed (const juce::KeyPress& key)
+{
+    if (key == juce::KeyPress (juce::KeyPress::returnKey))
+        confirm();
+    else if (key == juce::KeyPress (juce::KeyPress::escapeKey))
+        chosen ({});
+    else if (key == juce::KeyPress (juce::KeyPress::backspaceKey))
+        goUp();
+    else if (key.isKeyCode (juce::KeyPress::upKey) || key.isKeyCode (juce::KeyPress::downKey))
+        return list.keyPressed (key);
+    else
+        return false;
+    return true;
+}
+
+void ZTFileList::inputAttemptWhenModal()
+{
+    juce::ModalComponentManager::getInstance()->bringModalComponentsToFront();
+}

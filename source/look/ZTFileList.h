@@ -1,0 +1,61 @@
+#pragma once
+
+#include "platform/app/ZTOpenDialog.h"
+#include "platform/app/ZTQuestion.h"
+
+/** Has the user find a file where the desktop has no dialog for that. It looks like the console's list of sessions: the
+    folder's name, a row for each file, and an arrow behind each folder. */
+class ZTFileList : public juce::Component, private juce::ListBoxModel, private juce::ChangeListener
+{
+public:
+    /** `chosen` hears of each file that the user wants, which may still be refused, and of none when he gives up. */
+    ZTFileList (const ZTFileQuestion&, std::function<void (const juce::File&)> chosen);
+    ~ZTFileList() override;
+
+    void paint (juce::Graphics&) override;
+    void paintOverChildren (juce::Graphics&) override;
+    void resized() override;
+    void visibilityChanged() override;
+    void focusGained (FocusChangeType) override;
+    bool keyPressed (const juce::KeyPress&) override;
+    void inputAttemptWhenModal() override;
+
+private:
+    struct Entry
+    {
+        juce::String name;
+        bool isFolder;
+    };
+
+    void changeListenerCallback (juce::ChangeBroadcaster*) override;
+    int getNumRows() override { return (int) entries.size(); }
+    void paintListBoxItem (int row, juce::Graphics&, int width, int height, bool isSelected) override;
+    void selectedRowsChanged (int row) override;
+    void listBoxItemClicked (int row, const juce::MouseEvent&) override;
+    void listBoxItemDoubleClicked (int row, const juce::MouseEvent&) override;
+    void returnKeyPressed (int row) override;
+
+    void addKey (const juce::String&, std::function<void()>, bool isBright = false);
+    juce::File getEntry (int row) const;
+    void open (const juce::File& folder);
+    void goUp();
+    void confirm();
+    void askForNewFolder();
+    void makeFolder (const juce::String& name);
+
+    const ZTFileQuestion question;
+    const std::function<void (const juce::File&)> chosen;
+    juce::WildcardFileFilter filter;
+    juce::TimeSliceThread reader;
+    juce::DirectoryContentsList contents;
+    std::vector<Entry> entries; ///< folders first
+    juce::String wanted;        ///< what is selected once it has been read
+
+    juce::DrawableButton up;
+    juce::ListBox list;
+    juce::TextEditor name;
+    juce::OwnedArray<juce::Button> keys; ///< the bright one last
+    ZTOpenDialog folderQuestion;
+
+    JUCE_DECLARE_NON_COPYABLE (ZTFileList)
+};

@@ -1,0 +1,271 @@
+#include "look/ZTPanel.h"
+
+#include "look/ZTFileList.h"
+#include "look/ZTFrame.h"
+#include "look/ZTPanelKey.h"
+#include "paint/ZTPaint.h"
+#include "paint/ZTTypefaces.h"
+#include "platform/app/ZTCapitals.h"
+#include "platform/app/ZTDialogs.h"
+
+using ZTPalette::colour;
+
+namespace
+{
+constexpr float titleSize = 17, textSize = 15;
+constexpr int minWidth = 320, textSides = 20, lineOfText = 40, fieldHeight = 40, barHeight = 16;
+
+/** How wide a text may become before the panel would be higher than this. */
+constexpr int widths[] = { minWidth, 480, 640, 800 }, highestText = 320;
+
+juce::TextLayout layOut (const juce::String& text, int width)
+{
+    juce::AttributedString string (text);
+    string.setFont (ZTPanel::getFont (textSize));
+    string.setColour (colour (ZTRole::value));
+    string.setJustification (juce::Justification::centred);
+    juce::TextLayout layout;
+    layout.createLayout (string, (float) (width - 2 * textSides));
+    return layout;
+}
+
+struct Windows : ZTDialogs::Windows
+{
+    std::unique_ptr<juce::Component> makePanel (const ZTQuestion& question,
+                                                ZTDialogs::Answered answered) const override
+    {
+        return std::make_unique<ZTPanel> (question, std::move (answered));
+    }
+
+    std::unique_ptr<juce::Component> makeFileList (const ZTFileQuestion& question,
+                                                   ZTDialogs::Chosen chosen) const override
+    {
+        return std::make_unique<ZTFileList> (question, std::move (chosen));
+    }
+};
+} // namespace
+
+void ZTPanel::install() { ZTDialogs::setWindows (std::make_unique<Windows>()); }
+
+juce::Font ZTPanel::getFont (float height) { return { ZTTypefaces::mainFamily, "Bold", height }; }
+
+ZTPanel::ZTPanel (const ZTQuestion& q, std::function<void (int)> whenAnswered)
+    : question (q), answered (std::move (whenAnswered))
+{
+    setTitle (question.title);
+    setDescription (question.text);
+    setOpaque (true);
+    setWantsKeyboardFocus (true);
+    addKeys();
+    if (! question.field.getValue().isVoid())
+        addField();
+    setSizeForText();
+    if (question.progress != nullptr)
+        startTimerHz (25);
+}
+
+ZTPanel::~ZTPanel() = default;
+
+void ZTPanel::addKeys()
+{
+    const auto add = [this] (int index)
+    {
+        const bool isBright = index == question.defaultButton;
+        auto* const key = keys.add (new ZTPanelKey (question.buttons[index], isBright));
+        key->onClick = [this, index] { answered (index); };
+        addAndMakeVisible (key);
+    };
+    for (int i = 0; i < question.buttons.size(); ++i)
+        if (i != question.defaultButton)
+            add (i);
+    if (juce::isPositiveAndBelow (question.defaultButton, question.buttons.size()))
+        add (question.defaultButton);
+}
+
+void ZTPanel::addField()
+{
+    field = std::make_unique<juce::TextEditor>();
+    field->setFont (getFont (textSize));
+    field->setIndents (10, (fieldHeight - juce::roundToInt (textSize)) / 2);
+    field->setSelectAllWhenFocused (true);
+    field->setEscapeAndReturnKeysConsumed (false);
+    field->setText (question.field.toString(), false);
+    field->onTextChange = [this, value = question.field]() mutable { value = field->getText(); };
+    addAndMakeVisible (*field);
+}
+
+//======================================================================================================================
+int ZTPanel::getWidthOfKeys() const
+{
+    int width = 0;
+    for (const auto* key : keys)
+        width += static_cast<const ZTPanelKey*> (key)->getIdealWidth();
+    return width;
+}
+
+void ZTPanel::setSizeForText()
+{
+    int width = juce::jmax (minWidth, keys.size() * 90 + 10, getWidthOfKeys() + 10);
+    for (const int wider : widths)
+    {
+        width = juce::jmax (width, wider);
+        text = layOut (question.text, width);
+        if (text.getHeight() <= highestText)
+            break;
+    }
+
+    // A line has room to breathe, but not each of many.
+    const int lines = juce::roundToInt (getFont (textSize).getStringWidthFloat (question.text)) / 300;
+    int height = juce::jmax (lineOfText * juce::jmin (lines + 1, 4), (int) std::ceil (text.getHeight()) + 24);
+    if (field != nullptr)
+        height += fieldHeight + gap;
+    if (question.progress != nullptr)
+        height += barHeight + 2 * gap;
+    setSize (width, headerHeight + gap + height + gap + (keys.isEmpty() ? gap : keyHeight));
+}
+
+juce::Rectangle<int> ZTPanel::getTray() const
+{
+    return getLocalBounds()
+        .withTrimmedTop (headerHeight + gap)
+        .withTrimmedBottom (keys.isEmpty() ? gap : keyHeight);
+}
+
+void ZTPanel::resized()
+{
+    int right = getWidth();
+    for (int i = keys.size(); --i >= 0;)
+    {
+        const int width = static_cast<const ZTPanelKey*> (keys[i])->getIdealWidth();
+        keys[i]->setBounds (right -= width, getHeight() - keyHeight, width, keyHeight);
+    }
+    if (field != nullptr)
+        field->setBounds (getTray().removeFromBottom (fieldHeight + 2 * gap).reduced (10, gap));
+    ZTFrame::cutCorners (*this);
+}
+
+//======================================================================================================================
+void ZTPanel::paintGround (juce::Graphics& g, juce::Rectangle<int> panel, bool hasKeys)
+{
+    g.setColour (colour (ZTRole::strip));
+    g.fillRect (panel);
+    auto tray = panel.withTrimmedBottom (hasKeys ? keyHeight : gap);
+    g.setColour (colour (ZTRole::column));
+    g.fillRect (tray.removeFromTop (headerHeight));
+    ZTPaint::grooveAcross (g, tray.removeFromTop (2).toFloat());
+    ZTPaint::tray (g, tray.withTrimmedTop (gap - 2).toFloat().reduced (5, 2));
+}
+
+void ZTPanel::paintTitle (juce::Graphics& g, juce::Rectangle<int> header, const juce::String& title,
+                          bool isWarning)
+{
+    const auto capitals = ZTCapitals (title);
+    const auto font = getFont (titleSize);
+    auto area = header.reduced (textSides / 2, 0);
+    if (isWarning)
+    {
+        constexpr int sign = 20, air = 8;
+        const int width = juce::jmin (area.getWidth(), font.getStringWidth (capitals) + sign + air);
+        area = area.withSizeKeepingCentre (width, area.getHeight());
+        const auto place = area.removeFromLeft (sign).withSizeKeepingCentre (sign, sign).toFloat();
+        area.removeFromLeft (air);
+        g.setColour (colour (ZTRole::engaged));
+        g.fillEllipse (place);
+        g.setColour (ZTPalette::textOn (ZTRole::engaged));
+        g.setFont (font.withHeight (16));
+        g.drawText ("!", place, juce::Justification::centred, false);
+    }
+    g.setColour (colour (ZTRole::value));
+    g.setFont (font);
+    g.drawFittedText (capitals, area, juce::Justification::centred, 1, 0.7f);
+}
+
+void ZTPanel::paint (juce::Graphics& g)
+{
+    paintGround (g, getLocalBounds(), ! keys.isEmpty());
+    paintTitle (g, getLocalBounds().removeFromTop (headerHeight), question.title, question.isWarning);
+
+    auto area = getTray();
+    if (field != nullptr)
+        area.removeFromBottom (fieldHeight + gap);
+    if (question.progress != nullptr)
+    {
+        const auto bar =
+            area.removeFromBottom (barHeight + 3 * gap).withHeight (barHeight).toFloat().reduced (20, 4);
+        ZTPaint::well (g, bar.expanded (1), ZTRole::wellInTray);
+        const auto part = bar.getWidth() / 4;
+        const auto moved =
+            (float) (juce::Time::getMillisecondCounter() % 1500) / 1500 * (bar.getWidth() - part);
+        g.setColour (colour (ZTRole::chosen));
+        g.fillRect (progress < 0 ? bar.withWidth (part).translated (moved, 0)
+                                 : bar.withWidth (bar.getWidth() * (float) juce::jmin (1.0, progress)));
+    }
+    const auto height = text.getHeight();
+    text.draw (g, area.reduced (textSides, 0)
+                      .toFloat()
+                      .withSizeKeepingCentre ((float) (getWidth() - 2 * textSides),
+                                              juce::jmin (height, (float) area.getHeight())));
+}
+
+void ZTPanel::paintOverChildren (juce::Graphics& g)
+{
+    if (field != nullptr && field->hasKeyboardFocus (true))
+    {
+        g.setColour (ZTPalette::asLight (ZTRole::chosen));
+        g.drawRoundedRectangle (field->getBounds().toFloat().reduced (1), ZTPaint::keyCorner, 2);
+    }
+    if (isOnDesktop())
+        ZTFrame::paint (g, getLocalBounds());
+}
+
+void ZTPanel::timerCallback()
+{
+    progress = question.progress();
+    repaint (getTray());
+}
+
+//======================================================================================================================
+void ZTPanel::visibilityChanged()
+{
+    if (isVisible())
+        ZTFrame::cutCorners (*this);
+}
+
+void ZTPanel::focusGained (FocusChangeType)
+{
+    if (field != nullptr)
+        field->grabKeyboardFocus();
+}
+
+bool ZTPanel::keyPressed (const juce::KeyPress& key)
+{
+    const auto modifiers = key.getModifiers().withoutMouseButtons();
+    if (modifiers == juce::ModifierKeys::commandModifier)
+    {
+        // With Ctrl the key's text is a control code.
+        const auto letter = juce::CharacterFunctions::toUpperCase (juce::juce_wchar (key.getKeyCode()));
+        for (int i = 0; i < question.buttons.size(); ++i)
+            if (ZTCapitals (question.buttons[i]).startsWithChar (letter))
+            {
+                answered (i);
+                return true;
+            }
+        return false;
+    }
+    if (modifiers != juce::ModifierKeys() || question.buttons.isEmpty())
+        return false;
+
+    if (key.isKeyCode (juce::KeyPress::returnKey))
+        answered (question.defaultButton);
+    else if (key.isKeyCode (juce::KeyPress::escapeKey))
+        answered (question.escapeButton);
+    else
+        return false;
+    return true;
+}
+
+/** A click beside it shows where it is, without a sound. */
+void ZTPanel::inputAttemptWhenModal()
+{
+    juce::ModalComponentManager::getInstance()->bringModalComponentsToFront();
+}

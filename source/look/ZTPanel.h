@@ -1,0 +1,49 @@
+#pragma once
+
+#include "platform/app/ZTQuestion.h"
+
+/** The one panel for questions, messages and waits: the title in capitals, the text in a tray, and a row of keys with the
+    bright one at the right. It grows with its text. */
+class ZTPanel : public juce::Component, private juce::Timer
+{
+public:
+    /** Has all dialogs of the program look like this. */
+    static void install();
+
+    /** The answer comes once for each press. */
+    ZTPanel (const ZTQuestion&, std::function<void (int)> answered);
+    ~ZTPanel() override;
+
+    static constexpr int headerHeight = 40, keyHeight = 40, keyWidth = 80, gap = 4;
+
+    /** What lies under the parts of any such panel, the console's dialogs too. */
+    static void paintGround (juce::Graphics&, juce::Rectangle<int> panel, bool hasKeys = true);
+    static void paintTitle (juce::Graphics&, juce::Rectangle<int> header, const juce::String&,
+                            bool isWarning = false);
+    static juce::Font getFont (float height);
+
+    void paint (juce::Graphics&) override;
+    void paintOverChildren (juce::Graphics&) override;
+    void resized() override;
+    void visibilityChanged() override;
+    void focusGained (FocusChangeType) override;
+    bool keyPressed (const juce::KeyPress&) override;
+    void inputAttemptWhenModal() override;
+
+private:
+    void timerCallback() override;
+    void addKeys();
+    void addField();
+    void setSizeForText();
+    int getWidthOfKeys() const;
+    juce::Rectangle<int> getTray() const;
+
+    const ZTQuestion question;
+    const std::function<void (int)> answered;
+    juce::OwnedArray<juce::Button> keys; ///< as they stand, the bright one last
+    std::unique_ptr<juce::TextEditor> field;
+    juce::TextLayout text;
+    double progress = -1;
+
+    JUCE_DECLARE_NON_COPYABLE (ZTPanel)
+};

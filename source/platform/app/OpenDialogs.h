@@ -1,0 +1,49 @@
+#pragma once
+
+#include "platform/app/ZTOpenDialog.h"
+
+/** One dialog from its opening to its answer. For ZTDialogs alone. */
+class ZTOpenDialog::Shown : public std::enable_shared_from_this<Shown>, private juce::Timer
+{
+public:
+    using End = std::function<void (int)>;
+
+    struct Kind
+    {
+        bool isModal = true;
+        bool isPart = false; ///< of another dialog, which is the one that can be cancelled
+        juce::Component::SafePointer<juce::Component> source;
+    };
+
+    /** Makes the window and hands it what it calls, once, with its answer. A desktop's own dialog has none. */
+    using Maker = std::function<std::unique_ptr<juce::Component> (End)>;
+
+    /** It appears as soon as no hand is on a fader, which it would take away. */
+    static std::shared_ptr<Shown> open (const Kind&, Maker, End answered);
+
+    ~Shown() override;
+
+    /** The answer is told later, when the window has gone. */
+    void end (int result);
+    void close();
+    bool isOpen() const { return ! hasEnded; }
+
+    /** The dialog in front that whoever can't see it may cancel; null when there is none. */
+    static std::shared_ptr<Shown> findFront();
+
+private:
+    Shown (const Kind&, Maker, End);
+
+    void timerCallback() override;
+    void show();
+    void place();
+    void remove();
+
+    const Kind kind;
+    Maker make;
+    End answered;
+    std::unique_ptr<juce::Component> window;
+    bool hasEnded = false;
+
+    JUCE_DECLARE_NON_COPYABLE (Shown)
+};

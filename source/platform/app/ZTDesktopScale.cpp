@@ -1,0 +1,57 @@
+#include "platform/app/ZTDesktopScale.h"
+
+#include "platform/app/ToolkitDisplay.h"
+
+namespace
+{
+/** A desktop of old calls this 100 %. */
+constexpr double usualDpi = 96, parts = 1024;
+
+ZTDesktopScale::Settings read (::Display* display)
+{
+    ZTDesktopScale::Settings settings;
+    if (const auto* desktop = juce::XWindowSystem::getInstance()->getXSettings())
+    {
+        const auto number = [desktop] (const char* name)
+        {
+            const auto setting = desktop->getSetting (name);
+            return setting.isValid() ? setting.integerValue : 0;
+        };
+        settings.windowFactor = number ("Gdk/WindowScalingFactor");
+        settings.unscaledDpi = number ("Gdk/UnscaledDPI");
+        settings.fontDpi = number ("Xft/DPI");
+    }
+    if (const auto* dpi = ::XGetDefault (display, "Xft", "dpi"))
+        settings.resourcesDpi = juce::String::fromUTF8 (dpi).getDoubleValue();
+    return settings;
+}
+} // namespace
+
+double ZTDesktopScale::choose (const Settings& desktop)
+{
+    double scale = 1;
+    if (desktop.windowFactor > 0)
+        scale = desktop.windowFactor * (desktop.unscaledDpi > 0 ? desktop.unscaledDpi / parts / usualDpi : 1);
+    else if (desktop.fontDpi > 0)
+        scale = desktop.fontDpi / parts / usualDpi;
+    else if (desktop.resourcesDpi > 0)
+        scale = desktop.resourcesDpi / usualDpi;
+
+    constexpr double steps = 4;
+    return juce::jlimit (1.0, 4.0, std::round (juce::jmin (scale, 4.0) * steps) / steps);
+}
+
+void ZTDesktopScale::apply()
+{
+    auto* const display = ToolkitDisplay();
+    const auto* monitor = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay();
+    if (display == nullptr || monitor == nullptr)
+        return;
+
+    // The toolkit knows the whole factor, and monitors that have a scale of their own.
+    auto& desktop = juce::Desktop::getInstance();
+    const auto settings = read (display);
+    const double toolkits = monitor->scale / desktop.getGlobalScaleFactor();
+    if (settings.windowFactor > 0 || toolkits == 1.0)
+        desktop.setGlobalScaleFactor (static_cast<float> (choose (settings) / toolkits));
+}

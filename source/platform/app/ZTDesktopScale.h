@@ -1,0 +1,21 @@
+#pragma once
+
+/** How large the desktop wants its windows, for programs that have windows of their own: in a recording program the scale is
+    the host's. */
+namespace ZTDesktopScale
+{
+/** What a desktop says; 0 where it says nothing. */
+struct Settings
+{
+    int windowFactor = 0;    ///< "Gdk/WindowScalingFactor"
+    int unscaledDpi = 0;     ///< "Gdk/UnscaledDPI", in 1024ths
+    int fontDpi = 0;         ///< "Xft/DPI", in 1024ths
+    double resourcesDpi = 0; ///< "Xft.dpi" of the X resources
+};
+
+/** From 1 to 4, in quarters. */
+double choose (const Settings&);
+
+/** To be called before the first window. */
+void apply();
+} // namespace ZTDesktopScale

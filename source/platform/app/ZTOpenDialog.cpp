@@ -1,0 +1,166 @@
+#include "platform/app/OpenDialogs.h"
+#include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTWindowLayer.h"
+
+/** Those that are open, the newest last. */
+class ZTOpenDialog::All : private juce::DeletedAtShutdown
+{
+public:
+    ~All() override
+    {
+        instance = nullptr;
+        for (const auto& dialog : std::exchange (dialogs, {}))
+            dialog->close();
+    }
+
+    static std::vector<std::shared_ptr<Shown>>& get()
+    {
+        if (instance == nullptr)
+            instance = new All;
+        return instance->dialogs;
+    }
+
+    static void remove (const Shown* dialog)
+    {
+        if (instance == nullptr)
+            return;
+        auto& all = instance->dialogs;
+        all.erase (std::remove_if (all.begin(), all.end(), [=] (const auto& d) { return d.get() == dialog; }),
+                   all.end());
+    }
+
+private:
+    std::vector<std::shared_ptr<Shown>> dialogs;
+
+    static inline All* instance = nullptr;
+};
+
+namespace
+{
+bool isHandAtWork()
+{
+    for (const auto& source : juce::Desktop::getInstance().getMouseSources())
+        if (source.isDragging())
+            return true;
+    return false;
+}
+} // namespace
+
+void ZTOpenDialog::close()
+{
+    if (const auto dialog = shown.lock())
+        dialog->close();
+}
+
+bool ZTOpenDialog::isOpen() const
+{
+    const auto dialog = shown.lock();
+    return dialog != nullptr && dialog->isOpen();
+}
+
+//======================================================================================================================
+ZTOpenDialog::Shown::Shown (const Kind& k, Maker m, End a)
+    : kind (k), make (std::move (m)), answered (std::move (a))
+{
+}
+
+ZTOpenDialog::Shown::~Shown() = default;
+
+std::shared_ptr<ZTOpenDialog::Shown> ZTOpenDialog::Shown::open (const Kind& kind, Maker make, End answered)
+{
+    const std::shared_ptr<Shown> dialog (new Shown (kind, std::move (make), std::move (answered)));
+    All::get().push_back (dialog);
+    dialog->timerCallback();
+    return dialog;
+}
+
+void ZTOpenDialog::Shown::timerCallback()
+{
+    constexpr int lookEveryMs = 30;
+    if (isHandAtWork())
+        return startTimer (lookEveryMs);
+
+    stopTimer();
+    show();
+}
+
+void ZTOpenDialog::Shown::show()
+{
+    const auto whenAnswered = [dialog = weak_from_this()] (int result)
+    {
+        if (const auto d = dialog.lock())
+            d->end (result);
+    };
+    window = make (whenAnswered);
+    if (window == nullptr)
+        return;
+
+    window->setAlwaysOnTop (true); // before the native window exists, or it would be made twice
+    place();
+    window->addToDesktop (window->isOnDesktop() ? window->getPeer()->getStyleFlags() : 0);
+    window->setVisible (true);
+    if (kind.isModal)
+        // Whatever else takes it away counts as well.
+        window->enterModalState (true, juce::ModalCallbackFunction::create (
+                                           [whenAnswered] (int) { whenAnswered (ZTDialogs::cancelled); }));
+    ZTWindowLayer::bringToFront (*window, true);
+}
+
+/** In the middle of the monitor that the user looks at. */
+void ZTOpenDialog::Shown::place()
+{
+    const juce::Component* source = kind.source;
+    if (source == nullptr)
+        source = juce::TopLevelWindow::getActiveTopLevelWindow();
+
+    const auto& displays = juce::Desktop::getInstance().getDisplays();
+    const auto* display = source != nullptr && source->isShowing()
+                              ? displays.getDisplayForRect (source->getScreenBounds())
+                              : displays.getPrimaryDisplay();
+    if (display != nullptr)
+        window->setBounds (window->getLocalBounds()
+                               .withCentre (display->userArea.getCentre())
+                               .constrainedWithin (display->userArea));
+}
+
+void ZTOpenDialog::Shown::end (int result)
+{
+    if (std::exchange (hasEnded, true))
+        return;
+
+    // The window may be in the middle of handling its click.
+    juce::MessageManager::callAsync (
+        [dialog = shared_from_this(), result]
+        {
+            const auto tell = std::exchange (dialog->answered, nullptr);
+            dialog->remove();
+            if (tell != nullptr)
+                tell (result);
+        });
+}
+
+void ZTOpenDialog::Shown::close()
+{
+    answered = nullptr;
+    if (window != nullptr)
+        window->setVisible (false);
+    end (ZTDialogs::cancelled);
+}
+
+void ZTOpenDialog::Shown::remove()
+{
+    stopTimer();
+    make = nullptr;
+    window = nullptr;
+    All::remove (this);
+}
+
+std::shared_ptr<ZTOpenDialog::Shown> ZTOpenDialog::Shown::findFront()
+{
+    const auto& all = All::get();
+    const auto found =
+        std::find_if (all.rbegin(), all.rend(),
+                      [] (const auto& dialog)
+                      { return dialog->isOpen() && dialog->kind.isModal && ! dialog->kind.isPart; });
+    return found != all.rend() ? *found : nullptr;
+}
