@@ -1,6 +1,6 @@
+#include "engine/services/MixerPluginManager.h"
 #include "shared/ZTPlugInFiles.h"
 #include "shared/ZTPlugInInstance.h"
-#include "shell/services/MixerPluginManager.h"
 #include "support/InstalledPlugIns.h"
 
 #include <gtest/gtest.h>

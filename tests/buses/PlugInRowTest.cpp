@@ -1,5 +1,5 @@
 #include "engine/plugins/CMxPluginHelper.h"
-#include "shell/services/MixerPluginManager.h"
+#include "engine/services/MixerPluginManager.h"
 #include "support/InstalledPlugIns.h"
 
 #include <gtest/gtest.h>

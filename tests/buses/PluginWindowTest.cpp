@@ -1,5 +1,5 @@
-#include "shell/services/PluginWindow.h"
-#include "shell/services/MixerPluginManager.h"
+#include "engine/services/MixerPluginManager.h"
+#include "engine/services/PluginWindow.h"
 #include "support/InstalledPlugIns.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "engine/plugins/VendorRequests.h"
+#include "engine/services/MixerPluginManager.h"
 #include "server/tree/ZTSrv_Parameters.h"
-#include "shell/services/MixerPluginManager.h"
 #include "support/InstalledPlugIns.h"
 
 #include <gtest/gtest.h>

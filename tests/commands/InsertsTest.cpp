@@ -1,6 +1,6 @@
 #include "commands/CommandsTest.h"
 #include "engine/plugins/CMxEffect.h"
-#include "shell/services/MixerPluginManager.h"
+#include "engine/services/MixerPluginManager.h"
 #include "support/InstalledPlugIns.h"
 
 namespace

@@ -3,9 +3,9 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/CMxMixerTree.h"
-#include "engine/model/DMixer.h"
-#include "engine/model/MixerFactory.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
+#include "engine/root/MixerFactory.h"
 
 #include <gtest/gtest.h>
 

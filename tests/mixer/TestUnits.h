@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/root/EngineLife.h"
+#include "engine/services/DeviceList.h"
 #include "mixer/TestEngine.h"
 #include "platform/ZTFolders.h"
-#include "shell/services/DeviceList.h"
 #include "support/InstalledPlugIns.h"
 #include "support/PrivateHome.h"
 #include "support/RecordingDriver.h"

@@ -1,7 +1,7 @@
 #include "TestNode.h"
 
-#include "engine/model/DMixer.h"
 #include "engine/model/StCollectChildChanges.h"
+#include "engine/root/DMixer.h"
 
 #include <gtest/gtest.h>
 

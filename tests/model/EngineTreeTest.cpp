@@ -1,9 +1,9 @@
 #include "../root/RunningEngine.h"
 
-#include "engine/model/CMxMixerManager.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/StMixerState.h"
 #include "engine/plugins/CMxPlugIn.h"
+#include "engine/root/CMxMixerManager.h"
 #include "engine/root/MixerSet.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
-#include "engine/model/MixerFactory.h"
 #include "engine/model/CMxStrings.h"
+#include "engine/root/MixerFactory.h"
 #include "engine/topology/MixerTypeBase.h"
 
 #include <gtest/gtest.h>

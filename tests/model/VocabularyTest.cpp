@@ -1,5 +1,5 @@
+#include "engine/root/DMixer.h"
 #include "vocabulary/Vocabulary.h"
-#include "engine/model/DMixer.h"
 
 #include <gtest/gtest.h>
 #include <set>

@@ -1,8 +1,8 @@
 #include "TestNode.h"
 
-#include "engine/model/DMixer.h"
 #include "engine/model/SessionUpgrade.h"
 #include "engine/model/StPellaneXMLMode.h"
+#include "engine/root/DMixer.h"
 
 #include <gtest/gtest.h>
 

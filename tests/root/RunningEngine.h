@@ -2,8 +2,8 @@
 
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 #include "engine/root/EngineLife.h"
 #include "engine/session/SessionFileManager.h"
 #include "platform/ZTFolders.h"

@@ -1,7 +1,7 @@
 #include "RunningEngine.h"
 
 #include "engine/channels/CMxInput.h"
-#include "engine/model/MixerFactory.h"
+#include "engine/root/MixerFactory.h"
 #include "engine/root/MixerSet.h"
 #include "engine/root/SessionTree.h"
 #include "interface/ZTK2Models.h"

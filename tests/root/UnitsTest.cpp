@@ -1,15 +1,15 @@
 #include "RunningEngine.h"
 
 #include "engine/channels/IOTypes.h"
-#include "engine/model/MixerFactory.h"
 #include "engine/model/StMixerState.h"
 #include "engine/model/StPellaneXMLMode.h"
+#include "engine/root/MixerFactory.h"
 #include "engine/root/MixerSet.h"
 #include "engine/root/SessionTree.h"
+#include "engine/services/DeviceList.h"
 #include "engine/settings/HardwareIds.h"
 #include "interface/ZTK2Models.h"
 #include "interface/ZTK2Selectors.h"
-#include "shell/services/DeviceList.h"
 
 #include <gtest/gtest.h>
 #include <thread>

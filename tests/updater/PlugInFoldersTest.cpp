@@ -1,7 +1,7 @@
 // What the mixer offers for its inserts when plug-ins lie in several folders.
 
+#include "engine/services/MixerPluginManager.h"
 #include "platform/ZTFolders.h"
-#include "shell/services/MixerPluginManager.h"
 #include "support/InstalledPlugIns.h"
 #include <gtest/gtest.h>
 

@@ -1,13 +1,12 @@
 #include "platform/app/ZTConnection.h"
 
+#include "platform/app/ZTConnectionLine.h"
+#include "platform/app/ZTEndedThreads.h"
 #include "platform/app/ZTNamedPipe.h"
 
 #include <climits>
-#include <condition_variable>
 #include <map>
-#include <optional>
 #include <poll.h>
-#include <set>
 #include <sys/eventfd.h>
 #include <unistd.h>
 
@@ -16,75 +15,10 @@ namespace
 /** What one connection may have waiting for the message thread before its peer has to wait too. */
 constexpr size_t cMaxIncomingEvents = 1000, cMaxIncomingBytes = 1u << 20;
 
-/** How long connections may keep the message thread busy before everything else gets a pause to run in. */
-constexpr int cTurnMs = 4, cPauseMs = 2;
-
 constexpr size_t cChunkBytes = 1u << 16;
 constexpr size_t cHeaderBytes = 2 * sizeof (juce::uint32);
 
-double getNowExactly() { return juce::Time::getMillisecondCounterHiRes(); }
-juce::int64 getNow() { return static_cast<juce::int64> (getNowExactly()); }
-
-/** Takes threads that have ended off whoever disconnects: to give back a stack takes the system as long as it takes
-    to answer several requests, and clients can leave by the hundred. */
-class EndedThreads
-{
-public:
-    /** Never deleted: connections may outlive everything else. */
-    static EndedThreads& get()
-    {
-        static auto* const threads = new EndedThreads;
-        return *threads;
-    }
-
-    /** The last thing that a thread does. */
-    void add()
-    {
-        const std::lock_guard<std::mutex> guard (lock);
-        ended.insert (std::this_thread::get_id());
-    }
-
-    /** Waits for a thread that goes on yet. */
-    void take (std::thread thread)
-    {
-        {
-            const std::lock_guard<std::mutex> guard (lock);
-            if (ended.erase (thread.get_id()) != 0)
-            {
-                waiting.push_back (std::move (thread));
-                if (! std::exchange (hasThread, true))
-                    std::thread ([this] { join(); }).detach();
-                alarm.notify_one();
-                return;
-            }
-        }
-        const auto id = thread.get_id();
-        thread.join();
-        const std::lock_guard<std::mutex> guard (lock);
-        ended.erase (id);
-    }
-
-private:
-    void join()
-    {
-        std::unique_lock<std::mutex> guard (lock);
-        for (;;)
-        {
-            alarm.wait (guard, [this] { return ! waiting.empty(); });
-            auto next = std::move (waiting.back());
-            waiting.pop_back();
-            guard.unlock();
-            next.join();
-            guard.lock();
-        }
-    }
-
-    std::mutex lock;
-    std::condition_variable alarm;
-    std::set<std::thread::id> ended;
-    std::vector<std::thread> waiting;
-    bool hasThread = false;
-};
+juce::int64 getNow() { return static_cast<juce::int64> (juce::Time::getMillisecondCounterHiRes()); }
 
 int sooner (int pollTime, juce::int64 remaining)
 {
@@ -92,153 +26,6 @@ int sooner (int pollTime, juce::int64 remaining)
     return pollTime < 0 ? limited : juce::jmin (pollTime, limited);
 }
 } // namespace
-
-/**
-    The connections whose messages wait for the message thread, longest waiting first.
-
-    The message loop only looks at windows and timers when no message is left, so after a while of work nobody posts
-    for a moment. A thread of the line's own ends it; nobody else wakes up meanwhile.
-*/
-class ZTConnection::Line
-{
-public:
-    /** Never deleted: connections may outlive everything else. */
-    static Line& get()
-    {
-        static auto* const line = new Line;
-        return *line;
-    }
-
-    /** Any thread. Who goes on with long work lets those with something new pass, for a moment each time. */
-    void add (ZTConnection& connection, bool goesOn)
-    {
-        const std::lock_guard<std::mutex> guard (lock);
-        (goesOn ? goingOn : waiting).emplace_back (&connection);
-        callForTurn();
-    }
-
-private:
-    /** With the lock held. */
-    void callForTurn()
-    {
-        if (isTurnPosted || (waiting.empty() && goingOn.empty()))
-            return;
-        const auto now = getNowExactly();
-        isTurnPosted = now >= pauseEnd && juce::MessageManager::callAsync ([this] { takeTurn(); });
-        if (! isTurnPosted)
-            callAgainAt (juce::jmax (pauseEnd, now + cPauseMs));
-    }
-
-    void callAgainAt (double time)
-    {
-        const bool isEarlier = callTime == 0 || time < callTime;
-        if (! isEarlier)
-            return;
-        callTime = time;
-        if (! std::exchange (hasThread, true))
-            std::thread ([this] { callAgain(); }).detach();
-        alarm.notify_one();
-    }
-
-    void callAgain()
-    {
-        std::unique_lock<std::mutex> guard (lock);
-        for (;;)
-        {
-            const auto left = callTime - getNowExactly();
-            if (callTime == 0)
-                alarm.wait (guard);
-            else if (left > 0)
-                alarm.wait_for (guard, std::chrono::duration<double, std::milli> (left));
-            else
-            {
-                callTime = 0;
-                callForTurn();
-            }
-        }
-    }
-
-    /** On the message thread. A handler may run a message loop of its own, so the next turn is called before. */
-    void takeTurn()
-    {
-        const auto start = getNowExactly();
-        {
-            const std::lock_guard<std::mutex> guard (lock);
-            isTurnPosted = false;
-            if (start < pauseEnd)
-                return callForTurn();
-        }
-
-        bool isFirst = true;
-        while (auto next = takeFirst())
-        {
-            // It may have come into the line of the new ones before its handler left long work.
-            if (isNew && *next != nullptr && goesOnNext (**next))
-            {
-                add (**next, true);
-                continue;
-            }
-
-            Event event;
-            if (*next != nullptr && (*next)->takeNext (event))
-            {
-                if (std::exchange (isFirst, false))
-                {
-                    const std::lock_guard<std::mutex> guard (lock);
-                    callForTurn();
-                }
-                const auto before = getNowExactly();
-                (*next)->handle (event);
-                newMs += isNew ? getNowExactly() - before : 0;
-            }
-            if (getNowExactly() - start >= cTurnMs)
-                break;
-        }
-        endTurn (start);
-    }
-
-    static bool goesOnNext (ZTConnection& connection)
-    {
-        const std::lock_guard<std::mutex> guard (connection.mIncomingLock);
-        return ! connection.mIncoming.empty() && connection.mIncoming.front().goesOn;
-    }
-
-    std::optional<juce::WeakReference<ZTConnection>> takeFirst()
-    {
-        const std::lock_guard<std::mutex> guard (lock);
-        isNew = ! waiting.empty() && (goingOn.empty() || newMs < cTurnMs);
-        if (! isNew)
-            newMs = 0;
-        auto& line = isNew ? waiting : goingOn;
-        if (line.empty())
-            return {};
-        auto first = std::move (line.front());
-        line.pop_front();
-        return first;
-    }
-
-    void endTurn (double start)
-    {
-        const std::lock_guard<std::mutex> guard (lock);
-        const auto end = getNowExactly();
-        busyMs = (start - lastEnd > cPauseMs ? 0 : busyMs) + end - start;
-        lastEnd = end;
-        if (busyMs >= cTurnMs)
-        {
-            pauseEnd = end + cPauseMs;
-            busyMs = 0;
-        }
-        callForTurn();
-    }
-
-    std::mutex lock;
-    std::condition_variable alarm;
-    std::deque<juce::WeakReference<ZTConnection>> waiting, goingOn;
-    bool isNew = false; ///< who is being served
-    double newMs = 0;   ///< what those with something new have taken since somebody went on with long work
-    bool isTurnPosted = false, hasThread = false;
-    double pauseEnd = 0, callTime = 0, busyMs = 0, lastEnd = 0;
-};
 
 ZTConnection::ZTConnection (Callbacks callbacks, juce::uint32 magicNumber)
     : mCallbacks (callbacks), mMagicNumber (magicNumber),
@@ -300,7 +87,7 @@ bool ZTConnection::start (std::unique_ptr<ZTConnectionStream> stream)
         [this]
         {
             run();
-            EndedThreads::get().add();
+            ZTEndedThreads::get().add();
         });
     return true;
 }
@@ -314,7 +101,7 @@ void ZTConnection::disconnect()
         return;
 
     if (mThread.joinable())
-        EndedThreads::get().take (std::move (mThread));
+        ZTEndedThreads::get().take (std::move (mThread));
 
     {
         const std::lock_guard<std::recursive_mutex> guard (mWriteLock);

@@ -1,8 +1,8 @@
 #include "shell/MonitorOutput.h"
 
 #include "engine/channels/IOTypes.h"
-#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 
 DMixer::CMxObject* FindMonitorOutput()
 {

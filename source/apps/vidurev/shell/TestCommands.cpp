@@ -2,9 +2,9 @@
 
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/IOTypes.h"
-#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
-#include "shell/services/IdentifyDevice.h"
+#include "engine/root/DMixer.h"
+#include "engine/services/IdentifyDevice.h"
 #include "shell/TestReport.h"
 
 using namespace DMixer;

@@ -1,8 +1,8 @@
 #include "shell/TestReport.h"
 
 #include "engine/channels/IOTypes.h"
-#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 
 using namespace DMixer;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/commands/CMxUndoManager.h"
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 #include "engine/session/SessionFileManager.h"
 #include "look/ZTKLookAndFeel.h"
 #include "platform/app/ZTInstanceLink.h"

@@ -2,6 +2,7 @@
 
 #include "engine/root/CMxRoot.h"
 #include "engine/root/EngineLife.h"
+#include "engine/services/PluginWindow.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTPrograms.h"
@@ -9,7 +10,6 @@
 #include "shared/ApplicationCommands.h"
 #include "shared/ProgramGlobals.h"
 #include "shell/MonitorOutput.h"
-#include "shell/services/PluginWindow.h"
 #include "shell/ShellPrograms.h"
 #include "shell/ZTKVidurevApp.h"
 

@@ -3,10 +3,10 @@
 #include "engine/buses/CMxSend.h"
 #include "engine/channels/ChannelSends.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
+#include "engine/services/MixerPluginManager.h"
 #include "engine/topology/MixerTypeBase.h"
-#include "shell/services/MixerPluginManager.h"
 
 using namespace DMixer;
 

@@ -2,8 +2,8 @@
 #include "engine/buses/CMxAuxBus.h"
 #include "engine/channels/ChannelSends.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
 #include "engine/model/StPellaneXMLMode.h"
+#include "engine/root/DMixer.h"
 #include "engine/topology/MixerTypeBase.h"
 
 using namespace DMixer;

@@ -3,7 +3,7 @@
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/StCaptureForUndo.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 #include "engine/topology/MixerTypeBase.h"
 
 using namespace DMixer;

@@ -1,8 +1,8 @@
 #include "engine/buses/CMxOutput.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
 #include "engine/model/SessionUpgrade.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 #include "engine/topology/MixerTypeBase.h"
 
 using namespace DMixer;

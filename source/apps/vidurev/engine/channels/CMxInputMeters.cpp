@@ -1,6 +1,6 @@
 #include "engine/buses/CMxMeter.h"
 #include "engine/channels/CMxInput.h"
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 
 using namespace DMixer;

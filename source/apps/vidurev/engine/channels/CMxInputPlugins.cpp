@@ -3,12 +3,12 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
 #include "engine/plugins/CMxEffect.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
+#include "engine/services/MixerPluginManager.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "platform/app/ZTDialogs.h"
-#include "shell/services/MixerPluginManager.h"
 
 using namespace DMixer;
 

@@ -4,14 +4,14 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/St48VPower.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
 #include "engine/plugins/CMxPlugIn.h"
 #include "engine/plugins/CMxPreamp.h"
 #include "engine/plugins/StEffectLoader.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 #include "engine/root/StHardwareCache.h"
+#include "engine/services/MixerPluginManager.h"
 #include "shared/ZTPlugInFiles.h"
-#include "shell/services/MixerPluginManager.h"
 #include "vocabulary/PreampCallbacks.h"
 
 using namespace DMixer;

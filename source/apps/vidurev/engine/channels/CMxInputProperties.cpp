@@ -4,8 +4,8 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/ValueEntry.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 
 using namespace DMixer;
 

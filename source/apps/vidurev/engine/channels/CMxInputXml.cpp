@@ -4,11 +4,11 @@
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
 #include "engine/model/SessionUpgrade.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/CMxPreamp.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 
 using namespace DMixer;

@@ -2,7 +2,7 @@
 
 #include "engine/channels/CMxInput.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 
 using namespace DMixer;
 

@@ -1,8 +1,8 @@
 #include "engine/commands/CMxChangeIOMap.h"
 
 #include "engine/commands/CMxSaveIOMapPreset.h"
-#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 
 CMxChangeIOMap::State CMxChangeIOMap::take()

@@ -4,11 +4,11 @@
 #include "engine/commands/PostCommandFamilies.h"
 #include "engine/commands/StDisableUndo.h"
 #include "engine/commands/StRecordUndo.h"
-#include "engine/model/DMixer.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/CMxEffect.h"
 #include "engine/plugins/CMxPluginHelper.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 
 #include <optional>
 #include <set>

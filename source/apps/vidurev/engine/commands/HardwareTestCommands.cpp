@@ -1,9 +1,9 @@
 #include "engine/channels/IOTypes.h"
 #include "engine/commands/PostCommandFamilies.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
-#include "shell/services/IdentifyDevice.h"
+#include "engine/root/DMixer.h"
+#include "engine/services/IdentifyDevice.h"
 
 #include <optional>
 

@@ -1,6 +1,6 @@
 #include "engine/commands/MixerTypeArgument.h"
 
-#include "engine/model/MixerFactory.h"
+#include "engine/root/MixerFactory.h"
 
 namespace
 {

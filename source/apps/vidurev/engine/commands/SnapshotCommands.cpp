@@ -1,6 +1,6 @@
 #include "engine/commands/PostCommandFamilies.h"
-#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 #include "engine/root/MixerSet.h"
 #include "engine/session/FileMoves.h"
 #include "engine/session/FolderCopy.h"

@@ -2,7 +2,7 @@
 
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/commands/StDisableUndo.h"
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 
 namespace
 {

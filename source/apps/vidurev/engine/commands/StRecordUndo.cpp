@@ -1,7 +1,7 @@
 #include "engine/commands/StRecordUndo.h"
 
 #include "engine/commands/CMxUndoManager.h"
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 
 namespace
 {

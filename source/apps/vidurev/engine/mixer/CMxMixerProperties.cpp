@@ -6,16 +6,16 @@
 #include "engine/channels/TypedChildren.h"
 #include "engine/channels/ValueEntry.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/CMxMixerManager.h"
-#include "engine/model/DMixer.h"
-#include "engine/model/MixerFactory.h"
+#include "engine/root/CMxMixerManager.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 #include "engine/root/EngineLife.h"
+#include "engine/root/MixerFactory.h"
 #include "engine/root/StHardwareCache.h"
 #include "engine/root/StValidateFlexRoutes.h"
+#include "engine/services/DeviceList.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
-#include "shell/services/DeviceList.h"
 
 using namespace DMixer;
 

@@ -9,16 +9,16 @@
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
 #include "engine/model/EngineServers.h"
 #include "engine/model/StMixerState.h"
 #include "engine/model/StSuspendHardwareUpdates.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
+#include "engine/services/DeviceList.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "interface/ZTK2MixerWords.h"
 #include "shared/ZTMillisecondsSinceBoot.h"
-#include "shell/services/DeviceList.h"
 
 using namespace DMixer;
 

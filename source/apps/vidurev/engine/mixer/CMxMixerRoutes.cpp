@@ -8,8 +8,8 @@
 #include "engine/channels/ValueEntry.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/CMxStrings.h"
-#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 #include "engine/topology/MixerTypeBase.h"
 
 using namespace DMixer;

@@ -1,12 +1,12 @@
 #include "engine/buses/CMxOutput.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/MixerXmlUpgrade.h"
-#include "engine/model/CMxMixerManager.h"
-#include "engine/model/DMixer.h"
 #include "engine/model/SessionUpgrade.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/StEffectLoader.h"
+#include "engine/root/CMxMixerManager.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 
 using namespace DMixer;

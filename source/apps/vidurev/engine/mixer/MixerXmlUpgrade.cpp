@@ -2,8 +2,8 @@
 
 #include "engine/channels/IOTypes.h"
 #include "engine/model/CMxBase.h"
-#include "engine/model/MixerFactory.h"
 #include "engine/model/SessionUpgrade.h"
+#include "engine/root/MixerFactory.h"
 #include "engine/topology/FactorySession.h"
 #include "engine/topology/MixerTypeBase.h"
 

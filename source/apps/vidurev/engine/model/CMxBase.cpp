@@ -8,9 +8,9 @@
 #include "engine/commands/StDisableUndo.h"
 #include "engine/model/CMxContainer.h"
 #include "engine/model/CMxPathConverter.h"
-#include "engine/model/DMixer.h"
 #include "engine/model/PropertyVar.h"
 #include "engine/model/StCollectChildChanges.h"
+#include "engine/root/DMixer.h"
 
 using namespace DMixer;
 

@@ -3,9 +3,9 @@
 #include "engine/model/CMxBase.h"
 
 #include "engine/commands/StDisableUndo.h"
-#include "engine/model/MixerServerObjectFactory.h"
 #include "engine/model/SessionUpgrade.h"
 #include "engine/model/StPellaneXMLMode.h"
+#include "engine/root/MixerServerObjectFactory.h"
 #include "engine/session/SessionFileManager.h"
 #include "engine/settings/HardwareIds.h"
 

@@ -1,6 +1,6 @@
 #include "engine/model/SessionUpgrade.h"
 
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 #include "platform/app/ZTDialogs.h"
 
 using namespace DMixer;

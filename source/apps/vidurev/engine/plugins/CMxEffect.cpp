@@ -5,7 +5,6 @@
 #include "engine/commands/CMxAssignInsert.h"
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/model/CMxPathConverter.h"
-#include "engine/model/DMixer.h"
 #include "engine/model/SessionUpgrade.h"
 #include "engine/model/StCollectChildChanges.h"
 #include "engine/model/StPellaneXMLMode.h"
@@ -15,8 +14,9 @@
 #include "engine/plugins/StEffectLoader.h"
 #include "engine/plugins/VendorRequests.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
+#include "engine/services/MixerPluginManager.h"
 #include "shared/ZTPlugInFiles.h"
-#include "shell/services/MixerPluginManager.h"
 
 namespace
 {

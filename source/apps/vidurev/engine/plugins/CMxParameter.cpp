@@ -4,9 +4,9 @@
 #include "engine/commands/CMxUndoableProperty.h"
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/model/CMxPathConverter.h"
-#include "engine/model/DMixer.h"
 #include "engine/plugins/CMxEffect.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 
 namespace
 {

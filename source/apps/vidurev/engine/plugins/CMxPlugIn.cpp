@@ -1,10 +1,10 @@
 #include "engine/plugins/CMxPlugIn.h"
 
-#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
+#include "engine/services/MixerPluginManager.h"
 #include "platform/ZTSafeName.h"
 #include "shared/ZTPlugInFiles.h"
-#include "shell/services/MixerPluginManager.h"
 
 namespace
 {

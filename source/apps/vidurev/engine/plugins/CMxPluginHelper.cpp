@@ -1,12 +1,12 @@
 #include "engine/plugins/CMxPluginHelper.h"
 
 #include "engine/commands/StDisableUndo.h"
-#include "engine/model/DMixer.h"
 #include "engine/plugins/ChainWiring.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 #include "engine/root/StSuppressDirtying.h"
+#include "engine/services/MixerPluginManager.h"
 #include "platform/app/ZTSafeParser.h"
-#include "shell/services/MixerPluginManager.h"
 
 namespace
 {

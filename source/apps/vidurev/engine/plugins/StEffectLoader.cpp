@@ -2,8 +2,8 @@
 
 #include "engine/channels/CMxInput.h"
 #include "engine/commands/StDisableUndo.h"
-#include "engine/model/DMixer.h"
 #include "engine/plugins/CMxEffect.h"
+#include "engine/root/DMixer.h"
 
 namespace
 {

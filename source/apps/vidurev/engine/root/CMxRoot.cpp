@@ -2,8 +2,8 @@
 #include "engine/root/CMxOverridingApp.h"
 
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
 #include "engine/model/StMixerState.h"
+#include "engine/root/DMixer.h"
 #include "engine/root/StSuppressDirtying.h"
 #include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"

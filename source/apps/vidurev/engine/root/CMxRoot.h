@@ -2,7 +2,7 @@
 
 #include "engine/model/CMxBase.h"
 #include "engine/root/ClockTables.h"
-#include "shell/services/ZTDeviceManager.h"
+#include "engine/services/ZTDeviceManager.h"
 
 class CMxMixer;
 class CMxOverridingApp;

@@ -3,7 +3,7 @@
 #include "engine/root/CMxRoot.h"
 
 #include "engine/commands/CMxPostCommand.h"
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTSafeName.h"

@@ -4,10 +4,10 @@
 
 #include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
+#include "engine/services/DeviceList.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/settings/HardwareIds.h"
-#include "shell/services/DeviceList.h"
 
 void CMxRoot::actionListenerCallback (const juce::String& message)
 {

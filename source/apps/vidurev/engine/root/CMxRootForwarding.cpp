@@ -8,7 +8,7 @@
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 #include "engine/session/SessionFileManager.h"
 #include "platform/ZTFolders.h"
 #include "shared/ZTPlugInInstance.h"

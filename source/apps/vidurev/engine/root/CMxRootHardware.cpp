@@ -4,11 +4,11 @@
 
 #include "device-info/CZTK2Info.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
+#include "engine/services/DeviceList.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "interface/ZTK2Models.h"
-#include "shell/services/DeviceList.h"
 
 using DMixer::Property, DMixer::Status;
 

@@ -6,7 +6,7 @@
 #include "engine/commands/CMxSaveIOMapPreset.h"
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 #include "engine/session/SessionFileManager.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "platform/ZTVolumes.h"

@@ -9,15 +9,15 @@
 #include "engine/commands/CMxSaveIOMapPreset.h"
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
 #include "engine/model/StMixerState.h"
+#include "engine/root/DMixer.h"
+#include "engine/services/DeviceList.h"
+#include "engine/services/IdentifyDevice.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/settings/HardwareIds.h"
 #include "interface/ZTK2Models.h"
 #include "server/tree/ZTSrv_Server.h"
 #include "shared/EditMode.h"
-#include "shell/services/DeviceList.h"
-#include "shell/services/IdentifyDevice.h"
 
 using DMixer::Property, DMixer::PropValue, DMixer::Status;
 

@@ -10,7 +10,7 @@
 #include "engine/commands/CMxSaveIOMapPreset.h"
 #include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 #include "engine/root/StValidateFlexRoutes.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/settings/HardwareIds.h"

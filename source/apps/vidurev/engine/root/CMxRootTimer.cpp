@@ -6,12 +6,12 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
 #include "engine/model/StMixerState.h"
 #include "engine/plugins/CMxEffect.h"
+#include "engine/root/DMixer.h"
+#include "engine/services/DeviceList.h"
+#include "engine/services/IdentifyDevice.h"
 #include "shared/EditMode.h"
-#include "shell/services/DeviceList.h"
-#include "shell/services/IdentifyDevice.h"
 
 using DMixer::PropValue;
 

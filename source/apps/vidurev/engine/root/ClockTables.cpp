@@ -1,6 +1,6 @@
 #include "engine/root/ClockTables.h"
 
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 
 namespace

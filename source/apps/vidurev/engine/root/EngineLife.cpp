@@ -12,14 +12,14 @@
 #include "engine/plugins/CMxPlugIn.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/MixerServerUpdateTimer.h"
+#include "engine/services/DeviceList.h"
+#include "engine/services/IdentifyDevice.h"
+#include "engine/services/MixerPluginManager.h"
 #include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTFileOps.h"
 #include "shared/ZTSessionFolder.h"
-#include "shell/services/DeviceList.h"
-#include "shell/services/IdentifyDevice.h"
-#include "shell/services/MixerPluginManager.h"
 
 namespace
 {

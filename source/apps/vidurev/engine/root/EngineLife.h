@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 
 /** The engine's life. All of it runs on the message thread. */
 namespace DMixer

@@ -1,8 +1,8 @@
 #include "engine/root/MixerServerUpdateTimer.h"
 
-#include "engine/model/DMixer.h"
 #include "engine/model/EngineServers.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 #include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"
 

@@ -2,9 +2,9 @@
 
 #include "engine/channels/ChannelSends.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/MixerFactory.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/MixerFactory.h"
 #include "engine/root/SessionTree.h"
 #include "engine/root/StHardwareCache.h"
 #include "engine/session/SessionFileManager.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 
 /** Adding, replacing and deleting whole mixers. */
 namespace DMixer

@@ -1,10 +1,10 @@
 #include "engine/root/SessionMixers.h"
 
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
-#include "engine/model/MixerFactory.h"
 #include "engine/model/SessionUpgrade.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
+#include "engine/root/MixerFactory.h"
 #include "engine/settings/HardwareIds.h"
 #include "engine/topology/MixerTypeBase.h"
 

@@ -1,6 +1,6 @@
 #include "engine/root/StHardwareCache.h"
 
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 
 #include <set>
 

@@ -1,12 +1,14 @@
 #include "engine/session/SessionFileManager.h"
 
-#include "engine/model/DMixer.h"
-#include "engine/model/MixerFactory.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
+#include "engine/root/MixerFactory.h"
 #include "engine/root/MixerSet.h"
 #include "engine/root/SessionTree.h"
 #include "engine/root/StHardwareCache.h"
+#include "engine/services/DeviceList.h"
+#include "engine/services/PluginWindow.h"
 #include "engine/session/FolderCopy.h"
 #include "engine/session/ModifiedSessionQuestion.h"
 #include "platform/app/ZTDialogs.h"
@@ -16,8 +18,6 @@
 #include "shared/ZTNamedFile.h"
 #include "shared/ZTSessionFolder.h"
 #include "shared/ZTSnapshotUtils.h"
-#include "shell/services/DeviceList.h"
-#include "shell/services/PluginWindow.h"
 
 #include <algorithm>
 

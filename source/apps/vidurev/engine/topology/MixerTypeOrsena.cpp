@@ -1,6 +1,6 @@
 #include "engine/topology/MixerTypeOrsena.h"
 
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 
 using namespace DMixer;

@@ -2,7 +2,7 @@
 
 #include "engine/buses/CMxOutput.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 
 #include <algorithm>

@@ -1,9 +1,9 @@
 #include "server/pipe/PipeServerConnection.h"
 
 #include "engine/channels/ChannelMeters.h"
-#include "engine/model/DMixer.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 #include "server/mixer/OutsideAccess.h"
 #include "server/mixer/StPropertyRead.h"
 #include "server/mixer/TreeChanges.h"

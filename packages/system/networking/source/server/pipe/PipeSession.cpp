@@ -1,13 +1,13 @@
 #include "server/pipe/PipeSession.h"
 
-#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 #include "engine/root/SessionTree.h"
 #include "engine/root/StHardwareCache.h"
+#include "engine/services/PluginWindow.h"
 #include "engine/session/SessionFileManager.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFolders.h"
-#include "shell/services/PluginWindow.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "shell/services/ZTDeviceInterface.h"
+#include "engine/services/ZTDeviceInterface.h"
 
 enum ZTDeviceType : int
 {

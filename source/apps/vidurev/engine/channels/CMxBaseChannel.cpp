@@ -5,8 +5,8 @@
 
 #include "engine/commands/CMxPostCommand.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
 #include "engine/plugins/CMxPlugIn.h"
+#include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/settings/HardwareIds.h"
 #include "engine/topology/MixerTypeBase.h"

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "engine/services/PlugInFacts.h"
+#include "engine/services/PlugInSteps.h"
 #include "shared/ZTPlugInInstance.h"
-#include "shell/services/PlugInFacts.h"
-#include "shell/services/PlugInSteps.h"
 
 #include <vector>
 

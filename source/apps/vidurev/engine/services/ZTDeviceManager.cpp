@@ -1,6 +1,6 @@
-#include "shell/services/ZTDeviceManager.h"
+#include "engine/services/ZTDeviceManager.h"
 
-#include "shell/services/ZTK2PcieInterface.h"
+#include "engine/services/ZTK2PcieInterface.h"
 
 ZTDeviceManager::ZTDeviceManager() = default;
 

@@ -1,7 +1,7 @@
-#include "engine/model/MixerFactory.h"
+#include "engine/root/MixerFactory.h"
 
-#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "engine/topology/MixerTypes.h"

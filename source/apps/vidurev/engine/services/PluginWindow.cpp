@@ -1,7 +1,7 @@
-#include "shell/services/PluginWindow.h"
+#include "engine/services/PluginWindow.h"
 
-#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 #include "shared/StPluginBarDisabled.h"
 
 namespace

@@ -1,4 +1,4 @@
-#include "shell/services/PlugInFacts.h"
+#include "engine/services/PlugInFacts.h"
 
 PlugInFacts::PlugInFacts (const juce::Array<juce::File>& folders)
 {

@@ -1,4 +1,4 @@
-#include "engine/model/MixerServerObjectFactory.h"
+#include "engine/root/MixerServerObjectFactory.h"
 
 #include "engine/buses/CMxAuxBus.h"
 #include "engine/buses/CMxOutput.h"

@@ -1,7 +1,7 @@
-#include "shell/services/IdentifyDevice.h"
+#include "engine/services/IdentifyDevice.h"
 
 #include "device-info/CZTK2Info.h"
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 
 namespace
 {

@@ -1,4 +1,4 @@
-#include "shell/services/PlugInSteps.h"
+#include "engine/services/PlugInSteps.h"
 
 namespace
 {

@@ -1,4 +1,4 @@
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 
 #include <algorithm>
 #include <vector>

@@ -1,8 +1,8 @@
-#include "shell/services/ZTK2PcieInterface.h"
+#include "engine/services/ZTK2PcieInterface.h"
 
 #include "device-info/DriverAccess.h"
-#include "engine/model/DMixer.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 #include "interface/ZTK2Selectors.h"
 #include "library/ZTK2PluginSupport.h"
 

@@ -1,4 +1,4 @@
-#include "engine/model/DMixer.h"
+#include "engine/root/DMixer.h"
 
 #include "engine/model/CMxMixerTree.h"
 #include "engine/root/CMxRoot.h"

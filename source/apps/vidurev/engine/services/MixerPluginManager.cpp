@@ -1,12 +1,12 @@
-#include "shell/services/MixerPluginManager.h"
+#include "engine/services/MixerPluginManager.h"
 
+#include "engine/services/DelayedPluginDeleter.h"
+#include "engine/services/PluginWindow.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
 #include "shared/StPluginBarDisabled.h"
 #include "shared/ZTPlugInFiles.h"
-#include "shell/services/DelayedPluginDeleter.h"
-#include "shell/services/PluginWindow.h"
 
 namespace
 {

@@ -1,12 +1,12 @@
-#include "engine/model/CMxMixerManager.h"
+#include "engine/root/CMxMixerManager.h"
 
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/DMixer.h"
-#include "engine/model/MixerFactory.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
+#include "engine/root/MixerFactory.h"
+#include "engine/services/DeviceList.h"
 #include "engine/settings/GlobalSettings.h"
-#include "shell/services/DeviceList.h"
 
 using namespace DMixer;
 

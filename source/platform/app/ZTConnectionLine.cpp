@@ -1,0 +1,135 @@
+#include "platform/app/ZTConnectionLine.h"
+
+namespace
+{
+/** How long connections may keep the message thread busy before everything else gets a pause to run in. */
+constexpr int cTurnMs = 4, cPauseMs = 2;
+
+double getNowExactly() { return juce::Time::getMillisecondCounterHiRes(); }
+} // namespace
+
+ZTConnection::Line& ZTConnection::Line::get()
+{
+    static auto* const line = new Line;
+    return *line;
+}
+
+void ZTConnection::Line::add (ZTConnection& connection, bool goesOn)
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    (goesOn ? goingOn : waiting).emplace_back (&connection);
+    callForTurn();
+}
+
+/** With the lock held. */
+void ZTConnection::Line::callForTurn()
+{
+    if (isTurnPosted || (waiting.empty() && goingOn.empty()))
+        return;
+    const auto now = getNowExactly();
+    isTurnPosted = now >= pauseEnd && juce::MessageManager::callAsync ([this] { takeTurn(); });
+    if (! isTurnPosted)
+        callAgainAt (juce::jmax (pauseEnd, now + cPauseMs));
+}
+
+void ZTConnection::Line::callAgainAt (double time)
+{
+    const bool isEarlier = callTime == 0 || time < callTime;
+    if (! isEarlier)
+        return;
+    callTime = time;
+    if (! std::exchange (hasThread, true))
+        std::thread ([this] { callAgain(); }).detach();
+    alarm.notify_one();
+}
+
+void ZTConnection::Line::callAgain()
+{
+    std::unique_lock<std::mutex> guard (lock);
+    for (;;)
+    {
+        const auto left = callTime - getNowExactly();
+        if (callTime == 0)
+            alarm.wait (guard);
+        else if (left > 0)
+            alarm.wait_for (guard, std::chrono::duration<double, std::milli> (left));
+        else
+        {
+            callTime = 0;
+            callForTurn();
+        }
+    }
+}
+
+/** On the message thread. A handler may run a message loop of its own, so the next turn is called before. */
+void ZTConnection::Line::takeTurn()
+{
+    const auto start = getNowExactly();
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        isTurnPosted = false;
+        if (start < pauseEnd)
+            return callForTurn();
+    }
+
+    bool isFirst = true;
+    while (auto next = takeFirst())
+    {
+        // It may have come into the line of the new ones before its handler left long work.
+        if (isNew && *next != nullptr && goesOnNext (**next))
+        {
+            add (**next, true);
+            continue;
+        }
+
+        Event event;
+        if (*next != nullptr && (*next)->takeNext (event))
+        {
+            if (std::exchange (isFirst, false))
+            {
+                const std::lock_guard<std::mutex> guard (lock);
+                callForTurn();
+            }
+            const auto before = getNowExactly();
+            (*next)->handle (event);
+            newMs += isNew ? getNowExactly() - before : 0;
+        }
+        if (getNowExactly() - start >= cTurnMs)
+            break;
+    }
+    endTurn (start);
+}
+
+bool ZTConnection::Line::goesOnNext (ZTConnection& connection)
+{
+    const std::lock_guard<std::mutex> guard (connection.mIncomingLock);
+    return ! connection.mIncoming.empty() && connection.mIncoming.front().goesOn;
+}
+
+std::optional<juce::WeakReference<ZTConnection>> ZTConnection::Line::takeFirst()
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    isNew = ! waiting.empty() && (goingOn.empty() || newMs < cTurnMs);
+    if (! isNew)
+        newMs = 0;
+    auto& line = isNew ? waiting : goingOn;
+    if (line.empty())
+        return {};
+    auto first = std::move (line.front());
+    line.pop_front();
+    return first;
+}
+
+void ZTConnection::Line::endTurn (double start)
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    const auto end = getNowExactly();
+    busyMs = (start - lastEnd > cPauseMs ? 0 : busyMs) + end - start;
+    lastEnd = end;
+    if (busyMs >= cTurnMs)
+    {
+        pauseEnd = end + cPauseMs;
+        busyMs = 0;
+    }
+    callForTurn();
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "platform/app/ZTConnection.h"
+
+#include <condition_variable>
+#include <optional>
+
+/**
+    The connections whose messages wait for the message thread, longest waiting first.
+
+    The message loop only looks at windows and timers when no message is left, so after a while of work nobody posts
+    for a moment. A thread of the line's own ends it; nobody else wakes up meanwhile.
+*/
+class ZTConnection::Line
+{
+public:
+    /** Never deleted: connections may outlive everything else. */
+    static Line& get();
+
+    /** Any thread. Who goes on with long work lets those with something new pass, for a moment each time. */
+    void add (ZTConnection&, bool goesOn);
+
+private:
+    Line() = default;
+
+    void callForTurn();
+    void callAgainAt (double time);
+    void callAgain();
+    void takeTurn();
+    static bool goesOnNext (ZTConnection&);
+    std::optional<juce::WeakReference<ZTConnection>> takeFirst();
+    void endTurn (double start);
+
+    std::mutex lock;
+    std::condition_variable alarm;
+    std::deque<juce::WeakReference<ZTConnection>> waiting, goingOn;
+    bool isNew = false; ///< who is being served
+    double newMs = 0;   ///< what those with something new have taken since somebody went on with long work
+    bool isTurnPosted = false, hasThread = false;
+    double pauseEnd = 0, callTime = 0, busyMs = 0, lastEnd = 0;
+
+    JUCE_DECLARE_NON_COPYABLE (Line)
+};
