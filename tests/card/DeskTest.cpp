@@ -30,13 +30,14 @@ public:
     void run()
     {
         const CardFactors factors (model, settings);
+        std::fill (std::begin (peaks), std::end (peaks), 0.0f);
         for (uint32_t frame = 0; frame < settings.sampleRate * 3 / 50; frame += kFrames)
         {
             desk.clearInputs (kFrames);
             for (const auto& [signal, level] : sounds)
                 for (uint32_t i = 0; i < kFrames; ++i)
                     desk.played (signal)[i] = level * sample (frame + i);
-            desk.process (factors, kFrames, settings.sampleRate);
+            desk.process (factors, strips, kFrames, settings.sampleRate);
             for (uint32_t n = 0; n < CardSignal::kNumOutputs; ++n)
                 for (uint32_t i = 0; i < kFrames && frame > settings.sampleRate / 25; ++i)
                     peaks[n] = std::max (peaks[n], std::abs (desk.output (n)[i]));
@@ -53,6 +54,7 @@ public:
 
     const CardModel model = CardModel::corvane();
     CardSettings settings;
+    CardStrips strips;
     CardDesk desk;
     double hertz = 1000;
     std::vector<std::pair<CardSignal, float>> sounds;
@@ -169,7 +171,7 @@ TEST (DeskTest, UnityChangesNoBit)
         for (uint32_t i = 0; i < kFrames; ++i)
             desk.desk.input (0)[i] = float (int32_t ((step * kFrames + i) * 2654435761u) >> 8) / 8388608.0f;
         const std::vector<float> before (desk.desk.input (0), desk.desk.input (0) + kFrames);
-        desk.desk.process (factors, kFrames, 44100);
+        desk.desk.process (factors, desk.strips, kFrames, 44100);
         ASSERT_EQ (before, std::vector<float> (desk.desk.output (0), desk.desk.output (0) + kFrames));
         ASSERT_EQ (before, std::vector<float> (desk.desk.recorded (CardSignal::input (0)),
                                                desk.desk.recorded (CardSignal::input (0)) + kFrames));
@@ -201,7 +203,7 @@ TEST (DeskTest, NothingClicks)
         desk.desk.clearInputs (16);
         for (uint32_t i = 0; i < 16; ++i)
             desk.desk.input (0)[i] = desk.sample (step * 16 + i);
-        desk.desk.process (factors, 16, 44100);
+        desk.desk.process (factors, desk.strips, 16, 44100);
         for (uint32_t n = 0; n < last.size(); ++n)
             for (uint32_t i = 0; i < 16; ++i)
             {
@@ -211,4 +213,71 @@ TEST (DeskTest, NothingClicks)
             }
     }
     EXPECT_LT (largest, 2 * M_PI * 200 / 44100 + 0.01); // 1 in 5 ms adds 0.0045
+}
+
+namespace
+{
+constexpr uint32_t idOf (const char (&text)[5])
+{
+    return uint32_t (text[0]) << 24 | uint32_t (text[1]) << 16 | uint32_t (text[2]) << 8 | uint32_t (text[3]);
+}
+} // namespace
+
+/** What the driver writes into a DSP's memory for the programs of a strip. */
+TEST (DeskTest, ProgramsAreHeardAndRecordedWhereTheirFlagSaysSo)
+{
+    constexpr uint32_t head = 0x3000, blocks[] = { 0x5010, 0x6020 };
+    CardMemory memory;
+    CardInserts inserts;
+    const auto write = [&] (uint32_t address, std::initializer_list<uint32_t> words)
+    {
+        for (const uint32_t word : words)
+            memory.write (address++, word);
+    };
+    const auto setProgram = [&] (uint32_t place, uint32_t flags, std::initializer_list<float> parameters)
+    {
+        memory.write (blocks[place] + 4, flags);
+        uint32_t word = blocks[place] + 8;
+        for (const float parameter : parameters)
+            memory.write (word++, FloatBits (parameter));
+        inserts.refresh (memory);
+    };
+    write (head + 5, { 2, blocks[0], idOf ("ZTSi"), blocks[1], idOf ("ZTSs") });
+    setProgram (0, kFlagASIOSend, {});
+    setProgram (1, 0, { 0.75f, 0, 1, 1, 1 }); // +12 dB
+    inserts.setChain (memory, 2, 3, head);
+
+    Desk desk;
+    desk.sounds = { { CardSignal::input (3), 0.1f } };
+    desk.setLevel (3, 1, 1, 0);
+    const auto heard = [&]
+    {
+        desk.strips = *inserts.strips().read();
+        desk.run();
+        return desk.heard (kPhones1);
+    };
+    const auto recorded = [&]
+    {
+        const float* const samples = desk.desk.recorded (CardSignal::input (3));
+        return 20
+               * std::log10 (std::abs (*std::max_element (samples, samples + kFrames,
+                                                          [] (float a, float b)
+                                                          { return std::abs (a) < std::abs (b); })));
+    };
+    EXPECT_NEAR (heard(), -8, 0.1);
+    EXPECT_NEAR (recorded(), -20, 0.1) << "MON";
+    setProgram (0, 0, {});
+    setProgram (1, kFlagASIOSend, {});
+    EXPECT_NEAR (heard(), -8, 0.1);
+    EXPECT_NEAR (recorded(), -8, 0.1) << "REC";
+    setProgram (1, kFlagBypass, {});
+    EXPECT_NEAR (heard(), -20, 0.1) << "bypassed";
+    setProgram (1, 0, { 0.75f, 0, 1, 0.5f, 1 });
+    EXPECT_NEAR (heard(), -12.1, 0.1) << "half of it mixed in";
+
+    CardMemory otherDSP;
+    inserts.setChain (otherDSP, 2, 3, 0);
+    EXPECT_NEAR (heard(), -12.1, 0.1) << "only its own DSP takes a chain away";
+    inserts.setChain (memory, 2, 32, 0);
+    EXPECT_NEAR (heard(), -20, 0.1) << "gone";
 }

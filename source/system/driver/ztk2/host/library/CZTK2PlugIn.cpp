@@ -2,7 +2,7 @@
 
 #include "library/DebugOutput.h"
 #include "library/PlugInLoad.h"
-#include "library/PlugInWords.h"
+#include "interface/ZTK2PluginWords.h"
 #include "library/ZTK2PluginSupport.h"
 #include "library/ZTK2Settings.h"
 #include <cmath>

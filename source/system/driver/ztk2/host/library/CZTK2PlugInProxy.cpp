@@ -1,6 +1,6 @@
 #include "library/CZTK2PlugInProxy.h"
 
-#include "library/PlugInWords.h"
+#include "interface/ZTK2PluginWords.h"
 
 void CZTK2PlugInProxy::SetProxyInfo (CZTK2PlugIn* owner, uint32_t subPlug)
 {

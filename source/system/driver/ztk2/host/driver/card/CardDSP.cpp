@@ -31,11 +31,13 @@ enum Code : uint32_t
     kFirmware = 0x12,
     kEEPROM = 0x13,
     kSparseWrite = 0x14,
+    kMemorySpecs = 0x15,
     kProcessChainOne = 0x18,
     kProcessChain = 0x19,
     kBusEnable = 0x1C,
     kLevel = 0x1D,
     kInputParam = 0x1E,
+    kStripChain = 0x1F,
     kLastCode = 0x23
 };
 
@@ -182,7 +184,8 @@ void CardDSP::feed (const uint32_t* words, uint32_t count)
 void CardDSP::execute (const Words& command)
 {
     const auto word = [&command] (size_t i) { return i < command.size() ? command[i] : 0; };
-    switch (command[0] >> 16 & 0x3FFF)
+    const uint32_t code = command[0] >> 16 & 0x3FFF;
+    switch (code)
     {
         case kLoadCode:
             loadBlock (command, true);
@@ -218,13 +221,20 @@ void CardDSP::execute (const Words& command)
         case kSparseWrite:
             writeSparse (command);
             break;
+        case kMemorySpecs: // pairs of an address and what lies there: where the blocks of an instance are
+            for (size_t i = 1; i + 1 < command.size(); i += 2)
+                write (command[i], command[i + 1]);
+            break;
+        case kStripChain:
+            mixer.inserts().setChain (memory, word (1) & 0xFFFF, word (1) >> 16, word (2));
+            break;
         case kProcessOne:
         case kProcessChainOne:
-            process (command, 1);
+            process (command, 1, code == kProcessChainOne);
             break;
         case kProcess:
         case kProcessChain:
-            process (command, 2);
+            process (command, 2, code == kProcessChain);
             break;
         case kReadback:
             readBack (command);
@@ -247,23 +257,10 @@ void CardDSP::execute (const Words& command)
         default:
             break; // nothing that shows outside the DSP
     }
+    mixer.inserts().refresh (memory);
 }
 
 // ---- memory ----
-
-uint32_t CardDSP::read (uint32_t address) const
-{
-    const auto page = memory.find (address / kPageWords);
-    return page != memory.end() ? page->second[address % kPageWords] : 0;
-}
-
-void CardDSP::write (uint32_t address, uint32_t value)
-{
-    std::unique_ptr<uint32_t[]>& page = memory[address / kPageWords];
-    if (page == nullptr)
-        page.reset (new uint32_t[kPageWords]());
-    page[address % kPageWords] = value;
-}
 
 void CardDSP::moveWords (uint32_t from, uint32_t to, uint32_t count)
 {
@@ -324,17 +321,28 @@ void CardDSP::writeSparse (const Words& command)
 // ---- programs ----
 
 /** One tick of a plug-in instance. Its inputs lie at the start of the data memory, 64 samples each. */
-void CardDSP::process (const Words& command, uint32_t numOutputs)
+void CardDSP::process (const Words& command, uint32_t numOutputs, bool isChain)
 {
     const uint32_t instance = command.size() > 3 ? command[3] : 0;
-    const uint32_t numInputs = std::clamp (read (instance + 1), 1u, 2u);
+    const uint32_t numInputs = std::clamp (read (instance + kWordInputs), 1u, 2u);
     const uint32_t inputBase = card.get (PcieDSPBase (index) + kDSPRegDMStart);
+    const uint32_t sampleRate = card.audioSide().sampleRate();
+    CardChain chain;
+    if (isChain)
+        chain = CardChain::read (memory, instance);
+    else
+        chain.programs = { CardProgram::read (memory, read (instance + kWordProgram), instance) };
     for (uint32_t output = 0; output < numOutputs; ++output)
     {
-        Words tick{ 0x80020044, 0, output, 0 };
         const uint32_t input = inputBase + kTickSize * std::min (output, numInputs - 1);
+        float samples[kTickSize];
         for (uint32_t i = 0; i < kTickSize; ++i)
-            tick.push_back (read (input + i));
+            samples[i] = memory.readFloat (input + i);
+        instances[instance][output].run (chain, samples, kTickSize, sampleRate);
+        Words tick (4 + kTickSize);
+        tick[0] = 0x80020044;
+        tick[2] = output;
+        std::memcpy (&tick[4], samples, sizeof (samples));
         responses.push_back (std::move (tick));
     }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "driver/card/CardPrograms.h"
 #include <atomic>
 #include <cstdint>
 #include <deque>
@@ -11,9 +12,8 @@
 class CardMixer;
 class VirtualCard;
 
-/** One DSP with its two rings: takes commands as one stream of words, keeps a memory, and answers. The
-    program that runs for every plug-in instance is the smallest one there is: each output is a copy of an
-    input. */
+/** One DSP with its two rings: takes commands as one stream of words, keeps a memory, and answers. Of the plug-ins'
+    programs it knows the samples; all others copy their inputs to their outputs. */
 class CardDSP
 {
 public:
@@ -48,11 +48,11 @@ private:
     void compactCode();
     void moveWords (uint32_t from, uint32_t to, uint32_t count);
     void writeSparse (const Words& command);
-    void process (const Words& command, uint32_t numOutputs);
+    void process (const Words& command, uint32_t numOutputs, bool isChain);
     void readBack (const Words& command);
 
-    uint32_t read (uint32_t address) const;
-    void write (uint32_t address, uint32_t value);
+    uint32_t read (uint32_t address) const { return memory.read (address); }
+    void write (uint32_t address, uint32_t value) { memory.write (address, value); }
 
     VirtualCard& card;
     CardMixer& mixer;
@@ -64,7 +64,7 @@ private:
     Words stream;
     uint64_t expected = 0; // words of the command that is arriving; 0: its header is not there yet
     std::deque<Words> responses;
-    static constexpr uint32_t kPageWords = 1024;
-    std::unordered_map<uint32_t, std::unique_ptr<uint32_t[]>> memory;
-    std::map<uint32_t, SharedBlock> sharedBlocks; // by resource id
+    CardMemory memory;
+    std::unordered_map<uint32_t, CardChainSound[2]> instances; // what runs for programs, by address
+    std::map<uint32_t, SharedBlock> sharedBlocks;              // by resource id
 };

@@ -22,6 +22,11 @@ struct TestTone
 };
 const TestTone testTone;
 
+constexpr bool isAuxReturn (uint32_t input)
+{
+    return (input & ~1u) == CardBuses::auxReturns[0] || (input & ~1u) == CardBuses::auxReturns[1];
+}
+
 template <bool moves>
 void addUp (const float* signal, float factor, float slope, float* sums)
 {
@@ -45,11 +50,13 @@ struct CardDesk::Terms
 
 CardDesk::CardDesk()
     : signals (new float[CardFactors::kNumSources * kStride]()), buses (new float[kNumBusSides * kStride]()),
-      ownOutputs (new float[CardSignal::kNumOutputs * kStride]())
+      ownOutputs (new float[CardSignal::kNumOutputs * kStride]()),
+      apart (new float[CardSignal::kNumInputs * kStride]())
 {
     sources.fill (CardFactors::kNothing);
     wantedSources = sources;
     std::fill (std::begin (outputs), std::end (outputs), signal (CardFactors::kNothing));
+    std::fill (std::begin (recordPoints), std::end (recordPoints), signal (CardFactors::kNothing));
 }
 
 void CardDesk::clearInputs (uint32_t frames)
@@ -58,15 +65,15 @@ void CardDesk::clearInputs (uint32_t frames)
         std::fill_n (signal (source), frames, 0.0f);
 }
 
-void CardDesk::process (const CardFactors& factors, uint32_t frames, uint32_t rate)
+void CardDesk::process (const CardFactors& factors, const CardStrips& strips, uint32_t frames, uint32_t rate)
 {
     numFrames = frames;
     sampleRate = rate;
     moveFactors (factors);
-    runInputs (factors);
+    runInputs (factors, strips);
     mixInputs();
     for (uint32_t aux = 0; aux < CardBuses::kNumAuxes; ++aux)
-        returnAux (factors, aux);
+        returnAux (factors, strips, aux);
     mixCues();
     mixMonitors (factors);
     fillOutputs();
@@ -151,41 +158,59 @@ void CardDesk::raisePeak (uint32_t meter, const float* from)
 void CardDesk::lowCut (uint32_t input)
 {
     constexpr double hertz = 75;
-    LowCut& state = lowCuts[input];
     const uint32_t factor = CardFactor::lowCut (input);
     if (now[factor] == 0 && next[factor] == 0)
     {
-        state = {};
+        lowCuts[input] = {};
         return;
     }
-    const auto g = float (std::tan (kPi * hertz / sampleRate)), damping = float (std::sqrt (2.0));
-    const float share = 1 / (1 + g * (g + damping)), step = slope (factor);
-    float* const samples = signal (CardFactors::kStrip0 + input);
+    const CardLowCut::Coefficients cut (hertz, sampleRate);
+    const float step = slope (factor);
+    float* const samples = this->input (input);
     for (uint32_t i = 0; i < numFrames; ++i)
-    {
-        const float high = (samples[i] - (g + damping) * state.first - state.second) * share;
-        const float band = state.first + g * high, low = state.second + g * band;
-        state.first = band + g * high;
-        state.second = low + g * band;
-        samples[i] += (now[factor] + step * float (i)) * (high - samples[i]);
-    }
+        samples[i] += (now[factor] + step * float (i)) * (lowCuts[input].next (cut, samples[i]) - samples[i]);
 }
 
-void CardDesk::runStrip (const CardFactors& factors, uint32_t number)
+/** A strip whose programs don't fit on one DSP goes on in another one, whose programs have the last word on what is
+    recorded, too. */
+void CardDesk::runStrip (const CardFactors& factors, const CardStrips& strips, uint32_t number)
 {
-    float* const samples = input (number);
     if (const float tone = factors.inputs[number].testTone; tone >= 0)
         for (uint32_t i = 0; i < numFrames; ++i)
-            samples[i] = tone * testTone.samples[(toneFrame + i) % TestTone::kPeriod];
-    raisePeak (number, samples);
+            input (number)[i] = tone * testTone.samples[(toneFrame + i) % TestTone::kPeriod];
+    runPrograms (strips.chains[number], number, number);
+
+    uint32_t last = number;
+    for (uint32_t step = 0; factors.inputs[last].continues && step < CardSignal::kNumInputs; ++step)
+    {
+        const uint32_t next = factors.inputs[last].continuedBy;
+        std::copy_n (input (last), numFrames, input (next));
+        runPrograms (strips.chains[next], next, number);
+        last = next;
+    }
+    raisePeak (number, input (last));
 }
 
-void CardDesk::runInputs (const CardFactors& factors)
+void CardDesk::runPrograms (const CardChain& chain, uint32_t number, uint32_t recordedInput)
+{
+    float* const recorded = &apart[size_t (recordedInput) * kStride];
+    if (number == recordedInput)
+        recordPoints[number] = input (number);
+    if (chain.programs.empty() && inserts[number].isIdle())
+        return;
+    if (number == recordedInput)
+    {
+        std::copy_n (input (number), numFrames, recorded);
+        recordPoints[number] = recorded;
+    }
+    inserts[number].run (chain, input (number), numFrames, sampleRate, recorded);
+}
+
+void CardDesk::runInputs (const CardFactors& factors, const CardStrips& strips)
 {
     for (uint32_t n = 0; n < CardSignal::kNumInputs; ++n)
     {
-        if (std::find (std::begin (CardBuses::auxReturns), std::end (CardBuses::auxReturns), n & ~1u)
-            != std::end (CardBuses::auxReturns))
+        if (isAuxReturn (n) || factors.inputs[n].isContinuation)
             continue;
         float* const samples = input (n);
         lowCut (n);
@@ -193,7 +218,7 @@ void CardDesk::runInputs (const CardFactors& factors)
         if (factors.inputs[n].hasConverter)
             for (uint32_t i = 0; i < numFrames; ++i)
                 samples[i] = std::min (std::max (samples[i], -1.0f), 1.0f);
-        runStrip (factors, n);
+        runStrip (factors, strips, n);
     }
 }
 
@@ -205,13 +230,13 @@ void CardDesk::mixInputs()
     {
         Terms terms;
         for (uint32_t n = 0; n < CardSignal::kNumInputs; ++n)
-            if (n < CardBuses::auxReturns[0] || n > CardBuses::auxReturns[1] + 1)
+            if (! isAuxReturn (n))
                 terms.add (term (input (n), CardFactor::level (n, side)));
         sum (terms, bus (side));
     }
 }
 
-void CardDesk::returnAux (const CardFactors& factors, uint32_t aux)
+void CardDesk::returnAux (const CardFactors& factors, const CardStrips& strips, uint32_t aux)
 {
     const uint32_t left = CardBuses::auxReturns[aux];
     for (uint32_t side = 0; side < 2; ++side)
@@ -219,7 +244,7 @@ void CardDesk::returnAux (const CardFactors& factors, uint32_t aux)
         float* const samples = input (left + side);
         std::copy_n (bus (2 * CardBuses::auxes[aux] + side), numFrames, samples);
         scale (samples, CardFactor::gain (left));
-        runStrip (factors, left + side);
+        runStrip (factors, strips, left + side);
     }
     const CardFactor::Width width = CardFactor::auxReturn (aux);
     if (now[width.same] != 1 || next[width.same] != 1)
@@ -310,9 +335,12 @@ void CardDesk::fillOutputs()
     }
 }
 
+/** The returns of the auxes are recorded behind all that happens to them. */
 const float* CardDesk::recorded (CardSignal signal) const
 {
-    return signal.index < CardSignal::kNumInputs
-               ? &signals[size_t (CardFactors::kStrip0 + signal.index) * kStride]
-               : &buses[size_t (signal.index - CardSignal::kNumInputs) * kStride];
+    const uint32_t index = signal.index;
+    if (index >= CardSignal::kNumInputs)
+        return &buses[size_t (index - CardSignal::kNumInputs) * kStride];
+    return isAuxReturn (index) ? &signals[size_t (CardFactors::kStrip0 + index) * kStride]
+                               : recordPoints[index];
 }

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "driver/card/CardFactors.h"
+#include "driver/card/CardInserts.h"
+#include "driver/card/CardLowCut.h"
 #include <atomic>
 #include <memory>
 
@@ -21,7 +23,7 @@ public:
     float* input (uint32_t number) { return signal (CardFactors::kStrip0 + number); }
     float* played (CardSignal place) { return signal (place.index); }
 
-    void process (const CardFactors&, uint32_t numFrames, uint32_t sampleRate);
+    void process (const CardFactors&, const CardStrips&, uint32_t numFrames, uint32_t sampleRate);
 
     /** What programs record there: an input, or the mix by the output that it is meant for. */
     const float* recorded (CardSignal) const;
@@ -44,21 +46,18 @@ private:
         float factor, slope; ///< at the step's first frame, and from there on for each
     };
     struct Terms;
-    struct LowCut
-    {
-        float first = 0, second = 0;
-    };
 
     float* signal (uint32_t source) { return &signals[size_t (source) * kStride]; }
     float* program (uint32_t output) { return signal (CardFactors::kProgram0 + output); }
     float* bus (uint32_t side) { return &buses[size_t (side) * kStride]; }
 
     void moveFactors (const CardFactors&);
-    void runInputs (const CardFactors&);
-    void runStrip (const CardFactors&, uint32_t input);
+    void runInputs (const CardFactors&, const CardStrips&);
+    void runStrip (const CardFactors&, const CardStrips&, uint32_t input);
+    void runPrograms (const CardChain&, uint32_t input, uint32_t recordedInput);
     void lowCut (uint32_t input);
     void mixInputs();
-    void returnAux (const CardFactors&, uint32_t aux);
+    void returnAux (const CardFactors&, const CardStrips&, uint32_t aux);
     void mixCues();
     void mixMonitors (const CardFactors&);
     void fillOutputs();
@@ -70,9 +69,11 @@ private:
     void raisePeak (uint32_t meter, const float* from);
 
     uint32_t numFrames = 0, sampleRate = 44100;
-    std::unique_ptr<float[]> signals, buses, ownOutputs;
+    std::unique_ptr<float[]> signals, buses, ownOutputs, apart; ///< the last: recorded before the last insert
     const float* outputs[CardSignal::kNumOutputs];
-    LowCut lowCuts[CardSignal::kNumInputs];
+    CardLowCut lowCuts[CardSignal::kNumInputs];
+    CardChainSound inserts[CardSignal::kNumInputs];
+    const float* recordPoints[CardSignal::kNumInputs];
     uint32_t toneFrame = 0;
 
     // Factors at the beginning and the end of this step, and where they are going to.

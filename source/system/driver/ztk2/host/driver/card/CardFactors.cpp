@@ -82,7 +82,11 @@ void CardFactors::setInputs (const CardModel& model, const CardSettings& setting
             model.mixer().type, model.mixer().lastPreampInput, n, kZTK2InputLowCut, settings.words, 0));
         inputs[n].testTone = set.testTone;
         inputs[n].continues = set.span < CardSignal::kNumInputs && set.span != n;
-        inputs[n].continuedBy = inputs[n].continues ? uint8_t (set.span) : 0;
+        if (inputs[n].continues)
+        {
+            inputs[n].continuedBy = uint8_t (set.span);
+            inputs[set.span].isContinuation = true;
+        }
     }
 }
 

@@ -103,7 +103,8 @@ struct CardFactors
         bool hasConverter = false; ///< which clips at full scale
         bool continues = false;    ///< another strip goes on with it, and is mixed in its place
         uint8_t continuedBy = 0;   ///< that one
-        float testTone = -1;       ///< its level; below 0 is none
+        bool isContinuation = false;
+        float testTone = -1; ///< its level; below 0 is none
     };
     Input inputs[CardSignal::kNumInputs];
     uint32_t monitorSource = 0;

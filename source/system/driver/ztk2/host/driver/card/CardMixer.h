@@ -36,11 +36,15 @@ public:
     /** Changes the masked bits of a setting word as the front panel does. */
     void turnPanel (uint32_t setting, uint32_t mask, uint32_t value);
 
+    /** For the thread that steps the DSPs. */
+    CardInserts& inserts() { return programs; }
+
     void setSettingsDelay (std::chrono::milliseconds delay);
 
     // ---- for the thread that moves the samples ----
 
     const CZTPublished<CardFactors>& factors() const { return published; }
+    const CZTPublished<CardStrips>& strips() const { return programs.strips(); }
     CardDesk& desk() { return sound; }
 
 private:
@@ -53,6 +57,7 @@ private:
     VirtualCard& card;
     CardDesk sound;
     CZTPublished<CardFactors> published;
+    CardInserts programs;
 
     mutable std::mutex lock; // guards the rest
     CardSettings settings;

@@ -99,7 +99,7 @@ uint32_t CardStreams::move()
     sockets.fillInputs (desk, numFrames);
     if (current->streams())
         takePlayed (*current, numFrames);
-    desk.process (*mixer.factors().read(), numFrames, rate);
+    desk.process (*mixer.factors().read(), *mixer.strips().read(), numFrames, rate);
     sockets.takeOutputs (desk, numFrames);
     if (! current->streams())
         return numFrames;

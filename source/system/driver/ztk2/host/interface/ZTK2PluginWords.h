@@ -9,11 +9,13 @@ enum PlugInWord : uint32_t
     kWordStart = 0,
     kWordInputs = 1,
     kWordOutputs = 2,
-    kWordFlags = 4, // PlugInFlags, and from bit 3 on the number of side-chain inputs
+    kWordProgram = 3,        // the sample programs' own number, by which a card knows those that stand alone
+    kWordFlags = 4,          // PlugInFlags, and from bit 3 on the number of side-chain inputs
+    kWordFirstParameter = 8, // of the sample programs
 
     // Of a chain's head.
     kWordNumMembers = 5,
-    kWordFirstMember = 7, // its program; then every other word
+    kWordFirstMember = 7, // its program, behind the address of its first block; then every other word
 
     // Of the input strip in a unit's mixer.
     kWordDelayCompLength = 5,

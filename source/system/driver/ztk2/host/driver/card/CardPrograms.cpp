@@ -1,0 +1,154 @@
+#include "driver/card/CardPrograms.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+constexpr uint32_t fourLetters (const char (&text)[5])
+{
+    return uint32_t (text[0]) << 24 | uint32_t (text[1]) << 16 | uint32_t (text[2]) << 8 | uint32_t (text[3]);
+}
+constexpr uint32_t kStrip = fourLetters ("ZTSs"), kPreamp = fourLetters ("ZTSp");
+
+float fromDecibels (double decibels) { return float (std::pow (10.0, decibels / 20)); }
+} // namespace
+
+// ---- what the driver says ----
+
+CardProgram CardProgram::read (const CardMemory& memory, uint32_t id, uint32_t block)
+{
+    CardProgram program;
+    program.id = id;
+    program.block = block;
+    program.flags = memory.read (block + kWordFlags);
+    for (uint32_t i = 0; i < kNumParameters; ++i)
+    {
+        const float value = memory.readFloat (block + kWordFirstParameter + i);
+        program.parameters[i] =
+            value > 0 ? std::min (value, 1.0f) : 0; // moved memory may hold anything for a moment
+    }
+    return program;
+}
+
+CardChain CardChain::read (const CardMemory& memory, uint32_t head)
+{
+    CardChain chain;
+    const uint32_t count = std::min (memory.read (head + kWordNumMembers), kMaxPrograms);
+    for (uint32_t i = 0; i < count; ++i)
+    {
+        const uint32_t id = head + kWordFirstMember + 2 * i;
+        chain.programs.push_back (CardProgram::read (memory, memory.read (id), memory.read (id - 1)));
+    }
+    return chain;
+}
+
+// ---- what it sounds like ----
+
+CardChainSound::Treatment CardChainSound::treatmentOf (const CardProgram& program, bool isInStrip)
+{
+    const auto& values = program.parameters;
+    const auto isOn = [&values] (uint32_t parameter) { return values[parameter] >= 0.5f; };
+    const auto inRange = [&values] (uint32_t parameter, double lowest, double highest)
+    { return lowest + values[parameter] * (highest - lowest); };
+
+    Treatment treatment;
+    if ((program.flags & kFlagBypass) != 0)
+        return treatment;
+    if (program.id == kStrip)
+    {
+        enum
+        {
+            gain,
+            lowCut,
+            speed,
+            mix,
+            power
+        };
+        constexpr double speeds[] = { 0.3, 0.1, 0.03 };
+        if (! isOn (power))
+            return treatment;
+        const float treated = values[mix] * fromDecibels (inRange (gain, -24, 24)), dry = 1 - values[mix];
+        treatment.shares = isOn (lowCut) ? Shares{ dry, treated } : Shares{ dry + treated, 0 };
+        treatment.cutHertz = 100;
+        treatment.seconds = speeds[std::lround (values[speed] * 2)];
+    }
+    if (program.id == kPreamp)
+    {
+        enum
+        {
+            gain,
+            output,
+            pad,
+            lowCut,
+            phase,
+            impedance,
+            power
+        };
+        constexpr double unityGain = 10, padDecibels = 20;
+        if (! isOn (power))
+            return treatment;
+        double decibels = inRange (gain, 10, 65) + inRange (output, -12, 12);
+        if (isInStrip) // the unit's gain is at 0 dB; it has done the rest
+        {
+            treatment.shares.straight = fromDecibels (decibels);
+            return treatment;
+        }
+        decibels -= unityGain + (isOn (pad) ? padDecibels : 0);
+        const float factor = fromDecibels (decibels) * (isOn (phase) ? -1.0f : 1.0f);
+        treatment.shares = isOn (lowCut) ? Shares{ 0, factor } : Shares{ factor, 0 };
+    }
+    return treatment;
+}
+
+void CardChainSound::treat (Place& place, const Treatment& treatment, float* samples, uint32_t numFrames,
+                            uint32_t sampleRate)
+{
+    if (! (treatment.shares == place.target))
+    {
+        // Whatever comes or goes does so at once, without a click.
+        const bool comesOrGoes = place.target == Shares() || treatment.shares == Shares();
+        place.movingFrames = uint32_t ((comesOrGoes ? Treatment().seconds : treatment.seconds) * sampleRate);
+        place.target = treatment.shares;
+    }
+    if (place.passes())
+    {
+        place.lowCut = {};
+        return;
+    }
+    const Shares from = place.now;
+    const float part =
+        place.movingFrames > numFrames ? 1 / float (place.movingFrames) : 1 / float (numFrames);
+    const float straightStep = (place.target.straight - from.straight) * part,
+                cutStep = (place.target.cut - from.cut) * part;
+    const CardLowCut::Coefficients cut (treatment.cutHertz, sampleRate);
+    const bool hasCut = from.cut != 0 || place.target.cut != 0;
+    for (uint32_t i = 0; i < numFrames; ++i)
+    {
+        const float straight = (from.straight + straightStep * float (i)) * samples[i];
+        samples[i] = hasCut
+                         ? straight + (from.cut + cutStep * float (i)) * place.lowCut.next (cut, samples[i])
+                         : straight;
+    }
+    place.movingFrames -= std::min (place.movingFrames, numFrames);
+    place.now = place.movingFrames == 0 ? place.target
+                                        : Shares{ from.straight + straightStep * float (numFrames),
+                                                  from.cut + cutStep * float (numFrames) };
+}
+
+void CardChainSound::run (const CardChain& chain, float* samples, uint32_t numFrames, uint32_t sampleRate,
+                          float* recorded)
+{
+    const auto numPrograms = uint32_t (std::min<size_t> (chain.programs.size(), places.size()));
+    uint32_t stillUsed = numPrograms;
+    for (uint32_t i = 0; i < std::max (numPrograms, numUsed); ++i)
+    {
+        treat (places[i], i < numPrograms ? treatmentOf (chain.programs[i], chain.isInStrip) : Treatment(),
+               samples, numFrames, sampleRate);
+        if (! places[i].passes())
+            stillUsed = std::max (stillUsed, i + 1);
+        if (i < numPrograms && (chain.programs[i].flags & kFlagASIOSend) != 0 && recorded != nullptr)
+            std::copy_n (samples, numFrames, recorded);
+    }
+    numUsed = stillUsed;
+}

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "driver/card/CardLowCut.h"
+#include "driver/card/CardMemory.h"
+#include "interface/ZTK2PluginWords.h"
+#include <array>
+#include <vector>
+
+/** A program as the driver describes it in a DSP's memory. */
+struct CardProgram
+{
+    static constexpr uint32_t kNumParameters = 8;
+
+    uint32_t id = 0;
+    uint32_t block = 0; ///< the address of its first one
+    uint32_t flags = 0; ///< PlugInFlags
+    std::array<float, kNumParameters> parameters{};
+
+    bool operator== (const CardProgram& other) const
+    {
+        return id == other.id && block == other.block && flags == other.flags
+               && parameters == other.parameters;
+    }
+
+    static CardProgram read (const CardMemory&, uint32_t id, uint32_t block);
+};
+
+/** The programs that a sound passes one after the other. */
+struct CardChain
+{
+    static constexpr uint32_t kMaxPrograms = 16;
+
+    std::vector<CardProgram> programs;
+
+    /** Behind a preamp of the unit, which has done its share already. */
+    bool isInStrip = false;
+
+    bool operator== (const CardChain& other) const
+    {
+        return programs == other.programs && isInStrip == other.isInStrip;
+    }
+
+    static CardChain read (const CardMemory&, uint32_t head);
+};
+
+/** What the sample plug-ins do to one channel of a sound. Every other program passes it as it is. */
+class CardChainSound
+{
+public:
+    /** In place. `recorded` receives the sound as it is behind the program that has the record point; without one it is
+        left alone. */
+    void run (const CardChain&, float* samples, uint32_t numFrames, uint32_t sampleRate,
+              float* recorded = nullptr);
+
+    /** Whether it has nothing left to do, not even for programs that have gone. */
+    bool isIdle() const { return numUsed == 0; }
+
+private:
+    /** By what the sound counts as it is, and behind a low cut. */
+    struct Shares
+    {
+        float straight = 1, cut = 0;
+        bool operator== (const Shares& other) const { return straight == other.straight && cut == other.cut; }
+    };
+    struct Treatment
+    {
+        Shares shares;
+        double cutHertz = 75, seconds = 0.005;
+    };
+    struct Place
+    {
+        Shares now, target;
+        uint32_t movingFrames = 0;
+        CardLowCut lowCut;
+
+        bool passes() const { return movingFrames == 0 && now == Shares(); }
+    };
+
+    static Treatment treatmentOf (const CardProgram&, bool isInStrip);
+    static void treat (Place&, const Treatment&, float* samples, uint32_t numFrames, uint32_t sampleRate);
+
+    std::array<Place, CardChain::kMaxPrograms> places;
+    uint32_t numUsed = 0;
+};
