@@ -1,25 +1,81 @@
 #include "look/ZTCompletedTypeface.h"
 
-ZTCompletedTypeface::ZTCompletedTypeface (juce::Typeface::Ptr ownOne, juce::Typeface::Ptr otherOne)
-    : Typeface (ownOne->getName(), ownOne->getStyle()), own (ownOne), other (otherOne)
+#include "look/ZTInstalledTypefaces.h"
+#include "look/ZTReadingOrder.h"
+
+namespace
 {
-    own->getOutlineForGlyph (0xffff, box); // which never is a character
+constexpr juce::juce_wchar never = 0xffff; ///< a character; files show their box for it
+
+/** As the toolkit sees them, which doesn't draw what stands at the place of one. */
+bool isBlank (juce::juce_wchar letter)
+{
+    return letter == 0xa0 || juce::CharacterFunctions::isWhitespace (letter);
+}
+} // namespace
+
+ZTCompletedTypeface::ZTCompletedTypeface (const ZTTypefaceFile& ownOne, const ZTTypefaceFile& otherOne)
+    : Typeface (ownOne.typeface->getName(), ownOne.typeface->getStyle()), own (ownOne), other (otherOne)
+{
 }
 
-juce::Typeface& ZTCompletedTypeface::having (juce::juce_wchar character)
+juce::Typeface::Ptr ZTCompletedTypeface::ofBuiltIn (Ptr typeface)
 {
-    if (character < 0x250) // Western letters are in all of them
-        return *own;
+    return new ZTCompletedTypeface ({ typeface }, {});
+}
 
-    const auto [found, isNew] = lacking.try_emplace (character, false);
-    if (isNew)
+juce::Font ZTCompletedTypeface::forTyping (const juce::Font& font)
+{
+    auto* const reading = dynamic_cast<ZTCompletedTypeface*> (font.getTypefacePtr().get());
+    if (reading == nullptr || reading->isForTyping)
+        return font;
+
+    if (reading->typing == nullptr)
     {
-        juce::Path outline;
-        found->second = own->getOutlineForGlyph (static_cast<int> (character), outline) && outline == box;
+        auto* const typing = new ZTCompletedTypeface (reading->own, reading->other);
+        typing->isForTyping = true;
+        reading->typing = typing;
     }
-    return found->second ? *other : *own;
+    return juce::Font (reading->typing)
+        .withHeight (font.getHeight())
+        .withHorizontalScale (font.getHorizontalScale());
 }
 
+//======================================================================================================================
+bool ZTCompletedTypeface::lacks (const ZTTypefaceFile& file, juce::Path& box, juce::juce_wchar letter)
+{
+    if (box.isEmpty())
+        file.typeface->getOutlineForGlyph (never, box);
+    juce::Path outline;
+    return ! file.typeface->getOutlineForGlyph (static_cast<int> (letter), outline) || outline == box;
+}
+
+/** Null for a letter of its own, and for one that nobody has. */
+ZTTypefaceFile ZTCompletedTypeface::findElsewhere (juce::juce_wchar letter)
+{
+    if (! lacks (own, ownBox, letter))
+        return {};
+    if (other.typeface != nullptr && ! lacks (other, otherBox, letter))
+        return other;
+    return ZTInstalledTypefaces::findFor (letter, getStyle().containsIgnoreCase ("bold"));
+}
+
+const ZTTypefaceFile& ZTCompletedTypeface::sourceOf (juce::juce_wchar letter)
+{
+    constexpr juce::juce_wchar firstForeign = 0x250; // Western letters are in all of them
+    if (letter < firstForeign)
+        return own;
+
+    const auto [found, isNew] = elsewhere.try_emplace (letter);
+    if (isNew)
+        found->second = findElsewhere (letter);
+    return found->second.typeface != nullptr ? found->second : own;
+}
+
+/** The toolkit makes all lines equally high, and letters smaller where a line has much air. */
+float ZTCompletedTypeface::scaleOf (const ZTTypefaceFile& source) const { return source.height / own.height; }
+
+//======================================================================================================================
 float ZTCompletedTypeface::getStringWidth (const juce::String& text)
 {
     juce::Array<int> glyphs;
@@ -31,31 +87,88 @@ float ZTCompletedTypeface::getStringWidth (const juce::String& text)
 void ZTCompletedTypeface::getGlyphPositions (const juce::String& text, juce::Array<int>& glyphs,
                                              juce::Array<float>& offsets)
 {
+    if (! isForTyping && ZTReadingOrder::matters (text))
+        placeAsRead (text, glyphs, offsets);
+    else
+        placeInOrder (text, glyphs, offsets);
+}
+
+void ZTCompletedTypeface::placeInOrder (const juce::String& text, juce::Array<int>& glyphs,
+                                        juce::Array<float>& offsets)
+{
     offsets.add (0);
     for (auto next = text.getCharPointer(); ! next.isEmpty();)
     {
+        if (ZTReadingOrder::isInvisible (*next))
+        {
+            glyphs.add (static_cast<int> (next.getAndAdvance()));
+            offsets.add (offsets.getLast());
+            continue;
+        }
+
         const auto start = next;
-        auto& typeface = having (*next);
-        while (! next.isEmpty() && &having (*next) == &typeface)
+        const auto& source = sourceOf (*next);
+        while (! next.isEmpty() && sourceOf (*next).typeface == source.typeface
+               && ! ZTReadingOrder::isInvisible (*next))
             ++next;
 
         juce::Array<int> runGlyphs;
         juce::Array<float> runOffsets;
-        typeface.getGlyphPositions ({ start, next }, runGlyphs, runOffsets);
+        source.typeface->getGlyphPositions ({ start, next }, runGlyphs, runOffsets);
         glyphs.addArray (runGlyphs);
-        const float x = offsets.getLast();
+        const float x = offsets.getLast(), scale = scaleOf (source);
         for (int i = 1; i < runOffsets.size(); ++i)
-            offsets.add (x + runOffsets.getUnchecked (i));
+            offsets.add (x + runOffsets.getUnchecked (i) * scale);
     }
+}
+
+/** From the left, as they stand on the paper. But blanks keep their places in the text: the toolkit draws nothing there. */
+void ZTCompletedTypeface::placeAsRead (const juce::String& text, juce::Array<int>& glyphs,
+                                       juce::Array<float>& offsets)
+{
+    const auto letters = ZTReadingOrder::fromTheLeft (text);
+    juce::String onPaper;
+    for (const auto letter : letters)
+        onPaper += letter;
+    juce::Array<int> paperGlyphs;
+    juce::Array<float> paperOffsets;
+    placeInOrder (onPaper, paperGlyphs, paperOffsets);
+
+    size_t next = 0;
+    const auto skipBlanks = [&]
+    {
+        while (next < letters.size() && isBlank (letters[next]))
+            ++next;
+    };
+    for (auto letter = text.getCharPointer(); ! letter.isEmpty(); ++letter)
+    {
+        skipBlanks();
+        offsets.add (paperOffsets[static_cast<int> (next)]);
+        glyphs.add (isBlank (*letter) ? static_cast<int> (*letter) : paperGlyphs[static_cast<int> (next++)]);
+    }
+    offsets.add (paperOffsets.getLast());
 }
 
 bool ZTCompletedTypeface::getOutlineForGlyph (int glyph, juce::Path& path)
 {
-    return having (static_cast<juce::juce_wchar> (glyph)).getOutlineForGlyph (glyph, path);
+    const auto letter = static_cast<juce::juce_wchar> (glyph);
+    const auto& source = sourceOf (letter);
+    if (ZTReadingOrder::isInvisible (letter) || ! source.typeface->getOutlineForGlyph (glyph, path))
+        return false;
+
+    if (&source != &own)
+        path.applyTransform (juce::AffineTransform::scale (scaleOf (source)));
+    return true;
 }
 
 juce::EdgeTable* ZTCompletedTypeface::getEdgeTableForGlyph (int glyph, const juce::AffineTransform& transform,
                                                             float height)
 {
-    return having (static_cast<juce::juce_wchar> (glyph)).getEdgeTableForGlyph (glyph, transform, height);
+    const auto letter = static_cast<juce::juce_wchar> (glyph);
+    if (ZTReadingOrder::isInvisible (letter))
+        return nullptr;
+
+    const auto& source = sourceOf (letter);
+    return source.typeface->getEdgeTableForGlyph (
+        glyph, juce::AffineTransform::scale (scaleOf (source)).followedBy (transform), height);
 }

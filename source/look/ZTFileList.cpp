@@ -1,5 +1,6 @@
 #include "look/ZTFileList.h"
 
+#include "look/ZTCompletedTypeface.h"
 #include "look/ZTFrame.h"
 #include "look/ZTPanel.h"
 #include "look/ZTPanelKey.h"
@@ -50,7 +51,7 @@ ZTFileList::ZTFileList (const ZTFileQuestion& q, std::function<void (const juce:
 
     if (question.isSaving)
     {
-        name.setFont (ZTPanel::getFont (textSize));
+        name.setFont (ZTCompletedTypeface::forTyping (ZTPanel::getFont (textSize)));
         name.setIndents (10, 12);
         name.setSelectAllWhenFocused (true);
         name.setEscapeAndReturnKeysConsumed (false);

@@ -4,14 +4,12 @@
 #include "look/ZTKPictures.h"
 #include "look/ZTKTypefaceCache.h"
 #include "look/ZTPanel.h"
+#include "paint/ZTTypefaces.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTSafeName.h"
 
 #include "ZTKLookAndFeelResources.h"
-
-#include <ft2build.h>
-#include FT_FREETYPE_H
 
 namespace
 {
@@ -20,21 +18,6 @@ bool isInstalled (const juce::String& family)
     // The toolkit's own families, such as "<Sans-Serif>", stand for whatever is there.
     static const auto installed = juce::Font::findAllTypefaceNames();
     return family.startsWithChar ('<') || installed.contains (family, true);
-}
-
-/** The toolkit ends the program when it is given a typeface that isn't one. */
-bool isTypeface (const juce::MemoryBlock& bytes)
-{
-    FT_Library library = nullptr;
-    if (FT_Init_FreeType (&library) != 0)
-        return false;
-
-    FT_Face face = nullptr;
-    const bool isOne = FT_New_Memory_Face (library, static_cast<const FT_Byte*> (bytes.getData()),
-                                           static_cast<FT_Long> (bytes.getSize()), 0, &face)
-                       == 0;
-    FT_Done_FreeType (library);
-    return isOne;
 }
 
 void drawEdges (juce::Graphics& g, const juce::LookAndFeel& look, int width, int height)
@@ -135,6 +118,7 @@ void ZTKLookAndFeel::addCustomTypefaces()
     if (! index.isArray())
         return;
 
+    std::map<juce::String, ZTTypefaceFile> files;
     for (const auto& element : *index.getArray())
     {
         const auto file = element["file"], name = element["name"], style = element["style"];
@@ -142,23 +126,22 @@ void ZTKLookAndFeel::addCustomTypefaces()
             continue;
 
         const auto path = ZTSafeName::resolve (folder, file.toString().toStdString());
-        juce::MemoryBlock bytes;
-        if (path.empty() || ! juce::File (path).loadFileAsData (bytes) || ! isTypeface (bytes))
-            continue;
-
-        if (auto typeface = juce::Typeface::createSystemTypefaceFor (bytes.getData(), bytes.getSize()))
-            customTypefaces[makeTypefaceKey (name.toString(),
-                                             style.isString() ? style.toString() : "regular")] = typeface;
+        const auto read = path.empty() ? ZTTypefaceFile() : ZTTypefaceFile::read (juce::File (path));
+        if (read.typeface != nullptr)
+            files[makeTypefaceKey (name.toString(), style.isString() ? style.toString() : "regular")] = read;
     }
 
     // Names of files and sessions may be in any language.
-    const auto found = customTypefaces.find (makeTypefaceKey ("Droid Sans Fallback", "regular"));
-    if (found == customTypefaces.end())
-        return;
-    const auto eastAsian = found->second;
-    for (auto& [key, typeface] : customTypefaces)
-        if (typeface->getName() != eastAsian->getName())
-            typeface = new ZTCompletedTypeface (typeface, eastAsian);
+    const auto eastAsian = files[makeTypefaceKey (ZTTypefaces::eastAsianFamily, "regular")];
+    for (const auto& [key, file] : files)
+        if (file.typeface != nullptr)
+            customTypefaces[key] = new ZTCompletedTypeface (file, eastAsian);
+
+    // It has no Latin letters and no figures, so ours comes first where it is asked for, too.
+    for (const char* style : { "regular", "italic", "bold", "bold italic" })
+        if (const auto ours = customTypefaces.find (makeTypefaceKey (ZTTypefaces::mainFamily, style));
+            ours != customTypefaces.end())
+            customTypefaces[makeTypefaceKey (ZTTypefaces::eastAsianFamily, style)] = ours->second;
 }
 
 juce::Typeface::Ptr ZTKLookAndFeel::getTypefaceForFont (const juce::Font& font)

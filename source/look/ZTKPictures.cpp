@@ -1,5 +1,7 @@
 #include "look/ZTKPictures.h"
 
+#include "look/ZTCompletedTypeface.h"
+
 #include "ZTKLookAndFeelResources.h"
 
 namespace ZTKPictures
@@ -31,7 +33,7 @@ juce::Typeface::Ptr typeface (const char* name)
     int size = 0;
     const auto* data = ZTKLookAndFeelResources::getNamedResource (name, size);
     juce::MemoryInputStream stream (data, static_cast<size_t> (size), false);
-    return new juce::CustomTypeface (stream);
+    return ZTCompletedTypeface::ofBuiltIn (new juce::CustomTypeface (stream));
 }
 
 void tile (juce::Graphics& g, const juce::Image& picture, juce::Rectangle<int> area)

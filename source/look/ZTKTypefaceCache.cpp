@@ -1,5 +1,7 @@
 #include "look/ZTKTypefaceCache.h"
 
+#include "look/ZTCompletedTypeface.h"
+
 ZTKTypefaceCache* ZTKTypefaceCache::instance = nullptr;
 
 ZTKTypefaceCache::~ZTKTypefaceCache() { instance = nullptr; }
@@ -13,7 +15,7 @@ juce::Font ZTKTypefaceCache::getFont (const void* data, int size)
     if (typeface == nullptr)
     {
         juce::MemoryInputStream stream (data, static_cast<size_t> (size), false);
-        typeface = new juce::CustomTypeface (stream);
+        typeface = ZTCompletedTypeface::ofBuiltIn (new juce::CustomTypeface (stream));
     }
     return juce::Font (typeface).withHeight (14.0f);
 }

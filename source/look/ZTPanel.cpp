@@ -1,5 +1,6 @@
 #include "look/ZTPanel.h"
 
+#include "look/ZTCompletedTypeface.h"
 #include "look/ZTFileList.h"
 #include "look/ZTFrame.h"
 #include "look/ZTPanelKey.h"
@@ -85,7 +86,7 @@ void ZTPanel::addKeys()
 void ZTPanel::addField()
 {
     field = std::make_unique<juce::TextEditor>();
-    field->setFont (getFont (textSize));
+    field->setFont (ZTCompletedTypeface::forTyping (getFont (textSize)));
     field->setIndents (10, (fieldHeight - juce::roundToInt (textSize)) / 2);
     field->setSelectAllWhenFocused (true);
     field->setEscapeAndReturnKeysConsumed (false);

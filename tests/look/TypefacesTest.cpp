@@ -1,5 +1,6 @@
 #include "look/SkinFolder.h"
 #include "look/ZTKLookAndFeel.h"
+#include "look/ZTReadingOrder.h"
 #include "paint/Rack_LookAndFeelMgr.h"
 
 #include <gtest/gtest.h>
@@ -66,6 +67,60 @@ TEST (Typefaces, ANameOfAnyLanguageCanBeRead)
         EXPECT_FALSE (name == other) << "both are boxes in " << font.getTypefaceName();
     }
     juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
+}
+
+TEST (Typefaces, LettersThatTheProgramsDontHaveComeFromTheComputer)
+{
+    if (! builtFonts().isDirectory())
+        GTEST_SKIP() << "the skin isn't built";
+
+    ZTKLookAndFeel look;
+    look.install();
+    const auto typeface = juce::Font ("Helvetica Neue", 14.0f, juce::Font::bold).getTypefacePtr();
+    juce::Path box;
+    typeface->getOutlineForGlyph (0xffff, box);
+    for (const char* name : { "\u05d2\u05d9\u05d8\u05e8\u05d4 1", "\u063a\u064a\u062a\u0627\u0631 \u0648",
+                              "\u0e01\u0e35\u0e15\u0e32\u0e23\u0e4c", "\u03ba\u03b9\u03b8\u03ac\u03c1\u03b1",
+                              "\U0001f941 Kick" })
+    {
+        const auto text = juce::String::fromUTF8 (name);
+        juce::Array<int> glyphs;
+        juce::Array<float> offsets;
+        typeface->getGlyphPositions (text, glyphs, offsets);
+        ASSERT_EQ (glyphs.size(), text.length()) << name;
+        ASSERT_EQ (offsets.size(), text.length() + 1) << name;
+        EXPECT_TRUE (std::is_sorted (offsets.begin(), offsets.end())) << name;
+        for (int i = 0; i < glyphs.size(); ++i)
+        {
+            juce::Path outline;
+            EXPECT_EQ (juce::CharacterFunctions::isWhitespace (text[i]), glyphs[i] == ' ') << name;
+            if (typeface->getOutlineForGlyph (glyphs[i], outline))
+                EXPECT_FALSE (outline == box) << name << ", letter " << i;
+        }
+    }
+    juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
+}
+
+TEST (Typefaces, TextsAreReadFromTheSideOfTheirLanguage)
+{
+    const auto text = [] (const char* utf8) { return juce::String::fromUTF8 (utf8); };
+    const auto read = [&] (const char* utf8)
+    {
+        juce::String onPaper;
+        for (const auto letter : ZTReadingOrder::fromTheLeft (text (utf8)))
+            if (! ZTReadingOrder::isInvisible (letter))
+                onPaper += letter;
+        return onPaper;
+    };
+    EXPECT_EQ (read ("\u05d0\u05d1 \u05d2 12"), text ("12 \u05d2 \u05d1\u05d0"));
+    EXPECT_EQ (read ("Aux \u05d0\u05d1"), text ("Aux \u05d1\u05d0"));
+    EXPECT_EQ (read ("\u0644\u0627\u0645"), text ("\ufee1\ufefb")) << "two letters that become one";
+
+    const juce::Font font (14.0f);
+    const auto name = text ("\u05d0\u05d1\u05d2\u05d3\u05d4\u05d5\u05d6\u05d7\u05d8\u05d9");
+    const auto cut = ZTReadingOrder::cutToFit (name, font, font.getStringWidthFloat (name) / 2);
+    EXPECT_TRUE (cut.length() > 2 && cut.endsWith (text ("\u2026"))
+                 && name.startsWith (cut.dropLastCharacters (1)));
 }
 
 TEST (Typefaces, APartThatIsPaintedAgainFitsTheRest)

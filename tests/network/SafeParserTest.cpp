@@ -41,6 +41,8 @@ TEST (SafeParser, JsonThatWouldTakeTooLongIsRefused)
 {
     EXPECT_EQ (1, static_cast<int> (ZTSafeParser::parseJson ("{\"a\": [{\"[{\\\"\": 1}]}")["a"][0]["[{\""]));
     EXPECT_TRUE (ZTSafeParser::parseJson ("{\"a\": " + repeat ("[", deep)).isVoid());
+    EXPECT_EQ (juce::String::fromUTF8 ("\U0001f941 \\ud83e\\udd41 \u00e9"),
+               ZTSafeParser::parseJson (R"({"a": "\ud83e\udd41 \\ud83e\\udd41 \u00e9"})")["a"].toString());
 
     juce::MemoryOutputStream names;
 

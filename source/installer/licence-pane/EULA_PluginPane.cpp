@@ -4,6 +4,7 @@
 #include "licence-pane/LicencePaper.h"
 #include "look/ZTKLookAndFeel.h"
 #include "paint/ZTPaint.h"
+#include "platform/app/ZTCapitals.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
@@ -96,7 +97,7 @@ void EULA_PluginPane::updateButtonsForNativeLanguage (const juce::String& langua
         ! languages.available().contains (uiLanguage) && languages.hasStrings (uiLanguage);
     labelLanguage = isOnlyInLabels ? uiLanguage : language;
 
-    heading.setText (title().toUpperCase(), juce::dontSendNotification);
+    heading.setText (ZTCapitals (title()), juce::dontSendNotification);
     IBprintButton_.setButtonText (label ("Print..."));
     IBsaveButton_.setButtonText (label ("Save..."));
     IBuserMetricsCheckbox_.setButtonText (label ("Send Usage Statistics"));

@@ -242,13 +242,54 @@ private:
     int mDepth = 0;
     bool mHasElement = false;
 };
+/** The half of a letter that is written as "\\ud83e\\udd41"; 0 when there is none. */
+juce::uint32 halfAt (const char* text, juce::uint32 first)
+{
+    if (text[0] != '\\' || text[1] != 'u')
+        return 0;
+
+    juce::uint32 half = 0;
+    for (int i = 2; i < 6; ++i)
+    {
+        const int digit =
+            juce::CharacterFunctions::getHexDigitValue (static_cast<juce::juce_wchar> (text[i]));
+        if (digit < 0)
+            return 0;
+        half = half * 16 + static_cast<juce::uint32> (digit);
+    }
+    constexpr juce::uint32 numHalves = 0x400;
+    return half >= first && half < first + numHalves ? half : 0;
+}
+
+/** The toolkit's reader makes two letters of such a pair, and neither of them is one. */
+juce::String withWholeLetters (const juce::String& text)
+{
+    constexpr juce::uint32 high = 0xd800, low = 0xdc00;
+    constexpr int halfLength = 6;
+    std::string whole;
+    const char *done = text.toRawUTF8(), *next = done;
+    while ((next = std::strchr (next, '\\')) != nullptr)
+    {
+        const auto first = halfAt (next, high), second = first != 0 ? halfAt (next + halfLength, low) : 0;
+        if (second == 0)
+        {
+            next += next[1] != 0 ? 2 : 1; // a backslash may be meant itself
+            continue;
+        }
+        const auto letter = juce::String::charToString (
+            static_cast<juce::juce_wchar> (0x10000 + ((first - high) << 10) + (second - low)));
+        whole.append (done, next).append (letter.toRawUTF8());
+        done = next += 2 * halfLength;
+    }
+    return whole.empty() ? text : juce::String::fromUTF8 (whole.append (done).c_str());
+}
 } // namespace
 
 juce::var ZTSafeParser::parseJson (const juce::String& text)
 {
     juce::var result;
 
-    if (isJsonHarmless (text.toRawUTF8()) && juce::JSON::parse (text, result).failed())
+    if (isJsonHarmless (text.toRawUTF8()) && juce::JSON::parse (withWholeLetters (text), result).failed())
         return {};
 
     return result;

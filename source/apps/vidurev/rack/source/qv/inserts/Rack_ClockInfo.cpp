@@ -1,6 +1,7 @@
 #include "inserts/Rack_ClockInfo.h"
 
 #include "client/MxClnt_Mixer.h"
+#include "platform/app/ZTCapitals.h"
 #include "widgets/Rack_BlinkManager.h"
 #include "window/Rack_Preferences.h"
 
@@ -16,7 +17,7 @@ void Rack_ClockInfo::paint (juce::Graphics& g)
     const bool isOnline = GetMixer()->IsADeviceOnline();
     if (isOnline && ! GetMixer()->clockLocked.Get() && GetBlinkManager()->isOn())
         paintLit (g);
-    paintValue (g, "CLOCK", isOnline ? GetMixer()->clockSource.Get().toUpperCase() : juce::String ("OFFLINE"),
+    paintValue (g, "CLOCK", isOnline ? ZTCapitals (GetMixer()->clockSource.Get()) : juce::String ("OFFLINE"),
                 isLocked());
 }
 
@@ -32,7 +33,7 @@ void Rack_ClockInfo::DoDelayedMouseDown()
     menuSources.clear();
     for (const auto& choice : source.GetPossibleValues())
     {
-        menuSources.push_back (choice.toUpperCase());
+        menuSources.push_back (ZTCapitals (choice));
         menu.addItem (static_cast<int> (menuSources.size()), menuSources.back(), true,
                       choice.equalsIgnoreCase (source.Get()));
     }

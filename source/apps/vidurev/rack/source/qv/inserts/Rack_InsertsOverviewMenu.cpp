@@ -3,6 +3,7 @@
 #include "client/MxClnt_Paths.h"
 #include "inserts/Rack_InsertPopover.h"
 #include "inserts/Rack_InsertsOverview.h"
+#include "platform/app/ZTCapitals.h"
 #include "plugins/Rack_EditorPlugIns.h"
 #include "widgets/Rack_Button.h"
 #include "window/Rack_Window.h"
@@ -73,7 +74,7 @@ void Rack_InsertsOverview::addSlotItems (juce::PopupMenu& menu, int slot)
         return;
     }
 
-    menu.addSectionHeader (name.toUpperCase());
+    menu.addSectionHeader (ZTCapitals (name));
     add (kCopy, "Copy");
     add (kPaste, canPaste() ? "Paste " + copied.quoted() : "Paste", canPaste());
     add (kAssign, "Assign...");

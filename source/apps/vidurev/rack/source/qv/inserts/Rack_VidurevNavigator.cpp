@@ -3,6 +3,7 @@
 #include "client/MxClnt_Mixer.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_SilkScreen.h"
+#include "platform/app/ZTCapitals.h"
 #include "widgets/Rack_ComboBox.h"
 #include "widgets/Rack_MenuPopover.h"
 #include "widgets/Rack_TextButton.h"
@@ -297,7 +298,7 @@ void Rack_VidurevNavigator::updateDelayCompsPopup()
     for (const auto& choice : choices)
     {
         const int id = delayComps.getNumItems() + 1;
-        delayComps.addItem (choice.toUpperCase(), id);
+        delayComps.addItem (ZTCapitals (choice), id);
         if (GetMixer()->IsConnected() && choice.equalsIgnoreCase (current.Get()))
             selected = id;
     }
@@ -439,7 +440,7 @@ bool Rack_VidurevNavigator::SetupButtonPopup (Rack_Button* button, const juce::M
         int item = kFirstClipHoldItem;
         popup.addSectionHeader ("CLIP HOLD");
         for (const auto& choice : hold.GetPossibleValues())
-            popup.addItem (item++, choice.toUpperCase(), true, choice.equalsIgnoreCase (hold.Get()));
+            popup.addItem (item++, ZTCapitals (choice), true, choice.equalsIgnoreCase (hold.Get()));
         return true;
     }
     return false;

@@ -1,6 +1,7 @@
 #include "monitor/Rack_FlexRouteListBox.h"
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
+#include "platform/app/ZTCapitals.h"
 #include "strips/StripChannels.h"
 
 static const char* const monitorRoute = "MONITOR";
@@ -16,7 +17,7 @@ static bool isHiddenTalkback (MxClnt_Mixer& mixer, EChannelArea area, int channe
 static juce::String getText (const juce::String& route, bool hiddenTalkback)
 {
     return hiddenTalkback && route.equalsIgnoreCase (monitorRoute) ? juce::String (noRoute)
-                                                                   : route.toUpperCase();
+                                                                   : ZTCapitals (route);
 }
 
 std::vector<Rack_FlexRouteChoice> Rack_FlexRouteChoice::getAll (MxClnt_Mixer& mixer, EChannelArea area,

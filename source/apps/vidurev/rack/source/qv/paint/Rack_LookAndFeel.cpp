@@ -1,5 +1,6 @@
 #include "paint/Rack_LookAndFeel.h"
 
+#include "look/ZTReadingOrder.h"
 #include "paint/Rack_ContextLookAndFeel.h"
 #include "paint/Rack_Images.h"
 #include "paint/Rack_LookAndFeelMgr.h"
@@ -241,8 +242,12 @@ void Rack_LookAndFeel::drawText (juce::Graphics& g, const juce::String& text, in
     if (glyphs == nullptr)
     {
         glyphs = std::make_shared<juce::GlyphArrangement>();
-        glyphs->addFittedText (key.font, text, 0, 0, static_cast<float> (width), static_cast<float> (height),
-                               justification, maximumLines, smallestTextScale);
+        const auto size = juce::Point<int> (width, height).toFloat();
+        glyphs->addFittedText (
+            key.font,
+            ZTReadingOrder::cutToFit (text, key.font,
+                                      size.x * static_cast<float> (maximumLines) / smallestTextScale),
+            0, 0, size.x, size.y, justification, maximumLines, smallestTextScale);
         fittedTexts.Add (key, glyphs);
     }
     glyphs->draw (g, juce::AffineTransform::translation (static_cast<float> (x), static_cast<float> (y)));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/app/ZTCapitals.h"
 #include "ZTToolkit.h"
 
 /** Stands for an editor that is open elsewhere. */
@@ -18,7 +19,7 @@ public:
         g.setColour (juce::Colours::red);
         g.drawRect (getLocalBounds(), 2);
         g.setColour (juce::Colours::white);
-        g.drawText (("\"" + name + "\" is open in another editor.").toUpperCase(), getLocalBounds(),
+        g.drawText (ZTCapitals (name.quoted() + " is open in another editor."), getLocalBounds(),
                     juce::Justification::centred);
     }
 };

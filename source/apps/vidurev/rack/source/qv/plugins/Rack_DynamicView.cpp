@@ -3,6 +3,7 @@
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
 #include "paint/Rack_LookAndFeel.h"
+#include "platform/app/ZTCapitals.h"
 
 namespace
 {
@@ -63,6 +64,6 @@ void Rack_DynamicView::paint (juce::Graphics& g)
     g.fillAll (look->getColor (RackColor::column));
     g.setColour (look->getColor (RackColor::value));
     g.setFont (look->getFont (titleFont, juce::Font::bold));
-    look->drawText (g, Rack_Refs::GetMixer()->GetEffectName (area, channel, insert, true).toUpperCase(), 0, 0,
+    look->drawText (g, ZTCapitals (Rack_Refs::GetMixer()->GetEffectName (area, channel, insert, true)), 0, 0,
                     getWidth(), titleHeight, juce::Justification::centred, 1);
 }

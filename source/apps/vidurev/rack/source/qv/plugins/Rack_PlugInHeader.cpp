@@ -6,6 +6,7 @@
 #include "inserts/Rack_InsertPopover.h"
 #include "paint/Rack_ButtonInfo.h"
 #include "paint/Rack_LookAndFeel.h"
+#include "platform/app/ZTCapitals.h"
 #include "plugins/AdjustPlugInWindow.h"
 #include "window/Rack_Window.h"
 #include "window/Rack_WindowManager.h"
@@ -104,7 +105,7 @@ void Rack_PlugInHeader::UpdateNavigationButton()
     const auto text =
         GetMixer()->GetEffectNameForFont (GetChannelArea(), GetChannel(), GetInsert(), &font,
                                           info->insetText.subtractedFrom (name.getLocalBounds()).getWidth());
-    name.SetButtonText ((text.isEmpty() ? juce::String ("(Empty)") : text).toUpperCase());
+    name.SetButtonText (ZTCapitals (text.isEmpty() ? "(Empty)" : text));
 }
 
 void Rack_PlugInHeader::UpdatePluginBarPasteSettingsButton()

@@ -2,6 +2,7 @@
 
 #include "client/MxClnt_Mixer.h"
 #include "paint/Rack_SilkScreen.h"
+#include "platform/app/ZTCapitals.h"
 #include "plugins/Rack_PlugInsListBox.h"
 #include "widgets/Rack_ComboBox.h"
 #include "widgets/Rack_StaticText.h"
@@ -60,7 +61,7 @@ void Rack_PlugInSettings::updateControlsModePopup()
     for (const auto& choice : GetMixer()->controlsMode.GetPossibleValues())
     {
         const int id = mode.getNumItems() + 1;
-        mode.addItem (choice.toUpperCase(), id);
+        mode.addItem (ZTCapitals (choice), id);
         if (choice.equalsIgnoreCase (GetMixer()->controlsMode.Get()))
             selected = id;
     }

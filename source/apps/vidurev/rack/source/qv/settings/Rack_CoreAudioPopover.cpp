@@ -2,6 +2,7 @@
 
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Paths.h"
+#include "platform/app/ZTCapitals.h"
 #include "settings/Rack_OrderedDevice.h"
 #include "widgets/Rack_CalloutBoxHeader.h"
 #include "window/Rack_Window.h"
@@ -143,7 +144,7 @@ juce::String Rack_CoreAudioPopover::GetIOTypeDisplayString (const juce::String& 
                                                                                                : "MONITOR";
 
     const auto found = names.find (rawType);
-    return found != names.end() ? found->second : rawType.toUpperCase();
+    return found != names.end() ? found->second : ZTCapitals (rawType);
 }
 
 Rack_CoreAudioPopover::Binding Rack_CoreAudioPopover::getBinding()

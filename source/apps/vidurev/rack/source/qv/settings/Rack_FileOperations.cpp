@@ -2,6 +2,7 @@
 
 #include "paint/Rack_Background.h"
 #include "paint/Rack_Images.h"
+#include "platform/app/ZTCapitals.h"
 #include "settings/FileName.h"
 #include "shared/ZTLocalizationMgr.h"
 #include "widgets/Rack_EditText.h"
@@ -130,7 +131,7 @@ void Rack_FileOperations::SetFolderRows (std::vector<juce::String> rows)
 
 juce::String Rack_FileOperations::getHeader() const
 {
-    const auto selected = quoted ((IsPresetSelected() ? preset : targetFolder).toUpperCase());
+    const auto selected = quoted (ZTCapitals (IsPresetSelected() ? preset : targetFolder));
     switch (function)
     {
         case kFunctionSavePreset:
@@ -140,7 +141,7 @@ juce::String Rack_FileOperations::getHeader() const
         case kFunctionDelete:
             return "DELETE " + selected;
         case kFunctionRename:
-            return "RENAME " + quoted (preset.toUpperCase());
+            return "RENAME " + quoted (ZTCapitals (preset));
         case kFunctionMove:
             return (IsPresetSelected() ? "MOVE " : "RENAME ") + selected;
         case kFunctionNone:

@@ -1,4 +1,5 @@
 #include "settings/ShowChoices.h"
+#include "platform/app/ZTCapitals.h"
 
 namespace
 {
@@ -59,7 +60,7 @@ std::vector<Choice> MakeChoices (const std::vector<juce::String>& texts)
 {
     std::vector<Choice> choices;
     for (const auto& text : texts)
-        choices.push_back ({ text.toUpperCase(), (int) choices.size() + 1 });
+        choices.push_back ({ ZTCapitals (text), (int) choices.size() + 1 });
     return choices;
 }
 

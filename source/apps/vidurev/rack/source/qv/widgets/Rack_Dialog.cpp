@@ -2,6 +2,7 @@
 
 #include "paint/Rack_Background.h"
 #include "paint/Rack_LookAndFeel.h"
+#include "platform/app/ZTCapitals.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTWindowLayer.h"
 #include "widgets/Rack_StaticText.h"
@@ -38,7 +39,7 @@ Rack_Dialog::Rack_Dialog (juce::Component* sourceComponent, const juce::String& 
 
     if (title.isNotEmpty())
     {
-        header = add (new Rack_StaticText (title.toUpperCase()));
+        header = add (new Rack_StaticText (ZTCapitals (title)));
         header->SetButtonInfoID ("Blank");
         header->SetFontInfoID ("Dialog-Header-Font");
     }

@@ -1,5 +1,6 @@
 #include "widgets/Rack_Label.h"
 
+#include "look/ZTCompletedTypeface.h"
 #include "paint/Rack_LookAndFeelMgr.h"
 #include "widgets/Rack_CalloutBox.h"
 #include "widgets/Rack_EditText.h"
@@ -112,8 +113,8 @@ juce::TextEditor* Rack_Label::createEditorComponent()
 {
     const auto* record = field.GetButtonInfo();
     auto* editor = new Rack_TextEditor (field, *this);
-    editor->applyFontToAllText (record != nullptr ? record->font.GetFont (getLanguage())
-                                                  : getLookAndFeel().getLabelFont (*this));
+    editor->applyFontToAllText (ZTCompletedTypeface::forTyping (
+        record != nullptr ? record->font.GetFont (getLanguage()) : getLookAndFeel().getLabelFont (*this)));
     editor->setJustification (getJustificationType());
     editor->setIndents (editor->getLeftIndent(), 0); // or it stands lower than the label's own text
     editor->setBorder ({});

@@ -3,6 +3,7 @@
 #include "paint/Rack_Images.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_LookAndFeelMgr.h"
+#include "platform/app/ZTCapitals.h"
 #include "widgets/Rack_KeyboardFocus.h"
 #include "widgets/Rack_ListBoxRow.h"
 
@@ -63,7 +64,7 @@ juce::String Rack_ListBox::GetDisplayedText (int row)
     auto text = owner.getDisplayedText (this, row);
     if (text.isEmpty())
         text = getItem (row);
-    return upperCase ? text.toUpperCase() : text;
+    return upperCase ? ZTCapitals (text) : text;
 }
 
 //======================================================================================================================
