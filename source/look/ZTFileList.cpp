@@ -34,6 +34,7 @@ ZTFileList::ZTFileList (const ZTFileQuestion& q, std::function<void (const juce:
     : question (q), chosen (std::move (whenChosen)), filter (question.pattern, "*", {}), reader ("files"),
       contents (&filter, reader), up ("up", juce::DrawableButton::ImageOnButtonBackground)
 {
+    setName (question.title); // also of the native window
     setTitle (question.title);
     setOpaque (true);
     setWantsKeyboardFocus (true);

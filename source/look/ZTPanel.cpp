@@ -53,6 +53,7 @@ juce::Font ZTPanel::getFont (float height) { return { ZTTypefaces::mainFamily, "
 ZTPanel::ZTPanel (const ZTQuestion& q, std::function<void (int)> whenAnswered)
     : question (q), answered (std::move (whenAnswered))
 {
+    setName (question.title); // also of the native window
     setTitle (question.title);
     setDescription (question.text);
     setOpaque (true);
