@@ -162,10 +162,11 @@ void ProgramStream::start()
     isPlaced = false;
     standingStill = {};
     lastLook = Clock::now();
+    run = std::max (run + 1, 1u);
     if (direction == kPlay)
     {
         head->firstSlot = firstSlot;
-        head->run = ++run != 0 ? run : ++run;
+        head->run = run;
         // The driver answers with its next block. Only then is it known when the first frame is heard.
         while (head->startedRun != run && state() == kFine)
             std::this_thread::sleep_for (std::chrono::microseconds (100));
@@ -174,6 +175,7 @@ void ProgramStream::start()
     }
     else
     {
+        head->run = run;
         firstFrame = head->position.load();
     }
     startWithOthers();

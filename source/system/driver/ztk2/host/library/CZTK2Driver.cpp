@@ -127,7 +127,10 @@ ZTK2Status CZTK2Driver::Reopen (bool checkVersion)
 {
     auto* const handler = static_cast<CMacNotificationHandler*> (notifications.get());
     if (handler != nullptr && ! toldOfLoss)
+    {
         handler->Announce (kZTK2EventDeviceRemoved);
+        handler->Announce (kZTK2EventStreamingStopped);
+    }
     toldOfLoss = true;
 
     CloseZTK2SystemDevice (handle.exchange (0));

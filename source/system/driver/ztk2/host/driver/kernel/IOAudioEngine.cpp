@@ -108,6 +108,13 @@ void IOAudioEngine::publishStreams (Streams streams)
     programs.publish (std::make_unique<Streams> (std::move (streams)));
 }
 
+bool IOAudioEngine::isStreaming (uint32_t direction) const
+{
+    const auto current = programs.read();
+    return std::any_of (current->begin(), current->end(), [direction] (const auto& stream)
+                        { return stream->request.direction == direction && stream->isStarted(); });
+}
+
 void IOAudioEngine::describe (IOAudioProgramStream& stream) const
 {
     stream.setSampleRate (currentRate);
@@ -167,6 +174,10 @@ ZTKernelReturn IOAudioEngine::startHardware()
     hardwareFrame = (hardwareFrame / numFrames + 1) * numFrames;
     recordedTo = erasedTo = passedFrame = hardwareFrame;
     lastSampleFrame = numRounds = 0;
+    wasRecording = false;
+    const auto current = programs.read();
+    for (const auto& stream : *current) // before anything moves
+        stream->interruptAt (passedFrame);
     const std::lock_guard<std::mutex> held (idleLock);
     engineState = kRunning;
     changed.notify_all();
@@ -196,13 +207,8 @@ void IOAudioEngine::resumeAudioEngine()
     const std::lock_guard<std::mutex> starting (startLock);
     if (engineState != kPaused)
         return;
-    const bool isRunning = startHardware() == kIOReturnSuccess;
-    setStreamsPaused (false); // when it does not start again, programs notice that nothing moves
-    if (! isRunning)
-        return;
-    const auto current = programs.read();
-    for (const auto& stream : *current)
-        stream->interrupt();
+    startHardware();
+    setStreamsPaused (false); // when it did not start again, programs notice that nothing moves
 }
 
 void IOAudioEngine::setStreamsPaused (bool paused)
@@ -249,6 +255,8 @@ std::chrono::nanoseconds IOAudioEngine::performIO()
     if (complete - recordedTo >= block)
         record (*current, recordedTo + (complete - recordedTo) / block * block);
     play (*current);
+    if (! std::exchange (wasRecording, isStreaming (1)) && wasRecording)
+        recordingHasBegun();
     performErase();
     passedFrame = recordedTo;
     for (const auto& stream : *current)

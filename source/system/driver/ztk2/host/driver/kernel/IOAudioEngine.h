@@ -37,6 +37,9 @@ public:
     void removeStream (const std::shared_ptr<IOAudioProgramStream>& stream);
     State state() const { return engineState; }
 
+    /** Whether a program plays or records (ZTK2AudioDirection) right now. Waits for nobody. */
+    bool isStreaming (uint32_t direction) const;
+
     /** The device whose work loop serialises what happens to the engine. */
     void setAudioDevice (IOAudioDevice* device) { audioDevice = device; }
     std::shared_ptr<IOWorkLoop> audioWorkLoop() const { return audioDevice->getWorkLoop(); }
@@ -59,6 +62,7 @@ protected:
     virtual void clipOutputSamples (const float* mixBuffer, uint32_t firstFrame, uint32_t numFrames) = 0;
     virtual void convertInputSamples (float* destination, uint32_t firstFrame, uint32_t numFrames) = 0;
     virtual void eraseOutputSamples (float* mixBuffer, uint32_t firstFrame, uint32_t numFrames) = 0;
+    virtual void recordingHasBegun() {}
 
     void setSampleRate (uint32_t rate) { currentRate = rate; }
 
@@ -121,6 +125,7 @@ private:
     std::vector<float> inputBuffer, mixBuffer;
     std::atomic<uint32_t> channelCounts[2] = {};
     uint32_t lastSampleFrame = 0, numRounds = 0;
+    bool wasRecording = false;
     uint64_t hardwareFrame = 0, recordedTo = 0, erasedTo = 0;
     std::thread ioThread;
 };

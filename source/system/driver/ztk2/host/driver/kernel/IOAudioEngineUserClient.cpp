@@ -67,7 +67,10 @@ IOReturn IOAudioEngineUserClient::getFormat (ZTK2AudioFormat& format) const
         return kIOReturnNoDevice;
     format.sampleRate = engine->sampleRate();
     for (uint32_t direction = 0; direction < 2; ++direction)
+    {
         format.numChannels[direction] = engine->stream (direction)->format().numChannels;
+        format.streaming |= uint32_t (engine->isStreaming (direction)) << direction;
+    }
     return kIOReturnSuccess;
 }
 

@@ -62,6 +62,13 @@ void IOAudioProgramStream::interrupt()
     wake();
 }
 
+void IOAudioProgramStream::interruptAt (uint64_t frame)
+{
+    ++head().interruptions; // a program that is just reading must not take the new position for its own
+    head().position = frame;
+    interrupt(); // and one that has started again meanwhile has done so at the old one
+}
+
 void IOAudioProgramStream::end()
 {
     head().sampleRate = 0;

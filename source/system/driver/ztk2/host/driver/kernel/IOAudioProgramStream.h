@@ -25,10 +25,14 @@ public:
     void setSampleRate (uint32_t rate) { head().sampleRate = rate; }
     void setLatency (uint32_t frames) { head().latency = frames; }
 
+    bool isStarted() const { return head().run != 0; }
     void setPaused (bool paused) { head().isPaused = paused; }
 
     /** The hardware stood still: the program has to start again to know where its samples are. */
     void interrupt();
+
+    /** The same, and it goes on at another frame: what the ring holds before that one is old. */
+    void interruptAt (uint64_t frame);
 
     /** No more samples come or go. */
     void end();

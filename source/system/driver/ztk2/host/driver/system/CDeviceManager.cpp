@@ -26,6 +26,7 @@ constexpr uint32_t kStartSessions = 1;
 ZTK2Status CDeviceManager::Initialize (CAllocator* allocator)
 {
     m_allocator = CZTRef<CAllocator> (allocator);
+    m_recordings = std::make_unique<CRecordingWatch> (*allocator);
     SetDiagnosticFlags (1);
     m_latencyTooSmall = std::make_unique<CMacDoorbell> ([this] { _notifyClients (kZTK2EventLatency, 0); });
     constexpr uint32_t phaseCorrectionMs = 3500;

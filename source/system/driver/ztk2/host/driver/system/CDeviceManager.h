@@ -3,6 +3,7 @@
 #include "driver/common/CZTPublished.h"
 #include "driver/common/IZTK2AudioExtension.h"
 #include "driver/system/CAllocator.h"
+#include "driver/system/CRecordingWatch.h"
 #include <functional>
 #include <vector>
 
@@ -82,6 +83,9 @@ public:
 
     // ---- audio: one device made of all units; the first unit is the clock master ----
 
+    /** Who records. While the sound card does, a change that would interrupt it is refused with -92. */
+    CRecordingWatch& Recordings() const { return *m_recordings; }
+
     uint32_t NumAudioDevices() const;
     bool IsAudioDeviceHwID (uint64_t hardwareID) const;
     CZTRef<IZTK2AudioExtension> AudioExtensionByHwID (uint64_t hardwareID) const;
@@ -94,6 +98,8 @@ public:
     ZTK2Status GetAudioChannelInfo (uint32_t direction, uint32_t index, ZTK2ChannelInfo* info) const;
     ZTK2Status GetAudioChannelInfo (uint64_t hardwareID, uint32_t direction, uint32_t index,
                                     ZTK2ChannelInfo* info) const;
+
+    ZTK2Status CanSetAudioSampleRate (ZTK2SampleRate rate) const;
 
     /** Waits until the audio engine has taken the rate over; not when `quick`. */
     ZTK2Status SetAudioSampleRate (ZTK2SampleRate rate, bool quick);
@@ -270,6 +276,7 @@ private:
     std::atomic<uint32_t> m_lastPositions[kMaxDevices] = {};
     CZTPublished<StreamPlan> m_streamPlan;
     std::unique_ptr<CMacDoorbell> m_latencyTooSmall;
+    std::unique_ptr<CRecordingWatch> m_recordings;
 
     CMacMutex m_clockMutex; // one change of clocks and links at a time; taken before the mutex
     std::unique_ptr<CMacTimer> m_phaseTimer;

@@ -254,6 +254,9 @@ ZTK2Status CDeviceManager::SetDriverIoRoutingCount (uint32_t direction, uint32_t
         return kZTK2ErrInvalidParameter;
     if (count > kZTK2MaxRoutings)
         return kZTK2ErrInvalidChannelCount;
+    const bool isRecording = m_recordings->IsSoundCardRecording();
+    if (const CZTLock held (m_mutex); isRecording && m_routings[direction].count != count)
+        return kZTK2ErrDeviceOffline;
     const bool alreadyChanging = m_ioCountChanging.exchange (true);
     bool changed;
     {
@@ -410,12 +413,21 @@ ZTK2Status CDeviceManager::SetAudioClock (ZTK2ClockSource source, ZTK2ClockMode 
     return kZTK2OK;
 }
 
+ZTK2Status CDeviceManager::CanSetAudioSampleRate (ZTK2SampleRate rate) const
+{
+    if (ZTK2SampleRateToHz (rate) == 0)
+        return kZTK2ErrInvalidSampleRate;
+    const bool isRecording = m_recordings->IsSoundCardRecording();
+    const CZTLock held (m_mutex);
+    return isRecording && rate != m_sampleRate ? kZTK2ErrDeviceOffline : kZTK2OK;
+}
+
 ZTK2Status CDeviceManager::SetAudioSampleRate (ZTK2SampleRate rate, bool quick)
 {
     constexpr uint32_t settleMs = 300, retryMs = 200, stepMs = 10;
     constexpr int maxRetries = 3;
-    if (ZTK2SampleRateToHz (rate) == 0)
-        return kZTK2ErrInvalidSampleRate;
+    if (const ZTK2Status status = CanSetAudioSampleRate (rate); ZTFAILED (status))
+        return status;
 
     m_sampleRateAcknowledged = false;
     // Only the master reports, and a rate that it has already is nothing to report.

@@ -19,6 +19,8 @@ ZTK2Status CMessenger::DispatchSetAudioSampleRate (MessengerCall& call)
         return call.Refuse();
     ZTLOG (4, code);
     const auto rate = ZTK2SampleRate (code);
+    if (const ZTK2Status status = m_pDeviceManager->CanSetAudioSampleRate (rate); ZTFAILED (status))
+        return call.ReplyStatus (status);
     const bool restart = m_pAudioMixer != nullptr && m_pAudioMixer->IsTransportRunning();
     if (restart)
         m_pAudioMixer->StopTransport();

@@ -381,6 +381,12 @@ ZTK2Status CMessenger::_loadBlock (MessengerCall& call, bool firmware)
     if (ZTFAILED (status))
         return call.ReplyStatus (status);
 
+    const CRecordingWatch& recordings = m_pDeviceManager->Recordings();
+    if (firmware && (recordings.IsSoundCardRecording() || recordings.IsSoundCardPlaying()))
+    {
+        ZTLOG (2, block.device);
+        return call.ReplyStatus (kZTK2ErrDeviceOffline);
+    }
     const CZTLockedDevice device (*m_pDeviceManager, uint32_t (block.device));
     if (! device)
     {

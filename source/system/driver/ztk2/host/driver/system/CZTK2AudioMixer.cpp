@@ -93,7 +93,7 @@ ZTK2Status CZTK2AudioMixer::AddClient (CSession* session, ZTK2AudioClientDescrip
     }
     else if (startsStreaming)
     {
-        m_allocator->NotifySessions (kZTK2EventStreamingStarted, 0);
+        m_deviceManager->Recordings().SetLowLatencyClients (true);
     }
     return status;
 }
@@ -122,7 +122,7 @@ ZTK2Status CZTK2AudioMixer::removeClient (CZTK2AudioMixerClient* client)
     if (last)
         StopTransport();
     if (endsStreaming)
-        m_allocator->NotifySessions (kZTK2EventStreamingStopped, 0);
+        m_deviceManager->Recordings().SetLowLatencyClients (false);
     return kZTK2OK;
 }
 

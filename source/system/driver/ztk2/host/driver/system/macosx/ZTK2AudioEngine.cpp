@@ -38,6 +38,7 @@ bool com_zentra_driver_ZTK2AudioEngine::Initialize (CDeviceManager* deviceManage
         return false;
     }
     m_deviceManager->SetAudioBufferCallback (_bufferCallback, this);
+    m_deviceManager->Recordings().SetSoundCard ([this] (uint32_t direction) { return isStreaming (direction); });
     m_notification = m_deviceManager->AddNotificationCallback (
         [this] (uint32_t event, uint64_t argument) { m_notificationQueue->Post (event, argument); });
     return true;
@@ -62,6 +63,7 @@ void com_zentra_driver_ZTK2AudioEngine::disconnect()
     if (m_deviceManager == nullptr)
         return;
     m_deviceManager->SetAudioBufferCallback (nullptr, nullptr);
+    m_deviceManager->Recordings().SetSoundCard (nullptr);
     m_deviceManager->RemoveNotificationCallback (m_notification);
 }
 

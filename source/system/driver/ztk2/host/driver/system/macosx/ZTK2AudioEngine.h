@@ -55,6 +55,7 @@ protected:
     void clipOutputSamples (const float* mixBuffer, uint32_t firstFrame, uint32_t numFrames) override;
     void convertInputSamples (float* destination, uint32_t firstFrame, uint32_t numFrames) override;
     void eraseOutputSamples (float* mixBuffer, uint32_t firstFrame, uint32_t numFrames) override;
+    void recordingHasBegun() override { m_deviceManager->Recordings().LookAtSoundCard(); }
 
 private:
     void disconnect();

@@ -246,5 +246,6 @@ IOReturn com_zentra_driver_ZTK2SystemUserClient::setNotificationParams (const vo
             if (const auto target = queue.lock())
                 target->Post (event, argument);
         });
+    m_pMessenger->DeviceManager().Recordings().TellState (*m_pSession);
     return kIOReturnSuccess;
 }
