@@ -49,6 +49,12 @@ bool isHeader (uint32_t word)
     const uint32_t code = word >> 16 & 0x3FFF;
     return word == 0 || (word >> 31 == 0 && code >= kLoadCode && code <= kLastCode);
 }
+/** Files for the flash memory have their header in an entry of its own. */
+bool isFile (uint32_t header)
+{
+    const uint32_t code = header >> 16 & 0x3FFF;
+    return code == kFirmware || code == kEEPROM;
+}
 } // namespace
 
 CardDSP::CardDSP (VirtualCard& ownerCard, CardMixer& cardMixer, uint32_t dspIndex)
@@ -107,10 +113,13 @@ bool CardDSP::takeCommandEntry()
         else if (count > 0)
         {
             Words words (count);
-            if (card.readMemory (entry[2] | uint64_t (entry[3]) << 32, words.data(), words.size() * 4))
+            const uint64_t address = entry[2] | uint64_t (entry[3]) << 32, end = address + words.size() * 4;
+            if (card.readMemory (address, words.data(), words.size() * 4))
             {
                 card.trace (index, words.data(), count);
                 feed (words.data(), count);
+                if (! stream.empty() && end % kRingPageSize != 0 && ! isFile (stream.front()))
+                    losePlace(); // a command goes on in the next entry only where a page ends
             }
         }
     }

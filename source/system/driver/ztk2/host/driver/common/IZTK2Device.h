@@ -3,6 +3,8 @@
 #include "driver/common/CDMADescriptor.h"
 #include "driver/common/CZTLogger.h"
 #include "interface/ZTK2Records.h"
+#include <algorithm>
+#include <atomic>
 
 class IZTK2Device;
 
@@ -86,6 +88,20 @@ public:
     virtual void ResetDSP() = 0;
     virtual IZTK2Device* Device() const = 0;
 
+    /** Somebody has waited for it in vain. Holds until it has taken what it was sent. */
+    void SetStandsStill() { m_standsStill = true; }
+    bool StandsStill()
+    {
+        if (m_standsStill && ! HasPendingCommands())
+            m_standsStill = false;
+        return m_standsStill;
+    }
+
+    /** How long to wait for an answer that may take `longestMs`: not at all while it stands still, and for a moment while
+        another DSP of its unit does. So a unit that hangs is waited for once.
+    */
+    uint32_t PatienceMs (uint32_t longestMs);
+
     /** A property of 32 bits; 0 when it cannot be read. */
     uint32_t Property (ZTK2DSPProperty property)
     {
@@ -105,6 +121,9 @@ public:
         command->SetCommand (word0, word1, word2, word3);
         return QueueDescriptors (command.get(), nullptr);
     }
+
+private:
+    std::atomic<bool> m_standsStill{ false };
 };
 
 /** Bytes per second. */
@@ -188,3 +207,14 @@ public:
         return CZTRef<Interface>::adopt (static_cast<Interface*> (object));
     }
 };
+
+inline uint32_t IZTK2DSP::PatienceMs (uint32_t longestMs)
+{
+    constexpr uint32_t momentMs = 100;
+    if (StandsStill())
+        return 0;
+    for (uint32_t i = 0; i < Device()->NumDSPs(); ++i)
+        if (IZTK2DSP* const other = Device()->DSP (i); other != nullptr && other->StandsStill())
+            return std::min (longestMs, momentMs);
+    return longestMs;
+}

@@ -109,15 +109,7 @@ bool CDSPResourceManager::AllocationEnabled() const
 {
     const CZTRef<IZTK2DSP> dsp = DSP();
     return dsp != nullptr && dsp->Device()->Connected() && dsp->Device()->AllocationEnabled()
-           && ! StandsStill();
-}
-
-bool CDSPResourceManager::StandsStill() const
-{
-    const CZTRef<IZTK2DSP> dsp = DSP();
-    if (m_standsStill && (dsp == nullptr || ! dsp->HasPendingCommands()))
-        m_standsStill = false;
-    return m_standsStill;
+           && ! dsp->StandsStill();
 }
 
 std::vector<CZTRef<CPluginInstance>> CDSPResourceManager::Instances() const
@@ -293,8 +285,6 @@ ZTK2Status CDSPResourceManager::LoadPlugin (CPluginInstance* instance, bool real
     if (ZTFAILED (status))
     {
         ZTLOG (1, instance->AllocInfo().pluginID, status);
-        if (status == kZTK2ErrRequestTimedOut)
-            SetStandsStill();
         _unloadPlugin (*instance, mapped, false);
     }
     if (load.compacted)
@@ -480,10 +470,11 @@ ZTK2Status CDSPResourceManager::queueDMACommandBuffer (CMacDMABuffer* buffer, ui
         last = last->Next();
     last->SetCallback ([] (void* event, ZTK2Status) { static_cast<CMacEvent*> (event)->Signal(); }, &passed);
     const ZTK2Status status = dsp->QueueDescriptors (commands.get(), nullptr);
-    const bool timedOut = ZTSUCCEEDED (status) && passed.Wait (kDMACommandTimeoutMs) != 0;
+    const bool timedOut = ZTSUCCEEDED (status) && passed.Wait (dsp->PatienceMs (kDMACommandTimeoutMs)) != 0;
     last->DetachCallback();
     if (! timedOut)
         return ZTFAILED (status) ? status : last->Status();
+    dsp->SetStandsStill();
     ZTLOG (1, dsp->Index(), words);
     return kZTK2ErrRequestTimedOut;
 }
@@ -620,11 +611,11 @@ void CDSPResourceManager::Service()
         dsp->ServiceQueues();
 }
 
-void CDSPResourceManager::RestartStream()
+void CDSPResourceManager::RestartStream (bool isSilent)
 {
     const CZTLock restarting (m_restartLock);
     const CZTRef<IZTK2DSP> dsp = DSP();
-    if (dsp == nullptr || dsp->Property (kDSPFault) != kDSPFaultCorruptStream)
+    if (dsp == nullptr || (! isSilent && dsp->Property (kDSPFault) != kDSPFaultCorruptStream))
         return; // somebody else was faster
     ZTLOG (1, dsp->Index());
     dsp->ResetDSP();

@@ -52,19 +52,16 @@ public:
     void Service();
 
     /** For a DSP that has lost its place among the commands: it starts afresh. Whatever was under way is given back as
-        failed, so that everybody hears of it; the mixer's levels are sent again. Memory stays as it is.
+        failed, so that everybody hears of it; the mixer's levels are sent again. Memory stays as it is. `isSilent`: it
+        doesn't say so, but takes commands and answers none.
     */
-    void RestartStream();
+    void RestartStream (bool isSilent = false);
 
     /** Takes messages from the DSP; a fault reaches every instance on it. */
     void ProcessMessages();
 
     /** False also while the DSP stands still: others have room, and nobody waits for it again. */
     bool AllocationEnabled() const;
-
-    /** Somebody has waited in vain. Holds until the DSP has taken what it was sent. */
-    void SetStandsStill() { m_standsStill = true; }
-    bool StandsStill() const;
 
     void SetShutDownInProgress() { m_shutDownInProgress = true; }
     void ClearShutDownInProgress();
@@ -141,7 +138,6 @@ private:
     std::atomic<int32_t> m_loadLimit{ 10000 };
     std::atomic<uint32_t> m_freeLoadWeight{ 100 }, m_sharedWeight{ 20 }, m_headroom{ 526 };
     std::atomic<bool> m_shutDownInProgress{ false };
-    mutable std::atomic<bool> m_standsStill{ false };
     uint64_t m_hardwareID = 0;
     uint32_t m_architecture = 2;
     uint32_t m_inputBase = 0;

@@ -236,12 +236,9 @@ void CPluginInstance::Unload()
 
 void CPluginInstance::_unload (bool keepSynchronousInputs)
 {
-    CZTRef<CDSPResourceManager> manager = DSPResourceManager();
-    bool patient = manager == nullptr || ! manager->StandsStill();
     while (m_numPending > 0)
-        if (ZTFAILED (finishOldestGroup (patient)) && std::exchange (patient, false) && manager != nullptr)
-            manager->SetStandsStill();
-    manager = nullptr;
+        finishOldestGroup();
+    CZTRef<CDSPResourceManager> manager;
     {
         const CZTLock held (m_stateLock);
         std::swap (manager, m_manager);

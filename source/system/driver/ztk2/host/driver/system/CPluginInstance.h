@@ -200,7 +200,7 @@ private:
                                        uint32_t firstResource, bool translate);
     ZTK2Status collect (const CZTRef<IZTK2DSP>& dsp, uint32_t ticksToCollect, bool sendsParameters,
                         uint32_t& completedTicks);
-    ZTK2Status finishOldestGroup (bool patient);
+    ZTK2Status finishOldestGroup();
     ZTK2Status _waitUntilFinished (CMacEvent& event);
     ZTK2Status submit (const PluginProcessParams& params, bool sendsParameters);
     bool addParameters (const PluginProcessParams& params, Transfer& transfer);

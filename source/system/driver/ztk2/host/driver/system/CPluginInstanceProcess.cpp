@@ -39,8 +39,8 @@ constexpr uint32_t kReadbackHeader = 0x80010000;
 constexpr uint32_t kUnpluggedReason = 1;
 constexpr uint32_t kCorruptReason = kDSPFaultCorruptStream;
 constexpr uint32_t kWaitMs = 150;
-constexpr int kMaxWaits = 10;
-constexpr int kMaxSynchronousWaits = 20;
+constexpr uint32_t kTimeoutMs = 11 * kWaitMs;
+constexpr uint32_t kSynchronousTimeoutMs = 21 * kWaitMs;
 constexpr uint32_t kGroupsBetweenMessages = 17;
 
 /** What a DSP's fault code means. */
@@ -106,6 +106,8 @@ ZTK2Status CPluginInstance::Process (const PluginProcessParams& params, const CS
         return m_errorStatus;
     const CZTRef<IZTK2DSP> dsp = manager != nullptr ? manager->DSP() : nullptr;
     ZTK2Status status = checkFault (dsp);
+    if (ZTSUCCEEDED (status) && dsp->StandsStill())
+        status = kZTK2ErrRequestTimedOut;
     if (ZTFAILED (status))
         return status;
     if (IsSynchronous() && m_errorStatus == kZTK2ErrBusReset)
@@ -189,7 +191,7 @@ void CPluginInstance::restartStream()
     if (const CZTRef<CDSPResourceManager> manager = DSPResourceManager())
         manager->RestartStream();
     while (m_numPending > 0)
-        finishOldestGroup (false);
+        finishOldestGroup();
 }
 
 ZTK2Status CPluginInstance::checkOffsets (const PluginProcessParams& params) const
@@ -326,7 +328,6 @@ ZTK2Status CPluginInstance::collect (const CZTRef<IZTK2DSP>& dsp, uint32_t ticks
                                      bool sendsParameters, uint32_t& completedTicks)
 {
     const auto maxPending = uint32_t (m_groups.size() - 1);
-    bool patient = true;
     while (m_numPending > 0
            && (ticksToCollect > completedTicks || m_numPending == maxPending
                || (sendsParameters && m_numPendingParameters >= m_maxPendingParameters)))
@@ -336,7 +337,7 @@ ZTK2Status CPluginInstance::collect (const CZTRef<IZTK2DSP>& dsp, uint32_t ticks
             ZTFAILED (status))
             return status;
         completedTicks += m_groups[m_firstPending].numTicks;
-        const ZTK2Status status = finishOldestGroup (patient);
+        const ZTK2Status status = finishOldestGroup();
         if (status == kZTK2ErrUnplugged)
             return checkFault (nullptr);
         if (status == kZTK2ErrStreamCorrupt)
@@ -345,7 +346,8 @@ ZTK2Status CPluginInstance::collect (const CZTRef<IZTK2DSP>& dsp, uint32_t ticks
             InvalidateStream (kCorruptReason);
             return status;
         }
-        patient = ZTSUCCEEDED (status);
+        if (status == kZTK2ErrRequestTimedOut)
+            return status;
     }
     return kZTK2OK;
 }
@@ -353,17 +355,15 @@ ZTK2Status CPluginInstance::collect (const CZTRef<IZTK2DSP>& dsp, uint32_t ticks
 /** Waits for the group and takes its descriptors back. After a time-out the card may still write: then the
     ring keeps the last references to the descriptors, and they to the buffer.
 
-    `patient` is false for the groups behind one that timed out: a DSP that stands still is waited for once. Says also
-    when the unit was pulled out or the DSP had to start afresh, which gives the descriptors back undone.
+    Says also when the unit was pulled out or the DSP had to start afresh, which gives the descriptors back undone.
 */
-ZTK2Status CPluginInstance::finishOldestGroup (bool patient)
+ZTK2Status CPluginInstance::finishOldestGroup()
 {
     TransactionGroup& group = m_groups[m_firstPending];
     const CZTRef<CDSPResourceManager> manager = DSPResourceManager();
     if (! group.finished.IsSignalled() && manager != nullptr)
         manager->Service();
-    const ZTK2Status status = patient || group.finished.IsSignalled() ? _waitUntilFinished (group.finished)
-                                                                      : kZTK2ErrRequestTimedOut;
+    const ZTK2Status status = _waitUntilFinished (group.finished);
     const ZTK2Status fate = ZTSUCCEEDED (status) ? group.last->Status() : status;
     group.last->DetachCallback();
     if (ZTSUCCEEDED (status))
@@ -389,8 +389,8 @@ ZTK2Status CPluginInstance::finishOldestGroup (bool patient)
 
 ZTK2Status CPluginInstance::_waitUntilFinished (CMacEvent& event)
 {
-    const int limit = IsSynchronous() ? kMaxSynchronousWaits : kMaxWaits;
-    for (int round = 0; round <= limit; ++round)
+    const uint32_t timeout = IsSynchronous() ? kSynchronousTimeoutMs : kTimeoutMs;
+    for (uint32_t waited = 0;;)
     {
         if (event.IsSignalled())
             return kZTK2OK;
@@ -401,15 +401,25 @@ ZTK2Status CPluginInstance::_waitUntilFinished (CMacEvent& event)
             ZTLOG (2, AllocInfo().pluginID);
             return kZTK2ErrNotAllocated;
         }
+        const uint32_t patience = dsp->PatienceMs (timeout);
+        if (waited >= patience)
+        {
+            if (waited > 0)
+                ZTASSERT (0);
+            dsp->SetStandsStill();
+            if (waited == timeout && ! dsp->StandsStill())
+                manager->RestartStream (true); // signals the event
+            return event.IsSignalled() ? kZTK2OK : kZTK2ErrRequestTimedOut;
+        }
         dsp->Property (kDSPPing);
         if (dsp->Property (kDSPFault) == kDSPFaultCorruptStream)
             manager->RestartStream(); // signals the event
         ++m_completionWaits;
-        if (event.Wait (kWaitMs) == 0)
+        const uint32_t wait = std::min (patience - waited, kWaitMs);
+        if (event.Wait (wait) == 0)
             return kZTK2OK;
+        waited += wait;
     }
-    ZTASSERT (0);
-    return kZTK2ErrRequestTimedOut;
 }
 
 void CPluginInstance::_dumpSystemInfo (const TransactionGroup& group) const

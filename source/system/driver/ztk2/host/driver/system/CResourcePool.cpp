@@ -26,8 +26,8 @@ enum PoolMessage : uint32_t
 constexpr uint32_t kReplyWords = 4;
 constexpr uint32_t kBlockAccepted = 0x80070004;
 constexpr uint32_t kTransportError = 0x80020044;
-constexpr uint32_t kReplyWaitMs = 600;
-constexpr int kReplyRounds = 10;
+constexpr uint32_t kReplyWaitMs = 600; // in each of ten rounds
+constexpr uint32_t kReplyTimeoutMs = 10 * kReplyWaitMs;
 
 struct Refusal
 {
@@ -359,15 +359,18 @@ ZTK2Status CResourcePool::sendBlock (const CSharedResource& resource, uint32_t a
 
 ZTK2Status CResourcePool::awaitReply (CMacEvent& answered)
 {
-    for (int round = 0; round < kReplyRounds; ++round)
+    for (uint32_t patience = m_dsp->PatienceMs (kReplyTimeoutMs); patience > 0;)
     {
-        if (answered.Wait (kReplyWaitMs) == 0)
+        const uint32_t wait = std::min (patience, kReplyWaitMs);
+        if (answered.Wait (wait) == 0)
             return kZTK2OK;
-        ZTLOG (2, m_dsp->Index(), round);
+        patience -= wait;
+        ZTLOG (2, m_dsp->Index(), patience);
         if (! m_dsp->Device()->Connected())
             return kZTK2ErrUnplugged;
         m_dsp->Property (kDSPPing);
     }
+    m_dsp->SetStandsStill();
     return kZTK2ErrRequestTimedOut;
 }
 
