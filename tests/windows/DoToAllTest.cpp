@@ -1,5 +1,6 @@
 #include "windows/Console.h"
 
+#include "strips/StripChannels.h"
 #include "window/Rack_DoToAllHelper.h"
 
 namespace
@@ -51,4 +52,102 @@ TEST (DoToAll, ChannelsKeepTheirDistanceInDecibels)
     helper.StartMouseGesture();
     EXPECT_TRUE (helper.IsDoToAll() && ! helper.IsSetToDefault());
     helper.EndMouseGesture();
+}
+
+namespace
+{
+/** Four faders in dB; -144 is closed. */
+struct Mix : Console
+{
+    using Levels = std::vector<float>;
+
+    explicit Mix (const Levels& levels)
+    {
+        setInputs ((int) levels.size());
+        for (size_t i = 0; i < levels.size(); ++i)
+            put ((int) i, levels[i]);
+    }
+
+    void put (int channel, float dB)
+    {
+        GetMixer()->SetGain (kAreaInput, channel, taper.GetTaperedValue (dB));
+    }
+
+    /** A drag with Alt that passes some places. */
+    void drag (int leader, const Levels& places)
+    {
+        const HeldKeys held (alt);
+        auto& mixer = *GetMixer();
+        std::vector<int> others;
+        for (int i = 0; i < mixer.GetNumInputs(); ++i)
+            if (i != leader)
+                others.push_back (i);
+
+        helper.StartMouseGesture();
+        StripChannels::noteOffsets (helper, kAreaInput, leader, others, kTaperInputFader,
+                                    [&] (int channel) { return mixer.GetGain (kAreaInput, channel); });
+        for (const auto dB : places)
+        {
+            put (leader, dB);
+            helper.MoveFollowers (others, mixer.GetGain (kAreaInput, leader),
+                                  [&] (int channel, float value)
+                                  { mixer.SetGain (kAreaInput, channel, value); });
+        }
+        helper.EndMouseGesture();
+    }
+
+    void expect (const Levels& levels, const char* what)
+    {
+        for (size_t i = 0; i < levels.size(); ++i)
+            EXPECT_NEAR (levels[i], taper.GetRealValue (GetMixer()->GetGain (kAreaInput, (int) i)), 0.1)
+                << what << ", channel " << i;
+    }
+
+    const Rack_FaderTaperConverter taper;
+    Rack_DoToAllHelper helper{ *GetWindowMgr()->NewWindow() };
+};
+} // namespace
+
+TEST (DoToAll, AClosedChannelKeepsNoDistance)
+{
+    if (! HiddenDisplay::get().isRunning())
+        GTEST_SKIP() << "no display here";
+
+    Mix mix ({ -144, -20, -144, -20 });
+    mix.drag (0, { -100, -40 });
+    mix.expect ({ -40, -20, -40, -20 }, "closed ones move with a closed one, open ones stay");
+
+    mix.put (2, -144);
+    mix.drag (1, { -15 });
+    mix.expect ({ -35, -15, -144, -15 }, "what is closed stays closed");
+}
+
+TEST (DoToAll, TheBalanceComesBackAfterAFadeToEitherEnd)
+{
+    if (! HiddenDisplay::get().isRunning())
+        GTEST_SKIP() << "no display here";
+
+    Mix mix ({ 0, -12, -144, 6 });
+    mix.drag (0, { -50, -144 });
+    mix.expect ({ -144, -144, -144, -144 }, "faded out");
+    mix.drag (3, { -60, 6 });
+    mix.expect ({ 0, -12, -144, 6 }, "another one brings them back");
+
+    mix.drag (1, { 12 });
+    mix.expect ({ 12, 12, -144, 12 }, "the upper end");
+    mix.drag (1, { 6, -12 });
+    mix.expect ({ 0, -12, -144, 6 }, "and back");
+
+    mix.drag (0, { -144 });
+    mix.put (1, -30);
+    mix.put (1, -144); // somebody has closed it on purpose
+    mix.drag (2, { -10 });
+    mix.expect ({ -144, -10, -10, -144 }, "closed ones move together, those that were faded out wait");
+    mix.drag (0, { 0 });
+    mix.expect ({ 0, -10, -10, 6 }, "and still know their balance");
+
+    mix.drag (0, { -144 });
+    mix.GetMixer()->ValueChanged (kValueSession);
+    mix.drag (3, { 0 });
+    mix.expect ({ 0, 0, 0, 0 }, "another session has another balance");
 }

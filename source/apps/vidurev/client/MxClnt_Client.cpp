@@ -42,7 +42,8 @@ enum Question
     kAskModifiedSessions = 26,
     kMarkEndOfLoad = 27,
     kAskFuncSwitchModes = 28,
-    kAskSurroundModes = 32
+    kAskSurroundModes = 32,
+    kAskWhetherCaughtUp = 33
 };
 
 enum MixerState
@@ -53,7 +54,7 @@ enum MixerState
 
 constexpr auto cServiceType = "_ztmixer._tcp.";
 constexpr auto cServerVariable = "ZT_MIXER_SERVER";
-constexpr auto cLoadKey = "mixerInfoID";
+constexpr auto cLoadKey = "mixerInfoID", cCatchUpKey = "catchUpID";
 
 /** What the tree has to tell of each object: what it is, and what it can do. */
 constexpr Property cTreeProperties[] = { kPropType,
@@ -181,6 +182,18 @@ void MxClnt_Client::PostRootCommand (const char* command,
 void MxClnt_Client::request (int cmdID, const String& path, const String& query)
 {
     sendGet (path + "?" + (query.isEmpty() ? query : query + "&") + "cmdID=" + String (cmdID));
+}
+
+bool MxClnt_Client::callWhenCaughtUp (std::function<void()> callback)
+{
+    if (! IsConnected())
+        return false;
+
+    // requests are answered in their order
+    caughtUpCallbacks[++lastCatchUp] = std::move (callback);
+    request (kAskWhetherCaughtUp, rootPath (kPropType) + "/value/",
+             makeQuery ({ { cCatchUpKey, lastCatchUp } }));
+    return true;
 }
 
 void MxClnt_Client::GetMixerInfo()
@@ -396,6 +409,7 @@ void MxClnt_Client::connectionLost (Ntwk_Socket* socket)
 
     // half a load is not what the next connection's marker ends
     ++currentLoad;
+    caughtUpCallbacks.clear();
     appRef.GetMixer()->SetConnected (false);
     endLoading();
     appRef.GetMixer()->ValueChanged (kValueServerConnection);
@@ -563,6 +577,11 @@ void MxClnt_Client::handleAnswer (int cmdID, const juce::var& data, const juce::
             return mixer.ParseModifiedSessions (data);
         case kMarkEndOfLoad:
             return EndLoadingMixerInfo (parameters);
+        case kAskWhetherCaughtUp:
+            if (int id = 0; getNumber (parameters, cCatchUpKey, id))
+                if (const auto entry = caughtUpCallbacks.extract (id); ! entry.empty())
+                    entry.mapped()();
+            return;
 
         case kAskInsertParameters:
             if (int insert = 0;

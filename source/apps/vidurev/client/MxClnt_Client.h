@@ -30,6 +30,10 @@ public:
     void PostRootCommand (const char* command,
                           std::initializer_list<juce::NamedValueSet::NamedValue> arguments);
 
+    /** Calls back once the mixer has worked through all that was sent before. Without a connection it is false, and
+        nothing is called. */
+    bool callWhenCaughtUp (std::function<void()>);
+
     //==================================================================================================================
     // Questions. The answers go to the data objects, and from there to the views. Nothing is asked for what a
     // channel or unit doesn't have, or without a connection.
@@ -86,4 +90,6 @@ private:
     MxClnt_ApplicationRef appRef;
     std::unique_ptr<ZTClnt_ChangedValueCache> loadingCache;
     int currentLoad = 0;
+    std::map<int, std::function<void()>> caughtUpCallbacks; ///< by the number of their question
+    int lastCatchUp = 0;
 };

@@ -21,9 +21,10 @@ Rack_MiniSendSection::Rack_MiniSendSection (Rack_Window& window)
     level.SetKnobInfoID ("Level-Small");
     level.setRange (0.0, 1.0);
     level.addListener (this);
+    level.TurnLikeFader();
     level.gestureStarted = [this]
     {
-        StripChannels::noteOffsets (level, GetChannel(), getOthers(), kTaperSend,
+        StripChannels::noteOffsets (level, GetChannelArea(), GetChannel(), getOthers(), kTaperSend,
                                     [this] (int channel)
                                     { return GetMixer()->GetGain (GetChannelArea(), channel); });
     };
@@ -98,20 +99,23 @@ void Rack_MiniSendSection::sliderValueChanged (juce::Slider*)
     const float gain = juce::jlimit (0.0f, getHighestGain(), static_cast<float> (level.getValue()));
     const bool toDefault = level.IsSetToDefault();
 
-    const auto set = [&] (int channel, float value)
+    if (toDefault)
+        mixer->SetDefaultGain (area, GetChannel());
+    else
     {
-        if (toDefault)
-            mixer->SetDefaultGain (area, channel);
-        else
-            mixer->SetGain (area, channel, value);
-    };
-
-    set (GetChannel(), gain);
-    if (! toDefault)
+        mixer->SetGain (area, GetChannel(), gain);
         level.setValue (gain, juce::dontSendNotification);
-    if (level.IsDoToAll())
+    }
+
+    if (! level.IsDoToAll())
+        return;
+    if (toDefault)
         for (const int other : getOthers())
-            set (other, juce::jlimit (-1.0f, 1.0f, level.GetDoToAllValueWithOffset (other, gain)));
+            mixer->SetDefaultGain (area, other);
+    else
+        level.MoveFollowers (getOthers(), gain,
+                             [mixer, area, highest = getHighestGain()] (int other, float position)
+                             { mixer->SetGain (area, other, juce::jlimit (0.0f, highest, position)); });
 }
 
 //======================================================================================================================

@@ -49,6 +49,16 @@ void Rack_MonitorSection::UpdateMonitorGainRings (Rack_ApplicationRef& applicati
     knob->SetKnobInfoID ("Monitor-" + colour + (dimPhase && ! isBypassed ? "-Dim" : ""));
 }
 
+void Rack_MonitorSection::TurnMonitorLevelByWheel (MxClnt_Mixer& mixer, Rack_Knob& knob)
+{
+    knob.onWheel = [&mixer] (float notches)
+    {
+        const int monitor = mixer.monitorOutputChannel.Get();
+        mixer.SetGainDB (kAreaOutput, monitor,
+                         juce::jlimit (-96.0f, 0.0f, mixer.GetGainDB (kAreaOutput, monitor) + notches));
+    };
+}
+
 void Rack_MonitorSection::SetMonitorLevel (MxClnt_Mixer& mixer, Rack_Knob& knob)
 {
     const int monitor = mixer.monitorOutputChannel.Get();

@@ -16,7 +16,6 @@ namespace
 {
 constexpr auto wheelPauseMs =
     250; ///< for so long the fader shows its own value, or it would twitch with each echo
-constexpr auto pixelsPerWheelUnit = 100.0f;
 constexpr auto fineFactor = 0.25f;
 constexpr auto highestFireWireSend = 0.78181f; ///< 0 dB
 constexpr auto knobHeight = 40, lowestCapFader = 120, narrowestKnobSlot = 7;
@@ -29,6 +28,7 @@ Rack_Fader::Rack_Fader (Rack_Window& window)
     knob.SetKnobInfoID ("Level-Small");
     knob.setLookAndFeel (GetRackLookAndFeel());
     knob.addListener (this);
+    knob.TurnLikeFader();
     knob.gestureStarted = [this] { noteOffsets (knob); };
     addChildComponent (knob);
 }
@@ -42,7 +42,7 @@ void Rack_Fader::SetFaderInfo (EChannelArea area, int channel)
 
     if (press != Press::none || IsInWheelGesture())
         EndMouseGesture();
-    lastWheelTime = 0;
+    lastWheelTime.reset();
     channelArea = area;
     channelIndex = channel;
     SetShown (knob, GetFaderValue (channel));
@@ -146,7 +146,7 @@ void Rack_Fader::PaintFader (juce::Graphics& g, float x, float y, float width, f
 
 bool Rack_Fader::IsMouseWheelMoving() const
 {
-    return juce::Time::currentTimeMillis() - lastWheelTime < wheelPauseMs;
+    return lastWheelTime && juce::Time::getMillisecondCounter() - *lastWheelTime < wheelPauseMs;
 }
 
 float Rack_Fader::GetFaderValue (int channel)
@@ -164,14 +164,14 @@ void Rack_Fader::SetFaderValue (int channel, float value, bool doToAll)
         setFollowers (*this, value);
 }
 
-void Rack_Fader::setFollowers (const Rack_DoToAllHelper& gesture, float value)
+void Rack_Fader::setFollowers (Rack_DoToAllHelper& gesture, float value)
 {
     if (! gesture.IsDoToAll())
         return;
 
-    for (const auto other : StripChannels::others (*GetWindow(), channelArea, channelIndex))
-        GetMixer()->SetGain (channelArea, other,
-                             juce::jlimit (0.0f, 1.0f, gesture.GetDoToAllValueWithOffset (other, value)));
+    gesture.MoveFollowers (StripChannels::others (*GetWindow(), channelArea, channelIndex), value,
+                           [mixer = GetMixer(), area = channelArea] (int other, float position)
+                           { mixer->SetGain (area, other, juce::jlimit (0.0f, 1.0f, position)); });
 }
 
 void Rack_Fader::SetDefaultValue (const Rack_DoToAllHelper& gesture)
@@ -187,7 +187,7 @@ void Rack_Fader::noteOffsets (Rack_DoToAllHelper& gesture)
     const auto kind = channelArea == kAreaInput ? kTaperInputFader
                       : channelArea == kAreaAux ? kTaperFader
                                                 : kTaperSend;
-    StripChannels::noteOffsets (gesture, channelIndex,
+    StripChannels::noteOffsets (gesture, channelArea, channelIndex,
                                 StripChannels::others (*GetWindow(), channelArea, channelIndex), kind,
                                 [this] (int channel) { return GetFaderValue (channel); });
 }
@@ -209,7 +209,7 @@ void Rack_Fader::EndMouseGesture()
 
 void Rack_Fader::mouseDown (const juce::MouseEvent& event)
 {
-    lastWheelTime = 0;
+    lastWheelTime.reset();
     if (ZTKeys::isPopupClick (event))
         return HandlePopupMenu (event);
 
@@ -310,14 +310,9 @@ void Rack_Fader::mouseWheelMove (const juce::MouseEvent& event, const juce::Mous
 
     MouseWheelGesture (false);
 
-    // Shift makes a horizontal wheel of a vertical one on some desktops.
-    const auto fine = ZTKeys::hasShift (event.mods);
-    const auto turned = fine && wheel.deltaX != 0 ? wheel.deltaX : wheel.deltaY;
-    const auto pixels =
-        turned * pixelsPerWheelUnit * (fine ? fineFactor : 1.0f) * (wheel.isReversed ? -1.0f : 1.0f);
-    localValue = juce::jlimit (
-        0.0f, 1.0f, GetFaderValue (channelIndex) + getGeometry().PixelsToValueDelta (pixels, getHeight()));
-    lastWheelTime = juce::Time::currentTimeMillis();
+    const auto change = ZTKeys::getNotches (event, wheel) * Rack_FaderTaperConverter::getNotch();
+    localValue = juce::jlimit (0.0f, 1.0f, GetFaderValue (channelIndex) + change);
+    lastWheelTime = juce::Time::getMillisecondCounter();
     SetFaderValue (channelIndex, localValue, true);
     repaint();
 }

@@ -82,7 +82,7 @@ private:
     void RestoreOriginalValues (const std::vector<int>& exceptFor);
 
     void SetDefaultValue (const Rack_DoToAllHelper& gesture);
-    void setFollowers (const Rack_DoToAllHelper& gesture, float value);
+    void setFollowers (Rack_DoToAllHelper& gesture, float value);
     void noteOffsets (Rack_DoToAllHelper& gesture);
     /** Cue sends of aux buses end at 0 dB in one way of connecting the units. */
     void limitGain();
@@ -98,7 +98,7 @@ private:
     float localValue = 0;                ///< shown while the user's hand is on it
     std::map<int, float> originalValues; ///< of the strips that are swept at the moment
     int sweepEnd = -1;
-    juce::int64 lastWheelTime = 0;
+    std::optional<juce::uint32> lastWheelTime;
 
     FollowedKnob knob;
 

@@ -87,7 +87,7 @@ int Rack_Pans::panOf (const juce::Slider& knob) const { return &knob == &rightPa
 
 void Rack_Pans::noteOffsets (Rack_Knob& knob)
 {
-    StripChannels::noteOffsets (knob, GetChannel(), getFollowers(), kTaperPan,
+    StripChannels::noteOffsets (knob, GetChannelArea(), GetChannel(), getFollowers(), kTaperPan,
                                 [&] (int channel)
                                 { return GetMixer()->GetPan (GetChannelArea(), channel, panOf (knob)); });
 }
@@ -109,12 +109,13 @@ void Rack_Pans::sliderValueChanged (juce::Slider* slider)
     if (! knob.IsDoToAll())
         return;
 
-    for (const auto other : getFollowers())
-        if (toDefault)
+    if (toDefault)
+        for (const auto other : getFollowers())
             mixer.SetDefaultPan (area, other, pan);
-        else
-            mixer.SetPan (area, other, pan,
-                          juce::jlimit (-1.0f, 1.0f, knob.GetDoToAllValueWithOffset (other, value)));
+    else
+        knob.MoveFollowers (getFollowers(), value,
+                            [&mixer, area, pan] (int other, float position)
+                            { mixer.SetPan (area, other, pan, juce::jlimit (-1.0f, 1.0f, position)); });
 }
 
 void Rack_Pans::HandleKnobPopupMenu (Rack_Knob* knob, const juce::MouseEvent& event)

@@ -28,7 +28,7 @@ Rack_PreampChannelStrip::Rack_PreampChannelStrip (Rack_Window& window)
     gain.addListener (this);
     gain.gestureStarted = [this]
     {
-        StripChannels::noteOffsets (gain, GetChannel(), getOthers(), kTaperPreampGain,
+        StripChannels::noteOffsets (gain, GetChannelArea(), GetChannel(), getOthers(), kTaperPreampGain,
                                     [this] (int channel) { return GetMixer()->GetPreampGain (channel); });
     };
 
@@ -388,12 +388,13 @@ void Rack_PreampChannelStrip::sliderValueChanged (juce::Slider*)
 
     if (! gain.IsDoToAll())
         return;
-    for (const auto other : getOthers())
-        if (toDefault)
+    if (toDefault)
+        for (const auto other : getOthers())
             mixer.SetDefaultPreampGain (other);
-        else
-            mixer.SetPreampGain (other,
-                                 juce::jlimit (0.0f, 1.0f, gain.GetDoToAllValueWithOffset (other, value)));
+    else
+        gain.MoveFollowers (getOthers(), value,
+                            [&mixer] (int other, float position)
+                            { mixer.SetPreampGain (other, juce::jlimit (0.0f, 1.0f, position)); });
 }
 
 //======================================================================================================================

@@ -20,13 +20,13 @@ std::optional<int> underMouse (juce::Component& from, const juce::MouseEvent&, E
 /** For the start of a gesture that moves the other channels too: notes how far each is from this one, when that is to be
     kept. */
 template <typename ValueOf>
-void noteOffsets (Rack_DoToAllHelper& gesture, int channel, const std::vector<int>& others, ETaperKind kind,
-                  ValueOf&& valueOf)
+void noteOffsets (Rack_DoToAllHelper& gesture, EChannelArea area, int channel, const std::vector<int>& others,
+                  ETaperKind kind, ValueOf&& valueOf)
 {
     if (! gesture.DoToAllMaintainsOffset())
         return;
 
-    gesture.SetInitialValueForDoToAll (channel, valueOf (channel), kind);
+    gesture.SetInitialValueForDoToAll (channel, valueOf (channel), kind, area);
     for (const auto other : others)
         gesture.CalculateDoToAllOffset (other, valueOf (other), kind);
 }

@@ -202,7 +202,19 @@ void Rack_Knob::mouseWheelMove (const juce::MouseEvent& e, const juce::MouseWhee
         return;
 
     MouseWheelGesture (false);
-    juce::ZTSlider::mouseWheelMove (e, wheel);
+    if (onWheel != nullptr)
+        onWheel (ZTKeys::getNotches (e, wheel));
+    else
+        juce::ZTSlider::mouseWheelMove (e, wheel);
+}
+
+void Rack_Knob::TurnLikeFader()
+{
+    onWheel = [this] (float notches)
+    {
+        setValue (getValue() + (double) (notches * Rack_FaderTaperConverter::getNotch()),
+                  juce::sendNotificationSync);
+    };
 }
 
 //======================================================================================================================

@@ -34,6 +34,11 @@ public:
     /** Takes more room than that where its picture sticks out. */
     void SetKnobBounds (int x, int y, int width, int height);
 
+    /** Takes the wheel over from the toolkit: gets the notches that it was turned. */
+    std::function<void (float notches)> onWheel;
+    /** A knob for a level, from 0 to 1 as on a fader: the wheel moves it as it moves faders. */
+    void TurnLikeFader();
+
     /** Shows a value that came from the mixer; while the user turns the knob it waits. */
     void setExtValue (float);
 

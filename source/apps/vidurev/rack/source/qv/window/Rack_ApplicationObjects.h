@@ -8,6 +8,7 @@
 #include "shared/ZTLocalizationMgr.h"
 #include "strips/Rack_MeterManager.h"
 #include "widgets/Rack_BlinkManager.h"
+#include "window/GestureLevels.h"
 #include "window/Rack_MIDI.h"
 #include "window/Rack_Preferences.h"
 #include "window/Rack_WindowManager.h"
@@ -19,8 +20,8 @@ public:
     /** The application finds them through `place` from the first one on. */
     Rack_ApplicationObjects (Rack_Application& application, Rack_ApplicationObjects*& place)
         : self (place = this), mixerClient (application, application), mixer (application, application),
-          paths (application), snapshots (application, application), midi (application), editor (application),
-          windowManager (application)
+          paths (application), snapshots (application, application), gestureLevels (application),
+          midi (application), editor (application), windowManager (application)
     {
     }
 
@@ -32,6 +33,7 @@ public:
     MxClnt_Mixer mixer;
     MxClnt_Paths paths;
     MxClnt_Snapshots snapshots;
+    GestureLevels gestureLevels;
     Rack_MIDI midi;
     Rack_Editor editor;
     Rack_Preferences preferences;

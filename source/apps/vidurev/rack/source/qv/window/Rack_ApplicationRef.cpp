@@ -19,6 +19,10 @@ Rack_MeterManager* Rack_ApplicationRef::GetMeterMgr() const
 {
     return &application->GetObjects().meterManager;
 }
+GestureLevels* Rack_ApplicationRef::GetGestureLevels() const
+{
+    return &application->GetObjects().gestureLevels;
+}
 Rack_MIDI* Rack_ApplicationRef::GetMIDI() const { return &application->GetObjects().midi; }
 Rack_EditorPlugIns* Rack_ApplicationRef::GetEditor() const { return &application->GetObjects().editor; }
 Rack_Preferences* Rack_ApplicationRef::GetPreferences() const

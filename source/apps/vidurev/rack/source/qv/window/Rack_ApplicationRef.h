@@ -4,6 +4,7 @@
 #include "client/MxClnt_Types.h"
 #include "ZTToolkit.h"
 
+class GestureLevels;
 class Rack_Application;
 class Rack_BlinkManager;
 class Rack_EditorPlugIns;
@@ -30,6 +31,7 @@ public:
 
     Rack_WindowManager* GetWindowMgr() const;
     Rack_MeterManager* GetMeterMgr() const;
+    GestureLevels* GetGestureLevels() const;
     Rack_MIDI* GetMIDI() const;
     Rack_EditorPlugIns* GetEditor() const;
     Rack_Preferences* GetPreferences() const;

@@ -2,6 +2,7 @@
 
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Paths.h"
+#include "window/GestureLevels.h"
 #include "window/Rack_Selection.h"
 #include "window/Rack_Window.h"
 #include "window/ZTKeys.h"
@@ -24,16 +25,21 @@ const Rack_PreampGainTaperConverter s_PreampGainTaperConverter (48), s_PreampGai
 constexpr int typeWithVeskFaders = 3;
 constexpr int typesWith54GainSteps[] = { 2, 7, 8, 13, 14, 15, 16 };
 constexpr int numDeviceTypes = 17;
+
+/** Between a closed channel and an open one. */
+constexpr float noDistance = std::numeric_limits<float>::infinity();
 } // namespace
 
 Rack_DoToAllHelper::Rack_DoToAllHelper (Rack_Window& window)
-    : Rack_MouseGesture (window), helpedWindow (window), initialConverter (&s_NullTaperConverter)
+    : Rack_MouseGesture (window), helpedWindow (window), initialConverter (&s_NullTaperConverter),
+      rounds (*window.GetMixerClient())
 {
 }
 
 Rack_DoToAllHelper::~Rack_DoToAllHelper()
 {
     isEnding = true; // nothing is left to hear of it
+    rounds.finish();
     gesture.reset();
 }
 
@@ -94,6 +100,7 @@ void Rack_DoToAllHelper::StartMouseGesture()
 
 void Rack_DoToAllHelper::EndMouseGesture()
 {
+    rounds.finish();
     reset();
     Rack_MouseGesture::EndMouseGesture();
 
@@ -110,8 +117,13 @@ void Rack_DoToAllHelper::MouseWheelGesture (bool restart)
 }
 
 //======================================================================================================================
-void Rack_DoToAllHelper::SetInitialValueForDoToAll (int channel, float value, int kind)
+void Rack_DoToAllHelper::SetInitialValueForDoToAll (int channel, float value, int kind,
+                                                    EChannelArea channelArea)
 {
+    leader = channel;
+    area = channelArea;
+    areLevels = kind == kTaperInputFader || kind == kTaperFader || kind == kTaperSend;
+    balance = helpedWindow.GetGestureLevels()->startBalance();
     initialValue = value;
     initialConverter = GetTaperConverter (channel, kind);
 }
@@ -119,19 +131,80 @@ void Rack_DoToAllHelper::SetInitialValueForDoToAll (int channel, float value, in
 void Rack_DoToAllHelper::CalculateDoToAllOffset (int channel, float value, int kind)
 {
     const auto* converter = GetTaperConverter (channel, kind);
-    offsets.insert (
-        { channel,
-          { initialConverter->GetRealValue (initialValue) - converter->GetRealValue (value), converter } });
+    offsets.insert ({ channel, { getOffset (channel, value, *converter), converter, value } });
+}
+
+float Rack_DoToAllHelper::getOffset (int channel, float value, const Rack_TaperConverter& converter) const
+{
+    const auto real = initialConverter->GetRealValue (initialValue) - converter.GetRealValue (value);
+    if (! areLevels)
+        return real;
+
+    const auto& levels = *helpedWindow.GetGestureLevels();
+    const auto own = levels.find (area, leader), other = levels.find (area, channel);
+    if (own && other && own->balance == other->balance)
+        return own->dB - other->dB;
+
+    const bool isLeaderClosed = initialValue <= 0.0f, isClosed = value <= 0.0f;
+    if (isLeaderClosed && isClosed && ! own && ! other)
+        return 0.0f;
+    return isLeaderClosed || isClosed ? noDistance : real;
+}
+
+float Rack_DoToAllHelper::getPosition (const OffsetInfo& follower, float leaderValue) const
+{
+    if (follower.offset == noDistance)
+        return follower.start;
+    if (areLevels && leaderValue <= 0.0f)
+        return 0.0f;
+    return follower.converter->GetTaperedValue (initialConverter->GetRealValue (leaderValue)
+                                                - follower.offset);
 }
 
 float Rack_DoToAllHelper::GetDoToAllValueWithOffset (int channel, float leaderValue) const
 {
     const auto entry = offsets.find (channel);
-    if (! DoToAllMaintainsOffset() || entry == offsets.end())
-        return leaderValue;
+    return DoToAllMaintainsOffset() && entry != offsets.end() ? getPosition (entry->second, leaderValue)
+                                                              : leaderValue;
+}
 
-    return entry->second.converter->GetTaperedValue (initialConverter->GetRealValue (leaderValue)
-                                                     - entry->second.offset);
+void Rack_DoToAllHelper::MoveFollowers (const std::vector<int>& channels, float leaderValue,
+                                        std::function<void (int, float)> move)
+{
+    struct Place
+    {
+        int channel;
+        float position;
+        std::optional<float> dB; ///< to be kept with the position
+    };
+    std::vector<Place> places;
+
+    const auto keepsLevels = areLevels && DoToAllMaintainsOffset();
+    const auto leaderLevel = initialConverter->GetRealValue (leaderValue);
+    for (const auto channel : channels)
+    {
+        const auto entry = offsets.find (channel);
+        if (! keepsLevels || entry == offsets.end())
+            places.push_back ({ channel, GetDoToAllValueWithOffset (channel, leaderValue), {} });
+        else if (entry->second.offset != noDistance)
+            places.push_back (
+                { channel, getPosition (entry->second, leaderValue), leaderLevel - entry->second.offset });
+    }
+
+    auto& levels = *helpedWindow.GetGestureLevels();
+    if (keepsLevels)
+        levels.keep (area, leader, { leaderValue, leaderLevel, balance });
+
+    rounds.send (
+        [places = std::move (places), move = std::move (move), &levels, where = area, together = balance]
+        {
+            for (const auto& [channel, position, dB] : places)
+            {
+                if (dB)
+                    levels.keep (where, channel, { position, *dB, together });
+                move (channel, position);
+            }
+        });
 }
 
 int Rack_DoToAllHelper::GetDeviceType (int channel)

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "client/MxClnt_Types.h"
 #include "widgets/Rack_MouseGesture.h"
+#include "window/FollowerRounds.h"
 #include "window/Rack_TaperConverter.h"
 #include "window/StGesture.h"
 
@@ -17,7 +19,10 @@ enum ETaperKind : int
 };
 
 /** The keys that all controls of channels share, as they are held when a gesture starts: one sets the default, another
-    does the same to all channels, and those keep their distance in dB unless shift is held too. */
+    does the same to all channels, and those keep their distance in dB unless shift is held too.
+
+    A distance lasts: levels that were pushed to an end of their scale with others come back with them. A closed channel has
+    none. It stays closed when an open one moves, and leaves open ones where they are. */
 class Rack_DoToAllHelper : public Rack_MouseGesture
 {
 public:
@@ -36,10 +41,15 @@ public:
 
     /** The touched channel's position, at the start of a gesture that keeps offsets; then one call for each other
         channel. */
-    void SetInitialValueForDoToAll (int channel, float value, int kind);
+    void SetInitialValueForDoToAll (int channel, float value, int kind, EChannelArea = kAreaInput);
     void CalculateDoToAllOffset (int channel, float value, int kind);
     /** Where another channel goes when the touched one goes to leaderValue. */
     float GetDoToAllValueWithOffset (int channel, float leaderValue) const;
+
+    /** Moves other channels to where they go when the touched one goes to leaderValue. The last move of a gesture is
+        made before its end; of the others, as many as the mixer can follow. */
+    void MoveFollowers (const std::vector<int>& channels, float leaderValue,
+                        std::function<void (int channel, float value)> move);
 
     const Rack_TaperConverter* GetTaperConverter (int channel, int kind);
     /** The number of the device type of an input's unit; -1 for one that has none. */
@@ -54,15 +64,22 @@ private:
     {
         float offset;
         const Rack_TaperConverter* converter;
+        float start;
     };
 
     void reset();
+    float getOffset (int channel, float value, const Rack_TaperConverter&) const;
+    float getPosition (const OffsetInfo&, float leaderValue) const;
 
     Rack_Window& helpedWindow;
     int flags = 0;
+    int leader = -1, balance = 0;
+    EChannelArea area = kAreaInput;
+    bool areLevels = false; ///< whose lower end is silence
     float initialValue = 0.0f;
     const Rack_TaperConverter* initialConverter;
     std::map<int, OffsetInfo> offsets;
+    FollowerRounds rounds;
 
     std::unique_ptr<StGesture> gesture;
     bool isEnding = false;

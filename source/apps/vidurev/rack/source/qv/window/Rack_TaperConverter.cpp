@@ -28,6 +28,7 @@ float Rack_FaderTaperConverter::GetRealValue (float position) const
 {
     return getMainTaper().GetInverse (position);
 }
+float Rack_FaderTaperConverter::getNotch() { return getMainTaper().Get (0) - getMainTaper().Get (-0.5f); }
 
 //======================================================================================================================
 float Rack_VeskInputFaderTaperConverter::GetTaperedValue (float dB) const

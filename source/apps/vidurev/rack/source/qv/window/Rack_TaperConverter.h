@@ -16,6 +16,9 @@ class Rack_FaderTaperConverter : public Rack_TaperConverter
 public:
     float GetTaperedValue (float dB) const override;
     float GetRealValue (float position) const override;
+
+    /** How far a notch of the wheel moves, wherever the fader stands: as far as half a decibel at 0 dB. */
+    static float getNotch();
 };
 
 /** The input faders of units of the type "Tarnwell". */

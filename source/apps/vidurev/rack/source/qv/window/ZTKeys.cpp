@@ -28,4 +28,14 @@ bool isPopupClick (const juce::MouseEvent& event)
 {
     return event.mods.isRightButtonDown() && ! event.mods.isLeftButtonDown();
 }
+
+float getNotches (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
+{
+    constexpr float toolkitsNotch = 50.0f / 256.0f, fine = 0.2f;
+
+    // Shift makes a horizontal wheel of a vertical one on some desktops.
+    const bool isFine = hasShift (event.mods);
+    const float turned = isFine && wheel.deltaX != 0 ? wheel.deltaX : wheel.deltaY;
+    return turned / toolkitsNotch * (isFine ? fine : 1.0f) * (wheel.isReversed ? -1.0f : 1.0f);
+}
 } // namespace ZTKeys

@@ -17,4 +17,7 @@ bool hasOption (const juce::ModifierKeys&);
 bool hasShift (const juce::ModifierKeys&);
 
 bool isPopupClick (const juce::MouseEvent&);
+
+/** How many notches the wheel was turned, up if positive. With shift each counts a fifth. */
+float getNotches (const juce::MouseEvent&, const juce::MouseWheelDetails&);
 } // namespace ZTKeys
