@@ -11,6 +11,8 @@
 #include "ZTToolkit.h"
 
 #include <atomic>
+#include <cmath>
+#include <thread>
 #include <X11/keysym.h>
 
 namespace
@@ -105,14 +107,21 @@ public:
         eventually ([&] { return hand.findWindows().empty(); });
     }
 
-    /** Whether there is a moving tone on each input, or silence. */
-    void moveMeters (bool on)
+    /** A test tone on each input of both units. */
+    template <typename Level>
+    void setTones (Level&& level)
     {
         for (const auto& each : { card, secondCard })
             for (int input = 0; input < numInputs; ++input)
-                driver.control ("level " + each + " " + std::to_string (input) + (on ? " off" : " -144"));
-        if (! on) // or they would sink for 40 seconds
-            MixerClient (engine.getPort()).send (R"(post /ClearClips {"reset": true})");
+                driver.control ("level " + each + " " + std::to_string (input) + " "
+                                + std::to_string (level (input)));
+    }
+
+    void restMeters()
+    {
+        setTones ([] (int) { return -144; });
+        // or they would sink for 40 seconds
+        MixerClient (engine.getPort()).send (R"(post /ClearClips {"reset": true})");
         pause (1000);
     }
 
@@ -183,7 +192,7 @@ private:
 
 void Bench::measureLaunch()
 {
-    moveMeters (false);
+    restMeters();
     ChildProgram plain;
     const auto empty = timeToWholePicture ([&] { plain.start ("bench-Console", { "plain" }); });
     plain.kill();
@@ -195,7 +204,7 @@ void Bench::measureLaunch()
 
 void Bench::measureRest()
 {
-    moveMeters (false);
+    restMeters();
     const auto alone = getLoad (10);
     openConsole();
     report ("the console at rest", getLoad (10) - alone, "%", "the engine without it, %", alone,
@@ -207,7 +216,7 @@ void Bench::measureMeters()
 {
     driver.control ("plug corvane " + secondCard);
     eventually ([&] { return MixerClient (engine.getPort()).get ("/devices/1/DeviceOnline") == "true"; });
-    moveMeters (false);
+    restMeters();
     openConsole();
     const auto small = hand.findWindows().back();
     hand.moveTo (small.x + small.width - 3, small.y + small.height - 3);
@@ -217,16 +226,24 @@ void Bench::measureMeters()
     pause (1000);
     const auto strips = (hand.findWindows().back().width - 200) / pixelsPerStrip;
     const auto still = getLoad (5);
-    moveMeters (true);
+    std::atomic<bool> done{ false };
+    std::thread musicians (
+        [&]
+        {
+            for (int time = 0; ! done; ++time, pause (30))
+                setTones ([time] (int input) { return -30 + 15 * std::sin (0.05 * time + input); });
+        });
     report ("meters of " + std::to_string (strips) + " strips move", getLoad (10) - still, "%",
             "the same, still, %", still, "under 15 %");
+    done = true;
+    musicians.join();
     driver.control ("unplug " + secondCard);
     closeConsole();
 }
 
 void Bench::measureDrag()
 {
-    moveMeters (false);
+    restMeters();
     openConsole();
     const auto place = takeFader();
     if (place.x == 0)
@@ -267,7 +284,7 @@ void Bench::measureDrag()
 
 void Bench::measureSet()
 {
-    moveMeters (false); // or the console's picture is never whole
+    restMeters(); // or the console's picture is never whole
     MixerClient client (engine.getPort());
     Times with, without;
     const auto setOften = [&] (Times& times)
@@ -275,8 +292,9 @@ void Bench::measureSet()
         for (int i = 0; i < 3000; ++i)
             times.push_back (
                 1000
-                * timeOf ([&]
-                          { client.set ("/devices/0/inputs/5/FaderLevel", std::to_string (-(i % 60)) + ".0"); }));
+                * timeOf (
+                    [&]
+                    { client.set ("/devices/0/inputs/5/FaderLevel", std::to_string (-(i % 60)) + ".0"); }));
     };
 
     // The machine may be busier at one time than at another.

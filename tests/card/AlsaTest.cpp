@@ -191,6 +191,35 @@ TEST_F (AlsaTest, TheCardPlaysAndRecordsFiles)
 
     EXPECT_EQ (run ("feed" + id + folder + ".wav"), "");
     EXPECT_EQ (run ("feed" + id + "off"), "");
+
+    // Other programs write files with fewer bits, and say it in two ways.
+    const auto write =
+        [&] (uint16_t tag, uint16_t bits, const std::string& extension, const std::string& samples)
+    {
+        const auto number = [] (uint64_t value, size_t size)
+        { return std::string (reinterpret_cast<const char*> (&value), size); };
+        const uint32_t frameSize = 2 * bits / 8;
+        std::ofstream (folder + ".wav", std::ios::binary)
+            << "RIFF" << number (0, 4) << "WAVEfmt " << number (16 + extension.size(), 4) << number (tag, 2)
+            << number (2, 2) << number (44100, 4) << number (44100 * frameSize, 4) << number (frameSize, 2)
+            << number (bits, 2) << extension << "data" << number (samples.size(), 4) << samples;
+        return CardSound::load (folder + ".wav", error);
+    };
+    const std::string isFloat ("\x16\0\x20\0\0\0\0\0\x03\0\0\0\0\0\x10\0\x80\0\0\xAA\0\x38\x9B\x71", 24);
+    const std::tuple<uint16_t, uint16_t, std::string, std::string> files[] = {
+        { 1, 16, "", std::string ("\0\x40\0\xC0", 4) },
+        { 1, 24, "", std::string ("\0\0\x40\0\0\xC0", 6) },
+        { 0xFFFE, 32, isFloat, std::string ("\0\0\0\x3F\0\0\0\xBF", 8) }
+    };
+    for (const auto& [tag, bits, extension, samples] : files)
+    {
+        const auto read = write (tag, bits, extension, samples);
+        ASSERT_NE (read, nullptr) << bits << error;
+        EXPECT_EQ (read->samples, (std::vector<int32_t>{ 1 << 30, -(1 << 30) })) << bits;
+    }
+    EXPECT_EQ (write (1, 8, "", "\x40\x40"), nullptr);
+    EXPECT_EQ (write (1, 16, "", ""), nullptr);
+
     std::ofstream (folder + ".wav") << "no sound";
     EXPECT_EQ (run ("feed" + id + folder + ".wav").rfind ("error: ", 0), 0u);
     EXPECT_EQ (run ("feed" + id + "/nowhere").rfind ("error: ", 0), 0u);

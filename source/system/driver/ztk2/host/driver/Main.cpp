@@ -19,11 +19,15 @@ struct Options
     std::vector<Card> cards;
     std::string socketPath = ZTUserClient::defaultSocketPath();
     std::string controlPath;
+    std::string feed = "off";
 };
 
 constexpr const char* kUsage =
-    "Usage: ztk2-system [--card NAME[:HWID]]... [--socket PATH] [--control PATH]\n"
+    "Usage: ztk2-system [--card NAME[:HWID]]... [--feed FILE|band] [--socket PATH] [--control PATH]\n"
     "  --card NAME[:HWID]  a virtual card: corvane; HWID in hexadecimal, 00A1B2C3 when it is left out\n"
+    "  --feed FILE|band    what lies on the first card's inputs, over and over: a WAV file or a small band; "
+    "else "
+    "silence\n"
     "  --socket PATH       where programs reach the driver; else $ZTK2_SOCKET, else driver.sock in the "
     "runtime folder\n"
     "  --control PATH      a socket that takes commands for the cards, for tests\n";
@@ -58,6 +62,8 @@ bool parseOptions (int argc, char** argv, Options& options)
         }
         else if (name == "--socket")
             options.socketPath = value;
+        else if (name == "--feed")
+            options.feed = value;
         else if (name == "--control")
             options.controlPath = value;
         else
@@ -97,8 +103,16 @@ int main (int argc, char** argv)
         if (host.plug (*card.model, card.hardwareID) == nullptr)
             return fail ("the driver did not take the card " + card.model->name);
 
-    UserClientServer server;
     std::string error;
+    if (! options.cards.empty()
+        && ! host.findCard (options.cards[0].hardwareID)
+                 ->audioSide()
+                 .cardStreams()
+                 .cardSockets()
+                 .feed (options.feed, error))
+        return fail (error);
+
+    UserClientServer server;
     if (! server.start (options.socketPath, error))
         return fail (error);
     const DriverPower power (host);

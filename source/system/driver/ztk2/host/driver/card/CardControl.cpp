@@ -44,12 +44,14 @@ const CardControl::Command CardControl::commands[] = {
     { "poke", "HWID OFFSET VALUE", 4, 4, &CardControl::poke, "writes a register" },
     { "trace", "HWID", 2, 2, &CardControl::trace,
       "what the card took from its command rings since the last trace" },
-    { "level", "HWID INPUT DB|off", 4, 4, &CardControl::level, "the test tone of a hardware input" },
+    { "level", "HWID INPUT DB|off", 4, 4, &CardControl::level,
+      "a test tone in the place of what lies on a hardware input" },
     { "panel", "HWID SETTING MASK VALUE", 5, 5, &CardControl::panel,
       "somebody turns the unit's own controls" },
     { "freeze", "HWID DSP", 3, 3, &CardControl::freeze, "a DSP takes nothing any more" },
     { "thaw", "HWID DSP", 3, 3, &CardControl::thaw, "it goes on" },
-    { "feed", "HWID FILE|off", 3, 3, &CardControl::feed, "lays a WAV file on the inputs, over and over" },
+    { "feed", "HWID FILE|band|off", 3, 3, &CardControl::feed,
+      "lays a WAV file or a small band on the inputs, over and over" },
     { "record", "HWID FILE|off", 3, 3, &CardControl::record,
       "writes what leaves the 24 outputs to such a file" },
     { "help", "", 1, 1, &CardControl::help, "this list" },
@@ -192,9 +194,7 @@ std::string CardControl::feed (const Words& words)
     if (card == nullptr)
         return kNoCard;
     std::string error;
-    const auto sound = words[2] != "off" ? CardSound::load (words[2], error) : nullptr;
-    if (error.empty())
-        card->audioSide().cardStreams().cardSockets().feed (sound);
+    card->audioSide().cardStreams().cardSockets().feed (words[2], error);
     return error.empty() ? "" : "error: " + error + "\n";
 }
 

@@ -14,6 +14,8 @@ inline float toFloat (int32_t sample) { return float (sample) * (1 / kFullScale)
 
 inline int32_t fromFloat (float sample)
 {
+    if (sample != sample)
+        return 0;
     return sample >= 1 ? INT32_MAX : sample > -1 ? int32_t (sample * kFullScale) : INT32_MIN;
 }
 

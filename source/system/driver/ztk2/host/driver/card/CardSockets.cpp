@@ -8,13 +8,31 @@ CardSockets::CardSockets (const CardModel& cardModel)
 {
 }
 
-void CardSockets::feed (std::shared_ptr<const CardSound> sound)
+void CardSockets::lay (std::shared_ptr<const CardSound> sound, bool hasBand)
 {
     const std::lock_guard<std::mutex> held (lock);
     auto changed = std::make_unique<Cables> (*cables.read());
     changed->sound = std::move (sound);
     changed->soundStart = numHeard;
+    changed->hasBand = hasBand;
     cables.publish (std::move (changed));
+}
+
+void CardSockets::feed (std::shared_ptr<const CardSound> sound) { lay (std::move (sound), false); }
+void CardSockets::feedBand() { lay (nullptr, true); }
+void CardSockets::feedNothing() { lay (nullptr, false); }
+
+bool CardSockets::feed (const std::string& name, std::string& error)
+{
+    if (name == "off")
+        feedNothing();
+    else if (name == "band")
+        feedBand();
+    else if (auto sound = CardSound::load (name, error))
+        feed (std::move (sound));
+    else
+        return false;
+    return true;
 }
 
 std::shared_ptr<CardRecorder> CardSockets::record (std::shared_ptr<CardRecorder> recorder)
@@ -26,7 +44,7 @@ std::shared_ptr<CardRecorder> CardSockets::record (std::shared_ptr<CardRecorder>
     return recorder;
 }
 
-void CardSockets::fillInputs (CardDesk& desk, uint32_t numFrames)
+void CardSockets::fillInputs (CardDesk& desk, uint32_t numFrames, uint32_t sampleRate)
 {
     const auto current = cables.read();
     const CardSound* const sound = current->sound.get();
@@ -38,6 +56,8 @@ void CardSockets::fillInputs (CardDesk& desk, uint32_t numFrames)
         if (channel < numChannels)
             for (uint32_t i = 0; i < numFrames; ++i)
                 samples[i] = CardSample::toFloat (sound->sample (first + i, channel));
+        else if (current->hasBand && channel < CardBand::kNumMusicians)
+            band.play (channel, samples, numFrames, sampleRate);
         else
             std::fill_n (samples, numFrames, 0.0f);
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "driver/card/CardBand.h"
 #include "driver/card/CardDesk.h"
 #include "driver/card/CardSound.h"
 #include "driver/common/CZTPublished.h"
@@ -11,15 +12,21 @@ class CardSockets
 public:
     explicit CardSockets (const CardModel& cardModel);
 
-    /** A sound's channels lie on the input sockets in their order, from its start again at its end. Null is silence. */
+    /** A sound's channels lie on the input sockets in their order, from its start again at its end. */
     void feed (std::shared_ptr<const CardSound> sound);
+    void feedBand();
+    void feedNothing();
+
+    /** What people call these: the name of a file, "band" or "off". False when the file is of no use; `error` says
+        why. */
+    bool feed (const std::string& name, std::string& error);
 
     /** Takes the channels of all output sockets; returns the former one. */
     std::shared_ptr<CardRecorder> record (std::shared_ptr<CardRecorder> recorder);
 
     // ---- for the thread that moves the samples ----
 
-    void fillInputs (CardDesk&, uint32_t numFrames);
+    void fillInputs (CardDesk&, uint32_t numFrames, uint32_t sampleRate);
     void takeOutputs (const CardDesk&, uint32_t numFrames);
 
 private:
@@ -27,12 +34,16 @@ private:
     {
         std::shared_ptr<const CardSound> sound;
         uint64_t soundStart = 0;
+        bool hasBand = false;
         std::shared_ptr<CardRecorder> recorder;
     };
+
+    void lay (std::shared_ptr<const CardSound> sound, bool band);
 
     const CardModel& model;
     std::mutex lock; // one change at a time
     CZTPublished<Cables> cables;
     std::atomic<uint64_t> numHeard{ 0 };
+    CardBand band;
     std::vector<int32_t> frames;
 };

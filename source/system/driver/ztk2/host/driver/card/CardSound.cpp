@@ -1,7 +1,9 @@
 #include "driver/card/CardSound.h"
 
+#include "driver/card/CardSamples.h"
 #include <algorithm>
 #include <chrono>
+#include <cstddef>
 #include <cstring>
 #include <fcntl.h>
 #include <fstream>
@@ -11,7 +13,7 @@
 namespace
 {
 constexpr uint64_t kMaxFileSize = 0xFFFFFFF0; // what a WAV file's own numbers can say
-constexpr uint16_t kExtensible = 0xFFFE, kPCM = 1;
+constexpr uint16_t kExtensible = 0xFFFE, kPCM = 1, kFloat = 3;
 
 struct WavFormat
 {
@@ -34,11 +36,45 @@ struct WavHeader
     uint32_t dataSize = 0;
 };
 static_assert (sizeof (WavHeader) == 68);
+
+/** What the "fmt " chunk of a file says, as far as the file has it. */
+struct SampleFormat
+{
+    WavFormat format{};
+    uint16_t extension[4] = {}; ///< its size, the valid bits, the channels' places
+    uint16_t subFormat = 0;
+
+    bool isFloat() const { return tag() == kFloat; }
+    bool isUsable() const
+    {
+        const uint16_t bits = format.bitsPerSample;
+        return format.numChannels > 0 && format.bytesPerFrame == format.numChannels * bits / 8
+               && (isFloat() ? bits == 32 : tag() == kPCM && (bits == 16 || bits == 24 || bits == 32));
+    }
+
+    /** From the lowest byte on. */
+    int32_t read (const uint8_t* bytes) const
+    {
+        uint32_t word = 0;
+        const uint32_t numBytes = format.bitsPerSample / 8u;
+        for (uint32_t i = 0; i < numBytes; ++i)
+            word |= uint32_t (bytes[i]) << 8 * (4 - numBytes + i);
+        if (! isFloat())
+            return int32_t (word);
+        float sample;
+        std::memcpy (&sample, &word, sizeof (sample));
+        return CardSample::fromFloat (sample);
+    }
+
+private:
+    uint16_t tag() const { return format.tag == kExtensible ? subFormat : format.tag; }
+};
+static_assert (offsetof (SampleFormat, subFormat) == 24);
 } // namespace
 
 std::shared_ptr<const CardSound> CardSound::load (const std::string& path, std::string& error)
 {
-    constexpr uint32_t maxSize = 1u << 30;
+    constexpr uint64_t maxSamples = 1u << 28;
     const auto fail = [&] (const char* reason)
     {
         error = "cannot use '" + path + "': " + reason;
@@ -55,7 +91,7 @@ std::shared_ptr<const CardSound> CardSound::load (const std::string& path, std::
     if (std::memcmp (header, "RIFF", 4) != 0 || std::memcmp (header + 8, "WAVE", 4) != 0)
         return fail ("it is no WAV file");
 
-    WavFormat format{};
+    SampleFormat format;
     struct
     {
         char name[4];
@@ -65,22 +101,25 @@ std::shared_ptr<const CardSound> CardSound::load (const std::string& path, std::
     {
         const std::streamoff start = file.tellg();
         if (std::memcmp (chunk.name, "fmt ", 4) == 0)
-            file.read (reinterpret_cast<char*> (&format), sizeof (format));
+            file.read (reinterpret_cast<char*> (&format),
+                       std::streamoff (std::min<size_t> (chunk.size, sizeof (format))));
         if (std::memcmp (chunk.name, "data", 4) == 0)
         {
-            if ((format.tag != kPCM && format.tag != kExtensible) || format.bitsPerSample != 32
-                || format.numChannels == 0)
-                return fail ("its samples do not have 32 bits");
-            const uint64_t size =
-                std::min<uint64_t> ({ chunk.size, uint64_t (status.st_size - start), maxSize });
-            const uint64_t frameSize = 4u * format.numChannels;
-            auto sound = std::make_shared<CardSound>();
-            sound->numChannels = format.numChannels;
-            sound->samples.resize (size_t (size / frameSize * format.numChannels));
-            file.read (reinterpret_cast<char*> (sound->samples.data()),
-                       std::streamsize (sound->samples.size() * 4));
-            if (sound->samples.empty() || ! file)
+            if (! format.isUsable())
+                return fail ("its samples have neither 16, 24 nor 32 bits");
+            const uint32_t numChannels = format.format.numChannels,
+                           sampleSize = format.format.bitsPerSample / 8;
+            const uint64_t size = std::min<uint64_t> (chunk.size, uint64_t (status.st_size - start));
+            const uint64_t numSamples = std::min (size / sampleSize, maxSamples) / numChannels * numChannels;
+            std::vector<uint8_t> bytes (numSamples * sampleSize);
+            file.read (reinterpret_cast<char*> (bytes.data()), std::streamsize (bytes.size()));
+            if (bytes.empty() || ! file)
                 return fail ("it has no samples");
+            auto sound = std::make_shared<CardSound>();
+            sound->numChannels = numChannels;
+            sound->samples.resize (size_t (numSamples));
+            for (size_t i = 0; i < sound->samples.size(); ++i)
+                sound->samples[i] = format.read (&bytes[i * sampleSize]);
             return sound;
         }
         file.seekg (start + std::streamoff (chunk.size) + (chunk.size & 1));

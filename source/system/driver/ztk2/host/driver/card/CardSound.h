@@ -7,7 +7,7 @@
 #include <thread>
 #include <vector>
 
-/** A WAV file with 32-bit samples, whole in memory. */
+/** A WAV file, whole in memory. */
 struct CardSound
 {
     uint32_t numChannels = 0;
@@ -21,7 +21,7 @@ struct CardSound
         return samples[size_t (frame % numFrames() * numChannels + channel)];
     }
 
-    /** Null when the file is no such file; `error` says why. */
+    /** Of samples with 16, 24 or 32 bits, or floats. Null when the file holds none; `error` says why. */
     static std::shared_ptr<const CardSound> load (const std::string& path, std::string& error);
 };
 

@@ -96,7 +96,7 @@ uint32_t CardStreams::move()
     const uint32_t numFrames =
         (current->streams() ? shortStep : longStep) * std::clamp (rate / 44100, 1u, 4u);
     desk.clearInputs (numFrames);
-    sockets.fillInputs (desk, numFrames);
+    sockets.fillInputs (desk, numFrames, rate);
     if (current->streams())
         takePlayed (*current, numFrames);
     desk.process (*mixer.factors().read(), *mixer.strips().read(), numFrames, rate);

@@ -1,0 +1,120 @@
+// What a client sets is heard: a file lies on the card's inputs, and another one takes what leaves its outputs.
+
+#include "road/RunningSystem.h"
+
+#include <fstream>
+
+class SoundRoad : public RunningSystem
+{
+protected:
+    void SetUp() override
+    {
+        ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
+        RunningSystem::SetUp();
+    }
+    void TearDown() override
+    {
+        for (const auto* name : { "in", "out" })
+            ::unlink (file (name).c_str());
+    }
+
+    static std::string file (const std::string& name)
+    {
+        return "/tmp/zt-sound-" + std::to_string (::getpid()) + "-" + name + ".wav";
+    }
+
+    enum Output
+    {
+        monitorLeft,
+        monitorRight,
+        line1,
+        phonesLeft = 20,
+        numOutputs = 24
+    };
+
+    /** The largest sample of each output in a tenth of a second, in decibels. */
+    std::vector<double> listen (const std::string& name = "out")
+    {
+        EXPECT_EQ (driver.control ("record " + card + " " + file (name)), "\n.\n");
+        std::this_thread::sleep_for (std::chrono::milliseconds (100));
+        EXPECT_EQ (driver.control ("record " + card + " off"), "\n.\n");
+
+        constexpr size_t headerSize = 68;
+        std::ifstream stream (file (name), std::ios::binary);
+        stream.seekg (headerSize);
+        std::vector<double> peaks (numOutputs);
+        for (int32_t frame[numOutputs]; stream.read (reinterpret_cast<char*> (frame), sizeof (frame));)
+            for (size_t output = 0; output < numOutputs; ++output)
+                peaks[output] = std::max (peaks[output], std::abs (frame[output] / 2147483648.0));
+        for (double& peak : peaks)
+            peak = peak > 1e-7 ? 20 * std::log10 (peak) : -140;
+        return peaks;
+    }
+
+    /** True when an output gets that loud. */
+    bool hears (int output, double decibels)
+    {
+        double heard = 0;
+        const bool result = eventually (
+            [&]
+            {
+                heard = listen()[size_t (output)];
+                return std::abs (heard - decibels) < 0.1;
+            });
+        if (! result)
+            std::printf ("output %d has %.1f dB\n", output, heard);
+        return result;
+    }
+};
+
+TEST_F (SoundRoad, AFileGoesInAndComesOutAsTheMixerIsSet)
+{
+    const auto half = 20 * std::log10 (std::sqrt (0.5));
+    MixerClient client (engine.getPort());
+    EXPECT_TRUE (hears (monitorLeft, -140));
+
+    // The first one is made from a tone, which leaves the left monitor as it is.
+    driver.control ("level " + card + " 0 -20");
+    client.set (monitor + "/CRMonitorLevel", "0.0");
+    client.set (input + "/Pan", "-1.0");
+    EXPECT_TRUE (hears (monitorLeft, -20));
+    listen ("in");
+    driver.control ("level " + card + " 0 off");
+    EXPECT_EQ (driver.control ("feed " + card + " " + file ("in")), "\n.\n");
+
+    const auto preamp = input + "/preamps/0", cue = input + "/sends/2", insert = input + "/effects/0";
+    const struct
+    {
+        std::string path, value;
+        Output output;
+        double level;
+    } gestures[] = {
+        { input + "/FaderLevel", "-6.0", monitorLeft, -26 },
+        { input + "/Pan", "0.0", monitorRight, -26 + half },
+        { monitor + "/MixToMono", "true", monitorRight, -26 + half },
+        { preamp + "/Gain", "20.0", monitorLeft, -16 + half },
+        { preamp + "/Pad", "true", monitorLeft, -36 + half },
+        { preamp + "/Pad", "false", monitorLeft, -16 + half },
+        { secondInput + "/Solo", "true", monitorLeft, -140 },
+        { secondInput + "/Solo", "false", monitorLeft, -16 + half },
+        { monitor + "/DimOn", "true", monitorLeft, -16 + half - 120.0 / 7 },
+        { monitor + "/DimOn", "false", monitorLeft, -16 + half },
+        { monitor + "/CRMonitorLevel", "-20.0", monitorLeft, -36 + half },
+        { monitor + "/Mute", "true", monitorLeft, -140 },
+        { monitor + "/Mute", "false", monitorLeft, -36 + half },
+        { "/devices/0/outputs/18/MixInSource", "\"cue\"", phonesLeft, -140 },
+        { cue + "/Gain", "-10.0", phonesLeft, -20 + half },
+        { input + "/OutputDestination", "\"Line 1\"", line1, -10 },
+        { insert + "/EffectName", "\"ZTK Sample Strip\"", line1, -10 },
+        { insert + "/parameters/0/NormalizedValue", "0.25", line1, -22 },
+        { insert + "/Power", "false", line1, -10 },
+    };
+    for (const auto& gesture : gestures)
+    {
+        client.set (gesture.path, gesture.value);
+        if (gesture.path == insert + "/EffectName")
+            EXPECT_TRUE (
+                eventually ([&] { return ! client.get (insert + "/parameters/0/NormalizedValue").empty(); }));
+        EXPECT_TRUE (hears (gesture.output, gesture.level)) << gesture.path << " " << gesture.value;
+    }
+}
