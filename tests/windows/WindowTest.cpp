@@ -58,7 +58,6 @@ TEST_F (Windows, ComeBackAsTheyWereLeft)
     for (auto* window : getVisible())
         found.insert (window->getBounds().toString());
     EXPECT_EQ (found, (std::set<juce::String>{ places[0].toString(), places[1].toString() }));
-    EXPECT_TRUE (std::any_of (getVisible().begin(), getVisible().end(), [] (auto*) { return true; }));
 }
 
 TEST_F (Windows, TheLastConsoleIsOnlyHiddenWhenItIsClosed)
