@@ -80,6 +80,8 @@ bool ZTConnection::start (std::unique_ptr<ZTConnectionStream> stream)
     forgetPartialMessage();
     mConnected = true;
 
+    if (mCallbacks == Callbacks::onMessageThread)
+        Line::get().open();
     post ({ [this] { connectionMade(); }, {} });
 
     const std::lock_guard<std::recursive_mutex> guard (mWriteLock);

@@ -14,6 +14,27 @@ ZTConnection::Line& ZTConnection::Line::get()
     return *line;
 }
 
+/** The toolkit deletes it before its message queue goes. */
+struct ZTConnection::Line::End : private juce::DeletedAtShutdown
+{
+    ~End() override { get().close(); }
+};
+
+void ZTConnection::Line::open()
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    if (! std::exchange (isOpen, true))
+        new End;
+    callForTurn();
+}
+
+/** A turn that is posted already goes with the queue. */
+void ZTConnection::Line::close()
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    isOpen = isTurnPosted = false;
+}
+
 void ZTConnection::Line::add (ZTConnection& connection, bool goesOn)
 {
     const std::lock_guard<std::mutex> guard (lock);
@@ -24,7 +45,7 @@ void ZTConnection::Line::add (ZTConnection& connection, bool goesOn)
 /** With the lock held. */
 void ZTConnection::Line::callForTurn()
 {
-    if (isTurnPosted || (waiting.empty() && goingOn.empty()))
+    if (! isOpen || isTurnPosted || (waiting.empty() && goingOn.empty()))
         return;
     const auto now = getNowExactly();
     isTurnPosted = now >= pauseEnd && juce::MessageManager::callAsync ([this] { takeTurn(); });

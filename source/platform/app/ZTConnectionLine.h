@@ -17,12 +17,18 @@ public:
     /** Never deleted: connections may outlive everything else. */
     static Line& get();
 
+    /** The toolkit runs, and connections begin. Nobody is called from its end on until this is said again. */
+    void open();
+
     /** Any thread. Who goes on with long work lets those with something new pass, for a moment each time. */
     void add (ZTConnection&, bool goesOn);
 
 private:
+    struct End;
+
     Line() = default;
 
+    void close();
     void callForTurn();
     void callAgainAt (double time);
     void callAgain();
@@ -36,7 +42,7 @@ private:
     std::deque<juce::WeakReference<ZTConnection>> waiting, goingOn;
     bool isNew = false; ///< who is being served
     double newMs = 0;   ///< what those with something new have taken since somebody went on with long work
-    bool isTurnPosted = false, hasThread = false;
+    bool isOpen = false, isTurnPosted = false, hasThread = false;
     double pauseEnd = 0, callTime = 0, busyMs = 0, lastEnd = 0;
 
     JUCE_DECLARE_NON_COPYABLE (Line)
