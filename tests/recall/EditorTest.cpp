@@ -80,9 +80,10 @@ TEST_F (RecallEditor, ShowsTheConsolesMonitorAndSetsIt)
 
     // Levels come although no console is there.
     const auto level = [] { return DMixerRemote::GetMonitorOutput()->GetFloat (kPropMeterLevel); };
-    runFor (3000);
-    const auto before = level();
-    EXPECT_TRUE (runUntil ([&] { return level() != before; }));
+    driver.control ("level " + card + " 0 -6");
+    EXPECT_TRUE (runUntil ([&] { return level() > -30; })) << level();
+    driver.control ("level " + card + " 0 off");
+    EXPECT_TRUE (runUntil ([&] { return level() < -60; })) << level();
 
     set ("Mute", "true");
     EXPECT_TRUE (runUntil ([&] { return mute->getToggleState(); }));
