@@ -222,6 +222,9 @@ void ZTPanel::paintOverChildren (juce::Graphics& g)
 
 void ZTPanel::timerCallback()
 {
+    if (! isVisible()) // closed: whoever knows how far it is may have gone
+        return;
+
     progress = question.progress();
     repaint (getTray());
 }

@@ -1,3 +1,4 @@
+#include "look/ZTPanel.h"
 #include "messages/AsyncMessageDisplay.h"
 #include "sdk-messages/UsageFixture.h"
 #include "support/HiddenDisplay.h"
@@ -12,6 +13,7 @@ public:
     Reader()
     {
         HiddenDisplay::get();
+        ZTPanel::install();
         startTimer (5);
     }
 
@@ -22,14 +24,17 @@ public:
 private:
     void timerCallback() override
     {
-        auto* window = dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent());
+        auto* window = juce::Component::getCurrentlyModalComponent();
         if (window == nullptr || window->getProperties().contains ("answered"))
             return;
         window->getProperties().set ("answered", true);
         texts.add (window->getDescription());
         if (whileOpen)
             whileOpen();
-        window->triggerButtonClick (answer);
+        for (auto* part : window->getChildren())
+            if (auto* key = dynamic_cast<juce::Button*> (part);
+                key != nullptr && key->getButtonText() == answer)
+                key->triggerClick();
     }
 };
 

@@ -1,7 +1,6 @@
 #include "meter/firmware/FirmwareUpdater.h"
 
 #include "platform/app/ZTDialogs.h"
-#include "platform/app/ZTWindowLayer.h"
 
 namespace
 {
@@ -25,21 +24,6 @@ double expectedSteps (int cardType)
     return 170;
 }
 } // namespace
-
-/** Neither Escape nor a click beside it does anything. */
-class FirmwareUpdater::ProgressWindow : public juce::AlertWindow
-{
-public:
-    ProgressWindow (const juce::String& title, const juce::String& text, double& progress)
-        : juce::AlertWindow (title, text, juce::MessageBoxIconType::NoIcon)
-    {
-        addProgressBarComponent (progress);
-        setEscapeKeyCancels (false);
-        ZTWindowLayer::setFloating (*this, true);
-    }
-
-    void inputAttemptWhenModal() override {}
-};
 
 FirmwareUpdater::FirmwareUpdater (CZTK2Info& driverInfo, int unitIndex, const FirmwareImage& firmware,
                                   const DeviceCache& cache, int mode)
@@ -79,29 +63,23 @@ FirmwareUpdater::~FirmwareUpdater()
 int FirmwareUpdater::DownloadFirmware (const juce::String& deviceName, bool isUnpluggedAfterwards)
 {
     startThread();
-    if (ZTDialogs::hasDisplay())
-    {
-        startTimer (stepMs);
-        progressWindow = std::make_unique<ProgressWindow> (
-            deviceName + " firmware is updating...",
-            isUnpluggedAfterwards ? "Do not disconnect until the process is complete."
-                                  : "Do not power off until the process is complete.",
-            progress);
-    }
+    startTimer (stepMs);
+    ZTQuestion wait; // without a key: there is no way back
+    wait.title = deviceName + " firmware is updating...";
+    wait.text = isUnpluggedAfterwards ? "Do not disconnect until the process is complete."
+                                      : "Do not power off until the process is complete.";
+    wait.buttons = {};
+    wait.progress = [this] { return progress; };
+    auto window = ZTDialogs::show (wait, [] (int) {});
 
     auto* const messages = juce::MessageManager::getInstance();
     while (isThreadRunning() && ! messages->hasStopMessageBeenSent())
-    {
-        if (progressWindow != nullptr)
-            ZTDialogs::run (*progressWindow);
-        else
-            messages->runDispatchLoopUntil (stepMs);
-    }
+        messages->runDispatchLoopUntil (stepMs);
 
     // Without a display there are no more messages, but the unit still writes.
     waitForThreadToExit (-1);
     stopTimer();
-    progressWindow.reset();
+    window.close();
     return status;
 }
 
@@ -111,9 +89,4 @@ void FirmwareUpdater::run()
     status = info.LoadBinFile (unit, data.getData(), (uint32_t) data.getSize());
 }
 
-void FirmwareUpdater::timerCallback()
-{
-    progress += 1 / expectedDuration;
-    if (! isThreadRunning() && progressWindow != nullptr)
-        progressWindow->exitModalState (0);
-}
+void FirmwareUpdater::timerCallback() { progress += 1 / expectedDuration; }

@@ -22,8 +22,6 @@ public:
     bool disablesFireWire = false; ///< by which the unit is connected
 
 private:
-    class ProgressWindow;
-
     void run() override;
     void timerCallback() override;
 
@@ -33,6 +31,5 @@ private:
 
     const double expectedDuration; ///< in steps of the progress bar
     double progress = 0;
-    std::unique_ptr<ProgressWindow> progressWindow;
     std::atomic<int> status{ 0 };
 };

@@ -30,38 +30,24 @@ const Buttons& ButtonsOf (unsigned flags)
     return *buttons;
 }
 
-juce::MessageBoxIconType IconOf (unsigned flags)
-{
-    const bool isInfo = (flags & kMessageWarning) == 0 && (flags & kMessageInfo) != 0;
-    return isInfo ? juce::MessageBoxIconType::InfoIcon : juce::MessageBoxIconType::WarningIcon;
-}
-
 /** Message thread only. */
 unsigned Ask (const juce::String& title, const juce::String& text, unsigned flags)
 {
     const auto& buttons = ButtonsOf (flags);
-    if (! ZTDialogs::canAsk())
-    {
-        std::fprintf (stderr, "%s: %s\n", title.toRawUTF8(), text.toRawUTF8());
-        return buttons.getCautiousAnswer();
-    }
-
     const bool isSecondDefault =
         (flags & kMessageSecondIsDefault) != 0 && (buttons.flag & (kMessageOKCancel | kMessageYesNo)) != 0;
 
-    juce::AlertWindow window (title, text, IconOf (flags));
-    window.setDescription (text);
-    for (int i = 0; i < 2 && buttons.names[i] != nullptr; ++i)
-        window.addButton (buttons.names[i], buttons.answers[i],
-                          i == (isSecondDefault ? 1 : 0) ? juce::KeyPress (juce::KeyPress::returnKey)
-                                                         : juce::KeyPress());
-    for (auto* part : window.getChildren())
-        part->setWantsKeyboardFocus (false); // Return means the default button, whatever was clicked last
-    window.setEscapeKeyCancels (true);
-    window.setAlwaysOnTop (true); // the host's windows belong to another part of the program
+    ZTQuestion question;
+    question.title = title;
+    question.text = text;
+    question.buttons = { buttons.names[0] };
+    if (buttons.names[1] != nullptr)
+        question.buttons.add (buttons.names[1]);
+    question.defaultButton = isSecondDefault ? 1 : 0;
+    question.isWarning = (flags & kMessageWarning) != 0 || (flags & kMessageInfo) == 0;
 
-    const int answer = ZTDialogs::run (window);
-    return answer > 0 ? unsigned (answer) : buttons.getCautiousAnswer();
+    const int answer = ZTDialogs::run (question);
+    return answer != ZTDialogs::cancelled ? buttons.answers[answer] : buttons.getCautiousAnswer();
 }
 
 /** Whether work that was given to the message thread may still be done. */
