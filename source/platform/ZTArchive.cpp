@@ -91,13 +91,19 @@ public:
         return nullptr;
     }
 
-    /** Hands on the content of the entry piece by piece, until one is refused. A wrong checksum or length comes
-        as a mere warning, at the end. */
-    bool read (const std::function<bool (const char* data, size_t size)>& take)
+    /** Hands on the content of the entry piece by piece, until one is refused or there is more than the table of
+        contents has promised. A wrong checksum or length comes as a mere warning, at the end. */
+    bool read (uint64_t promised, const std::function<bool (const char* data, size_t size)>& take)
     {
-        for (;;)
+        for (uint64_t total = 0;;)
         {
             const auto got = ::archive_read_data (reader, buffer.data(), buffer.size());
+            total += (uint64_t) std::max<ssize_t> (got, 0);
+            if (total > promised)
+            {
+                problem = "it holds more than its table of contents says";
+                return false;
+            }
             if (got == 0)
                 return true;
             if (got < 0)
@@ -164,7 +170,7 @@ std::string parentOf (const std::string& name)
 }
 
 /** Writes beside the file that is to be replaced. */
-bool writeFile (Reader& reader, const std::string& path, bool isProgram)
+bool writeFile (Reader& reader, const std::string& path, const ZTArchive::Entry& entry)
 {
     const auto part = path + ".part-" + std::to_string (::getpid());
     ::unlink (part.c_str());
@@ -185,7 +191,7 @@ bool writeFile (Reader& reader, const std::string& path, bool isProgram)
         }
         return true;
     };
-    if (reader.read (take) && ::fchmod (file, isProgram ? 0755 : 0644) == 0 && file.close()
+    if (reader.read (entry.size, take) && ::fchmod (file, entry.isProgram ? 0755 : 0644) == 0 && file.close()
         && ::rename (part.c_str(), path.c_str()) == 0)
         return true;
 
@@ -291,6 +297,7 @@ bool ZTArchive::read (const std::string& name, uint64_t maxBytes, std::string& c
     while (auto* entry = reader.next())
         if (withoutSlash (::archive_entry_pathname (entry)) == name)
             return reader.read (
+                wanted->size,
                 [&] (const char* data, size_t size)
                 {
                     content.append (data, size);
@@ -313,7 +320,8 @@ bool ZTArchive::examine (const std::function<bool (const Entry&)>& isWanted)
             continue;
 
         Fingerprint fingerprint;
-        if (! reader.read ([&] (const char* data, size_t size) { return fingerprint.add (data, size); }))
+        if (! reader.read (entry.size, [&] (const char* data, size_t size)
+                           { return fingerprint.add (data, size); }))
             return fail (entry.name + ": " + reader.problem);
         entry.fingerprint = fingerprint.value;
     }
@@ -363,7 +371,7 @@ bool ZTArchive::unpack (const std::string& folder)
             entry.kind == Kind::folder ? fs::path (where) : fs::path (where).parent_path(), error);
         if (error)
             return fail (entry.name + ": " + error.message());
-        if (entry.kind == Kind::file && ! writeFile (reader, where, entry.isProgram))
+        if (entry.kind == Kind::file && ! writeFile (reader, where, entry))
             return fail (entry.name + ": "
                          + (reader.problem.empty() ? std::strerror (errno) : reader.problem));
     }

@@ -9,7 +9,8 @@
 
     Its whole table of contents is looked through before anything is written. An archive is refused when a name or
     a link would lead out of the folder that it is unpacked into, when a name comes twice or is both file and
-    folder, and when it holds more than the limits or the disk allow.
+    folder, and when it holds more than the limits or the disk allow. One that holds more than it says is read no
+    further than that.
 */
 class ZTArchive
 {

@@ -193,6 +193,39 @@ bool writeWhole (const std::string& path, const std::string& content)
     return false;
 }
 
+bool readWhole (const std::string& path, size_t maxBytes, std::string& content)
+{
+    const int file =
+        ::open (path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); // or a pipe waits for its other end
+    if (file < 0)
+        return false;
+
+    struct stat info;
+    int problem = ::fstat (file, &info) != 0 ? errno : 0;
+    if (problem == 0 && ! S_ISREG (info.st_mode))
+        problem = EINVAL;
+
+    std::string read;
+    char buffer[65536];
+    while (problem == 0)
+    {
+        const auto got = ::read (file, buffer, sizeof (buffer));
+        if (got == 0)
+            break;
+        if (got > 0)
+            read.append (buffer, (size_t) got);
+        if (read.size() > maxBytes)
+            problem = EFBIG;
+        else if (got < 0 && errno != EINTR)
+            problem = errno;
+    }
+    ::close (file);
+    errno = problem;
+    if (problem == 0)
+        content = std::move (read);
+    return problem == 0;
+}
+
 bool moveToTrash (const std::string& path, const std::string& original)
 {
     return intoTrash (path, original.empty() ? path : original, moveAcross);

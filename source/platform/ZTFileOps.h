@@ -11,6 +11,10 @@ namespace ZTFileOps
 /** Writes a temporary sibling, then renames it: whoever reads sees the old file or the new one. */
 bool writeWhole (const std::string& path, const std::string& content);
 
+/** Reads a file that may have come from anywhere. It must be a regular one, which a pipe or a device is not, and hold
+    no more than `maxBytes`; errno says what was wrong. */
+bool readWhole (const std::string& path, size_t maxBytes, std::string& content);
+
 /** Moves a file or folder into the desktop's trash, made if there is none. One that was set aside goes there
     under its `original` path. */
 bool moveToTrash (const std::string& path, const std::string& original = {});

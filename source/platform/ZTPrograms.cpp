@@ -9,8 +9,10 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <filesystem>
+#include <optional>
 #include <spawn.h>
 #include <sstream>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <thread>
@@ -113,6 +115,37 @@ pid_t spawnWithoutPipes (const std::string& file, const std::vector<std::string>
     return process;
 }
 
+/** Takes what a program prints on one of its outputs, and never lets it wait. */
+class PrintedText
+{
+public:
+    PrintedText (posix_spawn_file_actions_t& actions, int output)
+        : file (::memfd_create ("output", MFD_CLOEXEC))
+    {
+        if (file >= 0)
+            ::posix_spawn_file_actions_adddup2 (&actions, file, output);
+    }
+    ~PrintedText()
+    {
+        if (file >= 0)
+            ::close (file);
+    }
+    PrintedText (const PrintedText&) = delete;
+    PrintedText& operator= (const PrintedText&) = delete;
+
+    /** Its beginning, which is all that is wanted of one that has printed more. */
+    std::string get() const
+    {
+        std::string text (65536, 0);
+        const auto size = ::pread (file, text.data(), text.size(), 0);
+        text.resize (size > 0 ? (size_t) size : 0);
+        return text;
+    }
+
+private:
+    const int file;
+};
+
 /** Nobody asks for its end any more, but the system wants to tell somebody. */
 void forget (pid_t process)
 {
@@ -183,10 +216,19 @@ bool Companion::isRunning()
 }
 
 int run (const std::string& file, const std::vector<std::string>& arguments,
-         const std::function<void (const std::function<bool()>& hasEnded)>& wait)
+         const std::function<void (const std::function<bool()>& hasEnded)>& wait, Output* output)
 {
     constexpr int couldNotStart = 127 << 8; // as a shell reports it
-    const auto process = spawn (file, arguments);
+    posix_spawn_file_actions_t actions;
+    ::posix_spawn_file_actions_init (&actions);
+    std::optional<PrintedText> text, errors;
+    if (output != nullptr)
+    {
+        text.emplace (actions, STDOUT_FILENO);
+        errors.emplace (actions, STDERR_FILENO);
+    }
+    const auto process = spawn (file, arguments, &actions);
+    ::posix_spawn_file_actions_destroy (&actions);
     if (process == 0)
         return couldNotStart;
 
@@ -195,6 +237,8 @@ int run (const std::string& file, const std::vector<std::string>& arguments,
     wait ([&] { return ended || (ended = ::waitpid (process, &status, WNOHANG) != 0); });
     while (! ended)
         ended = ::waitpid (process, &status, 0) != -1 || errno != EINTR;
+    if (output != nullptr)
+        *output = { text->get(), errors->get() };
     return status;
 }
 

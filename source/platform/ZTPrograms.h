@@ -47,10 +47,16 @@ private:
     pid_t process;
 };
 
+/** What a program has printed. */
+struct Output
+{
+    std::string text, errors;
+};
+
 /** Runs a program file to its end and answers its wait status. `wait` does something else until the program has ended;
-    one that can't be started counts as ended with 127. */
+    one that can't be started counts as ended with 127. With an `output`, what it prints lands there. */
 int run (const std::string& file, const std::vector<std::string>& arguments,
-         const std::function<void (const std::function<bool()>& hasEnded)>& wait);
+         const std::function<void (const std::function<bool()>& hasEnded)>& wait, Output* output = nullptr);
 
 /** Opens a web page (http and https) or a file with the desktop's program for it. Anything else is
     refused. */

@@ -2,6 +2,7 @@
 #include "support/BinFolder.h"
 #include "support/DriverProcess.h"
 #include "support/HiddenDisplay.h"
+#include "updater/TestPackage.h"
 
 #include <gtest/gtest.h>
 
@@ -31,15 +32,32 @@ protected:
 
     static juce::File home() { return juce::File (juce::String (ZTFolders::home())); }
 
-    /** Its exit code, with what it printed in `said`. */
-    int run (juce::StringArray arguments)
+    struct Run : juce::ChildProcess
     {
-        arguments.insert (0, juce::String (BinFolder()) + "/ztk-meter");
-        juce::ChildProcess program;
-        EXPECT_TRUE (program.start (arguments));
-        said = program.readAllProcessOutput();
-        EXPECT_TRUE (program.waitForProcessToFinish (20000));
-        return (int) program.getExitCode();
+        explicit Run (juce::StringArray arguments)
+        {
+            arguments.insert (0, juce::String (BinFolder()) + "/ztk-meter");
+            EXPECT_TRUE (start (arguments));
+        }
+
+        /** Its exit code, with what it printed. */
+        int end (juce::String& said)
+        {
+            said = readAllProcessOutput();
+            EXPECT_TRUE (waitForProcessToFinish (20000));
+            return (int) getExitCode();
+        }
+    };
+    int run (const juce::StringArray& arguments) { return Run (arguments).end (said); }
+
+    static bool isThere()
+    {
+        return eventually (
+            [] {
+                return juce::File (juce::String (ZTFolders::runtime()))
+                    .getChildFile ("ztk-meter.sock")
+                    .exists();
+            });
     }
 
     juce::String said;
@@ -75,6 +93,11 @@ TEST_F (MeterCommandLine, EndsWithTheRightCodeWithoutADisplay)
         EXPECT_TRUE (said.contains (c.says)) << c.arguments.joinIntoString (" ") << ": " << said;
     }
     EXPECT_TRUE (hasImage (driver)) << "the unit has got its image";
+
+    ::kill (driver.id(), SIGSTOP);
+    EXPECT_EQ (run ({ "-q", "-fw" }), 255);
+    EXPECT_TRUE (said.contains ("(Error -9)")) << said;
+    ::kill (driver.id(), SIGCONT);
 }
 
 TEST_F (MeterCommandLine, ALaterLaunchHandsItsFilesToTheFirst)
@@ -87,15 +110,51 @@ TEST_F (MeterCommandLine, ALaterLaunchHandsItsFilesToTheFirst)
     ChildProgram meter;
     meter.start ("ztk-meter", { "-b", "-q" });
     const auto image = writeImage();
-    EXPECT_TRUE (eventually (
-        [] {
-            return juce::File (juce::String (ZTFolders::runtime())).getChildFile ("ztk-meter.sock").exists();
-        }));
+    ASSERT_TRUE (isThere());
     EXPECT_FALSE (hasImage (driver));
-    EXPECT_EQ (run ({ image }), 0);
-    EXPECT_TRUE (eventually ([&] { return hasImage (driver); }));
+    EXPECT_EQ (run ({ "-q", image }), 0);
+    EXPECT_TRUE (hasImage (driver));
+    EXPECT_TRUE (said.contains ("power off the external ZTK device")) << said;
     EXPECT_TRUE (meter.isRunning());
     EXPECT_EQ (run ({ "-quit" }), 0);
     EXPECT_TRUE (meter.endsWell());
+}
+
+TEST_F (MeterCommandLine, LaunchesThatComeTogetherAreAllCarriedOut)
+{
+    const auto broken = home().getChildFile ("broken.ztk");
+    broken.replaceWithText ("a download that has ended early");
+    const auto one = makePackage ("one").write (home().getChildFile ("one.ztk")).getFullPathName(),
+               two = makePackage ("two", "Spring").write (home().getChildFile ("two.ztk")).getFullPathName();
+    const auto check = [&]
+    {
+        Run first ({ "-q", one }), second ({ "-q", broken.getFullPathName() }), third ({ "-q", two });
+        EXPECT_EQ (first.end (said), 0) << said;
+        EXPECT_TRUE (said.contains ("Plugin Update Complete.")) << said;
+        EXPECT_EQ (second.end (said), 255) << said;
+        EXPECT_TRUE (said.contains ("Unable to Install Plugin")) << said;
+        EXPECT_EQ (third.end (said), 0) << said;
+        for (const auto* kept : { "Dist/Tube.ztk", "Dist/Spring.ztk" })
+            EXPECT_TRUE (inSupport (kept).deleteFile()) << kept;
+    };
+    check(); // the first launch is the program
+
+    if (! HiddenDisplay::get().isRunning())
+        GTEST_SKIP() << "no display here";
+    ChildProgram meter;
+    meter.start ("ztk-meter", { "-b" });
+    ASSERT_TRUE (isThere());
+    check();
+
+    // A message that nobody answers holds up who comes after it, but not who only wants the window.
+    Run unanswered ({ one });
+    ASSERT_TRUE (eventually ([] { return inSupport ("Dist/Tube.ztk").exists(); }));
+    Run waiting ({ "-q", two });
+    EXPECT_EQ (run ({}), 0);
+    EXPECT_FALSE (inSupport ("Dist/Spring.ztk").exists());
+    meter.kill();
+    EXPECT_EQ (unanswered.end (said), 255);
+    EXPECT_TRUE (said.contains ("ended before this was done")) << said;
+    waiting.kill();
 }
 } // namespace

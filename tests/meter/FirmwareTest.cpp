@@ -1,9 +1,12 @@
+#include "interface/ZTK2Models.h"
 #include "meter/FirmwareFile.h"
 #include "meter/MeterDriver.h"
 #include "meter/ZTKMeterApp.h"
 #include "support/ToolkitLoop.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 namespace
 {
@@ -67,8 +70,10 @@ struct FirmwareRoad : testing::Test
     /** Answers the text that was printed. */
     std::string run (const juce::StringArray& arguments)
     {
+        const auto job = std::make_shared<MeterJob> (arguments);
         testing::internal::CaptureStdout();
-        EXPECT_TRUE (app.HandleCommandLine (arguments));
+        app.CarryOut (job);
+        exitCode = job->getExitCode();
         return testing::internal::GetCapturedStdout();
     }
 
@@ -76,6 +81,7 @@ struct FirmwareRoad : testing::Test
 
     MeterDriver driver;
     ZTKMeterApp app;
+    int exitCode = 0;
 };
 
 constexpr ZTK2DeviceType corvane = 5, corvaneOnFireWire = 3, kestrix = 19;
@@ -105,8 +111,29 @@ TEST_F (FirmwareRoad, WithoutAnAnswerNothingIsLoadedAndNobodyIsAskedAgain)
     EXPECT_EQ (numLoads(), 0u);
     run ({ "-q", "-fw" });
     EXPECT_EQ (numLoads(), 0u) << "it counts as declined";
-    run ({ file.getFullPathName() });
+    run ({ "-q", file.getFullPathName() });
     EXPECT_EQ (numLoads(), 1u) << "but a chosen image is meant to be loaded";
+}
+
+TEST_F (FirmwareRoad, ASwitchHoldsForItsOwnCommandLineAlone)
+{
+    driver.AddUnit (1, kZTK2C16, 4).info.firmwareVersion = 0x01000000;
+    run ({ "-q", "-convert_c16_into_vesk", "-apply_to_any_compatible_device", "-n" });
+    FirmwareFile{ 14 }.write ("Vesk.bin");
+    FirmwareFile{ 11 }.write ("C16.bin");
+    app.CheckFirmwareVersion ({}, false);
+    EXPECT_EQ (numLoads(), 0u) << "nobody has been asked";
+}
+
+TEST_F (FirmwareRoad, AUnitGetsOneImageAtATimeAndRatherThatOfItsOwnModel)
+{
+    driver.AddUnit (1, kZTK2Talvik4, 6).info.firmwareVersion = 0x01000000;
+    FirmwareFile{ 32, 0x04000000 }.write ("a r6.bin");
+    FirmwareFile{ 33, 0x02000000, interfaces, 200 }.write ("b r8.bin");
+    FirmwareFile{ 33, 0x03000000, interfaces, 300 }.write ("c r8.bin");
+    run ({ "-q", "-apply_to_any_compatible_device", "-fw" });
+    EXPECT_EQ (driver.CallsTo ("LoadFirmware"),
+               (std::vector<RecordingDriver::Call>{ { "LoadFirmware", { 0, 332 } } }));
 }
 
 TEST_F (FirmwareRoad, UnitsOnFireWireHaveImagesOfTheirOwn)
@@ -117,7 +144,7 @@ TEST_F (FirmwareRoad, UnitsOnFireWireHaveImagesOfTheirOwn)
     run ({ "-q", "-fw" });
     FirmwareFile{ 9, 0x03000000 }.write ("Corvane Firewire.bin");
     other.deleteFile();
-    run ({ "-fw" });
+    run ({ "-q", "-fw" });
     EXPECT_EQ (driver.CallsTo ("LoadFirmware"),
                (std::vector<RecordingDriver::Call>{ { "LoadFirmware", { 0, 132 } },
                                                     { "LoadFirmware", { 1, 132 } } }));
@@ -128,12 +155,12 @@ TEST_F (FirmwareRoad, AUnitGoesBackToFireWireOnCommandAndIsNeverCutOffFromIt)
     driver.AddUnit (1, corvane, 4).info.firmwareVersion = 0x03000000;
     const auto other = FirmwareFile{}.write ("Corvane.bin").getFullPathName();
     FirmwareFile{}.write ("Corvane Firewire.bin");
-    app.HandleCommandLine ({ "-q" });
-    EXPECT_EQ (app.CheckFirmwareVersion (true), kZTK2OK);
+    const MeterJob quiet ({ "-q" });
+    EXPECT_EQ (app.CheckFirmwareVersion (quiet, true), kZTK2OK);
     EXPECT_EQ (numLoads(), 1u) << "though it is older";
 
     driver.units[0].info.type = corvaneOnFireWire;
-    EXPECT_TRUE (app.HandleFile (other).failed());
+    EXPECT_TRUE (app.HandleFile (quiet, other).failed());
     EXPECT_EQ (numLoads(), 1u);
 }
 
@@ -144,7 +171,7 @@ TEST_F (FirmwareRoad, OlderFirmwareIsLoadedWhenItIsOfAnotherMajorVersion)
     run ({ "-q", "-fw" });
     EXPECT_EQ (numLoads(), 0u);
     FirmwareFile{ 9, 0x01040000 }.write ("Corvane.bin");
-    run ({ "-fw" });
+    run ({ "-q", "-fw" });
     EXPECT_EQ (numLoads(), 1u);
 }
 
@@ -173,13 +200,22 @@ TEST_F (FirmwareRoad, BadImagesNeverReachAUnit)
               driver.sessions = { kZTK2SessionHost };
           },
           "(Error -68)" },
+        { "no unit takes that much",
+          [&]
+          {
+              driver.sessions = {};
+              FirmwareFile{}.writeTo (file);
+              std::filesystem::resize_file (file.getFullPathName().toStdString(), 40ull << 30);
+          },
+          "(Error -130)" },
         { "it isn't there", [&] { file.deleteFile(); }, "(Error -130)" },
+        { "it is a pipe", [&] { ::mkfifo (file.getFullPathName().toRawUTF8(), 0600); }, "(Error -130)" },
     };
     for (const auto& c : cases)
     {
         c.prepare();
         testing::internal::CaptureStdout();
-        EXPECT_TRUE (app.HandleFile (file.getFullPathName()).failed()) << c.what;
+        EXPECT_TRUE (app.HandleFile ({}, file.getFullPathName()).failed()) << c.what;
         EXPECT_NE (testing::internal::GetCapturedStdout().find (c.message), std::string::npos) << c.what;
     }
     EXPECT_EQ (numLoads(), 0u);
@@ -213,14 +249,13 @@ TEST (FirmwareLoad, NothingComesBetweenAUnitAndItsFirmware)
         {
             while (! driver.isWriting)
                 juce::Thread::sleep (1);
-            whileWriting = app.CheckFirmwareVersion (false);
+            whileWriting = app.CheckFirmwareVersion ({}, false);
             app.systemRequestedQuit();
             EXPECT_FALSE (juce::MessageManager::getInstance()->hasStopMessageBeenSent());
             driver.mayEnd = true;
         });
     testing::internal::CaptureStdout();
-    app.HandleCommandLine ({ "-q" });
-    EXPECT_TRUE (app.HandleFile (file).failed());
+    EXPECT_TRUE (app.HandleFile (MeterJob ({ "-q" }), file).failed());
     EXPECT_NE (testing::internal::GetCapturedStdout().find ("(Error -67)"), std::string::npos);
     EXPECT_EQ (whileWriting, kZTK2ErrInvalidFirmware);
     EXPECT_EQ (driver.CallsTo ("LoadFirmware").size(), 1u);

@@ -105,6 +105,17 @@ TEST_F (ZipTest, ReportsDamageAndLeavesTheFormerFile)
     check ("cut off");
 }
 
+TEST_F (ZipTest, HandsOnNoMoreThanItsTableOfContentsSays)
+{
+    const auto archive = ZipMaker()
+                             .file ("a", std::string (3 << 20, 'x'))
+                             .withLength (5)
+                             .write (folder.getChildFile ("x.zip"));
+    std::string content;
+    EXPECT_FALSE (ZTArchive (archive.getFullPathName().toStdString()).read ("a", 1 << 30, content));
+    EXPECT_TRUE (content.empty());
+}
+
 TEST_F (ZipTest, WritesNoHiddenFilesIntoTheHomeFolder)
 {
     const auto bad =

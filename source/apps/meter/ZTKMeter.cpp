@@ -6,7 +6,7 @@
 int DisplayMessage (const juce::String& title, const juce::String& message, bool okCancel)
 {
     auto* const app = ZTKMeterApp::getInstance();
-    return app != nullptr ? app->DisplayMessage (title, message, okCancel) : 0;
+    return app != nullptr ? app->DisplayMessage ({}, title, message, okCancel) : 0;
 }
 
 void ShowWarning (const juce::String& title, const juce::String& message)
@@ -52,8 +52,10 @@ void DumpLoggingInfo()
 
 juce::Result LoadZTFile (const juce::String& path)
 {
-    auto* const app = ZTKMeterApp::getInstance();
-    return app != nullptr ? app->HandleFile (path) : juce::Result::ok();
+    const auto job = std::make_shared<MeterJob> (juce::StringArray (path));
+    if (auto* const app = ZTKMeterApp::getInstance())
+        app->CarryOut (job);
+    return job->getExitCode() == 0 ? juce::Result::ok() : juce::Result::fail ("unable to open " + path);
 }
 
 void AddDeviceChangeListener (juce::ChangeListener* listener)

@@ -59,7 +59,8 @@ void GenerateSystemProfile (bool askForFile);
 /** Writes the driver's log to the desktop. */
 void DumpLoggingInfo();
 
-/** Opens a file by its kind: settings, firmware, archive or plug-in package. It tells the user what failed. */
+/** Opens a file by its kind: settings, firmware, archive or plug-in package. It tells the user what failed, and waits
+    for the work that was there before it without holding up the caller. */
 juce::Result LoadZTFile (const juce::String& path);
 
 /** Listeners are called whenever units have come or gone. */

@@ -94,17 +94,26 @@ void ZTKMeterApp::initialise (const juce::String&)
     // The toolkit's line has lost where a name with quotes or blanks ends.
     const auto arguments = getCommandLineParameterArray();
     using Launch = ZTInstanceLink::Launch;
-    const auto launch =
-        instanceLink.launch (juce::JSON::toString (arguments, true),
-                             [this] (const juce::String& line) { anotherInstanceStarted (line); });
+    int exitCode = 0;
+    const auto launch = instanceLink.launch (
+        juce::JSON::toString (arguments, true),
+        [this] (const juce::String& line, std::unique_ptr<ZTInstanceLink::Caller> caller)
+        { HandleLaterLaunch (line, std::move (caller)); },
+        exitCode);
     if (launch == Launch::first)
         return StartUp (arguments);
 
     if (launch == Launch::unanswered)
     {
         std::fprintf (stderr, "ZTK Meter runs already but does not answer; nothing was done.\n");
-        setApplicationReturnValue (1);
+        exitCode = 1;
     }
+    else if (launch == Launch::abandoned)
+    {
+        std::fprintf (stderr, "ZTK Meter has ended before this was done.\n");
+        exitCode = 255;
+    }
+    setApplicationReturnValue (exitCode);
     quit();
 }
 
@@ -124,9 +133,11 @@ void ZTKMeterApp::StartUp (const juce::StringArray& arguments)
     startTimer (reporterTimer, reporterMs);
     pluginSettings = std::make_unique<SettingsFile> ("Brannic Plugins.ini");
 
-    if (! arguments.isEmpty() && HandleCommandLine (arguments) && ! isWantedWithWindow)
+    const auto start = std::make_shared<MeterJob> (arguments);
+    CarryOut (start);
+    if (! start->isForWindow() && ! (isWantedWithWindow && ZTDialogs::hasDisplay()))
     {
-        setApplicationReturnValue (returnValue);
+        setApplicationReturnValue (start->getExitCode());
         return quit();
     }
     if (! ZTDialogs::hasDisplay())
@@ -141,10 +152,10 @@ void ZTKMeterApp::StartUp (const juce::StringArray& arguments)
     gCommandManager->setFirstCommandTarget (this);
     deviceChanges = std::make_unique<juce::ChangeBroadcaster>();
 
-    OpenMainWindow();
+    OpenMainWindow (*start);
     tooltips = std::make_unique<juce::TooltipWindow> (nullptr, 700);
     EnableUnits();
-    CheckFirmwareVersion (false);
+    CheckFirmwareVersion ({}, false);
     if (meterSettings->getBoolValue ("CheckSoftwareVersion", true))
         versionRequest.StartRequest (false, false, kCommandVersionInfoAvailable);
     startTimer (watchTimer, watchMs);
@@ -157,15 +168,15 @@ void ZTKMeterApp::StartUp (const juce::StringArray& arguments)
             gCommandManager->invokeDirectly (command, true);
 }
 
-void ZTKMeterApp::OpenMainWindow()
+void ZTKMeterApp::OpenMainWindow (const MeterJob& start)
 {
     mainWindow = std::make_unique<ZTKMeterMainWindow>();
     mainWindow->Initialize();
     place (*mainWindow, *meterSettings, "MainWindow");
     SetAppWindowsAlwaysOnTop (meterSettings->getBoolValue ("AlwaysOnTop", false));
-    mainWindow->setVisible (! startsHidden);
+    mainWindow->setVisible (! start.startsHidden);
     ZTWindowLayer::setDisplaysChanged ([this] { BringWindowsBack(); });
-    if (std::exchange (showsSystemInfo, false))
+    if (start.showsSystemInfo)
         gCommandManager->invokeDirectly (kCommandSystemInfo, true);
 }
 
@@ -195,7 +206,9 @@ void ZTKMeterApp::EnableUnits()
     hasEnabledUnits = true;
 }
 
-void ZTKMeterApp::anotherInstanceStarted (const juce::String& arguments)
+//======================================================================================================================
+void ZTKMeterApp::HandleLaterLaunch (const juce::String& arguments,
+                                     std::unique_ptr<ZTInstanceLink::Caller> caller)
 {
     ShowMainWindow();
     if (settingsDialog != nullptr && settingsDialog->isVisible())
@@ -207,16 +220,58 @@ void ZTKMeterApp::anotherInstanceStarted (const juce::String& arguments)
         list.add (parsed[i].toString());
 
     // Whoever opens the program while it only carries out a command line gets the window afterwards.
-    isWantedWithWindow = isWantedWithWindow || list.isEmpty();
-    HandleCommandLine (list);
-    if (list.contains ("-quit"))
+    const auto job = std::make_shared<MeterJob> (list, std::move (caller));
+    isWantedWithWindow = isWantedWithWindow || job->isForWindow();
+    CarryOut (job);
+}
+
+void ZTKMeterApp::CarryOut (std::shared_ptr<MeterJob> job)
+{
+    if (job->hasWork())
+    {
+        jobs.push_back (std::move (job));
+        return CarryOutJobs();
+    }
+    job->answer();
+    if (job->quits)
         systemRequestedQuit();
+}
+
+void ZTKMeterApp::CarryOutJobs()
+{
+    // Others arrive meanwhile: all that takes long runs the message loop.
+    while (! isWorking && ! isUninterrupted && ! jobs.empty())
+    {
+        const juce::ScopedValueSetter<bool> working (isWorking, true);
+        const auto job = jobs.front();
+        jobs.pop_front();
+        HandleCommandLine (*job);
+        job->answer();
+        if (job->quits)
+            systemRequestedQuit();
+    }
+}
+
+void ZTKMeterApp::RunUninterrupted (const std::function<void()>& work)
+{
+    isUninterrupted = true;
+    work();
+    isUninterrupted = false;
+    if (std::exchange (quitsAfterwards, false))
+        quit();
+    juce::MessageManager::callAsync (
+        []
+        {
+            if (auto* const app = getInstance())
+                app->CarryOutJobs();
+        });
 }
 
 void ZTKMeterApp::systemRequestedQuit()
 {
-    if (isWritingFirmware)
-        quitsAfterWriting = true;
+    jobs.clear();
+    if (isUninterrupted)
+        quitsAfterwards = true;
     else
         quit();
 }
@@ -290,11 +345,16 @@ void ZTKMeterApp::CheckForDeviceChange()
     const ZTK2InfoRef info;
     if (! info->CanCommunicateWithDevice (true))
         info->OpenDevice();
-    if (! deviceCache.UpdateCache())
-        return;
+    const bool changed = deviceCache.UpdateCache();
+    isFirmwareCheckDue = isFirmwareCheckDue || changed;
+    if (changed)
+        unitCount = info->NumUnits();
 
-    unitCount = info->NumUnits();
-    CheckFirmwareVersion (false);
+    // Its questions would hold up whoever waits for a job.
+    if (! isWorking && ! isFirmwareBusy && std::exchange (isFirmwareCheckDue, false))
+        CheckFirmwareVersion ({}, false);
+    if (! changed)
+        return;
     if (deviceChanges != nullptr)
         deviceChanges->sendSynchronousChangeMessage();
 
@@ -315,10 +375,11 @@ void ZTKMeterApp::CheckForDeviceChange()
 }
 
 //======================================================================================================================
-int ZTKMeterApp::DisplayMessage (const juce::String& title, const juce::String& message, bool okCancel)
+int ZTKMeterApp::DisplayMessage (const MeterJob& job, const juce::String& title, const juce::String& message,
+                                 bool okCancel)
 {
-    int answer = interactive && okCancel ? 0 : 1;
-    if (interactive && ZTDialogs::canAsk())
+    int answer = job.asks && okCancel ? 0 : 1;
+    if (job.asks && ZTDialogs::canAsk())
     {
         const bool wasOnTop = isAlwaysOnTop;
         SetAppWindowsAlwaysOnTop (false);
@@ -326,15 +387,8 @@ int ZTKMeterApp::DisplayMessage (const juce::String& title, const juce::String& 
         answer = MessageWindow::Ask (title, message.replaceCharacter ('\r', '\n'), buttons) == 0 ? 1 : 0;
         SetAppWindowsAlwaysOnTop (wasOnTop);
     }
-    std::printf ("DisplayMessage: %s, %s", title.toRawUTF8(), message.toRawUTF8());
-    std::fflush (stdout);
+    job.print ("DisplayMessage: " + title + ", " + message);
     return answer;
-}
-
-int ZTKMeterApp::DisplayMessage (const juce::String& title, const juce::String& message,
-                                 const juce::String& detail)
-{
-    return DisplayMessage (title, message + "\r\r" + detail);
 }
 
 void ZTKMeterApp::SetAppWindowsAlwaysOnTop (bool onTop)

@@ -2,11 +2,11 @@
 
 #include "look/ZTKLookAndFeel.h"
 #include "meter/firmware/DeviceCache.h"
+#include "meter/MeterJob.h"
 #include "meter/requests/ServerRequest.h"
 #include "meter/UsageReports.h"
 #include "meter/ZTKCloud.h"
 #include "meter/ZTKMeter.h"
-#include "platform/app/ZTInstanceLink.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/app/ZTTermination.h"
 
@@ -34,9 +34,8 @@ public:
 
     void initialise (const juce::String& commandLine) override;
     void shutdown() override;
-    void anotherInstanceStarted (const juce::String& arguments) override;
 
-    /** Waits for a unit whose firmware is being written. */
+    /** Waits for what must not be cut off: firmware that is being written, a package that is being installed. */
     void systemRequestedQuit() override;
 
     void getAllCommands (juce::Array<juce::CommandID>&) override;
@@ -46,9 +45,9 @@ public:
     void timerCallback (int timerID) override;
 
     //==================================================================================================================
-    /** As the free function. When nobody can answer it is Cancel, but OK when the user wanted no questions. */
-    int DisplayMessage (const juce::String& title, const juce::String& message, bool okCancel = false);
-    int DisplayMessage (const juce::String& title, const juce::String& message, const juce::String& detail);
+    /** As the free function. When nobody can answer it is Cancel, but OK when the job wants no questions. */
+    int DisplayMessage (const MeterJob&, const juce::String& title, const juce::String& message,
+                        bool okCancel = false);
 
     bool IsMainWindowAlwaysOnTop() const { return isAlwaysOnTop; }
     void SetAppWindowsAlwaysOnTop (bool);
@@ -76,7 +75,7 @@ public:
     // What the server knows of newer software, and the updater.
     bool IsSwUpdateAvailable();
     void LaunchSwUpdateDialog (bool answered, bool updateAvailable);
-    juce::Result InvokeInstallUpdaterCommand (const juce::File& package);
+    juce::Result InvokeInstallUpdaterCommand (const MeterJob&, const juce::File& package);
 
     // The commands of these names.
     void PerformUpdateAvailable();
@@ -88,11 +87,11 @@ public:
     void DumpLoggingInfo();
 
     //==================================================================================================================
-    /** Carries out a command line; true when the program has nothing to do after it. */
-    bool HandleCommandLine (const juce::StringArray& arguments);
+    /** Does the job's work, now or when those before it are done. */
+    void CarryOut (std::shared_ptr<MeterJob>);
 
-    /** Opens a file by its kind and tells the user how it went. One at a time. */
-    juce::Result HandleFile (const juce::String& path);
+    /** Opens a file by its kind and tells the user how it went. */
+    juce::Result HandleFile (const MeterJob&, const juce::String& path);
 
     /** Looks for units that have come or gone, and tells everybody of them. */
     void CheckForDeviceChange();
@@ -110,15 +109,21 @@ public:
 
     /** Offers the units the images of the firmware folders: 0, or the status of the last failure. Not while a host
         program uses the DSPs. */
-    int CheckFirmwareVersion (bool fireWireRevert);
+    int CheckFirmwareVersion (const MeterJob&, bool fireWireRevert);
 
-    /** Offers an image to all units that it is for: 0, or -68 when it could not be loaded. */
-    int LoadFirmwareUpdate (const juce::File& image, bool explicitRequest, FirmwareCounts&);
-    void DisplayFirmwareUpdateConfirmationDialog (const FirmwareCounts&);
+    /** Offers an image that the user has chosen to all units that it is for: 0, or -68 when it could not be loaded. */
+    int LoadFirmwareUpdate (const MeterJob&, const juce::File& image, FirmwareCounts&);
+    void DisplayFirmwareUpdateConfirmationDialog (const MeterJob&, const FirmwareCounts&);
 
 private:
     void StartUp (const juce::StringArray& arguments);
-    void OpenMainWindow();
+    void HandleLaterLaunch (const juce::String& arguments, std::unique_ptr<ZTInstanceLink::Caller>);
+    void CarryOutJobs();
+    void HandleCommandLine (MeterJob&);
+
+    /** Until it returns the program doesn't end, and no job begins. */
+    void RunUninterrupted (const std::function<void()>& work);
+    void OpenMainWindow (const MeterJob& start);
     void ShowMainWindow();
     void CreateSettingsDialog();
     void SaveWindowsState();
@@ -129,17 +134,18 @@ private:
     /** Takes off the global bypass and lets all units take plug-ins. */
     void EnableUnits();
 
-    juce::Result HandlePackage (const juce::String& path);
-    int HandleBinFile (const juce::String& path);
-    int LoadChosenImage (const juce::File&);
+    juce::Result HandlePackage (const MeterJob&, const juce::String& path);
+    int HandleBinFile (const MeterJob&, const juce::String& path);
+    int LoadChosenImage (const MeterJob&, const juce::File&);
 
     /** Answers what a failed update answers, whatever the status was. */
-    int ReportFirmwareProblem (int status);
+    int ReportFirmwareProblem (const MeterJob&, int status);
+
+    int UpdateAllUnits (const MeterJob&, CZTK2Info&, bool fireWireRevert, FirmwareCounts&);
 
     /** What becomes of one image and one unit. */
-    int UpdateUnit (CZTK2Info&, int unit, const FirmwareImage&, bool explicitRequest, FirmwareCounts&);
-    bool AskToLoad (const juce::String& title, const juce::String& text) const;
-    int GetFirmwareMode (bool explicitRequest) const;
+    int UpdateUnit (const MeterJob&, CZTK2Info&, int unit, const FirmwareImage&, bool explicitRequest,
+                    FirmwareCounts&);
 
     enum Timers
     {
@@ -165,18 +171,15 @@ private:
     ZTKCloud cloud;
     ServerRequestVerInfo versionRequest;
 
-    // What the command line has switched. These hold until the program ends.
-    bool interactive = true;
-    bool convertsC16IntoVesk = false, convertsVeskIntoC16 = false, appliesToAnyCompatibleDevice = false;
-    bool startsHidden = false, showsSystemInfo = false;
-    bool installsPackages = true; ///< for one command line
+    std::deque<std::shared_ptr<MeterJob>> jobs; ///< that wait
+    bool isWorking = false;                     ///< on one that has been the first
 
     bool showsPackageStatus = false;
     bool isAlwaysOnTop = false, togglesAlwaysOnTop = false;
-    bool isHandlingFile = false;
-    bool isFirmwareBusy = false, isWritingFirmware = false, quitsAfterWriting = false;
+    bool isFirmwareBusy = false, isFirmwareCheckDue = false;
+    bool isUninterrupted = false, quitsAfterwards = false;
     bool hasEnabledUnits = false, isWantedWithWindow = false;
-    int unitCount = 0, returnValue = 0;
+    int unitCount = 0;
 
     JUCE_DECLARE_NON_COPYABLE (ZTKMeterApp)
 };

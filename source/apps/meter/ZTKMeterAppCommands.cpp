@@ -119,14 +119,14 @@ bool ZTKMeterApp::perform (const InvocationInfo& info)
 
         case kCommandInstallUpdaterFile:
             if (showsPackageStatus)
-                DisplayMessage ("info", "starting pluginZip installation");
+                DisplayMessage ({}, "info", "starting pluginZip installation");
             return false;
         case kCommandUninstallUpdaterFile:
             return false;
 
         case kCommandRevertToFireWire:
             if (ZTK2InfoRef()->IsFWCapableAudioDevicePresentOnTB())
-                CheckFirmwareVersion (true);
+                CheckFirmwareVersion ({}, true);
             return true;
         case kCommandSendReporterCache:
             if (usageReports != nullptr && unitCount > 0)

@@ -2,7 +2,9 @@
 
 #include "platform/ZTFolders.h"
 
+#include <csignal>
 #include <fcntl.h>
+#include <sys/epoll.h>
 #include <sys/file.h>
 #include <sys/socket.h>
 #include <sys/un.h>
@@ -14,6 +16,24 @@ constexpr size_t maxCommandLine = 65536;
 
 /** An instance that starts with several units, or ends, needs some seconds. */
 constexpr int patienceSeconds = 10;
+
+/** The first answer to a command line. */
+enum Taken : char
+{
+    takenForGood,    ///< nothing more comes
+    takenWithResult, ///< messages follow
+};
+
+/** What a launch hears afterwards: text, and its exit code as the last. */
+struct Message
+{
+    uint8_t stream; ///< 0 for the exit code
+    uint8_t exitCode;
+    uint16_t size; ///< of the text that follows
+};
+
+/** Goes into the socket as a whole or not at all. */
+constexpr size_t maxText = 4096;
 
 std::string inRuntimeFolder (const juce::String& name)
 {
@@ -30,8 +50,57 @@ bool makeAddress (const std::string& path, sockaddr_un& address)
     path.copy (address.sun_path, path.size());
     return true;
 }
+
+bool receive (int connection, void* data, size_t size)
+{
+    return size == 0 || ::recv (connection, data, size, MSG_WAITALL) == (ssize_t) size;
+}
+
+/** Prints what the running instance says to this launch; false when it ends without a result. */
+bool hearResult (int connection, int& exitCode)
+{
+    const timeval noLimit{};
+    ::setsockopt (connection, SOL_SOCKET, SO_RCVTIMEO, &noLimit, sizeof (noLimit));
+    std::signal (SIGINT, SIG_DFL); // the toolkit's handler needs a message loop
+
+    char taken = takenForGood;
+    bool isOver = receive (connection, &taken, 1) && taken == takenForGood;
+    Message message;
+    while (! isOver && receive (connection, &message, sizeof (message)))
+    {
+        std::string text (message.size, 0);
+        if (! receive (connection, text.data(), text.size()))
+            break;
+        isOver = message.stream == 0;
+        if (isOver)
+            exitCode = message.exitCode;
+        auto* const output = message.stream == STDOUT_FILENO ? stdout : stderr;
+        std::fwrite (text.data(), 1, text.size(), output);
+        std::fflush (output);
+    }
+    ::close (connection);
+    return isOver;
+}
+
+void tell (int connection, Message message, const std::string& text = {})
+{
+    message.size = (uint16_t) text.size();
+    const auto whole = std::string ((const char*) &message, sizeof (message)) + text;
+    ::send (connection, whole.data(), whole.size(), MSG_NOSIGNAL | MSG_DONTWAIT);
+}
 } // namespace
 
+ZTInstanceLink::Caller::~Caller() { ::close (connection); }
+
+void ZTInstanceLink::Caller::write (int stream, const std::string& text) const
+{
+    for (size_t done = 0; done < text.size(); done += maxText)
+        tell (connection, { (uint8_t) stream, 0, 0 }, text.substr (done, maxText));
+}
+
+void ZTInstanceLink::Caller::answer (int exitCode) const { tell (connection, { 0, (uint8_t) exitCode, 0 }); }
+
+//======================================================================================================================
 ZTInstanceLink::ZTInstanceLink (const juce::String& programName)
     : socketPath (inRuntimeFolder (programName + ".sock")), lockPath (inRuntimeFolder (programName + ".lock"))
 {
@@ -43,7 +112,8 @@ ZTInstanceLink::~ZTInstanceLink()
         close (received.begin()->first);
     if (listener >= 0)
     {
-        juce::LinuxEventLoop::unregisterFdCallback (listener);
+        juce::LinuxEventLoop::unregisterFdCallback (sockets);
+        ::close (sockets);
         ::close (listener);
         ::unlink (socketPath.c_str());
     }
@@ -55,11 +125,26 @@ ZTInstanceLink::Launch ZTInstanceLink::launch (const juce::String& commandLine,
                                                std::function<void (const juce::String&)> laterLaunch)
 {
     onLaterLaunch = std::move (laterLaunch);
+    int unused = 0;
+    return launch (commandLine, unused);
+}
+
+ZTInstanceLink::Launch
+ZTInstanceLink::launch (const juce::String& commandLine,
+                        std::function<void (const juce::String&, std::unique_ptr<Caller>)> laterLaunch,
+                        int& exitCode)
+{
+    onLaterWork = std::move (laterLaunch);
+    return launch (commandLine, exitCode);
+}
+
+ZTInstanceLink::Launch ZTInstanceLink::launch (const juce::String& commandLine, int& exitCode)
+{
     const auto end = juce::Time::getMillisecondCounter() + patienceSeconds * 1000;
     while (! becomeFirst())
     {
-        if (handOver (commandLine))
-            return Launch::handedOver;
+        if (const int connection = handOver (commandLine); connection >= 0)
+            return hearResult (connection, exitCode) ? Launch::handedOver : Launch::abandoned;
         if (juce::Time::getMillisecondCounter() >= end)
             return Launch::unanswered;
         juce::Thread::sleep (20);
@@ -87,12 +172,38 @@ bool ZTInstanceLink::becomeFirst()
         listener = -1;
         return true;
     }
-    juce::LinuxEventLoop::registerFdCallback (listener, [this] (int) { accept(); });
+
+    // The toolkit may still call what was taken away while another message loop ran inside of a call. So this one
+    // stays, whatever connections come and go.
+    sockets = ::epoll_create1 (EPOLL_CLOEXEC);
+    watch (listener);
+    juce::LinuxEventLoop::registerFdCallback (sockets, [this] (int) { serve(); });
     return true;
 }
 
-/** True when the running instance has taken the command line. One that ends hangs up instead. */
-bool ZTInstanceLink::handOver (const juce::String& commandLine)
+void ZTInstanceLink::watch (int socket) const
+{
+    epoll_event event{};
+    event.events = EPOLLIN;
+    event.data.fd = socket;
+    ::epoll_ctl (sockets, EPOLL_CTL_ADD, socket, &event);
+}
+
+/** One at a time: whoever gets a command line may serve the others meanwhile. */
+void ZTInstanceLink::serve()
+{
+    epoll_event event{};
+    if (::epoll_wait (sockets, &event, 1, 0) != 1)
+        return;
+    if (event.data.fd == listener)
+        accept();
+    else
+        read (event.data.fd);
+}
+
+/** The connection to the running instance once that has taken the command line, else -1. One that ends hangs up
+    instead. */
+int ZTInstanceLink::handOver (const juce::String& commandLine) const
 {
     sockaddr_un address;
     makeAddress (socketPath, address);
@@ -105,9 +216,12 @@ bool ZTInstanceLink::handOver (const juce::String& commandLine)
     char answer;
     const bool taken = ::connect (connection, (sockaddr*) &address, sizeof (address)) == 0
                        && ::send (connection, text.data(), text.size(), MSG_NOSIGNAL) == (ssize_t) text.size()
-                       && ::shutdown (connection, SHUT_WR) == 0 && ::recv (connection, &answer, 1, 0) == 1;
+                       && ::shutdown (connection, SHUT_WR) == 0
+                       && ::recv (connection, &answer, 1, MSG_PEEK) == 1;
+    if (taken)
+        return connection;
     ::close (connection);
-    return taken;
+    return -1;
 }
 
 void ZTInstanceLink::accept()
@@ -124,7 +238,7 @@ void ZTInstanceLink::accept()
         return;
     }
     received[connection];
-    juce::LinuxEventLoop::registerFdCallback (connection, [this] (int fd) { read (fd); });
+    watch (connection);
 }
 
 void ZTInstanceLink::read (int connection)
@@ -141,9 +255,16 @@ void ZTInstanceLink::read (int connection)
     }
 
     // A launch that has given up, or is about to take this one's place, must not be obeyed as well.
+    const char answer = onLaterWork != nullptr ? takenWithResult : takenForGood;
     const bool taken = count == 0 && ! juce::MessageManager::getInstance()->hasStopMessageBeenSent()
-                       && ::send (connection, "", 1, MSG_NOSIGNAL) == 1;
+                       && ::send (connection, &answer, 1, MSG_NOSIGNAL) == 1;
     const auto commandLine = juce::String::fromUTF8 (text.data(), (int) text.size());
+    if (taken && onLaterWork != nullptr)
+    {
+        ::epoll_ctl (sockets, EPOLL_CTL_DEL, connection, nullptr);
+        received.erase (connection);
+        return onLaterWork (commandLine, std::make_unique<Caller> (connection));
+    }
     close (connection);
     if (taken)
         onLaterLaunch (commandLine);
@@ -151,7 +272,6 @@ void ZTInstanceLink::read (int connection)
 
 void ZTInstanceLink::close (int connection)
 {
-    juce::LinuxEventLoop::unregisterFdCallback (connection);
     received.erase (connection);
     ::close (connection);
 }

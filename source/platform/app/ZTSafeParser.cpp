@@ -1,14 +1,16 @@
 #include "platform/app/ZTSafeParser.h"
 
+#include "platform/ZTFileOps.h"
+
 #include <cstring>
 #include <mutex>
 #include <string_view>
-#include <sys/stat.h>
 #include <unordered_set>
 
 namespace
 {
 constexpr int cMaxDepth = 256;
+constexpr size_t cMaxFileSize = 256 << 20; // many times a session with all its plug-ins
 
 using Names = std::unordered_set<std::string_view>;
 
@@ -302,10 +304,10 @@ std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXml (const juce::String& te
 
 std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXmlFile (const juce::File& file)
 {
-    // whoever opens a pipe waits for its other end
-    struct stat info;
-    const auto isRegular = ::stat (file.getFullPathName().toRawUTF8(), &info) == 0 && S_ISREG (info.st_mode);
-    return isRegular ? parseXml (file.loadFileAsString()) : nullptr;
+    std::string text;
+    return ZTFileOps::readWhole (file.getFullPathName().toStdString(), cMaxFileSize, text)
+               ? parseXml (juce::String::createStringFromData (text.data(), static_cast<int> (text.size())))
+               : nullptr;
 }
 
 bool ZTSafeParser::parseBytes (const juce::String& text, juce::MemoryBlock& bytes)

@@ -1,5 +1,7 @@
 #include "meter/firmware/FirmwareImage.h"
 
+#include "platform/ZTFileOps.h"
+
 namespace
 {
 constexpr juce::uint32 cards = 0x54554246;      // PCIe and laptop cards
@@ -101,11 +103,11 @@ bool convert (int product, int cardType, int mode, FirmwareImage::Use& use)
 std::unique_ptr<FirmwareImage> FirmwareImage::Read (const juce::File& file)
 {
     std::unique_ptr<FirmwareImage> image (new FirmwareImage);
-    if (! file.existsAsFile() || ! file.loadFileAsData (image->data)
-        || image->data.getSize() <= sizeof (image->header))
+    if (! ZTFileOps::readWhole (file.getFullPathName().toStdString(), maxSize, image->data)
+        || image->data.size() <= sizeof (image->header))
         return nullptr;
 
-    std::memcpy (&image->header, image->data.getData(), sizeof (image->header));
+    std::memcpy (&image->header, image->data.data(), sizeof (image->header));
     if (image->header.armVersion == 0)
         image->header.armVersion = absent;
     image->isForFireWire = file.getFileNameWithoutExtension().endsWith ("Firewire");

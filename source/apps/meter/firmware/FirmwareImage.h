@@ -16,7 +16,10 @@ public:
         anyCompatibleDevice = 8
     };
 
-    /** Nothing for a file that can't be read or holds no more than its header. */
+    /** No unit takes more. */
+    static constexpr size_t maxSize = 16000000;
+
+    /** Nothing for a file that can't be read, holds no more than its header, or is too large. */
     static std::unique_ptr<FirmwareImage> Read (const juce::File&);
 
     /** Whether a file that begins with this word is firmware. */
@@ -34,7 +37,7 @@ public:
     Use UseFor (int cardType, int mode) const;
 
     const FWFirmwareUpdatePlainHeader& GetHeader() const { return header; }
-    const juce::MemoryBlock& GetData() const { return data; }
+    const std::string& GetData() const { return data; }
 
     /** Made for units that are connected by FireWire. */
     bool IsForFireWire() const { return isForFireWire; }
@@ -42,7 +45,7 @@ public:
 private:
     FirmwareImage() = default;
 
-    juce::MemoryBlock data;
+    std::string data;
     FWFirmwareUpdatePlainHeader header{};
     bool isForFireWire = false;
 };

@@ -32,15 +32,9 @@ FirmwareUpdater::FirmwareUpdater (CZTK2Info& driverInfo, int unitIndex, const Fi
 {
     const bool isExplicit = (mode & FirmwareImage::explicitRequest) != 0;
     const auto use = image.UseFor (info.CardType (unit), mode);
-    applies = use.applies;
-    if (applies && use.dependsOnFireWire)
-    {
-        const bool isOnFireWire = info.IsFirewireCorvaneOrC16 (unit);
-        if (isExplicit)
-            disablesFireWire = isOnFireWire && ! image.IsForFireWire();
-        else
-            applies = isOnFireWire == image.IsForFireWire();
-    }
+    applies = IsFor (info, unit, image, mode);
+    disablesFireWire =
+        applies && use.dependsOnFireWire && ! image.IsForFireWire() && info.IsFirewireCorvaneOrC16 (unit);
     // What the user chooses by hand is meant to be loaded, whatever became of it before.
     if (! applies || (! isExplicit && cache.AlreadyDidThisUpdate (unit, image.GetHeader())))
     {
@@ -52,6 +46,15 @@ FirmwareUpdater::FirmwareUpdater (CZTK2Info& driverInfo, int unitIndex, const Fi
     newer = comparison > 0;
     older = comparison < 0;
     major = std::abs (comparison) == 2;
+}
+
+bool FirmwareUpdater::IsFor (CZTK2Info& info, int unit, const FirmwareImage& image, int mode)
+{
+    const auto use = image.UseFor (info.CardType (unit), mode);
+    const bool isExplicit = (mode & FirmwareImage::explicitRequest) != 0;
+    return use.applies
+           && (! use.dependsOnFireWire || isExplicit
+               || info.IsFirewireCorvaneOrC16 (unit) == image.IsForFireWire());
 }
 
 FirmwareUpdater::~FirmwareUpdater()
@@ -86,7 +89,7 @@ int FirmwareUpdater::DownloadFirmware (const juce::String& deviceName, bool isUn
 void FirmwareUpdater::run()
 {
     const auto& data = image.GetData();
-    status = info.LoadBinFile (unit, data.getData(), (uint32_t) data.getSize());
+    status = info.LoadBinFile (unit, data.data(), (uint32_t) data.size());
 }
 
 void FirmwareUpdater::timerCallback() { progress += 1 / expectedDuration; }

@@ -11,6 +11,9 @@ public:
     FirmwareUpdater (CZTK2Info&, int unit, const FirmwareImage&, const DeviceCache&, int mode);
     ~FirmwareUpdater() override;
 
+    /** Whether the image is for the unit as it is connected now. */
+    static bool IsFor (CZTK2Info&, int unit, const FirmwareImage&, int mode);
+
     /** Loads the image into the unit and answers the driver's status. A window shows the progress, and nothing closes
         it before the unit is done. */
     int DownloadFirmware (const juce::String& deviceName, bool isUnpluggedAfterwards);

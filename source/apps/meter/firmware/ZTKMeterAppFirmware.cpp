@@ -6,6 +6,7 @@
 #include "meter/MessageWindow.h"
 #include "meter/ZTKMeterApp.h"
 #include "platform/app/ZTDialogs.h"
+#include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
 
 namespace
@@ -56,6 +57,34 @@ juce::Array<juce::File> findImages (const juce::String& pattern)
     }
     return images;
 }
+
+/** Whether a unit should have this image rather than the other one: that of its own model, and the newer one. */
+bool isBetter (int cardType, const FirmwareImage& image, const FirmwareImage& other)
+{
+    const auto rank = [cardType] (const FirmwareImage& each)
+    {
+        const auto afterAbsent =
+            each.GetHeader().firmwareVersion + 1; // a version that is absent is the highest number
+        return std::make_pair (each.UseFor (cardType, 0).applies, afterAbsent);
+    };
+    return rank (image) > rank (other);
+}
+
+int modeOf (const MeterJob& job, bool explicitRequest)
+{
+    return job.firmwareMode | (explicitRequest ? FirmwareImage::explicitRequest : 0);
+}
+
+bool askToLoad (const MeterJob& job, const juce::String& title, const juce::String& text)
+{
+    if (! job.asks)
+        return true;
+    if (ZTDialogs::canAsk())
+        return MessageWindow::Ask (title, text, { "Load", "Cancel" }) == 0;
+
+    job.complain (title + ": nobody can be asked, so it isn't loaded. With -q it is.");
+    return false;
+}
 } // namespace
 
 class ZTKMeterApp::FirmwareWork
@@ -80,120 +109,139 @@ private:
 };
 
 //======================================================================================================================
-int ZTKMeterApp::CheckFirmwareVersion (bool fireWireRevert)
+int ZTKMeterApp::CheckFirmwareVersion (const MeterJob& job, bool fireWireRevert)
 {
     if (isFirmwareBusy)
         return kZTK2ErrInvalidFirmware;
 
+    // The program's own checks are silent; who has asked for one hears why it can't be done.
+    const bool isAskedFor = job.checksFirmware || fireWireRevert;
     const ZTK2InfoRef info (false);
     if (! info->CanCommunicateWithDevice (true))
-        return kZTK2OK;
+        return isAskedFor ? ReportFirmwareProblem (job, kZTK2ErrNoDriver) : kZTK2OK;
 
     bool hasHost = false;
     const auto status = FindHostSession (*info.get(), hasHost);
-    if (status != kZTK2OK)
-        returnValue = -1;
+    if (hasHost && isAskedFor)
+        job.complain ("A program uses the interface, so no firmware is loaded. Close it and try again.");
     if (status != kZTK2OK || hasHost)
         return status;
 
     const FirmwareWork work (*this);
     FirmwareCounts counts;
-    int result = kZTK2OK;
-    for (const auto& image : findImages (fireWireRevert ? "*Firewire.bin" : "*.bin"))
-        if (const int failure = LoadFirmwareUpdate (image, fireWireRevert, counts); failure != kZTK2OK)
-            result = failure;
-    DisplayFirmwareUpdateConfirmationDialog (counts);
-    if (result != kZTK2OK)
-        returnValue = -1;
+    const int result = UpdateAllUnits (job, *info.get(), fireWireRevert, counts);
+    DisplayFirmwareUpdateConfirmationDialog (job, counts);
+    if (fireWireRevert && result == kZTK2OK && counts.applicable == 0)
+        DisplayMessage (job, "FireWire Connectivity",
+                        "There is no FireWire firmware for your Corvane on this computer.");
     return result;
 }
 
-int ZTKMeterApp::HandleBinFile (const juce::String& path)
+/** Each unit gets one image at most. */
+int ZTKMeterApp::UpdateAllUnits (const MeterJob& job, CZTK2Info& info, bool fireWireRevert,
+                                 FirmwareCounts& counts)
 {
-    const juce::File file (path);
-    juce::FileInputStream stream (file);
-    juce::uint32 magic = 0;
-    if (! stream.openedOk() || stream.read (&magic, sizeof (magic)) != sizeof (magic))
+    const int mode = modeOf (job, fireWireRevert);
+    int result = kZTK2OK;
+    std::vector<std::shared_ptr<const FirmwareImage>> best ((size_t) info.NumUnits());
+    for (const auto& file : findImages (fireWireRevert ? "*Firewire.bin" : "*.bin"))
     {
-        ReportFirmwareProblem (kZTK2ErrFile);
-        return kZTK2ErrFile;
+        const std::shared_ptr<const FirmwareImage> image = FirmwareImage::Read (file);
+        if (image == nullptr)
+        {
+            job.complain ("The firmware image " + file.getFullPathName() + " can't be read.");
+            result = kZTK2ErrInvalidFirmware;
+            continue;
+        }
+        for (int unit = 0; unit < (int) best.size(); ++unit)
+            if (auto& chosen = best[(size_t) unit];
+                FirmwareUpdater::IsFor (info, unit, *image, mode)
+                && (chosen == nullptr || isBetter (info.CardType (unit), *image, *chosen)))
+                chosen = image;
     }
-    if (! FirmwareImage::isFamily (magic))
-    {
-        DisplayMessage ("Update failed", "Could not load file, unknown type");
-        return unknownType;
-    }
-    return LoadChosenImage (file);
+
+    for (int unit = 0; unit < (int) best.size(); ++unit)
+        if (const auto& image = best[(size_t) unit]; image != nullptr)
+            if (const int failure = UpdateUnit (job, info, unit, *image, fireWireRevert, counts);
+                failure != kZTK2OK)
+                result = failure;
+    return result;
 }
 
-int ZTKMeterApp::LoadChosenImage (const juce::File& file)
+int ZTKMeterApp::HandleBinFile (const MeterJob& job, const juce::String& path)
+{
+    std::string content;
+    juce::uint32 magic = 0;
+    if (! ZTFileOps::readWhole (path.toStdString(), FirmwareImage::maxSize, content))
+        job.complain (path + ": " + juce::String (std::strerror (errno)));
+    if (content.size() < sizeof (magic))
+    {
+        ReportFirmwareProblem (job, kZTK2ErrFile);
+        return kZTK2ErrFile;
+    }
+    std::memcpy (&magic, content.data(), sizeof (magic));
+    if (! FirmwareImage::isFamily (magic))
+    {
+        DisplayMessage (job, "Update failed", "Could not load file, unknown type");
+        return unknownType;
+    }
+    return LoadChosenImage (job, juce::File (path));
+}
+
+int ZTKMeterApp::LoadChosenImage (const MeterJob& job, const juce::File& file)
 {
     if (isFirmwareBusy)
-        return ReportFirmwareProblem (kZTK2ErrInvalidFirmware);
+        return ReportFirmwareProblem (job, kZTK2ErrInvalidFirmware);
 
     const ZTK2InfoRef info (false);
     if (! info->CanCommunicateWithDevice (true))
     {
-        ReportFirmwareProblem (kZTK2ErrNoDriver);
+        ReportFirmwareProblem (job, kZTK2ErrNoDriver);
         return kZTK2ErrNoDriver;
     }
 
     bool hasHost = false;
     FindHostSession (*info.get(), hasHost);
     if (hasHost)
-        return ReportFirmwareProblem (kZTK2ErrInvalidFirmware);
+        return ReportFirmwareProblem (job, kZTK2ErrInvalidFirmware);
 
     deviceCache.UpdateCache();
     const FirmwareWork work (*this);
     FirmwareCounts counts;
-    const int result = LoadFirmwareUpdate (file, true, counts);
-    DisplayFirmwareUpdateConfirmationDialog (counts);
+    const int result = LoadFirmwareUpdate (job, file, counts);
+    DisplayFirmwareUpdateConfirmationDialog (job, counts);
 
     // Nobody who has opened an image would otherwise hear that no unit took it.
-    return result == kZTK2OK && counts.applicable == 0 ? ReportFirmwareProblem (kZTK2ErrInvalidFirmware)
+    return result == kZTK2OK && counts.applicable == 0 ? ReportFirmwareProblem (job, kZTK2ErrInvalidFirmware)
                                                        : result;
 }
 
-int ZTKMeterApp::ReportFirmwareProblem (int status)
+int ZTKMeterApp::ReportFirmwareProblem (const MeterJob& job, int status)
 {
-    DisplayMessage ("Firmware Update",
+    DisplayMessage (job, "Firmware Update",
                     "There was a problem updating your firmware. (Error " + juce::String (status) + ")");
     return kZTK2ErrInvalidFirmware;
 }
 
 //======================================================================================================================
-int ZTKMeterApp::LoadFirmwareUpdate (const juce::File& file, bool explicitRequest, FirmwareCounts& counts)
+int ZTKMeterApp::LoadFirmwareUpdate (const MeterJob& job, const juce::File& file, FirmwareCounts& counts)
 {
     const auto image = FirmwareImage::Read (file);
     if (image == nullptr)
-    {
-        if (explicitRequest)
-            return ReportFirmwareProblem (kZTK2ErrFile);
-        std::fprintf (stderr, "The firmware image %s can't be read.\n", file.getFullPathName().toRawUTF8());
-        return kZTK2ErrInvalidFirmware;
-    }
+        return ReportFirmwareProblem (job, kZTK2ErrFile);
 
     const ZTK2InfoRef info (false);
     int result = kZTK2OK;
     for (int unit = 0; unit < info->NumUnits(); ++unit)
-        if (const int failure = UpdateUnit (*info.get(), unit, *image, explicitRequest, counts);
-            failure != kZTK2OK)
+        if (const int failure = UpdateUnit (job, *info.get(), unit, *image, true, counts); failure != kZTK2OK)
             result = failure;
     return result;
 }
 
-int ZTKMeterApp::GetFirmwareMode (bool explicitRequest) const
+int ZTKMeterApp::UpdateUnit (const MeterJob& job, CZTK2Info& info, int unit, const FirmwareImage& image,
+                             bool explicitRequest, FirmwareCounts& counts)
 {
-    return (convertsC16IntoVesk ? FirmwareImage::convertC16IntoVesk : 0)
-           | (convertsVeskIntoC16 ? FirmwareImage::convertVeskIntoC16 : 0)
-           | (appliesToAnyCompatibleDevice ? FirmwareImage::anyCompatibleDevice : 0)
-           | (explicitRequest ? FirmwareImage::explicitRequest : 0);
-}
-
-int ZTKMeterApp::UpdateUnit (CZTK2Info& info, int unit, const FirmwareImage& image, bool explicitRequest,
-                             FirmwareCounts& counts)
-{
-    FirmwareUpdater updater (info, unit, image, deviceCache, GetFirmwareMode (explicitRequest));
+    FirmwareUpdater updater (info, unit, image, deviceCache, modeOf (job, explicitRequest));
     if (! updater.applies)
         return kZTK2OK;
 
@@ -213,7 +261,7 @@ int ZTKMeterApp::UpdateUnit (CZTK2Info& info, int unit, const FirmwareImage& ima
             MessageWindow::Ask (name + " Firmware Update", reason, { "Cancel" });
             return kZTK2OK;
         }
-        std::fprintf (stderr, "%s\n", reason.toRawUTF8());
+        job.complain (reason);
         return kZTK2ErrInvalidFirmware;
     }
 
@@ -221,23 +269,24 @@ int ZTKMeterApp::UpdateUnit (CZTK2Info& info, int unit, const FirmwareImage& ima
     bool isWanted = false;
     if (updater.newer)
     {
-        if (interactive && mainWindow != nullptr)
+        if (job.asks && mainWindow != nullptr)
             ShowMainWindow();
-        isWanted =
-            AskToLoad (update, "New firmware is required for your device.\nClick Load to begin the update "
-                               "process.");
+        isWanted = askToLoad (job, update,
+                              "New firmware is required for your device.\nClick Load to begin the update "
+                              "process.");
     }
     else if (updater.older && (explicitRequest || updater.major))
     {
         isWanted =
-            AskToLoad (name + " Firmware Downgrade",
+            askToLoad (job, name + " Firmware Downgrade",
                        "The currently installed firmware is newer than the firmware you are installing.\nAre "
                        "you sure you want to downgrade the firmware?");
     }
     else if (! updater.older && explicitRequest)
     {
-        isWanted = AskToLoad (update, "The currently installed firmware is the same as the firmware you are "
-                                      "installing.\nAre you sure you want to load the firmware?");
+        isWanted = askToLoad (job, update,
+                              "The currently installed firmware is the same as the firmware you are "
+                              "installing.\nAre you sure you want to load the firmware?");
     }
     else
     {
@@ -252,35 +301,21 @@ int ZTKMeterApp::UpdateUnit (CZTK2Info& info, int unit, const FirmwareImage& ima
         return kZTK2OK;
     }
     if (! deviceCache.Add (unit, header))
-        return ReportFirmwareProblem (kZTK2ErrInvalidFirmware);
+        return ReportFirmwareProblem (job, kZTK2ErrInvalidFirmware);
 
-    isWritingFirmware = true;
-    const int status = updater.DownloadFirmware (name, group == Group::busPowered);
-    isWritingFirmware = false;
-    if (std::exchange (quitsAfterWriting, false))
-        quit();
+    int status = kZTK2OK;
+    RunUninterrupted ([&] { status = updater.DownloadFirmware (name, group == Group::busPowered); });
     if (status != kZTK2OK)
-        return ReportFirmwareProblem (status);
+        return ReportFirmwareProblem (job, status);
 
     counts.external += group == Group::external || group == Group::interface ? 1 : 0;
     counts.disconnect += group == Group::busPowered ? 1 : 0;
     counts.interface += group == Group::interface || group == Group::busPowered ? 1 : 0;
-    counts.restart += group == Group::card && interactive ? 1 : 0;
+    counts.restart += group == Group::card && job.asks ? 1 : 0;
     return kZTK2OK;
 }
 
-bool ZTKMeterApp::AskToLoad (const juce::String& title, const juce::String& text) const
-{
-    if (! interactive)
-        return true;
-    if (ZTDialogs::canAsk())
-        return MessageWindow::Ask (title, text, { "Load", "Cancel" }) == 0;
-
-    std::fprintf (stderr, "%s: nobody can be asked, so it isn't loaded. With -q it is.\n", title.toRawUTF8());
-    return false;
-}
-
-void ZTKMeterApp::DisplayFirmwareUpdateConfirmationDialog (const FirmwareCounts& counts)
+void ZTKMeterApp::DisplayFirmwareUpdateConfirmationDialog (const MeterJob& job, const FirmwareCounts& counts)
 {
     if (counts.disconnect > 0)
     {
@@ -288,29 +323,29 @@ void ZTKMeterApp::DisplayFirmwareUpdateConfirmationDialog (const FirmwareCounts&
         const juce::String name = info->NumKestrixDevices() > 0         ? "Kestrix"
                                   : info->NumCorvaneDovraDevices() <= 0 ? "Corvane"
                                                                         : "Corvane Dovra";
-        DisplayMessage ("Power Off " + name,
+        DisplayMessage (job, "Power Off " + name,
                         "To complete the firmware update, disconnect " + name
                             + " from your computer for several seconds. After reconnecting, " + name
                             + " will be ready for use.");
     }
     if (counts.external == 1)
         DisplayMessage (
-            "Power Off ZTK Device",
+            job, "Power Off ZTK Device",
             "To complete the firmware update, power off the external ZTK device for several seconds. "
             "After powering on again, the device will be ready for use.");
     else if (counts.external > 1)
         DisplayMessage (
-            "Power Off ZTK Devices",
+            job, "Power Off ZTK Devices",
             "To complete the firmware updates, power off all external ZTK devices for several seconds. "
             "After powering on again, the devices will be ready for use.");
     if (counts.restart == 1)
         DisplayMessage (
-            "Restart Computer",
+            job, "Restart Computer",
             "To complete the ZTK-2 PCIe card firmware update, restart the computer. After restarting, "
             "the ZTK-2 card will be ready for use.");
     else if (counts.restart > 1)
         DisplayMessage (
-            "Restart Computer",
+            job, "Restart Computer",
             "To complete the ZTK-2 PCIe card firmware updates, restart the computer. After restarting, "
             "the ZTK-2 cards will be ready for use.");
 }

@@ -80,7 +80,7 @@ void ZTKMeterApp::LaunchSwUpdateDialog (bool answered, bool updateAvailable)
 {
     if (! updateAvailable)
     {
-        DisplayMessage ("Software Update Check",
+        DisplayMessage ({}, "Software Update Check",
                         answered ? juce::String ("Your ZTK Brannic Plug-Ins software is up to date")
                                  : "Unable to connect to " + GetZentraDomain() + " for update information");
         return;
@@ -96,18 +96,25 @@ void ZTKMeterApp::LaunchSwUpdateDialog (bool answered, bool updateAvailable)
         ZTPrograms::openOutside (("https://www." + GetZentraDomain() + "/downloads").toStdString());
 }
 
-juce::Result ZTKMeterApp::InvokeInstallUpdaterCommand (const juce::File& package)
+juce::Result ZTKMeterApp::InvokeInstallUpdaterCommand (const MeterJob& job, const juce::File& package)
 {
     constexpr int programNotFound = 127 << 8; // as a shell reports it
-    const int status =
-        ZTPrograms::run (ZTPrograms::find (ZTPrograms::updater), { package.getFullPathName().toStdString() },
-                         [&] (const std::function<bool()>& hasEnded) {
-                             ZTDialogs::wait ("Installing " + package.getFileName(),
-                                              std::numeric_limits<int>::max(), hasEnded);
-                         });
+    const auto wait = [&] (const std::function<bool()>& hasEnded)
+    { ZTDialogs::wait ("Installing " + package.getFileName(), std::numeric_limits<int>::max(), hasEnded); };
+
+    int status = 0;
+    ZTPrograms::Output output;
+    RunUninterrupted (
+        [&]
+        {
+            status = ZTPrograms::run (ZTPrograms::find (ZTPrograms::updater),
+                                      { package.getFullPathName().toStdString() }, wait, &output);
+        });
+    job.print (juce::String (output.text));
     if (status == 0)
         return juce::Result::ok();
 
-    const juce::String reason = status == programNotFound ? "Updater command failed to execute" : "";
+    const auto reason = status == programNotFound ? juce::String ("Updater command failed to execute")
+                                                  : juce::String (output.errors).trim();
     return juce::Result::fail ("ZTK Updater failed: \n" + reason + "\nerror code: " + juce::String (status));
 }

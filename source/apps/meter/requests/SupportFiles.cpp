@@ -75,11 +75,11 @@ bool ZTKMeterApp::GenerateSystemProfile (bool askForFile)
     if (written.isEmpty())
     {
         if (askForFile)
-            DisplayMessage ("System Profile", "Could not write the system profile.");
+            DisplayMessage ({}, "System Profile", "Could not write the system profile.");
         return false;
     }
 
-    if (! askForFile || DisplayMessage ("System Profile", "Would you like to open the file ?", true) == 1)
+    if (! askForFile || DisplayMessage ({}, "System Profile", "Would you like to open the file ?", true) == 1)
         ZTPrograms::openOutside (written.toStdString());
     return true;
 }
