@@ -82,7 +82,9 @@ TEST (Preamps, MoveWithTheirChannelAndTheChannelWithThem)
     model.heard.clear();
     model.tandor->SetCutFilter (false);
     model.tandor->SetGainKnob (kZTKTandorGain, 0.25f, 0.3f, "+20");
+    ZTK_SetTandorPhase (model.tandor.get(), true);
     EXPECT_FALSE (channel.GetBool (kPropLowCut));
+    EXPECT_TRUE (channel.GetBool (kPropPhaseInvert));
     EXPECT_EQ (channel.GetFloat (kPropGainTapered), 0.25f);
     EXPECT_EQ (model.heard, Heard());
 

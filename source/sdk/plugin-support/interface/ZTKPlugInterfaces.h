@@ -339,6 +339,10 @@ extern "C"
     ZTK_EXPORT IZTKTandor* ZTK_CreateIZTKTandor (ZTKTandorCallback callback, void* userData,
                                                  uint32_t version);
 
+    // What of a channel came after its interface.
+    ZTK_EXPORT void ZTK_SetTandorPhase (IZTKTandor*, bool isInverted);
+    ZTK_EXPORT bool ZTK_GetTandorLowNoisePreamp (IZTKTandor*);
+
     /** `hostView` is the editor's own window, with room for the bar at its lower edge: some hosts take the size of
         whatever lies in theirs for the editor's. Null while the bar is switched off. */
     ZTK_EXPORT IZTKPluginBar* ZTK_CreatePluginBar (void* hostView, IZTKPlug* plug,
@@ -348,6 +352,12 @@ extern "C"
     ZTK_EXPORT bool InitPluginBarSupport (bool toolkitRunning);
     ZTK_EXPORT bool StopPluginBarSupport();
     ZTK_EXPORT bool isPluginBarDisabled();
+
+    /** Usage reports, which leave the computer only with the user's consent: a plug-in has run out of a resource, or a DSP
+        helps another one. Both answer 0, or why the report makes no sense.
+    */
+    ZTK_EXPORT ZTK2Status ZTK_SendExceededResourceLimit (const char* resource);
+    ZTK_EXPORT ZTK2Status ZTK_AddDSPSpanInfo (int32_t type, int32_t count, const char* info);
 
     /** Show all messages that plug-ins may show, or any one of them. */
     ZTK_EXPORT void testMessages();

@@ -230,6 +230,7 @@ void ZTKTandor::SetIOType (unsigned type)
         set (kPropIOType, PropValue::FromInt ((int) type));
 }
 int ZTKTandor::GetIOType() { return get (kPropIOType).GetInt(); }
+void ZTKTandor::SetPhase (bool isInverted) { set (kPropPhaseInvert, PropValue::FromBool (isInverted)); }
 bool ZTKTandor::GetLowNoisePreamp() { return get (kPropLowNoisePreamps).GetInt() == 1; }
 
 //======================================================================================================================
@@ -250,4 +251,16 @@ void ZTKTandor::DSPSetInitialParameters (IZTKPlug* plug)
 {
     if (firstBlock && plug != nullptr)
         PreampProgram::setInitialParameters (*plug, *firstBlock, sampleRate);
+}
+
+//======================================================================================================================
+void ZTK_SetTandorPhase (IZTKTandor* channel, bool isInverted)
+{
+    if (channel != nullptr)
+        static_cast<ZTKTandor*> (channel)->SetPhase (isInverted);
+}
+
+bool ZTK_GetTandorLowNoisePreamp (IZTKTandor* channel)
+{
+    return channel != nullptr && static_cast<ZTKTandor*> (channel)->GetLowNoisePreamp();
 }

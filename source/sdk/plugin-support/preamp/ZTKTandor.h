@@ -53,6 +53,8 @@ public:
     void AdjustZTK2PluginAllocInfo (ZTK2PluginAllocInfo* info, float rate, unsigned firstBlockId) override;
     void DSPSetInitialParameters (IZTKPlug* plug) override;
 
+    // Behind plain functions.
+    void SetPhase (bool isInverted);
     bool GetLowNoisePreamp();
 
 private:

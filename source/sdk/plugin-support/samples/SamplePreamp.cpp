@@ -113,6 +113,8 @@ private:
                 return channel->SetPad (isOn);
             case kLowCut:
                 return channel->SetCutFilter (isOn);
+            case kPhase:
+                return ZTK_SetTandorPhase (channel.get(), isOn);
             case kImpedance:
                 return channel->SetImpedance (impedances[parameter.stepOf (value)]);
             case kPower:

@@ -106,3 +106,17 @@ void DelayedDataReporter::timerCallback (TimerID timer, std::unique_lock<std::mu
         sendLoadedPluginMessage (&loaded.report, true);
     held.lock();
 }
+
+//======================================================================================================================
+ZTK2Status ZTK_SendExceededResourceLimit (const char* resource)
+{
+    return resource != nullptr ? DelayedDataReporter::getInstance().sendExceededResourceLimitMessage (resource)
+                               : kZTK2ErrNullPointer;
+}
+
+ZTK2Status ZTK_AddDSPSpanInfo (int32_t type, int32_t count, const char* info)
+{
+    return info != nullptr ? DelayedDataReporter::getInstance().addDSPSpanInfo (
+                                 DataReporter::DSPSpanInfoType (type), count, info)
+                           : kZTK2ErrNullPointer;
+}

@@ -36,6 +36,36 @@ void line (juce::Graphics& g, float y, float width)
     g.fillRect (0.0f, y + 1, width, 1.0f);
 }
 
+/** Hosts may destroy their window at any moment, and ours with it. An error on this connection is none of the host's then,
+    whose own handler would end the program.
+*/
+class StForgivenErrors
+{
+public:
+    explicit StForgivenErrors (::Display* d) : display (d)
+    {
+        ownDisplay = display;
+        hosts = ::XSetErrorHandler (handle);
+    }
+    ~StForgivenErrors()
+    {
+        ::XSync (display, False); // errors come late
+        ::XSetErrorHandler (hosts);
+    }
+
+private:
+    static int handle (::Display* d, ::XErrorEvent* error)
+    {
+        return d != ownDisplay && hosts != nullptr ? hosts (d, error) : 0;
+    }
+
+    ::Display* const display;
+    static inline std::atomic<::Display*> ownDisplay{ nullptr };
+    static inline ::XErrorHandler hosts = nullptr;
+
+    JUCE_DECLARE_NON_COPYABLE (StForgivenErrors)
+};
+
 /** The plug-in's own copy of the toolkit keeps typefaces, and ends with the plug-in: no program does it. */
 struct ToolkitEnd
 {
@@ -62,13 +92,12 @@ struct SampleEditor::Window
     ~Window()
     {
         ::XFreeGC (display, context);
-        if (! isDestroyed)
-            ::XDestroyWindow (display, handle);
-        ::XCloseDisplay (display);
+        ::XCloseDisplay (display); // takes the window along, if it is still there
     }
 
     void show (const juce::Image& picture)
     {
+        const StForgivenErrors forgiven (display);
         juce::Image::BitmapData pixels (picture, juce::Image::BitmapData::readOnly);
         const int screen = DefaultScreen (display);
         auto* const image = ::XCreateImage (display, DefaultVisual (display, screen),
@@ -79,7 +108,6 @@ struct SampleEditor::Window
                      unsigned (pixels.height));
         image->data = nullptr; // the picture keeps it
         XDestroyImage (image);
-        ::XFlush (display);
     }
 
     ::Display* const display;
@@ -101,8 +129,8 @@ juce::Point<int> SampleEditor::getSize (const SampleEffect::Facts& facts)
 
 std::unique_ptr<SampleEditor> SampleEditor::open (SampleEffect& effect, IZTKPlug& plug, void* hostWindow)
 {
-    auto* const display = ::XOpenDisplay (nullptr);
-    if (display == nullptr || hostWindow == nullptr)
+    auto* const display = hostWindow != nullptr ? ::XOpenDisplay (nullptr) : nullptr;
+    if (display == nullptr)
         return nullptr;
     auto window = std::make_unique<Window> (display, ::Window (reinterpret_cast<uintptr_t> (hostWindow)),
                                             getSize (effect.getFacts()));

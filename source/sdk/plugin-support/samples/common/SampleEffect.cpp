@@ -95,8 +95,13 @@ void SampleEffect::sendToDSP (int parameter)
     plug->SetFloatVar (addressOf (parameter), getValue (parameter), 0);
     if (facts.parameters[size_t (parameter)].kind != SampleParameter::power)
         return;
-    plug->SetBypassInDSP (! isOn());
-    plug->UpdateRsrcProfile (true);
+    if (! isOn())
+        plug->SetBypassInDSP (true);
+    // The load is asked for before the effect is heard, and given back after it. Without room it stays off.
+    if (plug->UpdateRsrcProfile (true) != 0 && isOn())
+        edit (parameter, 0);
+    else if (isOn())
+        plug->SetBypassInDSP (false);
 }
 
 /** A new place on a DSP knows none of them. */

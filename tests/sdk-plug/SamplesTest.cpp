@@ -1,0 +1,122 @@
+// The plug-ins that makers of others start from, in a plain host.
+
+#include "sdk-plug/PlugEffect.h"
+#include "support/DriverProcess.h"
+#include "support/HiddenDisplay.h"
+#include "support/PrivateHome.h"
+
+#include <dlfcn.h>
+#include <X11/Xlib.h>
+
+namespace
+{
+/** One of them, and what its host hears. */
+class Sample
+{
+public:
+    explicit Sample (const char* name)
+    {
+        const auto share = juce::File (BinFolder()).getSiblingFile ("share");
+        const auto file = share.getChildFile ("Zentara Audio/Corvane/Plugins").getChildFile (name);
+        module = ::dlopen (file.getFullPathName().toRawUTF8(), RTLD_NOW | RTLD_LOCAL);
+        using Main = ZTVst2::AEffect* (*) (ZTVst2::audioMasterCallback);
+        const auto start =
+            module != nullptr ? reinterpret_cast<Main> (::dlsym (module, "VSTPluginMain")) : nullptr;
+        effect = start != nullptr ? start (callback) : nullptr;
+        automated.clear();
+    }
+    ~Sample()
+    {
+        call (ZTVst2::effClose);
+        ::dlclose (module);
+    }
+
+    int64_t call (int opcode, int64_t value = 0, void* pointer = nullptr, float option = 0)
+    {
+        return effect->dispatcher (effect, opcode, 0, value, pointer, option);
+    }
+
+    ZTVst2::AEffect* effect = nullptr;
+    static inline std::vector<std::pair<int, float>> automated;
+
+private:
+    static ZTVst2::VstIntPtr callback (ZTVst2::AEffect*, int opcode, int index, ZTVst2::VstIntPtr,
+                                       void* const pointer, float option)
+    {
+        if (opcode == ZTVst2::audioMasterGetVendorString || opcode == ZTVst2::audioMasterGetProductString)
+            std::strcpy (static_cast<char*> (pointer), "Tests");
+        if (opcode == ZTVst2::audioMasterAutomate)
+            automated.emplace_back (index, option);
+        return 0;
+    }
+
+    void* module = nullptr;
+};
+
+/** Takes most of a DSP. */
+struct HeavyEffect : PlugEffect
+{
+    int32_t ZTKLoad (int32_t) override { return 8700; }
+};
+} // namespace
+
+/** It closes its windows in the wrong order, and ends with the first error that reaches it. */
+TEST (Samples, DoNotEndTheirHostWithItsWindow)
+{
+    if (! HiddenDisplay::get().isRunning())
+        GTEST_SKIP() << "There is no hidden display here.";
+    const PrivateHome home;
+    auto* const display = ::XOpenDisplay (nullptr);
+    ASSERT_NE (display, nullptr);
+    static int numErrors = 0;
+    ::XSetErrorHandler ([] (::Display*, ::XErrorEvent*) { return ++numErrors; });
+    Sample strip ("ZTK Sample Strip.vst");
+    ASSERT_NE (strip.effect, nullptr);
+    for (const bool isIdleBetween : { true, false })
+    {
+        const auto window =
+            ::XCreateSimpleWindow (display, DefaultRootWindow (display), 0, 0, 800, 300, 0, 0, 0);
+        ::XMapWindow (display, window);
+        ::XSync (display, False);
+        EXPECT_EQ (strip.call (ZTVst2::effEditOpen, 0, reinterpret_cast<void*> (window)), 1);
+        strip.call (ZTVst2::effEditIdle);
+        ::XDestroyWindow (display, window);
+        ::XSync (display, False);
+        strip.effect->setParameter (strip.effect, 0, isIdleBetween ? 0.25f : 0.75f);
+        if (isIdleBetween)
+            strip.call (ZTVst2::effEditIdle);
+        strip.call (ZTVst2::effEditClose);
+    }
+    EXPECT_EQ (numErrors, 0);
+    ::XCloseDisplay (display);
+}
+
+TEST (Samples, StayOffWhenThereIsNoRoomForThem)
+{
+    const PrivateHome home;
+    DriverProcess driver;
+    ASSERT_TRUE (driver.start());
+    Sample strip ("ZTK Sample Strip.vst");
+    ASSERT_NE (strip.effect, nullptr);
+    const int power = strip.effect->numParams - 1;
+    strip.effect->setParameter (strip.effect, power, 0);
+    strip.call (ZTVst2::effSetSampleRate, 0, nullptr, 48000);
+    strip.call (ZTVst2::effSetBlockSize, 64);
+    strip.call (ZTVst2::effMainsChanged, 1);
+
+    PlugHost host;
+    std::vector<std::unique_ptr<HeavyEffect>> others;
+    do
+    {
+        others.push_back (std::make_unique<HeavyEffect>());
+        others.back()->start();
+    } while (! others.back()->hasFailed && others.size() < 20);
+
+    strip.effect->setParameter (strip.effect, power, 1);
+    EXPECT_EQ (strip.effect->getParameter (strip.effect, power), 0);
+    EXPECT_EQ (strip.automated, (std::vector<std::pair<int, float>>{ { power, 0.0f } }));
+
+    others.clear();
+    strip.effect->setParameter (strip.effect, power, 1);
+    EXPECT_EQ (strip.effect->getParameter (strip.effect, power), 1);
+}
