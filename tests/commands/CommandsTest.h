@@ -22,7 +22,7 @@ protected:
         gSessionFileManager = &sessions;
         mixer = &AddMixer (kMixerTypeKelmoor);
         Root().SetInt (kPropMixerState, kMixerStateReady);
-        undo.clearUndoHistory();
+        undo.Clear();
     }
 
     ~CommandsTest() override

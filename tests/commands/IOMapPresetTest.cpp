@@ -63,7 +63,7 @@ TEST_F (IOMapPresetTest, UndoBringsBackRoutesThatAreInNoPreset)
     const auto step = [] (int by) { Root().SetInt (kPropUndoRedo, Root().GetInt (kPropUndoRedo) + by); };
     post ("SaveIOMapPreset", { { "ioPresetName", "Stage" } });
     setRoute ("By hand");
-    undo.clearUndoHistory();
+    undo.Clear();
 
     const auto replaceMap = std::map<const char*, std::function<void()>>{
         { "recall", [this] { recall ("Stage"); } },

@@ -25,7 +25,7 @@ protected:
             const auto name = plugIns.substring (i, i + 1);
             slot (i)->SetString (kPropEffectName, name == "-" ? juce::String() : name);
         }
-        undo.clearUndoHistory();
+        undo.Clear();
         ASSERT_EQ (plugIns, listing().substring (0, plugIns.length()));
     }
 

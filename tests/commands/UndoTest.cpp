@@ -1,7 +1,7 @@
 #include "commands/CommandsTest.h"
 #include "engine/commands/StDisableUndo.h"
 #include "engine/commands/StRecordUndo.h"
-#include "server/mixer/CMxNtwk_Server.h"
+#include "server/tree/ZTSrv_Client.h"
 
 namespace
 {
@@ -12,18 +12,25 @@ protected:
     DMixer::Status stepBack() { return Root().SetInt (kPropUndoRedo, state() - 1); }
     DMixer::Status stepForward() { return Root().SetInt (kPropUndoRedo, state() + 1); }
 
-    void recordForAClientThatLeaves()
+    /** What a client asks for. */
+    template <typename Request>
+    static void ask (const ZTSrv_Client::Ptr& client, Request&& request)
     {
-        a.SetFloat (kPropFaderLevel, 0);
-        CMxNtwk_Server server;
-        const auto client = std::make_unique<Ntwk_Socket> (server, nullptr);
-        {
-            const ZTSrv_Server::StInSet inSet (client.get(), nullptr);
-            Root().SetBool (kPropUndoRecording, true);
-        }
-        a.SetFloat (kPropFaderLevel, -3);
+        const ZTSrv_Client::StRequest working (client);
+        request();
     }
 
+    void record (const ZTSrv_Client::Ptr& client, bool on)
+    {
+        ask (client, [&] { Root().SetBool (kPropUndoRecording, on); });
+    }
+    static void fade (const ZTSrv_Client::Ptr& client, CMxInput& input, std::initializer_list<float> levels)
+    {
+        for (const float dB : levels)
+            ask (client, [&] { input.SetFloat (kPropFaderLevel, dB); });
+    }
+
+    ZTSrv_Client::Ptr console = std::make_shared<ZTSrv_Client>(), tablet = std::make_shared<ZTSrv_Client>();
     CMxInput& a = Input (*mixer, 0);
     CMxInput& b = Input (*mixer, 1);
 };
@@ -31,7 +38,7 @@ protected:
 TEST_F (UndoTest, ClientsStepBackAndForward)
 {
     a.SetFloat (kPropFaderLevel, 0);
-    undo.clearUndoHistory();
+    undo.Clear();
     const int start = state();
 
     EXPECT_EQ (stepBack(), DMixer::kStatusRefused);
@@ -58,7 +65,7 @@ TEST_F (UndoTest, AllSolosComeBackWithOneStep)
 {
     for (auto* input : { &a, &b })
         input->SetBool (kPropSolo, true);
-    undo.clearUndoHistory();
+    undo.Clear();
 
     Root().SoloClear();
     EXPECT_FALSE (a.GetBool (kPropSolo) || b.GetBool (kPropSolo));
@@ -79,7 +86,7 @@ TEST_F (UndoTest, ARecordingIsOneStep)
 {
     a.SetFloat (kPropFaderLevel, 0);
     b.SetBool (kPropMute, false);
-    undo.clearUndoHistory();
+    undo.Clear();
     const int start = state();
 
     Root().SetBool (kPropUndoRecording, true);
@@ -104,7 +111,7 @@ TEST_F (UndoTest, ARecordingIsOneStep)
 TEST_F (UndoTest, PropertiesThatChangeEachOtherGoBackAndForwardInOneStep)
 {
     a.SetFloat (kPropFaderLevel, 0);
-    undo.clearUndoHistory();
+    undo.Clear();
 
     Root().SetBool (kPropUndoRecording, true);
     a.SetFloat (kPropFaderLevel, -10);
@@ -118,27 +125,82 @@ TEST_F (UndoTest, PropertiesThatChangeEachOtherGoBackAndForwardInOneStep)
     EXPECT_EQ (a.GetFloat (kPropFaderLevel), -20);
 }
 
-TEST_F (UndoTest, ARecordingEndsWithTheClientThatBeganIt)
+TEST_F (UndoTest, ARecordingGathersWhatItsOwnClientChanges)
 {
-    recordForAClientThatLeaves();
-    a.SetFloat (kPropFaderLevel, -6);
+    fade (nullptr, a, { 0 });
+    fade (nullptr, b, { 0 });
+    undo.Clear();
+    const int start = state();
+
+    record (console, true);
+    fade (console, a, { -1, -2 });
+    record (tablet, true); // which no longer cuts the other's drag in two
+    fade (tablet, b, { -10 });
+    record (tablet, false);
+    EXPECT_TRUE (Root().GetBool (kPropUndoRecording)) << "the other one does";
+    fade (nullptr, b, { -20 });
+    fade (console, a, { -3 });
 
     stepBack();
-    EXPECT_EQ (a.GetFloat (kPropFaderLevel), -3);
+    stepBack();
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), -3) << "the hand is still on it";
+    EXPECT_EQ (b.GetFloat (kPropFaderLevel), 0);
+    stepForward();
+
+    record (console, false);
+    EXPECT_FALSE (Root().GetBool (kPropUndoRecording));
+    EXPECT_EQ (state(), start + 2);
+    stepBack();
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), 0);
+    EXPECT_EQ (b.GetFloat (kPropFaderLevel), -10);
 }
 
-TEST_F (UndoTest, AClientRecordsAfterAnotherHasGoneAwayRecording)
+TEST_F (UndoTest, ARecordingEndsWithItsClient)
 {
-    recordForAClientThatLeaves();
-
-    Root().SetBool (kPropUndoRecording, true);
-    a.SetFloat (kPropFaderLevel, -6);
-    b.SetBool (kPropMute, true);
-    Root().SetBool (kPropUndoRecording, false);
+    fade (nullptr, a, { 0 });
+    record (console, true);
+    fade (console, a, { -3, -4 });
+    console.reset();
+    EXPECT_FALSE (Root().GetBool (kPropUndoRecording));
+    fade (nullptr, a, { -6 });
 
     stepBack();
-    EXPECT_EQ (a.GetFloat (kPropFaderLevel), -3);
-    EXPECT_FALSE (b.GetBool (kPropMute));
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), -4);
+    stepBack();
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), 0);
+}
+
+TEST_F (UndoTest, TwoHandsOnOneFaderLeadBackToWhereItWas)
+{
+    fade (nullptr, a, { -12 });
+    const int start = state();
+    record (console, true);
+    fade (console, a, { -10 });
+    fade (tablet, a, { -20 }); // a step of its own
+    ask (tablet, [&] { a.SetFloat (kPropFaderLevelTapered, 0.4f); });
+    fade (console, a, { -5 });
+    ask (tablet, [&] { stepBack(); });
+    fade (console, a, { -6 });
+    record (console, false);
+
+    while (state() != start)
+        ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+    EXPECT_NEAR (a.GetFloat (kPropFaderLevel), -12, 0.001);
+}
+
+TEST_F (UndoTest, WhatEndsWhereItBeganIsNoStep)
+{
+    const int start = state();
+    record (console, true);
+    ask (console, [&] { b.SetBool (kPropMute, ! b.GetBool (kPropMute)); });
+    ask (console, [&] { b.SetBool (kPropMute, ! b.GetBool (kPropMute)); });
+    record (console, false);
+    record (console, true);
+    record (console, false);
+    EXPECT_EQ (state(), start);
+
+    EXPECT_EQ (post ("AddDevice", { { "type", 0 } }), 0);
+    EXPECT_EQ (state(), start);
 }
 
 TEST_F (UndoTest, WhatAChangeBringsWithItIsNoStepOfItsOwn)
@@ -207,7 +269,10 @@ TEST_F (UndoTest, APastedChannelKeepsItsSocket)
     a.SetFloat (kPropFaderLevel, -7);
     a.SetBool (kPropMute, true);
     b.SetFloat (kPropFaderLevel, 0);
+    a.SetString (kPropName, "Voice");
     b.SetString (kPropName, "Bass");
+    a.SetFloat (kPropGain, 25);
+    b.SetFloat (kPropGain, 33);
     const int socket = b.GetInt (kPropFWSynchIn);
 
     EXPECT_EQ (post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (b) } } }), -4);
@@ -216,7 +281,8 @@ TEST_F (UndoTest, APastedChannelKeepsItsSocket)
     EXPECT_EQ (b.GetFloat (kPropFaderLevel), -7);
     EXPECT_TRUE (b.GetBool (kPropMute));
     EXPECT_EQ (b.GetInt (kPropFWSynchIn), socket);
-    EXPECT_EQ (b.GetString (kPropName), "Bass") << "the other one has only the name of its socket";
+    EXPECT_EQ (b.GetString (kPropName), "Bass");
+    EXPECT_EQ (b.GetFloat (kPropGain), 33);
 
     stepBack();
     EXPECT_EQ (b.GetFloat (kPropFaderLevel), 0);
@@ -233,6 +299,25 @@ TEST_F (UndoTest, APastedChannelKeepsItsSocket)
     EXPECT_EQ (post ("FromXML", { { "path", pathOf (b) }, { "xml", result["xml"] } }), 0);
     EXPECT_EQ (b.GetFloat (kPropFaderLevel), -7);
     EXPECT_EQ (b.GetInt (kPropFWSynchIn), socket);
+}
+
+TEST_F (UndoTest, AClientPastesWhatItHasCopiedItself)
+{
+    const auto paste = [this]
+    {
+        return post ("PasteChannel",
+                     { { "channelPaths", juce::Array<juce::var>{ pathOf (Input (*mixer, 4)) } } });
+    };
+    const auto pasted = [this] { return Input (*mixer, 4).GetFloat (kPropFaderLevel); };
+    fade (nullptr, a, { -7 });
+    fade (nullptr, b, { -9 });
+
+    ask (console, [&] { post ("CopyChannel", { { "channelPath", pathOf (a) } }); });
+    ask (tablet, [&] { post ("CopyChannel", { { "channelPath", pathOf (b) } }); });
+    ask (console, [&] { EXPECT_EQ (paste(), 0); });
+    EXPECT_EQ (pasted(), -7);
+    ask (std::make_shared<ZTSrv_Client>(), [&] { EXPECT_EQ (paste(), 0); });
+    EXPECT_EQ (pasted(), -9) << "a script, which has copied with another connection, gets the last copy";
 }
 
 TEST_F (UndoTest, PastingOverAPairCanBeUndoneOnBothChannels)

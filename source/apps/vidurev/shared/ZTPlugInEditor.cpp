@@ -22,6 +22,7 @@ ZTPlugInEditor::~ZTPlugInEditor()
 {
     stopTimer();
     m_plugIn.Dispatch (ZTVst2::effEditClose);
+    m_plugIn.EndEdits();
     m_plugIn.editorBeingDeleted (this);
 }
 

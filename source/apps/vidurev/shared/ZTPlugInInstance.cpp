@@ -316,11 +316,37 @@ void ZTPlugInInstance::ParameterCallback (int opcode, int index, float value)
     if (parameter == nullptr)
         return;
     if (opcode == ZTVst2::audioMasterBeginEdit)
-        parameter->beginChangeGesture();
-    else if (opcode == ZTVst2::audioMasterEndEdit)
-        parameter->endChangeGesture();
-    else
-        parameter->sendValueChangedMessageToListeners (value);
+        return BeginEdit (index);
+    if (opcode == ZTVst2::audioMasterEndEdit)
+        return EndEdit (index);
+
+    if (m_edits.count (index) != 0)
+        m_lastEditTime = juce::Time::getMillisecondCounter();
+    parameter->sendValueChangedMessageToListeners (value);
+}
+
+/** A field for two parameters begins both at once. What began long before was never ended. */
+void ZTPlugInInstance::BeginEdit (int index)
+{
+    constexpr juce::uint32 togetherMs = 500;
+    const auto now = juce::Time::getMillisecondCounter();
+    if (now - std::exchange (m_lastEditTime, now) > togetherMs)
+        EndEdits();
+
+    if (m_edits.insert (index).second)
+        getParameters()[index]->beginChangeGesture();
+}
+
+void ZTPlugInInstance::EndEdit (int index)
+{
+    if (m_edits.erase (index) != 0)
+        getParameters()[index]->endChangeGesture();
+}
+
+void ZTPlugInInstance::EndEdits()
+{
+    while (! m_edits.empty())
+        EndEdit (*m_edits.begin());
 }
 
 std::intptr_t ZTPlugInInstance::HandleVendorCallback (int index, std::intptr_t value, void* pointer)

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <set>
 
 class ZTPlugInInstance;
 
@@ -66,6 +67,9 @@ public:
     /** The delay in samples that the plug-in states for itself. */
     int GetInitialDelay() const { return m_effect->initialDelay; }
 
+    /** Ends the gestures in the plug-in's editor that the plug-in itself has not ended. */
+    void EndEdits();
+
     /** Takes a preset or bank file over. False when the data is no such file or does not hold what it
         says. */
     bool LoadPreset (const void* data, size_t size);
@@ -106,6 +110,8 @@ private:
         once it is retired, since whoever listened to it may be gone. */
     void Report (std::function<void()> work);
     void ParameterCallback (int opcode, int index, float value);
+    void BeginEdit (int index);
+    void EndEdit (int index);
     std::intptr_t HandleVendorCallback (int index, std::intptr_t value, void* pointer);
     void SendChannelCount();
 
@@ -119,6 +125,8 @@ private:
     bool m_acceptsMidi = false;
     bool m_running = false;
     int m_channels = 1;
+    std::set<int> m_edits; ///< parameters that are being turned in its editor
+    juce::uint32 m_lastEditTime = 0;
     juce::AudioBuffer<float> m_scratch;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ZTPlugInInstance)

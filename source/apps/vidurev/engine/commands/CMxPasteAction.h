@@ -15,7 +15,7 @@ public:
 private:
     const juce::String path;
     const ObjectState before;
-    juce::XmlElement pasted;
+    const juce::XmlElement pasted;
 };
 
 class CMxPasteChannelAction : public CMxPasteAction

@@ -73,14 +73,9 @@ std::unique_ptr<juce::XmlElement> CMxPostCommand::copyChannelXML (CMxBase& chann
         return nullptr;
 
     filterChannelXML (state.get());
-    for (const auto& [property, id] :
-         { std::pair (kPropName, "kPropName"), std::pair (kPropStereoName, "kPropStereoName") })
-    {
-        DMixer::PropValue standard;
-        if (channel.GetDefault (property, standard) == DMixer::kStatusOk
-            && channel.GetString (property) == standard.GetString())
-            state->removeChildElement (state->getChildByAttribute ("id", id), true);
-    }
+    state->deleteAllChildElementsWithTagName ("preamp_effect");
+    for (const auto* name : { "kPropName", "kPropStereoName" })
+        state->removeChildElement (state->getChildByAttribute ("id", name), true);
     return state;
 }
 

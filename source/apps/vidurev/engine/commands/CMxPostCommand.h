@@ -50,7 +50,7 @@ protected:
     /** Takes out of a channel's XML what belongs to its place on the unit and not to its mix. */
     static void filterChannelXML (juce::XmlElement* channel);
 
-    /** A channel's mix, for another channel: with its name only when somebody gave it one. */
+    /** A channel's mix, for another channel: without its name and its preamp, which belong to what is plugged in. */
     static std::unique_ptr<juce::XmlElement> copyChannelXML (CMxBase& channel);
 
     static bool isObject (const juce::var& in) { return in.getDynamicObject() != nullptr; }

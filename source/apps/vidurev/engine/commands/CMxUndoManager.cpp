@@ -2,7 +2,8 @@
 
 #include "engine/commands/StDisableUndo.h"
 #include "engine/model/CMxMixerTree.h"
-#include "server/tree/ZTSrv_Server.h"
+
+#include <deque>
 
 namespace
 {
@@ -17,9 +18,24 @@ juce::var describe (int value, const char* type, bool enabled)
     entry->setProperty ("enabled", enabled);
     return entry;
 }
+
+void tellClients (DMixer::Property property, const DMixer::PropValue& value)
+{
+    if (auto* root = CMxMixerTree::get().GetRoot())
+        root->CallPropertyChangeCallbacks (property, value);
+}
 } // namespace
 
-CMxUndoManager::CMxUndoManager() : UndoManager (maxStoredUnits, minTransactions), CMxBase (kRoot, "Base") {}
+CMxUndoManager::CMxUndoManager()
+    : UndoManager (maxStoredUnits, minTransactions), CMxBase (kRoot, "Base"),
+      openSteps (
+          [this] (Step step)
+          {
+              join (std::move (step));
+              tellWhetherAnybodyRecords (true);
+          })
+{
+}
 CMxUndoManager::~CMxUndoManager() = default;
 
 void CMxUndoManager::AddUndoableAction (std::unique_ptr<juce::UndoableAction> action)
@@ -36,21 +52,58 @@ void CMxUndoManager::AddUndoableActions (std::vector<std::unique_ptr<juce::Undoa
     if (actions.empty() || isPerformingUndoRedo())
         return;
 
-    endAbandonedRecording();
-    if (! recording)
-        beginNewTransaction();
-    bool performed = false;
+    if (auto* open = openSteps.find())
+    {
+        for (auto& action : actions)
+            (*open)->Add (std::move (action));
+        return;
+    }
+
+    auto step = std::make_unique<CMxUndoStep>();
     for (auto& action : actions)
-        performed = perform (action.release()) || performed;
-    if (performed && ! recording)
-        countStep();
+        step->Add (std::move (action));
+    join (std::move (step));
 }
 
-void CMxUndoManager::countStep()
+void CMxUndoManager::BeginStep()
 {
+    const bool anybodyRecorded = ! openSteps.isEmpty();
+    if (auto& step = openSteps.get(); step == nullptr)
+        step = std::make_unique<CMxUndoStep>();
+    tellWhetherAnybodyRecords (anybodyRecorded);
+}
+
+void CMxUndoManager::EndStep()
+{
+    if (! HasOpenStep())
+        return;
+
+    join (openSteps.take());
+    tellWhetherAnybodyRecords (true);
+}
+
+void CMxUndoManager::join (Step step)
+{
+    openSteps.forEach ([&step] (Step& open) { open->LetPass (*step); });
+    if (step->IsVoid())
+        return;
+
+    beginNewTransaction();
+    perform (step.release());
     state = stateAfter (1);
-    if (auto* root = CMxMixerTree::get().GetRoot())
-        root->CallPropertyChangeCallbacks (kPropUndoRedo, DMixer::PropValue::FromInt (state));
+    tellClients (kPropUndoRedo, DMixer::PropValue::FromInt (state));
+}
+
+void CMxUndoManager::tellWhetherAnybodyRecords (bool didBefore)
+{
+    if (const bool does = ! openSteps.isEmpty(); does != didBefore)
+        tellClients (kPropUndoRecording, DMixer::PropValue::FromBool (does));
+}
+
+void CMxUndoManager::Clear()
+{
+    clearUndoHistory();
+    openSteps.forEach ([] (Step& open) { open = std::make_unique<CMxUndoStep>(); });
 }
 
 //======================================================================================================================
@@ -59,7 +112,8 @@ DMixer::Status CMxUndoManager::GetProperty (DMixer::Property property, DMixer::P
     if (property == kPropUndoRedo)
         value.SetInt (state);
     else if (property == kPropUndoRecording)
-        value.SetBool (isRecording());
+        // Whoever sets it is asked about his own: what is true already, nobody would set.
+        value.SetBool (ZTSrv_Client::current() != nullptr ? HasOpenStep() : ! openSteps.isEmpty());
     return DMixer::kStatusOk;
 }
 
@@ -81,49 +135,25 @@ DMixer::Status CMxUndoManager::SetProperty (DMixer::Property property, const DMi
 {
     if (property == kPropUndoRedo)
         return undoOrRedo (value.GetInt());
-    if (property == kPropUndoRecording)
-    {
-        endAbandonedRecording();
-        setRecording (value.GetBool());
-    }
-    return DMixer::kStatusOk;
+
+    if (value.GetBool())
+        BeginStep();
+    else
+        EndStep();
+    return DMixer::kStatusSilentlyRefused; // all have been told whether anybody records
 }
 
 DMixer::Status CMxUndoManager::undoOrRedo (int newState)
 {
-    // Ending a recording counts a step, of which the client doesn't know yet.
     const bool back = newState == stateAfter (-1);
     const bool forward = newState == stateAfter (1);
-    endAbandonedRecording();
 
     const StDisableUndo noRecords;
+    std::deque<CMxUndoStep::StFollow> followers;
+    openSteps.forEach ([&followers] (Step& open) { followers.emplace_back (*open); });
     if ((back && ! undo()) || (forward && ! redo()))
         return DMixer::kStatusRefused;
 
     state = newState;
     return DMixer::kStatusOk;
-}
-
-void CMxUndoManager::setRecording (bool on)
-{
-    recording = on;
-    recordingClientHasGone = nullptr;
-    if (const auto client = ZTSrv_Server::StInSet::sSocket; on && client != nullptr)
-        recordingClientHasGone = [client] { return client == nullptr; };
-
-    if (on)
-        beginNewTransaction();
-    else
-        countStep();
-}
-
-bool CMxUndoManager::isRecording() const
-{
-    return recording && (recordingClientHasGone == nullptr || ! recordingClientHasGone());
-}
-
-void CMxUndoManager::endAbandonedRecording()
-{
-    if (recording && ! isRecording())
-        setRecording (false);
 }

@@ -1,17 +1,19 @@
 #pragma once
 
+#include "engine/commands/CMxUndoStep.h"
 #include "engine/model/CMxBase.h"
+#include "server/tree/ZTSrv_Client.h"
 
-#include <functional>
 #include <vector>
 
 /** The one undo history of the mixer.
 
     Clients reach it through two properties of the root: "kPropUndoRedo", a counter that goes up with every
-    step and is set one back to undo and one forward to redo, and "kPropUndoRecording", which gathers all
-    changes in one step while it is true. Message thread only.
+    step and is set one back to undo and one forward to redo, and "kPropUndoRecording". While a client has set
+    that to true, all that it changes itself is gathered; with false, or with the client's end, it joins the
+    history as one step. What others change meanwhile are steps of their own. Message thread only.
 */
-class CMxUndoManager : public juce::UndoManager, public CMxBase
+class CMxUndoManager : private juce::UndoManager, public CMxBase
 {
 public:
     CMxUndoManager();
@@ -22,18 +24,28 @@ public:
     /** The same with several that are one step. Null ones are left out. */
     void AddUndoableActions (std::vector<std::unique_ptr<juce::UndoableAction>>);
 
+    using juce::UndoManager::canRedo;
+    using juce::UndoManager::canUndo;
+
+    /** Begins and ends a step of whoever's request is being worked on. Neither says so twice. */
+    void BeginStep();
+    void EndStep();
+    /** Whether there is such a step. */
+    bool HasOpenStep() { return openSteps.find() != nullptr; }
+
+    /** Forgets all steps. Those that are open go on, with what is still to come. */
+    void Clear();
+
     DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status GetPropertyInfo (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
 
 private:
-    DMixer::Status undoOrRedo (int newState);
-    void setRecording (bool on);
-    void countStep();
+    using Step = std::unique_ptr<CMxUndoStep>;
 
-    /** A client that goes away while it records would leave all later changes in one step. */
-    void endAbandonedRecording();
-    bool isRecording() const;
+    DMixer::Status undoOrRedo (int newState);
+    void join (Step);
+    void tellWhetherAnybodyRecords (bool didBefore);
 
     /** Clients may set the counter to any number, so it goes round at the ends. */
     int stateAfter (int steps) const
@@ -42,8 +54,7 @@ private:
     }
 
     int state = 0;
-    bool recording = false;
-    std::function<bool()> recordingClientHasGone; ///< null while no client records
+    ZTSrv_ClientRecords<Step> openSteps;
 
     JUCE_DECLARE_NON_COPYABLE (CMxUndoManager)
 };

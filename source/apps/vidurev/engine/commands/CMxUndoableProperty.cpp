@@ -62,3 +62,28 @@ juce::UndoableAction* CMxUndoableProperty::createCoalescedAction (juce::Undoable
     }
     return new CMxUndoableProperty (std::move (merged));
 }
+
+bool CMxUndoableProperty::IsVoid() const
+{
+    return std::all_of (changes.begin(), changes.end(),
+                        [] (auto& entry) { return entry.second.oldValue == entry.second.newValue; });
+}
+
+juce::var CMxUndoableProperty::Read (const Target& target)
+{
+    auto* object = CMxPathConverter::PathToObject (target.first);
+    DMixer::PropValue value;
+    juce::var result;
+    if (object != nullptr && object->Get (target.second, value) == DMixer::kStatusOk)
+        DMixer::getPropertyValueVar (target.second, value, result);
+    return result;
+}
+
+bool CMxUndoableProperty::AreSameControl (const Target& a, const Target& b)
+{
+    const auto isPositionOf = [] (DMixer::Property position, DMixer::Property level)
+    { return DMixer::GetPropertyName (position) == DMixer::GetPropertyName (level) + "Tapered"; };
+    return a.first == b.first
+           && (a.second == b.second || isPositionOf (a.second, b.second)
+               || isPositionOf (b.second, a.second));
+}

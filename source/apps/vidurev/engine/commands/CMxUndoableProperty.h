@@ -20,7 +20,6 @@ public:
     bool redo() override;
     juce::UndoableAction* createCoalescedAction (juce::UndoableAction* next) override;
 
-private:
     struct Change
     {
         juce::var oldValue;
@@ -31,6 +30,23 @@ private:
 
     using Target = std::pair<juce::String, DMixer::Property>;
 
+    /** Calls function (target, change) for each property. */
+    template <typename Function>
+    void ForEach (Function&& function)
+    {
+        for (auto& [target, change] : changes)
+            function (target, change);
+    }
+
+    /** Whether each property has its first value again. */
+    bool IsVoid() const;
+
+    /** The present value; void when the object is gone. */
+    static juce::var Read (const Target&);
+    /** A level and its position on the fader are one. */
+    static bool AreSameControl (const Target&, const Target&);
+
+private:
     using Changes = std::map<Target, Change>;
     using Step = std::pair<Target, juce::var>;
     using Steps = std::map<std::int64_t, Step>;

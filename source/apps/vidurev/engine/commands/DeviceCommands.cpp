@@ -5,6 +5,7 @@
 #include "engine/commands/CMxSaveIOMapPreset.h"
 #include "engine/commands/MixerTypeArgument.h"
 #include "engine/commands/PostCommandFamilies.h"
+#include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/CMxEffect.h"
@@ -45,6 +46,7 @@ public:
         if (DMixer::GetRoot()->NumChildrenOfType (kMixer) >= mostDevices)
             return SetErrorMessage ("There are " + juce::String (mostDevices) + " devices already", out);
 
+        const StDisableUndo noRecords; // all that a new unit brings with it
         const int type = MixerTypeArgument::read (in["type"], defaultType);
         if (type >= 0 && type <= defaultType)
             DMixer::AddMixer (type);

@@ -9,6 +9,7 @@
 #include "engine/plugins/CMxPluginHelper.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
+#include "server/tree/ZTSrv_Client.h"
 
 #include <optional>
 #include <set>
@@ -17,10 +18,19 @@ namespace
 {
 constexpr auto failed = DMixer::kStatusNotFound;
 
-/** What was copied last, by whichever client. */
+struct Copies
+{
+    std::shared_ptr<const juce::XmlElement> channel, insert;
+};
+
+/** What each client has copied. One that has copied nothing itself, as a script that connects anew for each request, gets
+    what was copied last. */
 class CMxClipboard : private juce::DeletedAtShutdown
 {
 public:
+    using Content = std::shared_ptr<const juce::XmlElement>;
+    using Place = Content Copies::*;
+
     static CMxClipboard& get()
     {
         if (instance == nullptr)
@@ -28,12 +38,23 @@ public:
         return *instance;
     }
 
-    std::unique_ptr<juce::XmlElement> channel;
-    std::unique_ptr<juce::XmlElement> insert;
+    void copy (Place place, std::unique_ptr<juce::XmlElement> content)
+    {
+        own.get().*place = last.*place = std::move (content);
+    }
+
+    Content getContent (Place place)
+    {
+        const auto* copies = own.find();
+        return copies != nullptr && copies->*place != nullptr ? copies->*place : last.*place;
+    }
 
 private:
     CMxClipboard() = default;
     ~CMxClipboard() override { instance = nullptr; }
+
+    ZTSrv_ClientRecords<Copies> own;
+    Copies last;
 
     inline static CMxClipboard* instance = nullptr;
 };
@@ -76,7 +97,7 @@ juce::StringArray distinct (const juce::Array<juce::var>& paths)
 
 /** Puts the copied state into every object of the list, each as a step of its own. */
 template <typename Action>
-DMixer::Status paste (const juce::var& paths, const juce::XmlElement* copied)
+DMixer::Status paste (const juce::var& paths, const CMxClipboard::Content& copied)
 {
     auto* undo = DMixer::GetUndoManager();
     const auto targets = paths.isArray() ? distinct (*paths.getArray()) : juce::StringArray();
@@ -102,7 +123,7 @@ public:
         if (state == nullptr)
             return failed;
 
-        CMxClipboard::get().channel = std::move (state);
+        CMxClipboard::get().copy (&Copies::channel, std::move (state));
         return DMixer::kStatusOk;
     }
 };
@@ -120,7 +141,8 @@ public:
 
     DMixer::Status execute (juce::var& in, juce::var&) override
     {
-        return paste<CMxPasteChannelAction> (in["channelPaths"], CMxClipboard::get().channel.get());
+        return paste<CMxPasteChannelAction> (in["channelPaths"],
+                                             CMxClipboard::get().getContent (&Copies::channel));
     }
 };
 
@@ -136,7 +158,7 @@ public:
             return failed;
 
         const StPellaneXMLMode fragment;
-        CMxClipboard::get().insert = insert->ToXml();
+        CMxClipboard::get().copy (&Copies::insert, insert->ToXml());
         return DMixer::kStatusOk;
     }
 };
@@ -154,7 +176,8 @@ public:
 
     DMixer::Status execute (juce::var& in, juce::var&) override
     {
-        return paste<CMxPasteInsertAction> (in["effectPaths"], CMxClipboard::get().insert.get());
+        return paste<CMxPasteInsertAction> (in["effectPaths"],
+                                            CMxClipboard::get().getContent (&Copies::insert));
     }
 };
 

@@ -3,20 +3,15 @@
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/root/DMixer.h"
 
-namespace
+StRecordUndo::StRecordUndo()
+    : begins (DMixer::GetUndoManager() != nullptr && ! DMixer::GetUndoManager()->HasOpenStep())
 {
-bool isRecording()
-{
-    auto* undo = DMixer::GetUndoManager();
-    return undo != nullptr && undo->GetBool (kPropUndoRecording);
+    if (begins)
+        DMixer::GetUndoManager()->BeginStep();
 }
 
-void setRecording (bool on)
+StRecordUndo::~StRecordUndo()
 {
-    if (auto* undo = DMixer::GetUndoManager())
-        undo->SetBool (kPropUndoRecording, on);
+    if (begins && DMixer::GetUndoManager() != nullptr)
+        DMixer::GetUndoManager()->EndStep();
 }
-} // namespace
-
-StRecordUndo::StRecordUndo() : before (isRecording()) { setRecording (true); }
-StRecordUndo::~StRecordUndo() { setRecording (before); }

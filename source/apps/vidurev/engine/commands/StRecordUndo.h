@@ -2,7 +2,7 @@
 
 #include "ZTToolkit.h"
 
-/** Gathers all changes made while it lives in one undo step. */
+/** Gathers all changes made while it lives in one undo step, or in the one that is open already. */
 class StRecordUndo
 {
 public:
@@ -10,6 +10,6 @@ public:
     ~StRecordUndo();
 
 private:
-    const bool before;
+    const bool begins;
     JUCE_DECLARE_NON_COPYABLE (StRecordUndo)
 };

@@ -10,10 +10,17 @@
 
 namespace
 {
+/** The hand in a plug-in's editor is nobody's that makes requests, whoever's is being worked on just then. */
+struct StEditorsHand : ZTSrv_Client::StRequest
+{
+    StEditorsHand() : ZTSrv_Client::StRequest (nullptr) {}
+};
+
 void recordOneStep (bool begin)
 {
-    if (auto* root = DMixer::GetRoot())
-        root->SetBool (kPropUndoRecording, begin);
+    const StEditorsHand hand;
+    if (auto* undo = DMixer::GetUndoManager())
+        begin ? undo->BeginStep() : undo->EndStep();
 }
 } // namespace
 
@@ -51,7 +58,8 @@ void CMxParameter::ParameterChanged()
 
     const float value = parameter->getValue();
     auto* undo = DMixer::GetUndoManager();
-    if (m_touchCount > 0 && undo != nullptr && value != m_lastValue)
+    const bool isTouched = m_touchCount > 0 && ZTSrv_Client::current() == nullptr;
+    if (isTouched && undo != nullptr && value != m_lastValue)
         undo->AddUndoableAction (std::make_unique<CMxUndoableProperty> (
             CMxPathConverter::ObjectToPath (this), kPropNormalizedValue, (double) m_lastValue,
             (double) value));
@@ -77,14 +85,13 @@ bool CMxParameter::ExportedAsString (DMixer::Property property)
 }
 
 /** A value can be undone when a hand moves it, in the plug-in's editor or at a client that records; never when it is
-    automated. */
+    automated, even while others record. */
 bool CMxParameter::CanUndo (DMixer::Property property)
 {
     const bool isValue =
         property == kPropStringValue || property == kPropNormalizedValue || property == kPropStepValue;
-    auto* root = DMixer::GetRoot();
-    return (isValue && (m_touchCount > 0 || (root != nullptr && root->GetBool (kPropUndoRecording))))
-           || CMxBase::CanUndo (property);
+    auto* undo = DMixer::GetUndoManager();
+    return (isValue && undo != nullptr && undo->HasOpenStep()) || CMxBase::CanUndo (property);
 }
 
 void CMxParameter::GetExportedProperties (std::set<DMixer::Property>& properties)

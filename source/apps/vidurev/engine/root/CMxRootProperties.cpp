@@ -486,7 +486,7 @@ void CMxRoot::SetMixerState (int state)
     CheckDeviceListAndMixerList();
     UpdateIORoutesObjects();
     if (auto* undo = DMixer::GetUndoManager())
-        undo->clearUndoHistory();
+        undo->Clear();
 }
 
 void CMxRoot::HandleDeviceListChanged()

@@ -270,7 +270,7 @@ Status DMixer::BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, 
 
     SetIsolatedInputs (isolated);
     if (auto* undo = GetUndoManager())
-        undo->clearUndoHistory();
+        undo->Clear();
     SetHaveLoadedSession();
     return status;
 }

@@ -71,7 +71,14 @@ public:
     /** Ends the record of whoever's request is being worked on. There must be one. */
     Record take() { return takeOf (ZTSrv_Client::current().get()); }
 
-    void clear() { records.clear(); }
+    /** Calls function (record) for each. */
+    template <typename Function>
+    void forEach (Function&& function)
+    {
+        for (auto& entry : records)
+            function (entry.second);
+    }
+
     bool isEmpty() const { return records.empty(); }
 
 private:

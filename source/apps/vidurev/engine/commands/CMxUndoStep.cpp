@@ -1,0 +1,118 @@
+#include "engine/commands/CMxUndoStep.h"
+
+#include "engine/commands/CMxUndoableProperty.h"
+
+#include <algorithm>
+
+void CMxUndoStep::Add (std::unique_ptr<juce::UndoableAction> action)
+{
+    if (! action->perform())
+        return;
+
+    if (! actions.empty())
+        if (auto* merged = actions.back()->createCoalescedAction (action.get()))
+        {
+            actions.back().reset (merged);
+            return;
+        }
+
+    actions.push_back (std::move (action));
+}
+
+bool CMxUndoStep::IsVoid() const
+{
+    return std::all_of (actions.begin(), actions.end(),
+                        [] (auto& action)
+                        {
+                            const auto* changes = dynamic_cast<const CMxUndoableProperty*> (action.get());
+                            return changes != nullptr && changes->IsVoid();
+                        });
+}
+
+template <typename Function>
+void CMxUndoStep::ForEachChange (Function&& function)
+{
+    for (const auto& action : actions)
+        if (auto* changes = dynamic_cast<CMxUndoableProperty*> (action.get()))
+            changes->ForEach (function);
+}
+
+void CMxUndoStep::LetPass (CMxUndoStep& ended)
+{
+    using Target = CMxUndoableProperty::Target;
+    using Change = CMxUndoableProperty::Change;
+
+    std::map<Target, Change> shared; // the values before either of them, and now
+    ForEachChange (
+        [&] (const Target& target, Change& own)
+        {
+            auto both = own;
+            bool isShared = false;
+            ended.ForEachChange (
+                [&] (const Target& changed, const Change& other)
+                {
+                    isShared = isShared || CMxUndoableProperty::AreSameControl (target, changed);
+                    if (target == changed && other.firstSet < own.firstSet)
+                        both.oldValue = other.oldValue;
+                });
+            if (! isShared)
+                return;
+
+            both.newValue = own.oldValue = own.newValue = CMxUndoableProperty::Read (target);
+            shared.emplace (target, both);
+        });
+
+    ended.ForEachChange (
+        [&] (const Target& target, Change& change)
+        {
+            if (const auto entry = shared.extract (target); ! entry.empty())
+                change = entry.mapped();
+        });
+    for (const auto& [target, change] : shared)
+        ended.Add (std::make_unique<CMxUndoableProperty> (target.first, target.second, change.oldValue,
+                                                          change.newValue));
+}
+
+//======================================================================================================================
+CMxUndoStep::StFollow::StFollow (CMxUndoStep& s) : step (s)
+{
+    step.ForEachChange ([this] (auto& target, auto&)
+                        { before.push_back (CMxUndoableProperty::Read (target)); });
+}
+
+CMxUndoStep::StFollow::~StFollow()
+{
+    auto value = before.begin();
+    step.ForEachChange (
+        [&value] (auto& target, auto& change)
+        {
+            const auto now = CMxUndoableProperty::Read (target);
+            if (now != *value++)
+                change.oldValue = change.newValue = now;
+        });
+}
+
+//======================================================================================================================
+bool CMxUndoStep::perform()
+{
+    if (! std::exchange (isJoining, false))
+        for (const auto& action : actions)
+            action->perform();
+    return true;
+}
+
+/** What can't go back, as to an output that somebody else has taken meanwhile, stays. Were this false, the toolkit would
+    drop the whole history. */
+bool CMxUndoStep::undo()
+{
+    std::for_each (actions.rbegin(), actions.rend(), [] (auto& action) { action->undo(); });
+    return true;
+}
+
+int CMxUndoStep::getSizeInUnits()
+{
+    int size = 0;
+    for (const auto& action : actions)
+        size += action->getSizeInUnits();
+    return size;
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+#include <memory>
+#include <vector>
+
+/** What one gesture has changed, as one entry of the history.
+
+    While it is open, others may change the same things and end their steps first. Those then take their places before this
+    one, so that all steps together lead back to where everything began.
+*/
+class CMxUndoStep : public juce::UndoableAction
+{
+public:
+    /** Performs the action and keeps it, merged with the last one where that is possible. */
+    void Add (std::unique_ptr<juce::UndoableAction>);
+
+    /** Whether there is nothing to take back: no change, or everything has ended where it began. */
+    bool IsVoid() const;
+
+    /** The other step ends while this one is open. */
+    void LetPass (CMxUndoStep& ended);
+
+    /** Exists while others go through the history: this step, which is open, then starts from what they have left. */
+    class StFollow
+    {
+    public:
+        explicit StFollow (CMxUndoStep&);
+        ~StFollow();
+
+    private:
+        CMxUndoStep& step;
+        std::vector<juce::var> before;
+        JUCE_DECLARE_NON_COPYABLE (StFollow)
+    };
+
+    /** Does nothing the first time, when the step joins the history. */
+    bool perform() override;
+    bool undo() override;
+    int getSizeInUnits() override;
+
+private:
+    template <typename Function>
+    void ForEachChange (Function&&);
+
+    std::vector<std::unique_ptr<juce::UndoableAction>> actions;
+    bool isJoining = true;
+};
