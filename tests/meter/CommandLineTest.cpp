@@ -1,4 +1,5 @@
 #include "meter/FirmwareFile.h"
+#include "stream/ProgramStream.h"
 #include "support/BinFolder.h"
 #include "support/DriverProcess.h"
 #include "support/HiddenDisplay.h"
@@ -98,6 +99,27 @@ TEST_F (MeterCommandLine, EndsWithTheRightCodeWithoutADisplay)
     EXPECT_EQ (run ({ "-q", "-fw" }), 255);
     EXPECT_TRUE (said.contains ("(Error -9)")) << said;
     ::kill (driver.id(), SIGCONT);
+}
+
+TEST_F (MeterCommandLine, LoadsNoFirmwareWhileSomebodyRecords)
+{
+    DriverProcess driver;
+    ASSERT_TRUE (driver.start());
+    const auto image = writeImage();
+    FirmwareFile{ 9, 0x0A000000, 0x54554247, 4000 }.write ("Corvane.bin");
+    const auto recording = ProgramStream::open (ProgramStream::kRecord);
+    ASSERT_TRUE (recording != nullptr && recording->allocate (2, 256, 8192));
+    recording->start();
+
+    EXPECT_EQ (run ({ "-q", "-fw" }), 0);
+    EXPECT_TRUE (said.contains ("A program is recording")) << said;
+    EXPECT_EQ (run ({ "-q", image }), 255);
+    EXPECT_TRUE (said.contains ("(Error -68)")) << said;
+    EXPECT_FALSE (hasImage (driver));
+
+    recording->stop();
+    EXPECT_EQ (run ({ "-q", "-fw" }), 0);
+    EXPECT_TRUE (hasImage (driver));
 }
 
 TEST_F (MeterCommandLine, ALaterLaunchHandsItsFilesToTheFirst)

@@ -139,7 +139,7 @@ private:
     int LoadChosenImage (const MeterJob&, const juce::File&);
 
     /** Answers what a failed update answers, whatever the status was. */
-    int ReportFirmwareProblem (const MeterJob&, int status);
+    int ReportFirmwareProblem (const MeterJob&, int status, const juce::String& reason = {});
 
     int UpdateAllUnits (const MeterJob&, CZTK2Info&, bool fireWireRevert, FirmwareCounts&);
 

@@ -1,5 +1,6 @@
 // How units get new firmware: by themselves from the firmware folders, or from a file that the user opens.
 
+#include "device-info/SoundCardUse.h"
 #include "meter/DeviceModels.h"
 #include "meter/firmware/FirmwareUpdater.h"
 #include "meter/HostSession.h"
@@ -75,6 +76,21 @@ int modeOf (const MeterJob& job, bool explicitRequest)
     return job.firmwareMode | (explicitRequest ? FirmwareImage::explicitRequest : 0);
 }
 
+/** What a unit is used for, which firmware would cut off; empty for nothing. A negative status means that not all of it
+    could be found out. */
+juce::String findUse (CZTK2Info& info, ZTK2Status& status)
+{
+    const auto use = SoundCardUse::read();
+    bool hasHost = false;
+    status = FindHostSession (info, hasHost);
+    const auto* const what = use.isRecording ? "A program is recording"
+                             : use.isPlaying ? "A program is playing"
+                             : hasHost       ? "A program uses DSP plug-ins"
+                                             : nullptr;
+    return what != nullptr ? juce::String (what) + ", so no firmware is loaded. Try again when it has ended."
+                           : juce::String();
+}
+
 bool askToLoad (const MeterJob& job, const juce::String& title, const juce::String& text)
 {
     if (! job.asks)
@@ -120,11 +136,13 @@ int ZTKMeterApp::CheckFirmwareVersion (const MeterJob& job, bool fireWireRevert)
     if (! info->CanCommunicateWithDevice (true))
         return isAskedFor ? ReportFirmwareProblem (job, kZTK2ErrNoDriver) : kZTK2OK;
 
-    bool hasHost = false;
-    const auto status = FindHostSession (*info.get(), hasHost);
-    if (hasHost && isAskedFor)
-        job.complain ("A program uses the interface, so no firmware is loaded. Close it and try again.");
-    if (status != kZTK2OK || hasHost)
+    ZTK2Status status = kZTK2OK;
+    const auto use = findUse (*info.get(), status);
+    if (use.isNotEmpty() && fireWireRevert)
+        DisplayMessage (job, "Firmware Update", use);
+    else if (use.isNotEmpty() && isAskedFor)
+        job.complain (use);
+    if (use.isNotEmpty() || status != kZTK2OK)
         return status;
 
     const FirmwareWork work (*this);
@@ -172,11 +190,11 @@ int ZTKMeterApp::HandleBinFile (const MeterJob& job, const juce::String& path)
 {
     std::string content;
     juce::uint32 magic = 0;
-    if (! ZTFileOps::readWhole (path.toStdString(), FirmwareImage::maxSize, content))
-        job.complain (path + ": " + juce::String (std::strerror (errno)));
+    const bool isRead = ZTFileOps::readWhole (path.toStdString(), FirmwareImage::maxSize, content);
+    const juce::String reason = isRead ? "" : std::strerror (errno);
     if (content.size() < sizeof (magic))
     {
-        ReportFirmwareProblem (job, kZTK2ErrFile);
+        ReportFirmwareProblem (job, kZTK2ErrFile, reason);
         return kZTK2ErrFile;
     }
     std::memcpy (&magic, content.data(), sizeof (magic));
@@ -200,10 +218,9 @@ int ZTKMeterApp::LoadChosenImage (const MeterJob& job, const juce::File& file)
         return kZTK2ErrNoDriver;
     }
 
-    bool hasHost = false;
-    FindHostSession (*info.get(), hasHost);
-    if (hasHost)
-        return ReportFirmwareProblem (job, kZTK2ErrInvalidFirmware);
+    ZTK2Status ignored = kZTK2OK;
+    if (const auto use = findUse (*info.get(), ignored); use.isNotEmpty())
+        return ReportFirmwareProblem (job, kZTK2ErrInvalidFirmware, use);
 
     deviceCache.UpdateCache();
     const FirmwareWork work (*this);
@@ -216,10 +233,11 @@ int ZTKMeterApp::LoadChosenImage (const MeterJob& job, const juce::File& file)
                                                        : result;
 }
 
-int ZTKMeterApp::ReportFirmwareProblem (const MeterJob& job, int status)
+int ZTKMeterApp::ReportFirmwareProblem (const MeterJob& job, int status, const juce::String& reason)
 {
     DisplayMessage (job, "Firmware Update",
-                    "There was a problem updating your firmware. (Error " + juce::String (status) + ")");
+                    "There was a problem updating your firmware. (Error " + juce::String (status) + ")"
+                        + (reason.isNotEmpty() ? "\r\r" + reason : juce::String()));
     return kZTK2ErrInvalidFirmware;
 }
 
@@ -300,6 +318,9 @@ int ZTKMeterApp::UpdateUnit (const MeterJob& job, CZTK2Info& info, int unit, con
             deviceCache.Add (unit, header);
         return kZTK2OK;
     }
+    ZTK2Status ignored = kZTK2OK;
+    if (const auto use = findUse (info, ignored); use.isNotEmpty()) // by now
+        return ReportFirmwareProblem (job, kZTK2ErrInvalidFirmware, use);
     if (! deviceCache.Add (unit, header))
         return ReportFirmwareProblem (job, kZTK2ErrInvalidFirmware);
 
