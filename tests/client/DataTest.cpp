@@ -100,6 +100,66 @@ TEST (Data, EveryPathLandsUnderItsOwnKey)
     EXPECT_EQ (49, app.mixer.GetPreampKnobUISteps (2));
 }
 
+TEST (Data, AChannelIsFoundAgainWhenItsNumberHasChanged)
+{
+    constexpr long long a = 0x00A1B2C3, b = 0x00A1B2C4, c = 0x00A1B2C5,
+                        offline = std::numeric_limits<long long>::min();
+    const auto makeUnits = [] (const char* first, const char* second)
+    {
+        return makeTree ({ " root", first, "devices/0/inputs/0 input", "devices/0/inputs/1 input",
+                           "devices/0/auxs/0 aux", "devices/0/outputs/0 output", second,
+                           "devices/1/inputs/0 input", "devices/1/inputs/1 input", "devices/1/auxs/0 aux",
+                           "devices/1/outputs/0 output", "devices/1/outputs/1 output" });
+    };
+    TestMixer app;
+    const auto load = [&] (int first, long long firstUnit, int second, long long secondUnit)
+    {
+        app.mixer.ForgetUnits();
+        app.load (makeUnits (("devices/0 device ObjectID=" + std::to_string (first)).c_str(),
+                             ("devices/1 device ObjectID=" + std::to_string (second)).c_str()));
+        app.receive ("/devices/0/DeviceHwID/value", firstUnit);
+        app.receive ("/devices/1/DeviceHwID/value", secondUnit);
+        EXPECT_FALSE (app.mixer.GetChannelKey (kAreaInput, 0).IsValid()) << "whose it is will be known later";
+        app.mixer.TakeUnits();
+    };
+
+    load (7, a, 8, b);
+    const auto right = app.mixer.GetChannelKey (kAreaInput, 3), aux = app.mixer.GetChannelKey (kAreaAux, 1),
+               output = app.mixer.GetChannelKey (kAreaOutput, 2);
+    EXPECT_EQ (right, app.mixer.GetChannelKey (GetInputSendArea (2), 3));
+    EXPECT_FALSE (app.mixer.GetChannelKey (kAreaInput, 4).IsValid());
+    EXPECT_EQ (3, app.mixer.FindChannel (right));
+    const auto expectMoved = [&] (const char* when)
+    {
+        EXPECT_EQ (1, app.mixer.FindChannel (right)) << when;
+        EXPECT_EQ (0, app.mixer.FindChannel (aux)) << when;
+        EXPECT_EQ (1, app.mixer.FindChannel (output)) << when;
+    };
+
+    const juce::var saved (new juce::DynamicObject());
+    right.save (*saved.getDynamicObject());
+    EXPECT_EQ (right, MxClnt_ChannelKey::load (juce::JSON::parse (juce::JSON::toString (saved))));
+    EXPECT_FALSE (MxClnt_ChannelKey::load ("none").IsValid());
+
+    app.mixer.ForgetUnits();
+    app.load (makeTree ({ " root", "devices/0 device ObjectID=8", "devices/0/inputs/0 input",
+                          "devices/0/inputs/1 input", "devices/0/auxs/0 aux", "devices/0/outputs/0 output",
+                          "devices/0/outputs/1 output" }));
+    app.receive ("/devices/0/DeviceHwID/value", b);
+    app.mixer.TakeUnits();
+    expectMoved ("the first unit's mixer was removed");
+
+    app.receive ("/devices/0/DeviceHwID/value", c);
+    app.mixer.TakeUnits();
+    expectMoved ("another unit has come in its place");
+
+    load (7, a, 9, b | offline);
+    EXPECT_EQ (3, app.mixer.FindChannel (right)) << "it has another mixer, and is away";
+    EXPECT_EQ (-1, app.mixer.FindChannel ({ b, kAreaInput, 2 }));
+    EXPECT_EQ (-1, app.mixer.FindChannel ({ b, kAreaInput, std::numeric_limits<int>::max() }));
+    EXPECT_EQ (-1, app.mixer.FindChannel ({ c, kAreaInput, 1 })) << "its mixer is gone";
+}
+
 TEST (Data, ChannelsHaveNames)
 {
     TestMixer app;

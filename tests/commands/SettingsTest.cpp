@@ -60,10 +60,11 @@ TEST_F (SettingsTest, ValuesComeBackAtTheNextStart)
         settings->SetMidiInputDevice (juce::CharPointer_UTF8 ("Kläng & Söhne <1>"));
         settings->SetCueOutputDestination (2, 12);
         settings->SetCueMixToMono (0, true);
-        settings->SetHpDeviceMixInSource (0x1234, 2, 5);
+        settings->SetHpDeviceMixInSource (0x91234, 2, 5);
         settings->SetPad (0x7000000000000001u, true, 3, true);
-        settings->SetTOSLINKOutputType (0x1234, 3);
-        settings->SetChannelNameForDevice (0x8000000000001234u, 4, false, "VOCAL \"A\"");
+        settings->SetTOSLINKOutputType (0x91234, 3);
+        settings->SetTOSLINKOutputType (100, 3);
+        settings->SetChannelNameForDevice (0x8000000000091234u, 4, false, "VOCAL \"A\"");
         settings->WriteAllSettings (false);
     }
 
@@ -75,13 +76,13 @@ TEST_F (SettingsTest, ValuesComeBackAtTheNextStart)
     EXPECT_EQ (settings->GetCueOutputDestination (2), 12);
     EXPECT_EQ (settings->GetCueOutputDestination (1), -1);
     EXPECT_TRUE (settings->GetCueMixToMono (0));
-    EXPECT_EQ (settings->GetHpDeviceMixInSource (0x1234, 2), 5);
-    EXPECT_EQ (settings->GetHpDeviceMixInSource (0x1234, 1), 1);
-    EXPECT_EQ (settings->GetHpDeviceMixInSource (0x9999, 2), 2);
+    EXPECT_EQ (settings->GetHpDeviceMixInSource (0x91234, 2), 5);
+    EXPECT_EQ (settings->GetHpDeviceMixInSource (0x91234, 1), 1);
+    EXPECT_EQ (settings->GetHpDeviceMixInSource (0x99999, 2), 2);
     EXPECT_TRUE (settings->GetPad (0x7000000000000001u, true, 3, false));
-    EXPECT_EQ (settings->GetTOSLINKOutputType (0x1234), 3u);
-    EXPECT_EQ (settings->GetTOSLINKInputType (0x1234), 12u);
-    EXPECT_EQ (settings->GetChannelNameForDevice (0x1234, 4, false), "VOCAL \"A\"");
+    EXPECT_EQ (settings->GetTOSLINKOutputType (0x91234), 3u);
+    EXPECT_EQ (settings->GetTOSLINKInputType (0x91234), 12u);
+    EXPECT_EQ (settings->GetChannelNameForDevice (0x91234, 4, false), "VOCAL \"A\"");
 }
 
 TEST_F (SettingsTest, NothingIsWrittenWhileNothingChanges)
@@ -174,20 +175,20 @@ TEST_F (SettingsTest, FilesOfTheFirstGenerationAreConverted)
     // XML values stand escaped there, and the unit orders in decimal.
     write (
         "<VALUE name=\"kPropInterfaceSettings\" val=\"&lt;kPropInterfaceSettings&gt;&lt;MultiUnitOrderMap&gt;"
-        "&lt;1f_20&gt;&lt;32/&gt;&lt;31/&gt;&lt;/1f_20&gt;&lt;/MultiUnitOrderMap&gt;"
-        "&lt;IOPads&gt;&lt;Pad HardwareID=&quot;31&quot; IsOutput=&quot;0&quot; Index=&quot;0&quot; "
+        "&lt;f001f_f0020&gt;&lt;983072/&gt;&lt;983071/&gt;&lt;/f001f_f0020&gt;&lt;/MultiUnitOrderMap&gt;"
+        "&lt;IOPads&gt;&lt;Pad HardwareID=&quot;983071&quot; IsOutput=&quot;0&quot; Index=&quot;0&quot; "
         "Value=&quot;1&quot;/&gt;"
-        "&lt;Pad HardwareID=&quot;31&quot; IsOutput=&quot;1&quot; Index=&quot;0&quot; "
+        "&lt;Pad HardwareID=&quot;983071&quot; IsOutput=&quot;1&quot; Index=&quot;0&quot; "
         "Value=&quot;1&quot;/&gt;"
         "&lt;/IOPads&gt;&lt;/kPropInterfaceSettings&gt;\"/>");
 
     for (int starts = 0; starts < 3; ++starts)
     {
         auto settings = start();
-        EXPECT_EQ (settings->GetMultiUnitOrder ({ 0x1f, 0x20 }, 0x20), 0) << starts;
-        EXPECT_EQ (settings->GetMultiUnitOrder ({ 0x1f, 0x20 }, 0x1f), 1) << starts;
-        EXPECT_FALSE (settings->GetPad (0x1f, false, 0, false)) << "an older input pad says the opposite";
-        EXPECT_TRUE (settings->GetPad (0x1f, true, 0, false));
+        EXPECT_EQ (settings->GetMultiUnitOrder ({ 0xf001f, 0xf0020 }, 0xf0020), 0) << starts;
+        EXPECT_EQ (settings->GetMultiUnitOrder ({ 0xf001f, 0xf0020 }, 0xf001f), 1) << starts;
+        EXPECT_FALSE (settings->GetPad (0xf001f, false, 0, false)) << "an older input pad says the opposite";
+        EXPECT_TRUE (settings->GetPad (0xf001f, true, 0, false));
     }
 }
 

@@ -59,6 +59,7 @@ constexpr auto cLoadKey = "mixerInfoID", cCatchUpKey = "catchUpID";
 /** What the tree has to tell of each object: what it is, and what it can do. */
 constexpr Property cTreeProperties[] = { kPropType,
                                          kPropMixerTypeId,
+                                         kPropObjectID,
                                          kPropStereo,
                                          kPropActive,
                                          kPropEffectName,
@@ -410,6 +411,7 @@ void MxClnt_Client::connectionLost (Ntwk_Socket* socket)
     // half a load is not what the next connection's marker ends
     ++currentLoad;
     caughtUpCallbacks.clear();
+    appRef.GetMixer()->ForgetMixers();
     appRef.GetMixer()->SetConnected (false);
     endLoading();
     appRef.GetMixer()->ValueChanged (kValueServerConnection);
@@ -479,6 +481,7 @@ void MxClnt_Client::EndLoadingMixerInfo (const juce::var& parameters)
     if (! getNumber (parameters, cLoadKey, load) || load != currentLoad || loadingCache == nullptr)
         return;
 
+    appRef.GetMixer()->TakeUnits();
     endLoading();
     appRef.GetMixer()->CheckPlugInList();
     ClientLoaded();
@@ -506,6 +509,7 @@ void MxClnt_Client::ParseObjectHeirarchy (const juce::var& data)
         return;
 
     const auto load = BeginLoadingMixerInfo();
+    appRef.GetMixer()->ForgetUnits();
     appRef.GetMixerPaths()->Parse (data);
     MixerConneted();
     GetInputConfigurations();

@@ -43,6 +43,65 @@ int MxClnt_DeviceData::GetDeviceIndexFromHwID (long long hwID) const
     return -1;
 }
 
+MxClnt_ChannelKey MxClnt_DeviceData::GetChannelKey (EChannelArea area, int channel) const
+{
+    const auto& paths = *refs.GetMixerPaths();
+    const auto kind = GetOwnerArea (area);
+
+    if (kind == kNoArea || ! juce::isPositiveAndBelow (channel, paths.GetNumChannels (kind)))
+        return {};
+
+    const auto device = paths.GetDeviceForChannel (kind, channel);
+
+    if (! juce::isPositiveAndBelow (device, static_cast<int> (units.size())))
+        return {};
+
+    return { units[size_t (device)], kind, channel - paths.GetFirstChannelForDevice (kind, device) };
+}
+
+int MxClnt_DeviceData::FindChannel (const MxClnt_ChannelKey& key) const
+{
+    const auto device = key.IsValid() ? findUnit (key.unit) : -1;
+
+    if (device < 0)
+        return -1;
+
+    const auto& paths = *refs.GetMixerPaths();
+    const auto channel = paths.GetFirstChannelForDevice (key.kind, device) + juce::jmin (key.place, 0xffff);
+    return channel < paths.GetNumChannels (key.kind)
+                   && paths.GetDeviceForChannel (key.kind, channel) == device
+               ? channel
+               : -1;
+}
+
+int MxClnt_DeviceData::findUnit (long long hwID) const
+{
+    const auto found = std::find (units.begin(), units.end(), hwID);
+
+    if (found != units.end())
+        return static_cast<int> (found - units.begin());
+
+    if (const auto mixer = mixerOfUnit.find (hwID); mixer != mixerOfUnit.end())
+        for (int device = 0; device < static_cast<int> (units.size()); ++device)
+            if (refs.GetMixerPaths()->GetDeviceObject (device) == mixer->second)
+                return device;
+
+    return -1;
+}
+
+void MxClnt_DeviceData::TakeUnits()
+{
+    units.clear();
+
+    for (int device = 0; device < refs.GetMixerPaths()->GetNumDevices(); ++device)
+    {
+        units.push_back (GetDeviceOnlineHwID (device));
+
+        if (const auto mixer = refs.GetMixerPaths()->GetDeviceObject (device); mixer != 0)
+            mixerOfUnit[units.back()] = mixer;
+    }
+}
+
 int MxClnt_DeviceData::SurroundModeNameToEnum (const String& name)
 {
     static const juce::StringArray names{ "STEREO", "2.1", "LCR", "LCRS", "QUAD", "5.1", "6.1", "7.1" };
@@ -55,7 +114,8 @@ ZTClnt_Unit MxClnt_DeviceData::getShownKey (int input) const
 {
     auto* paths = refs.GetMixerPaths();
     const auto device = paths->GetDeviceForInput (input);
-    return { GetDeviceOnlineHwID (device), { kAreaInput, input - paths->GetFirstInputForDevice (device) } };
+    return { GetDeviceOnlineHwID (device),
+             { kAreaInput, input - paths->GetFirstChannelForDevice (kAreaInput, device) } };
 }
 
 bool MxClnt_DeviceData::IsChannelShown (EChannelArea area, int channel) const
@@ -88,9 +148,8 @@ juce::var MxClnt_DeviceData::SaveHiddenChannels() const
         {
             auto* entry = new juce::DynamicObject();
             list.add (entry);
-            entry->setProperty ("hwId", static_cast<juce::int64> (key.first));
-            entry->setProperty ("channelArea", key.second.first);
-            entry->setProperty ("channelIndex", key.second.second);
+            MxClnt_ChannelKey{ key.first, static_cast<EChannelArea> (key.second.first), key.second.second }
+                .save (*entry);
         }
 
     return list;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/MxClnt_Application.h"
+#include "client/MxClnt_ChannelKey.h"
 #include "client/MxClnt_Types.h"
 #include "client/MxClnt_ValueTable.h"
 #include "client/ZTClnt_Value.h"
@@ -31,6 +32,19 @@ public:
     long long GetDeviceOnlineHwID (int device) const;
     /** -1 when no unit has it. */
     int GetDeviceIndexFromHwID (long long hwID) const;
+
+    /** What to remember of a channel. It isn't valid for a channel that isn't there, nor while a load is going on. */
+    MxClnt_ChannelKey GetChannelKey (EChannelArea area, int channel) const;
+    /** The channel's number now, -1 when it isn't there. When another unit has come in its unit's place, the channel is
+        that unit's. */
+    int FindChannel (const MxClnt_ChannelKey& key) const;
+
+    /** The tree has been read anew, and numbers have moved. */
+    void ForgetUnits() { units.clear(); }
+    /** The identifiers that belong to the tree are there: from now on there are keys. */
+    void TakeUnits();
+    /** After a new connection, mixers are others. */
+    void ForgetMixers() { mixerOfUnit.clear(); }
 
     //==================================================================================================================
     bool SupportsTOSLink (int device) const { return supportsTOSLink.Get (device); }
@@ -135,6 +149,10 @@ public:
 
 private:
     ZTClnt_Unit getShownKey (int input) const;
+    int findUnit (long long hwID) const;
+
+    std::vector<long long> units;         ///< the identifiers as they were when the tree was read
+    std::map<long long, int> mixerOfUnit; ///< which mixer each unit was last seen with, by ObjectID
 
     ZTClnt_ValueOwner& owner;
     MxClnt_ApplicationRef refs;

@@ -113,10 +113,11 @@ void MxClnt_Paths::Clear()
     for (auto* lists : { &inputMeterPaths, &outputMeterPaths, &auxMeterPaths, &routePaths })
         lists->clear();
 
-    for (auto* numbers : { &inputDevices, &outputDevices, &firstInputs })
+    for (auto* numbers : { &channelDevices, &firstChannels })
         numbers->clear();
 
     deviceTypes.clear();
+    deviceObjects.clear();
     preampPaths.clear();
     typeStack.clear();
     hasMonitorSection = hasSoundCheck = false;
@@ -223,6 +224,8 @@ void MxClnt_Paths::takeDevice (const String& path, const juce::var& properties)
     if (const auto type = getValue (properties, kPropMixerTypeId); ! type.isVoid())
         deviceTypes[path] = type.toString();
 
+    deviceObjects[device] = getValue (properties, kPropObjectID);
+
     auto& mixer = *GetMixer();
     const auto has = [&properties] (Property property)
     { return SupportsProperty (properties, MxClnt_PropertyName (property)); };
@@ -240,7 +243,7 @@ void MxClnt_Paths::takeDevice (const String& path, const juce::var& properties)
 void MxClnt_Paths::takeInput (const String& path, const juce::var& properties)
 {
     const auto input = GetNumInputs();
-    inputDevices[input] = GetNumDevices() - 1;
+    takeChannel (kAreaInput);
     inputPaths.push_back (path);
 
     auto& mixer = *GetMixer();
@@ -263,7 +266,7 @@ void MxClnt_Paths::takeInput (const String& path, const juce::var& properties)
 void MxClnt_Paths::takeOutput (const String& path, const juce::var& properties)
 {
     const auto output = GetNumOutputs();
-    outputDevices[output] = GetNumDevices() - 1;
+    takeChannel (kAreaOutput);
     outputPaths.push_back (path);
 
     auto& mixer = *GetMixer();
@@ -292,11 +295,19 @@ void MxClnt_Paths::takeOutput (const String& path, const juce::var& properties)
 void MxClnt_Paths::takeAux (const String& path, const juce::var& properties)
 {
     const auto aux = GetNumAuxes();
+    takeChannel (kAreaAux);
     auxPaths.push_back (path);
     GetMixer()->SetSupportsMixToMono (kAreaAux, aux,
                                       SupportsProperty (properties, MxClnt_PropertyName (kPropMixToMono)));
     GetMixer()->SetSupportsFlexRouting (
         kAreaAux, aux, SupportsProperty (properties, MxClnt_PropertyName (kPropOutputDestination)));
+}
+
+void MxClnt_Paths::takeChannel (EChannelArea area)
+{
+    const auto device = GetNumDevices() - 1, channel = GetNumChannels (area);
+    channelDevices[{ area, channel }] = device;
+    firstChannels.emplace (Channel{ area, device }, channel);
 }
 
 MxClnt_Paths::Channel MxClnt_Paths::getParentChannel() const
@@ -456,14 +467,19 @@ String MxClnt_Paths::GetDeviceType (int device) const
     return find (deviceTypes, at (devicePaths, device), String());
 }
 
-int MxClnt_Paths::GetDeviceForInput (int input) const { return find (inputDevices, input, 0); }
-int MxClnt_Paths::GetDeviceForOutput (int output) const { return find (outputDevices, output, 0); }
+int MxClnt_Paths::GetDeviceObject (int device) const { return find (deviceObjects, device, 0); }
 
-int MxClnt_Paths::GetFirstInputForDevice (int device)
+int MxClnt_Paths::GetDeviceForChannel (EChannelArea area, int channel) const
 {
-    if (firstInputs.empty())
-        for (auto& [input, owner] : inputDevices)
-            firstInputs.emplace (owner, input);
+    return find (channelDevices, { area, channel }, 0);
+}
 
-    return find (firstInputs, device, 0);
+int MxClnt_Paths::GetFirstChannelForDevice (EChannelArea area, int device) const
+{
+    return find (firstChannels, { area, device }, 0);
+}
+
+int MxClnt_Paths::GetNumChannels (EChannelArea area) const
+{
+    return area == kAreaInput ? GetNumInputs() : area == kAreaOutput ? GetNumOutputs() : GetNumAuxes();
 }

@@ -234,9 +234,15 @@ public:
 
     /** The text of the unit's "DeviceTypeID". */
     String GetDeviceType (int device) const;
-    int GetDeviceForInput (int input) const;
-    int GetDeviceForOutput (int output) const;
-    int GetFirstInputForDevice (int device);
+    /** The "ObjectID" of the unit's mixer, which stays when another unit comes in its place; 0 for none. */
+    int GetDeviceObject (int device) const;
+    int GetDeviceForInput (int input) const { return GetDeviceForChannel (kAreaInput, input); }
+    int GetDeviceForOutput (int output) const { return GetDeviceForChannel (kAreaOutput, output); }
+    /** The area is that of inputs, outputs or aux buses. 0 for a channel that isn't there. */
+    int GetDeviceForChannel (EChannelArea area, int channel) const;
+    /** Where the unit's channels begin. 0 when it has none. */
+    int GetFirstChannelForDevice (EChannelArea area, int device) const;
+    int GetNumChannels (EChannelArea area) const;
     bool InputHasPreamp (int input) const { return GetPreampPath (input).isNotEmpty(); }
 
     static bool SupportsProperty (const juce::var& properties, const String& name)
@@ -264,15 +270,19 @@ private:
     void takeEffect (const String& path, const juce::var& properties);
     void takeMeter (const String& path);
     void takeDeviceRoute (const String& path, EChannelArea area);
+    /** Notes whose a channel is. Its path comes after this. */
+    void takeChannel (EChannelArea area);
     int GetParentObjectType() const { return typeStack.empty() ? -1 : typeStack.back(); }
     /** The channel that an effect or send belongs to. */
     Channel getParentChannel() const;
 
     Strings devicePaths, plugInPaths, inputPaths, outputPaths, auxPaths;
     std::map<String, String> deviceTypes;
+    std::map<int, int> deviceObjects;
     std::map<Channel, Strings> insertPaths, sendPaths, sendMeterPaths, deviceRoutePaths;
     std::map<int, Strings> inputMeterPaths, outputMeterPaths, auxMeterPaths, routePaths;
-    std::map<int, int> inputDevices, outputDevices, firstInputs;
+    std::map<Channel, int> channelDevices;
+    std::map<Channel, int> firstChannels; ///< by area and unit
     std::map<int, String> preampPaths;
     bool hasMonitorSection = false, hasSoundCheck = false;
     std::vector<int> typeStack;

@@ -44,15 +44,15 @@ std::unique_ptr<juce::PropertiesFile> OpenProgramSettings()
 /** Looks for the installed plug-ins when the first one is wanted. */
 void LendPlugIns()
 {
-    static ZTPlugInLoader loader{
-        [] (const juce::String& name)
-        {
-            return std::unique_ptr<ZTPlugInInstance> (
-                MixerPluginManager::getInstance().CreatePluginFromName (ZTPlugInFiles::TruncatePluginName (name)));
-        },
-        [] (ZTPlugInInstance& instance, const juce::MemoryBlock& state)
-        { MixerPluginManager::getInstance().RestorePluginState (instance, state); }
-    };
+    static ZTPlugInLoader loader{ [] (const juce::String& name)
+                                  {
+                                      return std::unique_ptr<ZTPlugInInstance> (
+                                          MixerPluginManager::getInstance().CreatePluginFromName (
+                                              ZTPlugInFiles::TruncatePluginName (name)));
+                                  },
+                                  [] (ZTPlugInInstance& instance, const juce::MemoryBlock& state) {
+                                      MixerPluginManager::getInstance().RestorePluginState (instance, state);
+                                  } };
     ZTPlugInLoader::lent = &loader;
 }
 
@@ -100,7 +100,8 @@ void ZTKVidurevApp::initialise (const juce::String&)
 
 void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
 {
-    termination = std::make_unique<ZTTermination> ([this] { systemRequestedQuit(); }, [this] { SaveState(); });
+    termination =
+        std::make_unique<ZTTermination> ([this] { systemRequestedQuit(); }, [this] { SaveState(); });
     powerEvents =
         std::make_unique<ZTPowerEvents> ([] { DMixer::SystemSleep(); }, [] { DMixer::SystemWake(); });
 
@@ -222,7 +223,8 @@ bool ZTKVidurevApp::HandleCommandLine (const juce::StringArray& tokens)
         else if (const auto file = CommandLine::sessionNamedBy (token); file != juce::File())
         {
             DoWhenStarted ([file] { getSessionFileManager()->OpenFileFromUser (file, true); });
-            if (! engineInitialised && ! tokens.contains ("-silent", true)) // a running one shows its console anyway
+            if (! engineInitialised
+                && ! tokens.contains ("-silent", true)) // a running one shows its console anyway
                 DoWhenStarted ([this] { ShowConsole(); });
         }
     }

@@ -73,7 +73,8 @@ void CMxMixer::SetDeviceHwID (std::uint64_t id)
     if (id != 0)
     {
         manager->invalidateMultiUnitOrders (false);
-        GetGlobalSettings()->SetSurroundSoftHwIDsToRealHwIDs (m_deviceHwID, id);
+        if (m_deviceHwID != 0 && HardwareIds::isMakeshift (m_deviceHwID) && ! HardwareIds::isMakeshift (id))
+            GetGlobalSettings()->Units().move (m_deviceHwID, id);
         m_deviceHwID = id;
     }
     else if (m_deviceHwID == 0)

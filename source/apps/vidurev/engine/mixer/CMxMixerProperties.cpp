@@ -511,6 +511,8 @@ Status CMxMixer::GetPropertyInfo (Property property, PropValue& value)
     {
         case kPropDeviceHwID:
             return writeVarToValue (makeRecord ({ { "type", "int64" }, { "readonly", true } }), value);
+        case kPropObjectID:
+            return writeVarToValue (makeRecord ({ { "type", "int" }, { "readonly", true } }), value);
         case kPropMixerTypeId:
             for (int type = kMixerTypeCorvane; type < kMixerTypeCount; ++type)
                 values.add (makeValueEntry (MixerFactory::get().GetMixerNameFromTypeId (type), type));
@@ -557,6 +559,7 @@ bool CMxMixer::ExportedAsString (Property property)
 void CMxMixer::GetExportedProperties (std::set<Property>& properties)
 {
     CMxBase::GetExportedProperties (properties);
+    properties.insert (kPropObjectID); // clients know a mixer by it whose unit and place have changed
     if (m_topology == nullptr)
         return;
 

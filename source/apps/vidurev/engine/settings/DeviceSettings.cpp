@@ -4,6 +4,11 @@ namespace
 {
 constexpr auto hardwareIdAttribute = "HardwareID";
 
+/** More than any unit has. */
+constexpr int maxChannels = 256;
+
+bool isChannel (int index) { return juce::isPositiveAndBelow (index, maxChannels); }
+
 std::uint64_t idOf (const juce::XmlElement& element)
 {
     return HardwareIds::fromDecimal (element.getStringAttribute (hardwareIdAttribute));
@@ -112,14 +117,16 @@ void DeviceSettings::read (const juce::XmlElement& settings)
 
             const bool isOutput = pad->getBoolAttribute ("IsOutput");
             const bool value = pad->getBoolAttribute ("Value");
-            setPad (idOf (*pad), isOutput, pad->getIntAttribute ("Index"),
-                    older && ! isOutput ? ! value : value);
+            if (const int index = pad->getIntAttribute ("Index"); isChannel (index))
+                setPad (idOf (*pad), isOutput, index, older && ! isOutput ? ! value : value);
         }
     }
 
     forEachChild (settings, "FixedLineModes", "FixedLineMode",
-                  [this] (const juce::XmlElement& e) {
-                      setFixedLineMode (idOf (e), e.getIntAttribute ("Index"), e.getBoolAttribute ("Value"));
+                  [this] (const juce::XmlElement& e)
+                  {
+                      if (const int index = e.getIntAttribute ("Index"); isChannel (index))
+                          setFixedLineMode (idOf (e), index, e.getBoolAttribute ("Value"));
                   });
     forEachChild (settings, "TOSLinkTypes", "TOSLinkType",
                   [this] (const juce::XmlElement& e)
@@ -135,7 +142,7 @@ void DeviceSettings::read (const juce::XmlElement& settings)
             const auto id = HardwareIds::fromDecimal (child->getStringAttribute ("hwID"));
             const int channel = child->getIntAttribute ("channel", -1);
             const auto name = child->getStringAttribute ("name");
-            if (id != 0 && channel >= 0 && name.isNotEmpty())
+            if (id != 0 && isChannel (channel) && name.isNotEmpty())
                 channelNames.entries[{ id, channel, child->getBoolAttribute ("stereo") }] = name;
         }
     }
@@ -182,35 +189,41 @@ void DeviceSettings::writeOpticalOutputs (juce::XmlElement& settings) const
 bool DeviceSettings::hasChanged() const
 {
     bool changed = false;
-    forEachSection (*this, [&] (const auto& section) { changed = changed || section.changed; });
+    forEachSection ([&] (auto section) { changed = changed || (this->*section).changed; });
     return changed;
 }
 
 void DeviceSettings::clearChanged()
 {
-    forEachSection (*this, [] (auto& section) { section.changed = false; });
+    forEachSection ([this] (auto section) { (this->*section).changed = false; });
 }
 
 bool DeviceSettings::hasTooManyDevices (int max) const
 {
     bool tooMany = false;
-    forEachSection (*this, [&] (const auto& section) { tooMany = tooMany || holdsTooMany (section, max); });
+    forEachSection ([&] (auto section) { tooMany = tooMany || holdsTooMany (this->*section, max); });
     return tooMany;
 }
 
 void DeviceSettings::prune (int max, const HardwareIds::Set& keep)
 {
-    forEachSection (*this,
-                    [&] (auto& section)
-                    {
-                        if (! holdsTooMany (section, max))
-                            return;
+    const auto isGone = [&keep] (std::uint64_t id)
+    { return keep.count (HardwareIds::withoutOfflineBit (id)) == 0; };
+    forEachSection (
+        [&] (auto section)
+        {
+            if (holdsTooMany (this->*section, max))
+                (this->*section).forgetUnits (isGone);
+        });
+}
 
-                        for (auto entry = section.entries.begin(); entry != section.entries.end();)
-                            entry =
-                                keep.count (HardwareIds::withoutOfflineBit (std::get<0> (entry->first))) != 0
-                                    ? std::next (entry)
-                                    : section.entries.erase (entry);
-                        section.changed = true;
-                    });
+void DeviceSettings::copyUnit (const DeviceSettings& source, std::uint64_t from, std::uint64_t to,
+                               UnitCopy copy)
+{
+    forEachSection ([&] (auto section) { (this->*section).copyUnit (source.*section, from, to, copy); });
+}
+
+void DeviceSettings::forgetUnits (const UnitFilter& filter)
+{
+    forEachSection ([&] (auto section) { (this->*section).forgetUnits (filter); });
 }

@@ -1,9 +1,6 @@
 #pragma once
 
-#include "engine/settings/HardwareIds.h"
-
-#include <map>
-#include <tuple>
+#include "engine/settings/UnitSection.h"
 
 /** Settings that belong to one unit's channels and ports: pads, fixed line modes, optical port modes,
     channel names. */
@@ -39,40 +36,24 @@ public:
     /** Drops all other units from the sections that hold too many. */
     void prune (int max, const HardwareIds::Set& keep);
 
+    void copyUnit (const DeviceSettings&, std::uint64_t from, std::uint64_t to, UnitCopy);
+    void forgetUnits (const UnitFilter&);
+
 private:
-    /** Settings by unit and place. The unit comes first in every key. */
-    template <typename Value, typename... Place>
-    struct Section
+    /** Calls the function with a pointer to each member that is a section. */
+    template <typename Function>
+    static void forEachSection (Function&& function)
     {
-        std::map<std::tuple<std::uint64_t, Place...>, Value> entries;
-        bool changed = false;
-
-        void set (Value value, std::uint64_t id, Place... place)
-        {
-            entries[{ id, place... }] = value;
-            changed = true;
-        }
-
-        Value get (Value fallback, std::uint64_t id, Place... place) const
-        {
-            const auto found = entries.find ({ id, place... });
-            return found != entries.end() ? found->second : fallback;
-        }
-    };
-
-    template <typename Self, typename Function>
-    static void forEachSection (Self& self, Function&& function)
-    {
-        function (self.pads);
-        function (self.fixedLineModes);
-        function (self.opticalInputs);
-        function (self.channelNames);
-        function (self.opticalOutputs);
+        function (&DeviceSettings::pads);
+        function (&DeviceSettings::fixedLineModes);
+        function (&DeviceSettings::opticalInputs);
+        function (&DeviceSettings::channelNames);
+        function (&DeviceSettings::opticalOutputs);
     }
 
-    Section<bool, bool, int> pads; ///< by direction and channel
-    Section<bool, int> fixedLineModes;
-    Section<unsigned> opticalInputs;
-    Section<unsigned> opticalOutputs;
-    Section<juce::String, int, bool> channelNames; ///< by channel and whether it is the stereo name
+    UnitSection<bool, bool, int> pads; ///< by direction and channel
+    UnitSection<bool, int> fixedLineModes;
+    UnitSection<unsigned> opticalInputs;
+    UnitSection<unsigned> opticalOutputs;
+    UnitSection<juce::String, int, bool> channelNames; ///< by channel and whether it is the stereo name
 };

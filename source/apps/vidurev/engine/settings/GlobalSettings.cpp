@@ -58,13 +58,16 @@ void GlobalSettings::openFile()
 void GlobalSettings::readMixerServerSettings()
 {
     readSettings (*file, server);
-    surround.resetTrims();
+    units.surround.resetTrims();
     if (! file->containsKey (MixerServerSettings::connectionModeKey))
         server.deviceConnectionMode = defaultConnectionMode();
 
     readInterfaceSettings();
     ioMapUsingDefault = ! ioMap.read (*file);
     outputMixes.read (*file);
+    if (const auto headphones = file->getXmlValue (HeadphoneSources::tag))
+        units.headphones.read (*headphones);
+    units.forgetMakeshift(); // as older versions have stored them
 }
 
 /** FireWire (1) for a user who comes from the first generation of units, else Thunderbolt (2). */
@@ -95,28 +98,42 @@ void GlobalSettings::readInterfaceSettings()
 {
     if (const auto settings = file->getXmlValue (interfaceSettingsKey))
     {
-        devices.read (*settings);
-        unitOrders.read (*settings, firstGenerationFile);
-        surround.read (*settings, server.surroundMonitorMode, app.enablePerDeviceSurroundMode);
+        units.channels.read (*settings);
+        units.orders.read (*settings, firstGenerationFile);
+        units.surround.read (*settings, server.surroundMonitorMode, app.enablePerDeviceSurroundMode);
     }
 }
 
 void GlobalSettings::writeInterfaceSettings()
 {
-    if (! devices.hasChanged() && ! unitOrders.hasChanged() && ! surround.hasChanged())
+    const bool interfacesChanged =
+        units.channels.hasChanged() || units.orders.hasChanged() || units.surround.hasChanged();
+    if (! interfacesChanged && ! units.headphones.hasChanged())
         return;
 
-    juce::XmlElement settings (interfaceSettingsKey);
-    devices.writePadsAndLineModes (settings);
-    unitOrders.write (settings);
-    devices.writeOpticalInputsAndNames (settings);
-    devices.writeOpticalOutputs (settings);
-    surround.write (settings, masterId(), app.enablePerDeviceSurroundMode);
-    file->setValue (interfaceSettingsKey, &settings);
+    auto stored = units;
+    stored.forgetMakeshift();
+    if (interfacesChanged)
+    {
+        juce::XmlElement settings (interfaceSettingsKey);
+        stored.channels.writePadsAndLineModes (settings);
+        stored.orders.write (settings);
+        stored.channels.writeOpticalInputsAndNames (settings);
+        stored.channels.writeOpticalOutputs (settings);
+        stored.surround.write (settings, masterId(), app.enablePerDeviceSurroundMode);
+        file->setValue (interfaceSettingsKey, &settings);
+    }
+    if (units.headphones.hasChanged())
+    {
+        juce::XmlElement headphones (HeadphoneSources::tag);
+        stored.headphones.write (headphones);
+        file->setValue (HeadphoneSources::tag, &headphones);
+    }
 
-    devices.clearChanged();
-    unitOrders.clearChanged();
-    surround.clearChanged();
+    units.channels.clearChanged();
+    units.headphones.clearChanged();
+    units.orders.clearChanged();
+    units.surround.clearChanged();
 }
 
 void GlobalSettings::LastSessionLoaded()
@@ -126,9 +143,9 @@ void GlobalSettings::LastSessionLoaded()
         for (auto* mixer : root->ChildrenOfType (kMixer))
             present.insert (HardwareIds::withoutOfflineBit (mixer->GetInt64 (kPropDeviceHwID)));
 
-    devices.prune (app.maxDevicesSaved, present);
-    unitOrders.prune (app.maxDevicesSaved, present);
-    surround.prune (app.maxDevicesSaved, present);
+    units.channels.prune (app.maxDevicesSaved, present);
+    units.orders.prune (app.maxDevicesSaved, present);
+    units.surround.prune (app.maxDevicesSaved, present);
 }
 
 //======================================================================================================================
@@ -156,43 +173,43 @@ void GlobalSettings::SetAltMonitorEnable (unsigned index, bool enable)
 
 int GlobalSettings::GetHpDeviceMixInSource (std::uint64_t id, unsigned headphone) const
 {
-    return outputMixes.getHeadphoneSource (id, headphone);
+    return units.headphones.get (id, headphone);
 }
 
 void GlobalSettings::SetHpDeviceMixInSource (std::uint64_t id, unsigned headphone, unsigned source)
 {
-    outputMixes.setHeadphoneSource (id, headphone, (int) source);
+    units.headphones.set (id, headphone, (int) source);
 }
 
 bool GlobalSettings::GetPad (std::uint64_t id, bool isOutput, int index, bool inputHasPreamp) const
 {
-    return devices.getPad (id, isOutput, index, ! isOutput && ! inputHasPreamp);
+    return units.channels.getPad (id, isOutput, index, ! isOutput && ! inputHasPreamp);
 }
 
 juce::String GlobalSettings::GetChannelNameForDevice (std::uint64_t id, int channel, bool stereo) const
 {
-    return devices.getChannelName (id, channel, stereo);
+    return units.channels.getChannelName (id, channel, stereo);
 }
 
 void GlobalSettings::SetChannelNameForDevice (std::uint64_t id, int channel, bool stereo,
                                               const juce::String& name)
 {
-    devices.setChannelName (id, channel, stereo, name);
+    units.channels.setChannelName (id, channel, stereo, name);
 }
 
 int GlobalSettings::GetMultiUnitOrder (const HardwareIds::Set& set, std::uint64_t id)
 {
-    return unitOrders.getPosition (set, id);
+    return units.orders.getPosition (set, id);
 }
 
 void GlobalSettings::SetMultiUnitOrder (const HardwareIds::Set& set, std::uint64_t id, unsigned position)
 {
-    unitOrders.setPosition (set, id, position);
+    units.orders.setPosition (set, id, position);
 }
 
 std::uint64_t GlobalSettings::GetHardwareIDAtIndex (const HardwareIds::Set& set, int index)
 {
-    return unitOrders.getIdAt (set, index);
+    return units.orders.getIdAt (set, index);
 }
 
 //======================================================================================================================
@@ -224,7 +241,7 @@ void GlobalSettings::SetIOMapFromXml (const juce::XmlElement* element)
 int GlobalSettings::GetSurroundMonitorMode() const
 {
     return app.enablePerDeviceSurroundMode
-               ? surround.getDeviceMode (HardwareIds::withoutOfflineBit (masterId()))
+               ? units.surround.getDeviceMode (HardwareIds::withoutOfflineBit (masterId()))
                : server.surroundMonitorMode;
 }
 
@@ -234,15 +251,15 @@ void GlobalSettings::SetSurroundMonitorMode (ESurroundModes mode)
     server.surroundMonitorMode = mode;
 
     if (app.enablePerDeviceSurroundMode)
-        surround.setDeviceMode (HardwareIds::withoutOfflineBit (master), mode);
-    surround.loadTrims (master, mode);
+        units.surround.setDeviceMode (HardwareIds::withoutOfflineBit (master), mode);
+    units.surround.loadTrims (master, mode);
 }
 
 void GlobalSettings::SetSurroundTrimLevel (unsigned channel, float dB)
 {
-    surround.setTrim (channel, dB);
+    units.surround.setTrim (channel, dB);
 
     auto* root = CMxMixerTree::get().GetRoot();
     if (root != nullptr && root->GetInt (kPropMixerState) == kMixerStateReady)
-        surround.storeTrims (masterId(), server.surroundMonitorMode);
+        units.surround.storeTrims (masterId(), server.surroundMonitorMode);
 }

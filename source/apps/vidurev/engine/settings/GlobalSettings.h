@@ -1,13 +1,9 @@
 #pragma once
 
-#include "engine/settings/DeviceSettings.h"
-#include "engine/settings/HardwareIds.h"
-#include "engine/settings/HiddenChannelCache.h"
 #include "engine/settings/IOMap.h"
-#include "engine/settings/MultiUnitOrders.h"
 #include "engine/settings/OutputMixSettings.h"
 #include "engine/settings/SettingValues.h"
-#include "engine/settings/SurroundSettings.h"
+#include "engine/settings/UnitSettings.h"
 #include "platform/app/ZTSettingsFile.h"
 
 #include <memory>
@@ -191,20 +187,32 @@ public:
     //==================================================================================================================
     // Settings of single units.
 
+    /** Where they all are, for whoever gives a mixer another unit. */
+    UnitSettings& Units() { return units; }
+
     /** With nothing stored, only an input without a preamp is padded. */
     bool GetPad (std::uint64_t id, bool isOutput, int index, bool inputHasPreamp) const;
     void SetPad (std::uint64_t id, bool isOutput, int index, bool on)
     {
-        devices.setPad (id, isOutput, index, on);
+        units.channels.setPad (id, isOutput, index, on);
     }
-    bool GetFixedLineMode (std::uint64_t id, int index) const { return devices.getFixedLineMode (id, index); }
-    void SetFixedLineMode (std::uint64_t id, int index, bool on) { devices.setFixedLineMode (id, index, on); }
+    bool GetFixedLineMode (std::uint64_t id, int index) const
+    {
+        return units.channels.getFixedLineMode (id, index);
+    }
+    void SetFixedLineMode (std::uint64_t id, int index, bool on)
+    {
+        units.channels.setFixedLineMode (id, index, on);
+    }
 
     /** The mode of an optical port, 2 for S/PDIF or 3 for ADAT; 12 when none is stored. */
-    unsigned GetTOSLINKInputType (std::uint64_t id) const { return devices.getOpticalInput (id); }
-    void SetTOSLINKInputType (std::uint64_t id, unsigned type) { devices.setOpticalInput (id, type); }
-    unsigned GetTOSLINKOutputType (std::uint64_t id) const { return devices.getOpticalOutput (id); }
-    void SetTOSLINKOutputType (std::uint64_t id, unsigned type) { devices.setOpticalOutput (id, type); }
+    unsigned GetTOSLINKInputType (std::uint64_t id) const { return units.channels.getOpticalInput (id); }
+    void SetTOSLINKInputType (std::uint64_t id, unsigned type) { units.channels.setOpticalInput (id, type); }
+    unsigned GetTOSLINKOutputType (std::uint64_t id) const { return units.channels.getOpticalOutput (id); }
+    void SetTOSLINKOutputType (std::uint64_t id, unsigned type)
+    {
+        units.channels.setOpticalOutput (id, type);
+    }
 
     juce::String GetChannelNameForDevice (std::uint64_t id, int channel, bool stereo) const;
     void SetChannelNameForDevice (std::uint64_t id, int channel, bool stereo, const juce::String& name);
@@ -227,24 +235,18 @@ public:
     }
     bool GetSurroundStereoFoldDown() const { return server.surroundStereoFoldDown; }
     void SetSurroundStereoFoldDown (bool on) { server.surroundStereoFoldDown = on; }
-    float GetSurroundTrimLevel (unsigned channel) const { return surround.getTrim (channel); }
+    float GetSurroundTrimLevel (unsigned channel) const { return units.surround.getTrim (channel); }
     void SetSurroundTrimLevel (unsigned channel, float dB);
-    float GetLargestTrimValue() const { return surround.getLargestTrim (server.surroundMonitorMode); }
-
-    /** Hands the surround settings of one unit to another, when a mixer gets its real unit. */
-    void SetSurroundSoftHwIDsToRealHwIDs (std::uint64_t from, std::uint64_t to)
-    {
-        surround.moveDevice (from, to);
-    }
+    float GetLargestTrimValue() const { return units.surround.getLargestTrim (server.surroundMonitorMode); }
 
     //==================================================================================================================
     // The console's hidden channels, applied once to each unit that a session says nothing about.
-    void SetClientHiddenChannelCache (const juce::String& json) { hiddenChannels.setCache (json); }
-    void UpdateMixerTreeFromClientHiddenChannelCache() { hiddenChannels.applyToTree(); }
-    void SetSessionHasHiddenChannelData (bool has) { hiddenChannels.setSessionHasData (has); }
-    void SetHiddenChannelsHaveBeenSet (std::uint64_t id) { hiddenChannels.markSet (id); }
+    void SetClientHiddenChannelCache (const juce::String& json) { units.hiddenChannels.setCache (json); }
+    void UpdateMixerTreeFromClientHiddenChannelCache() { units.hiddenChannels.applyToTree(); }
+    void SetSessionHasHiddenChannelData (bool has) { units.hiddenChannels.setSessionHasData (has); }
+    void SetHiddenChannelsHaveBeenSet (std::uint64_t id) { units.hiddenChannels.markSet (id); }
     /** 0 stands for all units. */
-    void ClearHiddenChannelsHaveBeenSet (std::uint64_t id) { hiddenChannels.clearSet (id); }
+    void ClearHiddenChannelsHaveBeenSet (std::uint64_t id) { units.hiddenChannels.clearSet (id); }
 
     /** Forgets units that are gone where more than "MaxDevicesSaved" are kept. Called after the start's
         session load. */
@@ -264,10 +266,7 @@ private:
 
     OutputMixSettings outputMixes;
     IOMap ioMap;
-    DeviceSettings devices;
-    MultiUnitOrders unitOrders;
-    SurroundSettings surround;
-    HiddenChannelCache hiddenChannels;
+    UnitSettings units;
 
     /** The file is of the first generation, whose unit orders are written in decimal. */
     bool firstGenerationFile = false;

@@ -21,6 +21,12 @@ inline constexpr std::uint64_t noUnitYet = lastSoftwareId;
 
 constexpr std::uint64_t withoutOfflineBit (std::uint64_t id) { return id & ~offlineBit; }
 
+/** Whether the identifier stands in for one of a unit. */
+constexpr bool isMakeshift (std::uint64_t id)
+{
+    return withoutOfflineBit (id) != 0 && withoutOfflineBit (id) <= lastSoftwareId;
+}
+
 /** 0 for a text that doesn't begin with digits. */
 std::uint64_t fromDecimal (const juce::String&);
 std::uint64_t fromHex (const juce::String&);

@@ -2,8 +2,6 @@
 
 #include "engine/model/CMxMixerTree.h"
 
-#include <algorithm>
-
 namespace
 {
 std::uint64_t unitOf (CMxBase& mixer)
@@ -21,23 +19,28 @@ int channelOf (const juce::var& entry)
 }
 } // namespace
 
-void HiddenChannelCache::markSet (std::uint64_t id)
-{
-    if (! isSet (id))
-        unitsSet.push_back (id);
-}
+void HiddenChannelCache::markSet (std::uint64_t id) { unitsSet.insert (HardwareIds::withoutOfflineBit (id)); }
 
 void HiddenChannelCache::clearSet (std::uint64_t id)
 {
     if (id == 0)
         unitsSet.clear();
     else
-        unitsSet.erase (std::remove (unitsSet.begin(), unitsSet.end(), id), unitsSet.end());
+        unitsSet.erase (HardwareIds::withoutOfflineBit (id));
 }
 
-bool HiddenChannelCache::isSet (std::uint64_t id) const
+bool HiddenChannelCache::isSet (std::uint64_t id) const { return unitsSet.count (id) != 0; }
+
+void HiddenChannelCache::copyUnit (const HiddenChannelCache& source, std::uint64_t from, std::uint64_t to)
 {
-    return std::find (unitsSet.begin(), unitsSet.end(), id) != unitsSet.end();
+    if (source.isSet (from))
+        markSet (to);
+}
+
+void HiddenChannelCache::forgetUnits (const UnitFilter& filter)
+{
+    for (auto unit = unitsSet.begin(); unit != unitsSet.end();)
+        unit = filter (*unit) ? unitsSet.erase (unit) : std::next (unit);
 }
 
 void HiddenChannelCache::applyToTree() const

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "engine/settings/HardwareIds.h"
-
-#include <vector>
+#include "engine/settings/UnitSection.h"
 
 /** The channels that the console hides, as it last saved them. They are applied once to each unit whose
     hidden channels neither the session nor the user has set. */
@@ -17,6 +15,10 @@ public:
     /** 0 forgets all units. */
     void clearSet (std::uint64_t id);
 
+    /** Marks a unit if another one is marked. */
+    void copyUnit (const HiddenChannelCache&, std::uint64_t from, std::uint64_t to);
+    void forgetUnits (const UnitFilter&);
+
     void applyToTree() const;
 
 private:
@@ -24,5 +26,5 @@ private:
 
     juce::String cache;
     bool sessionHasData = false;
-    std::vector<std::uint64_t> unitsSet;
+    HardwareIds::Set unitsSet;
 };

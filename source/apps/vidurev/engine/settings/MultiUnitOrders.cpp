@@ -10,6 +10,15 @@ bool contains (const std::vector<std::uint64_t>& order, std::uint64_t id)
 {
     return std::find (order.begin(), order.end(), id) != order.end();
 }
+
+/** The units of a configuration as it was, with the offline bits of then. */
+HardwareIds::Set unitsOf (const juce::String& configuration)
+{
+    HardwareIds::Set units;
+    for (const auto& id : juce::StringArray::fromTokens (configuration, "_", {}))
+        units.insert (HardwareIds::fromHex (id));
+    return units;
+}
 } // namespace
 
 juce::String MultiUnitOrders::configurationOf (const HardwareIds::Set& set)
@@ -96,9 +105,11 @@ MultiUnitOrders::Order MultiUnitOrders::makeOrder (const HardwareIds::Set& set) 
         }
     }
 
-    for (const auto id : set)
-        if (! contains (best, id))
-            best.push_back (id);
+    // A mixer that has no unit yet comes last, as does its unit when that is there.
+    for (const bool makeshift : { false, true })
+        for (const auto id : set)
+            if (HardwareIds::isMakeshift (id) == makeshift && ! contains (best, id))
+                best.push_back (id);
     return best;
 }
 
@@ -152,12 +163,42 @@ void MultiUnitOrders::prune (int max, const HardwareIds::Set& keep)
     const auto isKept = [&keep] (const juce::String& configuration)
     {
         HardwareIds::Set units;
-        for (const auto& id : juce::StringArray::fromTokens (configuration, "_", {}))
-            units.insert (HardwareIds::withoutOfflineBit (HardwareIds::fromHex (id)));
+        for (const auto id : unitsOf (configuration))
+            units.insert (HardwareIds::withoutOfflineBit (id));
         return units == keep;
     };
 
     for (auto entry = orders.begin(); entry != orders.end();)
         entry = isKept (entry->first) ? std::next (entry) : orders.erase (entry);
     changed = true;
+}
+
+void MultiUnitOrders::copyUnit (const MultiUnitOrders& source, std::uint64_t from, std::uint64_t to)
+{
+    const auto renamed = [=] (std::uint64_t id)
+    { return HardwareIds::withoutOfflineBit (id) == from ? to | (id & HardwareIds::offlineBit) : id; };
+
+    for (auto [configuration, order] : std::map (source.orders))
+    {
+        HardwareIds::Set units;
+        for (const auto id : unitsOf (configuration))
+            units.insert (renamed (id));
+
+        std::transform (order.begin(), order.end(), order.begin(), renamed);
+        if (units.size() == order.size() && contains (order, to))
+            changed = orders.emplace (configurationOf (units), std::move (order)).second || changed;
+    }
+}
+
+void MultiUnitOrders::forgetUnits (const UnitFilter& filter)
+{
+    for (auto entry = orders.begin(); entry != orders.end();)
+    {
+        const auto units = unitsOf (entry->first);
+        const bool goes = std::any_of (units.begin(), units.end(),
+                                       [&filter] (std::uint64_t id)
+                                       { return filter (HardwareIds::withoutOfflineBit (id)); });
+        changed = changed || goes;
+        entry = goes ? orders.erase (entry) : std::next (entry);
+    }
 }

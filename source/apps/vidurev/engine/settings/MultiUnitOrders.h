@@ -1,9 +1,6 @@
 #pragma once
 
-#include "engine/settings/HardwareIds.h"
-
-#include <map>
-#include <vector>
+#include "engine/settings/UnitSection.h"
 
 /** In which order the units of each combination of hardware were arranged. */
 class MultiUnitOrders
@@ -29,6 +26,11 @@ public:
     bool hasTooManyDevices (int max) const;
     /** Keeps the order of that set alone. */
     void prune (int max, const HardwareIds::Set& keep);
+
+    /** Puts a unit where another one stands, in sets that have no order yet. */
+    void copyUnit (const MultiUnitOrders&, std::uint64_t from, std::uint64_t to);
+    /** Forgets each set that one of the units is in. */
+    void forgetUnits (const UnitFilter&);
 
     /** "1f_20" for 0x20 and 0x1f. */
     static juce::String configurationOf (const HardwareIds::Set&);

@@ -1,53 +1,33 @@
 #include "engine/settings/OutputMixSettings.h"
 
-#include "engine/settings/HardwareIds.h"
-
 namespace
 {
 struct GroupFormat
 {
     const char* tag; ///< also the key in the settings file
     const char* entryTag;
-    const char* keyAttribute;
-    bool hexadecimalKey;
 };
 
-const std::array<GroupFormat, 4> formats{ {
-    { "CueOutputDestinations", "CueOutputDestination", "cueNum", false },
-    { "CueMixToMonos", "CueMixToMono", "cueNum", false },
-    { "CueMixInSources", "CueMixInSource", "cueNum", false },
-    { "HpDeviceMixInSources", "HpDeviceMixInSource", "HpNumPlusDeviceHwID", true },
+const std::array<GroupFormat, 3> formats{ {
+    { "CueOutputDestinations", "CueOutputDestination" },
+    { "CueMixToMonos", "CueMixToMono" },
+    { "CueMixInSources", "CueMixInSource" },
 } };
 
+constexpr auto cueAttribute = "cueNum";
 constexpr auto valueAttribute = "Value";
-
-/** The headphone number stands in the top four bits, above the unit's identifier. */
-std::uint64_t headphoneKey (std::uint64_t deviceId, unsigned headphone)
-{
-    return HardwareIds::withoutOfflineBit (deviceId) | std::uint64_t (headphone) << 60;
-}
 } // namespace
 
-int OutputMixSettings::getHeadphoneSource (std::uint64_t deviceId, unsigned headphone) const
-{
-    return get (headphoneSources, headphoneKey (deviceId, headphone), headphone == 2 ? 2 : 1);
-}
-
-void OutputMixSettings::setHeadphoneSource (std::uint64_t deviceId, unsigned headphone, int source)
-{
-    set (headphoneSources, headphoneKey (deviceId, headphone), source);
-}
-
-int OutputMixSettings::get (Group group, std::uint64_t key, int fallback) const
+int OutputMixSettings::get (Group group, unsigned cue, int fallback) const
 {
     const auto& entries = groups[group].entries;
-    const auto found = entries.find (key);
+    const auto found = entries.find (cue);
     return found != entries.end() ? found->second : fallback;
 }
 
-void OutputMixSettings::set (Group group, std::uint64_t key, int value)
+void OutputMixSettings::set (Group group, unsigned cue, int value)
 {
-    groups[group].entries[key] = value;
+    groups[group].entries[cue] = value;
     groups[group].changed = true;
 }
 
@@ -56,17 +36,10 @@ void OutputMixSettings::read (const juce::PropertySet& file)
     for (int group = 0; group < numGroups; ++group)
     {
         const auto& format = formats[(size_t) group];
-        const auto element = file.getXmlValue (format.tag);
-        if (element == nullptr)
-            continue;
-
-        for (const auto* entry : element->getChildWithTagNameIterator (format.entryTag))
-        {
-            const auto key = entry->getStringAttribute (format.keyAttribute);
-            set ((Group) group,
-                 format.hexadecimalKey ? HardwareIds::fromHex (key) : HardwareIds::fromDecimal (key),
-                 entry->getIntAttribute (valueAttribute));
-        }
+        if (const auto element = file.getXmlValue (format.tag))
+            for (const auto* entry : element->getChildWithTagNameIterator (format.entryTag))
+                set ((Group) group, (unsigned) entry->getIntAttribute (cueAttribute),
+                     entry->getIntAttribute (valueAttribute));
     }
 }
 
@@ -80,11 +53,10 @@ void OutputMixSettings::write (juce::PropertySet& file)
 
         const auto& format = formats[(size_t) group];
         juce::XmlElement element (format.tag);
-        for (const auto& [key, value] : values.entries)
+        for (const auto [cue, value] : values.entries)
         {
             auto* entry = element.createNewChildElement (format.entryTag);
-            entry->setAttribute (format.keyAttribute, format.hexadecimalKey ? HardwareIds::toHex (key)
-                                                                            : HardwareIds::toDecimal (key));
+            entry->setAttribute (cueAttribute, (int) cue);
             entry->setAttribute (valueAttribute, value);
         }
 

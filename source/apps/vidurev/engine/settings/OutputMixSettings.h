@@ -3,11 +3,9 @@
 #include "ZTToolkit.h"
 
 #include <array>
-#include <cstdint>
 #include <map>
 
-/** What the cue and headphone outputs play: destination, mono switch and source of each cue, source of
-    each unit's headphones. */
+/** What the cue outputs play: destination, mono switch and source of each. */
 class OutputMixSettings
 {
 public:
@@ -15,13 +13,9 @@ public:
     bool getCueMono (unsigned cue) const { return get (cueMonos, cue, 0) != 0; }
     int getCueSource (unsigned cue) const { return get (cueSources, cue, 0); }
 
-    /** With nothing stored, the second headphones play source 2 and all others source 1. */
-    int getHeadphoneSource (std::uint64_t deviceId, unsigned headphone) const;
-
     void setCueDestination (unsigned cue, int to) { set (cueDestinations, cue, to); }
     void setCueMono (unsigned cue, bool on) { set (cueMonos, cue, on ? 1 : 0); }
     void setCueSource (unsigned cue, int source) { set (cueSources, cue, source); }
-    void setHeadphoneSource (std::uint64_t deviceId, unsigned headphone, int source);
 
     void read (const juce::PropertySet&);
 
@@ -34,18 +28,17 @@ private:
         cueDestinations,
         cueMonos,
         cueSources,
-        headphoneSources,
         numGroups
     };
 
     struct Values
     {
-        std::map<std::uint64_t, int> entries;
+        std::map<unsigned, int> entries; ///< by cue
         bool changed = false;
     };
 
-    int get (Group, std::uint64_t key, int fallback) const;
-    void set (Group, std::uint64_t key, int value);
+    int get (Group, unsigned cue, int fallback) const;
+    void set (Group, unsigned cue, int value);
 
     std::array<Values, numGroups> groups;
 };

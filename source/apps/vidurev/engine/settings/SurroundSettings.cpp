@@ -88,19 +88,31 @@ float SurroundSettings::getLargestTrim (int mode) const
                             [] (float a, float b) { return std::max (a, b); });
 }
 
-void SurroundSettings::moveDevice (std::uint64_t from, std::uint64_t to)
+void SurroundSettings::copyUnit (const SurroundSettings& source, std::uint64_t from, std::uint64_t to,
+                                 UnitCopy copy)
 {
-    if (from == to)
+    const auto found = std::find_if (source.devices.begin(), source.devices.end(),
+                                     [from] (const auto& d) { return d.id == from; });
+    if (found == source.devices.end() || (found->mode == kSurroundStereo && found->trimSets.empty()))
         return;
 
-    for (auto& device : devices)
-    {
-        if (device.id == from)
-        {
-            device.id = to;
-            changed = true;
-        }
-    }
+    const auto* own = findDevice (to);
+    if (own != nullptr && copy == UnitCopy::keepsOwn)
+        return;
+
+    auto device = *found;
+    device.id = to;
+    forgetUnits ([to] (std::uint64_t id) { return id == to; });
+    devices.push_back (std::move (device));
+    changed = true;
+}
+
+void SurroundSettings::forgetUnits (const UnitFilter& filter)
+{
+    const auto kept =
+        std::remove_if (devices.begin(), devices.end(), [&] (const auto& d) { return filter (d.id); });
+    changed = changed || kept != devices.end();
+    devices.erase (kept, devices.end());
 }
 
 //======================================================================================================================

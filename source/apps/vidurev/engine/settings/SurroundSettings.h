@@ -1,10 +1,9 @@
 #pragma once
 
-#include "engine/settings/HardwareIds.h"
 #include "engine/settings/SurroundModes.h"
+#include "engine/settings/UnitSection.h"
 
 #include <array>
-#include <vector>
 
 /** The surround mode and the channel trims of each unit, and the trims in use: those of the master unit in
     the current mode.
@@ -29,7 +28,9 @@ public:
     /** The largest trim in use, at least -10. */
     float getLargestTrim (int mode) const;
 
-    void moveDevice (std::uint64_t from, std::uint64_t to);
+    /** Stereo without trims is what a unit has with nothing stored, and so it replaces nothing. */
+    void copyUnit (const SurroundSettings&, std::uint64_t from, std::uint64_t to, UnitCopy);
+    void forgetUnits (const UnitFilter&);
 
     void read (const juce::XmlElement& interfaceSettings, int currentMode, bool perDevice);
     void write (juce::XmlElement& interfaceSettings, std::uint64_t masterId, bool perDevice);
