@@ -227,8 +227,14 @@ ZTArchive::ZTArchive (const std::string& archivePath, Limits limits) : path (arc
 
 bool ZTArchive::fail (const std::string& what)
 {
-    problem = path + ": " + what;
+    problem = what;
     return false;
+}
+
+bool ZTArchive::failToWrite (const std::string& what)
+{
+    isDiskAtFault = true;
+    return fail (what);
 }
 
 bool ZTArchive::list (Limits limits)
@@ -296,13 +302,12 @@ bool ZTArchive::read (const std::string& name, uint64_t maxBytes, std::string& c
     Reader reader (path);
     while (auto* entry = reader.next())
         if (withoutSlash (::archive_entry_pathname (entry)) == name)
-            return reader.read (
-                wanted->size,
-                [&] (const char* data, size_t size)
-                {
-                    content.append (data, size);
-                    return content.size() <= maxBytes;
-                });
+            return reader.read (wanted->size,
+                                [&] (const char* data, size_t size)
+                                {
+                                    content.append (data, size);
+                                    return content.size() <= maxBytes;
+                                });
     return false;
 }
 
@@ -320,8 +325,8 @@ bool ZTArchive::examine (const std::function<bool (const Entry&)>& isWanted)
             continue;
 
         Fingerprint fingerprint;
-        if (! reader.read (entry.size, [&] (const char* data, size_t size)
-                           { return fingerprint.add (data, size); }))
+        if (! reader.read (entry.size,
+                           [&] (const char* data, size_t size) { return fingerprint.add (data, size); }))
             return fail (entry.name + ": " + reader.problem);
         entry.fingerprint = fingerprint.value;
     }
@@ -347,9 +352,9 @@ bool ZTArchive::unpack (const std::string& folder)
         total += entry.size;
     struct statvfs disk;
     if (::statvfs (folder.c_str(), &disk) != 0)
-        return fail (folder + ": " + std::strerror (errno));
+        return failToWrite (folder + ": " + std::strerror (errno));
     if (total > (uint64_t) disk.f_bavail * disk.f_frsize)
-        return fail ("there is not enough room for it in " + folder);
+        return failToWrite ("there is not enough room for it in " + folder);
 
     Reader reader (path);
     for (const auto& entry : contents)
@@ -370,10 +375,10 @@ bool ZTArchive::unpack (const std::string& folder)
         fs::create_directories (
             entry.kind == Kind::folder ? fs::path (where) : fs::path (where).parent_path(), error);
         if (error)
-            return fail (entry.name + ": " + error.message());
+            return failToWrite (entry.name + ": " + error.message());
         if (entry.kind == Kind::file && ! writeFile (reader, where, entry))
-            return fail (entry.name + ": "
-                         + (reader.problem.empty() ? std::strerror (errno) : reader.problem));
+            return reader.problem.empty() ? failToWrite (entry.name + ": " + std::strerror (errno))
+                                          : fail (entry.name + ": " + reader.problem);
     }
 
     // Last, so that nothing is ever written through one.

@@ -45,7 +45,13 @@ public:
     ZTArchive (const std::string& path, Limits limits);
 
     /** Why the archive can't be used or unpacked; empty while all is well. */
-    const std::string& failure() const { return problem; }
+    std::string failure() const { return problem.empty() ? problem : path + ": " + problem; }
+
+    /** The same without the archive's path. */
+    const std::string& reason() const { return problem; }
+
+    /** True when it failed because of the disk that it was unpacked to. */
+    bool hasNoRoom() const { return isDiskAtFault; }
 
     const std::vector<Entry>& entries() const { return contents; }
     const Entry* find (const std::string& name) const;
@@ -64,10 +70,12 @@ public:
 
 private:
     bool fail (const std::string& what);
+    bool failToWrite (const std::string& what);
     bool list (Limits limits);
     bool checkNames();
 
     const std::string path;
     std::string problem;
+    bool isDiskAtFault = false;
     std::vector<Entry> contents;
 };

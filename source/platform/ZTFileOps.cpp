@@ -142,6 +142,19 @@ bool moveAcross (const fs::path& from, const fs::path& to)
     return ! error;
 }
 
+uint64_t sizeOf (const fs::path& path)
+{
+    std::error_code error;
+    if (fs::is_regular_file (fs::symlink_status (path, error)))
+        return fs::file_size (path, error);
+    uint64_t total = 0;
+    for (fs::recursive_directory_iterator entry (path, error), end; ! error && entry != end;
+         entry.increment (error))
+        if (std::error_code ignored; fs::is_regular_file (entry->symlink_status (ignored)))
+            total += entry->file_size (ignored);
+    return total;
+}
+
 /** Claims a name for the original path and has `transfer` bring the file or folder there. */
 template <typename Transfer>
 bool intoTrash (const std::string& path, const std::string& originalPath, Transfer&& transfer)
@@ -224,6 +237,19 @@ bool readWhole (const std::string& path, size_t maxBytes, std::string& content)
     if (problem == 0)
         content = std::move (read);
     return problem == 0;
+}
+
+bool copy (const std::string& from, const std::string& to)
+{
+    std::error_code error, ignored;
+    fs::copy (from, to, fs::copy_options::recursive | fs::copy_options::copy_symlinks, error);
+
+    // The standard library calls a full disk an input/output error.
+    if (error == std::errc::io_error
+        && fs::space (fs::path (to).parent_path(), ignored).available < sizeOf (from))
+        error = std::make_error_code (std::errc::no_space_on_device);
+    errno = error.value();
+    return ! error;
 }
 
 bool moveToTrash (const std::string& path, const std::string& original)

@@ -15,6 +15,9 @@ bool writeWhole (const std::string& path, const std::string& content);
     no more than `maxBytes`; errno says what was wrong. */
 bool readWhole (const std::string& path, size_t maxBytes, std::string& content);
 
+/** Copies a file, or a folder with all that is in it; links are copied as links. errno says what was wrong. */
+bool copy (const std::string& from, const std::string& to);
+
 /** Moves a file or folder into the desktop's trash, made if there is none. One that was set aside goes there
     under its `original` path. */
 bool moveToTrash (const std::string& path, const std::string& original = {});

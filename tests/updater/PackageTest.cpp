@@ -87,6 +87,57 @@ TEST (Package, UpdateTakesNothingThatTheUserMade)
     EXPECT_EQ (presets.getChildFile ("Mine.fxp").loadFileAsString(), "mine");
 }
 
+TEST (Package, WhatTwoProductsBringStaysUntilBothAreGone)
+{
+    const auto make = [] (const std::string& version, const std::string& product)
+    {
+        return makePackage (version, product)
+            .file ("docs/Manual.txt", version)
+            .file ("bin/Release-VST/Common.vst", version)
+            .file ("presets/VST/Common/Warm.fxp", "same");
+    };
+    const juce::File shared[] = { inSupport ("Documentation/Manual.txt"),
+                                  inSupport ("ZTK-2 Brannic Plug-Ins/Common.vst"),
+                                  inSupport ("Presets/Common/Warm.fxp") };
+    const auto areThere = [&]
+    {
+        return std::all_of (std::begin (shared), std::end (shared),
+                            [] (const auto& file) { return file.exists(); });
+    };
+
+    ZTKUpdater updater;
+    ASSERT_TRUE (updater.InstallPackage (write (make ("one", "Tube"))).wasOk());
+    ASSERT_TRUE (updater.InstallPackage (write (make ("one", "Tape"))).wasOk());
+    ASSERT_TRUE (updater.InstallPackage (write (makePackage ("two", "Tube"))).wasOk());
+    EXPECT_TRUE (areThere()) << "the new version doesn't bring them any more";
+
+    ASSERT_TRUE (updater.InstallPackage (write (make ("three", "Tube"))).wasOk());
+    const auto removed = write (make ("three", "Tube"));
+    ASSERT_TRUE (updater.UninstallPackage (removed).wasOk());
+    EXPECT_TRUE (areThere());
+    EXPECT_TRUE (ZTKUpdaterZip::ValidateUpdaterZip (removed, true).wasOk());
+
+    ASSERT_TRUE (updater.UninstallPackage (write (make ("one", "Tape"))).wasOk());
+    for (const auto& file : shared)
+        EXPECT_FALSE (file.exists()) << file.getFullPathName();
+}
+
+TEST (Package, HiddenFilesOfEarlierRunsNeitherStayNorComeBack)
+{
+    ZTKUpdater updater;
+    ASSERT_TRUE (updater.InstallPackage (write (makePackage ("one"))).wasOk());
+    const auto before = everything();
+    for (const char* folder : { "ZTK-2 Brannic Plug-Ins", "Documentation", "Presets/Tube", "Dist" })
+        for (int i = 0; i < 20; ++i)
+            inSupport (folder).getChildFile (".zt-former-" + juce::String (i)).replaceWithText ("old");
+
+    EXPECT_TRUE (updater.InstallPackage (write (makePackage ("bad").withWrongChecksum())).failed());
+    for (const char* file : plugIns)
+        EXPECT_EQ (inSupport (file).loadFileAsString(), "one") << file;
+    ZTKUpdaterZip::MendLeftovers();
+    EXPECT_EQ (everything(), before);
+}
+
 TEST (Package, BadOnesChangeNothing)
 {
     ZTKUpdater updater;

@@ -16,11 +16,11 @@ struct Answer
     int exitCode;
 };
 
-Answer run (juce::StringArray arguments)
+Answer run (juce::StringArray arguments, int output = juce::ChildProcess::wantStdOut)
 {
     juce::ChildProcess process;
     arguments.insert (0, juce::String (BinFolder()) + "/ztk-updater");
-    if (! process.start (arguments, juce::ChildProcess::wantStdOut))
+    if (! process.start (arguments, output))
         return { "it did not start", -1 };
     const auto text = process.readAllProcessOutput();
     process.waitForProcessToFinish (10000);
@@ -68,6 +68,36 @@ TEST (UpdaterProgram, AnswersEveryCommandLine)
         EXPECT_EQ (answer.exitCode, each.exitCode) << line;
         EXPECT_EQ (each.goesOn ? answer.text.substring (0, each.text.length()) : answer.text, each.text)
             << line;
+    }
+}
+
+TEST (UpdaterProgram, SaysInPlainWordsWhyItFails)
+{
+    const auto path = [] (const char* name) { return inHome (name).getFullPathName(); };
+    inHome ("text.ztk").replaceWithText ("no package");
+    makePackage ("one").withWrongChecksum().write (inHome ("damaged.ztk"));
+    ZipMaker().file ("a.txt", "x").write (inHome ("other.ztk"));
+    ZipMaker().file ("manifest.json", "{ \"name\": \"Tube\" }").write (inHome ("half.ztk"));
+    const struct
+    {
+        juce::StringArray arguments;
+        const char* says;
+    } cases[] = {
+        { { path ("text.ztk") }, "text.ztk could not be installed: it is damaged, or no plug-in package (" },
+        { { path ("damaged.ztk") },
+          "damaged.ztk could not be installed: it is damaged, or no plug-in package (" },
+        { { path ("other.ztk") },
+          "other.ztk could not be installed: it is no plug-in package: it has no manifest.json." },
+        { { path ("half.ztk") },
+          "half.ztk could not be installed: it is incomplete: it has no bin/Release-VST." },
+        { { "-u", path ("none.ztk") }, "none.ztk could not be removed: " },
+        { { "some.ztk" }, "some.ztk could not be installed: it isn't named by its full path." },
+    };
+    for (const auto& each : cases)
+    {
+        const auto answer = run (each.arguments, juce::ChildProcess::wantStdErr);
+        EXPECT_TRUE (answer.text.startsWith (each.says)) << answer.text;
+        EXPECT_EQ (answer.text.indexOfChar ('\n'), answer.text.length() - 1) << answer.text;
     }
 }
 

@@ -115,6 +115,6 @@ juce::Result ZTKMeterApp::InvokeInstallUpdaterCommand (const MeterJob& job, cons
         return juce::Result::ok();
 
     const auto reason = status == programNotFound ? juce::String ("Updater command failed to execute")
-                                                  : juce::String (output.errors).trim();
+                                                  : juce::String (output.errors).trim().fromLastOccurrenceOf ("\n", false, false);
     return juce::Result::fail ("ZTK Updater failed: \n" + reason + "\nerror code: " + juce::String (status));
 }

@@ -1,5 +1,6 @@
 #include "app/ZTKUpdaterApp.h"
 
+#include "package/PlainReason.h"
 #include "package/ZTKUpdaterZip.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTTurn.h"
@@ -14,6 +15,7 @@ void ZTKUpdaterApp::initialise (const juce::String&)
     if (tokens.isEmpty())
     {
         std::printf ("invalid syntax: no updater file specified \n");
+        std::fprintf (stderr, "Nothing was done: no package was named.\n");
         returnCode = -1;
     }
     else if (! turn.isOurs())
@@ -51,13 +53,25 @@ void ZTKUpdaterApp::HandleCommandLine (const juce::StringArray& tokens)
 void ZTKUpdaterApp::HandlePackagePath (const juce::String& token)
 {
     const auto path = token.unquoted();
-    if (! path.startsWithChar ('/') && ! path.startsWithChar ('~'))
-    {
+    PlainReason::take();
+    auto result = Result::fail ("it isn't named by its full path");
+    if (path.startsWithChar ('/') || path.startsWithChar ('~'))
+        result = HandleFile (path);
+    else
         std::printf ("error: file not found: %s\n", token.toRawUTF8());
-        returnCode = -1;
-    }
-    else if (HandleFile (path).failed())
-        returnCode = -1;
+    if (result.wasOk())
+        return;
+
+    returnCode = -1;
+    PlainReason::note (result.getErrorMessage().fromLastOccurrenceOf ("\n", false, false));
+    const char* const what = validateMode && uninstallMode ? "is still there"
+                             : validateMode                ? "is not installed"
+                             : uninstallMode               ? "could not be removed"
+                                                           : "could not be installed";
+    std::fflush (stdout);
+    std::fprintf (stderr, "%s %s: %s.\n",
+                  juce::File::createFileWithoutCheckingPath (path).getFileName().toRawUTF8(), what,
+                  PlainReason::take().toRawUTF8());
 }
 
 Result ZTKUpdaterApp::HandleFile (const juce::String& path)

@@ -1,12 +1,24 @@
 #include "package/FileChanges.h"
 
+#include "platform/ZTFileOps.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 namespace fs = std::filesystem;
 
 namespace
 {
-// A line of the journal is one of these words, or a sign and the path of a target.
+// A line of the journal is one of these words, or a sign with the path of a target or the name of the run.
 constexpr auto applying = "apply", committed = "commit";
-constexpr char wasThere = '=', isNew = '+';
+constexpr char wasThere = '=', isNew = '+', isRun = '#';
+constexpr auto formerPrefix = ".zt-former-", nextPrefix = ".zt-next-";
+
+std::string makeRunName()
+{
+    return juce::String::toHexString (juce::Random::getSystemRandom().nextInt64()).toStdString() + "-";
+}
 
 /** Links count by themselves. */
 bool isThere (const fs::path& path)
@@ -21,13 +33,18 @@ void erase (const fs::path& path)
     fs::remove_all (path, ignored);
 }
 
+juce::Result failed (const char* what, const fs::path& path, const std::string& reason)
+{
+    return juce::Result::fail (what + juce::String (path.string()) + " (" + reason + ")");
+}
+
 juce::Result failed (const char* what, const fs::path& path, const std::error_code& error)
 {
-    return juce::Result::fail (what + juce::String (path.string()) + " (" + error.message() + ")");
+    return failed (what, path, error.message());
 }
 } // namespace
 
-FileChanges::FileChanges (const juce::File& journalFile) : journal (pathOf (journalFile))
+FileChanges::FileChanges (const juce::File& journalFile) : FileChanges (pathOf (journalFile), makeRunName())
 {
     std::error_code ignored;
     fs::create_directories (journal.parent_path(), ignored);
@@ -41,19 +58,44 @@ FileChanges::~FileChanges()
 
 FileChanges::Change FileChanges::makeChange (const Path& target, bool existed) const
 {
-    const auto number = std::to_string (changes.size());
-    return { target, existed, target.parent_path() / (".zt-former-" + number),
-             target.parent_path() / (".zt-next-" + number) };
+    const auto name = run + std::to_string (changes.size());
+    return { target, existed, target.parent_path() / (formerPrefix + name),
+             target.parent_path() / (nextPrefix + name) };
 }
 
 /** The journal is ahead of every change, so that none is forgotten. */
 bool FileChanges::write (const std::string& line)
 {
     if (! notes.is_open())
+    {
         notes.open (journal, std::ios::trunc);
+        notes << isRun << run << '\n';
+    }
     notes << line << '\n' << std::flush;
     isNoted = isNoted && notes.good();
     return isNoted;
+}
+
+/** What was done so far is on all disks that it touches. */
+bool FileChanges::flush() const
+{
+    std::set<Path> folders = { journal.parent_path() };
+    for (const auto& change : changes)
+        folders.insert (change.target.parent_path());
+
+    std::set<dev_t> disks;
+    bool isGood = true;
+    for (const auto& folder : folders)
+    {
+        const int file = ::open (folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+        struct stat info;
+        if (file < 0 || ::fstat (file, &info) != 0
+            || (disks.insert (info.st_dev).second && ::syncfs (file) != 0))
+            isGood = false;
+        if (file >= 0)
+            ::close (file);
+    }
+    return isGood;
 }
 
 bool FileChanges::note (const Path& target)
@@ -76,12 +118,10 @@ juce::Result FileChanges::put (const juce::File& source, const juce::File& targe
         return juce::Result::fail ("unable to write " + juce::String (journal.string()));
 
     const auto& next = changes.back().next;
-    erase (next);
-    if (use == Source::moved)
-        fs::rename (from, next, error);
-    if (use == Source::copied || error)
-        fs::copy (from, next, fs::copy_options::recursive | fs::copy_options::copy_symlinks, error);
-    return error ? failed ("unable to write ", to, error) : juce::Result::ok();
+    if (use == Source::moved && ::rename (from.c_str(), next.c_str()) == 0)
+        return juce::Result::ok();
+    return ZTFileOps::copy (from, next) ? juce::Result::ok()
+                                        : failed ("unable to write ", to, std::strerror (errno));
 }
 
 void FileChanges::remove (const juce::File& target)
@@ -95,7 +135,7 @@ juce::Result FileChanges::apply()
     if (changes.empty())
         return juce::Result::ok();
 
-    if (! write (applying))
+    if (! flush() || ! write (applying) || ! flush())
         return juce::Result::fail ("unable to write " + juce::String (journal.string()));
 
     isApplied = true;
@@ -111,7 +151,7 @@ juce::Result FileChanges::apply()
         if (error)
             return failed ("unable to write ", change.target, error);
     }
-    return juce::Result::ok();
+    return flush() ? juce::Result::ok() : juce::Result::fail ("unable to write all files to the disk");
 }
 
 void FileChanges::undo()
@@ -128,13 +168,17 @@ void FileChanges::undo()
             erase (change->target);
         erase (change->next);
     }
+    if (isApplied)
+        flush(); // or the journal is gone before its work is done
     notes.close();
     erase (journal);
 }
 
 bool FileChanges::commit()
 {
-    isCommitted = changes.empty() || write (committed);
+    isCommitted = changes.empty() || (write (committed) && flush());
+    if (! isCommitted)
+        write (applying); // so that a later run takes it back, too
     if (isCommitted)
         finish();
     return isCommitted;
@@ -150,15 +194,26 @@ void FileChanges::finish()
 
 void FileChanges::recover (const juce::File& journalFile)
 {
-    FileChanges left (pathOf (journalFile));
+    FileChanges left (pathOf (journalFile), {}); // older ones had no name
     std::ifstream lines (left.journal);
     for (std::string line; std::getline (lines, line) && ! lines.eof();)
-        if (line == applying)
+        if (line == applying || line == committed)
+        {
             left.isApplied = true;
-        else if (line == committed)
-            left.isCommitted = true;
+            left.isCommitted = line == committed;
+        }
+        else if (line[0] == isRun)
+            left.run = line.substr (1);
         else if (line.size() > 1)
             left.changes.push_back (left.makeChange (line.substr (1), line[0] == wasThere));
     if (left.isCommitted)
         left.finish();
+}
+
+void FileChanges::sweep (const juce::File& folder, bool withFoldersInside)
+{
+    for (const auto* prefix : { formerPrefix, nextPrefix })
+        for (const auto& left : folder.findChildFiles (juce::File::findFilesAndDirectories, withFoldersInside,
+                                                       juce::String (prefix) + "*"))
+            erase (pathOf (left));
 }

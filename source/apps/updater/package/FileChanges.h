@@ -6,11 +6,11 @@
 #include <fstream>
 #include <set>
 
-/** Changes to installed files that happen all, or not at all.
+/** Changes to installed files that happen all, or not at all, also when the power is cut.
 
     New files are laid beside their places first, on whatever disk those are, and what they replace is only
-    renamed until commit(). A journal tells the next run what a killed one was about. One program at a time may
-    make changes.
+    renamed until commit(). A journal tells the next run what a killed one was about; each step is on the disk before the
+    next one begins. One program at a time may make changes.
 */
 class FileChanges
 {
@@ -40,6 +40,9 @@ public:
     /** Takes back what a killed program has begun, or ends what it had committed. */
     static void recover (const juce::File& journal);
 
+    /** Deletes what no journal knows any more. Nobody may be making changes. */
+    static void sweep (const juce::File& folder, bool withFoldersInside);
+
 private:
     using Path = std::filesystem::path;
 
@@ -51,16 +54,18 @@ private:
         Path former, next; ///< beside the target
     };
 
-    explicit FileChanges (const Path& journal) : journal (journal) {}
+    FileChanges (const Path& journal, const std::string& run) : journal (journal), run (run) {}
 
     static Path pathOf (const juce::File& file) { return file.getFullPathName().toStdString(); }
     Change makeChange (const Path& target, bool existed) const;
     bool write (const std::string& line);
+    bool flush() const;
     bool note (const Path& target);
     void undo();
     void finish();
 
     const Path journal;
+    std::string run; ///< in the hidden names, so that no other run's files are taken for this one's
     std::ofstream notes;
     std::vector<Change> changes;
     std::set<Path> removed;

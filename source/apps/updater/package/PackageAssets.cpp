@@ -98,3 +98,11 @@ juce::String PackageAssets::GetAssetDestinationFolder (int type, bool ofUser)
         return {};
     return GetZTKFilePath (assets[type].destination, ofUser) + assets[type].below;
 }
+
+std::vector<juce::File> PackageAssets::GetDestinations (int type)
+{
+    std::vector<juce::File> folders = { GetAssetDestinationFolder (type, false) };
+    if (type == kRTASPresets)
+        folders.push_back (GetAssetDestinationFolder (type, true));
+    return folders;
+}

@@ -64,4 +64,7 @@ juce::String GetInstalledName (const juce::String& child);
 
 /** Empty for what goes into the package's own folder. Presets of type 10 have a second folder, that of the user. */
 juce::String GetAssetDestinationFolder (int type, bool ofUser);
+
+/** All folders that an asset is installed into. */
+std::vector<juce::File> GetDestinations (int type);
 } // namespace PackageAssets

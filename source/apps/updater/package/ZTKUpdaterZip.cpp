@@ -1,6 +1,8 @@
 #include "package/ZTKUpdaterZip.h"
 
+#include "package/PlainReason.h"
 #include "platform/app/ZTSafeParser.h"
+#include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTSafeName.h"
 #include "shared/ZTKFilePaths.h"
@@ -17,14 +19,25 @@ constexpr const char* privateFolder = "package-";
 
 std::string pathOf (const juce::File& file) { return file.getFullPathName().toStdString(); }
 
+/** The archive's problem as a result, and in plain words. */
+Result refuse (const ZTArchive& archive)
+{
+    const juce::String why (archive.reason());
+    PlainReason::note (archive.hasNoRoom() ? why : "it is damaged, or no plug-in package (" + why + ")");
+    return Result::fail (archive.failure());
+}
+
 juce::String productNameIn (ZTArchive& archive)
 {
     std::string text;
     if (archive.find (manifestName) == nullptr)
+    {
+        PlainReason::note ("it is no plug-in package: it has no " + juce::String (manifestName));
         return {};
+    }
     if (! archive.read (manifestName, longestManifest, text))
     {
-        std::fprintf (stderr, "The package's manifest is damaged or too long.\n");
+        PlainReason::note ("its " + juce::String (manifestName) + " is damaged or too long");
         return {};
     }
 
@@ -33,9 +46,11 @@ juce::String productNameIn (ZTArchive& archive)
         std::printf ("GetUpdaterZipPluginProductName(): JSON parse error: it is no valid object");
 
     const auto name = manifest["name"].isString() ? manifest["name"].toString() : juce::String();
+    if (name.isEmpty())
+        PlainReason::note ("it doesn't say which product it is");
     if (name.isEmpty() || ZTSafeName::isSafePart (name.toStdString()))
         return name;
-    std::fprintf (stderr, "The package's product name can't name a folder: %s\n", name.toRawUTF8());
+    PlainReason::note ("its product's name can't name a folder: " + name);
     return {};
 }
 
@@ -46,12 +61,13 @@ bool isShadow (const juce::String& name) { return name.startsWith ("._"); }
 ZTKUpdaterZip::ZTKUpdaterZip (const juce::File& package, Use use)
     : packageFile (package), state (Result::ok())
 {
+    const auto before = PlainReason::take();
     state = UnpackAndScan (use);
+    if (use == Use::kept || use == Use::names) // what is wrong with it keeps nobody from anything
+        PlainReason::take();
+    PlainReason::note (before);
     if (state.failed())
-    {
-        std::fprintf (stderr, "The package was refused: %s\n", state.getErrorMessage().toRawUTF8());
         assetList.clear();
-    }
 }
 
 ZTKUpdaterZip::~ZTKUpdaterZip() { Cleanup(); }
@@ -61,6 +77,11 @@ void ZTKUpdaterZip::Cleanup() { unpackFolder.deleteRecursively(); }
 void ZTKUpdaterZip::MendLeftovers()
 {
     FileChanges::recover (GetJournal());
+    FileChanges::sweep (GetJournal().getParentDirectory(), false);
+    FileChanges::sweep (juce::File (GetZTKFilePath (kPathZTK2Plugins)), false);
+    for (int type = kVST; type < kDSPVersion; ++type)
+        for (const auto& folder : GetDestinations (type))
+            FileChanges::sweep (folder, IsPreset (type));
     for (const auto& folder :
          juce::File (ZTFolders::caches())
              .findChildFiles (juce::File::findDirectories, false, juce::String (privateFolder) + "*"))
@@ -75,9 +96,10 @@ juce::File ZTKUpdaterZip::GetJournal()
 juce::String ZTKUpdaterZip::GetUpdaterZipPluginProductName (const juce::String& packagePath)
 {
     ZTArchive archive (packagePath.toStdString(), limits);
-    if (! archive.failure().empty())
-        std::fprintf (stderr, "The package was refused: %s\n", archive.failure().c_str());
-    return productNameIn (archive);
+    if (archive.failure().empty())
+        return productNameIn (archive);
+    refuse (archive);
+    return {};
 }
 
 juce::String ZTKUpdaterZip::GetPackageName (const juce::String& packagePath)
@@ -96,7 +118,7 @@ Result ZTKUpdaterZip::UnpackAndScan (Use use)
 {
     const auto tell = [use] (const char* text) // of the package that was asked for, not of one that was kept
     {
-        if (use != Use::kept)
+        if (use == Use::install || use == Use::look)
             std::printf ("%s", text);
     };
 
@@ -118,21 +140,26 @@ Result ZTKUpdaterZip::UnpackToTempFolder()
 {
     auto path = ZTFolders::caches() + "/" + privateFolder + "XXXXXX";
     if (::mkdtemp (path.data()) == nullptr)
+    {
+        PlainReason::note (juce::String (ZTFolders::caches()) + ": " + juce::String (std::strerror (errno)));
         return Result::fail ("no folder can be made in " + juce::String (ZTFolders::caches()));
+    }
     unpackFolder = juce::File (juce::String (path));
 
-    std::error_code error;
     const auto copy = GetCopy();
-    std::filesystem::copy_file (pathOf (packageFile), pathOf (copy), error);
-    if (error)
-        return Result::fail (packageFile.getFullPathName() + " can't be copied: " + error.message());
+    if (! ZTFileOps::copy (pathOf (packageFile), pathOf (copy)))
+    {
+        const juce::String why = std::strerror (errno);
+        PlainReason::note ("it can't be copied to " + juce::String (ZTFolders::caches()) + ": " + why);
+        return Result::fail (packageFile.getFullPathName() + " can't be copied: " + why);
+    }
     copy.setReadOnly (false);
 
     ZTArchive archive (pathOf (copy), limits);
     if (const auto scanned = Scan (archive); scanned.failed())
         return scanned;
     GetContents().createDirectory();
-    return archive.unpack (pathOf (GetContents())) ? Result::ok() : Result::fail (archive.failure());
+    return archive.unpack (pathOf (GetContents())) ? Result::ok() : refuse (archive);
 }
 
 Result ZTKUpdaterZip::Read (Use use)
@@ -144,8 +171,10 @@ Result ZTKUpdaterZip::Read (Use use)
     };
 
     ZTArchive archive (pathOf (packageFile), limits);
-    const bool isGood = use == Use::kept ? archive.examine (isPreset) : archive.examine (nullptr);
-    return isGood ? Scan (archive) : Result::fail (archive.failure());
+    const bool isGood = use == Use::names  ? archive.reason().empty()
+                        : use == Use::kept ? archive.examine (isPreset)
+                                           : archive.examine (nullptr);
+    return isGood ? Scan (archive) : refuse (archive);
 }
 
 /** Lists the assets, sorted by their folders: of what comes in two configurations, the release build is installed
@@ -153,7 +182,7 @@ Result ZTKUpdaterZip::Read (Use use)
 Result ZTKUpdaterZip::Scan (ZTArchive& archive)
 {
     if (! archive.failure().empty())
-        return Result::fail (archive.failure());
+        return refuse (archive);
 
     const auto contents = GetContents();
     productName = productNameIn (archive);

@@ -4,6 +4,8 @@
 #include "package/PackageAssets.h"
 #include "platform/ZTArchive.h"
 
+#include <optional>
+
 /** One kind of content of a package. */
 struct PackageAsset
 {
@@ -28,7 +30,8 @@ public:
     {
         install, ///< it is copied and unpacked
         look,    ///< it is only read, which a full disk doesn't keep from
-        kept     ///< the same for one that was good when it was installed
+        kept,    ///< the same for one that was good when it was installed
+        names    ///< only what its files are called
     };
 
     ZTKUpdaterZip (const juce::File& packageFile, Use);
@@ -94,8 +97,13 @@ private:
     juce::Result UninstallPluginZipAssets (PackageAssets::Pass) const;
     juce::Result UninstallManifest() const;
 
-    /** What the package has put there and may take away: no presets that the user has changed. */
+    /** What the package has put there and may take away: no presets that the user has changed, and nothing that another
+        installed product has brought, too. */
     std::vector<juce::File> FindInstalledFiles (PackageAssets::Pass) const;
+
+    /** Where everything in the package goes, whether it is there or not. */
+    void AddPlaces (std::set<juce::String>& paths) const;
+    const std::set<juce::String>& GetPlacesOfOthers() const;
     void RemoveEmptyPresetFolders() const;
 
     /** The version of the product that was installed last; null when there is none, and for that package itself. */
@@ -106,6 +114,7 @@ private:
     juce::File unpackFolder; ///< the private one; the package's copy lies in it, beside what was unpacked
     juce::String productName;
     std::vector<PackageAsset> assetList;
+    mutable std::optional<std::set<juce::String>> placesOfOthers; ///< once they were asked for
     juce::Result state;
 
     JUCE_DECLARE_NON_COPYABLE (ZTKUpdaterZip)

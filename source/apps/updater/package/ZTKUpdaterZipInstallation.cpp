@@ -1,5 +1,6 @@
 #include "package/ZTKUpdaterZip.h"
 
+#include "package/PlainReason.h"
 #include "platform/ZTFolders.h"
 #include "shared/ZTKFilePaths.h"
 
@@ -19,15 +20,6 @@ void linkInstalledDocuments()
         juce::File (juce::String (ZTFolders::installedSupport())).getChildFile ("Documentation");
     if (folder.isDirectory() && (link.isSymbolicLink() || ! link.exists()))
         installed.createSymbolicLink (link, true);
-}
-
-/** RTAS presets have two. */
-std::vector<juce::File> destinationsOf (int type)
-{
-    std::vector<juce::File> folders = { GetAssetDestinationFolder (type, false) };
-    if (type == kRTASPresets)
-        folders.push_back (GetAssetDestinationFolder (type, true));
-    return folders;
 }
 
 /** The place of a preset that lies anywhere below its asset's folder. */
@@ -85,6 +77,7 @@ Result ZTKUpdaterZip::InstallUpdaterZip (const juce::String& packagePath)
         result = changes.apply();
     if (result.failed())
     {
+        PlainReason::note (result.getErrorMessage());
         std::printf ("errorInstallUpdaterZip error: %s", result.getErrorMessage().toRawUTF8());
         return result;
     }
@@ -115,8 +108,12 @@ std::unique_ptr<ZTKUpdaterZip> ZTKUpdaterZip::OpenKeptPackage() const
 Result ZTKUpdaterZip::CopyUpdaterZipFileToDistFolder (FileChanges& changes) const
 {
     const auto kept = GetKeptPackage();
-    if (kept == packageFile || changes.put (GetCopy(), kept).wasOk())
+    if (kept == packageFile)
         return Result::ok();
+    const auto put = changes.put (GetCopy(), kept);
+    if (put.wasOk())
+        return put;
+    PlainReason::note (put.getErrorMessage());
     return Result::fail ("Copy of pluginZip to Dist folder failed " + kept.getFullPathName());
 }
 
@@ -139,7 +136,7 @@ Result ZTKUpdaterZip::InstallPluginZipAsset (Pass pass, FileChanges& changes) co
 {
     for (const auto& asset : assetList)
         if (const int type = GetEffectiveType (pass, asset.assetType); IsTakenIn (pass, asset.assetType))
-            for (const auto& folder : destinationsOf (type))
+            for (const auto& folder : GetDestinations (type))
                 if (const auto result = InstallPluginZipAssetToDestination (folder, asset, type, changes);
                     result.failed())
                 {
@@ -161,7 +158,7 @@ Result ZTKUpdaterZip::InstallPluginZipAssetToDestination (const juce::File& fold
         const auto result = changes.put (from, target, use);
         if (result.wasOk())
             return result;
-        std::fprintf (stderr, "%s\n", result.getErrorMessage().toRawUTF8());
+        PlainReason::note (result.getErrorMessage());
         return Result::fail (juce::String ("error copying ") + (type <= kAAXPresets ? "directory " : "file ")
                              + from.getFullPathName() + " to: " + target.getFullPathName());
     };
@@ -265,22 +262,56 @@ Result ZTKUpdaterZip::UninstallManifest() const
                : Result::fail ("error deleting install directory" + folder.getFullPathName());
 }
 
+void ZTKUpdaterZip::AddPlaces (std::set<juce::String>& paths) const
+{
+    for (const auto pass : { kPass32Bit, kPass64Bit })
+        for (const auto& asset : assetList)
+            for (const auto& folder : GetDestinations (GetEffectiveType (pass, asset.assetType)))
+            {
+                if (! IsTakenIn (pass, asset.assetType))
+                    continue;
+                for (const auto& child : asset.children)
+                    paths.insert (folder.getChildFile (GetInstalledName (child)).getFullPathName());
+                for (const auto& [file, fingerprint] : asset.presets)
+                    paths.insert (installedPreset (folder, file).getFullPathName());
+            }
+}
+
+const std::set<juce::String>& ZTKUpdaterZip::GetPlacesOfOthers() const
+{
+    if (placesOfOthers.has_value())
+        return *placesOfOthers;
+
+    placesOfOthers.emplace();
+    const auto own = GetKeptPackage();
+    for (const auto& file : own.getParentDirectory().findChildFiles (juce::File::findFiles, false, "*.ztk"))
+        if (file != own)
+            if (const ZTKUpdaterZip other (file, Use::names); other.GetInstallFolder().isDirectory())
+                other.AddPlaces (*placesOfOthers);
+    return *placesOfOthers;
+}
+
 std::vector<juce::File> ZTKUpdaterZip::FindInstalledFiles (Pass pass) const
 {
     std::vector<juce::File> found;
+    const auto add = [&] (const juce::File& file)
+    {
+        if (GetPlacesOfOthers().count (file.getFullPathName()) == 0)
+            found.push_back (file);
+    };
     for (const auto& asset : assetList)
-        for (const auto& folder : destinationsOf (GetEffectiveType (pass, asset.assetType)))
+        for (const auto& folder : GetDestinations (GetEffectiveType (pass, asset.assetType)))
         {
             if (! IsTakenIn (pass, asset.assetType))
                 continue;
             if (! IsPreset (asset.assetType))
                 for (const auto& child : asset.children)
-                    found.push_back (folder.getChildFile (GetInstalledName (child)));
+                    add (folder.getChildFile (GetInstalledName (child)));
             for (const auto& [file, fingerprint] : asset.presets)
                 if (const auto target = installedPreset (folder, file);
                     target.existsAsFile()
                     && ZTArchive::fingerprintOf (target.getFullPathName().toStdString()) == fingerprint)
-                    found.push_back (target);
+                    add (target);
         }
     return found;
 }
@@ -290,7 +321,7 @@ void ZTKUpdaterZip::RemoveEmptyPresetFolders() const
     for (const auto pass : { kPass32Bit, kPass64Bit })
         for (const auto& asset : assetList)
             if (IsPreset (asset.assetType))
-                for (const auto& folder : destinationsOf (GetEffectiveType (pass, asset.assetType)))
+                for (const auto& folder : GetDestinations (GetEffectiveType (pass, asset.assetType)))
                     for (const auto& [file, fingerprint] : asset.presets)
                         for (auto each = installedPreset (folder, file).getParentDirectory();
                              each != folder && ::rmdir (each.getFullPathName().toRawUTF8()) == 0;)

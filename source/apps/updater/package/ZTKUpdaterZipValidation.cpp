@@ -1,3 +1,4 @@
+#include "package/PlainReason.h"
 #include "package/ZTKUpdaterZip.h"
 
 using namespace PackageAssets;
@@ -24,6 +25,7 @@ bool ZTKUpdaterZip::CanInstallAssetType (int type) const
 {
     if (FindLastAssetOfType (type) >= 0)
         return true;
+    PlainReason::note ("it is incomplete: it has no " + GetAssetZipPath (type, configurations[0]));
     std::printf ("error: CanInstallAssetType: could not install: %d", type);
     return false;
 }
@@ -143,7 +145,8 @@ Result ZTKUpdaterZip::ValidateAssetsUninstall (Pass pass) const
             for (const auto& child : asset.children)
             {
                 const auto file = installedFile (GetAssetDestinationFolder (asset.assetType, false), child);
-                if (file.exists() || file.isSymbolicLink())
+                if ((file.exists() || file.isSymbolicLink())
+                    && GetPlacesOfOthers().count (file.getFullPathName()) == 0)
                     return Result::fail ("asset install destination file still exists: "
                                          + file.getFullPathName());
             }
