@@ -1,4 +1,5 @@
 #include "driver/card/CardDesk.h"
+#include "driver/card/CardServo.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -280,4 +281,23 @@ TEST (DeskTest, ProgramsAreHeardAndRecordedWhereTheirFlagSaysSo)
     EXPECT_NEAR (heard(), -12.1, 0.1) << "only its own DSP takes a chain away";
     inserts.setChain (memory, 2, 32, 0);
     EXPECT_NEAR (heard(), -20, 0.1) << "gone";
+}
+
+/** Two clocks, one of them 100 millionths faster, in steps that jitter: after half a minute they are as far apart as they
+    shall be, and stay there. */
+TEST (CardServoTest, HoldsTheDistanceOfTwoClocks)
+{
+    constexpr double step = 0.003, clockError = 1e-4;
+    CardServo servo;
+    double tooFar = 0.005, worst = 0;
+    for (int i = 0; i < int (120 / step); ++i)
+    {
+        const double jitter = step * (i * 7919 % 100 / 100.0 - 0.5);
+        const double speed = servo.follow (tooFar + jitter, step);
+        ASSERT_LE (std::abs (speed - 1), CardServo::kMaxChange);
+        tooFar += step * (clockError - (speed - 1));
+        if (i * step > 60)
+            worst = std::max (worst, std::abs (tooFar));
+    }
+    EXPECT_LT (worst, 0.0003);
 }

@@ -73,8 +73,9 @@ TEST_F (RecordingsTest, NothingInterruptsARecordingAndAllIsFreeAfterIt)
     Listener engine;
     EXPECT_TRUE (engine.hears ({ ends }));
     const auto setRate = [&] (uint32_t rate) { return engine.status (kZTK2SelSetAudioSampleRate, { rate }); };
-    const auto setInputs = [&] (uint32_t count)
-    { return engine.status (kZTK2SelSetDriverIoRoutingCount, { kZTK2Input, count }); };
+    const auto setInputs = [&] (uint32_t count) {
+        return engine.status (kZTK2SelSetDriverIoRoutingCount, { kZTK2Input, count });
+    };
 
     // Sound servers have the card open, and players lock nothing but the firmware.
     const auto recorder = openLocalStream (ProgramStream::kRecord);

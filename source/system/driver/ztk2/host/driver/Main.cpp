@@ -19,15 +19,18 @@ struct Options
     std::vector<Card> cards;
     std::string socketPath = ZTUserClient::defaultSocketPath();
     std::string controlPath;
-    std::string feed = "off";
+    std::string feed = "off", speakers, microphone;
 };
 
 constexpr const char* kUsage =
-    "Usage: ztk2-system [--card NAME[:HWID]]... [--feed FILE|band] [--socket PATH] [--control PATH]\n"
+    "Usage: ztk2-system [--card NAME[:HWID]]... [--feed FILE|band] [--speakers DEVICE]\n"
+    "                   [--microphone DEVICE] [--socket PATH] [--control PATH]\n"
     "  --card NAME[:HWID]  a virtual card: corvane; HWID in hexadecimal, 00A1B2C3 when it is left out\n"
     "  --feed FILE|band    what lies on the first card's inputs, over and over: a WAV file or a small band; "
     "else "
     "silence\n"
+    "  --speakers DEVICE   an ALSA name, such as default: it plays the first card's monitors\n"
+    "  --microphone DEVICE its two channels lie on the first card's inputs 1 and 2, unless something is fed\n"
     "  --socket PATH       where programs reach the driver; else $ZTK2_SOCKET, else driver.sock in the "
     "runtime folder\n"
     "  --control PATH      a socket that takes commands for the cards, for tests\n";
@@ -64,12 +67,21 @@ bool parseOptions (int argc, char** argv, Options& options)
             options.socketPath = value;
         else if (name == "--feed")
             options.feed = value;
+        else if (name == "--speakers")
+            options.speakers = value;
+        else if (name == "--microphone")
+            options.microphone = value;
         else if (name == "--control")
             options.controlPath = value;
         else
             return false;
     }
     return true;
+}
+
+std::shared_ptr<CardSoundDevice> makeDevice (CardSoundDevice::Direction direction, const std::string& name)
+{
+    return name.empty() ? nullptr : std::make_shared<CardSoundDevice> (direction, name);
 }
 
 int fail (const std::string& message)
@@ -103,18 +115,21 @@ int main (int argc, char** argv)
         if (host.plug (*card.model, card.hardwareID) == nullptr)
             return fail ("the driver did not take the card " + card.model->name);
 
+    CardSockets* const sockets =
+        options.cards.empty()
+            ? nullptr
+            : &host.findCard (options.cards[0].hardwareID)->audioSide().cardStreams().cardSockets();
     std::string error;
-    if (! options.cards.empty()
-        && ! host.findCard (options.cards[0].hardwareID)
-                 ->audioSide()
-                 .cardStreams()
-                 .cardSockets()
-                 .feed (options.feed, error))
+    if (sockets != nullptr && ! sockets->feed (options.feed, error))
         return fail (error);
 
     UserClientServer server;
+    server.turnAwayOwnProcess();
     if (! server.start (options.socketPath, error))
         return fail (error);
+    if (sockets != nullptr)
+        sockets->connect (makeDevice (CardSoundDevice::kSpeakers, options.speakers),
+                          makeDevice (CardSoundDevice::kMicrophone, options.microphone));
     const DriverPower power (host);
     CardControlServer control (host);
     if (! options.controlPath.empty() && ! control.start (options.controlPath))

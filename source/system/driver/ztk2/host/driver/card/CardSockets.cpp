@@ -8,14 +8,35 @@ CardSockets::CardSockets (const CardModel& cardModel)
 {
 }
 
-void CardSockets::lay (std::shared_ptr<const CardSound> sound, bool hasBand)
+template <class Change>
+void CardSockets::change (Change&& apply)
 {
     const std::lock_guard<std::mutex> held (lock);
     auto changed = std::make_unique<Cables> (*cables.read());
-    changed->sound = std::move (sound);
-    changed->soundStart = numHeard;
-    changed->hasBand = hasBand;
+    apply (*changed);
     cables.publish (std::move (changed));
+}
+
+void CardSockets::lay (std::shared_ptr<const CardSound> sound, bool hasBand)
+{
+    change (
+        [&] (Cables& changed)
+        {
+            changed.sound = std::move (sound);
+            changed.soundStart = numHeard;
+            changed.hasBand = hasBand;
+        });
+}
+
+void CardSockets::connect (std::shared_ptr<CardSoundDevice> speakers,
+                           std::shared_ptr<CardSoundDevice> microphone)
+{
+    change (
+        [&] (Cables& changed)
+        {
+            changed.speakers = std::move (speakers);
+            changed.microphone = std::move (microphone);
+        });
 }
 
 void CardSockets::feed (std::shared_ptr<const CardSound> sound) { lay (std::move (sound), false); }
@@ -37,11 +58,14 @@ bool CardSockets::feed (const std::string& name, std::string& error)
 
 std::shared_ptr<CardRecorder> CardSockets::record (std::shared_ptr<CardRecorder> recorder)
 {
-    const std::lock_guard<std::mutex> held (lock);
-    auto changed = std::make_unique<Cables> (*cables.read());
-    std::swap (changed->recorder, recorder);
-    cables.publish (std::move (changed));
+    change ([&] (Cables& changed) { std::swap (changed.recorder, recorder); });
     return recorder;
+}
+
+bool CardSockets::hasDevice() const
+{
+    const auto current = cables.read();
+    return current->speakers != nullptr || current->microphone != nullptr;
 }
 
 void CardSockets::fillInputs (CardDesk& desk, uint32_t numFrames, uint32_t sampleRate)
@@ -61,19 +85,25 @@ void CardSockets::fillInputs (CardDesk& desk, uint32_t numFrames, uint32_t sampl
         else
             std::fill_n (samples, numFrames, 0.0f);
     }
+    if (current->microphone != nullptr && sound == nullptr && ! current->hasBand)
+        current->microphone->record (desk.input (model.inputSockets[0].index),
+                                     desk.input (model.inputSockets[1].index), numFrames, sampleRate);
     numHeard += numFrames;
 }
 
-void CardSockets::takeOutputs (const CardDesk& desk, uint32_t numFrames)
+void CardSockets::takeOutputs (const CardDesk& desk, uint32_t numFrames, uint32_t sampleRate)
 {
     const auto current = cables.read();
+    const auto output = [&] (uint32_t socket)
+    { return desk.output (model.outputSockets[socket].index - CardSignal::kNumInputs); };
+    if (current->speakers != nullptr)
+        current->speakers->play (output (0), output (1), numFrames, sampleRate);
     if (current->recorder == nullptr)
         return;
     const auto numChannels = uint32_t (model.outputSockets.size());
     for (uint32_t channel = 0; channel < numChannels; ++channel)
     {
-        const float* const samples =
-            desk.output (model.outputSockets[channel].index - CardSignal::kNumInputs);
+        const float* const samples = output (channel);
         for (uint32_t i = 0; i < numFrames; ++i)
             frames[size_t (i) * numChannels + channel] = CardSample::fromFloat (samples[i]);
     }

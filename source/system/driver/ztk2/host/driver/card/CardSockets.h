@@ -3,6 +3,7 @@
 #include "driver/card/CardBand.h"
 #include "driver/card/CardDesk.h"
 #include "driver/card/CardSound.h"
+#include "driver/card/CardSoundDevice.h"
 #include "driver/common/CZTPublished.h"
 #include <mutex>
 
@@ -21,13 +22,20 @@ public:
         why. */
     bool feed (const std::string& name, std::string& error);
 
+    /** The computer's own sound card: it plays the left and the right monitor, and lies on the first two inputs while
+        nothing is fed. */
+    void connect (std::shared_ptr<CardSoundDevice> speakers, std::shared_ptr<CardSoundDevice> microphone);
+
     /** Takes the channels of all output sockets; returns the former one. */
     std::shared_ptr<CardRecorder> record (std::shared_ptr<CardRecorder> recorder);
 
     // ---- for the thread that moves the samples ----
 
+    /** Whether somebody hears or speaks in real time. */
+    bool hasDevice() const;
+
     void fillInputs (CardDesk&, uint32_t numFrames, uint32_t sampleRate);
-    void takeOutputs (const CardDesk&, uint32_t numFrames);
+    void takeOutputs (const CardDesk&, uint32_t numFrames, uint32_t sampleRate);
 
 private:
     struct Cables
@@ -36,8 +44,11 @@ private:
         uint64_t soundStart = 0;
         bool hasBand = false;
         std::shared_ptr<CardRecorder> recorder;
+        std::shared_ptr<CardSoundDevice> speakers, microphone;
     };
 
+    template <class Change>
+    void change (Change&& apply);
     void lay (std::shared_ptr<const CardSound> sound, bool band);
 
     const CardModel& model;

@@ -71,13 +71,15 @@ void CardStreams::stop()
 void CardStreams::run()
 {
     constexpr uint32_t maxLateSteps = 2;
+    constexpr std::chrono::nanoseconds maxLateWithDevice{ int64_t (1e9 * CardSoundDevice::kDistance) };
     CardSample::flushTinyNumbers();
     Clock::time_point next = Clock::now();
     while (! ending)
     {
         const uint32_t rate = sampleRate;
         const auto duration = std::chrono::nanoseconds (uint64_t (move()) * 1000000000 / rate);
-        next = std::max (next + duration, Clock::now() - maxLateSteps * duration);
+        const auto maxLate = sockets.hasDevice() ? maxLateWithDevice : maxLateSteps * duration;
+        next = std::max (next + duration, Clock::now() - maxLate);
         const auto time = next.time_since_epoch();
         const auto seconds = std::chrono::duration_cast<std::chrono::seconds> (time);
         const timespec until{ seconds.count(), std::chrono::nanoseconds (time - seconds).count() };
@@ -100,7 +102,7 @@ uint32_t CardStreams::move()
     if (current->streams())
         takePlayed (*current, numFrames);
     desk.process (*mixer.factors().read(), *mixer.strips().read(), numFrames, rate);
-    sockets.takeOutputs (desk, numFrames);
+    sockets.takeOutputs (desk, numFrames, rate);
     if (! current->streams())
         return numFrames;
     giveRecorded (*current, numFrames);

@@ -30,7 +30,7 @@ struct CardStreamBuffer
     nobody.
 
     A thread is no crystal: on a machine that is too busy it comes late, and then the card's time stands still instead of
-    jumping, as no real one would.
+    jumping, as no real one would. A sound card of the computer, which knows no standing still, gets what was late.
 */
 class CardStreams
 {

@@ -431,6 +431,7 @@ bool UserClientServer::start (const std::string& path, std::string& error)
 void UserClientServer::acceptConnections()
 {
     pollfd events[] = { { listener, POLLIN, 0 }, { wakeUp[0], POLLIN, 0 } };
+    bool toldOwnProcess = false;
     for (;;)
     {
         if (::poll (events, 2, -1) < 0 && errno != EINTR)
@@ -450,6 +451,13 @@ void UserClientServer::acceptConnections()
         if (! isAllowed (peer))
         {
             IOLog ("ZTK2System: a program of another user was turned away.\n");
+            ::close (socket);
+            continue;
+        }
+        if (! ownProcessMayCome && peer.pid == ::getpid())
+        {
+            if (! std::exchange (toldOwnProcess, true))
+                IOLog ("ZTK2System: a card cannot be its own loudspeaker or microphone.\n");
             ::close (socket);
             continue;
         }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <string>
 #include <thread>
@@ -19,6 +20,9 @@ public:
     /** False when the path cannot be listened on, or another driver answers there; `error` says why. */
     bool start (const std::string& path, std::string& error);
 
+    /** For a card that plays through a sound card of the computer: that must not be the card itself, by whatever name. */
+    void turnAwayOwnProcess() { ownProcessMayCome = false; }
+
     /** Hangs up on everybody and waits until no call is under way. */
     void stop();
 
@@ -30,6 +34,7 @@ private:
     std::string socketPath;
     int listener = -1;
     int wakeUp[2] = { -1, -1 };
+    std::atomic<bool> ownProcessMayCome{ true };
     std::thread acceptor;
     std::shared_ptr<Connections> connections;
 };

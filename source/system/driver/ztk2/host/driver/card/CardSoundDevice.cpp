@@ -1,0 +1,340 @@
+#include "driver/card/CardSoundDevice.h"
+
+#include "driver/card/CardServo.h"
+#include "driver/kernel/IOLog.h"
+#include <algorithm>
+#include <alsa/asoundlib.h>
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+#include <pthread.h>
+#include <samplerate.h>
+#include <thread>
+#include <utility>
+#include <vector>
+
+namespace
+{
+constexpr uint32_t kNumChannels = 2;
+constexpr auto kRound = std::chrono::milliseconds (2);
+constexpr auto kRetryInterval = std::chrono::seconds (1);
+
+void tellNothing (const char*, int, const char*, int, const char*, ...) {}
+
+struct CloseDevice
+{
+    void operator() (snd_pcm_t* device) const
+    {
+        snd_pcm_drop (device);
+        snd_pcm_close (device);
+    }
+};
+using Device = std::unique_ptr<snd_pcm_t, CloseDevice>;
+
+/** Frames of two channels from one thread to another. */
+class Ring
+{
+public:
+    uint32_t numWaiting() const { return uint32_t (written - read); }
+
+    /** False when there is no room, and nobody who reads. */
+    bool write (const float* left, const float* right, uint32_t stride, uint32_t numFrames)
+    {
+        const uint64_t first = written;
+        if (first + numFrames - read > kSize)
+            return false;
+        for (uint32_t i = 0; i < numFrames; ++i)
+        {
+            float* const frame = &frames[(first + i) % kSize * kNumChannels];
+            frame[0] = left[i * stride];
+            frame[1] = right[i * stride];
+        }
+        written = first + numFrames;
+        return true;
+    }
+
+    /** As many as there are. */
+    uint32_t take (float* left, float* right, uint32_t stride, uint32_t numFrames)
+    {
+        const uint64_t first = read;
+        const uint32_t count = std::min (numFrames, numWaiting());
+        for (uint32_t i = 0; i < count; ++i)
+        {
+            const float* const frame = &frames[(first + i) % kSize * kNumChannels];
+            left[i * stride] = frame[0];
+            right[i * stride] = frame[1];
+        }
+        read = first + count;
+        return count;
+    }
+
+    /** By the reader. */
+    void skip (uint32_t numFrames) { read += std::min (numFrames, numWaiting()); }
+
+private:
+    static constexpr uint32_t kSize = 1u << 15;
+    std::vector<float> frames = std::vector<float> (size_t (kSize) * kNumChannels);
+    std::atomic<uint64_t> written{ 0 }, read{ 0 };
+};
+
+/** From one rate to another, whose ratio may be a little different each time. */
+class Converter
+{
+public:
+    Converter() : state (src_new (SRC_SINC_MEDIUM_QUALITY, kNumChannels, nullptr)) {}
+    ~Converter() { src_delete (state); }
+    Converter (const Converter&) = delete;
+    Converter& operator= (const Converter&) = delete;
+
+    /** The outputs for these inputs, valid until the next call. */
+    const std::vector<float>& convert (const std::vector<float>& input, double ratio)
+    {
+        const auto numFrames = long (input.size() / kNumChannels);
+        output.resize (size_t (double (numFrames) * ratio + 64) * kNumChannels);
+        SRC_DATA data{};
+        data.data_in = input.data();
+        data.input_frames = numFrames;
+        data.data_out = output.data();
+        data.output_frames = long (output.size() / kNumChannels);
+        data.src_ratio = ratio;
+        src_process (state, &data);
+        output.resize (size_t (data.output_frames_gen) * kNumChannels);
+        return output;
+    }
+
+private:
+    SRC_STATE* const state;
+    std::vector<float> output;
+};
+} // namespace
+
+struct CardSoundDevice::Link
+{
+    Link (Direction wantedDirection, std::string alsaName)
+        : direction (wantedDirection), name (std::move (alsaName))
+    {
+    }
+
+    void run();
+    Device open (uint32_t& deviceRate);
+    int serveSpeakers (snd_pcm_t* device, uint32_t deviceRate);
+    int serveMicrophone (snd_pcm_t* device, uint32_t deviceRate);
+    void tell (int error);
+    void startPlaying (snd_pcm_t* device, uint32_t deviceRate);
+    bool pause (std::chrono::milliseconds time);
+
+    const Direction direction;
+    const std::string name;
+    Ring ring; // at the card's rate
+    std::atomic<uint32_t> cardRate{ 44100 };
+    std::atomic<bool> isAway{ true }; // the microphone's ring is not yet as full as it shall be
+
+    std::mutex lock; // guards the end
+    std::condition_variable changed;
+    bool ending = false, ended = false;
+
+    CardServo servo;
+    double distance = kDistance;
+    std::chrono::steady_clock::time_point lastStart;
+    int lastError = 0;
+};
+
+CardSoundDevice::CardSoundDevice (Direction direction, std::string alsaName)
+    : link (std::make_shared<Link> (direction, std::move (alsaName)))
+{
+    snd_lib_error_set_handler (tellNothing); // one line of ours is enough
+    std::thread (
+        [link = link]
+        {
+            sched_param parameters{};
+            parameters.sched_priority = 30;
+            ::pthread_setschedparam (::pthread_self(), SCHED_FIFO, &parameters); // where the user may have it
+            ::pthread_setname_np (::pthread_self(), "card-device");
+            link->run();
+            const std::lock_guard<std::mutex> held (link->lock);
+            link->ended = true;
+            link->changed.notify_all();
+        })
+        .detach();
+}
+
+CardSoundDevice::~CardSoundDevice()
+{
+    constexpr auto patience = std::chrono::seconds (1);
+    std::unique_lock<std::mutex> held (link->lock);
+    link->ending = true;
+    link->changed.notify_all();
+    link->changed.wait_for (held, patience, [this] { return link->ended; });
+}
+
+void CardSoundDevice::play (const float* left, const float* right, uint32_t numFrames, uint32_t sampleRate)
+{
+    link->cardRate = sampleRate;
+    link->ring.write (left, right, 1, numFrames);
+}
+
+void CardSoundDevice::record (float* left, float* right, uint32_t numFrames, uint32_t sampleRate)
+{
+    link->cardRate = sampleRate;
+    const auto wanted = uint32_t (kDistance * sampleRate);
+    if (link->isAway && link->ring.numWaiting() >= wanted)
+    {
+        link->ring.skip (link->ring.numWaiting() - wanted);
+        link->isAway = false;
+    }
+    uint32_t count = link->isAway ? 0 : link->ring.take (left, right, 1, numFrames);
+    link->isAway = count < numFrames;
+    std::fill (left + count, left + numFrames, 0.0f);
+    std::fill (right + count, right + numFrames, 0.0f);
+}
+
+// ---- the device's thread ----
+
+/** False when the thread has to end. */
+bool CardSoundDevice::Link::pause (std::chrono::milliseconds time)
+{
+    std::unique_lock<std::mutex> held (lock);
+    return ! changed.wait_for (held, time, [this] { return ending; });
+}
+
+void CardSoundDevice::Link::tell (int error)
+{
+    if ((std::exchange (lastError, error) != 0) == (error != 0))
+        return;
+    const char* const what = direction == kSpeakers ? "speakers" : "microphone";
+    if (error != 0)
+        IOLog ("ZTK2System: no %s at '%s' (%s); the card goes on, and tries again every second.\n", what,
+               name.c_str(), snd_strerror (error));
+    else
+        IOLog ("ZTK2System: '%s' has the card's %s.\n", name.c_str(), what);
+}
+
+void CardSoundDevice::Link::run()
+{
+    do
+    {
+        uint32_t deviceRate = cardRate;
+        if (const Device device = open (deviceRate))
+        {
+            tell (0);
+            servo.restart();
+            // Until the device fails, which is the answer, or the card has another rate.
+            const int error = direction == kSpeakers ? serveSpeakers (device.get(), deviceRate)
+                                                     : serveMicrophone (device.get(), deviceRate);
+            if (error != 0)
+                tell (error);
+            isAway = true;
+        }
+    } while (pause (kRetryInterval));
+}
+
+Device CardSoundDevice::Link::open (uint32_t& deviceRate)
+{
+    constexpr uint32_t bufferTime = 100000; // microseconds; what it holds is up to the servo
+    const auto way = direction == kSpeakers ? SND_PCM_STREAM_PLAYBACK : SND_PCM_STREAM_CAPTURE;
+    int error = 0;
+    // Devices that don't know floats or two channels get ALSA's own conversion in front.
+    for (const std::string& each : { name, "plug:'" + name + "'" })
+    {
+        snd_pcm_t* opened = nullptr;
+        error = snd_pcm_open (&opened, each.c_str(), way, SND_PCM_NONBLOCK);
+        if (error < 0)
+            break;
+        Device device (opened);
+        for (const uint32_t rate : { deviceRate, 48000u, 44100u })
+        {
+            error = snd_pcm_set_params (opened, SND_PCM_FORMAT_FLOAT, SND_PCM_ACCESS_RW_INTERLEAVED,
+                                        kNumChannels, rate, 0, bufferTime);
+            if (error < 0)
+                continue;
+            deviceRate = rate;
+            return device;
+        }
+    }
+    tell (error);
+    return nullptr;
+}
+
+/** With silence as long as the distance. A device that runs dry again and again needs a longer one. */
+void CardSoundDevice::Link::startPlaying (snd_pcm_t* device, uint32_t deviceRate)
+{
+    constexpr auto soon = std::chrono::seconds (5);
+    constexpr double longer = 0.01, longest = 0.08;
+    const auto now = std::chrono::steady_clock::now();
+    if (now - std::exchange (lastStart, now) < soon && distance < longest)
+    {
+        distance += longer;
+        IOLog ("ZTK2System: '%s' needs time: it is %.0f ms behind the card now.\n", name.c_str(),
+               1000 * distance);
+    }
+    const std::vector<float> silence (size_t (distance * deviceRate) * kNumChannels);
+    ring.skip (ring.numWaiting());
+    snd_pcm_drop (device);
+    snd_pcm_prepare (device);
+    snd_pcm_writei (device, silence.data(), silence.size() / kNumChannels);
+    if (snd_pcm_state (device) == SND_PCM_STATE_PREPARED)
+        snd_pcm_start (device);
+    servo.restart();
+}
+
+/** Everything goes on to the device at once, whose buffer is the distance. */
+int CardSoundDevice::Link::serveSpeakers (snd_pcm_t* device, uint32_t deviceRate)
+{
+    const uint32_t rate = cardRate;
+    Converter converter;
+    std::vector<float> input;
+    startPlaying (device, deviceRate);
+    while (cardRate == rate)
+    {
+        if (! pause (kRound))
+            return 0;
+        const uint32_t numFrames = ring.numWaiting();
+        if (numFrames == 0)
+            continue;
+        snd_pcm_sframes_t delay = 0;
+        snd_pcm_delay (device, &delay);
+        const double behind = double (numFrames) / rate + double (delay) / deviceRate;
+        const double speed = servo.follow (behind - distance, double (numFrames) / rate);
+        input.resize (size_t (numFrames) * kNumChannels);
+        ring.take (input.data(), input.data() + 1, kNumChannels, numFrames);
+        const auto& output = converter.convert (input, double (deviceRate) / rate / speed);
+        const snd_pcm_sframes_t written =
+            snd_pcm_writei (device, output.data(), output.size() / kNumChannels);
+        if (written == -EPIPE || written == -EAGAIN) // it has run dry, or stood still until it was full
+            startPlaying (device, deviceRate);
+        else if (written < 0)
+            return int (written);
+    }
+    return 0;
+}
+
+int CardSoundDevice::Link::serveMicrophone (snd_pcm_t* device, uint32_t deviceRate)
+{
+    const uint32_t rate = cardRate, enough = uint32_t (2 * kDistance * rate);
+    Converter converter;
+    std::vector<float> input;
+    snd_pcm_start (device);
+    while (cardRate == rate)
+    {
+        if (! pause (kRound))
+            return 0;
+        const uint32_t numWaiting = ring.numWaiting();
+        if (numWaiting > enough)
+            continue; // the device has no time of its own
+        input.resize (size_t (kDistance * deviceRate) * kNumChannels);
+        const snd_pcm_sframes_t numFrames = snd_pcm_readi (device, input.data(), input.size() / kNumChannels);
+        if (numFrames == -EPIPE)
+            snd_pcm_prepare (device), snd_pcm_start (device);
+        else if (numFrames < 0 && numFrames != -EAGAIN)
+            return int (numFrames);
+        if (numFrames <= 0)
+            continue;
+        input.resize (size_t (numFrames) * kNumChannels);
+        const double elapsed = double (numFrames) / deviceRate;
+        const double speed =
+            isAway ? 1 : servo.follow (double (numWaiting) / rate + elapsed - kDistance, elapsed);
+        const auto& output = converter.convert (input, double (rate) / deviceRate / speed);
+        ring.write (output.data(), output.data() + 1, kNumChannels, uint32_t (output.size() / kNumChannels));
+    }
+    return 0;
+}
