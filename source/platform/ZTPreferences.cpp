@@ -12,6 +12,7 @@
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 namespace
 {
@@ -128,6 +129,26 @@ public:
 private:
     const int file;
 };
+/** What this thread changes together, if it does. */
+struct Together
+{
+    const std::string& path;
+    ZTPropertyValue& root;
+};
+thread_local Together* together = nullptr;
+
+ZTPropertyValue* findTogether (const std::string& path)
+{
+    return together != nullptr && together->path == path ? &together->root : nullptr;
+}
+
+/** The text of a list, empty when it couldn't be read again: all programs would lose their settings. */
+std::string formatReadable (const ZTPropertyValue& root)
+{
+    const auto text = ZTPropertyList::format (root);
+    ZTPropertyValue again;
+    return ZTPropertyList::parse (text, again) ? text : std::string();
+}
 } // namespace
 
 ZTPreferences::ZTPreferences (const std::string& identifier)
@@ -138,6 +159,11 @@ ZTPreferences::ZTPreferences (const std::string& identifier)
 
 bool ZTPreferences::read (ZTPropertyValue& root) const
 {
+    if (const auto* open = findTogether (path))
+    {
+        root = *open;
+        return true;
+    }
     const FileState before (path);
     if (lastRead().find (path, before, root))
         return true;
@@ -149,16 +175,42 @@ bool ZTPreferences::read (ZTPropertyValue& root) const
     return found == Found::list || found == Found::nothing;
 }
 
+bool ZTPreferences::look (const std::function<void (const ZTPropertyValue& root)>& seen) const
+{
+    ZTPropertyValue root;
+    const auto* const open = findTogether (path);
+    if (open == nullptr && ! read (root))
+        return false;
+    seen (open != nullptr ? *open : root);
+    return true;
+}
+
+bool ZTPreferences::changeTogether (const std::function<bool()>& changes) const
+{
+    return change (
+        [&] (ZTPropertyValue& root)
+        {
+            Together open{ path, root };
+            auto* const before = std::exchange (together, &open);
+            const bool isWanted = changes();
+            together = before;
+            return isWanted;
+        });
+}
+
 bool ZTPreferences::change (const std::function<bool (ZTPropertyValue& root)>& edit) const
 {
     if (path.empty())
         return false;
+    if (auto* open = findTogether (path))
+        return edit (*open);
     const FileLock lock (path + ".lock");
     ZTPropertyValue root;
     const Found found = readFile (path, root);
     if (found == Found::failure || ! edit (root) || ! lock.isHeld)
         return false;
-    if (found == Found::damage && ! ZTFileOps::keepDamaged (path))
+    const auto text = formatReadable (root);
+    if (text.empty() || (found == Found::damage && ! ZTFileOps::keepDamaged (path)))
         return false;
-    return ZTFileOps::writeWhole (path, ZTPropertyList::format (root));
+    return ZTFileOps::writeWhole (path, text);
 }

@@ -13,11 +13,18 @@ public:
     /** What is stored now, nothing when there is no file yet. False when the file cannot be read. */
     bool read (ZTPropertyValue& root) const;
 
+    /** Shows what is stored without a copy of it. False when the file cannot be read. */
+    bool look (const std::function<void (const ZTPropertyValue& root)>& seen) const;
+
     /** Lets `edit` change what is stored, and stores it when `edit` answers true. No other program can change
         it in between. A file that makes no sense is kept under another name first. False when nothing was
         stored.
     */
     bool change (const std::function<bool (ZTPropertyValue& root)>& edit) const;
+
+    /** Stores the changes that `changes` makes by way of this class with one write when it answers true, else none of
+        them. On its thread they count at once; other programs wait. */
+    bool changeTogether (const std::function<bool()>& changes) const;
 
 private:
     std::string path;

@@ -117,7 +117,7 @@ TEST (SettingsFile, ImportsThePlugInKeysAndNothingElse)
                "[HKEY_LOCAL_MACHINE\\Software\\Zentara Audio\\Brannic Plugins\\Deep\\Deeper]\r\n"
                "\"b\"=\"text\"");
     const auto before = file.loadFileAsString();
-    EXPECT_TRUE (ZTKRegFile::LoadRegFile (file.getFullPathName()));
+    EXPECT_TRUE (ZTKRegFile::LoadRegFile (file.getFullPathName()).wasOk());
     EXPECT_EQ (file.loadFileAsString(), before);
 
     unsigned int value = 0, size = 10;
@@ -132,6 +132,39 @@ TEST (SettingsFile, ImportsThePlugInKeysAndNothingElse)
     for (const char* useless :
          { "", "REGEDIT4", "regedit4\n[HKEY_LOCAL_MACHINE\\Software\\Zentara Audio\\Brannic Plugins]",
            "REGEDIT4\n[HKEY_CURRENT_USER\\Software\\Zentara Audio\\Brannic Plugins]" })
-        EXPECT_FALSE (ZTKRegFile::LoadRegFile (write (useless).getFullPathName())) << useless;
-    EXPECT_FALSE (ZTKRegFile::LoadRegFile ("/nowhere.reg"));
+        EXPECT_TRUE (ZTKRegFile::LoadRegFile (write (useless).getFullPathName()).failed()) << useless;
+    EXPECT_TRUE (ZTKRegFile::LoadRegFile ("/nowhere.reg").failed());
+}
+
+TEST (SettingsFile, IsImportedWholeOrNotAtAll)
+{
+    const std::string top = "REGEDIT4\n[HKEY_LOCAL_MACHINE\\Software\\Zentara Audio\\Brannic Plugins";
+    ASSERT_TRUE (ZTKRegFile::LoadRegFile (write (top + "]\n\"a\"=\"one\"").getFullPathName()).wasOk());
+    const juce::File store (juce::String (ZTFolders::preferences()) + "/" + kCFPrefsSharedApplication
+                            + ".plist");
+    const auto before = store.loadFileAsString();
+    ASSERT_TRUE (before.contains ("one"));
+
+    std::string deep, large;
+    for (int i = 0; i < 97; ++i)
+        deep += "\\k";
+    for (int i = 0; i < 30000; ++i)
+        large += "\"value " + std::to_string (i) + "\"=\"" + std::string (30, 'x') + "\"\n";
+    const struct
+    {
+        std::string content;
+        const char* problem;
+    } cases[] = {
+        { top + "]\n\"a\"=\"two\"\n\"b\"=\"Gr\xc3\xbcn\"", "The value \"b\" of the key \"Software" },
+        { top + "]\n\"a\"=\"two\"" + top.substr (8) + deep + "]\n\"b\"=\"x\"", "that lie that deep" },
+        { top + "]\n\"a\"=\"two\"\n" + large, "larger than 1 MiB" },
+    };
+    for (const auto& each : cases)
+    {
+        const auto result = ZTKRegFile::LoadRegFile (write (each.content).getFullPathName());
+        EXPECT_TRUE (result.getErrorMessage().contains (each.problem)) << result.getErrorMessage();
+        EXPECT_EQ (store.loadFileAsString(), before) << each.problem;
+    }
+    unsigned int value = 7;
+    EXPECT_EQ (OsDataSetVal (plugInKey, "c", value, 0), 0) << "the store goes on";
 }

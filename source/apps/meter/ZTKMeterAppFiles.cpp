@@ -32,7 +32,8 @@ Result ZTKMeterApp::HandleFile (const MeterJob& job, const juce::String& path)
 {
     if (path.endsWith (".reg"))
     {
-        if (ZTKRegFile::LoadRegFile (path))
+        const auto loaded = ZTKRegFile::LoadRegFile (path);
+        if (loaded.wasOk())
         {
             if (job.asks)
                 DisplayMessage (job, "Reg File Loaded",
@@ -42,16 +43,17 @@ Result ZTKMeterApp::HandleFile (const MeterJob& job, const juce::String& path)
         const juce::String failure =
             "An error occurred while loading your reg file. Please check the file and try "
             "again.\r\rContact technical support if this error persists.";
-        DisplayMessage (job, "Reg File Load Error", failure);
+        DisplayMessage (job, "Reg File Load Error", failure + "\r\r" + loaded.getErrorMessage());
         return Result::fail (failure);
     }
     if (path.endsWith (".bin"))
         return HandleBinFile (job, path) == kZTK2OK ? Result::ok() : Result::fail ("HandleBinFile failed");
     if (path.endsWith (".zip"))
     {
-        if (ZTKZip (path).Extract())
+        ZTKZip archive (path);
+        if (archive.Extract())
             return Result::ok();
-        DisplayMessage (job, "File Extract Error", "Unable to extract files.");
+        DisplayMessage (job, "File Extract Error", "Unable to extract files.\r\r" + archive.GetProblem());
         return Result::fail ("unable to extract zip file");
     }
     if (path.endsWith (".ztk"))

@@ -6,8 +6,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstring>
-#include <fstream>
-#include <strings.h>
+#include <sstream>
 
 namespace
 {
@@ -60,6 +59,13 @@ std::string bytesOf (std::string text)
     return bytes;
 }
 
+std::string inSmallLetters (std::string text)
+{
+    for (auto& c : text)
+        c = c >= 'A' && c <= 'Z' ? (char) (c | 0x20) : c;
+    return text;
+}
+
 void copyText (const std::string& text, char* out, unsigned int length)
 {
     if (out != nullptr && length > 0)
@@ -103,18 +109,16 @@ CTreeNode::CTreeNode (const std::string& keyName, CTreeNode* parentKey, CRegTree
 {
 }
 
-std::vector<CTreeNode::Value>::const_iterator CTreeNode::FindValue (const char* wanted) const
+const CTreeNode::Value* CTreeNode::FindValue (const char* wanted) const
 {
-    return std::find_if (values.begin(), values.end(),
-                         [wanted] (const Value& v) { return v.name == wanted; });
+    const auto found = valuesByName.find (wanted);
+    return found != valuesByName.end() ? &values[found->second] : nullptr;
 }
 
 CTreeNode* CTreeNode::FindKey (const std::string& wanted) const
 {
-    for (const auto& key : keys)
-        if (::strcasecmp (key->name.c_str(), wanted.c_str()) == 0)
-            return key.get();
-    return nullptr;
+    const auto found = keysByName.find (inSmallLetters (wanted));
+    return found != keysByName.end() ? found->second : nullptr;
 }
 
 int CTreeNode::SetValue (const char* valueName, unsigned int type, const void* data, unsigned int length)
@@ -131,13 +135,13 @@ int CTreeNode::SetValue (const char* valueName, unsigned int type, const void* d
         bytes.back() = 0;
     }
 
-    const auto found = FindValue (valueName);
-    if (found != values.end() && found->type == type && found->bytes == bytes)
-        return 0;
-    if (found == values.end())
+    const auto [place, isNew] = valuesByName.try_emplace (valueName, values.size());
+    if (isNew)
         values.push_back ({ valueName, type, bytes });
+    else if (auto& value = values[place->second]; value.type != type || value.bytes != bytes)
+        value = { valueName, type, bytes };
     else
-        values[(size_t) (found - values.begin())] = { valueName, type, bytes };
+        return 0;
     tree.NoteChange();
     return 0;
 }
@@ -156,17 +160,22 @@ int CTreeNode::Copy (const Value& value, unsigned int* type, void* data, unsigne
 
 int CTreeNode::QueryValue (const char* valueName, unsigned int* type, void* data, unsigned int* length) const
 {
-    const auto found = FindValue (valueName);
-    return found == values.end() ? 1 : Copy (*found, type, data, length);
+    const auto* found = FindValue (valueName);
+    return found == nullptr ? 1 : Copy (*found, type, data, length);
 }
 
 int CTreeNode::DeleteValue (const char* valueName)
 {
-    if (const auto found = FindValue (valueName); found != values.end())
-    {
-        values.erase (found);
-        tree.NoteChange();
-    }
+    const auto found = valuesByName.find (valueName);
+    if (found == valuesByName.end())
+        return 0;
+
+    const auto place = found->second;
+    valuesByName.erase (found);
+    values.erase (values.begin() + (ptrdiff_t) place);
+    for (auto& [name, later] : valuesByName)
+        later -= later > place ? 1 : 0;
+    tree.NoteChange();
     return 0;
 }
 
@@ -239,7 +248,9 @@ CTreeNode* CRegTree::CreateKey (const std::string& path)
     auto* parent = last == std::string::npos ? &root : CreateKey (path.substr (0, last));
     const auto name = last == std::string::npos ? path : path.substr (last + 1);
     isDirty = true;
-    return parent->keys.emplace_back (std::make_unique<CTreeNode> (name, parent, *this)).get();
+    auto* const key = parent->keys.emplace_back (std::make_unique<CTreeNode> (name, parent, *this)).get();
+    parent->keysByName.emplace (inSmallLetters (name), key);
+    return key;
 }
 
 void CRegTree::DeleteNode (CTreeNode* key)
@@ -247,6 +258,7 @@ void CRegTree::DeleteNode (CTreeNode* key)
     if (key == nullptr || key->parent == nullptr)
         return;
     auto& siblings = key->parent->keys;
+    key->parent->keysByName.erase (inSmallLetters (key->name));
     siblings.erase (std::find_if (siblings.begin(), siblings.end(),
                                   [key] (const auto& each) { return each.get() == key; }));
     isDirty = true;
@@ -255,8 +267,10 @@ void CRegTree::DeleteNode (CTreeNode* key)
 int CRegTree::LoadRegFile (CRegTree* target)
 {
     auto& into = target != nullptr ? *target : *this;
-    std::ifstream in (file, std::ios::binary);
-    std::string line;
+    std::string content, line;
+    if (! ZTFileOps::readWhole (file, maxFileSize, content))
+        return 1;
+    std::istringstream in (content);
     if (! readLine (in, line) || line.rfind (header, 0) != 0)
         return 1;
 

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 class CRegTree;
@@ -43,7 +44,7 @@ private:
     };
 
     CTreeNode* FindKey (const std::string& wanted) const;
-    std::vector<Value>::const_iterator FindValue (const char* wanted) const;
+    const Value* FindValue (const char* wanted) const;
     static int Copy (const Value&, unsigned int* type, void* data, unsigned int* length);
 
     const std::string name;
@@ -51,6 +52,10 @@ private:
     CRegTree& tree;
     std::vector<std::unique_ptr<CTreeNode>> keys;
     std::vector<Value> values;
+
+    // Where they are found by name. That of a key is in small letters.
+    std::unordered_map<std::string, CTreeNode*> keysByName;
+    std::unordered_map<std::string, size_t> valuesByName;
 };
 
 /** A settings file in the registry's text form, as a tree of keys. It is counted: Init() adds a reference, and
@@ -60,6 +65,7 @@ class CRegTree
 public:
     static constexpr unsigned int maxName = 1023, maxValue = 1024;
     static constexpr int noMoreItems = 100;
+    static constexpr size_t maxFileSize = 1 << 20;
 
     CRegTree();
 
@@ -75,7 +81,7 @@ public:
     /** Null when there is no such key. */
     CTreeNode* OpenKey (const std::string& path) const;
 
-    /** Reads this tree's file into a tree, this one when none is given. 1 when it is no settings file. */
+    /** Reads this tree's file into a tree, this one when none is given. 1 when it is no settings file, or too large. */
     int LoadRegFile (CRegTree* target);
 
     /** Writes a key and all below it into the file, the whole tree when none is given. Without a change since the

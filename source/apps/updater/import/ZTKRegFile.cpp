@@ -3,33 +3,53 @@
 #include "import/HReg.h"
 #include "library/ZTSettingsStore.h"
 
-bool ZTKRegFile::LoadRegFile (const juce::String& path) { return loadRegFile (path); }
-
-bool ZTKRegFile::loadRegFile (const juce::String& path)
+juce::Result ZTKRegFile::LoadRegFile (const juce::String& path)
 {
-    return juce::File::isAbsolutePath (path) && juce::File (path).existsAsFile()
-           && ImportRegFile (path.toRawUTF8()) == 0;
+    std::string problem;
+    return ImportRegFile (path.toRawUTF8(), problem) == 0 ? juce::Result::ok()
+                                                          : juce::Result::fail (juce::String (problem));
 }
 
-int ImportRegFile (const char* path)
+int ImportRegFile (const char* path, std::string& problem)
 {
+    struct Import
+    {
+        std::string& problem;
+
+        static long run (void* import)
+        {
+            return ImportRegHToX (0, "Software\\Zentara Audio\\Brannic Plugins",
+                                  static_cast<Import*> (import)->problem);
+        }
+    } import{ problem };
+
     auto* tree = new CRegTree;
     const bool isLoaded = tree->Init (path, true, tree) == 0;
     tree->SetReadOnly (true);
     SetHRegTree (tree);
-    const bool isImported = isLoaded && ImportRegHToX (0, "Software\\Zentara Audio\\Brannic Plugins") == 0;
+    const bool isImported = isLoaded && XRegChangeTogether (Import::run, &import) == 0;
     SetHRegTree (nullptr);
     tree->Release();
+
+    if (! isLoaded)
+        problem = "It is no settings file (REGEDIT4), or larger than 1 MiB.";
+    else if (! isImported && problem.empty())
+        problem = "The settings can't hold keys that lie that deep, or can't be written.";
     return isImported ? 0 : 1;
 }
 
-long ImportRegHToX (int root, const char* path)
+long ImportRegHToX (int root, const char* path, std::string& problem)
 {
     long long from = 0, to = 0;
     if (const auto result = HRegOpenKeyEx (0, path, 0, 0, &from); result != 0)
+    {
+        problem = "It has no settings of the plug-ins.";
         return result;
+    }
 
     auto result = XRegCreateKeyEx (root, path, 0, nullptr, 0, 2, nullptr, &to, nullptr);
+    if (result != 0)
+        problem = "The key \"" + std::string (path) + "\" can't be stored.";
     char name[CRegTree::maxName + 1];
     char data[CRegTree::maxValue];
 
@@ -40,6 +60,9 @@ long ImportRegHToX (int root, const char* path)
         if (found == CRegTree::noMoreItems)
             break;
         result = found != 0 ? found : XRegSetValueEx (to, name, 0, type, data, length);
+        if (result != 0)
+            problem = "The value \"" + std::string (name) + "\" of the key \"" + path
+                      + "\" can't be stored: settings hold no letters beyond ASCII.";
     }
 
     for (unsigned int i = 0; result == 0; ++i)
@@ -48,7 +71,8 @@ long ImportRegHToX (int root, const char* path)
             HRegEnumKeyEx (from, i, name, sizeof (name), nullptr, nullptr, nullptr, nullptr, nullptr);
         if (found == CRegTree::noMoreItems)
             break;
-        result = found != 0 ? found : ImportRegHToX (root, (std::string (path) + "\\" + name).c_str());
+        result =
+            found != 0 ? found : ImportRegHToX (root, (std::string (path) + "\\" + name).c_str(), problem);
     }
 
     HRegCloseKey (from);

@@ -6,17 +6,14 @@
 class ZTKRegFile
 {
 public:
-    /** Stores everything that the file says of the plug-in system in the settings store. False when the file says
-        nothing of it, can't be read, or a value can't be stored; the values before it are stored then. */
-    static bool LoadRegFile (const juce::String& path);
-
-private:
-    static bool loadRegFile (const juce::String& path);
+    /** Stores everything that the file says of the plug-in system in the settings store: all of it or nothing. The failure
+        says in plain words what is wrong. */
+    static juce::Result LoadRegFile (const juce::String& path);
 };
 
-/** The same for a path in UTF-8: 0 when imported, else 1. */
-int ImportRegFile (const char* path);
+/** The same for a path in UTF-8: 0 when imported, else 1 and the problem. */
+int ImportRegFile (const char* path, std::string& problem);
 
 /** Copies a key of the current tree and all below it into the settings store: 0, or the first result that was
-    none. */
-long ImportRegHToX (int root, const char* path);
+    none, and the key or value that it was about. */
+long ImportRegHToX (int root, const char* path, std::string& problem);

@@ -22,8 +22,7 @@ bool ZTKZip::Extract()
     if (refused == entries.end() && archive.unpack (folder))
         return true;
 
-    const auto why =
+    problem =
         archive.failure().empty() ? refused->name + " may not be unpacked into " + folder : archive.failure();
-    std::fprintf (stderr, "The archive was not unpacked: %s\n", why.c_str());
     return false;
 }

@@ -13,7 +13,9 @@ public:
     /** Replaces files of the same names. False for what is no archive, for one that would write anywhere else,
         and when a file in it is damaged or can't be written; those before it are there then. */
     bool Extract();
+    const juce::String& GetProblem() const { return problem; }
 
 private:
     const juce::String& path;
+    juce::String problem;
 };

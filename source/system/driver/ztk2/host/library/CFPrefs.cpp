@@ -41,15 +41,16 @@ public:
     /** False when there is no such dictionary. */
     bool read (Value& dictionary) const
     {
-        Value root;
-        if (! isValid || ! preferences.read (root))
-            return false;
-        Value* const found = descend (root, nullptr);
-        if (found == nullptr)
-            return false;
-        // By way of a copy: it is a part of the tree.
-        dictionary = Value (*found);
-        return true;
+        return look (
+            [&] (const Value& found)
+            {
+                // By way of a copy: it is a part of the tree.
+                dictionary = Value (found);
+            });
+    }
+    bool exists() const
+    {
+        return look ([] (const Value&) {});
     }
 
     template <class Edit>
@@ -69,6 +70,23 @@ public:
     }
 
 private:
+    /** False when there is no such dictionary. */
+    template <class Seen>
+    bool look (Seen seen) const
+    {
+        bool isThere = false;
+        return isValid
+               && preferences.look (
+                   [&] (const Value& root)
+                   {
+                       const auto* const found = descend (const_cast<Value&> (root), nullptr);
+                       isThere = found != nullptr;
+                       if (isThere)
+                           seen (*found);
+                   })
+               && isThere;
+    }
+
     /** Makes missing dictionaries when `created` is given. */
     Value* descend (Value& root, bool* created) const
     {
@@ -276,8 +294,7 @@ unsigned char CFPrefsMakeDictionaryFromPath (const char* path, const char* appli
     const auto lock = SettingsStore::Lock();
     bool anythingNew = false;
     const Place place (path, application, user, host);
-    Value existing;
-    const bool made = place.read (existing)
+    const bool made = place.exists()
                       || place.change (true,
                                        [&anythingNew] (Value&, bool isNew)
                                        {
@@ -296,8 +313,7 @@ unsigned char CFPrefsContainsDictionary (const char* path, const char* applicati
                                          const char* host)
 {
     const auto lock = SettingsStore::Lock();
-    Value dictionary;
-    return Place (path, application, user, host).read (dictionary);
+    return Place (path, application, user, host).exists();
 }
 
 unsigned char CFPrefsGetDictionaryRetained (const char* path, const char* application, const char* user,

@@ -2,6 +2,7 @@
 
 #include "library/DebugOutput.h"
 #include "library/SettingsStore.h"
+#include "platform/ZTPreferences.h"
 
 #include <algorithm>
 #include <cstring>
@@ -290,6 +291,20 @@ long XRegDeleteValue (long long key, const char* name)
                           != 0
                ? kXRegSuccess
                : kXRegFailure;
+}
+
+long XRegChangeTogether (long (*changes) (void* context), void* context)
+{
+    const auto lock = SettingsStore::Lock();
+    long result = kXRegFailure;
+    const bool isStored = ZTPreferences (kCFPrefsSharedApplication)
+                              .changeTogether (
+                                  [&]
+                                  {
+                                      result = changes (context);
+                                      return result == kXRegSuccess;
+                                  });
+    return isStored || result != kXRegSuccess ? result : long (kXRegFailure);
 }
 
 void XRegSetWritabilityCheck (int on) { CFPrefsSetWritabilityCheck ((unsigned char) on); }

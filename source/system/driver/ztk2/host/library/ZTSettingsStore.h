@@ -132,6 +132,11 @@ ZTK2_EXPORT long XRegDeleteValue (long long key, const char* name);
 ZTK2_EXPORT long XRegCloseKey (long long key);
 ZTK2_EXPORT void XRegSetWritabilityCheck (int on);
 
+/** Stores what the calls inside of `changes` set with one write when it answers success, else nothing of it. They see each
+    other's changes; other programs and threads wait. Answers what `changes` has answered, or a failure when the store
+    can't take it. */
+ZTK2_EXPORT long XRegChangeTogether (long (*changes) (void* context), void* context);
+
 // ---- one call for everything ----
 //
 // All answer 0 for success and 1 for failure. The type index is 0 to 3, as above.
