@@ -315,7 +315,7 @@ Status CMxIORoutes::SetProperty (Property property, const PropValue& value, unsi
     // Default routes are not saved, and made anew whenever a unit comes or goes.
     auto* root = GetRoot();
     if (root != nullptr && ! s_BulkTransferMode && ZTSrv_Server::StInSet::sSocket != nullptr)
-        root->SetBool (kPropIOMapUsingDefault, false);
+        root->LeaveDefaultIORoutes();
 
     LeavePreset();
     // Long names are cut and two I/O types share a code: listeners hear what the record holds.

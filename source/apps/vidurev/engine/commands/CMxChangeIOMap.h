@@ -13,6 +13,7 @@ public:
 
     bool undo() override;
     bool redo() override;
+    bool interruptsRecordings() const override { return true; }
 
 private:
     struct State

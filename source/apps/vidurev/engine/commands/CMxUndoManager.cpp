@@ -2,6 +2,8 @@
 
 #include "engine/commands/StDisableUndo.h"
 #include "engine/model/CMxMixerTree.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
 
 #include <deque>
 
@@ -9,6 +11,9 @@ namespace
 {
 constexpr int maxStoredUnits = 30000;
 constexpr int minTransactions = 30;
+
+/** The name of a step that can't be undone or redone while a program records. */
+constexpr const char* interruptingStep = "interrupts";
 
 juce::var describe (int value, const char* type, bool enabled)
 {
@@ -88,7 +93,7 @@ void CMxUndoManager::join (Step step)
     if (step->IsVoid())
         return;
 
-    beginNewTransaction();
+    beginNewTransaction (step->InterruptsRecordings() ? interruptingStep : "");
     perform (step.release());
     state = stateAfter (1);
     tellClients (kPropUndoRedo, DMixer::PropValue::FromInt (state));
@@ -147,6 +152,11 @@ DMixer::Status CMxUndoManager::undoOrRedo (int newState)
 {
     const bool back = newState == stateAfter (-1);
     const bool forward = newState == stateAfter (1);
+
+    const auto* root = DMixer::GetRoot();
+    const auto step = back ? getUndoDescription() : forward ? getRedoDescription() : juce::String();
+    if (step == interruptingStep && root != nullptr && root->IsRecording())
+        return DMixer::kStatusRefused; // the toolkit would forget everything if the step itself said no
 
     const StDisableUndo noRecords;
     std::deque<CMxUndoStep::StFollow> followers;

@@ -29,6 +29,16 @@ bool CMxUndoStep::IsVoid() const
                         });
 }
 
+bool CMxUndoStep::InterruptsRecordings() const
+{
+    return std::any_of (actions.begin(), actions.end(),
+                        [] (auto& action)
+                        {
+                            const auto* record = dynamic_cast<const CMxUndoableAction*> (action.get());
+                            return record != nullptr && record->interruptsRecordings();
+                        });
+}
+
 template <typename Function>
 void CMxUndoStep::ForEachChange (Function&& function)
 {

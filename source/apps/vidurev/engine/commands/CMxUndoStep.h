@@ -19,6 +19,9 @@ public:
     /** Whether there is nothing to take back: no change, or everything has ended where it began. */
     bool IsVoid() const;
 
+    /** Whether going back or forward over it would interrupt a program that records. */
+    bool InterruptsRecordings() const;
+
     /** The other step ends while this one is open. */
     void LetPass (CMxUndoStep& ended);
 

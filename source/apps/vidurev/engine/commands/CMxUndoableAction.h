@@ -10,6 +10,9 @@ public:
     bool perform() final;
     virtual bool redo() = 0;
 
+    /** Whether undoing or redoing it would interrupt a program that records. */
+    virtual bool interruptsRecordings() const { return false; }
+
 protected:
     /** The change is in the tree: the next perform() is a redo, or the history taking over a merged
         record. */

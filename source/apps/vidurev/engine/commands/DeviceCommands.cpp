@@ -174,6 +174,8 @@ public:
             return failed;
         if (in["type"].toString() != ioMapPreset)
             return SetErrorMessage ("The import type is not supported: '" + in["type"].toString() + "'", out);
+        if (const auto why = DMixer::GetRoot()->WhyNotWhileRecording (kPropIOMapPreset); why.isNotEmpty())
+            return SetErrorMessage (why, out);
 
         const auto file =
             ZTDialogs::chooseFileToOpen (juce::translate ("Choose a I/O routes file to open:"),

@@ -173,6 +173,18 @@ public:
     juce::String IORouteNameAddPrefix (const juce::String& name, DMixer::CMxObject*, bool add);
     DMixer::Status RemoveAllChildrenExceptIOMapTypes();
 
+    /** The routes are the user's from now on. */
+    void LeaveDefaultIORoutes();
+
+    //==================================================================================================================
+    // While a program records, nothing that would interrupt it begins.
+
+    bool IsRecording() const { return audioStreaming != 0; }
+    /** Why a set of the property is refused now, for the user; empty when it would not be. */
+    juce::String WhyNotWhileRecording (DMixer::Property);
+    /** For an engine that starts meanwhile: shows the rate and the routes that the units have. */
+    void TakeOverFromUnits();
+
     /** Switches the master's alternate monitors off and on again around surround monitoring. */
     void DisableAltMons();
     void RestoreDisabledAltMons();
@@ -257,6 +269,10 @@ private:
     void updateTalkbackMaster();
     void updateSurroundMode();
 
+    bool HoldsWhileRecording (DMixer::Property, const DMixer::PropValue&);
+    void TakeOverRoutes();
+    void RecordingHasEnded();
+
     int GetNumAvailableIORoutes (bool input);
     int UpdateNumIORoutesObjects (int count, bool input);
     void SetDefaultInputRoutes();
@@ -285,6 +301,9 @@ private:
     int bufferSize = 512;
     int usbStreamingMode = 0;
     int audioStreaming = 0;
+    bool hasFoundUnits = false;
+    bool routesWaitForRecording = false; ///< units have come or gone while a program recorded
+    bool isLeavingDefaultRoutes = false;
     int maximumDelayComp = 0;
     int maximumDelayCompSamples = 0;
     juce::StringPairArray connectionModes; ///< display name to "kPropDeviceConnectionMode"

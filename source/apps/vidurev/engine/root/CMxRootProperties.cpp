@@ -56,7 +56,7 @@ const CMxRoot::PlainInt* CMxRoot::FindPlainInt (Property property)
         { kPropTalkbackMicSelect, &CMxRoot::talkbackMicSelect, true },
         { kPropLatency, &CMxRoot::latency, true },
         { kPropClockLocked, &CMxRoot::clockLocked, true },
-        { kPropAudioStreaming, &CMxRoot::audioStreaming, true },
+        { kPropAudioStreaming, &CMxRoot::audioStreaming, false },
     };
 
     for (const auto& row : table)
@@ -291,6 +291,10 @@ Status CMxRoot::SetProperty (Property property, const PropValue& value, unsigned
         return DMixer::kStatusOk;
     }
 
+    if (! isLeavingDefaultRoutes && WhyNotWhileRecording (property).isNotEmpty()
+        && property != kPropUndoRedo) // which knows what it would change
+        return HoldsWhileRecording (property, value) ? DMixer::kStatusOk : DMixer::kStatusRefused;
+
     auto& settings = *DMixer::GetGlobalSettings();
 
     switch (property)
@@ -376,6 +380,11 @@ Status CMxRoot::SetProperty (Property property, const PropValue& value, unsigned
             break;
         case kPropDirty:
             dirty = value.GetBool();
+            break;
+        case kPropAudioStreaming:
+            audioStreaming = value.GetBool();
+            if (audioStreaming == 0)
+                RecordingHasEnded();
             break;
         case kPropVirtualSoundCheck:
             virtualSoundCheck = value.GetInt64();
@@ -497,6 +506,7 @@ void CMxRoot::HandleDeviceListChanged()
     if (overridingApp->IsActive())
         SetInt (kPropDriverRouteTotOutputRoutes, GetNumNonLLMOutputs(), DMixer::kSetUnchanged);
     UpdateIORoutesObjects();
+    hasFoundUnits = hasFoundUnits || OnlineMixerCount() != 0;
 }
 
 /** An application command of the form 0x0601nn has the master show test pattern nn. */

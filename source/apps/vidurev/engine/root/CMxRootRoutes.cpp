@@ -3,6 +3,7 @@
 #include "engine/root/CMxOverridingApp.h"
 #include "engine/root/CMxRoot.h"
 
+#include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxASIORoutes.h"
 #include "engine/buses/CMxIORoutes.h"
 #include "engine/channels/IOTypes.h"
@@ -15,6 +16,8 @@
 #include "engine/settings/GlobalSettings.h"
 #include "engine/settings/HardwareIds.h"
 #include "engine/topology/MixerTypeBase.h"
+
+#include <array>
 
 using DMixer::PropValue, DMixer::Status;
 
@@ -351,6 +354,29 @@ void CMxRoot::PopulateSavedIORoutesMap (bool markRestored)
     savedRoutesRestored = savedRoutesRestored || markRestored;
 }
 
+void CMxRoot::TakeOverRoutes()
+{
+    auto* info = DMixer::GetZTK2Info();
+    for (const auto* direction : { &kInputs, &kOutputs })
+    {
+        std::array<ZTK2DriverIoRouting, kMaxRoutes> table;
+        unsigned count = kMaxRoutes;
+        if (info == nullptr
+            || info->GetDriverIoRoutings (direction->number, 0, table.data(), &count) != DMixer::kStatusOk)
+            return;
+        direction->setCount (count, false);
+        while (NumChildrenOfType (direction->routeType) < (int) count)
+            AddChild (direction->makeRoute());
+    }
+
+    auto& settings = *DMixer::GetGlobalSettings();
+    ioMapUsingDefault = settings.ioMapUsingDefault;
+    if (ioMapUsingDefault == 0 && DriverHasSavedRoutes (*this))
+        CMxSaveIOMapPreset::s_currentIOPreset = settings.GetIOMapPresetFile();
+    savedRoutesRestored = true;
+    RememberRoutesMaster();
+}
+
 /** False when the driver refuses an entry: then this direction has no routes any more. */
 bool CMxRoot::RestoreSavedRoutes (int directionNumber)
 {
@@ -427,6 +453,11 @@ void CMxRoot::UpdateIORoutesObjects()
         mixer->TellDriverChannels(); // it also depends on the other units
     if (IsInFirewireMode())
         return;
+    if (IsRecording())
+    {
+        routesWaitForRecording |= hasFoundUnits; // those that the engine finds at its start have their routes
+        return;
+    }
 
     if (ioMapUsingDefault != 0)
     {

@@ -1,6 +1,7 @@
 #include "engine/root/EngineLife.h"
 
 #include "device-info/CZTK2Info.h"
+#include "device-info/SoundCardUse.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
@@ -71,13 +72,16 @@ void ApplySettingsToRoot (CMxRoot& root, const GlobalSettings& settings)
     root.SetInt (kPropCueBusCount, settings.GetCueBusCount(), DMixer::kSetUnchanged);
     root.SetInt (kPropBufferSize, settings.GetBufferSize());
     root.SetInt (kPropUSBStreamingMode, settings.GetUSBStreamingMode());
-    root.SetInt (kPropSampleRate, settings.GetSampleRate());
+    if (! root.IsRecording())
+        root.SetInt (kPropSampleRate, settings.GetSampleRate());
     root.SetInt (kPropClockSource, settings.GetClockSource());
     root.SetInt (kPropMaxDelayComp, settings.GetMaxDelayComp());
     root.SetInt64 (kPropClockMasterHwId, settings.GetClockMasterHwId());
     root.SetBool (kPropPTMode, settings.GetPTMode());
     root.SetInt (kPropClipHold, settings.GetClipHold());
     root.SetInt (kPropPeakHold, settings.GetPeakHold());
+    if (root.IsRecording())
+        return root.TakeOverFromUnits();
     root.PopulateSavedIORoutesMap (false);
     root.SetString (kPropIOMapPreset, settings.GetIOMapPresetFile());
 }
@@ -154,6 +158,7 @@ void Initialize()
     CMxMixerTree::get().SetRoot (std::make_unique<CMxRoot>());
     CMxPlugIn::CreatePlugIns();
     auto& root = *GetRoot();
+    root.SetBool (kPropAudioStreaming, SoundCardUse::read().isRecording);
 
     RemoveVestigialDefaultSession (settings);
     auto* sessions = getSessionFileManager();

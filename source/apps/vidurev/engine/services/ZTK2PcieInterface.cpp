@@ -152,6 +152,9 @@ bool ZTK2PcieInterface::SetClock (ZTK2SampleRate rate)
         return false;
 
     const bool refused = ZTFAILED (driver->SetAudioSampleRate (rate)) && IsOnline();
+    if (refused)
+        ReadAudioDeviceInfo(); // what the units go on with
+    else
     {
         const juce::ScopedLock lock (stateLock);
         state.clock = rate;

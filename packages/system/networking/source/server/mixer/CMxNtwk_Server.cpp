@@ -4,6 +4,7 @@
 #include "engine/model/CMxContainer.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/StMixerState.h"
+#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 #include "platform/ZTVersion.h"
@@ -304,6 +305,15 @@ int CMxNtwk_Server::setObjectValue (ZTSrv_Object* target, ZTSrv_Property number,
         default:
             return 0;
     }
+}
+
+juce::String CMxNtwk_Server::whyRefused (ZTSrv_Object* object, ZTSrv_Property property)
+{
+    auto* const root = DMixer::GetRoot();
+    if (root == nullptr || CMxNtwk_Maps::toMixerObject (object) != root)
+        return {};
+    const auto reason = root->WhyNotWhileRecording (toProperty (property));
+    return reason.isNotEmpty() ? "  " + reason : reason;
 }
 
 int CMxNtwk_Server::postCommand (ZTSrv_Object* object, juce::String& name, juce::var& arguments,

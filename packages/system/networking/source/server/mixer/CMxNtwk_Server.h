@@ -29,6 +29,7 @@ public:
     void addPropertyCallback (ZTSrv_Object* object, ZTSrv_Property property) override;
     int setObjectValue (ZTSrv_Object* object, ZTSrv_Property property, const Ntwk_SetCommand& command,
                         int flags) override;
+    juce::String whyRefused (ZTSrv_Object* object, ZTSrv_Property property) override;
     std::shared_ptr<void> readTogether() override;
     bool mayInterrupt (const juce::URL& url) override;
     int postCommand (ZTSrv_Object* object, juce::String& name, juce::var& arguments,

@@ -328,7 +328,8 @@ void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* send
             return;
 
         if (status != 0)
-            sendErrorMessage (url, withStatus ("Unable to set value.", status), socket);
+            sendErrorMessage (url, withStatus ("Unable to set value.", status) + whyRefused (object, property),
+                              socket);
         else if (! mPathCallbacks.exists (propertyPath, socket) || ! isUpdateWaiting (propertyPath))
             sendUpdateValue (url, socket);
     }

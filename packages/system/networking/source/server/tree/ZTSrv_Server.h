@@ -82,6 +82,9 @@ public:
     virtual int setObjectValue (ZTSrv_Object* object, ZTSrv_Property property, const Ntwk_SetCommand& command,
                                 int flags) = 0;
 
+    /** What a client is told behind the status of a set that has failed. */
+    virtual juce::String whyRefused (ZTSrv_Object*, ZTSrv_Property) { return {}; }
+
     /** While the result is kept, many properties are read more quickly. */
     virtual std::shared_ptr<void> readTogether() { return {}; }
 

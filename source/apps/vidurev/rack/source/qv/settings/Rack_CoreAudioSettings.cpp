@@ -6,9 +6,8 @@
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_SilkScreen.h"
 #include "settings/FileName.h"
+#include "settings/MayInterruptAudio.h"
 #include "settings/ShowChoices.h"
-#include "settings/TellToQuitProTools.h"
-#include "shared/OutsidePrograms.h"
 #include "widgets/Rack_ComboBox.h"
 #include "widgets/Rack_GetStringDialog.h"
 #include "widgets/Rack_Question.h"
@@ -92,14 +91,12 @@ void Rack_CoreAudioSettings::updateAll()
 
 void Rack_CoreAudioSettings::comboBoxChanged (juce::ComboBox* box)
 {
+    const auto mayChange = box == &mode ? MayInterruptRecording : MayInterruptAudio;
+    if (! mayChange (*this, "I/O Configuration", "I/O configuration"))
+        return updateAll();
     if (box == &mode)
         return (void) GetMixer()->ioMapUsingDefault.Set (box->getSelectedId() == 1, true);
 
-    if (OutsidePrograms::IsProToolsRunning())
-    {
-        updateAll();
-        return TellToQuitProTools (*this, "I/O Configuration", "I/O configuration");
-    }
     const MxClnt_StRecordUndo oneStep (*GetMixer()); // with leaving the default map
     GetMixer()->SetNumRoutes (box == &inputCount ? kAreaInput : kAreaOutput, box->getSelectedId());
 }
@@ -124,8 +121,8 @@ void Rack_CoreAudioSettings::buttonClicked (juce::Button* button)
 
 void Rack_CoreAudioSettings::openPresets()
 {
-    if (OutsidePrograms::IsProToolsRunning())
-        return TellToQuitProTools (*this, "I/O PRESETS", "preset");
+    if (! MayInterruptAudio (*this, "I/O PRESETS", "preset"))
+        return;
 
     Rack_RoutePresetsPopover::show (*GetWindow(), &presets, this);
     presets.SetShowOutline (true);

@@ -4,12 +4,11 @@
 #include "client/MxClnt_Mixer.h"
 #include "monitor/Rack_CalibratePopover.h"
 #include "paint/Rack_SilkScreen.h"
+#include "settings/MayInterruptAudio.h"
 #include "settings/Rack_DeviceList.h"
 #include "settings/Rack_DeviceOptions.h"
 #include "settings/SettingsRows.h"
 #include "settings/ShowChoices.h"
-#include "settings/TellToQuitProTools.h"
-#include "shared/OutsidePrograms.h"
 #include "widgets/Rack_ComboBox.h"
 #include "window/AddOwned.h"
 #include "window/Rack_Preferences.h"
@@ -296,11 +295,8 @@ void Rack_HardwareSettings::comboBoxChanged (juce::ComboBox* box)
         if (lists[i].box != box)
             continue;
 
-        if (i == ptMode && OutsidePrograms::IsProToolsRunning())
-        {
-            updateAll();
-            return TellToQuitProTools (*this, "PT MODE", "I/O configuration");
-        }
+        if (i == ptMode && ! MayInterruptAudio (*this, "PT MODE", "I/O configuration"))
+            return updateAll();
         controls[i].choose (*GetMixer(), box->getSelectedId(), box->getText());
         return getTopLevelComponent()->repaint();
     }

@@ -1,0 +1,1 @@
+target_link_libraries(test-root PRIVATE ztk2_program_stream)
