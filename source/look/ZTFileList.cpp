@@ -141,6 +141,12 @@ void ZTFileList::changeListenerCallback (juce::ChangeBroadcaster*)
 void ZTFileList::confirm()
 {
     const auto typed = name.getText().trim();
+    if (question.isSaving && typed.containsChar ('/') && ! juce::File::isAbsolutePath (typed))
+    {
+        folderQuestion =
+            ZTDialogs::tell (question.title, typed.quoted() + " can't be a name: \"/\" stands for folders.");
+        return;
+    }
     const auto file = ! question.isSaving  ? getEntry (list.getSelectedRow())
                       : typed.isNotEmpty() ? contents.getDirectory().getChildFile (typed)
                                            : juce::File();

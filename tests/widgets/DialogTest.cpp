@@ -139,13 +139,29 @@ TEST_F (Dialogs, AFileIsNamedWithTheKeyboardAlone)
     whenOpen (
         [&]
         {
-            hand->type ("evening");
+            hand->type ("evening 9.13");
             hand->type (juce::KeyPress (juce::KeyPress::returnKey));
         });
-    EXPECT_EQ (ask().getFullPathName(), folder.getChildFile ("evening").getFullPathName());
+    EXPECT_EQ (ask().getFullPathName(), folder.getChildFile ("evening 9.13.mix").getFullPathName());
 
     whenOpen ([&] { hand->type (juce::KeyPress (juce::KeyPress::escapeKey)); });
     EXPECT_EQ (ask().getFullPathName(), "");
+
+    // A name is no folder.
+    whenOpen (
+        [&]
+        {
+            hand->type ("AC/DC cover");
+            hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+            whenOpen (
+                [&]
+                {
+                    hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+                    whenOpen ([&] { hand->type (juce::KeyPress (juce::KeyPress::escapeKey)); });
+                });
+        });
+    EXPECT_EQ (ask().getFullPathName(), "");
+    EXPECT_FALSE (folder.getChildFile ("AC").exists());
 
     // One that exists is replaced only after a question, and "no" leads back to the dialog.
     const auto existing = folder.getChildFile ("Session.mix");
@@ -153,6 +169,7 @@ TEST_F (Dialogs, AFileIsNamedWithTheKeyboardAlone)
     whenOpen (
         [&]
         {
+            hand->type ("Session"); // without the ending, and yet it is that file
             hand->type (juce::KeyPress (juce::KeyPress::returnKey));
             whenOpen (
                 [&]
@@ -173,5 +190,31 @@ TEST_F (Dialogs, AFileIsNamedWithTheKeyboardAlone)
             whenOpen (ZTDialogs::cancelOpenOne);
         });
     EXPECT_EQ (ask().getFullPathName(), "");
+}
+
+TEST_F (Dialogs, TheDesktopsFileDialogIsHeldToTheSameRules)
+{
+    // A dialog where "contract" is typed the first time, and which is cancelled the second time.
+    const auto folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory);
+    const auto desktop = folder.getChildFile ("bin/zenity");
+    desktop.create();
+    desktop.replaceWithText ("#!/bin/sh\ncd; mkdir asked 2>/dev/null && echo \"$PWD/contract\"\n", false,
+                             false, nullptr);
+    desktop.setExecutePermission (true);
+    ::setenv ("PATH",
+              (desktop.getParentDirectory().getFullPathName() + ":" + juce::String (std::getenv ("PATH")))
+                  .toRawUTF8(),
+              1);
+    const auto ask = [&]
+    { return ZTDialogs::chooseFileToSave ("Save", folder.getChildFile ("x.pdf"), "*.pdf"); };
+
+    const auto existing = folder.getChildFile ("contract.pdf");
+    EXPECT_EQ (ask().getFullPathName(), existing.getFullPathName());
+
+    existing.create();
+    folder.getChildFile ("asked").deleteRecursively();
+    whenOpen ([&] { hand->type (juce::KeyPress (juce::KeyPress::escapeKey)); });
+    EXPECT_EQ (ask().getFullPathName(), "");
+    EXPECT_TRUE (folder.getChildFile ("asked").exists());
 }
 } // namespace

@@ -188,7 +188,7 @@ void EULA_PluginPane::saveAs()
     const auto proposed =
         juce::File (juce::String (ZTFolders::home())).getChildFile (label ("License") + ".pdf");
     const auto chosen = ZTDialogs::chooseFileToSave (label ("Save..."), proposed, "*.pdf");
-    if (chosen == juce::File() || LicencePaper::writePdf (license, chosen.withFileExtension ("pdf")))
+    if (chosen == juce::File() || LicencePaper::writePdf (license, chosen))
         return;
     getLookAndFeel().playAlertSound();
     ZTDialogs::tell (label ("Save Error Title"), label ("Save Error Message"));

@@ -59,6 +59,15 @@ ZTQuestion mayReplace (const juce::File& file)
     question.defaultButton = 1;
     return question;
 }
+/** With the ending that the pattern names. A dot in a name is none. */
+juce::File withEnding (const juce::File& typed, const juce::String& pattern)
+{
+    const auto ending =
+        pattern.upToFirstOccurrenceOf (";", false, false).fromLastOccurrenceOf ("*", false, false);
+    const auto name = typed.getFileName();
+    return typed.getSiblingFile (
+        (name.endsWithIgnoreCase (ending) ? name.dropLastCharacters (ending.length()) : name) + ending);
+}
 } // namespace
 
 void ZTDialogs::setSilent (bool silent) { silentMode = silent; }
@@ -143,22 +152,71 @@ int ZTDialogs::ask (const juce::String& title, const juce::String& text, const j
 
 //======================================================================================================================
 /** It ends when its chooser is destroyed. */
+/** Calls `take` with the file that will be written, unless the user changes his mind: then he can choose again. */
+ZTOpenDialog ZTDialogs::openReplacement (const juce::File& typed, const juce::String& pattern, Chosen take,
+                                         std::function<void()> chooseAgain)
+{
+    const auto file = withEnding (typed, pattern);
+    const auto folder = file.getParentDirectory();
+    if (! folder.isDirectory())
+    {
+        ZTQuestion message;
+        message.title = juce::translate ("There is no such folder");
+        message.text = folder.getFullPathName();
+        return open (message, true, [=] (int) { chooseAgain(); });
+    }
+    if (file.exists())
+        return open (mayReplace (file), true,
+                     [=] (int answer) { answer == 0 ? take (file) : chooseAgain(); });
+
+    take (file);
+    return {};
+}
+
 ZTOpenDialog ZTDialogs::openDesktopsDialog (const ZTFileQuestion& question, Chosen chosen)
 {
-    using Browser = juce::FileBrowserComponent;
-    const auto chooser =
-        std::make_shared<juce::FileChooser> (question.title, question.start, question.pattern);
-    const int kind =
-        question.isSaving ? Browser::saveMode | Browser::warnAboutOverwriting : Browser::openMode;
-    return ZTOpenDialog (ZTOpenDialog::Shown::open (
-        {},
-        [chooser, kind] (Answered end)
+    struct Dialog
+    {
+        explicit Dialog (const ZTFileQuestion& q) : question (q), chooser (q.title, q.start, q.pattern) {}
+        ~Dialog() { replacement.close(); }
+
+        void ask()
         {
-            chooser->launchAsync (Browser::canSelectFiles | kind, [end] (const juce::FileChooser& c)
-                                  { end (c.getResults().isEmpty() ? cancelled : 0); });
-            return nullptr;
-        },
-        [chooser, chosen] (int answer) { chosen (answer == 0 ? chooser->getResult() : juce::File()); }));
+            using Browser = juce::FileBrowserComponent;
+            chooser.launchAsync (Browser::canSelectFiles
+                                     | (question.isSaving ? Browser::saveMode : Browser::openMode),
+                                 [this] (const juce::FileChooser&) { take (chooser.getResult()); });
+        }
+
+        void take (const juce::File& typed)
+        {
+            const auto use = [this] (const juce::File& f)
+            {
+                file = f;
+                end (f != juce::File() ? 0 : cancelled);
+            };
+            if (! question.isSaving || typed == juce::File())
+                return use (typed);
+            replacement = openReplacement (typed, question.pattern, use, [this] { ask(); });
+        }
+
+        const ZTFileQuestion question;
+        juce::FileChooser chooser;
+        ZTOpenDialog replacement;
+        juce::File file;
+        Answered end;
+    };
+
+    // It goes with these functions.
+    const auto dialog = std::make_shared<Dialog> (question);
+    const auto launch = [dialog] (Answered end)
+    {
+        dialog->end = std::move (end);
+        dialog->ask();
+        return nullptr;
+    };
+    return ZTOpenDialog (ZTOpenDialog::Shown::open (
+        {}, launch, [=] (int answer) { chosen (answer == 0 ? dialog->file : juce::File()); }));
 }
 
 ZTOpenDialog ZTDialogs::openFileList (const ZTFileQuestion& question, Chosen chosen)
@@ -182,15 +240,9 @@ ZTOpenDialog ZTDialogs::openFileList (const ZTFileQuestion& question, Chosen cho
             question,
             [=, replacement = std::make_shared<Replacement>()] (const juce::File& f)
             {
-                if (! question.isSaving || ! f.exists())
+                if (! question.isSaving || f == juce::File())
                     return take (f);
-
-                replacement->dialog = open (mayReplace (f), true,
-                                            [=] (int answer)
-                                            {
-                                                if (answer == 0)
-                                                    take (f);
-                                            });
+                replacement->dialog = openReplacement (f, question.pattern, take, [] {});
             });
     };
     return ZTOpenDialog (ZTOpenDialog::Shown::open (

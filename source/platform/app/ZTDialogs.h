@@ -56,7 +56,8 @@ public:
     static juce::File chooseFileToOpen (const juce::String& title, const juce::File& folder,
                                         const juce::String& pattern);
 
-    /** The same for a file to be written. The user has agreed to replace it when it exists. */
+    /** The same for a file to be written, whose folder exists. It has the pattern's ending, also when that wasn't typed, and
+        the user has agreed to replace it when it exists. */
     static ZTOpenDialog chooseFileToSaveLater (const juce::String& title, const juce::File& proposed,
                                                const juce::String& pattern, Chosen);
     static juce::File chooseFileToSave (const juce::String& title, const juce::File& proposed,
@@ -92,6 +93,8 @@ public:
 private:
     static ZTOpenDialog open (const ZTQuestion&, bool isPart, Answered);
     static ZTOpenDialog choose (const ZTFileQuestion&, Chosen);
+    static ZTOpenDialog openReplacement (const juce::File& typed, const juce::String& pattern, Chosen take,
+                                         std::function<void()> chooseAgain);
     static ZTOpenDialog openFileList (const ZTFileQuestion&, Chosen);
     static ZTOpenDialog openDesktopsDialog (const ZTFileQuestion&, Chosen);
 };

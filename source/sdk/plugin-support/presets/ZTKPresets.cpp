@@ -188,17 +188,9 @@ void ZTKPresets::saveVSTPreset()
             &ZTKPresets::saveChosen);
 }
 
-void ZTKPresets::saveChosen (const juce::File& chosen)
+void ZTKPresets::saveChosen (const juce::File& file)
 {
-    auto file = chosen;
-    bool mayWrite = true;
-    if (! chosen.hasFileExtension (extension))
-    {
-        // The user has agreed to replace a file of the name as typed, not one of this name.
-        file = chosen.getSiblingFile (chosen.getFileName() + extension);
-        mayWrite = ! file.exists() || ZTFileOps::copyToTrash (file.getFullPathName().toStdString());
-    }
-    if (! mayWrite || ! saveVSTPresetToFile (file, file.getFileNameWithoutExtension()))
+    if (! saveVSTPresetToFile (file, file.getFileNameWithoutExtension()))
         warnLater (
             "Cannot write file",
             file.getFullPathName()

@@ -310,17 +310,10 @@ SessionFileManager::SaveResult SessionFileManager::TrySaveAs (const juce::String
 
     const auto proposed = folder.getChildFile (
         curSession != juce::File() ? curSession.getFileName() : "Session" + juce::String (extension));
-    auto chosen = ZTDialogs::chooseFileToSave (juce::translate ("Save session file as:"), proposed, pattern);
+    const auto chosen =
+        ZTDialogs::chooseFileToSave (juce::translate ("Save session file as:"), proposed, pattern);
     if (chosen == juce::File())
         return ZTDialogs::canAsk() ? SaveResult::cancelled : SaveResult::failed;
-
-    if (chosen.getFileExtension() != extension)
-    {
-        // The user has agreed to replace a file of the name as typed, not one of this name.
-        chosen = chosen.getSiblingFile (chosen.getFileName() + extension);
-        if (chosen.exists() && ! ZTFileOps::copyToTrash (chosen.getFullPathName().toStdString()))
-            return SaveResult::failed;
-    }
     return resultOf (Save (chosen));
 }
 
