@@ -264,13 +264,6 @@ void ZTFileList::resized()
         area.removeFromBottom (6);
     }
     list.setBounds (area);
-    ZTFrame::cutCorners (*this);
-}
-
-void ZTFileList::visibilityChanged()
-{
-    if (isVisible())
-        ZTFrame::cutCorners (*this);
 }
 
 void ZTFileList::focusGained (FocusChangeType)

@@ -15,7 +15,6 @@ public:
     void paint (juce::Graphics&) override;
     void paintOverChildren (juce::Graphics&) override;
     void resized() override;
-    void visibilityChanged() override;
     void focusGained (FocusChangeType) override;
     bool keyPressed (const juce::KeyPress&) override;
     void inputAttemptWhenModal() override;

@@ -7,29 +7,14 @@
 
 namespace
 {
-constexpr float line = 1.5f;
-
 /** How many pixels of a row a quarter circle leaves out. */
 int leftOut (int row, int radius)
 {
     const double down = radius - row - 0.5;
     return juce::roundToInt (radius - std::sqrt (radius * radius - down * down));
 }
-} // namespace
 
-void ZTFrame::paint (juce::Graphics& g, juce::Rectangle<int> window, bool hasRoundCorners)
-{
-    // The corners are filled whole: what lies outside of them is cut, pixel by pixel.
-    const auto area = window.toFloat();
-    juce::Path edge;
-    edge.setUsingNonZeroWinding (false);
-    edge.addRectangle (area);
-    edge.addRoundedRectangle (area.reduced (line), hasRoundCorners ? ZTPaint::popoverCorner - line : 0);
-    g.setColour (ZTPalette::colour (ZTRole::brightKey));
-    g.fillPath (edge);
-}
-
-void ZTFrame::cutCorners (juce::Component& window)
+void cut (juce::Component& window)
 {
     auto* const peer = window.getPeer();
     auto* const display = ToolkitDisplay();
@@ -37,7 +22,7 @@ void ZTFrame::cutCorners (juce::Component& window)
         return;
 
     const auto native = (::Window) peer->getNativeHandle();
-    ::XWindowAttributes size; // between pixels, the toolkit's units don't tell it
+    ::XWindowAttributes size; // the toolkit's units don't tell it where a pixel is none
     if (::XGetWindowAttributes (display, native, &size) == 0)
         return;
 
@@ -58,4 +43,74 @@ void ZTFrame::cutCorners (juce::Component& window)
         add (leftOut (row, radius), height - 1 - row, 1);
     ::XShapeCombineRectangles (display, native, ShapeBounding, 0, 0, rows.data(), (int) rows.size(), ShapeSet,
                                YXSorted);
+}
+
+/** Goes with its window. */
+class Scissors : private juce::ComponentListener
+{
+public:
+    static void watch (juce::Component& window)
+    {
+        auto& all = get();
+        if (all.count (&window) == 0)
+            all[&window].reset (new Scissors (window));
+        cut (window);
+    }
+
+    static bool forget (juce::Component& window) { return get().erase (&window) != 0; }
+
+    ~Scissors() override { window.removeComponentListener (this); }
+
+private:
+    explicit Scissors (juce::Component& w) : window (w) { window.addComponentListener (this); }
+
+    static std::map<juce::Component*, std::unique_ptr<Scissors>>& get()
+    {
+        static std::map<juce::Component*, std::unique_ptr<Scissors>> all;
+        return all;
+    }
+
+    void componentMovedOrResized (juce::Component&, bool, bool wasResized) override
+    {
+        if (wasResized)
+            cut (window);
+    }
+    void componentVisibilityChanged (juce::Component&) override
+    {
+        if (window.isVisible())
+            cut (window);
+    }
+    void componentBeingDeleted (juce::Component&) override { forget (window); }
+
+    juce::Component& window;
+};
+} // namespace
+
+void ZTFrame::paint (juce::Graphics& g, juce::Rectangle<int> window, bool hasRoundCorners)
+{
+    // A line that ends between pixels would be wider on one side than on the other.
+    const float pixels = g.getInternalContext().getPhysicalPixelScaleFactor();
+    const float line = juce::jmax (1.0f, std::floor (pixels)) / pixels;
+
+    // The corners are filled whole: what lies outside of them is cut, pixel by pixel.
+    const auto area = window.toFloat();
+    juce::Path edge;
+    edge.setUsingNonZeroWinding (false);
+    edge.addRectangle (area);
+    if (hasRoundCorners)
+        edge.addRoundedRectangle (area.reduced (line), ZTPaint::popoverCorner - line);
+    else
+        edge.addRectangle (area.reduced (line));
+    g.setColour (ZTPalette::colour (ZTRole::edge));
+    g.fillPath (edge);
+}
+
+void ZTFrame::cutCorners (juce::Component& window) { Scissors::watch (window); }
+
+void ZTFrame::keepCorners (juce::Component& window)
+{
+    auto* const peer = window.getPeer();
+    if (Scissors::forget (window) && peer != nullptr && ToolkitDisplay() != nullptr)
+        ::XShapeCombineMask (ToolkitDisplay(), (::Window) peer->getNativeHandle(), ShapeBounding, 0, 0, None,
+                             ShapeSet);
 }

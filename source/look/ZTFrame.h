@@ -11,6 +11,9 @@ constexpr int width = 2;
 /** Painted last, so that no list and no button covers it. */
 void paint (juce::Graphics&, juce::Rectangle<int> window, bool hasRoundCorners = true);
 
-/** Has the window system cut the corners of a window, which stays opaque. To be called after each change of its size. */
+/** From now on the window system cuts the corners of a window, whatever size it has. The window stays opaque. */
 void cutCorners (juce::Component& window);
+
+/** Gives it its corners back. */
+void keepCorners (juce::Component& window);
 } // namespace ZTFrame

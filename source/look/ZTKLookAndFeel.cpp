@@ -1,6 +1,7 @@
 #include "look/ZTKLookAndFeel.h"
 
 #include "look/ZTCompletedTypeface.h"
+#include "look/ZTFrame.h"
 #include "look/ZTKPictures.h"
 #include "look/ZTKTypefaceCache.h"
 #include "look/ZTPanel.h"
@@ -191,9 +192,10 @@ juce::Image ZTKLookAndFeel::getBackgroundBrush() const { return background; }
 void ZTKLookAndFeel::drawPopupMenuBackground (juce::Graphics& g, int width, int height)
 {
     ZTKPictures::tile (g, background, { width, height });
-    g.setColour (juce::Colours::black);
-    g.drawRect (0, 0, width, height);
+    ZTFrame::paint (g, { width, height });
 }
+
+void ZTKLookAndFeel::preparePopupMenuWindow (juce::Component& menu) { ZTFrame::cutCorners (menu); }
 
 /** The toolkit writes the keys up to the menu's edge. */
 void ZTKLookAndFeel::drawPopupMenuItem (juce::Graphics& g, const juce::Rectangle<int>& area, bool isSeparator,

@@ -68,6 +68,7 @@ public:
     juce::Font getLabelFont (juce::Label&) override;
 
     void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
+    void preparePopupMenuWindow (juce::Component&) override;
     void drawPopupMenuItem (juce::Graphics&, const juce::Rectangle<int>& area, bool isSeparator,
                             bool isActive, bool isHighlighted, bool isTicked, bool hasSubMenu,
                             const juce::String& text, const juce::String& shortcut,

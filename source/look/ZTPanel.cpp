@@ -4,6 +4,7 @@
 #include "look/ZTFileList.h"
 #include "look/ZTFrame.h"
 #include "look/ZTPanelKey.h"
+#include "look/ZTShade.h"
 #include "paint/ZTPaint.h"
 #include "paint/ZTTypefaces.h"
 #include "platform/app/ZTCapitals.h"
@@ -42,6 +43,12 @@ struct Windows : ZTDialogs::Windows
                                                    ZTDialogs::Chosen chosen) const override
     {
         return std::make_unique<ZTFileList> (question, std::move (chosen));
+    }
+
+    std::shared_ptr<void> dress (juce::Component& dialog, bool dimsOthers) const override
+    {
+        ZTFrame::cutCorners (dialog);
+        return dimsOthers ? std::make_shared<ZTShade::OfOthers> (dialog) : nullptr;
     }
 };
 } // namespace
@@ -143,7 +150,6 @@ void ZTPanel::resized()
     }
     if (field != nullptr)
         field->setBounds (getTray().removeFromBottom (fieldHeight + 2 * gap).reduced (10, gap));
-    ZTFrame::cutCorners (*this);
 }
 
 //======================================================================================================================
@@ -230,12 +236,6 @@ void ZTPanel::timerCallback()
 }
 
 //======================================================================================================================
-void ZTPanel::visibilityChanged()
-{
-    if (isVisible())
-        ZTFrame::cutCorners (*this);
-}
-
 void ZTPanel::focusGained (FocusChangeType)
 {
     if (field != nullptr)

@@ -43,6 +43,7 @@ private:
     Maker make;
     End answered;
     std::unique_ptr<juce::Component> window;
+    std::shared_ptr<void> dress;
     bool hasEnded = false;
 
     JUCE_DECLARE_NON_COPYABLE (Shown)

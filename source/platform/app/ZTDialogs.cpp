@@ -83,6 +83,7 @@ bool ZTDialogs::hasDisplay()
 bool ZTDialogs::isOpen() { return openQuestions > 0; }
 
 void ZTDialogs::setWindows (std::unique_ptr<const Windows> w) { windows() = std::move (w); }
+const ZTDialogs::Windows& ZTDialogs::getWindows() { return *windows(); }
 
 void ZTDialogs::cancelOpenOne()
 {
@@ -330,6 +331,7 @@ int ZTDialogs::run (juce::Component& dialog)
     };
     auto opened = ZTOpenDialog (ZTOpenDialog::Shown::open (
         {}, [] (Answered) { return nullptr; }, whenCancelled));
+    const auto dress = getWindows().dress (dialog, true);
     runLoopUntil ([&] { return result->has_value(); });
     opened.close();
     return result->value_or (cancelled);

@@ -85,10 +85,14 @@ public:
         /** The window calls the function with each file that the user wants, which may still be refused, and with none when
             it is closed. */
         virtual std::unique_ptr<juce::Component> makeFileList (const ZTFileQuestion&, Chosen) const = 0;
+
+        /** Gives any dialog its edge. All other windows are dimmed for as long as the result is kept. */
+        virtual std::shared_ptr<void> dress (juce::Component& dialog, bool dimsOthers) const = 0;
     };
 
     /** Until there are some, nobody can be asked. */
     static void setWindows (std::unique_ptr<const Windows>);
+    static const Windows& getWindows();
 
 private:
     static ZTOpenDialog open (const ZTQuestion&, bool isPart, Answered);

@@ -97,8 +97,9 @@ void ZTOpenDialog::Shown::show()
 
     window->setAlwaysOnTop (true); // before the native window exists, or it would be made twice
     place();
-    window->addToDesktop (window->isOnDesktop() ? window->getPeer()->getStyleFlags() : 0);
+    window->addToDesktop (0);
     window->setVisible (true);
+    dress = ZTDialogs::getWindows().dress (*window, kind.isModal);
     if (kind.isModal)
         // Whatever else takes it away counts as well.
         window->enterModalState (true, juce::ModalCallbackFunction::create (
@@ -142,6 +143,7 @@ void ZTOpenDialog::Shown::end (int result)
 void ZTOpenDialog::Shown::close()
 {
     answered = nullptr;
+    dress = nullptr;
     if (window != nullptr)
         window->setVisible (false);
     end (ZTDialogs::cancelled);
@@ -151,6 +153,7 @@ void ZTOpenDialog::Shown::remove()
 {
     stopTimer();
     make = nullptr;
+    dress = nullptr;
     window = nullptr;
     All::remove (this);
 }

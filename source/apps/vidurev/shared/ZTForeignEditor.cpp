@@ -20,9 +20,11 @@ ZTForeignEditor::ZTForeignEditor (juce::AudioProcessor& plugIn)
 
 double ZTForeignEditor::getPixelScale() const
 {
-    auto* peer = getPeer();
-    return peer != nullptr ? peer->getPlatformScaleFactor() * peer->getComponent().getDesktopScaleFactor()
-                           : 0.0;
+    if (auto* peer = getPeer())
+        return peer->getPlatformScaleFactor() * peer->getComponent().getDesktopScaleFactor();
+
+    const auto* monitor = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay();
+    return monitor != nullptr ? monitor->scale : 1.0;
 }
 
 /** The toolkit moves the window only with this component itself, not with those round it. */
@@ -47,11 +49,10 @@ void ZTForeignEditor::componentVisibilityChanged()
 void ZTForeignEditor::clipTo (juce::Rectangle<int> visible)
 {
     auto* display = ToolkitDisplay();
-    const auto scale = getPixelScale();
-    if (display == nullptr || scale == 0.0)
+    if (display == nullptr || getPeer() == nullptr)
         return;
 
-    const auto pixels = (visible.toDouble() * scale).getSmallestIntegerContainer();
+    const auto pixels = (visible.toDouble() * getPixelScale()).getSmallestIntegerContainer();
     XRectangle shape{ (short) pixels.getX(), (short) pixels.getY(), (unsigned short) pixels.getWidth(),
                       (unsigned short) pixels.getHeight() };
     for (const int kind : { ShapeBounding, ShapeInput })

@@ -22,14 +22,16 @@ protected:
     /** It has come into view, or has gone. */
     virtual void showingChanged (bool isShowing) {}
 
-private:
-    /** The factor from coordinates to pixels; 0 while it is in no window. */
+    /** The factor from coordinates to pixels: the main monitor's while it is in no window. */
     double getPixelScale() const;
+    /** It has come into a window. */
+    virtual void windowChanged() {}
 
+private:
     using juce::ComponentMovementWatcher::componentMovedOrResized;
     using juce::ComponentMovementWatcher::componentVisibilityChanged;
     void componentMovedOrResized (bool wasMoved, bool wasResized) override;
-    void componentPeerChanged() override {}
+    void componentPeerChanged() override { windowChanged(); }
     void componentVisibilityChanged() override;
 
     juce::XEmbedComponent window{ true, false };

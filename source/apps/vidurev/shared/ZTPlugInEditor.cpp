@@ -12,6 +12,7 @@ constexpr int scaleRequest = fourLetters ('P', 'r', 'e', 'S'), scaleValue = four
 
 ZTPlugInEditor::ZTPlugInEditor (ZTPlugInInstance& plugIn) : ZTForeignEditor (plugIn), m_plugIn (plugIn)
 {
+    tellScale();
     fitToPlugIn();
     m_plugIn.Dispatch (ZTVst2::effEditOpen, 0, 0, reinterpret_cast<void*> (getWindowID()));
     fitToPlugIn(); // some know their size only once they are open
@@ -31,23 +32,44 @@ void ZTPlugInEditor::fitToPlugIn()
     ZTVst2::ERect* size = nullptr;
     m_plugIn.Dispatch (ZTVst2::effEditGetRect, 0, 0, &size);
     if (size != nullptr)
-        setSize (juce::jmax (1, size->right - size->left), juce::jmax (1, size->bottom - size->top));
+        setSizeInPixels (size->right - size->left, size->bottom - size->top);
+}
+
+void ZTPlugInEditor::setSizeInPixels (int width, int height)
+{
+    const auto units = [scale = getPixelScale()] (int pixels)
+    { return juce::jmax (1, static_cast<int> (std::ceil (pixels / scale))); };
+    setSize (units (width), units (height));
 }
 
 void ZTPlugInEditor::setScaleFactor (float scale)
 {
-    if (std::exchange (m_scale, scale) == scale
-        || m_plugIn.Dispatch (ZTVst2::effCanDo, 0, 0, const_cast<char*> ("supportsViewDpiScaling")) <= 0)
+    if (std::exchange (m_scale, scale) == scale)
         return;
 
-    m_plugIn.vendorSpecific (scaleRequest, scaleValue, nullptr, scale);
+    tellScale();
     fitToPlugIn();
+}
+
+void ZTPlugInEditor::windowChanged()
+{
+    tellScale(); // the monitor may have one of its own
+    fitToPlugIn();
+}
+
+void ZTPlugInEditor::tellScale()
+{
+    const auto scale = m_scale * static_cast<float> (getPixelScale());
+    if (std::exchange (m_toldScale, scale) != scale
+        && m_plugIn.Dispatch (ZTVst2::effCanDo, 0, 0, const_cast<char*> ("supportsViewDpiScaling")) > 0)
+        m_plugIn.vendorSpecific (scaleRequest, scaleValue, nullptr, scale);
 }
 
 void ZTPlugInEditor::resize (ZTPlugInInstance& plugIn, int width, int height)
 {
-    if (auto* editor = plugIn.getActiveEditor(); editor != nullptr && width > 0 && height > 0)
-        editor->setSize (width, height);
+    auto* editor = plugIn.getActiveEditor();
+    if (auto* ours = dynamic_cast<ZTPlugInEditor*> (editor); ours != nullptr && width > 0 && height > 0)
+        ours->setSizeInPixels (width, height);
 }
 
 void ZTPlugInEditor::timerCallback() { m_plugIn.Dispatch (ZTVst2::effEditIdle); }

@@ -14,13 +14,16 @@ public:
     /** What the plug-in asks for. Does nothing while its editor is not open. */
     static void resize (ZTPlugInInstance& plugIn, int width, int height);
 
-    /** Only plug-ins that scale themselves follow; all others keep their size. */
+    /** Beside the screen's own factor. Only plug-ins that scale themselves follow; all others keep their pixels. */
     void setScaleFactor (float) override;
 
 private:
     void timerCallback() override;
+    void windowChanged() override;
     void fitToPlugIn();
+    void setSizeInPixels (int width, int height);
+    void tellScale();
 
     ZTPlugInInstance& m_plugIn;
-    float m_scale = 1.0f;
+    float m_scale = 1.0f, m_toldScale = 1.0f;
 };

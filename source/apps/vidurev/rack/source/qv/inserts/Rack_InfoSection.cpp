@@ -6,8 +6,10 @@
 #include "inserts/Rack_SampleRateInfo.h"
 #include "inserts/Rack_TempoInfo.h"
 #include "paint/Rack_LookAndFeel.h"
+#include "paint/ZTPalette.h"
 #include "settings/Rack_SnapshotInfo.h"
 #include "window/AddOwned.h"
+#include "window/Rack_WindowManager.h"
 
 namespace
 {
@@ -50,7 +52,10 @@ void Rack_InfoSection::resized()
     updateVisibility();
 }
 
-bool Rack_InfoSection::isConnected() { return GetMixerClient()->IsConnected(); }
+bool Rack_InfoSection::isConnected()
+{
+    return GetMixerClient()->IsConnected() && ! GetWindowMgr()->IsMixerLost();
+}
 
 void Rack_InfoSection::updateVisibility()
 {
@@ -67,8 +72,8 @@ void Rack_InfoSection::paintOverChildren (juce::Graphics& g)
         return;
 
     auto* look = GetRackLookAndFeel();
-    g.setFont (look->getFont (8, juce::Font::plain));
-    g.setColour (look->getColor (RackColor::red));
+    g.setFont (look->getFont (8, juce::Font::bold));
+    g.setColour (ZTPalette::asText (ZTRole::alarm));
     look->drawText (g, "NO CONNECTION", 0, 0, getWidth(), getHeight(), juce::Justification::centred, 1);
 }
 

@@ -21,7 +21,7 @@ namespace
 constexpr int kSmallSlot = 18, kLargeSlot = 50;
 constexpr int kLargeFrom = 40; ///< a slot that high has an icon, and buttons at its lower edge
 constexpr int kMouseAreaHeight = 15, kNameHeight = 15;
-constexpr int kNameMargin = 7; ///< keeps long names off the power light
+constexpr int kNameMargin = 7;                       ///< keeps long names off the power light
 constexpr int kIconWidth = 16, kMouseAreaWidth = 18; ///< beside a name
 
 void addInvisibleBackground (Rack_Button& button) { button.SetBackgrounds (-1, -1, -1, -1); }
@@ -197,7 +197,7 @@ void Rack_InsertsOverview::PaintContent (Rack_Button* button, juce::Graphics& g,
 
     const auto* operationIcon = getOperationIcon (slot);
     if (GetEffectName (slot).isEmpty())
-        paintEmptySlot (g, *button, area, isMouseOver && ! isButtonDown);
+        paintEmptySlot (g, *button, area, isMouseOver && ! isButtonDown, operationIcon == nullptr);
     else
     {
         const bool isIdle = GetSelection()->GetVidurevOperation() == kVidurevOperationNone;
@@ -264,7 +264,7 @@ void Rack_InsertsOverview::paintPlugIn (juce::Graphics& g, Rack_Button& button, 
 }
 
 void Rack_InsertsOverview::paintEmptySlot (juce::Graphics& g, Rack_Button& button, juce::Rectangle<int> area,
-                                           bool isMouseOver)
+                                           bool isMouseOver, bool showsPlus)
 {
     auto* look = GetRackLookAndFeel();
     const auto* info = getInsertInfo (button);
@@ -284,6 +284,9 @@ void Rack_InsertsOverview::paintEmptySlot (juce::Graphics& g, Rack_Button& butto
         g.fillRoundedRectangle (button.getLocalBounds().reduced (5, 1).toFloat(), 2);
         g.setOpacity (1.0f);
     }
+
+    if (! showsPlus)
+        return;
 
     if (GetChannelArea() != kAreaPreamp)
     {

@@ -119,7 +119,8 @@ private:
     void setDropSlot (int);
 
     void paintPlugIn (juce::Graphics&, Rack_Button&, int slot, juce::Rectangle<int>, bool nameOnTop);
-    void paintEmptySlot (juce::Graphics&, Rack_Button&, juce::Rectangle<int>, bool isMouseOver);
+    void paintEmptySlot (juce::Graphics&, Rack_Button&, juce::Rectangle<int>, bool isMouseOver,
+                         bool showsPlus);
     void PaintInsertMouseAreas (juce::Graphics&, Rack_Button&, int slot, juce::Rectangle<int>);
     const char* getOperationIcon (int slot);
     static void PaintOperationIcon (juce::Graphics&, const char* icon, juce::Rectangle<int>);

@@ -46,6 +46,12 @@ int Rack_VidurevPage::GetChannelsPerGroup()
 bool Rack_VidurevPage::ShowInsertOperations() { return strips.ShowInsertOperations(); }
 
 //======================================================================================================================
+juce::Component* Rack_VidurevPage::ReachOfMixerChanged()
+{
+    infoSection.ServerConnectionChanged();
+    return &infoSection;
+}
+
 void Rack_VidurevPage::resized()
 {
     auto area = getLocalBounds();

@@ -25,6 +25,8 @@ public:
     /** Whether the navigator's modifiers work on the inserts that the strips show. */
     bool ShowInsertOperations() override;
 
+    juce::Component* ReachOfMixerChanged() override;
+
     void paint (juce::Graphics&) override {}
     void resized() override;
 

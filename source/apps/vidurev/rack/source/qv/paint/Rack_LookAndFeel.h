@@ -78,6 +78,7 @@ public:
     void fillTextEditorBackground (juce::Graphics&, int width, int height, juce::TextEditor&) override;
 
     void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
+    void preparePopupMenuWindow (juce::Component&) override;
     void drawPopupMenuItem (juce::Graphics&, const juce::Rectangle<int>& area, bool isSeparator,
                             bool isActive, bool isHighlighted, bool isTicked, bool hasSubMenu,
                             const juce::String& text, const juce::String& shortcut,

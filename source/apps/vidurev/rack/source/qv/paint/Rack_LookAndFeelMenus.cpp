@@ -1,5 +1,6 @@
 // How the console draws popup menus and menu bars.
 
+#include "look/ZTFrame.h"
 #include "paint/Rack_Images.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_LookAndFeelMgr.h"
@@ -47,7 +48,10 @@ void Rack_LookAndFeel::getIdealPopupMenuItemSize (const juce::String& text, bool
 void Rack_LookAndFeel::drawPopupMenuBackground (juce::Graphics& g, int width, int height)
 {
     drawPlate (g, "Popup-Menu-Background", width, height);
+    ZTFrame::paint (g, { width, height });
 }
+
+void Rack_LookAndFeel::preparePopupMenuWindow (juce::Component& menu) { ZTFrame::cutCorners (menu); }
 
 void Rack_LookAndFeel::drawPopupMenuItem (juce::Graphics& g, const juce::Rectangle<int>& area,
                                           bool isSeparator, bool isActive, bool isHighlighted, bool isTicked,

@@ -89,7 +89,11 @@ void Rack_LookAndFeel::positionDocumentWindowButtons (juce::DocumentWindow&, int
         ours->SetButtonInfoID (prefix + kind);
         const auto* record = ours->GetButtonInfo();
         if (record == nullptr || ! ours->isVisible())
+        {
+            // The toolkit ends the title's room at the last button, also at one that can't be seen.
+            ours->setBounds (onLeft ? titleBarX : titleBarX + titleBarWidth, 0, 0, 0);
             return;
+        }
 
         const auto& place = record->boundsBackground;
         const int x = onLeft ? edge + place.getX() : edge - place.getX() - place.getWidth();

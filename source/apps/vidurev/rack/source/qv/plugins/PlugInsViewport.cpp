@@ -1,5 +1,6 @@
 #include "plugins/PlugInsViewport.h"
 
+#include "paint/ZTPalette.h"
 #include "platform/ZTPrograms.h"
 #include "platform/ZTSafeName.h"
 #include "plugins/BlankAudioProcessorEditor.h"
@@ -127,7 +128,7 @@ class PlugInsViewport::PlugInScrollArea : public juce::Component
 public:
     explicit PlugInScrollArea (PlugInsViewport& v) : viewport (v) { setOpaque (true); }
 
-    void paint (juce::Graphics& g) override { g.fillAll (juce::Colours::black); }
+    void paint (juce::Graphics& g) override { g.fillAll (ZTPalette::colour (ZTRole::strip)); }
 
     void mouseDown (const juce::MouseEvent& event) override
     {
@@ -143,14 +144,14 @@ public:
         if (bar == nullptr && juce::jmax (x, y) > dragThreshold)
             bar = y > x ? &viewport.verticalScrollBar : &viewport.horizontalScrollBar;
 
-        if (bar != nullptr && viewport.showScrollBars)
+        if (bar != nullptr && bar->isVisible())
             bar->setCurrentRangeStart (bar->getCurrentRangeStart() - (bar->isVertical() ? delta.y : delta.x),
                                        juce::sendNotificationSync);
     }
 
     void mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel) override
     {
-        if (viewport.showScrollBars)
+        if (viewport.verticalScrollBar.isVisible())
             viewport.verticalScrollBar.mouseWheelMove (event, wheel);
     }
 
@@ -251,10 +252,23 @@ PlugInsViewport::EditorInfo* PlugInsViewport::getActiveEditor() const
     return editors.empty() ? nullptr : editors.front().get();
 }
 
-int PlugInsViewport::getScrollBarSize() const
+/** Where the editors are seen: less than everything where bars are wanted, or needed. */
+juce::Rectangle<int> PlugInsViewport::getRoom() const
 {
-    return showScrollBars ? getLookAndFeel().getDefaultScrollbarWidth() : 0;
+    int width, height;
+    GetPlugInDimmensions (width, height);
+    const int bar = getLookAndFeel().getDefaultScrollbarWidth();
+    auto room = getLocalBounds();
+    const bool scrollsDown = showScrollBars || height > room.getHeight();
+    const bool scrollsAcross = showScrollBars || width > room.getWidth() - (scrollsDown ? bar : 0);
+    if (scrollsAcross)
+        room.removeFromBottom (bar);
+    if (scrollsDown || height > room.getHeight())
+        room.removeFromRight (bar);
+    return room;
 }
+
+void PlugInsViewport::paint (juce::Graphics& g) { g.fillAll (ZTPalette::colour (ZTRole::strip)); }
 
 void PlugInsViewport::GetPlugInDimmensions (int& width, int& height) const
 {
@@ -281,8 +295,7 @@ void PlugInsViewport::resized()
     if (scrollArea == nullptr)
         return;
 
-    const int bar = getScrollBarSize();
-    scrollArea->setBounds (getLocalBounds().withTrimmedRight (bar).withTrimmedBottom (bar));
+    scrollArea->setBounds (getRoom());
     layoutPlugIns();
     updateScrollBars();
 }
@@ -309,15 +322,13 @@ void PlugInsViewport::updateScrollBars()
 {
     int width, height;
     GetPlugInDimmensions (width, height);
-    const int size = getScrollBarSize();
     const auto room = scrollArea->getLocalBounds();
+    verticalScrollBar.setBounds (room.getWidth(), 0, getWidth() - room.getWidth(), room.getHeight());
+    horizontalScrollBar.setBounds (0, room.getHeight(), room.getWidth(), getHeight() - room.getHeight());
 
-    verticalScrollBar.setBounds (room.getWidth(), 0, size, room.getHeight());
-    horizontalScrollBar.setBounds (0, room.getHeight(), room.getWidth(), size);
-
-    const auto update = [this] (juce::ScrollBar& bar, int total, int visible, int start)
+    const auto update = [] (juce::ScrollBar& bar, int total, int visible, int start)
     {
-        bar.setVisible (showScrollBars);
+        bar.setVisible (! bar.getBounds().isEmpty());
         bar.setRangeLimits (0.0, total, juce::dontSendNotification);
         bar.setCurrentRange (start, visible, juce::dontSendNotification);
         bar.setSingleStepSize ((double) visible / stepsPerView);

@@ -29,6 +29,7 @@ public:
     void GetPlugInDimmensions (int& width, int& height) const;
     /** The slider zooms the first editor. Null for none; it must outlive the viewport. */
     void setScaleSlider (juce::Slider*);
+    /** Also where nothing has to be scrolled. */
     void setShowScrollBars (bool);
     /** Writes a picture of the first editor to "Plug-In Icons" in the user's documents, and shows that folder. */
     void CapturePlugInImage();
@@ -42,6 +43,7 @@ public:
     /** Called when an editor has changed its size by itself. */
     std::function<void()> onSizeChanged;
 
+    void paint (juce::Graphics&) override;
     void resized() override;
 
 private:
@@ -53,7 +55,7 @@ private:
     void editorResized();
     void openWhatWasElsewhere();
     EditorInfo* getActiveEditor() const;
-    int getScrollBarSize() const;
+    juce::Rectangle<int> getRoom() const;
 
     void registerInstance (juce::AudioPluginInstance*) override {}
     void unregisterInstance (juce::AudioPluginInstance*) override;

@@ -142,6 +142,7 @@ void Rack_PlugInHeader::ChannelDisplayChanged()
         if (isEmptyInsert() && GetWindow()->IsDevoted())
             GetWindowMgr()->PostCloseWindowMessage (GetWindow());
     }
+    GetWindow()->UpdateTitle();
     SelectionChanged();
 }
 

@@ -15,7 +15,8 @@ public:
     void SelectionChanged() override { repaint(); }
     void RegisterMixerCallbackMethods() override;
     void VerifyMixerCallbacks() override { TestCallbacks(); }
-    void DeviceConnectionModeChanged() override { UpdateGUI (false); }
+    /** The first mode that is heard of belongs to the beginning: until then there seemed to be none. */
+    void DeviceConnectionModeChanged() override { UpdateGUI (! std::exchange (knowsMode, true)); }
 
 protected:
     bool IsSelectedTab (int id) override;
@@ -29,4 +30,6 @@ protected:
 private:
     bool IsCurrentSettingsDisplaySupported();
     void paintDivider (juce::Graphics&);
+
+    bool knowsMode = false;
 };

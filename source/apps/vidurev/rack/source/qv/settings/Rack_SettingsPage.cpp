@@ -28,7 +28,8 @@ T& Rack_SettingsPage::addView (ESettingsDisplay display, const char* componentID
 }
 
 Rack_SettingsPage::Rack_SettingsPage (Rack_Window& window)
-    : Rack_Section (window), header (AddOwned<Rack_SettingsHeader> (*this, window))
+    : Rack_Section (window), header (AddOwned<Rack_SettingsHeader> (*this, window)),
+      display (GetSelection()->GetSettingsDisplay())
 {
     SetBackgroundInfoID ("Settings-Background");
     header.setComponentID ("Settings Header");
@@ -46,6 +47,14 @@ Rack_SettingsPage::Rack_SettingsPage (Rack_Window& window)
 
 void Rack_SettingsPage::ClientConnected() { hardware->ClientConnected(); }
 void Rack_SettingsPage::ClientLoaded() { hardware->ClientLoaded(); }
+
+void Rack_SettingsPage::SelectionChanged()
+{
+    // A list that is still open would hang under another one.
+    if (std::exchange (display, GetSelection()->GetSettingsDisplay()) != GetSelection()->GetSettingsDisplay())
+        juce::PopupMenu::dismissAllActiveMenus();
+    resized();
+}
 
 void Rack_SettingsPage::resized()
 {

@@ -15,7 +15,7 @@ public:
     void ClientConnected() override;
     void ClientLoaded() override;
     void resized() override;
-    void SelectionChanged() override { resized(); }
+    void SelectionChanged() override;
 
 private:
     struct View
@@ -30,4 +30,5 @@ private:
     Rack_SettingsHeader& header;
     std::vector<View> views;
     Rack_HardwareSettings* hardware = nullptr;
+    ESettingsDisplay display;
 };

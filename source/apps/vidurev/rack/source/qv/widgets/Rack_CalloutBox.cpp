@@ -1,5 +1,6 @@
 #include "widgets/Rack_CalloutBox.h"
 
+#include "look/ZTFrame.h"
 #include "platform/app/ZTWindowLayer.h"
 #include "widgets/Rack_Popover.h"
 #include "window/Rack_Window.h"
@@ -112,6 +113,7 @@ Rack_CalloutBox::Rack_CalloutBox (Rack_Window& window, std::unique_ptr<Rack_Popo
     setOpaque (true);
     setAlwaysOnTop (juce::juce_areThereAnyAlwaysOnTopWindows());
     addToDesktop (juce::ComponentPeer::windowIsTemporary);
+    ZTFrame::cutCorners (*this);
     UpdatePosition (area, display != nullptr ? display->userArea : area);
     animateNextPlacement = false;
 }
@@ -185,6 +187,8 @@ void Rack_CalloutBox::UpdatePosition (const juce::Rectangle<int>& source, const 
 }
 
 void Rack_CalloutBox::paint (juce::Graphics& g) { popover->PaintCalloutBoxBackground (g, this); }
+
+void Rack_CalloutBox::paintOverChildren (juce::Graphics& g) { ZTFrame::paint (g, getLocalBounds()); }
 
 bool Rack_CalloutBox::hitTest (int, int) { return isGrown; }
 

@@ -45,6 +45,7 @@ public:
     int GetCalloutBoxBorder() const;
 
     void paint (juce::Graphics&) override;
+    void paintOverChildren (juce::Graphics&) override;
     /** Not while it grows: the second press of a double click is none on what it shows. */
     bool hitTest (int x, int y) override;
     void resized() override;

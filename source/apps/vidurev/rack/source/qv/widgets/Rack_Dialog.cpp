@@ -1,6 +1,7 @@
 #include "widgets/Rack_Dialog.h"
 
-#include "paint/Rack_Background.h"
+#include "look/ZTFrame.h"
+#include "look/ZTPanel.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "platform/app/ZTCapitals.h"
 #include "platform/app/ZTDialogs.h"
@@ -10,17 +11,10 @@
 
 namespace
 {
-constexpr int headerHeight = 40, footerHeight = 40, gap = 4;
+constexpr int headerHeight = ZTPanel::headerHeight, gap = ZTPanel::gap;
 }
 
-void Rack_DialogContent::paint (juce::Graphics& g)
-{
-    auto area = getLocalBounds();
-    Rack_Background ("Dialog-Header").PaintBackground (g, area.removeFromTop (headerHeight), 1.0f);
-    Rack_Background ("Popover-Content").PaintBackground (g, area, 1.0f);
-    Rack_Background ("Silk-Screen")
-        .PaintBackground (g, area.withTrimmedTop (gap).withTrimmedBottom (footerHeight), 1.0f);
-}
+void Rack_DialogContent::paint (juce::Graphics& g) { ZTPanel::paintGround (g, getLocalBounds()); }
 
 //======================================================================================================================
 Rack_Dialog::Rack_Dialog (juce::Component* sourceComponent, const juce::String& title)
@@ -116,6 +110,8 @@ void Rack_Dialog::visibilityChanged()
     if (isVisible())
         ZTWindowLayer::takeKeyboard (*this);
 }
+
+void Rack_Dialog::paintOverChildren (juce::Graphics& g) { ZTFrame::paint (g, getLocalBounds()); }
 
 void Rack_Dialog::closeButtonPressed() { exitModalState (ZTDialogs::cancelled); }
 

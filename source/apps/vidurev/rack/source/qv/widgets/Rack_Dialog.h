@@ -43,6 +43,7 @@ public:
     void closeButtonPressed() override;
     bool escapeKeyPressed() override;
     void visibilityChanged() override;
+    void paintOverChildren (juce::Graphics&) override;
     juce::BorderSize<int> getBorderThickness() override { return {}; }
     juce::BorderSize<int> getContentComponentBorder() override { return {}; }
 

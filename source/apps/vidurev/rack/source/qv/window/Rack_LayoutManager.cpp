@@ -2,6 +2,8 @@
 
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
+#include "look/ZTFrame.h"
+#include "widgets/Rack_Popover.h"
 #include "widgets/Rack_TextButton.h"
 #include "window/Rack_Application.h"
 #include "window/Rack_Content.h"
@@ -124,6 +126,7 @@ void Rack_LayoutManager::resized()
             page->setVisible (i == number);
 
     ShowLoadingCover();
+    ShowReachOfMixer();
     ShowRotate();
     GetWindow()->UpdateResizeCorner();
 }
@@ -147,6 +150,26 @@ void Rack_LayoutManager::ShowLoadingCover()
     const auto isCovered = isLoading && GetPage() != kPageSettings;
     loadingCover->setVisible (isCovered);
     main->setVisible (! isCovered);
+}
+
+void Rack_LayoutManager::ShowReachOfMixer()
+{
+    // The settings are where another mixer is chosen.
+    const bool isLost = GetWindowMgr()->IsMixerLost() && GetPage() != kPageSettings;
+    if (isLost == IsDimmed())
+        return;
+
+    shade.reset();
+    auto* const page = getPage (GetPage());
+    auto* const bright = page != nullptr ? page->ReachOfMixerChanged() : nullptr;
+    if (! isLost)
+        return;
+
+    Rack_Popover::CloseAll (GetWindow());
+    juce::Component::unfocusAllComponents();
+    shade = std::make_unique<ZTShade> (content);
+    shade->setInterceptsMouseClicks (true, true);
+    shade->leaveOut (bright);
 }
 
 void Rack_LayoutManager::ShowRotate()
@@ -225,29 +248,31 @@ void Rack_LayoutManager::AdjustToFitPlugIns()
     if (width <= 0)
         return;
 
-    width += 2;
-    height += window.getTitleBarHeight() + 40;
+    constexpr int headerHeight = 40;
+    width += 2 * ZTFrame::width;
+    height += window.getTitleBarHeight() + headerHeight + ZTFrame::width;
 
+    // A bar would cover what it stands beside, so the window has room for it.
     const auto isStrip = window.GetSelection()->ChannelStripDisplayed();
-    if (isStrip)
-    {
-        const auto scrollBar = content.getLookAndFeel().getDefaultScrollbarWidth();
-        width += scrollBar;
-        height += scrollBar;
-    }
+    const auto monitor = window.getParentMonitorArea();
+    const auto scrollBar = content.getLookAndFeel().getDefaultScrollbarWidth();
+    const bool isTooWide = width > monitor.getWidth(), isTooHigh = height > monitor.getHeight();
+    const bool mayShrink = isStrip || isTooWide || isTooHigh;
+    width += isStrip || isTooHigh ? scrollBar : 0;
+    height += isStrip || isTooWide ? scrollBar : 0;
 
     // The old limits would stand in the way of the new size.
     window.SetMinSize (0, 0);
     window.SetMaxSize (0, 0);
 
     auto fittingWidth = width, fittingHeight = height;
-    if (isStrip)
+    if (mayShrink)
         window.FitIntoMonitor (fittingWidth, fittingHeight);
 
     window.SetSizeInPlace (fittingWidth, fittingHeight);
     window.SetMaxSize (width, height);
-    window.SetMinSize (isStrip ? juce::jmin (width, 200) : width,
-                       isStrip ? juce::jmin (height, 200) : height);
+    window.SetMinSize (mayShrink ? juce::jmin (width, 200) : width,
+                       mayShrink ? juce::jmin (height, 200) : height);
     window.AdjustConstraints();
 }
 

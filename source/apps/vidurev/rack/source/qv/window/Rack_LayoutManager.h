@@ -1,5 +1,6 @@
 #pragma once
 
+#include "look/ZTShade.h"
 #include "window/Rack_Refs.h"
 
 #include "ZTToolkit.h"
@@ -24,6 +25,10 @@ public:
     juce::Component* CreatePageComponent (EPage);
     /** Null for a page that hasn't been shown yet. */
     juce::Component* GetPageComponent (EPage) const;
+
+    /** Dims the page while the mixer can't be reached, and keeps mouse and keys from it. */
+    void ShowReachOfMixer();
+    bool IsDimmed() const { return shade != nullptr; }
 
     void AdjustTitleBar();
     void ClientConnected();
@@ -50,6 +55,7 @@ private:
     Rack_Content& content;
     std::unique_ptr<juce::Component> main, navigator;
     std::unique_ptr<juce::Button> loadingCover, rotateButton;
+    std::unique_ptr<ZTShade> shade;
     bool hasStarted = false;
     std::array<std::unique_ptr<juce::Component>, kPageLast> pages;
 };

@@ -19,8 +19,10 @@ constexpr struct
 {
     EPage number;
     std::unique_ptr<juce::Component> (*make) (Rack_Window&);
-} pages[] = { { kPageVidurev, make<Rack_VidurevPage> }, { kPagePlugIn, make<Rack_PlugInPage> },
-              { kPageChannel, make<Rack_ChannelPage> }, { kPageSettings, make<Rack_SettingsPage> } };
+} pages[] = { { kPageVidurev, make<Rack_VidurevPage> },
+              { kPagePlugIn, make<Rack_PlugInPage> },
+              { kPageChannel, make<Rack_ChannelPage> },
+              { kPageSettings, make<Rack_SettingsPage> } };
 } // namespace
 
 std::unique_ptr<juce::Component> Rack_Page::Create (EPage number, Rack_Window& window)
@@ -30,6 +32,12 @@ std::unique_ptr<juce::Component> Rack_Page::Create (EPage number, Rack_Window& w
             return page.make (window);
 
     return nullptr;
+}
+
+bool Rack_Page::Exists (EPage number)
+{
+    return std::any_of (std::begin (pages), std::end (pages),
+                        [=] (const auto& page) { return page.number == number; });
 }
 
 std::unique_ptr<juce::Component> Rack_Page::CreateNavigator (Rack_Window& window)

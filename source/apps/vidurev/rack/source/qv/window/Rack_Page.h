@@ -18,6 +18,9 @@ public:
     virtual void ClientConnected() {}
     virtual void ClientLoaded() {}
 
+    /** The mixer can't be reached any more, or again. Answers the part that says so, and stays bright. */
+    virtual juce::Component* ReachOfMixerChanged() { return nullptr; }
+
     /** The console page: how many strips fit, and whether it shows what the insert keys work on. */
     virtual int GetChannelsPerGroup() { return 1; }
     virtual bool ShowInsertOperations() { return false; }
@@ -33,6 +36,7 @@ public:
         juce::Component and from Rack_Page and is constructed with its Rack_Window&. Pages are made when they are first
         shown, and live as long as their window. */
     static std::unique_ptr<juce::Component> Create (EPage, Rack_Window&);
+    static bool Exists (EPage);
     /** The bar with which a window that is the only one changes its pages. */
     static std::unique_ptr<juce::Component> CreateNavigator (Rack_Window&);
 };

@@ -172,6 +172,7 @@ void Rack_WindowManager::InsertChanged (EChannelArea area, int channel, int)
     for (auto* window : Windows (plugInWindows))
         if (window->GetChannelArea() == area && window->GetChannel() == channel)
             checkInsert (window);
+    openAwaitedPlugIn();
 }
 
 /** Closes the window of an insert that stays empty, and that of a channel without any plug-in. */

@@ -14,6 +14,7 @@ namespace
 constexpr auto closeWindowPath = "/CloseWindow";
 constexpr auto openWindowPath = "/OpenWindow";
 constexpr int pulsesToSilence = 60;
+constexpr juce::uint32 longestWaitMs = 2000;
 constexpr EChannelArea areasWithInserts[] = { kAreaInput, kAreaAux, kAreaPreamp };
 
 /** Whether an object is the one that the path names, or lies below it. */
@@ -58,6 +59,7 @@ void Rack_WindowManager::letMetersFall (int pulses)
 
 void Rack_WindowManager::MeterPulseChanged()
 {
+    pulse.beat();
     GetMeterMgr()->FastPaintMeters();
     if (! GetMeterMgr()->IsLookNeeded (GetMixer()->getNumChanges()))
         return;
@@ -102,7 +104,20 @@ void Rack_WindowManager::UpdateOpenWindowPath (const juce::var& request)
     if (type == "Vidurev")
         OpenVidurevWindow();
     else if (type == "Plug-In")
-        NetworkOpenPlugInWindow (request["all"], request["path"].toString());
+    {
+        const auto path = request["path"].toString();
+        if (! NetworkOpenPlugInWindow (request["all"], path))
+            awaitedPlugIn = { path, juce::Time::getMillisecondCounter() + longestWaitMs };
+    }
+}
+
+/** Who has just chosen a plug-in asks for its window before this console has heard of the plug-in. */
+void Rack_WindowManager::openAwaitedPlugIn()
+{
+    if (awaitedPlugIn.path.isNotEmpty()
+        && (juce::Time::getMillisecondCounter() > awaitedPlugIn.until
+            || NetworkOpenPlugInWindow (false, awaitedPlugIn.path)))
+        awaitedPlugIn = {};
 }
 
 void Rack_WindowManager::NetworkCloseVidurevWindow()
@@ -125,8 +140,9 @@ void Rack_WindowManager::NetworkClosePlugInWindow (bool all, const juce::String&
                     CloseOtherInsertWindows (nullptr, area, channel, insert);
 }
 
-void Rack_WindowManager::NetworkOpenPlugInWindow (bool all, const juce::String& path)
+bool Rack_WindowManager::NetworkOpenPlugInWindow (bool all, const juce::String& path)
 {
+    bool hasOpened = false;
     for (const auto area : areasWithInserts)
     {
         for (int channel = 0; channel < GetMixer()->GetNumChannels (area); ++channel)
@@ -138,13 +154,17 @@ void Rack_WindowManager::NetworkOpenPlugInWindow (bool all, const juce::String& 
             {
                 CloseOtherInsertWindows (nullptr, area, channel, -1);
                 OpenInsertWindow (area, channel, -1, false);
-                return;
+                return true;
             }
 
             for (int insert = 0; insert < GetMixer()->GetNumInserts (area, channel, kAllInserts); ++insert)
                 if (GetMixer()->HasEffect (area, channel, insert)
                     && (all || isWithin (GetMixerPaths()->GetInsertPath (area, channel, insert), path)))
+                {
                     OpenInsertWindow (area, channel, insert, all);
+                    hasOpened = true;
+                }
         }
     }
+    return hasOpened;
 }

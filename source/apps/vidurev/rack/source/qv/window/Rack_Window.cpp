@@ -3,6 +3,7 @@
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Paths.h"
+#include "look/ZTFrame.h"
 #include "paint/Rack_Images.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "platform/app/ZTWindowLayer.h"
@@ -10,6 +11,7 @@
 #include "widgets/Rack_Question.h"
 #include "window/Rack_Application.h"
 #include "window/Rack_Content.h"
+#include "window/Rack_Page.h"
 #include "window/Rack_Preferences.h"
 #include "window/Rack_WindowManager.h"
 
@@ -90,6 +92,7 @@ Rack_Window::~Rack_Window()
 void Rack_Window::SetPage (EPage page)
 {
     objects.content->SetPage (page);
+    resized(); // its border belongs to the page
     GetWindowMgr()->PageChanged (this);
     UpdateAlwaysOnTop();
 }
@@ -366,7 +369,7 @@ void Rack_Window::AdjustSize (bool useMinimum, bool centre)
     }
     else
     {
-        if (objects.selection.ChannelStripDisplayed())
+        if (IsPluginWindow())
             FitIntoMonitor (width, height);
 
         SetSizeInPlace (width, height);
@@ -442,10 +445,28 @@ void Rack_Window::maximiseButtonPressed()
 
 void Rack_Window::UpdateResizeCorner()
 {
-    if (edges != nullptr)
-        edges->setVisible (constrainer.GetMinWidth() == 0
-                           || constrainer.GetMinWidth() != constrainer.GetMaxWidth()
-                           || constrainer.GetMinHeight() != constrainer.GetMaxHeight());
+    if (edges == nullptr)
+        return;
+
+    edges->setVisible (constrainer.GetMinWidth() == 0
+                       || constrainer.GetMinWidth() != constrainer.GetMaxWidth()
+                       || constrainer.GetMinHeight() != constrainer.GetMaxHeight());
+    if (IsPluginWindow() && ! edges->isVisible())
+        ZTFrame::cutCorners (*this);
+    else
+        ZTFrame::keepCorners (*this);
+}
+
+juce::BorderSize<int> Rack_Window::getContentComponentBorder()
+{
+    const int edge = IsPluginWindow() ? ZTFrame::width : 0;
+    return { juce::DocumentWindow::getContentComponentBorder().getTop(), edge, edge, edge };
+}
+
+void Rack_Window::paintOverChildren (juce::Graphics& g)
+{
+    if (IsPluginWindow())
+        ZTFrame::paint (g, getLocalBounds(), ! edges->isVisible());
 }
 
 void Rack_Window::SetMinSize (int width, int height)
@@ -497,7 +518,8 @@ void Rack_Window::LoadProperties (const juce::var& entry)
     if (entry.hasProperty ("DevotedWindow"))
         devoted = entry["DevotedWindow"];
 
-    SetPage (objects.selection.GetPage());
+    const auto page = objects.selection.GetPage();
+    SetPage (Rack_Page::Exists (page) ? page : kPageVidurev);
     AdjustConstraints();
 }
 

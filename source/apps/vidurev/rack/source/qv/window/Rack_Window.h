@@ -130,6 +130,8 @@ public:
     //==================================================================================================================
     bool keyPressed (const juce::KeyPress&) override;
     juce::BorderSize<int> getBorderThickness() override { return {}; }
+    juce::BorderSize<int> getContentComponentBorder() override;
+    void paintOverChildren (juce::Graphics&) override;
     void resized() override;
     void moved() override;
     void visibilityChanged() override;

@@ -7,6 +7,7 @@
 #include "shared/OutsidePrograms.h"
 #include "shared/ProgramGlobals.h"
 #include "window/Rack_Application.h"
+#include "window/Rack_Content.h"
 #include "window/Rack_Window.h"
 #include "window/Rack_WindowManager.h"
 #include "window/ZTKeys.h"
@@ -109,6 +110,9 @@ bool Rack_Window::KeyTable::CommandKeyPressed (Rack_Window& window, const juce::
 
 bool Rack_Window::keyPressed (const juce::KeyPress& key)
 {
+    if (objects.content->GetLayout().IsDimmed())
+        return true;
+
     const auto isTaken =
         ZTKeys::isNone (key.getModifiers()) ? RawKeyPressed (key) : KeyTable::CommandKeyPressed (*this, key);
     return isTaken || OutsidePrograms::SendKeyToDAW (key);

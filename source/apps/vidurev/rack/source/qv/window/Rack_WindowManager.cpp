@@ -7,6 +7,7 @@
 #include "platform/app/ZTWindowLayer.h"
 #include "widgets/Rack_CalloutBox.h"
 #include "window/Rack_Application.h"
+#include "window/Rack_Content.h"
 #include "window/Rack_Preferences.h"
 #include "window/Rack_Window.h"
 
@@ -660,6 +661,7 @@ void Rack_WindowManager::UpdateClientConnections()
         return;
 
     GetMixerClient()->SetSleepMode (! visible);
+    pulse.setExpected (visible && clientLoaded);
     if (before == true)
         GetApplication().LastRackWindowClosed();
 }
@@ -668,13 +670,28 @@ void Rack_WindowManager::UpdateClientConnections()
 void Rack_WindowManager::ClientConnected()
 {
     clientLoaded = false;
+    pulse.setExpected (false);
     for (auto* window : GetWindows())
         window->ClientConnected();
+    UpdateReachOfMixer();
+}
+
+bool Rack_WindowManager::IsMixerLost()
+{
+    return wasLoaded && (! GetMixerClient()->IsConnected() || pulse.hasStopped());
+}
+
+void Rack_WindowManager::UpdateReachOfMixer()
+{
+    for (auto* window : GetWindows())
+        window->GetContent()->GetLayout().ShowReachOfMixer();
 }
 
 void Rack_WindowManager::ClientLoaded()
 {
-    clientLoaded = true;
+    clientLoaded = wasLoaded = true;
+    pulse.setExpected (anyVisible.value_or (false));
+    UpdateReachOfMixer();
     for (auto* window : GetWindows())
         window->ClientLoaded();
 

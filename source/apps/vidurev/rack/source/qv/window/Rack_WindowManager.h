@@ -1,6 +1,7 @@
 #pragma once
 
 #include "shared/ZTLocalizationMgr.h"
+#include "window/MixerPulse.h"
 #include "window/Rack_MixerListener.h"
 #include "window/Rack_PathListener.h"
 #include "window/Rack_RefObject.h"
@@ -112,6 +113,9 @@ public:
     //==================================================================================================================
     /** Whether all first values of the present connection are there. */
     bool IsClientLoaded() const { return clientLoaded; }
+    /** Whether it was there before and can't be reached now: what the user changes would be lost. */
+    bool IsMixerLost();
+    void UpdateReachOfMixer();
     void ClientConnected();
     void ClientLoaded();
 
@@ -162,7 +166,9 @@ private:
     void UpdateOpenWindowPath (const juce::var&);
     void NetworkCloseVidurevWindow();
     void NetworkClosePlugInWindow (bool all, const juce::String& path);
-    void NetworkOpenPlugInWindow (bool all, const juce::String& path);
+    /** False when there is nothing to open. */
+    bool NetworkOpenPlugInWindow (bool all, const juce::String& path);
+    void openAwaitedPlugIn();
 
     std::vector<std::unique_ptr<Rack_Window>> windows, closedWindows;
     Windows initiallyShown;
@@ -178,7 +184,15 @@ private:
     juce::Point<int> cascadeOffset{ 23, 23 };
     bool targetSingleWindow = false;
 
-    bool clientLoaded = false;
+    struct AwaitedPlugIn
+    {
+        juce::String path;
+        juce::uint32 until = 0;
+    };
+    AwaitedPlugIn awaitedPlugIn; ///< whose window another client wants
+
+    bool clientLoaded = false, wasLoaded = false;
+    MixerPulse pulse{ [this] { UpdateReachOfMixer(); } };
     std::optional<bool> anyVisible; ///< as the mixer has been told
     bool adjustPending = false;
     InsertMove insertMove;

@@ -1,0 +1,91 @@
+#include "look/ZTShade.h"
+
+namespace
+{
+/** A native window lies over the content where a graphics card draws it, so content and title bar have one each. */
+struct Dimmed
+{
+    explicit Dimmed (juce::Component& w) : window (&w)
+    {
+        auto* const resizable = dynamic_cast<juce::ResizableWindow*> (&w);
+        auto* const content = resizable != nullptr ? resizable->getContentComponent() : nullptr;
+        shades.push_back (new ZTShade (content != nullptr ? *content : w));
+        if (content != nullptr && content->getY() > 0)
+            shades.push_back (new ZTShade (w, content->getY()));
+    }
+
+    void end()
+    {
+        for (auto& shade : shades)
+            shade.deleteAndZero(); // unless a parent has deleted all its children
+    }
+
+    const juce::Component::SafePointer<juce::Component> window;
+    std::vector<juce::Component::SafePointer<juce::Component>> shades;
+};
+
+std::vector<juce::Component*> dialogs; ///< the newest last
+std::vector<Dimmed> dimmedWindows;
+
+bool isOrdinaryWindow (juce::Component& window)
+{
+    const auto* const peer = window.getPeer();
+    return window.isVisible() && peer != nullptr
+           && (peer->getStyleFlags() & juce::ComponentPeer::windowIsTemporary) == 0;
+}
+
+void dimAllBut (juce::Component* front)
+{
+    for (auto& dimmed : std::exchange (dimmedWindows, {}))
+        if (front != nullptr && dimmed.window != nullptr && dimmed.window != front)
+            dimmedWindows.push_back (dimmed);
+        else
+            dimmed.end();
+    if (front == nullptr)
+        return;
+
+    auto& desktop = juce::Desktop::getInstance();
+    for (int i = 0; i < desktop.getNumComponents(); ++i)
+    {
+        auto& window = *desktop.getComponent (i);
+        const bool isDimmed = std::any_of (dimmedWindows.begin(), dimmedWindows.end(),
+                                           [&] (const Dimmed& d) { return d.window == &window; });
+        if (&window != front && ! isDimmed && isOrdinaryWindow (window))
+            dimmedWindows.emplace_back (window);
+    }
+}
+} // namespace
+
+ZTShade::ZTShade (juce::Component& parent, int h) : height (h)
+{
+    setInterceptsMouseClicks (false, false);
+    setAlwaysOnTop (true); // of its siblings
+    parent.juce::Component::addAndMakeVisible (this);
+    parentSizeChanged();
+}
+
+void ZTShade::paint (juce::Graphics& g)
+{
+    if (bright != nullptr)
+        g.excludeClipRegion (getLocalArea (bright, bright->getLocalBounds()));
+    g.fillAll (juce::Colours::black.withAlpha (0.5f));
+}
+
+void ZTShade::parentSizeChanged()
+{
+    if (auto* const parent = getParentComponent())
+        setBounds (0, 0, parent->getWidth(), height != 0 ? height : parent->getHeight());
+}
+
+//======================================================================================================================
+ZTShade::OfOthers::OfOthers (juce::Component& d) : dialog (d)
+{
+    dialogs.push_back (&dialog);
+    dimAllBut (&dialog);
+}
+
+ZTShade::OfOthers::~OfOthers()
+{
+    dialogs.erase (std::remove (dialogs.begin(), dialogs.end(), &dialog), dialogs.end());
+    dimAllBut (dialogs.empty() ? nullptr : dialogs.back());
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+/** Dims a part of a window. Whatever is painted below it, the meters too, stays below it. */
+class ZTShade : public juce::Component
+{
+public:
+    /** Over all of the parent, or its upper part, whatever size that has. The mouse goes through it. */
+    explicit ZTShade (juce::Component& parent, int height = 0);
+
+    /** A part that stays bright. */
+    void leaveOut (juce::Component* part) { bright = part; }
+
+    void paint (juce::Graphics&) override;
+    void parentSizeChanged() override;
+
+    /** While one of these is there, all windows are dimmed but the dialog, or the newest one of several. */
+    class OfOthers
+    {
+    public:
+        explicit OfOthers (juce::Component& dialog);
+        ~OfOthers();
+
+    private:
+        juce::Component& dialog;
+
+        JUCE_DECLARE_NON_COPYABLE (OfOthers)
+    };
+
+private:
+    const int height;
+    SafePointer<juce::Component> bright;
+};
