@@ -246,6 +246,22 @@ TEST_F (Panel, FirewireTellsWhatFitsAndLeavesARunningHostAlone)
     EXPECT_EQ (share.getText(), "20%") << "what the host has got";
 }
 
+TEST_F (Panel, ASecondFirewireBusThatComesHasItsName)
+{
+    driver.AddUnit (1, 3, 4);
+    driver.buses = { StudioDriver::firewireBus (1) };
+    const auto page = open<ZTKFirewirePanel>();
+    driver.buses.push_back (StudioDriver::firewireBus (2));
+    page->UpdateControlsFromDevices (ZTK2InfoRef().get());
+    for (const char* name : { "Bus 1 Meter", "Bus 2 Meter" })
+    {
+        const auto& caption = find<juce::Label> (*page, name + juce::String ("-Label"));
+        EXPECT_TRUE (caption.isVisible()) << name;
+        EXPECT_GE (find<juce::Slider> (*page, name + juce::String ("-Meter")).getY(), caption.getBottom())
+            << name;
+    }
+}
+
 TEST_F (Panel, TheListHasARowForEachFourDSPs)
 {
     using Row = SysInfoRowData;

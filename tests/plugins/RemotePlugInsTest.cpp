@@ -276,7 +276,10 @@ TEST (PlugInImagesTest, ADamagedPictureIsNone)
 
     EXPECT_NE (Rack_PlugInImages::GetImage ("Whole", 1), nullptr);
     EXPECT_EQ (Rack_PlugInImages::GetImage ("ZTK Whole", 1), Rack_PlugInImages::GetImage ("Whole", 1));
-    EXPECT_EQ (Rack_PlugInImages::GetImage ("Damaged", 1), nullptr);
+
+    auto* const missing = Rack_PlugInImages::GetImage ("Nowhere", 1);
+    EXPECT_NE (missing, nullptr) << "it is in the installed folder";
+    EXPECT_EQ (Rack_PlugInImages::GetImage ("Damaged", 1), missing);
 }
 
 TEST (PlugInPageTest, AnEntryNamesItsPageAndSize)

@@ -278,25 +278,27 @@ void ZTKMeterApp::systemRequestedQuit()
 
 void ZTKMeterApp::shutdown()
 {
+    // Windows go first: what follows may wait.
     stopTimer (watchTimer);
+    if (hasEnabledUnits)
+        SaveWindowsState();
+    ZTWindowLayer::setDisplaysChanged (nullptr);
+    mainWindow.reset();
+    settingsDialog.reset();
+    tooltips.reset();
+
     versionRequest.StopRequest();
     if (std::exchange (hasEnabledUnits, false))
     {
         EnableUnits();
         hasEnabledUnits = false;
-        SaveWindowsState();
     }
-
     stopTimer (reporterTimer);
     if (usageReports != nullptr && unitCount > 0)
         usageReports->SendCachedData();
     usageReports.reset();
-    ZTWindowLayer::setDisplaysChanged (nullptr);
     meterSettings.reset();
     pluginSettings.reset();
-    mainWindow.reset();
-    settingsDialog.reset();
-    tooltips.reset();
     // Menus fade out longer than the display lasts.
     juce::Desktop::getInstance().getAnimator().cancelAllAnimations (false);
     juce::LookAndFeel::setDefaultLookAndFeel (nullptr);

@@ -253,7 +253,7 @@ void ZTKFirewirePanel::DisplayBandwidthMeters()
     constexpr int x = 245, width = 253, height = 13, heightWithCaption = 25;
     const bool areTwo = meterCount == 2;
     for (auto* meter : { bus1Meter, bus2Meter })
-        meter->caption.setVisible (areTwo);
+        meter->showCaption (areTwo);
     bus1Meter->setBounds (x, areTwo ? 28 : 57, width, areTwo ? heightWithCaption : height);
     bus2Meter->setBounds (x, 69, width, heightWithCaption);
     bus2Meter->setVisible (areTwo);

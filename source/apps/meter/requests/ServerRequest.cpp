@@ -79,11 +79,13 @@ bool ServerRequest::GetErrMsg (juce::String& text) const
 }
 
 //======================================================================================================================
+bool ServerRequestVerInfo::HasServer() { return ! ZTK2Settings::GetText ("VersionService").empty(); }
+
 juce::String ServerRequestVerInfo::MakeAddress (bool manual)
 {
     constexpr auto kVerInfoURLPath = "/systems/verinfo.html";
     const auto service = ZTK2Settings::GetText ("VersionService");
-    if (service.empty())
+    if (! HasServer())
         return {};
 
     const auto kMyZentraBaseURL = "https://" + juce::String (service);

@@ -53,5 +53,10 @@ private:
 /** Asks for the newest software version. The server chooses by the units that are there. */
 class ServerRequestVerInfo : public ServerRequest
 {
+public:
+    /** Without one there is nobody to ask. */
+    static bool HasServer();
+
+private:
     juce::String MakeAddress (bool manual) override;
 };

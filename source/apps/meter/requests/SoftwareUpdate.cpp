@@ -82,7 +82,9 @@ void ZTKMeterApp::LaunchSwUpdateDialog (bool answered, bool updateAvailable)
     {
         DisplayMessage ({}, "Software Update Check",
                         answered ? juce::String ("Your ZTK Brannic Plug-Ins software is up to date")
-                                 : "Unable to connect to " + GetZentraDomain() + " for update information");
+                        : ! ServerRequestVerInfo::HasServer()
+                            ? juce::String ("No update server is set.")
+                            : "Unable to connect to " + GetZentraDomain() + " for update information");
         return;
     }
 
@@ -114,7 +116,8 @@ juce::Result ZTKMeterApp::InvokeInstallUpdaterCommand (const MeterJob& job, cons
     if (status == 0)
         return juce::Result::ok();
 
-    const auto reason = status == programNotFound ? juce::String ("Updater command failed to execute")
-                                                  : juce::String (output.errors).trim().fromLastOccurrenceOf ("\n", false, false);
+    const auto reason = status == programNotFound
+                            ? juce::String ("Updater command failed to execute")
+                            : juce::String (output.errors).trim().fromLastOccurrenceOf ("\n", false, false);
     return juce::Result::fail ("ZTK Updater failed: \n" + reason + "\nerror code: " + juce::String (status));
 }

@@ -62,6 +62,12 @@ bool ZTK2BusBandwidthMeterComp::Update (CZTK2Info* info)
     return true;
 }
 
+void ZTK2BusBandwidthMeterComp::showCaption (bool shown)
+{
+    caption.setVisible (shown);
+    resized(); // also when its size stays the same
+}
+
 void ZTK2BusBandwidthMeterComp::resized()
 {
     caption.setBounds (0, 0, 50, 9);

@@ -30,6 +30,7 @@ public:
 
     bool Update (CZTK2Info*) override;
     void resized() override;
+    void showCaption (bool);
 
     juce::Label caption;
     ZTKGaugeMeter gauge;

@@ -99,6 +99,7 @@ ZTHttps::Answer ZTHttps::send (const Request& request, const std::function<bool(
     curl_easy_setopt (t, CURLOPT_FOLLOWLOCATION, request.maxRedirects > 0 ? 1L : 0L);
     curl_easy_setopt (t, CURLOPT_MAXREDIRS, long (request.maxRedirects));
     curl_easy_setopt (t, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt (t, CURLOPT_QUICK_EXIT, 1L); // or a silent name server holds up who has given up
     curl_easy_setopt (t, CURLOPT_CONNECTTIMEOUT, connectSeconds);
     curl_easy_setopt (t, CURLOPT_TIMEOUT, allSeconds);
     curl_easy_setopt (t, CURLOPT_ERRORBUFFER, reason);

@@ -1,7 +1,7 @@
 #include "plugins/Rack_PlugInImages.h"
 
-#include "platform/ZTSafeName.h"
 #include "platform/app/ZTPng.h"
+#include "platform/ZTSafeName.h"
 #include "shared/ZTKFilePaths.h"
 
 Rack_PlugInImages* Rack_PlugInImages::instance = nullptr;
@@ -63,10 +63,12 @@ void Rack_PlugInImages::loadImage (const juce::String& name)
     if (! ZTSafeName::isSafePart (name.toStdString()))
         return;
 
-    const juce::File folder (GetZTKFilePath (kPathPluginIcons));
-    for (const auto& either : bothNames (name))
-        if (loadImageFile (folder.getChildFile (either + ".png")))
-            return;
+    // Packages bring their own into the user's folder, which holds no others.
+    for (const juce::File& folder : { juce::File (GetZTKFilePath (kPathPluginIcons)),
+                                      juce::File (GetAppResourceDirPath ("Plug-In Icons", false)) })
+        for (const auto& either : bothNames (name))
+            if (loadImageFile (folder.getChildFile (either + ".png")))
+                return;
 }
 
 /** True for a file that is there, even when it holds no picture. */
