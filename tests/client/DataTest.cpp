@@ -1,4 +1,5 @@
 #include "client/TestMixer.h"
+#include "vocabulary/Vocabulary.h"
 
 namespace
 {
@@ -158,6 +159,47 @@ TEST (Data, AChannelIsFoundAgainWhenItsNumberHasChanged)
     EXPECT_EQ (-1, app.mixer.FindChannel ({ b, kAreaInput, 2 }));
     EXPECT_EQ (-1, app.mixer.FindChannel ({ b, kAreaInput, std::numeric_limits<int>::max() }));
     EXPECT_EQ (-1, app.mixer.FindChannel ({ c, kAreaInput, 1 })) << "its mixer is gone";
+}
+
+/** A row of MxClnt_Values.inc alone is no value yet: somebody has to keep the copy and bind it to its property. */
+TEST (Data, EveryValueIsBoundToAProperty)
+{
+    juce::String everything;
+    for (const auto& property : g_PropertyDescriptions)
+        everything << " " << property.pathName;
+    const auto with = [&] (const char* object) { return (object + everything).toStdString(); };
+
+    TestMixer app;
+    app.load (makeTree (
+        { with (" root").c_str(), with ("devices/0 device").c_str(),
+          with ("devices/0/inputs/0 input Pan Stereo=true").c_str(),
+          with ("devices/0/inputs/0/effects/0 effect").c_str(),
+          with ("devices/0/inputs/0/sends/0 send").c_str(), "devices/0/inputs/0/meters/0 meter",
+          with ("devices/0/inputs/1 input").c_str(), with ("devices/0/inputs/2 input").c_str(),
+          with ("devices/0/inputs/2/preamps/0 preamp").c_str(), with ("devices/0/auxs/0 aux").c_str(),
+          with ("devices/0/outputs/0 output IOType=Monitor").c_str(),
+          with ("devices/0/outputs/1 output IOType=Line").c_str(), "plugins/0 plugin" }));
+    std::set<int> bound;
+    for (const auto& [path, value] : app.mixer.getValueList().getPaths())
+        bound.insert (value->getID());
+
+    // The console works these out, or binds them once it knows what there is.
+    const std::set<std::string> others{
+        "ServerConnection",    "HasMonitorSection",   "MonitorOutputChannel",
+        "HasTalkback",         "TalkbackChannel",     "HiddenChannelsInSession",
+        "ChannelShown",        "InputConfiguration",  "SupportsPan",
+        "SupportsFlexRouting", "SupportsMixInSource", "FlexRoutesAvailable",
+        "EffectStatus",        "RouteName",           "RouteNameIndirectly",
+        "RouteType",           "RouteHwID",           "RouteIndex",
+        "RouteActive",         "DeviceRouteName",     "DeviceRouteType",
+        "DeviceRouteIndex",    "DeviceRouteActive",   "PlugInCategories",
+        "PlugInTandor",        "PlugInRemoteGUI",     "PlugInPresets"
+    };
+#define MX_VALUE(id, name, callback, keys, selector)                                                         \
+    EXPECT_NE (bound.count (id), others.count (#name))                                                       \
+        << #name " has no line in MxClnt_DataPaths, or no copy";
+#include "client/MxClnt_Values.inc"
+#undef MX_VALUE
 }
 
 TEST (Data, ChannelsHaveNames)

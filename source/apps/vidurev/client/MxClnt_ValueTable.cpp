@@ -64,6 +64,25 @@ struct Call<method>
     }
 };
 
+constexpr std::array identifiers{
+#define MX_VALUE(id, name, callback, keys, selector) id,
+#include "client/MxClnt_Values.inc"
+#undef MX_VALUE
+};
+
+constexpr bool areDifferent()
+{
+    for (size_t i = 1; i < identifiers.size(); ++i)
+        for (size_t j = 0; j < i; ++j)
+            if (identifiers[i] == identifiers[j])
+                return false;
+    return true;
+}
+static_assert (areDifferent(), "two rows of MxClnt_Values.inc have the same identifier");
+static_assert (
+    kNumValues == 1 + identifiers.back(),
+    "kNumValues has to follow the last row of MxClnt_Values.inc, which has the highest identifier");
+
 std::array<MxClnt_ValueInfo, kNumValues> makeTable()
 {
     constexpr auto none = ZTClnt_Key::none, number = ZTClnt_Key::number, text = ZTClnt_Key::text,

@@ -91,6 +91,9 @@ public:
     static int GetNumRoutesUsed();
     static juce::String GetRoutesAvailableStr();
 
+    /** What a channel has because of its socket, not because of its mix. */
+    static bool StaysWithSocket (DMixer::Property);
+
     //==================================================================================================================
     float dBToInputPGATaper (float dB);
     float inputPGATaperTodB (float position);
@@ -183,29 +186,54 @@ private:
         int postFaderOverride = -1;
     };
 
-    /** A property that is just a value of this object, and the inputs that have it. */
+    /** What a property is to an input: where its value lies, which inputs have it, and what a change takes along.
+        SetProperty() has the code of those that need more. */
     struct Field
     {
-        enum Owners
+        enum Traits : unsigned
         {
-            all,
-            withGain,
-            withPreamp
+            withGain = 1,       ///< only inputs with a gain have it
+            withPreamp = 2,     ///< only those with a preamp
+            readOnly = 4,       ///< it shows what the plug-ins and disk channels are
+            position = 8,       ///< of a fader; the counterpart is its level
+            forAll = 16,        ///< a change for all inputs reaches all of them
+            forAllPreamps = 32, ///< or those with a preamp
+            ofPair = 64,        ///< the right channel of a pair follows
+            resetAlone = 128,   ///< it goes back to its default when a channel is no right one any more
+            ofSocket = 256      ///< it stays where it is when the channel is copied
         };
 
-        Field() = default;
-        Field (int& value, Owners o = all) : integer (&value), owners (o) {}
-        Field (float& value, Owners o = all) : number (&value), owners (o) {}
-        Field (juce::String& value, Owners o = all) : text (&value), owners (o) {}
+        struct Value
+        {
+            Value (int& value) : integer (&value) {}
+            Value (float& value) : number (&value) {}
+            Value (juce::String& value) : text (&value) {}
+            void Read (DMixer::PropValue&) const;
+            void Write (const DMixer::PropValue&) const;
 
-        explicit operator bool() const { return integer != nullptr || number != nullptr || text != nullptr; }
-        void Read (DMixer::PropValue&) const;
-        void Write (const DMixer::PropValue&) const;
+            int* integer = nullptr;
+            float* number = nullptr;
+            juce::String* text = nullptr;
+        };
 
-        int* integer = nullptr;
-        float* number = nullptr;
-        juce::String* text = nullptr;
-        Owners owners = all;
+        template <auto member>
+        static Value Of (CMxInput& input, int)
+        {
+            return input.*member;
+        }
+        template <auto member>
+        static Value OfSend (CMxInput& input, int send)
+        {
+            return input.m_sends[static_cast<size_t> (send)].*member;
+        }
+
+        explicit operator bool() const { return place != nullptr; }
+        bool Is (unsigned anyOf) const { return (traits & anyOf) != 0; }
+
+        unsigned traits = 0;
+        Value (*place) (CMxInput&, int index) = nullptr; ///< null when the value isn't just kept
+        int index = 0;
+        DMixer::Property counterpart = DMixer::kPropertyCount;
     };
 
     struct MeterTick
@@ -257,12 +285,14 @@ private:
     bool HasLineGain() const;
     int LedSteps();
 
-    Field FindField (DMixer::Property);
+    /** An empty one for a property of others. */
+    static const Field& FindField (DMixer::Property);
     bool Has (const Field&);
+    DMixer::Status SetField (DMixer::Property, const DMixer::PropValue&, unsigned flags);
     DMixer::Status GetIOTypeInfo (DMixer::PropValue&);
     DMixer::Status GetOutputDestinationInfo (DMixer::PropValue&);
 
-    DMixer::Status SetSend (const SendProperty&, const DMixer::PropValue&, unsigned flags);
+    DMixer::Status SetPostFaderOverride (int send, const DMixer::PropValue&, unsigned flags);
     DMixer::Status SetMainPan (DMixer::Property, const DMixer::PropValue&, unsigned flags);
     DMixer::Status SetSolo (const DMixer::PropValue&, unsigned flags);
     DMixer::Status SetPadSwitch (const DMixer::PropValue&, unsigned flags);

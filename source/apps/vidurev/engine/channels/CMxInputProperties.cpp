@@ -14,176 +14,146 @@ namespace
 constexpr int kFirstRateWithoutDirectOutputs = 176400;
 } // namespace
 
-void CMxInput::Field::Read (PropValue& value) const
+void CMxInput::Field::Value::Read (PropValue& value) const
 {
     if (integer != nullptr)
         value.SetInt (*integer);
     else if (number != nullptr)
         value.SetFloat (*number);
-    else if (text != nullptr)
+    else
         value.SetString (*text);
 }
 
-void CMxInput::Field::Write (const PropValue& value) const
+void CMxInput::Field::Value::Write (const PropValue& value) const
 {
     if (integer != nullptr)
         *integer = value.GetInt();
     else if (number != nullptr)
         *number = value.GetFloat();
-    else if (text != nullptr)
+    else
         *text = value.GetString();
 }
 
-CMxInput::Field CMxInput::FindField (Property property)
+const CMxInput::Field& CMxInput::FindField (Property property)
 {
-    switch (property)
+    using F = Field;
+    using I = CMxInput;
+    struct Row
     {
-        case kPropIOType:
-            return m_ioType;
-        case kPropStereo:
-            return m_stereo;
-        case kPropPhaseInvert:
-            return m_phaseInvert;
-        case kPropMute:
-            return m_mute;
-        case kPropLimiter:
-            return m_limiter;
-        case kPropSolo:
-            return m_solo;
-        case kPropSoloSafe:
-            return m_soloSafe;
-        case kPropFaderLevel:
-            return m_fader;
-        case kPropFaderLevelTapered:
-            return m_faderTapered;
-        case kPropPan:
-        case kPropCRPanPosition:
-            return m_pan[0];
-        case kPropPan2:
-        case kPropCRPanPosition2:
-            return m_pan[1];
-        case kPropFWSynchIn:
-            return m_hardwareChannel;
-        case kPropOutputDestination:
-            return m_outputDestination;
-        case kPropDirectOutputMonitorMixEnable:
-            return m_directOutputMonitorMix;
-        case kPropASIOSendPreInsert:
-            return m_sendBeforeInserts;
-        case kPropEnabledByUser:
-            return m_enabledByUser;
-        case kPropLatency:
-            return m_latency;
-        case kPropTalkbackEnabled:
-            return m_talkbackEnabled;
-        case kPropChannelHidden:
-            return m_channelHidden;
-        case kPropPreset:
-            return m_preset;
+        Property property;
+        Field field;
+    };
+    constexpr auto pan = [] (I& input, int side) -> F::Value { return input.m_pan[side]; };
+    constexpr auto disk = [] (I& input, int side) -> F::Value { return input.m_disk[side].name; };
 
-        case kPropLLMDiskEnabled:
-            return m_diskEnabled;
-        case kPropLLMDiskSwitch:
-            return m_diskSwitch;
-        case kPropLLMDiskMix:
-            return m_diskMix;
-        case kPropLLMDiskTrimLevel:
-            return m_diskTrim;
-        case kPropLLMDiskTrimLevelTapered:
-            return m_diskTrimTapered;
-        case kPropLLMDiskChannel:
-            return m_disk[0].name;
-        case kPropLLMDiskChannelR:
-            return m_disk[1].name;
-
-        case kPropGain:
-            return { m_gain, Field::withGain };
-        case kPropGainTapered:
-            return { m_gainTapered, Field::withGain };
-
-        case kProp48VEnable:
-            return { m_48V, Field::withPreamp };
-        case kPropImpedance:
-            return { m_impedance, Field::withPreamp };
-        case kPropLowCut:
-            return { m_lowCut, Field::withPreamp };
-        case kPropSelectedOnFrontPanel:
-            return { m_selectedOnFrontPanel, Field::withPreamp };
-        case kPropPreampOutputLevelTapered:
-            return { m_preampOutputLevelTapered, Field::withPreamp };
-        case kPropPreampOutputLevel:
-            return { m_preampOutputLevel, Field::withPreamp };
-        case kPropPreampCleanOutputLevelTapered:
-            return { m_preampCleanOutputLevelTapered, Field::withPreamp };
-        case kPropPreampCleanOutputLevel:
-            return { m_preampCleanOutputLevel, Field::withPreamp };
-        case kPropPreampInputPGAGain:
-            return { m_preampPGAGain, Field::withPreamp };
-        case kPropPreampInputMeterOffset:
-            return { m_preampMeterOffset, Field::withPreamp };
-        case kPropPreampGainDisplay:
-            return { m_preampGainDisplay, Field::withPreamp };
-        case kPropPreampOutputLevelDisplay:
-            return { m_preampOutputLevelDisplay, Field::withPreamp };
-        case kPropPreampCleanOutputLevelDisplay:
-            return { m_preampCleanOutputLevelDisplay, Field::withPreamp };
-        case kPropPreampInputKnobSteps:
-            return { m_preampKnobSteps, Field::withPreamp };
-        case kPropPreampSelectedParam:
-            return { m_preampSelectedParam, Field::withPreamp };
-        case kPropCustomIntegratedPreampPower:
-            return { m_customPreamp.power, Field::withPreamp };
-        case kPropCustomIntegratedPreampExists:
-            return m_customPreamp.exists;
-        case kPropCustomIntegratedPreampName:
-            return m_customPreamp.name;
-        case kPropCustomIntegratedPreampPreset:
-            return m_customPreampPreset;
-        default:
-            break;
-    }
-
-    const auto owned = SendProperty::Find (property);
-    switch (owned.role)
+    static const auto fields = [=]
     {
-        case SendProperty::level:
-            return m_sends[owned.send].level;
-        case SendProperty::tapered:
-            return m_sends[owned.send].tapered;
-        case SendProperty::pan:
-            return m_sends[owned.send].pan;
-        case SendProperty::bypass:
-            return m_sends[owned.send].bypass;
-        case SendProperty::postFaderOverride:
-            return m_sends[owned.send].postFaderOverride;
-        case SendProperty::none:
-            break;
-    }
-    return {};
+        const Row rows[] = {
+            { kPropIOType, { F::forAllPreamps | F::ofSocket, F::Of<&I::m_ioType> } },
+            { kPropStereo, { F::ofSocket, F::Of<&I::m_stereo> } },
+            { kPropPhaseInvert, { F::forAllPreamps | F::resetAlone, F::Of<&I::m_phaseInvert> } },
+            { kPropMute, { F::forAll | F::resetAlone, F::Of<&I::m_mute> } },
+            { kPropLimiter, { 0, F::Of<&I::m_limiter> } },
+            { kPropSolo, { F::resetAlone, F::Of<&I::m_solo> } },
+            { kPropSoloSafe, { F::forAll | F::resetAlone, F::Of<&I::m_soloSafe> } },
+            { kPropFaderLevel, { F::resetAlone, F::Of<&I::m_fader>, 0, kPropFaderLevelTapered } },
+            { kPropFaderLevelTapered,
+              { F::position | F::forAll, F::Of<&I::m_faderTapered>, 0, kPropFaderLevel } },
+            { kPropPan, { 0, pan, 0 } },
+            { kPropCRPanPosition, { F::resetAlone, pan, 0 } },
+            { kPropPan2, { 0, pan, 1 } },
+            { kPropCRPanPosition2, { 0, pan, 1 } },
+            { kPropFWSynchIn, { F::ofSocket, F::Of<&I::m_hardwareChannel> } },
+            { kPropOutputDestination, { F::resetAlone, F::Of<&I::m_outputDestination> } },
+            { kPropDirectOutputMonitorMixEnable,
+              { F::ofPair | F::forAll | F::resetAlone, F::Of<&I::m_directOutputMonitorMix> } },
+            { kPropASIOSendPreInsert, { F::resetAlone, F::Of<&I::m_sendBeforeInserts> } },
+            { kPropEnabledByUser, { 0, F::Of<&I::m_enabledByUser> } },
+            { kPropLatency, { F::resetAlone, F::Of<&I::m_latency> } },
+            { kPropTalkbackEnabled, { 0, F::Of<&I::m_talkbackEnabled> } },
+            { kPropChannelHidden, { 0, F::Of<&I::m_channelHidden> } },
+            { kPropPreset, { 0, F::Of<&I::m_preset> } },
+            { kPropDelayCompGroup, { F::resetAlone } },
+            { kPropSRCActive, { F::ofSocket } },
+            { kPropHiZImpedance, { F::ofSocket } },
+
+            { kPropLLMDiskEnabled, { F::resetAlone, F::Of<&I::m_diskEnabled> } },
+            { kPropLLMDiskSwitch, { F::resetAlone, F::Of<&I::m_diskSwitch> } },
+            { kPropLLMDiskMix, { F::resetAlone, F::Of<&I::m_diskMix> } },
+            { kPropLLMDiskTrimLevel,
+              { F::resetAlone, F::Of<&I::m_diskTrim>, 0, kPropLLMDiskTrimLevelTapered } },
+            { kPropLLMDiskTrimLevelTapered,
+              { F::position | F::forAll, F::Of<&I::m_diskTrimTapered>, 0, kPropLLMDiskTrimLevel } },
+            { kPropLLMDiskChannel, { F::readOnly, disk, 0 } },
+            { kPropLLMDiskChannelR, { F::readOnly, disk, 1 } },
+
+            { kPropGain, { F::withGain | F::resetAlone | F::ofSocket, F::Of<&I::m_gain> } },
+            { kPropGainTapered, { F::withGain, F::Of<&I::m_gainTapered> } },
+            { kProp48VEnable, { F::withPreamp | F::resetAlone | F::ofSocket, F::Of<&I::m_48V> } },
+            { kPropImpedance,
+              { F::withPreamp | F::ofPair | F::resetAlone | F::ofSocket, F::Of<&I::m_impedance> } },
+            { kPropLowCut,
+              { F::withPreamp | F::forAllPreamps | F::resetAlone | F::ofSocket, F::Of<&I::m_lowCut> } },
+            { kPropSelectedOnFrontPanel, { F::withPreamp, F::Of<&I::m_selectedOnFrontPanel> } },
+            { kPropPreampOutputLevelTapered, { F::withPreamp, F::Of<&I::m_preampOutputLevelTapered> } },
+            { kPropPreampOutputLevel, { F::withPreamp, F::Of<&I::m_preampOutputLevel> } },
+            { kPropPreampCleanOutputLevelTapered,
+              { F::withPreamp, F::Of<&I::m_preampCleanOutputLevelTapered> } },
+            { kPropPreampCleanOutputLevel, { F::withPreamp, F::Of<&I::m_preampCleanOutputLevel> } },
+            { kPropPreampInputPGAGain, { F::withPreamp, F::Of<&I::m_preampPGAGain> } },
+            { kPropPreampInputMeterOffset, { F::withPreamp, F::Of<&I::m_preampMeterOffset> } },
+            { kPropPreampGainDisplay, { F::withPreamp, F::Of<&I::m_preampGainDisplay> } },
+            { kPropPreampOutputLevelDisplay, { F::withPreamp, F::Of<&I::m_preampOutputLevelDisplay> } },
+            { kPropPreampCleanOutputLevelDisplay,
+              { F::withPreamp, F::Of<&I::m_preampCleanOutputLevelDisplay> } },
+            { kPropPreampInputKnobSteps, { F::withPreamp, F::Of<&I::m_preampKnobSteps> } },
+            { kPropPreampSelectedParam, { F::withPreamp, F::Of<&I::m_preampSelectedParam> } },
+
+            { kPropCustomIntegratedPreamp, { F::ofSocket } },
+            { kPropCustomIntegratedPreampPower,
+              { F::withPreamp | F::ofSocket,
+                [] (I& input, int) -> F::Value { return input.m_customPreamp.power; } } },
+            { kPropCustomIntegratedPreampExists,
+              { F::readOnly | F::ofSocket,
+                [] (I& input, int) -> F::Value { return input.m_customPreamp.exists; } } },
+            { kPropCustomIntegratedPreampName,
+              { F::ofSocket, [] (I& input, int) -> F::Value { return input.m_customPreamp.name; } } },
+            { kPropCustomIntegratedPreampPreset, { 0, F::Of<&I::m_customPreampPreset> } },
+        };
+
+        std::array<Field, kPropertyCount> all;
+        for (const auto& row : rows)
+            all[row.property] = row.field;
+        for (int i = 0; i < kNumChannelSends; ++i)
+        {
+            const auto& send = kChannelSends[i];
+            all[send.level] = { F::resetAlone, F::OfSend<&Send::level>, i, send.tapered };
+            all[send.tapered] = { F::position | F::forAll, F::OfSend<&Send::tapered>, i, send.level };
+            all[send.pan] = { F::forAll | F::resetAlone, F::OfSend<&Send::pan>, i };
+            all[send.bypass] = { F::forAll | F::resetAlone, F::OfSend<&Send::bypass>, i };
+            all[send.postFaderOverride] = { 0, F::OfSend<&Send::postFaderOverride>, i };
+        }
+        return all;
+    }();
+    return fields[property];
 }
 
 bool CMxInput::Has (const Field& field)
 {
-    switch (field.owners)
-    {
-        case Field::withGain:
-            return HasGain();
-        case Field::withPreamp:
-            return SupportsPreamp();
-        case Field::all:
-            break;
-    }
-    return true;
+    return ! (field.Is (Field::withGain) && ! HasGain())
+           && ! (field.Is (Field::withPreamp) && ! SupportsPreamp());
 }
+
+bool CMxInput::StaysWithSocket (Property property) { return FindField (property).Is (Field::ofSocket); }
 
 //======================================================================================================================
 Status CMxInput::GetProperty (Property property, PropValue& value)
 {
-    if (const auto field = FindField (property))
+    if (const auto& field = FindField (property))
     {
         if (! Has (field))
             return kStatusUnknownProperty;
-        field.Read (value);
+        field.place (*this, field.index).Read (value);
         return kStatusOk;
     }
 

@@ -48,41 +48,11 @@ float changeOf (float before, float after, unsigned flags)
 {
     return (flags & kSetRelative) != 0 ? after - before : 0.0f;
 }
-
-constexpr Property levelsOfAPair[] = { kPropFaderLevel,   kPropHP1SendLevel, kPropHP2SendLevel,
-                                       kPropHP3SendLevel, kPropHP4SendLevel, kPropAux1SendLevel,
-                                       kPropAux2SendLevel };
-
-// What the right channel of a pair that is taken apart starts with.
-constexpr Property channelDefaults[] = {
-    kPropFaderLevel,       kPropSolo,          kPropSoloSafe,     kPropMute,
-    kPropHP1SendLevel,     kPropHP2SendLevel,  kPropHP3SendLevel, kPropHP4SendLevel,
-    kPropAux1SendLevel,    kPropAux2SendLevel, kPropHP1Bypass,    kPropHP2Bypass,
-    kPropHP3Bypass,        kPropHP4Bypass,     kPropAux1Bypass,   kPropAux2Bypass,
-    kPropASIOSendPreInsert
-};
-constexpr Property preampDefaults[] = { kPropPhaseInvert, kPropPad, kProp48VEnable, kPropLowCut };
-constexpr Property panDefaults[] = { kPropCRPanPosition,  kPropHP1PanPosition, kPropHP2PanPosition,
-                                     kPropHP3PanPosition, kPropHP4PanPosition, kPropAux1PanPosition,
-                                     kPropAux2PanPosition };
-constexpr Property routingDefaults[] = { kPropOutputDestination, kPropDirectOutputMonitorMixEnable,
-                                         kPropDelayCompGroup,    kPropLatency,
-                                         kPropLLMDiskEnabled,    kPropLLMDiskSwitch,
-                                         kPropLLMDiskMix,        kPropLLMDiskTrimLevel };
-
-template <size_t size>
-void setDefaults (CMxInput& input, const Property (&properties)[size])
-{
-    for (auto property : properties)
-        input.Set (property, {}, kSetDefault);
-}
 } // namespace
 
 //======================================================================================================================
 Status CMxInput::SetProperty (Property property, const PropValue& value, unsigned flags)
 {
-    const auto field = FindField (property);
-
     switch (property)
     {
         case kPropPan:
@@ -98,56 +68,20 @@ Status CMxInput::SetProperty (Property property, const PropValue& value, unsigne
             return SetChannelName (value.GetString(), property == kPropStereoName);
 
         case kPropIOType:
-            field.Write (value);
-            Gang (property, value, flags, 0, IsThisInputAPreamp);
+            SetField (property, value, flags);
             UpdateTalkbackEnabled();
             UpdatePropertyStates();
             return kStatusOk;
         case kPropStereo:
             return SetStereo (value, flags);
         case kPropFWSynchIn:
-            field.Write (value);
+            SetField (property, value, flags);
             PluginSetHardwareChannel (m_hardwareChannel);
             updatePreampObject();
             return kStatusOk;
-
-        case kPropFaderLevel:
-            field.Write (value);
-            SetCounterpart (kPropFaderLevelTapered, ChannelMath::dBToMainFaderTaper (*this, m_fader));
-            return kStatusOk;
-        case kPropFaderLevelTapered:
-        {
-            const float change = changeOf (m_faderTapered, value.GetFloat(), flags);
-            field.Write (value);
-            SetCounterpart (kPropFaderLevel, ChannelMath::mainFaderTaperTodB (*this, m_faderTapered));
-            Gang (property, value, flags, change);
-            return kStatusOk;
-        }
-
-        case kPropMute:
-        case kPropSoloSafe:
-            field.Write (value);
-            Gang (property, value, flags);
-            return kStatusOk;
         case kPropSolo:
             return SetSolo (value, flags);
-        case kPropPhaseInvert:
-            field.Write (value);
-            Gang (property, value, flags, 0, IsThisInputAPreamp);
-            return kStatusOk;
 
-        case kPropLowCut:
-            if (! SupportsPreamp())
-                return kStatusUnknownProperty;
-            field.Write (value);
-            Gang (property, value, flags, 0, IsThisInputAPreamp);
-            return kStatusOk;
-        case kPropImpedance:
-            if (! SupportsPreamp())
-                return kStatusUnknownProperty;
-            field.Write (value);
-            SetOfLinkedRightChannel (property, value);
-            return kStatusOk;
         case kPropPad:
             return SetPadSwitch (value, flags);
         case kPropHiZ:
@@ -171,12 +105,6 @@ Status CMxInput::SetProperty (Property property, const PropValue& value, unsigne
 
         case kPropOutputDestination:
             return SetOutputDestination (value, flags);
-        case kPropDirectOutputMonitorMixEnable:
-            field.Write (value);
-            SetOfLinkedRightChannel (property, value);
-            Gang (property, value, flags);
-            return kStatusOk;
-
         case kPropEnabledByUser:
             return SetEnabledByUser (value.GetBool());
         case kPropIsolate:
@@ -195,8 +123,7 @@ Status CMxInput::SetProperty (Property property, const PropValue& value, unsigne
         case kPropChannelHidden:
             if (auto* mixer = GetMixer())
                 GetGlobalSettings()->SetHiddenChannelsHaveBeenSet (mixer->GetDeviceHwID());
-            field.Write (value);
-            return kStatusOk;
+            return SetField (property, value, flags);
         case kPropPreset:
             return SetChannelStripPreset (value);
 
@@ -238,46 +165,44 @@ Status CMxInput::SetProperty (Property property, const PropValue& value, unsigne
         case kPropLLMDiskMix:
             if (m_ioType == kIOVirtual)
                 return kStatusSilentlyRefused;
-            field.Write (value);
+            SetField (property, value, flags);
             PluginSetLLMDiskSwitch (m_diskSwitch != 0, m_diskMix != 0);
             return kStatusOk;
         case kPropLLMDiskTrimLevel:
-            field.Write (value);
-            SetCounterpart (kPropLLMDiskTrimLevelTapered,
-                            ChannelMath::dBToMainFaderTaper (*this, m_diskTrim));
+            SetField (property, value, flags);
             PluginSetLLMDiskGain (ChannelMath::linearGain (m_diskTrim));
             return kStatusOk;
-        case kPropLLMDiskTrimLevelTapered:
-        {
-            const float change = changeOf (m_diskTrimTapered, value.GetFloat(), flags);
-            field.Write (value);
-            SetCounterpart (kPropLLMDiskTrimLevel,
-                            ChannelMath::mainFaderTaperTodB (*this, m_diskTrimTapered));
-            Gang (property, value, flags, change);
-            return kStatusOk;
-        }
-
-        // These show what the plug-ins and disk channels are; nobody sets them.
-        case kPropCustomIntegratedPreampExists:
-        case kPropLLMDiskChannel:
-        case kPropLLMDiskChannelR:
-            return kStatusUnknownProperty;
         default:
             break;
     }
 
-    if (const auto owned = SendProperty::Find (property); owned.role != SendProperty::none)
-        return SetSend (owned, value, flags);
-    if (field)
-    {
-        if (! Has (field))
-            return kStatusUnknownProperty;
-        field.Write (value);
-        return kStatusOk;
-    }
+    if (const auto owned = SendProperty::Find (property); owned.role == SendProperty::postFaderOverride)
+        return SetPostFaderOverride (owned.send, value, flags);
+    if (FindField (property))
+        return SetField (property, value, flags);
     if (MeterProperty::Find (property).meter >= 0)
         return kStatusOk;
     return CMxBase::SetProperty (property, value, flags);
+}
+
+Status CMxInput::SetField (Property property, const PropValue& value, unsigned flags)
+{
+    const auto& field = FindField (property);
+    if (! Has (field) || field.Is (Field::readOnly))
+        return kStatusUnknownProperty;
+
+    const auto own = field.place (*this, field.index);
+    const float change = own.number != nullptr ? changeOf (*own.number, value.GetFloat(), flags) : 0.0f;
+    own.Write (value);
+    if (field.counterpart != kPropertyCount)
+        SetCounterpart (field.counterpart, field.Is (Field::position)
+                                               ? ChannelMath::mainFaderTaperTodB (*this, *own.number)
+                                               : ChannelMath::dBToMainFaderTaper (*this, *own.number));
+    if (field.Is (Field::ofPair))
+        SetOfLinkedRightChannel (property, value);
+    if (field.Is (Field::forAll | Field::forAllPreamps))
+        Gang (property, value, flags, change, field.Is (Field::forAllPreamps) ? IsThisInputAPreamp : nullptr);
+    return kStatusOk;
 }
 
 void CMxInput::SetCounterpart (Property property, float value)
@@ -319,46 +244,15 @@ void CMxInput::Gang (Property property, const PropValue& value, unsigned flags, 
 }
 
 //======================================================================================================================
-Status CMxInput::SetSend (const SendProperty& owned, const PropValue& value, unsigned flags)
+Status CMxInput::SetPostFaderOverride (int index, const PropValue& value, unsigned flags)
 {
-    auto& send = m_sends[static_cast<size_t> (owned.send)];
-    const auto& properties = kChannelSends[owned.send];
-
-    switch (owned.role)
-    {
-        case SendProperty::level:
-            send.level = value.GetFloat();
-            SetCounterpart (properties.tapered, ChannelMath::dBToMainFaderTaper (*this, send.level));
-            break;
-        case SendProperty::tapered:
-        {
-            const float change = changeOf (send.tapered, value.GetFloat(), flags);
-            send.tapered = value.GetFloat();
-            SetCounterpart (properties.level, ChannelMath::mainFaderTaperTodB (*this, send.tapered));
-            Gang (properties.tapered, value, flags, change);
-            break;
-        }
-        case SendProperty::pan:
-        {
-            const float change = changeOf (send.pan, value.GetFloat(), flags);
-            send.pan = value.GetFloat();
-            Gang (properties.pan, value, flags, change);
-            break;
-        }
-        case SendProperty::bypass:
-            send.bypass = value.GetBool();
-            Gang (properties.bypass, value, flags);
-            break;
-        case SendProperty::postFaderOverride:
-            if (std::abs (value.GetInt()) > 1)
-                return kStatusSilentlyRefused;
-            send.postFaderOverride = value.GetInt();
-            SetFloat (properties.level, send.level, kSetUnchanged);
-            Gang (properties.postFaderOverride, value, flags);
-            break;
-        case SendProperty::none:
-            break;
-    }
+    if (std::abs (value.GetInt()) > 1)
+        return kStatusSilentlyRefused;
+    auto& send = m_sends[static_cast<size_t> (index)];
+    const auto& properties = kChannelSends[index];
+    send.postFaderOverride = value.GetInt();
+    SetFloat (properties.level, send.level, kSetUnchanged);
+    Gang (properties.postFaderOverride, value, flags);
     return kStatusOk;
 }
 
@@ -515,8 +409,9 @@ Status CMxInput::SetStereo (const PropValue& value, unsigned flags)
 
 void CMxInput::LinkPartner (CMxInput& right)
 {
-    for (auto level : levelsOfAPair)
-        right.SetFloat (level, GetFloat (level));
+    right.SetFloat (kPropFaderLevel, m_fader);
+    for (const auto& send : kChannelSends)
+        right.SetFloat (send.level, GetFloat (send.level));
     if (SupportsPreamp()) // 48 V stays as each has it: a link must not power a ribbon microphone
     {
         right.SetFloat (kPropGain, GetFloat (kPropGain));
@@ -547,23 +442,25 @@ void CMxInput::LinkPartner (CMxInput& right)
 
 void CMxInput::ResetPartner (CMxInput& right)
 {
-    const bool hasPreamp = right.SupportsPreamp();
-    if (hasPreamp)
-        right.SetBool (kPropPad, GetPad());
-    else
-        right.UpdateHardwareState (kPropPad); // the unit has that of the left channel
-    setDefaults (right, channelDefaults);
-    if (hasPreamp)
+    if (right.SupportsPreamp())
     {
         right.SetInt (kPropIOType, kIOMic);
-        setDefaults (right, preampDefaults);
+        right.Set (kPropPad, {}, kSetDefault);
     }
-    setDefaults (right, panDefaults);
-    if (HasGain())
-        right.Set (kPropGain, {}, kSetDefault);
-    if (hasPreamp)
-        right.Set (kPropImpedance, {}, kSetDefault);
-    setDefaults (right, routingDefaults);
+    else
+    {
+        right.UpdateHardwareState (kPropPad); // the unit has that of the left channel
+    }
+
+    for (int i = 0; i < kPropertyCount; ++i)
+    {
+        const auto property = static_cast<Property> (i);
+        const auto& field = FindField (property);
+        PropValue standard;
+        if (field.Is (Field::resetAlone) && right.Has (field)
+            && right.GetDefault (property, standard) == kStatusOk)
+            right.Set (property, standard, kSetDefault);
+    }
 }
 
 std::unique_ptr<juce::UndoableAction> CMxInput::CreateUndoableAction (Property property,

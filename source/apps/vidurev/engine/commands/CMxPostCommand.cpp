@@ -1,28 +1,11 @@
 #include "engine/commands/CMxPostCommand.h"
 
+#include "engine/channels/CMxInput.h"
 #include "engine/commands/PostCommandFamilies.h"
 #include "engine/model/CMxPathConverter.h"
 #include "platform/app/ZTDialogs.h"
 
 #include <set>
-
-namespace
-{
-/** What a channel has because of its socket, not because of its mix. */
-const std::set<DMixer::Property> placeProperties{ kPropIOType,
-                                                  kPropGain,
-                                                  kProp48VEnable,
-                                                  kPropImpedance,
-                                                  kPropLowCut,
-                                                  kPropSRCActive,
-                                                  kPropFWSynchIn,
-                                                  kPropStereo,
-                                                  kPropCustomIntegratedPreamp,
-                                                  kPropCustomIntegratedPreampName,
-                                                  kPropCustomIntegratedPreampExists,
-                                                  kPropCustomIntegratedPreampPower,
-                                                  kPropHiZImpedance };
-} // namespace
 
 CMxPostCommand::CMxPostCommand (const juce::String& commandName, std::initializer_list<Argument> args)
     : name (commandName), arguments (args)
@@ -57,9 +40,8 @@ void CMxPostCommand::filterChannelXML (juce::XmlElement* channel)
     const auto& names = DMixer::GetPropertiesMap();
     std::vector<juce::XmlElement*> found;
     for (auto* property : channel->getChildWithTagNameIterator ("property"))
-        if (placeProperties.count (
-                (DMixer::Property) names.getIntValue (property->getStringAttribute ("id"), -1))
-            != 0)
+        if (const auto id = (DMixer::Property) names.getIntValue (property->getStringAttribute ("id"), -1);
+            DMixer::IsProperty (id) && CMxInput::StaysWithSocket (id))
             found.push_back (property);
 
     for (auto* property : found)
