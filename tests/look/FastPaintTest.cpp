@@ -126,6 +126,34 @@ TEST_F (FastPaint, MetersBelongToTheWindowThatShowsThem)
     EXPECT_EQ (meter.questions, 3);
 }
 
+TEST_F (FastPaint, AShadeStaysOverItsMeters)
+{
+    struct Shade : juce::Component, Rack_ShadingComponent
+    {
+        bool HasShade() override { return isOn; }
+        bool isOn = true;
+    } strip;
+    Window window;
+    Meter meter;
+    window.ground.addAndMakeVisible (strip);
+    strip.setBounds (0, 0, 100, 100);
+    strip.addAndMakeVisible (meter);
+    meter.setBounds (20, 30, 10, 50);
+    settle();
+
+    juce::Image frame (juce::Image::ARGB, 300, 200, true);
+    juce::Graphics g (frame);
+    const int paints = meter.paints;
+    EXPECT_FALSE (manager.PrepareFrame (&window));
+    EXPECT_FALSE (manager.FastPaintComponents (g, &window));
+    EXPECT_EQ (meter.paints, paints);
+    settle();
+    EXPECT_GT (meter.paints, paints) << "with all that lies over it";
+
+    strip.isOn = false;
+    EXPECT_TRUE (manager.FastPaintComponents (g, &window));
+}
+
 TEST_F (FastPaint, ChangesAreDrawnAtTheirPlaceInTheContent)
 {
     Window window;

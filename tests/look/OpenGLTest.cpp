@@ -376,6 +376,46 @@ TEST_F (OpenGL, AWindowComesBackAsItWas)
     comesToRest (root);
     EXPECT_EQ (photograph (root).getPixelAt (20, 20), juce::Colours::orange);
 }
+/** One thread draws all windows, and waits for the message thread to paint them. */
+TEST_F (OpenGL, AWindowClosesWhileAnotherOneMoves)
+{
+    Content moving (key);
+    Root root (moving);
+    Window window (root);
+    if (! comesToRest (root))
+        GTEST_SKIP() << "no OpenGL here";
+
+    struct Motion : juce::Timer
+    {
+        explicit Motion (Meter& m) : meter (m) { startTimer (5); }
+        void timerCallback() override { meter.changed = true; }
+        Meter& meter;
+    } motion (moving.meter);
+
+    for (const int life : { 1, 3, 10, 30, 100, 300, 1000, 0, 0, 0 })
+    {
+        Content content (key);
+        Root second (content);
+        Window secondWindow (second);
+        for (int waited = 0; life == 0 && second.frames == 0 && waited < 300; ++waited)
+            settle (100);
+        EXPECT_TRUE (life > 0 || second.frames > 0);
+        settle (juce::jmax (1, life));
+
+        // As for a plug-in's page. The window's end lets go of the picture first, too.
+        if (life == 100)
+        {
+            content.setCachedComponentImage (nullptr);
+            second.DisableOpenGL();
+        }
+    }
+
+    const int frames = root.frames;
+    for (int waited = 0; root.frames == frames && waited < 100; ++waited)
+        settle (100);
+    EXPECT_GT (root.frames, frames);
+}
+
 TEST_F (OpenGL, LineArtAndFineTextAreDrawn)
 {
     Content content (key);

@@ -2,8 +2,11 @@
 
 #include "platform/app/ToolkitDisplay.h"
 
+#include <atomic>
+#include <chrono>
 #include <csignal>
 #include <fcntl.h>
+#include <thread>
 #include <unistd.h>
 
 namespace
@@ -31,16 +34,42 @@ void handleWith (void (*handler) (int))
 constexpr auto lossMessage = "The display has gone, so the program ends.\n";
 std::function<void()> save;
 
-/** For every connection of the program, also those of plug-ins, after whose loss the library would end it. */
-int saveAndEnd (::Display*)
-{
-    // The message thread notices too.
-    const auto* messages = juce::MessageManager::getInstanceWithoutCreating();
-    while (messages == nullptr || ! messages->isThisTheMessageThread())
-        ::pause();
+std::atomic<bool> isSaving{ false };
 
-    static bool isSaving = false;
-    if (std::exchange (isSaving, true))
+bool isDisplayThere()
+{
+    auto* display = ::XOpenDisplay (nullptr);
+    if (display != nullptr)
+        ::XCloseDisplay (display);
+    return display != nullptr;
+}
+
+/** For a thread that draws, and finds out first. The message thread does so as soon as it gets the display, which this one
+    has locked several times over. */
+[[noreturn]] void leaveToMessageThread (::Display* display)
+{
+    constexpr int mostLocks = 16;
+    constexpr auto longestWait = std::chrono::seconds (5);
+
+    for (int i = 0; i < mostLocks; ++i)
+        ::XUnlockDisplay (display);
+
+    // Only a plug-in's connection may have gone. Or the message thread waits for this very thread; then the state of
+    // seconds ago is what the next start has.
+    do
+        std::this_thread::sleep_for (longestWait);
+    while (isSaving || isDisplayThere());
+    std::_Exit (0);
+}
+
+/** For every connection of the program, also those of plug-ins, after whose loss the library would end it. */
+int saveAndEnd (::Display* display)
+{
+    const auto* messages = juce::MessageManager::getInstanceWithoutCreating();
+    if (messages == nullptr || ! messages->currentThreadHasLockedMessageManager())
+        leaveToMessageThread (display);
+
+    if (isSaving.exchange (true))
         return 0;
 
     std::fputs (lossMessage, stderr);

@@ -2,6 +2,14 @@
 
 #include "ZTToolkit.h"
 
+/** A component that lays a shade over what it holds. */
+class Rack_ShadingComponent
+{
+public:
+    virtual ~Rack_ShadingComponent() = default;
+    virtual bool HasShade() = 0;
+};
+
 /** A component that changes many times a second, such as a meter: it is painted over the window's last frame instead of
     having the window painted again.
 */
@@ -20,7 +28,7 @@ public:
     /** Paints what was taken, in the component's own coordinates. */
     virtual void FastPaint (juce::Graphics& g) { paint (g); }
 
-    /** For a window that is drawn without OpenGL: has what has changed painted again. */
+    /** For a window that is drawn without OpenGL, and below a shade: has what has changed painted again. */
     virtual void RepaintChange() { repaint(); }
 
     void parentHierarchyChanged() override;

@@ -21,6 +21,16 @@ juce::Rectangle<int> visibleAreaOf (juce::Component* component)
                                            : juce::Rectangle<int>();
 }
 
+bool isShaded (juce::Component* component)
+{
+    for (; component != nullptr; component = component->getParentComponent())
+        if (auto* shading = dynamic_cast<Rack_ShadingComponent*> (component);
+            shading != nullptr && shading->HasShade())
+            return true;
+
+    return false;
+}
+
 /** What the kept frame of a window shows. */
 juce::Component* contentOf (juce::Component* topLevel)
 {
@@ -106,9 +116,19 @@ Rack_FastPaintManager::Changed Rack_FastPaintManager::ask (juce::Component* topL
     return changed;
 }
 
-bool Rack_FastPaintManager::PrepareFrame (juce::Component* topLevel)
+Rack_FastPaintManager::Changed Rack_FastPaintManager::askUnshaded (juce::Component* topLevel)
 {
     auto changed = ask (topLevel);
+    const auto shaded = std::stable_partition (changed.begin(), changed.end(),
+                                               [] (const auto& entry) { return ! isShaded (entry.first); });
+    std::for_each (shaded, changed.end(), [] (const auto& entry) { entry.first->RepaintChange(); });
+    changed.erase (shaded, changed.end());
+    return changed;
+}
+
+bool Rack_FastPaintManager::PrepareFrame (juce::Component* topLevel)
+{
+    auto changed = askUnshaded (topLevel);
     if (changed.empty())
         return false;
 
@@ -119,7 +139,7 @@ bool Rack_FastPaintManager::PrepareFrame (juce::Component* topLevel)
 bool Rack_FastPaintManager::FastPaintComponents (juce::Graphics& g, juce::Component* topLevel)
 {
     const auto asked = prepared.extract (topLevel->getPeer());
-    const Changed changed = asked.empty() ? ask (topLevel) : asked.mapped();
+    const Changed changed = asked.empty() ? askUnshaded (topLevel) : asked.mapped();
 
     const Rack_Utils::StCacheLocalUnclippedArea cache;
     for (const auto& entry : changed)

@@ -40,6 +40,9 @@ private:
     /** What has changed in a window that can be seen. */
     Changed ask (juce::Component* topLevel);
 
+    /** The same without what lies below a shade, which is painted again together with that. */
+    Changed askUnshaded (juce::Component* topLevel);
+
     /** Null when the window can't be seen or has no such components. */
     const std::set<Rack_FastPaintComponent*>* findShown (juce::Component* topLevel);
     bool isMinimised (juce::ComponentPeer*);

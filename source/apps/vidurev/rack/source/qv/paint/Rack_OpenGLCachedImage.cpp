@@ -56,9 +56,9 @@ void Rack_OpenGLCachedImage::forgetFrame()
 void Rack_OpenGLCachedImage::freeAtOpenGLThread()
 {
     // A frame only exists as long as its context, so that is still attached.
-    if (frameBuffer != nullptr && context != nullptr)
-        context->executeOnGLThread ([frame = frameBuffer] (juce::OpenGLContext&) { frame->release(); },
-                                    false);
+    if (auto* renderer =
+            frameBuffer != nullptr ? Rack_OpenGLComponent::GetCurrentRenderer (context) : nullptr)
+        renderer->ThrowAway (std::move (frameBuffer));
     forgetFrame();
 }
 
@@ -117,7 +117,11 @@ bool Rack_OpenGLCachedImage::initFramebuffer (juce::Graphics& g)
     auto fresh = std::make_shared<juce::OpenGLFrameBuffer>();
     auto* current = juce::OpenGLContext::getCurrentContext();
     if (! fresh->initialise (*current, width, height))
+    {
+        if (auto* renderer = Rack_OpenGLComponent::GetCurrentRenderer (current))
+            renderer->GiveUp();
         return false;
+    }
 
     const StBindTexture texture (fresh->getTextureID());
     glTexParameteri (GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);

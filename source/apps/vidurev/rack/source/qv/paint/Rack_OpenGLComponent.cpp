@@ -22,6 +22,7 @@ public:
 
 private:
     static constexpr int frame = 17, idle = 75, framesAfterChange = 3;
+    static constexpr int longestStart = 30000; ///< a busy processor takes long to play a card
 
     void run()
     {
@@ -42,6 +43,15 @@ private:
         {
             shownSince = 0;
             rest();
+            return;
+        }
+        if (owner.renderer->HasFailed())
+        {
+            std::fputs (
+                "The graphics card has no room for a window's picture, so the window is drawn without it.\n",
+                stderr);
+            owner.isRefused = true;
+            owner.DisableOpenGL(); // ends this clock
             return;
         }
         if (! owner.renderer->IsReady())
@@ -78,8 +88,7 @@ private:
         // may take longer.
         const auto waited =
             static_cast<int> (now - std::max (shownSince, Rack_OpenGLRenderer::GetLastStart()));
-        const auto patience =
-            ZTOpenGL::GetLongestStart() / (owner.context->getRawContext() != nullptr ? 1 : 2);
+        const auto patience = owner.context->getRawContext() != nullptr ? longestStart : longestStart / 2;
         if (ZTOpenGL::IsUsable() && waited < patience)
             return;
 
@@ -98,7 +107,7 @@ Rack_OpenGLComponent::~Rack_OpenGLComponent() { DisableOpenGL(); }
 
 void Rack_OpenGLComponent::EnableOpenGL()
 {
-    if (context == nullptr && ZTOpenGL::IsUsable())
+    if (context == nullptr && ! isRefused && ZTOpenGL::IsUsable())
         CreateContext();
 }
 

@@ -40,6 +40,7 @@ private:
     std::shared_ptr<juce::OpenGLContext> context;
     std::shared_ptr<Rack_OpenGLRenderer> renderer;
     std::unique_ptr<FrameClock> clock;
+    bool isRefused = false; ///< by the card, for this window
 
     JUCE_DECLARE_NON_COPYABLE (Rack_OpenGLComponent)
 };

@@ -62,11 +62,27 @@ void Rack_OpenGLRenderer::newOpenGLContextCreated()
     static std::atomic<bool> told{ false };
     if (ready && problem.isNotEmpty() && ! told.exchange (true))
         std::fprintf (stderr, "Not everything can be drawn with OpenGL: %s\n", problem.toRawUTF8());
+
+    // The toolkit would leave it current on this thread when it gives up the first frame, and nobody else could end it.
+    juce::OpenGLContext::deactivateCurrentContext();
+}
+
+void Rack_OpenGLRenderer::ThrowAway (std::shared_ptr<juce::OpenGLFrameBuffer> picture)
+{
+    const std::lock_guard<std::mutex> guard (discardedLock);
+    discarded.push_back (std::move (picture));
+}
+
+void Rack_OpenGLRenderer::renderOpenGL()
+{
+    const std::lock_guard<std::mutex> guard (discardedLock);
+    discarded.clear();
 }
 
 void Rack_OpenGLRenderer::openGLContextClosing()
 {
     ready = false;
+    renderOpenGL();
     auto& context = *juce::OpenGLContext::getCurrentContext();
     Rack_OpenGLCachedImage::OpenGLContextIsDestoying (context);
 

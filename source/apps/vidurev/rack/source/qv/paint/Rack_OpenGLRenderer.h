@@ -7,7 +7,10 @@
 
 /** What one window keeps on the graphics card: the programs, and the buffer that they stream their vertices through.
 
-    All of it lives as long as the toolkit's context, which ends whenever the window is hidden.
+    All of it lives as long as the toolkit's context, which ends whenever the window is hidden. Who lets go of what follows
+    from one rule: the message thread never waits for the render thread, which draws all windows and may be waiting for
+    the message thread. So nothing is ever queued with the toolkit, which finishes its queue before it ends a context;
+    what is thrown away lies here until the render thread comes by, or the context closes.
 */
 class Rack_OpenGLRenderer : public juce::OpenGLRenderer
 {
@@ -24,8 +27,15 @@ public:
     /** When a window last became ready. */
     static juce::uint32 GetLastStart() { return lastStart; }
 
+    /** Frees a picture with the next frame. */
+    void ThrowAway (std::shared_ptr<juce::OpenGLFrameBuffer>);
+
+    /** For a card that has no room for the window's picture. */
+    void GiveUp() { failed = true; }
+    bool HasFailed() const { return failed; }
+
     void newOpenGLContextCreated() override;
-    void renderOpenGL() override {}
+    void renderOpenGL() override;
     void openGLContextClosing() override;
 
     /** Null for a program that the driver didn't take. */
@@ -53,6 +63,9 @@ private:
     GLuint vertexBuffer = 0;
     std::unique_ptr<juce::OpenGLGraphicsContextCustomShader> flusher;
     const std::type_info* contextType = nullptr;
-    std::atomic<bool> ready{ false };
+    std::atomic<bool> ready{ false }, failed{ false };
+
+    std::mutex discardedLock;
+    std::vector<std::shared_ptr<juce::OpenGLFrameBuffer>> discarded;
     static inline std::atomic<juce::uint32> lastStart{ 0 };
 };

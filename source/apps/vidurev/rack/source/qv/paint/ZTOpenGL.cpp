@@ -7,24 +7,13 @@
 #include <cstdlib>
 #include <cstring>
 #include <GL/glx.h>
-#include <initializer_list>
 
 namespace
 {
-enum class Wish
-{
-    usual,
-    never,
-    always
-};
-
-Wish wish()
+bool isWanted()
 {
     const char* value = std::getenv ("ZT_NO_OPENGL");
-    if (value == nullptr || *value == 0)
-        return Wish::usual;
-
-    return std::strcmp (value, "0") == 0 ? Wish::always : Wish::never;
+    return value != nullptr && std::strcmp (value, "0") == 0;
 }
 
 /** The driver's answer to a context that it can't make is an X error, which would end the program. */
@@ -35,7 +24,7 @@ struct ErrorsIgnored
     const XErrorHandler previous;
 };
 
-/** The name of what draws, empty when there is none that fits. */
+/** Whether there is one that the toolkit could use. */
 struct Card
 {
     explicit Card (Display* d) : display (d)
@@ -76,8 +65,7 @@ struct Card
         const GLXPbuffer buffer = glXCreatePbuffer (display, config, size);
         if (context != nullptr && glXMakeContextCurrent (display, buffer, buffer, context) != False)
         {
-            if (const auto* name = reinterpret_cast<const char*> (glGetString (GL_RENDERER)))
-                std::snprintf (renderer, sizeof (renderer), "%s", name);
+            draws = glGetString (GL_RENDERER) != nullptr;
             glXMakeContextCurrent (display, None, None, nullptr);
         }
         if (buffer != None)
@@ -87,39 +75,27 @@ struct Card
         XSync (display, False);
     }
 
-    bool isPlayedByTheProcessor() const
-    {
-        for (const char* name : { "llvmpipe", "softpipe", "swrast", "Software Rasterizer", "SWR" })
-            if (std::strstr (renderer, name) != nullptr)
-                return true;
-
-        return false;
-    }
-
     Display* const display;
-    char renderer[128] = {};
+    bool draws = false;
 };
 
 std::atomic<bool> refused{ false };
 
 bool askDisplay()
 {
-    const Wish wanted = wish();
-    Display* display = wanted != Wish::never ? XOpenDisplay (nullptr) : nullptr;
+    Display* display = isWanted() ? XOpenDisplay (nullptr) : nullptr;
     if (display == nullptr)
         return false;
 
-    bool usable = false;
+    bool draws = false;
     {
         const ErrorsIgnored ignored;
-        const Card card (display);
-        if (card.renderer[0] == 0)
-            ZTOpenGL::Refuse ("the display has none");
-        else
-            usable = wanted == Wish::always || ! card.isPlayedByTheProcessor();
+        draws = Card (display).draws;
     }
+    if (! draws)
+        ZTOpenGL::Refuse ("the display has none");
     XCloseDisplay (display);
-    return usable;
+    return draws;
 }
 } // namespace
 
@@ -127,12 +103,6 @@ bool ZTOpenGL::IsUsable()
 {
     static const bool usable = askDisplay();
     return usable && ! refused;
-}
-
-int ZTOpenGL::GetLongestStart()
-{
-    // A busy processor takes long to play a card.
-    return wish() == Wish::always ? 30000 : 3000;
 }
 
 void ZTOpenGL::Refuse (const char* reason)

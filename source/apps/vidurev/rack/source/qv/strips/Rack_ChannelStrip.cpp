@@ -271,10 +271,15 @@ void Rack_ChannelStrip::updateChannel()
     resized();
 }
 
+/** Inputs that are hidden are only on screen while the user chooses what to hide. */
+bool Rack_ChannelStrip::HasShade()
+{
+    return GetChannelArea() == kAreaInput && ! GetMixer()->IsChannelShown (kAreaInput, GetChannel());
+}
+
 void Rack_ChannelStrip::paintOverChildren (juce::Graphics& g)
 {
-    // Inputs that are hidden are only on screen while the user chooses what to hide.
-    if (GetChannelArea() == kAreaInput && ! GetMixer()->IsChannelShown (kAreaInput, GetChannel()))
+    if (HasShade())
         g.fillAll (juce::Colours::black.withAlpha (0.3f));
 }
 

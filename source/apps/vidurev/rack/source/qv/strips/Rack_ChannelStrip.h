@@ -1,5 +1,6 @@
 #pragma once
 
+#include "paint/Rack_FastPaintComponent.h"
 #include "strips/Rack_ChannelStripSectionSpacer.h"
 #include "strips/Rack_MainChannelStrip.h"
 #include "strips/Rack_SendChannelStrip.h"
@@ -11,7 +12,9 @@ class Rack_SendsOverview;
 class Rack_ZTKRecord;
 
 /** One column of the console: an input or an aux bus, with the cells that the chosen view asks for. */
-class Rack_ChannelStrip : public Rack_ChannelStripSection, private juce::AsyncUpdater
+class Rack_ChannelStrip : public Rack_ChannelStripSection,
+                          public Rack_ShadingComponent,
+                          private juce::AsyncUpdater
 {
 public:
     explicit Rack_ChannelStrip (Rack_Window&);
@@ -72,6 +75,7 @@ public:
     void updateChannel() override;
     void resized() override;
     void paint (juce::Graphics&) override {}
+    bool HasShade() override;
     void paintOverChildren (juce::Graphics&) override;
 
     void SelectionChanged() override;
