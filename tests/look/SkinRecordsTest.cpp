@@ -160,20 +160,21 @@ TEST (SkinRecords, ALaterLookFindsWhatWasMissing)
 }
 TEST (SkinRecords, AnOwnSkinGoesFirstIfItCanBeRead)
 {
-    const auto keyWith = [] (int width)
-    { return R"({ "Buttons": { "Key": { "img": "key.png", "width": )" + juce::String (width) + " } } }"; };
+    const juce::String own = R"({ "Buttons": { "Key": { "img": "key.png", "width": 2 } } })";
     for (const bool canBeRead : { true, false })
     {
-        const SkinFolder installed (keyWith (1));
+        const SkinFolder installed (
+            R"({ "Buttons": { "Key": { "img": "key.png", "width": 1 } }, "Meters": { "Level": {} } })");
         installed.addPicture ("key.png", 1, 1);
-        const auto own = juce::File (juce::String (ZTFolders::support())).getChildFile ("LookAndFeel");
-        own.createDirectory();
-        own.getChildFile ("LookAndFeel.txt")
-            .replaceWithText (canBeRead ? keyWith (2) : keyWith (2).dropLastCharacters (9));
+        const auto folder = juce::File (juce::String (ZTFolders::support())).getChildFile ("LookAndFeel");
+        folder.createDirectory();
+        folder.getChildFile ("LookAndFeel.txt")
+            .replaceWithText (canBeRead ? own : own.dropLastCharacters (3));
         auto& records = load();
         EXPECT_EQ (records.GetButtonInfo ("Key")->background.width, canBeRead ? 2 : 1);
-        EXPECT_EQ (records.GetButtonInfo ("Key")->GetImgOn() == nullptr, canBeRead)
-            << "pictures lie beside their file";
+        EXPECT_NE (records.GetButtonInfo ("Key")->GetImgOn(), nullptr)
+            << "a picture that it lacks is installed";
+        EXPECT_NE (records.GetMeterInfo ("Level"), nullptr) << "and so is a record";
         delete &records;
     }
 }

@@ -124,11 +124,14 @@ struct Rack_Images::Store
     /** Null, told once, when there is no such picture. */
     juce::Image* load (const juce::String& name)
     {
-        const auto path =
-            ZTSafeName::resolve (Rack_LookAndFeelMgr::GetLookAndFeelDir().toStdString(), name.toStdString());
-        const auto image = path.empty() ? juce::Image() : ZTPng::load (juce::File (juce::String (path)));
-        if (image.isValid())
-            return &(namedImages[name] = image);
+        for (const auto& folder :
+             { Rack_LookAndFeelMgr::GetLookAndFeelDir(), Rack_LookAndFeelMgr::GetInstalledDir() })
+        {
+            const auto path = ZTSafeName::resolve (folder.toStdString(), name.toStdString());
+            const auto image = path.empty() ? juce::Image() : ZTPng::load (juce::File (juce::String (path)));
+            if (image.isValid())
+                return &(namedImages[name] = image);
+        }
 
         if (missing.insert (name).second)
             std::fprintf (stderr, "The skin has no picture \"%s\" that can be read.\n", name.toRawUTF8());

@@ -46,6 +46,8 @@ juce::String Rack_LookAndFeelMgr::GetLookAndFeelDir()
     return inUse.isNotEmpty() ? inUse : GetZTKFilePath (kPathLookAndFeel);
 }
 
+juce::String Rack_LookAndFeelMgr::GetInstalledDir() { return GetAppResourceDirPath ("LookAndFeel", false); }
+
 void Rack_LookAndFeelMgr::Initialize() { LoadLookAndFeel(); }
 
 juce::var Rack_LookAndFeelMgr::readSkin (const juce::String& folder)
@@ -68,28 +70,33 @@ void Rack_LookAndFeelMgr::LoadLookAndFeel()
     if (loaded.size() == kNumTypes)
         return;
 
-    auto folder = GetLookAndFeelDir();
-    auto skin = readSkin (folder);
-    if (const auto installed = GetAppResourceDirPath ("LookAndFeel", false);
-        skin.isVoid() && installed != folder)
-    {
-        folder = installed;
-        skin = readSkin (folder);
-    }
-    if (skin.isVoid())
+    const auto folder = GetLookAndFeelDir(), installedFolder = GetInstalledDir();
+    const auto own = folder != installedFolder ? readSkin (folder) : juce::var();
+    const auto installed = readSkin (installedFolder);
+    if (own.isVoid() && installed.isVoid())
         return;
 
-    folderInUse = folder;
+    folderInUse = own.isVoid() ? installedFolder : folder;
     for (int i = 0; i < kNumTypes; ++i)
-        if (const auto section = skin.getProperty (sLookAndFeelTypes[i].section, {}); ! section.isVoid())
-            LoadLookAndFeelTypes (static_cast<EType> (i), section);
+    {
+        const auto type = static_cast<EType> (i);
+        const auto ownSection = own.getProperty (sLookAndFeelTypes[i].section, {}),
+                   section = installed.getProperty (sLookAndFeelTypes[i].section, {});
+        if (loaded.count (type) == 0 && ! ownSection.isVoid())
+            loadRecords (type, section);
+        if (! ownSection.isVoid() || ! section.isVoid())
+            LoadLookAndFeelTypes (type, ownSection.isVoid() ? section : ownSection);
+    }
 }
 
 void Rack_LookAndFeelMgr::LoadLookAndFeelTypes (EType type, const juce::var& section)
 {
-    if (! loaded.insert (type).second)
-        return;
+    if (loaded.insert (type).second)
+        loadRecords (type, section);
+}
 
+void Rack_LookAndFeelMgr::loadRecords (EType type, const juce::var& section)
+{
     if (auto* object = section.getDynamicObject())
         for (const auto& [name, record] : object->getProperties())
             LoadLookAndFeelInfo (type, name.toString(), record);

@@ -51,8 +51,9 @@ public:
     Rack_MeterInfo* GetMeterInfo (const juce::String& name);
 
     /** The folder of the file and of the pictures that it names: the user's own, or the installed one when there is none
-        that can be read. */
+        that can be read. What the user's own doesn't have comes from the installed one, records and pictures alike. */
     static juce::String GetLookAndFeelDir();
+    static juce::String GetInstalledDir();
 
 private:
     using Key = std::pair<EType, juce::String>;
@@ -64,6 +65,7 @@ private:
 
     /** The whole file; void when it can't be read, which is told once for each. */
     juce::var readSkin (const juce::String& folder);
+    void loadRecords (EType, const juce::var& section);
 
     std::set<EType> loaded;
     std::map<Key, std::unique_ptr<Rack_LookAndFeelInfo>> records;
