@@ -121,8 +121,11 @@ std::string installedSupport()
 
 std::string runtime()
 {
-    auto path = fromEnvironment ("XDG_RUNTIME_DIR");
-    path = path.empty() ? "/tmp/zentara-audio-" + std::to_string (::geteuid()) : path + "/zentara-audio";
+    // Anybody could make a folder of this name in /tmp first.
+    const auto base = fromEnvironment ("XDG_RUNTIME_DIR");
+    const auto path = base.empty()
+                          ? made (baseFolder ("XDG_STATE_HOME", ".local/state") + "/" + maker) + "/run"
+                          : base + "/zentara-audio";
 
     ::mkdir (path.c_str(), 0700);
     if (belongsToUserAlone (path))

@@ -6,7 +6,9 @@
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
+#include <condition_variable>
 #include <fcntl.h>
+#include <map>
 #include <mutex>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -101,16 +103,15 @@ LastRead& lastRead()
     return *instance;
 }
 
-/** Programs take turns. Nobody waits for long: a program that was stopped with the lock in hand must not stop
-    the others.
-*/
+using Milliseconds = std::chrono::milliseconds;
+
+/** Programs take turns. A program that was stopped with the lock in hand must not stop the others. */
 class FileLock
 {
 public:
-    explicit FileLock (const std::string& path)
-        : file (::open (path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
+    FileLock (const std::string& path, Milliseconds patience)
+        : file (::open ((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
     {
-        constexpr auto patience = std::chrono::seconds (5);
         const auto end = std::chrono::steady_clock::now() + patience;
         while (file >= 0 && ! (isHeld = ::flock (file, LOCK_EX | LOCK_NB) == 0)
                && std::chrono::steady_clock::now() < end)
@@ -149,6 +150,129 @@ std::string formatReadable (const ZTPropertyValue& root)
     ZTPropertyValue again;
     return ZTPropertyList::parse (text, again) ? text : std::string();
 }
+
+bool store (const std::string& path, Found found, const ZTPropertyValue& root)
+{
+    const auto text = formatReadable (root);
+    return ! text.empty() && (found != Found::damage || ZTFileOps::keepDamaged (path))
+           && ZTFileOps::writeWhole (path, text);
+}
+
+/** Makes the changes between two states in what is there now. */
+void repeatChanges (const ZTPropertyValue& before, const ZTPropertyValue& after, ZTPropertyValue& present)
+{
+    for (const auto& [name, value] : before.entries)
+        if (after.find (name) == nullptr)
+            present.remove (name);
+
+    for (const auto& [name, value] : after.entries)
+    {
+        const auto* old = before.find (name);
+        if (value.isDictionary() && (old == nullptr || old->isDictionary()))
+        {
+            auto* there = present.find (name);
+            if (there == nullptr || ! there->isDictionary())
+                there = &present.set (name, {});
+            repeatChanges (old != nullptr ? *old : ZTPropertyValue(), value, *there);
+        }
+        else if (old == nullptr || old->kind != value.kind || old->number != value.number
+                 || old->text != value.text)
+            present.set (name, value);
+    }
+}
+
+/** Changes that found another program at the file for long. They count here at once, and are written when it is done, at
+    the latest before this program ends. */
+class WaitingChanges
+{
+public:
+    ~WaitingChanges()
+    {
+        {
+            const std::lock_guard<std::mutex> guard (lock);
+            isEnding = true;
+        }
+        ended.notify_one();
+        if (writer.joinable())
+            writer.join();
+    }
+
+    void add (const std::string& path, ZTPropertyValue before, ZTPropertyValue after)
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        changes[path].emplace_back (std::move (before), std::move (after));
+        if (! writer.joinable())
+            writer = std::thread ([this] { run(); });
+    }
+
+    /** Returns how many there were, for forget(). */
+    size_t makeIn (const std::string& path, ZTPropertyValue& root)
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        const auto found = changes.find (path);
+        if (found == changes.end())
+            return 0;
+        for (const auto& [before, after] : found->second)
+            repeatChanges (before, after, root);
+        return found->second.size();
+    }
+
+    /** For who has written the first ones. */
+    void forget (const std::string& path, size_t count)
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        const auto found = changes.find (path);
+        if (found == changes.end())
+            return;
+        found->second.erase (found->second.begin(), found->second.begin() + std::ptrdiff_t (count));
+        if (found->second.empty())
+            changes.erase (found);
+    }
+
+private:
+    void run()
+    {
+        constexpr auto pause = Milliseconds (100), lastPatience = Milliseconds (5000);
+        for (;;)
+        {
+            std::unique_lock<std::mutex> guard (lock);
+            const bool isLast = ended.wait_for (guard, pause, [this] { return isEnding; });
+            std::vector<std::string> paths;
+            for (const auto& [path, list] : changes)
+                paths.push_back (path);
+            guard.unlock();
+
+            for (const auto& path : paths)
+                writeAll (path, isLast ? lastPatience : Milliseconds());
+            if (isLast)
+                return;
+        }
+    }
+
+    void writeAll (const std::string& path, Milliseconds patience)
+    {
+        const FileLock turn (path, patience);
+        ZTPropertyValue root;
+        const auto found = turn.isHeld ? readFile (path, root) : Found::failure;
+        if (found == Found::failure)
+            return;
+        const auto count = makeIn (path, root);
+        if (store (path, found, root))
+            forget (path, count);
+    }
+
+    std::mutex lock;
+    std::condition_variable ended;
+    std::map<std::string, std::vector<std::pair<ZTPropertyValue, ZTPropertyValue>>> changes;
+    std::thread writer;
+    bool isEnding = false;
+};
+
+WaitingChanges& waitingChanges()
+{
+    static WaitingChanges instance;
+    return instance;
+}
 } // namespace
 
 ZTPreferences::ZTPreferences (const std::string& identifier)
@@ -165,13 +289,15 @@ bool ZTPreferences::read (ZTPropertyValue& root) const
         return true;
     }
     const FileState before (path);
-    if (lastRead().find (path, before, root))
-        return true;
-
-    root = {};
-    const Found found = readFile (path, root);
-    if (found == Found::list && before.isPast() && before == FileState (path))
-        lastRead().keep (path, before, root);
+    auto found = Found::list;
+    if (! lastRead().find (path, before, root))
+    {
+        root = {};
+        found = readFile (path, root);
+        if (found == Found::list && before.isPast() && before == FileState (path))
+            lastRead().keep (path, before, root);
+    }
+    waitingChanges().makeIn (path, root);
     return found == Found::list || found == Found::nothing;
 }
 
@@ -204,13 +330,26 @@ bool ZTPreferences::change (const std::function<bool (ZTPropertyValue& root)>& e
         return false;
     if (auto* open = findTogether (path))
         return edit (*open);
-    const FileLock lock (path + ".lock");
+    // A program's windows and clients wait for its main thread.
+    const auto patience = Milliseconds (::getpid() == ::gettid() ? 20 : 5000);
+    const FileLock turn (path, patience);
     ZTPropertyValue root;
     const Found found = readFile (path, root);
-    if (found == Found::failure || ! edit (root) || ! lock.isHeld)
+    if (found == Found::failure)
         return false;
-    const auto text = formatReadable (root);
-    if (text.empty() || (found == Found::damage && ! ZTFileOps::keepDamaged (path)))
+
+    auto& waiting = waitingChanges();
+    const auto count = waiting.makeIn (path, root);
+    auto before = root;
+    if (! edit (root))
         return false;
-    return ZTFileOps::writeWhole (path, text);
+    if (! turn.isHeld)
+    {
+        waiting.add (path, std::move (before), std::move (root));
+        return true;
+    }
+    if (! store (path, found, root))
+        return false;
+    waiting.forget (path, count);
+    return true;
 }

@@ -18,7 +18,8 @@ public:
 
     /** Lets `edit` change what is stored, and stores it when `edit` answers true. No other program can change
         it in between. A file that makes no sense is kept under another name first. False when nothing was
-        stored.
+        stored. When another program is at the file for long, the change counts for this program at once, and is stored
+        later.
     */
     bool change (const std::function<bool (ZTPropertyValue& root)>& edit) const;
 

@@ -1,5 +1,6 @@
 #include "library/ZTK2PluginSupport.h"
 #include "library/ZTPrimitives.h"
+#include "platform/ZTFolders.h"
 #include "support/PrivateHome.h"
 #include "support/ScriptedDriver.h"
 
@@ -8,7 +9,7 @@
 #include <condition_variable>
 #include <gtest/gtest.h>
 #include <memory>
-#include <sys/mman.h>
+#include <unistd.h>
 
 namespace
 {
@@ -223,5 +224,5 @@ TEST (Primitives, SharedMemoryKeepsWhatIsThere)
     EXPECT_EQ (larger[2499], 0);
     first.reset();
     EXPECT_EQ (ZT::AtomicDecrement (larger), 0);
-    ::shm_unlink (name.c_str());
+    ::unlink ((ZTFolders::runtime() + name).c_str());
 }

@@ -4,9 +4,11 @@
 
 #include <csignal>
 #include <cstring>
+#include <fcntl.h>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <sstream>
+#include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <thread>
@@ -240,6 +242,29 @@ TEST_F (SettingsStore, ProgramsThatWriteAtTheSameTimeLoseNothing)
             OsDataGetItemCount (key.c_str(), 1, &count, 0);
             EXPECT_EQ (count, unsigned (numValues)) << key;
         }
+}
+
+TEST_F (SettingsStore, AProgramThatHangsWithTheFileStopsNobody)
+{
+    ASSERT_EQ (OsDataSetVal (kKey, "old", 1, 0), 0);
+    const int lock = ::open ((file() + ".lock").c_str(), O_RDWR);
+    ASSERT_EQ (::flock (lock, LOCK_EX), 0);
+
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ (OsDataSetVal (kKey, "new", 2, 0), 0);
+    EXPECT_EQ (OsDataSetVal (kKey, "old", 3, 0), 0);
+    EXPECT_LT (std::chrono::steady_clock::now() - start, std::chrono::seconds (1));
+    EXPECT_EQ (number (kKey, "new"), 2u);
+    EXPECT_EQ (number (kKey, "old"), 3u);
+    EXPECT_EQ (content().find ("<key>new</key>"), std::string::npos);
+
+    write ("<plist version=\"1.0\"><dict><key>Other</key><integer>4</integer></dict></plist>");
+    ::close (lock);
+    for (int i = 0; i < 500 && content().find ("<key>new</key>") == std::string::npos; ++i)
+        std::this_thread::sleep_for (std::chrono::milliseconds (10));
+    EXPECT_NE (content().find ("<key>new</key>"), std::string::npos);
+    EXPECT_EQ (number (kKey, "old"), 3u);
+    EXPECT_NE (content().find ("<key>Other</key>"), std::string::npos) << "what others wrote meanwhile stays";
 }
 
 TEST_F (SettingsStore, WhatOtherProgramsWroteStays)

@@ -6,6 +6,7 @@
 #include <csignal>
 #include <cstdio>
 #include <cstring>
+#include <sys/resource.h>
 
 namespace
 {
@@ -84,6 +85,17 @@ std::shared_ptr<CardSoundDevice> makeDevice (CardSoundDevice::Direction directio
     return name.empty() ? nullptr : std::make_shared<CardSoundDevice> (direction, name);
 }
 
+/** Each connection takes a descriptor, and the usual limit is for programs that still use select(). */
+void allowManyConnections()
+{
+    rlimit descriptors;
+    if (::getrlimit (RLIMIT_NOFILE, &descriptors) == 0)
+    {
+        descriptors.rlim_cur = descriptors.rlim_max;
+        ::setrlimit (RLIMIT_NOFILE, &descriptors);
+    }
+}
+
 int fail (const std::string& message)
 {
     std::fprintf (stderr, "ztk2-system: %s\n", message.c_str());
@@ -108,6 +120,7 @@ int main (int argc, char** argv)
     pthread_sigmask (SIG_BLOCK, &endSignals, nullptr);
     std::signal (SIGPIPE, SIG_IGN);
 
+    allowManyConnections();
     DriverHost host;
     if (! host.isRunning())
         return fail ("the driver did not start");

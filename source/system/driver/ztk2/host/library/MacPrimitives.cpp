@@ -2,6 +2,8 @@
 
 #include "library/ZTPrimitives.h"
 
+#include "platform/ZTFolders.h"
+
 #include <condition_variable>
 #include <fcntl.h>
 #include <mutex>
@@ -95,11 +97,12 @@ public:
     }
 
 private:
-    /** Creating comes second: the system refuses to create what belongs to somebody else. */
+    /** In the user's own folder: nobody else can make it first, or take its pages away. */
     static int Open (const char* name)
     {
-        const int existing = ::shm_open (name, O_RDWR, 0);
-        return existing >= 0 ? existing : ::shm_open (name, O_RDWR | O_CREAT, 0606);
+        const auto folder = ZTFolders::runtime();
+        return folder.empty() ? -1
+                              : ::open ((folder + "/" + name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     }
 
     /** Whoever comes first makes the room, which is zero then; it never shrinks. */

@@ -31,7 +31,7 @@ public:
     virtual void* GetObjectHandle() = 0;
 };
 
-/** Memory that all processes see that map the same name. It starts with zeros and outlives them all. */
+/** Memory that all processes of the user see that map the same name. It starts with zeros and outlives them all. */
 class CSharedMemory
 {
 public:
