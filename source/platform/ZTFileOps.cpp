@@ -13,6 +13,7 @@
 #include <regex>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 namespace fs = std::filesystem;
 
@@ -30,6 +31,17 @@ bool writeAll (int file, const std::string& content)
         done += (size_t) written;
     }
     return true;
+}
+
+/** Until then, a power cut takes back what has changed in the folder. Some network drives can't. */
+bool keepChangesOf (const fs::path& folder)
+{
+    const int file = ::open (folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (file < 0)
+        return errno == EACCES; // it may be written to without being listed
+    const bool done = ::fsync (file) == 0 || errno == EINVAL || errno == ENOTSUP;
+    ::close (file);
+    return done;
 }
 
 /** Whether another program of that number runs, and may still be at work. */
@@ -50,19 +62,42 @@ std::string shortened (std::string name, size_t addition)
 }
 
 /** A free name. One that a killed program has left may hold the same process number. */
-std::string hiddenSibling (const fs::path& path, const char* purpose)
+std::string hiddenSibling (const fs::path& path, const std::string& purpose)
 {
     static std::atomic<unsigned> counter{ 0 };
     for (;;)
     {
-        const auto tag = "." + std::string (purpose) + "-" + std::to_string (::getpid()) + "-"
-                         + std::to_string (++counter);
+        const auto tag = "." + purpose + "-" + std::to_string (::getpid()) + "-" + std::to_string (++counter);
         const auto name =
             path.parent_path() / ("." + shortened (path.filename().string(), tag.size() + 1) + tag);
         std::error_code error;
         if (! fs::exists (fs::symlink_status (name, error)))
             return name.string();
     }
+}
+
+/** Keeps a file until the disk has its successor, whose size stands in the name. An empty one stands for none. Not every
+    kind of disk can. */
+std::string keepPredecessor (const fs::path& path, size_t newSize)
+{
+    const auto name = hiddenSibling (path, "before" + std::to_string (newSize));
+    if (::link (path.c_str(), name.c_str()) == 0)
+        return name;
+    const int file =
+        errno == ENOENT ? ::open (name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600) : -1;
+    if (file < 0)
+        return {};
+    ::close (file);
+    return name;
+}
+
+void bringBack (const fs::path& predecessor, const fs::path& path)
+{
+    std::error_code error;
+    if (fs::file_size (predecessor, error) > 0)
+        return fs::rename (predecessor, path, error);
+    fs::remove (path, error);
+    fs::remove (predecessor, error);
 }
 
 /** The info file of a trashed item holds its old path with percent-encoded bytes. */
@@ -181,6 +216,54 @@ bool intoTrash (const std::string& path, const std::string& originalPath, Transf
 
 namespace ZTFileOps
 {
+struct StDiskLater::Written
+{
+    /** Waits for the disk. */
+    bool keep() const
+    {
+        const bool good = ::fdatasync (file) == 0 && keepChangesOf (path.parent_path());
+        struct stat ours, present;
+        const bool isThere = ::fstat (file, &ours) == 0 && ::stat (path.c_str(), &present) == 0
+                             && ours.st_ino == present.st_ino && ours.st_dev == present.st_dev;
+        if (! good && isThere) // else a newer one has taken its place
+            bringBack (predecessor, path);
+        ::unlink (predecessor.c_str());
+        ::close (file);
+        return good;
+    }
+
+    int file;
+    fs::path path, predecessor;
+};
+
+thread_local StDiskLater* StDiskLater::current = nullptr;
+
+StDiskLater::StDiskLater()
+    : previous (std::exchange (current, this)), written (std::make_shared<std::vector<Written>>())
+{
+}
+
+StDiskLater::~StDiskLater()
+{
+    current = previous;
+    if (const auto rest = takeRest())
+        rest();
+}
+
+std::function<bool()> StDiskLater::takeRest()
+{
+    const auto files = std::exchange (written, std::make_shared<std::vector<Written>>());
+    if (files->empty())
+        return {};
+    return [files]
+    {
+        bool good = true;
+        for (const auto& file : *files)
+            good = file.keep() && good;
+        return good;
+    };
+}
+
 bool writeWhole (const std::string& path, const std::string& content)
 {
     std::error_code ignored;
@@ -188,7 +271,7 @@ bool writeWhole (const std::string& path, const std::string& content)
 
     // A linked file stays a link: its target is what gets replaced.
     const auto target =
-        fs::is_symlink (path, ignored) ? fs::weakly_canonical (path, ignored) : fs::path (path);
+        fs::is_symlink (path, ignored) ? fs::weakly_canonical (path, ignored) : fs::absolute (path, ignored);
     const auto temporary = hiddenSibling (target, "new");
 
     struct stat old;
@@ -197,12 +280,22 @@ bool writeWhole (const std::string& path, const std::string& content)
     if (file < 0)
         return false;
 
-    bool good = writeAll (file, content) && ::fdatasync (file) == 0;
+    bool good = writeAll (file, content);
+    const auto predecessor =
+        good && StDiskLater::current != nullptr ? keepPredecessor (target, content.size()) : std::string();
+    if (! predecessor.empty() && ::rename (temporary.c_str(), target.c_str()) == 0)
+    {
+        StDiskLater::current->written->push_back ({ file, target, predecessor });
+        return true;
+    }
+
+    good = good && ::fdatasync (file) == 0;
     good = ::close (file) == 0 && good;
     if (good && ::rename (temporary.c_str(), target.c_str()) == 0)
-        return true;
+        return keepChangesOf (target.parent_path());
 
     ::unlink (temporary.c_str());
+    ::unlink (predecessor.c_str());
     return false;
 }
 
@@ -283,7 +376,7 @@ bool keepDamaged (const std::string& path)
 
 void mendLeftovers (const std::string& folder)
 {
-    static const std::regex pattern ("\\.(.+)\\.(new|aside)-([0-9]+)-[0-9]+");
+    static const std::regex pattern ("\\.(.+)\\.(new|aside|before([0-9]+))-([0-9]+)-[0-9]+");
     std::error_code error;
     std::vector<fs::path> found;
     for (fs::recursive_directory_iterator
@@ -297,7 +390,7 @@ void mendLeftovers (const std::string& folder)
         const auto leftover = path.filename().string();
         std::smatch parts;
         if (! std::regex_match (leftover, parts, pattern)
-            || isOtherProcess (std::atoi (parts[3].str().c_str())))
+            || isOtherProcess (std::atoi (parts[4].str().c_str())))
             continue;
 
         if (parts[2] == "new")
@@ -309,6 +402,14 @@ void mendLeftovers (const std::string& folder)
 
         const fs::path name (parts[1].str());
         auto original = path.parent_path() / name;
+        if (parts[3].matched) // what followed it may not have reached the disk
+        {
+            if (std::to_string (fs::file_size (original, error)) == parts[3])
+                fs::remove (path, error);
+            else
+                bringBack (path, original);
+            continue;
+        }
         for (int n = 2; fs::exists (fs::symlink_status (original, error)); ++n)
             original = path.parent_path()
                        / (name.stem().string() + " (" + std::to_string (n) + ")" + name.extension().string());

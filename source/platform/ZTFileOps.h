@@ -1,6 +1,9 @@
 #pragma once
 
+#include <functional>
+#include <memory>
 #include <string>
+#include <vector>
 
 /** File operations that never leave half a file and never delete what a user may want back.
 
@@ -8,7 +11,8 @@
 */
 namespace ZTFileOps
 {
-/** Writes a temporary sibling, then renames it: whoever reads sees the old file or the new one. */
+/** Writes a temporary sibling, then renames it: whoever reads sees the old file or the new one. The new one is there
+    after a power cut, too. */
 bool writeWhole (const std::string& path, const std::string& content);
 
 /** Reads a file that may have come from anywhere. It must be a regular one, which a pipe or a device is not, and hold
@@ -32,7 +36,30 @@ std::string setAside (const std::string& path);
 /** Renames a file that cannot be read to a name with the suffix ".bad", so that nothing is written over it.
     An older ".bad" file is kept under a numbered name. */
 bool keepDamaged (const std::string& path);
-/** Puts right what killed programs left in a folder and those below it: half-written files go, and what was set
-    aside gets its name back, or a numbered one when that is taken. */
+/** Puts right what killed programs and power cuts left in a folder and those below it: half-written files go, and what
+    was set aside gets its name back, or a numbered one when that is taken. */
 void mendLeftovers (const std::string& folder);
+
+/** While one exists, writeWhole() on its thread returns as soon as the file can be read. The disk takes its time for it,
+    which is for another thread to wait for; after a power cut before that, mendLeftovers() brings back the old file. */
+class StDiskLater
+{
+public:
+    StDiskLater();
+    ~StDiskLater();
+    StDiskLater (const StDiskLater&) = delete;
+    StDiskLater& operator= (const StDiskLater&) = delete;
+
+    /** A function that waits until the disk has all that was written so far, for any thread. It answers false when the disk
+        didn't take it all; what it refused is as it was before. Null when nothing was written. */
+    std::function<bool()> takeRest();
+
+private:
+    struct Written;
+    static thread_local StDiskLater* current;
+    StDiskLater* const previous;
+    std::shared_ptr<std::vector<Written>> written;
+
+    friend bool writeWhole (const std::string&, const std::string&);
+};
 } // namespace ZTFileOps

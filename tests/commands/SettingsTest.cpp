@@ -111,6 +111,28 @@ TEST_F (SettingsTest, DamagedFileIsKept)
     EXPECT_EQ (stored ("kPropSampleRate"), "44100");
 }
 
+TEST_F (SettingsTest, AnyTextFromOutsideComesBack)
+{
+    const auto nested =
+        juce::String::repeatedString ("<a>", 250) + juce::String::repeatedString ("</a>", 250);
+    juce::MemoryOutputStream names;
+    for (int i = 0; i < 4000; ++i)
+        names << "<n" << i << "/>";
+
+    for (const auto& text : { juce::String ("<a>x<b><c/></b></a>"), juce::String ("<a b='1'/>"), nested,
+                              "<a>" + names.toString() + "</a>" })
+    {
+        auto settings = start();
+        settings->SetMidiInputDevice (text);
+        settings->WriteAllSettings (false);
+        EXPECT_EQ (start()->GetMidiInputDevice(), text);
+    }
+
+    write ("<VALUE name=\"kPropMIDIInputDevice\"><a>x<b><c/></b></a></VALUE>");
+    start();
+    EXPECT_TRUE (file().getSiblingFile (file().getFileName() + ".bad").existsAsFile());
+}
+
 //======================================================================================================================
 TEST_F (SettingsTest, RoutesSurviveAKillDuringTheStart)
 {

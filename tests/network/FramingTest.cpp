@@ -113,6 +113,11 @@ TEST (Framing, WebSocketFramesAreJoinedMaskedAndAnswered)
         EXPECT_EQ (header + text, client.takeUntil (text));
     }
 
+    const std::string letters = "\xc3\xa9\xe2\x82\xac\xf0\x9f\x98\x80";
+    client.send (frame (0x81, letters));
+    client.takeUntil (letters);
+    EXPECT_EQ (letters, server.messages.back());
+
     client.send (frame (0x88, "\x03\xe8"));
     client.takeUntil ("\x88\x02\x03\xe8");
     EXPECT_TRUE (waitUntil ([&] { return client.isClosed(); }));
@@ -135,6 +140,10 @@ TEST (Framing, FramesThatBreakTheRulesEndTheConnection)
         { "a message within another", frame (0x01, "a") + frame (0x81, "get /"), protocolError },
         { "half a ping", frame (0x09, "get /"), protocolError },
         { "no UTF-8", frame (0x81, "get /\xff"), noText },
+        { "more bytes than a slash needs", frame (0x81, "get \xc0\xaf"), noText },
+        { "more bytes than a letter needs", frame (0x81, "get /\xe0\x83\xa9"), noText },
+        { "half a surrogate pair", frame (0x81, "get /\xed\xa0\xbd"), noText },
+        { "half a letter", frame (0x81, "get /\xe2\x82"), noText },
         { "a close code for inner use", frame (0x88, "\x03\xed"), protocolError },
         { "half a close code", frame (0x88, "\x03"), protocolError },
     };

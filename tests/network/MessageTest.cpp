@@ -36,6 +36,7 @@ TEST (Message, DataPartsHaveTheTypeOfTheirForm)
                   { "\"abc\"", "abc" },
                   { "\"say \"so\"\"", "say \"so\"" },
                   { "\"", "" },
+                  { "\"Ki\ack\tdrum\x7f\"", "Kick\tdrum" },
                   { "abc.def", 0.0 },
                   { "word", "word" },
                   { "{not json", juce::var() } };

@@ -3,8 +3,26 @@
 #include "server/mixer/CMxNtwk_Server.h"
 #include "server/pipe/PipeServer.h"
 
+#include <atomic>
+#include <thread>
+#include <unistd.h>
+
 namespace
 {
+std::atomic<int> diskMs{ 0 };
+}
+
+/** A disk that takes its time. */
+extern "C" int fdatasync (int)
+{
+    std::this_thread::sleep_for (std::chrono::milliseconds (diskMs));
+    return 0;
+}
+
+namespace
+{
+using namespace std::string_literals;
+
 class RealTree : public TestEngine
 {
 protected:
@@ -19,6 +37,24 @@ protected:
     ~RealTree() override { server.shutdown(); }
 
     CMxInput& input() { return Input (*Root().MixersInStorageOrder().front(), 0); }
+
+    /** The longest that somebody waits who moves a fader until another client has got its whole answer. */
+    double longestWaitBeside (TestClient& busy, const std::string& endOfAnswer)
+    {
+        TestClient hand (server.getBoundPort());
+        double longest = 0;
+
+        for (int i = 0; i < 5000 && busy.received.find (endOfAnswer) == std::string::npos; ++i)
+        {
+            const auto start = juce::Time::getMillisecondCounterHiRes();
+            hand.ask ("set /devices/0/inputs/0/FaderLevel -" + std::to_string (i % 50) + ".5");
+            longest = juce::jmax (longest, juce::Time::getMillisecondCounterHiRes() - start);
+            busy.readAvailable();
+        }
+
+        EXPECT_NE (std::string::npos, busy.received.find (endOfAnswer));
+        return longest;
+    }
 
     CMxNtwk_Server server;
 };
@@ -36,6 +72,37 @@ TEST_F (RealTree, AFaderMovesInItsTaperAndShowsInDecibels)
     EXPECT_LT (static_cast<float> (level["data"]), 0.0f);
 
     EXPECT_EQ ("Line", text (client.ask ("set /devices/0/inputs/0/IOType \"line\"")["data"]));
+}
+
+TEST_F (RealTree, NobodyWaitsForWhatAnotherOneWants)
+{
+    constexpr double bearable = 250; // on a busy machine; alone it is a few milliseconds
+    TestClient client (server.getBoundPort());
+
+    client.sendText ("get /?recursive=1&cmdID=5");
+    EXPECT_LT (longestWaitBeside (client, "\0"s), bearable);
+    const auto tree = client.takeUpdate()["data"]["children"]["devices"]["children"]["0"];
+    EXPECT_EQ ("float",
+               text (tree["children"]["inputs"]["children"]["0"]["properties"]["FaderLevel"]["type"]));
+
+    std::string paths;
+    for (int i = 0; i < 30000; ++i)
+        paths += "\"/devices/0/inputs/" + std::to_string (i % 8) + "/FaderLevel\", ";
+    client.sendText ("subscribe {\"paths\": [" + paths + "\"/SampleRate\"]}");
+    EXPECT_LT (longestWaitBeside (client, "/SampleRate/value"), bearable);
+}
+
+TEST_F (RealTree, SavedMeansOnTheDisk)
+{
+    TestClient client (server.getBoundPort());
+    diskMs = 500;
+    const auto start = juce::Time::getMillisecondCounter();
+    client.sendText (
+        R"(post /SaveAsPreset {"pluginName": "Channel Strip", "path": "/devices/0/inputs/0", "presetName": "Kick"})");
+    EXPECT_LT (longestWaitBeside (client, "\0"s), diskMs / 2);
+    EXPECT_GE (juce::Time::getMillisecondCounter() - start, 500u);
+    diskMs = 0;
+    EXPECT_EQ ("", text (client.takeUpdate()["error"]));
 }
 
 TEST_F (RealTree, ASessionGoesOutOverAPipeAndComesBack)

@@ -1,5 +1,6 @@
 #include "network/TestClient.h"
 #include "platform/app/ZTSafeParser.h"
+#include "platform/app/ZTSenderNames.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -52,7 +53,19 @@ TEST (SafeParser, JsonThatWouldTakeTooLongIsRefused)
     EXPECT_TRUE (ZTSafeParser::parseJson (names.toString() + "}").isVoid());
 }
 
-TEST (SafeParser, NewNamesInXmlAreLimitedInEachTextAndInAll)
+TEST (SafeParser, TextsBesideElementsAreRefused)
+{
+    for (const auto* text : { "<a>x<b><c/></b></a>", "<a><b/>x</a>", "<a><b><c/></b>&#32;</a>",
+                              "<a><![CDATA[ ]]><b><c/></b></a>", "<a><b>x</b><!-- -->x</a>" })
+        EXPECT_EQ (nullptr, ZTSafeParser::parseXml (text)) << text;
+
+    const auto plain = ZTSafeParser::parseXml ("<a>\n <b>x</b> <!-- y --> <b><c/></b>\n</a>");
+    ASSERT_NE (nullptr, plain);
+    EXPECT_EQ ("<a><b>x</b><b><c/></b></a>",
+               text (plain->toString (juce::XmlElement::TextFormat().singleLine().withoutHeader())));
+}
+
+TEST (SafeParser, WhoBringsTooManyNewNamesIsRefusedAlone)
 {
     const auto makeText = [] (int first, int count)
     {
@@ -64,11 +77,21 @@ TEST (SafeParser, NewNamesInXmlAreLimitedInEachTextAndInAll)
     };
     EXPECT_EQ (nullptr, ZTSafeParser::parseXml (makeText (0, 5000)));
 
-    int numRead = 0;
-    for (int i = 0; i < 20; ++i)
-        numRead += ZTSafeParser::parseXml (makeText (4000 * i, 4000)) != nullptr ? 1 : 0;
-    EXPECT_TRUE (numRead >= 1 && numRead <= 10) << numRead;
-    EXPECT_NE (nullptr, ZTSafeParser::parseXml (makeText (0, 10))) << "what is known goes on being read";
+    const auto flooder = std::make_shared<ZTSenderNames>(), other = std::make_shared<ZTSenderNames>();
+    flooder->setStranger();
+    other->setStranger();
+    {
+        const ZTSenderNames::StReading reading (flooder);
+        int numRead = 0;
+        for (int i = 0; i < 20; ++i)
+            numRead += ZTSafeParser::parseXml (makeText (4000 * i, 4000)) != nullptr ? 1 : 0;
+        EXPECT_TRUE (numRead >= 1 && numRead <= 10) << numRead;
+        EXPECT_NE (nullptr, ZTSafeParser::parseXml (makeText (0, 10))) << "what is known goes on being read";
+
+        const ZTSenderNames::StReading second (other);
+        EXPECT_NE (nullptr, ZTSafeParser::parseXml (makeText (90000, 100)));
+    }
+    EXPECT_NE (nullptr, ZTSafeParser::parseXml (makeText (100000, 4000))) << "the program's own files";
 }
 
 TEST (SafeParser, OnlyRegularFilesAreRead)

@@ -14,6 +14,25 @@ namespace fs = std::filesystem;
 
 namespace
 {
+std::vector<std::string> synced; ///< what had reached the disk, in order
+
+std::string pathOf (int file)
+{
+    std::error_code error;
+    return fs::read_symlink ("/proc/self/fd/" + std::to_string (file), error).string();
+}
+} // namespace
+
+extern "C" int fsync (int file)
+{
+    synced.push_back (pathOf (file));
+    return 0;
+}
+
+extern "C" int fdatasync (int file) { return fsync (file); }
+
+namespace
+{
 class FilesTest : public testing::Test
 {
 protected:
@@ -64,6 +83,57 @@ TEST_F (FilesTest, FailedWriteKeepsTheOldFile)
     EXPECT_FALSE (ZTFileOps::writeWhole (home + "/a/settings/below-a-file", "x"));
     EXPECT_EQ (read (path), "two");
     EXPECT_EQ (std::distance (fs::directory_iterator (home + "/a"), {}), 1) << "a temporary file was left";
+}
+
+TEST_F (FilesTest, AWrittenFileIsThereAfterAPowerCut)
+{
+    synced.clear();
+    ASSERT_TRUE (ZTFileOps::writeWhole (home + "/preset", "x"));
+    ASSERT_EQ (synced.size(), 2u);
+    EXPECT_NE (synced[0].find (".preset.new-"), std::string::npos) << "the content comes first";
+    EXPECT_EQ (synced[1], home) << "then the name";
+}
+
+TEST_F (FilesTest, TheDiskCanBeWaitedForElsewhere)
+{
+    const auto count = [&] { return std::distance (fs::directory_iterator (home), {}); };
+    ASSERT_TRUE (ZTFileOps::writeWhole (home + "/preset", "old"));
+    synced.clear();
+
+    ZTFileOps::StDiskLater later;
+    EXPECT_EQ (later.takeRest(), nullptr);
+    ASSERT_TRUE (ZTFileOps::writeWhole (home + "/preset", "new"));
+    ASSERT_TRUE (ZTFileOps::writeWhole (home + "/another", "new"));
+    EXPECT_EQ (read (home + "/preset"), "new");
+    EXPECT_TRUE (synced.empty());
+    EXPECT_EQ (count(), 4) << "what was there before waits, too";
+
+    EXPECT_TRUE (later.takeRest()());
+    EXPECT_EQ (synced, (std::vector<std::string>{ home + "/preset", home, home + "/another", home }));
+    EXPECT_EQ (count(), 2);
+}
+
+TEST_F (FilesTest, WhatThePowerCutTookIsAsItWasBefore)
+{
+    for (const std::string name : { "whole", "half" })
+        ASSERT_TRUE (ZTFileOps::writeWhole (home + "/" + name, "old"));
+    const auto cut = ::fork();
+    if (cut == 0)
+    {
+        const ZTFileOps::StDiskLater later;
+        for (const std::string name : { "whole", "half", "fresh", "fresh and half" })
+            ZTFileOps::writeWhole (home + "/" + name, "new one");
+        ::_exit (0);
+    }
+    ::waitpid (cut, nullptr, 0);
+    for (const std::string name : { "half", "fresh and half" })
+        fs::resize_file (home + "/" + name, 4);
+
+    ZTFileOps::mendLeftovers (home);
+    EXPECT_EQ (read (home + "/whole"), "new one");
+    EXPECT_EQ (read (home + "/half"), "old");
+    EXPECT_EQ (read (home + "/fresh"), "new one");
+    EXPECT_EQ (std::distance (fs::directory_iterator (home), {}), 3);
 }
 
 TEST_F (FilesTest, TrashKeepsBothFilesOfOneName)
@@ -136,6 +206,7 @@ TEST_F (FilesTest, WhatKilledProgramsLeftIsPutRight)
 
 TEST_F (FilesTest, RuntimeFolderOfOthersIsRefused)
 {
+    EXPECT_EQ (ZTFolders::runtime(), home + "/.local/state/Zentara Audio/run");
     ::setenv ("XDG_RUNTIME_DIR", home.c_str(), 1);
     EXPECT_EQ (ZTFolders::runtime(), home + "/zentara-audio");
     ::chmod ((home + "/zentara-audio").c_str(), 0755);

@@ -18,23 +18,11 @@ constexpr int watchMs = 1000;
 constexpr int reporterMs = 60 * 60 * 1000;
 constexpr int centred = -1024; // as a position in the settings
 
-/** Writes every change at once. */
-struct SettingsFile : ZTSettingsFile
+std::unique_ptr<ZTSettingsFile> OpenSettings (const char* name)
 {
-    explicit SettingsFile (const char* name)
-        : ZTSettingsFile (juce::File (juce::String (ZTFolders::preferences())).getChildFile (name))
-    {
-    }
-
-    void propertyChanged() override
-    {
-        ZTSettingsFile::propertyChanged();
-        if (! save())
-            std::fprintf (stderr,
-                          "The settings file %s can't be written; its changes hold until the program ends.\n",
-                          getFile().getFullPathName().toRawUTF8());
-    }
-};
+    const auto file = juce::File (juce::String (ZTFolders::preferences())).getChildFile (name);
+    return std::make_unique<ZTSettingsFile> (file, ZTSettingsFile::Saves::everyChange);
+}
 
 /** Puts a window where the settings say, whole on the screen, or in the middle when they don't. */
 void place (juce::ResizableWindow& window, const juce::PropertiesFile& settings, const juce::String& name)
@@ -125,13 +113,13 @@ void ZTKMeterApp::StartUp (const juce::StringArray& arguments)
     lookAndFeel->install();
     ZTDesktopScale::apply();
 
-    meterSettings = std::make_unique<SettingsFile> ("ZTK Meter.ini");
+    meterSettings = OpenSettings ("ZTK Meter.ini");
     if (! meterSettings->containsKey ("CheckSoftwareVersion"))
         meterSettings->setValue ("CheckSoftwareVersion", true);
     showsPackageStatus = meterSettings->getBoolValue ("ShowPluginZipStatus", false);
     usageReports = std::make_unique<UsageReports>();
     startTimer (reporterTimer, reporterMs);
-    pluginSettings = std::make_unique<SettingsFile> ("Brannic Plugins.ini");
+    pluginSettings = OpenSettings ("Brannic Plugins.ini");
 
     const auto start = std::make_shared<MeterJob> (arguments);
     CarryOut (start);

@@ -1,5 +1,6 @@
 #include "platform/app/ZTConnection.h"
 
+#include "platform/app/ZTBackground.h"
 #include "platform/app/ZTConnectionLine.h"
 #include "platform/app/ZTEndedThreads.h"
 #include "platform/app/ZTNamedPipe.h"
@@ -110,11 +111,13 @@ void ZTConnection::disconnect()
         mStream.reset();
         mOutgoing.clear();
         noteQueuedBytes (mFirstOffset = 0);
+        notePartialBytes (0);
     }
 
     const std::lock_guard<std::mutex> guard (mIncomingLock);
     mIncoming.clear();
     mIncomingBytes = 0;
+    mIsHeld = false;
 }
 
 bool ZTConnection::hasPeer() const
@@ -235,32 +238,54 @@ ZTConnection::StTogether::~StTogether()
         connection.wakeThread();
 }
 
-/** Ends the connection that has left most lying when all together hold too much. */
+/** What all connections keep for their peers, of one kind. */
+class ZTConnection::Memory
+{
+public:
+    explicit Memory (size_t most) : mMost (most) {}
+
+    /** Ends the connection that holds most when all together hold too much. */
+    void note (ZTConnection& connection, size_t numBytes)
+    {
+        const std::lock_guard<std::mutex> guard (mLock);
+        auto& held = mHeld[&connection];
+        mTotal = mTotal - held + numBytes;
+        held = numBytes;
+
+        if (numBytes == 0)
+            mHeld.erase (&connection);
+
+        if (mTotal <= mMost)
+            return;
+
+        const auto bySize = [] (const auto& a, const auto& b)
+        {
+            // one that has been ended already only waits for its owner
+            return std::make_pair (a.first->isConnected(), a.second)
+                   < std::make_pair (b.first->isConnected(), b.second);
+        };
+        std::max_element (mHeld.begin(), mHeld.end(), bySize)->first->endConnection();
+    }
+
+private:
+    const size_t mMost;
+    std::mutex mLock;
+    std::map<ZTConnection*, size_t> mHeld;
+    size_t mTotal = 0;
+};
+
 void ZTConnection::noteQueuedBytes (size_t numBytes)
 {
-    static std::mutex lock;
-    static std::map<ZTConnection*, size_t> queues;
-    static size_t total = 0;
-
-    const std::lock_guard<std::mutex> guard (lock);
-    total = total - mOutgoingBytes + numBytes;
+    static auto* const queues = new Memory (cMaxQueuedBytesOfAll); // connections may outlive everything else
     mOutgoingBytes = numBytes;
+    queues->note (*this, numBytes);
+}
 
-    if (numBytes == 0)
-        queues.erase (this);
-    else
-        queues[this] = numBytes;
-
-    if (total <= cMaxQueuedBytesOfAll)
-        return;
-
-    const auto bySize = [] (const auto& a, const auto& b)
-    {
-        // one that has been ended already only waits for its owner
-        return std::make_pair (a.first->isConnected(), a.second)
-               < std::make_pair (b.first->isConnected(), b.second);
-    };
-    std::max_element (queues.begin(), queues.end(), bySize)->first->endConnection();
+void ZTConnection::notePartialBytes (size_t numBytes)
+{
+    static auto* const partial = new Memory (cMaxPartialBytesOfAll);
+    if (std::exchange (mPartialBytes, numBytes) != numBytes)
+        partial->note (*this, numBytes);
 }
 
 void ZTConnection::endConnection()
@@ -537,6 +562,7 @@ bool ZTConnection::readNextMessageInt()
     }
 
     mPartial.erase (mPartial.begin(), mPartial.begin() + static_cast<std::ptrdiff_t> (position));
+    notePartialBytes (mPartial.size());
     return true;
 }
 
@@ -548,6 +574,8 @@ void ZTConnection::callAfterMessages (std::function<void()> function) { post ({ 
 
 void ZTConnection::handle (const Event& event)
 {
+    const ZTSenderNames::StReading reading (mNames);
+
     if (event.function != nullptr)
         event.function();
     else
@@ -579,6 +607,26 @@ void ZTConnection::continueWith (std::function<void()> function)
         Line::get().add (*this, true);
 }
 
+void ZTConnection::continueAfter (std::function<void()> work, std::function<void()> function)
+{
+    {
+        const std::lock_guard<std::mutex> guard (mIncomingLock);
+        mIsHeld = true;
+    }
+
+    ZTBackground::run (std::move (work),
+                       [self = juce::WeakReference<ZTConnection> (this), function = std::move (function)]
+                       {
+                           if (self == nullptr)
+                               return;
+                           {
+                               const std::lock_guard<std::mutex> guard (self->mIncomingLock);
+                               self->mIsHeld = false;
+                           }
+                           self->continueWith (function);
+                       });
+}
+
 /** False while the peer has to wait for the message thread. */
 bool ZTConnection::hasRoom()
 {
@@ -596,9 +644,9 @@ bool ZTConnection::isRoomLeft() const
 bool ZTConnection::takeNext (Event& event)
 {
     const std::lock_guard<std::mutex> guard (mIncomingLock);
-    mIsInLine = mIncoming.size() > 1;
+    mIsInLine = ! mIsHeld && mIncoming.size() > 1;
 
-    if (mIncoming.empty())
+    if (mIsHeld || mIncoming.empty())
         return false;
 
     const auto hadRoom = isRoomLeft();

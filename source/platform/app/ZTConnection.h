@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/app/ZTConnectionStream.h"
+#include "platform/app/ZTSenderNames.h"
 
 #include <atomic>
 #include <deque>
@@ -65,6 +66,13 @@ public:
         first. Message thread only. */
     void continueWith (std::function<void()> function);
 
+    /** For a handler whose answer needs a disk, or much time: carries out the work on another thread, then calls the function
+        before this peer's next message. The work is done even if the connection ends meanwhile. Message thread only. */
+    void continueAfter (std::function<void()> work, std::function<void()> function);
+
+    /** Says that the peer came by itself, as it may do again and again. */
+    void setStranger() { mNames->setStranger(); }
+
     /** While it exists, what is sent to the peer gathers, and leaves in one piece afterwards. */
     class StTogether
     {
@@ -94,6 +102,9 @@ public:
     /** The most that may wait for a peer, and for all peers of the program; beyond that, whoever has left most
         lying loses its connection. And how long a peer may take nothing of it. */
     static constexpr size_t cMaxQueuedBytes = 64u << 20, cMaxQueuedBytesOfAll = 256u << 20;
+
+    /** The same for the messages of all peers whose end is still to come. */
+    static constexpr size_t cMaxPartialBytesOfAll = 128u << 20;
     static constexpr int cMaxStallMs = 10000;
 
     /** The longest message in the toolkit's framing, its own header not counted. On a pipe that takes many peers
@@ -107,7 +118,14 @@ protected:
     int readAvailable (void* destination, int maxBytes);
 
     /** Called before the first byte of a new peer is read: what the last one left half said counts no more. */
-    virtual void forgetPartialMessage() { mPartial.clear(); }
+    virtual void forgetPartialMessage()
+    {
+        mPartial.clear();
+        notePartialBytes (0);
+    }
+
+    /** For readNextMessageInt(): how much it keeps of messages whose end is still to come. */
+    void notePartialBytes (size_t numBytes);
 
     /** Hands a message upwards, after all earlier ones. */
     void deliverDataInt (const juce::MemoryBlock& message);
@@ -132,6 +150,7 @@ protected:
 
 private:
     class Line;
+    class Memory;
 
     struct Event
     {
@@ -178,6 +197,7 @@ private:
 
     // the connection thread's own
     std::vector<char> mPartial;
+    size_t mPartialBytes = 0;
     juce::int64 mReadDeadline = 0, mNextRead = 0;
     bool mNothingToRead = false;
 
@@ -185,6 +205,9 @@ private:
     std::deque<Event> mIncoming;
     size_t mIncomingBytes = 0;
     bool mIsInLine = false;
+    bool mIsHeld = false; ///< until work on another thread is done
+
+    const std::shared_ptr<ZTSenderNames> mNames = std::make_shared<ZTSenderNames>();
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (ZTConnection)
     JUCE_DECLARE_NON_COPYABLE (ZTConnection)

@@ -96,6 +96,9 @@ void ZTConnectionServer::run()
         auto stream = std::make_unique<ZTSocketStream> (handle, name);
 
         if (auto* connection = createConnectionObject())
+        {
+            connection->setStranger();
             connection->start (std::move (stream));
+        }
     }
 }

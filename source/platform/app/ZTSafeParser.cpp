@@ -1,67 +1,16 @@
 #include "platform/app/ZTSafeParser.h"
 
+#include "platform/app/ZTSenderNames.h"
 #include "platform/ZTFileOps.h"
 
 #include <cstring>
-#include <mutex>
-#include <string_view>
-#include <unordered_set>
 
 namespace
 {
-constexpr int cMaxDepth = 256;
 constexpr size_t cMaxFileSize = 256 << 20; // many times a session with all its plug-ins
 
-using Names = std::unordered_set<std::string_view>;
-
-constexpr size_t cMaxNames = 4096;
-
-/** The names that texts have brought lately. The toolkit keeps all names in one sorted list, which every new one
-    makes slower for everybody, and looks only now and then for those that nobody uses any more. So there is
-    room for so many new ones at a time; texts that bring none always pass. */
-class KnownNames
-{
-public:
-    bool add (const Names& names)
-    {
-        const std::lock_guard<std::mutex> guard (mLock);
-        const auto isNew = [this] (std::string_view name) { return mNames.count (std::string (name)) == 0; };
-        const auto numNew = static_cast<size_t> (std::count_if (names.begin(), names.end(), isNew));
-
-        if (numNew == 0)
-            return true;
-
-        if (mNames.size() + numNew > cMaxKnown)
-        {
-            const auto now = juce::Time::getMillisecondCounter();
-
-            if (now - mLastCleared < cForgetMs)
-                return false;
-
-            mLastCleared = now;
-            mNames.clear();
-        }
-
-        for (const auto& name : names)
-            mNames.emplace (name);
-
-        return true;
-    }
-
-private:
-    static constexpr size_t cMaxKnown = 4 * cMaxNames;
-    static constexpr juce::uint32 cForgetMs = 60000;
-
-    std::mutex mLock;
-    std::unordered_set<std::string> mNames;
-    juce::uint32 mLastCleared = 0;
-};
-
-KnownNames& getKnownNames()
-{
-    static KnownNames names;
-    return names;
-}
+using ZTSafeParser::Limits;
+using Names = ZTSenderNames::Names;
 
 bool isSpace (char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
@@ -93,7 +42,7 @@ bool isJsonHarmless (const char* text)
     {
         if (*text == '{' || *text == '[')
         {
-            if (++depth > cMaxDepth)
+            if (++depth > Limits().depth)
                 return false;
         }
         else if (*text == '}' || *text == ']')
@@ -108,14 +57,14 @@ bool isJsonHarmless (const char* text)
             if (*skipSpace (end + 1) == ':')
                 names.emplace (text, static_cast<size_t> (end - text));
 
-            if (names.size() > cMaxNames)
+            if (names.size() > Limits().names)
                 return false;
 
             text = end;
         }
     }
 
-    return getKnownNames().add (names);
+    return ZTSenderNames::addToCurrent (names);
 }
 
 //==================================================================================================================
@@ -125,34 +74,62 @@ bool isJsonHarmless (const char* text)
 class XmlCheck
 {
 public:
-    explicit XmlCheck (const char* text) : mText (text) {}
+    XmlCheck (const char* text, const Limits& limits)
+        : mText (text), mLimits (limits), mContents (static_cast<size_t> (limits.depth) + 1)
+    {
+    }
 
     bool isPlainAndShallow()
     {
         do
         {
-            if (! skipTextUntil ('<'))
+            const auto* text = mText;
+
+            if (! skipTextUntil ('<') || (! std::all_of (text, mText, isSpace) && ! mayHold (texts)))
                 return false;
 
             if (skip ("<!--"))
                 skipPast ("-->");
             else if (skip ("<![CDATA["))
+            {
+                if (! mayHold (texts))
+                    return false;
+
                 skipPast ("]]>");
+            }
             else if (skip ("<?"))
                 skipPast ("?>");
             else if (skip ("</"))
             {
                 skipPast (">");
-                --mDepth;
+
+                if (--mDepth < 0)
+                    return false;
             }
-            else if (! skipTag())
+            else if (! mayHold (elements) || ! skipTag())
                 return false;
         } while (! mHasElement || mDepth > 0);
 
-        return mDepth == 0 && getKnownNames().add (mNames);
+        return mDepth == 0 && ZTSenderNames::addToCurrent (mNames);
     }
 
 private:
+    enum Content : char
+    {
+        nothing,
+        texts,
+        elements
+    };
+
+    /** The toolkit reads texts beside elements, but breaks down when it writes them in a single line. */
+    bool mayHold (Content content)
+    {
+        auto& present = mContents[static_cast<size_t> (mDepth)];
+        const bool fits = mDepth == 0 || present == nothing || present == content;
+        present = content;
+        return fits;
+    }
+
     bool skip (const char* expected)
     {
         const auto size = std::strlen (expected);
@@ -196,7 +173,7 @@ private:
             return false;
 
         mNames.emplace (start, static_cast<size_t> (mText - start));
-        return mNames.size() <= cMaxNames;
+        return mNames.size() <= mLimits.names;
     }
 
     bool skipTag()
@@ -214,7 +191,13 @@ private:
                 return true;
 
             if (skip (">"))
-                return ++mDepth <= cMaxDepth;
+            {
+                if (++mDepth > mLimits.depth)
+                    return false;
+
+                mContents[static_cast<size_t> (mDepth)] = nothing;
+                return true;
+            }
 
             if (! takeName() || ! skipEquals())
                 return false;
@@ -240,8 +223,10 @@ private:
     }
 
     const char* mText;
+    const Limits mLimits;
     Names mNames;
     int mDepth = 0;
+    std::vector<Content> mContents; ///< of the elements around this place
     bool mHasElement = false;
 };
 /** The half of a letter that is written as "\\ud83e\\udd41"; 0 when there is none. */
@@ -297,17 +282,17 @@ juce::var ZTSafeParser::parseJson (const juce::String& text)
     return result;
 }
 
-std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXml (const juce::String& text)
+std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXml (const juce::String& text, const Limits& limits)
 {
-    return XmlCheck (text.toRawUTF8()).isPlainAndShallow() ? juce::parseXML (text) : nullptr;
+    return XmlCheck (text.toRawUTF8(), limits).isPlainAndShallow() ? juce::parseXML (text) : nullptr;
 }
 
-std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXmlFile (const juce::File& file)
+std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXmlFile (const juce::File& file, const Limits& limits)
 {
     std::string text;
-    return ZTFileOps::readWhole (file.getFullPathName().toStdString(), cMaxFileSize, text)
-               ? parseXml (juce::String::createStringFromData (text.data(), static_cast<int> (text.size())))
-               : nullptr;
+    return ZTFileOps::readWhole (file.getFullPathName().toStdString(), cMaxFileSize, text) ? parseXml (
+               juce::String::createStringFromData (text.data(), static_cast<int> (text.size())), limits)
+                                                                                           : nullptr;
 }
 
 bool ZTSafeParser::parseBytes (const juce::String& text, juce::MemoryBlock& bytes)

@@ -1,5 +1,6 @@
 #include "platform/app/ZTSettingsFile.h"
 
+#include "platform/app/ZTBackground.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFileOps.h"
 
@@ -13,22 +14,37 @@ juce::PropertiesFile::Options WrittenByHand()
     return options;
 }
 
+/** Anybody may have set a text, so it stays well below what a whole file may hold. */
+constexpr ZTSafeParser::Limits limitsOfText{ 1024, 128 },
+    limitsOfFile{ std::numeric_limits<size_t>::max(), 256 };
+
 /** The element that a text stands for; null when it would read back as another text. */
 std::unique_ptr<juce::XmlElement> ElementOf (const juce::String& text)
 {
     const auto format = juce::XmlElement::TextFormat().singleLine().withoutHeader();
-    auto element = text.startsWithChar ('<') ? ZTSafeParser::parseXml (text) : nullptr;
+    auto element = text.startsWithChar ('<') ? ZTSafeParser::parseXml (text, limitsOfText) : nullptr;
     return element != nullptr && element->toString (format) == text ? std::move (element) : nullptr;
 }
-} // namespace
 
-ZTSettingsFile::ZTSettingsFile (const juce::File& path) : juce::PropertiesFile (path, WrittenByHand())
+/** The toolkit would read any file, and some bring it down. */
+const juce::File& WithoutDamage (const juce::File& path)
 {
-    if (isValidFile())
-        return;
+    if (! path.exists())
+        return path;
+    const auto document = ZTSafeParser::parseXmlFile (path, limitsOfFile);
+    if (document != nullptr && document->hasTagName ("PROPERTIES"))
+        return path;
+
     const bool kept = ZTFileOps::keepDamaged (path.getFullPathName().toStdString());
     std::fprintf (stderr, "The settings file %s can't be read and counts as empty%s.\n",
                   path.getFullPathName().toRawUTF8(), kept ? "; it is kept as .bad" : "");
+    return path;
+}
+} // namespace
+
+ZTSettingsFile::ZTSettingsFile (const juce::File& path, Saves when)
+    : juce::PropertiesFile (WithoutDamage (path), WrittenByHand()), saves (when)
+{
 }
 
 ZTSettingsFile::~ZTSettingsFile() { saveIfNeeded(); }
@@ -47,8 +63,22 @@ bool ZTSettingsFile::save()
             entry->setAttribute ("val", values[key]);
     }
 
-    if (! getFile().getParentDirectory().createDirectory() || ! document.writeTo (getFile()))
+    ZTFileOps::StDiskLater later;
+    if (! ZTFileOps::writeWhole (getFile().getFullPathName().toStdString(),
+                                 document.toString().toStdString()))
         return false;
+    if (juce::MessageManager::existsAndIsCurrentThread())
+        if (auto rest = later.takeRest())
+            ZTBackground::run (std::move (rest));
     setNeedsToBeSaved (false);
     return true;
+}
+
+void ZTSettingsFile::propertyChanged()
+{
+    juce::PropertiesFile::propertyChanged();
+    if (saves == Saves::everyChange && ! save())
+        std::fprintf (stderr,
+                      "The settings file %s can't be written; its changes hold until the program ends.\n",
+                      getFile().getFullPathName().toRawUTF8());
 }

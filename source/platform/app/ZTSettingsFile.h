@@ -10,7 +10,13 @@
 class ZTSettingsFile : public juce::PropertiesFile
 {
 public:
-    explicit ZTSettingsFile (const juce::File&);
+    enum class Saves
+    {
+        whenTold,
+        everyChange
+    };
+
+    explicit ZTSettingsFile (const juce::File&, Saves = Saves::whenTold);
 
     /** Saves what has not been saved. */
     ~ZTSettingsFile() override;
@@ -18,4 +24,10 @@ public:
     /** False when the file could not be written; it is then as it was. */
     bool save();
     bool saveIfNeeded() { return ! needsToBeSaved() || save(); }
+
+protected:
+    void propertyChanged() override;
+
+private:
+    const Saves saves;
 };

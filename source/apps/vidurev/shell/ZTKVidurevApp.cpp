@@ -5,9 +5,10 @@
 #include "engine/services/MixerPluginManager.h"
 #include "engine/services/PluginWindow.h"
 #include "engine/settings/GlobalSettings.h"
+#include "look/ExternalImageCache.h"
 #include "platform/app/ZTDesktopScale.h"
 #include "platform/app/ZTDialogs.h"
-#include "platform/ZTFileOps.h"
+#include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
 #include "plugins/PlugInsViewport.h"
 #include "server/automation/AutomationPort.h"
@@ -28,19 +29,6 @@ using namespace ApplicationCommands;
 
 namespace
 {
-std::unique_ptr<juce::PropertiesFile> OpenProgramSettings()
-{
-    juce::PropertiesFile::Options options;
-    options.storageFormat = juce::PropertiesFile::storeAsXML;
-    options.millisecondsBeforeSaving = 0;
-    const auto path = ZTFolders::preferences() + "/Vidurev.ini";
-    auto settings = std::make_unique<juce::PropertiesFile> (juce::File (juce::String (path)), options);
-    if (! settings->isValidFile())
-        std::fprintf (stderr, "The settings file %s can't be read; the program starts with its defaults%s.\n",
-                      path.c_str(), ZTFileOps::keepDamaged (path) ? " and keeps the file as .bad" : "");
-    return settings;
-}
-
 /** Looks for the installed plug-ins when the first one is wanted. */
 void LendPlugIns()
 {
@@ -108,7 +96,10 @@ void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
     lookAndFeel = std::make_unique<ZTKLookAndFeel>();
     lookAndFeel->install();
     ZTDesktopScale::apply();
-    gAppProperties = OpenProgramSettings();
+    juce::ExternalImageCache::init();
+    const juce::File preferences{ juce::String (ZTFolders::preferences()) };
+    gAppProperties = std::make_unique<ZTSettingsFile> (preferences.getChildFile ("Vidurev.ini"),
+                                                       ZTSettingsFile::Saves::everyChange);
     gCommandManager = std::make_unique<juce::ApplicationCommandManager>();
     gCommandManager->registerAllCommandsForTarget (this);
     gCommandManager->setFirstCommandTarget (this);

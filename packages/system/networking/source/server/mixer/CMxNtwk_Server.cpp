@@ -521,7 +521,7 @@ void CMxNtwk_Server::getFolderInfoVar (CMxBase* object, DMixer::ObjectType type,
         const ZTSrv_Parameters::StLevel level (&parameters);
 
         if (child != nullptr && (parameters.recursive || level.isActive()))
-            getObjectInfoVar (CMxNtwk_Maps::toServerObject (child), parameters, entry);
+            describeChild (CMxNtwk_Maps::toServerObject (child), parameters, entry);
 
         children.getDynamicObject()->setProperty (juce::String (index), entry);
     }

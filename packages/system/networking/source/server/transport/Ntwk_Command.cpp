@@ -1,6 +1,7 @@
 #include "server/transport/Ntwk_Command.h"
 
 #include "platform/app/ZTSafeParser.h"
+#include "platform/app/ZTSenderNames.h"
 #include "server/transport/Ntwk_Utils.h"
 
 #include <cctype>
@@ -64,10 +65,25 @@ bool hasTooManyTexts (const char* text)
     return numQuotes > cMaxQuotes;
 }
 
+/** A name may be set to any text, and nobody could see or type the others. */
+juce::String withoutControlCharacters (const juce::String& text)
+{
+    const auto isControl = [] (char c)
+    { return (c >= 0 && c < ' ' && c != '\t' && c != '\n' && c != '\r') || c == '\x7f'; };
+    auto bytes = text.toStdString();
+    const auto end = std::remove_if (bytes.begin(), bytes.end(), isControl);
+
+    if (end == bytes.end())
+        return text;
+
+    bytes.erase (end, bytes.end());
+    return juce::String::fromUTF8 (bytes.c_str());
+}
+
 juce::var readData (const juce::String& text)
 {
     if (text.startsWithChar ('"'))
-        return text.substring (1, juce::jmax (1, text.length() - 1));
+        return withoutControlCharacters (text.substring (1, juce::jmax (1, text.length() - 1)));
 
     if (text.startsWithChar ('{'))
         return hasTooManyTexts (text.toRawUTF8()) ? juce::var() : ZTSafeParser::parseJson (text);
@@ -84,7 +100,23 @@ juce::var readData (const juce::String& text)
     return text;
 }
 
-juce::String toJson (const juce::var& value) { return juce::JSON::toString (value, true, cMaxDecimalPlaces); }
+/** The toolkit writes the bell character in a way that no other reader takes. */
+juce::String toJson (const juce::var& value)
+{
+    const auto text = juce::JSON::toString (value, true, cMaxDecimalPlaces);
+    std::string_view rest (text.toRawUTF8(), text.getNumBytesAsUTF8());
+
+    if (rest.find ("\\a") == rest.npos)
+        return text;
+
+    std::string mended;
+
+    for (size_t escape; (escape = rest.find ('\\')) != rest.npos; rest.remove_prefix (escape + 2))
+        mended.append (rest, 0, escape)
+            .append (rest[escape + 1] == 'a' ? "\\u0007" : rest.substr (escape, 2));
+
+    return juce::String::fromUTF8 (mended.append (rest).c_str());
+}
 
 juce::String writeData (const juce::var& value)
 {
@@ -239,7 +271,12 @@ std::optional<juce::URL> Ntwk_Command::parseURL (const juce::String& text)
                 ! juce::CharPointer_UTF8::isValidString (raw, static_cast<int> (std::strlen (raw))))
                 return {};
 
-    return url;
+    // an answer repeats them as the names of values
+    ZTSenderNames::Names names;
+    for (auto& name : url.getParameterNames())
+        names.insert (name.toRawUTF8());
+
+    return ZTSenderNames::addToCurrent (names) ? std::optional<juce::URL> (url) : std::nullopt;
 }
 
 int Ntwk_Command::GetCommand() const

@@ -7,7 +7,7 @@
 namespace
 {
 constexpr int cReadBytes = 4000;
-constexpr int cHeadMs = 5000;
+constexpr int cHeadMs = 5000, cMessageMs = 30000; ///< from the first byte to the last
 constexpr size_t cThirdKeyBytes = 8, cMaxControlBytes = 125;
 
 constexpr int cIdleTimer = 0, cIdleMs = 5000, cKeepAliveIdleMs = 60000;
@@ -36,9 +36,39 @@ bool mayBeSent (int closeCode)
            || (closeCode >= 3000 && closeCode <= 4999);
 }
 
+/** The toolkit also takes halves of surrogate pairs, and more bytes than a character needs. */
 bool isUTF8 (const char* data, size_t size)
 {
-    return size == 0 || juce::CharPointer_UTF8::isValidString (data, static_cast<int> (size));
+    const auto* bytes = reinterpret_cast<const juce::uint8*> (data);
+
+    for (const auto* end = bytes + size; bytes != end;)
+    {
+        const auto first = *bytes++;
+
+        if (first < 0x80)
+            continue;
+
+        const int numMore = first >= 0xf0 ? 3 : first >= 0xe0 ? 2 : 1;
+        const juce::uint32 smallest[] = { 0, 0x80, 0x800, 0x10000 };
+        juce::uint32 character = first & (0x3fu >> numMore);
+
+        if (first < 0xc2 || first > 0xf4 || end - bytes < numMore)
+            return false;
+
+        for (int i = 0; i < numMore; ++i, ++bytes)
+        {
+            if ((*bytes & 0xc0) != 0x80)
+                return false;
+
+            character = (character << 6) | (*bytes & 0x3fu);
+        }
+
+        if (character < smallest[numMore] || character > 0x10ffff
+            || (character >= 0xd800 && character < 0xe000))
+            return false;
+    }
+
+    return true;
 }
 
 /** Encrypted greetings and other protocols soon have a character that no text has. */
@@ -127,7 +157,20 @@ bool Ntwk_Connection::readNextMessageInt()
     } while (used > 0 && taken < mReceived.size());
 
     mReceived.erase (mReceived.begin(), mReceived.begin() + static_cast<std::ptrdiff_t> (taken));
+    noteRest (taken > 0);
     return true;
+}
+
+/** Nobody's half message may stay for ever. */
+void Ntwk_Connection::noteRest (bool isNew)
+{
+    const auto size = mReceived.size() + mFragments.size();
+    notePartialBytes (size);
+
+    if (! mReadsHead && (isNew || ! mHasBegun))
+        setReadDeadline (size > 0 ? cMessageMs : 0);
+
+    mHasBegun = size > 0;
 }
 
 void Ntwk_Connection::forgetPartialMessage()
@@ -136,7 +179,7 @@ void Ntwk_Connection::forgetPartialMessage()
     mReceived.clear();
     mFragments.clear();
     mSearched = 0;
-    mReadsHead = mIsMessageOpen = false;
+    mReadsHead = mIsMessageOpen = mHasBegun = false;
 }
 
 bool Ntwk_Connection::takeMessage (const char* data, size_t size, size_t& used)

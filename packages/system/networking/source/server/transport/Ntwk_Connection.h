@@ -60,6 +60,7 @@ private:
     /** Each takes one message from the received bytes and tells how many it used, 0 when the rest is still to
         come. False ends the connection. */
     bool takeMessage (const char* data, size_t size, size_t& used);
+    void noteRest (bool isNew);
     bool readStringMessage (const char* data, size_t size, size_t& used);
     bool readWebSocket (const char* data, size_t size, size_t& used);
     bool readWebSocketOrig (const char* data, size_t size, size_t& used);
@@ -87,7 +88,7 @@ private:
     std::vector<char> mReceived, mFragments;
     size_t mSearched = 0;
     bool mIsMessageOpen = false; ///< a WebSocket message whose last frame is still to come
-    bool mReadsHead = false;
+    bool mReadsHead = false, mHasBegun = false;
 
     JUCE_DECLARE_NON_COPYABLE (Ntwk_Connection)
 };

@@ -77,9 +77,9 @@ void Ntwk_Server::timerCallback (int timerID)
 {
     if (timerID == cSweepTimer)
         dropDeadSockets();
-    else if (timerID == cAddressTimer && mService == nullptr)
+    else if (timerID == cAddressTimer && getBoundPort() == 0)
         listen();
-    else if (timerID == cAddressTimer && mService->addressChanged())
+    else if (timerID == cAddressTimer && mService != nullptr && mService->addressChanged())
     {
         shutdownServer();
         startServer();

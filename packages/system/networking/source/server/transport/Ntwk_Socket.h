@@ -39,6 +39,9 @@ public:
 
     juce::String getHostName() const;
 
+    /** When the peer came, in the toolkit's milliseconds. */
+    juce::uint32 getStart() const { return mStart; }
+
     /** Counts up from 1 in each process. */
     int getSocketID() const { return mSocketID; }
 
@@ -59,6 +62,7 @@ private:
     const Ntwk_ServerInfo mServerInfo;
     bool mIsLinked = false;
     juce::String mPeerNetworkID, mPeerProcessID;
+    const juce::uint32 mStart = juce::Time::getMillisecondCounter();
     const int mSocketID;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (Ntwk_Socket)

@@ -18,15 +18,17 @@ namespace
 /** Each takes a thread and two descriptors, and the program needs some for its own files. */
 constexpr size_t cMaxSockets = 1000;
 
-/** From here on, each new peer takes the place of the oldest one that has never said anything. */
+/** From here on, each new peer takes the place of the oldest one that has said nothing for so long. */
 constexpr size_t cManySockets = 750;
+constexpr juce::uint32 cSilentMs = 1000;
 
 void dropOldestSilent (const Ntwk_Sockets& sockets)
 {
     Ntwk_Socket* oldest = nullptr;
+    const auto now = juce::Time::getMillisecondCounter();
 
     for (auto* socket : sockets)
-        if (socket->isConnected() && ! socket->hasSettledFraming()
+        if (socket->isConnected() && ! socket->hasSettledFraming() && now - socket->getStart() >= cSilentMs
             && (oldest == nullptr || socket->getSocketID() < oldest->getSocketID()))
             oldest = socket;
 

@@ -23,6 +23,10 @@ public:
     void setPropertyFilter (const juce::String& names);
     bool showProperty (const juce::String& name) const;
 
+    /** How far below the request's object a description has come. */
+    int getLevel() const { return mCurrentLevel; }
+    void setLevel (int level) { mCurrentLevel = level; }
+
     /** A parameter of the request's own, or an empty text. */
     juce::String getParameter (const char* name) const;
 

@@ -4,6 +4,8 @@
 
 #include <map>
 #include <set>
+#include <unordered_map>
+#include <unordered_set>
 
 class Ntwk_Socket;
 
@@ -11,6 +13,8 @@ class Ntwk_Socket;
 class ZTSrv_PathCallbacks
 {
 public:
+    using Sockets = std::set<Ntwk_Socket*>;
+
     void add (const juce::String& path, Ntwk_Socket* socket, bool isRoot);
     void remove (const juce::String& path, Ntwk_Socket* socket);
     bool exists (const juce::String& path, Ntwk_Socket* socket) const;
@@ -18,7 +22,7 @@ public:
     void removeSocket (Ntwk_Socket* socket);
 
     /** The sockets of a path, or null when nobody ever asked for it. */
-    const std::set<Ntwk_Socket*>* findSockets (const juce::String& path) const;
+    const Sockets* findSockets (const juce::String& path) const;
 
     /** Forgets everything. */
     void shutdown();
@@ -27,6 +31,11 @@ public:
     void unloadSession();
 
 private:
-    std::map<juce::String, std::set<Ntwk_Socket*>> mSockets;
+    using Paths = std::map<juce::String, Sockets>;
+
+    Paths::iterator erase (Paths::iterator entry);
+
+    Paths mSockets;
+    std::unordered_map<Ntwk_Socket*, std::unordered_set<Sockets*>> mEntries; ///< where each stands
     std::set<juce::String> mRootPaths;
 };

@@ -1,5 +1,6 @@
 #include "server/tree/ZTSrv_Server.h"
 
+#include "platform/ZTFileOps.h"
 #include "server/transport/Ntwk_Utils.h"
 
 #include <cstdarg>
@@ -175,32 +176,19 @@ void ZTSrv_Server::receiveGet (const Ntwk_GetCommand& command, Ntwk_Socket* sock
     ZTSrv_Parameters parameters (url);
     getCommandParameters (command, parameters);
 
-    auto answer = [this, url, parameters, socket]() mutable
-    {
-        const auto path = Ntwk_Utils::getPath (url);
-        auto& maps = *getMaps();
-        ZTSrv_Property property = -1;
-        juce::String name;
+    const auto path = Ntwk_Utils::getPath (url);
+    auto& maps = *getMaps();
+    ZTSrv_Property property = -1;
+    juce::String name;
 
-        if (auto* object = maps.getObject (path))
-            sendObjectInfo (url, object, parameters, socket);
-        else if (auto* owner = maps.getObjectAndProperty (path, property))
-            sendPropertyInfo (url, owner, property, parameters, socket);
-        else if (auto* target = maps.getObjectAndCommand (path, name))
-            sendCommandInfo (url, target, name, parameters, socket);
-        else
-            sendPropertyAttr (url, path, socket);
-    };
-
-    if (parameters.recursive) // whoever wants a whole tree lets those pass who have a short question
-        socket->continueWith (
-            [this, answer]() mutable
-            {
-                const auto together = readTogether();
-                answer();
-            });
+    if (auto* object = maps.getObject (path))
+        sendObjectInfo (url, object, parameters, socket);
+    else if (auto* owner = maps.getObjectAndProperty (path, property))
+        sendPropertyInfo (url, owner, property, parameters, socket);
+    else if (auto* target = maps.getObjectAndCommand (path, name))
+        sendCommandInfo (url, target, name, parameters, socket);
     else
-        answer();
+        sendPropertyAttr (url, path, socket);
 }
 
 void ZTSrv_Server::receiveGetPing (Ntwk_Socket* socket)
@@ -209,13 +197,87 @@ void ZTSrv_Server::receiveGetPing (Ntwk_Socket* socket)
     sendCommand (pong, socket);
 }
 
+struct ZTSrv_Server::Description
+{
+    struct Part
+    {
+        juce::String path;
+        juce::var description;
+        int level;
+    };
+
+    const juce::URL url;
+    ZTSrv_Parameters parameters;
+    juce::var whole = makeObject();
+    std::deque<Part> missing;
+    bool isLong = false;
+};
+
+/** Whoever wants a whole tree lets those pass who have a short question. */
 void ZTSrv_Server::sendObjectInfo (const juce::URL& url, ZTSrv_Object* object, ZTSrv_Parameters& parameters,
                                    Ntwk_Socket* socket)
 {
-    auto description = makeObject();
-    getObjectInfoVar (object, parameters, description);
-    Ntwk_UpdateCommand update (url, description);
-    sendCommand (update, socket);
+    const auto description = std::make_shared<Description> (Description{ url, parameters });
+
+    {
+        const juce::ScopedValueSetter<Description*> present (mDescription, description.get());
+        const auto readings = readTogether();
+        getObjectInfoVar (object, description->parameters, description->whole);
+    }
+
+    goOnDescribing (description, socket);
+}
+
+void ZTSrv_Server::goOnDescribing (const std::shared_ptr<Description>& description, Ntwk_Socket* socket)
+{
+    const auto start = juce::Time::getMillisecondCounter();
+    auto& [url, parameters, whole, missing, isLong] = *description;
+
+    {
+        const juce::ScopedValueSetter<Description*> present (mDescription, description.get());
+        const auto readings = readTogether();
+
+        for (; ! missing.empty(); missing.pop_front())
+        {
+            if (juce::Time::getMillisecondCounter() - start >= cSliceMs)
+            {
+                isLong = true;
+                return socket->continueWith ([this, description, socket]
+                                             { goOnDescribing (description, socket); });
+            }
+
+            auto& part = missing.front();
+            parameters.setLevel (part.level);
+
+            if (auto* object = getMaps()->getObject (part.path)) // else gone meanwhile
+                getObjectInfoVar (object, parameters, part.description);
+        }
+    }
+
+    if (! isLong)
+    {
+        Ntwk_UpdateCommand update (url, whole);
+        return sendCommand (update, socket);
+    }
+
+    // to write the text of a large mixer takes as long as to describe it
+    const auto text = std::make_shared<juce::MemoryBlock>();
+    socket->continueAfter (
+        [url = url, tree = std::exchange (whole, {}), text]() mutable
+        {
+            Ntwk_UpdateCommand update (url, std::exchange (tree, {}));
+            *text = *update.StreamOut();
+        },
+        [socket, text] { socket->sendMessage (*text); });
+}
+
+void ZTSrv_Server::describeChild (ZTSrv_Object* child, ZTSrv_Parameters& parameters, juce::var& description)
+{
+    if (mDescription != nullptr)
+        mDescription->missing.push_back (
+            { getMaps()->getObjectPath (child), description, parameters.getLevel() });
+    else
+        getObjectInfoVar (child, parameters, description);
 }
 
 void ZTSrv_Server::sendPropertyInfo (const juce::URL& url, ZTSrv_Object* object, ZTSrv_Property property,
@@ -382,21 +444,40 @@ void ZTSrv_Server::receivePost (const Ntwk_PostCommand& command, Ntwk_Socket* se
     const juce::WeakReference<Ntwk_Socket> socket (sender);
     const ZTSrv_Client::StRequest request (getClient (sender));
     auto result = makeObject();
+    ZTFileOps::StDiskLater written;
     const auto status = postCommand (object, name, arguments, result);
 
     if (socket == nullptr)
         return;
 
     if (status == 0)
-    {
-        Ntwk_UpdateCommand update (url, result);
-        sendCommand (update, socket);
-    }
+        sendResult (url, result, written.takeRest(), socket);
     else
         sendErrorMessage (url,
                           result.hasProperty ("error") ? result["error"].toString()
                                                        : withStatus ("Unable to execute command.", status),
                           socket);
+}
+
+/** Whoever hears that something is saved may pull the plug. */
+void ZTSrv_Server::sendResult (const juce::URL& url, const juce::var& result,
+                               std::function<bool()> waitForDisk, Ntwk_Socket* socket)
+{
+    if (waitForDisk == nullptr)
+    {
+        Ntwk_UpdateCommand update (url, result);
+        return sendCommand (update, socket);
+    }
+
+    const auto isWritten = std::make_shared<bool> (false);
+    socket->continueAfter ([isWritten, wait = std::move (waitForDisk)] { *isWritten = wait(); },
+                           [this, url, result, isWritten, socket]
+                           {
+                               if (*isWritten)
+                                   sendResult (url, result, {}, socket);
+                               else
+                                   sendErrorMessage (url, "The disk did not take the file.", socket);
+                           });
 }
 
 //==================================================================================================================

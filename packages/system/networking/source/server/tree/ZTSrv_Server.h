@@ -137,9 +137,13 @@ public:
 
     void getCommandParameters (const Ntwk_Command& command, ZTSrv_Parameters& parameters) const;
 
+    /** For getObjectInfoVar(): describes an object below the present one, at once or in its turn. */
+    void describeChild (ZTSrv_Object* child, ZTSrv_Parameters& parameters, juce::var& description);
+
     /** The "properties" of an object's description. */
     void getObjectPropertyVar (ZTSrv_Object* object, ZTSrv_Parameters& parameters, juce::var& description);
 
+    /** For subscribeToObjectChildren(). */
     void subscribeToObject (ZTSrv_Object* object, ZTSrv_Parameters& parameters, Ntwk_Socket* socket,
                             bool subscribe);
     void disconnectPath (const juce::String& path, Ntwk_Socket* socket)
@@ -171,15 +175,27 @@ protected:
     UpdateQueue mUpdateQueue, mMeterQueue;
 
 private:
+    /** How long a request for much keeps the others waiting before it lets them pass. */
+    static constexpr juce::uint32 cSliceMs = 4;
+
+    /** A description that is made in slices. */
+    struct Description;
+
+    /** What is left of a request to subscribe or unsubscribe. */
+    struct SubscribeRequest;
+
     void receiveGet (const Ntwk_GetCommand& command, Ntwk_Socket* socket);
     void receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* socket);
     void receivePost (const Ntwk_PostCommand& command, Ntwk_Socket* socket);
+    void sendResult (const juce::URL& url, const juce::var& result, std::function<bool()> waitForDisk,
+                     Ntwk_Socket* socket);
     void receiveSubscribe (const Ntwk_Command& command, Ntwk_Socket* socket, bool subscribe);
     void receiveGetPing (Ntwk_Socket* socket);
     void receiveGetSleepMode (Ntwk_Socket* socket);
 
     void sendObjectInfo (const juce::URL& url, ZTSrv_Object* object, ZTSrv_Parameters& parameters,
                          Ntwk_Socket* socket);
+    void goOnDescribing (const std::shared_ptr<Description>& description, Ntwk_Socket* socket);
     void sendPropertyInfo (const juce::URL& url, ZTSrv_Object* object, ZTSrv_Property property,
                            ZTSrv_Parameters& parameters, Ntwk_Socket* socket);
     void sendCommandInfo (const juce::URL& url, ZTSrv_Object* object, const juce::String& name,
@@ -187,11 +203,12 @@ private:
     void sendPropertyAttr (const juce::URL& url, const juce::String& path, Ntwk_Socket* socket);
 
     void setSubscribeMode (const juce::String& text, Ntwk_Socket* socket);
+    void goOnSubscribing (const std::shared_ptr<SubscribeRequest>& request, Ntwk_Socket* socket);
     void subscribeToPath (const juce::String& path, ZTSrv_Parameters& parameters, Ntwk_Socket* socket,
                           bool subscribe);
     void subscribeToProperty (ZTSrv_Object* object, ZTSrv_Property property, const juce::String& path,
                               const juce::String& askedPath, Ntwk_Socket* socket, bool subscribe);
-    void subscribeToObjects (std::deque<juce::String> objects, Ntwk_Socket* socket, bool subscribe);
+    void subscribeToProperties (const juce::String& objectPath, Ntwk_Socket* socket, bool subscribe);
     void sendUpdateValue (const juce::URL& url, Ntwk_Socket* socket);
     bool isUpdateWaiting (const juce::String& propertyPath) const;
     void sendObjectValue (const juce::URL& url, ZTSrv_Object* object, Ntwk_Socket* socket);
@@ -200,8 +217,8 @@ private:
     void sendMissedUpdates (Ntwk_Socket* socket);
 
     bool mIsInSet = false;
-    std::deque<juce::String>* mObjectsToSubscribe =
-        nullptr; ///< while an object and its children are gone through
+    Description* mDescription = nullptr;           ///< while a slice of it is made
+    SubscribeRequest* mSubscribeRequest = nullptr; ///< while one is carried out
     ZTSrv_PathCallbacks mPathCallbacks;
     std::set<Ntwk_Socket*> mMultiModeSockets;
     std::map<Ntwk_Socket*, bool> mSleepModes;

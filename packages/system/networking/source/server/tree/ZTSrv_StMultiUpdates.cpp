@@ -8,7 +8,6 @@ ZTSrv_StMultiUpdates* ZTSrv_StMultiUpdates::sCurrent = nullptr;
 void ZTSrv_MultiUpdates::add (Ntwk_Socket* socket, const std::shared_ptr<const std::string>& updateText)
 {
     mUpdates[socket].push_back (updateText);
-    mSize += updateText->size();
 }
 
 void ZTSrv_MultiUpdates::send (const std::function<bool (Ntwk_Socket*)>& filter)
@@ -38,7 +37,6 @@ void ZTSrv_MultiUpdates::send (const std::function<bool (Ntwk_Socket*)>& filter)
     }
 
     mUpdates.clear();
-    mSize = 0;
 }
 
 ZTSrv_StMultiUpdates::ZTSrv_StMultiUpdates (ZTSrv_Server* server, bool active)

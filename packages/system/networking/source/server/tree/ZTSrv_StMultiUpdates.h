@@ -19,11 +19,7 @@ public:
     /** Sends what was collected for the sockets that the filter lets through, and forgets it. */
     void send (const std::function<bool (Ntwk_Socket*)>& filter);
 
-    /** The bytes of all updates collected so far. */
-    size_t getSize() const { return mSize; }
-
 private:
-    size_t mSize = 0;
     std::map<Ntwk_Socket*, std::vector<std::shared_ptr<const std::string>>> mUpdates;
 };
 
@@ -35,8 +31,6 @@ public:
     /** Without a server it does nothing. */
     ZTSrv_StMultiUpdates (ZTSrv_Server* server, bool active);
     virtual ~ZTSrv_StMultiUpdates();
-
-    size_t getSize() const { return mUpdates.getSize(); }
 
     /** The collection of the active scope, or null. */
     static ZTSrv_MultiUpdates* GetMultiUpdates();

@@ -49,38 +49,59 @@ void ZTSrv_Server::timerCallback (int timerID)
 
 //==================================================================================================================
 
+struct ZTSrv_Server::SubscribeRequest
+{
+    std::deque<juce::String> paths;   ///< as they were asked for
+    std::deque<juce::String> objects; ///< what the last path stands for: all properties of these
+    ZTSrv_Parameters parameters;
+    const bool subscribe, isList;
+};
+
 void ZTSrv_Server::receiveSubscribe (const Ntwk_Command& command, Ntwk_Socket* socket, bool subscribe)
 {
-    ZTSrv_Parameters parameters (command.getURL());
-    getCommandParameters (command, parameters);
     const auto path = Ntwk_Utils::getPath (command.getURL());
 
     if (path.startsWith ("mode"))
         return setSubscribeMode (path, socket);
 
-    // whoever wants everything lets those pass who have a short question
-    if (path.isNotEmpty() && parameters.recursive)
-        return socket->continueWith ([this, path, parameters, socket, subscribe]() mutable
-                                     { subscribeToPath (path, parameters, socket, subscribe); });
+    const auto request = std::make_shared<SubscribeRequest> (
+        SubscribeRequest{ {}, {}, ZTSrv_Parameters (command.getURL()), subscribe, path.isEmpty() });
+    getCommandParameters (command, request->parameters);
 
     if (path.isNotEmpty())
-        return subscribeToPath (path, parameters, socket, subscribe);
-
-    const ZTSrv_StMultiUpdates together (this, isMultiModeSubscribe (socket));
-
-    if (const auto* paths = command.getData().getProperty ("paths", {}).getArray())
+        request->paths.push_back (path);
+    else if (const auto* paths = command.getData().getProperty ("paths", {}).getArray())
         for (auto& entry : *paths)
-        {
-            auto text = entry.isObject() ? juce::String() : entry.toString(); // an object's is its address
-            Ntwk_Utils::fixPath (text);
+            if (! entry.isObject()) // whose text is its address
+                request->paths.push_back (entry.toString());
 
-            // a list may name the same things over and over
-            if (! socket->isConnected() || together.getSize() > Ntwk_Socket::cMaxQueuedBytes)
-                return;
+    goOnSubscribing (request, socket);
+}
 
-            if (text.isNotEmpty() && Ntwk_Command::parseURL (text))
-                subscribeToPath (text, parameters, socket, subscribe);
-        }
+/** Others are served in between: a whole tree has thousands of properties, and a list may name more. */
+void ZTSrv_Server::goOnSubscribing (const std::shared_ptr<SubscribeRequest>& request, Ntwk_Socket* socket)
+{
+    const auto start = juce::Time::getMillisecondCounter();
+    const juce::ScopedValueSetter<SubscribeRequest*> present (mSubscribeRequest, request.get());
+    const Ntwk_Socket::StTogether inOnePiece (*socket);
+    const ZTSrv_StMultiUpdates together (this, request->isList && isMultiModeSubscribe (socket));
+    const auto readings = readTogether();
+    auto& [paths, objects, parameters, subscribe, isList] = *request;
+
+    while (socket->isConnected() && ! (objects.empty() && paths.empty()))
+    {
+        if (juce::Time::getMillisecondCounter() - start >= cSliceMs)
+            return socket->continueWith ([this, request, socket] { goOnSubscribing (request, socket); });
+
+        auto& next = objects.empty() ? paths : objects;
+        auto path = std::move (next.front());
+        next.pop_front();
+
+        if (&next == &objects)
+            subscribeToProperties (path, socket, subscribe);
+        else if (Ntwk_Utils::fixPath (path); path.isNotEmpty() && (! isList || Ntwk_Command::parseURL (path)))
+            subscribeToPath (path, parameters, socket, subscribe);
+    }
 }
 
 juce::String ZTSrv_Server::withoutEnding (const juce::String& path,
@@ -128,51 +149,28 @@ void ZTSrv_Server::subscribeToPath (const juce::String& path, ZTSrv_Parameters& 
 void ZTSrv_Server::subscribeToObject (ZTSrv_Object* object, ZTSrv_Parameters& parameters, Ntwk_Socket* socket,
                                       bool subscribe)
 {
-    const auto isWhole = mObjectsToSubscribe == nullptr;
-    std::deque<juce::String> objects;
-    const juce::ScopedValueSetter<std::deque<juce::String>*> collecting (
-        mObjectsToSubscribe, isWhole ? &objects : mObjectsToSubscribe);
-    mObjectsToSubscribe->push_back (getMaps()->getObjectPath (object));
+    mSubscribeRequest->objects.push_back (getMaps()->getObjectPath (object));
+    const ZTSrv_Parameters::StLevel level (&parameters);
 
-    {
-        const ZTSrv_Parameters::StLevel level (&parameters);
-
-        if (level.isActive() || parameters.recursive)
-            subscribeToObjectChildren (object, parameters, socket, subscribe);
-    }
-
-    if (isWhole)
-        subscribeToObjects (std::move (objects), socket, subscribe);
+    if (level.isActive() || parameters.recursive)
+        subscribeToObjectChildren (object, parameters, socket, subscribe);
 }
 
-/** A whole tree has thousands of properties: others are served in between. */
-void ZTSrv_Server::subscribeToObjects (std::deque<juce::String> objects, Ntwk_Socket* socket, bool subscribe)
+void ZTSrv_Server::subscribeToProperties (const juce::String& objectPath, Ntwk_Socket* socket, bool subscribe)
 {
-    constexpr juce::uint32 sliceMs = 4;
-    const auto start = juce::Time::getMillisecondCounter();
-    const Ntwk_Socket::StTogether together (*socket);
-    const auto readings = readTogether();
+    auto* object = getMaps()->getObject (objectPath);
 
-    for (; ! objects.empty() && socket->isConnected(); objects.pop_front())
+    if (object == nullptr) // gone meanwhile
+        return;
+
+    std::vector<ZTSrv_Property> properties;
+    getMaps()->getObjectProperties (object, properties);
+    const auto prefix = objectPath.endsWithChar ('/') ? objectPath : objectPath + "/";
+
+    for (const auto property : properties)
     {
-        if (juce::Time::getMillisecondCounter() - start >= sliceMs)
-            return socket->continueWith ([this, objects = std::move (objects), socket, subscribe]
-                                         { subscribeToObjects (objects, socket, subscribe); });
-
-        auto* object = getMaps()->getObject (objects.front());
-
-        if (object == nullptr) // gone meanwhile
-            continue;
-
-        std::vector<ZTSrv_Property> properties;
-        getMaps()->getObjectProperties (object, properties);
-        const auto prefix = objects.front().endsWithChar ('/') ? objects.front() : objects.front() + "/";
-
-        for (const auto property : properties)
-        {
-            const auto propertyPath = prefix + getMaps()->propertyToString (property);
-            subscribeToProperty (object, property, propertyPath, propertyPath, socket, subscribe);
-        }
+        const auto path = prefix + getMaps()->propertyToString (property);
+        subscribeToProperty (object, property, path, path, socket, subscribe);
     }
 }
 
