@@ -18,7 +18,8 @@ namespace
 /** Each takes a thread and two descriptors, and the program needs some for its own files. */
 constexpr size_t cMaxSockets = 1000;
 
-/** From here on, each new peer takes the place of the oldest one that has said nothing for so long. */
+/** From here on, each new peer takes the place of the oldest one that has never said anything. It had a moment for that,
+    the shorter the less room there is. */
 constexpr size_t cManySockets = 750;
 constexpr juce::uint32 cSilentMs = 1000;
 
@@ -26,9 +27,11 @@ void dropOldestSilent (const Ntwk_Sockets& sockets)
 {
     Ntwk_Socket* oldest = nullptr;
     const auto now = juce::Time::getMillisecondCounter();
+    const auto room = cMaxSockets - juce::jmin (cMaxSockets, sockets.size());
+    const auto patience = cSilentMs * room / (cMaxSockets - cManySockets);
 
     for (auto* socket : sockets)
-        if (socket->isConnected() && ! socket->hasSettledFraming() && now - socket->getStart() >= cSilentMs
+        if (socket->isConnected() && ! socket->hasSettledFraming() && now - socket->getStart() >= patience
             && (oldest == nullptr || socket->getSocketID() < oldest->getSocketID()))
             oldest = socket;
 
