@@ -32,7 +32,7 @@ void ZTBackground::run (std::function<void()> work, std::function<void()> finish
         [work = std::move (work), finished = std::move (finished)]() mutable
         {
             work();
-            work = nullptr; // what it holds may take long to delete
+            work = nullptr; // here, since what it holds may take long to delete
             if (finished != nullptr)
                 juce::MessageManager::callAsync (std::move (finished));
         });

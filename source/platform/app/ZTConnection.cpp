@@ -614,17 +614,22 @@ void ZTConnection::continueAfter (std::function<void()> work, std::function<void
         mIsHeld = true;
     }
 
-    ZTBackground::run (std::move (work),
-                       [self = juce::WeakReference<ZTConnection> (this), function = std::move (function)]
-                       {
-                           if (self == nullptr)
-                               return;
-                           {
-                               const std::lock_guard<std::mutex> guard (self->mIncomingLock);
-                               self->mIsHeld = false;
-                           }
-                           self->continueWith (function);
-                       });
+    ZTBackground::run (
+        [names = mNames, work = std::move (work)]
+        {
+            const ZTSenderNames::StReading reading (names);
+            work();
+        },
+        [self = juce::WeakReference<ZTConnection> (this), function = std::move (function)]
+        {
+            if (self == nullptr)
+                return;
+            {
+                const std::lock_guard<std::mutex> guard (self->mIncomingLock);
+                self->mIsHeld = false;
+            }
+            self->continueWith (function);
+        });
 }
 
 /** False while the peer has to wait for the message thread. */

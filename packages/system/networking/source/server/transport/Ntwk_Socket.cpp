@@ -11,6 +11,9 @@ constexpr auto cProcessID = "processID";
 constexpr auto cLinkedNetworkID = "linked_networkID";
 
 std::atomic<int> sLastSocketID{ 0 };
+
+/** To read a longer one would take more than a moment, and others wait for the message thread. */
+constexpr size_t cLongMessage = 64u << 10;
 } // namespace
 
 Ntwk_Socket::Ntwk_Socket (Ntwk_Socket_Owner& owner, const Ntwk_ServerInfo* info)
@@ -44,8 +47,21 @@ void Ntwk_Socket::messageReceived (const juce::MemoryBlock& message)
     if (mPingPong.handlePingPong (message))
         return;
 
-    Ntwk_Command command;
-    const auto code = command.StreamIn (message);
+    if (message.getSize() <= cLongMessage)
+    {
+        Ntwk_Command command;
+        const auto code = command.StreamIn (message);
+        return takeCommand (code, command, message);
+    }
+
+    const auto command = std::make_shared<Ntwk_Command>();
+    const auto code = std::make_shared<int>();
+    continueAfter ([=] { *code = command->StreamIn (message); },
+                   [=] { takeCommand (*code, *command, message); });
+}
+
+void Ntwk_Socket::takeCommand (int code, Ntwk_Command& command, const juce::MemoryBlock& message)
+{
     const auto path = command.getURL().toString (false);
 
     switch (code)

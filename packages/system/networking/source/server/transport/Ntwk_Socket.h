@@ -52,6 +52,7 @@ public:
     Ntwk_Socket_PingPong& getPingPong() { return mPingPong; }
 
 private:
+    void takeCommand (int code, Ntwk_Command& command, const juce::MemoryBlock& message);
     bool answerGet (const juce::String& path);
     bool takeSet (const Ntwk_Command& command, const juce::String& path);
     void takeUpdate (const Ntwk_Command& command, const juce::String& path);
