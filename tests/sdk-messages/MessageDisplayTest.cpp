@@ -104,6 +104,12 @@ TEST_F (UsageTest, AMessageWritesOneReportAndOnlySendTakesItAway)
     const auto upload = server.getBodies ("/upload")[0];
     EXPECT_NE (upload.find ("name=\"report\"; filename=\"ZTK-Driver-Log-1.log\""), std::string::npos);
     EXPECT_NE (upload.find ("Out of host memory."), std::string::npos);
+
+    setText ("IssueReportHost", "");
+    user.whileOpen = [&] { user.answer = user.texts.strings.getLast().contains ("not sent") ? "OK" : "Send"; };
+    display.DisplayMessage ("Comp", nullptr, 24);
+    ASSERT_TRUE (runUntil ([&] { return user.answer == "OK"; }));
+    EXPECT_TRUE (user.texts.strings.getLast().contains ("ZTK-Driver-Log-2.log"));
 }
 
 TEST_F (UsageTest, ReportsTakeTurnsInTenFiles)

@@ -62,6 +62,13 @@ TEST_F (PlugDSPTest, APlaceThatIsKeptIsUsedAgain)
     effect.start (64, 96000);
     EXPECT_EQ (numCreated(), 2);
     EXPECT_EQ (numOnCard(), 1);
+
+    driver.kill();
+    effect.delayOfPulse (1);
+    ASSERT_TRUE (driver.start());
+    effect.stop();
+    effect.start (64, 96000);
+    EXPECT_EQ (effect.delayOfPulse (40), effect.latency) << "a place is no use when its instance has gone";
 }
 
 TEST_F (PlugDSPTest, SoundPassesOnceTheDriverHasDied)
@@ -81,6 +88,95 @@ TEST_F (PlugDSPTest, SoundPassesOnceTheDriverHasDied)
     effect.start();
     EXPECT_FALSE (effect.plug->isErrorDisabled());
     EXPECT_EQ (effect.delayOfPulse (40), effect.latency);
+}
+
+/** The host goes on making up for the delay, and the other tracks stay where they are. */
+TEST_F (PlugDSPTest, ATrackStaysInStepWhenItsDSPGoes)
+{
+    PlugEffect effect;
+    effect.tellsDelay = true;
+    effect.start();
+    ASSERT_GT (effect.latency, 64);
+
+    const auto play = [&effect] (int first, int numBlocks)
+    {
+        std::vector<float> heard;
+        for (int block = 0; block < numBlocks; ++block)
+        {
+            float samples[2][64];
+            for (int i = 0; i < 64; ++i)
+                samples[0][i] = samples[1][i] = float (first + 64 * block + i) / 65536;
+            float* inPlace[] = { samples[0], samples[1] };
+            effect.plug->ProcessZTK (inPlace, inPlace, 64, 0);
+            heard.insert (heard.end(), samples[1], samples[1] + 64);
+        }
+        return heard;
+    };
+    play (1, 40);
+    driver.kill();
+    const auto heard = play (1 + 40 * 64, 10);
+    for (size_t i = 0; i < heard.size(); ++i)
+        ASSERT_EQ (heard[i], float (1 + 40 * 64 + int (i) - effect.latency) / 65536) << i;
+
+    effect.stop();
+    ASSERT_TRUE (driver.start());
+    effect.start();
+    for (const float sample : play (10000, 2))
+        EXPECT_EQ (sample, 0) << "of before the stop";
+}
+
+/** The one audio thread of a host waits for the whole unit once. */
+TEST_F (PlugDSPTest, AUnitThatHangsIsWaitedForOnce)
+{
+    std::vector<std::unique_ptr<PlugEffect>> effects;
+    for (int i = 0; i < 12; ++i)
+    {
+        effects.push_back (std::make_unique<PlugEffect>());
+        effects.back()->start();
+    }
+    const auto playAll = [&effects]
+    {
+        for (int block = 0; block < 40; ++block)
+            for (const auto& effect : effects)
+                effect->delayOfPulse (1);
+    };
+    const auto each = [this] (const char* command)
+    {
+        for (const char* dsp : { "0", "1", "2", "3" })
+            driver.control (std::string (command) + " 00A1B2C3 " + dsp);
+    };
+    playAll();
+    each ("freeze");
+    const auto start = std::chrono::steady_clock::now();
+    playAll();
+    const std::chrono::duration<double> waited = std::chrono::steady_clock::now() - start;
+    EXPECT_LT (waited.count(), 3.5); // 1.65 s and a moment for each other DSP
+    RecordProperty ("seconds", std::to_string (waited.count()));
+    for (const auto& effect : effects)
+        EXPECT_TRUE (effect->plug->isErrorDisabled());
+
+    each ("thaw");
+    for (const auto& effect : effects)
+    {
+        effect->stop();
+        effect->start();
+        EXPECT_EQ (effect->delayOfPulse (40), effect->latency);
+    }
+}
+
+/** An editor elsewhere shows an effect that another object has on a DSP. */
+TEST_F (PlugDSPTest, ARemoteCopyHasNoLifeOnADSP)
+{
+    PlugHost console ("ZTK", "Vidurev");
+    PlugEffect effect;
+    effect.request (kZTKSetRemote, 1);
+    for (int i = 0; i < 3; ++i)
+    {
+        effect.start();
+        EXPECT_EQ (numOnCard(), 0);
+        EXPECT_FALSE (effect.plug->isErrorDisabled());
+        effect.stop();
+    }
 }
 
 TEST_F (PlugDSPTest, OnlyConnectedPinsAreOnTheDSP)
@@ -185,4 +281,9 @@ TEST_F (PlugDSPTest, SleepGivesThePlaceBackAndWakingTakesItAgain)
         each->plug->SystemWake();
     EXPECT_EQ (numOnCard(), 1) << "what did not run before does not run after";
     EXPECT_EQ (effect.delayOfPulse (40), effect.latency);
+
+    effect.plug->SystemSleep();
+    effect.stop();
+    effect.plug->SystemWake();
+    EXPECT_EQ (numOnCard(), 0) << "nor what the host has stopped meanwhile";
 }

@@ -100,6 +100,7 @@ public:
     int32_t latency = -1;
     bool hasFailed = false;
     bool hasText = true;
+    bool tellsDelay = false; ///< its host then makes up for it
 
     int64_t Dispatch (int32_t opcode, int32_t index, int64_t value, void* pointer, float) override
     {
@@ -144,6 +145,8 @@ public:
     {
         latency = samples;
         hasFailed = failed != 0;
+        if (tellsDelay)
+            effect.initialDelay = samples;
     }
     int32_t OffersZeroLatency() override { return 1; }
     int32_t AcceptsPresetID (int32_t id) override { return id == pluginID; }

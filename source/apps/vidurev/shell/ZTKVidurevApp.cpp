@@ -184,7 +184,7 @@ bool ZTKVidurevApp::HandleCommandLine (const juce::StringArray& tokens)
         {
             silent = true;
             if (! engineInitialised)
-                ZTDialogs::setSilent (true);
+                SetSilent (true);
         }
         else if (token.equalsIgnoreCase ("-console"))
         {
@@ -244,7 +244,7 @@ void ZTKVidurevApp::HandleLaterLaunch (const juce::StringArray& tokens)
 {
     silent = false;
     if (! CommandLine::isTestCommand (tokens) && ! tokens.contains ("-silent", true))
-        ZTDialogs::setSilent (false);
+        SetSilent (false);
     const bool handled = ! tokens.isEmpty() && HandleCommandLine (tokens);
 
     if (quitRequested)

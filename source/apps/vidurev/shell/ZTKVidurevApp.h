@@ -68,6 +68,7 @@ private:
 
     bool Perform (juce::CommandID);
     void ComeToFront();
+    static void SetSilent (bool isSilent);
     void ShowConsole();
     void RemoteVidurevShellLaunched();
     void CloseAllWindowsOnRequest();

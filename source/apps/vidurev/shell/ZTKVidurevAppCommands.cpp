@@ -186,10 +186,20 @@ void ZTKVidurevApp::SendToConsoleShell (juce::CommandID command)
 }
 
 //======================================================================================================================
+/** Plug-ins have dialogs of their own in their library, which the program is linked with and tests are not. */
+extern "C" __attribute__ ((weak)) void ZTK_SetSilent (bool isSilent);
+
+void ZTKVidurevApp::SetSilent (bool isSilent)
+{
+    ZTDialogs::setSilent (isSilent);
+    if (ZTK_SetSilent != nullptr)
+        ZTK_SetSilent (isSilent);
+}
+
 /** Whoever wants to see a window can answer questions too. */
 void ZTKVidurevApp::ComeToFront()
 {
-    ZTDialogs::setSilent (false);
+    SetSilent (false);
     ShellPrograms::BringAppToFront();
 }
 

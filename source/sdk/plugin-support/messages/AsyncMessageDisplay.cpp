@@ -140,14 +140,18 @@ void AsyncMessageDisplay::show (QuilletUserMsg id, const CQuilletUserMsg& messag
         upload (report);
 }
 
+void AsyncMessageDisplay::tellNotSent (const std::string& path, const std::string& reason,
+                                       const BackgroundWork& work)
+{
+    const auto text = "The issue report was not sent: " + reason + ".\n\nIt lies in " + path;
+    ask (text.c_str(), messageTitle, kMessageWarning, [&work] { return work.mustStop(); });
+}
+
 void AsyncMessageDisplay::upload (const std::string& path)
 {
-    const auto complain = [path] (const std::string& reason)
-    { std::fprintf (stderr, "The issue report %s was not sent: %s.\n", path.c_str(), reason.c_str()); };
-
     const auto host = ZTK2Settings::GetText ("IssueReportHost");
     if (host.empty())
-        return complain ("no address for it is set");
+        return tellNotSent (path, "no address for it is set", showing);
 
     std::ifstream file (path);
     ZTHttps::Request request;
@@ -157,13 +161,15 @@ void AsyncMessageDisplay::upload (const std::string& path)
     request.formFileName = path.substr (path.rfind ('/') + 1);
     request.formText.assign (std::istreambuf_iterator<char> (file), {});
 
-    const auto send = [this, request, complain]
+    const auto send = [this, request, path]
     {
         const auto answer = ZTHttps::send (request, [this] { return uploading.mustStop(); });
         if (! answer.isGood())
-            complain (answer.status != 0 ? "the server answered " + std::to_string (answer.status)
-                                         : answer.error);
+            tellNotSent (path,
+                         answer.status != 0 ? "the server answered " + std::to_string (answer.status)
+                                            : answer.error,
+                         uploading);
     };
     if (! uploading.start (send))
-        complain ("another one is on its way");
+        tellNotSent (path, "another one is on its way", showing);
 }

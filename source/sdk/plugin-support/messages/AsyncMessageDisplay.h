@@ -50,6 +50,7 @@ private:
     void ProcessMessages();
     void show (QuilletUserMsg id, const CQuilletUserMsg& message);
     void upload (const std::string& path);
+    static void tellNotSent (const std::string& path, const std::string& reason, const BackgroundWork&);
 
     std::mutex tableLock; ///< guards these four
     uint64_t pendingMask = 0;
@@ -63,6 +64,9 @@ private:
 
 extern "C"
 {
+    /** For a program where nobody looks: what would be shown is a line on standard error from now on. */
+    __attribute__ ((visibility ("default"))) void ZTK_SetSilent (bool isSilent);
+
     /** Shows a message and waits for the answer, a MessageBoxAnswer; `flags` are MessageBoxFlags. When nobody can see it
         the answer is the cautious one. */
     __attribute__ ((visibility ("default"))) unsigned MessageBox (void* parent, const char* text,

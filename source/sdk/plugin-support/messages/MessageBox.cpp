@@ -92,3 +92,5 @@ unsigned MessageBox (void*, const char* text, const char* title, unsigned flags)
 {
     return AsyncMessageDisplay::ask (text, title, flags, [] { return false; });
 }
+
+void ZTK_SetSilent (bool isSilent) { ZTDialogs::setSilent (isSilent); }

@@ -7,6 +7,7 @@
 #include "library/IZTK2PlugIn.h"
 #include "library/ZTK2Ref.h"
 #include "library/ZTPrimitives.h"
+#include "plug/PassThrough.h"
 #include "plug/VendorInfo.h"
 #include "presets/ZTKPresets.h"
 #include "ZTToolkit.h"
@@ -243,9 +244,13 @@ private:
     ZTK2Status allocateAlone (ZTK2PluginAllocInfo& record);
     void fillAllocInfo (ZTK2PluginAllocInfo& record);
     void tellBufferingLatency();
+    void tellBufferingLatency (uint32_t latency, bool hasFailed);
+    void renewPassThrough();
+    bool hasPlaceFor (const Topology& wanted) const;
     void RemoveZTK2Topology();
     IZTK2PlugIn* setInstance (IZTK2PlugIn* next);
     void removeInstance();
+    void leaveDSP();
     void ZTKPrepareDSP();
     void ZTKStopDSP();
     bool RequestResume();
@@ -255,7 +260,9 @@ private:
     bool canProcess (int32_t frames) const;
     bool processOnDSP (float** inputs, float** outputs, int32_t frames, bool sum);
     bool handleProcessError (ZTK2Status status, int32_t subPlug);
-    void passThrough (float** inputs, float** outputs, int32_t frames, bool sum) const;
+    void passThrough (float** inputs, float** outputs, int32_t frames, bool sum, bool isHeard);
+    void passLate (float** inputs, int numInputs, float** outputs, int numOutputs, int32_t frames, bool sum,
+                   bool isHeard);
     void CheckRunState();
     void disable();
 
@@ -322,6 +329,8 @@ private:
     bool isBypassedByDSP = false; ///< what the DSP last said
     bool isResumed = false;       ///< the effect was sent effMainsChanged 1
     bool isAsleep = false;
+    std::atomic<bool> isWanted{ false };    ///< the host has started the effect
+    std::atomic<bool> hasLostPlace{ false }; ///< an error has ended the instance's life
     bool hasStartedTopology = false; ///< ever
 
     Topology topology;
@@ -335,6 +344,7 @@ private:
     // The instance is one, but seen under two mutexes: so neither audio nor parameters wait for the other.
     std::unique_ptr<ZT::CMutex> mainMutex, paramMutex;
     IZTK2PlugIn* instance = nullptr;             ///< under the main mutex
+    std::unique_ptr<PassThrough> late;           ///< too; null while the host was told of no delay
     IZTK2PlugIn* instanceOfParameters = nullptr; ///< under the parameters' mutex
     std::atomic<bool> hasInstance{ false };
     std::atomic<bool> isChainEnd{ true };

@@ -97,8 +97,7 @@ ZTK2Status CZTKPlug::GetNeighbors (IZTK2Unknown** previous, IZTK2Unknown** next,
 void CZTKPlug::completeAllocInfo (ZTK2PluginAllocInfo& record)
 {
     fillAllocInfo (record);
-    if (handler != nullptr)
-        handler->HandleSetBufferingLatency (0, 0); // within a chain only the last member has any
+    tellBufferingLatency (0, false); // within a chain only the last member has any
     record.latency = getAeffect() != nullptr ? uint32_t (getAeffect()->initialDelay) : 0;
     record.numInputs = std::min (record.numInputs, topology.numInputs);
     record.numOutputs = std::min (record.numOutputs, topology.numOutputs);

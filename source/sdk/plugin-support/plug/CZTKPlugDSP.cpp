@@ -97,16 +97,20 @@ ZTK2Status CZTKPlug::ZTKResume()
     if (runState != kInitialised && runState != kSuspended)
         ZTKSuspend();
 
+    isWanted = true;
     numHostInputs = GetNumHostInputs();
     numHostOutputs = GetNumHostOutputs();
     spreadRunStateChecks();
     runState = kResumed;
     isBypassed = false;
+    renewPassThrough();
+    if (isRemote) // the other one has the DSP
+        return ChangeState (1), kZTK2OK;
     CheckRunState();
 
     const Topology wanted{ uint32_t (std::max (1, numHostInputs)), uint32_t (std::max (1, numHostOutputs)),
                            hostBlockSize, hostSampleRate };
-    if (wanted == topology)
+    if (hasPlaceFor (wanted))
         return ChangeState (1), kZTK2OK;
 
     if (! deallocOnSuspend)
@@ -116,8 +120,15 @@ ZTK2Status CZTKPlug::ZTKResume()
     return kZTK2OK;
 }
 
+/** A place on a DSP counts as long as the host wants it and its instance lives. */
+bool CZTKPlug::hasPlaceFor (const Topology& wanted) const
+{
+    return isWanted && ! hasLostPlace && wanted == topology;
+}
+
 void CZTKPlug::ZTKSuspend()
 {
+    isWanted = false;
     if (runState != kResumed && runState != kProcessing && runState != kDisabled)
         return;
     isBypassed = true;
@@ -146,16 +157,16 @@ bool CZTKPlug::RequestResume()
 bool CZTKPlug::CreateZTK2Topology (const Topology& wanted)
 {
     hasStartedTopology = true;
+    hasLostPlace = false;
     topology = wanted;
     const bool hasFormat = wanted.blockSize != 0 && wanted.sampleRate != 0;
     const ZTK2Status status = hasFormat ? placeTopology() : kZTK2ErrInvalidParameter;
     if (ZTSUCCEEDED (status))
         return true;
 
-    if (hasFormat && ! isRemote && ! isExpectedSynchronousError (status))
+    if (hasFormat && ! isExpectedSynchronousError (status))
         DisplayMessage (status, 0);
-    if (handler != nullptr)
-        handler->HandleSetBufferingLatency (0, 1);
+    tellBufferingLatency (0, true);
     RemoveZTK2Topology();
     isDirty = false;
     runState = kDisabled;
@@ -219,9 +230,8 @@ ZTK2Status CZTKPlug::allocateAlone (ZTK2PluginAllocInfo& record)
     {
         created->SetZeroLatency (uint32_t (zeroLatency));
         const uint32_t load = handler != nullptr ? uint32_t (handler->ZTKLoad (1)) : 0;
-        if (! isRemote)
-            status = created->Allocate (&load, host.GetProductString(), uint32_t (topology.sampleRate),
-                                        topology.blockSize, topology.numInputs, topology.numOutputs);
+        status = created->Allocate (&load, host.GetProductString(), uint32_t (topology.sampleRate),
+                                    topology.blockSize, topology.numInputs, topology.numOutputs);
     }
     else if (ZTSUCCEEDED (status))
         status = kZTK2ErrNotEnoughMem;
@@ -249,8 +259,26 @@ void CZTKPlug::tellBufferingLatency()
         if (instance != nullptr)
             instance->GetLatency (&latency);
     }
+    tellBufferingLatency (latency, false);
+}
+
+void CZTKPlug::tellBufferingLatency (uint32_t latency, bool hasFailed)
+{
     if (handler != nullptr)
-        handler->HandleSetBufferingLatency (int32_t (latency), 0);
+        handler->HandleSetBufferingLatency (int32_t (latency), hasFailed);
+    renewPassThrough();
+}
+
+/** As late as the host has been told, and without what was heard before. */
+void CZTKPlug::renewPassThrough()
+{
+    constexpr int longestDelay = 1 << 20;
+    const auto* const effect = host.GetAEffect();
+    const int delay = effect != nullptr ? std::clamp (int (effect->initialDelay), 0, longestDelay) : 0;
+    const uint32_t longestBlock = std::max ({ hostBlockSize, topology.blockSize, 1u });
+    auto next = delay > 0 ? std::make_unique<PassThrough> (uint32_t (delay), longestBlock) : nullptr;
+    const ZT::StLock lock (*mainMutex);
+    std::swap (late, next);
 }
 
 void CZTKPlug::RemoveZTK2Topology()
@@ -319,7 +347,7 @@ void CZTKPlug::ChangeState (int on)
     if (UpdateRsrcProfile (true) != 0)
     {
         ZTKStopDSP();
-        isBypassed = true;
+        isBypassed = hasLostPlace = true;
         runState = kDisabled;
         return;
     }
@@ -342,7 +370,7 @@ int32_t CZTKPlug::UpdateRsrcProfile (bool showErrors)
         if (instance != nullptr)
             status = instance->AdjustLoad (load);
     }
-    if (ZTFAILED (status) && showErrors)
+    if (ZTFAILED (status) && showErrors && ! isExpectedSynchronousError (status))
         DisplayMessage (status, 1);
     return ZTFAILED (status);
 }
@@ -357,7 +385,7 @@ void CZTKPlug::SystemSleep()
         ZTKSuspend();
         if (! deallocOnSuspend)
             RemoveZTK2Topology();
-        isAsleep = true;
+        isAsleep = isWanted = true;
         if (chainManager)
             chainManager->ChainChanged (services.get(), 0);
         isInTransition = false;
@@ -368,11 +396,10 @@ void CZTKPlug::SystemSleep()
 
 void CZTKPlug::SystemWake()
 {
-    if (! isAsleep)
+    if (! std::exchange (isAsleep, false) || ! isWanted) // the host may have stopped it meanwhile
         return;
     isInTransition = true;
     ZTKResume();
-    isAsleep = false;
     if (chainManager)
         chainManager->ChainChanged (services.get(), 0);
     isInTransition = false;

@@ -158,16 +158,21 @@ int64_t CZTKPlug::interceptSetEditKnobMode (int requested)
 void CZTKPlug::interceptClose()
 {
     UnregisterSleepHandler (*this); // before anything that it uses
+    if (runState != kClosed)
+        leaveDSP();
+    runState = kClosed;
     if (services)
-    {
-        if (chainManager)
-            chainManager->PluginWillBeDeleted (services.get());
         services->unbind();
-        services = {};
-    }
+    services = {};
+}
+
+/** For good: no instance, and no chain. */
+void CZTKPlug::leaveDSP()
+{
+    if (services && chainManager)
+        chainManager->PluginWillBeDeleted (services.get());
     chainManager = {};
-    if (runState.exchange (kClosed) != kClosed)
-        RemoveZTK2Topology();
+    RemoveZTK2Topology();
 }
 
 // ---- requests in the maker's own numbers ----
@@ -215,6 +220,8 @@ int64_t CZTKPlug::interceptVendorSpecific (int index, int64_t value, void* point
         case kZTKSetRemote:
             isRemote = value == 1;
             isChaining = false;
+            if (isRemote)
+                leaveDSP();
             break;
         case kZTKCopySettings:
             return copyVSTPreset(), 1;

@@ -5,8 +5,18 @@
 
 void CZTKPlug::process (float** inputs, float** outputs, int32_t frames, bool sum)
 {
-    if (! canProcess (frames) || ! processOnDSP (inputs, outputs, frames, sum))
-        passThrough (inputs, outputs, frames, sum);
+    const bool canBeProcessed = canProcess (frames);
+    if (canBeProcessed)
+    {
+        {
+            const ZT::StLock lock (*mainMutex);
+            if (late != nullptr)
+                late->hear (inputs, numHostInputs, 0, frames);
+        }
+        if (processOnDSP (inputs, outputs, frames, sum))
+            return;
+    }
+    passThrough (inputs, outputs, frames, sum, canBeProcessed);
 }
 
 bool CZTKPlug::canProcess (int32_t frames) const
@@ -67,18 +77,21 @@ bool CZTKPlug::handleProcessError (ZTK2Status status, int32_t subPlug)
 
 void CZTKPlug::disable()
 {
-    isBypassed = true;
+    isBypassed = hasLostPlace = true;
     runState = kDisabled;
     ChangeState (0);
 }
 
-void CZTKPlug::passThrough (float** inputs, float** outputs, int32_t frames, bool sum) const
+void CZTKPlug::passThrough (float** inputs, float** outputs, int32_t frames, bool sum, bool isHeard)
 {
     const auto* const effect = host.GetAEffect();
     if (effect == nullptr || frames <= 0)
         return;
     const int numInputs = std::min (std::max (1, numHostInputs), effect->numInputs);
     const int numOutputs = std::min (std::max (1, numHostOutputs), effect->numOutputs);
+    const ZT::StLock lock (*mainMutex);
+    if (late != nullptr)
+        return passLate (inputs, numInputs, outputs, numOutputs, frames, sum, isHeard);
     for (int channel = 0; channel < numOutputs; ++channel)
     {
         float* const output = outputs[channel];
@@ -89,6 +102,25 @@ void CZTKPlug::passThrough (float** inputs, float** outputs, int32_t frames, boo
             std::transform (input, input + frames, output, output, std::plus<>());
         else if (input != nullptr && input != output)
             std::copy_n (input, frames, output);
+    }
+}
+
+/** With the main mutex held. */
+void CZTKPlug::passLate (float** inputs, int numInputs, float** outputs, int numOutputs, int32_t frames,
+                         bool sum, bool isHeard)
+{
+    for (int first = 0; first < frames; first += late->longestBlock())
+    {
+        const int count = std::min (frames - first, late->longestBlock());
+        if (! isHeard)
+            late->hear (inputs, numInputs, first, count);
+        for (int channel = 0; channel < numOutputs; ++channel)
+            for (int frame = 0; frame < count; ++frame)
+            {
+                float& output = outputs[channel][first + frame];
+                const float sample = channel < numInputs ? late->at (channel, frame) : 0.0f;
+                output = sum ? output + sample : sample;
+            }
     }
 }
 

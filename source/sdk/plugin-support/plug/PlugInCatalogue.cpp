@@ -1,5 +1,6 @@
 #include "plug/PlugInCatalogue.h"
 
+#include "platform/app/ZTSafeParser.h"
 #include "plug/CZTKPlug.h"
 #include "shared/ZTPlugInFiles.h"
 
@@ -9,7 +10,7 @@ const PlugInCatalogue& PlugInCatalogue::get()
     {
         PlugInCatalogue all;
         for (const auto& folder : ZTPlugInFiles::AllFolders()) // what can't be read is the engine's to tell
-            all.add (juce::JSON::parse (folder.getChildFile ("Plug-Ins.json").loadFileAsString()));
+            all.add (ZTSafeParser::parseJson (folder.getChildFile ("Plug-Ins.json").loadFileAsString()));
         return all;
     }();
     return catalogue;

@@ -2,7 +2,6 @@
 
 #include "gui/ZTGuiSupport.h"
 #include "gui/ZTKHostThread.h"
-#include "platform/app/ZTDialogs.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTSafeName.h"
 #include "plug/CZTKPlug.h"
@@ -26,10 +25,12 @@ void warnLater (const char* title, const juce::String& text)
 /** What an open dialog keeps of the plug-in, which may be gone when the user answers. */
 struct ZTKPresets::Link
 {
-    std::mutex mutex;
+    std::mutex mutex; ///< guards these three
     ZTKPresets* presets;
     bool isAsking = false;
     int question = 0; ///< whose answer counts
+
+    ZTOpenDialog dialog; ///< on the toolkit's thread
 };
 
 ZTKPresets::ZTKPresets (CZTKPlug& p) : plug (p), link (std::make_shared<Link>()) { link->presets = this; }
@@ -46,7 +47,7 @@ void ZTKPresets::stopAsking()
     const std::lock_guard lock (link->mutex);
     ++link->question;
     if (std::exchange (link->isAsking, false))
-        ZTGuiSupport::call (ZTDialogs::cancelOpenOne);
+        ZTGuiSupport::call ([link = link] { link->dialog.close(); });
 }
 
 //======================================================================================================================
@@ -141,7 +142,7 @@ bool ZTKPresets::pasteVSTPreset() { return loadVSTPresetFromFile (ZTPlugInFiles:
 bool ZTKPresets::isClipboardPasteAvailable() { return checkHeaderForFile (ZTPlugInFiles::Clipboard()); }
 
 //======================================================================================================================
-void ZTKPresets::choose (juce::File (*ask) (const juce::File&), void (ZTKPresets::*use) (const juce::File&))
+void ZTKPresets::choose (Ask ask, void (ZTKPresets::*use) (const juce::File&))
 {
     int question;
     {
@@ -150,10 +151,8 @@ void ZTKPresets::choose (juce::File (*ask) (const juce::File&), void (ZTKPresets
             return;
         question = ++link->question;
     }
-    const auto chooseNow = [link = link, proposed = getProposedFile(), question, ask, use]
+    const auto take = [link = link, question, use] (const juce::File& chosen)
     {
-        const auto chosen = ask (proposed);
-
         const std::lock_guard lock (link->mutex);
         if (link->question != question)
             return;
@@ -162,14 +161,19 @@ void ZTKPresets::choose (juce::File (*ask) (const juce::File&), void (ZTKPresets
             link->presets->plug.GetHostThread().call ([presets = link->presets, use, chosen]
                                                       { (presets->*use) (chosen); });
     };
-    ZTGuiSupport::call (chooseNow);
+    ZTGuiSupport::call ([link = link, proposed = getProposedFile(), ask, take]
+                        { link->dialog = ask (proposed, take); });
 }
 
 void ZTKPresets::loadVSTPreset()
 {
-    choose ([] (const juce::File& proposed)
-            { return ZTDialogs::chooseFileToOpen ("Please select preset to load", proposed, pattern); },
-            &ZTKPresets::loadChosen);
+    choose (
+        [] (const juce::File& proposed, ZTDialogs::Chosen chosen)
+        {
+            return ZTDialogs::chooseFileToOpenLater ("Please select preset to load", proposed, pattern,
+                                                     std::move (chosen));
+        },
+        &ZTKPresets::loadChosen);
 }
 
 void ZTKPresets::loadChosen (const juce::File& chosen)
@@ -183,9 +187,13 @@ void ZTKPresets::loadChosen (const juce::File& chosen)
 
 void ZTKPresets::saveVSTPreset()
 {
-    choose ([] (const juce::File& proposed)
-            { return ZTDialogs::chooseFileToSave ("Please select preset to save", proposed, pattern); },
-            &ZTKPresets::saveChosen);
+    choose (
+        [] (const juce::File& proposed, ZTDialogs::Chosen chosen)
+        {
+            return ZTDialogs::chooseFileToSaveLater ("Please select preset to save", proposed, pattern,
+                                                     std::move (chosen));
+        },
+        &ZTKPresets::saveChosen);
 }
 
 void ZTKPresets::saveChosen (const juce::File& file)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZTToolkit.h"
+#include "platform/app/ZTDialogs.h"
 
 #include <memory>
 
@@ -19,7 +19,7 @@ public:
 
     void loadVSTPreset();
     void saveVSTPreset();
-    /** Closes the dialog that is open, as the editor that it belongs to closes. */
+    /** Closes this plug-in's dialog, as the editor that it belongs to closes. */
     void stopAsking();
 
     // These answer whether they did it. A file that can't be used changes nothing.
@@ -45,8 +45,8 @@ private:
     ZTKPreset getCurrentProgram (const juce::String& name);
 
     /** Has the user choose a file on the toolkit's thread, and goes on with it on the host's. */
-    void choose (juce::File (*ask) (const juce::File& proposed),
-                 void (ZTKPresets::*use) (const juce::File& chosen));
+    using Ask = ZTOpenDialog (*) (const juce::File& proposed, ZTDialogs::Chosen);
+    void choose (Ask, void (ZTKPresets::*use) (const juce::File& chosen));
     void loadChosen (const juce::File&);
     void saveChosen (const juce::File&);
 

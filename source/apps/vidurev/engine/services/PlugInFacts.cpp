@@ -1,5 +1,7 @@
 #include "engine/services/PlugInFacts.h"
 
+#include "platform/app/ZTSafeParser.h"
+
 PlugInFacts::PlugInFacts (const juce::Array<juce::File>& folders)
 {
     for (const auto& folder : folders)
@@ -7,14 +9,12 @@ PlugInFacts::PlugInFacts (const juce::Array<juce::File>& folders)
         const auto file = folder.getChildFile ("Plug-Ins.json");
         if (! file.existsAsFile())
             continue;
-        juce::var entries;
-        const auto result = juce::JSON::parse (file.loadFileAsString(), entries);
+        const auto entries = ZTSafeParser::parseJson (file.loadFileAsString());
         if (const auto* list = entries.getArray())
             m_entries.addArray (*list);
         else
-            std::cerr << "The plug-in list " << file.getFullPathName() << " can't be read ("
-                      << result.getErrorMessage() << "): the plug-ins beside it count as ordinary inserts."
-                      << std::endl;
+            std::cerr << "The plug-in list " << file.getFullPathName()
+                      << " can't be read: the plug-ins beside it count as ordinary inserts." << std::endl;
     }
 }
 

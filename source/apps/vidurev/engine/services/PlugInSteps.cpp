@@ -1,5 +1,7 @@
 #include "engine/services/PlugInSteps.h"
 
+#include "platform/app/ZTSafeParser.h"
+
 namespace
 {
 juce::StringArray textsOf (const juce::XmlElement& description, const juce::String& valueType)
@@ -27,7 +29,7 @@ void collect (const juce::XmlElement& description, const juce::XmlElement& group
 PlugInSteps ReadPlugInSteps (const juce::File& plugIn)
 {
     PlugInSteps steps;
-    if (const auto description = juce::parseXML (plugIn.withFileExtension ("vstxml")))
+    if (const auto description = ZTSafeParser::parseXmlFile (plugIn.withFileExtension ("vstxml")))
         collect (*description, *description, steps);
     return steps;
 }

@@ -1,6 +1,7 @@
 #include "engine/settings/HiddenChannelCache.h"
 
 #include "engine/model/CMxMixerTree.h"
+#include "platform/app/ZTSafeParser.h"
 
 namespace
 {
@@ -49,7 +50,7 @@ void HiddenChannelCache::applyToTree() const
     if (sessionHasData || root == nullptr)
         return;
 
-    const auto entries = juce::JSON::parse (cache);
+    const auto entries = ZTSafeParser::parseJson (cache);
     if (! entries.isArray())
         return;
 

@@ -8,7 +8,7 @@
 
 namespace
 {
-constexpr long connectSeconds = 10, allSeconds = 30;
+constexpr long connectSeconds = 10, idleSeconds = 30;
 
 /** The library is set up once and stays so: other threads, and other parts of a host, may use it at any time. */
 bool IsLibraryReady()
@@ -101,7 +101,8 @@ ZTHttps::Answer ZTHttps::send (const Request& request, const std::function<bool(
     curl_easy_setopt (t, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt (t, CURLOPT_QUICK_EXIT, 1L); // or a silent name server holds up who has given up
     curl_easy_setopt (t, CURLOPT_CONNECTTIMEOUT, connectSeconds);
-    curl_easy_setopt (t, CURLOPT_TIMEOUT, allSeconds);
+    curl_easy_setopt (t, CURLOPT_LOW_SPEED_LIMIT, 1L); // a slow line may take its time
+    curl_easy_setopt (t, CURLOPT_LOW_SPEED_TIME, idleSeconds);
     curl_easy_setopt (t, CURLOPT_ERRORBUFFER, reason);
     curl_easy_setopt (t, CURLOPT_HTTPHEADER, headers.get());
     if (! request.userAgent.empty())
