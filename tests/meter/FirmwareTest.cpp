@@ -159,6 +159,12 @@ TEST_F (FirmwareRoad, AUnitGoesBackToFireWireOnCommandAndIsNeverCutOffFromIt)
     EXPECT_EQ (app.CheckFirmwareVersion (quiet, true), kZTK2OK);
     EXPECT_EQ (numLoads(), 1u) << "though it is older";
 
+    FirmwareFile::folder().getChildFile ("Corvane Firewire.bin").deleteFile();
+    testing::internal::CaptureStdout();
+    app.CheckFirmwareVersion (quiet, true);
+    EXPECT_NE (testing::internal::GetCapturedStdout().find ("There is no FireWire firmware"),
+               std::string::npos);
+
     driver.units[0].info.type = corvaneOnFireWire;
     EXPECT_TRUE (app.HandleFile (quiet, other).failed());
     EXPECT_EQ (numLoads(), 1u);

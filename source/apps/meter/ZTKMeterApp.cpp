@@ -182,6 +182,9 @@ void ZTKMeterApp::ShowMainWindow()
         return;
     mainWindow->setVisible (true);
     ZTWindowLayer::bringToFront (*mainWindow, true);
+    if (auto* const question = juce::Component::getCurrentlyModalComponent();
+        question != nullptr && question->isOnDesktop())
+        ZTWindowLayer::bringToFront (*question, true);
 }
 
 void ZTKMeterApp::EnableUnits()

@@ -102,7 +102,16 @@ juce::Result ZTKMeterApp::InvokeInstallUpdaterCommand (const MeterJob& job, cons
 {
     constexpr int programNotFound = 127 << 8; // as a shell reports it
     const auto wait = [&] (const std::function<bool()>& hasEnded)
-    { ZTDialogs::wait ("Installing " + package.getFileName(), std::numeric_limits<int>::max(), hasEnded); };
+    {
+        const auto message = "Installing " + package.getFileName();
+        if (ZTDialogs::canAsk())
+            return ZTDialogs::wait (message, std::numeric_limits<int>::max(), hasEnded);
+
+        constexpr int lookEveryMs = 20;
+        job.complain (message);
+        while (! hasEnded() && juce::MessageManager::getInstance()->runDispatchLoopUntil (lookEveryMs))
+            ;
+    };
 
     int status = 0;
     ZTPrograms::Output output;
