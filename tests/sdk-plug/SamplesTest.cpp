@@ -6,6 +6,7 @@
 #include "support/PrivateHome.h"
 
 #include <dlfcn.h>
+#include <map>
 #include <X11/Xlib.h>
 
 namespace
@@ -119,4 +120,50 @@ TEST (Samples, StayOffWhenThereIsNoRoomForThem)
     others.clear();
     strip.effect->setParameter (strip.effect, power, 1);
     EXPECT_EQ (strip.effect->getParameter (strip.effect, power), 1);
+}
+
+/** Without a mixer around them, whose preamp would have done its share. */
+TEST (Samples, AreHeardInAPlainHost)
+{
+    const PrivateHome home;
+    DriverProcess driver;
+    ASSERT_TRUE (driver.start());
+    const struct
+    {
+        const char* name;
+        std::map<int, float> parameters;
+        float expected; // of a sound of 0.1
+    } cases[] = {
+        { "ZTK Sample Strip.vst", { { 0, 0.75f } }, 0.398f },              // +12 dB
+        { "ZTK Sample Strip.vst", { { 0, 0.75f }, { 3, 0.5f } }, 0.249f }, // half of it
+        { "ZTK Sample Preamp.vst", { { 0, 0.2f } }, 0.355f },              // 21 dB, of which 10 are unity
+        { "ZTK Sample Preamp.vst",
+          { { 1, 1.0f }, { 4, 1.0f } },
+          -0.398f }, // 12 dB at the output, turned round
+        { "ZTK Sample Preamp.vst", { { 0, 0.2f }, { 2, 1.0f } }, 0.0355f }, // behind the pad
+    };
+    for (const auto& each : cases)
+    {
+        Sample sample (each.name);
+        ASSERT_NE (sample.effect, nullptr) << each.name;
+        for (const auto& [parameter, value] : each.parameters)
+            sample.effect->setParameter (sample.effect, parameter, value);
+        sample.call (ZTVst2::effSetSampleRate, 0, nullptr, 44100);
+        sample.call (ZTVst2::effSetBlockSize, 64);
+        sample.call (ZTVst2::effMainsChanged, 1);
+        float heard[2] = {};
+        const bool isRight = eventually (
+            [&]
+            {
+                std::vector<float> left (64, 0.1f), right = left;
+                float* channels[] = { left.data(), right.data() };
+                sample.effect->processReplacing (sample.effect, channels, channels, 64);
+                heard[0] = left.back();
+                heard[1] = right.back();
+                return std::abs (heard[0] - each.expected) < 0.001f
+                       && std::abs (heard[1] - each.expected) < 0.001f;
+            });
+        EXPECT_TRUE (isRight) << each.name << " " << heard[0] << " " << heard[1] << ", not " << each.expected;
+        sample.call (ZTVst2::effMainsChanged, 0);
+    }
 }

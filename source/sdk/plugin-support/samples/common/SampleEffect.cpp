@@ -1,5 +1,6 @@
 #include "samples/common/SampleEffect.h"
 
+#include "interface/ZTK2PluginWords.h"
 #include "samples/common/SampleEditor.h"
 
 #include <cmath>
@@ -7,10 +8,10 @@
 namespace
 {
 // The program's first memory block: what every program has there, then a word for each parameter.
-constexpr uint32_t programBlock = 0, firstParameterWord = 8, blockLength = 32;
+constexpr uint32_t programBlock = 0, blockLength = 32;
 constexpr uint32_t addressOf (int parameter)
 {
-    return programBlock << 24 | (firstParameterWord + uint32_t (parameter));
+    return programBlock << 24 | (kWordFirstParameter + uint32_t (parameter));
 }
 
 constexpr int version = 100;
@@ -107,6 +108,7 @@ void SampleEffect::sendToDSP (int parameter)
 /** A new place on a DSP knows none of them. */
 void SampleEffect::sendParameters()
 {
+    plug->SetIntVar (programBlock << 24 | kWordProgram, facts.id, 0);
     for (int i = 0; i < effect.numParams; ++i)
         plug->SetFloatVar (addressOf (i), getValue (i), 0);
     plug->SetBypassInDSP (! isOn());
