@@ -1,5 +1,7 @@
 #include "driver/card/CardControl.h"
+#include "driver/common/CZTK2DeviceMixer.h"
 #include "driver/DriverFixture.h"
+#include "driver/pcie/PcieMixerRegisters.h"
 #include "LocalStream.h"
 #include <cmath>
 
@@ -107,4 +109,70 @@ TEST_F (SoundCardTest, StreamsSurviveTheSleepOfTheComputer)
     for (int i = 0; i < 500 && card->audioSide().lastOutputSample (0) == 0; ++i)
         std::this_thread::sleep_for (std::chrono::milliseconds (1));
     EXPECT_NE (card->audioSide().lastOutputSample (0), 0);
+}
+
+/** Two units are one mixer: the strips of both are heard in the first one's monitors, and its mixes at the second one's
+    phones. What a program plays on both at once is there in the same frame. */
+TEST_F (SoundCardTest, LinkedUnitsAreHeardTogether)
+{
+    constexpr uint64_t secondID = 0x8100;
+    const auto second = host.plug (CardModel::corvane(), secondID);
+    ASSERT_NE (second, nullptr);
+    EXPECT_EQ (Program().status (kZTK2SelSetAudioSampleRate, { 2 }), 0); // and with it the clocks
+    const auto mixerOf = [this] (uint64_t id)
+    { return host.findService (id)->Device()->Query<CZTK2DeviceMixer>(); };
+    constexpr uint32_t unity = 0x3F800000, monitorLevel = 1;
+    mixerOf (kCorvaneID)->SetOtherParam (monitorLevel, 192);
+    mixerOf (secondID)->SetMixerBusParam (5, 0, 0, unity);
+    second->setTestTone (5, -6);
+    const auto monitorOf = [] (VirtualCard& unit)
+    { return unit.peek (kRegMixerWindow + kMixerReadback + 4 * 18) >> 16; };
+    const auto isHeard = [&] (VirtualCard& unit)
+    {
+        return waitFor (
+            [&]
+            {
+                unit.poke (kRegMixerWindow + kMixerReadbackReady, 0);
+                std::this_thread::sleep_for (std::chrono::milliseconds (10));
+                return std::abs (int (monitorOf (unit)) - 2052) < 3;
+            });
+    };
+    EXPECT_TRUE (isHeard (*card));
+    EXPECT_TRUE (isHeard (*second));
+
+    constexpr uint32_t numChannels = 2 * 46, secondVirtual = 46 + kVirtualOutput,
+                       secondInput = 32 + kVirtualInput;
+    const auto player = openLocalStream (ProgramStream::kPlay);
+    ASSERT_TRUE (player->allocate (numChannels, 256, kNumFrames));
+    const auto recorder = openLocalStream (ProgramStream::kRecord);
+    ASSERT_TRUE (recorder->allocate (64, 256, kNumFrames));
+    for (uint64_t frame = 0; frame < kNumFrames; ++frame)
+    {
+        uint32_t count = 1;
+        float* const samples = player->frames (frame, count);
+        samples[kVirtualOutput] = samples[secondVirtual] = sampleFor (frame);
+    }
+    player->setEnd (kNumFrames);
+    player->start();
+    recorder->start();
+    EXPECT_TRUE (waitFor ([&] { return recorder->position() >= kNumFrames; }));
+    uint32_t numApart = 0, numSilent = 0;
+    for (uint64_t frame = 0; frame < kNumFrames; ++frame)
+    {
+        uint32_t count = 1;
+        const float* const samples = recorder->frames (frame, count);
+        numApart += samples[kVirtualInput] != samples[secondInput] ? 1 : 0;
+        numSilent += samples[secondInput] == 0 ? 1 : 0;
+    }
+    EXPECT_EQ (numApart, 0u);
+    EXPECT_LT (numSilent, kNumFrames / 10);
+
+    EXPECT_TRUE (host.unplug (secondID));
+    EXPECT_TRUE (waitFor (
+        [&]
+        {
+            card->poke (kRegMixerWindow + kMixerReadbackReady, 0);
+            std::this_thread::sleep_for (std::chrono::milliseconds (10));
+            return monitorOf (*card) == 0;
+        }));
 }

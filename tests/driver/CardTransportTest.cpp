@@ -41,7 +41,7 @@ TEST (ModelTest, TypeAndNameFollowFromDescriptorAndSerial)
 /** Programs can write registers, and a card has no opinion of what they write. */
 TEST (CardTest, TakesAnyValueInAnyRegister)
 {
-    VirtualCard card (CardModel::corvane(), 0x8001);
+    VirtualCard card (CardModel::corvane(), 0x8001, std::make_shared<CardClock>());
     for (const uint32_t value : { 0xFFFFFFFFu, 0x80000000u, 0u })
     {
         for (uint32_t offset = 0x2000; offset < 0x2300; offset += 4)

@@ -785,7 +785,7 @@ public:
         return hidden ? 0xFFFFFFFF : card.readRegister (offset);
     }
 
-    VirtualCard card{ CardModel::corvane(), kCorvaneID + 1 };
+    VirtualCard card{ CardModel::corvane(), kCorvaneID + 1, std::make_shared<CardClock>() };
     std::atomic<bool> standing{ false };
 };
 } // namespace

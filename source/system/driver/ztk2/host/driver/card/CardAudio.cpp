@@ -23,8 +23,8 @@ constexpr uint32_t kInputLatency = 42;
 constexpr uint32_t info (uint32_t word) { return kAudioInfo + 4 * word; }
 } // namespace
 
-CardAudio::CardAudio (VirtualCard& ownerCard, CardMixer& cardMixer)
-    : card (ownerCard), streams (ownerCard.model(), cardMixer)
+CardAudio::CardAudio (VirtualCard& ownerCard, CardMixer& cardMixer, CardClock& clock)
+    : card (ownerCard), streams (ownerCard.model(), cardMixer, clock)
 {
 }
 

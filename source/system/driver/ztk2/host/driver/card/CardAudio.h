@@ -16,7 +16,7 @@ class CardAudio
 public:
     using Clock = std::chrono::steady_clock;
 
-    CardAudio (VirtualCard& ownerCard, CardMixer& cardMixer);
+    CardAudio (VirtualCard& ownerCard, CardMixer& cardMixer, CardClock& clock);
 
     /** From the card's register access: something was written to the audio registers. */
     void doorbell (uint32_t request);
@@ -59,5 +59,5 @@ private:
     uint64_t lastRound = 0, lastPeriod = 0;
     std::atomic<uint32_t> numFrames{ 1 }; // of the buffers
 
-    CardStreams streams; // last: its thread ends first
+    CardStreams streams;
 };

@@ -67,17 +67,50 @@ void CardDesk::clearInputs (uint32_t frames)
 
 void CardDesk::process (const CardFactors& factors, const CardStrips& strips, uint32_t frames, uint32_t rate)
 {
+    mixInputs (factors, strips, frames, rate);
+    finishMixes (factors, strips);
+    finishOutputs (factors);
+}
+
+void CardDesk::mixInputs (const CardFactors& factors, const CardStrips& strips, uint32_t frames,
+                          uint32_t rate)
+{
     numFrames = frames;
     sampleRate = rate;
     moveFactors (factors);
     runInputs (factors, strips);
-    mixInputs();
+    fillBuses();
+    addPrograms (CardBuses::kMix, 0);
+    for (uint32_t cue = 0; cue < CardBuses::kNumCues; ++cue)
+        addPrograms (CardBuses::cues[cue], CardBuses::cueOutputs[cue]);
+}
+
+void CardDesk::join (const CardDesk& follower)
+{
+    for (uint32_t side = 0; side < kNumBusSides; ++side)
+        addSignal (follower.bus (side), bus (side));
+}
+
+void CardDesk::finishMixes (const CardFactors& factors, const CardStrips& strips)
+{
     for (uint32_t aux = 0; aux < CardBuses::kNumAuxes; ++aux)
         returnAux (factors, strips, aux);
     mixCues();
+    toneFrame = (toneFrame + numFrames) % TestTone::kPeriod;
+}
+
+void CardDesk::takeMixes (const CardDesk& leader)
+{
+    for (uint32_t side = 0; side < 2; ++side)
+        std::copy_n (leader.bus (side), numFrames, bus (side));
+    for (uint32_t cue = CardFactors::kCue0; cue < CardFactors::kMonitor; ++cue)
+        std::copy_n (leader.signal (cue), numFrames, signal (cue));
+}
+
+void CardDesk::finishOutputs (const CardFactors& factors)
+{
     mixMonitors (factors);
     fillOutputs();
-    toneFrame = (toneFrame + numFrames) % TestTone::kPeriod;
 }
 
 // ---- factors ----
@@ -224,7 +257,7 @@ void CardDesk::runInputs (const CardFactors& factors, const CardStrips& strips)
 
 // ---- mixes ----
 
-void CardDesk::mixInputs()
+void CardDesk::fillBuses()
 {
     for (uint32_t side = 0; side < kNumBusSides; ++side)
     {
@@ -271,21 +304,23 @@ void CardDesk::returnAux (const CardFactors& factors, const CardStrips& strips, 
     }
 }
 
+void CardDesk::addSignal (const float* from, float* to) const
+{
+    Terms terms;
+    terms.add ({ from, 1, 0 });
+    sum (terms, to, true);
+}
+
+void CardDesk::addPrograms (uint32_t number, uint32_t output)
+{
+    for (uint32_t side = 0; side < 2; ++side)
+        addSignal (program (output + side), bus (2 * number + side));
+}
+
 void CardDesk::mixCues()
 {
-    const auto addProgram = [this] (uint32_t busNumber, uint32_t output)
-    {
-        for (uint32_t side = 0; side < 2; ++side)
-        {
-            Terms terms;
-            terms.add ({ program (output + side), 1, 0 });
-            sum (terms, bus (2 * busNumber + side), true);
-        }
-    };
-    addProgram (CardBuses::kMix, 0);
     for (uint32_t cue = 0; cue < CardBuses::kNumCues; ++cue)
     {
-        addProgram (CardBuses::cues[cue], CardBuses::cueOutputs[cue]);
         const CardFactor::Width own = CardFactor::cueOfItsOwn (cue), mix = CardFactor::cueOfTheMix (cue);
         for (uint32_t side = 0; side < 2; ++side)
         {

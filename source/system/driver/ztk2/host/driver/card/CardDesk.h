@@ -23,7 +23,16 @@ public:
     float* input (uint32_t number) { return signal (CardFactors::kStrip0 + number); }
     float* played (CardSignal place) { return signal (place.index); }
 
+    /** The whole step of a card that stands alone. */
     void process (const CardFactors&, const CardStrips&, uint32_t numFrames, uint32_t sampleRate);
+
+    // A step in parts: the strips, the mixes, and what leaves the outputs. Between them, cards that are linked join those
+    // of one, and have back what comes of it.
+    void mixInputs (const CardFactors&, const CardStrips&, uint32_t numFrames, uint32_t sampleRate);
+    void join (const CardDesk& follower);
+    void finishMixes (const CardFactors&, const CardStrips&);
+    void takeMixes (const CardDesk& leader);
+    void finishOutputs (const CardFactors&);
 
     /** What programs record there: an input, or the mix by the output that it is meant for. */
     const float* recorded (CardSignal) const;
@@ -50,13 +59,16 @@ private:
     float* signal (uint32_t source) { return &signals[size_t (source) * kStride]; }
     float* program (uint32_t output) { return signal (CardFactors::kProgram0 + output); }
     float* bus (uint32_t side) { return &buses[size_t (side) * kStride]; }
+    const float* signal (uint32_t source) const { return &signals[size_t (source) * kStride]; }
+    const float* bus (uint32_t side) const { return &buses[size_t (side) * kStride]; }
 
     void moveFactors (const CardFactors&);
     void runInputs (const CardFactors&, const CardStrips&);
     void runStrip (const CardFactors&, const CardStrips&, uint32_t input);
     void runPrograms (const CardChain&, uint32_t input, uint32_t recordedInput);
     void lowCut (uint32_t input);
-    void mixInputs();
+    void fillBuses();
+    void addPrograms (uint32_t bus, uint32_t output);
     void returnAux (const CardFactors&, const CardStrips&, uint32_t aux);
     void mixCues();
     void mixMonitors (const CardFactors&);
@@ -66,6 +78,7 @@ private:
     Term term (const float* from, uint32_t factor) const { return { from, now[factor], slope (factor) }; }
     void scale (float* samples, uint32_t factor) const;
     void sum (const Terms&, float* to, bool adds = false) const;
+    void addSignal (const float* from, float* to) const;
     void raisePeak (uint32_t meter, const float* from);
 
     uint32_t numFrames = 0, sampleRate = 44100;

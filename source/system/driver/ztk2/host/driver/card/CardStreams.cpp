@@ -1,10 +1,10 @@
 #include "driver/card/CardStreams.h"
 
+#include "driver/card/CardClock.h"
 #include "driver/card/CardMixer.h"
 #include "driver/card/CardSamples.h"
 #include <algorithm>
 #include <cstring>
-#include <pthread.h>
 
 void CardStreamBuffer::copy (uint64_t firstFrame, uint32_t numFrames, int32_t* samples, bool toComputer) const
 {
@@ -26,36 +26,19 @@ void CardStreamBuffer::copy (uint64_t firstFrame, uint32_t numFrames, int32_t* s
     }
 }
 
-CardStreams::CardStreams (const CardModel& cardModel, CardMixer& cardMixer)
-    : model (cardModel), mixer (cardMixer), sockets (cardModel)
+CardStreams::CardStreams (const CardModel& cardModel, CardMixer& cardMixer, CardClock& cardClock)
+    : model (cardModel), mixer (cardMixer), sockets (cardModel), clock (cardClock)
 {
-    ::sem_init (&started, 0, 0);
-    thread = std::thread (
-        [this]
-        {
-            sched_param parameters{};
-            parameters.sched_priority = 40;
-            ::pthread_setschedparam (::pthread_self(), SCHED_FIFO, &parameters); // where the user may have it
-            ::pthread_setname_np (::pthread_self(), "card-streams");
-            run();
-        });
-}
-
-CardStreams::~CardStreams()
-{
-    stop();
-    ending = true;
-    ::sem_post (&started);
-    thread.join();
-    ::sem_destroy (&started);
 }
 
 void CardStreams::start (Format newFormat)
 {
     stop();
+    newFormat.started = Clock::now();
     running = newFormat.streams();
     format.publish (std::make_unique<Format> (std::move (newFormat)));
-    ::sem_post (&started);
+    isUrgent = true;
+    clock.hurry();
 }
 
 /** Afterwards the card reaches for the computer's memory no more. */
@@ -66,48 +49,54 @@ void CardStreams::stop()
     numMoved = 0;
 }
 
-// ---- the thread ----
+// ---- the clock's thread ----
 
-void CardStreams::run()
+CardDesk& CardStreams::desk() { return mixer.desk(); }
+
+bool CardStreams::isDue()
 {
-    constexpr uint32_t maxLateSteps = 2;
-    constexpr std::chrono::nanoseconds maxLateWithDevice{ int64_t (1e9 * CardSoundDevice::kDistance) };
-    CardSample::flushTinyNumbers();
-    Clock::time_point next = Clock::now();
-    while (! ending)
-    {
-        const uint32_t rate = sampleRate;
-        const auto duration = std::chrono::nanoseconds (uint64_t (move()) * 1000000000 / rate);
-        const auto maxLate = sockets.hasDevice() ? maxLateWithDevice : maxLateSteps * duration;
-        next = std::max (next + duration, Clock::now() - maxLate);
-        const auto time = next.time_since_epoch();
-        const auto seconds = std::chrono::duration_cast<std::chrono::seconds> (time);
-        const timespec until{ seconds.count(), std::chrono::nanoseconds (time - seconds).count() };
-        if (::sem_clockwait (&started, CLOCK_MONOTONIC, &until) == 0)
-            next = Clock::now(); // the first program doesn't wait for the end of a long step
-    }
+    const auto now = Clock::now();
+    if (isUrgent.exchange (false))
+        next = std::min (next, now);
+    return next <= now;
 }
 
-/** Short steps while a program listens, long ones to save power. */
-uint32_t CardStreams::move()
+CardStreams::Step CardStreams::beginStep (bool isListenedTo)
 {
-    constexpr uint32_t shortStep = 16, longStep = 128;
-    CardDesk& desk = mixer.desk();
-    const auto current = format.read();
+    constexpr uint32_t shortStep = 16, longStep = 128, maxLateSteps = 2;
+    constexpr std::chrono::nanoseconds maxLateWithDevice{ int64_t (1e9 * CardSoundDevice::kDistance) };
     const uint32_t rate = sampleRate;
-    const uint32_t numFrames =
-        (current->streams() ? shortStep : longStep) * std::clamp (rate / 44100, 1u, 4u);
-    desk.clearInputs (numFrames);
-    sockets.fillInputs (desk, numFrames, rate);
-    if (current->streams())
-        takePlayed (*current, numFrames);
-    desk.process (*mixer.factors().read(), *mixer.strips().read(), numFrames, rate);
-    sockets.takeOutputs (desk, numFrames, rate);
-    if (! current->streams())
-        return numFrames;
-    giveRecorded (*current, numFrames);
-    numMoved += numFrames;
-    return numFrames;
+    const uint32_t numFrames = (isListenedTo ? shortStep : longStep) * std::clamp (rate / 44100, 1u, 4u);
+    const auto duration = std::chrono::nanoseconds (uint64_t (numFrames) * 1000000000 / rate);
+    const auto maxLate = sockets.hasDevice() ? maxLateWithDevice : maxLateSteps * duration;
+    next = std::max (next, Clock::now() - maxLate) + duration;
+    return { numFrames, rate, running };
+}
+
+/** Linked cards are started one after the other, and begin together. */
+void CardStreams::takeInputs (const Step& step)
+{
+    constexpr auto longestWait = std::chrono::milliseconds (50);
+    const auto current = format.read();
+    isMoving = current->streams() && (step.streams || Clock::now() - current->started > longestWait);
+    desk().clearInputs (step.numFrames);
+    sockets.fillInputs (desk(), step.numFrames, step.sampleRate);
+    if (isMoving)
+        takePlayed (*current, step.numFrames);
+    desk().mixInputs (*mixer.factors().read(), *mixer.strips().read(), step.numFrames, step.sampleRate);
+}
+
+void CardStreams::finishMixes() { desk().finishMixes (*mixer.factors().read(), *mixer.strips().read()); }
+
+void CardStreams::giveOutputs (const Step& step)
+{
+    const auto current = format.read();
+    desk().finishOutputs (*mixer.factors().read());
+    sockets.takeOutputs (desk(), step.numFrames, step.sampleRate);
+    if (! isMoving || ! current->streams())
+        return;
+    giveRecorded (*current, step.numFrames);
+    numMoved += step.numFrames;
 }
 
 void CardStreams::copy (const CardStreamBuffer& buffer, uint32_t bufferFrames, uint32_t numFrames,

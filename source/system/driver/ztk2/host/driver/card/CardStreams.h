@@ -3,9 +3,8 @@
 #include "driver/card/CardSockets.h"
 #include <array>
 #include <chrono>
-#include <semaphore.h>
-#include <thread>
 
+class CardClock;
 class CardMixer;
 
 /** A buffer in the computer's memory, page by page, as the card reaches it while the transport runs. */
@@ -25,13 +24,8 @@ struct CardStreamBuffer
     void copy (uint64_t firstFrame, uint32_t numFrames, int32_t* samples, bool toComputer) const;
 };
 
-/** The crystal and the converters of the card. A thread of their own moves samples between the card's mixer, its sockets
-    and, while a program streams, the two buffers in the computer's memory. It moves a few at a time, and waits for
-    nobody.
-
-    A thread is no crystal: on a machine that is too busy it comes late, and then the card's time stands still instead of
-    jumping, as no real one would. A sound card of the computer, which knows no standing still, gets what was late.
-*/
+/** The converters of a card: they move samples between its mixer, its sockets and, while a program streams, the two
+    buffers in the computer's memory. */
 class CardStreams
 {
 public:
@@ -42,12 +36,12 @@ public:
     {
         uint32_t numFrames = 1; // of both buffers
         CardStreamBuffer outputs, inputs;
+        Clock::time_point started;
 
         bool streams() const { return ! outputs.pages.empty() && ! inputs.pages.empty(); }
     };
 
-    CardStreams (const CardModel& cardModel, CardMixer& cardMixer);
-    ~CardStreams();
+    CardStreams (const CardModel& cardModel, CardMixer& cardMixer, CardClock& cardClock);
 
     void start (Format newFormat);
     void stop();
@@ -61,9 +55,25 @@ public:
 
     int32_t lastOutputSample (uint32_t channel) const { return lastOutputs[channel % kMaxChannels]; }
 
+    // ---- for the clock's thread ----
+
+    struct Step
+    {
+        uint32_t numFrames, sampleRate;
+        bool streams; ///< a program may have the card's channels
+    };
+
+    bool isDue();
+    Clock::time_point nextStep() const { return next; }
+
+    /** Short steps while a program listens, long ones to save power. */
+    Step beginStep (bool isListenedTo);
+    void takeInputs (const Step&);
+    void finishMixes();
+    void giveOutputs (const Step&);
+    CardDesk& desk();
+
 private:
-    void run();
-    uint32_t move();
     void takePlayed (const Format&, uint32_t numFrames);
     void giveRecorded (const Format&, uint32_t numFrames);
     void copy (const CardStreamBuffer&, uint32_t bufferFrames, uint32_t numFrames, bool toComputer);
@@ -72,13 +82,16 @@ private:
     CardMixer& mixer;
     CardSockets sockets;
 
-    std::atomic<bool> ending{ false }, running{ false };
+    CardClock& clock;
+    std::atomic<bool> running{ false };
     std::atomic<uint32_t> sampleRate{ 44100 };
     std::atomic<uint64_t> numMoved{ 0 };
     std::atomic<int32_t> lastOutputs[kMaxChannels] = {};
     CZTPublished<Format> format;
-    sem_t started; // ends a long wait
 
-    std::array<int32_t, size_t (CardDesk::kMaxFrames) * kMaxChannels> samples; // the thread's own
-    std::thread thread;
+    // The clock's thread's own.
+    std::atomic<bool> isUrgent{ false };
+    Clock::time_point next;
+    bool isMoving = false; // the computer's buffers, in this step
+    std::array<int32_t, size_t (CardDesk::kMaxFrames) * kMaxChannels> samples;
 };

@@ -37,7 +37,7 @@ std::shared_ptr<VirtualCard> DriverHost::plug (const CardModel& model, uint64_t 
     if (findCard (hardwareID) != nullptr)
         return nullptr;
     Slot slot;
-    slot.card = std::make_shared<VirtualCard> (model, hardwareID);
+    slot.card = std::make_shared<VirtualCard> (model, hardwareID, clock);
     slot.pci = std::make_shared<IOPCIDevice> (slot.card);
     slot.service = IOService::launch (std::make_shared<com_zentra_driver_ZTK2Pcie2>(), slot.pci.get());
     if (slot.service == nullptr)

@@ -45,6 +45,7 @@ private:
         std::shared_ptr<com_zentra_driver_ZTK2Pcie2> service;
     };
 
+    const std::shared_ptr<CardClock> clock = std::make_shared<CardClock>();
     std::shared_ptr<com_zentra_driver_ZTK2System> system;
     mutable std::mutex lock;
     std::map<uint64_t, Slot> slots;

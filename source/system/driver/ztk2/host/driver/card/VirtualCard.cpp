@@ -31,9 +31,10 @@ constexpr Initial dspBlock[] = {
 };
 } // namespace
 
-VirtualCard::VirtualCard (const CardModel& newModel, uint64_t hardwareID)
-    : cardModel (newModel), id (hardwareID), mixer (*this), audio (*this, mixer),
-      registers (kRegisterSpaceSize / 4)
+VirtualCard::VirtualCard (const CardModel& newModel, uint64_t hardwareID,
+                          std::shared_ptr<CardClock> cardClock)
+    : cardModel (newModel), id (hardwareID), clock (std::move (cardClock)), mixer (*this),
+      audio (*this, mixer, *clock), registers (kRegisterSpaceSize / 4)
 {
     fillIdentification();
     for (uint32_t dsp = 0; dsp < cardModel.numDSPs(); ++dsp)
@@ -41,6 +42,7 @@ VirtualCard::VirtualCard (const CardModel& newModel, uint64_t hardwareID)
         fillDSPBlock (dsp);
         dsps.push_back (std::make_unique<CardDSP> (*this, mixer, dsp));
     }
+    clock->add (audio.cardStreams(), busAddress());
     dmaThread = std::thread ([this] { runDMA(); });
     firmwareThread = std::thread ([this] { runFirmware(); });
     ::pthread_setname_np (dmaThread.native_handle(),
@@ -58,6 +60,18 @@ VirtualCard::~VirtualCard()
     firmwareWork.notify_all();
     dmaThread.join();
     firmwareThread.join();
+    clock->remove (audio.cardStreams());
+}
+
+uint32_t VirtualCard::busAddress() const { return kBusAddress + uint32_t (id & 0xFF) * kRegisterSpaceSize; }
+
+/** A card that takes its time from the link has its first route into the mixer of the card that leads. */
+void VirtualCard::followLink()
+{
+    constexpr uint32_t linkClock = 10, windowMask = ~(kRegisterSpaceSize - 1);
+    const bool follows =
+        (get (kAudioPeerEnable) & 1) != 0 && (get (kAudioInfo + 4 * kInfoClock) & 0xFF) == linkClock;
+    clock->follow (audio.cardStreams(), follows ? get (kAudioPeerRoutes) & windowMask : 0);
 }
 
 void VirtualCard::fillIdentification()
@@ -119,7 +133,7 @@ uint32_t VirtualCard::readConfig (uint32_t offset)
         case 0x04:
             return 0x00100006;
         case 0x10:
-            return kBusAddress + uint32_t (id & 0xFF) * kRegisterSpaceSize;
+            return busAddress();
         case 0x2C:
             return uint32_t (cardModel.subsystem) << 16 | 0x1A00;
         default:
@@ -341,6 +355,7 @@ void VirtualCard::pullOut()
         registers[kRegDMAControl / 4] = 0;
     }
     audio.controlWritten (kAudioStop);
+    clock->remove (audio.cardStreams()); // it has no power any more
     waitForTransfers();
 }
 
@@ -380,6 +395,7 @@ void VirtualCard::runFirmware()
         {
             held.unlock();
             const Clock::time_point now = Clock::now();
+            followLink();
             mixer.run (now);
             audio.run (now);
             const bool streaming = audio.isRunning();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "driver/card/CardAudio.h"
+#include "driver/card/CardClock.h"
 #include "driver/card/CardDSP.h"
 #include "driver/card/CardMixer.h"
 #include "driver/card/CardModel.h"
@@ -15,7 +16,7 @@
 class VirtualCard final : public IPciCard
 {
 public:
-    VirtualCard (const CardModel& cardModel, uint64_t hardwareID);
+    VirtualCard (const CardModel& cardModel, uint64_t hardwareID, std::shared_ptr<CardClock> cardClock);
     ~VirtualCard() override;
 
     // ---- the computer's side ----
@@ -91,6 +92,8 @@ private:
     using Clock = std::chrono::steady_clock;
     static constexpr uint32_t kRegisterSpaceSize = 0x10000;
 
+    uint32_t busAddress() const;
+    void followLink();
     void fillIdentification();
     void fillDSPBlock (uint32_t dsp);
     void restartDSPs();
@@ -104,6 +107,7 @@ private:
 
     const CardModel cardModel;
     const uint64_t id;
+    const std::shared_ptr<CardClock> clock;
     CardMixer mixer;
     CardAudio audio;
     std::vector<std::unique_ptr<CardDSP>> dsps;
