@@ -130,6 +130,85 @@ TEST_F (RecallRoad, AProjectComesBackRightAfterAnotherSession)
     }
 }
 
+TEST_F (RecallRoad, AProjectOfNewerSoftwareKeepsItsMixerHoweverOftenItIsSaved)
+{
+    const auto xml = juce::parseXML ("<recall_plugin_settings version=\"3\" load_mixer_tree=\"1\" more=\"x\"/>");
+    juce::MemoryBlock project;
+    juce::AudioProcessor::copyXmlToBinary (*xml, project);
+    for (int i = 0; i < 10; ++i)
+    {
+        PlugInHost host;
+        host.open (project);
+        project = host.save();
+    }
+    EXPECT_TRUE (PlugInHost::read (project)->isEquivalentTo (xml.get(), false));
+}
+
+TEST_F (RecallRoad, TwoOpenProjectsKeepEachTheirOwnMixer)
+{
+    PlugInHost first, second;
+    const auto faderIn = [&] (const juce::MemoryBlock& project)
+    {
+        PlugInHost another;
+        another.open (project);
+        return fader();
+    };
+    setFader ("-3.0");
+    const auto one = first.withSync (first.save());
+    setFader ("-9.0");
+    const auto two = second.withSync (second.save());
+
+    first.open (one);
+    setFader ("-4.0");
+    const auto changed = first.save();
+    second.open (two);
+    const auto saved = first.save(), others = second.save();
+    EXPECT_EQ (faderIn (saved), "-4.0");
+    EXPECT_EQ (faderIn (others), "-9.0");
+    EXPECT_EQ (faderIn (changed), "-4.0");
+}
+
+/** Also when only something small was changed in between. */
+TEST_F (RecallRoad, AProjectThatIsOpenedAgainIsLoadedAgain)
+{
+    const auto mono = input.substr (0, input.rfind ("/inputs")) + "/auxs/0/MixToMono";
+    const auto project = PlugInHost::withSync (PlugInHost().save());
+    const auto before = MixerClient (engine.getPort()).get (mono);
+    ASSERT_TRUE (before == "true" || before == "false") << before;
+    const std::string other = before == "true" ? "false" : "true";
+    PlugInHost same;
+    same.open (project);
+    MixerClient (engine.getPort()).set (mono, other);
+    same.open (project);
+    EXPECT_EQ (MixerClient (engine.getPort()).get (mono), before);
+    for (int i = 0; i < 2; ++i)
+    {
+        PlugInHost host;
+        host.open (project);
+        EXPECT_EQ (MixerClient (engine.getPort()).get (mono), before);
+        MixerClient (engine.getPort()).set (mono, other);
+    }
+}
+
+TEST_F (RecallRoad, AnEngineThatWasQuitStaysAway)
+{
+    const auto mark = juce::File (std::getenv ("HOME")).getChildFile ("started");
+    const auto starter = mark.getSiblingFile ("start-engine");
+    starter.replaceWithText ("#!/bin/sh\necho x >> '" + mark.getFullPathName() + "'\n", false, false, "\n");
+    starter.setExecutePermission (true);
+    ::setenv ("ZT_MIXER_ENGINE", starter.getFullPathName().toRawUTF8(), 1);
+
+    PlugInHost host;
+    host.open (host.withSync (host.save()));
+    ASSERT_TRUE (engine.stop());
+    runFor (4000);
+    EXPECT_FALSE (mark.exists());
+
+    std::thread saver ([&] { host.save(); });
+    EXPECT_TRUE (runUntil ([&] { return mark.exists(); }));
+    saver.join();
+}
+
 TEST_F (RecallRoad, AFrozenEngineIsWaitedForOnceHoweverManyInstancesThereAre)
 {
     ::kill (engine.id(), SIGSTOP);

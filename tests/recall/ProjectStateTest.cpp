@@ -57,6 +57,7 @@ TEST (ProjectState, SessionsOfSingleTypesAreLoadedTogetherAndKept)
                                   + tree (mixer ("x", "")) + "<other/></alternate_mixer_trees>");
     ASSERT_EQ (read (state, old), ProjectState::Result::recalled);
     EXPECT_EQ (mixerNames (state.getSessionToLoad().get()), "x0 c1 g2");
+    state.setSent ({}, true);
 
     ASSERT_TRUE (state.setCurrentSession (
         session ("<?xml version=\"1.0\" encoding=\"UTF-8\"?> " + tree (mixer ("now", "7")))));
@@ -89,9 +90,42 @@ TEST (ProjectState, WhatIsNotRecalledGoesBackUntilThereIsSomethingNewer)
     EXPECT_EQ (state.write(), later);
 
     EXPECT_FALSE (state.setCurrentSession ({}));
+    EXPECT_FALSE (state.setCurrentSession (session (tree (mixer ("ours", "7")))));
+    EXPECT_EQ (state.write(), later);
+    state.takePresentMixer();
     EXPECT_EQ (state.write(), later);
     EXPECT_TRUE (state.setCurrentSession (session (tree (mixer ("ours", "7")))));
     EXPECT_EQ (current (state), "ours");
+}
+
+TEST (ProjectState, AMixerIsOwedUntilTheEngineHasTakenIt)
+{
+    const auto now = [] (const std::string& name, const std::string& whose)
+    {
+        auto text = tree (mixer (name, "7"));
+        return session (text.insert (text.find ('>'), whose.empty() ? "" : " project=\"" + whose + "\""));
+    };
+    const auto before = project ("version=\"2\" load_mixer_tree=\"1\"", tree (mixer ("theirs", "7")));
+    ProjectState state;
+    ASSERT_EQ (read (state, before), ProjectState::Result::recalled);
+    state.setSent ({}, false);
+    EXPECT_FALSE (state.wantsCurrentSession());
+    EXPECT_EQ (state.write(), before);
+
+    // Nobody has answered in time; it was taken all the same, or another one took its place.
+    state.setSent ("a", false);
+    EXPECT_FALSE (state.setCurrentSession (now ("others", "b")));
+    EXPECT_FALSE (state.setCurrentSession (now ("consoles", "")));
+    EXPECT_EQ (state.write(), before);
+    EXPECT_TRUE (state.setCurrentSession (now ("ours", "a")));
+    const auto saved = state.write();
+    EXPECT_EQ (saved.toString().contains ("project="), false);
+
+    // From now on only another project's is refused.
+    EXPECT_FALSE (state.setCurrentSession (now ("others", "b")));
+    EXPECT_EQ (state.write(), saved);
+    EXPECT_TRUE (state.setCurrentSession (now ("consoles", "")));
+    EXPECT_NE (state.write(), saved);
 }
 
 TEST (ProjectState, DamagedStatesChangeNothing)

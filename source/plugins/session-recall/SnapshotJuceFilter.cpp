@@ -4,13 +4,13 @@
 #include "look/ZTKLookAndFeel.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTHostProcess.h"
-#include "remote/EngineLink.h"
+#include "state/OpenProjects.h"
 
 using namespace DMixer;
 
 namespace
 {
-constexpr int saveLimitMs = 8000, recallLimitMs = 30000, rebuildLimitMs = 10000;
+constexpr int saveLimitMs = 8000, recallLimitMs = 30000;
 constexpr float dirtyStep = 0.01f;
 
 /** A host whose projects have a sample rate that the mixer has to know before its session. */
@@ -24,6 +24,9 @@ constexpr auto notRecalledTitle = "Corvane Vidurev Session Not Recalled";
 constexpr auto notRecalledText = "The active Vidurev session was not updated because the data in the Vidurev "
                                  "Tessary plug-in is incompatible with "
                                  "the active Corvane software.";
+constexpr auto noAnswerText = "The active Vidurev session was not updated because the mixer engine did not "
+                              "answer. The project keeps the mixer that it was saved with until \"Sync\" is "
+                              "clicked.";
 
 /** How the toolkit's windows look from the first message on. The editor is drawn with pictures of its own. */
 class ProductLook : private juce::DeletedAtShutdown
@@ -48,11 +51,19 @@ private:
     ZTKLookAndFeel look;
 };
 
-void tellNotRecalled()
+/** Once, however many instances have the same to say. Any thread. */
+void tellNotRecalled (const char* text)
 {
-    if (ZTDialogs::canAsk())
-        ProductLook::need();
-    ZTDialogs::tell (notRecalledTitle, notRecalledText);
+    juce::MessageManager::callAsync (
+        [text]
+        {
+            static ZTOpenDialog shown;
+            if (shown.isOpen())
+                return;
+            if (ZTDialogs::canAsk())
+                ProductLook::need();
+            shown = ZTDialogs::tell (notRecalledTitle, text);
+        });
 }
 
 /** The proxies that an editor needs; the rest of the tree would only take time to read. */
@@ -67,49 +78,6 @@ void mirrorMonitorOnly()
     }();
     juce::ignoreUnused (once);
 }
-
-/** Every instance in a project brings the same mixer, one right after the other. The engine builds it once. */
-class SessionOnce
-{
-public:
-    bool isStillThere (const juce::XmlElement& session)
-    {
-        const bool isSame = std::chrono::steady_clock::now() - time < std::chrono::seconds (5)
-                            && link.lock() == EngineLink::get().getClient() && hash == hashOf (session)
-                            && DMixerRemote::GetRootProperty (kPropDirty).GetInt() == 0
-                            && name == currentName();
-        if (isSame)
-            time = std::chrono::steady_clock::now();
-        return isSame;
-    }
-
-    void note (const juce::XmlElement& session)
-    {
-        time = std::chrono::steady_clock::now();
-        link = EngineLink::get().getClient();
-        hash = hashOf (session);
-        name = currentName();
-    }
-
-    std::mutex lock; ///< for whoever calls any of this
-
-private:
-    /** Whatever else the user opens has another one. */
-    static juce::String currentName()
-    {
-        return DMixerRemote::GetRootProperty (kPropSessionGetName).GetString();
-    }
-
-    static juce::int64 hashOf (const juce::XmlElement& session)
-    {
-        return session.toString (juce::XmlElement::TextFormat().singleLine()).hashCode64();
-    }
-
-    std::chrono::steady_clock::time_point time{};
-    std::weak_ptr<PipeClient> link;
-    juce::int64 hash = 0;
-    juce::String name;
-};
 
 bool isMessageThread() { return juce::MessageManager::existsAndIsLockedByCurrentThread(); }
 } // namespace
@@ -155,6 +123,7 @@ SnapshotJuceFilter::SnapshotJuceFilter()
 
 SnapshotJuceFilter::~SnapshotJuceFilter()
 {
+    OpenProjects::get().forget (this);
     DMixerRemote::RemoveTreeListener (*this);
     RemovePropertyChangeListeners();
     if (hasLinkReference)
@@ -212,9 +181,12 @@ juce::AudioProcessorEditor* SnapshotJuceFilter::createEditor()
 void SnapshotJuceFilter::getStateInformation (juce::MemoryBlock& block)
 {
     const juce::ScopedLock guard (stateCalls);
-    if (initializeRemoteMixerInterfaceIfNeeded (saveLimitMs))
-        project.setCurrentSession (DMixerRemote::SaveToText());
     project.setLoadsMixer (synchroniseOnLoad);
+    if (hasChosenPresentMixer.exchange (false))
+        project.takePresentMixer();
+    if (project.wantsCurrentSession() && initializeRemoteMixerInterfaceIfNeeded (saveLimitMs)
+        && project.setCurrentSession (DMixerRemote::SaveToText()))
+        OpenProjects::get().noteSaved (project.getSessionHash(), project.getName());
     block = project.write();
 }
 
@@ -224,31 +196,42 @@ void SnapshotJuceFilter::setStateInformation (const void* data, int size)
     const StLoadingSession loading (*this);
 
     const auto result = project.read (data, (size_t) size);
+    if (result == ProjectState::Result::damaged)
+        return;
+    hasChosenPresentMixer = false;
     if (result == ProjectState::Result::tooNew)
-        juce::MessageManager::callAsync (tellNotRecalled);
-    if (result == ProjectState::Result::recalled || result == ProjectState::Result::notRecalled)
+        tellNotRecalled (notRecalledText);
+    else
         synchroniseOnLoad = project.getLoadsMixer();
     if (result == ProjectState::Result::recalled)
-        if (const auto session = project.getSessionToLoad())
-            if (initializeRemoteMixerInterfaceIfNeeded (recallLimitMs))
-                recall (*session);
+        recall();
 
     sendChangeMessage();
 }
 
-void SnapshotJuceFilter::recall (const juce::XmlElement& session)
+void SnapshotJuceFilter::recall()
 {
-    static SessionOnce loaded;
-    const std::lock_guard<std::mutex> guard (loaded.lock);
-    if (loaded.isStillThere (session))
-        return;
-    if (isLogic10Running())
-        DMixerRemote::SetRootProperty (kPropSampleRate, PropValue::FromInt ((int) getSampleRate()));
-    const auto status = DMixerRemote::LoadFromXml (session);
-    if (status == PipeClient::noAnswer)
-        return; // the host has waited long enough; what the engine still does, the editors hear of
-    if (DMixerRemote::WaitUntilLoaded (rebuildLimitMs) && status == kStatusOk)
-        loaded.note (session);
+    const auto session = project.getSessionToLoad();
+    if (session == nullptr)
+        return project.setSent ({}, true);
+    auto status = PipeClient::noAnswer;
+    juce::String name;
+    if (initializeRemoteMixerInterfaceIfNeeded (recallLimitMs))
+    {
+        if (isLogic10Running())
+            DMixerRemote::SetRootProperty (kPropSampleRate, PropValue::FromInt ((int) getSampleRate()));
+        status = OpenProjects::get().load (*session, project.getSessionHash(), this, name);
+    }
+    const bool hasAnswer = status != PipeClient::noAnswer;
+    project.setSent (hasAnswer && status != kStatusOk ? juce::String() : name, status == kStatusOk);
+    if (status != kStatusOk)
+        tellNotRecalled (hasAnswer ? notRecalledText : noAnswerText);
+}
+
+void SnapshotJuceFilter::SetSynchVidurevOnLoad (bool shouldLoad)
+{
+    synchroniseOnLoad = shouldLoad;
+    hasChosenPresentMixer = true;
 }
 
 //======================================================================================================================

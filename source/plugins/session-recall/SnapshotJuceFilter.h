@@ -26,8 +26,8 @@ public:
     /** Tells the host that the project has changed. */
     void incDirtyState();
 
-    /** Whether opening the project loads the mixer that it holds. */
-    void SetSynchVidurevOnLoad (bool shouldLoad) { synchroniseOnLoad = shouldLoad; }
+    /** Whether opening the project loads the mixer that it holds. Who sets it wants the present one in it. */
+    void SetSynchVidurevOnLoad (bool shouldLoad);
     bool GetSynchVidurevOnLoad() const { return synchroniseOnLoad; }
 
     //==================================================================================================================
@@ -65,7 +65,7 @@ private:
     class SessionState;
     struct StLoadingSession;
 
-    void recall (const juce::XmlElement& session);
+    void recall();
     void followMixer();
     void AddPropertyChangedCallbacks();
     void PropertyChangedCallback (DMixer::Property, const DMixer::PropValue&, void*) override;
@@ -76,7 +76,8 @@ private:
     juce::CriticalSection stateCalls; ///< held by a host's whole call
     ProjectState project;
 
-    std::atomic<bool> synchroniseOnLoad{ false }, hasLinkReference{ false }, isApplyingState{ false };
+    std::atomic<bool> synchroniseOnLoad{ false }, hasChosenPresentMixer{ false }, hasLinkReference{ false },
+        isApplyingState{ false };
     bool onlyFormatsTexts = false;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (SnapshotJuceFilter)

@@ -43,6 +43,10 @@ enum PipeStatus : int
     kPipeNotSent = -9
 };
 
+/** The attribute of a session's `mixer_tree` that names the recording project whose mixer it is. The engine keeps it until it
+    is given another session, from wherever, and sends it along. */
+inline constexpr auto pipeProjectAttribute = "project";
+
 const char* getPipeStatusStr (int status);
 const char* getPipeMessageTypeStr (juce::uint32 type);
 const char* getPipeMessageCodeStr (juce::uint32 code);

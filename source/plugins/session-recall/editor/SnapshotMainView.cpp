@@ -246,6 +246,19 @@ void SnapshotMainView::buttonClicked (juce::Button* button)
     }
 }
 
+/** The console may have a newer level than the hand: nobody else says it again. */
+void SnapshotMainView::sliderDragEnded (juce::Slider*)
+{
+    if (GetDefaultObject() != nullptr)
+        for (const auto property : { kPropCRMonitorLevel, kPropCRMonitorLevelTapered })
+        {
+            PropValue value;
+            GetProperty (property, value);
+            show (property, value);
+        }
+    UpdateGainDisplayMode (false);
+}
+
 /** A press alone also calls this, with the nearest step to the level that the console has. */
 void SnapshotMainView::sliderValueChanged (juce::Slider* slider)
 {

@@ -32,6 +32,7 @@ private:
 
     void buttonClicked (juce::Button*) override;
     void sliderValueChanged (juce::Slider*) override;
+    void sliderDragEnded (juce::Slider*) override;
     void timerCallback() override;
 
     SnapshotJuceFilter& filter;

@@ -36,6 +36,27 @@ void deleteClient (PipeClient* client)
 }
 } // namespace
 
+const EngineLink::Step EngineLink::steps[] = {
+    { State::watching, Event::need, State::asked },       { State::watching, Event::found, State::up },
+    { State::asked, Event::found, State::up },            { State::asked, Event::nobodyThere, State::starting },
+    { State::asked, Event::needIsOver, State::watching }, { State::starting, Event::need, State::asked },
+    { State::starting, Event::found, State::up },         { State::starting, Event::cannotStart, State::absent },
+    { State::starting, Event::needIsOver, State::watching }, { State::absent, Event::need, State::asked },
+    { State::absent, Event::found, State::up },           { State::up, Event::lost, State::watching },
+    { State::up, Event::need, State::asked },
+};
+
+/** With the lock held. */
+void EngineLink::on (Event event)
+{
+    for (const auto& step : steps)
+        if (step.from == state && step.event == event)
+        {
+            state = step.to;
+            return changed.notify_all();
+        }
+}
+
 EngineLink& EngineLink::get()
 {
     // Never deleted: its thread may still be about to end when the program does.
@@ -62,6 +83,7 @@ bool EngineLink::removeReference()
         last->disconnect();
     tree = nullptr;
     lastNeed = {};
+    state = State::watching;
     changed.notify_all();
     return true;
 }
@@ -85,12 +107,10 @@ EngineLink::Client EngineLink::request (int limitMs)
     if (now - std::exchange (lastNeed, now) > oneNeed)
     {
         firstNeed = now;
-        mustStartEngine = true;
-        noEngine = false;
-        changed.notify_all();
+        on (Event::need);
     }
     changed.wait_until (guard, firstNeed + std::chrono::milliseconds (limitMs),
-                        [this] { return isUp() || noEngine || references == 0; });
+                        [this] { return isUp() || state == State::absent || references == 0; });
     if (isUp())
         return client;
     if (references > 0)
@@ -118,11 +138,13 @@ void EngineLink::run()
 
 void EngineLink::connect (std::unique_lock<std::mutex>& guard)
 {
-    const bool isNeeded = Clock::now() - lastNeed < oneNeed;
     const auto old = std::move (client);
     client = nullptr;
     if (old != nullptr)
+    {
+        on (Event::lost);
         tellMessageThread();
+    }
     guard.unlock();
 
     Client next (new PipeClient, deleteClient);
@@ -135,17 +157,22 @@ void EngineLink::connect (std::unique_lock<std::mutex>& guard)
         client = next;
         mustReadTree = true;
         lastNeed = {};
-        changed.notify_all();
+        on (Event::found);
         return;
     }
 
-    if (status == kPipeFailedToConnect && std::exchange (mustStartEngine, false) && ! LaunchMixerServer())
+    if (Clock::now() - lastNeed > oneNeed)
+        on (Event::needIsOver);
+    else if (status == kPipeFailedToConnect && state == State::asked)
     {
-        noEngine = true;
-        changed.notify_all();
+        on (Event::nobodyThere);
+        if (! LaunchMixerServer())
+            on (Event::cannotStart);
     }
-    changed.wait_for (guard, isNeeded && ! noEngine ? pauseWhileNeeded : pauseOtherwise,
-                      [this] { return references == 0 || mustStartEngine; });
+    const auto before = state;
+    const bool isNeeded = state == State::asked || state == State::starting;
+    changed.wait_for (guard, isNeeded ? pauseWhileNeeded : pauseOtherwise,
+                      [this, before] { return references == 0 || state != before; });
 }
 
 /** The engine serves the pipe while it still builds its mixer. */

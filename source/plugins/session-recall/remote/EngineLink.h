@@ -75,9 +75,35 @@ private:
     bool isRunning = false;
     Client client;
 
-    // Since the link is down: when it was first needed, when last, and what came of it.
-    Clock::time_point firstNeed{}, lastNeed{};
-    bool mustStartEngine = false, noEngine = false;
+    /** Where the link is. The engine is started for who asks for it, never because it has gone. */
+    enum class State
+    {
+        watching, ///< nobody asks: looks now and then whether there is an engine
+        asked,    ///< looks at once, and starts one if there is none
+        starting, ///< it was started and doesn't answer yet
+        absent,   ///< there is none to start: who asks is told so at once
+        up        ///< its mixer stands
+    };
+    enum class Event
+    {
+        need, ///< the first in a while
+        found,
+        nobodyThere,
+        cannotStart,
+        lost,
+        needIsOver
+    };
+    struct Step
+    {
+        State from;
+        Event event;
+        State to;
+    };
+    static const Step steps[]; ///< whatever isn't here changes nothing
+    void on (Event);
+
+    State state = State::watching;
+    Clock::time_point firstNeed{}, lastNeed{}; ///< since the link is down
 
     bool mustReadTree = false;
     std::unique_ptr<Tree> tree;

@@ -2,6 +2,7 @@
 
 #include "platform/app/ZTSafeParser.h"
 #include "remote/DMixerRemote.h"
+#include "vocabulary/PipeRecord.h"
 
 namespace
 {
@@ -27,6 +28,25 @@ std::unique_ptr<juce::XmlElement> readElement (const void* data, size_t size)
 std::string textOf (const juce::XmlElement& tree)
 {
     return tree.toString (juce::XmlElement::TextFormat().singleLine().withoutHeader()).toStdString();
+}
+
+bool isKnown (const juce::XmlElement& state)
+{
+    const int written = state.getIntAttribute ("version");
+    return written >= 1 && written <= ProjectState::version;
+}
+
+/** Takes the mark out of a session's text that says whose it is. */
+juce::String takeProject (std::string& tree)
+{
+    const auto mark = std::string (" ") + pipeProjectAttribute + "=\"";
+    const auto start = tree.find (mark), first = start + mark.size();
+    if (start > tree.find ('>'))
+        return {};
+    const auto end = tree.find ('"', first);
+    const auto project = tree.substr (first, end - first);
+    tree.erase (start, end + 1 - start);
+    return project;
 }
 
 const juce::XmlElement* rootObject (const juce::XmlElement& tree)
@@ -61,20 +81,17 @@ ProjectState::Result ProjectState::read (const void* data, size_t size)
     if (state == nullptr || ! state->hasTagName (wrapping))
         return Result::damaged;
 
-    const int written = state->getIntAttribute ("version");
-    if (written < 1 || written > version)
-    {
-        aside.clear();
-        fromLaterVersion = { data, size };
+    brought = { data, size };
+    takesPresentMixer = false;
+    name.clear();
+    owed = ! isKnown (*state);
+    if (owed)
         return Result::tooNew;
-    }
 
-    fromLaterVersion.reset();
-    loadsMixer = state->getBoolAttribute ("load_mixer_tree");
-    (loadsMixer ? trees : aside) = readTrees (*state);
+    loadsMixer = owed = state->getBoolAttribute ("load_mixer_tree");
     if (! loadsMixer)
         return Result::notRecalled;
-    aside.clear();
+    trees = readTrees (*state);
     return Result::recalled;
 }
 
@@ -104,22 +121,44 @@ std::unique_ptr<juce::XmlElement> ProjectState::getSessionToLoad() const
 
 bool ProjectState::setCurrentSession (const juce::MemoryBlock& document)
 {
-    const std::string text (document.begin(), document.getSize());
+    std::string text (document.begin(), document.getSize());
     const auto start = text.find (std::string ("<") + treeTag), end = text.rfind ('>');
     if (start == std::string::npos || end == std::string::npos || end < start)
         return false;
-    trees[currentSession] = text.substr (start, end + 1 - start);
-    aside.clear();
-    fromLaterVersion.reset();
+    text = text.substr (start, end + 1 - start);
+
+    const auto project = takeProject (text);
+    if (owed && (project.isEmpty() || project != name))
+        return false;
+    if (std::exchange (takesPresentMixer, false))
+        name = project;
+    if (loadsMixer && project.isNotEmpty() && project != name)
+        return false;
+    trees[currentSession] = text;
+    brought.reset();
+    owed = false;
     return true;
+}
+
+juce::int64 ProjectState::getSessionHash() const
+{
+    const auto current = trees.find (currentSession);
+    std::string all = current != trees.end() ? current->second : "";
+    for (auto tree = trees.begin(); tree != trees.end() && current == trees.end(); ++tree)
+        all += tree->second;
+    return juce::String::fromUTF8 (all.data(), int (all.size())).hashCode64();
 }
 
 juce::MemoryBlock ProjectState::write() const
 {
-    if (! fromLaterVersion.isEmpty())
-        return fromLaterVersion;
-
-    const auto& stored = aside.empty() ? trees : aside;
+    auto stored = trees;
+    if (! brought.isEmpty())
+    {
+        const auto state = readElement (brought.getData(), brought.getSize());
+        if (owed || ! isKnown (*state) || state->getBoolAttribute ("load_mixer_tree") == loadsMixer)
+            return brought;
+        stored = readTrees (*state); // the user has changed his mind, and nobody knows a newer mixer
+    }
     std::string main, others, current;
     for (const auto& [key, tree] : stored)
         (key == currentSession ? current : main.empty() ? main : others) += tree;

@@ -55,6 +55,10 @@ protected:
     DMixer::Status SaveStateToXml (juce::XmlElement*) override;
     DMixer::Status UpdateXml (juce::XmlElement&) override;
     bool ShouldLoadPropertyOnRestoreState (DMixer::Property, juce::String& text) override;
+    bool TrackChanges (DMixer::Property property) override
+    {
+        return property == kPropMixToMono || CMxBase::TrackChanges (property); // sessions keep it
+    }
 
 private:
     /** One of the four cue sends, HP1 to HP4 in the properties' names. */

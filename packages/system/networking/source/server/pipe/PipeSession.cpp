@@ -8,12 +8,18 @@
 #include "engine/session/SessionFileManager.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFolders.h"
+#include "vocabulary/PipeRecord.h"
 
 namespace
 {
 /** The session that has arrived and not been loaded yet. */
 std::unique_ptr<juce::XmlElement> gRemoteSessionXmlToLoad;
 bool sIsLoading = false;
+
+/** The recording project that brought the present session, as long as that has its file name. */
+juce::String sProject;
+
+juce::String sessionName() { return juce::String (ZTFolders::preferences()) + "/extAppSyncSession"; }
 
 DMixer::Status build (const juce::XmlElement& session)
 {
@@ -36,7 +42,8 @@ DMixer::Status build (const juce::XmlElement& session)
     {
         if (sessions != nullptr)
             sessions->ClearCurSession(); // or saving would put the project's mixer into the user's file
-        root->SetString (kPropSessionGetName, ZTFolders::preferences() + "/extAppSyncSession");
+        root->SetString (kPropSessionGetName, sessionName());
+        sProject = session.getStringAttribute (pipeProjectAttribute);
         DMixer::MixerTreeHasBeenModified (false);
     }
     else if (sessions != nullptr && root->ChildrenOfType (kMixer).isEmpty())
@@ -70,6 +77,9 @@ DMixer::Status PipeSession::load (const juce::String& xml)
 juce::String PipeSession::save()
 {
     const auto tree = DMixer::SaveToXml();
+    if (tree != nullptr && sProject.isNotEmpty()
+        && DMixer::GetRoot()->GetString (kPropSessionGetName) == sessionName())
+        tree->setAttribute (pipeProjectAttribute, sProject);
     juce::XmlElement::TextFormat format;
     format.newLineChars = nullptr;
     return tree != nullptr ? tree->toString (format) : juce::String();
