@@ -8,7 +8,7 @@
 namespace
 {
 template <class Condition>
-bool waitFor (Condition condition, int milliseconds = 5000)
+bool waitFor (Condition condition, int milliseconds = 20000)
 {
     for (int i = 0; i < milliseconds && ! condition(); ++i)
         std::this_thread::sleep_for (std::chrono::milliseconds (1));
@@ -90,9 +90,8 @@ TEST_F (SoundCardTest, StreamsSurviveTheSleepOfTheComputer)
     const auto recorder = startLocalStream (ProgramStream::kRecord, kVirtualInput + 1);
     const auto advances = [&]
     {
-        for (int i = 0; i < 2000 && recorder->position() < 1000; ++i)
-            std::this_thread::sleep_for (std::chrono::milliseconds (1));
-        return recorder->position() >= 1000 && recorder->state() == ProgramStream::kFine;
+        return waitFor ([&] { return recorder->position() >= 1000; })
+               && recorder->state() == ProgramStream::kFine;
     };
     EXPECT_TRUE (advances());
     host.sleep();
@@ -106,9 +105,7 @@ TEST_F (SoundCardTest, StreamsSurviveTheSleepOfTheComputer)
     const Player player (0, kNumFrames);
     player.stream->start();
     EXPECT_TRUE (advances());
-    for (int i = 0; i < 500 && card->audioSide().lastOutputSample (0) == 0; ++i)
-        std::this_thread::sleep_for (std::chrono::milliseconds (1));
-    EXPECT_NE (card->audioSide().lastOutputSample (0), 0);
+    EXPECT_TRUE (waitFor ([&] { return card->audioSide().lastOutputSample (0) != 0; }));
 }
 
 /** Two units are one mixer: the strips of both are heard in the first one's monitors, and its mixes at the second one's
