@@ -112,7 +112,13 @@ bool ZTKConfigurationPanel::Initialize()
     return true;
 }
 
-ZTKSettingToggle* ZTKConfigurationPanel::add (ZTKControlGroup& group, const Toggle& row)
+void ZTKConfigurationPanel::addRow (ZTKControlGroup& group, const Toggle& row)
+{
+    infoGroup->SetInfoTextForControl (
+        group.addRow<ZTKSettingToggle> (row.name, row.text, row.read, row.write), row.help);
+}
+
+ZTKSettingToggle* ZTKConfigurationPanel::addBeside (ZTKControlGroup& group, const Toggle& row)
 {
     auto& toggle = group.add<ZTKSettingToggle> (row.name, row.text, row.read, row.write);
     infoGroup->SetInfoTextForControl (toggle, row.help);
@@ -124,15 +130,13 @@ void ZTKConfigurationPanel::CreateHostCompatibilityControls()
     hostGroup = std::make_unique<ZTKControlGroup> ("HOST COMPATIBILITY");
     addAndMakeVisible (*hostGroup);
 
-    auBypassToggle =
-        add (*hostGroup, { "AU Dealloc Toggle", "Release all ZTK DSP resources on AU bypass", Help::auBypass,
-                           [] { return CZTKSystemSettings::ReleaseDSPOnAUBypass() == 1; },
-                           [] (bool on) { CZTKSystemSettings::SetReleaseDSPOnAUBypass (on); } });
-    forceLogicToggle =
-        add (*hostGroup,
-             { "Force Logic Toggle", "Force use of Logic Pro's live mode on tracks containing ZTK plug-ins",
-               Help::logicLiveMode, [] { return CZTKSystemSettings::ForceLogicLiveOnlyMode() == 1; },
-               [] (bool on) { CZTKSystemSettings::SetForceLogicLiveOnlyMode (on); } });
+    addRow (*hostGroup, { "AU Dealloc Toggle", "Release all ZTK DSP resources on AU bypass", Help::auBypass,
+                          [] { return CZTKSystemSettings::ReleaseDSPOnAUBypass() == 1; },
+                          [] (bool on) { CZTKSystemSettings::SetReleaseDSPOnAUBypass (on); } });
+    addRow (*hostGroup,
+            { "Force Logic Toggle", "Force use of Logic Pro's live mode on tracks containing ZTK plug-ins",
+              Help::logicLiveMode, [] { return CZTKSystemSettings::ForceLogicLiveOnlyMode() == 1; },
+              [] (bool on) { CZTKSystemSettings::SetForceLogicLiveOnlyMode (on); } });
 }
 
 void ZTKConfigurationPanel::CreateZTK2ComponentControls()
@@ -155,12 +159,12 @@ void ZTKConfigurationPanel::CreateZTK2ComponentControls()
     infoGroup->SetInfoTextForControl (*dspLimitSpinner, Help::loadLimit);
     infoGroup->SetInfoTextForControl (caption, Help::loadLimit);
 
-    extraBufferingToggle = add (
+    extraBufferingToggle = addBeside (
         *dspGroup, { "ZTK-2 DSP Extra buffering toggle", "Extra Buffering", Help::extraBuffering,
                      [] { return ZTK2InfoRef()->StrictVSTCompatibilityModeEnabled(); }, setExtraBuffering });
-    loadLockToggle = add (*dspGroup, { "ZTK-2 DSP LoadLock toggle", "DSP LoadLock", Help::loadLock,
-                                       [] { return ZTK2InfoRef()->MaxLoadModeEnabled(); },
-                                       [] (bool on) { ZTK2InfoRef()->SetMaxLoadMode (on); } });
+    loadLockToggle = addBeside (*dspGroup, { "ZTK-2 DSP LoadLock toggle", "DSP LoadLock", Help::loadLock,
+                                             [] { return ZTK2InfoRef()->MaxLoadModeEnabled(); },
+                                             [] (bool on) { ZTK2InfoRef()->SetMaxLoadMode (on); } });
 }
 
 void ZTKConfigurationPanel::CreateDSPToggles()
@@ -208,13 +212,13 @@ void ZTKConfigurationPanel::CreateUserInterfaceControls()
     modifierCombo->addItem ("Command", alternateKeyId - 1);
     modifierCombo->addItem ("Option", alternateKeyId);
 
-    useHostToggle = add (*uiGroup, { "UseHostSettingToggle", "Use host setting", Help::useHostSetting,
-                                     [] { return CZTKSystemSettings::UseHostControlsModeSetting() == 1; },
-                                     [this] (bool) { ChangeControlsModeSetting(); } });
-    metricsToggle =
-        add (*uiGroup, { "SendUserMetricsSettingToggle",
-                         "Automatically send usage statistics to Zentara Audio", Help::usageStatistics,
-                         [] { return sendsMetrics.isSet(); }, [] (bool on) { sendsMetrics.set (on); } });
+    useHostToggle =
+        addBeside (*uiGroup, { "UseHostSettingToggle", "Use host setting", Help::useHostSetting,
+                               [] { return CZTKSystemSettings::UseHostControlsModeSetting() == 1; },
+                               [this] (bool) { ChangeControlsModeSetting(); } });
+    addRow (*uiGroup, { "SendUserMetricsSettingToggle",
+                        "Automatically send usage statistics to Zentara Audio", Help::usageStatistics,
+                        [] { return sendsMetrics.isSet(); }, [] (bool on) { sendsMetrics.set (on); } });
     ShowControlsMode();
 }
 
@@ -296,15 +300,14 @@ void ZTKConfigurationPanel::resized()
         y = dspGroup->getHeight() + 16;
     }
 
-    hostGroup->setBounds (0, y, width, 89);
-    auBypassToggle->setTopLeftPosition (10, 22);
-    forceLogicToggle->setTopLeftPosition (10, 56);
+    hostGroup->setBounds (0, y, width, 0);
+    hostGroup->layOutRows (22, 55);
     y += hostGroup->getHeight() + 8;
 
-    uiGroup->setBounds (0, y, width, 125);
+    uiGroup->setBounds (0, y, width, 0);
+    uiGroup->layOutRows (93, 125);
     controlsModeCombo->setBounds (240, 19, 150, 33);
     useHostToggle->setTopLeftPosition (controlsModeCombo->getRight() - 5, 23);
-    metricsToggle->setTopLeftPosition (10, 93);
     modifierCombo->setBounds (240, 60, 150, 33);
     y += uiGroup->getHeight() + 8;
 

@@ -30,7 +30,9 @@ private:
     void ChangeZTK2LimitDSPLoadSettings();
 
     struct Toggle;
-    ZTKSettingToggle* add (ZTKControlGroup&, const Toggle&);
+    void addRow (ZTKControlGroup&, const Toggle&);
+    /** One that resized() puts beside another control. */
+    ZTKSettingToggle* addBeside (ZTKControlGroup&, const Toggle&);
 
     void changeListenerCallback (juce::ChangeBroadcaster*) override;
     void timerCallback() override;
@@ -43,8 +45,7 @@ private:
     ZTKSpinner* dspLimitSpinner = nullptr;
     std::vector<juce::Component*> dspToggles;
     ZTKSettingToggle *loadLockToggle = nullptr, *extraBufferingToggle = nullptr;
-    ZTKSettingToggle *auBypassToggle = nullptr, *forceLogicToggle = nullptr;
-    ZTKSettingToggle *useHostToggle = nullptr, *metricsToggle = nullptr;
+    ZTKSettingToggle* useHostToggle = nullptr;
     juce::ComboBox *controlsModeCombo = nullptr, *modifierCombo = nullptr;
     std::array<int, 3> shownControlsMode{}; ///< mode, host's setting, alternate key as they were stored
 
