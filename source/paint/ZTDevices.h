@@ -1,30 +1,71 @@
 #pragma once
 
-/** The interfaces as pictures show them: all models, under the names that pictures go by. */
-struct ZTDeviceModel
+#include "interface/ZTK2Models.h"
+
+#include <string_view>
+
+/** What the units look like, under the names that their models have for the picture. */
+struct ZTDeviceDrawing
 {
-    const char* record;  ///< in the skin, behind "Device-Icon-"
-    const char* builtIn; ///< behind "device_icon_"; null without one
-    bool standsOnDesk;
-    int knobs;
+    enum Build
+    {
+        card,
+        laptopCard,
+        box,
+        rack,
+        desk
+    };
+
+    const char* picture;
+    Build build;
+    int parts; ///< DSPs on a card or in a box, knobs on the others
+    bool black = false;
+
+    constexpr bool isInterface() const { return build == rack || build == desk; }
 };
 
-constexpr ZTDeviceModel ztDeviceModels[] = {
-    { "Corvane", "corvane", false, 2 },
-    { "Corvane-16", "corvane_16", false, 2 },
-    { "Corvane-Brisa", "corvane_brisa", true, 1 },
-    { "Tarnwell", "tarnwell", false, 4 },
-    { "Corvane-8", "corvane_8", false, 2 },
-    { "Corvane-8p", "corvane_8p", false, 3 },
-    { "Corvane-16-MkII", "corvane_16mkii", false, 2 },
-    { "Corvane-Brisa-MkII", "corvane_brisa_mk2", true, 1 },
-    { "Kestrix", "kestrix", true, 1 },
-    { "Corvane-r6", "corvane_r6", false, 3 },
-    { "Corvane-r8", "corvane_r8", false, 2 },
-    { "Corvane-r8p", "corvane_r8p", false, 4 },
-    { "Corvane-r16", "corvane_r16", false, 2 },
-    { "Corvane-Brisa-X", "corvane_brisa_x", true, 1 },
-    { "Corvane-r4", "corvane_r4", true, 1 },
-    { "Corvane-Dovra-USB", nullptr, true, 1 },
-    { "Corvane-Dovra", "corvane_dovra", true, 1 },
+constexpr ZTDeviceDrawing ztDeviceDrawings[] = {
+    { "eins", ZTDeviceDrawing::card, 1 },
+    { "laptop", ZTDeviceDrawing::laptopCard, 1 },
+    { "zwo", ZTDeviceDrawing::card, 2 },
+    { "vier", ZTDeviceDrawing::card, 4 },
+    { "acht", ZTDeviceDrawing::card, 8 },
+    { "vantaro_firewire", ZTDeviceDrawing::box, 4 },
+    { "vantaro_thunderbolt", ZTDeviceDrawing::box, 6 },
+    { "vantaro_thunderbolt_3", ZTDeviceDrawing::box, 8 },
+    { "corvane", ZTDeviceDrawing::rack, 2 },
+    { "corvane_16", ZTDeviceDrawing::rack, 2 },
+    { "corvane_16mkii", ZTDeviceDrawing::rack, 2, true },
+    { "corvane_8", ZTDeviceDrawing::rack, 3, true },
+    { "corvane_8p", ZTDeviceDrawing::rack, 4, true },
+    { "corvane_r6", ZTDeviceDrawing::rack, 3, true },
+    { "corvane_r8", ZTDeviceDrawing::rack, 2, true },
+    { "corvane_r8p", ZTDeviceDrawing::rack, 4, true },
+    { "corvane_r16", ZTDeviceDrawing::rack, 2, true },
+    { "tarnwell", ZTDeviceDrawing::rack, 4 },
+    { "corvane_brisa", ZTDeviceDrawing::desk, 1 },
+    { "corvane_brisa_mk2", ZTDeviceDrawing::desk, 1, true },
+    { "corvane_brisa_x", ZTDeviceDrawing::desk, 1, true },
+    { "kestrix", ZTDeviceDrawing::desk, 1 },
+    { "corvane_dovra", ZTDeviceDrawing::desk, 1, true },
+    { "corvane_r4", ZTDeviceDrawing::desk, 1, true },
 };
+
+/** Null for a model without one. */
+constexpr const ZTDeviceDrawing* findDrawing (const ZTK2Model& model)
+{
+    for (const auto& drawing : ztDeviceDrawings)
+        if (std::string_view (drawing.picture) == model.picture)
+            return &drawing;
+    return nullptr;
+}
+
+static_assert (
+    []
+    {
+        for (const auto& model : ZTK2Models::models)
+            if (findDrawing (model) == nullptr)
+                return false;
+        return true;
+    }(),
+    "a model in ZTK2Models.h names a picture that nobody draws: it wants a row in ztDeviceDrawings");

@@ -34,7 +34,7 @@ TEST (ModelTest, TypeAndNameFollowFromDescriptorAndSerial)
         std::memcpy (card.serial, c.serial, std::strlen (c.serial));
         PcieModels::identify (card);
         EXPECT_EQ (card.type, c.type) << c.name;
-        EXPECT_STREQ (PcieModels::name (card), c.name);
+        EXPECT_EQ (PcieModels::name (card), c.name);
     }
 }
 

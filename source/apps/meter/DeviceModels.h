@@ -1,4 +1,6 @@
 #pragma once
 
-/** The name of a model by the number that the driver's information has for it; null for an unknown one. */
-const char* GetDeviceModelName (int cardType);
+#include "ZTToolkit.h"
+
+/** The name of a unit by the number that the driver's information has for it; empty for an unknown one. */
+juce::String GetDeviceModelName (int cardType);

@@ -211,11 +211,12 @@ ZTBuiltIn::Files ZTBuiltIn::console()
     for (const auto& icon : icons)
         files.push_back (
             drawing (icon.name, ZTSigns::asSVG (icon.sign, icon.width, icon.height, colour (ZTRole::value))));
-    for (const auto& model : ztDeviceModels)
-        if (model.builtIn != nullptr)
+    for (const auto& unit : ztDeviceDrawings)
+        if (unit.isInterface())
             files.push_back (picture (
-                juce::String ("device_icon_") + model.builtIn, 64, 72,
-                [&] (ZTCanvas& c) { device (c.g, c.area, model.standsOnDesk, juce::jmin (2, model.knobs)); },
+                juce::String ("device_icon_") + unit.picture, 64, 72,
+                [&] (ZTCanvas& c)
+                { device (c.g, c.area, unit.build == ZTDeviceDrawing::desk, juce::jmin (2, unit.parts)); },
                 2));
     files.push_back (picture ("zentaraaudioicon", 256, 256,
                               [] (ZTCanvas& c)

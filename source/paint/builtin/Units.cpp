@@ -1,54 +1,11 @@
 #include "paint/builtin/ZTBuiltIn.h"
+#include "paint/ZTDevices.h"
 
 using namespace ZTPaint;
 using ZTPalette::colour;
 
 namespace
 {
-enum class Build
-{
-    card,
-    laptopCard,
-    box,
-    rack,
-    desk
-};
-
-struct Unit
-{
-    const char* name;
-    Build build;
-    int parts; ///< DSPs on a card or in a box, knobs on the others
-    bool black = false;
-};
-
-constexpr Unit units[] = {
-    { "eins", Build::card, 1 },
-    { "laptop", Build::laptopCard, 1 },
-    { "zwo", Build::card, 2 },
-    { "vier", Build::card, 4 },
-    { "acht", Build::card, 8 },
-    { "vantaro_firewire", Build::box, 4 },
-    { "vantaro_thunderbolt", Build::box, 6 },
-    { "vantaro_thunderbolt_3", Build::box, 8 },
-    { "corvane", Build::rack, 2 },
-    { "corvane_16", Build::rack, 2 },
-    { "corvane_16_black", Build::rack, 2, true },
-    { "corvane_8_black", Build::rack, 3, true },
-    { "corvane_8p_black", Build::rack, 4, true },
-    { "corvane_r6", Build::rack, 3, true },
-    { "corvane_r8", Build::rack, 2, true },
-    { "corvane_r8p", Build::rack, 4, true },
-    { "corvane_r16", Build::rack, 2, true },
-    { "tarnwell", Build::rack, 4 },
-    { "brisa", Build::desk, 1 },
-    { "brisa_mk2", Build::desk, 1, true },
-    { "brisa_x", Build::desk, 1, true },
-    { "kestrix", Build::desk, 1 },
-    { "dovra", Build::desk, 1, true },
-    { "corvane_r4", Build::desk, 1, true },
-};
-
 /** A circuit board with its bracket and one chip for each DSP. */
 void paintCard (juce::Graphics& g, Area area, int chips)
 {
@@ -103,26 +60,26 @@ void paintBox (juce::Graphics& g, Area area, int lights)
 ZTBuiltIn::Files ZTBuiltIn::units()
 {
     Files files;
-    for (const auto& unit : ::units)
+    for (const auto& unit : ztDeviceDrawings)
     {
-        const float width = 100, height = unit.build == Build::rack   ? 26
-                                          : unit.build == Build::card ? 46
-                                                                      : 42;
-        files.push_back (picture (juce::String ("unit_") + unit.name, width, height,
+        const float width = 100, height = unit.build == ZTDeviceDrawing::rack   ? 26
+                                          : unit.build == ZTDeviceDrawing::card ? 46
+                                                                                : 42;
+        files.push_back (picture (juce::String ("unit_") + unit.picture, width, height,
                                   [&] (ZTCanvas& c)
                                   {
                                       const auto area = c.area.reduced (2);
                                       switch (unit.build)
                                       {
-                                          case Build::card:
+                                          case ZTDeviceDrawing::card:
                                               return paintCard (c.g, area, unit.parts);
-                                          case Build::laptopCard:
+                                          case ZTDeviceDrawing::laptopCard:
                                               return paintLaptopCard (c.g, area);
-                                          case Build::box:
+                                          case ZTDeviceDrawing::box:
                                               return paintBox (c.g, area, unit.parts);
-                                          case Build::rack:
+                                          case ZTDeviceDrawing::rack:
                                               return device (c.g, area, false, unit.parts, unit.black);
-                                          case Build::desk:
+                                          case ZTDeviceDrawing::desk:
                                               return device (c.g, area, true, unit.parts, unit.black);
                                       }
                                   }));

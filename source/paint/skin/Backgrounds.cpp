@@ -333,9 +333,14 @@ std::vector<Row> monitor()
 std::vector<Row> units()
 {
     std::vector<Row> rows;
-    for (const auto& model : ztDeviceModels)
-        rows.push_back ({ juce::String ("Device-Icon-") + model.record, fixed (72, 36),
-                          [=] (ZTCanvas& c) { device (c.g, c.area, model.standsOnDesk, model.knobs); } });
+    for (int type = 0; type < kMixerTypeCount; ++type)
+    {
+        const auto& model = *ZTK2Models::FindMixer (type);
+        const auto& unit = *findDrawing (model);
+        rows.push_back (
+            { "Device-Icon-" + juce::String (model.name).replaceCharacter (' ', '-'), fixed (72, 36),
+              [&] (ZTCanvas& c) { device (c.g, c.area, unit.build == ZTDeviceDrawing::desk, unit.parts); } });
+    }
 
     const auto row = [] (const ZTRole* unit)
     {

@@ -1,5 +1,6 @@
 #include "meter/firmware/FirmwareImage.h"
 
+#include "interface/ZTK2Models.h"
 #include "platform/ZTFileOps.h"
 
 namespace
@@ -13,61 +14,24 @@ constexpr int anyProduct = -1;
 constexpr int productC16 = 11, productVesk = 14;
 constexpr int cardC16 = 13, cardVesk = 16;
 
-/** Which units an image is for, by the product that it names. */
-struct Row
+/** Images for cards of the first generation, and those for whatever there is of a family. The others are made for the
+    unit whose product they name. */
+constexpr struct
 {
     juce::uint32 family;
     int product;
     int firstCard, lastCard;
-    bool dependsOnFireWire = false;
+} rows[] = {
+    { cards, anyProduct, 1, 5 }, { cards, 1, 1, 1 },
+    { cards, 2, 3, 3 },          { cards, 3, 4, 5 },
+    { cards, 4, 2, 2 },          { boxes, anyProduct, 12, 12 },
+    { boxes, 10, 12, 12 },       { boxes, anyProduct, 17, 18 },
 };
 
-constexpr Row rows[] = {
-    { cards, anyProduct, 1, 5 },
-    { cards, 1, 1, 1 },
-    { cards, 2, 3, 3 },
-    { cards, 3, 4, 5 },
-    { cards, 4, 2, 2 },
-
-    { boxes, anyProduct, 12, 12 },
-    { boxes, anyProduct, 17, 18 },
-    { boxes, 10, 12, 12 },
-    { boxes, 16, 17, 17 },
-    { boxes, 17, 18, 18 },
-    { boxes, 25, 26, 26 },
-    { boxes, 26, 27, 27 },
-    { boxes, 36, 37, 37 },
-    { boxes, 37, 38, 38 },
-
-    { interfaces, 6, 9, 9 },
-    { interfaces, 7, 10, 10 },
-    { interfaces, 8, 6, 6, true },
-    { interfaces, 9, 7, 7, true },
-    { interfaces, productC16, cardC16, cardC16, true },
-    { interfaces, 12, 15, 15 },
-    { interfaces, 13, 14, 14 },
-    { interfaces, productVesk, cardVesk, cardVesk },
-    { interfaces, 18, 20, 20 },
-    { interfaces, 19, 19, 19 },
-    { interfaces, 20, 21, 21 },
-    { interfaces, 21, 23, 23 },
-    { interfaces, 22, 22, 22 },
-    { interfaces, 23, 24, 24 },
-    { interfaces, 24, 25, 25 },
-    { interfaces, 27, 28, 28 },
-    { interfaces, 28, 29, 29 },
-    { interfaces, 29, 30, 30 },
-    { interfaces, 30, 31, 32 },
-    { interfaces, 31, 42, 42 },
-    { interfaces, 32, 33, 33 },
-    { interfaces, 33, 34, 34 },
-    { interfaces, 34, 35, 35 },
-    { interfaces, 35, 36, 36 },
-    { interfaces, 38, 39, 39 },
-    { interfaces, 39, 40, 40 },
-    { interfaces, 40, 41, 41 },
-    { interfaces, 41, 43, 43 },
-};
+juce::uint32 familyOf (const ZTK2Model& model)
+{
+    return model.IsInterface() || model.bus == ZTK2Model::firewire ? interfaces : boxes;
+}
 
 bool isBetween (int value, int first, int last) { return value >= first && value <= last; }
 
@@ -143,6 +107,11 @@ FirmwareImage::Use FirmwareImage::UseFor (int cardType, int mode) const
     for (const auto& row : rows)
         if (row.family == header.magic && row.product == product
             && isBetween (cardType, row.firstCard, row.lastCard))
-            return { true, false, row.dependsOnFireWire };
+            return { true };
+
+    const auto* model = ZTK2Models::FindModelOfCard (cardType);
+    if (product != anyProduct && model != nullptr && familyOf (*model) == header.magic
+        && model->FindCardOfNumber (cardType)->firmware == (juce::uint32) product)
+        return { true, false, ZTK2Models::IsMixedOn (cardType, ZTK2Model::firewire) };
     return {};
 }

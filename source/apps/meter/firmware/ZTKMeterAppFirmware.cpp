@@ -1,6 +1,7 @@
 // How units get new firmware: by themselves from the firmware folders, or from a file that the user opens.
 
 #include "device-info/SoundCardUse.h"
+#include "interface/ZTK2Models.h"
 #include "meter/DeviceModels.h"
 #include "meter/firmware/FirmwareUpdater.h"
 #include "meter/HostSession.h"
@@ -25,19 +26,20 @@ enum class Group
 
 Group groupOf (int cardType)
 {
-    constexpr int externals[] = { 5, 9, 10, 16, 17, 18, 26, 27, 37, 38 };
-    if (std::count (std::begin (externals), std::end (externals), cardType) != 0)
+    constexpr int oldLaptopCard = 5;
+    const auto* model = ZTK2Models::FindModelOfCard (cardType);
+    if (model == nullptr)
+        return cardType == oldLaptopCard ? Group::external : Group::card;
+    if (! model->IsInterface() || model->Has (ZTK2Model::rackSystem))
         return Group::external;
-    if (cardType == 31 || cardType == 32)
-        return Group::busPowered;
-    const bool isCard = cardType < 5 || cardType == 12 || GetDeviceModelName (cardType) == nullptr;
-    return isCard ? Group::card : Group::interface;
+    return model->Has (ZTK2Model::busPowered) ? Group::busPowered : Group::interface;
 }
 
 juce::String nameOf (int cardType)
 {
-    const auto* const name = GetDeviceModelName (cardType);
-    return cardType == 42 ? "Corvane r4  - VIER" : name != nullptr ? name : "device";
+    constexpr int cardR4 = 42; // what is looked for in reports has two blanks
+    const auto name = GetDeviceModelName (cardType);
+    return cardType == cardR4 ? "Corvane r4  - VIER" : name.isNotEmpty() ? name : "device";
 }
 
 /** The user's own images before the installed ones, which they replace by name. */

@@ -49,7 +49,7 @@ void SysInfoCardPanel::paintUnit (juce::Graphics& g)
     const auto& look = *ZTKLookAndFeel::getDefaultLookAndFeel();
     juce::String name ("Unknown Device");
     juce::Image picture;
-    if (GetDeviceModelName (row->cardType) != nullptr)
+    if (GetDeviceModelName (row->cardType).isNotEmpty())
         GetNameAndImageForZTK2Device (row->cardType, name, picture);
 
     g.setFont (look.getLogoFont (0));

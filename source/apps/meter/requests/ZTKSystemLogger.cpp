@@ -1,6 +1,7 @@
 #include "meter/requests/ZTKSystemLogger.h"
 
 #include "device-info/ZTK2BusStats.h"
+#include "interface/ZTK2Models.h"
 #include "meter/ZTKMeter.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTSystemName.h"
@@ -9,43 +10,35 @@ namespace
 {
 using Text = juce::OutputStream;
 
-struct Model
+/** The driver has the card among those of the computer. */
+bool isOnUSB (const ZTK2Model& model) { return model.bus == ZTK2Model::usb || model.type == kZTK2PcieCard; }
+
+/** Made for FireWire, and reached through a card that is put in. */
+bool hasOptionCard (const ZTK2Model& model)
 {
-    const char *name, *connection;
+    return model.bus == ZTK2Model::thunderbolt
+           && ZTK2Models::IsMixedOn (model.cards[0].number, ZTK2Model::firewire);
+}
+
+struct Unit
+{
+    const char *name = "", *connection = nullptr;
 };
 
-/** By the type in a unit's record. */
-constexpr Model models[] = {
-    { "ZTK-2 Internal", "PCIE" },
-    { "ZTK-2 Laptop", "PCIE" },
-    { "ZTK-2 Vantaro", "Firewire" },
-    { "Corvane", "Firewire" },
-    { "ZTK-2 Vantaro Thunderbolt", "Thunderbolt" },
-    { "Corvane", "Thunderbolt" },
-    { "Corvane 16", "Firewire" },
-    { "Corvane 16", "Thunderbolt" },
-    { "Corvane Brisa", "Thunderbolt" },
-    { "Corvane Brisa", "Firewire" },
-    { "Tarnwell", "Firewire" },
-    { "Tarnwell", "Thunderbolt" },
-    { "Corvane 8", "Thunderbolt" },
-    { "Corvane 16 MkII", "Thunderbolt" },
-    { "Corvane 8p", "Thunderbolt" },
-    { "Corvane Brisa Black", "Thunderbolt" },
-    { "Corvane Brisa USB", "USB" },
-    { "ZTK-2 Vantaro USB", "USB" },
-    { "Corvane Brisa MkII", "Thunderbolt" },
-    { "Kestrix", "Thunderbolt" },
-    { "Corvane r6", "Thunderbolt" },
-    { "Corvane r8", "Thunderbolt" },
-    { "Corvane r8p", "Thunderbolt" },
-    { "Corvane r16", "Thunderbolt" },
-    { "ZTK-2 Vantaro Thunderbolt 3", "Thunderbolt" },
-    { "Corvane Brisa X", "Thunderbolt" },
-    { "Corvane r4", "Thunderbolt" },
-    { "Corvane Dovra USB", "USB" },
-    { "Corvane Dovra", "Thunderbolt" },
-};
+/** Without a connection for a type that nobody knows. */
+Unit unitOfType (int type)
+{
+    static constexpr Unit oldCards[] = { { "ZTK-2 Internal", "PCIE" }, { "ZTK-2 Laptop", "PCIE" } };
+    if (juce::isPositiveAndBelow (type, (int) std::size (oldCards)))
+        return oldCards[type];
+
+    const auto* model = ZTK2Models::Find (type);
+    if (model == nullptr)
+        return {};
+    return { model->name, isOnUSB (*model)                       ? "USB"
+                          : model->bus == ZTK2Model::thunderbolt ? "Thunderbolt"
+                                                                 : "Firewire" };
+}
 
 const char* editionOf (uint32_t numDSPs)
 {
@@ -64,12 +57,6 @@ const char* editionOf (uint32_t numDSPs)
         default:
             return "...";
     }
-}
-
-template <size_t Count>
-bool isOneOf (int type, const int (&types)[Count])
-{
-    return std::find (std::begin (types), std::end (types), type) != std::end (types);
 }
 
 void set (juce::var& profile, const char* name, const juce::var& value)
@@ -131,7 +118,7 @@ void logUSBVersions (Text& text, CZTK2Info& info, int unit)
 /** What a unit has beyond the others, by its type. */
 void logExtras (Text& text, CZTK2Info& info, int unit, int type)
 {
-    if (isOneOf (type, { 20, 21, 22, 23 }))
+    if (ZTK2Models::Has (type, ZTK2Model::sixDSPs))
         writeUnitText (text, info, unit, "Aux FPGA version: \t\t\t ", &CZTK2Info::GetAuxFPGAVersion);
 
     auto linkBoard = kLinkBoardNone;
@@ -144,7 +131,7 @@ void logExtras (Text& text, CZTK2Info& info, int unit, int type)
     if (version[0] != 0)
         text << "Microprocessor version: \t\t " << version << " " << chip << "\n";
 
-    if (isOneOf (type, { 16, 17, 27 }))
+    if (ZTK2Models::Is (type, isOnUSB))
         logUSBVersions (text, info, unit);
     if (info.IsUsbSlowerThanSuperSpeed())
         text << "\nA USB ZTK-2 device is present on a non-SuperSpeed link\n";
@@ -158,11 +145,10 @@ void LogZTK2HardwareInfo (Text& text, CZTK2Info& info, juce::var& profile)
         ZTK2DeviceInfo device{};
         const bool answers = info.GetDeviceInfo (unit, &device, sizeof (device)) == kZTK2OK;
         const int type = answers ? (int) device.type : -1;
-        const bool isKnown = juce::isPositiveAndBelow (type, (int) std::size (models));
-        const juce::String name =
-            juce::String (isKnown ? models[type].name : "") + " " + editionOf (answers ? device.numDSPs : 0);
-        if (isKnown)
-            connections.append (models[type].connection);
+        const auto [model, connection] = unitOfType (type);
+        const auto name = juce::String (model) + " " + editionOf (answers ? device.numDSPs : 0);
+        if (connection != nullptr)
+            connections.append (connection);
         names.append (name);
 
         char id[128] = {};
@@ -171,7 +157,7 @@ void LogZTK2HardwareInfo (Text& text, CZTK2Info& info, juce::var& profile)
 
         text << "Device # :\t\t\t\t " << unit + 1 << "\n"
              << "Device Type: \t\t\t\t " << name
-             << (isOneOf (type, { 5, 7 }) ? " with Thunderbolt Option Card" : "") << "\n"
+             << (ZTK2Models::Is (type, hasOptionCard) ? " with Thunderbolt Option Card" : "") << "\n"
              << "Hardware ID: \t\t\t\t " << id << "\n";
         writeUnitText (text, info, unit, "Serial number: \t\t\t\t ", &CZTK2Info::GetSerialNumber);
         writeUnitText (text, info, unit, "ZTK-2 driver version: \t\t\t ", &CZTK2Info::GetCardDriverVersion);

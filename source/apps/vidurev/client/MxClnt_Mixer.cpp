@@ -3,6 +3,7 @@
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Paths.h"
 #include "client/MxClnt_PropertyName.h"
+#include "interface/ZTK2Models.h"
 
 using namespace DMixer;
 
@@ -50,19 +51,12 @@ void MxClnt_Mixer::SetHasSoundCheck (bool on)
         notifyViews ([] (MxClnt_Listener& view) { view.HasSoundCheckChanged(); });
 }
 
-bool MxClnt_Mixer::HasRawInputMeters() { return GetDeviceType (0) == "Tarnwell"; }
+bool MxClnt_Mixer::HasRawInputMeters() { return GetDeviceType (0) == GetDeviceTypeString (kMixerTypeVesk); }
 
 juce::String MxClnt_Mixer::GetDeviceTypeString (int type)
 {
-    static constexpr const char* names[] = { "Undefined",     "Corvane",           "Corvane 16",
-                                             "Corvane Brisa", "Tarnwell",          "Corvane 8",
-                                             "Corvane 8p",    "Corvane 16 MkII",   "Corvane Brisa MkII",
-                                             "Kestrix",       "Corvane r6",        "Corvane r8",
-                                             "Corvane r8p",   "Corvane r16",       "Corvane Brisa X",
-                                             "Corvane r4",    "Corvane Dovra USB", "Corvane Dovra" };
-
-    return juce::isPositiveAndBelow (type + 1, juce::numElementsInArray (names)) ? names[type + 1]
-                                                                                 : "Unknown";
+    const auto* model = ZTK2Models::FindMixer (type);
+    return model != nullptr ? model->name : type == kMixerTypeNone ? "Undefined" : "Unknown";
 }
 
 int MxClnt_Mixer::GetNumStereoChannels()

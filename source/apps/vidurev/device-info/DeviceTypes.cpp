@@ -2,19 +2,20 @@
 
 #include "interface/ZTK2Models.h"
 
+#include <algorithm>
+
 namespace
 {
-/** Cards without a device type of their own are known by the generation of their FPGA. */
+/** Cards without a device type of their own are known by the generation of their FPGA, which is the product that their
+    firmware is made for. Here are those that no model of today has. */
 constexpr struct
 {
     uint32_t generation;
     int cardType;
-} cardTypesByGeneration[] = {
-    { 1, 1 },   { 2, 3 },   { 3, 4 },   { 4, 2 },   { 6, 9 },   { 7, 10 },  { 8, 6 },   { 9, 7 },
-    { 10, 12 }, { 11, 13 }, { 12, 15 }, { 13, 14 }, { 16, 17 }, { 17, 18 }, { 18, 20 }, { 19, 19 },
-    { 20, 21 }, { 23, 24 }, { 27, 28 }, { 28, 29 }, { 29, 30 }, { 31, 42 }, { 32, 33 }, { 33, 34 },
-    { 34, 35 }, { 35, 36 }, { 36, 37 }, { 37, 38 }, { 38, 39 }, { 39, 40 }, { 40, 41 }, { 41, 43 },
-};
+} oldCards[] = { { 1, 1 }, { 2, 3 }, { 3, 4 }, { 4, 2 }, { 10, 12 } };
+
+/** Models that have always told their type. */
+constexpr uint32_t generationsWithType[] = { 14, 21, 22, 24, 25, 26, 30 };
 
 /** One generation was built in two variants, told apart by a character of the serial text. */
 constexpr uint32_t generationWithVariants = 3;
@@ -29,10 +30,14 @@ int CardTypeByGeneration (const ZTK2DeviceInfo& info)
     if (generation == generationWithVariants && info.serial[variantCharacter] == '5')
         return cardTypeOfVariant5;
 
-    for (const auto& row : cardTypesByGeneration)
-        if (row.generation == generation)
-            return row.cardType;
-    return 0;
+    for (const auto& card : oldCards)
+        if (card.generation == generation)
+            return card.cardType;
+    const auto hasType =
+        std::find (std::begin (generationsWithType), std::end (generationsWithType), generation)
+        != std::end (generationsWithType);
+    const auto* card = hasType ? nullptr : ZTK2Models::FindCardOfFirmware (generation);
+    return card != nullptr ? card->number : 0;
 }
 } // namespace
 
@@ -54,10 +59,9 @@ int CardType (const ZTK2DeviceInfo& info)
     if (model == nullptr)
         return CardTypeByGeneration (info);
 
-    for (const auto& card : model->cards)
-        if (card.numDSPs == 0 || card.numDSPs == info.numDSPs)
-            return card.number;
-    return 0;
+    if (const auto* card = model->FindCard (info.numDSPs))
+        return card->number;
+    return model->Has (ZTK2Model::anyEdition) ? model->LastCard().number : 0;
 }
 
 bool IsNewStyleFPGAWord (uint32_t word) { return (word & 0x60) == 0x20; }

@@ -9,7 +9,6 @@ inline MixerModel DesktopModel()
     MixerModel m;
     m.preamps = 2;
     m.instrumentInputs = 1;
-    m.knobSteps = 54;
     m.digitalMirror = false;
     m.outputPads = MixerModel::monitorAndLine34Pads;
     m.directOutputs = false;

@@ -104,7 +104,6 @@ struct MixerModel
     bool wideImpedanceRange = false; ///< of the preamps
     int firstReferenceLevelInput = 0, referenceLevelInputs = 0;
     bool bypassesPreampForLine = false;
-    int knobSteps = 48; ///< of the gain and the monitor knob
 
     //========================================================================================================
     enum OpticalPort

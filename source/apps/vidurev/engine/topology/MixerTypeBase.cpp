@@ -117,10 +117,9 @@ void registerOutputNames (eMixerTypeId typeId, const MixerModel& model)
 } // namespace
 
 //============================================================================================================
-MixerTypeBase::MixerTypeBase (juce::String name, eMixerTypeId typeId)
-    : m_name (std::move (name)), m_typeId (typeId)
-{
-}
+MixerTypeBase::MixerTypeBase (eMixerTypeId typeId) : m_typeId (typeId) {}
+
+juce::String MixerTypeBase::GetMixerName() const { return ZTK2Models::FindMixer (m_typeId)->name; }
 
 void MixerTypeBase::Describe (MixerModel model)
 {
@@ -219,7 +218,7 @@ int MixerTypeBase::CountCueOutputs (CMxMixer& mixer, int available) const
 //============================================================================================================
 // Inputs
 
-int MixerTypeBase::LEDSteps() const { return m_model.knobSteps; }
+int MixerTypeBase::LEDSteps() const { return ZTK2Models::KnobSteps (m_typeId); }
 bool MixerTypeBase::SPDIFIsAESEBU() const { return m_model.aesebu; }
 int MixerTypeBase::DefaultDelayCompGroup() const { return 0; }
 bool MixerTypeBase::InputPadsArePaired (CMxInput*) const { return false; }
@@ -361,7 +360,7 @@ int MixerTypeBase::SupportsAltMonEnabled (CMxOutput* output) const { return Supp
 
 int MixerTypeBase::GetCRPGATaperTodBTable (const float** table) const
 {
-    const bool fine = m_model.knobSteps == 54;
+    const bool fine = LEDSteps() == 54;
     *table = fine ? kLevels54Steps : kLevels48Steps;
     return static_cast<int> (fine ? std::size (kLevels54Steps) : std::size (kLevels48Steps)) - 1;
 }

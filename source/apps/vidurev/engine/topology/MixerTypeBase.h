@@ -38,7 +38,7 @@ public:
 
     virtual ~MixerTypeBase() = default;
 
-    juce::String GetMixerName() const { return m_name; }
+    juce::String GetMixerName() const;
     int GetMixerType() const { return m_typeId; }
     /** The version of the model's mixer elements in session files, 0 when sessions carry none. */
     int GetXmlDeviceVersion() const { return m_model.xmlDeviceVersion; }
@@ -181,7 +181,7 @@ public:
 protected:
     using RouteTable = std::vector<IORouteInfo>;
 
-    MixerTypeBase (juce::String name, eMixerTypeId);
+    explicit MixerTypeBase (eMixerTypeId);
 
     /** Takes over the facts, lays out the route tables and registers the names of the outputs. */
     void Describe (MixerModel);
@@ -205,7 +205,6 @@ private:
     bool IsDroppedByOpticalMode (CMxMixer*, DMixer::IOType, bool isOutput) const;
     void SubtractDroppedChannels (CMxMixer*, unsigned& inputs, unsigned& outputs) const;
 
-    juce::String m_name;
     eMixerTypeId m_typeId;
     MixerModel m_model;
     std::array<RouteTable, kRouteTableCount> m_routeTables;

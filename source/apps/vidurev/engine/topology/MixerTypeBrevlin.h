@@ -7,7 +7,7 @@
 class MixerTypeBrevlin : public MixerTypeBase
 {
 public:
-    MixerTypeBrevlin() : MixerTypeBase ("Corvane Brisa", kMixerTypeBrevlin)
+    MixerTypeBrevlin() : MixerTypeBase (kMixerTypeBrevlin)
     {
         auto m = OpticalDesktopModel (2);
         m.convertibleTo = { kMixerTypeKelmoor, kMixerTypeHalmir };

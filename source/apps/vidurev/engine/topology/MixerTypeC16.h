@@ -7,7 +7,7 @@
 class MixerTypeC16 : public MixerTypeBase
 {
 public:
-    MixerTypeC16() : MixerTypeBase ("Corvane 16", kMixerTypeC16)
+    MixerTypeC16() : MixerTypeBase (kMixerTypeC16)
     {
         auto m = LineRackModel();
         m.convertibleTo = { kMixerTypeC16Black };

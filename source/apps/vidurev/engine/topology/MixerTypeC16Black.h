@@ -7,7 +7,7 @@
 class MixerTypeC16Black : public MixerTypeBase
 {
 public:
-    MixerTypeC16Black() : MixerTypeBase ("Corvane 16 MkII", kMixerTypeC16Black)
+    MixerTypeC16Black() : MixerTypeBase (kMixerTypeC16Black)
     {
         auto m = LineRackModel();
         m.monitorRelay = true;

@@ -5,7 +5,7 @@
 
 using namespace DMixer;
 
-MixerTypeCorvane::MixerTypeCorvane() : MixerTypeBase ("Corvane", kMixerTypeCorvane)
+MixerTypeCorvane::MixerTypeCorvane() : MixerTypeBase (kMixerTypeCorvane)
 {
     auto rack = AnalogInputs();
     rack.diskChannels = 10;

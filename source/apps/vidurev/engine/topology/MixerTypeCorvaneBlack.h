@@ -6,7 +6,7 @@
 class MixerTypeCorvaneBlack : public MixerTypeBase
 {
 public:
-    MixerTypeCorvaneBlack() : MixerTypeBase ("Corvane 8", kMixerTypeCorvaneBlack)
+    MixerTypeCorvaneBlack() : MixerTypeBase (kMixerTypeCorvaneBlack)
     {
         using namespace DMixer;
 

@@ -6,7 +6,7 @@
 class MixerTypeCorvaneDovra : public MixerTypeFennick
 {
 public:
-    MixerTypeCorvaneDovra() : MixerTypeFennick ("Corvane Dovra", kMixerTypeCorvaneDovra)
+    MixerTypeCorvaneDovra() : MixerTypeFennick (kMixerTypeCorvaneDovra)
     {
         auto m = AnalogDesktopModel();
         m.convertibleTo = { kMixerTypeFennick, kMixerTypeJorvex };

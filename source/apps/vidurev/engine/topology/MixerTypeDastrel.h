@@ -7,7 +7,7 @@
 class MixerTypeDastrel : public MixerTypeBase
 {
 public:
-    MixerTypeDastrel() : MixerTypeBase ("Corvane 8p", kMixerTypeDastrel)
+    MixerTypeDastrel() : MixerTypeBase (kMixerTypeDastrel)
     {
         using namespace DMixer;
 

@@ -7,7 +7,7 @@
 class MixerTypeFennick : public MixerTypeBase
 {
 public:
-    MixerTypeFennick() : MixerTypeFennick ("Kestrix", kMixerTypeFennick)
+    MixerTypeFennick() : MixerTypeFennick (kMixerTypeFennick)
     {
         auto m = AnalogDesktopModel();
         m.convertibleTo = { kMixerTypeJorvex, kMixerTypeCorvaneDovra };
@@ -15,7 +15,7 @@ public:
     }
 
 protected:
-    MixerTypeFennick (juce::String name, eMixerTypeId typeId) : MixerTypeBase (std::move (name), typeId) {}
+    MixerTypeFennick (eMixerTypeId typeId) : MixerTypeBase (typeId) {}
 
     /** What the three interfaces of the family share. */
     static MixerModel AnalogDesktopModel()

@@ -6,7 +6,7 @@
 class MixerTypeHalmir : public MixerTypeKelmoor
 {
 public:
-    MixerTypeHalmir() : MixerTypeKelmoor ("Corvane Brisa X", kMixerTypeHalmir)
+    MixerTypeHalmir() : MixerTypeKelmoor (kMixerTypeHalmir)
     {
         auto m = TalkbackDesktopModel (10);
         m.convertibleTo = { kMixerTypeBrevlin, kMixerTypeKelmoor };

@@ -6,7 +6,7 @@
 class MixerTypeJorvex : public MixerTypeFennick
 {
 public:
-    MixerTypeJorvex() : MixerTypeFennick ("Corvane Dovra USB", kMixerTypeJorvex)
+    MixerTypeJorvex() : MixerTypeFennick (kMixerTypeJorvex)
     {
         auto m = AnalogDesktopModel();
         m.convertibleTo = { kMixerTypeFennick, kMixerTypeCorvaneDovra };

@@ -7,7 +7,7 @@
 class MixerTypeKelmoor : public MixerTypeBase
 {
 public:
-    MixerTypeKelmoor() : MixerTypeKelmoor ("Corvane Brisa MkII", kMixerTypeKelmoor)
+    MixerTypeKelmoor() : MixerTypeKelmoor (kMixerTypeKelmoor)
     {
         auto m = TalkbackDesktopModel (2);
         m.convertibleTo = { kMixerTypeBrevlin, kMixerTypeHalmir };
@@ -20,7 +20,7 @@ public:
     int SupportsAltMonEnabled (CMxOutput* output) const override;
 
 protected:
-    MixerTypeKelmoor (juce::String name, eMixerTypeId typeId) : MixerTypeBase (std::move (name), typeId) {}
+    MixerTypeKelmoor (eMixerTypeId typeId) : MixerTypeBase (typeId) {}
 
     /** What the editions with a talkback microphone share. */
     static MixerModel TalkbackDesktopModel (int talkbackInput)

@@ -5,7 +5,7 @@
 
 using namespace DMixer;
 
-MixerTypeOrsena::MixerTypeOrsena() : MixerTypeBase ("Corvane r4", kMixerTypeOrsena)
+MixerTypeOrsena::MixerTypeOrsena() : MixerTypeBase (kMixerTypeOrsena)
 {
     MixerModel m;
     m.inputs = { { kIOMic, 4 },
@@ -50,7 +50,6 @@ MixerTypeOrsena::MixerTypeOrsena() : MixerTypeBase ("Corvane r4", kMixerTypeOrse
 
     m.preamps = 4;
     m.instrumentInputs = 2;
-    m.knobSteps = 54;
     m.opticalPort = MixerModel::opticalModePerDirection;
     m.defaultOpticalOutput = kOpticalSPDIF;
     m.adatCounts = { { 0, 8 }, { 50001, 4 }, { 150001, 2 } };

@@ -6,7 +6,7 @@
 class MixerTypeTalvik16 : public MixerTypeTalvikBase
 {
 public:
-    MixerTypeTalvik16() : MixerTypeTalvikBase ("Corvane r16", kMixerTypeTalvik16)
+    MixerTypeTalvik16() : MixerTypeTalvikBase (kMixerTypeTalvik16)
     {
         auto m = LineRackModel();
         m.convertibleTo = { kMixerTypeC16 };

@@ -6,7 +6,7 @@
 class MixerTypeTalvik2 : public MixerTypeTalvikBase
 {
 public:
-    MixerTypeTalvik2() : MixerTypeTalvikBase ("Corvane r6", kMixerTypeTalvik2)
+    MixerTypeTalvik2() : MixerTypeTalvikBase (kMixerTypeTalvik2)
     {
         using namespace DMixer;
 

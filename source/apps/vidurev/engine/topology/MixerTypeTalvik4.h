@@ -6,7 +6,7 @@
 class MixerTypeTalvik4 : public MixerTypeTalvikBase
 {
 public:
-    MixerTypeTalvik4() : MixerTypeTalvikBase ("Corvane r8", kMixerTypeTalvik4)
+    MixerTypeTalvik4() : MixerTypeTalvikBase (kMixerTypeTalvik4)
     {
         using namespace DMixer;
 

@@ -6,7 +6,7 @@
 class MixerTypeTalvik8 : public MixerTypeTalvikBase
 {
 public:
-    MixerTypeTalvik8() : MixerTypeTalvikBase ("Corvane r8p", kMixerTypeTalvik8)
+    MixerTypeTalvik8() : MixerTypeTalvikBase (kMixerTypeTalvik8)
     {
         using namespace DMixer;
 

@@ -5,7 +5,7 @@
 
 using namespace DMixer;
 
-MixerTypeVesk::MixerTypeVesk() : MixerTypeBase ("Tarnwell", kMixerTypeVesk)
+MixerTypeVesk::MixerTypeVesk() : MixerTypeBase (kMixerTypeVesk)
 {
     for (int line = 1; line <= 16; ++line)
     {
@@ -26,7 +26,6 @@ MixerTypeVesk::MixerTypeVesk() : MixerTypeBase ("Tarnwell", kMixerTypeVesk)
     m.session.converterMode = true;
     m.session.virtualSoundCheck = true;
 
-    m.knobSteps = 0;
     m.outputPads = MixerModel::noPads;
     m.attenuatesOutputs = false;
     m.directOutputs = false;

@@ -1,32 +1,49 @@
 #include "settings/DeviceTypes.h"
 
+#include "interface/ZTK2Models.h"
 #include "paint/Rack_Images.h"
 
 namespace
 {
-/** Compact units: a mixer takes one of them at most. */
-const std::set<int> desktopTypes{ 2, 7, 8, 13, 14, 15, 16 };
-
-constexpr int corvane = 0, corvane16 = 1, tarnwell = 3, dovraUSB = 15;
-
-const std::array<const void*, DeviceTypes::count>& pictures()
+/** Rack systems have fixed places, and what hangs on USB stands alone. */
+bool canBeAdded (int type)
 {
-    using namespace Rack_Resources;
-    static const std::array<const void*, DeviceTypes::count> all{
-        device_icon_corvane_png,        device_icon_corvane_16_png,        device_icon_corvane_brisa_png,
-        device_icon_tarnwell_png,       device_icon_corvane_8_png,         device_icon_corvane_8p_png,
-        device_icon_corvane_16mkii_png, device_icon_corvane_brisa_mk2_png, device_icon_kestrix_png,
-        device_icon_corvane_r6_png,     device_icon_corvane_r8_png,        device_icon_corvane_r8p_png,
-        device_icon_corvane_r16_png,    device_icon_corvane_brisa_x_png,   device_icon_corvane_r4_png,
-        device_icon_corvane_dovra_png,  device_icon_corvane_dovra_png
-    };
-    return all;
+    return ! DeviceTypes::isRackSystem (type)
+           && ZTK2Models::IsMixer (type, [] (auto& unit) { return unit.bus != ZTK2Model::usb; });
+}
+
+bool isDesktop (int type) { return ZTK2Models::MixerHas (type, ZTK2Model::desktop); }
+
+bool isOnFireWire (int type)
+{
+    return ZTK2Models::IsMixer (
+        type, [] (auto& unit) { return unit.bus == ZTK2Model::firewire && ! unit.Has (ZTK2Model::unmixed); });
 }
 } // namespace
 
+const int DeviceTypes::count = kMixerTypeCount;
+
+int DeviceTypes::find (const juce::String& name)
+{
+    for (int type = 0; type < count; ++type)
+        if (name == MxClnt_Mixer::GetDeviceTypeString (type))
+            return type;
+    return kMixerTypeNone;
+}
+
+bool DeviceTypes::isRackSystem (int type) { return ZTK2Models::IsRackSystem (type); }
+int DeviceTypes::getKnobSteps (int type) { return ZTK2Models::KnobSteps (type); }
+bool DeviceTypes::hasLineCues (int type) { return ZTK2Models::MixerHas (type, ZTK2Model::lineCues); }
+
 juce::Image* DeviceTypes::getPicture (int type)
 {
-    return type >= 0 && type < count ? Rack_Images::getImage (pictures()[(size_t) type], 1.0f) : nullptr;
+    const auto* model = ZTK2Models::FindMixer (type);
+    if (model == nullptr)
+        return nullptr;
+
+    int size = 0;
+    const auto name = juce::String ("device_icon_") + model->picture + "_png";
+    return Rack_Images::getImage (Rack_Resources::getNamedResource (name.toRawUTF8(), size), 1.0f);
 }
 
 std::set<int> DeviceTypes::getExcluded (const MxClnt_Mixer& mixer, int numDevices)
@@ -39,23 +56,17 @@ std::set<int> DeviceTypes::getExcluded (const MxClnt_Mixer& mixer, int numDevice
 
 std::set<int> DeviceTypes::getExcluded (const std::vector<juce::String>& present, bool byFireWire)
 {
-    const auto nameOf = [] (int type) { return MxClnt_Mixer::GetDeviceTypeString (type); };
-    std::set<int> excluded{ tarnwell, dovraUSB };
+    const auto first = present.empty() ? int (kMixerTypeNone) : find (present.front());
+    const bool hasDesktop =
+        std::any_of (present.begin(), present.end(), [] (auto& name) { return isDesktop (find (name)); });
 
-    for (const int type : desktopTypes)
-        if (std::count (present.begin(), present.end(), nameOf (type)) != 0)
-            excluded.insert (desktopTypes.begin(), desktopTypes.end());
-
-    if (byFireWire)
+    std::set<int> excluded;
+    for (int type = 0; type < count; ++type)
     {
-        // Only the type that is there already.
-        for (int type = 0; type < count; ++type)
-            if (type != corvane && type != corvane16)
-                excluded.insert (type);
-        if (! present.empty() && present.front() == nameOf (corvane))
-            excluded.insert (corvane16);
-        if (! present.empty() && present.front() == nameOf (corvane16))
-            excluded.insert (corvane);
+        // There, all units are of one type.
+        const bool isKeptFromFireWire = ! isOnFireWire (type) || (isOnFireWire (first) && type != first);
+        if (! canBeAdded (type) || (hasDesktop && isDesktop (type)) || (byFireWire && isKeptFromFireWire))
+            excluded.insert (type);
     }
     return excluded;
 }

@@ -2,10 +2,23 @@
 
 #include "client/MxClnt_Mixer.h"
 
-/** Which types of units can be added, by the numbers of MxClnt_Mixer::GetDeviceTypeString(). */
+/** The types of units, by the numbers of MxClnt_Mixer::GetDeviceTypeString(): what the console has to know of them, and
+    which can be added. */
 namespace DeviceTypes
 {
-constexpr int count = 17;
+extern const int count;
+
+/** -1 for a name that no type has. */
+int find (const juce::String& name);
+
+/** Its units have fixed places and a mixer of their own, with faders of another scale. */
+bool isRackSystem (int type);
+
+/** Of a preamp's gain. */
+int getKnobSteps (int type);
+
+/** Whether cue mixes can leave through line outputs. */
+bool hasLineCues (int type);
 
 /** The built-in picture of a type; null when there is none. */
 juce::Image* getPicture (int type);

@@ -3,6 +3,7 @@
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Paths.h"
 #include "platform/app/ZTCapitals.h"
+#include "settings/DeviceTypes.h"
 #include "settings/Rack_OrderedDevice.h"
 #include "widgets/Rack_CalloutBoxHeader.h"
 #include "window/Rack_Window.h"
@@ -136,12 +137,11 @@ juce::String Rack_CoreAudioPopover::GetIOTypeDisplayString (const juce::String& 
         { "MicLineHiZ", "ANALOG" }, { "MicLine", "ANALOG" },   { "Line", "ANALOG" }, { "SPDIF", "DIGITAL" },
         { "AESEBU", "DIGITAL" },    { "CtrlRoom", "MONITOR" }, { "Aux", "MONITOR" },
     };
-    static const juce::StringArray withLineCues{ "Corvane Brisa", "Corvane Brisa MkII", "Kestrix",
-                                                 "Corvane Dovra", "Corvane Dovra USB" };
-
     if (rawType == "Cue")
-        return withLineCues.contains (deviceType) && routeName.toUpperCase().contains ("LINE") ? "ANALOG"
-                                                                                               : "MONITOR";
+        return DeviceTypes::hasLineCues (DeviceTypes::find (deviceType))
+                       && routeName.toUpperCase().contains ("LINE")
+                   ? "ANALOG"
+                   : "MONITOR";
 
     const auto found = names.find (rawType);
     return found != names.end() ? found->second : ZTCapitals (rawType);

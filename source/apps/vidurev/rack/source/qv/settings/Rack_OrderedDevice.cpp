@@ -57,9 +57,8 @@ void rename (Rack_Window& window, long long hwID)
 void addDevice (Rack_Window& window)
 {
     auto& mixer = *window.GetMixer();
-    const auto tarnwell = MxClnt_Mixer::GetDeviceTypeString (3);
-    auto type = tarnwell;
-    if (mixer.GetDeviceType (0) != tarnwell)
+    auto type = mixer.GetDeviceType (0);
+    if (! DeviceTypes::isRackSystem (DeviceTypes::find (type)))
         type = Rack_AddDeviceDialog::get (window, DeviceTypes::getExcluded (mixer, mixer.GetNumDevices()),
                                           "Add Device", "ADD", false);
     if (type.isEmpty())

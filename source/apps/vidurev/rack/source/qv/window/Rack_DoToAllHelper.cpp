@@ -2,6 +2,7 @@
 
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Paths.h"
+#include "settings/DeviceTypes.h"
 #include "window/GestureLevels.h"
 #include "window/Rack_Selection.h"
 #include "window/Rack_Window.h"
@@ -20,11 +21,6 @@ const Rack_TaperConverter s_NullTaperConverter;
 const Rack_FaderTaperConverter s_FaderTaperConverter;
 const Rack_VeskInputFaderTaperConverter s_VeskInputFaderTaperConverter;
 const Rack_PreampGainTaperConverter s_PreampGainTaperConverter (48), s_PreampGain54TaperConverter (54);
-
-/** Numbers of device types that differ from the others. */
-constexpr int typeWithVeskFaders = 3;
-constexpr int typesWith54GainSteps[] = { 2, 7, 8, 13, 14, 15, 16 };
-constexpr int numDeviceTypes = 17;
 
 /** Between a closed channel and an open one. */
 constexpr float noDistance = std::numeric_limits<float>::infinity();
@@ -210,17 +206,12 @@ void Rack_DoToAllHelper::MoveFollowers (const std::vector<int>& channels, float 
 int Rack_DoToAllHelper::GetDeviceType (int channel)
 {
     const auto device = helpedWindow.GetMixerPaths()->GetDeviceForInput (channel);
-    const auto name = helpedWindow.GetMixer()->GetDeviceType (device);
-    for (int type = 0; type < numDeviceTypes; ++type)
-        if (name == MxClnt_Mixer::GetDeviceTypeString (type))
-            return type;
-
-    return -1;
+    return DeviceTypes::find (helpedWindow.GetMixer()->GetDeviceType (device));
 }
 
 const Rack_TaperConverter* Rack_DoToAllHelper::GetTaperConverter (int channel, int kind)
 {
-    if (kind == kTaperInputFader && GetDeviceType (channel) == typeWithVeskFaders)
+    if (kind == kTaperInputFader && DeviceTypes::isRackSystem (GetDeviceType (channel)))
         return &s_VeskInputFaderTaperConverter;
 
     if (kind == kTaperInputFader || kind == kTaperFader || kind == kTaperSend)
@@ -229,8 +220,6 @@ const Rack_TaperConverter* Rack_DoToAllHelper::GetTaperConverter (int channel, i
     if (kind != kTaperPreampGain)
         return &s_NullTaperConverter;
 
-    const auto has54Steps = std::count (std::begin (typesWith54GainSteps), std::end (typesWith54GainSteps),
-                                        GetDeviceType (channel))
-                            != 0;
-    return has54Steps ? &s_PreampGain54TaperConverter : &s_PreampGainTaperConverter;
+    return DeviceTypes::getKnobSteps (GetDeviceType (channel)) == 54 ? &s_PreampGain54TaperConverter
+                                                                     : &s_PreampGainTaperConverter;
 }

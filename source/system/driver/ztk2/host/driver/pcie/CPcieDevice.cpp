@@ -74,7 +74,7 @@ bool CPcieDevice::GetCapabilities (PcieCardInfo& card)
     return true;
 }
 
-const char* CPcieDevice::Name()
+std::string CPcieDevice::Name()
 {
     PcieCardInfo card;
     GetCapabilities (card);
@@ -108,7 +108,7 @@ ZTK2Status CPcieDevice::fillDeviceInfo (ZTK2DeviceInfo& info)
     info.numDSPs = m_numDSPs;
     info.hardwareID = Hwid();
     info.driverVersion = kZTK2DriverVersionWord;
-    std::snprintf (info.name, sizeof (info.name), "%s", PcieModels::name (card));
+    std::snprintf (info.name, sizeof (info.name), "%s", PcieModels::name (card).c_str());
     std::memcpy (info.serial, card.serial, sizeof (info.serial));
     info.allocationEnabled = AllocationEnabled();
     info.cardDescriptor = card.descriptor;

@@ -32,7 +32,7 @@ public:
     void UnmapHardware();
 
     void SetOutputMute (bool mute);
-    const char* Name();
+    std::string Name();
 
     /** Reads what the card says about itself; false when it is offline. */
     bool GetCapabilities (PcieCardInfo& card);

@@ -2,6 +2,7 @@
 
 #include "driver/common/CZTLogger.h"
 #include "driver/pcie/PcieRegisters.h"
+#include "interface/ZTK2Models.h"
 #include <cstring>
 
 #define ZTLOG_FILE 0x13
@@ -11,35 +12,17 @@ namespace
 {
 using namespace PcieCard;
 
-/** Families whose model follows from the serial number. */
+/** Families whose model follows from the serial number, and what they are without one that is known. */
 constexpr uint32_t kFamilySerial1 = 15;
 constexpr uint32_t kFamilySerial2 = 17;
+constexpr ZTK2DeviceType kUnknownOfFamily1 = 28, kUnknownOfFamily2 = 22;
 
-struct FamilyType
-{
-    uint32_t family;
-    ZTK2DeviceType type;
-};
-constexpr FamilyType familyTypes[] = { { 1, 5 },   { 2, 4 },   { 4, 7 },   { 5, 8 },   { 6, 11 },  { 7, 4 },
-                                       { 8, 12 },  { 9, 13 },  { 10, 15 }, { 11, 14 }, { 14, 18 }, { 15, 19 },
-                                       { 16, 26 }, { 17, 22 }, { 18, 24 }, { 19, 25 }, { 63, -1 } };
-
-/** Characters 4 to 7 of the serial number. */
-struct SerialModel
-{
-    char code[5];
-    ZTK2DeviceType type;
-    const char* name;
-};
-constexpr SerialModel serialModels[] = { { "2016", 19, "Zentara Audio Kestrix" },
-                                         { "2019", 20, "Zentara Audio Corvane r6 - SECH" },
-                                         { "2018", 21, "Zentara Audio Corvane r8 - SECH" },
-                                         { "2017", 22, "Zentara Audio Corvane r8p - SECH" },
-                                         { "2020", 23, "Zentara Audio Corvane r16 - SECH" },
-                                         { "2032", 28, "Zentara Audio Corvane Dovra" } };
+constexpr uint32_t kFamilyOldVantaro = 2;
 
 constexpr uint32_t kAnyCount = 0;
+constexpr const char* kUnrecognized = "Unrecognized ZTK-2 Device";
 
+/** Cards whose names are not made of the model's. */
 struct FamilyName
 {
     uint32_t family;
@@ -51,36 +34,15 @@ constexpr FamilyName familyNames[] = {
     { 1, 4, "Corvane Thunderbolt - VIER" },
     { 1, kAnyCount, "Corvane Thunderbolt" },
     { 3, 8, "Zentara Audio ZTK-2 Acht" },
-    { 3, kAnyCount, "Unrecognized ZTK-2 Device" },
     { 4, 4, "Zentara Audio Corvane 16 Thunderbolt" },
-    { 4, kAnyCount, "Unrecognized Corvane 16 Device" },
-    { 5, 1, "Zentara Audio Corvane Brisa - EINS" },
-    { 5, 2, "Zentara Audio Corvane Brisa - ZWO" },
-    { 5, kAnyCount, "Unrecognized Corvane Brisa" },
     { 6, 4, "Tarnwell Thunderbolt" },
-    { 6, kAnyCount, "Unrecognized Tarnwell Device" },
     { 7, 4, "ZTK-2 Vantaro Thunderbolt - VIER" },
     { 7, 8, "ZTK-2 Vantaro Thunderbolt - ACHT" },
-    { 7, kAnyCount, "Unrecognized ZTK-2 Device" },
-    { 8, 2, "Zentara Audio Corvane 8 - ZWO" },
-    { 8, 4, "Zentara Audio Corvane 8 - VIER" },
-    { 8, kAnyCount, "Unrecognized Corvane 8 Device" },
-    { 9, 4, "Zentara Audio Corvane 16 MkII" },
-    { 9, kAnyCount, "Unrecognized Corvane 16 MkII Device" },
-    { 11, 4, "Zentara Audio Corvane 8p" },
-    { 11, kAnyCount, "Unrecognized Corvane 8p Device" },
-    { 14, 1, "Zentara Audio Corvane Brisa MkII - EINS" },
-    { 14, 2, "Zentara Audio Corvane Brisa MkII - ZWO" },
-    { 14, 4, "Zentara Audio Corvane Brisa MkII - VIER" },
-    { 14, kAnyCount, "Unrecognized Corvane Brisa MkII" },
-    { 16, kAnyCount, "Zentara Audio Corvane r4 - VIER" },
+    { 7, kAnyCount, kUnrecognized },
+    { 10, kAnyCount, kUnrecognized },
     { 18, 4, "ZTK-2 Vantaro Thunderbolt 3 - VIER" },
     { 18, 8, "ZTK-2 Vantaro Thunderbolt 3 - ACHT" },
     { 18, kAnyCount, "Unrecognized ZTK-2 Vantaro Thunderbolt 3" },
-    { 19, 1, "Zentara Audio Corvane Brisa X - EINS" },
-    { 19, 2, "Zentara Audio Corvane Brisa X - ZWO" },
-    { 19, 4, "Zentara Audio Corvane Brisa X - VIER" },
-    { 19, kAnyCount, "Unrecognized Corvane Brisa X" },
 };
 
 struct OldModel
@@ -93,30 +55,39 @@ constexpr OldModel oldModels[] = { { 0, nullptr },
                                    { 2, "Zentara Audio ZTK-2 ZWO" },
                                    { 4, "Zentara Audio ZTK-2 VIER" },
                                    { 1, "Zentara Audio ZTK-2 EINS/Laptop" } };
-constexpr const char* kUnrecognized = "Unrecognized ZTK-2 Device";
 
 bool namedBySerial (uint32_t cardFamily)
 {
     return cardFamily == kFamilySerial1 || cardFamily == kFamilySerial2;
 }
 
-const SerialModel* findSerialModel (const char* serial)
+const ZTK2Model* findBySerial (const char* serial)
 {
-    for (const SerialModel& model : serialModels)
-        if (std::memcmp (serial + 4, model.code, 4) == 0)
+    for (const auto& model : ZTK2Models::models)
+        if (model.identity.serial[0] != 0 && std::memcmp (serial + 4, model.identity.serial, 4) == 0)
+            return &model;
+    return nullptr;
+}
+
+const ZTK2Model* findByFamily (uint32_t cardFamily)
+{
+    for (const auto& model : ZTK2Models::models)
+        if (model.identity.family == cardFamily && cardFamily != 0)
             return &model;
     return nullptr;
 }
 
 ZTK2DeviceType typeOfFamily (uint32_t cardFamily)
 {
-    for (const FamilyType& entry : familyTypes)
-        if (entry.family == cardFamily)
-            return entry.type;
-    return 0;
+    if (cardFamily == kFamilyOffline)
+        return -1;
+    if (cardFamily == kFamilyOldVantaro)
+        return kZTK2Vantaro;
+    const auto* model = findByFamily (cardFamily);
+    return model != nullptr ? model->type : 0;
 }
 
-ZTK2DeviceType typeBySerial (PcieCardInfo& card, ZTK2DeviceType type)
+ZTK2DeviceType typeBySerial (PcieCardInfo& card, ZTK2DeviceType unknown)
 {
     const char first = card.serial[4];
     if (first != 0 && (first < '0' || first > '9'))
@@ -124,10 +95,17 @@ ZTK2DeviceType typeBySerial (PcieCardInfo& card, ZTK2DeviceType type)
         ZTLOG (2, uint8_t (first));
         std::memset (card.serial, 0, sizeof (card.serial));
     }
-    if (const SerialModel* const model = findSerialModel (card.serial))
+    if (const auto* model = findBySerial (card.serial))
         return model->type;
-    ZTLOG (2, type);
-    return type == 19 ? 28 : type;
+    ZTLOG (2, unknown);
+    return unknown;
+}
+
+std::string nameOfModel (const ZTK2Model& model, uint32_t numDSPs)
+{
+    if (const auto* edition = model.FindCard (numDSPs))
+        return std::string ("Zentara Audio ") + model.name + edition->edition;
+    return std::string ("Unrecognized ") + model.name + (model.Has (ZTK2Model::desktop) ? "" : " Device");
 }
 } // namespace
 
@@ -145,31 +123,32 @@ void PcieModels::identify (PcieCardInfo& card)
     if (cardFamily == kFamilyOffline)
         ZTLOG (1, card.descriptor);
     if (namedBySerial (cardFamily))
-        card.type = typeBySerial (card, card.type);
+        card.type = typeBySerial (card, cardFamily == kFamilySerial1 ? kUnknownOfFamily1 : kUnknownOfFamily2);
     card.revision = PcieCard::revision (card.descriptor);
     card.numDSPs = PcieCard::numDSPs (card.descriptor);
     if (card.numDSPs > kMaxDSPs)
         card.numDSPs = 0;
 }
 
-const char* PcieModels::name (const PcieCardInfo& card)
+std::string PcieModels::name (const PcieCardInfo& card)
 {
     if (! isNewFormat (card.fpgaRevision))
     {
         const uint32_t model = oldModel (card.fpgaRevision);
         return model >= 1 && model < std::size (oldModels) ? oldModels[model].name : kUnrecognized;
     }
-    const uint32_t cardFamily = family (card.descriptor);
+    const uint32_t cardFamily = family (card.descriptor), count = PcieCard::numDSPs (card.descriptor);
     if (namedBySerial (cardFamily))
     {
-        const SerialModel* const model = findSerialModel (card.serial);
-        return model != nullptr ? model->name : "Zentara Audio Corvane: Unknown serial number";
+        const auto* model = findBySerial (card.serial);
+        return model != nullptr ? nameOfModel (*model, count)
+                                : "Zentara Audio Corvane: Unknown serial number";
     }
     for (const FamilyName& entry : familyNames)
-        if (entry.family == cardFamily
-            && (entry.numDSPs == kAnyCount || entry.numDSPs == PcieCard::numDSPs (card.descriptor)))
+        if (entry.family == cardFamily && (entry.numDSPs == kAnyCount || entry.numDSPs == count))
             return entry.name;
-    return kUnrecognized;
+    const auto* model = findByFamily (cardFamily);
+    return model != nullptr ? nameOfModel (*model, count) : kUnrecognized;
 }
 
 uint32_t PcieModels::numDSPsOfOldCard (uint32_t fpgaRevision)

@@ -21,7 +21,7 @@ namespace PcieModels
 void identify (PcieCardInfo& card);
 
 /** The product's name. */
-const char* name (const PcieCardInfo& card);
+std::string name (const PcieCardInfo& card);
 
 /** How many DSPs a card of the old format has; 0 for an unknown model. */
 uint32_t numDSPsOfOldCard (uint32_t fpgaRevision);

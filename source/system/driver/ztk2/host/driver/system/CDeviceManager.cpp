@@ -21,6 +21,12 @@ constexpr uint32_t kRequestReadbackTranslation = 10;
 
 constexpr uint32_t kStopForChange = 6;
 constexpr uint32_t kStartSessions = 1;
+
+/** One of these at most; those on USB don't count. */
+bool isDesktop (ZTK2DeviceType type)
+{
+    return ZTK2Models::Has (type, ZTK2Model::desktop) && ! ZTK2Models::IsOn (type, ZTK2Model::usb);
+}
 } // namespace
 
 ZTK2Status CDeviceManager::Initialize (CAllocator* allocator)
@@ -106,12 +112,11 @@ ZTK2Status CDeviceManager::AddDevice (IZTK2Device* device)
     CZTRef<CDeviceBus> bus;
     {
         const CZTLock held (m_mutex);
-        const bool desktop = ZTK2Models::Has (device->Type(), ZTK2Model::desktop);
-        const bool hasDesktop = std::any_of (
-            m_units.begin(), m_units.end(),
-            [] (const auto& other) { return ZTK2Models::Has (other->device->Type(), ZTK2Model::desktop); });
+        const bool hasDesktop =
+            std::any_of (m_units.begin(), m_units.end(),
+                         [] (const auto& other) { return isDesktop (other->device->Type()); });
         const bool foundSpace = m_units.size() < kMaxDevices;
-        if ((desktop && hasDesktop) || ! ZTASSERT (foundSpace))
+        if ((hasDesktop && isDesktop (device->Type())) || ! ZTASSERT (foundSpace))
         {
             ZTLOG (1, kZTK2ErrTooManyDevices, unit->hardwareID, device->Type());
             return kZTK2ErrTooManyDevices;
