@@ -70,6 +70,34 @@ TEST_F (InsertTest, APlugInIsAssignedByNameAndRuns)
     EXPECT_FALSE (effect.GetBool (kPropPower)) << "there is nothing to switch on";
 }
 
+TEST_F (InsertTest, ThoseWithoutAPlaceAreTriedAgainWhenThereIsRoom)
+{
+    engine.driver.AddUnit (EngineWithUnits::firstUnit, 5, 4);
+    const auto logOfInsert = [this] (unsigned input, unsigned position) -> TestPlugInLog&
+    {
+        insert (input, position).SetString (kPropEffectName, "Alpha");
+        return InstalledPlugIns::logOf (*insert (input, position).getAudioPluginInstance());
+    };
+    auto& placed = logOfInsert (0, 0);
+    auto& beside = logOfInsert (0, 1);
+    beside.errorDisabled = true;
+    const int placedStarts = placed.starts, besideStarts = beside.starts;
+
+    const auto startsAtLoad = [&] (unsigned load)
+    {
+        engine.driver.dspLoad = load;
+        engine.Root().CallTimerCallbacks (MixerTimerPriority::low);
+        return beside.starts - besideStarts;
+    };
+    EXPECT_EQ (startsAtLoad (9000), 0);
+    EXPECT_EQ (startsAtLoad (9000), 0);
+    EXPECT_EQ (startsAtLoad (6000), 1);
+    EXPECT_EQ (startsAtLoad (6000), 1) << "without more room there is no use in trying";
+    beside.errorDisabled = false;
+    EXPECT_EQ (startsAtLoad (3000), 1);
+    EXPECT_EQ (placed.starts, placedStarts) << "it plays on";
+}
+
 TEST_F (InsertTest, ParametersHaveStepsWherePlugInsDescribeThem)
 {
     auto& effect = insert (0, 0);

@@ -26,14 +26,14 @@ constexpr uint32_t kNumFrames = 30000;
 class Player
 {
 public:
-    Player (uint32_t outputChannel, uint32_t numFrames)
+    Player (uint32_t outputChannel, uint32_t numFrames, float (*sampleOf) (uint64_t) = sampleFor)
         : channel (outputChannel), stream (openLocalStream (ProgramStream::kPlay))
     {
         stream->allocate (channel + 1, 256, kNumFrames);
         for (uint64_t frame = 0; frame < numFrames; ++frame)
         {
             uint32_t count = 1;
-            stream->frames (frame, count)[channel] = sampleFor (frame);
+            stream->frames (frame, count)[channel] = sampleOf (frame);
         }
         stream->setEnd (numFrames);
     }
@@ -60,7 +60,7 @@ TEST_F (SoundCardTest, RecordingsLieWhereTheyBelongWhileOthersDoWhatTheyLike)
 
         Player stopsWriting (3, 2000);
         stopsWriting.stream->start();
-        Player isHostile (5, 2000);
+        Player isHostile (kVirtualOutput, kNumFrames, [] (uint64_t) { return std::nanf (""); });
         isHostile.stream->start();
         for (uint64_t round = 0; recorder->position() < kNumFrames; ++round)
         {
@@ -82,6 +82,47 @@ TEST_F (SoundCardTest, RecordingsLieWhereTheyBelongWhileOthersDoWhatTheyLike)
         EXPECT_EQ (recorder->state(), ProgramStream::kFine);
         EXPECT_EQ (stopsWriting.stream->state(), ProgramStream::kStarved);
     }
+}
+
+/** Sound is mixed far ahead of what is heard. */
+TEST_F (SoundCardTest, AfterStopNothingMoreIsHeard)
+{
+    constexpr uint32_t aFewMs = 2000; // far less than is mixed
+    const auto recorder = startLocalStream (ProgramStream::kRecord, kVirtualInput + 1);
+    const Player player (kVirtualOutput, kNumFrames);
+    player.stream->start();
+    ASSERT_TRUE (waitFor ([&] { return player.stream->position() > 5000; }));
+    const uint64_t stoppedAt = player.stream->position(), recordedAt = recorder->position();
+    player.stream->stop();
+    ASSERT_TRUE (waitFor ([&] { return recorder->position() > recordedAt + 8000; }));
+    float last = 0;
+    for (uint64_t frame = recordedAt - 2000; frame < recordedAt + 8000; ++frame)
+    {
+        uint32_t count = 1;
+        last = std::max (last, recorder->frames (frame, count)[kVirtualInput]);
+    }
+    EXPECT_GT (last, 0.0f);
+    EXPECT_LT (last, sampleFor (stoppedAt + aFewMs));
+}
+
+TEST_F (SoundCardTest, ProgramsMayOpenTheCardAllAtOnce)
+{
+    ZTUserClient::setOpener (OpenLocalUserClient);
+    std::vector<std::unique_ptr<ProgramStream>> streams (16);
+    std::vector<std::thread> programs;
+    for (auto& stream : streams)
+        programs.emplace_back (
+            [&stream]
+            {
+                stream = ProgramStream::open (ProgramStream::kRecord);
+                if (stream->allocate (1, 256, 8192))
+                    stream->start();
+            });
+    for (auto& program : programs)
+        program.join();
+    ZTUserClient::setOpener (nullptr);
+    for (const auto& stream : streams)
+        EXPECT_TRUE (waitFor ([&] { return stream->position() > 100; }, 1000));
 }
 
 /** Programs that play while the computer sleeps are told afterwards, and play on. */

@@ -56,6 +56,7 @@ public:
     ZTK2ClockSource clockSource = 0;
     std::vector<ZTK2ClockSourceInfo> clockSources;
     uint32_t rateCapabilities = 0x78;
+    uint32_t dspLoad = 0; ///< of each DSP, in hundredths of a percent
 
     //==================================================================================================================
     ZTK2Status QueryInterface (ZTK2Interface, void**) override;

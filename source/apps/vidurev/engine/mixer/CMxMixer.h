@@ -157,6 +157,8 @@ public:
     void PluginResumeAll();
     /** Wires them anew when one of them has found no place on a DSP. */
     void PluginRetryAll();
+    /** Only those that got no place; all others play on. */
+    void PluginRetryFailed();
     void PluginDeallocateAll (bool includingHeader);
     void PluginSetSampleRateAll (int rate);
     void PluginSetTempoAll (float tempo);

@@ -318,6 +318,14 @@ void CMxMixer::PluginRetryAll()
     PluginResumeAll();
 }
 
+void CMxMixer::PluginRetryFailed()
+{
+    bool anyFailed = false;
+    ForEachPluginRow ([&anyFailed] (CMxPluginHelper& row) { anyFailed |= row.PluginRetryFailed(); });
+    if (anyFailed)
+        TellLatencies();
+}
+
 void CMxMixer::WireAll (bool headerOnly)
 {
     ForEachPluginRow (

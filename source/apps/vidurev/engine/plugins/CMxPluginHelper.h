@@ -54,6 +54,9 @@ public:
     bool PluginExistsAndResumed (int slot) const;
     /** True when the plug-in got no place on a DSP. */
     bool PluginIsErrorDisabled (int slot);
+    /** Starts those that got no place once more, without a word when there still is none. The others of the
+        chain play on. Answers whether there were any. */
+    bool PluginRetryFailed();
     bool PluginDelayCompIsOverloaded();
     void suppressDSPOverloadErrorMessages (bool suppress);
 

@@ -233,6 +233,7 @@ private:
     void UpdatePluginClipboard();
     void UpdateTotalLoads();
     void RetryPlugins();
+    void RetryPluginsWithRoom (float loads);
 
     void DeviceClockChanged();
     void DeviceClockNamesChanged();
@@ -357,6 +358,7 @@ private:
     bool deviceListChanged = false;
     bool delayCompCheckPending = false;
     int unitsWithoutPlugins = 0; ///< switched off for them by the user
+    float allocatedLoads = 0;    ///< of all DSPs, in percent of each kind of room
     bool latencyUpdatePending = false;
     int muteCountdown = 0;                        ///< slow ticks until the outputs are un-muted
     std::set<std::uint64_t> unitsWithOldFirmware; ///< the user has been told of these

@@ -129,6 +129,17 @@ void CMxRoot::UpdateTotalLoads()
     SetFloat (kPropTotalDSPLoad, average (dsp));
     SetFloat (kPropTotalPGMLoad, average (program));
     SetFloat (kPropTotalMEMLoad, average (memory));
+    RetryPluginsWithRoom (average (dsp + program + memory));
+}
+
+/** Whoever else had the DSPs may have made room for inserts that found none. */
+void CMxRoot::RetryPluginsWithRoom (float loads)
+{
+    constexpr float smallestPlugin = 0.1f;
+    if (std::exchange (allocatedLoads, loads) - loads < smallestPlugin || mixerState != kMixerStateReady)
+        return;
+    for (auto* mixer : MixersInStorageOrder())
+        mixer->PluginRetryFailed();
 }
 
 /** Those that found no place while a unit was switched off for plug-ins find one as soon as it is on. */
