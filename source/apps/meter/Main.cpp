@@ -15,6 +15,9 @@ JUCE_CREATE_APPLICATION_DEFINE (ZTKMeterApp)
 
 int main (int argc, char* argv[])
 {
+    if (const auto exitCode = MeterJob::describe().answer (argc, argv))
+        return *exitCode;
+
     // Without a display the toolkit takes the first one that it finds, which is somebody else's.
     if (! isSet ("DISPLAY") && ! isSet ("WAYLAND_DISPLAY"))
         ::setenv ("DISPLAY", "none", 1);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/app/ZTInstanceLink.h"
+#include "platform/ZTOptions.h"
 
 /** One command line: its switches, its work, and what comes of it. The program's own start, each later launch and each
     dropped file have one, so what somebody switches holds for his own work alone.
@@ -10,6 +11,9 @@ class MeterJob
 {
 public:
     MeterJob() = default;
+
+    /** What all that is called on a command line. */
+    static ZTOptions describe();
 
     /** Unknown switches are ignored. Without a caller, text goes to this program's own output. */
     explicit MeterJob (const juce::StringArray& arguments,
@@ -44,6 +48,9 @@ public:
 
 private:
     static constexpr int failure = 255;
+
+    struct Switch;
+    static const Switch switches[];
 
     void write (int stream, const juce::String&) const;
 

@@ -1,5 +1,7 @@
 // zt-web-view ADDRESS WINDOW: shows a web page inside a window of another program, and ends with it.
 
+#include "platform/ZTOptions.h"
+
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -70,12 +72,17 @@ void pageDied (WebKitWebView*, WebKitWebProcessTerminationReason, gpointer)
 int main (int argc, char** argv)
 {
     ::prctl (PR_SET_PDEATHSIG, SIGTERM);
+    const ZTOptions program{
+        "zt-web-view",
+        "ZT Web View",
+        "ADDRESS WINDOW",
+        "Shows a page (http:// or https://) inside a window of the mixer's console, which starts it.",
+        {}
+    };
+    if (const auto exitCode = program.answer (argc, argv))
+        return *exitCode;
     if (argc != 3 || ! isWebAddress (argv[1]))
-    {
-        std::fprintf (stderr,
-                      "usage: zt-web-view ADDRESS WINDOW\nThe address begins with http:// or https://.\n");
-        return EXIT_FAILURE;
-    }
+        return program.refuse (argc > 1 ? argv[1] : "");
 
     g_setenv ("GDK_BACKEND", "x11", TRUE);
     if (! gtk_init_check (nullptr, nullptr))

@@ -3,6 +3,7 @@
 #include "paint/ZTTypefaces.h"
 #include "platform/app/ZTDesktopScale.h"
 #include "platform/app/ZTDialogs.h"
+#include "platform/ZTOptions.h"
 #include "platform/ZTVersion.h"
 #include "shared/ZTKFilePaths.h"
 
@@ -96,6 +97,20 @@ JUCE_CREATE_APPLICATION_DEFINE (LicenceApp)
 
 int main (int argc, char* argv[])
 {
+    const ZTOptions program{
+        "zt-licence",
+        programName,
+        "[option]",
+        "Shows the licence, and asks whether usage statistics may be sent.",
+        { { "--permissions-file", "keep the answer in a file, too, for installers" } },
+        "The exit code is 0 after Agree, 1 after Disagree, and 2 when nobody could be asked."
+    };
+    if (const auto exitCode = program.answer (argc, argv))
+        return *exitCode;
+    for (int i = 1; i < argc; ++i)
+        if (! program.has (argv[i]))
+            return program.refuse (argv[i]);
+
     if (std::getenv ("DISPLAY") == nullptr)
         ::setenv ("DISPLAY", "none",
                   1); // else the toolkit takes the first one that it finds, which is somebody else's

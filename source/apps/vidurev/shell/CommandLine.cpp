@@ -1,17 +1,13 @@
 #include "shell/CommandLine.h"
 
 #include "engine/session/SessionFileManager.h"
-#include "platform/ZTVersion.h"
+#include "platform/ZTOptions.h"
 #include "shared/ApplicationCommands.h"
-
-#include <cstdio>
 
 using namespace ApplicationCommands;
 
 namespace
 {
-constexpr int notUnderstood = 2;
-
 constexpr CommandLine::Option options[] = {
     { "-silent", "start without a window, and never ask anything", 0 },
     { "-console", "show the console", 0 },
@@ -24,16 +20,19 @@ constexpr CommandLine::Option options[] = {
     { "-removelogin", "no longer start it at login", 0 },
 };
 
-void printHelp()
+ZTOptions describe()
 {
-    std::printf ("zt-mixer-engine [option ...] [session%s]\n\n"
-                 "Starts the ZT Mixer Engine. Where it runs already, it is told what the line says.\n\n",
-                 SessionFileManager::extension);
+    ZTOptions program{
+        "zt-mixer-engine",
+        "ZT Mixer Engine",
+        "[option ...] [session.ztkmix]",
+        "Starts the mixer. Where it runs already, it is told what the line says, and shows its console.",
+        {},
+        "Clients reach it on port 4710; ZT_MIXER_PORT names another one."
+    };
     for (const auto& option : options)
-        std::printf ("  %-16s %s\n", option.name, option.what);
-    std::printf (
-        "  %-16s %s\n  %-16s %s\n\nClients reach it on port 4710; ZT_MIXER_PORT names another one.\n",
-        "--help", "show this", "--version", "show the version");
+        program.options.push_back ({ option.name, option.what });
+    return program;
 }
 } // namespace
 
@@ -63,16 +62,12 @@ std::optional<int> CommandLine::answer (const juce::StringArray& tokens)
     if (isTestCommand (tokens))
         return {};
 
-    if (tokens.contains ("--help"))
-    {
-        printHelp();
-        return 0;
-    }
-    if (tokens.contains ("--version"))
-    {
-        std::printf ("ZT Mixer Engine %s\n", ZTVersion::text);
-        return 0;
-    }
+    const auto program = describe();
+    std::vector<std::string> line;
+    for (const auto& token : tokens)
+        line.push_back (token.toStdString());
+    if (const auto exitCode = program.answer (line))
+        return exitCode;
 
     for (int i = 0; i < tokens.size(); ++i)
     {
@@ -80,11 +75,7 @@ std::optional<int> CommandLine::answer (const juce::StringArray& tokens)
         if (token.equalsIgnoreCase (ignoredWithValue))
             ++i;
         else if (find (token) == nullptr && sessionNamedBy (token) == juce::File())
-        {
-            std::fprintf (stderr, "\"%s\" is neither an option nor a session that is there. Try --help.\n",
-                          token.toRawUTF8());
-            return notUnderstood;
-        }
+            return program.refuse (token.toStdString());
     }
     return {};
 }

@@ -1,6 +1,7 @@
 #include "driver/card/CardControl.h"
 #include "driver/card/DriverPower.h"
 #include "driver/kernel/UserClientServer.h"
+#include "platform/ZTOptions.h"
 #include "platform/ZTUserClient.h"
 
 #include <csignal>
@@ -23,18 +24,24 @@ struct Options
     std::string feed = "off", speakers, microphone;
 };
 
-constexpr const char* kUsage =
-    "Usage: ztk2-system [--card NAME[:HWID]]... [--feed FILE|band] [--speakers DEVICE]\n"
-    "                   [--microphone DEVICE] [--socket PATH] [--control PATH]\n"
-    "  --card NAME[:HWID]  a virtual card: corvane; HWID in hexadecimal, 00A1B2C3 when it is left out\n"
-    "  --feed FILE|band    what lies on the first card's inputs, over and over: a WAV file or a small band; "
-    "else "
-    "silence\n"
-    "  --speakers DEVICE   an ALSA name, such as default: it plays the first card's monitors\n"
-    "  --microphone DEVICE its two channels lie on the first card's inputs 1 and 2, unless something is fed\n"
-    "  --socket PATH       where programs reach the driver; else $ZTK2_SOCKET, else driver.sock in the "
-    "runtime folder\n"
-    "  --control PATH      a socket that takes commands for the cards, for tests\n";
+const ZTOptions kProgram{
+    "ztk2-system",
+    "ZTK2System",
+    "[option value] ...",
+    "The driver of Zentara Audio interfaces, with virtual ones behind it. It runs until it is stopped.",
+    {
+        { "--card NAME[:HWID]",
+          "a virtual card: corvane; HWID in hexadecimal, 00A1B2C3 when it is left out" },
+        { "--feed FILE|band",
+          "what lies on the first card's inputs, over and over: a WAV file or a small band; else silence" },
+        { "--speakers DEVICE", "an ALSA name, such as default: it plays the first card's monitors" },
+        { "--microphone DEVICE",
+          "its two channels lie on the first card's inputs 1 and 2, unless something is fed" },
+        { "--socket PATH",
+          "where programs reach the driver; else $ZTK2_SOCKET, else driver.sock in the runtime folder" },
+        { "--control PATH", "a socket that takes commands for the cards, for tests" },
+    },
+};
 
 bool parseCard (const std::string& text, Options::Card& card)
 {
@@ -50,19 +57,20 @@ bool parseCard (const std::string& text, Options::Card& card)
     return card.model != nullptr;
 }
 
-bool parseOptions (int argc, char** argv, Options& options)
+/** Answers the argument that makes no sense, null when all do. */
+const char* parseOptions (int argc, char** argv, Options& options)
 {
     for (int i = 1; i < argc; i += 2)
     {
         const std::string name = argv[i];
         if (i + 1 == argc)
-            return false;
+            return argv[i];
         const std::string value = argv[i + 1];
         if (name == "--card")
         {
             options.cards.emplace_back();
             if (! parseCard (value, options.cards.back()))
-                return false;
+                return argv[i + 1];
         }
         else if (name == "--socket")
             options.socketPath = value;
@@ -75,9 +83,9 @@ bool parseOptions (int argc, char** argv, Options& options)
         else if (name == "--control")
             options.controlPath = value;
         else
-            return false;
+            return argv[i];
     }
-    return true;
+    return nullptr;
 }
 
 std::shared_ptr<CardSoundDevice> makeDevice (CardSoundDevice::Direction direction, const std::string& name)
@@ -105,12 +113,11 @@ int fail (const std::string& message)
 
 int main (int argc, char** argv)
 {
+    if (const auto exitCode = kProgram.answer (argc, argv))
+        return *exitCode;
     Options options;
-    if (! parseOptions (argc, argv, options))
-    {
-        std::fputs (kUsage, stderr);
-        return 2;
-    }
+    if (const auto* const wrong = parseOptions (argc, argv, options))
+        return kProgram.refuse (wrong);
 
     // Every thread inherits the mask: the signals that end the driver are waited for here.
     sigset_t endSignals;
