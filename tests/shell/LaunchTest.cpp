@@ -120,7 +120,7 @@ TEST_F (Launch, SurvivesTheReaderOfItsMessages)
     ::close (messages);
 
     EXPECT_TRUE (eventually ([&] { return isServing() || ! engine.isRunning(); }));
-    EXPECT_TRUE (launch ({})); // it is told that there is no window
+    EXPECT_FALSE (launch ({})) << "there is no display for a window";
     EXPECT_TRUE (engine.stop());
 }
 

@@ -25,5 +25,6 @@ constexpr bool IsForMixerEngine (std::uint64_t value)
     return (value & 0x00FFFF0000000000) == (std::uint64_t) kMixerEngine << 48;
 }
 
+constexpr Program SenderOf (std::uint64_t value) { return (Program) (value >> 56); }
 constexpr std::uint32_t CommandOf (std::uint64_t value) { return (std::uint32_t) value; }
 } // namespace AppCommand

@@ -38,7 +38,8 @@ bool ZTKAppLoginItem::AddAppToLoginItems()
     const auto quoted =
         "\"" + program.replace ("\\", "\\\\").replace ("\"", "\\\"").replace ("%", "%%") + "\" -silent";
     const auto entry = "[Desktop Entry]\nType=Application\nName=ZT Mixer Engine\nExec="
-                       + (IsService() ? "systemctl --user start " + juce::String (unit) : quoted) + "\n";
+                       + (IsService() ? "systemctl --user start " + juce::String (unit) : quoted)
+                       + "\nTryExec=" + program + "\n";
     return TellFailure (
         ZTFileOps::writeWhole (DesktopEntry().getFullPathName().toStdString(), entry.toStdString()));
 }

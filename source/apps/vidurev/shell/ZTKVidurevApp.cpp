@@ -24,6 +24,10 @@
 #include "shell/ConsoleCopies.h"
 #include "shell/ShellPrograms.h"
 #include "shell/TestCommands.h"
+#include "window/Rack_Selection.h"
+#include "window/Rack_Window.h"
+
+#include <unistd.h>
 
 using namespace ApplicationCommands;
 
@@ -57,6 +61,20 @@ juce::String ToCommandLine (juce::StringArray tokens)
     }
     return tokens.joinIntoString (" ");
 }
+constexpr auto noWindowHere =
+    "The mixer runs without a display, as it was started, so it can't open a window. End it "
+    "with \"zt-mixer-engine -quit\" and start it again.\n";
+
+/** Whether a launch is for nothing but a window. */
+bool WantsWindow (const juce::String& commandLine)
+{
+    const auto tokens = juce::StringArray::fromTokens (commandLine, true);
+    return tokens.isEmpty()
+           || std::any_of (
+               tokens.begin(), tokens.end(),
+               [] (const juce::String& token)
+               { return juce::StringArray ("-console", "-config", "-newwindow").contains (token, true); });
+}
 } // namespace
 
 ZTKVidurevApp::ZTKVidurevApp() { gSessionFileManager = new SessionFileManager; }
@@ -73,10 +91,29 @@ void ZTKVidurevApp::initialise (const juce::String&)
     // The toolkit's line has lost where a name with quotes or tabs ends.
     const auto tokens = getCommandLineParameterArray();
     using Launch = ZTInstanceLink::Launch;
-    const auto launch = instanceLink.launch (ToCommandLine (tokens), [this] (const juce::String& line)
-                                             { anotherInstanceStarted (line); });
+    int exitCode = 0;
+    const auto launch = instanceLink.launch (
+        ToCommandLine (tokens),
+        [this] (const juce::String& line, std::unique_ptr<ZTInstanceLink::Caller> caller)
+        {
+            const bool canDoIt = ZTDialogs::hasDisplay() || ! WantsWindow (line);
+            if (! canDoIt)
+                caller->write (STDERR_FILENO, noWindowHere);
+            caller->answer (canDoIt ? 0 : 1);
+            caller.reset(); // what follows may take long
+            anotherInstanceStarted (line);
+        },
+        exitCode);
     if (launch == Launch::first)
         return StartUp (tokens);
+    setApplicationReturnValue (exitCode);
+    if (exitCode != 0 && ::isatty (STDERR_FILENO) == 0 && ZTDialogs::hasDisplay())
+    {
+        // From a menu, nobody sees what is printed.
+        lookAndFeel = std::make_unique<ZTKLookAndFeel>();
+        lookAndFeel->install();
+        ZTDialogs::ask (getApplicationName(), juce::String (noWindowHere).trim(), { "OK" });
+    }
 
     if (launch == Launch::unanswered)
     {
@@ -200,12 +237,14 @@ bool ZTKVidurevApp::HandleCommandLine (const juce::StringArray& tokens)
             // The scan takes its time, better now than at the first login.
             AddAppToLoginItems();
             MixerPluginManager::getInstance();
-            quitRequested = handled = true;
+            quitRequested = ! engineInitialised; // one that runs goes on
+            handled = true;
         }
         else if (token.equalsIgnoreCase ("-removelogin"))
         {
             RemoveAppFromLoginItems();
-            quitRequested = handled = true;
+            quitRequested = ! engineInitialised;
+            handled = true;
         }
         else if (token.equalsIgnoreCase (CommandLine::ignoredWithValue))
         {
@@ -333,6 +372,12 @@ void ZTKVidurevApp::setClientData (DMixer::CMxObject*, const juce::XmlElement& e
 void ZTKVidurevApp::PropertyChangedCallback (DMixer::Property property, const DMixer::PropValue& value, void*)
 {
     const auto command = value.GetInt64();
-    if (property == DMixer::kPropAppCommand && AppCommand::IsForMixerEngine (command))
-        Perform ((juce::CommandID) AppCommand::CommandOf (command));
+    if (property != DMixer::kPropAppCommand || ! AppCommand::IsForMixerEngine (command))
+        return;
+
+    // Which page of the settings is seen is the user's choice, but for those that he asks for by their name.
+    Perform ((juce::CommandID) AppCommand::CommandOf (command));
+    if (AppCommand::SenderOf (command) == AppCommand::kCoreAudioPanel)
+        if (auto* const window = ShowRackSettings())
+            window->GetSelection()->SetSettingsDisplay (kSettingsHardware);
 }

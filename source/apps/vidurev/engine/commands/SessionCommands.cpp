@@ -42,7 +42,7 @@ public:
 class CMxSaveSessionAs : public SessionCommand
 {
 public:
-    CMxSaveSessionAs() : SessionCommand ("SaveSessionAs") {}
+    CMxSaveSessionAs() : SessionCommand ("SaveSessionAs", { { "name", "<name>" } }) {}
 
     DMixer::Status run (SessionFileManager& sessions, const juce::var& in) override
     {

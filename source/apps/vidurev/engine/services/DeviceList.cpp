@@ -208,7 +208,7 @@ void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
     devices = std::move (now);
     if (listChanged)
         CMxMixerManager::get()->invalidateMultiUnitOrders (false);
-    tellWhatIsThere (info->CanCommunicateWithDevice (false), listChanged, *this);
+    tellWhatIsThere (info->CanCommunicateWithDevice (true), listChanged, *this);
 }
 
 //======================================================================================================================
