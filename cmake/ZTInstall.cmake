@@ -10,10 +10,9 @@ set(ZT_PROGRAMS zt-mixer-engine ztk2-system ztk-meter ztk-updater zt-coreaudio-p
 set(ZT_LIBRARIES ztk2-plugin-support ztk2-sdk-support)
 set(ZT_HOST_PLUGINS zt-recall-vst) # recording programs look for them in lib/vst
 
-# zt_install_written(TEMPLATE PATH [FOR_ALL]): a file that names installed files, as @prefix@. FOR_ALL says that
-# it lies where only the administrator may write, whatever the prefix is: without that right it is left out.
+# zt_install_written(TEMPLATE PATH): a file that names installed files, as @prefix@.
 function(zt_install_written template path)
-    install(CODE "set(template \"${template}\")\nset(path \"${path}\")\nset(for_all \"${ARGN}\")")
+    install(CODE "set(template \"${template}\")\nset(path \"${path}\")")
     install(SCRIPT ${CMAKE_SOURCE_DIR}/source/installer/system/InstallWritten.cmake)
 endfunction()
 
@@ -21,6 +20,20 @@ endfunction()
 function(zt_install_link target path)
     install(CODE "file(CREATE_LINK \"${target}\" \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/${path}\" SYMBOLIC)
 list(APPEND CMAKE_INSTALL_MANIFEST_FILES \"\${CMAKE_INSTALL_PREFIX}/${path}\")")
+endfunction()
+
+# zt_install_link_for_all(FILE LINK): a link to an installed file from where only the administrator may write, whatever the
+# prefix is. Without that right it is left out.
+function(zt_install_link_for_all file link)
+    get_filename_component(folder ${link} DIRECTORY)
+    install(CODE "set(link \"\$ENV{DESTDIR}${link}\")
+execute_process(COMMAND \${CMAKE_COMMAND} -E make_directory \"\$ENV{DESTDIR}${folder}\" ERROR_QUIET)
+execute_process(COMMAND ln -sfn \"\${CMAKE_INSTALL_PREFIX}/${file}\" \"\${link}\" ERROR_QUIET RESULT_VARIABLE failed)
+if(failed)
+    message(STATUS \"Left out, as only the administrator may write it: \${link}\")
+else()
+    list(APPEND CMAKE_INSTALL_MANIFEST_FILES \"${link}\")
+endif()")
 endfunction()
 
 # zt_modules(VARIABLE FOLDER): all modules of the build that are made in a folder, or below it.

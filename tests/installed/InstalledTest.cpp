@@ -67,13 +67,35 @@ TEST_F (Installation, RunsByItself)
     }
 }
 
+/** For a user without a home folder and a display, too. */
+TEST_F (Installation, EveryProgramSaysWhatItUnderstands)
+{
+    int numPrograms = 0;
+    for (const auto& program : std::filesystem::directory_iterator (prefix() + "/bin"))
+    {
+        const juce::String name (program.path().filename().string());
+        ++numPrograms;
+        for (const auto& [question, answer] :
+             { std::make_pair (juce::String ("--help"), "Usage: " + name), { "--version", " 9." } })
+        {
+            juce::ChildProcess asked;
+            asked.start (juce::StringArray{ "env", "-i", juce::String (program.path().string()), question });
+            const auto said = asked.readAllProcessOutput();
+            EXPECT_TRUE (asked.waitForProcessToFinish (10000));
+            EXPECT_EQ (asked.getExitCode(), 0u) << name << said;
+            EXPECT_TRUE (said.contains (answer)) << name << said;
+        }
+    }
+    EXPECT_GE (numPrograms, 7);
+}
+
 TEST_F (Installation, NamesTheFilesWhereTheyWillBe)
 {
     EXPECT_TRUE (textOf (prefix() + "/share/applications/ztk-meter.desktop")
                      .contains ("Exec=/usr/local/bin/ztk-meter %f"));
     EXPECT_TRUE (textOf (prefix() + "/lib/systemd/user/default.target.wants/ztk2-system.service")
                      .contains ("ExecStart=\"/usr/local/bin/ztk2-system\""));
-    EXPECT_TRUE (
-        textOf (root() + "/etc/alsa/conf.d/60-corvane.conf").contains ("\"/usr/local/lib/zentara-audio/"));
+    EXPECT_TRUE (textOf (prefix() + "/share/alsa/alsa.conf.d/60-corvane.conf")
+                     .contains ("\"/usr/local/lib/zentara-audio/"));
     EXPECT_TRUE (textOf (prefix() + "/share/Zentara Audio/Documentation/architecture.md").isNotEmpty());
 }

@@ -1,4 +1,4 @@
-# Writes one file with the paths that hold now: `template` to `path`, which `for_all` says is no part of the prefix.
+# Writes one file with the paths that hold now: `template` to `path` below the prefix.
 
 set(prefix "${CMAKE_INSTALL_PREFIX}")
 
@@ -8,19 +8,7 @@ if(NOT prefix MATCHES "^[-A-Za-z0-9/._+]+$")
     set(quote "\"")
 endif()
 
-if(for_all)
-    set(path "$ENV{DESTDIR}${path}")
-    get_filename_component(folder "${path}" DIRECTORY)
-    execute_process(COMMAND ${CMAKE_COMMAND} -E make_directory "${folder}" ERROR_QUIET)
-    execute_process(COMMAND ${CMAKE_COMMAND} -E touch "${path}" ERROR_QUIET RESULT_VARIABLE failed)
-    if(failed)
-        message(STATUS "Left out, as only the administrator may write it: ${path}")
-        return()
-    endif()
-else()
-    set(path "$ENV{DESTDIR}${prefix}/${path}")
-endif()
-
+set(path "$ENV{DESTDIR}${prefix}/${path}")
 file(READ "${template}" text)
 string(CONFIGURE "${text}" text @ONLY)
 message(STATUS "Installing: ${path}")

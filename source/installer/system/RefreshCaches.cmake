@@ -2,7 +2,10 @@
 # files in place.
 
 if("$ENV{DESTDIR}" STREQUAL "")
-    set(share "${CMAKE_INSTALL_PREFIX}/share")
+    if(NOT prefix)
+        set(prefix "${CMAKE_INSTALL_PREFIX}")
+    endif()
+    set(share "${prefix}/share")
     foreach(refresh "update-desktop-database;-q;${share}/applications" "update-mime-database;${share}/mime"
                     "gtk-update-icon-cache;-q;-t;-f;${share}/icons/hicolor" "ldconfig")
         execute_process(COMMAND ${refresh} OUTPUT_QUIET ERROR_QUIET RESULT_VARIABLE ignored)

@@ -1,0 +1,46 @@
+# Takes away what `cmake --install` has put there, as MANIFEST lists it, and the folders that are empty then.
+
+if(NOT EXISTS "${MANIFEST}")
+    message(FATAL_ERROR "Nothing was installed from here: there is no ${MANIFEST}")
+endif()
+file(STRINGS "${MANIFEST}" files)
+set(helper "/lib/zentara-audio/running-programs")
+foreach(file ${files})
+    if(file MATCHES "${helper}$")
+        string(REPLACE "${helper}" "" prefix "${file}")
+        execute_process(COMMAND "${file}" stop)
+    endif()
+endforeach()
+
+foreach(file ${files})
+    execute_process(COMMAND ${CMAKE_COMMAND} -E rm -f "${file}" RESULT_VARIABLE failed ERROR_QUIET)
+    if(failed)
+        message(FATAL_ERROR "Only who has installed it may remove it: ${file}")
+    endif()
+endforeach()
+
+# A cache of nothing is a leftover, too.
+include(${CMAKE_CURRENT_LIST_DIR}/RefreshCaches.cmake)
+set(share "${prefix}/share")
+foreach(cache "applications/*.desktop;applications/mimeinfo.cache" "mime/packages/*.xml;mime"
+              "icons/hicolor/*.png;icons/hicolor/icon-theme.cache")
+    list(POP_FRONT cache source)
+    file(GLOB_RECURSE left "${share}/${source}")
+    if(NOT left)
+        file(REMOVE_RECURSE "${share}/${cache}")
+    endif()
+endforeach()
+
+# The folders of the system's own stay, whatever is in them.
+set(folders)
+foreach(file ${files})
+    get_filename_component(folder "${file}" DIRECTORY)
+    while(folder MATCHES "^${prefix}/[^/]+/." AND NOT folder STREQUAL "${share}/man")
+        list(APPEND folders "${folder}")
+        get_filename_component(folder "${folder}" DIRECTORY)
+    endwhile()
+endforeach()
+list(REMOVE_DUPLICATES folders)
+list(SORT folders ORDER DESCENDING)
+execute_process(COMMAND rmdir --ignore-fail-on-non-empty ${folders} ERROR_QUIET)
+file(REMOVE "${MANIFEST}")
