@@ -4,8 +4,11 @@
 #include "driver/card/DriverHost.h"
 #include "Figures.h"
 
+#include <atomic>
+#include <cmath>
 #include <dirent.h>
 #include <fstream>
+#include <pthread.h>
 
 namespace
 {
@@ -81,33 +84,42 @@ double processorSeconds (const std::string& name)
     return seconds;
 }
 
-double load (double seconds)
+double load (const std::string& thread, double seconds)
 {
-    const double before = processorSeconds ("card-streams");
+    const double before = processorSeconds (thread);
     std::this_thread::sleep_for (std::chrono::duration<double> (seconds));
-    return 100 * (processorSeconds ("card-streams") - before) / seconds;
+    return 100 * (processorSeconds (thread) - before) / seconds;
 }
 
-/** Eight sines for each frame of each card, scaled for 32 inputs. */
+/** Eight sines for each frame of each card, scaled for 32 inputs: a thread that plays them in the cards' steps. */
 double loadOfTestTones (uint32_t sampleRate, uint32_t numCards)
 {
-    constexpr uint32_t numTones = 8, numFrames = 1000;
-    std::vector<int32_t> samples (CardSignal::kNumInputs);
-    uint64_t frame = 0;
-    const double nanoseconds = shortest (
+    std::atomic<bool> done{ false };
+    std::thread player (
         [&]
         {
-            for (uint32_t i = 0; i < numFrames / 100; ++i, ++frame)
+            constexpr uint32_t numTones = 8, numFrames = 64;
+            ::pthread_setname_np (::pthread_self(), "tones");
+            std::vector<int32_t> samples (CardSignal::kNumInputs);
+            uint64_t frame = 0;
+            for (auto next = Clock::now(); ! done; std::this_thread::sleep_until (next))
             {
-                double tones[numTones];
-                for (uint32_t tone = 0; tone < numTones; ++tone)
-                    tones[tone] = std::sin (double (frame) * 0.0627 * (1 + tone)) * 0x7FFFFFFF;
-                for (uint32_t n = 0; n < samples.size(); ++n)
-                    samples[n] = int32_t (0.1f * tones[n % numTones]);
-                asm volatile("" : : "r"(samples.data()) : "memory");
+                next += std::chrono::nanoseconds (uint64_t (numFrames) * 1000000000 / sampleRate);
+                for (uint32_t i = 0; i < numFrames * numCards; ++i, ++frame)
+                {
+                    double tones[numTones];
+                    for (uint32_t tone = 0; tone < numTones; ++tone)
+                        tones[tone] = std::sin (double (frame) * 0.0627 * (1 + tone)) * 0x7FFFFFFF;
+                    for (uint32_t n = 0; n < samples.size(); ++n)
+                        samples[n] = int32_t (0.1f * tones[n % numTones]);
+                    asm volatile("" : : "r"(samples.data()) : "memory");
+                }
             }
         });
-    return 100 * nanoseconds / (numFrames / 100) * sampleRate * numCards / 1e9;
+    const double result = load ("tones", 5);
+    done = true;
+    player.join();
+    return result;
 }
 
 void measureCards()
@@ -116,7 +128,8 @@ void measureCards()
     DriverHost host;
     for (uint32_t card = 0; card < numCards; ++card)
         host.plug (CardModel::corvane(), 0xA1B2C3 + card);
-    report ("a card that nobody uses, 44.1 kHz", load (3) / numCards, "%", "one core, %", 100, "");
+    report ("a card that nobody uses, 44.1 kHz", load ("card-streams", 3) / numCards, "%", "one core, %", 100,
+            "");
 
     const auto client = OpenLocalUserClient (kZTK2SystemServiceClass);
     client->call (kZTK2SelOpen, nullptr, 0, nullptr, nullptr);
@@ -125,7 +138,7 @@ void measureCards()
     client->call (kZTK2SelSetAudioSampleRate, &fastest, sizeof (fastest), &status, &size);
     const auto recorder = startLocalStream (ProgramStream::kRecord, 32 * numCards);
     std::this_thread::sleep_for (std::chrono::seconds (1));
-    report ("four cards record at 192 kHz", load (5), "%", "test tones for them, %",
+    report ("four cards record at 192 kHz", load ("card-streams", 5), "%", "test tones for them, %",
             loadOfTestTones (192000, numCards), "about the same");
 }
 } // namespace

@@ -12,11 +12,14 @@ constexpr float kFullScale = 2147483648.0f;
 
 inline float toFloat (int32_t sample) { return float (sample) * (1 / kFullScale); }
 
+/** Without branches, so that many can be converted at once. */
 inline int32_t fromFloat (float sample)
 {
-    if (sample != sample)
-        return 0;
-    return sample >= 1 ? INT32_MAX : sample > -1 ? int32_t (sample * kFullScale) : INT32_MIN;
+    constexpr float largest = 1 - 1.0f / 16777216; // below full scale, which has no number of its own
+    const float number = sample == sample ? sample : 0;
+    const float bounded = number > -1 ? number : -1;
+    const auto whole = int32_t ((bounded < largest ? bounded : largest) * kFullScale);
+    return number >= 1 ? INT32_MAX : whole;
 }
 
 /** For the calling thread: what dies away in silence becomes 0, instead of numbers that take many times as long. */

@@ -63,12 +63,16 @@ bool CardStreams::isDue()
 
 CardStreams::Step CardStreams::beginStep (bool isListenedTo)
 {
-    constexpr uint32_t shortStep = 16, longStep = 128, maxLateSteps = 2;
+    constexpr uint32_t shortStep = 16, stepWithDevice = 128, longStep = 512, maxLateSteps = 2;
     constexpr std::chrono::nanoseconds maxLateWithDevice{ int64_t (1e9 * CardSoundDevice::kDistance) };
     const uint32_t rate = sampleRate;
-    const uint32_t numFrames = (isListenedTo ? shortStep : longStep) * std::clamp (rate / 44100, 1u, 4u);
+    const bool hasDevice = sockets.hasDevice();
+    const uint32_t numFrames = (isListenedTo ? shortStep
+                                : hasDevice  ? stepWithDevice
+                                             : longStep)
+                               * std::clamp (rate / 44100, 1u, 4u);
     const auto duration = std::chrono::nanoseconds (uint64_t (numFrames) * 1000000000 / rate);
-    const auto maxLate = sockets.hasDevice() ? maxLateWithDevice : maxLateSteps * duration;
+    const auto maxLate = hasDevice ? maxLateWithDevice : maxLateSteps * duration;
     next = std::max (next, Clock::now() - maxLate) + duration;
     return { numFrames, rate, running };
 }
@@ -128,14 +132,21 @@ void CardStreams::takePlayed (const Format& current, uint32_t numFrames)
 void CardStreams::giveRecorded (const Format& current, uint32_t numFrames)
 {
     const uint32_t numChannels = current.inputs.numChannels;
+    int32_t converted[CardDesk::kMaxFrames];
     for (uint32_t channel = 0; channel < numChannels; ++channel)
     {
-        const float* const from = channel < model.inputChannels.size()
-                                      ? mixer.desk().recorded (model.inputChannels[channel].signal)
-                                      : nullptr;
+        if (channel < model.inputChannels.size())
+        {
+            const float* const from = mixer.desk().recorded (model.inputChannels[channel].signal);
+            for (uint32_t i = 0; i < numFrames; ++i)
+                converted[i] = CardSample::fromFloat (from[i]);
+        }
+        else
+        {
+            std::fill_n (converted, numFrames, 0);
+        }
         for (uint32_t i = 0; i < numFrames; ++i)
-            samples[size_t (i) * numChannels + channel] =
-                from != nullptr ? CardSample::fromFloat (from[i]) : 0;
+            samples[size_t (i) * numChannels + channel] = converted[i];
     }
     copy (current.inputs, current.numFrames, numFrames, true);
 }
