@@ -117,8 +117,8 @@ void CardClock::moveGroup (const Members& current, CardStreams& leader)
     bool isListenedTo = leader.isRunning();
     forFollowers ([&] (CardStreams& card) { isListenedTo |= card.isRunning(); });
     const CardStreams::Step step = leader.beginStep (isListenedTo);
-    forFollowers ([&] (CardStreams& card) { card.takeInputs (step); });
-    leader.takeInputs (step);
+    forFollowers ([&] (CardStreams& card) { card.takeInputs (step, true); });
+    leader.takeInputs (step, false);
     forFollowers ([&] (CardStreams& card) { leader.desk().join (card.desk()); });
     leader.finishMixes();
     forFollowers ([&] (CardStreams& card) { card.desk().takeMixes (leader.desk()); });

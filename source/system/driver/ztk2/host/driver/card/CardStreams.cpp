@@ -63,7 +63,8 @@ bool CardStreams::isDue()
 
 CardStreams::Step CardStreams::beginStep (bool isListenedTo)
 {
-    constexpr uint32_t shortStep = 16, stepWithDevice = 128, longStep = 512, maxLateSteps = 2;
+    // The longest, too, is shorter than the 8 ms between two reports of the levels: each of them has something to tell.
+    constexpr uint32_t shortStep = 16, stepWithDevice = 128, longStep = 256, maxLateSteps = 2;
     constexpr std::chrono::nanoseconds maxLateWithDevice{ int64_t (1e9 * CardSoundDevice::kDistance) };
     const uint32_t rate = sampleRate;
     const bool hasDevice = sockets.hasDevice();
@@ -74,15 +75,18 @@ CardStreams::Step CardStreams::beginStep (bool isListenedTo)
     const auto duration = std::chrono::nanoseconds (uint64_t (numFrames) * 1000000000 / rate);
     const auto maxLate = hasDevice ? maxLateWithDevice : maxLateSteps * duration;
     next = std::max (next, Clock::now() - maxLate) + duration;
-    return { numFrames, rate, running };
+    const auto current = format.read();
+    return { numFrames, rate, current->streams(), numMoved };
 }
 
-/** Linked cards are started one after the other, and begin together. */
-void CardStreams::takeInputs (const Step& step)
+/** Linked cards are started one after the other. Whoever is early waits, and whoever is late begins where the leader is. */
+void CardStreams::takeInputs (const Step& step, bool follows)
 {
-    constexpr auto longestWait = std::chrono::milliseconds (50);
+    constexpr auto longestWait = std::chrono::milliseconds (200);
     const auto current = format.read();
     isMoving = current->streams() && (step.streams || Clock::now() - current->started > longestWait);
+    if (isMoving && follows && step.streams)
+        numMoved = step.position;
     desk().clearInputs (step.numFrames);
     sockets.fillInputs (desk(), step.numFrames, step.sampleRate);
     if (isMoving)

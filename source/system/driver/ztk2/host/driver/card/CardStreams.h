@@ -60,7 +60,8 @@ public:
     struct Step
     {
         uint32_t numFrames, sampleRate;
-        bool streams; ///< a program may have the card's channels
+        bool streams;      ///< the leader's channels are moved
+        uint64_t position; ///< before which frame
     };
 
     bool isDue();
@@ -68,7 +69,7 @@ public:
 
     /** Short steps while a program listens, long ones to save power. */
     Step beginStep (bool isListenedTo);
-    void takeInputs (const Step&);
+    void takeInputs (const Step&, bool follows);
     void finishMixes();
     void giveOutputs (const Step&);
     CardDesk& desk();
