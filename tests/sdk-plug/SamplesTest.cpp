@@ -6,7 +6,6 @@
 #include "support/PrivateHome.h"
 
 #include <dlfcn.h>
-#include <map>
 #include <X11/Xlib.h>
 
 namespace
@@ -128,42 +127,44 @@ TEST (Samples, AreHeardInAPlainHost)
     const PrivateHome home;
     DriverProcess driver;
     ASSERT_TRUE (driver.start());
+    Sample strip ("ZTK Sample Strip.vst"), preamp ("ZTK Sample Preamp.vst");
+    for (Sample* const sample : { &strip, &preamp })
+    {
+        ASSERT_NE (sample->effect, nullptr);
+        sample->call (ZTVst2::effSetSampleRate, 0, nullptr, 44100);
+        sample->call (ZTVst2::effSetBlockSize, 64);
+        sample->call (ZTVst2::effMainsChanged, 1);
+    }
     const struct
     {
-        const char* name;
-        std::map<int, float> parameters;
+        Sample& sample;
+        int parameter;
+        float value;
         float expected; // of a sound of 0.1
-    } cases[] = {
-        { "ZTK Sample Strip.vst", { { 0, 0.75f } }, 0.398f },              // +12 dB
-        { "ZTK Sample Strip.vst", { { 0, 0.75f }, { 3, 0.5f } }, 0.249f }, // half of it
-        { "ZTK Sample Preamp.vst", { { 0, 0.2f } }, 0.355f },              // 21 dB, of which 10 are unity
-        { "ZTK Sample Preamp.vst",
-          { { 1, 1.0f }, { 4, 1.0f } },
-          -0.398f }, // 12 dB at the output, turned round
-        { "ZTK Sample Preamp.vst", { { 0, 0.2f }, { 2, 1.0f } }, 0.0355f }, // behind the pad
+    } steps[] = {
+        { strip, 0, 0.75f, 0.398f }, // +12 dB
+        { strip, 3, 0.5f, 0.249f },  // half of it
+        { preamp, 0, 0.2f, 0.355f }, // 21 dB, of which 10 are unity
+        { preamp, 2, 1, 0.0355f },   // the pad
+        { preamp, 1, 1, 0.141f },    // 12 dB at the output
+        { preamp, 4, 1, -0.141f },   // turned round
     };
-    for (const auto& each : cases)
+    for (const auto& step : steps)
     {
-        Sample sample (each.name);
-        ASSERT_NE (sample.effect, nullptr) << each.name;
-        for (const auto& [parameter, value] : each.parameters)
-            sample.effect->setParameter (sample.effect, parameter, value);
-        sample.call (ZTVst2::effSetSampleRate, 0, nullptr, 44100);
-        sample.call (ZTVst2::effSetBlockSize, 64);
-        sample.call (ZTVst2::effMainsChanged, 1);
+        auto* const effect = step.sample.effect;
+        effect->setParameter (effect, step.parameter, step.value);
         float heard[2] = {};
         const bool isRight = eventually (
             [&]
             {
                 std::vector<float> left (64, 0.1f), right = left;
                 float* channels[] = { left.data(), right.data() };
-                sample.effect->processReplacing (sample.effect, channels, channels, 64);
+                effect->processReplacing (effect, channels, channels, 64);
                 heard[0] = left.back();
                 heard[1] = right.back();
-                return std::abs (heard[0] - each.expected) < 0.001f
-                       && std::abs (heard[1] - each.expected) < 0.001f;
+                return std::abs (heard[0] - step.expected) < 0.001f
+                       && std::abs (heard[1] - step.expected) < 0.001f;
             });
-        EXPECT_TRUE (isRight) << each.name << " " << heard[0] << " " << heard[1] << ", not " << each.expected;
-        sample.call (ZTVst2::effMainsChanged, 0);
+        EXPECT_TRUE (isRight) << heard[0] << " " << heard[1] << ", not " << step.expected;
     }
 }
