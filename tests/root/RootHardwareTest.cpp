@@ -143,7 +143,7 @@ TEST (RootHardware, SavedRoutesOfAUnitThatIsGoneGoToOneOfItsKind)
     auto* route = engine.Root().FindChild (kInputRoute, 0);
     EXPECT_EQ (route->GetInt64 (kPropDeviceHwID), kUnit);
     EXPECT_EQ (route->GetString (kPropName), "Saved");
-    EXPECT_EQ (settings.GetIOMapEntry (0, 1)->hwID, juce::String (kUnit));
+    EXPECT_EQ (settings.GetIOMapEntry (0, 1)->hwID, "99999999") << "it may come back";
     EXPECT_EQ (engine.Root().GetInt (kPropDriverRouteTotInputRoutes), 1);
 }
 

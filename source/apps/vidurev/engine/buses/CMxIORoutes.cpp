@@ -342,7 +342,9 @@ Status CMxIORoutes::SendRoutingToIOMap (const ZTK2DriverIoRouting& record)
             return noModel;
         entry.hwType = mixer->GetTopology()->GetMixerName();
     }
-    entry.hwID = HardwareIds::toDecimal (record.hardwareID);
+    auto* root = GetRoot();
+    entry.hwID = HardwareIds::toDecimal (root != nullptr ? root->GetUnitForSavedIOMap (record.hardwareID)
+                                                         : record.hardwareID);
     entry.name = nameOf (record);
     entry.channelType = GetChanTypeAsString (ChannelTypeIndex (typeOf (record)));
     entry.channel = (int) indexOf (record);

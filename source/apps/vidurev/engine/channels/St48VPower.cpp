@@ -5,6 +5,7 @@
 #include "engine/mixer/CMxMixer.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
+#include "engine/settings/HardwareIds.h"
 #include "platform/app/ZTDialogs.h"
 
 using namespace DMixer;
@@ -13,7 +14,25 @@ St48VPower* St48VPower::s48VPower = nullptr;
 
 namespace
 {
-using Inputs = std::vector<std::uint32_t>;
+using Inputs = std::vector<std::uint32_t>; ///< by object identifier
+
+struct Question
+{
+    std::uint32_t input;
+    St48VPower::Reason reason;
+};
+
+constexpr auto inSession =
+    " currently has +48v disabled, but +48v is enabled for this channel in the session you are "
+    "loading. Do you want to enable +48v for this channel?";
+constexpr auto ofOtherUnit =
+    " currently has +48v disabled, but +48v was enabled for this channel in the mix that its "
+    "interface has taken over. Do you want to enable +48v for this channel?";
+
+/** However many units come and sessions are loaded, there is one question at a time. */
+std::vector<Question> waiting;
+ZTOpenDialog shown;
+std::uint32_t shownInput = 0;
 
 Inputs inTreeOrder (const Inputs& requested)
 {
@@ -26,37 +45,59 @@ Inputs inTreeOrder (const Inputs& requested)
     return ordered;
 }
 
-/** Asks for the first input that still has a preamp, and after the answer for the others. The answer for the left
-    channel of a pair holds for both. */
-void askFor (Inputs inputs)
+/** Null when there is nothing to ask any more. The answer for the left channel of a pair holds for both. */
+CMxInput* findInput (std::uint32_t id)
 {
-    while (! inputs.empty())
+    auto* input = dynamic_cast<CMxInput*> (FindObject (id));
+    const bool canAsk = input != nullptr && input->SupportsPreamp() && ! input->IsLinkedRightChannel()
+                        && input->GetBool (kProp48VEnable) == 0;
+    return canAsk ? input : nullptr;
+}
+
+std::uint64_t unitOf (CMxInput& input)
+{
+    std::uint64_t id = 0;
+    input.GetDeviceHwID (&id);
+    return HardwareIds::withoutOfflineBit (id);
+}
+
+void askNext()
+{
+    if (shown.isOpen() && findInput (shownInput) != nullptr)
+        return;
+
+    shown.close();
+    while (! waiting.empty())
     {
-        const auto id = inputs.front();
-        inputs.erase (inputs.begin());
-        auto* input = dynamic_cast<CMxInput*> (FindObject (id));
-        if (input == nullptr || ! input->SupportsPreamp() || input->IsLinkedRightChannel())
+        const auto question = waiting.front();
+        waiting.erase (waiting.begin());
+        auto* input = findInput (question.input);
+        if (input == nullptr)
             continue;
 
-        ZTDialogs::askLater (
+        shownInput = question.input;
+        shown = ZTDialogs::askLater (
             "+48V Enabled In Session",
             "Channel " + input->GetString (kPropName)
-                + " currently has +48v disabled, but +48v is enabled for this channel in the session you are "
-                  "loading. Do you want to enable +48v for this channel?",
+                + (question.reason == St48VPower::Reason::session ? inSession : ofOtherUnit),
             { "OK", "Cancel" },
-            [id, inputs] (int answer)
+            [question, unit = unitOf (*input)] (int answer)
             {
-                auto* answered = dynamic_cast<CMxInput*> (FindObject (id));
-                if (answer == 0 && answered != nullptr && answered->SupportsPreamp())
-                    answered->SetBool (kProp48VEnable, true);
-                askFor (inputs);
+                if (auto* answered = findInput (question.input))
+                {
+                    if (unitOf (*answered) != unit)
+                        waiting.push_back (question); // what hangs there now is not what was asked for
+                    else if (answer == 0)
+                        answered->SetBool (kProp48VEnable, true);
+                }
+                askNext();
             });
         return;
     }
 }
 } // namespace
 
-St48VPower::St48VPower()
+St48VPower::St48VPower (Reason r) : reason (r)
 {
     if (s48VPower == nullptr)
         s48VPower = this;
@@ -67,7 +108,14 @@ St48VPower::~St48VPower()
     if (s48VPower != this)
         return;
     s48VPower = nullptr;
-    askFor (inTreeOrder (m_requested));
+    for (const auto input : inTreeOrder (m_requested))
+    {
+        waiting.erase (std::remove_if (waiting.begin(), waiting.end(),
+                                       [input] (const Question& q) { return q.input == input; }),
+                       waiting.end());
+        waiting.push_back ({ input, reason });
+    }
+    askNext();
 }
 
 void St48VPower::set48VPowerLater (const CMxInput& input)

@@ -7,8 +7,8 @@
 
 class CMxInput;
 
-/** While a session loads, phantom power is not switched on; when the load ends, the user is asked for each
-    input.
+/** While a session loads or a unit takes over another one's mix, phantom power is not switched on; when that ends, the
+    user is asked for each input.
 
     Scopes nest, the outermost one asks. The questions come one after the other, in the order of the tree, and
     hold nothing up. An input without an answer stays off.
@@ -16,13 +16,20 @@ class CMxInput;
 class St48VPower
 {
 public:
-    St48VPower();
+    enum class Reason
+    {
+        session,
+        otherUnit
+    };
+
+    explicit St48VPower (Reason = Reason::session);
     ~St48VPower();
 
     static bool isActive() { return s48VPower != nullptr; }
     static void set48VPowerLater (const CMxInput&);
 
 private:
+    const Reason reason;
     std::vector<std::uint32_t> m_requested; ///< object identifiers
     static St48VPower* s48VPower;
 

@@ -66,6 +66,7 @@ public:
             return failed;
 
         DMixer::DeleteMixer (mixer);
+        DMixer::MixerTreeHasBeenModified (true);
         return DMixer::kStatusOk;
     }
 };

@@ -73,8 +73,7 @@ void CMxMixer::SetDeviceHwID (std::uint64_t id)
     if (id != 0)
     {
         manager->invalidateMultiUnitOrders (false);
-        if (m_deviceHwID != 0 && HardwareIds::isMakeshift (m_deviceHwID) && ! HardwareIds::isMakeshift (id))
-            GetGlobalSettings()->Units().move (m_deviceHwID, id);
+        HandSettingsOn (id);
         m_deviceHwID = id;
     }
     else if (m_deviceHwID == 0)
@@ -87,6 +86,38 @@ void CMxMixer::SetDeviceHwID (std::uint64_t id)
         manager->invalidateMultiUnitOrders (false);
         m_deviceHwID |= HardwareIds::offlineBit;
     }
+}
+
+/** To the identifier that takes the place of the present one. */
+void CMxMixer::HandSettingsOn (std::uint64_t id)
+{
+    auto& units = GetGlobalSettings()->Units();
+    const auto from = HardwareIds::withoutOfflineBit (m_deviceHwID), to = HardwareIds::withoutOfflineBit (id);
+    if (from == 0 || from == to)
+        return;
+
+    if (HardwareIds::isMakeshift (from))
+    {
+        units.move (from, to);
+        CMxMixerManager::get()->deleteSoftwareDeviceHwID (from);
+    }
+    else if (! ZTK2Models::IsRackSystem (m_mixerTypeId) && IsForUnit (to))
+    {
+        units.takeOver (from, to);
+    }
+}
+
+bool CMxMixer::IsForUnit (std::uint64_t id) const
+{
+    return m_mixerTypeId
+           == MixerFactory::get().GetMixerTypeIdForDevice (
+               static_cast<unsigned> (GetDeviceList()->GetDeviceType (id)));
+}
+
+void CMxMixer::SetChanged (bool changed)
+{
+    if (std::exchange (m_changed, changed) != changed)
+        DoPropertyChangeCallbacks (kPropDirty);
 }
 
 int CMxMixer::GetMultiUnitOrder()

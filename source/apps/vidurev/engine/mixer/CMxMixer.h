@@ -50,6 +50,13 @@ public:
     /** For the mixer manager, which works out the places of all units. */
     void StoreMultiUnitOrder (int order) { m_multiUnitOrder = order; }
 
+    /** Whether somebody has changed the mix since the mixer was made. A removal that nobody has confirmed must not take
+        such a mix away. */
+    bool HasBeenChanged() const { return m_changed; }
+    /** Of its element. Sessions of older versions have none, and their mixers count as changed. */
+    static constexpr auto changedAttribute = "changed";
+    void SetChanged (bool);
+
     /** The output of that I/O type that comes first, or null. */
     CMxOutput* FindOutput (DMixer::IOType);
 
@@ -175,6 +182,7 @@ public:
     void ResetToDefaultPostFaderState();
 
     //==================================================================================================================
+    DMixer::Status FromXml (const juce::XmlElement&, bool createNew, std::uint64_t hardwareId) override;
     bool ExportedAsString (DMixer::Property) override;
     void CallPropertyChangeCallbacks (DMixer::Property, const DMixer::PropValue&) override;
     void GetExportedProperties (std::set<DMixer::Property>&) override;
@@ -204,6 +212,10 @@ private:
     void WireInserts();
     void TellLatencies();
 
+    void HandSettingsOn (std::uint64_t id);
+    bool IsForUnit (std::uint64_t id) const;
+    /** What a session has of a mixer without a unit: its settings, and the identifier that they stand under. */
+    void TakeSavedSettings (const juce::XmlElement&);
     DMixer::Status SetDeviceHwIDProperty (std::uint64_t);
     void TakeUnit (std::uint64_t);
     DMixer::Status SetOnline (int online);
@@ -267,6 +279,7 @@ private:
     int m_xmlDeviceVersion = 0;
     bool m_restoringWithoutVersion = false;
     std::uint64_t m_deviceHwID = 0;
+    bool m_changed = false;
     int m_online = 0;
     int m_multiUnitOrder = -1;
     std::optional<Role> m_sentRole; ///< none before the unit has been sent everything

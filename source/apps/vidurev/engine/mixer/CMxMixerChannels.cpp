@@ -197,17 +197,20 @@ void CMxMixer::UpdateSoloState (CMxBase* changedInput)
     if (root == nullptr)
         return;
 
+    // A solo that nobody hears silences nobody. Without any unit, all count: that is how one prepares a session.
     const auto mixers = root->MixersInStorageOrder();
+    const bool isAnyOnline = root->OnlineMixerCount() > 0;
     int before = 0;
     int soloed = root->GetBool (kPropRemoteSolo) ? 1 : 0;
     int own = 0;
     for (auto* mixer : mixers)
     {
-        before += mixer->m_soloCount;
+        const bool counts = mixer->IsOnline() || ! isAnyOnline;
+        before += counts ? mixer->m_soloCount : 0;
         for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
             if (input->IsSoloed())
             {
-                ++soloed;
+                soloed += counts;
                 own += mixer == this;
             }
     }
@@ -457,7 +460,9 @@ void CMxMixer::UpdateChannelNames (std::uint64_t oldId)
         {
             const auto users = settings->GetChannelNameForDevice (HardwareIds::withoutOfflineBit (oldId),
                                                                   input->GetRelativeIndex(), stereo);
-            if (users.isNotEmpty() && ! input->GetBool (kPropIsolate))
+            const auto own = settings->GetChannelNameForDevice (HardwareIds::withoutOfflineBit (m_deviceHwID),
+                                                                input->GetRelativeIndex(), stereo);
+            if (users.isNotEmpty() && own.isEmpty() && ! input->GetBool (kPropIsolate))
                 input->SetString (stereo ? kPropStereoName : kPropName, users);
         }
 }

@@ -81,6 +81,9 @@ Status CMxMixer::GetProperty (Property property, PropValue& value)
 
     switch (property)
     {
+        case kPropDirty:
+            value.SetInt (m_changed ? 1 : 0);
+            return kStatusOk;
         case kPropDeviceHwID:
             value.SetInt64 (GetDeviceHwID());
             return kStatusOk;
@@ -314,6 +317,8 @@ Status CMxMixer::SetOnline (int online)
     auto* root = GetRoot();
     if (root != nullptr)
         root->MuteUntilSettleDown (0, false);
+    if (root != nullptr && root->GetSoloCount() > 0)
+        UpdateSoloState (nullptr);
     if (comesOnline)
     {
         m_readbackCountdown = std::numeric_limits<int>::max();
@@ -559,6 +564,7 @@ bool CMxMixer::ExportedAsString (Property property)
 void CMxMixer::GetExportedProperties (std::set<Property>& properties)
 {
     CMxBase::GetExportedProperties (properties);
+    properties.insert (kPropDirty);
     properties.insert (kPropObjectID); // clients know a mixer by it whose unit and place have changed
     if (m_topology == nullptr)
         return;

@@ -154,8 +154,7 @@ void CMxMixer::TimerCallback (MixerTimerPriority priority)
     }
     if (std::exchange (m_firstRecord, false))
     {
-        for (const auto word : panelWords)
-            m_lastRecord[word] = record[word];
+        m_lastRecord = record; // what a unit reports before it has been sent everything is nobody's hand
         const bool focused = initHeadphoneMonitorFocus (record);
         initFrontPanelSelectedChannel (record, focused);
         return;

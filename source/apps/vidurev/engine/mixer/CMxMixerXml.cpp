@@ -29,6 +29,7 @@ bool HasNeighborWithoutUnit()
 
 Status CMxMixer::SaveStateToXml (juce::XmlElement* element)
 {
+    element->setAttribute (changedAttribute, m_changed ? 1 : 0);
     const auto status = CMxBase::SaveStateToXml (element);
     if (! ZTK2Models::IsRackSystem (m_mixerTypeId))
     {
@@ -45,6 +46,28 @@ Status CMxMixer::SaveStateToXml (juce::XmlElement* element)
     AddPropertyXmlElement (element, kPropMaxSpans, juce::String (m_maxSpans));
     if (HasNeighborWithoutUnit())
         AddPropertyXmlElement (element, kPropMultiUnitOrder, juce::String (GetMultiUnitOrder()));
+    if (HardwareIds::isMakeshift (m_deviceHwID))
+        element->addChildElement (GetGlobalSettings()->Units().toXml (m_deviceHwID).release());
+    return status;
+}
+
+void CMxMixer::TakeSavedSettings (const juce::XmlElement& saved)
+{
+    auto& units = GetGlobalSettings()->Units();
+    if (! HardwareIds::isMakeshift (GetDeviceHwID()))
+        return units.fromXml (saved, m_deviceHwID, UnitCopy::keepsOwn);
+
+    const auto savedId = UnitSettings::savedId (saved);
+    if (HardwareIds::isMakeshift (savedId) && ! CMxMixerManager::get()->isHeldByOther (savedId, *this))
+        SetDeviceHwID (savedId);
+    units.forget (m_deviceHwID);
+    units.fromXml (saved, m_deviceHwID, UnitCopy::replacesOwn);
+}
+
+Status CMxMixer::FromXml (const juce::XmlElement& element, bool createNew, std::uint64_t hardwareId)
+{
+    const auto status = CMxBase::FromXml (element, createNew, hardwareId);
+    SetChanged (element.getBoolAttribute (changedAttribute, true));
     return status;
 }
 
@@ -60,6 +83,9 @@ Status CMxMixer::RestoreStateFromXml (const juce::XmlElement& element)
     if (! StEffectLoader::isActive())
         PluginDeallocateAll (false);
     const auto status = CMxBase::RestoreStateFromXml (element);
+    if (const auto* saved = element.getChildByName (UnitSettings::tag);
+        saved != nullptr && ! StPellaneXMLMode::Active())
+        TakeSavedSettings (*saved);
     m_restoringWithoutVersion = false;
     return status;
 }

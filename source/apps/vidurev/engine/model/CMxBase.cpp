@@ -229,6 +229,8 @@ Status CMxBase::ActuallySetProperty (Property property, const PropValue& value, 
 
     if ((flags & kSetUntracked) == 0 && TrackChanges (property))
         MixerTreeHasBeenModified (true);
+    if ((flags & kSetUntracked) == 0 && (TrackChanges (property) || CanUndo (property)))
+        MixerHasBeenChanged (*this);
 
     if (! hardwareUpdatesSuspended && property != inTimerProperty)
         if (const auto pushed = UpdateHardwareState (property); pushed != kStatusOk)

@@ -82,6 +82,7 @@ std::uint64_t CMxMixerManager::createSoftwareDeviceHwID (CMxBase* mixer)
         ++id;
 
     softwareHwIDs.insert (id);
+    GetGlobalSettings()->Units().forget (id);
     return id;
 }
 

@@ -117,6 +117,15 @@ void CMxRoot::MixerTreeHasBeenModified (bool modified)
         sessions->StateHasChanged();
 }
 
+void CMxRoot::MixerHasBeenChanged (CMxBase& object)
+{
+    if (mixerState != kMixerStateReady || StSuppressDirtying::isActive() || deviceListCheckRunning)
+        return;
+
+    if (auto* mixer = dynamic_cast<CMxMixer*> (object.ParentOfType (kMixer)))
+        mixer->SetChanged (true);
+}
+
 int CMxRoot::GetSoloCount()
 {
     int count = 0;

@@ -2,6 +2,7 @@
 
 #include "engine/model/CMxBase.h"
 #include "engine/root/ClockTables.h"
+#include "engine/root/UnitArrivals.h"
 #include "engine/services/ZTDeviceManager.h"
 
 class CMxMixer;
@@ -56,6 +57,8 @@ public:
     /** Does nothing while the tree is being built or a StSuppressDirtying lives. Clients hear of it on the
         next slow tick. */
     void MixerTreeHasBeenModified (bool modified);
+    /** Marks the object's mixer changed, unless it is the engine itself that changes it. */
+    void MixerHasBeenChanged (CMxBase&);
 
     int GetSoloCount();
     int GetClipHold() const;
@@ -149,6 +152,13 @@ public:
     void ValidateAndFixMultiUnitOrder();
     int GetMaxOnlineAudioDevices();
     int OnlineMixerCount();
+
+    UnitArrivals& GetArrivals() { return arrivals; }
+    bool isDeviceInSystem (std::uint64_t id) const;
+    /** Loosely, the unit of an offline mixer counts, too. */
+    bool isDeviceAssignedToMixer (std::uint64_t id, bool exact) const;
+    /** Whether the mixer could be online now with that unit. */
+    bool CanComeOnline (CMxMixer&, std::uint64_t id);
     bool IsInFirewireMode();
     void GoOffline();
     /** The smallest software id that no mixer holds, 0 when all are taken. */
@@ -165,6 +175,8 @@ public:
     void UpdateIORoutesObjects();
     DMixer::Status SetDefaultIORoutes();
     void PopulateSavedIORoutesMap (bool markRestored);
+    /** The unit that the saved I/O map has for one that is there now: the one it stands in for, or itself. */
+    std::uint64_t GetUnitForSavedIOMap (std::uint64_t id) const;
     void UpdateIORoutesActiveStates();
     /** Output routes without those of the disk channels. */
     int GetNumNonLLMOutputs();
@@ -251,16 +263,10 @@ private:
 
     void CheckMixersForOnlineStatusChanges();
     void CheckForDevicesWithoutAMixer();
-    bool isDeviceAssignedToMixer (std::uint64_t id, bool exact) const;
     bool areAllDevicesAssignedToAMixer (bool exact) const;
     /** The hardware ids of the device list, in its order. */
     static std::vector<std::uint64_t> GetConnectedUnits();
-    bool isDeviceInSystem (std::uint64_t id) const;
-    bool assignDeviceToEmptyMixer (std::uint64_t id);
-    bool assignDevicesToEmptyMixers();
-    void appendNonAssignedDevices();
     void updateOnlineDevices();
-    bool CanComeOnline (CMxMixer&, std::uint64_t id);
     bool _checkFirmwareMajorVersion (std::uint64_t id, bool needsSurround);
     void moveOnLineMixersToFront();
     void getRidOfBogusBrisaMixerMaybe();
@@ -285,12 +291,15 @@ private:
     void RemoveLLMRoutes();
     bool RestoreSavedRoutes (int direction);
     void AssignIOMapEntryToNewDeviceIfNeeded (SIOMapEntry&);
+    std::set<std::uint64_t> GetOnlineUnits() const;
+    void FindSavedUnits();
     void ReRouteMONandCUE (std::uint64_t newMasterId);
 
     void PushVirtualSoundCheck();
     void PushDeviceModeAllDevices();
 
     //==================================================================================================================
+    UnitArrivals arrivals{ *this };
     int sampleRate = ClockTables::kFirstRate;
     int previousSampleRate = ClockTables::kFirstRate;
     juce::StringPairArray sampleRates; ///< display name to device identifier
@@ -380,6 +389,9 @@ private:
     bool savedRoutesRestored = false;
     /** Unit of the saved I/O map to the one that stands for it. */
     std::map<std::uint64_t, std::uint64_t> replacementUnits;
+    std::set<std::uint64_t> savedRouteUnits; ///< those that the saved I/O map names
+    std::uint64_t savedRoutesMaster = 0;     ///< the one among them that has the monitors and cues
+    std::set<std::uint64_t> routedUnits;     ///< those that were online when the routes were made
     std::uint64_t routesMasterId = 0;
     int disabledAltMons = 0;
 

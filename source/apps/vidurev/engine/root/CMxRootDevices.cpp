@@ -354,66 +354,8 @@ void CMxRoot::CheckForDevicesWithoutAMixer()
     if (areAllDevicesAssignedToAMixer (true))
         return;
 
-    if (! areAllDevicesAssignedToAMixer (false) && ! assignDevicesToEmptyMixers())
-        appendNonAssignedDevices();
-
+    arrivals.take (GetConnectedUnits());
     updateOnlineDevices();
-}
-
-bool CMxRoot::assignDevicesToEmptyMixers()
-{
-    const auto units = GetConnectedUnits();
-    return std::all_of (units.begin(), units.end(),
-                        [this] (std::uint64_t id)
-                        { return isDeviceAssignedToMixer (id, false) || assignDeviceToEmptyMixer (id); });
-}
-
-bool CMxRoot::assignDeviceToEmptyMixer (std::uint64_t id)
-{
-    const int type =
-        MixerFactory::get().GetMixerTypeIdForDevice ((unsigned) DMixer::GetDeviceList()->GetDeviceType (id));
-    const auto isFree = [this] (CMxMixer& mixer)
-    {
-        return ! mixer.IsOnline() && mixer.GetTopology() != nullptr
-               && ! isDeviceInSystem (mixer.GetInt64 (kPropDeviceHwID));
-    };
-
-    for (auto* mixer : MixersInStorageOrder())
-        if (mixer->GetInt (kPropMixerTypeId) == type && isFree (*mixer) && CanComeOnline (*mixer, id))
-        {
-            const StSuppressDirtying unmodified;
-            mixer->SetInt64 (kPropDeviceHwID, id);
-            DMixer::RestoreIsolatedStateFromOrphanXML (id, mixer);
-            mixer->SetBool (kPropDeviceOnline, true);
-            return true;
-        }
-
-    for (auto* mixer : MixersInStorageOrder())
-        if (isFree (*mixer) && mixer->GetTopology()->CanBeConvertedTo (type) && CanComeOnline (*mixer, id))
-        {
-            const auto oldId = mixer->GetInt64 (kPropDeviceHwID);
-            StMixerState state;
-            state.SetMixerState (kMixerStateBuilding);
-            mixer->SetInt64 (kPropDeviceHwID, id);
-            mixer->SetInt (kPropMixerTypeId, type);
-            mixer->SetBool (kPropDeviceOnline, true);
-            mixer->DoMixerConversionUpdates (oldId, id);
-            return true;
-        }
-
-    return false;
-}
-
-void CMxRoot::appendNonAssignedDevices()
-{
-    for (const auto id : GetConnectedUnits())
-    {
-        if (isDeviceAssignedToMixer (id, false))
-            continue;
-
-        const auto deviceType = (unsigned) DMixer::GetDeviceList()->GetDeviceType (id);
-        DMixer::AddMixer (MixerFactory::get().GetMixerTypeIdForDevice (deviceType), id);
-    }
 }
 
 void CMxRoot::updateOnlineDevices()
@@ -428,7 +370,8 @@ void CMxRoot::updateOnlineDevices()
     }
 }
 
-/** A mixer that was made when there was no unit goes as soon as there is one with a mixer of its own. */
+/** A mixer that was made when there was no unit, and that nobody has changed, goes as soon as there is one with a mixer of
+    its own. */
 void CMxRoot::getRidOfBogusBrisaMixerMaybe()
 {
     const auto mixers = MixersInStorageOrder();
@@ -438,7 +381,7 @@ void CMxRoot::getRidOfBogusBrisaMixerMaybe()
         return;
 
     for (auto* mixer : mixers)
-        if (mixer->GetInt64 (kPropDeviceHwID) == HardwareIds::noUnitYet)
+        if (mixer->GetInt64 (kPropDeviceHwID) == HardwareIds::noUnitYet && ! mixer->HasBeenChanged())
             return DMixer::DeleteMixer (mixer);
 }
 

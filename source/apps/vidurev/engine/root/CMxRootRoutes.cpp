@@ -322,7 +322,7 @@ int CMxRoot::UpdateNumIORoutesObjects (int count, bool input)
 //======================================================================================================================
 void CMxRoot::PopulateSavedIORoutesMap (bool markRestored)
 {
-    replacementUnits.clear();
+    FindSavedUnits();
     CMxIORoutes::s_BulkTransferMode = true;
 
     for (const auto* direction : { &kInputs, &kOutputs })
@@ -391,16 +391,16 @@ bool CMxRoot::RestoreSavedRoutes (int directionNumber)
 
     direction.setCount ((unsigned) count, true);
     SetBool (kPropIOMapUsingDefault, false);
-    routesMasterId = settings.GetClockMasterHwId();
+    RememberRoutesMaster();
 
     for (int i = 0; i < count; ++i)
     {
         if (FindRoute (*this, direction, i) == nullptr)
             AddChild (direction.makeRoute());
 
-        auto* entry = settings.GetIOMapEntry ((unsigned) i, direction.number);
-        AssignIOMapEntryToNewDeviceIfNeeded (*entry);
-        if (FindRoute (*this, direction, i)->SetFromSavedIOMap (entry) != DMixer::kStatusOk)
+        auto entry = *settings.GetIOMapEntry ((unsigned) i, direction.number);
+        AssignIOMapEntryToNewDeviceIfNeeded (entry);
+        if (FindRoute (*this, direction, i)->SetFromSavedIOMap (&entry) != DMixer::kStatusOk)
         {
             RemoveAllChildrenOfType (direction.routeType);
             return false;
@@ -410,21 +410,63 @@ bool CMxRoot::RestoreSavedRoutes (int directionNumber)
     return true;
 }
 
-/** Points an entry of a unit that is gone to a unit of the same kind, always the same one for all its
-    entries. */
+namespace
+{
+/** Monitors and cues belong to the master, whoever that is. */
+bool BelongsToMaster (const SIOMapEntry& entry)
+{
+    const auto type =
+        CMxIORoutes::ChannelTypeIndex (CMxIORoutes::ConvertStringToChannelType (entry.channelType));
+    return type == DMixer::kIOMonitor || type == DMixer::kIOCue;
+}
+} // namespace
+
+std::set<std::uint64_t> CMxRoot::GetOnlineUnits() const
+{
+    std::set<std::uint64_t> units;
+    for (auto* mixer : MixersInStorageOrder())
+        if (mixer->IsOnline())
+            units.insert (mixer->GetStoredDeviceHwID());
+    return units;
+}
+
+void CMxRoot::FindSavedUnits()
+{
+    replacementUnits.clear();
+    savedRouteUnits.clear();
+    savedRoutesMaster = 0;
+    routedUnits = GetOnlineUnits();
+
+    auto& settings = *DMixer::GetGlobalSettings();
+    for (const auto* direction : { &kInputs, &kOutputs })
+        for (int i = 0; const auto* entry = settings.GetIOMapEntry ((unsigned) i, direction->number); ++i)
+        {
+            const auto unit = HardwareIds::fromDecimal (entry->hwID);
+            savedRouteUnits.insert (unit);
+            if (savedRoutesMaster == 0 && direction == &kOutputs && BelongsToMaster (*entry))
+                savedRoutesMaster = unit;
+        }
+}
+
+/** Says where a saved route leads as long as just these units are there.
+
+    The routes of a unit that has a mixer wait for it. Those of any other lead to a unit of the same kind, always the
+    same one, which the map must not name itself. Monitors and cues follow the master.
+*/
 void CMxRoot::AssignIOMapEntryToNewDeviceIfNeeded (SIOMapEntry& entry)
 {
-    const auto old = HardwareIds::fromDecimal (entry.hwID);
-    const auto units = GetConnectedUnits();
-    if (std::find (units.begin(), units.end(), old) != units.end())
+    const auto saved = HardwareIds::fromDecimal (entry.hwID);
+    if (saved == 0)
         return;
 
-    if (replacementUnits.count (old) == 0)
+    if (! isDeviceInSystem (saved) && ! isDeviceAssignedToMixer (saved, false)
+        && replacementUnits.count (saved) == 0)
     {
         const auto isTaken = [this] (std::uint64_t id)
         {
-            return std::any_of (replacementUnits.begin(), replacementUnits.end(),
-                                [id] (const auto& replacement) { return replacement.second == id; });
+            return savedRouteUnits.count (id) != 0
+                   || std::any_of (replacementUnits.begin(), replacementUnits.end(),
+                                   [id] (const auto& replacement) { return replacement.second == id; });
         };
 
         for (auto* mixer : MixersByPosition())
@@ -435,14 +477,36 @@ void CMxRoot::AssignIOMapEntryToNewDeviceIfNeeded (SIOMapEntry& entry)
             if (mixer->IsOnline() && (kind == entry.hwType || kind == "(" + entry.hwType + ")")
                 && ! isTaken (id))
             {
-                replacementUnits[old] = id;
+                replacementUnits[saved] = id;
                 break;
             }
         }
     }
 
-    if (const auto found = replacementUnits.find (old); found != replacementUnits.end())
-        entry.hwID = HardwareIds::toDecimal (found->second);
+    const auto unitNow = [this] (std::uint64_t id)
+    {
+        const auto found = replacementUnits.find (id);
+        return found != replacementUnits.end() ? found->second : id;
+    };
+
+    auto unit = unitNow (saved);
+    if (auto* master = MixerAt (0); master != nullptr && master->IsOnline() && BelongsToMaster (entry))
+    {
+        const auto masterId = master->GetInt64 (kPropDeviceHwID);
+        if (saved == savedRoutesMaster)
+            unit = masterId;
+        else if (unit == masterId && routedUnits.count (unitNow (savedRoutesMaster)) != 0)
+            unit = unitNow (savedRoutesMaster);
+    }
+    entry.hwID = HardwareIds::toDecimal (unit);
+}
+
+std::uint64_t CMxRoot::GetUnitForSavedIOMap (std::uint64_t id) const
+{
+    for (const auto& [saved, replacement] : replacementUnits)
+        if (replacement == id)
+            return saved;
+    return id;
 }
 
 //======================================================================================================================
@@ -465,7 +529,8 @@ void CMxRoot::UpdateIORoutesObjects()
         return;
     }
 
-    if (OnlineMixerCount() != 0 && ! (savedRoutesRestored && DriverHasSavedRoutes (*this)))
+    if (OnlineMixerCount() != 0
+        && ! (savedRoutesRestored && routedUnits == GetOnlineUnits() && DriverHasSavedRoutes (*this)))
         PopulateSavedIORoutesMap (true);
 
     CMxIORoutes::s_BulkTransferMode = true;

@@ -42,8 +42,14 @@ void MixerTreeHasBeenModified (bool modified)
         root->MixerTreeHasBeenModified (modified);
 }
 
+void MixerHasBeenChanged (CMxBase& object)
+{
+    if (auto* root = GetRoot())
+        root->MixerHasBeenChanged (object);
+}
+
 bool GetHaveLoadedSession() { return s_haveLoadedSession; }
-void SetHaveLoadedSession() { s_haveLoadedSession = true; }
+void SetHaveLoadedSession (bool loaded) { s_haveLoadedSession = loaded; }
 
 bool GetDisplayDialogOnSessionVersionMismatch() { return s_shouldDisplayDialogOnSessionVersionMismatch; }
 void SetDisplayDialogOnSessionVersionMismatch (bool display)

@@ -38,9 +38,12 @@ CMxUndoManager* GetUndoManager();
 bool HasMixerTreeBeenModified();
 void MixerTreeHasBeenModified (bool);
 
+/** Somebody has changed the mix that this object belongs to. */
+void MixerHasBeenChanged (CMxBase&);
+
 /** Whether a session has been built into the tree yet. */
 bool GetHaveLoadedSession();
-void SetHaveLoadedSession();
+void SetHaveLoadedSession (bool = true);
 
 /** Whether the next object read from a session may ask about a newer version. */
 bool GetDisplayDialogOnSessionVersionMismatch();

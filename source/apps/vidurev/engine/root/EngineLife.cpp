@@ -187,6 +187,7 @@ void Cleanup()
         s_pZTK2Info->SetShutdownInProgress();
 
     CMxMixerTree::get().Cleanup();
+    SetHaveLoadedSession (false);
     if (auto* plugIn = std::exchange (sLoadPlugInForZTK2SDK, nullptr))
         MixerPluginManager::getInstance().DestroyPlugin (plugIn);
 

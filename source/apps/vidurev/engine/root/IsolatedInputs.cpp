@@ -21,16 +21,6 @@ InputXml& Orphans()
     return orphans;
 }
 
-juce::XmlElement* FindInput (juce::XmlElement& mixer, int index)
-{
-    for (auto* object : mixer.getChildWithTagNameIterator ("mixer_object"))
-        if (object->getStringAttribute ("type") == ObjectTypeToCStr (kInput)
-            && object->getIntAttribute ("relative_index", -1) == index)
-            return object;
-
-    return nullptr;
-}
-
 /** Gives the element to the session when that has the input; otherwise the element stays. */
 bool ReplaceIsolatedXML (const IsolatedInput& input, std::unique_ptr<juce::XmlElement>& element,
                          juce::XmlElement& mixerTree, std::uint64_t fallbackHardwareId)
@@ -41,7 +31,7 @@ bool ReplaceIsolatedXML (const IsolatedInput& input, std::unique_ptr<juce::XmlEl
         if (HardwareIds::withoutOfflineBit (id) != input.first)
             continue;
 
-        auto* old = FindInput (*mixer.element, input.second);
+        auto* old = SessionMixers::findInput (*mixer.element, input.second);
         return old != nullptr && mixer.element->replaceChildElement (old, element.release());
     }
 

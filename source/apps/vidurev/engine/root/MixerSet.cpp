@@ -5,6 +5,7 @@
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/MixerFactory.h"
+#include "engine/root/SessionMixers.h"
 #include "engine/root/SessionTree.h"
 #include "engine/root/StHardwareCache.h"
 #include "engine/session/SessionFileManager.h"
@@ -36,20 +37,44 @@ std::set<MixerInfo> GetCurMixerInfo()
     return mixers;
 }
 
-/** Of the default type when this one is not supported. */
-void CreateMixerFromFactoryDefault (int mixerType, const LoadOptions& options)
+/** A session with one mixer in its factory state, of the default type when this one is not supported. */
+std::unique_ptr<juce::XmlElement> FactoryDefault (int mixerType)
 {
     auto& factory = MixerFactory::get();
     if (! factory.MixerTypeIsSupported (mixerType))
         mixerType = factory.GetDefaultMixerType();
+    auto document = juce::parseXML (factory.GetFactoryDefaultXml (mixerType));
+    if (auto* mixerTree = document != nullptr ? document->getChildByName ("mixer_tree") : nullptr)
+        for (const auto& mixer : SessionMixers::list (*mixerTree))
+            mixer.element->setAttribute (CMxMixer::changedAttribute, 0);
+    return document;
+}
 
-    const auto document = juce::parseXML (factory.GetFactoryDefaultXml (mixerType));
-    if (document == nullptr || BuildMixerTreeFromXML (*document, options) != kStatusOk)
-        return;
-
-    // A mixer that joins leaves the user's unsaved changes what they are.
-    if (options.mode != LoadOptions::append)
+void CreateMixerFromFactoryDefault (int mixerType, const LoadOptions& options)
+{
+    const auto document = FactoryDefault (mixerType);
+    if (document != nullptr && BuildMixerTreeFromXML (*document, options) == kStatusOk)
         GetRoot()->SetBool (kPropDirty, false);
+}
+
+/** Adds a session's mixer to those that are there. The user's unsaved changes stay what they are. */
+void Join (const juce::XmlElement& mixerTree, std::uint64_t hardwareId)
+{
+    // All mixers share these switches, and the new one would bring its own.
+    auto* master = GetRoot()->MixerAt (0);
+    std::vector<int> switches;
+    for (const auto& send : kChannelSends)
+        switches.push_back (master != nullptr ? master->GetBool (send.mixerPostFader) : 0);
+
+    LoadOptions options;
+    options.mode = LoadOptions::append;
+    options.hardwareId = hardwareId;
+    BuildMixerTreeFromXMLElement (mixerTree, options);
+
+    if (master != nullptr)
+        for (size_t i = 0; i < switches.size(); ++i)
+            GetRoot()->MixerAt (0)->SetBool (kChannelSends[i].mixerPostFader, switches[i] != 0,
+                                             kSetUnchanged | kSetUntracked);
 }
 } // namespace
 
@@ -91,21 +116,14 @@ void DMixer::NewMixer (int mixerType, std::uint64_t, bool newSession)
 
 void DMixer::AddMixer (int mixerType, std::uint64_t hardwareId)
 {
-    // All mixers share these switches, and the new one would bring its own.
-    auto* master = GetRoot()->MixerAt (0);
-    std::vector<int> switches;
-    for (const auto& send : kChannelSends)
-        switches.push_back (master != nullptr ? master->GetBool (send.mixerPostFader) : 0);
+    if (const auto document = FactoryDefault (mixerType))
+        if (const auto* mixerTree = document->getChildByName ("mixer_tree"))
+            Join (*mixerTree, hardwareId);
+}
 
-    LoadOptions options;
-    options.mode = LoadOptions::append;
-    options.hardwareId = hardwareId;
-    CreateMixerFromFactoryDefault (mixerType, options);
-
-    if (master != nullptr)
-        for (size_t i = 0; i < switches.size(); ++i)
-            GetRoot()->MixerAt (0)->SetBool (kChannelSends[i].mixerPostFader, switches[i] != 0,
-                                             kSetUnchanged | kSetUntracked);
+void DMixer::AddMixer (const juce::XmlElement& mixer, std::uint64_t hardwareId)
+{
+    Join (*MakeSession (mixer), hardwareId);
 }
 
 void DMixer::DeleteMixer (CMxObject* mixer)

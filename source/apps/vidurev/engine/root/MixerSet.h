@@ -11,6 +11,9 @@ void NewMixer (int mixerType, std::uint64_t hardwareId, bool newSession);
 /** Adds a mixer in its factory state, for a unit or, with 0, without one. */
 void AddMixer (int mixerType, std::uint64_t hardwareId = 0);
 
+/** Adds a mixer as it was saved, for a unit. */
+void AddMixer (const juce::XmlElement& mixer, std::uint64_t hardwareId);
+
 /** Does nothing for an object that is no mixer of the root. */
 void DeleteMixer (CMxObject*);
 

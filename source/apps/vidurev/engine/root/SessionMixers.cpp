@@ -88,6 +88,16 @@ std::vector<SessionMixers::Info> SessionMixers::list (juce::XmlElement& mixerTre
     return mixers;
 }
 
+juce::XmlElement* SessionMixers::findInput (const juce::XmlElement& mixer, int index)
+{
+    for (auto* object : mixer.getChildWithTagNameIterator ("mixer_object"))
+        if (object->getStringAttribute ("type") == DMixer::ObjectTypeToCStr (kInput)
+            && object->getIntAttribute ("relative_index", -1) == index)
+            return object;
+
+    return nullptr;
+}
+
 bool SessionMixers::canBeLoaded (const Info& mixer)
 {
     constexpr int kAnyVersion = -1;

@@ -18,6 +18,9 @@ struct Info
 
 std::vector<Info> list (juce::XmlElement& mixerTree);
 
+/** The input at that place of a mixer's element, or null. */
+juce::XmlElement* findInput (const juce::XmlElement& mixer, int index);
+
 /** Whether the engine has the model, in the version that the element was written for. */
 bool canBeLoaded (const Info&);
 

@@ -250,6 +250,8 @@ Status DMixer::BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, 
     root->SetBool (kPropHiddenChannelsInSession, false);
 
     const auto status = Load (*root, session, createNew, options.hardwareId);
+    if (! append)
+        root->GetArrivals().fromXml (session);
     if (status == kStatusOk && ! append)
         TakePlaces (*root, session);
     root->ValidateAndFixMultiUnitOrder();
@@ -297,7 +299,19 @@ std::unique_ptr<juce::XmlElement> DMixer::SaveToXml (CMxObject* object)
     auto mixerTree = std::make_unique<juce::XmlElement> ("mixer_tree");
     mixerTree->setAttribute ("version", kCurrentLayout);
     mixerTree->addChildElement (xml.release());
+    if (node == GetRoot())
+        GetRoot()->GetArrivals().toXml (*mixerTree);
     GetClientData (GetRoot(), *mixerTree);
+    return mixerTree;
+}
+
+std::unique_ptr<juce::XmlElement> DMixer::MakeSession (const juce::XmlElement& mixer)
+{
+    auto mixerTree = std::make_unique<juce::XmlElement> ("mixer_tree");
+    mixerTree->setAttribute ("version", kCurrentLayout);
+    auto* top = mixerTree->createNewChildElement ("mixer_object");
+    top->setAttribute ("type", ObjectTypeToCStr (kRoot));
+    top->addChildElement (new juce::XmlElement (mixer));
     return mixerTree;
 }
 

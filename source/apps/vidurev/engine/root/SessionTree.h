@@ -34,6 +34,9 @@ void ClearMixerTree();
 /** A "mixer_tree" element of that object, of the root by default. Null when there is nothing to save. */
 std::unique_ptr<juce::XmlElement> SaveToXml (CMxObject* = nullptr);
 
+/** A "mixer_tree" element with that mixer alone. */
+std::unique_ptr<juce::XmlElement> MakeSession (const juce::XmlElement& mixer);
+
 /** Whether a "ztk_mixer_session" or "mixer_tree" element was written by the first generation of the console. */
 bool IsMixerTreeC1FW (const juce::XmlElement&);
 } // namespace DMixer

@@ -53,8 +53,9 @@ std::unique_ptr<juce::XmlElement> IOMap::toXml (int direction) const
     return element;
 }
 
-void IOMap::append (Entries& entries, const juce::XmlElement& element)
+void IOMap::replace (Entries& entries, const juce::XmlElement& element)
 {
+    entries.clear();
     for (const auto* child : element.getChildIterator())
         if (entries.size() < maxEntries)
             entries.push_back ({ child->getStringAttribute ("hwID"), child->getStringAttribute ("hwType"),
@@ -69,8 +70,7 @@ void IOMap::fromXml (const juce::XmlElement& parent)
     {
         if (const auto* element = parent.getChildByName (keyOf (direction)))
         {
-            list (direction).clear();
-            append (list (direction), *element);
+            replace (list (direction), *element);
             changed = true;
         }
     }
@@ -85,7 +85,7 @@ bool IOMap::read (const juce::PropertySet& file)
     {
         if (const auto element = file.getXmlValue (keyOf (direction)))
         {
-            append (list (direction), *element);
+            replace (list (direction), *element);
             found = true;
         }
     }

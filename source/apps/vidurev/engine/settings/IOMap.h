@@ -51,7 +51,7 @@ private:
 
     Entries& list (int direction) { return lists[direction == 1 ? 1 : 0]; }
     static const char* keyOf (int direction);
-    static void append (Entries&, const juce::XmlElement&);
+    static void replace (Entries&, const juce::XmlElement&);
 
     std::array<Entries, 2> lists;
     bool changed = false;

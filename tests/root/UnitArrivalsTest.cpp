@@ -1,0 +1,344 @@
+#include "RunningEngine.h"
+
+#include "engine/channels/TypedChildren.h"
+#include "engine/root/MixerSet.h"
+#include "engine/root/SessionTree.h"
+#include "engine/settings/HardwareIds.h"
+#include "interface/ZTK2MixerWords.h"
+#include "interface/ZTK2Models.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+constexpr std::uint64_t a = 0x1000001, b = 0x1000002, c = 0x1000003;
+constexpr unsigned outputWithLevel = 5;
+
+/** Corvanes that come and go. Each mix is known by the gain and the phantom power of its first inputs. */
+class Arrivals : public testing::Test
+{
+protected:
+    void plug (std::uint64_t id)
+    {
+        engine.driver.AddUnit (id, 5, 4).info.firmwareVersion = 0x09000000;
+        look();
+    }
+    void pull (std::uint64_t id)
+    {
+        engine.driver.RemoveUnit (id);
+        look();
+    }
+    void look()
+    {
+        if (DMixer::GetRoot() != nullptr)
+            engine.Root().CheckForDeviceListChange();
+    }
+
+    CMxMixer& mixerOf (std::uint64_t id)
+    {
+        for (auto* mixer : engine.Root().MixersInStorageOrder())
+            if (HardwareIds::withoutOfflineBit (mixer->GetStoredDeviceHwID()) == id)
+                return *mixer;
+        throw std::runtime_error ("no mixer for " + std::to_string (id));
+    }
+    CMxBase& input (std::uint64_t id, unsigned index = 0) { return *mixerOf (id).FindChild (kInput, index); }
+
+    void make (std::uint64_t id, float gain)
+    {
+        input (id).SetFloat (kPropGain, gain);
+        input (id).SetBool (kProp48VEnable, true);
+        input (id).SetString (kPropName, nameFor (id));
+    }
+    static juce::String nameFor (std::uint64_t id) { return "MIC OF " + juce::String (id); }
+
+    void expectMade (std::uint64_t id, float gain)
+    {
+        EXPECT_FLOAT_EQ (input (id).GetFloat (kPropGain), gain) << id;
+        EXPECT_TRUE (input (id).GetBool (kProp48VEnable)) << id;
+        EXPECT_EQ (input (id).GetString (kPropName), nameFor (id));
+        EXPECT_EQ (lastPhantomPower (id), 1) << id;
+    }
+
+    /** What the unit was told last of its first input, -1 for nothing. */
+    int lastPhantomPower (std::uint64_t id) const
+    {
+        int last = -1;
+        for (const auto& call : engine.driver.CallsTo ("SetMixerInputParam"))
+            if (call.arguments[0] == id && call.arguments[1] == 0 && call.arguments[2] == kZTK2Input48V)
+                last = static_cast<int> (call.arguments[3]);
+        return last;
+    }
+    bool hadPhantomPower (std::uint64_t id) const
+    {
+        for (const auto& call : engine.driver.CallsTo ("SetMixerInputParam"))
+            if (call.arguments[0] == id && call.arguments[2] == kZTK2Input48V && call.arguments[3] != 0)
+                return true;
+        return false;
+    }
+    int count() { return engine.Root().NumChildrenOfType (kMixer); }
+
+    void restart()
+    {
+        engine.Stop();
+        engine.Start();
+        look();
+    }
+
+    RunningEngine engine;
+};
+} // namespace
+
+TEST_F (Arrivals, AStandInPlaysTheMixWithoutPhantomPowerAndTheAbsentUnitKeepsItsOwn)
+{
+    plug (a);
+    engine.StartWithUnits();
+    make (a, 45);
+
+    pull (a);
+    plug (c);
+    EXPECT_EQ (count(), 1) << "the mix goes along";
+    EXPECT_FLOAT_EQ (input (c).GetFloat (kPropGain), 45);
+    EXPECT_EQ (input (c).GetString (kPropName), nameFor (a));
+    EXPECT_FALSE (input (c).GetBool (kProp48VEnable));
+    EXPECT_FALSE (hadPhantomPower (c)) << "not for a moment";
+
+    input (c).SetFloat (kPropGain, 20);
+    plug (a);
+    ASSERT_EQ (count(), 2);
+    expectMade (a, 45);
+    EXPECT_FLOAT_EQ (input (c).GetFloat (kPropGain), 20);
+}
+
+TEST_F (Arrivals, ASingleMixFollowsFromStudioToStudioAndBack)
+{
+    plug (a);
+    engine.StartWithUnits();
+    make (a, 45);
+    float gain = 45;
+    for (const auto& [from, to] : std::vector<std::pair<std::uint64_t, std::uint64_t>>{
+             { a, b }, { b, a }, { a, c }, { c, b }, { b, a } })
+    {
+        pull (from);
+        restart();
+        plug (to);
+        ASSERT_EQ (count(), 1) << to;
+        EXPECT_FLOAT_EQ (input (to).GetFloat (kPropGain), gain) << "with all that was changed meanwhile";
+        EXPECT_EQ (input (to).GetBool (kProp48VEnable), to == a) << to;
+        input (to).SetFloat (kPropGain, ++gain);
+    }
+}
+
+TEST_F (Arrivals, AllHaveTheirOwnInWhateverOrderTheyCome)
+{
+    const std::vector<std::uint64_t> units{ a, b, c };
+    for (const auto id : units)
+        plug (id);
+    engine.StartWithUnits();
+    for (const auto id : units)
+        make (id, 20 + static_cast<float> (id - a));
+
+    auto order = units;
+    do
+    {
+        for (const auto id : units)
+            pull (id);
+        if (order[0] == b)
+            restart();
+        engine.driver.ForgetCalls();
+        for (const auto id : order)
+            plug (id);
+        ASSERT_EQ (count(), 3);
+        for (const auto id : units)
+            expectMade (id, 20 + static_cast<float> (id - a));
+    } while (std::next_permutation (order.begin(), order.end()));
+}
+
+TEST_F (Arrivals, AStrangerWhoComesFirstTakesNobodysMix)
+{
+    plug (a);
+    plug (b);
+    engine.StartWithUnits();
+    make (a, 31);
+    make (b, 32);
+    pull (a);
+    pull (b);
+    engine.driver.ForgetCalls();
+    plug (c);
+    restart();
+    plug (a);
+    plug (b);
+    expectMade (a, 31);
+    expectMade (b, 32);
+    EXPECT_FALSE (hadPhantomPower (c));
+    EXPECT_EQ (count(), 3);
+}
+
+TEST_F (Arrivals, WhatWasPreparedGoesToTheFirstUnitThatHasNone)
+{
+    plug (a);
+    engine.StartWithUnits();
+    make (a, 45);
+    DMixer::AddMixer (kMixerTypeCorvane);
+    DMixer::AddMixer (kMixerTypeCorvane);
+    ASSERT_EQ (count(), 3);
+    const auto prepared = [this] (unsigned place) -> CMxMixer&
+    { return *engine.Root().BaseFindMixer (place); };
+    const auto level = [&] (unsigned place) -> CMxBase&
+    { return *prepared (place).FindChild (kOutput, outputWithLevel); };
+
+    level (1).SetBool (kPropPad, true);
+    prepared (1).FindChild (kInput, 1)->SetString (kPropName, "PREPARED");
+    EXPECT_FALSE (level (2).GetBool (kPropPad)) << "the other one is new";
+
+    pull (a);
+    restart();
+    ASSERT_EQ (count(), 3);
+    EXPECT_TRUE (level (1).GetBool (kPropPad));
+    EXPECT_FALSE (level (2).GetBool (kPropPad));
+
+    plug (b);
+    EXPECT_EQ (count(), 3);
+    EXPECT_EQ (&mixerOf (b), &prepared (1));
+    EXPECT_TRUE (level (1).GetBool (kPropPad));
+    EXPECT_EQ (input (b, 1).GetString (kPropName), "PREPARED");
+
+    DMixer::DeleteMixer (&prepared (2));
+    DMixer::AddMixer (kMixerTypeCorvane);
+    EXPECT_FALSE (level (2).GetBool (kPropPad)) << "nothing of one that was removed";
+    plug (a);
+    expectMade (a, 45);
+}
+
+TEST_F (Arrivals, TheComputersChannelsStayWithTheirUnits)
+{
+    plug (a);
+    plug (b);
+    engine.StartWithUnits();
+    engine.Root().SetBool (kPropIOMapUsingDefault, false);
+    const auto routes = [this]
+    {
+        juce::String text; // a letter for each unit, and how many routes lead to it one after the other
+        for (const auto type : { kInputRoute, kOutputRoute })
+        {
+            std::uint64_t last = 0;
+            int length = 0;
+            const auto end = [&]
+            {
+                text << (length > 0 ? juce::String::charToString ((juce::juce_wchar) ('A' + last - a))
+                                          + juce::String (length) + " "
+                                    : juce::String());
+            };
+            for (auto* route : engine.Root().ChildrenOfType (type))
+            {
+                const auto id = route->GetInt64 (kPropDeviceHwID);
+                if (id != last)
+                {
+                    end();
+                    length = 0;
+                }
+                last = id;
+                ++length;
+            }
+            end();
+        }
+        return text;
+    };
+    const auto before = routes();
+    ASSERT_TRUE (before.contains ("B")) << before;
+
+    for (const auto id : { a, b })
+    {
+        pull (id);
+        restart();
+        plug (id);
+        EXPECT_EQ (routes(), before) << id;
+    }
+
+    pull (a);
+    plug (c);
+    EXPECT_EQ (routes(), before.replace ("A", "C"));
+    engine.Root().FindChild (kInputRoute, 0)->SetString (kPropName, "VOX");
+    plug (a);
+    EXPECT_EQ (routes(), before);
+    EXPECT_EQ (engine.Root().FindChild (kInputRoute, 0)->GetString (kPropName), "VOX");
+}
+
+TEST_F (Arrivals, ASoloOfAnAbsentUnitSilencesNobody)
+{
+    plug (a);
+    plug (b);
+    engine.StartWithUnits();
+    const auto isHeard = [this]
+    {
+        std::uint64_t last = 0;
+        for (const auto& call : engine.driver.CallsTo ("SetMixerBusParams"))
+            if (const auto& p = call.arguments; p[0] == b && p[1] == 0)
+                for (size_t i = 3; i + 2 < p.size(); i += 3)
+                    if (p[i] == 0 && p[i + 1] == 0)
+                        last = p[i + 2];
+        return (last >> 31 & 1) == 0; // the level of a silenced channel is negative
+    };
+
+    input (a).SetBool (kPropSolo, true);
+    EXPECT_FALSE (isHeard());
+    pull (a);
+    EXPECT_TRUE (isHeard());
+    input (b, 1).SetBool (kPropSolo, true);
+    EXPECT_FALSE (isHeard()) << "the first one that is heard";
+    input (b, 1).SetBool (kPropSolo, false);
+    EXPECT_TRUE (isHeard());
+    plug (a);
+    EXPECT_FALSE (isHeard());
+}
+
+TEST (Placeholder, GoesWhenTheFirstUnitComesUnlessSomebodyHasChangedIt)
+{
+    for (const bool changed : { false, true })
+    {
+        RunningEngine engine;
+        engine.Start();
+        ASSERT_FALSE (engine.Mixer().GetBool (kPropDirty));
+        if (changed)
+            engine.Mixer().FindChild (kInput, 0)->SetFloat (kPropFaderLevel, -7);
+        EXPECT_EQ (engine.Mixer().GetBool (kPropDirty), changed ? 1 : 0);
+
+        engine.driver.AddUnit (a, 5, 4).info.firmwareVersion = 0x09000000;
+        engine.Root().CheckForDeviceListChange();
+        ASSERT_EQ (engine.Root().NumChildrenOfType (kMixer), changed ? 2 : 1);
+        EXPECT_FALSE (engine.Root().MixerAt (0)->HasBeenChanged());
+    }
+}
+
+TEST_F (Arrivals, AnotherSessionEndsWhatWasPutAside)
+{
+    plug (a);
+    engine.StartWithUnits();
+    const auto session = DMixer::SaveToXml();
+    make (a, 45);
+    pull (a);
+    plug (c);
+    ASSERT_NE (DMixer::SaveToXml()->getChildByName ("absent_units"), nullptr);
+    ASSERT_EQ (DMixer::BuildMixerTreeFromXMLElement (*session), 0);
+    EXPECT_EQ (DMixer::SaveToXml()->getChildByName ("absent_units"), nullptr);
+}
+
+TEST_F (Arrivals, MadeUpSessionsAreReadAsFarAsTheyMakeSense)
+{
+    plug (a);
+    engine.StartWithUnits();
+    auto session = DMixer::SaveToXml();
+    auto* absent = session->createNewChildElement ("absent_units");
+    for (int i = 0; i < 100000; ++i)
+    {
+        auto* unit = new juce::XmlElement ("absent_unit");
+        absent->prependChildElement (unit);
+        unit->setAttribute ("hwID", i % 3 == 0 ? "77" : juce::String (0x2000000 + i / 2));
+        unit->setAttribute ("mixer", i * 1000);
+        if (i % 5 != 0)
+            unit->createNewChildElement ("mixer_object");
+    }
+    ASSERT_EQ (DMixer::BuildMixerTreeFromXMLElement (*session), 0);
+    EXPECT_LE (DMixer::SaveToXml()->getChildByName ("absent_units")->getNumChildElements(), 16);
+    plug (0x2000000 + 1);
+    EXPECT_EQ (count(), 2) << "a unit with an empty mix gets one, too";
+}
