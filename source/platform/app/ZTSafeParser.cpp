@@ -290,9 +290,10 @@ std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXml (const juce::String& te
 std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXmlFile (const juce::File& file, const Limits& limits)
 {
     std::string text;
-    return ZTFileOps::readWhole (file.getFullPathName().toStdString(), cMaxFileSize, text) ? parseXml (
-               juce::String::createStringFromData (text.data(), static_cast<int> (text.size())), limits)
-                                                                                           : nullptr;
+    if (! ZTFileOps::readWhole (file.getFullPathName().toStdString(), cMaxFileSize, text))
+        return nullptr;
+    return parseXml (juce::String::createStringFromData (text.data(), static_cast<int> (text.size())),
+                     limits);
 }
 
 bool ZTSafeParser::parseBytes (const juce::String& text, juce::MemoryBlock& bytes)

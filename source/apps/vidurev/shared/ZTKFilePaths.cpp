@@ -10,7 +10,7 @@ juce::String Support (const char* below) { return juce::String (ZTFolders::suppo
 
 juce::String ProgramFolder()
 {
-    return juce::File::getSpecialLocation (juce::File::currentExecutableFile)
+    return juce::File::getSpecialLocation (juce::File::hostApplicationPath)
         .getParentDirectory()
         .getFullPathName();
 }

@@ -34,7 +34,7 @@ bool TellFailure (bool done)
 
 bool ZTKAppLoginItem::AddAppToLoginItems()
 {
-    const auto program = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getFullPathName();
+    const auto program = juce::File::getSpecialLocation (juce::File::hostApplicationPath).getFullPathName();
     const auto quoted =
         "\"" + program.replace ("\\", "\\\\").replace ("\"", "\\\"").replace ("%", "%%") + "\" -silent";
     const auto entry = "[Desktop Entry]\nType=Application\nName=ZT Mixer Engine\nExec="

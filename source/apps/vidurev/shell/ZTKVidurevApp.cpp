@@ -106,21 +106,24 @@ void ZTKVidurevApp::initialise (const juce::String&)
         exitCode);
     if (launch == Launch::first)
         return StartUp (tokens);
-    setApplicationReturnValue (exitCode);
-    if (exitCode != 0 && ::isatty (STDERR_FILENO) == 0 && ZTDialogs::hasDisplay())
-    {
-        // From a menu, nobody sees what is printed.
-        lookAndFeel = std::make_unique<ZTKLookAndFeel>();
-        lookAndFeel->install();
-        ZTDialogs::ask (getApplicationName(), juce::String (noWindowHere).trim(), { "OK" });
-    }
 
-    if (launch == Launch::unanswered)
-    {
+    setApplicationReturnValue (launch == Launch::handedOver ? exitCode : 1);
+    if (launch != Launch::handedOver)
         std::fprintf (stderr, "ZT Mixer Engine runs already but does not answer; nothing was done.\n");
-        setApplicationReturnValue (1);
-    }
+    else if (exitCode != 0 && ::isatty (STDERR_FILENO) == 0 && ZTDialogs::hasDisplay())
+        return TellThatThereIsNoWindow();
     quit();
+}
+
+/** To who has come by a menu, where nobody sees what is printed. He is there now, or it was a script. */
+void ZTKVidurevApp::TellThatThereIsNoWindow()
+{
+    constexpr int patienceMs = 30000;
+    lookAndFeel = std::make_unique<ZTKLookAndFeel>();
+    lookAndFeel->install();
+    ZTDialogs::askLater (getApplicationName(), juce::String (noWindowHere).trim(), { "OK" },
+                         [] (int) { quit(); });
+    juce::Timer::callAfterDelay (patienceMs, [] { quit(); });
 }
 
 void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)

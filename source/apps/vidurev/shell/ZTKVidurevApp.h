@@ -55,6 +55,7 @@ public:
     bool CanQuit() override { return false; }
 
 private:
+    void TellThatThereIsNoWindow();
     void StartUp (const juce::StringArray& tokens);
 
     /** True when something on the line was an order rather than an option. */
