@@ -228,10 +228,15 @@ TEST (Data, AClipOfAHalfThatIsNoMoreGoesOut)
     TestMixer app;
     app.load (makeTree ({ "devices/0 device", "devices/0/inputs/0 input Stereo=true",
                           "devices/0/inputs/0/meters/0 meter", "devices/0/inputs/0/meters/1 meter",
-                          "devices/0/inputs/1 input" }));
+                          "devices/0/inputs/1 input", "devices/0/inputs/1/meters/0 meter" }));
     app.receive ("/devices/0/inputs/0/meters/1/MeterClip/value", true);
     EXPECT_TRUE (app.mixer.EnableClearClips());
     app.receive ("/devices/0/inputs/0/Stereo/value", false);
+    EXPECT_FALSE (app.mixer.EnableClearClips());
+
+    app.receive ("/devices/0/inputs/1/meters/0/MeterClip/value", true);
+    EXPECT_TRUE (app.mixer.EnableClearClips());
+    app.receive ("/devices/0/inputs/0/Stereo/value", true);
     EXPECT_FALSE (app.mixer.EnableClearClips());
 }
 

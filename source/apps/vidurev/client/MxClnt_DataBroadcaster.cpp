@@ -90,6 +90,8 @@ void MxClnt_DataBroadcaster::tellViews (int id, const ZTClnt_Key& key)
 void MxClnt_DataBroadcaster::followStereoLink (int input)
 {
     ResetMeterPaths (input);
+    if (input % 2 == 0)
+        ResetMeterPaths (input + 1); // the other half
     ResetPanPaths (input);
     getValue (GetMixerPaths()->GetInputPropertyDefaultPath (input, MxClnt_PropertyName (DMixer::kPropName)));
 }

@@ -343,7 +343,9 @@ void MxClnt_DataPaths::RemoveMeterPaths (int input, int side)
 {
     const auto remove = [&] (EChannelArea area)
     {
+        // What isn't bound any more never changes again, so it goes out first, for everybody who shows it.
         const Side key{ { area, input }, side };
+        clip.Set (key, false, false);
         meterLevel.RemoveKey (key);
         meterPeakLevel.RemoveKey (key);
         clip.RemoveKey (key);
@@ -364,13 +366,10 @@ void MxClnt_DataPaths::RemovePanPaths (int input)
 
 void MxClnt_DataPaths::ResetMeterPaths (int input)
 {
-    if (IsRightChannel (kAreaInput, input))
-        return;
-
-    // the right side too when there is none any more: a clip would stay lit there for ever
     RemoveMeterPaths (input, 0);
     RemoveMeterPaths (input, 1);
-    AddMeterPaths (input);
+    if (! IsRightChannel (kAreaInput, input)) // whose levels are those of the pair
+        AddMeterPaths (input);
 }
 
 void MxClnt_DataPaths::ResetPanPaths (int input)

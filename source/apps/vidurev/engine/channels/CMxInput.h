@@ -352,6 +352,7 @@ private:
 
     void CreateMeters();
     void UpdateMeter (int index, float dB, const MeterTick&, float highest = 1000);
+    void ClearMeters();
     /** Muted, or silenced by the solo of another channel. */
     bool IsSilent() const;
 

@@ -30,6 +30,13 @@ void CMxInput::UpdateMeter (int index, float dB, const MeterTick& tick, float hi
                        tick.clipHold);
 }
 
+void CMxInput::ClearMeters()
+{
+    for (auto* meter : m_meters)
+        if (meter != nullptr)
+            meter->ClearClips (true);
+}
+
 bool CMxInput::IsSilent() const { return m_mute != 0 || (m_soloInProgress && m_soloSafe == 0); }
 
 void CMxInput::DoMetersMono (float amplitude, juce::uint32 now, int peakHold, int clipHold)

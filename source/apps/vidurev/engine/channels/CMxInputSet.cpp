@@ -409,6 +409,7 @@ Status CMxInput::SetStereo (const PropValue& value, unsigned flags)
 
 void CMxInput::LinkPartner (CMxInput& right)
 {
+    right.ClearMeters(); // its levels are the pair's from now on
     right.SetFloat (kPropFaderLevel, m_fader);
     for (const auto& send : kChannelSends)
         right.SetFloat (send.level, GetFloat (send.level));
