@@ -1,13 +1,11 @@
 #include "shared/ZTPlugInEditor.h"
 
+#include "platform/app/ZTVst2Scale.h"
 #include "shared/ZTPlugInInstance.h"
 
 namespace
 {
 constexpr int idleInterval = 50;
-
-constexpr int fourLetters (char a, char b, char c, char d) { return (a << 24) + (b << 16) + (c << 8) + d; }
-constexpr int scaleRequest = fourLetters ('P', 'r', 'e', 'S'), scaleValue = fourLetters ('A', 'e', 'C', 's');
 } // namespace
 
 ZTPlugInEditor::ZTPlugInEditor (ZTPlugInInstance& plugIn) : ZTForeignEditor (plugIn), m_plugIn (plugIn)
@@ -61,8 +59,8 @@ void ZTPlugInEditor::tellScale()
 {
     const auto scale = m_scale * static_cast<float> (getPixelScale());
     if (std::exchange (m_toldScale, scale) != scale
-        && m_plugIn.Dispatch (ZTVst2::effCanDo, 0, 0, const_cast<char*> ("supportsViewDpiScaling")) > 0)
-        m_plugIn.vendorSpecific (scaleRequest, scaleValue, nullptr, scale);
+        && m_plugIn.Dispatch (ZTVst2::effCanDo, 0, 0, const_cast<char*> (ZTVst2Scale::canDo)) > 0)
+        m_plugIn.vendorSpecific (ZTVst2Scale::request, ZTVst2Scale::value, nullptr, scale);
 }
 
 void ZTPlugInEditor::resize (ZTPlugInInstance& plugIn, int width, int height)

@@ -25,5 +25,5 @@ private:
     void tellScale();
 
     ZTPlugInInstance& m_plugIn;
-    float m_scale = 1.0f, m_toldScale = 1.0f;
+    float m_scale = 1.0f, m_toldScale = 0.0f; ///< it may remember that of its last editor
 };

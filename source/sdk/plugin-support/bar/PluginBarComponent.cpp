@@ -77,9 +77,11 @@ bool PluginBarComponent::setWindowPosition (juce::Rectangle<int> position)
     detectedLossOfFocus (true); // an open menu doesn't move along
     auto& properties = getProperties();
     const auto moved = position.getPosition() - std::exchange (lastPosition, position).getPosition();
+    setScaleFor (position.getHeight());
     if (isOnDesktop())
     {
-        setSize (position.getWidth(), position.getHeight());
+        setSize (juce::roundToInt ((float) position.getWidth() / scale),
+                 juce::roundToInt ((float) position.getHeight() / scale));
         properties.set ("deltaX", (int) properties["deltaX"] + moved.x);
         properties.set ("deltaY", (int) properties["deltaY"] + moved.y);
         ZTGuiSupport::zt_updateComponentPos (*this);
@@ -89,6 +91,23 @@ bool PluginBarComponent::setWindowPosition (juce::Rectangle<int> position)
     properties.set ("deltaY", 0);
     setBounds (position);
     return true;
+}
+
+void PluginBarComponent::setScaleFor (int pixelHeight)
+{
+    // Hosts of one kind give the whole view's height.
+    constexpr float smallest = 1.2f, largest = 4;
+    const float wanted = (float) pixelHeight / height;
+    const float next = wanted >= smallest && wanted <= largest && ! isAAX() ? wanted : 1.0f;
+    if (std::exchange (scale, next) != next)
+        if (auto* peer = getPeer())
+            peer->updateBounds(); // the size in units may stay as it is
+}
+
+bool PluginBarComponent::isAAX()
+{
+    return plugIn->ask ([] (auto& host)
+                        { return host.getPlug() != nullptr && host.getPlug()->GetHost().IsAAXPlugin(); });
 }
 
 bool PluginBarComponent::shouldPassKeypressesToHost()
@@ -163,9 +182,7 @@ void PluginBarComponent::resized()
 
     // That form's hosts give the whole view's height.
     const int lastHeight = lastPosition.getHeight();
-    if (lastHeight != 0 && lastHeight != height && getBounds() != lastPosition
-        && plugIn->ask ([] (auto& host)
-                        { return host.getPlug() != nullptr && host.getPlug()->GetHost().IsAAXPlugin(); }))
+    if (lastHeight != 0 && lastHeight != height && getBounds() != lastPosition && isAAX())
         return setBounds (lastPosition);
 
     offersZeroLatency = getParameter (kBarOffersZeroLatency) != 0;

@@ -28,8 +28,10 @@ public:
     void makeNativeWindow (void* window);
     void removeNativeWindow();
 
-    /** Within the host's window. False when the bar is there already. */
+    /** Within the host's window. A bar that is given more height is drawn as much larger, where the host's screen wants
+        that. False when the bar is there already. */
     bool setWindowPosition (juce::Rectangle<int>);
+    float getDesktopScaleFactor() const override { return scale; }
 
     /** The user has turned from the bar to its host: an open menu closes, if `deferred` a moment later. False when none
         is open. The toolkit finds out by itself when another window gets the keyboard. */
@@ -45,6 +47,7 @@ private:
     void buttonClicked (juce::Button*) override;
 
     bool shouldPassKeypressesToHost();
+    bool isAAX();
     void initializePluginBarButton (juce::ImageButton&, const juce::Image& strip);
     void updateDynamicControls();
     int getParameter (InternalPluginBarParams);
@@ -60,7 +63,10 @@ private:
     juce::ImageButton settingsButton, zeroLatencyButton, helpButton;
     PluginBarMenuLookAndFeel settingsLook, helpLook;
 
-    juce::Rectangle<int> lastPosition;
+    void setScaleFor (int pixelHeight);
+
+    juce::Rectangle<int> lastPosition; ///< in pixels
+    float scale = 1;
     bool offersZeroLatency = false;
     bool isMenuShowing = false;
     bool hasLostFocus = false;

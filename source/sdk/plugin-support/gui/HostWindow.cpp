@@ -58,8 +58,10 @@ juce::Rectangle<int> ZTGuiSupport::zt_getNSViewRect (void* window)
 void ZTGuiSupport::zt_updateComponentPos (juce::Component& component)
 {
     const auto& properties = component.getProperties();
-    component.setTopLeftPosition ((int) properties[attachedX] + (int) properties["deltaX"],
-                                  (int) properties[attachedY] + (int) properties["deltaY"]);
+    const auto toUnits = [scale = component.getDesktopScaleFactor()] (int pixels)
+    { return juce::roundToInt ((float) pixels / scale); };
+    component.setTopLeftPosition (toUnits ((int) properties[attachedX] + (int) properties["deltaX"]),
+                                  toUnits ((int) properties[attachedY] + (int) properties["deltaY"]));
 }
 
 void ZTGuiSupport::zt_checkWindowVisibility (juce::Component& component)

@@ -76,10 +76,10 @@ struct ToolkitEnd
 //======================================================================================================================
 struct SampleEditor::Window
 {
-    Window (::Display* d, ::Window parent, juce::Point<int> s)
-        : display (d), size (s),
+    Window (::Display* d, ::Window parent, juce::Point<int> s, float pixelsPerUnit)
+        : display (d), size (s), scale (pixelsPerUnit),
           handle (::XCreateSimpleWindow (d, parent, 0, 0, unsigned (s.x),
-                                         unsigned (s.y + ZTK_GetPluginBarHeight()), 0, 0, 0)),
+                                         unsigned (s.y + getBarHeight (pixelsPerUnit)), 0, 0, 0)),
           context (::XCreateGC (d, handle, 0, nullptr))
     {
         ::XSelectInput (display, handle,
@@ -93,6 +93,14 @@ struct SampleEditor::Window
     {
         ::XFreeGC (display, context);
         ::XCloseDisplay (display); // takes the window along, if it is still there
+    }
+
+    void resize (juce::Point<int> s, float pixelsPerUnit)
+    {
+        const StForgivenErrors forgiven (display);
+        size = s;
+        scale = pixelsPerUnit;
+        ::XResizeWindow (display, handle, unsigned (s.x), unsigned (s.y + getBarHeight (scale)));
     }
 
     void show (const juce::Image& picture)
@@ -111,29 +119,36 @@ struct SampleEditor::Window
     }
 
     ::Display* const display;
-    const juce::Point<int> size; ///< without the bar
-    const ::Window handle;       ///< hosts take one window inside theirs for the whole editor
+    juce::Point<int> size; ///< in pixels, without the bar
+    float scale;
+    const ::Window handle; ///< hosts take one window inside theirs for the whole editor
     const ::GC context;
     bool isDestroyed = false; ///< by a host that closed its window first
     ::Time lastPress = 0;
 };
 
 //======================================================================================================================
-juce::Point<int> SampleEditor::getSize (const SampleEffect::Facts& facts)
+int SampleEditor::getBarHeight (float scale)
+{
+    return juce::roundToInt (float (ZTK_GetPluginBarHeight()) * scale);
+}
+
+juce::Point<int> SampleEditor::getSize (const SampleEffect::Facts& facts, float scale)
 {
     float width = 2 * margin;
     for (const auto& parameter : facts.parameters)
         width += widthOf (parameter.kind);
-    return { int (width), int (headHeight + bodyHeight) };
+    return { juce::roundToInt (width * scale), juce::roundToInt ((headHeight + bodyHeight) * scale) };
 }
 
-std::unique_ptr<SampleEditor> SampleEditor::open (SampleEffect& effect, IZTKPlug& plug, void* hostWindow)
+std::unique_ptr<SampleEditor> SampleEditor::open (SampleEffect& effect, IZTKPlug& plug, void* hostWindow,
+                                                  float scale)
 {
     auto* const display = hostWindow != nullptr ? ::XOpenDisplay (nullptr) : nullptr;
     if (display == nullptr)
         return nullptr;
     auto window = std::make_unique<Window> (display, ::Window (reinterpret_cast<uintptr_t> (hostWindow)),
-                                            getSize (effect.getFacts()));
+                                            getSize (effect.getFacts(), scale), scale);
     return std::unique_ptr<SampleEditor> (new SampleEditor (effect, plug, std::move (window)));
 }
 
@@ -142,8 +157,22 @@ SampleEditor::SampleEditor (SampleEffect& e, IZTKPlug& plug, std::unique_ptr<Win
       bar (ZTK_CreatePluginBar (reinterpret_cast<void*> (window->handle), &plug, &e, allBarFeatures,
                                 kZTKPluginBarInterface))
 {
+    placeBar();
+}
+
+void SampleEditor::placeBar()
+{
     if (bar != nullptr)
-        bar->SetBounds (0, window->size.y, window->size.x, ZTK_GetPluginBarHeight());
+        bar->SetBounds (0, window->size.y, window->size.x, getBarHeight (window->scale));
+}
+
+void SampleEditor::setScale (float scale)
+{
+    if (window->isDestroyed || scale == window->scale)
+        return;
+    window->resize (getSize (effect.getFacts(), scale), scale);
+    placeBar();
+    shown.clear();
 }
 
 SampleEditor::~SampleEditor() { pointerReleased(); }
@@ -170,7 +199,8 @@ std::vector<SampleEditor::Control> SampleEditor::layOut (const SampleEffect::Fac
 
 juce::Image SampleEditor::paint() const
 {
-    ZTCanvas canvas (float (window->size.x), float (window->size.y), 1);
+    const float scale = window->scale;
+    ZTCanvas canvas (float (window->size.x) / scale, float (window->size.y) / scale, scale);
     auto& g = canvas.g;
     g.fillAll (colour (ZTRole::strip));
     g.setColour (colour (ZTRole::column));
@@ -327,7 +357,7 @@ void SampleEditor::idle()
     {
         ::XEvent event;
         ::XNextEvent (window->display, &event);
-        const juce::Point<float> place (float (event.xbutton.x), float (event.xbutton.y));
+        const auto place = juce::Point<int> (event.xbutton.x, event.xbutton.y).toFloat() / window->scale;
         switch (event.type)
         {
             case Expose:

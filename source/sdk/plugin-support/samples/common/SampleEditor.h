@@ -9,12 +9,16 @@
 class SampleEditor
 {
 public:
-    /** Without the bar. */
-    static juce::Point<int> getSize (const SampleEffect::Facts&);
+    /** In pixels, without the bar. */
+    static juce::Point<int> getSize (const SampleEffect::Facts&, float scale);
+    static int getBarHeight (float scale);
 
     /** Null when the window system can't be reached. */
-    static std::unique_ptr<SampleEditor> open (SampleEffect&, IZTKPlug&, void* hostWindow);
+    static std::unique_ptr<SampleEditor> open (SampleEffect&, IZTKPlug&, void* hostWindow, float scale);
     ~SampleEditor();
+
+    /** How large the host's screen wants things. */
+    void setScale (float);
 
     void idle();
 
@@ -29,6 +33,7 @@ private:
 
     SampleEditor (SampleEffect&, IZTKPlug&, std::unique_ptr<Window>);
 
+    void placeBar();
     static std::vector<Control> layOut (const SampleEffect::Facts&);
     juce::Image paint() const;
     void paintControl (juce::Graphics&, int index) const;

@@ -1,6 +1,7 @@
 #include "samples/common/SampleEffect.h"
 
 #include "interface/ZTK2PluginWords.h"
+#include "platform/app/ZTVst2Scale.h"
 #include "samples/common/SampleEditor.h"
 
 #include <cmath>
@@ -181,9 +182,16 @@ void SampleEffect::setChunk (const void* data, size_t size)
 
 ZTVst2::ERect* SampleEffect::getEditorSize()
 {
-    const auto size = SampleEditor::getSize (facts);
-    editorSize = { 0, 0, short (size.y + ZTK_GetPluginBarHeight()), short (size.x) };
+    const auto size = SampleEditor::getSize (facts, editorScale);
+    editorSize = { 0, 0, short (size.y + SampleEditor::getBarHeight (editorScale)), short (size.x) };
     return &editorSize;
+}
+
+void SampleEffect::setEditorScale (float scale)
+{
+    editorScale = std::isfinite (scale) ? juce::jlimit (1.0f, 4.0f, scale) : 1.0f;
+    if (editor != nullptr)
+        editor->setScale (editorScale);
 }
 
 int64_t SampleEffect::Dispatch (int32_t opcode, int32_t index, int64_t value, void* pointer, float option)
@@ -227,7 +235,7 @@ int64_t SampleEffect::Dispatch (int32_t opcode, int32_t index, int64_t value, vo
             *static_cast<ZTVst2::ERect**> (pointer) = getEditorSize();
             return 1;
         case ZTVst2::effEditOpen:
-            editor = SampleEditor::open (*this, *plug, pointer);
+            editor = SampleEditor::open (*this, *plug, pointer, editorScale);
             return editor != nullptr;
         case ZTVst2::effEditClose:
             editor = nullptr;
@@ -253,8 +261,10 @@ int64_t SampleEffect::Dispatch (int32_t opcode, int32_t index, int64_t value, vo
         case ZTVst2::effGetPlugCategory:
             return ZTVst2::kPlugCategEffect;
         case ZTVst2::effCanDo:
-            return isSame (pointer, kZTKPluginCanDo);
+            return isSame (pointer, kZTKPluginCanDo) || isSame (pointer, ZTVst2Scale::canDo);
         case ZTVst2::effVendorSpecific:
+            if (index == ZTVst2Scale::request && value == ZTVst2Scale::value)
+                return setEditorScale (option), 1;
             if (index != kZTKGetPlug)
                 return vendorSpecific (index, value, pointer, option);
             *static_cast<IZTKPlug**> (pointer) = plug.get();

@@ -98,6 +98,7 @@ private:
     int64_t getChunk (void** data);
     void setChunk (const void* data, size_t size);
     ZTVst2::ERect* getEditorSize();
+    void setEditorScale (float);
 
     const ZTVst2::audioMasterCallback host;
     const Facts facts;
@@ -109,4 +110,5 @@ private:
     juce::MemoryBlock chunk;
     ZTVst2::ERect editorSize{};
     std::unique_ptr<SampleEditor> editor;
+    float editorScale = 1;
 };
