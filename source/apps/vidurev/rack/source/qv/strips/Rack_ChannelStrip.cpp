@@ -53,6 +53,9 @@ constexpr Rule rules[] = {
       always & ~in (Strip::kShowCueSends) } // main part
 };
 
+/** What a fader can lose before it has less than 100 pixels. */
+constexpr int spareFaderHeight = 152;
+
 bool holds (Modes modes, Strip::EShowMode mode) { return (modes & in (mode)) != 0; }
 } // namespace
 
@@ -178,11 +181,35 @@ bool Rack_ChannelStrip::ShowInsertOperations()
 
 //======================================================================================================================
 
-std::vector<std::pair<Rack_ChannelStripSection*, bool>> Rack_ChannelStrip::getCells()
+Rack_ChannelStrip::Cells Rack_ChannelStrip::getCells()
 {
-    return { { &preampOverview, ShowPreampOverview() }, { &insertsOverview, ShowInsertsOverview() },
-             { &insertsSpacer, ShowInsertsSpacer() },   { &record, ShowZTKRecord() },
-             { &sendsOverview, ShowSendsOverview() },   { &sendsSpacer, ShowSendsSpacer() } };
+    Cells cells{ { &preampOverview, ShowPreampOverview() }, { &insertsOverview, ShowInsertsOverview() },
+                 { &insertsSpacer, ShowInsertsSpacer() },   { &record, ShowZTKRecord() },
+                 { &sendsOverview, ShowSendsOverview() },   { &sendsSpacer, ShowSendsSpacer() } };
+    if (getHeight() == 0 || ! ShowMainChannelStrip())
+        return cells;
+
+    // On a low screen the fader is worth more than they are.
+    for (const auto* leaving :
+         std::initializer_list<Rack_ChannelStripSection*>{ &sendsOverview, &insertsOverview })
+        for (auto& [cell, isShown] : cells)
+            if (cell == leaving && getRoomBelow (cells) < mainNaturalHeight - spareFaderHeight)
+                isShown = false;
+    return cells;
+}
+
+int Rack_ChannelStrip::getRoomBelow (const Cells& cells)
+{
+    const auto leastOf = [] (Rack_ChannelStripSection& section)
+    {
+        std::vector<int> heights;
+        section.GetHeights (heights);
+        return heights.empty() ? 0 : heights.front();
+    };
+    int room = getHeight() - reservedHeight - (ShowFlexRouting() ? leastOf (flexRoute) : 0);
+    for (const auto& [cell, isShown] : cells)
+        room -= isShown ? leastOf (*cell) : 0;
+    return room;
 }
 
 void Rack_ChannelStrip::GetChannelStripSections()

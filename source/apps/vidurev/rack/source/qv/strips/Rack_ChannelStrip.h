@@ -93,6 +93,8 @@ public:
     void ChannelHiddenChanged (EChannelArea, int) override;
 
 private:
+    using Cells = std::vector<std::pair<Rack_ChannelStripSection*, bool>>;
+
     /** What concerns all strips comes in hundreds while a session loads: one new layout is enough for them. */
     void handleAsyncUpdate() override { resized(); }
 
@@ -105,7 +107,9 @@ private:
     bool hasSends();
     void measureMainStrip();
     /** The cells above the send strips from top to bottom, and whether each is shown. */
-    std::vector<std::pair<Rack_ChannelStripSection*, bool>> getCells();
+    Cells getCells();
+    /** What is left for the main part below these. */
+    int getRoomBelow (const Cells&);
     /** The main part, or the name alone. */
     Rack_ChannelStripSection* getLowestCell();
     void AddSendChannelStripSections();
