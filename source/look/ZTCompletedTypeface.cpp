@@ -5,8 +5,6 @@
 
 namespace
 {
-constexpr juce::juce_wchar never = 0xffff; ///< a character; files show their box for it
-
 /** As the toolkit sees them, which doesn't draw what stands at the place of one. */
 bool isBlank (juce::juce_wchar letter)
 {
@@ -42,20 +40,12 @@ juce::Font ZTCompletedTypeface::forTyping (const juce::Font& font)
 }
 
 //======================================================================================================================
-bool ZTCompletedTypeface::lacks (const ZTTypefaceFile& file, juce::Path& box, juce::juce_wchar letter)
-{
-    if (box.isEmpty())
-        file.typeface->getOutlineForGlyph (never, box);
-    juce::Path outline;
-    return ! file.typeface->getOutlineForGlyph (static_cast<int> (letter), outline) || outline == box;
-}
-
 /** Null for a letter of its own, and for one that nobody has. */
 ZTTypefaceFile ZTCompletedTypeface::findElsewhere (juce::juce_wchar letter)
 {
-    if (! lacks (own, ownBox, letter))
+    if (own.has (letter))
         return {};
-    if (other.typeface != nullptr && ! lacks (other, otherBox, letter))
+    if (other.has (letter))
         return other;
     return ZTInstalledTypefaces::findFor (letter, getStyle().containsIgnoreCase ("bold"));
 }

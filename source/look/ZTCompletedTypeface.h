@@ -33,14 +33,12 @@ private:
     /** The toolkit numbers the glyphs of files by their characters. */
     const ZTTypefaceFile& sourceOf (juce::juce_wchar);
     ZTTypefaceFile findElsewhere (juce::juce_wchar);
-    static bool lacks (const ZTTypefaceFile&, juce::Path& box, juce::juce_wchar);
     float scaleOf (const ZTTypefaceFile&) const;
 
     void placeInOrder (const juce::String&, juce::Array<int>& glyphs, juce::Array<float>& offsets);
     void placeAsRead (const juce::String&, juce::Array<int>& glyphs, juce::Array<float>& offsets);
 
     const ZTTypefaceFile own, other;
-    juce::Path ownBox, otherBox;                          ///< what the files show for letters that they lack
     std::map<juce::juce_wchar, ZTTypefaceFile> elsewhere; ///< null for its own
     Ptr typing;
     bool isForTyping = false;

@@ -65,7 +65,7 @@ public:
             if (hasLetter (fonts->fonts[i], letter) && isPlain (fonts->fonts[i])
                 && FcPatternGetString (fonts->fonts[i], FC_FILE, 0, &path) == FcResultMatch)
                 if (const auto file = read (juce::String::fromUTF8 (reinterpret_cast<const char*> (path)));
-                    file.typeface != nullptr)
+                    file.has (letter)) // some say so and have a box
                     return file;
         }
         return {};

@@ -38,3 +38,11 @@ ZTTypefaceFile ZTTypefaceFile::read (const juce::File& file)
                                  height }
                : ZTTypefaceFile();
 }
+
+bool ZTTypefaceFile::has (juce::juce_wchar letter) const
+{
+    constexpr int never = 0xffff; // a character
+    juce::Path outline, box;
+    return typeface != nullptr && typeface->getOutlineForGlyph (static_cast<int> (letter), outline)
+           && ! (typeface->getOutlineForGlyph (never, box) && outline == box);
+}

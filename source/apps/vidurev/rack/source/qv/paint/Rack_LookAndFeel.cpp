@@ -246,7 +246,8 @@ void Rack_LookAndFeel::drawText (juce::Graphics& g, const juce::String& text, in
         glyphs->addFittedText (
             key.font,
             ZTReadingOrder::cutToFit (text, key.font,
-                                      size.x * static_cast<float> (maximumLines) / smallestTextScale),
+                                      size.x * static_cast<float> (juce::jmax (1, maximumLines))
+                                          / smallestTextScale),
             0, 0, size.x, size.y, justification, maximumLines, smallestTextScale);
         fittedTexts.Add (key, glyphs);
     }
