@@ -107,6 +107,28 @@ const std::vector<Picture> consolePictures = {
       smallest,
       { { Deed::click, "Rack_DeviceList", 0, { 80, 60 } } } },
 
+    { "question-warning", kPageVidurev, overview, ordinary, { { Deed::question, "warning" } } },
+    { "question-field", kPageVidurev, overview, ordinary, { { Deed::question, "field" } } },
+    { "question-bar", kPageVidurev, overview, ordinary, { { Deed::question, "bar" } } },
+    { "plug-in-save-preset",
+      kPagePlugIn,
+      2,
+      smallest,
+      { { Deed::click, "PRESETS" }, { Deed::wait, "", 400 }, { Deed::click, "SAVE" } } },
+    { "plug-in-strip", kPagePlugIn, 2, smallest, { { Deed::click, "Rack_Button", 0, { 10, 10 } } } },
+    { "names",
+      kPageVidurev,
+      overview,
+      ordinary,
+      { { Deed::mixer, "set /devices/0/inputs/0/Name/value \"\u0e01\u0e35\u0e15\u0e32\u0e23\u0e4c\"" },
+        { Deed::mixer, "set /devices/0/inputs/1/Name/value \"\U0001f941 Snare\"" },
+        { Deed::mixer, "set /devices/0/inputs/2/Name/value \"\u05d2\u05d9\u05d8\u05e8\u05d4 1\"" },
+        { Deed::mixer, "set /devices/0/inputs/3/Name/value \"\u063a\u064a\u062a\u0627\u0631\"" },
+        { Deed::mixer, "set /devices/0/inputs/6/Name/value \"\uae30\ud0c0 \uc194\ub85c\"" },
+        { Deed::mixer, "set /devices/0/inputs/7/Name/value \"\u30ae\u30bf\u30fc\"" },
+        { Deed::mixer, "set /devices/0/inputs/10/Name/value \"\u039a\u03b9\u03b8\u03ac\u03c1\u03b1\"" },
+        { Deed::mixer, "set /devices/0/inputs/11/Name/value \"\u5409\u4ed6 2\"" } } },
+
     // More units, or none.
     { "units-two",
       kPageVidurev,
@@ -146,3 +168,7 @@ const std::vector<Picture> consolePictures = {
       smallest,
       { { Deed::unitHere, "" }, { Deed::click, "MONITOR MODE", 0, { 130, 36 } } } },
 };
+
+const std::vector<juce::String> scaledPictures = { "console",           "inputs",        "plug-in",
+                                                   "settings-hardware", "menu-file",     "popover-insert",
+                                                   "dialog-new",        "dialog-save-as" };

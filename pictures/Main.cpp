@@ -65,18 +65,19 @@ void choose (Rack_Window& window, const Picture& picture)
         window.AdjustSize (true, false);
     else
         window.setSize (picture.size.x, picture.size.y);
-    window.setTopLeftPosition (20, 20);
+    // Where questions come up, too.
+    window.setCentrePosition (window.getParentMonitorArea().getCentre());
 }
 
 /** Answers whether it was taken. */
-bool take (Stage& stage, Rack_Application& console, const Picture& picture)
+bool take (Stage& stage, Rack_Application& console, const Picture& picture, const juce::String& suffix = {})
 {
     auto* window = open (console, picture);
     if (window == nullptr || ! runUntil ([&] { return console.GetWindowMgr()->IsClientLoaded(); }))
         return false;
     choose (*window, picture);
     runFor (300);
-    const bool isTaken = stage.take (picture.name, picture.deeds);
+    const bool isTaken = stage.take (picture.name + suffix, picture.deeds);
     console.CloseRackWindows();
     return isTaken;
 }
@@ -85,6 +86,23 @@ bool take (Stage& stage, Rack_Application&, const OtherPicture& picture)
 {
     const auto program = picture.open();
     return stage.take (picture.name, {});
+}
+
+/** On screens whose desktop wants larger windows. */
+int takeScaled (Stage& stage, Rack_Application& console, const juce::StringArray& wanted)
+{
+    int failures = 0;
+    for (const int percent : { 150, 200 })
+    {
+        juce::Desktop::getInstance().setGlobalScaleFactor (static_cast<float> (percent) / 100);
+        const auto suffix = "-" + juce::String (percent);
+        for (const auto& picture : consolePictures)
+            if (std::count (scaledPictures.begin(), scaledPictures.end(), picture.name) != 0
+                && isWanted (picture.name + suffix, wanted) && ! take (stage, console, picture, suffix))
+                ++failures;
+    }
+    juce::Desktop::getInstance().setGlobalScaleFactor (1);
+    return failures;
 }
 
 int takeAll (const juce::File& folder, const juce::StringArray& wanted)
@@ -102,6 +120,7 @@ int takeAll (const juce::File& folder, const juce::StringArray& wanted)
                 ++failures, std::fprintf (stderr, "%s is not complete.\n", picture.name);
     };
     takeWanted (otherPictures);
+    failures += takeScaled (stage, studio.getConsole(), wanted);
     takeWanted (consolePictures); // the last of them send the units away
     takeWanted (picturesWithoutUnit);
     writeSheet (folder);
@@ -119,6 +138,7 @@ int main (int argc, char** argv)
         const juce::ScopedJuceInitialiser_GUI toolkit;
         return words[0] == meterOption ? showMeter (words[1].getIntValue()) : showRecallPlugIn();
     }
+    HiddenDisplay::size = "3840x2160"; // the largest pictures are twice as large
     if (argc < 2 || ! HiddenDisplay::get().isRunning())
     {
         std::fprintf (stderr, argc < 2 ? "Which folder?\n" : "There is no display here.\n");

@@ -2,6 +2,8 @@
 
 #include "window/Rack_ViewState.h"
 
+#include "ZTToolkit.h"
+
 #include <memory>
 #include <vector>
 
@@ -17,6 +19,7 @@ struct Deed
         type,       ///< a text
         mixer,      ///< another client's request
         card,       ///< a command for the virtual card
+        question,   ///< one with a warning, a field, or a bar
         unitHere,   ///< the console takes the first unit for present, which the virtual card can't be
         wait        ///< as many milliseconds as the index says
     };
@@ -51,4 +54,7 @@ int showRecallPlugIn();
 int showMeter (int page);
 
 extern const std::vector<Picture> consolePictures;
+
+/** Those that are also taken on screens with larger windows. */
+extern const std::vector<juce::String> scaledPictures;
 extern const std::vector<OtherPicture> otherPictures, picturesWithoutUnit;

@@ -2,6 +2,7 @@
 
 #include "client/MxClnt_Mixer.h"
 #include "Picture.h"
+#include "platform/app/ZTDialogs.h"
 #include "Studio.h"
 #include "support/ToolkitLoop.h"
 
@@ -113,6 +114,29 @@ void Stage::printParts()
         });
 }
 
+void Stage::show (const juce::String& kind)
+{
+    ZTQuestion question;
+    question.title = "Input delay compensation exceeded";
+    question.text = "Channel 3 has more latency than the others can wait for. What it plays comes late.";
+    question.isWarning = kind == "warning";
+    if (kind == "field")
+    {
+        question.title = "New folder";
+        question.text = "Its name:";
+        question.field = "Evening Takes";
+        question.buttons = { "CREATE", "CANCEL" };
+    }
+    else if (kind == "bar")
+    {
+        question.title = "Corvane firmware is updating...";
+        question.text = "Do not power off until the process is complete.";
+        question.buttons = {};
+        question.progress = [] { return 0.4; };
+    }
+    ZTDialogs::show (question, [] (int) {});
+}
+
 bool Stage::perform (const Deed& deed)
 {
     lastDeed = juce::Time::getMillisecondCounterHiRes();
@@ -126,6 +150,8 @@ bool Stage::perform (const Deed& deed)
         studio.driver.control (deed.what);
     else if (deed.kind == Deed::unitHere)
         studio.getConsole().GetMixer()->deviceOnline.Set (0, true, false);
+    else if (deed.kind == Deed::question)
+        show (deed.what);
     else if (deed.kind == Deed::wait)
         lastDeed += deed.index;
     else if (auto* part = find (deed.what, deed.index))

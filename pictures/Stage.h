@@ -22,6 +22,7 @@ private:
     static void printParts();
     static juce::Component* find (const juce::String& what, int index);
     bool perform (const Deed&);
+    static void show (const juce::String& kindOfQuestion);
     void closeWhatOpened();
     juce::Image capture (juce::Rectangle<int>) const;
     bool write (const juce::String& name) const;

@@ -12,13 +12,20 @@ namespace
 constexpr std::pair<int, const char*> modifierKeys[] = { { juce::ModifierKeys::ctrlModifier, "Control_L" },
                                                          { juce::ModifierKeys::shiftModifier, "Shift_L" },
                                                          { juce::ModifierKeys::altModifier, "Alt_L" } };
+
+/** Where the hand of the window system finds a place of ours. */
+juce::Point<int> toPixels (juce::Point<int> onScreen)
+{
+    const auto* monitor = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay();
+    return monitor != nullptr ? (onScreen.toDouble() * monitor->scale).roundToInt() : onScreen;
+}
 } // namespace
 
 void Hand::work() { runFor (15); }
 
 void Hand::moveTo (const juce::Component& component, juce::Point<int> place)
 {
-    const auto on = component.localPointToGlobal (place);
+    const auto on = toPixels (component.localPointToGlobal (place));
     screen.moveTo (on.x, on.y);
     work();
 }
@@ -52,7 +59,7 @@ void Hand::drag (const juce::Component& component, juce::Point<int> from, juce::
     press();
     for (int i = 1; i <= steps; ++i)
     {
-        const auto on = start + by * i / steps;
+        const auto on = toPixels (start + by * i / steps);
         screen.moveTo (on.x, on.y);
         work();
     }
