@@ -1,6 +1,5 @@
 #include "look/ZTFileList.h"
 
-#include "look/ZTCompletedTypeface.h"
 #include "look/ZTFrame.h"
 #include "look/ZTPanel.h"
 #include "look/ZTPanelKey.h"
@@ -32,7 +31,8 @@ std::unique_ptr<juce::Drawable> chevron (ZTRole role)
 
 ZTFileList::ZTFileList (const ZTFileQuestion& q, std::function<void (const juce::File&)> whenChosen)
     : question (q), chosen (std::move (whenChosen)), filter (question.pattern, "*", {}), reader ("files"),
-      contents (&filter, reader), up ("up", juce::DrawableButton::ImageOnButtonBackground)
+      contents (&filter, reader), up ("up", juce::DrawableButton::ImageFitted),
+      name (question.start.isDirectory() ? juce::String() : question.start.getFileName())
 {
     setName (question.title); // also of the native window
     setTitle (question.title);
@@ -41,6 +41,7 @@ ZTFileList::ZTFileList (const ZTFileQuestion& q, std::function<void (const juce:
 
     up.setImages (chevron (ZTRole::text).get(), chevron (ZTRole::value).get());
     up.setColour (juce::DrawableButton::backgroundColourId, juce::Colours::transparentBlack);
+    up.setEdgeIndent (9);
     up.setWantsKeyboardFocus (false);
     up.onClick = [this] { goUp(); };
     addAndMakeVisible (up);
@@ -52,11 +53,6 @@ ZTFileList::ZTFileList (const ZTFileQuestion& q, std::function<void (const juce:
 
     if (question.isSaving)
     {
-        name.setFont (ZTCompletedTypeface::forTyping (ZTPanel::getFont (textSize)));
-        name.setIndents (10, 12);
-        name.setSelectAllWhenFocused (true);
-        name.setEscapeAndReturnKeysConsumed (false);
-        name.setText (question.start.isDirectory() ? juce::String() : question.start.getFileName(), false);
         addAndMakeVisible (name);
         addKey ("NEW FOLDER", [this] { askForNewFolder(); });
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "look/ZTPanelField.h"
 #include "platform/app/ZTOpenDialog.h"
 #include "platform/app/ZTQuestion.h"
 
@@ -52,7 +53,7 @@ private:
 
     juce::DrawableButton up;
     juce::ListBox list;
-    juce::TextEditor name;
+    ZTPanelField name;
     juce::OwnedArray<juce::Button> keys; ///< the bright one last
     ZTOpenDialog folderQuestion;
 

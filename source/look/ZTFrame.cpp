@@ -86,21 +86,18 @@ private:
 };
 } // namespace
 
-void ZTFrame::paint (juce::Graphics& g, juce::Rectangle<int> window, bool hasRoundCorners)
+void ZTFrame::paint (juce::Graphics& g, juce::Rectangle<int> window, Corners corners)
 {
     // A line that ends between pixels would be wider on one side than on the other.
     const float pixels = g.getInternalContext().getPhysicalPixelScaleFactor();
     const float line = juce::jmax (1.0f, std::floor (pixels)) / pixels;
+    const float radius = ZTPaint::popoverCorner;
 
-    // The corners are filled whole: what lies outside of them is cut, pixel by pixel.
     const auto area = window.toFloat();
     juce::Path edge;
     edge.setUsingNonZeroWinding (false);
-    edge.addRectangle (area);
-    if (hasRoundCorners)
-        edge.addRoundedRectangle (area.reduced (line), ZTPaint::popoverCorner - line);
-    else
-        edge.addRectangle (area.reduced (line));
+    edge.addRoundedRectangle (area, corners == Corners::round ? radius : 0);
+    edge.addRoundedRectangle (area.reduced (line), corners == Corners::square ? 0 : radius - line);
     g.setColour (ZTPalette::colour (ZTRole::edge));
     g.fillPath (edge);
 }

@@ -2,13 +2,15 @@
 
 #include "look/ZTKLookAndFeel.h"
 #include "look/ZTKPictures.h"
+#include "look/ZTPixels.h"
 
 namespace
 {
 /** Draws a part of a picture unscaled. */
 void drawPart (juce::Graphics& g, const juce::Image& image, int x, int y, juce::Rectangle<int> part)
 {
-    g.drawImageAt (image.getClippedImage (part), x, y);
+    const auto drawn = image.getClippedImage (part);
+    ZTPixels::draw (g, drawn, drawn.getBounds() + juce::Point (x, y));
 }
 } // namespace
 

@@ -1,6 +1,7 @@
 #include "look/ZTKPictures.h"
 
 #include "look/ZTCompletedTypeface.h"
+#include "look/ZTPixels.h"
 
 #include "ZTKLookAndFeelResources.h"
 
@@ -42,6 +43,6 @@ void tile (juce::Graphics& g, const juce::Image& picture, juce::Rectangle<int> a
         return;
 
     g.setTiledImageFill (picture, area.getX(), area.getY(), 1.0f);
-    g.fillRect (area);
+    g.fillRect (ZTPixels::snap (g, area));
 }
 } // namespace ZTKPictures

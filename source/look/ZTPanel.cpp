@@ -1,8 +1,8 @@
 #include "look/ZTPanel.h"
 
-#include "look/ZTCompletedTypeface.h"
 #include "look/ZTFileList.h"
 #include "look/ZTFrame.h"
+#include "look/ZTPanelField.h"
 #include "look/ZTPanelKey.h"
 #include "look/ZTShade.h"
 #include "paint/ZTPaint.h"
@@ -15,7 +15,8 @@ using ZTPalette::colour;
 namespace
 {
 constexpr float titleSize = 17, textSize = 15;
-constexpr int minWidth = 320, textSides = 20, lineOfText = 40, fieldHeight = 40, barHeight = 16;
+constexpr int minWidth = 320, textSides = 20, lineOfText = 40, fieldHeight = ZTPanelField::height,
+              barHeight = 16;
 
 /** How wide a text may become before the panel would be higher than this. */
 constexpr int widths[] = { minWidth, 480, 640, 800 }, highestText = 320;
@@ -26,8 +27,19 @@ juce::TextLayout layOut (const juce::String& text, int width)
     string.setFont (ZTPanel::getFont (textSize));
     string.setColour (colour (ZTRole::value));
     string.setJustification (juce::Justification::centred);
+
+    // No line with a single word: as narrow as it can be without another line.
+    auto widest = (float) (width - 2 * textSides);
     juce::TextLayout layout;
-    layout.createLayout (string, (float) (width - 2 * textSides));
+    layout.createLayout (string, widest);
+    for (constexpr float step = 10; widest > 2 * step;)
+    {
+        juce::TextLayout narrower;
+        narrower.createLayout (string, widest -= step);
+        if (narrower.getNumLines() != layout.getNumLines())
+            break;
+        layout = std::move (narrower);
+    }
     return layout;
 }
 
@@ -93,12 +105,7 @@ void ZTPanel::addKeys()
 
 void ZTPanel::addField()
 {
-    field = std::make_unique<juce::TextEditor>();
-    field->setFont (ZTCompletedTypeface::forTyping (getFont (textSize)));
-    field->setIndents (10, (fieldHeight - juce::roundToInt (textSize)) / 2);
-    field->setSelectAllWhenFocused (true);
-    field->setEscapeAndReturnKeysConsumed (false);
-    field->setText (question.field.toString(), false);
+    field = std::make_unique<ZTPanelField> (question.field.toString());
     field->onTextChange = [this, value = question.field]() mutable { value = field->getText(); };
     addAndMakeVisible (*field);
 }
@@ -208,20 +215,12 @@ void ZTPanel::paint (juce::Graphics& g)
         g.fillRect (progress < 0 ? bar.withWidth (part).translated (moved, 0)
                                  : bar.withWidth (bar.getWidth() * (float) juce::jmin (1.0, progress)));
     }
-    const auto height = text.getHeight();
-    text.draw (g, area.reduced (textSides, 0)
-                      .toFloat()
-                      .withSizeKeepingCentre ((float) (getWidth() - 2 * textSides),
-                                              juce::jmin (height, (float) area.getHeight())));
+    text.draw (g, area.toFloat().withSizeKeepingCentre (
+                      text.getWidth(), juce::jmin (text.getHeight(), (float) area.getHeight())));
 }
 
 void ZTPanel::paintOverChildren (juce::Graphics& g)
 {
-    if (field != nullptr && field->hasKeyboardFocus (true))
-    {
-        g.setColour (ZTPalette::asLight (ZTRole::chosen));
-        g.drawRoundedRectangle (field->getBounds().toFloat().reduced (1), ZTPaint::keyCorner, 2);
-    }
     if (isOnDesktop())
         ZTFrame::paint (g, getLocalBounds());
 }

@@ -2,6 +2,8 @@
 
 #include "platform/app/ZTQuestion.h"
 
+class ZTPanelField;
+
 /** The one panel for questions, messages and waits: the title in capitals, the text in a tray, and a row of keys with the
     bright one at the right. It grows with its text. */
 class ZTPanel : public juce::Component, private juce::Timer
@@ -40,7 +42,7 @@ private:
     const ZTQuestion question;
     const std::function<void (int)> answered;
     juce::OwnedArray<juce::Button> keys; ///< as they stand, the bright one last
-    std::unique_ptr<juce::TextEditor> field;
+    std::unique_ptr<ZTPanelField> field;
     juce::TextLayout text;
     double progress = -1;
 

@@ -6,9 +6,6 @@
 namespace
 {
 constexpr float textSize = 13, sides = 8, narrowest = 0.75f;
-
-/** So that a key at the panel's corner stays off its edge. */
-constexpr float air = 1.5f;
 } // namespace
 
 ZTPanelKey::ZTPanelKey (const juce::String& text, bool bright) : juce::Button (text), isBright (bright)
@@ -26,8 +23,8 @@ int ZTPanelKey::getIdealWidth() const
 
 void ZTPanelKey::paintButton (juce::Graphics& g, bool isMouseOver, bool isButtonDown)
 {
-    ZTPaint::key (g, getLocalBounds().toFloat().reduced (air), ZTRole::chosen, { false, isButtonDown },
-                  isBright ? ZTRole::brightKey : ZTRole::key);
+    ZTPaint::key (g, getLocalBounds().toFloat().reduced (ZTPaint::panelKeyAir), ZTRole::chosen,
+                  { false, isButtonDown }, isBright ? ZTRole::brightKey : ZTRole::key);
 
     const auto area = getLocalBounds().toFloat().reduced (sides, 0).translated (0, isButtonDown ? 1 : 0);
     auto font = ZTPanel::getFont (textSize);

@@ -26,6 +26,9 @@ constexpr float keyCorner = 3, wellCorner = 2, popoverCorner = 5;
 /** The air that belongs to a key's picture, since layouts put keys edge to edge. */
 constexpr float keyAir = 2;
 
+/** More of it, for keys that stand at the edge of a panel. */
+constexpr float panelKeyAir = 1.5f;
+
 /** Any flat thing with its edges; a raised one with its shadow. */
 void plate (juce::Graphics&, Area, juce::Colour, float corner, Height);
 

@@ -102,6 +102,30 @@ TEST_F (Dialogs, WhoOpensOneClosesThatOneAlone)
     EXPECT_EQ (answers, std::vector<int>{ 0 });
 }
 
+TEST_F (Dialogs, WhatLiesBehindOneIsDimmedAsLongAsItIsThere)
+{
+    juce::Component other;
+    other.setOpaque (true);
+    show (other, 40, 40);
+    const auto shades = [&] { return other.getNumChildComponents(); };
+
+    auto first = ZTDialogs::tell ("first", {}), second = ZTDialogs::tell ("second", {});
+    runFor (100);
+    EXPECT_EQ (shades(), 0) << "a popover dims nothing and is not dimmed";
+    other.removeFromDesktop();
+    other.addToDesktop (0);
+    auto third = ZTDialogs::tell ("third", {});
+    runFor (100);
+    EXPECT_EQ (shades(), 1);
+    third.close();
+    first.close();
+    runFor (100);
+    EXPECT_EQ (shades(), 1);
+    second.close();
+    runFor (100);
+    EXPECT_EQ (shades(), 0);
+}
+
 TEST_F (Dialogs, ATextIsTakenOnlyWhenItIsConfirmedAndGoodEnough)
 {
     juce::String name = "Untitled";

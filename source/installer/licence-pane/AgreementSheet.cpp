@@ -1,79 +1,67 @@
 #include "licence-pane/AgreementSheet.h"
 
-#include "licence-pane/LicenceLook.h"
+#include "look/ZTFrame.h"
+#include "look/ZTPanel.h"
 #include "paint/ZTPaint.h"
-
-using ZTPalette::colour;
 
 namespace
 {
-constexpr int width = 400, titleHeight = 40, messageHeight = 80, keysHeight = 46;
+constexpr int width = 400, messageHeight = 80;
+constexpr int height = ZTPanel::headerHeight + messageHeight + ZTPanel::keyHeight + 2 * ZTPanel::gap;
 } // namespace
 
 AgreementSheet::AgreementSheet (const Texts& texts, std::function<void (Answer)> whenAnswered)
-    : answered (std::move (whenAnswered))
+    : IBalertTitle_ (texts.title), IBalertReadLicenseButton_ (texts.readLicense, false),
+      IBalertDisagreeButton_ (texts.disagree, false), IBalertAgreeButton_ (texts.agree, true),
+      answered (std::move (whenAnswered))
 {
     const auto add = [this] (juce::Component& part, const char* id)
     {
         part.setComponentID (id);
         addAndMakeVisible (part);
     };
-    add (IBalertTitle_, "IBalertTitle_");
     add (IBalertMessage_, "IBalertMessage_");
-    IBalertTitle_.setText (texts.title.toUpperCase(), juce::dontSendNotification);
     IBalertMessage_.setText (texts.message, juce::dontSendNotification);
+    IBalertMessage_.setFont (ZTPanel::getFont (15));
+    IBalertMessage_.setJustificationType (juce::Justification::centred);
+    IBalertMessage_.setMinimumHorizontalScale (1); // a long line is broken, not squeezed
+    IBalertMessage_.setInterceptsMouseClicks (false, false);
 
-    const auto* look = ZTKLookAndFeel::getDefaultLookAndFeel();
-    for (auto* label : { &IBalertTitle_, &IBalertMessage_ })
-    {
-        label->setFont (look->getBoldFont (0).withHeight (label == &IBalertTitle_ ? 17.0f : 15.0f));
-        label->setJustificationType (juce::Justification::centred);
-        label->setMinimumHorizontalScale (1); // a long line is broken, not squeezed
-        label->setInterceptsMouseClicks (false, false);
-    }
-
-    const auto addKey = [&] (juce::TextButton& key, const char* id, const juce::String& text, Answer meaning)
+    const auto addKey = [&] (juce::Button& key, const char* id, Answer meaning)
     {
         add (key, id);
-        key.setButtonText (text);
-        key.setWantsKeyboardFocus (false);
         key.onClick = [this, meaning] { answer (meaning); };
     };
-    addKey (IBalertReadLicenseButton_, "IBalertReadLicenseButton_", texts.readLicense, readLicense);
-    addKey (IBalertDisagreeButton_, "IBalertDisagreeButton_", texts.disagree, disagree);
-    addKey (IBalertAgreeButton_, "IBalertAgreeButton_", texts.agree, agree);
-    IBalertAgreeButton_.getProperties().set (LicenceLook::isDefaultKey, true);
+    addKey (IBalertReadLicenseButton_, "IBalertReadLicenseButton_", readLicense);
+    addKey (IBalertDisagreeButton_, "IBalertDisagreeButton_", disagree);
+    addKey (IBalertAgreeButton_, "IBalertAgreeButton_", agree);
     setWantsKeyboardFocus (true);
 }
 
 void AgreementSheet::paint (juce::Graphics& g)
 {
-    g.fillAll (juce::Colours::black.withAlpha (0.55f));
-    const auto area = box.toFloat();
-    ZTPaint::plate (g, area, colour (ZTRole::strip), ZTPaint::popoverCorner, ZTPaint::Height::raised);
-    g.setColour (colour (ZTRole::column));
-    g.fillRect (area.withHeight (titleHeight).reduced (2));
-    ZTPaint::grooveAcross (g, area.withTrimmedTop (titleHeight).withHeight (2).reduced (1, 0));
-    ZTPaint::tray (g, area.withTrimmedTop (titleHeight + 6).withHeight (messageHeight - 8).reduced (6, 0));
-    g.setColour (colour (ZTRole::brightKey));
-    g.drawRoundedRectangle (area, ZTPaint::popoverCorner, 1);
+    g.fillAll (juce::Colours::black.withAlpha (0.5f));
+    juce::Path shape;
+    shape.addRoundedRectangle (box, ZTPaint::popoverCorner);
+    const juce::Graphics::ScopedSaveState state (g);
+    g.reduceClipRegion (shape);
+    ZTPanel::paintGround (g, box);
+    ZTPanel::paintTitle (g, box.withHeight (ZTPanel::headerHeight), IBalertTitle_);
+}
+
+void AgreementSheet::paintOverChildren (juce::Graphics& g)
+{
+    ZTFrame::paint (g, box, ZTFrame::Corners::round);
 }
 
 void AgreementSheet::resized()
 {
-    box = juce::Rectangle<int> (width, titleHeight + messageHeight + keysHeight)
-              .withCentre (getLocalBounds().getCentre());
-    auto inside = box;
-    IBalertTitle_.setBounds (inside.removeFromTop (titleHeight));
-    IBalertMessage_.setBounds (inside.removeFromTop (messageHeight).reduced (30, 8));
-
-    inside = inside.reduced (6, 5);
-    const int keyWidth = (inside.getWidth() - 12) / 3;
+    box = juce::Rectangle<int> (width, height).withCentre (getLocalBounds().getCentre());
+    auto inside = box.withTrimmedTop (ZTPanel::headerHeight);
+    auto row = inside.removeFromBottom (ZTPanel::keyHeight);
+    IBalertMessage_.setBounds (inside.reduced (30, 8));
     for (auto* key : { &IBalertAgreeButton_, &IBalertDisagreeButton_, &IBalertReadLicenseButton_ })
-    {
-        key->setBounds (inside.removeFromRight (keyWidth));
-        inside.removeFromRight (6);
-    }
+        key->setBounds (row.removeFromRight (width / 3));
 }
 
 bool AgreementSheet::keyPressed (const juce::KeyPress& key)

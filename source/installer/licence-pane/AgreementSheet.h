@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZTToolkit.h"
+#include "look/ZTPanelKey.h"
 
 /** The question whether the user agrees, in front of the window that it belongs to. */
 class AgreementSheet : public juce::Component
@@ -21,6 +21,7 @@ public:
     AgreementSheet (const Texts&, std::function<void (Answer)> answered);
 
     void paint (juce::Graphics&) override;
+    void paintOverChildren (juce::Graphics&) override;
     void resized() override;
     bool keyPressed (const juce::KeyPress&) override;
 
@@ -28,7 +29,8 @@ private:
     void answer (Answer);
 
     juce::Rectangle<int> box;
-    juce::Label IBalertTitle_, IBalertMessage_;
-    juce::TextButton IBalertAgreeButton_, IBalertDisagreeButton_, IBalertReadLicenseButton_;
+    const juce::String IBalertTitle_;
+    juce::Label IBalertMessage_;
+    ZTPanelKey IBalertReadLicenseButton_, IBalertDisagreeButton_, IBalertAgreeButton_;
     const std::function<void (Answer)> answered;
 };

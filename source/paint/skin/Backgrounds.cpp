@@ -291,6 +291,7 @@ std::vector<Row> marks()
         { "Microphone-Icon", fixed (17, 17), iconOf (ZTSign::microphone) },
         { "Keyboard-Focus", {}, nothing(), outline (ZTRole::chosen, 1, keyCorner + 1) },
         { "List-Keyboard-Focus", {}, nothing(), outline (ZTRole::chosen, 1, wellCorner) },
+        { "Field-Keyboard-Focus", {}, nothing(), outline (ZTRole::chosen, 1, keyCorner) },
         { "Vidurev-Nav-Keyboard-Focus", {}, nothing(), outline (ZTRole::chosen, 2, keyCorner) },
         { "Meter-Bridge-Keyboard-Focus", {}, nothing(), outline (ZTRole::chosen, 1, keyCorner) },
         { "Info-Focus", {}, nothing(), outline (ZTRole::value, 1, wellCorner) },

@@ -33,6 +33,12 @@ ZTFace key (ZTRole lit, ZTRole atRest)
     return [=] (ZTCanvas& c, ZTKeyState state) { ZTPaint::key (c.g, c.area, lit, state, atRest); };
 }
 
+ZTFace panelKey (ZTRole lit, ZTRole atRest)
+{
+    return [=] (ZTCanvas& c, ZTKeyState state)
+    { ZTPaint::key (c.g, c.area.reduced (ZTPaint::panelKeyAir), lit, state, atRest); };
+}
+
 ZTFace key (ZTRole lit, Sign what)
 {
     return [=] (ZTCanvas& c, ZTKeyState state)

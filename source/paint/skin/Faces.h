@@ -15,6 +15,9 @@ struct Sign
 ZTFace key (ZTRole lit, ZTRole atRest = ZTRole::key);
 ZTFace key (ZTRole lit, Sign);
 
+/** One that stands at the edge of a panel. */
+ZTFace panelKey (ZTRole lit, ZTRole atRest = ZTRole::key);
+
 /** A key that opens something: while that is open it has a white outline, as every control has then. */
 ZTFace opener (Sign);
 

@@ -47,6 +47,12 @@ void ZTKSysInfoListModel::Initialize()
     UpdateCardInfo();
 }
 
+int ZTKSysInfoListModel::getNumUsedRows() const
+{
+    return (int) std::count_if (rows.begin(), rows.end(),
+                                [] (const auto& row) { return row->kind != SysInfoRowData::filler; });
+}
+
 void ZTKSysInfoListModel::UpdateCardInfo()
 {
     const ZTK2InfoRef info;
@@ -148,6 +154,7 @@ ZTKSysInfoList::ZTKSysInfoList (const juce::String& name) : juce::TableListBox (
 
     rows.Initialize();
     setModel (&rows);
+    showBarIfNeeded();
     AddDeviceChangeListener (this);
 }
 
@@ -161,7 +168,20 @@ void ZTKSysInfoList::changeListenerCallback (juce::ChangeBroadcaster*)
 {
     rows.Initialize();
     updateContent();
+    showBarIfNeeded();
     repaint();
+}
+
+void ZTKSysInfoList::resized()
+{
+    juce::TableListBox::resized();
+    showBarIfNeeded();
+}
+
+/** Rows without a unit are nothing to scroll to. */
+void ZTKSysInfoList::showBarIfNeeded()
+{
+    getViewport()->setScrollBarsShown (rows.getNumUsedRows() * unitHeight > getHeight(), false);
 }
 
 void ZTKSysInfoList::UpdateCardInfo()
@@ -174,9 +194,10 @@ void ZTKSysInfoList::UpdateCardInfo()
 void ZTKSysInfoList::paintOverChildren (juce::Graphics& g)
 {
     const auto black = juce::Colours::black;
+    const int width = getViewport()->isVerticalScrollBarShown() ? listWidth : getWidth();
     g.setColour (black);
-    g.drawRect (0, 0, listWidth, getHeight());
-    juce::LookAndFeel_V2::drawBevel (g, 0, 0, listWidth, getHeight(), 5, black, black, true, true);
-    juce::LookAndFeel_V2::drawBevel (g, 0, 0, listWidth, getHeight(), 1, black.withAlpha (0.5f),
+    g.drawRect (0, 0, width, getHeight());
+    juce::LookAndFeel_V2::drawBevel (g, 0, 0, width, getHeight(), 5, black, black, true, true);
+    juce::LookAndFeel_V2::drawBevel (g, 0, 0, width, getHeight(), 1, black.withAlpha (0.5f),
                                      juce::Colours::white.withAlpha (0.2f), true, true);
 }

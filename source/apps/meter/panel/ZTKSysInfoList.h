@@ -43,6 +43,9 @@ public:
     /** Reads the figures of all units again. */
     void UpdateCardInfo();
 
+    /** Those that say something of a unit. */
+    int getNumUsedRows() const;
+
     int getNumRows() override { return (int) rows.size(); }
     void paintRowBackground (juce::Graphics&, int row, int width, int height, bool isSelected) override;
     void paintCell (juce::Graphics&, int row, int column, int width, int height, bool isSelected) override;
@@ -65,8 +68,10 @@ public:
     void UpdateCardInfo();
 
     void paintOverChildren (juce::Graphics&) override;
+    void resized() override;
 
 private:
+    void showBarIfNeeded();
     void changeListenerCallback (juce::ChangeBroadcaster*) override;
 
     ZTKSysInfoListModel rows;

@@ -1,5 +1,6 @@
 #include "paint/Rack_Images.h"
 
+#include "look/ZTPixels.h"
 #include "paint/Rack_LookAndFeelMgr.h"
 #include "paint/Rack_Painter.h"
 #include "paint/ZTLRUCache.h"
@@ -388,13 +389,15 @@ void drawSlice (juce::Graphics& g, const juce::Image& image, juce::Rectangle<int
     for (int y = 0; y < source.getHeight(); ++y)
         for (int x = 0; x < source.getWidth(); ++x)
             if (! colour.isOpaque() || pixels.getPixelColour (x, y) != colour)
-                return Rack_Images::DrawImage (g, image, area.getX(), area.getY(), area.getWidth(),
-                                               area.getHeight(), source.getX(), source.getY(),
-                                               source.getWidth(), source.getHeight());
+            {
+                const juce::Graphics::ScopedSaveState state (g);
+                g.setOpacity (1.0f);
+                return ZTPixels::draw (g, image.getClippedImage (source), area);
+            }
 
     const juce::Graphics::ScopedSaveState state (g);
     g.setColour (colour);
-    g.fillRect (area);
+    g.fillRect (ZTPixels::snap (g, area));
 }
 } // namespace
 

@@ -277,5 +277,5 @@ void Rack_PlugInsView::resized()
         return;
 
     viewport->setVisible (GetSelection()->PlugInDisplayed());
-    viewport->setBounds (getLocalBounds().withTrimmedLeft (1));
+    viewport->setBounds (getLocalBounds());
 }

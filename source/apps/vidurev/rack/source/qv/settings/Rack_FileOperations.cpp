@@ -12,7 +12,7 @@
 
 namespace
 {
-constexpr int rowHeight = 40, slideHeight = 46, slidingMs = 180;
+constexpr int rowHeight = 40, slideHeight = 46, slidingMs = 180, textSides = 10, listSides = 6;
 
 juce::String quoted (const juce::String& text) { return "'" + text + "'"; }
 } // namespace
@@ -368,9 +368,9 @@ void Rack_FileOperations::resized()
 
     cancelButton->setBounds (0, 0, half, rowHeight);
     okButton->setBounds (half, 0, half, rowHeight);
-    message->setBounds (0, rowHeight, width, inner - 86);
+    message->setBounds (textSides, rowHeight, width - 2 * textSides, inner - 86);
     message->setVisible (function != kFunctionMove || ! IsPresetSelected());
-    folders->setBounds (0, slideHeight, width, inner - 92);
+    folders->setBounds (listSides, slideHeight, width - 2 * listSides, inner - 92);
     noButton->setBounds (0, inner - slideHeight, half, rowHeight);
     yesButton->setBounds (half, inner - slideHeight, half, rowHeight);
 }

@@ -2,6 +2,7 @@
 
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_LookAndFeelMgr.h"
+#include "widgets/Rack_KeyboardFocus.h"
 #include "widgets/Rack_Label.h"
 
 Rack_EditText::Rack_EditText (const juce::String& text) : label (std::make_unique<Rack_Label> (*this))
@@ -55,6 +56,12 @@ bool Rack_EditText::IsBeingEdited() const { return label->isBeingEdited(); }
 juce::TextEditor* Rack_EditText::GetCurrentTextEditor() const { return label->getCurrentTextEditor(); }
 
 void Rack_EditText::resized() { label->setBounds (getLocalBounds()); }
+
+void Rack_EditText::paintOverChildren (juce::Graphics& g)
+{
+    if (auto* editor = GetCurrentTextEditor())
+        Rack_KeyboardFocus::PaintFocus (g, editor, getLocalBounds().reduced (1), "Field-Keyboard-Focus");
+}
 
 void Rack_EditText::enablementChanged()
 {

@@ -33,6 +33,7 @@ public:
     void SetPassCommandArrows (bool shouldPass) { passCommandArrows = shouldPass; }
     bool PassesCommandArrows() const { return passCommandArrows; }
 
+    void paintOverChildren (juce::Graphics&) override;
     void resized() override;
     void enablementChanged() override;
 

@@ -466,7 +466,8 @@ juce::BorderSize<int> Rack_Window::getContentComponentBorder()
 void Rack_Window::paintOverChildren (juce::Graphics& g)
 {
     if (IsPluginWindow())
-        ZTFrame::paint (g, getLocalBounds(), ! edges->isVisible());
+        ZTFrame::paint (g, getLocalBounds(),
+                        edges->isVisible() ? ZTFrame::Corners::square : ZTFrame::Corners::cut);
 }
 
 void Rack_Window::SetMinSize (int width, int height)

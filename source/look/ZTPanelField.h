@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+/** A field to be typed in, with the keyboard's frame while it has that. Return and Escape belong to the panel round it. */
+class ZTPanelField : public juce::TextEditor
+{
+public:
+    static constexpr int height = 40;
+
+    explicit ZTPanelField (const juce::String& text);
+
+    void paintOverChildren (juce::Graphics&) override;
+};

@@ -1,0 +1,25 @@
+#include "platform/app/ZTDesktopScale.h"
+
+#include <gtest/gtest.h>
+
+TEST (DesktopScale, TheFirstThingThatTheDesktopSaysCounts)
+{
+    constexpr int parts = 1024;
+    const struct
+    {
+        ZTDesktopScale::Settings desktop;
+        double scale;
+    } cases[] = {
+        { {}, 1 },
+        { { 2, 96 * parts, 192 * parts, 192 }, 2 }, // of these, only one may be multiplied
+        { { 1, 120 * parts, 0, 0 }, 1.25 },
+        { { 0, 0, 144 * parts, 192 }, 1.5 },
+        { { 0, 0, 0, 192 }, 2 },
+        { { 0, 0, 0, 109 }, 1.25 },
+        { { 0, 0, 0, -7 }, 1 },
+        { { 0, 0, 0, 40 }, 1 },
+        { { 0, 0, -5, 1e12 }, 4 },
+    };
+    for (const auto& each : cases)
+        EXPECT_EQ (ZTDesktopScale::choose (each.desktop), each.scale) << each.desktop.resourcesDpi;
+}
