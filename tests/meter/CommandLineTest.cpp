@@ -179,4 +179,22 @@ TEST_F (MeterCommandLine, LaunchesThatComeTogetherAreAllCarriedOut)
     EXPECT_TRUE (said.contains ("ended before this was done")) << said;
     waiting.kill();
 }
+
+TEST_F (MeterCommandLine, WhoWantsTheWindowGetsItAfterACommandLineThatEnds)
+{
+    if (! HiddenDisplay::get().isRunning())
+        GTEST_SKIP() << "no display here";
+
+    // Its message is answered by the one that ends it.
+    Run package ({ makePackage ("one").write (home().getChildFile ("one.ztk")).getFullPathName() });
+    ASSERT_TRUE (eventually ([] { return inSupport ("Dist/Tube.ztk").exists(); }));
+    ChildProgram window;
+    window.start ("ztk-meter", {});
+    std::this_thread::sleep_for (std::chrono::milliseconds (500));
+    EXPECT_EQ (run ({ "-quit" }), 0);
+    EXPECT_EQ (package.end (said), 0) << said;
+    EXPECT_TRUE (isThere());
+    EXPECT_TRUE (window.isRunning());
+    EXPECT_TRUE (window.stop());
+}
 } // namespace

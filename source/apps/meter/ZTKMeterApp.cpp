@@ -83,11 +83,12 @@ void ZTKMeterApp::initialise (const juce::String&)
     const auto arguments = getCommandLineParameterArray();
     using Launch = ZTInstanceLink::Launch;
     int exitCode = 0;
-    const auto launch = instanceLink.launch (
-        juce::JSON::toString (arguments, true),
-        [this] (const juce::String& line, std::unique_ptr<ZTInstanceLink::Caller> caller)
-        { HandleLaterLaunch (line, std::move (caller)); },
-        exitCode);
+    const auto hear = [this] (const juce::String& line, std::unique_ptr<ZTInstanceLink::Caller> caller)
+    { HandleLaterLaunch (line, std::move (caller)); };
+    auto launch = Launch::abandoned;
+    do
+        launch = instanceLink.launch (juce::JSON::toString (arguments, true), hear, exitCode);
+    while (launch == Launch::abandoned && MeterJob (arguments).isForWindow()); // that one had none
     if (launch == Launch::first)
         return StartUp (arguments);
 
@@ -123,7 +124,7 @@ void ZTKMeterApp::StartUp (const juce::StringArray& arguments)
 
     const auto start = std::make_shared<MeterJob> (arguments);
     CarryOut (start);
-    if (! start->isForWindow() && ! (isWantedWithWindow && ZTDialogs::hasDisplay()))
+    if (! start->isForWindow())
     {
         setApplicationReturnValue (start->getExitCode());
         return quit();
@@ -154,6 +155,8 @@ void ZTKMeterApp::StartUp (const juce::StringArray& arguments)
     for (const auto& [number, command] : pages)
         if (meterSettings->getIntValue ("ShowControlPanel", -1) == number)
             gCommandManager->invokeDirectly (command, true);
+    for (const auto& job : std::exchange (waitingForWindow, {}))
+        CarryOut (job);
 }
 
 void ZTKMeterApp::OpenMainWindow (const MeterJob& start)
@@ -210,9 +213,10 @@ void ZTKMeterApp::HandleLaterLaunch (const juce::String& arguments,
     for (int i = 0; i < parsed.size(); ++i)
         list.add (parsed[i].toString());
 
-    // Whoever opens the program while it only carries out a command line gets the window afterwards.
+    // Without a window there may never be one here. Then that launch becomes the program when this one has ended.
     const auto job = std::make_shared<MeterJob> (list, std::move (caller));
-    isWantedWithWindow = isWantedWithWindow || job->isForWindow();
+    if (job->isForWindow() && mainWindow == nullptr)
+        return waitingForWindow.push_back (job);
     CarryOut (job);
 }
 
@@ -269,7 +273,8 @@ void ZTKMeterApp::systemRequestedQuit()
 
 void ZTKMeterApp::shutdown()
 {
-    // Windows go first: what follows may wait.
+    // Windows go first, here and in who waits for one: what follows may take long.
+    waitingForWindow.clear();
     stopTimer (watchTimer);
     if (hasEnabledUnits)
         SaveWindowsState();

@@ -173,12 +173,13 @@ private:
 
     std::deque<std::shared_ptr<MeterJob>> jobs; ///< that wait
     bool isWorking = false;                     ///< on one that has been the first
+    std::vector<std::shared_ptr<MeterJob>> waitingForWindow;
 
     bool showsPackageStatus = false;
     bool isAlwaysOnTop = false, togglesAlwaysOnTop = false;
     bool isFirmwareBusy = false, isFirmwareCheckDue = false;
     bool isUninterrupted = false, quitsAfterwards = false;
-    bool hasEnabledUnits = false, isWantedWithWindow = false;
+    bool hasEnabledUnits = false;
     int unitCount = 0;
 
     JUCE_DECLARE_NON_COPYABLE (ZTKMeterApp)
