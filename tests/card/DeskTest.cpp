@@ -301,3 +301,30 @@ TEST (CardServoTest, HoldsTheDistanceOfTwoClocks)
     }
     EXPECT_LT (worst, 0.0003);
 }
+
+/** Its programs didn't fit on one DSP: the rest runs in a virtual channel, which is mixed and metered for it. */
+TEST (DeskTest, AStripGoesOnInAVirtualChannel)
+{
+    Desk desk;
+    const auto programWith = [] (float gain)
+    {
+        CardProgram program;
+        program.id = idOf ("ZTSs");
+        program.parameters = { gain, 0, 1, 1, 1 };
+        return CardChain{ { program }, true };
+    };
+    desk.strips.chains[2] = programWith (0.75f);   // +12 dB
+    desk.strips.chains[26] = programWith (0.625f); // +6 dB
+    desk.settings.inputs[2].span = 26;
+    desk.setLevel (2, 1, 1, 0);
+    desk.setLevel (26, 1, 0.5f, 0);
+    desk.sounds = { { CardSignal::input (2), 0.1f }, { CardSignal::input (26), 0.9f } };
+    desk.run();
+    EXPECT_NEAR (desk.heard (kPhones1), -20 + 18 - 6.02, 0.1);
+    EXPECT_NEAR (20 * std::log10 (desk.desk.takeInputPeak (2)), -2, 0.1);
+    EXPECT_EQ (*desk.desk.recorded (CardSignal::input (26)), 0);
+
+    desk.settings.inputs[26].span = 2; // a circle is silent, and ends
+    desk.run();
+    EXPECT_NEAR (desk.heard (kPhones1), -200, 0.1);
+}

@@ -75,6 +75,7 @@ void CardDesk::process (const CardFactors& factors, const CardStrips& strips, ui
 void CardDesk::mixInputs (const CardFactors& factors, const CardStrips& strips, uint32_t frames,
                           uint32_t rate)
 {
+    toneFrame = (toneFrame + numFrames) % TestTone::kPeriod;
     numFrames = frames;
     sampleRate = rate;
     moveFactors (factors);
@@ -96,7 +97,6 @@ void CardDesk::finishMixes (const CardFactors& factors, const CardStrips& strips
     for (uint32_t aux = 0; aux < CardBuses::kNumAuxes; ++aux)
         returnAux (factors, strips, aux);
     mixCues();
-    toneFrame = (toneFrame + numFrames) % TestTone::kPeriod;
 }
 
 void CardDesk::takeMixes (const CardDesk& leader)
@@ -243,6 +243,7 @@ void CardDesk::runInputs (const CardFactors& factors, const CardStrips& strips)
 {
     for (uint32_t n = 0; n < CardSignal::kNumInputs; ++n)
     {
+        recordPoints[n] = signal (CardFactors::kNothing);
         if (isAuxReturn (n) || factors.inputs[n].isContinuation)
             continue;
         float* const samples = input (n);

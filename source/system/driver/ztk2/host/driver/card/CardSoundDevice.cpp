@@ -120,6 +120,7 @@ struct CardSoundDevice::Link
     int serveSpeakers (snd_pcm_t* device, uint32_t deviceRate);
     int serveMicrophone (snd_pcm_t* device, uint32_t deviceRate);
     void tell (int error);
+    void ranDry();
     void startPlaying (snd_pcm_t* device, uint32_t deviceRate);
     bool pause (std::chrono::milliseconds time);
 
@@ -134,8 +135,8 @@ struct CardSoundDevice::Link
     bool ending = false, ended = false;
 
     CardServo servo;
-    double distance = kDistance;
-    std::chrono::steady_clock::time_point lastStart;
+    std::atomic<double> distance{ kDistance };
+    std::chrono::steady_clock::time_point lastDry;
     int lastError = 0;
 };
 
@@ -176,7 +177,7 @@ void CardSoundDevice::play (const float* left, const float* right, uint32_t numF
 void CardSoundDevice::record (float* left, float* right, uint32_t numFrames, uint32_t sampleRate)
 {
     link->cardRate = sampleRate;
-    const auto wanted = uint32_t (kDistance * sampleRate);
+    const auto wanted = uint32_t (link->distance * sampleRate);
     if (link->isAway && link->ring.numWaiting() >= wanted)
     {
         link->ring.skip (link->ring.numWaiting() - wanted);
@@ -255,18 +256,22 @@ Device CardSoundDevice::Link::open (uint32_t& deviceRate)
     return nullptr;
 }
 
-/** With silence as long as the distance. A device that runs dry again and again needs a longer one. */
-void CardSoundDevice::Link::startPlaying (snd_pcm_t* device, uint32_t deviceRate)
+/** A device, or a machine, to which that happens often needs a longer distance. */
+void CardSoundDevice::Link::ranDry()
 {
-    constexpr auto soon = std::chrono::seconds (5);
+    constexpr auto soon = std::chrono::minutes (1);
     constexpr double longer = 0.01, longest = 0.08;
     const auto now = std::chrono::steady_clock::now();
-    if (now - std::exchange (lastStart, now) < soon && distance < longest)
-    {
-        distance += longer;
-        IOLog ("ZTK2System: '%s' needs time: it is %.0f ms behind the card now.\n", name.c_str(),
-               1000 * distance);
-    }
+    if (now - std::exchange (lastDry, now) > soon || distance >= longest)
+        return;
+    distance = distance + longer;
+    IOLog ("ZTK2System: '%s' needs time: it is %.0f ms away from the card now.\n", name.c_str(),
+           1000 * distance);
+}
+
+/** With silence as long as the distance. */
+void CardSoundDevice::Link::startPlaying (snd_pcm_t* device, uint32_t deviceRate)
+{
     const std::vector<float> silence (size_t (distance * deviceRate) * kNumChannels);
     ring.skip (ring.numWaiting());
     snd_pcm_drop (device);
@@ -301,7 +306,10 @@ int CardSoundDevice::Link::serveSpeakers (snd_pcm_t* device, uint32_t deviceRate
         const snd_pcm_sframes_t written =
             snd_pcm_writei (device, output.data(), output.size() / kNumChannels);
         if (written == -EPIPE || written == -EAGAIN) // it has run dry, or stood still until it was full
+        {
+            ranDry();
             startPlaying (device, deviceRate);
+        }
         else if (written < 0)
             return int (written);
     }
@@ -310,7 +318,8 @@ int CardSoundDevice::Link::serveSpeakers (snd_pcm_t* device, uint32_t deviceRate
 
 int CardSoundDevice::Link::serveMicrophone (snd_pcm_t* device, uint32_t deviceRate)
 {
-    const uint32_t rate = cardRate, enough = uint32_t (2 * kDistance * rate);
+    const uint32_t rate = cardRate;
+    bool wasAway = true;
     Converter converter;
     std::vector<float> input;
     snd_pcm_start (device);
@@ -319,7 +328,9 @@ int CardSoundDevice::Link::serveMicrophone (snd_pcm_t* device, uint32_t deviceRa
         if (! pause (kRound))
             return 0;
         const uint32_t numWaiting = ring.numWaiting();
-        if (numWaiting > enough)
+        if (! std::exchange (wasAway, isAway) && wasAway)
+            ranDry();
+        if (numWaiting > 2 * distance * rate)
             continue; // the device has no time of its own
         input.resize (size_t (kDistance * deviceRate) * kNumChannels);
         const snd_pcm_sframes_t numFrames = snd_pcm_readi (device, input.data(), input.size() / kNumChannels);
@@ -332,7 +343,7 @@ int CardSoundDevice::Link::serveMicrophone (snd_pcm_t* device, uint32_t deviceRa
         input.resize (size_t (numFrames) * kNumChannels);
         const double elapsed = double (numFrames) / deviceRate;
         const double speed =
-            isAway ? 1 : servo.follow (double (numWaiting) / rate + elapsed - kDistance, elapsed);
+            isAway ? 1 : servo.follow (double (numWaiting) / rate + elapsed - distance, elapsed);
         const auto& output = converter.convert (input, double (rate) / deviceRate / speed);
         ring.write (output.data(), output.data() + 1, kNumChannels, uint32_t (output.size() / kNumChannels));
     }
