@@ -14,6 +14,8 @@
 namespace
 {
 constexpr int unknownType = -57;
+constexpr auto busyReason =
+    "The meter is at another unit's firmware, or asks about it. Try again afterwards.";
 
 /** What a unit needs to start with its new firmware. */
 enum class Group
@@ -129,11 +131,12 @@ private:
 //======================================================================================================================
 int ZTKMeterApp::CheckFirmwareVersion (const MeterJob& job, bool fireWireRevert)
 {
-    if (isFirmwareBusy)
-        return kZTK2ErrInvalidFirmware;
-
     // The program's own checks are silent; who has asked for one hears why it can't be done.
     const bool isAskedFor = job.checksFirmware || fireWireRevert;
+    if (isFirmwareBusy)
+        return isAskedFor ? ReportFirmwareProblem (job, kZTK2ErrInvalidFirmware, busyReason)
+                          : kZTK2ErrInvalidFirmware;
+
     const ZTK2InfoRef info (false);
     if (! info->CanCommunicateWithDevice (true))
         return isAskedFor ? ReportFirmwareProblem (job, kZTK2ErrNoDriver) : kZTK2OK;
@@ -211,7 +214,7 @@ int ZTKMeterApp::HandleBinFile (const MeterJob& job, const juce::String& path)
 int ZTKMeterApp::LoadChosenImage (const MeterJob& job, const juce::File& file)
 {
     if (isFirmwareBusy)
-        return ReportFirmwareProblem (job, kZTK2ErrInvalidFirmware);
+        return ReportFirmwareProblem (job, kZTK2ErrInvalidFirmware, busyReason);
 
     const ZTK2InfoRef info (false);
     if (! info->CanCommunicateWithDevice (true))
