@@ -58,7 +58,7 @@ protected:
         auto& mixer = *console->GetMixer();
         const auto isThere = [&]
         {
-            return mixer.IsConnected() && mixer.GetChannelName (kAreaInput, 0).isNotEmpty()
+            return mixer.IsConnected() && mixer.GetNumDevices() > 0
                    && find<Rack_ChannelStripLabel> (*window, 1) != nullptr;
         };
         const auto stays = [&]
@@ -114,8 +114,12 @@ protected:
     bool cardFollows (int channel)
     {
         const auto path = "/devices/0/inputs/" + std::to_string (channel) + "/FaderLevel";
-        const auto position = console->GetMixer()->GetGain (kAreaInput, channel);
-        if (! soon ([&] { return std::abs (std::stod (get (path + "Tapered")) - position) < 1e-4; }))
+        const auto getDistance = [&]
+        {
+            return std::abs (std::stod (get (path + "Tapered"))
+                             - console->GetMixer()->GetGain (kAreaInput, channel));
+        };
+        if (! soon ([&] { return getDistance() < 1e-4; }))
             return false;
 
         const auto level = std::stod (get (path));
@@ -158,7 +162,7 @@ TEST_F (ConsoleRoad, APlugInIsDraggedToAnotherChannel)
 {
     const std::string plugIn = "\"ZTK Sample Strip\"", slot = "/effects/0/EffectName";
     MixerClient (engine.getPort()).set (input + slot, plugIn);
-    ASSERT_TRUE (soon ([&] { return console->GetMixer()->HasEffect (kAreaInput, 0, 0); }));
+    ASSERT_TRUE (soon ([&] { return console->GetMixer()->HasEffect (kAreaInput, 0, 0); }) && showsMixer());
 
     auto& from = *find<Rack_InsertsOverview> (*window, 0);
     const juce::Point<int> first (from.getWidth() / 2, from.GetLabelHeight() + from.GetInsertHeight() / 2);
