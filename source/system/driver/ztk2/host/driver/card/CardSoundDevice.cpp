@@ -16,8 +16,7 @@
 namespace
 {
 constexpr uint32_t kNumChannels = 2;
-constexpr auto kRound = std::chrono::milliseconds (2);
-constexpr auto kRetryInterval = std::chrono::seconds (1);
+constexpr std::chrono::milliseconds kRound{ 2 }, kRetryInterval{ 1000 };
 
 void tellNothing (const char*, int, const char*, int, const char*, ...) {}
 
@@ -212,21 +211,24 @@ void CardSoundDevice::Link::tell (int error)
 
 void CardSoundDevice::Link::run()
 {
-    do
+    bool goesOn = true;
+    while (goesOn)
     {
         uint32_t deviceRate = cardRate;
+        int error = -ENODEV;
         if (const Device device = open (deviceRate))
         {
             tell (0);
             servo.restart();
             // Until the device fails, which is the answer, or the card has another rate.
-            const int error = direction == kSpeakers ? serveSpeakers (device.get(), deviceRate)
-                                                     : serveMicrophone (device.get(), deviceRate);
+            error = direction == kSpeakers ? serveSpeakers (device.get(), deviceRate)
+                                           : serveMicrophone (device.get(), deviceRate);
             if (error != 0)
                 tell (error);
             isAway = true;
         }
-    } while (pause (kRetryInterval));
+        goesOn = pause (error != 0 ? kRetryInterval : kRound);
+    }
 }
 
 Device CardSoundDevice::Link::open (uint32_t& deviceRate)
