@@ -65,6 +65,25 @@ TEST_F (Recording, ChangesThatWouldInterruptItAreRefusedBeforeTheyBegin)
         EXPECT_EQ (root.Set (property, DMixer::PropValue::FromInt (value)), DMixer::kStatusOk) << property;
 }
 
+TEST_F (Recording, AnotherUnitLeadsTheClockAfterItsEnd)
+{
+    constexpr std::uint64_t second = unit + 1;
+    engine.driver.AddUnit (second, 5, 4).info.firmwareVersion = 9u << 24;
+    engine.Root().CheckForDeviceListChange();
+    engine.RunFor (50);
+    const auto masters = [this] { return engine.driver.CallsTo ("SetAudioClockMaster"); };
+    engine.Mixer (0).SetInt (kPropMultiUnitOrder, 0);
+
+    record (true);
+    engine.driver.ForgetCalls();
+    engine.Mixer (1).SetInt (kPropMultiUnitOrder, 0);
+    engine.RunFor (50);
+    EXPECT_TRUE (masters().empty());
+    record (false);
+    ASSERT_FALSE (masters().empty());
+    EXPECT_EQ (masters().back().arguments[0], second);
+}
+
 /** Only those steps that would interrupt it, and the history stays. */
 TEST_F (Recording, AnUndoWaitsForItsEnd)
 {

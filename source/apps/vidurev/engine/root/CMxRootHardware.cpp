@@ -164,9 +164,10 @@ void CMxRoot::PushDeviceModeAllDevices()
 
 void CMxRoot::SetClockMasterInDevice()
 {
-    clockMasterPending = ! IsDeviceOnline();
+    const auto master = DMixer::GetDeviceList()->GetGuidFromHwId (clockMasterHwId);
+    clockMasterPending = ! IsDeviceOnline() || (IsRecording() && ! IsMasterClockSource (master));
     if (! clockMasterPending)
-        SetMasterClockSource (DMixer::GetDeviceList()->GetGuidFromHwId (clockMasterHwId));
+        SetMasterClockSource (master);
 }
 
 //======================================================================================================================

@@ -52,9 +52,11 @@ void CMxRoot::TakeOverFromUnits()
     TakeOverRoutes();
 }
 
-/** What came and went meanwhile has its routes now. */
+/** What came, went or changed places meanwhile has its clock and its routes now. */
 void CMxRoot::RecordingHasEnded()
 {
+    if (clockMasterPending)
+        SetClockMasterInDevice();
     if (! std::exchange (routesWaitForRecording, false))
         return;
     const StDisableUndo noUndo;
