@@ -16,7 +16,7 @@ set(CPACK_STRIP_FILES ON)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS "${CMAKE_BINARY_DIR}/bin")
 set(CPACK_DEBIAN_PACKAGE_DEPENDS "libx11-6, libxcursor1, libxext6, libxinerama1, libxrandr2, libxrender1, libxss1")
-set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "avahi-daemon, dbus-user-session, xdg-utils")
+set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "avahi-daemon, dbus-user-session, fonts-nanum, fonts-noto-core, fonts-symbola, xdg-utils")
 
 set(debian "${CMAKE_SOURCE_DIR}/source/installer/debian")
 set(CPACK_DEBIAN_PACKAGE_CONTROL_EXTRA "${debian}/postinst;${debian}/prerm;${debian}/triggers")

@@ -84,11 +84,6 @@ public:
                                         int titleBarWidth, int titleBarHeight, juce::Button* minimise,
                                         juce::Button* maximise, juce::Button* close, bool onLeft) override;
 
-    void drawFileBrowserRow (juce::Graphics&, int width, int height, const juce::File&,
-                             const juce::String& name, juce::Image* icon, const juce::String& size,
-                             const juce::String& time, bool isFolder, bool isSelected, int row,
-                             juce::DirectoryContentsDisplayComponent&) override;
-
     void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool isMouseOver,
                                bool isButtonDown) override;
     void drawButtonText (juce::Graphics&, juce::TextButton&, bool isMouseOver, bool isButtonDown) override;
@@ -97,8 +92,6 @@ public:
     void drawImageButton (juce::Graphics&, juce::Image*, int x, int y, int width, int height,
                           const juce::Colour& overlay, float opacity, juce::ImageButton&) override;
     int getAlertWindowButtonHeight() override { return 34; }
-    void drawAlertBox (juce::Graphics&, juce::AlertWindow&, const juce::Rectangle<int>& textArea,
-                       juce::TextLayout&) override;
 
     void drawProgressBar (juce::Graphics&, juce::ProgressBar&, int width, int height, double progress,
                           const juce::String& text) override;

@@ -21,15 +21,25 @@ constexpr int minWidth = 320, textSides = 20, lineOfText = 40, fieldHeight = ZTP
 /** How wide a text may become before the panel would be higher than this. */
 constexpr int widths[] = { minWidth, 480, 640, 800 }, highestText = 320;
 
+/** The text with names in quotes that no line breaks, unless they are longer than one. */
+juce::String withWholeNames (const juce::String& text, float width)
+{
+    auto parts = juce::StringArray::fromTokens (text, "\"", {});
+    for (int i = 1; i < parts.size() - 1; i += 2)
+        if (ZTPanel::getFont (textSize).getStringWidthFloat (parts[i]) < 0.9f * width)
+            parts.set (i, parts[i].replaceCharacter (' ', 0xa0));
+    return parts.joinIntoString ("\"");
+}
+
 juce::TextLayout layOut (const juce::String& text, int width)
 {
-    juce::AttributedString string (text);
+    auto widest = (float) (width - 2 * textSides);
+    juce::AttributedString string (withWholeNames (text, widest));
     string.setFont (ZTPanel::getFont (textSize));
     string.setColour (colour (ZTRole::value));
     string.setJustification (juce::Justification::centred);
 
     // No line with a single word: as narrow as it can be without another line.
-    auto widest = (float) (width - 2 * textSides);
     juce::TextLayout layout;
     layout.createLayout (string, widest);
     for (constexpr float step = 10; widest > 2 * step;)

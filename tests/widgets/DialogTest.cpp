@@ -199,10 +199,15 @@ TEST_F (Dialogs, AFileIsNamedWithTheKeyboardAlone)
                 [&]
                 {
                     hand->type (juce::KeyPress (juce::KeyPress::escapeKey));
-                    whenOpen ([&] { hand->type (juce::KeyPress (juce::KeyPress::escapeKey)); });
+                    whenOpen (
+                        [&]
+                        {
+                            hand->type ("Another"); // the field has the keyboard again
+                            hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+                        });
                 });
         });
-    EXPECT_EQ (ask().getFullPathName(), "");
+    EXPECT_EQ (ask().getFileName(), "Another.mix");
 
     // What asks for the name may go at any time, even while that question is open.
     whenOpen (ZTDialogs::cancelOpenOne);

@@ -37,6 +37,7 @@ private:
     void timerCallback() override;
     void show();
     void place();
+    void hide();
     void remove();
 
     const Kind kind;
@@ -44,6 +45,7 @@ private:
     End answered;
     std::unique_ptr<juce::Component> window;
     std::shared_ptr<void> dress;
+    juce::Component::SafePointer<juce::Component> keyboardBefore;
     bool hasEnded = false;
 
     JUCE_DECLARE_NON_COPYABLE (Shown)

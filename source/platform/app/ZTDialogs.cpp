@@ -1,6 +1,7 @@
 #include "platform/app/ZTDialogs.h"
 
 #include "platform/app/OpenDialogs.h"
+#include "platform/app/ZTCapitals.h"
 
 namespace juce
 {
@@ -53,9 +54,10 @@ ZTQuestion mayReplace (const juce::File& file)
     ZTQuestion question;
     question.title = juce::translate ("File already exists");
     question.text =
-        juce::translate ("There's already a file called: FLNM").replace ("FLNM", file.getFullPathName())
+        juce::translate ("There's already a file called: FLNM").replace ("FLNM", file.getFileName().quoted())
         + "\n\n" + juce::translate ("Are you sure you want to overwrite it?");
-    question.buttons = { juce::translate ("Overwrite"), juce::translate ("Cancel") };
+    question.buttons = { ZTCapitals (juce::translate ("Overwrite")),
+                         ZTCapitals (juce::translate ("Cancel")) };
     question.defaultButton = 1;
     return question;
 }

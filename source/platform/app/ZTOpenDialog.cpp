@@ -95,6 +95,8 @@ void ZTOpenDialog::Shown::show()
     if (window == nullptr)
         return;
 
+    keyboardBefore = juce::Component::getCurrentlyFocusedComponent();
+
     window->setAlwaysOnTop (true); // before the native window exists, or it would be made twice
     place();
     window->addToDesktop (0);
@@ -143,17 +145,30 @@ void ZTOpenDialog::Shown::end (int result)
 void ZTOpenDialog::Shown::close()
 {
     answered = nullptr;
-    dress = nullptr;
-    if (window != nullptr)
-        window->setVisible (false);
+    hide();
     end (ZTDialogs::cancelled);
+}
+
+void ZTOpenDialog::Shown::hide()
+{
+    dress = nullptr;
+    if (window == nullptr || ! window->isVisible())
+        return;
+
+    const bool hasKeyboard = window->hasKeyboardFocus (true);
+    window->setVisible (false);
+    if (hasKeyboard && keyboardBefore != nullptr && keyboardBefore->isShowing())
+    {
+        ZTWindowLayer::takeKeyboard (*keyboardBefore->getTopLevelComponent());
+        keyboardBefore->grabKeyboardFocus();
+    }
 }
 
 void ZTOpenDialog::Shown::remove()
 {
     stopTimer();
     make = nullptr;
-    dress = nullptr;
+    hide();
     window = nullptr;
     All::remove (this);
 }

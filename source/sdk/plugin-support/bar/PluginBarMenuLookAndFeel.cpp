@@ -1,6 +1,7 @@
 #include "bar/PluginBarMenuLookAndFeel.h"
 
 #include "bar/PluginBarImages.h"
+#include "look/ZTFrame.h"
 
 PluginBarMenuLookAndFeel::PluginBarMenuLookAndFeel (Kind kind)
     : itemSize (kind == settingsMenu ? 119 : 55, 16),
@@ -25,10 +26,13 @@ void PluginBarMenuLookAndFeel::getIdealPopupMenuItemSize (const juce::String&, b
     height = itemSize.y;
 }
 
-void PluginBarMenuLookAndFeel::drawPopupMenuBackground (juce::Graphics& g, int, int)
+void PluginBarMenuLookAndFeel::drawPopupMenuBackground (juce::Graphics& g, int width, int height)
 {
     g.fillAll (findColour (juce::PopupMenu::backgroundColourId));
+    ZTFrame::paint (g, { width, height });
 }
+
+void PluginBarMenuLookAndFeel::preparePopupMenuWindow (juce::Component& menu) { ZTFrame::cutCorners (menu); }
 
 void PluginBarMenuLookAndFeel::drawPopupMenuItem (juce::Graphics& g, const juce::Rectangle<int>& area, bool,
                                                   bool isActive, bool isHighlighted, bool, bool,

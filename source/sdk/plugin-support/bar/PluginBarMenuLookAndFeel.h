@@ -18,6 +18,7 @@ public:
     void getIdealPopupMenuItemSize (const juce::String& text, bool isSeparator, int standardHeight,
                                     int& width, int& height) override;
     void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
+    void preparePopupMenuWindow (juce::Component&) override;
     void drawPopupMenuItem (juce::Graphics&, const juce::Rectangle<int>& area, bool isSeparator,
                             bool isActive, bool isHighlighted, bool isTicked, bool hasSubMenu,
                             const juce::String& text, const juce::String& shortcut,

@@ -8,6 +8,7 @@
 #include "platform/app/ZTWindowLayer.h"
 #include "widgets/Rack_StaticText.h"
 #include "window/Rack_Window.h"
+#include "window/ZTKeys.h"
 
 namespace
 {
@@ -114,6 +115,22 @@ void Rack_Dialog::visibilityChanged()
 void Rack_Dialog::paintOverChildren (juce::Graphics& g) { ZTFrame::paint (g, getLocalBounds()); }
 
 void Rack_Dialog::closeButtonPressed() { exitModalState (ZTDialogs::cancelled); }
+
+bool Rack_Dialog::keyPressed (const juce::KeyPress& key)
+{
+    if (ZTKeys::isOnlyCommand (key.getModifiers()))
+        for (auto* part : content->getChildren())
+            if (auto* button = dynamic_cast<Rack_TextButton*> (part);
+                button != nullptr && button->isEnabled()
+                && ZTCapitals (button->getButtonText())
+                       .startsWithChar (
+                           juce::CharacterFunctions::toUpperCase ((juce::juce_wchar) key.getKeyCode())))
+            {
+                button->triggerClick();
+                return true;
+            }
+    return juce::DialogWindow::keyPressed (key);
+}
 
 bool Rack_Dialog::escapeKeyPressed()
 {

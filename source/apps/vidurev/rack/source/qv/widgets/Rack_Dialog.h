@@ -42,6 +42,8 @@ public:
 
     void closeButtonPressed() override;
     bool escapeKeyPressed() override;
+    /** Ctrl and a first letter press that button, as in every question. */
+    bool keyPressed (const juce::KeyPress&) override;
     void visibilityChanged() override;
     void paintOverChildren (juce::Graphics&) override;
     juce::BorderSize<int> getBorderThickness() override { return {}; }

@@ -179,9 +179,7 @@ bool Rack_Move::keyPressed (const juce::KeyPress& key)
         createNewFolder();
         return true;
     }
-    if (! ZTKeys::isNone (modifiers))
-        return false;
-    if (key.isKeyCode (juce::KeyPress::returnKey))
+    if (ZTKeys::isNone (modifiers) && key.isKeyCode (juce::KeyPress::returnKey))
     {
         exitModalState (1);
         return true;
