@@ -306,6 +306,13 @@ void ZTDialogs::wait (const juce::String& title, int milliseconds, std::function
     message.buttons = {};
     message.progress = [] { return -1.0; };
     auto dialog = show (message, [] (int) {});
+    if (! dialog.isOpen())
+    {
+        while (! isOver())
+            juce::Thread::sleep (lookEveryMs);
+        return;
+    }
+
     struct Clock : juce::Timer
     {
         void timerCallback() override {} // the loop looks after each message
