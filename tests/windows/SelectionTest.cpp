@@ -1,3 +1,4 @@
+#include "support/MixerTree.h"
 #include "windows/Console.h"
 
 namespace
@@ -100,4 +101,56 @@ TEST_F (Selection, DamagedEntriesLeaveItUsable)
     EXPECT_EQ (get().GetChannel(), 0);
     EXPECT_EQ (get().GetLeftDisplayChannel(), 0);
     EXPECT_TRUE (get().ShowSend (0));
+}
+
+/** Numbers move when units come, go or change places. */
+TEST_F (Selection, StaysWithItsChannels)
+{
+    constexpr long long a = 0x00A1B2C3, b = 0x00A1B2C4;
+    const auto read = [this] (std::initializer_list<long long> units)
+    {
+        auto& mixer = *console->GetMixer();
+        auto devices = std::make_unique<juce::DynamicObject>();
+        for (int i = 0; i < static_cast<int> (units.size()); ++i)
+        {
+            devices->setProperty (
+                juce::String (i),
+                MixerTree::node ("device", { { "inputs", MixerTree::repeat ("input", 16) } }));
+            mixer.deviceHwID.Set (i, units.begin()[i], false);
+        }
+        console->GetWindowMgr()->ClientConnected();
+        mixer.ForgetUnits();
+        console->GetMixerPaths()->Parse (
+            MixerTree::node ("root", { { "devices", MixerTree::branch (devices.release()) } }));
+        console->setInputs (16 * static_cast<int> (units.size()));
+        window->GetSelection()->SelectionChanged(); // the old numbers now name other channels
+        mixer.TakeUnits();
+        console->GetWindowMgr()->ClientLoaded();
+    };
+    const auto expectAt = [this] (int first, const char* when)
+    {
+        EXPECT_EQ (get().GetChannel(), first + 6) << when;
+        EXPECT_EQ (get().GetLeftDisplayChannel(), first + 4) << when;
+    };
+
+    read ({ a, b });
+    get().SetLeftDisplayChannel (20);
+    get().SetChannel (22);
+    window->SetPage (kPageSettings);
+    window->SetPage (kPageVidurev);
+    read ({ b, a });
+    expectAt (0, "the units have changed places");
+    get().SetChannel (5);
+    get().Back();
+    expectAt (0, "back to where the user was");
+    const juce::var saved (new juce::DynamicObject());
+    auto entry = saved;
+    get().SaveProperties (entry);
+
+    read ({ a });
+    EXPECT_FALSE (get().HasLostChannel()) << "another one is selected, as its own is gone";
+    get().LoadProperties (saved);
+    EXPECT_FALSE (get().HasLostChannel()) << "this is no window of a channel";
+    read ({ a, b });
+    expectAt (16, "as it was saved");
 }

@@ -481,9 +481,9 @@ void MxClnt_Client::EndLoadingMixerInfo (const juce::var& parameters)
     if (! getNumber (parameters, cLoadKey, load) || load != currentLoad || loadingCache == nullptr)
         return;
 
-    appRef.GetMixer()->TakeUnits();
     endLoading();
     appRef.GetMixer()->CheckPlugInList();
+    appRef.GetMixer()->TakeUnits(); // after the changes: those who hear of them still have the old numbers
     ClientLoaded();
 }
 

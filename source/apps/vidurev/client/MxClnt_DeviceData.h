@@ -22,6 +22,9 @@ public:
     int GetNumOnlineDevices() const;
     bool IsADeviceOnline() const { return GetNumOnlineDevices() > 0; }
 
+    /** Whether somebody has changed its mix. */
+    bool HasDeviceChanged (int device) const { return deviceChanged.Get (device); }
+
     String GetDeviceName (int device) const { return deviceName.Get (device); }
     void SetDeviceName (int device, const String& name) { deviceName.Set (device, name, true); }
     /** The text that names its model's number. */
@@ -159,6 +162,7 @@ private:
 
 public:
     ZTClnt_Values<int, bool> deviceOnline{ owner, kValueDeviceOnline, true };
+    ZTClnt_Values<int, bool> deviceChanged{ owner, kValueSilent, true };
     ZTClnt_Values<int, String> deviceName{ owner, kValueDeviceName, {} };
     ZTClnt_Values<int, long long> deviceHwID{ owner, kValueDeviceHwID, 0 };
     ZTClnt_Values<int, bool> supportsTOSLink{ owner, kValueSilent, false };

@@ -62,6 +62,7 @@ void MxClnt_DataPaths::AddDevicePaths (int device)
     const auto bind = [&] (auto& family, Property property) { family.SetPath (device, getPath (property)); };
 
     bind (deviceOnline, kPropDeviceOnline);
+    bind (deviceChanged, kPropDirty);
     bind (deviceName, kPropDeviceName);
     bind (deviceHwID, kPropDeviceHwID);
     bind (dimAttenuation, kPropDimAttenuation);

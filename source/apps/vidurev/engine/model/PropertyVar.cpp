@@ -16,6 +16,7 @@ bool DMixer::getPropertyValueVar (Property property, const PropValue& value, juc
             out = static_cast<double> (value.GetFloat());
             return true;
         case kPTInt:
+        case kPTObjectID:
             out = value.GetInt();
             return true;
         case kPTString:

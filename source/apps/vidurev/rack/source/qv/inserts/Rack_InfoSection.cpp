@@ -1,6 +1,7 @@
 #include "inserts/Rack_InfoSection.h"
 
 #include "client/MxClnt_Client.h"
+#include "client/MxClnt_Mixer.h"
 #include "inserts/Rack_ClockInfo.h"
 #include "inserts/Rack_DSPInfo.h"
 #include "inserts/Rack_SampleRateInfo.h"
@@ -68,13 +69,37 @@ void Rack_InfoSection::updateVisibility()
 void Rack_InfoSection::paintOverChildren (juce::Graphics& g)
 {
     Rack_Section::paintOverChildren (g);
-    if (isConnected())
-        return;
-
     auto* look = GetRackLookAndFeel();
+    if (isConnected())
+    {
+        const int x = cells.back()->getRight() + 2 * kMargin;
+        g.setFont (look->getFont (5, juce::Font::plain));
+        g.setColour (ZTPalette::asText (ZTRole::engaged));
+        look->drawText (g, getMissingUnits(), x, 0, juce::jmax (0, getWidth() - kMargin - x), getHeight(),
+                        juce::Justification::centredLeft, 1);
+        return;
+    }
+
     g.setFont (look->getFont (8, juce::Font::bold));
     g.setColour (ZTPalette::asText (ZTRole::alarm));
     look->drawText (g, "NO CONNECTION", 0, 0, getWidth(), getHeight(), juce::Justification::centred, 1);
+}
+
+juce::String Rack_InfoSection::getMissingUnits()
+{
+    auto& mixer = *GetMixer();
+    if (! GetWindowMgr()->IsClientLoaded())
+        return {};
+    if (! mixer.IsADeviceOnline())
+        return "No interface is connected";
+
+    juce::StringArray missing;
+    for (int device = 0; device < mixer.GetNumDevices(); ++device)
+        if (! mixer.IsDeviceOnline (device))
+            missing.add (mixer.GetDeviceName (device));
+    return missing.isEmpty()
+               ? juce::String()
+               : missing.joinIntoString (", ") + (missing.size() == 1 ? " is" : " are") + " not connected";
 }
 
 void Rack_InfoSection::InfoSelectionChanged()
@@ -91,8 +116,8 @@ void Rack_InfoSection::preferenceChanged (ERackPreference preference)
 
 void Rack_InfoSection::RegisterMixerCallbackMethods()
 {
-    for (auto selector :
-         { kServerConnectionChanged, kOnlineMixerChanged, kSoundCheckEnableChanged, kHasSoundCheckChanged })
+    for (auto selector : { kServerConnectionChanged, kOnlineMixerChanged, kDeviceOnlineChanged,
+                           kDeviceNameChanged, kSoundCheckEnableChanged, kHasSoundCheckChanged })
         RegisterMixerCallback (selector);
 }
 
@@ -108,5 +133,7 @@ void Rack_InfoSection::ServerConnectionChanged()
 }
 
 void Rack_InfoSection::OnlineMixerChanged() { resized(); }
+void Rack_InfoSection::DeviceOnlineChanged (int) { repaint(); }
+void Rack_InfoSection::DeviceNameChanged (int) { repaint(); }
 void Rack_InfoSection::SoundCheckEnableChanged() { repaint(); }
 void Rack_InfoSection::HasSoundCheckChanged() { InfoSelectionChanged(); }

@@ -5,8 +5,8 @@
 
 #include <array>
 
-/** The information bridge along the bottom of the console: tempo, sample rate, clock and DSP load; or that there is no
-    connection to the mixer. */
+/** The information bridge along the bottom of the console: tempo, sample rate, clock and DSP load, and which units are
+    away; or that there is no connection to the mixer. */
 class Rack_InfoSection : public Rack_Section, public Rack_MixerListener
 {
 public:
@@ -21,11 +21,15 @@ public:
     void VerifyMixerCallbacks() override;
     void ServerConnectionChanged() override;
     void OnlineMixerChanged() override;
+    void DeviceOnlineChanged (int device) override;
+    void DeviceNameChanged (int device) override;
     void SoundCheckEnableChanged() override;
     void HasSoundCheckChanged() override;
 
 private:
     bool isConnected();
+    /** What the user has to know of units that are away; empty when all are there. */
+    juce::String getMissingUnits();
     void updateVisibility();
 
     Rack_Background &background, &panel;

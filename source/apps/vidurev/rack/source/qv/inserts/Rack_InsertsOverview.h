@@ -99,12 +99,6 @@ private:
         bool hasCopied = false;
     };
 
-    /** What a menu or a drag began with: the mixer may change meanwhile. */
-    struct SlotContent
-    {
-        juce::String path, plugIn;
-    };
-
     bool hasLabel() const;
     int getNumSlots();
     bool isAtLargeHeight() const { return getHeight() == largeHeight; }
@@ -113,7 +107,6 @@ private:
     juce::Rectangle<int> getRow (int slot);
     Rack_Button& getSlotButton (int slot);
 
-    SlotContent getContent (int slot);
     static Rack_InsertInfo* getInsertInfo (const Rack_Button&);
     void setHighlighted (const Rack_Button* target);
     void setDropSlot (int);
@@ -152,6 +145,6 @@ private:
 
     int dragSourceSlot = -1, dropSlot = -1; ///< from where and to where a plug-in is being dragged
     Sweep sweep;
-    SlotContent menuTarget;
+    juce::String menuPlugIn; ///< in the slot, when its menu opened
     int labelHeight = 0, smallHeight = 0, largeHeight = 0;
 };

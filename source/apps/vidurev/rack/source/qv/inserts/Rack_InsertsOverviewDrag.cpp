@@ -1,11 +1,11 @@
 #include "client/MxClnt_Mixer.h"
-#include "client/MxClnt_Paths.h"
 #include "inserts/Rack_InsertsOverview.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "plugins/InsertRoom.h"
 #include "plugins/Rack_EditorPlugIns.h"
 #include "widgets/Rack_Button.h"
 #include "window/Rack_Selection.h"
+#include "window/Rack_WindowManager.h"
 #include "window/ZTKeys.h"
 
 bool Rack_InsertsOverview::StartDragAndDrop (Rack_Button* button, const juce::MouseEvent& event,
@@ -36,15 +36,14 @@ bool Rack_InsertsOverview::StartDragAndDropForInsert (const juce::MouseEvent& ev
         return false;
 
     const bool copy = ZTKeys::hasOption (event.mods);
-    const auto content = getContent (slot);
     auto* object = new juce::DynamicObject();
     object->setProperty ("channelArea", GetChannelArea());
     object->setProperty ("channel", GetChannel());
     object->setProperty ("source", "insert");
     object->setProperty ("insert", slot);
     object->setProperty ("copy", copy);
-    object->setProperty ("path", content.path);
-    object->setProperty ("plugIn", content.plugIn);
+    object->setProperty ("tree", GetWindowMgr()->GetTreeNumber());
+    object->setProperty ("plugIn", GetMixer()->GetEffectName (GetChannelArea(), GetChannel(), slot, false));
     description = object;
 
     if (! copy)
@@ -68,8 +67,7 @@ bool Rack_InsertsOverview::GetSourceInfo (const juce::var& description, DragSour
     source.channel = description["channel"];
     source.slot = description["insert"];
     source.copy = description["copy"];
-    return GetMixerPaths()->GetInsertPath (source.area, source.channel, source.slot)
-               == description["path"].toString()
+    return static_cast<int> (description["tree"]) == GetWindowMgr()->GetTreeNumber()
            && GetMixer()->GetEffectName (source.area, source.channel, source.slot, false)
                   == description["plugIn"].toString();
 }

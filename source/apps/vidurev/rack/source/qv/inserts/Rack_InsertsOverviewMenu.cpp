@@ -1,6 +1,5 @@
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
-#include "client/MxClnt_Paths.h"
 #include "inserts/Rack_InsertPopover.h"
 #include "inserts/Rack_InsertsOverview.h"
 #include "platform/app/ZTCapitals.h"
@@ -41,12 +40,6 @@ bool Rack_InsertsOverview::acceptsPlugIn (const juce::String& name)
     return GetChannelArea() != kAreaPreamp || GetMixer()->IsTandorPlugIn (name);
 }
 
-Rack_InsertsOverview::SlotContent Rack_InsertsOverview::getContent (int slot)
-{
-    return { GetMixerPaths()->GetInsertPath (GetChannelArea(), GetChannel(), slot),
-             GetMixer()->GetEffectName (GetChannelArea(), GetChannel(), slot, false) };
-}
-
 bool Rack_InsertsOverview::SetupButtonPopup (Rack_Button* button, const juce::MouseEvent&, bool isPopupClick,
                                              juce::PopupMenu& menu)
 {
@@ -54,7 +47,7 @@ bool Rack_InsertsOverview::SetupButtonPopup (Rack_Button* button, const juce::Mo
     if (! isPopupClick || InTouchMode() || slot < 0)
         return false;
 
-    menuTarget = getContent (slot);
+    menuPlugIn = GetEffectName (slot);
     addSlotItems (menu, slot);
     addChannelItems (menu);
     return true;
@@ -103,15 +96,11 @@ void Rack_InsertsOverview::HandleButtonPopup (Rack_Button* button, bool isPopupC
     if (! isPopupClick || itemId <= 0)
         return;
 
-    // The mixer may have changed while the menu was open: it must not hit another channel or plug-in.
-    const int pressedSlot = findSlot (button), item = itemId % kItemsPerSlot;
-    const auto now = getContent (pressedSlot);
-    if (now.path != menuTarget.path)
-        return;
-
+    // Somebody else may have changed the slot while the menu was open: it must not hit another plug-in.
+    const int item = itemId % kItemsPerSlot;
     if (item >= kRemoveAll)
         handleChannelItem (item, *button);
-    else if (now.plugIn == menuTarget.plugIn)
+    else if (GetEffectName (findSlot (button)) == menuPlugIn)
         handleSlotItem (itemId / kItemsPerSlot, item, *button);
 }
 

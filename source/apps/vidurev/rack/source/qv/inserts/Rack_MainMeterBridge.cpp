@@ -5,6 +5,7 @@
 #include "paint/Rack_ContextLookAndFeel.h"
 #include "paint/Rack_LookAndFeelMgr.h"
 #include "plugins/Rack_VidurevEditor.h"
+#include "settings/RemoveDevice.h"
 #include "widgets/Rack_GetStringDialog.h"
 #include "window/Rack_Preferences.h"
 #include "window/Rack_Window.h"
@@ -384,7 +385,7 @@ void Rack_MainMeterBridge::handleMenuItem (int item, long long deviceHwID)
             return;
         case kDelete:
             if (device >= 0)
-                GetMixer()->DeleteDevice (device);
+                RemoveDevice (*GetWindow(), device);
             return;
         default:
             return;

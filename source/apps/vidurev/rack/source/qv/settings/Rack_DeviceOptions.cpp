@@ -5,6 +5,7 @@
 #include "client/MxClnt_Paths.h"
 #include "inserts/Rack_DSPSpanning.h"
 #include "paint/Rack_FaderInfo.h"
+#include "settings/RemoveDevice.h"
 #include "settings/ShowChoices.h"
 #include "widgets/Rack_ComboBox.h"
 #include "widgets/Rack_EditText.h"
@@ -335,12 +336,7 @@ void Rack_DeviceOptions::buttonClicked (juce::Button* button)
     if (button == &identify)
         return GetMixer()->IdentifyDevice (device);
 
-    if (GetMixer()->IsDeviceOnline (device))
-        return;
-
-    GetMixer()->DeleteDevice (device);
-    GetWindowMgr()->ClientConnected();
-    GetMixerClient()->GetMixerInfo();
+    RemoveDevice (*GetWindow(), device);
 }
 
 void Rack_DeviceOptions::TextWasEdited (Rack_EditText* field)

@@ -8,6 +8,7 @@
 #include "paint/Rack_LookAndFeelMgr.h"
 #include "settings/DeviceTypes.h"
 #include "settings/Rack_AddDeviceDialog.h"
+#include "settings/RemoveDevice.h"
 #include "widgets/Rack_GetStringDialog.h"
 #include "widgets/Rack_Question.h"
 #include "window/Rack_Preferences.h"
@@ -85,7 +86,7 @@ juce::String Rack_OrderedDevice::getText()
 bool Rack_OrderedDevice::isSelected() { return owner.IsSelectedDevice (orderIndex); }
 void Rack_OrderedDevice::select() { owner.SelectDevice (orderIndex); }
 bool Rack_OrderedDevice::canReorder() { return ! isAddRow() && ! GetPreferences()->GetSafeMode(); }
-void Rack_OrderedDevice::removeFromOrder() { GetMixer()->DeleteDevice (orderIndex); }
+void Rack_OrderedDevice::removeFromOrder() { RemoveDevice (*GetWindow(), orderIndex); }
 bool Rack_OrderedDevice::shouldUseItalics()
 {
     return ! isAddRow() && ! GetMixer()->IsDeviceOnline (orderIndex);

@@ -28,6 +28,7 @@ public:
     void HasTalkbackChanged() override { CreateChannelStrips(); }
 
 private:
+    bool isAway (int input);
     Rack_ChannelStrip& CreateChannelStrip (int input);
 
     std::vector<std::unique_ptr<Rack_ChannelStrip>> strips; ///< by input

@@ -32,6 +32,16 @@ void loadSwitch (const juce::var& entry, const char* key, bool& field)
     if (entry.hasProperty (key))
         field = entry[key];
 }
+
+void saveKey (juce::DynamicObject& entry, const char* name, const MxClnt_ChannelKey& key)
+{
+    if (! key.IsValid())
+        return;
+
+    const juce::DynamicObject::Ptr object (new juce::DynamicObject());
+    key.save (*object);
+    entry.setProperty (name, object.get());
+}
 } // namespace
 
 Rack_Selection::Rack_Selection (Rack_Window& window)
@@ -55,7 +65,41 @@ void Rack_Selection::change (Value& field, Value newValue, Notification notifica
 void Rack_Selection::SelectionChanged()
 {
     ValidateLeftDisplayChannel();
+    noteKeys();
     tell (&Rack_SelectionListener::SelectionChanged);
+}
+
+/** While the mixer is read anew there are no keys: then numbers are those of before. */
+void Rack_Selection::noteKeys()
+{
+    const auto note = [this] (MxClnt_ChannelKey& key, EChannelArea area, int number)
+    {
+        if (const auto now = GetMixer()->GetChannelKey (area, number); now.IsValid())
+            key = now;
+    };
+    note (channelKey, channelArea, channel);
+    note (leftDisplayKey, kAreaInput, leftDisplayChannel);
+}
+
+void Rack_Selection::follow (const MxClnt_ChannelKey& key, int& channelNumber)
+{
+    if (const auto now = GetMixer()->FindChannel (key); now >= 0)
+        channelNumber = now;
+}
+
+void Rack_Selection::FollowChannels()
+{
+    if (channelKey.kind == GetOwnerArea (channelArea))
+        follow (channelKey, channel);
+    follow (leftDisplayKey, leftDisplayChannel);
+    for (auto& entry : history)
+        follow (entry.key, entry.channel);
+}
+
+bool Rack_Selection::HasLostChannel()
+{
+    return (page == kPagePlugIn || page == kPageChannel) && channelKey.IsValid()
+           && GetMixer()->FindChannel (channelKey) < 0;
 }
 
 //======================================================================================================================
@@ -429,7 +473,13 @@ bool Rack_Selection::CParams::operator== (const CParams& other) const
 
 void Rack_Selection::CaptureHistory()
 {
-    const CParams now{ page, vidurevDisplay, channelDisplay, channelArea, channel, insert };
+    const CParams now{ page,
+                       vidurevDisplay,
+                       channelDisplay,
+                       channelArea,
+                       channel,
+                       insert,
+                       GetMixer()->GetChannelKey (channelArea, channel) };
     if (! captureHistory || ! ShouldCaptureHistory (now))
         return;
 
@@ -507,8 +557,10 @@ void Rack_Selection::SaveProperties (juce::var& entry) const
 
     object->setProperty ("selectedChannelArea", (int) channelArea);
     object->setProperty ("selectedChannel", channel);
+    saveKey (*object, "selectedChannelKey", channelKey);
     object->setProperty ("selectedInsert", insert);
     object->setProperty ("leftDisplayChannel", leftDisplayChannel);
+    saveKey (*object, "leftDisplayChannelKey", leftDisplayKey);
     object->setProperty ("pageSelection", (int) page);
     object->setProperty ("vidurevDisplay", (int) vidurevDisplay);
     object->setProperty ("channelDisplay", (int) channelDisplay);
@@ -533,8 +585,10 @@ void Rack_Selection::LoadProperties (const juce::var& entry)
 {
     loadNumber (entry, "selectedChannelArea", channelArea, kNoArea, kAreaEnd - 1);
     loadNumber (entry, "selectedChannel", channel, 0, highestIndex);
+    channelKey = MxClnt_ChannelKey::load (entry["selectedChannelKey"]);
     loadNumber (entry, "selectedInsert", insert, 0, highestIndex);
     loadNumber (entry, "leftDisplayChannel", leftDisplayChannel, 0, highestIndex);
+    leftDisplayKey = MxClnt_ChannelKey::load (entry["leftDisplayChannelKey"]);
     loadNumber (entry, "pageSelection", page, kPageVidurev, kPageLast);
     loadNumber (entry, "vidurevDisplay", vidurevDisplay, kVidurevDisplayOverview, kVidurevDisplayDelayGroups);
     loadNumber (entry, "channelDisplay", channelDisplay, kChannelDisplayInsert, kChannelDisplayChannel);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "client/MxClnt_ChannelKey.h"
 #include "client/ZTBroadcaster.h"
 #include "window/Rack_MixerListener.h"
 #include "window/Rack_PreferencesListener.h"
@@ -12,6 +13,8 @@
     Every change is told to the window's Rack_SelectionListeners.
 
     Pairs of channels are one strip, and one selection: that of the left channel.
+
+    Channels are remembered by their keys, too. When the mixer has been read anew, their numbers follow.
 */
 class Rack_Selection : public Rack_Refs,
                        public ZTBroadcaster,
@@ -139,6 +142,11 @@ public:
     /** Into and out of the window's entry in the preferences. Loading tells nobody. */
     void SaveProperties (juce::var& entry) const;
     void LoadProperties (const juce::var& entry);
+    /** Finds the channels again, whose numbers may have changed. */
+    void FollowChannels();
+    /** Whether what is shown is a channel of a unit that has been removed. To be asked before the channels are followed.
+     */
+    bool HasLostChannel();
     /** Brings loaded numbers within what the mixer has. */
     void ClientLoaded();
 
@@ -160,6 +168,7 @@ private:
         EChannelDisplay channelDisplay;
         EChannelArea channelArea;
         int channel, insert;
+        MxClnt_ChannelKey key; ///< of the channel
 
         bool operator== (const CParams&) const;
     };
@@ -171,6 +180,8 @@ private:
 
     bool ShouldCaptureHistory (const CParams&);
     void DoHistoryIndex (int);
+    void noteKeys();
+    void follow (const MxClnt_ChannelKey&, int& channelNumber);
     bool isCounted (int input);
     int afterStrip (int input);
     int leftOfPair (int input);
@@ -186,6 +197,7 @@ private:
 
     EChannelArea channelArea = kAreaInput;
     int channel = 0, insert = 0, leftDisplayChannel = 0;
+    MxClnt_ChannelKey channelKey, leftDisplayKey;
     float scrollOffset = 0.0f;
 
     int vidurevDisplayCount = 0;

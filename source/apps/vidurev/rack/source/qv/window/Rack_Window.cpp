@@ -255,6 +255,7 @@ void Rack_Window::ClientConnected() { objects.content->ClientConnected(); }
 
 void Rack_Window::ClientLoaded()
 {
+    objects.selection.FollowChannels();
     objects.content->ClientLoaded();
     objects.selection.ClientLoaded();
     UpdateTitle();

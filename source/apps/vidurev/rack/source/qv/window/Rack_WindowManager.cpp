@@ -6,6 +6,7 @@
 #include "platform/app/ZTSafeParser.h"
 #include "platform/app/ZTWindowLayer.h"
 #include "widgets/Rack_CalloutBox.h"
+#include "widgets/Rack_Popover.h"
 #include "window/Rack_Application.h"
 #include "window/Rack_Content.h"
 #include "window/Rack_Preferences.h"
@@ -669,6 +670,9 @@ void Rack_WindowManager::UpdateClientConnections()
 //======================================================================================================================
 void Rack_WindowManager::ClientConnected()
 {
+    ++treeNumber;
+    juce::PopupMenu::dismissAllActiveMenus();
+    Rack_Popover::CloseAll (nullptr);
     clientLoaded = false;
     pulse.setExpected (false);
     for (auto* window : GetWindows())
@@ -693,7 +697,12 @@ void Rack_WindowManager::ClientLoaded()
     pulse.setExpected (anyVisible.value_or (false));
     UpdateReachOfMixer();
     for (auto* window : GetWindows())
+    {
+        const bool hasLostChannel = window->IsDevoted() && window->GetSelection()->HasLostChannel();
         window->ClientLoaded();
+        if (hasLostChannel)
+            PostCloseWindowMessage (window);
+    }
 
     // A restored window whose insert has been emptied meanwhile hears of no change.
     for (auto* window : Windows (plugInWindows))

@@ -116,7 +116,10 @@ public:
     /** Whether it was there before and can't be reached now: what the user changes would be lost. */
     bool IsMixerLost();
     void UpdateReachOfMixer();
+    /** The mixer's tree is being read anew, and channels may have other numbers from now on. So menus and popovers end
+        here. A drag remembers which tree it began with. */
     void ClientConnected();
+    int GetTreeNumber() const { return treeNumber; }
     void ClientLoaded();
 
     void RegisterMixerCallbackMethods() override;
@@ -131,6 +134,7 @@ public:
 
 private:
     using Windows = std::vector<Rack_Window*>;
+    int treeNumber = 0;
 
     struct InsertMove
     {
