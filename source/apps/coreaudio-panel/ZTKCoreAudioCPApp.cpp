@@ -1,6 +1,7 @@
 #include "ZTKCoreAudioCPApp.h"
 
 #include "platform/ZTFolders.h"
+#include "platform/ZTPrograms.h"
 #include "platform/ZTTurn.h"
 #include "remote/DMixerRemote.h"
 #include "shared/AppCommand.h"
@@ -28,6 +29,12 @@ bool ZTKCoreAudioCPApp::showSettings()
     for (int type = 0; type < DMixer::kObjectTypeCount; ++type)
         DMixerRemote::ExcludeObjectType ((DMixer::ObjectType) type); // the root is enough
 
-    return DMixerRemote::Initialize (patienceMs)
-           && DMixer::GetRoot()->SetInt64 (DMixer::kPropAppCommand, command) == 0;
+    if (! DMixerRemote::Initialize (patienceMs))
+        return false;
+    const auto status = DMixer::GetRoot()->SetInt64 (DMixer::kPropAppCommand, command);
+
+    // Without a display of its own, the engine tells whoever asks it for a window in its own name.
+    return status == DMixer::kStatusOk
+           || (status == DMixer::kStatusRefused
+               && ZTPrograms::start (ZTPrograms::find (ZTPrograms::mixerEngine), { "-config" }));
 }

@@ -16,7 +16,9 @@
 #include "engine/settings/GlobalSettings.h"
 #include "engine/settings/HardwareIds.h"
 #include "interface/ZTK2Models.h"
+#include "platform/app/ZTDialogs.h"
 #include "server/tree/ZTSrv_Server.h"
+#include "shared/AppCommand.h"
 #include "shared/EditMode.h"
 
 using DMixer::Property, DMixer::PropValue, DMixer::Status;
@@ -376,6 +378,9 @@ Status CMxRoot::SetProperty (Property property, const PropValue& value, unsigned
             HandleDeviceListChanged();
             break;
         case kPropAppCommand:
+            if (AppCommand::SenderOf (value.GetInt64()) == AppCommand::kCoreAudioPanel
+                && ! ZTDialogs::hasDisplay())
+                return DMixer::kStatusRefused; // there is nowhere to show settings
             IdentifyMaster (value.GetInt64());
             break;
         case kPropDirty:
