@@ -1,3 +1,4 @@
+#include "engine/model/StMixerState.h"
 #include "mixer/TestEngine.h"
 #include "network/PipeClient.h"
 #include "server/mixer/CMxNtwk_Server.h"
@@ -72,6 +73,29 @@ TEST_F (RealTree, AFaderMovesInItsTaperAndShowsInDecibels)
     EXPECT_LT (static_cast<float> (level["data"]), 0.0f);
 
     EXPECT_EQ ("Line", text (client.ask ("set /devices/0/inputs/0/IOType \"line\"")["data"]));
+}
+
+TEST_F (RealTree, ASetOnItsWayHitsNoOtherUnit)
+{
+    TestClient script (server.getBoundPort()), fader (server.getBoundPort());
+    script.ask ("subscribe /MixerState");
+    fader.ask ("set /devices/0/inputs/0/FaderLevel -3");
+    const std::string late = "set /devices/0/inputs/0/FaderLevel -20";
+
+    Root().SetInt (kPropMixerState, kMixerStateOrderChanged);
+    Root().SetInt (kPropMixerState, kMixerStateReady);
+    EXPECT_NE ("", text (fader.ask (late)["error"]));
+    EXPECT_FLOAT_EQ (-3, input().GetFloat (kPropFaderLevel));
+
+    TestClient newcomer (server.getBoundPort());
+    EXPECT_EQ ("", text (newcomer.ask ("set /devices/0/inputs/1/FaderLevel -20")["error"]));
+    fader.ask ("get /devices?recursive=0");
+    EXPECT_EQ ("", text (fader.ask (late)["error"]));
+    EXPECT_FLOAT_EQ (-20, input().GetFloat (kPropFaderLevel));
+
+    Root().SetInt (kPropMixerState, kMixerStateOrderChanged);
+    juce::Thread::sleep (1050);
+    EXPECT_EQ ("", text (fader.ask ("set /devices/0/inputs/0/FaderLevel -5")["error"])) << "it never asks";
 }
 
 TEST_F (RealTree, NobodyWaitsForWhatAnotherOneWants)

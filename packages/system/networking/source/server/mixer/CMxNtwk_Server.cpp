@@ -146,8 +146,40 @@ std::shared_ptr<void> CMxNtwk_Server::readTogether()
 /** Were the end of an undo step refused, all later changes would belong to it; a fader would jump back under the hand. */
 bool CMxNtwk_Server::mayInterrupt (const juce::URL& url) { return isPlayed (url); }
 
+void CMxNtwk_Server::placesHaveChanged()
+{
+    mUninformed.clear();
+    for (const auto& socket : getSockets())
+        mUninformed.insert (getClient (socket));
+    mPlacesChangedAt = juce::Time::getMillisecondCounter();
+}
+
+bool CMxNtwk_Server::isOutdated (Ntwk_Socket* socket, const Ntwk_Command& command)
+{
+    constexpr juce::uint32 untilTheyKnowMs = 1000; // for those who never ask
+
+    if (mUninformed.empty())
+        return false;
+    if (juce::Time::getMillisecondCounter() - mPlacesChangedAt > untilTheyKnowMs)
+    {
+        mUninformed.clear();
+        return false;
+    }
+
+    const auto verb = command.GetCommand();
+    if (verb == Ntwk_Command::get || verb == Ntwk_Command::subscribe)
+        mUninformed.erase (getClient (socket));
+    return (verb == Ntwk_Command::set || verb == Ntwk_Command::post)
+           && Ntwk_Utils::getPath (command.getURL()).startsWith ("/devices/")
+           && mUninformed.count (getClient (socket)) != 0;
+}
+
 void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command)
 {
+    if (isOutdated (socket, command))
+        return sendErrorMessage (command.getURL(), "Units have changed places: ask again what is where.",
+                                 socket);
+
     // A set inside a set is refused below. What is played never waits, or the next question would let a newer value
     // overtake it.
     if (command.GetCommand() != Ntwk_Command::set || StInSet::sValue || setsSleepMode (command.getURL())
@@ -190,7 +222,12 @@ void CMxNtwk_Server::propertyChangeCallback (DMixer::Property property, const DM
     {
         // Later it would speak for the meters that have taken the old ones' places.
         SendUpdateQueue (mMeterQueue, false);
-        handleMixerState (value.GetInt());
+        const int state = value.GetInt();
+        if (state == kMixerStateOrderChanged
+            || (state == kMixerStateReady && mLastState == kMixerStateBuilding))
+            placesHaveChanged();
+        mLastState = state;
+        handleMixerState (state);
     }
 
     const auto propertyPath = mMaps.getPropertyPath (CMxNtwk_Maps::toServerObject (object), property);

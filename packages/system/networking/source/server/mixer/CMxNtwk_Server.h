@@ -54,6 +54,9 @@ private:
                                                    void* context, DMixer::CMxObject* object);
     void propertyChangeCallback (DMixer::Property property, const DMixer::PropValue& value, CMxBase* object);
     void handleMixerState (int state);
+    void placesHaveChanged();
+    /** Whether the command may be meant for another unit than the one at its path by now. */
+    bool isOutdated (Ntwk_Socket* socket, const Ntwk_Command& command);
     bool isPlayed (const juce::URL& url);
 
     std::unique_ptr<Ntwk_UpdateCommand> createPropertyValueCmd (CMxBase* object, DMixer::Property property,
@@ -66,7 +69,12 @@ private:
 
     CMxNtwk_Maps mMaps;
     int mMixerState = 1; ///< the last one that meant ready or unloaded
+    int mLastState = 1;
     CMxNtwk_ObjectCallbacks mObjectCallbacks;
+
+    /** Clients that have asked for nothing since units changed places. */
+    std::set<std::weak_ptr<ZTSrv_Client>, std::owner_less<>> mUninformed;
+    juce::uint32 mPlacesChangedAt = 0;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (CMxNtwk_Server)
 };
