@@ -87,10 +87,11 @@ std::array<MxClnt_ValueInfo, kNumValues> makeTable()
 {
     constexpr auto none = ZTClnt_Key::none, number = ZTClnt_Key::number, text = ZTClnt_Key::text,
                    channel = ZTClnt_Key::channel, place = ZTClnt_Key::place, unit = ZTClnt_Key::unit;
+    constexpr bool gesture = true, plain = false;
     std::array<MxClnt_ValueInfo, kNumValues> table;
 
-#define MX_VALUE(id, name, callback, keys, selector)                                                         \
-    table[id] = { Listener::k##selector, keys, &Call<&Listener::callback>::run };
+#define MX_VALUE(id, name, callback, keys, selector, undo)                                                   \
+    table[id] = { Listener::k##selector, keys, &Call<&Listener::callback>::run, undo };
 #include "client/MxClnt_Values.inc"
 #undef MX_VALUE
 

@@ -66,7 +66,12 @@ juce::UndoableAction* CMxUndoableProperty::createCoalescedAction (juce::Undoable
 bool CMxUndoableProperty::IsVoid() const
 {
     return std::all_of (changes.begin(), changes.end(),
-                        [] (auto& entry) { return entry.second.oldValue == entry.second.newValue; });
+                        [] (auto& entry)
+                        {
+                            const auto& [target, change] = entry;
+                            // the new value is what was asked for, which may be out of reach
+                            return change.oldValue == change.newValue || change.oldValue == Read (target);
+                        });
 }
 
 juce::var CMxUndoableProperty::Read (const Target& target)
