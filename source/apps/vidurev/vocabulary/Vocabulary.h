@@ -145,7 +145,7 @@ void SetupPropertyMaps();
 namespace DMixer
 {
 
-/** Whether the identifier is one of the 316. */
+/** Whether the identifier is one of the table. */
 constexpr bool IsProperty (Property p) { return p >= 0 && p < kPropertyCount; }
 
 /** Whether the number is one of the sixteen node types. */

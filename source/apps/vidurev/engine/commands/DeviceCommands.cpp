@@ -14,7 +14,7 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/MixerSet.h"
-#include "platform/app/ZTDialogs.h"
+#include "engine/session/EngineQuestions.h"
 #include "platform/app/ZTSafeParser.h"
 
 namespace
@@ -138,11 +138,21 @@ public:
 constexpr auto ioMapPreset = "IOMapPreset";
 const juce::String ioMapPattern = "*" + juce::String (CMxSaveIOMapPreset::extension);
 
-/** A user who changed their mind is no failure, nobody there to choose a file is one. */
-DMixer::Status finish (const juce::File& chosen, bool (*work) (const juce::File&))
+/** Does something with a file that the user chooses. Nobody there to choose one is a failure. */
+DMixer::Status withChosenFile (decltype (EngineQuestions::chooseFileToOpen)& choose, const char* title,
+                               bool mayCreateFolder, bool (*work) (const juce::File&))
 {
-    const bool good = chosen != juce::File() ? work (chosen) : ZTDialogs::canAsk();
-    return good ? DMixer::kStatusOk : failed;
+    if (! ZTDialogs::canAsk())
+        return failed;
+
+    choose (juce::translate (title), CMxSaveIOMapPreset::getIOPresetsFolder (mayCreateFolder), ioMapPattern,
+            [work] (const juce::File& chosen)
+            {
+                if (! work (chosen))
+                    ZTDialogs::tell ("Vidurev", "The I/O routes in " + chosen.getFullPathName()
+                                                    + " could not be read or written.");
+            });
+    return DMixer::kStatusOk;
 }
 
 class CMxExport : public CMxPostCommand
@@ -157,10 +167,9 @@ public:
         if (in["type"].toString() != ioMapPreset)
             return SetErrorMessage ("The emport type is not supported: '" + in["type"].toString() + "'", out);
 
-        const auto file = ZTDialogs::chooseFileToSave (
-            juce::translate ("Choose a location to save the current I/O routes:"),
-            CMxSaveIOMapPreset::getIOPresetsFolder (true), ioMapPattern);
-        return finish (file, CMxSaveIOMapPreset::Export);
+        return withChosenFile (EngineQuestions::chooseFileToSave,
+                               "Choose a location to save the current I/O routes:", true,
+                               CMxSaveIOMapPreset::Export);
     }
 };
 
@@ -178,10 +187,8 @@ public:
         if (const auto why = DMixer::GetRoot()->WhyNotWhileRecording (kPropIOMapPreset); why.isNotEmpty())
             return SetErrorMessage (why, out);
 
-        const auto file =
-            ZTDialogs::chooseFileToOpen (juce::translate ("Choose a I/O routes file to open:"),
-                                         CMxSaveIOMapPreset::getIOPresetsFolder (false), ioMapPattern);
-        return finish (file, CMxSaveIOMapPreset::Import);
+        return withChosenFile (EngineQuestions::chooseFileToOpen, "Choose a I/O routes file to open:", false,
+                               CMxSaveIOMapPreset::Import);
     }
 };
 

@@ -1,6 +1,6 @@
 #include "engine/commands/PostCommandFamilies.h"
 #include "engine/model/EngineServers.h"
-#include "platform/app/ZTDialogs.h"
+#include "engine/session/EngineQuestions.h"
 
 namespace
 {
@@ -41,7 +41,7 @@ protected:
     bool canRunBesideDialog() const override { return true; }
 };
 
-/** Closes the engine's own question as if it were cancelled. */
+/** Cancels a question of the engine: the client's own, or else the one in front. */
 class CMxCloseModalDialog : public CMxPostCommand
 {
 public:
@@ -49,7 +49,7 @@ public:
 
     DMixer::Status execute (juce::var&, juce::var&) override
     {
-        ZTDialogs::cancelOpenOne();
+        EngineQuestions::cancelOne();
         return DMixer::kStatusOk;
     }
 

@@ -2,6 +2,8 @@
 
 #include "ZTToolkit.h"
 
+class ZTSrv_Client;
+
 /** What the engine asks of whoever serves it to others. There may be nobody: then the engine works alone. */
 class EngineServers
 {
@@ -17,6 +19,9 @@ public:
 
     /** Tells every client, whatever it has subscribed to. */
     virtual void TellAll (const juce::String& path, const juce::var& data) = 0;
+
+    /** Tells one client. */
+    virtual void Tell (const ZTSrv_Client&, const juce::String& path, const juce::var& data) = 0;
 
 protected:
     EngineServers() { current = this; }

@@ -1,7 +1,6 @@
 #include "engine/model/SessionUpgrade.h"
 
 #include "engine/root/DMixer.h"
-#include "platform/app/ZTDialogs.h"
 
 using namespace DMixer;
 
@@ -108,13 +107,17 @@ bool MayLoadObject (const juce::XmlElement& object)
         return true;
 
     SetDisplayDialogOnSessionVersionMismatch (false);
-    return ZTDialogs::ask (
-               "Vidurev",
-               "This session appears to have been saved in a newer version of the software.  You may "
-               "choose to load the session anyway, but it could result in unexpected behavior.\n\n"
-               "Click OK to load the session anyway, or Cancel to stop loading the session.",
-               { "OK", "Cancel" })
-           == 0;
+    std::fprintf (
+        stderr, "What was to be loaded was saved in a newer version of the software. It is loaded when that "
+                "is asked for again.\n");
+    return false;
+}
+
+bool IsFromNewerVersion (const juce::XmlElement& document)
+{
+    const auto* tree = document.getChildByName ("mixer_tree");
+    const auto* top = tree != nullptr ? tree->getChildByName ("mixer_object") : nullptr;
+    return top != nullptr && GetDisplayDialogOnSessionVersionMismatch() && IsNewer (*top);
 }
 
 //==========================================================================================================

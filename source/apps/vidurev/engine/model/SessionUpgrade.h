@@ -6,10 +6,13 @@
 DMixer::Status ConvertCorvaneSessionFromV1ToV2 (juce::XmlElement& mixerTree);
 DMixer::Status ConvertCorvaneSessionFromV2ToV3 (juce::XmlElement& mixerTree);
 
-/** Asks the user when the object, or one below it, was saved by a newer version. The question comes once
-    for each time it is armed (DMixer::SetDisplayDialogOnSessionVersionMismatch). False keeps the object
-    from being loaded. */
+/** False keeps the object from being loaded: it, or one below it, was saved by a newer version, and nobody has agreed to
+    that. It refuses once for each time that it is armed (DMixer::SetDisplayDialogOnSessionVersionMismatch), so the next
+    attempt counts as agreement. */
 bool MayLoadObject (const juce::XmlElement& mixerObject);
+
+/** Whether the user has to be asked about a session before it is loaded. */
+bool IsFromNewerVersion (const juce::XmlElement& document);
 
 /** A new "property" element. */
 std::unique_ptr<juce::XmlElement> CreatePropertyElement (const juce::String& id, const juce::String& type,

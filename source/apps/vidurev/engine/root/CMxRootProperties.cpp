@@ -13,6 +13,7 @@
 #include "engine/root/DMixer.h"
 #include "engine/services/DeviceList.h"
 #include "engine/services/IdentifyDevice.h"
+#include "engine/session/EngineQuestions.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/settings/HardwareIds.h"
 #include "interface/ZTK2Models.h"
@@ -195,6 +196,9 @@ Status CMxRoot::GetProperty (Property property, PropValue& value)
             break;
         case kPropModifiedSessions:
             value.SetString (modifiedSessionName);
+            break;
+        case kPropQuestion:
+            value.SetString (EngineQuestions::getText());
             break;
         case kPropOverridingApp:
             value.SetString (overridingApp->GetName());

@@ -16,9 +16,9 @@
 #include "engine/services/DeviceList.h"
 #include "engine/services/IdentifyDevice.h"
 #include "engine/services/MixerPluginManager.h"
+#include "engine/session/EngineQuestions.h"
 #include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"
-#include "platform/app/ZTDialogs.h"
 #include "platform/ZTFileOps.h"
 #include "shared/ZTSessionFolder.h"
 
@@ -280,22 +280,38 @@ void TwiddlePlugins()
 
 void EnterMixdownMode()
 {
-    constexpr int kOk = 0;
-    if (ZTDialogs::ask ("Vidurev - Enter Mixdown Mode",
-                        "Entering mixdown mode will disable all currently running plugins in the Vidurev, as "
-                        "well as ASIO inputs. This is not very well tested and might either not work, or "
-                        "break things in mysterious ways. Are you sure you want to do this?",
-                        { "OK", "Cancel" })
-        != kOk)
-        return;
+    const auto ask =
+        [] (const char* title, const char* text, juce::StringArray buttons, ZTDialogs::Answered answered)
+    {
+        ZTQuestion question;
+        question.title = title;
+        question.text = text;
+        question.buttons = std::move (buttons);
+        EngineQuestions::ask (question, std::move (answered));
+    };
 
-    s_inMixdownMode = true;
-    SuspendAllPlugins();
-    ZTDialogs::ask ("Vidurev",
-                    "In mixdown mode! All Vidurev plugins and ASIO inputs are temporarily disabled. They "
-                    "will be re-enabled when you dismiss this dialog box.",
-                    { "OK" });
-    ResumeAllPlugins();
-    s_inMixdownMode = false;
+    ask ("Vidurev - Enter Mixdown Mode",
+         "Entering mixdown mode will disable all currently running plugins in the Vidurev, as "
+         "well as ASIO inputs. This is not very well tested and might either not work, or "
+         "break things in mysterious ways. Are you sure you want to do this?",
+         { "OK", "Cancel" },
+         [ask] (int answer)
+         {
+             constexpr int ok = 0;
+             if (answer != ok || s_inMixdownMode)
+                 return;
+
+             s_inMixdownMode = true;
+             SuspendAllPlugins();
+             ask ("Vidurev",
+                  "In mixdown mode! All Vidurev plugins and ASIO inputs are temporarily disabled. They "
+                  "will be re-enabled when you dismiss this dialog box.",
+                  { "OK" },
+                  [] (int)
+                  {
+                      s_inMixdownMode = false;
+                      ResumeAllPlugins();
+                  });
+         });
 }
 } // namespace DMixer

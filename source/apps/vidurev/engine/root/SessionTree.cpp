@@ -27,6 +27,8 @@ using namespace DMixer;
 
 namespace
 {
+int sessionNumber = 0;
+
 constexpr int kCurrentLayout = 3;
 
 int GetLayout (const juce::XmlElement& mixerTree) { return mixerTree.getIntAttribute ("version"); }
@@ -190,6 +192,8 @@ void ApplyStudioSettings (CMxRoot& root, bool newSession)
 } // namespace
 
 //======================================================================================================================
+int DMixer::GetSessionNumber() { return sessionNumber; }
+
 Status DMixer::BuildMixerTreeFromXML (const juce::XmlElement& document, const LoadOptions& options)
 {
     const auto* mixerTree =
@@ -208,6 +212,7 @@ Status DMixer::BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, 
 
     StMixerState state;
     const bool append = options.mode == LoadOptions::append;
+    sessionNumber += append ? 0 : 1;
     if (auto* files = getSessionFileManager(); files != nullptr && ! append && options.keepCopy)
         files->SaveModifiedSession();
 

@@ -28,6 +28,9 @@ struct LoadOptions
 Status BuildMixerTreeFromXML (const juce::XmlElement& document, const LoadOptions& = {});
 Status BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, const LoadOptions& = {});
 
+/** Counts the sessions that were loaded into the tree, to tell one from the next. */
+int GetSessionNumber();
+
 /** Empties the tree but for the driver's routes. */
 void ClearMixerTree();
 

@@ -1,13 +1,12 @@
 #include "engine/session/ModifiedSessionQuestion.h"
 
+#include "engine/session/EngineQuestions.h"
 #include "engine/session/SessionFileManager.h"
-#include "platform/app/ZTDialogs.h"
 
-bool AskAboutModifiedSession (SessionFileManager& sessions, const juce::String& title)
+void AskAboutModifiedSession (SessionFileManager& sessions, const juce::String& title,
+                              std::function<void()> mayGo)
 {
     const auto name = sessions.GetCurSession().getFileNameWithoutExtension();
-    const auto text = name.isEmpty() ? juce::String ("The Vidurev session has been modified.")
-                                     : "Vidurev session " + name.quoted() + " has been modified.";
 
     enum
     {
@@ -16,21 +15,23 @@ bool AskAboutModifiedSession (SessionFileManager& sessions, const juce::String& 
         save
     };
 
-    switch (ZTDialogs::ask (title, text, { "DON'T SAVE", "CANCEL", name.isEmpty() ? "SAVE AS..." : "SAVE" },
-                            save))
-    {
-        case save:
-        {
-            const auto result = sessions.TrySave();
-            if (result == SessionFileManager::SaveResult::failed)
-                ZTDialogs::tell (title,
-                                 "The session could not be saved, so it stays open. The disk may be full, or "
-                                 "its folder can't be written.");
-            return result == SessionFileManager::SaveResult::saved;
-        }
-        case dontSave:
-            return true;
-        default:
-            return false;
-    }
+    ZTQuestion question;
+    question.title = title;
+    question.text = name.isEmpty() ? juce::String ("The Vidurev session has been modified.")
+                                   : "Vidurev session " + name.quoted() + " has been modified.";
+    question.buttons = { "DON'T SAVE", "CANCEL", name.isEmpty() ? "SAVE AS..." : "SAVE" };
+    question.defaultButton = save;
+
+    EngineQuestions::ask (question,
+                          [title, mayGo] (int answer)
+                          {
+                              auto* present = getSessionFileManager();
+                              if (answer == dontSave)
+                                  mayGo();
+                              else if (answer == save && present != nullptr
+                                       && present->TrySave (mayGo) == SessionFileManager::SaveResult::failed)
+                                  ZTDialogs::tell (title,
+                                                   "The session could not be saved, so it stays open. The "
+                                                   "disk may be full, or its folder can't be written.");
+                          });
 }

@@ -4,6 +4,6 @@
 
 class SessionFileManager;
 
-/** Asks what to do with a session's unsaved changes before another one takes its place, and saves them if
-    told so. False when the session has to stay: the question was cancelled or closed, or saving failed. */
-bool AskAboutModifiedSession (SessionFileManager&, const juce::String& title);
+/** Asks what to do with a session's unsaved changes before another one takes its place, and saves them if told so. Calls
+    back when the session may go; never when it has to stay, since the question was cancelled or saving failed. */
+void AskAboutModifiedSession (SessionFileManager&, const juce::String& title, std::function<void()> mayGo);

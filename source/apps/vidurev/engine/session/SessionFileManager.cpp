@@ -1,5 +1,6 @@
 #include "engine/session/SessionFileManager.h"
 
+#include "engine/model/SessionUpgrade.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
@@ -9,9 +10,9 @@
 #include "engine/root/StHardwareCache.h"
 #include "engine/services/DeviceList.h"
 #include "engine/services/PluginWindow.h"
+#include "engine/session/EngineQuestions.h"
 #include "engine/session/FolderCopy.h"
 #include "engine/session/ModifiedSessionQuestion.h"
-#include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
@@ -111,6 +112,15 @@ SessionFileManager::SaveResult resultOf (bool saved)
     return saved ? SessionFileManager::SaveResult::saved : SessionFileManager::SaveResult::failed;
 }
 
+/** Empty for a file that is no snapshot. */
+juce::String snapshotNameOf (const juce::File& file)
+{
+    const auto folder = ZTSnapshotUtils::getSnapshotsFolder (false);
+    return file.isAChildOf (folder) ? file.getRelativePathFrom (folder).upToLastOccurrenceOf (
+               SessionFileManager::extension, false, false)
+                                    : juce::String();
+}
+
 bool writeDocument (const juce::XmlElement& document, const juce::File& file)
 {
     return ZTFileOps::writeWhole (file.getFullPathName().toStdString(), document.toString().toStdString());
@@ -122,9 +132,12 @@ SessionFileManager::SessionFileManager() { sFileMgr = this; }
 SessionFileManager::~SessionFileManager() = default;
 
 /** Nobody is asked who could not answer: the replaced session's copy is kept in any case. */
-bool SessionFileManager::mayReplaceSession (const juce::String& title)
+void SessionFileManager::whenReplaceable (const juce::String& title, std::function<void()> replace)
 {
-    return ! hasUnsavedChanges() || ! ZTDialogs::canAsk() || AskAboutModifiedSession (*this, title);
+    if (hasUnsavedChanges() && ZTDialogs::canAsk())
+        AskAboutModifiedSession (*gSessionFileManager, title, std::move (replace));
+    else
+        replace();
 }
 
 //======================================================================================================================
@@ -139,22 +152,25 @@ void SessionFileManager::SetCurSession (const juce::File& file)
 //======================================================================================================================
 void SessionFileManager::New (int mixerType)
 {
-    if (! mayReplaceSession ("NEW SESSION"))
-        return;
-
-    PluginWindow::closeAllCurrentlyOpenWindows (true);
-    DMixer::NewMixer (mixerType, 0, true);
-    ClearCurSession();
+    whenReplaceable ("NEW SESSION",
+                     [mixerType]
+                     {
+                         PluginWindow::closeAllCurrentlyOpenWindows (true);
+                         DMixer::NewMixer (mixerType, 0, true);
+                         gSessionFileManager->ClearCurSession();
+                     });
 }
 
 void SessionFileManager::Open()
 {
-    if (! mayReplaceSession ("OPEN SESSION"))
-        return;
-
-    OpenFileFromUser (ZTDialogs::chooseFileToOpen (juce::translate ("Choose a session file to open:"),
-                                                   GetSessionsFolder(), pattern),
-                      false);
+    whenReplaceable ("OPEN SESSION",
+                     []
+                     {
+                         EngineQuestions::chooseFileToOpen (
+                             juce::translate ("Choose a session file to open:"), GetSessionsFolder(), pattern,
+                             [] (const juce::File& file)
+                             { gSessionFileManager->OpenFileFromUser (file, false); });
+                     });
 }
 
 void SessionFileManager::OpenFileFromUser (const juce::File& file, bool ask)
@@ -165,10 +181,48 @@ void SessionFileManager::OpenFileFromUser (const juce::File& file, bool ask)
 
 DMixer::Status SessionFileManager::Open (const juce::File& file, bool ask)
 {
-    if (ask && ! mayReplaceSession ("OPEN SESSION"))
+    if (ask && hasUnsavedChanges() && ZTDialogs::canAsk())
+    {
+        AskAboutModifiedSession (*this, "OPEN SESSION", [file] { gSessionFileManager->Open (file, false); });
         return DMixer::kStatusSilentlyRefused;
+    }
 
     const auto document = readSession (file);
+    if (document != nullptr && IsFromNewerVersion (*document) && ZTDialogs::canAsk())
+    {
+        askAboutNewerVersion (file);
+        return DMixer::kStatusSilentlyRefused;
+    }
+    return load (file, document.get());
+}
+
+void SessionFileManager::askAboutNewerVersion (const juce::File& file)
+{
+    ZTQuestion question;
+    question.title = "Vidurev";
+    question.text = "This session appears to have been saved in a newer version of the software.  You may "
+                    "choose to load the session anyway, but it could result in unexpected behavior.\n\n"
+                    "Click OK to load the session anyway, or Cancel to stop loading the session.";
+    question.buttons = { "OK", "Cancel" };
+
+    EngineQuestions::ask (question,
+                          [file] (int answer)
+                          {
+                              constexpr int ok = 0;
+                              if (answer != ok)
+                                  return;
+
+                              DMixer::SetDisplayDialogOnSessionVersionMismatch (false);
+                              const auto snapshot = snapshotNameOf (file);
+                              if (snapshot.isNotEmpty())
+                                  DMixer::GetRoot()->SetString (kPropSnapshot, snapshot);
+                              else
+                                  gSessionFileManager->Open (file, false);
+                          });
+}
+
+DMixer::Status SessionFileManager::load (const juce::File& file, const juce::XmlElement* document)
+{
     PluginWindow::closeAllCurrentlyOpenWindows (true);
 
     const auto pathBefore = currentPath();
@@ -238,11 +292,8 @@ void SessionFileManager::restoreOriginalSession (const juce::XmlElement& setting
         const auto original = fileAt (settings.getStringAttribute ("origSessionPath"));
         SetCurSession (original);
 
-        const auto snapshots = ZTSnapshotUtils::getSnapshotsFolder (false);
-        if (original.isAChildOf (snapshots))
+        if (const auto name = snapshotNameOf (original); name.isNotEmpty())
         {
-            const auto name =
-                original.getRelativePathFrom (snapshots).upToLastOccurrenceOf (extension, false, false);
             DMixer::GetRoot()->SetSnapshotName (name, true);
             DMixer::GetRoot()->SetPrimedSnapshotName (name, true);
         }
@@ -279,9 +330,15 @@ void SessionFileManager::SessionLoadFailed (bool showMessage)
 }
 
 //======================================================================================================================
-SessionFileManager::SaveResult SessionFileManager::TrySave()
+SessionFileManager::SaveResult SessionFileManager::TrySave (std::function<void()> saved)
 {
-    return curSession.existsAsFile() ? resultOf (Save (curSession)) : TrySaveAs ({});
+    if (! curSession.existsAsFile())
+        return TrySaveAs ({}, std::move (saved));
+
+    const auto result = resultOf (Save (curSession));
+    if (result == SaveResult::saved && saved != nullptr)
+        saved();
+    return result;
 }
 
 bool SessionFileManager::Save (const juce::File& file)
@@ -298,23 +355,36 @@ bool SessionFileManager::Save (const juce::File& file)
     return true;
 }
 
-SessionFileManager::SaveResult SessionFileManager::TrySaveAs (const juce::String& name)
+SessionFileManager::SaveResult SessionFileManager::TrySaveAs (const juce::String& name,
+                                                              std::function<void()> saved)
 {
     const auto folder = GetSessionsFolder();
     if (name.isNotEmpty())
     {
         const auto file =
             FindNamedFile (folder, name, name.endsWith (extension) ? juce::String() : extension);
-        return resultOf (file != juce::File() && Save (file));
+        const bool good = file != juce::File() && Save (file);
+        if (good && saved != nullptr)
+            saved();
+        return resultOf (good);
     }
+
+    if (! ZTDialogs::canAsk())
+        return SaveResult::failed;
 
     const auto proposed = folder.getChildFile (
         curSession != juce::File() ? curSession.getFileName() : "Session" + juce::String (extension));
-    const auto chosen =
-        ZTDialogs::chooseFileToSave (juce::translate ("Save session file as:"), proposed, pattern);
-    if (chosen == juce::File())
-        return ZTDialogs::canAsk() ? SaveResult::cancelled : SaveResult::failed;
-    return resultOf (Save (chosen));
+    EngineQuestions::chooseFileToSave (
+        juce::translate ("Save session file as:"), proposed, pattern,
+        [saved] (const juce::File& chosen)
+        {
+            if (! gSessionFileManager->Save (chosen))
+                ZTDialogs::tell ("Vidurev", "The session could not be saved to " + chosen.getFullPathName()
+                                                + ". The disk may be full, or its folder can't be written.");
+            else if (saved != nullptr)
+                saved();
+        });
+    return SaveResult::asked;
 }
 
 //======================================================================================================================

@@ -38,6 +38,8 @@ public:
     /** Has the user choose a session. */
     void Open();
 
+    /** When the user has to be asked first, the answer is kStatusSilentlyRefused, and the file is opened if he agrees. With
+        `ask` that is so for unsaved changes, and always for a file of a newer version. */
     DMixer::Status Open (const juce::File&, bool ask) override;
 
     /** Does nothing when the file doesn't exist. */
@@ -52,16 +54,16 @@ public:
     enum class SaveResult
     {
         saved,
-        cancelled, ///< by the user, who was asked for a file
+        asked, ///< the user chooses a file, to which it is saved then
         failed
     };
 
-    /** To the current file, or to one that the user chooses. */
-    SaveResult TrySave();
+    /** To the current file, or to one that the user chooses. Calls back once it is saved. */
+    SaveResult TrySave (std::function<void()> saved = {});
     bool Save() { return TrySave() == SaveResult::saved; }
 
     /** Below the sessions folder, or where the user chooses with an empty name. */
-    SaveResult TrySaveAs (const juce::String& name);
+    SaveResult TrySaveAs (const juce::String& name, std::function<void()> saved = {});
     bool SaveAs (const juce::String& name) { return TrySaveAs (name) == SaveResult::saved; }
 
     /** The file becomes the current session. False when it couldn't be written. */
@@ -111,7 +113,9 @@ public:
     DMixer::Status LoadModifiedSession (const juce::String& name);
 
 private:
-    bool mayReplaceSession (const juce::String& title);
+    static void whenReplaceable (const juce::String& title, std::function<void()> replace);
+    static void askAboutNewerVersion (const juce::File&);
+    DMixer::Status load (const juce::File&, const juce::XmlElement* document);
     bool isOwnCopy (const juce::File&) const;
     void restoreOriginalSession (const juce::XmlElement& settings);
 

@@ -80,6 +80,15 @@ void CMxNtwk_Server::TellAll (const juce::String& path, const juce::var& data)
     sendCommand (update, nullptr);
 }
 
+void CMxNtwk_Server::Tell (const ZTSrv_Client& client, const juce::String& path, const juce::var& data)
+{
+    Ntwk_UpdateCommand update (juce::URL (path), data);
+
+    for (auto* socket : getSockets())
+        if (getClient (socket).get() == &client)
+            sendCommand (update, socket);
+}
+
 bool CMxNtwk_Server::initialize()
 {
     auto* root = CMxPathConverter::PathToObject ("/");

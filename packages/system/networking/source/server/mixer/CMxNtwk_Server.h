@@ -15,6 +15,7 @@ public:
     bool AreMetersWanted() const override { return ClientsRequireMeters(); }
     void SendChangesNow() override { SendUpdateQueue (mUpdateQueue, true); }
     void TellAll (const juce::String& path, const juce::var& data) override;
+    void Tell (const ZTSrv_Client&, const juce::String& path, const juce::var& data) override;
 
     /** Starts serving. False without a tree, or when the port can't be had; the engine works on without. */
     bool initialize() override;

@@ -36,6 +36,8 @@ DMixer::Status build (const juce::XmlElement& session)
     hardware.initialize (root);
     PluginWindow::closeAllCurrentlyOpenWindows (true);
 
+    // A recording project that opens can't ask. Its mixer comes as far as this version knows it.
+    DMixer::SetDisplayDialogOnSessionVersionMismatch (false);
     const auto status = DMixer::BuildMixerTreeFromXMLElement (session);
 
     if (status == DMixer::kStatusOk)

@@ -4,6 +4,7 @@
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Paths.h"
 #include "paint/Rack_FastPaintManager.h"
+#include "platform/app/ZTDialogs.h"
 #include "strips/Rack_MeterManager.h"
 #include "window/Rack_Content.h"
 #include "window/Rack_Window.h"
@@ -13,6 +14,7 @@ namespace
 {
 constexpr auto closeWindowPath = "/CloseWindow";
 constexpr auto openWindowPath = "/OpenWindow";
+constexpr auto questionPath = "/QuestionAsked";
 constexpr int pulsesToSilence = 60;
 constexpr juce::uint32 longestWaitMs = 2000;
 constexpr EChannelArea areasWithInserts[] = { kAreaInput, kAreaAux, kAreaPreamp };
@@ -37,6 +39,7 @@ void Rack_WindowManager::ServerConnectionChanged()
     if (GetMixerClient()->IsConnected())
         return;
 
+    remoteQuestion.close();
     ClientConnected(); // nothing counts as loaded until everything has been read again
     GetMeterMgr()->RepaintMeters();
     letMetersFall (pulsesToSilence);
@@ -73,9 +76,9 @@ void Rack_WindowManager::MeterPulseChanged()
 
 void Rack_WindowManager::resetPaths()
 {
-    // Both reach every client unasked.
-    addPath (closeWindowPath, kDontSubscribe);
-    addPath (openWindowPath, kDontSubscribe);
+    // They come unasked: the first two to every client, the last one to whoever has caused a question.
+    for (const auto* path : { closeWindowPath, openWindowPath, questionPath })
+        addPath (path, kDontSubscribe);
 }
 
 void Rack_WindowManager::updatePath (const juce::String& path, const juce::var& value, const juce::var&)
@@ -87,6 +90,25 @@ void Rack_WindowManager::updatePath (const juce::String& path, const juce::var& 
         UpdateCloseWindowPath (value);
     else if (path == openWindowPath)
         UpdateOpenWindowPath (value);
+    else if (path == questionPath)
+        UpdateQuestion (value);
+}
+
+/** The mixer asks on its own screen. Who has caused it elsewhere would only see that nothing happens. */
+void Rack_WindowManager::UpdateQuestion (const juce::var& question)
+{
+    remoteQuestion.close();
+    if (! question["open"] || GetMixerClient()->isSameProcessAsSocket())
+        return;
+
+    const auto text = question["text"].toString();
+    ZTQuestion panel;
+    panel.title = question["title"].toString();
+    panel.text = (text.isEmpty() ? text : text + "\n\n") + "This is being asked on the mixer's own screen.";
+    panel.buttons = { "CANCEL" };
+    panel.holdsUpNobody = true;
+    remoteQuestion =
+        ZTDialogs::show (panel, [this] (int) { GetMixerClient()->PostRootCommand ("CloseModalDialog", {}); });
 }
 
 void Rack_WindowManager::UpdateCloseWindowPath (const juce::var& request)

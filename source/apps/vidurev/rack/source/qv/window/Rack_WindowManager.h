@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/app/ZTOpenDialog.h"
 #include "shared/ZTLocalizationMgr.h"
 #include "window/MixerPulse.h"
 #include "window/Rack_MixerListener.h"
@@ -168,6 +169,7 @@ private:
 
     void UpdateCloseWindowPath (const juce::var&);
     void UpdateOpenWindowPath (const juce::var&);
+    void UpdateQuestion (const juce::var&);
     void NetworkCloseVidurevWindow();
     void NetworkClosePlugInWindow (bool all, const juce::String& path);
     /** False when there is nothing to open. */
@@ -204,5 +206,6 @@ private:
     std::map<int, Rack_RefObject::Ref> insertChecks;    ///< by timer
     juce::Component::SafePointer<juce::Component> trackedButton;
     bool hearsEveryMouseMove = false;
+    ZTOpenDialog remoteQuestion; ///< tells of one that this console has caused on the mixer's screen
     std::unique_ptr<juce::TooltipWindow> tooltipWindow;
 };

@@ -1,0 +1,182 @@
+#include "engine/session/EngineQuestions.h"
+
+#include "engine/model/EngineServers.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
+#include "engine/root/SessionTree.h"
+#include "server/tree/ZTSrv_Client.h"
+
+namespace
+{
+constexpr int lookMs = 200;
+constexpr auto toldPath = "/QuestionAsked";
+
+/** A question that is open, or whose answer is on its way. */
+struct Question
+{
+    juce::String title, text;
+    std::function<void()> cancel; ///< called when it closes by itself
+    std::function<bool()> isMeant;
+    const std::weak_ptr<ZTSrv_Client> client = ZTSrv_Client::current();
+    const bool hasClient = ZTSrv_Client::current() != nullptr;
+    const int session = DMixer::GetSessionNumber();
+    ZTOpenDialog dialog{};
+
+    bool hasGone() const
+    {
+        return (hasClient && client.expired()) || session != DMixer::GetSessionNumber()
+               || (isMeant != nullptr && ! isMeant());
+    }
+};
+
+class AllQuestions : private juce::Timer, private juce::DeletedAtShutdown
+{
+public:
+    static AllQuestions& get()
+    {
+        if (instance == nullptr)
+            instance = new AllQuestions;
+        return *instance;
+    }
+    ~AllQuestions() override { instance = nullptr; }
+
+    /** @param show opens the dialog, which calls what it is given with its answer */
+    template <typename Answer>
+    void open (Question question, std::function<ZTOpenDialog (std::function<void (Answer)>)> show,
+               std::function<void (Answer)> answered)
+    {
+        const auto id = ++lastId;
+        questions.emplace (id, std::move (question));
+        const auto dialog = show (
+            [id, answered] (Answer answer)
+            {
+                const auto asked = instance != nullptr ? instance->close (id) : std::nullopt;
+                if (! asked)
+                    return;
+
+                const ZTSrv_Client::StRequest request (asked->client.lock());
+                answered (answer);
+            });
+
+        const auto shown = questions.find (id);
+        if (shown == questions.end())
+            return; // nobody could see it
+
+        shown->second.dialog = dialog;
+        tellAll (shown->second, true);
+        startTimer (lookMs);
+    }
+
+    /** Closes it as if its user had cancelled it. */
+    void cancel (int id)
+    {
+        if (const auto question = close (id))
+        {
+            auto dialog = question->dialog;
+            dialog.close();
+            const ZTSrv_Client::StRequest request (question->client.lock());
+            if (question->cancel != nullptr)
+                question->cancel();
+        }
+    }
+
+    std::map<int, Question> questions;
+
+private:
+    std::optional<Question> close (int id)
+    {
+        auto entry = questions.extract (id);
+        if (entry.empty())
+            return {};
+
+        tellAll (entry.mapped(), false);
+        return std::move (entry.mapped());
+    }
+
+    static void tellAll (const Question& question, bool isOpen)
+    {
+        if (auto* root = DMixer::GetRoot())
+            root->DoPropertyChangeCallbacks (kPropQuestion);
+
+        const auto client = question.client.lock();
+        if (client == nullptr || EngineServers::Get() == nullptr)
+            return;
+
+        const juce::var told (new juce::DynamicObject);
+        told.getDynamicObject()->setProperty ("title", question.title);
+        told.getDynamicObject()->setProperty ("text", question.text);
+        told.getDynamicObject()->setProperty ("open", isOpen);
+        EngineServers::Get()->Tell (*client, toldPath, told);
+    }
+
+    void timerCallback() override
+    {
+        std::vector<int> gone;
+        for (const auto& [id, question] : questions)
+            if (question.hasGone())
+                gone.push_back (id);
+        for (const int id : gone)
+            cancel (id);
+        if (questions.empty())
+            stopTimer();
+    }
+
+    int lastId = 0;
+    inline static AllQuestions* instance = nullptr;
+};
+} // namespace
+
+void EngineQuestions::ask (const ZTQuestion& question, Answered answered, std::function<bool()> isMeant)
+{
+    AllQuestions::get().open<int> (
+        { question.title, question.text, [answered] { answered (ZTDialogs::cancelled); },
+          std::move (isMeant) },
+        [&question] (auto answer) { return ZTDialogs::show (question, answer); }, answered);
+}
+
+void EngineQuestions::chooseFileToOpen (const juce::String& title, const juce::File& folder,
+                                        const juce::String& pattern, Chosen chosen)
+{
+    AllQuestions::get().open<const juce::File&> (
+        { title },
+        [&] (auto answer) { return ZTDialogs::chooseFileToOpenLater (title, folder, pattern, answer); },
+        [chosen] (const juce::File& file)
+        {
+            if (file != juce::File())
+                chosen (file);
+        });
+}
+
+void EngineQuestions::chooseFileToSave (const juce::String& title, const juce::File& proposed,
+                                        const juce::String& pattern, Chosen chosen)
+{
+    AllQuestions::get().open<const juce::File&> (
+        { title },
+        [&] (auto answer) { return ZTDialogs::chooseFileToSaveLater (title, proposed, pattern, answer); },
+        [chosen] (const juce::File& file)
+        {
+            if (file != juce::File())
+                chosen (file);
+        });
+}
+
+void EngineQuestions::cancelOne()
+{
+    auto& all = AllQuestions::get();
+    const auto client = ZTSrv_Client::current();
+    for (auto question = all.questions.rbegin(); question != all.questions.rend(); ++question)
+        if (client != nullptr && question->second.client.lock() == client)
+            return all.cancel (question->first);
+
+    ZTDialogs::cancelOpenOne();
+}
+
+juce::String EngineQuestions::getText()
+{
+    const auto& questions = AllQuestions::get().questions;
+    if (questions.empty())
+        return {};
+
+    const auto& newest = questions.rbegin()->second;
+    return newest.text.isEmpty() ? newest.title : newest.title + ": " + newest.text;
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "platform/app/ZTDialogs.h"
+
+/** The questions and file lists of the engine, on the mixer's own screen.
+
+    Nobody waits for the answer: what it leads to is kept with the question, and has to look at everything anew. A
+    question closes by itself, as if it were cancelled, with the client whose request has led to it, with the session that
+    was there, and when `isMeant` says so. Clients read in "kPropQuestion" what is being asked, and the one that has caused
+    it is told. Message thread only.
+*/
+namespace EngineQuestions
+{
+using Answered = ZTDialogs::Answered;
+using Chosen = ZTDialogs::Chosen;
+
+void ask (const ZTQuestion&, Answered, std::function<bool()> isMeant = {});
+
+/** Nobody gets an answer when no file is chosen. */
+void chooseFileToOpen (const juce::String& title, const juce::File& folder, const juce::String& pattern,
+                       Chosen);
+void chooseFileToSave (const juce::String& title, const juce::File& proposed, const juce::String& pattern,
+                       Chosen);
+
+/** Cancels what whoever asks for it has caused, or else the question in front. */
+void cancelOne();
+
+/** What is being asked, empty when nothing is. */
+juce::String getText();
+} // namespace EngineQuestions

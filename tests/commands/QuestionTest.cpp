@@ -1,0 +1,166 @@
+#include "commands/CommandsTest.h"
+#include "engine/settings/GlobalSettings.h"
+#include "platform/app/ZTDialogs.h"
+#include "support/HiddenDisplay.h"
+#include "support/ToolkitLoop.h"
+
+namespace
+{
+/** Whoever sits at the mixer's screen: sees one question after another, and answers when the test says so. */
+struct Sitter
+{
+    struct Screen : ZTDialogs::Windows
+    {
+        explicit Screen (Sitter& s) : sitter (s) {}
+
+        std::unique_ptr<juce::Component> makePanel (const ZTQuestion& question,
+                                                    ZTDialogs::Answered answered) const override
+        {
+            sitter.text = question.text;
+            sitter.press = std::move (answered);
+            return makeWindow();
+        }
+        std::unique_ptr<juce::Component> makeFileList (const ZTFileQuestion& question,
+                                                       ZTDialogs::Chosen chosen) const override
+        {
+            sitter.text = question.title;
+            sitter.choose = std::move (chosen);
+            return makeWindow();
+        }
+
+        static std::unique_ptr<juce::Component> makeWindow()
+        {
+            auto window = std::make_unique<juce::Component>();
+            window->setSize (100, 100);
+            return window;
+        }
+
+        Sitter& sitter;
+    };
+
+    Sitter() { ZTDialogs::setWindows (std::make_unique<Screen> (*this)); }
+    ~Sitter() { ZTDialogs::setWindows (nullptr); }
+
+    juce::String text;
+    ZTDialogs::Answered press;
+    ZTDialogs::Chosen choose;
+};
+
+class QuestionTest : public CommandsTest
+{
+protected:
+    void SetUp() override
+    {
+        if (! HiddenDisplay::get().isRunning())
+            GTEST_SKIP() << "no display here";
+        sitter = std::make_unique<Sitter>();
+        DMixer::GetGlobalSettings()->Init();
+        setFader (-7);
+        sessions.Save (show);
+        setFader (-20);
+    }
+
+    void setFader (float dB) { fader().SetFloat (kPropFaderLevel, dB); }
+    float level() { return fader().GetFloat (kPropFaderLevel); }
+    CMxBase& fader() { return *Root().FindChild (kMixer, 0)->FindChild (kInput, 0); }
+
+    DMixer::Status ask (const char* command)
+    {
+        const ZTSrv_Client::StRequest request (client);
+        return post (command);
+    }
+
+    bool isOpen()
+    {
+        runFor (400);
+        return Root().GetString (kPropQuestion).isNotEmpty();
+    }
+
+    std::unique_ptr<Sitter> sitter;
+    ZTSrv_Client::Ptr client = std::make_shared<ZTSrv_Client>();
+    const juce::File show = documents ("Sessions/Show.ztkmix"), other = documents ("Sessions/Other.ztkmix");
+};
+
+enum
+{
+    dontSave,
+    cancel,
+    save
+};
+} // namespace
+
+TEST_F (QuestionTest, HoldsUpNobodyAndItsAnswerLooksAtEverythingAnew)
+{
+    EXPECT_EQ (ask ("NewSession"), 0);
+    ASSERT_TRUE (isOpen());
+    EXPECT_TRUE (Root().GetString (kPropQuestion).contains ("Show"));
+    EXPECT_FALSE (ZTDialogs::isOpen()) << "nothing is put off";
+
+    setFader (-30);
+    EXPECT_EQ (post ("CopyChannel", { { "channelPath", pathOf (fader()) } }), 0) << "others go on";
+
+    sitter->press (save);
+    EXPECT_FALSE (isOpen());
+    EXPECT_EQ (sessions.GetCurSession(), juce::File());
+    EXPECT_NE (level(), -30);
+    EXPECT_EQ (sessions.Open (show, false), 0);
+    EXPECT_EQ (level(), -30) << "with what has changed while the question was open";
+}
+
+TEST_F (QuestionTest, ClosesByItselfWithWhatItIsAbout)
+{
+    const struct
+    {
+        const char* what;
+        std::function<void()> act;
+        float level;
+    } cases[] = {
+        { "cancelled by the client", [this] { ask ("CloseModalDialog"); }, -20 },
+        { "the client has gone", [this] { client = std::make_shared<ZTSrv_Client>(); }, -20 },
+        { "the session has gone", [this] { sessions.Open (show, false); }, -7 },
+    };
+
+    for (const auto& [what, act, after] : cases)
+    {
+        setFader (-20);
+        ask ("NewSession");
+        ASSERT_TRUE (isOpen()) << what;
+        act();
+        EXPECT_FALSE (isOpen()) << what;
+        EXPECT_EQ (level(), after) << what;
+    }
+}
+
+TEST_F (QuestionTest, AFileIsChosenWhileTheMixerGoesOn)
+{
+    sessions.ClearCurSession();
+    EXPECT_EQ (ask ("NewSession"), 0);
+    ASSERT_TRUE (isOpen());
+    sitter->press (save);
+    ASSERT_TRUE (isOpen());
+    EXPECT_EQ (level(), -20) << "it isn't saved yet";
+
+    sitter->choose (other);
+    EXPECT_FALSE (isOpen());
+    EXPECT_NE (level(), -20);
+    EXPECT_EQ (sessions.Open (other, false), 0);
+    EXPECT_EQ (level(), -20);
+}
+
+TEST_F (QuestionTest, ANewerSessionIsAskedAboutBeforeAnythingChanges)
+{
+    auto document = juce::parseXML (show);
+    document->getChildByName ("mixer_tree")->getChildByName ("mixer_object")->setAttribute ("version", 99);
+    ASSERT_TRUE (document->writeTo (other));
+
+    for (const bool agrees : { false, true })
+    {
+        setFader (-20);
+        EXPECT_EQ (sessions.Open (other, false), DMixer::kStatusSilentlyRefused);
+        ASSERT_TRUE (isOpen());
+        EXPECT_EQ (level(), -20);
+        sitter->press (agrees ? 0 : 1);
+        EXPECT_FALSE (isOpen());
+        EXPECT_EQ (level(), agrees ? -7 : -20);
+    }
+}
