@@ -4,6 +4,7 @@
 #include "settings/Rack_PresetListBox.h"
 #include "settings/Rack_PresetOperationsView.h"
 #include "support/ConsoleFixture.h"
+#include "widgets/Rack_NumberField.h"
 
 namespace
 {
@@ -40,6 +41,19 @@ TEST_F (PopoverTest, TheChosenPlugInGoesOntoTheSlotAndChosenAgainShowsItsPresets
     EXPECT_EQ (popover->GetLevel(), 3);
     popover->GoBack();
     EXPECT_EQ (popover->GetLevel(), 1);
+}
+
+TEST_F (PopoverTest, KeysLookAtThePlugInsAndReturnLoadsOne)
+{
+    const auto popover = open (Rack_InsertPopover::kBrowsePlugIns, 0);
+    auto& list = find<Rack_PlugInListBox> (*popover);
+    for (const int key : { juce::KeyPress::endKey, juce::KeyPress::upKey })
+        list.keyPressed (juce::KeyPress (key));
+    EXPECT_EQ (plugInsOf (kAreaInput, 0), "- - - -");
+
+    const auto chosen = list.getSelectedString();
+    list.keyPressed (juce::KeyPress (juce::KeyPress::returnKey));
+    EXPECT_TRUE (plugInsOf (kAreaInput, 0).contains (chosen));
 }
 
 TEST_F (PopoverTest, ItsColumnsFillItAtEverySize)
@@ -88,15 +102,15 @@ TEST_F (PopoverTest, ASlipOfTheHandLeavesTheTempoAlone)
     const auto enter = [this] (const char* text)
     {
         Rack_TempoPopover popover (*window, nullptr);
-        auto& field = find<Rack_EditText> (popover);
+        auto& field = find<Rack_NumberField> (popover);
         field.SetText (text);
-        popover.ReturnKeyPressed (&field);
+        field.textWasEdited(); // with Return, and with a click elsewhere
         return mixer.tempo.Get();
     };
     EXPECT_EQ (enter ("abc"), 96.0f);
     EXPECT_EQ (enter (""), 96.0f);
     EXPECT_EQ (enter ("-3"), 96.0f);
-    EXPECT_EQ (enter ("95.5"), 95.5f);
+    EXPECT_EQ (enter ("95,5"), 95.5f);
 
     Rack_TempoPopover popover (*window, nullptr);
     mixer.SetTempo (140.0f); // tapped meanwhile

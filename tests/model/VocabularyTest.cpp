@@ -35,10 +35,10 @@ TEST (Vocabulary, NamesAndNumbersFindEachOther)
     EXPECT_EQ (GetObjectTypeMap().getIntValue ("kPreamp", -1), -1);
     EXPECT_EQ (GetObjectTypeMap().getIntValue ("kIORoutesInputs", -1), 14);
     EXPECT_EQ (GetPropertyTypesMap().getIntValue ("kPTInt64", -1), 7);
-    EXPECT_EQ (GetPropertyName (static_cast<Property> (316)), "illegal property value");
+    EXPECT_EQ (GetPropertyName (kPropertyCount), "illegal property value");
     EXPECT_EQ (GetPropertyName (static_cast<Property> (-1)), "");
     EXPECT_STREQ (PropertyToCStr (kPropSoloSafe), "kPropSoloSafe");
-    EXPECT_STREQ (PropertyToCStr (static_cast<Property> (316)), "");
+    EXPECT_STREQ (PropertyToCStr (kPropertyCount), "");
     EXPECT_STREQ (ObjectTypeToCStr (kPreamp), "");
     EXPECT_STREQ (ObjectTypeToCStr (kIORoutesOutputs), "kIORoutesOutputs");
 }

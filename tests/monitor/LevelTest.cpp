@@ -21,12 +21,8 @@ TEST (MonitorCalibration, ReadsSoundPressureFromTheSetPointOn)
 
 TEST (MonitorCalibration, KeepsNothingThatIsNoSoundPressure)
 {
-    const std::pair<const char*, float> cases[] = {
-        { "92.5", 92.5f }, { "200", 85 }, { "-3", 0 },   { "0", 0 },
-        { "", 70 },        { "abc", 70 }, { "nan", 70 }, { "inf", 70 },
-    };
-    for (const auto& [typed, taken] : cases)
-        EXPECT_FLOAT_EQ (Rack_CalibratePopover::getTypedOffset (typed, 70), taken) << typed;
+    for (const auto& [typed, taken] : { std::pair (92.5, 92.5f), { 200, 85 }, { -3, 0 }, { 0, 0 } })
+        EXPECT_FLOAT_EQ (Rack_CalibratePopover::getTypedOffset (typed), taken) << typed;
 }
 
 TEST (SpeakerPlan, HasEachSpeakerInItsPlace)

@@ -8,9 +8,8 @@
 #include "settings/Rack_HardwareSettings.h"
 #include "settings/Rack_SettingsPage.h"
 #include "settings/Rack_SnapshotInfo.h"
-#include "settings/ReadNumber.h"
 #include "settings/ShowChoices.h"
-#include "widgets/Rack_EditText.h"
+#include "widgets/Rack_NumberField.h"
 #include "window/Rack_Preferences.h"
 #include "window/Rack_Selection.h"
 
@@ -80,7 +79,7 @@ TEST_F (SettingsPage, OffersTheLargestCueCountThatCanBeHad)
     EXPECT_EQ ((*cues)->getSelectedId(), 4);
 }
 
-TEST_F (SettingsPage, StoresANumberOnReturnAlone)
+TEST_F (SettingsPage, StoresWhatIsTypedUnlessEscapeIsPressed)
 {
     Rack_DisplaySettings display (*window);
     show (display, 680, 600);
@@ -101,6 +100,8 @@ TEST_F (SettingsPage, StoresANumberOnReturnAlone)
     EXPECT_EQ (type ("12abc", juce::KeyPress::returnKey), "12");
     EXPECT_EQ (preferences.GetTimeoutSeconds(), 12);
     EXPECT_EQ (type ("7", juce::KeyPress::escapeKey), "12");
+    EXPECT_EQ (type ("8", juce::KeyPress::tabKey), "8");
+    EXPECT_EQ (type ("abc", juce::KeyPress::returnKey), "8");
     EXPECT_EQ (type ("-3", juce::KeyPress::returnKey), "1");
     EXPECT_EQ (preferences.GetTimeoutSeconds(), 1);
 }
@@ -160,14 +161,13 @@ TEST (SnapshotName, IsWhatStandsBehindItsPosition)
         EXPECT_EQ (Rack_SnapshotInfo::GetDisplayedName (path), shown) << path;
 }
 
-TEST (ReadNumber, TakesWhatATextBeginsWithAndNeverWrapsAround)
+TEST (NumberField, TakesWhatATextBeginsWith)
 {
-    for (const auto& [text, number] : { std::pair{ "12abc", 12 },
-                                        { " -7", -7 },
-                                        { "99999999999", 1000000000 },
-                                        { "4294967297", 1000000000 },
-                                        { "nan", 0 },
-                                        { "", 0 } })
-        EXPECT_EQ (ReadNumber (text), number) << text;
+    const std::pair<const char*, std::optional<double>> cases[] = {
+        { "12abc", 12 }, { " -3,5 dB", -3.5 },        { "96.25", 96.25 }, { "0", 0 },    { "abc", {} },
+        { "", {} },      { "99999999999999", 1.0e9 }, { "-", {} },        { ",5", 0.5 },
+    };
+    for (const auto& [text, number] : cases)
+        EXPECT_EQ (Rack_NumberField::parse (text), number) << text;
 }
 } // namespace

@@ -31,7 +31,10 @@ protected:
     std::vector<juce::String> rows;
     std::unique_ptr<Rack_ListBox> list;
     std::unique_ptr<Hand> hand;
+    void selectedRowTaken (Rack_ListBox*) override { taken = list->getSelectedString(); }
+
     int clicksOnSelected = 0;
+    juce::String taken;
     bool lastWasByKeyboard = false;
 };
 
@@ -61,5 +64,19 @@ TEST_F (Lists, BeginAtTheirEndsWithoutASelection)
     EXPECT_EQ (list->getSelectedRow(), 0);
     EXPECT_FALSE (
         list->keyPressed (juce::KeyPress (juce::KeyPress::downKey, juce::ModifierKeys::shiftModifier, 0)));
+}
+
+TEST_F (Lists, OnlyLookWithTheirKeysUntilReturnTakesARow)
+{
+    list->selectRow (3);
+    for (const int key : { juce::KeyPress::endKey, juce::KeyPress::homeKey, juce::KeyPress::pageDownKey })
+    {
+        lastWasByKeyboard = false;
+        list->keyPressed (juce::KeyPress (key));
+        EXPECT_TRUE (lastWasByKeyboard) << key;
+        EXPECT_TRUE (taken.isEmpty());
+    }
+    list->keyPressed (juce::KeyPress (juce::KeyPress::returnKey));
+    EXPECT_EQ (taken, list->getSelectedString());
 }
 } // namespace

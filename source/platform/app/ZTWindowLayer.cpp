@@ -16,6 +16,8 @@ namespace
     return peer != nullptr && ToolkitDisplay() != nullptr ? (::Window) peer->getNativeHandle() : 0;
 }
 
+const juce::Component* lastTaker = nullptr; ///< only compared
+
 ::Atom getAtom (const char* name) { return ::XInternAtom (ToolkitDisplay(), name, False); }
 
 std::vector<unsigned long> readProperty (::Window window, const char* name, ::Atom type)
@@ -313,6 +315,8 @@ void ZTWindowLayer::takeKeyboard (juce::Component& window)
     if (getNative (window) == 0)
         return;
 
+    lastTaker = &window;
+
     WaitingWindows::add (
         window,
         [isFirst = true] (juce::Component& w, ::Window native) mutable
@@ -330,6 +334,16 @@ void ZTWindowLayer::takeKeyboard (juce::Component& window)
                 w.grabKeyboardFocus();
             return focused != native || juce::Component::getCurrentlyFocusedComponent() != nullptr;
         });
+}
+
+bool ZTWindowLayer::tookKeyboardLast (const juce::Component& window) { return lastTaker == &window; }
+
+void ZTWindowLayer::appearQuietly (juce::Component& window)
+{
+    const long nobodysTime = 0;
+    if (const auto native = getNative (window); native != 0)
+        ::XChangeProperty (ToolkitDisplay(), native, getAtom ("_NET_WM_USER_TIME"), XA_CARDINAL, 32,
+                           PropModeReplace, reinterpret_cast<const unsigned char*> (&nobodysTime), 1);
 }
 
 void ZTWindowLayer::handleWaitingEvents()

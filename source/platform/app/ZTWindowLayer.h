@@ -19,6 +19,10 @@ bool isProgramInFront();
 
 /** Gives a window the keyboard as soon as it can have it. */
 void takeKeyboard (juce::Component& window);
+/** Whether no other window was given the keyboard since. */
+bool tookKeyboardLast (const juce::Component& window);
+/** Has a window leave the keyboard where it is when it appears. */
+void appearQuietly (juce::Component& window);
 
 /** Has the toolkit look at events that lie about. Every question to the window system, the toolkit's own too, takes them
     off the line, and then nobody handles them before the next one arrives: what a popover had covered, say, stays as it

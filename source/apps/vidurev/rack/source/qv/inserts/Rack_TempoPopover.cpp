@@ -6,7 +6,6 @@
 #include "widgets/Rack_TextButton.h"
 #include "window/AddOwned.h"
 #include "window/Rack_MIDI.h"
-#include "window/SetShown.h"
 
 Rack_TempoPopover* Rack_TempoPopover::show (Rack_Window& window, juce::Component* source,
                                             Rack_PopoverListener* listener)
@@ -19,12 +18,18 @@ Rack_TempoPopover* Rack_TempoPopover::show (Rack_Window& window, juce::Component
 Rack_TempoPopover::Rack_TempoPopover (Rack_Window& window, Rack_PopoverListener* listener)
     : Rack_Popover (window, listener), Rack_MixerListener (window), initialTempo (GetMixer()->tempo.Get()),
       header (AddOwned<Rack_CalloutBoxHeader> (*this, "TEMPO")),
-      fieldFrame (AddOwned<Rack_SilkScreen> (*this, "")), field (AddOwned<Rack_EditText> (*this, "")),
+      fieldFrame (AddOwned<Rack_SilkScreen> (*this, "")), field (AddOwned<Rack_NumberField> (*this)),
       tapFrame (AddOwned<Rack_SilkScreen> (*this, "")),
       tap (AddOwned<Rack_TextButton> (*this, "TAP", GetBlinkManager()))
 {
     header.SetButtonInfoID ("Blank");
     field.AddListener (static_cast<Rack_EditTextListener*> (this));
+    field.getShown = [this] { return juce::String (GetMixer()->tempo.Get(), 2); };
+    field.onNumber = [this] (double typed)
+    {
+        if (typed > 0.0) // a slip of the hand must not ruin the session's tempo
+            GetMixer()->SetTempo ((float) typed);
+    };
     field.SetPassCommandArrows (true);
     tap.SetButtonInfoID ("Switch-Large");
     tap.addListener (this);
@@ -35,7 +40,7 @@ Rack_TempoPopover::Rack_TempoPopover (Rack_Window& window, Rack_PopoverListener*
 
 void Rack_TempoPopover::UpdateGUI()
 {
-    SetShown (field, juce::String (GetMixer()->tempo.Get(), 2));
+    field.Update();
     Rack_Popover::UpdateGUI();
     resized();
 }
@@ -71,13 +76,7 @@ bool Rack_TempoPopover::keyPressed (const juce::KeyPress& key)
     return true;
 }
 
-/** A slip of the hand must not ruin the session's tempo: what is no number above 0 counts as nothing typed. */
-void Rack_TempoPopover::ReturnKeyPressed (Rack_EditText*)
-{
-    if (const float tempo = field.GetText().getFloatValue(); tempo > 0.0f)
-        GetMixer()->SetTempo (tempo);
-    ClosePopover();
-}
+void Rack_TempoPopover::ReturnKeyPressed (Rack_EditText*) { ClosePopover(); }
 
 void Rack_TempoPopover::EscapeKeyPressed (Rack_EditText*)
 {

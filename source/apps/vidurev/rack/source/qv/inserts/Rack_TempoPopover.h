@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/Rack_EditText.h"
+#include "widgets/Rack_NumberField.h"
 #include "widgets/Rack_Popover.h"
 #include "window/Rack_MixerListener.h"
 
@@ -32,7 +32,7 @@ private:
     const float initialTempo;
     Rack_CalloutBoxHeader& header;
     Rack_SilkScreen& fieldFrame;
-    Rack_EditText& field;
+    Rack_NumberField& field;
     Rack_SilkScreen& tapFrame;
     Rack_TextButton& tap;
 };

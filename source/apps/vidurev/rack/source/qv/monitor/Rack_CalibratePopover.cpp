@@ -18,14 +18,9 @@ float Rack_CalibratePopover::getdbSPL (float offset, float setPoint, float gain)
     return juce::jmax (0.0f, offset - setPoint + gain);
 }
 
-float Rack_CalibratePopover::getTypedOffset (const juce::String& text, float previous)
+float Rack_CalibratePopover::getTypedOffset (double typed)
 {
-    const float typed = text.getFloatValue();
-    if (! std::isfinite (typed))
-        return previous;
-    if (typed == 0.0f)
-        return text.isNotEmpty() && text.containsOnly ("0123456789") ? 0.0f : previous;
-    return typed < 0.0f ? 0.0f : typed > maximumOffset ? defaultOffset : typed;
+    return typed < 0.0 ? 0.0f : typed > maximumOffset ? defaultOffset : (float) typed;
 }
 
 //======================================================================================================================
@@ -36,7 +31,7 @@ Rack_CalibratePopover::Rack_CalibratePopover (Rack_Window& window, Rack_PopoverL
       backdrop (AddOwned<Rack_Background> (*this, "Monitor-Calibration-Knob-Background")),
       showCaption (addCaption ("SHOW")), splSwitch (addSwitch ("dB\nSPL", "Switch")),
       dbSwitch (addSwitch ("dB", "Switch")), knob (AddOwned<Rack_Knob> (*this, window)),
-      level (AddOwned<Rack_StaticText> (*this, "")), offsetField (AddOwned<Rack_EditText> (*this, "")),
+      level (AddOwned<Rack_StaticText> (*this, "")), offsetField (AddOwned<Rack_NumberField> (*this)),
       monitorCaption (addCaption ("MONITOR")), setSwitch (addSwitch ("SET", "Switch-Large")),
       trimArea (AddOwned<Rack_Background> (*this, "Monitor-Calibration-Trim-Area-Background"))
 {
@@ -50,6 +45,9 @@ Rack_CalibratePopover::Rack_CalibratePopover (Rack_Window& window, Rack_PopoverL
     offsetField.setComponentID ("SET_EDIT_BOX_ID");
     offsetField.SetJustification (juce::Justification::centred);
     offsetField.AddListener (static_cast<Rack_EditTextListener*> (this));
+    offsetField.getShown = [this] { return juce::String (GetPreferences()->monitorSPLOffset); };
+    offsetField.onNumber = [this] (double typed)
+    { GetPreferences()->monitorSPLOffset = getTypedOffset (typed); };
     setSwitch.SetBlinking (true);
 
     makeTrims();
@@ -94,7 +92,7 @@ void Rack_CalibratePopover::makeTrims()
         Rack_SurroundTrimKnob trim{ mode.trims[i], outputs[i],
                                     std::make_unique<Rack_StaticText> (mode.trims[i].label),
                                     std::make_unique<Rack_Knob> (*GetWindow()),
-                                    std::make_unique<Rack_EditText> ("") };
+                                    std::make_unique<Rack_NumberField>() };
         trim.label->SetFontInfoID (labelFont);
         trim.knob->SetKnobInfoID ("Level-Small");
         trim.knob->setRange (-maximumTrim, maximumTrim, 0.1);
@@ -102,6 +100,12 @@ void Rack_CalibratePopover::makeTrims()
         trim.knob->addListener (this);
         trim.field->SetJustification (juce::Justification::centred);
         trim.field->AddListener (static_cast<Rack_EditTextListener*> (this));
+        trim.field->getShown = [this, output = trim.output]
+        { return MeterScale::toText (GetMixer()->GetSurroundTrimLevel (output)); };
+        trim.field->onNumber = [this, output = trim.output] (double typed) {
+            GetMixer()->SetSurroundTrimLevel (output,
+                                              juce::jlimit (-maximumTrim, maximumTrim, (float) typed));
+        };
         for (juce::Component* part :
              std::initializer_list<juce::Component*>{ trim.label.get(), trim.knob.get(), trim.field.get() })
         {
@@ -110,7 +114,9 @@ void Rack_CalibratePopover::makeTrims()
         }
         trims.push_back (std::move (trim));
     }
-    lastTrim = juce::jmin (size_t (mode.lastTrim), trims.empty() ? 0 : trims.size() - 1);
+    std::sort (trims.begin(), trims.end(),
+               [] (auto& a, auto& b)
+               { return std::tie (a.place.row, a.place.column) < std::tie (b.place.row, b.place.column); });
 }
 
 //======================================================================================================================
@@ -176,7 +182,7 @@ void Rack_CalibratePopover::placeTrims (int top)
         trim.knob->setBounds (x + 6, y, width, 78);
         trim.field->setBounds (x, y + 59, width + 12, 40);
         SetShown (*trim.knob, value);
-        SetShown (*trim.field, MeterScale::toText (value));
+        trim.field->Update();
     }
 }
 
@@ -205,24 +211,16 @@ void Rack_CalibratePopover::startCalibration()
         GetMixer()->SetGain (kAreaOutput, GetMixer()->monitorOutputChannel.Get(), 0.0f);
     isCalibrating = true;
     preferences.monitorSPLMode = true;
-    offsetField.SetText (juce::String (preferences.monitorSPLOffset));
+    offsetField.Update();
 }
 
 void Rack_CalibratePopover::endCalibration()
 {
     auto& preferences = *GetPreferences();
     isCalibrating = false;
-    takeOffset();
     preferences.monitorSPLOffset = std::trunc (preferences.monitorSPLOffset);
     preferences.monitorSPLSetPoint =
         GetMixer()->GetGainDB (kAreaOutput, GetMixer()->monitorOutputChannel.Get());
-}
-
-void Rack_CalibratePopover::takeOffset()
-{
-    auto& offset = GetPreferences()->monitorSPLOffset;
-    offset = getTypedOffset (offsetField.GetText(), offset);
-    offsetField.SetText (juce::String (offset));
 }
 
 void Rack_CalibratePopover::showCalibration()
@@ -282,33 +280,15 @@ void Rack_CalibratePopover::sliderValueChanged (juce::Slider* slider)
 
 //======================================================================================================================
 
-void Rack_CalibratePopover::ReturnKeyPressed (Rack_EditText* field)
-{
-    if (field == &offsetField)
-        return takeOffset();
-    for (auto& trim : trims)
-    {
-        if (field != trim.field.get())
-            continue;
-        const float typed = field->GetText().getFloatValue();
-        if (std::isfinite (typed))
-            GetMixer()->SetSurroundTrimLevel (trim.output, juce::jlimit (-maximumTrim, maximumTrim, typed));
-        field->SetText (MeterScale::toText (GetMixer()->GetSurroundTrimLevel (trim.output)));
-    }
-}
-
 void Rack_CalibratePopover::focus (Rack_EditText& field) { field.StartEditing (0); }
 
+/** The next field takes the keyboard, and so what was typed in this one. */
 bool Rack_CalibratePopover::TabKeyPressed (Rack_EditText* field, bool shift)
 {
-    if (field == &offsetField)
-        return true;
-    if (shift && field == trims.front().field.get())
-        focus (*trims[lastTrim].field);
-    else if (! shift && field == trims[lastTrim].field.get())
-        focus (*trims.front().field);
-    else
-        return false;
+    const auto count = trims.size();
+    for (size_t i = 0; i < count; ++i)
+        if (field == trims[i].field.get())
+            focus (*trims[(i + (shift ? count - 1 : 1)) % count].field);
     return true;
 }
 

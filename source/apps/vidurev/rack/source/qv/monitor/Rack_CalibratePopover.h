@@ -2,8 +2,8 @@
 
 #include "monitor/Rack_SurroundMode.h"
 #include "widgets/Rack_CalloutBoxHeader.h"
-#include "widgets/Rack_EditText.h"
 #include "widgets/Rack_Knob.h"
+#include "widgets/Rack_NumberField.h"
 #include "widgets/Rack_Popover.h"
 
 /** Makes the monitors' level read in dB SPL, and trims each speaker.
@@ -31,7 +31,7 @@ public:
     static float getdbSPL (float offset, float setPoint, float gain);
 
     /** What becomes of the sound pressure that the user has typed. */
-    static float getTypedOffset (const juce::String& text, float previous);
+    static float getTypedOffset (double typed);
 
     void UpdateGUI() override;
     void UpdateMonitorLevel();
@@ -42,7 +42,6 @@ public:
     void buttonClicked (juce::Button*) override;
     void sliderValueChanged (juce::Slider*) override;
     void blink() override;
-    void ReturnKeyPressed (Rack_EditText*) override;
     bool TabKeyPressed (Rack_EditText*, bool shift) override;
 
     void RegisterMixerCallbackMethods() override;
@@ -66,7 +65,7 @@ private:
         int output;
         std::unique_ptr<Rack_StaticText> label;
         std::unique_ptr<Rack_Knob> knob;
-        std::unique_ptr<Rack_EditText> field;
+        std::unique_ptr<Rack_NumberField> field;
     };
 
     Rack_TextButton& addSwitch (const char* text, const char* record);
@@ -79,7 +78,6 @@ private:
     void startCalibration();
     void endCalibration();
     void showCalibration();
-    void takeOffset();
     void showUnit();
     void focus (Rack_EditText&);
     void close();
@@ -91,11 +89,10 @@ private:
     Rack_TextButton& dbSwitch;
     Rack_Knob& knob;
     Rack_StaticText& level;
-    Rack_EditText& offsetField;
+    Rack_NumberField& offsetField;
     Rack_StaticText& monitorCaption;
     Rack_TextButton& setSwitch;
     Rack_Background& trimArea;
-    std::vector<Rack_SurroundTrimKnob> trims;
-    size_t lastTrim = 0; ///< the one at the bottom right
+    std::vector<Rack_SurroundTrimKnob> trims; ///< in the order in which they are read
     bool isCalibrating = false;
 };

@@ -80,10 +80,10 @@ void Rack_FlexRouteListBox::UpdateGUI()
         selectRow (int (found - texts.begin()));
 }
 
-void Rack_FlexRouteListBox::selectedRowsChanged (Rack_ListBox*, bool)
+void Rack_FlexRouteListBox::selectedRowsChanged (Rack_ListBox*, bool byKeyboard)
 {
     const int row = getSelectedRow();
-    if (! isUpdating && juce::isPositiveAndBelow (row, (int) choices.size()))
+    if (! isUpdating && ! byKeyboard && juce::isPositiveAndBelow (row, (int) choices.size()))
         choose (juce::String (choices[size_t (row)].route)); // the list is made anew when the mixer has it
 }
 

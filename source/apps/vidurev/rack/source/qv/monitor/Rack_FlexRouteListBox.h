@@ -39,6 +39,7 @@ public:
 private:
     using Rack_ListBox::selectedRowsChanged;
     void selectedRowsChanged (Rack_ListBox*, bool byKeyboard) override;
+    void selectedRowTaken (Rack_ListBox* list) override { selectedRowsChanged (list, false); }
     void choose (const juce::String& route);
 
     const EChannelArea area;

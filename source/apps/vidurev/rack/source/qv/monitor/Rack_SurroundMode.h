@@ -78,7 +78,6 @@ struct Rack_SurroundMode
     EName naming;
     std::vector<Speaker> speakers;
     std::vector<Trim> trims; ///< by entry
-    int lastTrim;            ///< the entry at the bottom right, where the Tab key turns round
 
     bool isStereo() const { return this == &all()[0]; }
 

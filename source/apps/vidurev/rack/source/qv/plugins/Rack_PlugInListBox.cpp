@@ -5,12 +5,10 @@
 namespace
 {
 constexpr int kRestMs = 300;
-const auto kUpDown = { juce::KeyPress::upKey, juce::KeyPress::downKey };
-const auto kLeftRight = { juce::KeyPress::leftKey, juce::KeyPress::rightKey };
 
-bool isOneOf (const std::initializer_list<int>& codes, const juce::KeyPress& key)
+bool isSideways (const juce::KeyPress& key)
 {
-    return std::any_of (codes.begin(), codes.end(), [&key] (int code) { return key.isKeyCode (code); });
+    return key.isKeyCode (juce::KeyPress::leftKey) || key.isKeyCode (juce::KeyPress::rightKey);
 }
 
 juce::String withoutPrefix (const juce::String& name)
@@ -86,26 +84,34 @@ void Rack_PlugInListBox::rowChosen (bool byKeyboard)
 //======================================================================================================================
 bool Rack_PlugInListBox::keyPressed (const juce::KeyPress& key)
 {
-    if (isOneOf (kUpDown, key))
+    if (isCursorKey (key))
         isNavigating = true;
-    else if (! isNavigating || ! isOneOf (kLeftRight, key))
+    else if (! isNavigating || ! isSideways (key))
         return Rack_ListBox::keyPressed (key);
 
     heldKeys.insert (key.getKeyCode());
-    return isOneOf (kLeftRight, key) || Rack_ListBox::keyPressed (key);
+    return isSideways (key) || Rack_ListBox::keyPressed (key);
 }
 
-/** Up and down count from their release; left and right, pressed meanwhile, act when they are released. */
+void Rack_PlugInListBox::selectedRowTaken (Rack_ListBox*)
+{
+    stopTimer();
+    heldKeys.clear();
+    isNavigating = false;
+    rowChosen (false);
+}
+
+/** Keys that move through the rows count from their release; left and right, pressed meanwhile, act when they are released. */
 bool Rack_PlugInListBox::keyStateChanged (bool)
 {
     if (! isNavigating)
         return false;
 
-    for (const int code : { juce::KeyPress::upKey, juce::KeyPress::downKey, juce::KeyPress::leftKey,
-                            juce::KeyPress::rightKey })
+    for (const int code : std::set<int> (heldKeys))
     {
-        if (juce::KeyPress::isKeyCurrentlyDown (code) || heldKeys.erase (code) == 0)
+        if (juce::KeyPress::isKeyCurrentlyDown (code))
             continue;
+        heldKeys.erase (code);
         startTimer (kRestMs);
         if (code == juce::KeyPress::leftKey || code == juce::KeyPress::rightKey)
             Rack_ListBox::keyPressed (juce::KeyPress (code));
@@ -117,7 +123,7 @@ bool Rack_PlugInListBox::keyStateChanged (bool)
 void Rack_PlugInListBox::timerCallback()
 {
     // A key that repeats itself can look as if it had been released.
-    for (const int code : kUpDown)
+    for (const int code : getCursorKeys())
         if (juce::KeyPress::isKeyCurrentlyDown (code))
             return;
 

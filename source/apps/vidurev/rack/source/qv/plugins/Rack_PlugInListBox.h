@@ -4,8 +4,8 @@
 
 #include <set>
 
-/** The plug-ins of one category. The one that is chosen goes onto the insert at once; with the cursor keys, only that on
-    which the user rests. */
+/** The plug-ins of one category. The one that is chosen goes onto the insert at once; with the keys, only that which
+    Return takes, or on which the user rests. */
 class Rack_PlugInListBox : public Rack_ChoiceListBox, private juce::Timer
 {
 public:
@@ -18,6 +18,7 @@ public:
     void UpdateGUI() override;
     bool shouldShowRevealIcon (Rack_ListBox*, int row) override { return isRowSelected (row); }
 
+    void selectedRowTaken (Rack_ListBox*) override;
     bool keyPressed (const juce::KeyPress&) override;
     bool keyStateChanged (bool isKeyDown) override;
 

@@ -246,7 +246,7 @@ void Rack_CoreAudioPopover::updateRoutes()
 }
 
 //======================================================================================================================
-void Rack_CoreAudioPopover::selectedRowsChanged (Rack_ListBox* list, bool)
+void Rack_CoreAudioPopover::selectedRowsChanged (Rack_ListBox* list, bool byKeyboard)
 {
     const int row = list->getSelectedRow();
     if (updating || row < 0)
@@ -254,7 +254,8 @@ void Rack_CoreAudioPopover::selectedRowsChanged (Rack_ListBox* list, bool)
 
     if (list == routeList)
     {
-        chooseRoute (Binding (bindings[(size_t) row]));
+        if (! byKeyboard)
+            chooseRoute (Binding (bindings[(size_t) row]));
         return;
     }
 
@@ -271,7 +272,7 @@ void Rack_CoreAudioPopover::selectedRowsChanged (Rack_ListBox* list, bool)
         }
         updateRoutes();
     }
-    if (selectedUnit < 0)
+    if (selectedUnit < 0 && ! byKeyboard)
         GetMixer()->ClearRoute (area, route);
 }
 

@@ -44,6 +44,7 @@ public:
     void resized() override;
     void UpdateGUI() override;
     void selectedRowsChanged (Rack_ListBox*, bool byKeyboard) override;
+    void selectedRowTaken (Rack_ListBox* list) override { selectedRowsChanged (list, false); }
     bool listKeyPressed (Rack_ListBox*, const juce::KeyPress&) override;
     bool shouldShowRevealIcon (Rack_ListBox*, int row) override;
 

@@ -3,16 +3,14 @@
 #include "client/MxClnt_Mixer.h"
 #include "paint/Rack_SilkScreen.h"
 #include "settings/Rack_LanguageListBox.h"
-#include "settings/ReadNumber.h"
 #include "settings/SettingsRows.h"
 #include "settings/ShowChoices.h"
 #include "widgets/Rack_ComboBox.h"
-#include "widgets/Rack_EditText.h"
+#include "widgets/Rack_NumberField.h"
 #include "widgets/Rack_StaticText.h"
 #include "window/AddOwned.h"
 #include "window/Rack_Preferences.h"
 #include "window/Rack_WindowManager.h"
-#include "window/SetShown.h"
 
 Rack_DisplaySettings::List Rack_DisplaySettings::addList (const char* label)
 {
@@ -23,10 +21,11 @@ Rack_DisplaySettings::Rack_DisplaySettings (Rack_Window& window)
     : Rack_SettingsBase (window), metering (addList ("METERING")), clipHold (addList ("CLIP HOLD")),
       peakHold (addList ("PEAK HOLD")), alwaysOnTop (addList ("ALWAYS ON TOP")),
       deviceNames (addList ("SHOW DEVICE NAMES")), timeoutLabel (*CreateSilkScreen ("MODIFIERS TIMEOUT")),
-      timeout (AddOwned<Rack_EditText> (*this, juce::String()))
+      timeout (AddOwned<Rack_NumberField> (*this))
 {
     timeout.setComponentID ("Settings Display Timeout");
-    timeout.AddListener (static_cast<Rack_EditTextListener*> (this));
+    timeout.getShown = [this] { return juce::String (GetPreferences()->GetTimeoutSeconds()); };
+    timeout.onNumber = [this] (double typed) { GetPreferences()->SetTimeoutSeconds ((int) typed); };
 
     if (GetPreferences()->LanguageSettingsEnabled())
     {
@@ -38,10 +37,7 @@ Rack_DisplaySettings::Rack_DisplaySettings (Rack_Window& window)
     updateAll();
 }
 
-Rack_DisplaySettings::~Rack_DisplaySettings()
-{
-    timeout.RemoveListener (static_cast<Rack_EditTextListener*> (this));
-}
+Rack_DisplaySettings::~Rack_DisplaySettings() = default;
 
 void Rack_DisplaySettings::RegisterMixerCallbackMethods()
 {
@@ -65,7 +61,7 @@ void Rack_DisplaySettings::updateAll()
     ShowChoices (*alwaysOnTop.box, { { "NONE", 1 }, { "PLUG-INS", 2 } },
                  GetWindowMgr()->GetAlwaysOnTop (false));
     ShowChoices (*deviceNames.box, { { "OFF", 1 }, { "ON", 2 } }, GetPreferences()->GetMeterBridgeShows());
-    SetShown (timeout, juce::String (GetPreferences()->GetTimeoutSeconds()));
+    timeout.Update();
     resized();
 }
 
@@ -82,24 +78,6 @@ void Rack_DisplaySettings::comboBoxChanged (juce::ComboBox* box)
         GetWindowMgr()->SetAlwaysOnTop (EAlwaysOnTop (id));
     else if (box == deviceNames.box)
         GetPreferences()->SetMeterBridgeShows (EMeterBridgeShows (id));
-}
-
-void Rack_DisplaySettings::ReturnKeyPressed (Rack_EditText*)
-{
-    GetPreferences()->SetTimeoutSeconds (ReadNumber (timeout.GetText()));
-    timeout.SetText (juce::String (GetPreferences()->GetTimeoutSeconds()));
-}
-
-/** Left in any other way than with Return, the field shows again what is stored. Return is told after this, and still
-    needs the text. */
-void Rack_DisplaySettings::TextWasEdited (Rack_EditText*)
-{
-    juce::MessageManager::callAsync (
-        [self = juce::Component::SafePointer<Rack_DisplaySettings> (this)]
-        {
-            if (self != nullptr)
-                SetShown (self->timeout, juce::String (self->GetPreferences()->GetTimeoutSeconds()));
-        });
 }
 
 void Rack_DisplaySettings::resized()

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "widgets/Rack_EditTextListener.h"
 #include "window/Rack_SettingsBase.h"
 
 class Rack_LanguageListBox;
+class Rack_NumberField;
 
 /** The settings' tab of what the windows show: meters, floating windows, names and, where it is switched on, the
     language. */
-class Rack_DisplaySettings : public Rack_SettingsBase, public Rack_EditTextListener
+class Rack_DisplaySettings : public Rack_SettingsBase
 {
 public:
     explicit Rack_DisplaySettings (Rack_Window&);
@@ -16,8 +16,6 @@ public:
     void resized() override;
     void SelectionChanged() override { updateAll(); }
     void comboBoxChanged (juce::ComboBox*) override;
-    void ReturnKeyPressed (Rack_EditText*) override;
-    void TextWasEdited (Rack_EditText*) override;
 
     void RegisterMixerCallbackMethods() override;
     void VerifyMixerCallbacks() override { TestCallbacks(); }
@@ -37,7 +35,7 @@ private:
 
     List metering, clipHold, peakHold, alwaysOnTop, deviceNames;
     Rack_SilkScreen& timeoutLabel;
-    Rack_EditText& timeout;
+    Rack_NumberField& timeout;
     Rack_Background* languageTitle = nullptr;
     Rack_LanguageListBox* languages = nullptr;
 };

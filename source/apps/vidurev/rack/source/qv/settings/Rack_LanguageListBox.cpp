@@ -20,10 +20,10 @@ void Rack_LanguageListBox::UpdateGUI()
     selectRow (GetLocalizationMgr()->GetLanguage());
 }
 
-void Rack_LanguageListBox::selectedRowsChanged (Rack_ListBox*, bool)
+void Rack_LanguageListBox::selectedRowsChanged (Rack_ListBox*, bool byKeyboard)
 {
     const auto row = getSelectedRow();
-    if (row >= 0 && row < kNumLanguages && row != GetLocalizationMgr()->GetLanguage())
+    if (! byKeyboard && row >= 0 && row < kNumLanguages && row != GetLocalizationMgr()->GetLanguage())
         GetWindowMgr()->SetLanguage (ZTLanguage (row));
 }
 

@@ -16,6 +16,7 @@ public:
 private:
     using Rack_ListBox::selectedRowsChanged;
     void selectedRowsChanged (Rack_ListBox*, bool byKeyboard) override;
+    void selectedRowTaken (Rack_ListBox* list) override { selectedRowsChanged (list, false); }
 
     std::vector<juce::String> names;
 };

@@ -3,15 +3,13 @@
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
 #include "paint/Rack_SilkScreen.h"
-#include "settings/ReadNumber.h"
 #include "settings/SettingsRows.h"
 #include "settings/ShowChoices.h"
 #include "widgets/Rack_ComboBox.h"
-#include "widgets/Rack_EditText.h"
+#include "widgets/Rack_NumberField.h"
 #include "window/AddOwned.h"
 #include "window/Rack_Preferences.h"
 #include "window/Rack_Selection.h"
-#include "window/SetShown.h"
 
 namespace
 {
@@ -22,34 +20,28 @@ constexpr int millisecondsBetweenLooks = 1000;
 Rack_MIDISettings::Rack_MIDISettings (Rack_Window& window)
     : Rack_SettingsBase (window), Rack_MIDIListener (window), deviceLabel (*CreateSilkScreen ("DEVICE")),
       device (*CreateComboBox()), channelLabel (*CreateSilkScreen ("TAP TEMPO CHANNEL")),
-      channel (AddOwned<Rack_EditText> (*this, juce::String())),
-      eventLabel (*CreateSilkScreen ("TAP TEMPO EVENT")), event (*CreateComboBox()),
-      eventNumber (AddOwned<Rack_EditText> (*this, juce::String()))
+      channel (AddOwned<Rack_NumberField> (*this)), eventLabel (*CreateSilkScreen ("TAP TEMPO EVENT")),
+      event (*CreateComboBox()), eventNumber (AddOwned<Rack_NumberField> (*this))
 {
     eventNumber.SetButtonInfoID ("Mini-Text-Edit-Field");
-    channel.AddListener (static_cast<Rack_EditTextListener*> (this));
-    eventNumber.AddListener (static_cast<Rack_EditTextListener*> (this));
+    channel.getShown = [this] { return juce::String (GetPreferences()->GetMIDIInputChannel()); };
+    channel.onNumber = [this] (double typed) { GetPreferences()->SetMIDIInputChannel ((int) typed); };
+    eventNumber.getShown = [this] { return juce::String (GetPreferences()->GetMIDITapTempoValue()); };
+    eventNumber.onNumber = [this] (double typed) { GetPreferences()->SetMIDITapTempoValue ((int) typed); };
     UpdateMIDIChannel();
     UpdateMIDITapTempo();
 }
 
-Rack_MIDISettings::~Rack_MIDISettings()
-{
-    channel.RemoveListener (static_cast<Rack_EditTextListener*> (this));
-    eventNumber.RemoveListener (static_cast<Rack_EditTextListener*> (this));
-}
+Rack_MIDISettings::~Rack_MIDISettings() = default;
 
 //======================================================================================================================
-void Rack_MIDISettings::UpdateMIDIChannel()
-{
-    SetShown (channel, juce::String (GetPreferences()->GetMIDIInputChannel()));
-}
+void Rack_MIDISettings::UpdateMIDIChannel() { channel.Update(); }
 
 void Rack_MIDISettings::UpdateMIDITapTempo()
 {
     ShowChoices (event, { { "NOTE", kTapTempoSourceNote }, { "CONTROLLER", kTapTempoSourceController } },
                  GetPreferences()->GetMIDITapTempoSource());
-    SetShown (eventNumber, juce::String (GetPreferences()->GetMIDITapTempoValue()));
+    eventNumber.Update();
 }
 
 void Rack_MIDISettings::UpdateMIDIDevice()
@@ -106,31 +98,6 @@ void Rack_MIDISettings::comboBoxChanged (juce::ComboBox* box)
         GetPreferences()->SetMIDITapTempoSource (EMIDITapTempoSource (box->getSelectedId()));
     else
         GetMixer()->SetMIDIInputDevice (box->getSelectedId() > 0 ? box->getText() : juce::String());
-}
-
-void Rack_MIDISettings::ReturnKeyPressed (Rack_EditText* field)
-{
-    const auto number = ReadNumber (field->GetText());
-    if (field == &channel)
-        GetPreferences()->SetMIDIInputChannel (number);
-    else
-        GetPreferences()->SetMIDITapTempoValue (number);
-    UpdateMIDIChannel();
-    UpdateMIDITapTempo();
-}
-
-/** Left in any other way than with Return, a field shows again what is stored. Return is told after this, and still
-    needs the text. */
-void Rack_MIDISettings::TextWasEdited (Rack_EditText*)
-{
-    juce::MessageManager::callAsync (
-        [self = juce::Component::SafePointer<Rack_MIDISettings> (this)]
-        {
-            if (self == nullptr)
-                return;
-            self->UpdateMIDIChannel();
-            self->UpdateMIDITapTempo();
-        });
 }
 
 bool Rack_MIDISettings::handleIncomingMidiMessage (const juce::MidiMessage& message)

@@ -1,15 +1,13 @@
 #pragma once
 
-#include "widgets/Rack_EditTextListener.h"
 #include "window/Rack_MIDIListener.h"
 #include "window/Rack_SettingsBase.h"
 
+class Rack_NumberField;
+
 /** The settings' tab of MIDI: the input, and what taps the tempo on it. While a number is being edited, the next fitting
     message fills it in. */
-class Rack_MIDISettings : public Rack_SettingsBase,
-                          public Rack_MIDIListener,
-                          public Rack_EditTextListener,
-                          private juce::Timer
+class Rack_MIDISettings : public Rack_SettingsBase, public Rack_MIDIListener, private juce::Timer
 {
 public:
     explicit Rack_MIDISettings (Rack_Window&);
@@ -24,8 +22,6 @@ public:
     void SelectionChanged() override;
     void comboBoxChanged (juce::ComboBox*) override;
     void preferenceChanged (ERackPreference) override;
-    void ReturnKeyPressed (Rack_EditText*) override;
-    void TextWasEdited (Rack_EditText*) override;
     bool handleIncomingMidiMessage (const juce::MidiMessage&) override;
 
     void RegisterMixerCallbackMethods() override { RegisterMixerCallback (kMIDIInputDeviceChanged); }
@@ -38,8 +34,8 @@ private:
     Rack_SilkScreen& deviceLabel;
     Rack_ComboBox& device;
     Rack_SilkScreen& channelLabel;
-    Rack_EditText& channel;
+    Rack_NumberField& channel;
     Rack_SilkScreen& eventLabel;
     Rack_ComboBox& event;
-    Rack_EditText& eventNumber;
+    Rack_NumberField& eventNumber;
 };

@@ -79,10 +79,10 @@ void Rack_NetworkSettings::buttonClicked (juce::Button* button)
     }
 }
 
-void Rack_NetworkSettings::selectedRowsChanged (Rack_ListBox* list, bool)
+void Rack_NetworkSettings::selectedRowsChanged (Rack_ListBox* list, bool byKeyboard)
 {
     const auto row = (size_t) serverList.getSelectedRow();
-    if (! isUpdating && list == &serverList && row < servers.size())
+    if (! isUpdating && ! byKeyboard && list == &serverList && row < servers.size())
         GetMixerClient()->SetServerInfo (servers[row]);
 }
 

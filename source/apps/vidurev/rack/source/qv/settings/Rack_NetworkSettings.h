@@ -21,6 +21,7 @@ public:
     void buttonClicked (juce::Button*) override;
     void comboBoxChanged (juce::ComboBox*) override {}
     void selectedRowsChanged (Rack_ListBox*, bool byKeyboard) override;
+    void selectedRowTaken (Rack_ListBox* list) override { selectedRowsChanged (list, false); }
 
     void ConnectionsChanged() override;
     void serversChanged (Ntwk_Browser*) override;

@@ -9,6 +9,7 @@
 #include "window/Rack_Selection.h"
 #include "window/Rack_Utils.h"
 #include "window/Rack_Window.h"
+#include "window/Rack_WindowManager.h"
 
 namespace
 {
@@ -20,7 +21,8 @@ enum MenuItem
     renameItem = 2,
     linkItem,
     hideItem,
-    isolateItem
+    isolateItem,
+    openItem
 };
 } // namespace
 
@@ -146,6 +148,7 @@ bool Rack_ChannelStripLabel::SetupButtonPopup (Rack_Button*, const juce::MouseEv
         menu.addItem (linkItem, "Link", true, mixer.IsStereo (GetChannelArea(), GetChannel()));
     menu.addItem (hideItem, "Hide");
     menu.addItem (isolateItem, "Isolate", true, mixer.GetIsolation (GetChannel()));
+    menu.addItem (openItem, "Open Channel");
     return true;
 }
 
@@ -163,6 +166,9 @@ void Rack_ChannelStripLabel::HandleButtonPopup (Rack_Button* button, bool, int i
         case isolateItem:
             if (! IsTalkback())
                 mixer.SetIsolation (GetChannel(), ! mixer.GetIsolation (GetChannel()));
+            return;
+        case openItem:
+            GetWindowMgr()->OpenChannelWindow (kAreaInput, GetChannel());
             return;
         default:
             return;

@@ -61,8 +61,10 @@ public:
         if (box == nullptr)
             return;
 
+        // A window that was opened from here has it now.
+        const bool hasKeyboard = ZTWindowLayer::tookKeyboardLast (*box);
         delete box.getComponent();
-        if (focusBefore != nullptr && focusBefore->isShowing()
+        if (hasKeyboard && focusBefore != nullptr && focusBefore->isShowing()
             && ! focusBefore->isCurrentlyBlockedByAnotherModalComponent())
             focusBefore->grabKeyboardFocus();
     }

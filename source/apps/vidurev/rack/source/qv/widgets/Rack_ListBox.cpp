@@ -102,6 +102,20 @@ void Rack_ListBox::listBoxItemClickedWhenSelected (int row)
     owner.listBoxItemClickedWhenSelected (this, row);
 }
 
+const std::array<int, 6>& Rack_ListBox::getCursorKeys()
+{
+    using Key = juce::KeyPress;
+    static const std::array<int, 6> keys{ Key::upKey,  Key::downKey,   Key::homeKey,
+                                          Key::endKey, Key::pageUpKey, Key::pageDownKey };
+    return keys;
+}
+
+bool Rack_ListBox::isCursorKey (const juce::KeyPress& key)
+{
+    const auto& keys = getCursorKeys();
+    return std::any_of (keys.begin(), keys.end(), [&key] (int code) { return key.isKeyCode (code); });
+}
+
 bool Rack_ListBox::keyPressed (const juce::KeyPress& key)
 {
     const SafePointer<Rack_ListBox> self (this);
@@ -110,12 +124,17 @@ bool Rack_ListBox::keyPressed (const juce::KeyPress& key)
     if (key.getModifiers().isAnyModifierKeyDown())
         return false;
 
-    const bool isUp = key.isKeyCode (juce::KeyPress::upKey), isDown = key.isKeyCode (juce::KeyPress::downKey);
-    if (! isUp && ! isDown)
+    if (key.isKeyCode (juce::KeyPress::returnKey) && getSelectedRow() >= 0)
+    {
+        owner.selectedRowTaken (this);
+        return true;
+    }
+    if (! isCursorKey (key))
         return juce::ListBox::keyPressed (key);
 
+    const bool isUp = key.isKeyCode (juce::KeyPress::upKey), isDown = key.isKeyCode (juce::KeyPress::downKey);
     selectingByKeyboard = true;
-    if (getNumSelectedRows() == 0)
+    if (getNumSelectedRows() == 0 && (isUp || isDown))
         selectRow (isUp ? getNumRows() - 1 : 0);
     else
         juce::ListBox::keyPressed (key);

@@ -35,6 +35,10 @@ public:
     void listBoxItemDoubleClicked (int row, const juce::MouseEvent&) override;
     void listBoxItemClickedWhenSelected (int row);
 
+    /** Those that move through the rows. */
+    static const std::array<int, 6>& getCursorKeys();
+    static bool isCursorKey (const juce::KeyPress&);
+
     bool keyPressed (const juce::KeyPress&) override;
     void focusGained (FocusChangeType) override;
     void focusLost (FocusChangeType) override;

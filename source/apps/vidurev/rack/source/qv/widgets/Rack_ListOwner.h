@@ -11,6 +11,8 @@ public:
     virtual ~Rack_ListOwner() = default;
 
     virtual void selectedRowsChanged (Rack_ListBox*, bool byKeyboard) {}
+    /** Return, on the selected row. Lists whose keys only look take it now. */
+    virtual void selectedRowTaken (Rack_ListBox*) {}
 
     /** A picture before the text: answer true, with one of them. */
     virtual bool getRowImage (Rack_ListBox*, int row, bool selected, juce::Image*&) { return false; }

@@ -16,7 +16,8 @@ EChannelDisplay Rack_WindowManager::GetDisplayOfInsert (EChannelArea area, int c
     return GetMixer()->HasEffect (area, channel, insert) ? kChannelDisplayInsert : kChannelDisplayEmptyInsert;
 }
 
-Rack_Window* Rack_WindowManager::OpenInsertWindow (EChannelArea area, int channel, int insert, bool keep)
+Rack_Window* Rack_WindowManager::OpenInsertWindow (EChannelArea area, int channel, int insert, bool keep,
+                                                   bool takesKeyboard)
 {
     if (! canShow())
         return nullptr;
@@ -53,7 +54,7 @@ Rack_Window* Rack_WindowManager::OpenInsertWindow (EChannelArea area, int channe
         window->GetSelection()->SetChannelDisplay (GetDisplayOfInsert (area, channel, insert));
     }
 
-    SetVisible (window, true, true);
+    SetVisible (window, true, takesKeyboard);
     return window;
 }
 

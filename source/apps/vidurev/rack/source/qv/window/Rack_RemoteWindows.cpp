@@ -175,7 +175,7 @@ bool Rack_WindowManager::NetworkOpenPlugInWindow (bool all, const juce::String& 
             if (area == kAreaInput && ! all && isWithin (GetMixerPaths()->GetInputPath (channel), path))
             {
                 CloseOtherInsertWindows (nullptr, area, channel, -1);
-                OpenInsertWindow (area, channel, -1, false);
+                OpenInsertWindow (area, channel, -1, false, false);
                 return true;
             }
 
@@ -183,7 +183,7 @@ bool Rack_WindowManager::NetworkOpenPlugInWindow (bool all, const juce::String& 
                 if (GetMixer()->HasEffect (area, channel, insert)
                     && (all || isWithin (GetMixerPaths()->GetInsertPath (area, channel, insert), path)))
                 {
-                    OpenInsertWindow (area, channel, insert, all);
+                    OpenInsertWindow (area, channel, insert, all, false);
                     hasOpened = true;
                 }
         }

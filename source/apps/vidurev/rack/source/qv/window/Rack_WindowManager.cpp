@@ -443,6 +443,8 @@ void Rack_WindowManager::SetVisible (Rack_Window* window, bool visible, bool toF
 {
     if (window->isVisible() != visible)
     {
+        if (visible && ! toFront)
+            ZTWindowLayer::appearQuietly (*window);
         window->setVisible (visible);
         if (visible)
             window->GetSelection()->SelectionChanged();

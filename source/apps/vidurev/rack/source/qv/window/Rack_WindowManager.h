@@ -46,7 +46,8 @@ public:
     /** A further console window when there is one in view. */
     Rack_Window* OpenDedicatedWindow();
     /** With keep, no other plug-in window makes room for it. Insert -1 is the whole channel. */
-    Rack_Window* OpenInsertWindow (EChannelArea, int channel, int insert, bool keep);
+    Rack_Window* OpenInsertWindow (EChannelArea, int channel, int insert, bool keep,
+                                   bool takesKeyboard = true);
     Rack_Window* OpenChannelWindow (EChannelArea, int channel);
     Rack_Window* OpenDevotedWindow (EPage, bool useMinimum);
     Rack_Window* OpenSettingsWindow() { return OpenDevotedWindow (kPageSettings, true); }
