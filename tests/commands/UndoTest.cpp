@@ -188,6 +188,60 @@ TEST_F (UndoTest, TwoHandsOnOneFaderLeadBackToWhereItWas)
     EXPECT_NEAR (a.GetFloat (kPropFaderLevel), -12, 0.001);
 }
 
+TEST_F (UndoTest, HoweverManyHandsWorkAllStepsLeadBackToTheStart)
+{
+    const DMixer::Property properties[] = { kPropFaderLevel, kPropFaderLevelTapered, kPropMute, kPropSolo };
+    const auto read = [&]
+    {
+        std::vector<float> values;
+        for (auto* input : { &a, &b })
+            for (const auto property : { kPropFaderLevel, kPropMute, kPropSolo })
+                values.push_back (input->GetAsText (property).getFloatValue());
+        return values;
+    };
+    const ZTSrv_Client::Ptr hands[] = { console, tablet, nullptr };
+
+    for (int seed = 1; seed <= 50; ++seed)
+    {
+        juce::Random random (seed);
+        undo.Clear();
+        const auto start = read();
+        const int first = state();
+
+        for (int i = 0; i < 300; ++i)
+        {
+            const auto& hand = hands[random.nextInt (3)];
+            const auto property = properties[random.nextInt (4)];
+            auto& input = random.nextBool() ? a : b;
+            ask (hand,
+                 [&]
+                 {
+                     const int act = random.nextInt (12);
+                     if (act == 0 && hand != nullptr)
+                         Root().SetBool (kPropUndoRecording, true);
+                     else if (act == 1 && hand != nullptr)
+                         Root().SetBool (kPropUndoRecording, false);
+                     else if (act == 2 && state() != first)
+                         stepBack();
+                     else if (property == kPropFaderLevel)
+                         input.SetFloat (property, (float) -random.nextInt (40));
+                     else if (property == kPropFaderLevelTapered)
+                         input.SetFloat (property, 0.1f * (float) (1 + random.nextInt (9)));
+                     else
+                         input.SetBool (property, random.nextBool());
+                 });
+        }
+
+        record (console, false);
+        record (tablet, false);
+        while (state() != first)
+            ASSERT_EQ (stepBack(), DMixer::kStatusOk) << "seed " << seed;
+        const auto end = read();
+        for (size_t i = 0; i < start.size(); ++i)
+            EXPECT_NEAR (start[i], end[i], 0.01) << "seed " << seed << ", value " << i;
+    }
+}
+
 TEST_F (UndoTest, WhatEndsWhereItBeganIsNoStep)
 {
     const int start = state();

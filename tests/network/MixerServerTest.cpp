@@ -366,3 +366,25 @@ TEST_F (MixerServer, WhatIsKeptForAClientEndsWithIt)
     EXPECT_EQ (1, sets.take());
     EXPECT_FALSE (sets.isEmpty()) << "the first client is still there";
 }
+
+TEST_F (MixerServer, NobodyIsToldWhoHasHungUp)
+{
+    struct Counting : TestServer
+    {
+        std::shared_ptr<void> readTogether() override
+        {
+            ++readings;
+            return {};
+        }
+        int readings = 0;
+    } counting;
+    auto curious = std::make_unique<TestClient> (counting.getBoundPort());
+    for (int i = 0; i < 400; ++i)
+        curious->sendText ("get /?recursive=1");
+    curious->sendText ("set /devices/0/inputs/0/Gain 4.0");
+    curious.reset();
+
+    EXPECT_TRUE (waitUntil ([&] { return tree.input (0).GetFloat (kPropGain) == 4.0f; }));
+    runFor (100);
+    EXPECT_LT (counting.readings, 100);
+}

@@ -146,6 +146,7 @@ TEST (Session, TheStateAtQuitComesBack)
     engine.Root().SetFloat (kPropTempo, 133.0f);
     engine.Mixer().FindChild (kInput, 1)->SetBool (kPropMute, true);
     engine.Mixer().SetBool (kPropAux2SendPostFader, false);
+    engine.Mixer().SetBool (kPropHP3SendPostFader, true);
     engine.Stop();
 
     engine.Start();
@@ -154,6 +155,7 @@ TEST (Session, TheStateAtQuitComesBack)
     EXPECT_EQ (engine.Mixer().FindChild (kInput, 1)->GetBool (kPropMute), 1);
     EXPECT_EQ (engine.Mixer().GetBool (kPropAux1SendPostFader), 1);
     EXPECT_EQ (engine.Mixer().GetBool (kPropAux2SendPostFader), 0);
+    EXPECT_EQ (engine.Mixer().GetBool (kPropHP3SendPostFader), 1);
     EXPECT_EQ (engine.Root().GetBool (kPropDirty), 1) << "it had not been saved";
 }
 

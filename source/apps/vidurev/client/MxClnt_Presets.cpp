@@ -96,8 +96,7 @@ void MxClnt_Presets::GetPlugInPresets (EChannelArea area, int channel, int inser
     GetPlugInPresets (GetEffectName (area, channel, insert, false), list);
 }
 
-bool MxClnt_Presets::PlugInPresetPathExists (const String& plugInName, const String& path,
-                                             bool& isLocked) const
+bool MxClnt_Presets::PlugInPresetPathExists (const String& plugInName, String& path, bool& isLocked) const
 {
     const auto found = presetFiles.find (plugInName);
 
@@ -107,6 +106,7 @@ bool MxClnt_Presets::PlugInPresetPathExists (const String& plugInName, const Str
     for (auto& file : found->second)
         if (file.path.toUpperCase() == path.toUpperCase())
         {
+            path = file.path;
             isLocked = file.isLocked;
             return true;
         }

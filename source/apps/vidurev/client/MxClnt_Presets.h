@@ -25,8 +25,8 @@ public:
     void RefreshPlugInPresets (EChannelArea area, int channel, int insert);
     void GetPlugInPresets (EChannelArea area, int channel, int insert, MxClnt_FileList& list);
     void GetChannelStripPresets (MxClnt_FileList& list) { GetPlugInPresets (cChannelStrip, list); }
-    /** Paths differ in more than upper and lower case. */
-    bool PlugInPresetPathExists (const String& plugInName, const String& path, bool& isLocked) const;
+    /** Paths differ in more than upper and lower case: one that exists is handed back as it is stored. */
+    bool PlugInPresetPathExists (const String& plugInName, String& path, bool& isLocked) const;
 
 private:
     /** The property that a folder's command names the plug-in by; empty for a plug-in that isn't there. */

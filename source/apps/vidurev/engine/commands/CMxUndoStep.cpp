@@ -3,6 +3,13 @@
 #include "engine/commands/CMxUndoableProperty.h"
 
 #include <algorithm>
+#include <set>
+
+namespace
+{
+/** What the last step that went back or forward has moved. */
+std::set<CMxUndoableProperty::Target> moved;
+} // namespace
 
 void CMxUndoStep::Add (std::unique_ptr<juce::UndoableAction> action)
 {
@@ -63,24 +70,30 @@ void CMxUndoStep::LetPass (CMxUndoStep& ended)
                 {
                     isShared = isShared || CMxUndoableProperty::AreSameControl (target, changed);
                     if (target == changed && other.firstSet < own.firstSet)
-                        both.oldValue = other.oldValue;
+                        both = other;
                 });
             if (! isShared)
                 return;
 
+            both.lastSet = own.lastSet;
             both.newValue = own.oldValue = own.newValue = CMxUndoableProperty::Read (target);
             shared.emplace (target, both);
         });
 
+    std::set<Target> known;
+    ended.ForEachChange ([&] (const Target& target, const Change&) { known.insert (target); });
+    for (const auto& [target, change] : shared)
+        if (known.count (target) == 0)
+            ended.Add (std::make_unique<CMxUndoableProperty> (target.first, target.second, change.oldValue,
+                                                              change.newValue));
+
+    // A level and its position go back in the order in which they were first touched, by whomever.
     ended.ForEachChange (
         [&] (const Target& target, Change& change)
         {
-            if (const auto entry = shared.extract (target); ! entry.empty())
-                change = entry.mapped();
+            if (const auto entry = shared.find (target); entry != shared.end())
+                change = entry->second;
         });
-    for (const auto& [target, change] : shared)
-        ended.Add (std::make_unique<CMxUndoableProperty> (target.first, target.second, change.oldValue,
-                                                          change.newValue));
 }
 
 //======================================================================================================================
@@ -97,7 +110,7 @@ CMxUndoStep::StFollow::~StFollow()
         [&value] (auto& target, auto& change)
         {
             const auto now = CMxUndoableProperty::Read (target);
-            if (now != *value++)
+            if (now != *value++ || moved.count (target) != 0)
                 change.oldValue = change.newValue = now;
         });
 }
@@ -105,16 +118,26 @@ CMxUndoStep::StFollow::~StFollow()
 //======================================================================================================================
 bool CMxUndoStep::perform()
 {
-    if (! std::exchange (isJoining, false))
-        for (const auto& action : actions)
-            action->perform();
+    if (std::exchange (isJoining, false))
+        return true;
+
+    NoteMoved();
+    for (const auto& action : actions)
+        action->perform();
     return true;
+}
+
+void CMxUndoStep::NoteMoved()
+{
+    moved.clear();
+    ForEachChange ([] (auto& target, auto&) { moved.insert (target); });
 }
 
 /** What can't go back, as to an output that somebody else has taken meanwhile, stays. Were this false, the toolkit would
     drop the whole history. */
 bool CMxUndoStep::undo()
 {
+    NoteMoved();
     std::for_each (actions.rbegin(), actions.rend(), [] (auto& action) { action->undo(); });
     return true;
 }

@@ -46,6 +46,7 @@ public:
 private:
     template <typename Function>
     void ForEachChange (Function&&);
+    void NoteMoved();
 
     std::vector<std::unique_ptr<juce::UndoableAction>> actions;
     bool isJoining = true;

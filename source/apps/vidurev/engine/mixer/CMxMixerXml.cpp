@@ -41,7 +41,8 @@ Status CMxMixer::SaveStateToXml (juce::XmlElement* element)
     AddPropertyXmlElement (element, kPropMixerTypeId, juce::String (m_mixerTypeId));
     if (m_xmlDeviceVersion > 0)
         AddPropertyXmlElement (element, kPropMixerXmlDevVersion, juce::String (m_xmlDeviceVersion));
-    for (auto property : { kPropAux1SendPostFader, kPropAux2SendPostFader })
+    for (auto property : { kPropAux1SendPostFader, kPropAux2SendPostFader, kPropHP1SendPostFader,
+                           kPropHP2SendPostFader, kPropHP3SendPostFader, kPropHP4SendPostFader })
         AddPropertyXmlElement (element, property, juce::String (GetBool (property)));
     AddPropertyXmlElement (element, kPropMaxSpans, juce::String (m_maxSpans));
     if (HasNeighborWithoutUnit())

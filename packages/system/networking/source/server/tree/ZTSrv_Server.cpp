@@ -75,7 +75,13 @@ void ZTSrv_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command)
     if (socket == nullptr)
         return;
 
-    switch (const auto code = command.GetCommand())
+    const auto code = command.GetCommand();
+    const bool changesSomething = code == Ntwk_Command::set || code == Ntwk_Command::post;
+
+    if (! changesSomething && ! socket->isConnected())
+        return; // who only wanted to know something no longer does
+
+    switch (code)
     {
         case Ntwk_Command::get:
             receiveGet (Ntwk_GetCommand (&command), socket);
@@ -230,6 +236,9 @@ void ZTSrv_Server::sendObjectInfo (const juce::URL& url, ZTSrv_Object* object, Z
 
 void ZTSrv_Server::goOnDescribing (const std::shared_ptr<Description>& description, Ntwk_Socket* socket)
 {
+    if (! socket->isConnected())
+        return;
+
     const auto start = juce::Time::getMillisecondCounter();
     auto& [url, parameters, whole, missing, isLong] = *description;
 

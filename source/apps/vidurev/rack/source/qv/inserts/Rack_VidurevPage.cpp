@@ -40,7 +40,8 @@ Rack_VidurevPage::Rack_VidurevPage (Rack_Window& window)
 int Rack_VidurevPage::GetChannelsPerGroup()
 {
     const int displayed = juce::jmax (1, GetWindow()->GetTotalDisplayChannels());
-    return juce::jmin (displayed, strips.getWidth() / kColumnWidth);
+    constexpr int gap = 4; // at the right of each strip: the last one is whole without it
+    return juce::jmin (displayed, (strips.getWidth() + gap) / kColumnWidth);
 }
 
 bool Rack_VidurevPage::ShowInsertOperations() { return strips.ShowInsertOperations(); }

@@ -132,7 +132,7 @@ void Rack_FlexRoutePopover::toggleMirror()
 void Rack_FlexRoutePopover::RegisterMixerCallbackMethods()
 {
     for (const auto selector : { kChannelNameChanged, kFlexRouteChanged, kFlexRoutesAvailableChanged,
-                                 kMirrorMonitorChanged, kDeviceListChanged })
+                                 kMirrorMonitorChanged, kActiveChannelChanged, kDeviceListChanged })
         RegisterMixerCallback (selector);
 }
 
@@ -147,5 +147,12 @@ void Rack_FlexRoutePopover::FlexRouteChanged (EChannelArea a, int c) { ChannelNa
 void Rack_FlexRoutePopover::FlexRoutesAvailableChanged (EChannelArea a, int c) { ChannelNameChanged (a, c); }
 
 void Rack_FlexRoutePopover::MirrorMonitorChanged (int c) { ChannelNameChanged (area, c); }
+
+/** The hidden half of a pair goes where the other one goes. */
+void Rack_FlexRoutePopover::ActiveChannelChanged (EChannelArea changedArea, int changedChannel)
+{
+    if (changedArea == area && changedChannel == channel)
+        ClosePopover();
+}
 
 void Rack_FlexRoutePopover::DeviceListChanged() { ClosePopover(); }

@@ -32,6 +32,7 @@ public:
     void FlexRouteChanged (EChannelArea, int) override;
     void FlexRoutesAvailableChanged (EChannelArea, int) override;
     void MirrorMonitorChanged (int) override;
+    void ActiveChannelChanged (EChannelArea, int channel) override;
     void DeviceListChanged() override;
 
 private:

@@ -7,6 +7,7 @@
 #include "platform/ZTPrograms.h"
 #include "plugins/Rack_PlugInImages.h"
 #include "shared/WebDomain.h"
+#include "window/Rack_Application.h"
 
 namespace
 {
@@ -69,6 +70,7 @@ void Rack_PlugInsListBox::ShowHidePlugIn (int row)
     if (getName (row).isEmpty())
         return;
     GetMixer()->SetVisiblePlugIn (getName (row), ! IsVisiblePlugIn (row));
+    GetApplication().SaveRackProperties();
     if (auto* component = dynamic_cast<Rack_PlugInListBoxRow*> (getComponentForRowNumber (row)))
         component->UpdateButtons();
     repaintRow (row);

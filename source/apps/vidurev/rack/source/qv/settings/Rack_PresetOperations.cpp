@@ -9,7 +9,7 @@ juce::String Rack_PresetOperations::GetEffectName (bool forDisplay)
     return forDisplay && name.startsWith (prefix) ? name.substring (prefix.length()) : name;
 }
 
-bool Rack_PresetOperations::pathExists (const juce::String& path, bool& locked)
+bool Rack_PresetOperations::pathExists (juce::String& path, bool& locked)
 {
     locked = false;
     return path.isNotEmpty() && GetMixer()->PlugInPresetPathExists (GetEffectName (false), path, locked);
@@ -18,14 +18,14 @@ bool Rack_PresetOperations::pathExists (const juce::String& path, bool& locked)
 void Rack_PresetOperations::GetEntryInfo (bool& exists, bool& locked)
 {
     exists = locked = false;
-    const auto name = GetTypedName();
-    if (name.isEmpty())
+    auto path = GetTypedName();
+    if (path.isEmpty())
         return;
 
     if (GetFunction() == kFunctionSavePreset)
-        exists = pathExists (PresetPlace::makePath (targetFolder, name), locked);
-    else if (GetFunction() == kFunctionNewFolder)
-        exists = pathExists (name, locked);
+        path = PresetPlace::makePath (targetFolder, path);
+    if (GetFunction() == kFunctionSavePreset || GetFunction() == kFunctionNewFolder)
+        exists = pathExists (path, locked);
 }
 
 void Rack_PresetOperations::UpdateFolderListBox()
@@ -41,13 +41,16 @@ void Rack_PresetOperations::UpdateFolderListBox()
 
 void Rack_PresetOperations::SavePreset (const juce::String& name)
 {
-    const auto path = PresetPlace::makePath (targetFolder, name);
+    auto path = PresetPlace::makePath (targetFolder, name);
+    bool locked = false;
+    const bool replaces = pathExists (path, locked); // the file of that name, however it was typed
     if (place.isStrip())
         GetMixer()->SaveAsChannelStrip (place.area, place.channel, path);
     else
         GetMixer()->SaveAsPreset (place.area, place.channel, place.insert, path);
 
-    preset = name; // the next SAVE means the same one
+    preset =
+        replaces ? path.fromLastOccurrenceOf ("/", false, false) : name; // the next SAVE means the same one
     owner.SetPreset();
 }
 

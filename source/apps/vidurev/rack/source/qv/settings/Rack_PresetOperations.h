@@ -25,7 +25,7 @@ public:
     void CreateNewFolder (const juce::String& name) override;
 
 private:
-    bool pathExists (const juce::String& path, bool& locked);
+    bool pathExists (juce::String& path, bool& locked);
 
     PresetPlace place;
 };

@@ -26,6 +26,7 @@ void Rack_SendChannelStrip::updateChannel()
     name.setVisible (true);
     background.SetBackgroundInfoID (isTalkback ? "" : "Silk-Screen");
     UpdateSwatch();
+    swatch.setVisible (! isTalkback);
 
     faderAndMeters.SetChannelInfo (area, GetChannel());
     faderAndMeters.setVisible (true);

@@ -108,7 +108,12 @@ void Rack_WindowManager::UpdateQuestion (const juce::var& question)
     panel.buttons = { "CANCEL" };
     panel.holdsUpNobody = true;
     remoteQuestion =
-        ZTDialogs::show (panel, [this] (int) { GetMixerClient()->PostRootCommand ("CloseModalDialog", {}); });
+        ZTDialogs::show (panel,
+                         [ref = GetRef()] (int)
+                         {
+                             if (auto* manager = ref->Get<Rack_WindowManager>())
+                                 manager->GetMixerClient()->PostRootCommand ("CloseModalDialog", {});
+                         });
 }
 
 void Rack_WindowManager::UpdateCloseWindowPath (const juce::var& request)
