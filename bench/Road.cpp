@@ -1,11 +1,12 @@
 // What a gesture costs from the client to the card and back, measured on the real programs. Every figure
 // stands beside its yardstick, which is measured in the same run. One part alone: requests, drag, card,
-// meters, memory or sessions.
+// meters, memory, question or sessions.
 
 #include "EchoServer.h"
 #include "Figures.h"
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
+#include "support/HiddenDisplay.h"
 #include "support/PrivateHome.h"
 
 #include <atomic>
@@ -193,6 +194,41 @@ void measureMeters (const DriverProcess& driver, EngineProcess& engine, int numC
 
 //==================================================================================================================
 
+/** How soon a plug-in is there for one client, while another one has caused a question that nobody answers. */
+void measureQuestion (EngineProcess& engine)
+{
+    if (! HiddenDisplay::get().isRunning())
+        return;
+
+    // A launch without -silent tells the engine that somebody sits there.
+    engine.stop();
+    ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
+    engine.start();
+    ChildProgram launch;
+    launch.start ("zt-mixer-engine", {});
+    eventually ([&] { return ! launch.isRunning(); });
+
+    MixerClient asker (engine.getPort()), other (engine.getPort());
+    const std::string insert = "/devices/0/inputs/1/effects/0/EffectName";
+    const auto load = [&]
+    {
+        return medianOf (30,
+                         [&]
+                         {
+                             other.set (insert, "\"ZTK Sample Strip\"");
+                             other.set (insert, "\"\"");
+                         });
+    };
+
+    const auto without = load();
+    asker.set (cFader, "-7.0");
+    asker.ask ("post /NewSession {}");
+    const bool isOpen = eventually ([&] { return other.get ("/Question").size() > 2; });
+    report ("a plug-in comes and goes beside a question", isOpen ? load() : std::nan (""), "ms",
+            "without a question, ms", without, "under 1.2 times");
+    asker.ask ("post /CloseModalDialog {}");
+}
+
 void waitUntilServing (int port)
 {
     eventually ([port] { return MixerClient (port).get ("/MixerState") == "1"; });
@@ -322,6 +358,8 @@ int main (int argc, char** argv)
                 measureMeters (driver, engine, clients);
         if (isWanted ("memory"))
             measureMemory (engine);
+        if (isWanted ("question"))
+            measureQuestion (engine);
     }
     if (isWanted ("sessions"))
         for (const int units : { 1, 2, 4 })

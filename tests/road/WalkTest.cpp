@@ -1,5 +1,5 @@
 // A random walk over everything that the console shows, while units come and go, the driver dies and sessions load. It goes
-// for $ZT_WALK_SECONDS from $ZT_WALK_SEED on.
+// for $ZT_WALK_SECONDS from $ZT_WALK_SEED on, over the windows of two consoles with ZT_WALK_CONSOLES=2.
 
 #include "platform/app/ZTSafeParser.h"
 #include "road/RandomHand.h"
@@ -8,6 +8,7 @@
 #include "support/SameValue.h"
 
 #include <deque>
+#include <filesystem>
 #include <optional>
 
 namespace
@@ -42,6 +43,40 @@ protected:
         ::setenv ("ZT_AUTOMATION_PORT", std::to_string (automationPort).c_str(), 1);
         RunningSystem::SetUp();
         openConsole();
+        if (numberFrom ("ZT_WALK_CONSOLES", 1) > 1)
+            openSecondConsole();
+    }
+
+    /** As on another machine: a program with a home of its own and without units. */
+    void openSecondConsole()
+    {
+        const auto home = std::string (std::getenv ("HOME")) + "/second";
+        std::filesystem::create_directories (home + "/run");
+        std::filesystem::permissions (home + "/run", std::filesystem::perms::owner_all);
+        const std::pair<const char*, std::string> variables[] = {
+            { "HOME", home },
+            { "XDG_RUNTIME_DIR", home + "/run" },
+            { "XDG_CONFIG_HOME", home + "/config" },
+            { "XDG_DATA_HOME", home + "/data" },
+            { "ZTK2_SOCKET", home + "/nobody" },
+            { "ZT_MIXER_SERVER", "127.0.0.1:" + std::to_string (engine.getPort()) },
+            { "ZT_MIXER_PORT", std::to_string (engine.getPort() - 6000) },
+            { "ZT_AUTOMATION_PORT", std::to_string (automationPort - 1) },
+        };
+
+        std::vector<std::pair<const char*, std::optional<std::string>>> before;
+        for (const auto& [name, value] : variables)
+        {
+            const auto* present = std::getenv (name);
+            before.emplace_back (name,
+                                 present != nullptr ? std::optional<std::string> (present) : std::nullopt);
+            ::setenv (name, value.c_str(), 1);
+        }
+
+        second.start ("zt-mixer-engine", { "-console" });
+        EXPECT_TRUE (eventually ([this] { return MixerClient (automationPort - 1).isOpen(); }));
+        for (const auto& [name, value] : before)
+            value ? ::setenv (name, value->c_str(), 1) : ::unsetenv (name);
     }
 
     /** A second launch does it. */
@@ -124,7 +159,16 @@ protected:
     /** Where the console believes something else than the mixer says. */
     std::vector<std::string> findDifferences()
     {
-        MixerClient console (automationPort), mixer (engine.getPort());
+        auto all = findDifferences (automationPort);
+        if (second.isRunning())
+            for (const auto& difference : findDifferences (automationPort - 1))
+                all.push_back ("second console: " + difference);
+        return all;
+    }
+
+    std::vector<std::string> findDifferences (int consolePort)
+    {
+        MixerClient console (consolePort), mixer (engine.getPort());
         console.send ("post / {\"command\": \"copies\"}");
         const auto told = console.next();
         const auto copies = ZTSafeParser::parseJson (juce::String::fromUTF8 (told.c_str()))["data"];
@@ -196,6 +240,7 @@ protected:
 
     const unsigned seed = (unsigned) numberFrom ("ZT_WALK_SEED", 1);
     const int automationPort = engine.getPort() - 12000; ///< no other test's mixer has it
+    ChildProgram second;                                 ///< only with two consoles
     std::optional<RandomHand> hand;                      ///< it needs the display
     int step = 0;
     std::deque<std::string> last;

@@ -16,7 +16,7 @@ namespace
     return peer != nullptr && ToolkitDisplay() != nullptr ? (::Window) peer->getNativeHandle() : 0;
 }
 
-const juce::Component* lastTaker = nullptr; ///< only compared
+juce::Component::SafePointer<juce::Component> lastTaker;
 
 ::Atom getAtom (const char* name) { return ::XInternAtom (ToolkitDisplay(), name, False); }
 
@@ -336,7 +336,10 @@ void ZTWindowLayer::takeKeyboard (juce::Component& window)
         });
 }
 
-bool ZTWindowLayer::tookKeyboardLast (const juce::Component& window) { return lastTaker == &window; }
+bool ZTWindowLayer::tookKeyboardLast (const juce::Component& window)
+{
+    return lastTaker == nullptr || lastTaker == &window || ! lastTaker->isShowing();
+}
 
 void ZTWindowLayer::appearQuietly (juce::Component& window)
 {

@@ -19,7 +19,7 @@ bool isProgramInFront();
 
 /** Gives a window the keyboard as soon as it can have it. */
 void takeKeyboard (juce::Component& window);
-/** Whether no other window was given the keyboard since. */
+/** Whether no other window that still shows was given the keyboard since. */
 bool tookKeyboardLast (const juce::Component& window);
 /** Has a window leave the keyboard where it is when it appears. */
 void appearQuietly (juce::Component& window);
