@@ -195,7 +195,7 @@ TEST (Data, EveryValueIsBoundToAProperty)
         "DeviceRouteIndex",    "DeviceRouteActive",   "PlugInCategories",
         "PlugInTandor",        "PlugInRemoteGUI",     "PlugInPresets"
     };
-#define MX_VALUE(id, name, callback, keys, selector)                                                         \
+#define MX_VALUE(id, name, callback, keys, selector, undo)                                                   \
     EXPECT_NE (bound.count (id), others.count (#name))                                                       \
         << #name " has no line in MxClnt_DataPaths, or no copy";
 #include "client/MxClnt_Values.inc"

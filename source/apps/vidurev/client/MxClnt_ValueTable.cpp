@@ -65,7 +65,7 @@ struct Call<method>
 };
 
 constexpr std::array identifiers{
-#define MX_VALUE(id, name, callback, keys, selector) id,
+#define MX_VALUE(id, name, callback, keys, selector, undo) id,
 #include "client/MxClnt_Values.inc"
 #undef MX_VALUE
 };
