@@ -2,6 +2,7 @@
 // units with Alt; each figure beside its yardstick, which is measured in the same run. It wants a display; without one it
 // says so.
 
+#include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
 #include "ConsoleOnScreen.h"
 #include "paint/Rack_FastPaintManager.h"

@@ -28,6 +28,8 @@ struct Sitter
             return makeWindow();
         }
 
+        std::shared_ptr<void> dress (juce::Component&, bool) const override { return {}; }
+
         static std::unique_ptr<juce::Component> makeWindow()
         {
             auto window = std::make_unique<juce::Component>();

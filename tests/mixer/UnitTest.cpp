@@ -113,7 +113,7 @@ TEST_F (TestUnits, SendsAreTappedWhereTheMixerSays)
     Root().SetBool (kPropDirty, false);
     mixer.SetBool (kPropHP2SendPostFader, true);
     EXPECT_EQ (Feed (13, 2)[0], 0u);
-    EXPECT_FALSE (Root().HasMixerTreeBeenModified());
+    EXPECT_TRUE (Root().HasMixerTreeBeenModified()) << "sessions keep it";
 
     input.SetInt (kPropHP2SendPostFaderOverride, 0);
     EXPECT_EQ (Feed (13, 2)[0], bits (0.70710677f));
