@@ -345,6 +345,8 @@ bool ZTPreferences::change (const std::function<bool (ZTPropertyValue& root)>& e
         return false;
     if (! turn.isHeld)
     {
+        if (formatReadable (root).empty()) // it would keep all later ones from being stored
+            return false;
         waiting.add (path, std::move (before), std::move (root));
         return true;
     }

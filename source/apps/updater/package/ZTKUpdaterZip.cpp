@@ -63,9 +63,10 @@ ZTKUpdaterZip::ZTKUpdaterZip (const juce::File& package, Use use)
 {
     const auto before = PlainReason::take();
     state = UnpackAndScan (use);
-    if (use == Use::kept || use == Use::names) // what is wrong with it keeps nobody from anything
-        PlainReason::take();
+    const auto own = PlainReason::take();
     PlainReason::note (before);
+    if (use == Use::install || use == Use::look) // what is wrong with a kept one keeps nobody from anything
+        PlainReason::note (own);
     if (state.failed())
         assetList.clear();
 }
