@@ -22,12 +22,10 @@ void cut (juce::Component& window)
         return;
 
     const auto native = (::Window) peer->getNativeHandle();
-    ::XWindowAttributes size; // the toolkit's units don't tell it where a pixel is none
-    if (::XGetWindowAttributes (display, native, &size) == 0)
-        return;
-
-    const int width = size.width, height = size.height;
+    // The window itself has its size only when the window manager has given it.
     const double scale = peer->getPlatformScaleFactor() * window.getDesktopScaleFactor();
+    const int width = juce::roundToInt (window.getWidth() * scale);
+    const int height = juce::roundToInt (window.getHeight() * scale);
     const int radius = juce::jmin (juce::roundToInt (ZTPaint::popoverCorner * scale), width / 2, height / 2);
 
     std::vector<XRectangle> rows;
