@@ -237,8 +237,8 @@ TEST (DeskTest, ProgramsAreHeardAndRecordedWhereTheirFlagSaysSo)
     };
     const auto setProgram = [&] (uint32_t place, uint32_t flags, std::initializer_list<float> parameters)
     {
-        memory.write (blocks[place] + 4, flags);
-        uint32_t word = blocks[place] + 8;
+        memory.write (blocks[place] + kWordFlags, flags);
+        uint32_t word = blocks[place] + kWordFirstParameter;
         for (const float parameter : parameters)
             memory.write (word++, FloatBits (parameter));
         inserts.refresh (memory);

@@ -82,7 +82,8 @@ TEST_F (SoundRoad, AFileGoesInAndComesOutAsTheMixerIsSet)
     driver.control ("level " + card + " 0 off");
     EXPECT_EQ (driver.control ("feed " + card + " " + file ("in")), "\n.\n");
 
-    const auto preamp = input + "/preamps/0", cue = input + "/sends/2", insert = input + "/effects/0";
+    const auto preamp = input + "/preamps/0", cue = input + "/sends/2", insert = input + "/effects/0",
+               model = preamp + insert.substr (input.size());
     const struct
     {
         std::string path, value;
@@ -108,6 +109,10 @@ TEST_F (SoundRoad, AFileGoesInAndComesOutAsTheMixerIsSet)
         { insert + "/EffectName", "\"ZTK Sample Strip\"", line1, -10 },
         { insert + "/parameters/0/NormalizedValue", "0.25", line1, -22 },
         { insert + "/Power", "false", line1, -10 },
+        { model + "/EffectName", "\"ZTK Sample Preamp\"", line1, -20 },
+        { preamp + "/GainTapered", "0.2", line1, -9 },
+        { model + "/Power", "false", line1, -10 },
+        { model + "/Power", "true", line1, -9 },
     };
     for (const auto& gesture : gestures)
     {

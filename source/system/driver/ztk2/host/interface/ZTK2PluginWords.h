@@ -9,9 +9,8 @@ enum PlugInWord : uint32_t
     kWordStart = 0,
     kWordInputs = 1,
     kWordOutputs = 2,
-    kWordProgram = 3,        // the sample programs' own number, by which a card knows those that stand alone
-    kWordFlags = 4,          // PlugInFlags, and from bit 3 on the number of side-chain inputs
-    kWordFirstParameter = 8, // of the sample programs
+    kWordProgram = 3, // the sample programs' own number, by which a card knows those that stand alone
+    kWordFlags = 4,   // PlugInFlags, and from bit 3 on the number of side-chain inputs
 
     // Of a chain's head.
     kWordNumMembers = 5,
@@ -21,7 +20,9 @@ enum PlugInWord : uint32_t
     kWordDelayCompLength = 5,
     kWordDelayComp = 8,
     kWordSendDelay = 16,
-    kWordSmoothing = 22
+    kWordSmoothing = 22,
+
+    kWordFirstParameter = 24 // of the sample programs, one of which can be such a strip
 };
 
 enum PlugInFlags : uint32_t
