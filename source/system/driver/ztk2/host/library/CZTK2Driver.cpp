@@ -49,12 +49,6 @@ IZTK2Driver* CZTK2Driver::OpenShared (const char* clientName, ZTK2Status& status
     return sharedDriver;
 }
 
-CZTK2Driver* CZTK2Driver::GetShared()
-{
-    const DriverLock guard (s_driverMutex);
-    return sharedDriver;
-}
-
 CZTK2Driver::CZTK2Driver (const char* clientName) : bufferSwitch (ZT::CreateZTEvent())
 {
     if (clientName != nullptr)

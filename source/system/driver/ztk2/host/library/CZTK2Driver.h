@@ -20,9 +20,6 @@ public:
     /** The shared object with a reference for the caller, or null and the reason. */
     static IZTK2Driver* OpenShared (const char* clientName, ZTK2Status& status, bool checkVersion);
 
-    /** The shared object without a reference; null when nobody has opened the driver. */
-    static CZTK2Driver* GetShared();
-
     virtual ~CZTK2Driver();
 
     ZTK2Status QueryInterface (ZTK2Interface id, void** object) override;

@@ -34,12 +34,6 @@ Rack_ListBox::~Rack_ListBox()
     setLookAndFeel (nullptr);
 }
 
-void Rack_ListBox::SetButtonRows (bool on)
-{
-    buttonRows = on;
-    repaint();
-}
-
 void Rack_ListBox::SetUpperCase (bool on)
 {
     upperCase = on;
@@ -198,12 +192,7 @@ juce::Colour Rack_ListBox::paintRowBackground (int row, juce::Graphics& g, int w
     const auto inner = juce::Rectangle<int> (width, height).reduced (3);
     juce::Colour fill, text;
 
-    if (buttonRows)
-    {
-        look->drawBackground (g, selected ? 43 : 42, inner.getX(), inner.getY(), inner.getWidth(),
-                              inner.getHeight());
-    }
-    else if (owner.getColourOverrides (this, row, fill, text))
+    if (owner.getColourOverrides (this, row, fill, text))
     {
         g.setColour (fill);
         g.fillRect (inner);
@@ -262,10 +251,7 @@ void Rack_ListBox::paintRowText (int row, juce::Graphics& g, juce::Rectangle<int
                  : selected                 ? record->font.colorOn
                                             : record->font.colorOff);
 
-    const auto place = buttonRows
-                           ? juce::Rectangle<int> (6, 3, getVisibleRowWidth() - 12, area.getHeight() - 6)
-                           : record->insetText.subtractedFrom (area);
-    GetRackLookAndFeel()->drawText (
-        g, text, place.getX(), place.getY(), place.getWidth(), place.getHeight(),
-        buttonRows ? juce::Justification::centred : juce::Justification::centredLeft, 1);
+    const auto place = record->insetText.subtractedFrom (area);
+    GetRackLookAndFeel()->drawText (g, text, place.getX(), place.getY(), place.getWidth(), place.getHeight(),
+                                    juce::Justification::centredLeft, 1);
 }

@@ -15,8 +15,6 @@ public:
     Rack_ListBox (Rack_Window&, Rack_ListOwner&, std::vector<juce::String>& items);
     ~Rack_ListBox() override;
 
-    /** Rows are drawn as buttons. */
-    void SetButtonRows (bool);
     /** Shows the texts in capitals. */
     void SetUpperCase (bool);
     /** The skin's record behind the rows. */
@@ -55,6 +53,6 @@ private:
 
     Rack_ListOwner& owner;
     std::vector<juce::String>& items;
-    bool buttonRows = false, upperCase = false, selectingByKeyboard = false;
+    bool upperCase = false, selectingByKeyboard = false;
     Rack_Background background, reveal;
 };

@@ -24,18 +24,6 @@ void Rack_DataReporter::UpdateLastSpans (int unit)
     lastActivePairs[unit] = GetMixer()->GetActiveSpans (unit) / 2;
 }
 
-int Rack_DataReporter::GetLastMaxSpans (int unit) const
-{
-    const auto found = lastMaxSpans.find (unit);
-    return found != lastMaxSpans.end() ? found->second : 0;
-}
-
-int Rack_DataReporter::GetLastActivePairs (int unit) const
-{
-    const auto found = lastActivePairs.find (unit);
-    return found != lastActivePairs.end() ? found->second : 0;
-}
-
 juce::String Rack_DataReporter::gatherDeviceData (int unit)
 {
     juce::String text;

@@ -5,8 +5,7 @@
 #include <map>
 
 /** Notes how the DSPs of a unit are used together. It sends nothing: nothing leaves the process. */
-class Rack_DataReporter : public Rack_ApplicationRef,
-                          private juce::DeletedAtShutdown
+class Rack_DataReporter : public Rack_ApplicationRef, private juce::DeletedAtShutdown
 {
 public:
     static void createInstance (Rack_Application&);
@@ -16,8 +15,6 @@ public:
 
     /** Does nothing for a unit that isn't there. */
     void UpdateLastSpans (int unit);
-    int GetLastMaxSpans (int unit) const;
-    int GetLastActivePairs (int unit) const;
 
     void reportSpanCount (int, int) {}
     void reportActiveSpans (int) {}
