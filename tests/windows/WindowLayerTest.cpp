@@ -1,3 +1,4 @@
+#include "look/ZTFrame.h"
 #include "platform/app/ZTWindowLayer.h"
 #include "support/HiddenDisplay.h"
 #include "support/ToolkitLoop.h"
@@ -6,6 +7,8 @@
 
 #include "platform/app/ToolkitDisplay.h" // its words are macros
 #include "platform/app/WindowProperty.h"
+
+#include <X11/extensions/shape.h>
 
 namespace
 {
@@ -25,20 +28,28 @@ struct FloatingWindow : juce::TopLevelWindow
         return std::count (states.begin(), states.end(), ::XInternAtom (ToolkitDisplay(), name, False)) != 0;
     }
 };
-} // namespace
 
-TEST (WindowLayer, FloatsWithoutANewNativeWindow)
+struct ManagedWindows : testing::Test
 {
-    const std::string windowManager = "/usr/bin/openbox";
-    if (! HiddenDisplay::get().isRunning() || ! std::filesystem::exists (windowManager))
-        GTEST_SKIP() << "no display or no window manager here";
+    void SetUp() override
+    {
+        const std::string windowManager = "/usr/bin/openbox";
+        if (! HiddenDisplay::get().isRunning() || ! std::filesystem::exists (windowManager))
+            GTEST_SKIP() << "no display or no window manager here";
+
+        manager.start (windowManager, {});
+        ASSERT_TRUE (runUntil (
+            []
+            { return ! read (DefaultRootWindow (ToolkitDisplay()), "_NET_SUPPORTING_WM_CHECK").empty(); }));
+        runFor (500); // it looks round before it takes requests
+    }
 
     ChildProgram manager;
-    manager.start (windowManager, {});
-    ASSERT_TRUE (runUntil (
-        [] { return ! read (DefaultRootWindow (ToolkitDisplay()), "_NET_SUPPORTING_WM_CHECK").empty(); }));
-    runFor (500); // it looks round before it takes requests
+};
+} // namespace
 
+TEST_F (ManagedWindows, FloatWithoutANewNativeWindow)
+{
     FloatingWindow window;
     const auto native = window.getWindowHandle();
     constexpr auto above = "_NET_WM_STATE_ABOVE";
@@ -60,4 +71,22 @@ TEST (WindowLayer, FloatsWithoutANewNativeWindow)
             runUntil ([&] { return read ((::Window) native, "_NET_WM_STATE").empty(); })); // let go of
     }
     EXPECT_EQ (window.getWindowHandle(), native);
+}
+
+TEST_F (ManagedWindows, AreSeenWholeWithCutCorners)
+{
+    ::kill (manager.id(), SIGSTOP); // no window gets its size meanwhile
+    FloatingWindow window;
+    window.setVisible (true);
+    ZTFrame::cutCorners (window);
+    ::kill (manager.id(), SIGCONT);
+    runFor (500);
+
+    int isShaped = 0, clip = 0, x = 0, y = 0;
+    unsigned width = 0, height = 0, clipWidth = 0, clipHeight = 0;
+    ::XShapeQueryExtents (ToolkitDisplay(), (::Window) window.getWindowHandle(), &isShaped, &x, &y, &width,
+                          &height, &clip, &x, &y, &clipWidth, &clipHeight);
+    EXPECT_TRUE (isShaped);
+    EXPECT_EQ (width, 300u);
+    EXPECT_EQ (height, 200u);
 }
