@@ -1,4 +1,5 @@
 #include "driver/card/CardControl.h"
+#include "driver/card/CardSoundDevice.h"
 #include "driver/DriverFixture.h"
 #include "driver/kernel/UserClientServer.h"
 #include "LocalStream.h"
@@ -225,4 +226,33 @@ TEST_F (AlsaTest, TheCardPlaysAndRecordsFiles)
     EXPECT_EQ (run ("feed" + id + "/nowhere").rfind ("error: ", 0), 0u);
     EXPECT_EQ (run ("record" + id + "/nowhere/x").rfind ("error: ", 0), 0u);
     ::unlink ((folder + ".wav").c_str());
+}
+
+/** Another card, whose loudspeakers and microphone this one is, as a sound card of the computer would be. */
+TEST_F (AlsaTest, ACardIsHeardThroughASoundCardAndHearsIt)
+{
+    constexpr uint32_t numFrames = 128, rate = 44100;
+    card->setTestTone (0, -6);
+    CardSoundDevice speakers (CardSoundDevice::kSpeakers, "corvane"),
+        microphone (CardSoundDevice::kMicrophone, "corvane"),
+        missing (CardSoundDevice::kMicrophone, "nowhere"), timeless (CardSoundDevice::kSpeakers, "null");
+    const std::vector<float> quarter (numFrames, 0.25f);
+    std::vector<float> left (numFrames), right (numFrames);
+    float loudest = 0;
+    bool isHeard = false;
+    auto next = std::chrono::steady_clock::now();
+    for (int step = 0; step < 3000 && (loudest < 0.49f || ! isHeard); ++step)
+    {
+        speakers.play (quarter.data(), quarter.data(), numFrames, rate);
+        timeless.play (quarter.data(), quarter.data(), numFrames, rate);
+        missing.record (left.data(), right.data(), numFrames, rate);
+        EXPECT_EQ (left, std::vector<float> (numFrames));
+        microphone.record (left.data(), right.data(), numFrames, rate);
+        loudest = std::max (loudest, *std::max_element (left.begin(), left.end()));
+        isHeard |= std::abs (card->audioSide().lastOutputSample (0) - (1 << 29)) < 1 << 16;
+        std::this_thread::sleep_until (next +=
+                                       std::chrono::nanoseconds (uint64_t (numFrames) * 1000000000 / rate));
+    }
+    EXPECT_TRUE (isHeard);
+    EXPECT_NEAR (loudest, 0.501, 0.01);
 }
