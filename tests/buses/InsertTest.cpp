@@ -96,6 +96,14 @@ TEST_F (InsertTest, ThoseWithoutAPlaceAreTriedAgainWhenThereIsRoom)
     beside.errorDisabled = false;
     EXPECT_EQ (startsAtLoad (3000), 1);
     EXPECT_EQ (placed.starts, placedStarts) << "it plays on";
+
+    // A DSP that hung goes on.
+    auto& another = logOfInsert (1, 0);
+    another.errorDisabled = beside.errorDisabled = true;
+    const int startsBefore = another.starts + beside.starts;
+    for (int second = 0; second < 5; ++second)
+        startsAtLoad (3000);
+    EXPECT_EQ (another.starts + beside.starts, startsBefore + 1) << "one is enough to know";
 }
 
 TEST_F (InsertTest, ParametersHaveStepsWherePlugInsDescribeThem)

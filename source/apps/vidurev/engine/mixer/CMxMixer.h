@@ -164,8 +164,8 @@ public:
     void PluginResumeAll();
     /** Wires them anew when one of them has found no place on a DSP. */
     void PluginRetryAll();
-    /** Only those that got no place; all others play on. */
-    void PluginRetryFailed();
+    /** Only those that got no place; all others play on. A probe ends with the first that still finds none. */
+    void PluginRetryFailed (bool isProbe);
     void PluginDeallocateAll (bool includingHeader);
     void PluginSetSampleRateAll (int rate);
     void PluginSetTempoAll (float tempo);

@@ -321,11 +321,22 @@ void CMxMixer::PluginRetryAll()
     PluginResumeAll();
 }
 
-void CMxMixer::PluginRetryFailed()
+void CMxMixer::PluginRetryFailed (bool isProbe)
 {
-    bool anyFailed = false;
-    ForEachPluginRow ([&anyFailed] (CMxPluginHelper& row) { anyFailed |= row.PluginRetryFailed(); });
-    if (anyFailed)
+    bool anyRuns = false, goesOn = true;
+    ForEachPluginRow (
+        [&] (CMxPluginHelper& row)
+        {
+            for (int slot = 0; goesOn && slot < row.PluginSlotCount(); ++slot)
+            {
+                if (! row.PluginLacksPlace (slot))
+                    continue;
+                const bool runs = row.PluginRetry (slot);
+                anyRuns |= runs;
+                goesOn = runs || ! isProbe;
+            }
+        });
+    if (anyRuns)
         TellLatencies();
 }
 

@@ -295,24 +295,16 @@ bool CMxPluginHelper::AskErrorState (int slot, int question)
 
 bool CMxPluginHelper::PluginIsErrorDisabled (int slot) { return AskErrorState (slot, kIsErrorDisabled); }
 
-bool CMxPluginHelper::PluginRetryFailed()
+bool CMxPluginHelper::PluginRetry (int slot)
 {
     const StSuppressDirtying suppress;
     const StDisableUndo noUndo;
-    bool anyFailed = false;
-    for (int slot = 0; m_processing && slot < PluginSlotCount(); ++slot)
-    {
-        if (! PluginExistsAndResumed (slot) || ! PluginIsErrorDisabled (slot))
-            continue;
-        anyFailed = true;
-        auto& plugin = *PluginInSlot (slot);
-        plugin.vendorSpecific (kSuppressOverloadMessages, 1, nullptr);
-        plugin.releaseResources();
-        plugin.prepareToPlay (m_sampleRate, m_blockSize);
-    }
-    if (anyFailed)
-        PluginChainChanged();
-    return anyFailed;
+    auto& plugin = *PluginInSlot (slot);
+    plugin.vendorSpecific (kSuppressOverloadMessages, 1, nullptr);
+    plugin.releaseResources();
+    plugin.prepareToPlay (m_sampleRate, m_blockSize);
+    PluginChainChanged();
+    return ! PluginIsErrorDisabled (slot);
 }
 
 bool CMxPluginHelper::PluginDelayCompIsOverloaded() { return AskErrorState (0, kDelayCompIsOverloaded); }

@@ -54,9 +54,13 @@ public:
     bool PluginExistsAndResumed (int slot) const;
     /** True when the plug-in got no place on a DSP. */
     bool PluginIsErrorDisabled (int slot);
-    /** Starts those that got no place once more, without a word when there still is none. The others of the
-        chain play on. Answers whether there were any. */
-    bool PluginRetryFailed();
+    bool PluginLacksPlace (int slot)
+    {
+        return m_processing && PluginExistsAndResumed (slot) && PluginIsErrorDisabled (slot);
+    }
+    /** Starts one that got no place once more, without a word when there still is none. The others of the chain
+        play on. Answers whether it runs. */
+    bool PluginRetry (int slot);
     bool PluginDelayCompIsOverloaded();
     void suppressDSPOverloadErrorMessages (bool suppress);
 

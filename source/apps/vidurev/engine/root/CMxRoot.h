@@ -368,6 +368,7 @@ private:
     bool delayCompCheckPending = false;
     int unitsWithoutPlugins = 0; ///< switched off for them by the user
     float allocatedLoads = 0;    ///< of all DSPs, in percent of each kind of room
+    int ticksSinceRetry = 0;     ///< of inserts that had found no room
     bool latencyUpdatePending = false;
     int muteCountdown = 0;                        ///< slow ticks until the outputs are un-muted
     std::set<std::uint64_t> unitsWithOldFirmware; ///< the user has been told of these

@@ -132,14 +132,18 @@ void CMxRoot::UpdateTotalLoads()
     RetryPluginsWithRoom (average (dsp + program + memory));
 }
 
-/** Whoever else had the DSPs may have made room for inserts that found none. */
+/** Whoever else had the DSPs may have made room for inserts that found none. A DSP that hung says nothing when it
+    goes on: now and then one insert tries. */
 void CMxRoot::RetryPluginsWithRoom (float loads)
 {
     constexpr float smallestPlugin = 0.1f;
-    if (std::exchange (allocatedLoads, loads) - loads < smallestPlugin || mixerState != kMixerStateReady)
+    constexpr int ticksBetweenProbes = 5;
+    const bool hasRoom = std::exchange (allocatedLoads, loads) - loads >= smallestPlugin;
+    if (mixerState != kMixerStateReady || (! hasRoom && ++ticksSinceRetry < ticksBetweenProbes))
         return;
+    ticksSinceRetry = 0;
     for (auto* mixer : MixersInStorageOrder())
-        mixer->PluginRetryFailed();
+        mixer->PluginRetryFailed (! hasRoom);
 }
 
 /** Those that found no place while a unit was switched off for plug-ins find one as soon as it is on. */
