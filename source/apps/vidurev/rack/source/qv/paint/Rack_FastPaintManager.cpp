@@ -21,14 +21,11 @@ juce::Rectangle<int> visibleAreaOf (juce::Component* component)
                                            : juce::Rectangle<int>();
 }
 
-/** Whether something lies over the component, or it is dimmed: then it can't be painted alone. */
 bool isShaded (juce::Component* component)
 {
     for (; component != nullptr; component = component->getParentComponent())
-        if (component->getAlpha() < 1.0f)
-            return true;
-        else if (auto* shading = dynamic_cast<Rack_ShadingComponent*> (component);
-                 shading != nullptr && shading->HasShade())
+        if (auto* shading = dynamic_cast<Rack_ShadingComponent*> (component);
+            shading != nullptr && shading->HasShade())
             return true;
 
     return false;

@@ -1,11 +1,13 @@
 #include "strips/Rack_ChannelStrip.h"
 
 #include "client/MxClnt_Mixer.h"
+#include "client/MxClnt_Paths.h"
 #include "inserts/Rack_InsertsOverview.h"
 #include "inserts/Rack_PreampOverview.h"
 #include "inserts/Rack_SendsOverview.h"
 #include "monitor/Rack_FlexRoute.h"
 #include "monitor/Rack_ZTKRecord.h"
+#include "paint/Rack_Painter.h"
 #include "window/Rack_Selection.h"
 #include "window/ShowAt.h"
 
@@ -298,16 +300,30 @@ void Rack_ChannelStrip::updateChannel()
     resized();
 }
 
+/** Without any unit all strips stay bright: that is how one prepares a session. */
+bool Rack_ChannelStrip::isAway()
+{
+    return GetChannelArea() == kAreaInput && GetMixer()->IsADeviceOnline()
+           && ! GetMixer()->IsDeviceOnline (GetMixerPaths()->GetDeviceForInput (GetChannel()));
+}
+
 /** Inputs that are hidden are only on screen while the user chooses what to hide. */
-bool Rack_ChannelStrip::HasShade()
+bool Rack_ChannelStrip::isHidden()
 {
     return GetChannelArea() == kAreaInput && ! GetMixer()->IsChannelShown (kAreaInput, GetChannel());
 }
 
+bool Rack_ChannelStrip::HasShade() { return isHidden() || isAway(); }
+
 void Rack_ChannelStrip::paintOverChildren (juce::Graphics& g)
 {
-    if (HasShade())
-        g.fillAll (juce::Colours::black.withAlpha (0.3f));
+    constexpr float hiddenShade = 0.3f,
+                    awayShade = 0.6f; // the latter leaves as much as the list of devices does
+    if (! HasShade())
+        return;
+
+    Rack_Painter::Get().FlushPendingBatchOperations (g); // meters would lie over it
+    g.fillAll (juce::Colours::black.withAlpha (isAway() ? awayShade : hiddenShade));
 }
 
 //======================================================================================================================

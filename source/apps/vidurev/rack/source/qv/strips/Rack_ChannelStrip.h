@@ -95,6 +95,9 @@ public:
 private:
     using Cells = std::vector<std::pair<Rack_ChannelStripSection*, bool>>;
 
+    bool isAway();
+    bool isHidden();
+
     /** What concerns all strips comes in hundreds while a session loads: one new layout is enough for them. */
     void handleAsyncUpdate() override { resized(); }
 

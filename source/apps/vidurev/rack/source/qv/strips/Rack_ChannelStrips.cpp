@@ -1,14 +1,8 @@
 #include "strips/Rack_ChannelStrips.h"
 
 #include "client/MxClnt_Mixer.h"
-#include "client/MxClnt_Paths.h"
 #include "window/Rack_Window.h"
 #include "window/ShowAt.h"
-
-namespace
-{
-constexpr float awayOpacity = 0.4f; ///< as in the list of devices
-}
 
 Rack_ChannelStrips::Rack_ChannelStrips (Rack_Window& window)
     : Rack_Section (window), Rack_MixerListener (window)
@@ -59,16 +53,8 @@ void Rack_ChannelStrips::UpdateLayout()
         x += GetWindow()->GetChannelWidth();
         right = static_cast<int> (x + 0.5f);
         ShowAt (strip, { left, 0, right - left, getHeight() });
-        strip.setAlpha (isAway (input) ? awayOpacity : 1.0f);
     }
     setSize (right, getHeight());
-}
-
-/** Without any unit all strips stay bright: that is how one prepares a session. */
-bool Rack_ChannelStrips::isAway (int input)
-{
-    return GetMixer()->IsADeviceOnline()
-           && ! GetMixer()->IsDeviceOnline (GetMixerPaths()->GetDeviceForInput (input));
 }
 
 int Rack_ChannelStrips::GetChannelLocation (int input) const

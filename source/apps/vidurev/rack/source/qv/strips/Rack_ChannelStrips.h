@@ -24,11 +24,14 @@ public:
     void ActiveChannelChanged (EChannelArea, int) override;
     void ChannelShownChanged (EChannelArea, int) override;
     void ChannelHiddenChanged (EChannelArea, int) override;
-    void DeviceOnlineChanged (int) override { UpdateLayout(); }
+    void DeviceOnlineChanged (int) override
+    {
+        UpdateLayout();
+        repaint(); // strips of units that are away are dimmed
+    }
     void HasTalkbackChanged() override { CreateChannelStrips(); }
 
 private:
-    bool isAway (int input);
     Rack_ChannelStrip& CreateChannelStrip (int input);
 
     std::vector<std::unique_ptr<Rack_ChannelStrip>> strips; ///< by input
