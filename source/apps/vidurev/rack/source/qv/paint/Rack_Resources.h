@@ -1,17 +1,13 @@
 #pragma once
 
-/** The pictures that are built into the console, as files in memory. Rack_Images makes pictures of them. */
+/** The pictures that are built into the console, as files in memory. Rack_Images makes pictures of them. Those of the
+    units, "device_icon_..._png", are found by name. */
 namespace Rack_Resources
 {
 extern const char *add_icon_svg, *arrow_circle_down_white_svg, *arrow_circle_up_white_svg, *arrow_down_svg,
     *arrow_up_svg, *back_icon_svg, *button_inset_png, *button_plug_assign_png, *button_png,
-    *button_simple_png, *combobox_png, *delete_icon_svg, *device_icon_corvane_16_png,
-    *device_icon_corvane_16mkii_png, *device_icon_corvane_8_png, *device_icon_corvane_8p_png,
-    *device_icon_corvane_brisa_mk2_png, *device_icon_corvane_brisa_png, *device_icon_corvane_brisa_x_png,
-    *device_icon_corvane_dovra_png, *device_icon_corvane_png, *device_icon_corvane_r16_png,
-    *device_icon_corvane_r4_png, *device_icon_corvane_r6_png, *device_icon_corvane_r8_png,
-    *device_icon_corvane_r8p_png, *device_icon_kestrix_png, *device_icon_tarnwell_png, *document_button_svg,
-    *fader_png, *file_svg, *folder_svg, *forward_icon_svg, *gear_settings_icon_svg, *icon_channel_white_svg,
+    *button_simple_png, *combobox_png, *delete_icon_svg, *document_button_svg, *fader_png, *file_svg,
+    *folder_svg, *forward_icon_svg, *gear_settings_icon_svg, *icon_channel_white_svg,
     *icon_delaygroups_white_svg, *icon_gain_white_svg, *icon_insert_white_svg, *icon_sound_check_white_svg,
     *lock_svg, *locked_icon_png, *meter_small_background_png, *meter_small_png, *move_icon_svg, *move_svg,
     *new_folder_svg, *off_icon_svg, *off_icon_white_svg, *on_icon_svg, *on_icon_white_svg, *paste_icon_svg,

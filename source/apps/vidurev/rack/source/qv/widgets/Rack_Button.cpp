@@ -89,7 +89,6 @@ void Rack_Button::setAndRepaint (bool& flag, bool value)
 void Rack_Button::SetShowOutline (bool show) { setAndRepaint (showOutline, show); }
 void Rack_Button::SetBlinking (bool shouldBlink) { setAndRepaint (blinking, shouldBlink); }
 void Rack_Button::SetHighlighted (bool isHighlighted) { setAndRepaint (highlighted, isHighlighted); }
-void Rack_Button::SetShowRevealIcon (bool show) { setAndRepaint (showRevealIcon, show); }
 
 void Rack_Button::SetDrawables (juce::Drawable* whenOn, juce::Drawable* whenOff, int inset)
 {

@@ -37,8 +37,6 @@ public:
     void SetBlinking (bool);
     /** Shades it as if the mouse were over it; a target does so while something is dragged over it. */
     void SetHighlighted (bool);
-    /** The small arrow that tells of a popover. */
-    void SetShowRevealIcon (bool);
     /** Pictures for on and off, which the caller keeps; null for none. */
     void SetDrawables (juce::Drawable* whenOn, juce::Drawable* whenOff, int inset = 0);
     /** Free space round the plain button, and which of its edges touch a neighbour: see GetButtonBounds(). */
@@ -82,6 +80,8 @@ protected:
     /** Off, too, while a flashing button is in its dark half. */
     bool isShownOn() const;
 
+    bool showRevealIcon = false; ///< the small arrow that tells of a popover
+
 private:
     void setAndRepaint (bool& flag, bool value);
     void paintSkinBackground (juce::Graphics&, const Rack_ButtonInfo&, bool isButtonDown);
@@ -94,7 +94,7 @@ private:
     int backgrounds[2][2] = { { 0, 21 }, { 6, 21 } }; ///< by on, pressed
     juce::Drawable* drawables[2] = {};                ///< by on
     int drawableInset = 0;
-    bool showRevealIcon = false, blinking = false, highlighted = false, showOutline = false;
+    bool blinking = false, highlighted = false, showOutline = false;
 
     juce::PopupMenu popup;
     bool popupPending = false, isPopupClick = false, ignoreNextDrag = false, dragStarted = false;

@@ -9,7 +9,7 @@ constexpr float disabledTextAlpha = 0.5f;
 }
 
 Rack_TextButton::Rack_TextButton (const juce::String& text, Rack_BlinkManager* blinkManager)
-    : Rack_Button (text, blinkManager), ownFont (GetRackLookAndFeel()->getFont (9, juce::Font::bold))
+    : Rack_Button (text, blinkManager)
 {
 }
 
@@ -24,13 +24,6 @@ void Rack_TextButton::SetJustification (juce::Justification newJustification)
 void Rack_TextButton::SetDimWhenDisabled (bool shouldDim)
 {
     dimWhenDisabled = shouldDim;
-    repaint();
-}
-
-void Rack_TextButton::SetOwnFont (const juce::Font& font)
-{
-    ownFont = font;
-    useOwnFont = true;
     repaint();
 }
 
@@ -62,8 +55,7 @@ void Rack_TextButton::PaintContent (juce::Graphics& g, juce::Rectangle<int> area
     }
     else
     {
-        g.setFont (useOwnFont ? ownFont
-                              : GetRackLookAndFeel()->getTextButtonFont (*this, textArea.getHeight()));
+        g.setFont (GetRackLookAndFeel()->getTextButtonFont (*this, textArea.getHeight()));
     }
 
     const auto draw = [&] (juce::Colour c, int offset)

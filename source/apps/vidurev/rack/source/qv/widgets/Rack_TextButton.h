@@ -14,8 +14,6 @@ public:
 
     /** Off for texts that stay readable when the button is out of use. */
     void SetDimWhenDisabled (bool);
-    /** For buttons without a record. */
-    void SetOwnFont (const juce::Font&);
 
 protected:
     void PaintContent (juce::Graphics&, juce::Rectangle<int>, bool isMouseOver, bool isButtonDown) override;
@@ -25,7 +23,6 @@ protected:
 private:
     juce::Colour getTextColour (bool isButtonDown) const;
 
-    bool dimWhenDisabled = true, useOwnFont = false;
-    juce::Font ownFont;
+    bool dimWhenDisabled = true;
     juce::Justification justification = juce::Justification::centred;
 };
