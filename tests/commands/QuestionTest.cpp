@@ -166,3 +166,32 @@ TEST_F (QuestionTest, ANewerSessionIsAskedAboutBeforeAnythingChanges)
         EXPECT_EQ (level(), agrees ? -7 : -20);
     }
 }
+
+TEST_F (QuestionTest, PhantomPowerIsForTheSessionThatWantsIt)
+{
+    DMixer::SetHaveLoadedSession();
+    const auto power = [this] { return fader().GetBool (kProp48VEnable) != 0; };
+    fader().SetBool (kProp48VEnable, true);
+    sessions.Save (other);
+    const auto open = [this] (const juce::File& session)
+    {
+        const ZTSrv_Client::StRequest request (client);
+        EXPECT_EQ (sessions.Open (session, false), 0);
+    };
+
+    open (show);
+    open (other);
+    client = nullptr; // a script that opens a session and leaves
+    ASSERT_TRUE (isOpen()) << "whoever works elsewhere is told";
+    sitter->press (0);
+    EXPECT_FALSE (isOpen());
+    EXPECT_TRUE (power());
+
+    open (show);
+    open (other);
+    ASSERT_TRUE (isOpen());
+    open (show);
+    sitter->press (0);
+    EXPECT_FALSE (isOpen());
+    EXPECT_FALSE (power()) << "the answer was meant for another session";
+}

@@ -5,8 +5,9 @@
 #include "engine/mixer/CMxMixer.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
+#include "engine/root/SessionTree.h"
+#include "engine/session/EngineQuestions.h"
 #include "engine/settings/HardwareIds.h"
-#include "platform/app/ZTDialogs.h"
 
 using namespace DMixer;
 
@@ -20,6 +21,7 @@ struct Question
 {
     std::uint32_t input;
     St48VPower::Reason reason;
+    int session = GetSessionNumber();
 };
 
 constexpr auto inSession =
@@ -31,8 +33,7 @@ constexpr auto ofOtherUnit =
 
 /** However many units come and sessions are loaded, there is one question at a time. */
 std::vector<Question> waiting;
-ZTOpenDialog shown;
-std::uint32_t shownInput = 0;
+bool isAsking = false;
 
 Inputs inTreeOrder (const Inputs& requested)
 {
@@ -46,11 +47,11 @@ Inputs inTreeOrder (const Inputs& requested)
 }
 
 /** Null when there is nothing to ask any more. The answer for the left channel of a pair holds for both. */
-CMxInput* findInput (std::uint32_t id)
+CMxInput* findInput (const Question& question)
 {
-    auto* input = dynamic_cast<CMxInput*> (FindObject (id));
-    const bool canAsk = input != nullptr && input->SupportsPreamp() && ! input->IsLinkedRightChannel()
-                        && input->GetBool (kProp48VEnable) == 0;
+    auto* input = dynamic_cast<CMxInput*> (FindObject (question.input));
+    const bool canAsk = question.session == GetSessionNumber() && input != nullptr && input->SupportsPreamp()
+                        && ! input->IsLinkedRightChannel() && input->GetBool (kProp48VEnable) == 0;
     return canAsk ? input : nullptr;
 }
 
@@ -63,27 +64,27 @@ std::uint64_t unitOf (CMxInput& input)
 
 void askNext()
 {
-    if (shown.isOpen() && findInput (shownInput) != nullptr)
-        return;
-
-    shown.close();
-    while (! waiting.empty())
+    while (! isAsking && ! waiting.empty())
     {
         const auto question = waiting.front();
         waiting.erase (waiting.begin());
-        auto* input = findInput (question.input);
+        auto* input = findInput (question);
         if (input == nullptr)
             continue;
 
-        shownInput = question.input;
-        shown = ZTDialogs::askLater (
-            "+48V Enabled In Session",
-            "Channel " + input->GetString (kPropName)
-                + (question.reason == St48VPower::Reason::session ? inSession : ofOtherUnit),
-            { "OK", "Cancel" },
+        ZTQuestion shown;
+        shown.title = "+48V Enabled In Session";
+        shown.text = "Channel " + input->GetString (kPropName)
+                     + (question.reason == St48VPower::Reason::session ? inSession : ofOtherUnit);
+        shown.buttons = { "OK", "Cancel" };
+
+        isAsking = true;
+        EngineQuestions::ask (
+            shown,
             [question, unit = unitOf (*input)] (int answer)
             {
-                if (auto* answered = findInput (question.input))
+                isAsking = false;
+                if (auto* answered = findInput (question))
                 {
                     if (unitOf (*answered) != unit)
                         waiting.push_back (question); // what hangs there now is not what was asked for
@@ -91,8 +92,8 @@ void askNext()
                         answered->SetBool (kProp48VEnable, true);
                 }
                 askNext();
-            });
-        return;
+            },
+            [question] { return findInput (question) != nullptr; }, EngineQuestions::Lasts::withSession);
     }
 }
 } // namespace

@@ -17,14 +17,16 @@ struct Question
     juce::String title, text;
     std::function<void()> cancel; ///< called when it closes by itself
     std::function<bool()> isMeant;
+    EngineQuestions::Lasts lasts = EngineQuestions::Lasts::withClient;
     const std::weak_ptr<ZTSrv_Client> client = ZTSrv_Client::current();
-    const bool hasClient = ZTSrv_Client::current() != nullptr;
+    const bool endsWithClient =
+        lasts == EngineQuestions::Lasts::withClient && ZTSrv_Client::current() != nullptr;
     const int session = DMixer::GetSessionNumber();
     ZTOpenDialog dialog{};
 
     bool hasGone() const
     {
-        return (hasClient && client.expired()) || session != DMixer::GetSessionNumber()
+        return (endsWithClient && client.expired()) || session != DMixer::GetSessionNumber()
                || (isMeant != nullptr && ! isMeant());
     }
 };
@@ -126,11 +128,12 @@ private:
 };
 } // namespace
 
-void EngineQuestions::ask (const ZTQuestion& question, Answered answered, std::function<bool()> isMeant)
+void EngineQuestions::ask (const ZTQuestion& question, Answered answered, std::function<bool()> isMeant,
+                           Lasts lasts)
 {
     AllQuestions::get().open<int> (
-        { question.title, question.text, [answered] { answered (ZTDialogs::cancelled); },
-          std::move (isMeant) },
+        { question.title, question.text, [answered] { answered (ZTDialogs::cancelled); }, std::move (isMeant),
+          lasts },
         [&question] (auto answer) { return ZTDialogs::show (question, answer); }, answered);
 }
 

@@ -14,7 +14,14 @@ namespace EngineQuestions
 using Answered = ZTDialogs::Answered;
 using Chosen = ZTDialogs::Chosen;
 
-void ask (const ZTQuestion&, Answered, std::function<bool()> isMeant = {});
+/** What a question outlives: one about the studio still counts when the client that has led to it has gone. */
+enum class Lasts
+{
+    withClient,
+    withSession
+};
+
+void ask (const ZTQuestion&, Answered, std::function<bool()> isMeant = {}, Lasts = Lasts::withClient);
 
 /** Nobody gets an answer when no file is chosen. */
 void chooseFileToOpen (const juce::String& title, const juce::File& folder, const juce::String& pattern,
