@@ -35,6 +35,12 @@ protected:
     {
         EXPECT_EQ (value, MixerClient (engine.getPort()).set (input + "/FaderLevel", value));
     }
+    std::string faderIn (const juce::MemoryBlock& project)
+    {
+        PlugInHost another;
+        another.open (project);
+        return fader();
+    }
 };
 } // namespace
 
@@ -147,12 +153,6 @@ TEST_F (RecallRoad, AProjectOfNewerSoftwareKeepsItsMixerHoweverOftenItIsSaved)
 TEST_F (RecallRoad, TwoOpenProjectsKeepEachTheirOwnMixer)
 {
     PlugInHost first, second;
-    const auto faderIn = [&] (const juce::MemoryBlock& project)
-    {
-        PlugInHost another;
-        another.open (project);
-        return fader();
-    };
     setFader ("-3.0");
     const auto one = first.withSync (first.save());
     setFader ("-9.0");
@@ -166,6 +166,24 @@ TEST_F (RecallRoad, TwoOpenProjectsKeepEachTheirOwnMixer)
     EXPECT_EQ (faderIn (saved), "-4.0");
     EXPECT_EQ (faderIn (others), "-9.0");
     EXPECT_EQ (faderIn (changed), "-4.0");
+}
+
+/** Also when the engine has started anew since. */
+TEST_F (RecallRoad, AnEngineKnowsWhoseMixerItGoesOnWith)
+{
+    PlugInHost first, second;
+    setFader ("-3.0");
+    const auto one = first.withSync (first.save());
+    setFader ("-9.0");
+    const auto two = second.withSync (second.save());
+    first.open (one);
+    second.open (two);
+
+    ASSERT_TRUE (engine.stop());
+    ASSERT_TRUE (engine.start());
+    const auto saved = first.save(), others = second.save();
+    EXPECT_EQ (faderIn (saved), "-3.0");
+    EXPECT_EQ (faderIn (others), "-9.0");
 }
 
 /** Also when only something small was changed in between. */

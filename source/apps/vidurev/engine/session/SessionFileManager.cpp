@@ -43,6 +43,8 @@ constexpr auto replacedSessionName = "newDeviceSession";
 
 /** The name of a session that a recording project has loaded; nobody else keeps its changes. */
 constexpr auto projectSessionName = "extAppSyncSession";
+constexpr auto projectAttribute = "origSessionProject";
+juce::String sProject;
 
 bool hasUnsavedChanges()
 {
@@ -96,6 +98,7 @@ std::unique_ptr<juce::XmlElement> makeDocumentWithOrigin()
         auto* settings = document->getChildByName (settingsTag);
         settings->setAttribute ("origSessionPath", currentPath());
         settings->setAttribute ("origSessionDirty", hasUnsavedChanges() ? 1 : 0);
+        settings->setAttribute (projectAttribute, sProject);
     }
     return document;
 }
@@ -285,8 +288,12 @@ bool SessionFileManager::isOwnCopy (const juce::File& file) const
     return file.getParentDirectory() == GetModifiedSessionsDir() || file == GetLastUsedSessionFile (true);
 }
 
+juce::String SessionFileManager::GetProject() { return sProject; }
+void SessionFileManager::SetProject (const juce::String& project) { sProject = project; }
+
 void SessionFileManager::restoreOriginalSession (const juce::XmlElement& settings)
 {
+    sProject = settings.getStringAttribute (projectAttribute);
     if (settings.hasAttribute ("origSessionPath"))
     {
         const auto original = fileAt (settings.getStringAttribute ("origSessionPath"));

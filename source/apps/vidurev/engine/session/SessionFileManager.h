@@ -27,6 +27,10 @@ public:
     void SetCurSession (const juce::File&);
     void ClearCurSession() { SetCurSession ({}); }
 
+    /** The recording project that brought the last session that had no file. The mixer's state keeps it. */
+    static juce::String GetProject();
+    static void SetProject (const juce::String&);
+
     /** A file that the application opens when it is ready. */
     juce::File GetAsynchOpenFile() const { return asynchOpenFile; }
     void SetAsynchOpenFile (const juce::File& file) { asynchOpenFile = file; }

@@ -16,9 +16,6 @@ namespace
 std::unique_ptr<juce::XmlElement> gRemoteSessionXmlToLoad;
 bool sIsLoading = false;
 
-/** The recording project that brought the present session, as long as that has its file name. */
-juce::String sProject;
-
 juce::String sessionName() { return juce::String (ZTFolders::preferences()) + "/extAppSyncSession"; }
 
 DMixer::Status build (const juce::XmlElement& session)
@@ -45,7 +42,7 @@ DMixer::Status build (const juce::XmlElement& session)
         if (sessions != nullptr)
             sessions->ClearCurSession(); // or saving would put the project's mixer into the user's file
         root->SetString (kPropSessionGetName, sessionName());
-        sProject = session.getStringAttribute (pipeProjectAttribute);
+        SessionFileManager::SetProject (session.getStringAttribute (pipeProjectAttribute));
         DMixer::MixerTreeHasBeenModified (false);
     }
     else if (sessions != nullptr && root->ChildrenOfType (kMixer).isEmpty())
@@ -79,9 +76,10 @@ DMixer::Status PipeSession::load (const juce::String& xml)
 juce::String PipeSession::save()
 {
     const auto tree = DMixer::SaveToXml();
-    if (tree != nullptr && sProject.isNotEmpty()
+    const auto project = SessionFileManager::GetProject();
+    if (tree != nullptr && project.isNotEmpty()
         && DMixer::GetRoot()->GetString (kPropSessionGetName) == sessionName())
-        tree->setAttribute (pipeProjectAttribute, sProject);
+        tree->setAttribute (pipeProjectAttribute, project);
     juce::XmlElement::TextFormat format;
     format.newLineChars = nullptr;
     return tree != nullptr ? tree->toString (format) : juce::String();
