@@ -309,6 +309,29 @@ TEST (Placeholder, GoesWhenTheFirstUnitComesUnlessSomebodyHasChangedIt)
     }
 }
 
+TEST_F (Arrivals, AStandInOfAnotherModelLeavesTheAbsentUnitWhatItHas)
+{
+    engine.driver.AddUnit (a, kZTK2CorvaneBlack, 4).info.firmwareVersion = 0x09000000;
+    engine.StartWithUnits();
+    const int model = mixerOf (a).GetMixerTypeId();
+    ASSERT_NE (model, kMixerTypeCorvane);
+    make (a, 45);
+
+    pull (a);
+    plug (b);
+    ASSERT_EQ (count(), 1);
+    EXPECT_EQ (mixerOf (b).GetMixerTypeId(), kMixerTypeCorvane);
+    EXPECT_FLOAT_EQ (input (b).GetFloat (kPropGain), 45);
+    EXPECT_EQ (input (b).GetString (kPropName), nameFor (a));
+    EXPECT_FALSE (hadPhantomPower (b));
+
+    engine.driver.AddUnit (a, kZTK2CorvaneBlack, 4).info.firmwareVersion = 0x09000000;
+    look();
+    ASSERT_EQ (count(), 2);
+    EXPECT_EQ (mixerOf (a).GetMixerTypeId(), model);
+    expectMade (a, 45);
+}
+
 TEST_F (Arrivals, AnotherSessionEndsWhatWasPutAside)
 {
     plug (a);
