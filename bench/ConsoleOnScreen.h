@@ -6,7 +6,8 @@
 #include "window/Rack_Application.h"
 #include "window/Rack_Window.h"
 
-/** A benchmark's main program: measures on a display, with a console whose mixer has so many inputs. */
+/** A benchmark's main program: measures on a display, with a console whose mixer has so many inputs. With 0 there is a real
+    one, which ZT_MIXER_SERVER names. */
 template <typename Measure>
 inline int runWithConsole (int inputs, Measure&& measureWith)
 {
@@ -21,7 +22,8 @@ inline int runWithConsole (int inputs, Measure&& measureWith)
 
     Rack_Application console;
     console.InitialiseRack (false);
-    MixerTree::load (console, inputs);
+    if (inputs > 0)
+        MixerTree::load (console, inputs);
     {
         Rack_Window window (console);
         measureWith (console, window);

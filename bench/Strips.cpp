@@ -104,6 +104,7 @@ int measureAltDrag()
     return runWithConsole (0,
                            [&] (Rack_Application& console, Rack_Window& window)
                            {
+                               console.GetMixerClient()->initialize();
                                auto& mixer = *console.GetMixer();
                                while (! mixer.IsConnected() || mixer.GetNumDevices() < units)
                                    runMessagesFor (100);
