@@ -147,6 +147,31 @@ TEST (RootHardware, SavedRoutesOfAUnitThatIsGoneGoToOneOfItsKind)
     EXPECT_EQ (engine.Root().GetInt (kPropDriverRouteTotInputRoutes), 1);
 }
 
+/** Who has asked while the driver was away knows nothing of them. */
+TEST (RootHardware, RoutesAreToldAgainWhenTheirUnitIsBack)
+{
+    RunningEngine engine;
+    PlugIn (engine, kUnit);
+    engine.StartWithUnits();
+    engine.driver.RemoveUnit (kUnit);
+    engine.Root().CheckForDeviceListChange();
+
+    std::uint64_t heard = 0, id = 0;
+    engine.Root()
+        .FindChild (kInputRoute, 0)
+        ->SetPropertyChangeCallback (
+            kPropDeviceHwID,
+            [] (DMixer::Property, const DMixer::PropValue& value, void* context, DMixer::CMxObject*)
+            {
+                *static_cast<std::uint64_t*> (context) = value.GetInt64();
+                return DMixer::kStatusOk;
+            },
+            &heard, id);
+    PlugIn (engine, kUnit);
+    engine.Root().CheckForDeviceListChange();
+    EXPECT_EQ (heard, kUnit);
+}
+
 TEST (RootHardware, WakingWithAUnitLessKeepsTheOthersRunning)
 {
     RunningEngine engine;

@@ -104,10 +104,12 @@ void PointRoute (CMxIORoutes* route, CMxASIORoutes& channel, const juce::String&
 {
     if (route != nullptr)
     {
-        route->SetInt64 (kPropDeviceHwID, channel.GetInt64 (kPropDeviceHwID));
+        // Told even when it is as before: a client may have asked while there was no driver to answer.
+        route->SetInt64 (kPropDeviceHwID, channel.GetInt64 (kPropDeviceHwID), DMixer::kSetUnchanged);
         route->SetString (kPropName, name);
-        route->SetInt (kPropIOType, channel.GetInt (kPropIOType));
-        route->SetInt (kPropDriverRouteChanIndex, channel.GetInt (kPropDriverRouteChanIndex));
+        route->SetInt (kPropIOType, channel.GetInt (kPropIOType), DMixer::kSetUnchanged);
+        route->SetInt (kPropDriverRouteChanIndex, channel.GetInt (kPropDriverRouteChanIndex),
+                       DMixer::kSetUnchanged);
         route->UpdatePropertyStates();
     }
 
