@@ -252,3 +252,17 @@ TEST (Listeners, OfAPreampFollowItAgainAfterAReload)
     EXPECT_EQ (2, view.numPads);
     EXPECT_EQ (1, data.GetIOType());
 }
+
+TEST (Values, ADamagedMixersNumbersCanBeDrawn)
+{
+    constexpr auto infinite = std::numeric_limits<double>::infinity();
+    for (const juce::var& value : { juce::var (infinite), juce::var (-infinite), juce::var (std::nan ("")),
+                                    juce::var (1e300), juce::var ("-inf"), juce::var ("1e300") })
+    {
+        EXPECT_LE (std::abs (ZTClnt_ValueConversion::fromVar<float> (value)), 1e7f) << value.toString();
+    }
+    EXPECT_EQ (ZTClnt_ValueConversion::fromVar<int> (1e300), std::numeric_limits<int>::max());
+    EXPECT_EQ (ZTClnt_ValueConversion::fromVar<int> (true), 1);
+    EXPECT_EQ (ZTClnt_ValueConversion::fromVar<int> ("-7"), -7);
+    EXPECT_EQ (ZTClnt_ValueConversion::fromVar<long long> (juce::int64 (1) << 40), 1ll << 40);
+}

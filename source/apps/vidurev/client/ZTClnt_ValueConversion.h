@@ -2,6 +2,8 @@
 
 #include "ZTToolkit.h"
 
+#include <cmath>
+#include <limits>
 #include <type_traits>
 
 /** Between the types of cached values and what travels. */
@@ -16,15 +18,26 @@ juce::var toVar (const T& value)
         return value;
 }
 
+/** Brings a number into a range in which all scales of the mixer lie: a damaged mixer may say anything, and whoever draws a
+    value makes whole numbers of it. */
+template <typename T>
+T toNumber (double number)
+{
+    constexpr double farthest = std::is_same_v<T, float> ? 1e7 : std::numeric_limits<int>::max();
+    return static_cast<T> (std::isfinite (number) ? juce::jlimit (-farthest, farthest, number) : 0.0);
+}
+
 template <typename T>
 T fromVar (const juce::var& value)
 {
     if constexpr (std::is_same_v<T, juce::String>)
         return value.toString();
     else if constexpr (std::is_same_v<T, long long>)
-        return static_cast<juce::int64> (value);
+        return value.isDouble() ? toNumber<int> (value) : static_cast<juce::int64> (value);
+    else if constexpr (std::is_same_v<T, bool>)
+        return value;
     else
-        return static_cast<T> (value);
+        return toNumber<T> (value);
 }
 
 /** What a value is called that has no text of its own. */
