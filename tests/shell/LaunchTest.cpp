@@ -141,16 +141,35 @@ TEST_F (Launch, EndsWellWhileAWindowWaits)
     }
 }
 
-TEST_F (Launch, KeepsMixAndWindowsWhenTheDisplayGoes)
+/** With a graphics card, the thread that draws often notices first. */
+class LaunchOnDisplay : public Launch, public testing::WithParamInterface<const char*>
+{
+protected:
+    static bool hasThread (int program, const std::string& name)
+    {
+        for (const auto& thread :
+             std::filesystem::directory_iterator ("/proc/" + std::to_string (program) + "/task"))
+            if (contentOf (thread.path() / "comm") == name + "\n")
+                return true;
+        return false;
+    }
+};
+INSTANTIATE_TEST_SUITE_P (WithoutCard, LaunchOnDisplay, testing::Values ("1"));
+INSTANTIATE_TEST_SUITE_P (WithCard, LaunchOnDisplay, testing::Values ("0"));
+
+TEST_P (LaunchOnDisplay, KeepsMixAndWindowsWhenTheDisplayGoes)
 {
     auto& display = HiddenDisplay::get();
     if (! display.isRunning())
         GTEST_SKIP() << "no display here";
+    ::setenv ("ZT_NO_OPENGL", GetParam(), 1);
     const std::string fader = "/devices/0/inputs/0/FaderLevel";
     engine.ChildProgram::start ("zt-mixer-engine", { "-silent" });
     ASSERT_TRUE (eventually ([&] { return isServing(); }));
     EXPECT_TRUE (launch ({}));
     EXPECT_EQ (MixerClient (engine.getPort()).set (fader, "-7.5"), "-7.5");
+    if (*GetParam() == '0' && ! eventually ([&] { return hasThread (engine.id(), "OpenGL Renderer"); }))
+        GTEST_SKIP() << "no OpenGL here";
 
     display.kill();
     EXPECT_TRUE (engine.endsWell());
