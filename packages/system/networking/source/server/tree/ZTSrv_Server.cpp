@@ -187,8 +187,8 @@ void ZTSrv_Server::receiveGet (const Ntwk_GetCommand& command, Ntwk_Socket* sock
     ZTSrv_Property property = -1;
     juce::String name;
 
-    if (auto* object = maps.getObject (path))
-        sendObjectInfo (url, object, parameters, socket);
+    if (maps.getObject (path) != nullptr)
+        sendObjectInfo (url, path, parameters, socket);
     else if (auto* owner = maps.getObjectAndProperty (path, property))
         sendPropertyInfo (url, owner, property, parameters, socket);
     else if (auto* target = maps.getObjectAndCommand (path, name))
@@ -219,19 +219,13 @@ struct ZTSrv_Server::Description
     bool isLong = false;
 };
 
-/** Whoever wants a whole tree lets those pass who have a short question. */
-void ZTSrv_Server::sendObjectInfo (const juce::URL& url, ZTSrv_Object* object, ZTSrv_Parameters& parameters,
-                                   Ntwk_Socket* socket)
+/** Whoever wants a whole object lets those pass who have a short question. */
+void ZTSrv_Server::sendObjectInfo (const juce::URL& url, const juce::String& path,
+                                   const ZTSrv_Parameters& parameters, Ntwk_Socket* socket)
 {
     const auto description = std::make_shared<Description> (Description{ url, parameters });
-
-    {
-        const juce::ScopedValueSetter<Description*> present (mDescription, description.get());
-        const auto readings = readTogether();
-        getObjectInfoVar (object, description->parameters, description->whole);
-    }
-
-    goOnDescribing (description, socket);
+    description->missing.push_back ({ path, description->whole, parameters.getLevel() });
+    socket->continueWith ([this, description, socket] { goOnDescribing (description, socket); });
 }
 
 void ZTSrv_Server::goOnDescribing (const std::shared_ptr<Description>& description, Ntwk_Socket* socket)

@@ -193,7 +193,7 @@ private:
     void receiveGetPing (Ntwk_Socket* socket);
     void receiveGetSleepMode (Ntwk_Socket* socket);
 
-    void sendObjectInfo (const juce::URL& url, ZTSrv_Object* object, ZTSrv_Parameters& parameters,
+    void sendObjectInfo (const juce::URL& url, const juce::String& path, const ZTSrv_Parameters& parameters,
                          Ntwk_Socket* socket);
     void goOnDescribing (const std::shared_ptr<Description>& description, Ntwk_Socket* socket);
     void sendPropertyInfo (const juce::URL& url, ZTSrv_Object* object, ZTSrv_Property property,

@@ -75,7 +75,10 @@ void ZTSrv_Server::receiveSubscribe (const Ntwk_Command& command, Ntwk_Socket* s
             if (! entry.isObject()) // whose text is its address
                 request->paths.push_back (entry.toString());
 
-    goOnSubscribing (request, socket);
+    if (! request->isList && getMaps()->getObject (path) == nullptr)
+        return goOnSubscribing (request, socket);
+
+    socket->continueWith ([this, request, socket] { goOnSubscribing (request, socket); });
 }
 
 /** Others are served in between: a whole tree has thousands of properties, and a list may name more. */
