@@ -1,7 +1,10 @@
 // A random walk over everything that the console shows, while units come and go, the driver dies and sessions load. It goes
-// for $ZT_WALK_SECONDS from $ZT_WALK_SEED on, over the windows of two consoles with ZT_WALK_CONSOLES=2.
+// for $ZT_WALK_SECONDS from $ZT_WALK_SEED on, over the windows of two consoles with ZT_WALK_CONSOLES=2, of which the first
+// begins with $ZT_WALK_WINDOWS.
 
 #include "platform/app/ZTSafeParser.h"
+#include "platform/app/ZTSettingsFile.h"
+#include "platform/ZTFolders.h"
 #include "road/RandomHand.h"
 #include "road/RunningSystem.h"
 #include "support/HiddenDisplay.h"
@@ -41,6 +44,8 @@ protected:
         hand.emplace (seed);
         ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
         ::setenv ("ZT_AUTOMATION_PORT", std::to_string (automationPort).c_str(), 1);
+        if (const int numWindows = numberFrom ("ZT_WALK_WINDOWS", 1); numWindows > 1)
+            arrangeWindows (numWindows);
         RunningSystem::SetUp();
         openConsole();
         if (numberFrom ("ZT_WALK_CONSOLES", 1) > 1)
@@ -77,6 +82,18 @@ protected:
         EXPECT_TRUE (eventually ([this] { return MixerClient (automationPort - 1).isOpen(); }));
         for (const auto& [name, value] : before)
             value ? ::setenv (name, value->c_str(), 1) : ::unsetenv (name);
+    }
+
+    /** As somebody has left them. The last one shows plug-ins in itself, not in windows of their own. */
+    static void arrangeWindows (int count)
+    {
+        juce::StringArray windows;
+        for (int i = 1; i <= count; ++i)
+            windows.add (R"({"bounds": ")" + juce::String (60 * i) + " " + juce::String (40 * i)
+                         + R"( 960 800", "data": {"UseSingleWindow": )" + (i == count ? "true" : "false")
+                         + "}}");
+        ZTSettingsFile file (juce::File (juce::String (ZTFolders::preferences() + "/ZT Rack Vidurev.ini")));
+        file.setValue ("Windows", "[" + windows.joinIntoString (", ") + "]");
     }
 
     /** A second launch does it. */
