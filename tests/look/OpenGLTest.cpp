@@ -376,6 +376,23 @@ TEST_F (OpenGL, AWindowComesBackAsItWas)
     comesToRest (root);
     EXPECT_EQ (photograph (root).getPixelAt (20, 20), juce::Colours::orange);
 }
+TEST_F (OpenGL, AWindowForWhichTheCardHasNoRoomIsDrawnWithoutIt)
+{
+    Content content (key), other (key);
+    Root root (content), second (other);
+    Window window (root);
+    if (! comesToRest (root))
+        GTEST_SKIP() << "no OpenGL here";
+
+    Rack_OpenGLComponent::GetCurrentRenderer (root.GetOpenGLContext())->GiveUp();
+    settle (1000);
+    EXPECT_EQ (root.GetOpenGLContext(), nullptr);
+    EXPECT_EQ (photograph (root).getPixelAt (20, 20), juce::Colours::orange);
+    root.EnableOpenGL();
+    EXPECT_EQ (root.GetOpenGLContext(), nullptr) << "it would only be refused again";
+    EXPECT_NE (second.GetOpenGLContext(), nullptr) << "others have theirs";
+}
+
 /** One thread draws all windows, and waits for the message thread to paint them. */
 TEST_F (OpenGL, AWindowClosesWhileAnotherOneMoves)
 {

@@ -102,7 +102,8 @@ void ZTSrv_Server::goOnSubscribing (const std::shared_ptr<SubscribeRequest>& req
 
         if (&next == &objects)
             subscribeToProperties (path, socket, subscribe);
-        else if (Ntwk_Utils::fixPath (path); path.isNotEmpty() && (! isList || Ntwk_Command::parseURL (path)))
+        else if (Ntwk_Utils::fixPath (path);
+                 path.isNotEmpty() && (! path.containsChar ('?') || Ntwk_Command::parseURL (path)))
             subscribeToPath (path, parameters, socket, subscribe);
     }
 }
