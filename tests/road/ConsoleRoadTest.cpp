@@ -12,6 +12,7 @@
 #include "support/ToolkitLoop.h"
 #include "window/Rack_Application.h"
 #include "window/Rack_Window.h"
+#include "window/Rack_WindowManager.h"
 
 #include <optional>
 
@@ -58,7 +59,7 @@ protected:
         auto& mixer = *console->GetMixer();
         const auto isThere = [&]
         {
-            return mixer.IsConnected() && mixer.GetNumDevices() > 0
+            return console->GetWindowMgr()->IsClientLoaded() && mixer.GetNumDevices() > 0
                    && find<Rack_ChannelStripLabel> (*window, 1) != nullptr;
         };
         const auto stays = [&]

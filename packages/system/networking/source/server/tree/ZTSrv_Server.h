@@ -176,7 +176,7 @@ protected:
 
 private:
     /** How long a request for much keeps the others waiting before it lets them pass. */
-    static constexpr juce::uint32 cSliceMs = 4;
+    static constexpr juce::uint32 cSliceMs = 10;
 
     /** A description that is made in slices. */
     struct Description;
@@ -222,6 +222,7 @@ private:
     ZTSrv_PathCallbacks mPathCallbacks;
     std::set<Ntwk_Socket*> mMultiModeSockets;
     std::map<Ntwk_Socket*, bool> mSleepModes;
+    std::map<Ntwk_Socket*, ZTSrv_MultiUpdates> mFirstValues; ///< of lists that are being subscribed to
     std::map<Ntwk_Socket*, std::set<juce::String>>
         mMissedUpdates; ///< paths that changed while the client slept
 };

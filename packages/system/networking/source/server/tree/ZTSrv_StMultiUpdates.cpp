@@ -8,6 +8,7 @@ ZTSrv_StMultiUpdates* ZTSrv_StMultiUpdates::sCurrent = nullptr;
 void ZTSrv_MultiUpdates::add (Ntwk_Socket* socket, const std::shared_ptr<const std::string>& updateText)
 {
     mUpdates[socket].push_back (updateText);
+    mSize += updateText->size();
 }
 
 void ZTSrv_MultiUpdates::send (const std::function<bool (Ntwk_Socket*)>& filter)
@@ -37,25 +38,33 @@ void ZTSrv_MultiUpdates::send (const std::function<bool (Ntwk_Socket*)>& filter)
     }
 
     mUpdates.clear();
+    mSize = 0;
 }
 
 ZTSrv_StMultiUpdates::ZTSrv_StMultiUpdates (ZTSrv_Server* server, bool active)
-    : mServer (active ? server : nullptr)
+    : mServer (active ? server : nullptr), mCollection (&mUpdates)
 {
     if (mServer != nullptr)
         sCurrent = this;
 }
 
+ZTSrv_StMultiUpdates::ZTSrv_StMultiUpdates (ZTSrv_MultiUpdates* collection)
+    : mServer (nullptr), mCollection (collection)
+{
+    if (mCollection != nullptr)
+        sCurrent = this;
+}
+
 ZTSrv_StMultiUpdates::~ZTSrv_StMultiUpdates()
 {
-    if (mServer == nullptr)
-        return;
+    if (sCurrent == this)
+        sCurrent = nullptr;
 
-    sCurrent = nullptr;
-    mServer->sendMultiUpdates (mUpdates, true);
+    if (mServer != nullptr)
+        mServer->sendMultiUpdates (mUpdates, true);
 }
 
 ZTSrv_MultiUpdates* ZTSrv_StMultiUpdates::GetMultiUpdates()
 {
-    return sCurrent != nullptr ? &sCurrent->mUpdates : nullptr;
+    return sCurrent != nullptr ? sCurrent->mCollection : nullptr;
 }

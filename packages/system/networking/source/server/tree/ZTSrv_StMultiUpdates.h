@@ -19,7 +19,11 @@ public:
     /** Sends what was collected for the sockets that the filter lets through, and forgets it. */
     void send (const std::function<bool (Ntwk_Socket*)>& filter);
 
+    /** The bytes of all updates collected so far. */
+    size_t getSize() const { return mSize; }
+
 private:
+    size_t mSize = 0;
     std::map<Ntwk_Socket*, std::vector<std::shared_ptr<const std::string>>> mUpdates;
 };
 
@@ -30,6 +34,9 @@ class ZTSrv_StMultiUpdates
 public:
     /** Without a server it does nothing. */
     ZTSrv_StMultiUpdates (ZTSrv_Server* server, bool active);
+
+    /** Adds to a collection that somebody else will send; null does nothing. */
+    explicit ZTSrv_StMultiUpdates (ZTSrv_MultiUpdates* collection);
     virtual ~ZTSrv_StMultiUpdates();
 
     /** The collection of the active scope, or null. */
@@ -40,6 +47,7 @@ private:
 
     ZTSrv_Server* const mServer;
     ZTSrv_MultiUpdates mUpdates;
+    ZTSrv_MultiUpdates* const mCollection;
 
     JUCE_DECLARE_NON_COPYABLE (ZTSrv_StMultiUpdates)
 };

@@ -26,6 +26,7 @@ void ZTSrv_Server::shutdown()
     mMultiModeSockets.clear();
     mSleepModes.clear();
     mMissedUpdates.clear();
+    mFirstValues.clear();
 }
 
 void ZTSrv_Server::unloadSession() { mPathCallbacks.unloadSession(); }
@@ -35,6 +36,7 @@ void ZTSrv_Server::connectionLost (Ntwk_Socket* socket)
     mMultiModeSockets.erase (socket);
     mSleepModes.erase (socket);
     mMissedUpdates.erase (socket);
+    mFirstValues.erase (socket);
     mPathCallbacks.removeSocket (socket);
     Ntwk_Server::connectionLost (socket);
 }
@@ -81,15 +83,17 @@ void ZTSrv_Server::receiveSubscribe (const Ntwk_Command& command, Ntwk_Socket* s
     socket->continueWith ([this, request, socket] { goOnSubscribing (request, socket); });
 }
 
-/** Others are served in between: a whole tree has thousands of properties, and a list may name more. */
+/** Others are served in between: a whole tree has thousands of properties, and a list may name more. A client that takes
+    many values at once gets those of a list together in any case, or it would show half a mixer. */
 void ZTSrv_Server::goOnSubscribing (const std::shared_ptr<SubscribeRequest>& request, Ntwk_Socket* socket)
 {
     const auto start = juce::Time::getMillisecondCounter();
     const juce::ScopedValueSetter<SubscribeRequest*> present (mSubscribeRequest, request.get());
     const Ntwk_Socket::StTogether inOnePiece (*socket);
-    const ZTSrv_StMultiUpdates together (this, request->isList && isMultiModeSubscribe (socket));
     const auto readings = readTogether();
     auto& [paths, objects, parameters, subscribe, isList] = *request;
+    auto* const values = isList && isMultiModeSubscribe (socket) ? &mFirstValues[socket] : nullptr;
+    std::optional<ZTSrv_StMultiUpdates> collecting (std::in_place, values);
 
     while (socket->isConnected() && ! (objects.empty() && paths.empty()))
     {
@@ -105,7 +109,18 @@ void ZTSrv_Server::goOnSubscribing (const std::shared_ptr<SubscribeRequest>& req
         else if (Ntwk_Utils::fixPath (path);
                  path.isNotEmpty() && (! path.containsChar ('?') || Ntwk_Command::parseURL (path)))
             subscribeToPath (path, parameters, socket, subscribe);
+
+        // a list may name the same things over and over
+        if (values != nullptr && values->getSize() > Ntwk_Socket::cMaxTextBytes / 2)
+            sendMultiUpdates (*values, true);
     }
+
+    collecting.reset();
+
+    if (values != nullptr)
+        sendMultiUpdates (*values, true);
+
+    mFirstValues.erase (socket);
 }
 
 juce::String ZTSrv_Server::withoutEnding (const juce::String& path,
@@ -295,7 +310,12 @@ void ZTSrv_Server::sendCommandToConnections (const juce::String& path, const ZTS
 
         const auto text = isSetter ? write (&info.mURL) : textForAll;
 
-        if (isMultiModeSubscribe (socket))
+        // a change must not arrive before the value that it follows
+        const auto first = mFirstValues.find (socket);
+
+        if (first != mFirstValues.end())
+            first->second.add (socket, text);
+        else if (isMultiModeSubscribe (socket))
             updates.add (socket, text);
         else if (socket->isConnected())
             socket->sendMessage ({ text->c_str(), text->size() + 1 });
