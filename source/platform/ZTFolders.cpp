@@ -100,16 +100,19 @@ std::string autostart() { return made (baseFolder ("XDG_CONFIG_HOME", ".config")
 
 std::string prefix()
 {
-    static const std::string found = []
-    {
-        std::error_code ignored;
-        for (auto folder = ownFile().parent_path(); folder.has_relative_path(); folder = folder.parent_path())
-            if (std::filesystem::is_directory (shareBelow (folder.string()), ignored))
-                return folder.string();
+    // Never destroyed: a library's thread may still ask when the program ends.
+    static const auto& found = *new std::string (
+        []
+        {
+            std::error_code ignored;
+            for (auto folder = ownFile().parent_path(); folder.has_relative_path();
+                 folder = folder.parent_path())
+                if (std::filesystem::is_directory (shareBelow (folder.string()), ignored))
+                    return folder.string();
 
-        const std::string local = "/usr/local";
-        return std::filesystem::is_directory (shareBelow (local), ignored) ? local : std::string ("/usr");
-    }();
+            const std::string local = "/usr/local";
+            return std::filesystem::is_directory (shareBelow (local), ignored) ? local : std::string ("/usr");
+        }());
     return found;
 }
 
