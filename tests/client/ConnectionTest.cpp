@@ -136,6 +136,36 @@ TEST (Connection, OnlyTheNewestLoadEndsWithItsMarker)
     ASSERT_TRUE (waitUntil ([&] { return ! app.mixer.IsConnected(); }));
 }
 
+TEST (Connection, WhatIsSetWhileUnitsChangePlacesReachesNone)
+{
+    constexpr auto fader = "/devices/0/inputs/0/FaderLevel/value";
+    ScriptedServer server;
+    TestMixer app;
+    Follower hand (app);
+    const auto move = [&]
+    {
+        hand.setValue (fader, -20, true);
+        app.client.getValue ("/end");
+        EXPECT_TRUE (server.hears ("get /end"));
+        server.requests.erase (std::find (server.requests.begin(), server.requests.end(), "get /end"));
+        return server.count (std::string ("set ") + fader);
+    };
+
+    server.answers["/"] = cTree;
+    app.connectTo (server.getBoundPort());
+    ASSERT_TRUE (waitUntil ([&] { return app.numConnects == 1; }));
+    EXPECT_EQ (1, move());
+
+    server.answers.clear();
+    server.send ("/MixerState/value", 1);
+    ASSERT_TRUE (waitUntil ([&] { return server.count ("get /") == 2; }));
+    EXPECT_EQ (1, move()) << "nobody knows yet whose fader that is";
+
+    server.send ("/?cmdID=1", cTree);
+    ASSERT_TRUE (waitUntil ([&] { return app.numConnects == 2; }));
+    EXPECT_EQ (2, move());
+}
+
 TEST (Connection, ThatIsLostDuringALoadEndsItAndIsMadeAgain)
 {
     auto server = std::make_unique<ScriptedServer>();

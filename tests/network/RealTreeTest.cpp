@@ -85,6 +85,9 @@ TEST_F (RealTree, ASetOnItsWayHitsNoOtherUnit)
     Root().SetInt (kPropMixerState, kMixerStateOrderChanged);
     Root().SetInt (kPropMixerState, kMixerStateReady);
     EXPECT_NE ("", text (fader.ask (late)["error"]));
+    fader.ask ("get /Type/value");
+    fader.ask ("get /devices/0/inputs/0/FaderLevel/value");
+    EXPECT_NE ("", text (fader.ask (late)["error"])) << "neither says which unit is where";
     EXPECT_FLOAT_EQ (-3, input().GetFloat (kPropFaderLevel));
 
     TestClient newcomer (server.getBoundPort());

@@ -151,8 +151,12 @@ TEST_F (Windows, AGestureIsOneUndoStepWhateverHappensToItsControl)
 
     control->setEnabled (true);
     gesture = start();
+    manager().ClientConnected();
+    EXPECT_TRUE (! isRecording() && ends == 4) << "what it moves may be another unit's by now";
+
+    gesture = start();
     control.reset();
-    EXPECT_TRUE (! isRecording() && ends == 4);
+    EXPECT_TRUE (! isRecording() && ends == 5);
 }
 
 TEST_F (Windows, FollowAnotherClientsWishes)

@@ -202,6 +202,8 @@ void MxClnt_Client::GetMixerInfo()
     sendSubscribe ("mode=multi");
 
     request (kAskTree, "/", makeFilter (cTreeProperties) + "&propinfo=0&recursive=1&commands=0");
+    if (getSocket() != nullptr)
+        ++awaitedTrees;
     request (kAskClipHolds, rootPath (kPropClipHold) + "/values/");
     request (kAskPeakHolds, rootPath (kPropPeakHold) + "/values/");
     request (kAskDelayComps, rootPath (kPropMaxDelayComp) + "/values/");
@@ -419,6 +421,7 @@ void MxClnt_Client::connectionLost (Ntwk_Socket* socket)
 
 void MxClnt_Client::onlineSocketChanged()
 {
+    awaitedTrees = 0;
     appRef.GetMixer()->SetConnected (getSocket() != nullptr);
 
     if (getSocket() == nullptr)
@@ -443,6 +446,12 @@ void MxClnt_Client::updatePathInt (const String& path, const juce::var& data, co
         appRef.GetMixer()->SetConnected (true);
         GetMixerInfo();
     }
+}
+
+/** Units may have changed places since the last tree: a fader that is held then would move another unit's. */
+bool MxClnt_Client::isKnown (const String& path) const
+{
+    return awaitedTrees == 0 || ! path.startsWith ("/devices/");
 }
 
 void MxClnt_Client::handleError (const Ntwk_Command& command, Ntwk_Socket* socket)
@@ -538,7 +547,12 @@ void MxClnt_Client::handleUpdate (const Ntwk_UpdateCommand& update, Ntwk_Socket*
 
     // the marker at the end of its questions has to follow what it subscribes to
     if (cmdID == kAskTree)
-        return ParseObjectHeirarchy (update.getData());
+    {
+        ParseObjectHeirarchy (update.getData());
+        // not before: the gestures that this has ended were meant for the old one
+        awaitedTrees = std::max (0, awaitedTrees - 1);
+        return;
+    }
 
     const ZTClnt_SubscribeCache subscribing (*this);
     const ZTClnt_UnsubscribeCache unsubscribing (*this);

@@ -71,6 +71,7 @@ protected:
     void updatePathInt (const String& path, const juce::var& data, const juce::var& parameters) override;
     void handleUpdate (const Ntwk_UpdateCommand&, Ntwk_Socket*) override;
     void handleError (const Ntwk_Command&, Ntwk_Socket*) override;
+    bool isKnown (const String& path) const override;
 
 private:
     void request (int cmdID, const String& path, const String& query = {});
@@ -90,6 +91,7 @@ private:
     MxClnt_ApplicationRef appRef;
     std::unique_ptr<ZTClnt_ChangedValueCache> loadingCache;
     int currentLoad = 0;
+    int awaitedTrees = 0;                                   ///< asked for on this connection
     std::map<int, std::function<void()>> caughtUpCallbacks; ///< by the number of their question
     int lastCatchUp = 0;
 };

@@ -177,6 +177,9 @@ void ZTClnt_Client::getValue (const juce::String& path) { sendGet (path); }
 
 void ZTClnt_Client::setValue (const juce::String& path, const juce::var& value, bool echo)
 {
+    if (! isKnown (path))
+        return;
+
     auto numberedPath = path;
     setManager.setValue (getSocket(), value, numberedPath);
 

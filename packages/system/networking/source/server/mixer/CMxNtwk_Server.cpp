@@ -68,6 +68,15 @@ juce::var toVar (CMxBase& object, DMixer::Property property, const DMixer::PropV
 
     return {};
 }
+/** The tree, and what a unit says of itself. A console asks for other things in the middle of a drag. */
+bool tellsPlaces (const juce::String& path)
+{
+    const auto names = juce::StringArray::fromTokens (path, "/", {});
+    return path == "/"
+           || (names[1] == "devices"
+               && ! juce::StringArray ("inputs", "auxs", "outputs").contains (names[3]));
+}
+
 } // namespace
 
 CMxNtwk_Server::CMxNtwk_Server() : mObjectCallbacks (_propertyChangeCallback, this) {}
@@ -176,10 +185,10 @@ bool CMxNtwk_Server::isOutdated (Ntwk_Socket* socket, const Ntwk_Command& comman
     }
 
     const auto verb = command.GetCommand();
-    if (verb == Ntwk_Command::get || verb == Ntwk_Command::subscribe)
+    const auto path = Ntwk_Utils::getPath (command.getURL());
+    if ((verb == Ntwk_Command::get || verb == Ntwk_Command::subscribe) && tellsPlaces (path))
         mUninformed.erase (getClient (socket));
-    return (verb == Ntwk_Command::set || verb == Ntwk_Command::post)
-           && Ntwk_Utils::getPath (command.getURL()).startsWith ("/devices/")
+    return (verb == Ntwk_Command::set || verb == Ntwk_Command::post) && path.startsWith ("/devices/")
            && mUninformed.count (getClient (socket)) != 0;
 }
 

@@ -11,6 +11,7 @@
 #include "window/Rack_Content.h"
 #include "window/Rack_Preferences.h"
 #include "window/Rack_Window.h"
+#include "window/StGesture.h"
 
 namespace
 {
@@ -673,6 +674,7 @@ void Rack_WindowManager::UpdateClientConnections()
 void Rack_WindowManager::ClientConnected()
 {
     ++treeNumber;
+    StGesture::endCurrent();
     juce::PopupMenu::dismissAllActiveMenus();
     Rack_Popover::CloseAll (nullptr);
     clientLoaded = false;

@@ -7,8 +7,8 @@ class Rack_Window;
 /** One press, drag or run of the wheel on one control; one undo step.
 
     Undo recording goes on at its start and off at its end. The end comes exactly once: with end(), with its own
-    destruction, when the control is hidden or deleted, when the connection is lost, or when another gesture starts. What
-    `ended` still changes belongs to the step.
+    destruction, when the control is hidden or deleted, when the mixer's tree is read anew or its connection lost, or when
+    another gesture starts. What `ended` still changes belongs to the step.
 */
 class StGesture
 {
