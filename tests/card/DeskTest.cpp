@@ -283,6 +283,48 @@ TEST (DeskTest, ProgramsAreHeardAndRecordedWhereTheirFlagSaysSo)
     EXPECT_NEAR (heard(), -20, 0.1) << "gone";
 }
 
+/** A take through a strip's inserts: what is done to them meanwhile makes no click in it. */
+TEST (CardChainSoundTest, TheRecordPointNeverJumps)
+{
+    constexpr uint32_t rate = 48000;
+    CardProgram louder;
+    louder.id = idOf ("ZTSs");
+    louder.parameters = { 0.75f, 0, 1, 1, 1 }; // +12 dB
+    CardProgram recordedLouder = louder;
+    recordedLouder.flags = kFlagASIOSend;
+
+    CardChainSound sound;
+    float last = 0.1f, farthestStep = 0;
+    const auto run = [&] (const CardChain& chain, double seconds)
+    {
+        float lowest = 1;
+        for (uint32_t frame = 0; frame < seconds * rate; frame += kFrames)
+        {
+            std::vector<float> samples (kFrames, 0.1f), recorded = samples;
+            sound.run (chain, samples.data(), kFrames, rate, recorded.data());
+            for (const float sample : recorded)
+            {
+                farthestStep = std::max (farthestStep, std::abs (sample - last));
+                last = sample;
+                lowest = std::min (lowest, sample);
+            }
+        }
+        return lowest;
+    };
+    const float quiet = 0.1f, loud = 0.1f * float (std::pow (10, 12 / 20.0));
+    run ({ { recordedLouder } }, 0.1);
+    EXPECT_NEAR (last, loud, 1e-4);
+    EXPECT_NEAR (run ({}, 0.015), loud, 1e-4) << "loaded anew";
+    EXPECT_NEAR (run ({ { recordedLouder } }, 0.1), loud, 1e-4);
+    run ({ { louder } }, 0.1);
+    EXPECT_EQ (last, quiet) << "MON";
+    run ({ { recordedLouder } }, 0.1);
+    run ({}, 0.1);
+    EXPECT_EQ (last, quiet) << "gone";
+    EXPECT_TRUE (sound.isIdle());
+    EXPECT_LT (farthestStep, 0.005f);
+}
+
 /** Two clocks, one of them 100 millionths faster, in steps that jitter: after half a minute they are as far apart as they
     shall be, and stay there. */
 TEST (CardServoTest, HoldsTheDistanceOfTwoClocks)

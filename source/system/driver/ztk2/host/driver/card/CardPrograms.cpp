@@ -136,19 +136,44 @@ void CardChainSound::treat (Place& place, const Treatment& treatment, float* sam
                                                   from.cut + cutStep * float (numFrames) };
 }
 
+/** The record point moves over a few milliseconds: a jump would be a click in somebody's take. */
+void CardChainSound::record (Place& place, const float* samples, uint32_t numFrames, uint32_t sampleRate,
+                             float* recorded)
+{
+    const float target = place.isRecordPoint ? 1.0f : 0.0f;
+    const float step = (target > place.recordedShare ? 1 : -1) / float (Treatment().seconds * sampleRate);
+    uint32_t frame = 0;
+    for (; frame < numFrames && place.recordedShare != target; ++frame)
+    {
+        place.recordedShare = std::min (std::max (place.recordedShare + step, 0.0f), 1.0f);
+        recorded[frame] += place.recordedShare * (samples[frame] - recorded[frame]);
+    }
+    if (place.isRecordPoint)
+        std::copy (samples + frame, samples + numFrames, recorded + frame);
+}
+
 void CardChainSound::run (const CardChain& chain, float* samples, uint32_t numFrames, uint32_t sampleRate,
                           float* recorded)
 {
+    constexpr double longestReload = 0.03;
     const auto numPrograms = uint32_t (std::min<size_t> (chain.programs.size(), places.size()));
+    framesWithoutChain = numPrograms > 0 ? 0 : framesWithoutChain + numFrames;
+    const bool isReloading = numPrograms == 0 && framesWithoutChain < longestReload * sampleRate;
+
     uint32_t stillUsed = numPrograms;
     for (uint32_t i = 0; i < std::max (numPrograms, numUsed); ++i)
     {
-        treat (places[i], i < numPrograms ? treatmentOf (chain.programs[i], chain.isInStrip) : Treatment(),
-               samples, numFrames, sampleRate);
-        if (! places[i].passes())
+        Place& place = places[i];
+        if (! isReloading)
+        {
+            place.wanted = i < numPrograms ? treatmentOf (chain.programs[i], chain.isInStrip) : Treatment();
+            place.isRecordPoint = i < numPrograms && (chain.programs[i].flags & kFlagASIOSend) != 0;
+        }
+        treat (place, place.wanted, samples, numFrames, sampleRate);
+        if (recorded != nullptr)
+            record (place, samples, numFrames, sampleRate, recorded);
+        if (! place.passes() || place.recordedShare > 0 || isReloading)
             stillUsed = std::max (stillUsed, i + 1);
-        if (i < numPrograms && (chain.programs[i].flags & kFlagASIOSend) != 0 && recorded != nullptr)
-            std::copy_n (samples, numFrames, recorded);
     }
     numUsed = stillUsed;
 }

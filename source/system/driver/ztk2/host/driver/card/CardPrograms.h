@@ -48,7 +48,7 @@ class CardChainSound
 {
 public:
     /** In place. `recorded` receives the sound as it is behind the program that has the record point; without one it is
-        left alone. */
+        left alone. A chain that is loaded anew is gone for a moment: until it is back, all goes on as it was. */
     void run (const CardChain&, float* samples, uint32_t numFrames, uint32_t sampleRate,
               float* recorded = nullptr);
 
@@ -69,8 +69,11 @@ private:
     };
     struct Place
     {
+        Treatment wanted;
+        bool isRecordPoint = false;
         Shares now, target;
         uint32_t movingFrames = 0;
+        float recordedShare = 0;
         CardLowCut lowCut;
 
         bool passes() const { return movingFrames == 0 && now == Shares(); }
@@ -78,7 +81,9 @@ private:
 
     static Treatment treatmentOf (const CardProgram&, bool isInStrip);
     static void treat (Place&, const Treatment&, float* samples, uint32_t numFrames, uint32_t sampleRate);
+    static void record (Place&, const float* samples, uint32_t numFrames, uint32_t sampleRate,
+                        float* recorded);
 
     std::array<Place, CardChain::kMaxPrograms> places;
-    uint32_t numUsed = 0;
+    uint32_t numUsed = 0, framesWithoutChain = 0;
 };
