@@ -20,16 +20,33 @@ bool isWanted (const juce::String& name, const juce::StringArray& wanted)
            || std::any_of (wanted.begin(), wanted.end(), [&] (auto& part) { return name.contains (part); });
 }
 
+juce::String figures (const juce::File& folder, const juce::File& page)
+{
+    auto files = folder.findChildFiles (juce::File::findFiles, false, "*.png");
+    files.sort();
+    juce::String all;
+    for (const auto& file : files)
+        all << "<figure><figcaption>" << file.getFileNameWithoutExtension() << "</figcaption><img src=\""
+            << file.getRelativePathFrom (page.getParentDirectory()) << "\"></figure>\n";
+    return all;
+}
+
+/** Pictures in the folder $ZT_LOOK, such as a designer's, stay in view beside ours. */
 void writeSheet (const juce::File& folder)
 {
+    const auto file = folder.getChildFile ("index.html");
     juce::String page =
         "<!doctype html><meta charset=utf-8><title>Pictures</title><style>body{background:#111;color:"
-        "#ccc;font:14px sans-serif}figure{display:inline-block;margin:12px;vertical-align:top}img{max-"
-        "width:100%}</style>\n";
-    for (const auto& file : folder.findChildFiles (juce::File::findFiles, false, "*.png"))
-        page << "<figure><figcaption>" << file.getFileNameWithoutExtension() << "</figcaption><img src=\""
-             << file.getFileName() << "\"></figure>\n";
-    folder.getChildFile ("index.html").replaceWithText (page);
+        "#ccc;font:14px sans-serif;display:flex;margin:0}figure{display:inline-block;margin:12px;vertical-"
+        "align:top}img{max-width:100%}main{flex:1}aside{flex:1;position:sticky;top:0;height:100vh;overflow:"
+        "auto}"
+        "</style>\n";
+    page << "<main>" << figures (folder, file) << "</main>\n";
+    const auto look = juce::SystemStats::getEnvironmentVariable ("ZT_LOOK", {});
+    if (look.isNotEmpty())
+        page << "<aside>" << figures (juce::File::getCurrentWorkingDirectory().getChildFile (look), file)
+             << "</aside>\n";
+    file.replaceWithText (page);
 }
 
 Rack_Window* open (Rack_Application& console, const Picture& picture)
