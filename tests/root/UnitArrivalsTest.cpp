@@ -11,7 +11,7 @@
 
 namespace
 {
-constexpr std::uint64_t a = 0x1000001, b = 0x1000002, c = 0x1000003;
+constexpr std::uint64_t a = 0x1000001, b = 0x1000002, c = 0x1000003, d = 0x1000004;
 constexpr unsigned outputWithLevel = 5;
 
 /** Corvanes that come and go. Each mix is known by the gain and the phantom power of its first inputs. */
@@ -107,6 +107,24 @@ TEST_F (Arrivals, AStandInPlaysTheMixWithoutPhantomPowerAndTheAbsentUnitKeepsIts
     ASSERT_EQ (count(), 2);
     expectMade (a, 45);
     EXPECT_FLOAT_EQ (input (c).GetFloat (kPropGain), 20);
+}
+
+TEST_F (Arrivals, AStandInIsForTheUnitThatWentLast)
+{
+    for (const auto id : { a, b, c })
+        plug (id);
+    engine.StartWithUnits();
+    for (const auto id : { a, b, c })
+        make (id, 20 + static_cast<float> (id - a));
+
+    pull (a); // sold long ago
+    pull (b);
+    plug (d);
+    EXPECT_EQ (input (d).GetString (kPropName), nameFor (b));
+    plug (b);
+    plug (a);
+    for (const auto id : { a, b, c })
+        expectMade (id, 20 + static_cast<float> (id - a));
 }
 
 TEST_F (Arrivals, ASingleMixFollowsFromStudioToStudioAndBack)

@@ -114,10 +114,14 @@ bool UnitArrivals::canTake (CMxMixer& mixer, std::uint64_t unit)
 
 CMxMixer* UnitArrivals::findMixerFor (std::uint64_t unit)
 {
-    // A mixer of the unit's own model goes before one that has to be converted.
+    // A mixer of the unit's own model goes before one that has to be converted. Of several absent units the one that
+    // went last is missed most: those that are on stand in front, so it stands before the others.
     const int type = typeOf (unit);
     const auto rank = [type] (CMxMixer* mixer)
-    { return std::pair (mixer->GetMixerTypeId() != type, ! HardwareIds::isMakeshift (unitOf (*mixer))); };
+    {
+        return std::tuple (mixer->GetMixerTypeId() != type, ! HardwareIds::isMakeshift (unitOf (*mixer)),
+                           mixer->GetInt (kPropMultiUnitOrder));
+    };
 
     auto mixers = root.MixersInStorageOrder();
     std::stable_sort (mixers.begin(), mixers.end(),

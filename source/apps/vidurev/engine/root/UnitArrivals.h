@@ -11,8 +11,9 @@ class CMxRoot;
 
 /** Who gets which mix when units come.
 
-    A unit that has no mixer takes one that was prepared and never had a unit, else that of a unit that is away, else a
-    new one. So a single mix follows its user from one studio to the next. The absent unit's mix is put aside, whole.
+    A unit that has no mixer takes one that was prepared and never had a unit, else that of the unit that went last,
+    else a new one. So a single mix follows its user from one studio to the next. The absent unit's mix is put aside,
+    whole.
 
     When that unit returns, it takes its old mixer, with all that was changed meanwhile. If another unit has that one
     now, it gets a new mixer with the mix that was put aside. It never takes anybody else's.
