@@ -468,9 +468,19 @@ void SessionFileManager::KeepChangedState()
     lastKept = now;
     isStateKept = true;
     if (auto document = makeDocumentWithOrigin())
-        keeping = std::async (std::launch::async,
-                              [document = std::move (document), file = GetLastUsedSessionFile (false)]
-                              { return writeDocument (*document, file); });
+    {
+        // Whoever saves meanwhile waits until the file is written, not for the disk.
+        std::promise<bool> written;
+        keeping = written.get_future();
+        keepingOnDisk =
+            std::async (std::launch::async,
+                        [document = std::move (document), file = GetLastUsedSessionFile (false),
+                         written = std::move (written)]() mutable
+                        {
+                            const ZTFileOps::StDiskLater disk;
+                            written.set_value (writeDocument (*document, file));
+                        });
+    }
 }
 
 void SessionFileManager::setAsideStateThatEndedTheStart()

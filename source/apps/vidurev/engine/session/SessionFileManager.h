@@ -143,6 +143,7 @@ private:
     bool hasToldOfState = false; ///< that it can't be written
     juce::uint32 lastKept = 0;
     std::future<bool> keeping; ///< false: it couldn't be written
+    std::future<void> keepingOnDisk;
 
     juce::File curSession;
     juce::File asynchOpenFile;
