@@ -89,10 +89,17 @@ TEST_F (RealTree, ASetOnItsWayHitsNoOtherUnit)
     fader.ask ("get /devices/0/inputs/0/FaderLevel/value");
     EXPECT_NE ("", text (fader.ask (late)["error"])) << "neither says which unit is where";
     EXPECT_FLOAT_EQ (-3, input().GetFloat (kPropFaderLevel));
+    const auto isRefused = [&fader]
+    {
+        const auto answer = fader.ask ("post /CopyChannel {\"channelPath\": \"/devices/0/inputs/0\"}");
+        return text (answer["error"]).find ("changed places") != std::string::npos;
+    };
+    EXPECT_TRUE (isRefused());
 
     TestClient newcomer (server.getBoundPort());
     EXPECT_EQ ("", text (newcomer.ask ("set /devices/0/inputs/1/FaderLevel -20")["error"]));
     fader.ask ("get /devices?recursive=0");
+    EXPECT_FALSE (isRefused());
     EXPECT_EQ ("", text (fader.ask (late)["error"]));
     EXPECT_FLOAT_EQ (-20, input().GetFloat (kPropFaderLevel));
 

@@ -188,8 +188,12 @@ bool CMxNtwk_Server::isOutdated (Ntwk_Socket* socket, const Ntwk_Command& comman
     const auto path = Ntwk_Utils::getPath (command.getURL());
     if ((verb == Ntwk_Command::get || verb == Ntwk_Command::subscribe) && tellsPlaces (path))
         mUninformed.erase (getClient (socket));
-    return (verb == Ntwk_Command::set || verb == Ntwk_Command::post) && path.startsWith ("/devices/")
-           && mUninformed.count (getClient (socket)) != 0;
+    if (mUninformed.count (getClient (socket)) == 0)
+        return false;
+
+    const bool isPost = verb == Ntwk_Command::post; // which names objects among its arguments
+    return ((verb == Ntwk_Command::set || isPost) && path.startsWith ("/devices/"))
+           || (isPost && juce::JSON::toString (command.getData()).contains ("\"/devices/"));
 }
 
 void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command)
