@@ -374,6 +374,50 @@ TEST_F (UndoTest, AClientPastesWhatItHasCopiedItself)
     EXPECT_EQ (pasted(), -9) << "a script, which has copied with another connection, gets the last copy";
 }
 
+TEST_F (UndoTest, AWholeChannelThatChangesUnderAHandLeadsBackToTheStart)
+{
+    EXPECT_EQ (
+        post ("SaveAsPreset",
+              { { "pluginName", "Channel Strip" }, { "path", pathOf (b) }, { "presetName", "Voice" } }),
+        0);
+    EXPECT_EQ (post ("CopyChannel", { { "channelPath", pathOf (b) } }), 0);
+
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        { "preset", [&] { a.SetString (kPropPreset, "Voice"); } },
+        { "paste",
+          [&] {
+              post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (a) } } });
+          } },
+        { "link", [&] { a.SetBool (kPropStereo, true); } },
+    };
+    for (const auto& [name, change] : changes)
+        for (const bool undoneMeanwhile : { false, true })
+        {
+            SCOPED_TRACE (std::string (name) + (undoneMeanwhile ? ", undone meanwhile" : ""));
+            a.SetBool (kPropStereo, false);
+            a.SetString (kPropPreset, {});
+            a.SetFloat (kPropFaderLevel, -12);
+            a.SetBool (kPropSolo, false);
+            undo.Clear();
+            const int start = state();
+
+            record (console, true);
+            fade (console, a, { -10, -5 });
+            ask (console, [&] { a.SetBool (kPropSolo, true); });
+            ask (tablet, change);
+            EXPECT_EQ (state(), start + 1);
+            if (undoneMeanwhile)
+                ask (tablet, [&] { stepBack(); });
+            fade (console, a, { -3 });
+            record (console, false);
+
+            while (state() != start)
+                ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+            EXPECT_NEAR (a.GetFloat (kPropFaderLevel), -12, 0.001);
+            EXPECT_FALSE (a.GetBool (kPropSolo) || a.GetBool (kPropStereo));
+        }
+}
+
 TEST_F (UndoTest, PastingOverAPairCanBeUndoneOnBothChannels)
 {
     a.SetBool (kPropStereo, true);

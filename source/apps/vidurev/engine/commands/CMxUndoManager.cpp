@@ -105,6 +105,19 @@ void CMxUndoManager::tellWhetherAnybodyRecords (bool didBefore)
         tellClients (kPropUndoRecording, DMixer::PropValue::FromBool (does));
 }
 
+std::unique_ptr<CMxUndoableProperty> CMxUndoManager::GetOthersOpenChanges (const juce::String& path)
+{
+    CMxUndoableProperty::Changes changes;
+    const auto* own = openSteps.find();
+    openSteps.forEach (
+        [&] (Step& open)
+        {
+            if (&open != own)
+                open->CollectChanges (path, changes);
+        });
+    return changes.empty() ? nullptr : std::make_unique<CMxUndoableProperty> (std::move (changes));
+}
+
 void CMxUndoManager::Clear()
 {
     clearUndoHistory();

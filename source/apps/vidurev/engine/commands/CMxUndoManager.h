@@ -33,6 +33,9 @@ public:
     /** Whether there is such a step. */
     bool HasOpenStep() { return openSteps.find() != nullptr; }
 
+    /** What other clients have changed in an object and below it, in steps that are still open; null for nothing. */
+    std::unique_ptr<CMxUndoableProperty> GetOthersOpenChanges (const juce::String& path);
+
     /** Forgets all steps. Those that are open go on, with what is still to come. */
     void Clear();
 

@@ -1,7 +1,5 @@
 #include "engine/commands/CMxUndoStep.h"
 
-#include "engine/commands/CMxUndoableProperty.h"
-
 #include <algorithm>
 #include <set>
 
@@ -93,6 +91,19 @@ void CMxUndoStep::LetPass (CMxUndoStep& ended)
         {
             if (const auto entry = shared.find (target); entry != shared.end())
                 change = entry->second;
+        });
+}
+
+void CMxUndoStep::CollectChanges (const juce::String& path, CMxUndoableProperty::Changes& found)
+{
+    ForEachChange (
+        [&] (const CMxUndoableProperty::Target& target, const CMxUndoableProperty::Change& change)
+        {
+            if (target.first != path && ! target.first.startsWith (path + "/"))
+                return;
+            auto& first = found.try_emplace (target, change).first->second;
+            if (change.firstSet < first.firstSet)
+                first = change;
         });
 }
 

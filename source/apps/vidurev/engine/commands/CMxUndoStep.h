@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZTToolkit.h"
+#include "engine/commands/CMxUndoableProperty.h"
 
 #include <memory>
 #include <vector>
@@ -24,6 +24,9 @@ public:
 
     /** The other step ends while this one is open. */
     void LetPass (CMxUndoStep& ended);
+
+    /** Adds the changes of single properties in an object and below it. Of two with the same target, the earlier stays. */
+    void CollectChanges (const juce::String& path, CMxUndoableProperty::Changes&);
 
     /** Exists while others go through the history: this step, which is open, then starts from what they have left. */
     class StFollow

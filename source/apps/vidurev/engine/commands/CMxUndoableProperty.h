@@ -29,6 +29,9 @@ public:
     };
 
     using Target = std::pair<juce::String, DMixer::Property>;
+    using Changes = std::map<Target, Change>;
+
+    explicit CMxUndoableProperty (Changes merged);
 
     /** Calls function (target, change) for each property. */
     template <typename Function>
@@ -47,11 +50,9 @@ public:
     static bool AreSameControl (const Target&, const Target&);
 
 private:
-    using Changes = std::map<Target, Change>;
     using Step = std::pair<Target, juce::var>;
     using Steps = std::map<std::int64_t, Step>;
 
-    explicit CMxUndoableProperty (Changes merged);
     static bool apply (const Steps&);
 
     Changes changes;

@@ -1,8 +1,10 @@
 #include "engine/commands/ObjectState.h"
 
 #include "engine/channels/CMxInput.h"
+#include "engine/commands/CMxUndoManager.h"
 #include "engine/commands/ObjectXml.h"
 #include "engine/model/CMxPathConverter.h"
+#include "engine/root/DMixer.h"
 
 namespace
 {
@@ -27,6 +29,8 @@ ObjectState::Object::Object (const juce::String& objectPath)
 {
     if (auto* object = CMxPathConverter::PathToObject (path))
         preset = object->GetString (kPropPreset);
+    if (auto* undo = DMixer::GetUndoManager())
+        halfWay = undo->GetOthersOpenChanges (path);
 }
 
 ObjectState::ObjectState (const juce::String& path, std::initializer_list<DMixer::Property> alsoKept)
@@ -51,7 +55,7 @@ ObjectState::ObjectState (const juce::String& path, std::initializer_list<DMixer
 
 void ObjectState::restore() const
 {
-    for (const auto& [path, preset, state] : objects)
+    for (const auto& [path, preset, state, halfWay] : objects)
     {
         ObjectXml::load (path, state.get());
 
@@ -61,4 +65,8 @@ void ObjectState::restore() const
             object->DoPropertyChangeCallbacks (kPropPreset);
         }
     }
+
+    for (const auto& object : objects)
+        if (object.halfWay != nullptr)
+            object.halfWay->undo();
 }

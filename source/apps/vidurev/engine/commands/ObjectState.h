@@ -1,9 +1,11 @@
 #pragma once
 
+#include "engine/commands/CMxUndoableProperty.h"
 #include "engine/model/CMxBase.h"
 
 /** What an undo goes back to: the state of an object and, for an input, that of its partner, since most of what
-    changes a whole input may link the two or take them apart. */
+    changes a whole input may link the two or take them apart. What others hold half way at that moment goes back to
+    where they took it up: their own step comes later in the history, and is undone first. */
 class ObjectState
 {
 public:
@@ -18,6 +20,7 @@ private:
 
         juce::String path, preset;
         std::unique_ptr<juce::XmlElement> state;
+        std::unique_ptr<CMxUndoableProperty> halfWay;
     };
 
     std::vector<Object> objects; ///< the left channel of a pair first
