@@ -111,6 +111,27 @@ TEST_F (StripsOnScreen, AltMovesAllFadersByTheSameDecibels)
     EXPECT_NEAR (levelOf (0) - levelOf (1), 10, 0.05);
 }
 
+TEST_F (StripsOnScreen, AltBeginsAnotherUndoStepInARunOfTheWheel)
+{
+    struct Steps : Rack_Refs, Rack_MixerListener
+    {
+        explicit Steps (Rack_Window& w) : Rack_Refs (w), Rack_MixerListener (w) {}
+        void RegisterMixerCallbackMethods() override { RegisterMixerCallback (kUndoRecordingChanged); }
+        void UndoRecordingChanged() override { begun += GetMixer()->GetUndoRecording() ? 1 : 0; }
+        int begun = 0;
+    } steps (*window);
+
+    auto& fader = getFader (0);
+    hand->turnWheel (fader, 1);
+    hand->turnWheel (fader, 1);
+    EXPECT_EQ (steps.begun, 1);
+    hand->hold ("Alt_L", true);
+    hand->turnWheel (fader, 1);
+    hand->turnWheel (fader, 1);
+    hand->hold ("Alt_L", false);
+    EXPECT_EQ (steps.begun, 2);
+}
+
 TEST_F (StripsOnScreen, AltTurnsThePansOfTheSameKind)
 {
     mixer.SetStereo (kAreaInput, 4, true, false);

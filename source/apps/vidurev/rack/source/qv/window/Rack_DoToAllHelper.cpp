@@ -109,7 +109,10 @@ void Rack_DoToAllHelper::EndMouseGesture()
 
 void Rack_DoToAllHelper::MouseWheelGesture (bool restart)
 {
-    Rack_MouseGesture::MouseWheelGesture (restart || flags != GetFlags());
+    const bool isAnother = restart || flags != GetFlags();
+    if (isAnother && IsInWheelGesture())
+        EndMouseGesture(); // so that each is an undo step of its own
+    Rack_MouseGesture::MouseWheelGesture (isAnother);
 }
 
 //======================================================================================================================
