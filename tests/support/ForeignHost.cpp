@@ -1,6 +1,6 @@
 // A host that knows nothing of the toolkit, to look at the plug-in bar in: a plain window with an effect in it.
 //
-//     test-foreign-host [WIDTH HEIGHT [VENDOR PRODUCT]]      ends with its window, or with a signal
+//     test-foreign-host [WIDTH HEIGHT [VENDOR PRODUCT [BARHEIGHT]]]      ends with its window, or with a signal
 
 #include "sdk-bar/BarEffect.h"
 
@@ -33,6 +33,7 @@ int main (int count, char** arguments)
         vendor = arguments[3];
         product = arguments[4];
     }
+    const int barHeight = count > 5 ? std::atoi (arguments[5]) : 24;
     auto* const display = XOpenDisplay (nullptr);
     if (display == nullptr)
         return std::fprintf (stderr, "There is no display.\n"), 1;
@@ -51,6 +52,8 @@ int main (int count, char** arguments)
     constexpr int everything = 0x1f;
     std::unique_ptr<IZTKPluginBar> bar (ZTK_CreatePluginBar (reinterpret_cast<void*> (window), effect.plug,
                                                              &effect, everything, kZTKPluginBarInterface));
+    if (bar != nullptr)
+        bar->SetBounds (0, height - barHeight, width, barHeight);
     std::printf ("bar window %p\n", bar != nullptr ? bar->GetWindowHandle() : nullptr);
 
     for (bool isOpen = true; isOpen; ::usleep (30000))
@@ -68,7 +71,7 @@ int main (int count, char** arguments)
             if (event.type == KeyPress)
                 std::printf ("key %u\n", event.xkey.keycode);
             if (event.type == ConfigureNotify && bar != nullptr)
-                bar->SetBounds (0, event.xconfigure.height - 24, event.xconfigure.width, 24);
+                bar->SetBounds (0, event.xconfigure.height - barHeight, event.xconfigure.width, barHeight);
         }
         std::fflush (stdout);
     }

@@ -99,6 +99,7 @@ void PluginBarComponent::setScaleFor (int pixelHeight)
     constexpr float smallest = 1.2f, largest = 4;
     const float wanted = (float) pixelHeight / height;
     const float next = wanted >= smallest && wanted <= largest && ! isAAX() ? wanted : 1.0f;
+    ZTGuiSupport::setScale (next);
     if (std::exchange (scale, next) != next)
         if (auto* peer = getPeer())
             peer->updateBounds(); // the size in units may stay as it is

@@ -58,6 +58,9 @@ public:
         look->install();
     }
 
+    /** Whether the toolkit is this thread's, not the program's. */
+    bool isRunning() const { return state == State::running; }
+
 private:
     enum class State
     {
@@ -151,4 +154,10 @@ void ZTGuiSupport::call (std::function<void()> work, bool showsText)
                 MessageThread::get().dress();
             work();
         });
+}
+
+void ZTGuiSupport::setScale (float scale)
+{
+    if (MessageThread::get().isRunning())
+        juce::Desktop::getInstance().setGlobalScaleFactor (scale);
 }

@@ -27,6 +27,10 @@ private:
     doesn't run. What shows text waits until the product's typefaces are there. */
 void call (std::function<void()> work, bool showsText = true);
 
+/** How large the host wants its plug-ins: their questions follow, which have no window of the host's round them. Nothing
+    happens where the toolkit is the program's own. Message thread only. */
+void setScale (float);
+
 // ---- host windows ----
 //
 // Message thread only. A host may close its window at any time.
