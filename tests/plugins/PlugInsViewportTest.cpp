@@ -1,4 +1,5 @@
 #include "plugins/PlugInsViewport.h"
+#include "shared/ZTForeignEditor.h"
 #include "support/Hand.h"
 #include "support/HiddenDisplay.h"
 #include "support/InstalledPlugIns.h"
@@ -87,6 +88,15 @@ TEST_F (PlugInsViewportTest, EditorsGoBeforeTheirPlugIn)
     EXPECT_EQ (roomOf (first), none);
     EXPECT_EQ (roomOf (second), none);
     EXPECT_EQ (told, 1);
+}
+
+TEST_F (PlugInsViewportTest, NothingLightIsSeenBesideAnEditorThatEndsBetweenPixels)
+{
+    const auto plugIn = load ("ZTK Editor");
+    ZTForeignEditor editor (*plugIn);
+    editor.setSize (40, 30);
+    EXPECT_EQ (editor.createComponentSnapshot (editor.getLocalBounds()).getPixelAt (39, 29),
+               juce::Colours::black);
 }
 
 TEST_F (PlugInsViewportTest, ZoomFactorsOutOfRangeAreOne)

@@ -34,5 +34,11 @@ private:
     void componentPeerChanged() override { windowChanged(); }
     void componentVisibilityChanged() override;
 
-    juce::XEmbedComponent window{ true, false };
+    /** At 125 % it may end between pixels: then a line of its own ground is seen beside the other's window. */
+    struct Window : juce::XEmbedComponent
+    {
+        Window() : XEmbedComponent (true, false) {}
+        void paint (juce::Graphics& g) override { g.fillAll (juce::Colours::black); }
+    };
+    Window window;
 };
