@@ -142,6 +142,7 @@ public:
     ZTClnt_Value<String> clockSource{ owner, kValueClockSource, "Internal" };
     ZTClnt_Value<bool> clockSourceListChanged{ owner, kValueClockSourceListChanged, false, false };
     ZTClnt_Value<bool> clockLocked{ owner, kValueClockLocked, true };
+    ZTClnt_Value<bool> driverRunning{ owner, kValueDriverRunning, true };
     ZTClnt_Value<bool> audioStreaming{ owner, kValueAudioStreaming, false };
     ZTClnt_Value<String> deviceConnectionMode{ owner, kValueDeviceConnectionMode, {} };
     ZTClnt_Value<bool> ptMode{ owner, kValuePTMode, false };

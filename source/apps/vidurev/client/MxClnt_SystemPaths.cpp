@@ -18,6 +18,7 @@ void MxClnt_DataPaths::AddSystemPaths()
     bind (clockSource, kPropClockSource);
     bind (clockSourceListChanged, kPropClockSourceListChanged);
     bind (audioStreaming, kPropAudioStreaming);
+    bind (driverRunning, kPropDriverRunning);
     bind (deviceConnectionMode, kPropDeviceConnectionMode);
     bind (ptMode, kPropPTMode);
     bind (clockLocked, kPropClockLocked);

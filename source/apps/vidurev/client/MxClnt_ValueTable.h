@@ -14,7 +14,7 @@ enum MxClnt_ValueID : int
     kValueMeterPeakLevel = 118,
     kValueSupportsMixToMono = 135,
     kValueSupportsSurroundStereoFoldDown = 149,
-    kNumValues = 152
+    kNumValues = 153
 };
 
 /** What a change of a value leads to. */

@@ -105,7 +105,10 @@ void CMxRoot::CheckForDeviceListChange()
 
     bool listChanged = false, modeSwitched = false;
     auto& devices = *DMixer::GetDeviceList();
+    const bool wasRunning = devices.IsDriverRunning();
     devices.UpdateDeviceList (listChanged, modeSwitched);
+    if (devices.IsDriverRunning() != wasRunning)
+        DoPropertyChangeCallbacks (kPropDriverRunning);
 
     const StSettingsTogether together;
     const ChainWiring::StLater wireOnce; // the end of the state looks at all mixers again

@@ -197,6 +197,9 @@ Status CMxRoot::GetProperty (Property property, PropValue& value)
         case kPropModifiedSessions:
             value.SetString (modifiedSessionName);
             break;
+        case kPropDriverRunning:
+            value.SetInt (DMixer::GetDeviceList()->IsDriverRunning() ? 1 : 0);
+            break;
         case kPropQuestion:
             value.SetString (EngineQuestions::getText());
             break;

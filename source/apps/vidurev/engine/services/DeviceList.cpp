@@ -208,7 +208,8 @@ void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
     devices = std::move (now);
     if (listChanged)
         CMxMixerManager::get()->invalidateMultiUnitOrders (false);
-    tellWhatIsThere (info->CanCommunicateWithDevice (true), listChanged, *this);
+    driverIsRunning = info->CanCommunicateWithDevice (true);
+    tellWhatIsThere (driverIsRunning, listChanged, *this);
 }
 
 //======================================================================================================================

@@ -34,6 +34,9 @@ public:
     /** The same for all of them, when the driver has started anew. */
     void ForgetUnits();
 
+    /** As the last look found it. */
+    bool IsDriverRunning() const { return driverIsRunning; }
+
     int GetNumSupportedDevices (bool anyMode) const;
     int GetConnectionModeForFirstSupportedDevice() const;
     int ConvertFromSupportedDeviceIndexToAllDevicesIndex (int index) const;
@@ -67,4 +70,5 @@ private:
     std::vector<SupportedDevice> devices;
     std::vector<DeviceName> names;
     std::set<juce::uint64> forgotten;
+    bool driverIsRunning = false;
 };

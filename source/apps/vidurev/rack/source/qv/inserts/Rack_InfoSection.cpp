@@ -90,6 +90,8 @@ juce::String Rack_InfoSection::getMissingUnits()
     auto& mixer = *GetMixer();
     if (! GetWindowMgr()->IsClientLoaded())
         return {};
+    if (! mixer.driverRunning.Get())
+        return "The driver is not running";
     if (! mixer.IsADeviceOnline())
         return "No interface is connected";
 
@@ -132,7 +134,11 @@ void Rack_InfoSection::ServerConnectionChanged()
     repaint();
 }
 
-void Rack_InfoSection::OnlineMixerChanged() { resized(); }
+void Rack_InfoSection::OnlineMixerChanged()
+{
+    resized();
+    repaint();
+}
 void Rack_InfoSection::DeviceOnlineChanged (int) { repaint(); }
 void Rack_InfoSection::DeviceNameChanged (int) { repaint(); }
 void Rack_InfoSection::SoundCheckEnableChanged() { repaint(); }
