@@ -188,6 +188,32 @@ TEST_F (UndoTest, TwoHandsOnOneFaderLeadBackToWhereItWas)
     EXPECT_NEAR (a.GetFloat (kPropFaderLevel), -12, 0.001);
 }
 
+TEST_F (UndoTest, TwoHandsOnAPadThatNeighboursShareLeadBackToWhereItWas)
+{
+    auto& corvane = AddMixer (kMixerTypeCorvane);
+    for (const auto type : { kInput, kOutput })
+        for (const bool start : { false, true })
+        {
+            SCOPED_TRACE (std::string (type == kInput ? "inputs, " : "outputs, ") + (start ? "on" : "off"));
+            auto* left = corvane.FindChild (type, type == kInput ? 4 : 0);
+            auto* right = corvane.FindChild (type, type == kInput ? 5 : 1);
+            left->SetBool (kPropPad, start);
+            ASSERT_EQ (right->GetBool (kPropPad), start);
+            undo.Clear();
+            const int first = state();
+
+            record (console, true);
+            ask (console, [&] { left->SetBool (kPropPad, ! start); });
+            ask (tablet, [&] { right->SetBool (kPropPad, start); });
+            record (console, false);
+
+            while (state() != first)
+                ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+            EXPECT_EQ (left->GetBool (kPropPad), start);
+            EXPECT_EQ (right->GetBool (kPropPad), start);
+        }
+}
+
 TEST_F (UndoTest, HoweverManyHandsWorkAllStepsLeadBackToTheStart)
 {
     const DMixer::Property properties[] = { kPropFaderLevel, kPropFaderLevelTapered, kPropMute, kPropSolo };

@@ -2,6 +2,7 @@
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/ChannelMeters.h"
 #include "engine/channels/TypedChildren.h"
+#include "engine/commands/StCaptureForUndo.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
@@ -370,7 +371,10 @@ Status CMxOutput::SetProperty (Property property, const PropValue& value, unsign
             SetPad (true, value.GetBool());
             if (auto* partner = GetStereoPartner();
                 partner != nullptr && partner->GetBool (kPropPad) != value.GetBool())
+            {
+                StCaptureForUndo::AddFollower (*partner, kPropPad, value);
                 partner->SetBool (kPropPad, value.GetBool());
+            }
             return kStatusOk;
 
         case kPropMute:

@@ -301,6 +301,8 @@ private:
     DMixer::Status SetEnabledByUser (bool enabled);
     void SwitchPlugins (bool on, bool reconnect);
     DMixer::Status SetStereo (const DMixer::PropValue&, unsigned flags);
+    /** For a switch that two neighbours share, linked or not. */
+    void SetPartnerToo (DMixer::Property, bool on);
     void LinkPartner (CMxInput& right);
     void ResetPartner (CMxInput& right);
 

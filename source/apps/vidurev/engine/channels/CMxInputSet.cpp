@@ -98,8 +98,7 @@ Status CMxInput::SetProperty (Property property, const PropValue& value, unsigne
                 return kStatusUnknownProperty;
             m_srcActive = value.GetBool();
             // The partner answers in kind, and stops at a value that both of them read the same.
-            if (auto* partner = GetStereoPartner())
-                partner->SetBool (property, m_srcActive);
+            SetPartnerToo (property, m_srcActive);
             Gang (property, value, flags);
             return kStatusOk;
 
@@ -282,6 +281,16 @@ Status CMxInput::SetSolo (const PropValue& value, unsigned flags)
     return m_solo == value.GetInt() ? kStatusOk : kStatusStoredDifferently;
 }
 
+void CMxInput::SetPartnerToo (Property property, bool on)
+{
+    auto* partner = GetStereoPartner();
+    if (partner == nullptr)
+        return;
+    if (partner->GetBool (property) != on)
+        StCaptureForUndo::AddFollower (*partner, property, PropValue::FromBool (on));
+    partner->SetBool (property, on);
+}
+
 Status CMxInput::SetPadSwitch (const PropValue& value, unsigned flags)
 {
     const int type = PadChannelType (*this);
@@ -291,8 +300,7 @@ Status CMxInput::SetPadSwitch (const PropValue& value, unsigned flags)
     SetPad (false, value.GetBool());
     auto* topology = GetTopology();
     if (topology != nullptr && topology->InputPadsArePaired (this))
-        if (auto* partner = GetStereoPartner())
-            partner->SetBool (kPropPad, GetPad());
+        SetPartnerToo (kPropPad, GetPad());
     Gang (kPropPad, value, flags, 0, IsThisInputTheSamePadChannelType, type);
     return kStatusOk;
 }
