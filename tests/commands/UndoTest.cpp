@@ -188,29 +188,50 @@ TEST_F (UndoTest, TwoHandsOnOneFaderLeadBackToWhereItWas)
     EXPECT_NEAR (a.GetFloat (kPropFaderLevel), -12, 0.001);
 }
 
-TEST_F (UndoTest, TwoHandsOnAPadThatNeighboursShareLeadBackToWhereItWas)
+TEST_F (UndoTest, TwoHandsOnWhatNeighboursShareLeadBackToWhereItWas)
 {
     auto& corvane = AddMixer (kMixerTypeCorvane);
-    for (const auto type : { kInput, kOutput })
-        for (const bool start : { false, true })
+    const struct
+    {
+        const char* name;
+        DMixer::ObjectType type;
+        unsigned left, right;
+        DMixer::Property property;
+    } cases[] = {
+        { "pad of line inputs", kInput, 4, 5, kPropPad },
+        { "pad of outputs", kOutput, 0, 1, kPropPad },
+        { "trim of an alternate monitor", kOutput, 0, 1, kPropAltMonTrim },
+    };
+    for (const auto& shared : cases)
+        for (const float start : { 0.0f, 1.0f })
         {
-            SCOPED_TRACE (std::string (type == kInput ? "inputs, " : "outputs, ") + (start ? "on" : "off"));
-            auto* left = corvane.FindChild (type, type == kInput ? 4 : 0);
-            auto* right = corvane.FindChild (type, type == kInput ? 5 : 1);
-            left->SetBool (kPropPad, start);
-            ASSERT_EQ (right->GetBool (kPropPad), start);
+            SCOPED_TRACE (std::string (shared.name) + (start != 0 ? ", on" : ", off"));
+            auto* left = corvane.FindChild (shared.type, shared.left);
+            auto* right = corvane.FindChild (shared.type, shared.right);
+            const auto set = [&] (CMxBase* object, float value)
+            {
+                if (shared.property == kPropAltMonTrim)
+                    object->SetFloat (shared.property, value);
+                else
+                    object->SetBool (shared.property, value != 0);
+            };
+            const auto read = [&] (CMxBase* object)
+            { return object->GetAsText (shared.property).getFloatValue(); };
+            set (left, start);
+            ASSERT_EQ (read (right), start);
             undo.Clear();
             const int first = state();
 
             record (console, true);
-            ask (console, [&] { left->SetBool (kPropPad, ! start); });
-            ask (tablet, [&] { right->SetBool (kPropPad, start); });
+            ask (console, [&] { set (left, 1 - start); });
+            ASSERT_EQ (read (right), 1 - start);
+            ask (tablet, [&] { set (right, start); });
             record (console, false);
 
             while (state() != first)
                 ASSERT_EQ (stepBack(), DMixer::kStatusOk);
-            EXPECT_EQ (left->GetBool (kPropPad), start);
-            EXPECT_EQ (right->GetBool (kPropPad), start);
+            EXPECT_EQ (read (left), start);
+            EXPECT_EQ (read (right), start);
         }
 }
 

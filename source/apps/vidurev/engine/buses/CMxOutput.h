@@ -113,6 +113,7 @@ private:
     DMixer::Status StoreMonitorLevel (float dB, unsigned flags);
     DMixer::Status StoreMonitorLevelTapered (float position);
     DMixer::Status StoreAltMonitorEnable (bool enable, unsigned flags);
+    DMixer::Status StoreAltMonitorTrim (const DMixer::PropValue& dB);
     /** Announces a property on the other outputs that are the same alternate monitor. */
     void AnnounceOnAltMonitor (DMixer::Property, int number);
     DMixer::Status StoreSurround (DMixer::Property, const DMixer::PropValue&);

@@ -223,6 +223,20 @@ Status CMxOutput::StoreAltMonitorEnable (bool enable, unsigned flags)
     return kStatusOk;
 }
 
+Status CMxOutput::StoreAltMonitorTrim (const PropValue& dB)
+{
+    const int number = SupportsAltMon (true);
+    if (number == 0)
+        return kStatusUnknownProperty;
+
+    for (auto* output : TypedChildren<CMxOutput> (*GetMixer(), kOutput))
+        if (output != this && output->SupportsAltMon (true) == number)
+            StCaptureForUndo::AddFollower (*output, kPropAltMonTrim, dB);
+    settings().SetAltMonitorTrim ((unsigned) number - 1, dB.GetFloat());
+    AnnounceOnAltMonitor (kPropAltMonTrim, number);
+    return kStatusOk;
+}
+
 void CMxOutput::AnnounceOnAltMonitor (Property property, int number)
 {
     for (auto* output : TypedChildren<CMxOutput> (*GetMixer(), kOutput))
@@ -425,11 +439,7 @@ Status CMxOutput::SetProperty (Property property, const PropValue& value, unsign
             return m_ioType == kIOCue ? m_owner.SetOnOwner (property, value, flags) : kStatusUnknownProperty;
 
         case kPropAltMonTrim:
-            if (SupportsAltMon (true) == 0)
-                return kStatusUnknownProperty;
-            settings().SetAltMonitorTrim ((unsigned) SupportsAltMon (true) - 1, value.GetFloat());
-            AnnounceOnAltMonitor (property, SupportsAltMon (true));
-            return kStatusOk;
+            return StoreAltMonitorTrim (value);
         case kPropAltMonEnabled:
             return StoreAltMonitorEnable (value.GetBool(), flags);
 
