@@ -3,6 +3,7 @@
 #include "road/RunningSystem.h"
 
 #include <fstream>
+#include <functional>
 
 class SoundRoad : public RunningSystem
 {
@@ -32,11 +33,14 @@ protected:
         numOutputs = 24
     };
 
-    /** The largest sample of each output in a tenth of a second, in decibels. */
-    std::vector<double> listen (const std::string& name = "out")
+    static void waitATenth() { std::this_thread::sleep_for (std::chrono::milliseconds (100)); }
+
+    /** The largest sample of each output meanwhile, in decibels. */
+    std::vector<double> listen (const std::string& name = "out",
+                                const std::function<void()>& meanwhile = waitATenth)
     {
         EXPECT_EQ (driver.control ("record " + card + " " + file (name)), "\n.\n");
-        std::this_thread::sleep_for (std::chrono::milliseconds (100));
+        meanwhile();
         EXPECT_EQ (driver.control ("record " + card + " off"), "\n.\n");
 
         constexpr size_t headerSize = 68;
@@ -121,5 +125,39 @@ TEST_F (SoundRoad, AFileGoesInAndComesOutAsTheMixerIsSet)
             EXPECT_TRUE (
                 eventually ([&] { return ! client.get (insert + "/parameters/0/NormalizedValue").empty(); }));
         EXPECT_TRUE (hears (gesture.output, gesture.level)) << gesture.path << " " << gesture.value;
+    }
+}
+
+/** Two mixes that sound alike, one by its fader and one by its insert. */
+TEST_F (SoundRoad, ASnapshotIsNeverLouderThanTheMixesAroundIt)
+{
+    MixerClient client (engine.getPort());
+    const auto insert = input + "/effects/0", gain = insert + "/parameters/0/NormalizedValue";
+    driver.control ("level " + card + " 0 -20");
+    client.set (monitor + "/CRMonitorLevel", "0.0");
+    client.set (input + "/Pan", "-1.0");
+    client.set (insert + "/EffectName", "\"ZTK Sample Strip\"");
+    ASSERT_TRUE (eventually ([&] { return ! client.get (gain).empty(); }));
+
+    const std::string snapshots[] = { "001 - Song/001 - Fader", "001 - Song/002 - Insert" };
+    const auto save = [&] (const std::string& name)
+    { client.ask ("post /SaveAsSnapshot {\"snapshotName\": \"" + name + "\"}"); };
+    EXPECT_TRUE (hears (monitorLeft, -20));
+    save (snapshots[0]);
+    client.set (input + "/FaderLevel", "-18.0");
+    client.set (gain, "0.875"); // +18 dB
+    EXPECT_TRUE (hears (monitorLeft, -20));
+    save (snapshots[1]);
+
+    for (const auto& snapshot : snapshots)
+    {
+        const auto recall = [&]
+        {
+            client.set ("/Snapshot", '"' + snapshot + '"');
+            EXPECT_TRUE (eventually ([&] { return client.get ("/Snapshot") == '"' + snapshot + '"'; }));
+            waitATenth();
+        };
+        EXPECT_LT (listen ("out", recall)[monitorLeft], -17) << snapshot;
+        EXPECT_TRUE (hears (monitorLeft, -20));
     }
 }

@@ -10,6 +10,9 @@
 #include "engine/plugins/CMxPluginHelper.h"
 #include "vocabulary/PreampCallbacks.h"
 
+#include <map>
+#include <tuple>
+
 class CMxMeter;
 class CMxMixer;
 class CMxPreampEffect;
@@ -105,6 +108,11 @@ public:
     /** Some channel is soloed, or none is any more. An input that is neither soloed nor safe goes silent
         meanwhile. */
     DMixer::Status SetGlobalSoloInProgress (bool soloActive);
+
+    /** Sends what goes to the main mix and to all sends. */
+    void FeedAllLevels();
+    /** True with an insert or a custom preamp, which can change the level. */
+    bool HasPlugIns() const;
     /** Takes a gain from the front panel, unless the user has just set one here. */
     void SetGainSettingFromHardware (float dB);
     /** To be called for all inputs before their whole unit is pushed: nothing is known of it, and their preamps
@@ -414,6 +422,9 @@ private:
     CMxInsertEffectInfo m_header;
     EHeader m_headerKind = kNoHeader;
     bool m_replacingHeader = false;
+
+    /** What the unit was sent last, by bus, right input of a pair, and right side. */
+    std::map<std::tuple<unsigned, bool, unsigned>, float> m_fedLevels;
 
     CMxInsertEffectInfo m_customPreamp;
     juce::String m_customPreampPreset;

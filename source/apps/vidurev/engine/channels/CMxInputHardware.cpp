@@ -2,6 +2,7 @@
 
 #include "device-info/CZTK2Info.h"
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/StLevelsRiseLater.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StSuspendHardwareUpdates.h"
 #include "engine/root/CMxRoot.h"
@@ -355,6 +356,15 @@ Status CMxInput::FeedBus (unsigned bus, const PanPair& pan, float gain, bool fol
     for (auto& level : levels)
         if (! std::isfinite (level))
             level = 0;
+    for (unsigned side = 0; side < 2; ++side)
+    {
+        auto& fed = m_fedLevels.try_emplace ({ bus, rightChannel, side }, levels[side]).first->second;
+        if (levels[side] > std::max (fed, 0.0f) && StLevelsRiseLater::holds (*this))
+            levels[side] = fed;
+        if (levels[side] < fed)
+            StLevelsRiseLater::hasFallen (*this);
+        fed = levels[side];
+    }
 
     unsigned buses[] = { bus, bus };
     unsigned sides[] = { 0, 1 };
@@ -395,6 +405,15 @@ Status CMxInput::FeedFaderSends()
         if (IsPostFader (send))
             status = FeedSend (send);
     return status;
+}
+
+void CMxInput::FeedAllLevels()
+{
+    if (! IsOnline() || IsLinkedRightChannel())
+        return;
+    FeedMainMix();
+    for (int send = 0; send < kNumChannelSends; ++send)
+        FeedSend (send);
 }
 
 Status CMxInput::SetGlobalSoloInProgress (bool soloActive)

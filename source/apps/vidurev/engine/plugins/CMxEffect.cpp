@@ -434,14 +434,20 @@ DMixer::Status CMxEffect::RestoreStateFromXml (const juce::XmlElement& element)
     return CMxBase::RestoreStateFromXml (element);
 }
 
+void CMxEffect::RestorePlugInSettings (const juce::XmlElement& saved)
+{
+    CMxPluginHelper::LoadStateInformation (GetInstance(), saved);
+    ParametersChanged();
+}
+
 void CMxEffect::RestorePlugIn (const juce::XmlElement& saved, const juce::XmlElement& element)
 {
     auto* current = GetInstance();
     const auto savedID = saved.getChildElementAllSubText ("plugin_unique_id", {});
     if (current != nullptr && savedID == juce::String::toHexString (current->getEffect()->uniqueID))
     {
-        CMxPluginHelper::LoadStateInformation (current, saved);
-        ParametersChanged();
+        if (! StEffectLoader::loadSettingsLater (*this, saved))
+            RestorePlugInSettings (saved);
         return;
     }
 
@@ -450,8 +456,8 @@ void CMxEffect::RestorePlugIn (const juce::XmlElement& saved, const juce::XmlEle
     if (restored != nullptr && current != nullptr && restored->getName() == current->getName())
     {
         CMxPluginHelper::PluginDestroy (restored);
-        CMxPluginHelper::LoadStateInformation (current, saved);
-        ParametersChanged();
+        if (! StEffectLoader::loadSettingsLater (*this, saved))
+            RestorePlugInSettings (saved);
         return;
     }
 

@@ -25,6 +25,9 @@ public:
     virtual int getUserInsertFXIndexBase() { return GetInt (kPropParentRelativeIndex) + 1; }
     virtual bool isPreamp() const { return false; }
 
+    /** Gives the plug-in that is here settings from a session. */
+    void RestorePlugInSettings (const juce::XmlElement& saved);
+
     /** The plug-in row of the channel, or null. */
     CMxPluginHelper* getPluginHelper();
 

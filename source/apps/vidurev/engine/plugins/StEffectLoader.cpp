@@ -1,6 +1,7 @@
 #include "engine/plugins/StEffectLoader.h"
 
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/StLevelsRiseLater.h"
 #include "engine/commands/StDisableUndo.h"
 #include "engine/plugins/CMxEffect.h"
 #include "engine/root/DMixer.h"
@@ -51,9 +52,20 @@ void StEffectLoader::loadTandorPowerLater (CMxInput& input, bool on)
         record (sEffectLoader->m_preampPower, input, on);
 }
 
+bool StEffectLoader::loadSettingsLater (CMxEffect& effect, const juce::XmlElement& saved)
+{
+    if (isActive())
+        sEffectLoader->m_settings.emplace_back (effect.GetObjectID(), saved);
+    return isActive();
+}
+
 void StEffectLoader::loadPlugIns()
 {
     const StDisableUndo noUndo; // as for the rest of what is loaded
+    StLevelsRiseLater::waitForFallen();
+    for (const auto& [id, saved] : m_settings)
+        if (auto* effect = dynamic_cast<CMxEffect*> (DMixer::FindObject (id)))
+            effect->RestorePlugInSettings (saved);
     for (const auto& [id, instance] : m_instances)
     {
         auto* effect = DMixer::FindObject (id);

@@ -21,6 +21,8 @@ public:
     static void loadLater (CMxEffect& effect, ZTPlugInInstance* instance);
     static void loadPowerLater (CMxEffect& effect, bool on);
     static void loadTandorPowerLater (CMxInput& input, bool on);
+    /** For a plug-in that stays in its insert. False without an active scope. */
+    static bool loadSettingsLater (CMxEffect& effect, const juce::XmlElement& saved);
 
 private:
     /** Nodes are kept by identifier: the tree may lose them before the scope ends. */
@@ -30,6 +32,7 @@ private:
     void loadPlugIns();
 
     StEffectLoader* m_previous;
+    Requests<juce::XmlElement> m_settings;
     Requests<ZTPlugInInstance*> m_instances;
     Requests<bool> m_power;
     Requests<bool> m_preampPower; ///< of inputs with a custom preamp

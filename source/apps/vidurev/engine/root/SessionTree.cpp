@@ -4,6 +4,7 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/St48VPower.h"
+#include "engine/channels/StLevelsRiseLater.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/mixer/CMxMixer.h"
@@ -78,6 +79,7 @@ void RemoveRootProperties (juce::XmlElement& session)
 Status Load (CMxRoot& root, const juce::XmlElement& session, bool createNew, std::uint64_t hardwareId)
 {
     const St48VPower askBeforePhantomPower;
+    const StLevelsRiseLater plugInsFirst;
     const StSuspendResume wireOnce;
     const StEffectLoader loadLater (! createNew);
 

@@ -155,7 +155,7 @@ void CardChainSound::record (Place& place, const float* samples, uint32_t numFra
 void CardChainSound::run (const CardChain& chain, float* samples, uint32_t numFrames, uint32_t sampleRate,
                           float* recorded)
 {
-    constexpr double longestReload = 0.03;
+    constexpr double longestReload = 0.05;
     const auto numPrograms = uint32_t (std::min<size_t> (chain.programs.size(), places.size()));
     framesWithoutChain = numPrograms > 0 ? 0 : framesWithoutChain + numFrames;
     const bool isReloading = numPrograms == 0 && framesWithoutChain < longestReload * sampleRate;
