@@ -188,6 +188,24 @@ TEST_F (UndoTest, TwoHandsOnOneFaderLeadBackToWhereItWas)
     EXPECT_NEAR (a.GetFloat (kPropFaderLevel), -12, 0.001);
 }
 
+TEST_F (UndoTest, AnUndoThatIsRefusedTakesNothingFromAnOpenStep)
+{
+    a.SetBool (kPropMute, false);
+    undo.Clear();
+    const int start = state();
+    a.SetBool (kPropMute, true);
+    ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+
+    record (console, true);
+    ask (console, [&] { a.SetBool (kPropMute, true); });
+    ask (tablet, [&] { EXPECT_EQ (stepBack(), DMixer::kStatusRefused) << "there is nothing left"; });
+    record (console, false);
+
+    EXPECT_EQ (state(), start + 1);
+    EXPECT_EQ (stepBack(), DMixer::kStatusOk);
+    EXPECT_FALSE (a.GetBool (kPropMute));
+}
+
 TEST_F (UndoTest, TwoHandsOnWhatNeighboursShareLeadBackToWhereItWas)
 {
     auto& corvane = AddMixer (kMixerTypeCorvane);

@@ -110,6 +110,7 @@ void CMxUndoStep::CollectChanges (const juce::String& path, CMxUndoableProperty:
 //======================================================================================================================
 CMxUndoStep::StFollow::StFollow (CMxUndoStep& s) : step (s)
 {
+    moved.clear(); // the way back or forward may yet be refused
     step.ForEachChange ([this] (auto& target, auto&)
                         { before.push_back (CMxUndoableProperty::Read (target)); });
 }
