@@ -280,6 +280,7 @@ TEST (DeskTest, ProgramsAreHeardAndRecordedWhereTheirFlagSaysSo)
     inserts.setChain (otherDSP, 2, 3, 0);
     EXPECT_NEAR (heard(), -12.1, 0.1) << "only its own DSP takes a chain away";
     inserts.setChain (memory, 2, 32, 0);
+    heard(); // it may only be loaded anew
     EXPECT_NEAR (heard(), -20, 0.1) << "gone";
 }
 
