@@ -8,6 +8,9 @@
 #include <dlfcn.h>
 #include <X11/Xlib.h>
 
+#include <chrono>
+#include <thread>
+
 namespace
 {
 /** One of them, and what its host hears. */
@@ -119,6 +122,8 @@ TEST (Samples, StayOffWhenThereIsNoRoomForThem)
     others.clear();
     strip.effect->setParameter (strip.effect, power, 1);
     EXPECT_EQ (strip.effect->getParameter (strip.effect, power), 1);
+    // Another thread tells the user meanwhile, which a process that ends in its first moments cuts off.
+    std::this_thread::sleep_for (std::chrono::milliseconds (500));
 }
 
 /** Without a mixer around them, whose preamp would have done its share. */
