@@ -84,6 +84,19 @@ TEST (RecallWithoutEngine, AHostOutlivesAMessageThatIsOpenWhenThePlugInGoes)
     }
 }
 
+/** The library keeps a lost display locked for a program that ends. */
+TEST (RecallWithoutEngine, AHostClosesThePlugInAfterTheDisplayHasGone)
+{
+    if (! HiddenDisplay::get().isRunning())
+        GTEST_SKIP() << "no display can be had";
+
+    ::setenv ("ZT_MIXER_ENGINE", "/nowhere", 1);
+    auto host = std::make_unique<PlugInHost>();
+    HiddenDisplay::get().kill();
+    runFor (500);
+    host = nullptr;
+}
+
 TEST_F (RecallRoad, EverySaveAsksTheEngineThatRuns)
 {
     setFader ("-3.0");

@@ -25,12 +25,14 @@ private:
         if (! std::filesystem::exists (server))
             return;
 
-        // It takes a number that is free, and says so when it takes clients.
+        // A number of this process's own: others take display 0 for theirs when nobody has named one. The program
+        // says when it takes clients.
+        const auto own = ":" + std::to_string (1000 + ::getpid() % 50000);
         int number[2];
         if (::pipe (number) != 0)
             return;
         start (server,
-               { "-displayfd", std::to_string (number[1]), "-screen", "0", size + "x24", "-noreset" });
+               { own, "-displayfd", std::to_string (number[1]), "-screen", "0", size + "x24", "-noreset" });
         ::close (number[1]);
         std::string display = ":";
         for (char digit; ::read (number[0], &digit, 1) == 1 && digit != '\n';)

@@ -37,6 +37,9 @@ void (*whenLost)() = nullptr;
 
 void connectionLost (::Display* display, void*)
 {
+    // The library expects the program to end now, and has locked the display once more for this thread. Nobody else could
+    // ever close it.
+    ::XUnlockDisplay (display);
     if (whenLost != nullptr)
         whenLost();
     else // or the loop would never come to rest: a closed connection always has something to read
