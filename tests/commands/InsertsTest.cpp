@@ -74,6 +74,19 @@ TEST_F (InsertsTest, AMovedInsertPushesItsNeighboursTowardsTheNearestFreeSlot)
     }
 }
 
+TEST_F (InsertsTest, NamingThePlugInThatIsThereKeepsItsSettings)
+{
+    fill ("A");
+    const int start = Root().GetInt (kPropUndoRedo);
+    slot (0)->FindChild (kParameter, 0)->SetFloat (kPropNormalizedValue, 0.25f);
+    slot (0)->SetString (kPropEffectName, "ZTK A");
+    EXPECT_EQ (Root().GetInt (kPropUndoRedo), start);
+    slot (0)->SetBool (kPropPower, false);
+    slot (0)->SetString (kPropEffectName, "A");
+    EXPECT_TRUE (slot (0)->GetBool (kPropPower));
+    EXPECT_EQ (slot (0)->FindChild (kParameter, 0)->GetFloat (kPropNormalizedValue), 0.25f);
+}
+
 TEST_F (InsertsTest, ShufflingLosesNoInsert)
 {
     struct Case

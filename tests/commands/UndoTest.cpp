@@ -262,18 +262,30 @@ TEST_F (UndoTest, HoweverManyHandsWorkAllStepsLeadBackToTheStart)
         for (auto* input : { &a, &b })
             for (const auto property : { kPropFaderLevel, kPropMute, kPropSolo })
                 values.push_back (input->GetAsText (property).getFloatValue());
+        for (auto* object : std::initializer_list<CMxBase*>{ &a, &Root() })
+            values.push_back ((float) object->GetBool (object == &a ? kPropStereo : kPropIOMapUsingDefault));
         return values;
     };
     const ZTSrv_Client::Ptr hands[] = { console, tablet, nullptr };
+    const std::function<void()> wholeChanges[] = {
+        [&] { a.SetBool (kPropStereo, ! a.GetBool (kPropStereo)); },
+        [&] {
+            post ("CopyChannel", { { "channelPath", pathOf (a) } });
+        },
+        [&] {
+            post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (b) } } });
+        },
+        [&] { Root().SetBool (kPropIOMapUsingDefault, ! Root().GetBool (kPropIOMapUsingDefault)); },
+    };
 
-    for (int seed = 1; seed <= 50; ++seed)
+    for (int seed = 1; seed <= 400; ++seed)
     {
         juce::Random random (seed);
         undo.Clear();
         const auto start = read();
         const int first = state();
 
-        for (int i = 0; i < 300; ++i)
+        for (int i = 0; i < 40; ++i)
         {
             const auto& hand = hands[random.nextInt (3)];
             const auto property = properties[random.nextInt (4)];
@@ -281,13 +293,15 @@ TEST_F (UndoTest, HoweverManyHandsWorkAllStepsLeadBackToTheStart)
             ask (hand,
                  [&]
                  {
-                     const int act = random.nextInt (12);
+                     const int act = random.nextInt (14);
                      if (act == 0 && hand != nullptr)
                          Root().SetBool (kPropUndoRecording, true);
                      else if (act == 1 && hand != nullptr)
                          Root().SetBool (kPropUndoRecording, false);
                      else if (act == 2 && state() != first)
                          stepBack();
+                     else if (act == 3)
+                         wholeChanges[random.nextInt ((int) std::size (wholeChanges))]();
                      else if (property == kPropFaderLevel)
                          input.SetFloat (property, (float) -random.nextInt (40));
                      else if (property == kPropFaderLevelTapered)

@@ -1,9 +1,18 @@
 #include "engine/commands/CMxChangeIOMap.h"
 
 #include "engine/commands/CMxSaveIOMapPreset.h"
+#include "engine/commands/CMxUndoManager.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
+
+CMxChangeIOMap::CMxChangeIOMap() : before (take())
+{
+    if (auto* undo = DMixer::GetUndoManager())
+        for (const auto& place : GetPlaces())
+            if (auto changes = undo->GetOthersOpenChanges (place))
+                halfWay.push_back (std::move (changes));
+}
 
 CMxChangeIOMap::State CMxChangeIOMap::take()
 {
@@ -31,6 +40,8 @@ bool CMxChangeIOMap::undo()
 {
     after = take();
     apply (before);
+    for (const auto& changes : halfWay)
+        changes->undo();
     return true;
 }
 

@@ -1,19 +1,21 @@
 #pragma once
 
-#include "engine/commands/CMxUndoableAction.h"
+#include "engine/commands/CMxUndoableProperty.h"
+#include "engine/commands/CMxWholeChange.h"
 
 #include <memory>
 
 /** The computer-audio I/O map replaced as a whole: by a preset, an imported file or the default routes. Undoing
     it brings the routes themselves back, which may be in no preset. Made before the change. */
-class CMxChangeIOMap : public CMxUndoableAction
+class CMxChangeIOMap : public CMxUndoableAction, public CMxWholeChange
 {
 public:
-    CMxChangeIOMap() : before (take()) {}
+    CMxChangeIOMap();
 
     bool undo() override;
     bool redo() override;
     bool interruptsRecordings() const override { return true; }
+    juce::StringArray GetPlaces() const override { return { "/inputroutes", "/outputroutes" }; }
 
 private:
     struct State
@@ -27,5 +29,6 @@ private:
     static void apply (const State&);
 
     const State before;
-    State after; ///< known once the change is undone
+    std::vector<std::unique_ptr<CMxUndoableProperty>> halfWay; ///< routes that others were changing
+    State after;                                               ///< known once the change is undone
 };

@@ -100,6 +100,16 @@ void CMxMoveInsertAction::apply (State Change::*state) const
         ObjectXml::load (change.path, (change.*state).get());
 }
 
+juce::StringArray CMxMoveInsertAction::GetPlaces() const
+{
+    juce::StringArray places;
+    for (const auto& change : changes)
+        places.add (change.path);
+    if (emptiedPath.isNotEmpty())
+        places.add (emptiedPath);
+    return places;
+}
+
 bool CMxMoveInsertAction::redo()
 {
     if (emptiedPath.isNotEmpty())

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/commands/CMxUndoableAction.h"
+#include "engine/commands/CMxWholeChange.h"
 
 #include <memory>
 #include <vector>
@@ -11,7 +12,7 @@ class CMxEffect;
 /** An insert moved or copied to another slot, with the inserts in its way pushed towards the nearest free
     slot. Inserts come in banks of four and are never pushed from one bank into the other. The move is made
     while the record is built. */
-class CMxMoveInsertAction : public CMxUndoableAction
+class CMxMoveInsertAction : public CMxUndoableAction, public CMxWholeChange
 {
 public:
     /** `source` is the insert at that index of the source channel, or null to put nothing but to make
@@ -21,6 +22,7 @@ public:
 
     bool undo() override;
     bool redo() override;
+    juce::StringArray GetPlaces() const override;
 
 private:
     using State = std::unique_ptr<juce::XmlElement>;

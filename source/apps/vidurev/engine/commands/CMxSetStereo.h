@@ -1,16 +1,18 @@
 #pragma once
 
 #include "engine/commands/CMxUndoableAction.h"
+#include "engine/commands/CMxWholeChange.h"
 #include "engine/commands/ObjectState.h"
 
 /** A pair of inputs linked or unlinked. Undoing it restores both channels. Made before the change. */
-class CMxSetStereo : public CMxUndoableAction
+class CMxSetStereo : public CMxUndoableAction, public CMxWholeChange
 {
 public:
     CMxSetStereo (const juce::String& path, bool stereo);
 
     bool undo() override;
     bool redo() override;
+    juce::StringArray GetPlaces() const override { return before.GetPlaces(); }
 
 private:
     const juce::String path;

@@ -45,18 +45,19 @@ CMxUndoManager::~CMxUndoManager() = default;
 
 void CMxUndoManager::AddUndoableAction (std::unique_ptr<juce::UndoableAction> action)
 {
-    std::vector<std::unique_ptr<juce::UndoableAction>> actions;
+    CMxUndoStep::Actions actions;
     actions.push_back (std::move (action));
     AddUndoableActions (std::move (actions));
 }
 
-void CMxUndoManager::AddUndoableActions (std::vector<std::unique_ptr<juce::UndoableAction>> actions)
+void CMxUndoManager::AddUndoableActions (CMxUndoStep::Actions actions)
 {
     actions.erase (std::remove (actions.begin(), actions.end(), nullptr), actions.end());
     // What happens because of an undo belongs to it.
     if (actions.empty() || isPerformingUndoRedo())
         return;
 
+    endStepsOver (actions);
     if (auto* open = openSteps.find())
     {
         for (auto& action : actions)
@@ -87,6 +88,19 @@ void CMxUndoManager::EndStep()
     tellWhetherAnybodyRecords (true);
 }
 
+/** An open step may have changed a whole object that others now go on with. Then it has to be undone after theirs, so what
+    it holds up to now joins the history first. */
+void CMxUndoManager::endStepsOver (const CMxUndoStep::Actions& actions)
+{
+    const auto* own = openSteps.find();
+    openSteps.forEach (
+        [&] (Step& open)
+        {
+            if (&open != own && open->Overlaps (actions))
+                join (std::exchange (open, std::make_unique<CMxUndoStep>()));
+        });
+}
+
 void CMxUndoManager::join (Step step)
 {
     openSteps.forEach ([&step] (Step& open) { open->LetPass (*step); });
@@ -112,7 +126,7 @@ std::unique_ptr<CMxUndoableProperty> CMxUndoManager::GetOthersOpenChanges (const
     openSteps.forEach (
         [&] (Step& open)
         {
-            if (&open != own)
+            if (&open != own && ! open->HasChangedWhole (path)) // that one ends first
                 open->CollectChanges (path, changes);
         });
     return changes.empty() ? nullptr : std::make_unique<CMxUndoableProperty> (std::move (changes));
@@ -172,10 +186,13 @@ DMixer::Status CMxUndoManager::undoOrRedo (int newState)
         return DMixer::kStatusRefused; // the toolkit would forget everything if the step itself said no
 
     const StDisableUndo noRecords;
-    std::deque<CMxUndoStep::StFollow> followers;
-    openSteps.forEach ([&followers] (Step& open) { followers.emplace_back (*open); });
-    if ((back && ! undo()) || (forward && ! redo()))
-        return DMixer::kStatusRefused;
+    {
+        std::deque<CMxUndoStep::StFollow> followers;
+        openSteps.forEach ([&followers] (Step& open) { followers.emplace_back (*open); });
+        if ((back && ! undo()) || (forward && ! redo()))
+            return DMixer::kStatusRefused;
+    }
+    openSteps.forEach ([] (Step& open) { open->FollowObjects(); });
 
     state = newState;
     return DMixer::kStatusOk;

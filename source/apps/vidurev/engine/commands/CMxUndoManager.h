@@ -22,7 +22,7 @@ public:
     /** Performs the action and keeps it. */
     void AddUndoableAction (std::unique_ptr<juce::UndoableAction>);
     /** The same with several that are one step. Null ones are left out. */
-    void AddUndoableActions (std::vector<std::unique_ptr<juce::UndoableAction>>);
+    void AddUndoableActions (CMxUndoStep::Actions);
 
     using juce::UndoManager::canRedo;
     using juce::UndoManager::canUndo;
@@ -47,6 +47,7 @@ private:
     using Step = std::unique_ptr<CMxUndoStep>;
 
     DMixer::Status undoOrRedo (int newState);
+    void endStepsOver (const CMxUndoStep::Actions&);
     void join (Step);
     void tellWhetherAnybodyRecords (bool didBefore);
 

@@ -1,5 +1,7 @@
 #include "engine/commands/CMxUndoStep.h"
 
+#include "engine/commands/CMxUndoableObject.h"
+
 #include <algorithm>
 #include <set>
 
@@ -7,6 +9,15 @@ namespace
 {
 /** What the last step that went back or forward has moved. */
 std::set<CMxUndoableProperty::Target> moved;
+juce::StringArray movedPlaces;
+
+/** An object as it stood when others had gone through the history. */
+class LeftAsItStands : public CMxUndoableObject
+{
+public:
+    using CMxUndoableObject::CMxUndoableObject;
+    bool redo() override { return true; }
+};
 } // namespace
 
 void CMxUndoStep::Add (std::unique_ptr<juce::UndoableAction> action)
@@ -94,6 +105,41 @@ void CMxUndoStep::LetPass (CMxUndoStep& ended)
         });
 }
 
+juce::StringArray CMxUndoStep::GetPlaces (const Actions& actions)
+{
+    juce::StringArray places;
+    for (const auto& action : actions)
+        if (const auto* whole = dynamic_cast<const CMxWholeChange*> (action.get()))
+            places.addArray (whole->GetPlaces());
+    return places;
+}
+
+bool CMxUndoStep::HasChangedWhole (const juce::String& path) const
+{
+    const auto places = GetPlaces (actions);
+    return std::any_of (places.begin(), places.end(),
+                        [&path] (auto& place) { return CMxWholeChange::IsIn (path, place); });
+}
+
+bool CMxUndoStep::Overlaps (const Actions& others) const
+{
+    const auto own = GetPlaces (actions);
+    if (own.isEmpty())
+        return false;
+
+    auto touched = GetPlaces (others);
+    for (const auto& place : touched)
+        if (std::any_of (own.begin(), own.end(),
+                         [&place] (auto& path) { return CMxWholeChange::IsIn (path, place); }))
+            return true;
+
+    for (const auto& action : others)
+        if (auto* changes = dynamic_cast<CMxUndoableProperty*> (action.get()))
+            changes->ForEach ([&touched] (auto& target, auto&) { touched.add (target.first); });
+    return std::any_of (touched.begin(), touched.end(),
+                        [this] (auto& path) { return HasChangedWhole (path); });
+}
+
 void CMxUndoStep::CollectChanges (const juce::String& path, CMxUndoableProperty::Changes& found)
 {
     ForEachChange (
@@ -111,6 +157,7 @@ void CMxUndoStep::CollectChanges (const juce::String& path, CMxUndoableProperty:
 CMxUndoStep::StFollow::StFollow (CMxUndoStep& s) : step (s)
 {
     moved.clear(); // the way back or forward may yet be refused
+    movedPlaces.clear();
     step.ForEachChange ([this] (auto& target, auto&)
                         { before.push_back (CMxUndoableProperty::Read (target)); });
 }
@@ -125,6 +172,30 @@ CMxUndoStep::StFollow::~StFollow()
             if (now != *value++ || moved.count (target) != 0)
                 change.oldValue = change.newValue = now;
         });
+}
+
+void CMxUndoStep::FollowObjects()
+{
+    const auto own = GetPlaces (actions);
+    if (own.isEmpty())
+        return;
+
+    Actions left;
+    for (const auto& place : movedPlaces)
+        if (HasChangedWhole (place)
+            || std::any_of (own.begin(), own.end(),
+                            [&place] (auto& path) { return CMxWholeChange::IsIn (path, place); }))
+            left.push_back (std::make_unique<LeftAsItStands> (place));
+    for (const auto& target : moved)
+        if (HasChangedWhole (target.first))
+        {
+            const auto now = CMxUndoableProperty::Read (target);
+            left.push_back (std::make_unique<CMxUndoableProperty> (target.first, target.second, now, now));
+        }
+    for (const auto& action : left)
+        action->perform();
+    actions.insert (actions.begin(), std::make_move_iterator (left.begin()),
+                    std::make_move_iterator (left.end()));
 }
 
 //======================================================================================================================
@@ -143,6 +214,7 @@ void CMxUndoStep::NoteMoved()
 {
     moved.clear();
     ForEachChange ([] (auto& target, auto&) { moved.insert (target); });
+    movedPlaces = GetPlaces (actions);
 }
 
 /** What can't go back, as to an output that somebody else has taken meanwhile, stays. Were this false, the toolkit would

@@ -13,6 +13,8 @@
 class CMxUndoStep : public juce::UndoableAction
 {
 public:
+    using Actions = std::vector<std::unique_ptr<juce::UndoableAction>>;
+
     /** Performs the action and keeps it, merged with the last one where that is possible. */
     void Add (std::unique_ptr<juce::UndoableAction>);
 
@@ -24,6 +26,11 @@ public:
 
     /** The other step ends while this one is open. */
     void LetPass (CMxUndoStep& ended);
+
+    /** Whether others change something in an object that this step has changed as a whole, or around it. */
+    bool Overlaps (const Actions& others) const;
+    /** Whether this step has changed the object, or one around it, as a whole. */
+    bool HasChangedWhole (const juce::String& path) const;
 
     /** Adds the changes of single properties in an object and below it. Of two with the same target, the earlier stays. */
     void CollectChanges (const juce::String& path, CMxUndoableProperty::Changes&);
@@ -41,6 +48,9 @@ public:
         JUCE_DECLARE_NON_COPYABLE (StFollow)
     };
 
+    /** After that: objects that this step has changed as a whole will go back to how they were left, too. */
+    void FollowObjects();
+
     /** Does nothing the first time, when the step joins the history. */
     bool perform() override;
     bool undo() override;
@@ -51,6 +61,8 @@ private:
     void ForEachChange (Function&&);
     void NoteMoved();
 
-    std::vector<std::unique_ptr<juce::UndoableAction>> actions;
+    static juce::StringArray GetPlaces (const Actions&);
+
+    Actions actions;
     bool isJoining = true;
 };

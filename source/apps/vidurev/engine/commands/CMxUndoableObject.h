@@ -1,15 +1,17 @@
 #pragma once
 
 #include "engine/commands/CMxUndoableAction.h"
+#include "engine/commands/CMxWholeChange.h"
 #include "engine/commands/ObjectState.h"
 
 /** A change that is undone by restoring the whole object. Made before the change. */
-class CMxUndoableObject : public CMxUndoableAction
+class CMxUndoableObject : public CMxUndoableAction, public CMxWholeChange
 {
 public:
     explicit CMxUndoableObject (const juce::String& path);
 
     bool undo() override;
+    juce::StringArray GetPlaces() const override { return before.GetPlaces(); }
 
 protected:
     const juce::String path;

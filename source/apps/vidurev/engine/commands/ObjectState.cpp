@@ -53,6 +53,14 @@ ObjectState::ObjectState (const juce::String& path, std::initializer_list<DMixer
     }
 }
 
+juce::StringArray ObjectState::GetPlaces() const
+{
+    juce::StringArray places;
+    for (const auto& object : objects)
+        places.add (object.path);
+    return places;
+}
+
 void ObjectState::restore() const
 {
     for (const auto& [path, preset, state, halfWay] : objects)

@@ -12,6 +12,7 @@ public:
     explicit ObjectState (const juce::String& path, std::initializer_list<DMixer::Property> alsoKept = {});
 
     void restore() const;
+    juce::StringArray GetPlaces() const;
 
 private:
     struct Object

@@ -157,6 +157,12 @@ DMixer::Status CMxEffect::SetInstanceFrom (const void* pointer)
 DMixer::Status CMxEffect::SetByName (const juce::String& text)
 {
     const auto plugInName = ZTPlugInFiles::TruncatePluginName (text);
+    if (m_insert.instance != nullptr && plugInName == ZTPlugInFiles::TruncatePluginName (m_insert.name))
+    {
+        SetBool (kPropPower, true); // its settings stay
+        return DMixer::kStatusOk;
+    }
+
     auto* instance = plugInName.isNotEmpty()
                          ? MixerPluginManager::getInstance().CreatePluginFromName (plugInName)
                          : nullptr;
@@ -209,6 +215,13 @@ DMixer::Status CMxEffect::LoadPreset (const juce::String& preset)
     m_presetName = preset;
     ParametersChanged();
     return DMixer::kStatusOk;
+}
+
+/** Whoever names the plug-in that is there, and on, changes nothing. */
+bool CMxEffect::CheckStringsForValueChange (DMixer::Property property)
+{
+    return (property == kPropEffectName && m_insert.power != 0)
+           || CMxBase::CheckStringsForValueChange (property);
 }
 
 bool CMxEffect::TrackChanges (DMixer::Property property)

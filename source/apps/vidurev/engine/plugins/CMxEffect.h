@@ -67,6 +67,7 @@ public:
     DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
     bool TrackChanges (DMixer::Property) override;
+    bool CheckStringsForValueChange (DMixer::Property) override;
     DMixer::Status SaveStateToXml (juce::XmlElement* element) override;
     DMixer::Status RestoreStateFromXml (const juce::XmlElement& element) override;
     DMixer::Status UpdateXml (juce::XmlElement& element) override;

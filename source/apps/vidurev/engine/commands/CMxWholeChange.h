@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+/** What records have in common that bring back objects as a whole, with all that is below them. */
+class CMxWholeChange
+{
+public:
+    virtual ~CMxWholeChange() = default;
+
+    /** The paths of these objects. */
+    virtual juce::StringArray GetPlaces() const = 0;
+
+    static bool IsIn (const juce::String& path, const juce::String& place)
+    {
+        return path == place || path.startsWith (place + "/");
+    }
+};
