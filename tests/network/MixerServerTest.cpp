@@ -47,10 +47,17 @@ TEST (MixerServerPort, IsTriedAgainUntilItIsFree)
     second.initializeServer ("_test._tcp.", "Second", port, {}, false);
     EXPECT_NE (second.getBoundPort(), port);
 
+    // The console of the second program meanwhile shows its own mixer, and keeps its way there.
+    const auto within = Ntwk_Server::getPortWithinProgram (port);
+    TestClient console (within);
+    EXPECT_TRUE (console.ask ("get /MixerState/value")["data"].isInt());
+    EXPECT_EQ (second.getSockets().size(), 1u);
+
     first.reset();
     for (int i = 0; i < 100 && second.getBoundPort() != port; ++i)
         runFor (100);
     EXPECT_EQ (second.getBoundPort(), port);
+    EXPECT_EQ (Ntwk_Server::getPortWithinProgram (port), within);
 }
 
 TEST_F (MixerServer, AnswersGetsOfObjectsPropertiesAndTheirAttributes)

@@ -5,6 +5,7 @@
 #include "client/MxClnt_PropertyName.h"
 #include "client/MxClnt_Snapshots.h"
 #include "server/transport/Ntwk_Debug.h"
+#include "server/transport/Ntwk_Server.h"
 #include "server/transport/Ntwk_Socket.h"
 #include "server/transport/Ntwk_Utils.h"
 
@@ -164,7 +165,8 @@ Ntwk_ServerInfo MxClnt_Client::GetLocalServerInfo()
                       cServerVariable, chosen.toRawUTF8());
     }
 
-    return { {}, cServiceType, "LOCAL", {}, "127.0.0.1", Ntwk_Utils::getMixerPort() };
+    return { {}, cServiceType, "LOCAL",
+             {}, "127.0.0.1",  Ntwk_Server::getPortWithinProgram (Ntwk_Utils::getMixerPort()) };
 }
 
 void MxClnt_Client::PostRootCommand (const char* command,

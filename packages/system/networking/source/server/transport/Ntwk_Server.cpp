@@ -10,7 +10,7 @@ constexpr int cAddressTimer = 0, cSweepTimer = 1, cPeriodMs = 4000;
 }
 
 Ntwk_Server::Ntwk_Server (const juce::String& name, bool pingPong, bool swapBytes, bool customSocket)
-    : Ntwk_Socket_Owner (name, customSocket, pingPong, swapBytes), mListener (*this)
+    : Ntwk_Socket_Owner (name, customSocket, pingPong, swapBytes), mListener (*this), mListenerWithin (*this)
 {
     Ntwk_ServerListener::GetServers().insert (this);
 }
@@ -57,20 +57,26 @@ bool Ntwk_Server::listen()
         std::fprintf (stderr,
                       isListening
                           ? "Port %d is open: clients reach \"%s\" there.\n"
-                          : "Port %d is in use or not allowed: \"%s\" can't be reached until it is free.\n",
+                          : "Port %d is in use or not allowed: others can't reach \"%s\" until it is free.\n",
                       mPort, mServiceName.toRawUTF8());
 
     mToldThatListening = isListening;
     return isListening;
 }
 
+void Ntwk_Server::stopListening()
+{
+    mService.reset();
+    mListener.shutdown();
+    mSuspects.clear();
+}
+
 void Ntwk_Server::shutdownServer()
 {
     stopTimer (cAddressTimer);
     stopTimer (cSweepTimer);
-    mService.reset();
-    mListener.shutdown();
-    mSuspects.clear();
+    stopListening();
+    mListenerWithin.shutdown();
 }
 
 void Ntwk_Server::timerCallback (int timerID)
@@ -81,8 +87,8 @@ void Ntwk_Server::timerCallback (int timerID)
         listen();
     else if (timerID == cAddressTimer && mService != nullptr && mService->addressChanged())
     {
-        shutdownServer();
-        startServer();
+        stopListening();
+        listen();
     }
 }
 
@@ -106,10 +112,35 @@ void Ntwk_Server::dropDeadSockets()
     }
 }
 
+Ntwk_Sockets Ntwk_Server::getSockets() const
+{
+    auto sockets = mListener.getSockets();
+    sockets.merge (mListenerWithin.getSockets());
+    return sockets;
+}
+
+int Ntwk_Server::getPortWithinProgram (int port)
+{
+    for (auto* server : Ntwk_ServerListener::GetServers())
+    {
+        if (server->mPort != port)
+            continue;
+
+        auto& within = server->mListenerWithin;
+
+        if (within.getBoundPort() != 0
+            || (server->getBoundPort() == 0 && within.startServer (0, "127.0.0.1")))
+            return within.getBoundPort();
+    }
+
+    return port;
+}
+
 void Ntwk_Server::deleteSocket (Ntwk_Socket* socket)
 {
     mSuspects.erase (socket);
-    mListener.deleteSocket (socket);
+    const auto isWithin = mListenerWithin.getSockets().count (socket) != 0;
+    (isWithin ? mListenerWithin : mListener).deleteSocket (socket);
 }
 
 void Ntwk_Server::updateLinkedNetworkID()

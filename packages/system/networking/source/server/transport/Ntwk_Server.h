@@ -39,20 +39,26 @@ public:
     void connectionLost (Ntwk_Socket* socket) override;
     void timerCallback (int timerID) override;
 
-    Ntwk_Sockets getSockets() const { return mListener.getSockets(); }
+    Ntwk_Sockets getSockets() const;
     const juce::String& getServiceName() const { return mServiceName; }
 
     /** The port it listens on, 0 when it doesn't. */
     int getBoundPort() const { return mListener.getBoundPort(); }
+
+    /** Where clients in this program reach its own server for a port. That is another one when somebody else has been
+        quicker, as when two users are logged in. */
+    static int getPortWithinProgram (int port);
 
 protected:
     void deleteSocket (Ntwk_Socket* socket);
 
 private:
     bool listen();
+    void stopListening();
     void dropDeadSockets();
 
     Ntwk_Socket_Server mListener;
+    Ntwk_Socket_Server mListenerWithin; ///< for this program's clients, once they have found the port taken
     std::unique_ptr<Ntwk_Service> mService;
     juce::String mServiceType, mServiceName, mDescription, mBindAddress;
     int mPort = 0;
