@@ -1,6 +1,6 @@
 #include "commands/CommandsTest.h"
-#include "engine/commands/StDisableUndo.h"
 #include "engine/commands/StRecordUndo.h"
+#include "engine/model/StDisableUndo.h"
 #include "server/tree/ZTSrv_Client.h"
 
 namespace

@@ -1,7 +1,6 @@
 #include "TestNode.h"
 
 #include "engine/model/StCollectChildChanges.h"
-#include "engine/root/DMixer.h"
 
 #include <gtest/gtest.h>
 

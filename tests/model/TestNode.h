@@ -34,6 +34,11 @@ public:
         return pushStatus;
     }
 
+    std::unique_ptr<CMxBase> CreateObject (DMixer::ObjectType type) override
+    {
+        return std::make_unique<TestNode> (type);
+    }
+
     std::map<DMixer::Property, DMixer::PropValue> values;
     std::map<DMixer::Property, DMixer::PropValue> defaults;
     std::vector<DMixer::Property> pushed;

@@ -1,4 +1,3 @@
-#include "engine/root/DMixer.h"
 #include "vocabulary/Vocabulary.h"
 
 #include <gtest/gtest.h>
@@ -59,12 +58,4 @@ TEST (PropValue, TextWithoutEndStopsAtTheCell)
     PropValue cell;
     std::memset (cell.bytes, 'x', sizeof (cell.bytes));
     EXPECT_EQ (cell.GetString().length(), 1024);
-}
-
-TEST (DeviceHwID, IsSoftwareHardwareOrNothing)
-{
-    const std::pair<std::uint64_t, int> cases[] = { { 0, 0 },     { 1, 1 },     { 32766, 1 },
-                                                    { 32767, 0 }, { 32768, 2 }, { ~0ull, 2 } };
-    for (const auto& [id, type] : cases)
-        EXPECT_EQ (TypeOfDeviceHwID (id), type) << id;
 }

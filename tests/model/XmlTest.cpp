@@ -2,7 +2,6 @@
 
 #include "engine/model/SessionUpgrade.h"
 #include "engine/model/StPellaneXMLMode.h"
-#include "engine/root/DMixer.h"
 
 #include <gtest/gtest.h>
 

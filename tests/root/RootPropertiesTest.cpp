@@ -2,9 +2,9 @@
 
 #include "engine/root/MixerServerUpdateTimer.h"
 #include "engine/root/MixerSet.h"
-#include "engine/settings/HardwareIds.h"
 #include "interface/ZTK2Models.h"
 #include "server/pipe/PipeSession.h"
+#include "vocabulary/HardwareIds.h"
 
 #include <gtest/gtest.h>
 

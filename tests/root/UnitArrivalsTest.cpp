@@ -3,9 +3,9 @@
 #include "engine/channels/TypedChildren.h"
 #include "engine/root/MixerSet.h"
 #include "engine/root/SessionTree.h"
-#include "engine/settings/HardwareIds.h"
 #include "interface/ZTK2MixerWords.h"
 #include "interface/ZTK2Models.h"
+#include "vocabulary/HardwareIds.h"
 
 #include <gtest/gtest.h>
 

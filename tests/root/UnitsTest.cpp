@@ -7,9 +7,9 @@
 #include "engine/root/MixerSet.h"
 #include "engine/root/SessionTree.h"
 #include "engine/services/DeviceList.h"
-#include "engine/settings/HardwareIds.h"
 #include "interface/ZTK2Models.h"
 #include "interface/ZTK2Selectors.h"
+#include "vocabulary/HardwareIds.h"
 
 #include <gtest/gtest.h>
 #include <thread>
@@ -355,4 +355,12 @@ TEST (Units, StreamingThatStartsAndStopsIsToldOnTheMessageThread)
     EXPECT_TRUE (streamingAfter ({ kZTK2EventStreamingStarted }));
     EXPECT_FALSE (streamingAfter (
         { kZTK2EventStreamingStopped, kZTK2EventStreamingStarted, kZTK2EventStreamingStopped }));
+}
+
+TEST (Units, HaveIdentifiersAboveThoseOfMixersWithoutOne)
+{
+    const std::pair<std::uint64_t, int> cases[] = { { 0, 0 },     { 1, 1 },     { 32766, 1 },
+                                                    { 32767, 0 }, { 32768, 2 }, { ~0ull, 2 } };
+    for (const auto& [id, type] : cases)
+        EXPECT_EQ (DMixer::TypeOfDeviceHwID (id), type) << id;
 }

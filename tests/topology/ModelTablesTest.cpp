@@ -1,4 +1,4 @@
-#include "engine/model/CMxStrings.h"
+#include "engine/topology/CMxStrings.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "engine/topology/MixerTypes.h"
 #include "engine/topology/MixerTypeVesk.h"

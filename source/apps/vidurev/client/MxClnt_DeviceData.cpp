@@ -2,12 +2,7 @@
 
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Paths.h"
-
-namespace
-{
-/** The unit is away as long as its identifier has this bit. */
-constexpr auto cOfflineBit = 1ull << 63;
-} // namespace
+#include "vocabulary/HardwareIds.h"
 
 MxClnt_DeviceData::MxClnt_DeviceData (ZTClnt_ValueOwner& o, MxClnt_Application& app) : owner (o), refs (app)
 {
@@ -31,7 +26,8 @@ juce::String MxClnt_DeviceData::GetDeviceType (int device) const
 
 long long MxClnt_DeviceData::GetDeviceOnlineHwID (int device) const
 {
-    return static_cast<long long> (static_cast<unsigned long long> (GetDeviceHwID (device)) & ~cOfflineBit);
+    return static_cast<long long> (
+        HardwareIds::withoutOfflineBit (static_cast<std::uint64_t> (GetDeviceHwID (device))));
 }
 
 int MxClnt_DeviceData::GetDeviceIndexFromHwID (long long hwID) const

@@ -29,7 +29,7 @@ std::vector<const char*> sendsOfModel (const MixerTypeBase* topology)
 } // namespace
 
 CMxAuxBus::CMxAuxBus()
-    : CMxBase (kAuxBus, "Aux Bus"), CMxPluginHelper (diskSlot),
+    : CMxChannel (kAuxBus, "Aux Bus"), CMxPluginHelper (diskSlot),
       m_faderLevelTapered (ChannelMath::dBToMainFaderTaper (*this, 0)),
       m_diskTrimLevelTapered (m_faderLevelTapered)
 {
@@ -84,7 +84,7 @@ void CMxAuxBus::MapSendPostFader()
 Status CMxAuxBus::RemoveAllChildren()
 {
     m_meters = {};
-    return CMxBase::RemoveAllChildren();
+    return CMxChannel::RemoveAllChildren();
 }
 
 //======================================================================================================================
@@ -261,7 +261,7 @@ Status CMxAuxBus::GetMeterProperty (Property property, PropValue& value)
 //======================================================================================================================
 void CMxAuxBus::CallPropertyChangeCallbacks (Property property, const PropValue& value)
 {
-    CMxBase::CallPropertyChangeCallbacks (property, value);
+    CMxChannel::CallPropertyChangeCallbacks (property, value);
     CMxSend::AnnounceChange (*this, property, value);
 }
 

@@ -3,7 +3,7 @@
 #include "engine/buses/CMxMeter.h"
 #include "engine/channels/ChannelMath.h"
 #include "engine/channels/ChannelMeters.h"
-#include "engine/model/CMxBase.h"
+#include "engine/channels/CMxChannel.h"
 #include "engine/model/CMxPropertyOwner.h"
 #include "engine/plugins/CMxInsertEffectInfo.h"
 #include "engine/plugins/CMxPluginHelper.h"
@@ -13,7 +13,7 @@ class MixerTypeBase;
 
 /** The stereo return of an aux mix of a unit, with its fader, its sends into the cue mixes and its inserts.
     A mixer has two of them. */
-class CMxAuxBus : public CMxBase, public CMxPluginHelper
+class CMxAuxBus : public CMxChannel, public CMxPluginHelper
 {
 public:
     CMxAuxBus();
@@ -57,7 +57,7 @@ protected:
     bool ShouldLoadPropertyOnRestoreState (DMixer::Property, juce::String& text) override;
     bool TrackChanges (DMixer::Property property) override
     {
-        return property == kPropMixToMono || CMxBase::TrackChanges (property); // sessions keep it
+        return property == kPropMixToMono || CMxChannel::TrackChanges (property); // sessions keep it
     }
 
 private:

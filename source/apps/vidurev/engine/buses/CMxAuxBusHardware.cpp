@@ -131,7 +131,7 @@ void CMxAuxBus::SendBusLevel (unsigned bus, float gain)
 //======================================================================================================================
 Status CMxAuxBus::SaveStateToXml (juce::XmlElement* element)
 {
-    const auto status = CMxBase::SaveStateToXml (element);
+    const auto status = CMxChannel::SaveStateToXml (element);
     const auto add = [element] (Property property, auto value)
     { AddPropertyXmlElement (element, property, juce::String (value)); };
     add (kPropFWSynchIn, m_synchIn);
@@ -166,6 +166,6 @@ bool CMxAuxBus::ShouldLoadPropertyOnRestoreState (Property property, juce::Strin
         case kPropOutputDestination:
             return SupportsOutputDestination();
         default:
-            return CMxBase::ShouldLoadPropertyOnRestoreState (property, text);
+            return CMxChannel::ShouldLoadPropertyOnRestoreState (property, text);
     }
 }

@@ -1,8 +1,8 @@
 #include "engine/buses/CMxAuxBus.h"
 #include "engine/channels/ChannelSends.h"
 #include "engine/channels/TypedChildren.h"
-#include "engine/commands/StCaptureForUndo.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/model/StCaptureForUndo.h"
 #include "engine/root/DMixer.h"
 #include "engine/topology/MixerTypeBase.h"
 
@@ -94,7 +94,7 @@ Status CMxAuxBus::GetProperty (Property property, PropValue& value)
 
     if (GetSendProperty (property, value) == kStatusOk || GetMeterProperty (property, value) == kStatusOk)
         return kStatusOk;
-    return CMxBase::GetProperty (property, value);
+    return CMxChannel::GetProperty (property, value);
 }
 
 Status CMxAuxBus::GetSendProperty (Property property, PropValue& value)
@@ -189,7 +189,7 @@ Status CMxAuxBus::SetProperty (Property property, const PropValue& value, unsign
             PropValue unused;
             return GetMeterProperty (property, unused) == kStatusOk
                        ? kStatusOk
-                       : CMxBase::SetProperty (property, value, flags);
+                       : CMxChannel::SetProperty (property, value, flags);
         }
     }
 
@@ -340,7 +340,7 @@ Status CMxAuxBus::GetPropertyDefault (Property property, PropValue& value)
             value.SetFloat (ChannelMath::dBToMainFaderTaper (*this, 0));
             return kStatusOk;
         default:
-            return CMxBase::GetPropertyDefault (property, value);
+            return CMxChannel::GetPropertyDefault (property, value);
     }
 }
 
@@ -361,19 +361,19 @@ Status CMxAuxBus::GetPropertyInfo (Property property, PropValue& value)
                                     : kStatusUnknownProperty;
         }
         default:
-            return CMxBase::GetPropertyInfo (property, value);
+            return CMxChannel::GetPropertyInfo (property, value);
     }
 }
 
 bool CMxAuxBus::ExportedAsString (Property property)
 {
     return (property == kPropOutputDestination && SupportsOutputDestination())
-           || CMxBase::ExportedAsString (property);
+           || CMxChannel::ExportedAsString (property);
 }
 
 void CMxAuxBus::GetExportedProperties (std::set<Property>& properties)
 {
-    CMxBase::GetExportedProperties (properties);
+    CMxChannel::GetExportedProperties (properties);
     if (SupportsOutputDestination())
         properties.insert (kPropOutputDestination);
     m_owner.GetOwnerExportedProperties (properties);

@@ -7,9 +7,9 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
-#include "engine/settings/HardwareIds.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "server/tree/ZTSrv_Server.h"
+#include "vocabulary/HardwareIds.h"
 
 using namespace DMixer;
 

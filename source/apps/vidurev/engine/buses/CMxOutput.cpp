@@ -16,7 +16,7 @@ bool s_monLevelChangeCameFromRemote = false;
 bool s_telling = false;
 } // namespace
 
-CMxOutput::CMxOutput() : CMxBase (kOutput, "Output")
+CMxOutput::CMxOutput() : CMxChannel (kOutput, "Output")
 {
     const auto addMeter = [this] (const char* meterName, const CMxMeter::Forward& forward)
     {
@@ -31,7 +31,7 @@ DMixer::Status CMxOutput::RemoveAllChildren()
 {
     m_meters = {};
     m_surroundMeters = {};
-    return CMxBase::RemoveAllChildren();
+    return CMxChannel::RemoveAllChildren();
 }
 
 CMxMeter* CMxOutput::GetSurroundMeter (int index) const
@@ -315,7 +315,7 @@ void CMxOutput::TellMaster (DMixer::Property property, const DMixer::PropValue& 
 void CMxOutput::CallPropertyChangeCallbacks (DMixer::Property property, const DMixer::PropValue& value)
 {
     FollowOnOtherUnits (property, value);
-    CMxBase::CallPropertyChangeCallbacks (property, value);
+    CMxChannel::CallPropertyChangeCallbacks (property, value);
 }
 
 /** Monitors and cues have one state for all units. Without this a unit would only learn of a change when
@@ -350,7 +350,7 @@ void CMxOutput::FollowOnOtherUnits (DMixer::Property property, const DMixer::Pro
             if (isCounterpart (*output))
             {
                 output->SendToUnit (property);
-                output->CMxBase::CallPropertyChangeCallbacks (property, value);
+                output->CMxChannel::CallPropertyChangeCallbacks (property, value);
             }
         if (property == kPropCRToSPDIF || property == kPropAltMonEnabled)
             mixer->UpdateIORoutePropertyStates(); // it takes outputs from the computer

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/buses/CMxMeter.h"
+#include "engine/channels/CMxChannel.h"
 #include "engine/channels/IOTypes.h"
-#include "engine/model/CMxBase.h"
 #include "engine/model/CMxPropertyOwner.h"
 #include "engine/model/ReadbackLag.h"
 
@@ -16,7 +16,7 @@ class MixerTypeBase;
     outlive sessions. The master unit holds them. A unit that is a remote monitor hands the user's changes
     to the master, and the master tells the remote monitors.
 */
-class CMxOutput : public CMxBase
+class CMxOutput : public CMxChannel
 {
 public:
     CMxOutput();

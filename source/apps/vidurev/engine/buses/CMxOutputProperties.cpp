@@ -2,14 +2,14 @@
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/ChannelMeters.h"
 #include "engine/channels/TypedChildren.h"
-#include "engine/commands/StCaptureForUndo.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/model/StCaptureForUndo.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/StValidateFlexRoutes.h"
 #include "engine/settings/GlobalSettings.h"
-#include "engine/settings/HardwareIds.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "vocabulary/HardwareIds.h"
 
 using namespace DMixer;
 
@@ -355,7 +355,7 @@ Status CMxOutput::GetProperty (Property property, PropValue& value)
         case kPropClearClip2:
             return number (true, 0);
         default:
-            return CMxBase::GetProperty (property, value);
+            return CMxChannel::GetProperty (property, value);
     }
 }
 
@@ -468,7 +468,7 @@ Status CMxOutput::SetProperty (Property property, const PropValue& value, unsign
                 meter->ClearClip();
             return kStatusOk;
         default:
-            return CMxBase::SetProperty (property, value, flags);
+            return CMxChannel::SetProperty (property, value, flags);
     }
 }
 
@@ -506,7 +506,7 @@ Status CMxOutput::GetPropertyDefault (Property property, PropValue& value)
 {
     const bool isMonitor = m_ioType == kIOMonitor;
     const auto standardIf = [&] (bool has)
-    { return has ? CMxBase::GetPropertyDefault (property, value) : kStatusUnknownProperty; };
+    { return has ? CMxChannel::GetPropertyDefault (property, value) : kStatusUnknownProperty; };
     switch (property)
     {
         case kPropMute:
@@ -527,7 +527,7 @@ Status CMxOutput::GetPropertyDefault (Property property, PropValue& value)
         case kPropAltMonEnabled:
             return standardIf (SupportsAltMon (true) != 0);
         default:
-            return CMxBase::GetPropertyDefault (property, value);
+            return CMxChannel::GetPropertyDefault (property, value);
     }
 }
 
@@ -582,19 +582,19 @@ Status CMxOutput::GetPropertyInfo (Property property, PropValue& value)
                                     : kStatusUnknownProperty;
         }
         default:
-            return CMxBase::GetPropertyInfo (property, value);
+            return CMxChannel::GetPropertyInfo (property, value);
     }
 }
 
 bool CMxOutput::ExportedAsString (Property property)
 {
     return property == kPropIOType || property == kPropMixInSource || property == kPropOutputDestination
-           || CMxBase::ExportedAsString (property);
+           || CMxChannel::ExportedAsString (property);
 }
 
 void CMxOutput::GetExportedProperties (std::set<Property>& properties)
 {
-    CMxBase::GetExportedProperties (properties);
+    CMxChannel::GetExportedProperties (properties);
     const auto addIf = [&properties] (bool supported, std::initializer_list<Property> more)
     {
         if (supported)
@@ -633,5 +633,5 @@ void CMxOutput::GetExportedProperties (std::set<Property>& properties)
 bool CMxOutput::TrackChanges (Property property)
 {
     return property != kPropMute && ! (property == kPropOutputDestination && m_ioType == kIOCue)
-           && CMxBase::TrackChanges (property);
+           && CMxChannel::TrackChanges (property);
 }

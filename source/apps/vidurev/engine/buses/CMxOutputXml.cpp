@@ -26,7 +26,7 @@ void setText (juce::XmlElement& element, const juce::String& text)
 
 Status CMxOutput::SaveStateToXml (juce::XmlElement* element)
 {
-    const auto status = CMxBase::SaveStateToXml (element);
+    const auto status = CMxChannel::SaveStateToXml (element);
     AddPropertyXmlElement (element, kPropIOType, juce::String (m_ioType));
     AddPropertyXmlElement (element, kPropSynchOut, juce::String (m_synchOut));
     AddPropertyXmlElement (element, kPropSynchOut2, juce::String (m_synchOut2));
@@ -75,13 +75,13 @@ bool CMxOutput::ShouldLoadPropertyOnRestoreState (Property property, juce::Strin
         case kPropCRToSPDIF:
             return false;
         default:
-            return CMxBase::ShouldLoadPropertyOnRestoreState (property, text);
+            return CMxChannel::ShouldLoadPropertyOnRestoreState (property, text);
     }
 }
 
 Status CMxOutput::RestoreStateFromXml (const juce::XmlElement& element)
 {
-    const auto status = CMxBase::RestoreStateFromXml (element);
+    const auto status = CMxChannel::RestoreStateFromXml (element);
     if (SupportsSurroundMetering())
         for (auto& meter : m_surroundMeters)
             if (meter == nullptr)

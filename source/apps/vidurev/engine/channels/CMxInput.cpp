@@ -23,7 +23,7 @@ constexpr int kMaxDirectOutputs = 8;
 bool isSameFamily (int a, int b) { return a == b || (a <= kIOLine && b <= kIOLine); }
 } // namespace
 
-CMxInput::CMxInput() : CMxBase (kInput, "Input", kObjectVersion), CMxPluginHelper (kDiskSlot)
+CMxInput::CMxInput() : CMxChannel (kInput, "Input", kObjectVersion), CMxPluginHelper (kDiskSlot)
 {
     m_diskTrimTapered = ChannelMath::dBToMainFaderTaper (*this, 0);
     CreateMeters();
@@ -86,7 +86,7 @@ Status CMxInput::RemoveAllChildren()
 {
     for (size_t i = 0; i < m_meters.size(); ++i)
         m_meters[i] = m_ownedMeters[i].get();
-    return CMxBase::RemoveAllChildren();
+    return CMxChannel::RemoveAllChildren();
 }
 
 void CMxInput::updatePreampObject()
@@ -190,7 +190,7 @@ bool CMxInput::HasCustomPreamp (bool askPartner)
 bool CMxInput::GetPad()
 {
     auto* topology = GetTopology();
-    return CMxBase::GetPad (false, topology != nullptr && topology->InputSupportsPreamp (this));
+    return CMxChannel::GetPad (false, topology != nullptr && topology->InputSupportsPreamp (this));
 }
 
 bool CMxInput::GetFixedLineMode()

@@ -3,8 +3,8 @@
 #include "engine/channels/ChannelMath.h"
 #include "engine/channels/ChannelMeters.h"
 #include "engine/channels/ChannelSends.h"
+#include "engine/channels/CMxChannel.h"
 #include "engine/channels/IOTypes.h"
-#include "engine/model/CMxBase.h"
 #include "engine/model/ReadbackLag.h"
 #include "engine/plugins/CMxInsertEffectInfo.h"
 #include "engine/plugins/CMxPluginHelper.h"
@@ -26,7 +26,7 @@ class MixerTypeBase;
 
     Values are kept as the user set them; the gains and codes of the unit are worked out when they are sent.
 */
-class CMxInput : public CMxBase, public CMxPluginHelper
+class CMxInput : public CMxChannel, public CMxPluginHelper
 {
 public:
     CMxInput();

@@ -218,7 +218,7 @@ Status CMxInput::GetProperty (Property property, PropValue& value)
     if (const auto shown = MeterProperty::Find (property); shown.meter >= 0)
         if (auto* meter = m_meters[static_cast<size_t> (shown.meter)])
             return meter->Get (shown.own, value);
-    return CMxBase::GetProperty (property, value);
+    return CMxChannel::GetProperty (property, value);
 }
 
 Status CMxInput::GetPropertyDefault (Property property, PropValue& value)
@@ -256,10 +256,11 @@ Status CMxInput::GetPropertyDefault (Property property, PropValue& value)
         case kPropIOType:
             return SupportsPreamp() ? integer (0) : kStatusUnknownProperty;
         case kPropPhaseInvert:
-            return SupportsPreamp() ? CMxBase::GetPropertyDefault (property, value) : kStatusUnknownProperty;
+            return SupportsPreamp() ? CMxChannel::GetPropertyDefault (property, value)
+                                    : kStatusUnknownProperty;
         case kPropPad:
             if (SupportsPreamp())
-                return CMxBase::GetPropertyDefault (property, value);
+                return CMxChannel::GetPropertyDefault (property, value);
             return m_ioType == kIOLine ? integer (1) : kStatusUnknownProperty;
 
         case kPropGain:
@@ -295,7 +296,7 @@ Status CMxInput::GetPropertyDefault (Property property, PropValue& value)
         case kPropLowNoisePreamps:
             return GetProperty (property, value);
         default:
-            return CMxBase::GetPropertyDefault (property, value);
+            return CMxChannel::GetPropertyDefault (property, value);
     }
 }
 
@@ -306,11 +307,11 @@ Status CMxInput::GetPropertyInfo (Property property, PropValue& value)
     {
         case kPropName:
         case kPropStereoName:
-            return CMxBase::GetPropertyInfo (IsStereo() ? kPropStereoName : kPropName, value);
+            return CMxChannel::GetPropertyInfo (IsStereo() ? kPropStereoName : kPropName, value);
         case kPropPan:
-            return CMxBase::GetPropertyInfo (kPropCRPanPosition, value);
+            return CMxChannel::GetPropertyInfo (kPropCRPanPosition, value);
         case kPropPan2:
-            return CMxBase::GetPropertyInfo (kPropCRPanPosition2, value);
+            return CMxChannel::GetPropertyInfo (kPropCRPanPosition2, value);
         case kPropIOType:
             return GetIOTypeInfo (value);
         case kPropOutputDestination:
@@ -318,7 +319,7 @@ Status CMxInput::GetPropertyInfo (Property property, PropValue& value)
         case kPropPreset:
             return GetChannelStripPresetInfo (value);
         default:
-            return CMxBase::GetPropertyInfo (property, value);
+            return CMxChannel::GetPropertyInfo (property, value);
     }
 }
 
@@ -371,12 +372,12 @@ Status CMxInput::GetOutputDestinationInfo (PropValue& value)
 bool CMxInput::ExportedAsString (Property property)
 {
     return property == kPropIOType || property == kPropOutputDestination
-           || CMxBase::ExportedAsString (property);
+           || CMxChannel::ExportedAsString (property);
 }
 
 void CMxInput::GetExportedProperties (std::set<Property>& properties)
 {
-    CMxBase::GetExportedProperties (properties);
+    CMxChannel::GetExportedProperties (properties);
 
     const auto insertIf = [&properties] (bool condition, std::initializer_list<Property> more)
     {
@@ -399,7 +400,7 @@ void CMxInput::GetExportedProperties (std::set<Property>& properties)
 
 void CMxInput::UpdatePropertyStates()
 {
-    CMxBase::UpdatePropertyStates();
+    CMxChannel::UpdatePropertyStates();
 
     if (SupportsPreamp())
     {
@@ -429,5 +430,5 @@ bool CMxInput::CheckStringsForValueChange (Property property)
 
 bool CMxInput::TrackChanges (Property property)
 {
-    return (property == kPropPad && SupportsPreamp()) || CMxBase::TrackChanges (property);
+    return (property == kPropPad && SupportsPreamp()) || CMxChannel::TrackChanges (property);
 }

@@ -6,10 +6,10 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/CMxSetStereo.h"
-#include "engine/commands/StCaptureForUndo.h"
-#include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/CMxPathConverter.h"
+#include "engine/model/StCaptureForUndo.h"
+#include "engine/model/StDisableUndo.h"
 #include "engine/plugins/CMxPreamp.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
@@ -108,7 +108,7 @@ Status CMxInput::SetProperty (Property property, const PropValue& value, unsigne
             return SetEnabledByUser (value.GetBool());
         case kPropIsolate:
         {
-            const auto status = CMxBase::SetProperty (property, value, flags);
+            const auto status = CMxChannel::SetProperty (property, value, flags);
             SetOfLinkedRightChannel (property, value);
             return status;
         }
@@ -181,7 +181,7 @@ Status CMxInput::SetProperty (Property property, const PropValue& value, unsigne
         return SetField (property, value, flags);
     if (MeterProperty::Find (property).meter >= 0)
         return kStatusOk;
-    return CMxBase::SetProperty (property, value, flags);
+    return CMxChannel::SetProperty (property, value, flags);
 }
 
 Status CMxInput::SetField (Property property, const PropValue& value, unsigned flags)
@@ -480,8 +480,8 @@ std::unique_ptr<juce::UndoableAction> CMxInput::CreateUndoableAction (Property p
 
     // A right preamp that had a value of its own goes back to it after this one, which takes it along.
     auto* right = GetRightPreampThatFollows (property == kPropGainTapered ? kPropGain : property);
-    auto ofRight = right != nullptr ? right->CMxBase::CreateUndoableAction (property, newValue) : nullptr;
-    auto action = CMxBase::CreateUndoableAction (property, newValue);
+    auto ofRight = right != nullptr ? right->CMxChannel::CreateUndoableAction (property, newValue) : nullptr;
+    auto action = CMxChannel::CreateUndoableAction (property, newValue);
     if (ofRight != nullptr && action != nullptr)
         action.reset (ofRight->createCoalescedAction (action.get()));
     return action;
@@ -554,7 +554,7 @@ void CMxInput::UpdateTalkbackEnabled()
 //======================================================================================================================
 void CMxInput::CallPropertyChangeCallbacks (Property property, const PropValue& value)
 {
-    CMxBase::CallPropertyChangeCallbacks (property, value);
+    CMxChannel::CallPropertyChangeCallbacks (property, value);
     if (property == kPropCRPanPosition || property == kPropCRPanPosition2)
         CallPropertyChangeCallbacks (property == kPropCRPanPosition ? kPropPan : kPropPan2, value);
     if (! CMxPreamp::AnnounceChange (*this, property, value))

@@ -2,9 +2,9 @@
 
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
-#include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/SessionUpgrade.h"
+#include "engine/model/StDisableUndo.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/CMxPreamp.h"
 #include "engine/root/CMxRoot.h"
@@ -76,7 +76,7 @@ Status CMxInput::SaveStateToXml (juce::XmlElement* element)
 {
     if (GetGlobalSettings()->GetEnableSessionChannelNames())
         name = GetChannelName (false);
-    const auto status = CMxBase::SaveStateToXml (element);
+    const auto status = CMxChannel::SaveStateToXml (element);
 
     const auto write = [this, element] (std::initializer_list<Property> properties)
     {
@@ -125,7 +125,8 @@ Status CMxInput::SaveStateToXml (juce::XmlElement* element)
 
 juce::String CMxInput::GetAsText (Property property)
 {
-    return property == kPropPad ? juce::String (static_cast<int> (GetPad())) : CMxBase::GetAsText (property);
+    return property == kPropPad ? juce::String (static_cast<int> (GetPad()))
+                                : CMxChannel::GetAsText (property);
 }
 
 //======================================================================================================================
@@ -133,7 +134,7 @@ Status CMxInput::FromXml (const juce::XmlElement& element, bool createNew, std::
 {
     if (StPellaneXMLMode::Active() && ! CanLoadPellaneXML (element))
         return kStatusOk;
-    const auto status = CMxBase::FromXml (element, createNew, hardwareId);
+    const auto status = CMxChannel::FromXml (element, createNew, hardwareId);
     if (! StPellaneXMLMode::Active() && GetBool (kPropIsolate) == 0)
         ClearInsertsAfter (element);
     if (NumChildrenOfType (kEffect) == kInsertsOfOlderInputs)
@@ -167,7 +168,7 @@ Status CMxInput::RestoreStateFromXml (const juce::XmlElement& element)
     m_missingPreamp = nullptr;
     for (auto* saved : element.getChildWithTagNameIterator (kPreampTag))
         RestoreCustomPreamp (*saved);
-    const auto status = CMxBase::RestoreStateFromXml (element);
+    const auto status = CMxChannel::RestoreStateFromXml (element);
 
     // What is derived from these values follows them again.
     SetFloat (kPropFaderLevel, m_fader, kSetUnchanged);

@@ -7,7 +7,7 @@
 #include "engine/root/DMixer.h"
 #include "engine/root/SessionTree.h"
 #include "engine/session/EngineQuestions.h"
-#include "engine/settings/HardwareIds.h"
+#include "vocabulary/HardwareIds.h"
 
 using namespace DMixer;
 

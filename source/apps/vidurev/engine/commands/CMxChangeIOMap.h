@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/commands/CMxUndoableProperty.h"
 #include "engine/commands/CMxWholeChange.h"
+#include "engine/model/CMxUndoableProperty.h"
 
 #include <memory>
 

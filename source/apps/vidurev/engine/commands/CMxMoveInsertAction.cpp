@@ -1,8 +1,8 @@
 #include "engine/commands/CMxMoveInsertAction.h"
 
 #include "engine/commands/ObjectXml.h"
-#include "engine/commands/StDisableUndo.h"
 #include "engine/model/CMxPathConverter.h"
+#include "engine/model/StDisableUndo.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/CMxEffect.h"
 

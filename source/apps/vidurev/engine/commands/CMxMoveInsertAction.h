@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/commands/CMxUndoableAction.h"
 #include "engine/commands/CMxWholeChange.h"
+#include "engine/model/CMxUndoableAction.h"
 
 #include <memory>
 #include <vector>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vocabulary/Vocabulary.h"
+#include "engine/model/ObjectCommand.h"
 
 #include <initializer_list>
 #include <memory>
@@ -12,7 +12,7 @@ class CMxBase;
 
     The root owns one instance of each. They keep no state between posts. Message thread only.
 */
-class CMxPostCommand
+class CMxPostCommand : public ObjectCommand
 {
 public:
     /** An argument and what clients are told about it: "<path>", "<true|false>". */
@@ -23,19 +23,17 @@ public:
     };
 
     explicit CMxPostCommand (const juce::String& name, std::initializer_list<Argument> = {});
-    virtual ~CMxPostCommand();
+    ~CMxPostCommand() override;
 
-    const juce::String& getName() const { return name; }
-
-    /** Adds the arguments to a new object. */
-    virtual void getCommandInfo (juce::var& info) const;
+    const juce::String& getName() const override { return name; }
+    void getCommandInfo (juce::var& info) const override;
 
     /** Results become properties of the object in `out`, if there is one. */
     virtual DMixer::Status execute (juce::var& in, juce::var& out) = 0;
 
-    /** Runs a client's post. While a question is open, only what can close it is let through: the tree
-        must not change under whoever waits for the answer. */
-    DMixer::Status Post (juce::var& in, juce::var& out);
+    /** While a question is open, only what can close it is let through: the tree must not change under
+        whoever waits for the answer. */
+    DMixer::Status Post (juce::var& in, juce::var& out) override;
 
 protected:
     /** A failure that left a text for the client. */

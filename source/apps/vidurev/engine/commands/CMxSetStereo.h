@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/commands/CMxUndoableAction.h"
 #include "engine/commands/CMxWholeChange.h"
 #include "engine/commands/ObjectState.h"
+#include "engine/model/CMxUndoableAction.h"
 
 /** A pair of inputs linked or unlinked. Undoing it restores both channels. Made before the change. */
 class CMxSetStereo : public CMxUndoableAction, public CMxWholeChange

@@ -1,7 +1,7 @@
 #include "engine/commands/CMxUndoManager.h"
 
-#include "engine/commands/StDisableUndo.h"
 #include "engine/model/CMxMixerTree.h"
+#include "engine/model/StDisableUndo.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 

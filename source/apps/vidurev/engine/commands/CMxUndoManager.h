@@ -2,6 +2,7 @@
 
 #include "engine/commands/CMxUndoStep.h"
 #include "engine/model/CMxBase.h"
+#include "engine/model/UndoKeeper.h"
 #include "server/tree/ZTSrv_Client.h"
 
 #include <vector>
@@ -13,7 +14,7 @@
     that to true, all that it changes itself is gathered; with false, or with the client's end, it joins the
     history as one step. What others change meanwhile are steps of their own. Message thread only.
 */
-class CMxUndoManager : private juce::UndoManager, public CMxBase
+class CMxUndoManager : private juce::UndoManager, public CMxBase, public UndoKeeper
 {
 public:
     CMxUndoManager();
@@ -22,7 +23,7 @@ public:
     /** Performs the action and keeps it. */
     void AddUndoableAction (std::unique_ptr<juce::UndoableAction>);
     /** The same with several that are one step. Null ones are left out. */
-    void AddUndoableActions (CMxUndoStep::Actions);
+    void AddUndoableActions (CMxUndoStep::Actions) override;
 
     using juce::UndoManager::canRedo;
     using juce::UndoManager::canUndo;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/commands/CMxUndoableProperty.h"
+#include "engine/model/CMxUndoableProperty.h"
 
 #include <memory>
 #include <vector>

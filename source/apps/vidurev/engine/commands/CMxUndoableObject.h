@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/commands/CMxUndoableAction.h"
 #include "engine/commands/CMxWholeChange.h"
 #include "engine/commands/ObjectState.h"
+#include "engine/model/CMxUndoableAction.h"
 
 /** A change that is undone by restoring the whole object. Made before the change. */
 class CMxUndoableObject : public CMxUndoableAction, public CMxWholeChange

@@ -2,7 +2,7 @@
 #include "engine/commands/CMxSaveIOMapPreset.h"
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/commands/PostCommandFamilies.h"
-#include "engine/commands/StDisableUndo.h"
+#include "engine/model/StDisableUndo.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"

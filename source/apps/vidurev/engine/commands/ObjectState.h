@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/commands/CMxUndoableProperty.h"
 #include "engine/model/CMxBase.h"
+#include "engine/model/CMxUndoableProperty.h"
 
 /** What an undo goes back to: the state of an object and, for an input, that of its partner, since most of what
     changes a whole input may link the two or take them apart. What others hold half way at that moment goes back to

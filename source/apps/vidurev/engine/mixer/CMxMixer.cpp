@@ -67,6 +67,11 @@ Status CMxMixer::GetDeviceHwID (std::uint64_t* id)
     return kStatusOk;
 }
 
+int CMxMixer::GetNumInserts()
+{
+    return m_topology != nullptr ? m_topology->MaxInsertCount() : CMxBase::GetNumInserts();
+}
+
 void CMxMixer::SetDeviceHwID (std::uint64_t id)
 {
     auto* manager = CMxMixerManager::get();

@@ -40,6 +40,7 @@ public:
         which can convert or detach the mixer. */
     std::uint64_t GetDeviceHwID();
     DMixer::Status GetDeviceHwID (std::uint64_t*) override;
+    int GetNumInserts() override;
     /** The id as it stands, without that check. */
     std::uint64_t GetStoredDeviceHwID() const { return m_deviceHwID; }
     /** Takes another unit; 0 detaches the mixer from its unit. */

@@ -7,9 +7,9 @@
 #include "engine/channels/TypedChildren.h"
 #include "engine/channels/ValueEntry.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/CMxStrings.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
+#include "engine/topology/CMxStrings.h"
 #include "engine/topology/MixerTypeBase.h"
 
 using namespace DMixer;

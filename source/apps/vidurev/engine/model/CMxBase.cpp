@@ -1,16 +1,14 @@
 #include "engine/model/CMxBase.h"
 
-#include "engine/commands/CMxAssignPreset.h"
-#include "engine/commands/CMxChangeIOMap.h"
-#include "engine/commands/CMxPostCommand.h"
-#include "engine/commands/CMxUndoableProperty.h"
-#include "engine/commands/StCaptureForUndo.h"
-#include "engine/commands/StDisableUndo.h"
 #include "engine/model/CMxContainer.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/model/CMxPathConverter.h"
+#include "engine/model/CMxUndoableProperty.h"
+#include "engine/model/ObjectCommand.h"
 #include "engine/model/PropertyVar.h"
+#include "engine/model/StCaptureForUndo.h"
 #include "engine/model/StCollectChildChanges.h"
-#include "engine/root/DMixer.h"
+#include "engine/model/StDisableUndo.h"
 
 using namespace DMixer;
 
@@ -227,10 +225,10 @@ Status CMxBase::ActuallySetProperty (Property property, const PropValue& value, 
     if (status != kStatusOk && status != kStatusStoredDifferently)
         return ShouldPropagateError (property, status) ? status : kStatusOk;
 
-    if ((flags & kSetUntracked) == 0 && TrackChanges (property))
-        MixerTreeHasBeenModified (true);
-    if ((flags & kSetUntracked) == 0 && (TrackChanges (property) || CanUndo (property)))
-        MixerHasBeenChanged (*this);
+    if (const auto isTracked = TrackChanges (property);
+        (flags & kSetUntracked) == 0 && (isTracked || CanUndo (property)))
+        if (auto* root = CMxMixerTree::get().GetRoot())
+            root->ObjectHasChanged (*this, isTracked);
 
     if (! hardwareUpdatesSuspended && property != inTimerProperty)
         if (const auto pushed = UpdateHardwareState (property); pushed != kStatusOk)
@@ -268,19 +266,14 @@ bool CMxBase::CanUndo (Property property)
 std::unique_ptr<juce::UndoableAction> CMxBase::CreateUndoableAction (Property property,
                                                                      const PropValue& newValue)
 {
-    const auto path = CMxPathConverter::ObjectToPath (this);
-    if (property == kPropPreset)
-        return std::make_unique<CMxAssignPreset> (path, newValue.GetString());
-    if (property == kPropIOMapPreset || property == kPropIOMapUsingDefault)
-        return std::make_unique<CMxChangeIOMap>();
-
     PropValue current;
     juce::var before, after;
     if (Get (property, current) != kStatusOk || ! DMixer::getPropertyValueVar (property, current, before)
         || ! DMixer::getPropertyValueVar (property, newValue, after))
         return nullptr;
 
-    return std::make_unique<CMxUndoableProperty> (path, property, before, after);
+    return std::make_unique<CMxUndoableProperty> (CMxPathConverter::ObjectToPath (this), property, before,
+                                                  after);
 }
 
 //==========================================================================================================
@@ -556,6 +549,13 @@ Status CMxBase::GetDeviceHwID (std::uint64_t* id)
     return mixer != nullptr ? mixer->GetDeviceHwID (id) : kStatusMissingArgument;
 }
 
+int CMxBase::GetNumInserts()
+{
+    constexpr int withoutMixer = 4;
+    auto* mixer = dynamic_cast<CMxBase*> (ParentOfType (kMixer));
+    return mixer != nullptr ? mixer->GetNumInserts() : withoutMixer;
+}
+
 //==========================================================================================================
 void CMxBase::SetInTimerCallbackForProperty (Property property, bool on)
 {
@@ -577,4 +577,38 @@ void CMxBase::CallTimerCallbacks (MixerTimerPriority priority)
         for (auto i = list.size() - 1; i >= 0; i = std::min (i, list.size()) - 1)
             list.getUnchecked (i)->CallTimerCallbacks (priority);
     }
+}
+
+//==========================================================================================================
+void CMxBase::InsertCommand (std::unique_ptr<ObjectCommand> command)
+{
+    if (command != nullptr)
+    {
+        const auto commandName = command->getName();
+        commands.emplace (commandName, std::move (command));
+    }
+}
+
+bool CMxBase::IsValidCommand (const juce::String& commandName) { return commands.count (commandName) != 0; }
+
+Status CMxBase::ExecuteCommand (const juce::String& commandName, juce::var& arguments, juce::var& result)
+{
+    const auto command = commands.find (commandName);
+    return command != commands.end() ? command->second->Post (arguments, result) : kStatusNotFound;
+}
+
+Status CMxBase::getCommandInfo (PropValue& value)
+{
+    auto* descriptions = new juce::DynamicObject();
+    auto* record = new juce::DynamicObject();
+    const juce::var info (record);
+    record->setProperty ("commands", descriptions);
+
+    for (const auto& [commandName, command] : commands)
+    {
+        juce::var description (new juce::DynamicObject());
+        command->getCommandInfo (description);
+        descriptions->setProperty (commandName, description);
+    }
+    return writeVarToValue (info, value);
 }

@@ -9,7 +9,7 @@
 #include <set>
 #include <vector>
 
-class CMxPostCommand;
+class ObjectCommand;
 
 /** The engine's two periodic ticks. */
 enum class MixerTimerPriority
@@ -111,6 +111,18 @@ public:
         above. */
     virtual DMixer::Status GetDeviceHwID (std::uint64_t*);
 
+    /** The insert positions of a channel on the mixer above. */
+    virtual int GetNumInserts();
+
+    //==========================================================================================================
+    // What the objects of a tree ask of its root.
+
+    /** A set has changed the object. With isTracked, the session has to be saved for it. */
+    virtual void ObjectHasChanged (CMxBase&, bool isTracked) {}
+
+    /** An empty object for session XML to fill, or null for a type that isn't restored. */
+    virtual std::unique_ptr<CMxBase> CreateObject (DMixer::ObjectType) { return nullptr; }
+
     //==========================================================================================================
     /** Sends one stored property to the hardware. */
     virtual DMixer::Status UpdateHardwareState (DMixer::Property) { return DMixer::kStatusOk; }
@@ -180,37 +192,21 @@ public:
     bool IsValidCommand (const juce::String& name) override;
 
     /** Takes the command over, unless there is one of its name: then the first stays. */
-    void InsertCommand (std::unique_ptr<CMxPostCommand>);
+    void InsertCommand (std::unique_ptr<ObjectCommand>);
 
     /** The record of all commands, for the information slot. */
     DMixer::Status getCommandInfo (DMixer::PropValue&);
 
-    //==========================================================================================================
-    /** Loads the channel-strip preset that the cell names; a missing one changes nothing. */
-    DMixer::Status SetChannelStripPreset (const DMixer::PropValue& name);
-    void LoadChannelStripEffects (const juce::XmlElement* channel);
-    virtual bool ContainsPreampInfo (const juce::XmlElement*) { return false; }
-    virtual void LoadChannelStripPreampEffect (const juce::XmlElement*) {}
-    virtual void LoadChannelStripPreampProperties (const juce::XmlElement*) {}
-    DMixer::Status GetChannelStripPresetInfo (DMixer::PropValue&);
-
     /** Says which preset the settings are from, without loading it. */
     virtual void NamePreset (const juce::String&) {}
 
+    //==========================================================================================================
     /** Appends the folder's files of that extension (with its dot) and its folders to the list. A depth of
         -1 descends without limit, 0 lists files only. True when something in it is not writable. */
     static bool GetDirectoryInfo (const juce::String& folder, const juce::String& extension, juce::var& list,
                                   int depth);
 
     //==========================================================================================================
-    /** The insert positions of a channel on this object's mixer. */
-    int GetNumInserts();
-
-    /** The pad switch that the settings keep for this channel of its unit; the hint decides when there is
-        none. */
-    bool GetPad (bool isOutput, bool hint);
-    void SetPad (bool isOutput, bool on);
-
     /** Between a fader position and decibels, over a table of values at evenly spaced positions; without a
         table, over the default one. */
     virtual float taperTodB (float taper, const float* table = nullptr, unsigned count = 0);
@@ -324,7 +320,7 @@ private:
     std::vector<PropertyChangeCallbackInfo> propertyCallbacks;
     std::bitset<DMixer::kPropertyCount> propertiesWithCallbacks;
     std::vector<ObjectChangeCallbackInfo> objectCallbacks;
-    std::map<juce::String, std::unique_ptr<CMxPostCommand>> commands;
+    std::map<juce::String, std::unique_ptr<ObjectCommand>> commands;
     std::map<DMixer::Property, bool> propertyStates;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (CMxBase)

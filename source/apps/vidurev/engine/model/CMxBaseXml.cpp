@@ -2,12 +2,12 @@
 
 #include "engine/model/CMxBase.h"
 
-#include "engine/commands/StDisableUndo.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/model/SessionUpgrade.h"
+#include "engine/model/StDisableUndo.h"
+#include "engine/model/StLastUsedSession.h"
 #include "engine/model/StPellaneXMLMode.h"
-#include "engine/root/MixerServerObjectFactory.h"
-#include "engine/session/SessionFileManager.h"
-#include "engine/settings/HardwareIds.h"
+#include "vocabulary/HardwareIds.h"
 
 using namespace DMixer;
 
@@ -76,7 +76,7 @@ Status CMxBase::SaveStateToXml (juce::XmlElement* element)
     element->setAttribute ("version", version);
 
     AddPropertyXmlElement (element, kPropName, name);
-    if (auto* sessions = getSessionFileManager(); sessions != nullptr && sessions->IsInLastUsedSession())
+    if (StLastUsedSession::Active())
         AddPropertyXmlElement (element, kPropIsolate, isolated ? "1" : "0");
     return kStatusOk;
 }
@@ -195,7 +195,8 @@ Status CMxBase::ChildrenFromXml (const juce::XmlElement& element, bool createNew
 
 Status CMxBase::NewChildFromXml (ObjectType childType, const juce::XmlElement& element, bool createNew)
 {
-    auto newChild = MixerServerObjectFactory::CreateObject (childType);
+    auto* root = CMxMixerTree::get().GetRoot();
+    auto newChild = root != nullptr ? root->CreateObject (childType) : nullptr;
     if (newChild == nullptr)
         return kStatusOk;
 

@@ -37,3 +37,23 @@ CMxBase* CMxMixerTree::Find (std::uint32_t objectID) const
     const auto entry = objects.find (objectID);
     return entry != objects.end() ? entry->second : nullptr;
 }
+
+//==========================================================================================================
+namespace DMixer
+{
+
+void addToObjectList (CMxBase* object)
+{
+    if (object != nullptr)
+        CMxMixerTree::get().Add (*object);
+}
+
+void removeFromObjectList (CMxBase* object)
+{
+    if (object != nullptr)
+        CMxMixerTree::get().Remove (*object);
+}
+
+CMxObject* FindObject (std::uint32_t objectID) { return CMxMixerTree::get().Find (objectID); }
+
+} // namespace DMixer

@@ -27,3 +27,12 @@ private:
     std::map<std::uint32_t, CMxBase*> objects;
     std::unique_ptr<CMxBase> root;
 };
+
+namespace DMixer
+{
+/** The objects of the tree by kPropObjectID. An identifier that is taken stays with its object. */
+void addToObjectList (CMxBase*);
+
+/** Takes out the entry of that very object. */
+void removeFromObjectList (CMxBase*);
+} // namespace DMixer

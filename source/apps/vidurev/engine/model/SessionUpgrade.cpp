@@ -1,7 +1,5 @@
 #include "engine/model/SessionUpgrade.h"
 
-#include "engine/root/DMixer.h"
-
 using namespace DMixer;
 
 namespace
@@ -30,6 +28,8 @@ constexpr SavedProperty kVirtualInputProperties[] = {
 };
 
 constexpr int kVirtualIOType = 7;
+
+bool s_shouldDisplayDialogOnSessionVersionMismatch = true;
 
 void Add (juce::XmlElement& element, const SavedProperty& property)
 {
@@ -99,6 +99,16 @@ void AddPropertyChild (juce::XmlElement& parent, const juce::String& id, const j
                        const juce::String& value)
 {
     parent.addChildElement (CreatePropertyElement (id, type, value).release());
+}
+
+bool DMixer::GetDisplayDialogOnSessionVersionMismatch()
+{
+    return s_shouldDisplayDialogOnSessionVersionMismatch;
+}
+
+void DMixer::SetDisplayDialogOnSessionVersionMismatch (bool display)
+{
+    s_shouldDisplayDialogOnSessionVersionMismatch = display;
 }
 
 bool MayLoadObject (const juce::XmlElement& object)

@@ -6,6 +6,13 @@
 DMixer::Status ConvertCorvaneSessionFromV1ToV2 (juce::XmlElement& mixerTree);
 DMixer::Status ConvertCorvaneSessionFromV2ToV3 (juce::XmlElement& mixerTree);
 
+namespace DMixer
+{
+/** Whether the next object that was saved by a newer version is refused, so that somebody can be asked. */
+bool GetDisplayDialogOnSessionVersionMismatch();
+void SetDisplayDialogOnSessionVersionMismatch (bool);
+} // namespace DMixer
+
 /** False keeps the object from being loaded: it, or one below it, was saved by a newer version, and nobody has agreed to
     that. It refuses once for each time that it is armed (DMixer::SetDisplayDialogOnSessionVersionMismatch), so the next
     attempt counts as agreement. */

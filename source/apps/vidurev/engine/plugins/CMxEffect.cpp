@@ -3,6 +3,7 @@
 #include "device-info/CZTK2Info.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/CMxAssignInsert.h"
+#include "engine/commands/CMxAssignPreset.h"
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/SessionUpgrade.h"
@@ -243,9 +244,12 @@ bool CMxEffect::TrackChanges (DMixer::Property property)
 std::unique_ptr<juce::UndoableAction> CMxEffect::CreateUndoableAction (DMixer::Property property,
                                                                        const DMixer::PropValue& newValue)
 {
-    if (property != kPropEffectName)
-        return CMxBase::CreateUndoableAction (property, newValue);
-    return std::make_unique<CMxAssignInsert> (CMxPathConverter::ObjectToPath (this), newValue.GetString());
+    const auto path = CMxPathConverter::ObjectToPath (this);
+    if (property == kPropEffectName)
+        return std::make_unique<CMxAssignInsert> (path, newValue.GetString());
+    if (property == kPropPreset)
+        return std::make_unique<CMxAssignPreset> (path, newValue.GetString());
+    return CMxBase::CreateUndoableAction (property, newValue);
 }
 
 //======================================================================================================================

@@ -1,9 +1,9 @@
 #include "engine/plugins/CMxParameter.h"
 
 #include "engine/channels/ValueEntry.h"
-#include "engine/commands/CMxUndoableProperty.h"
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/model/CMxPathConverter.h"
+#include "engine/model/CMxUndoableProperty.h"
 #include "engine/plugins/CMxEffect.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"

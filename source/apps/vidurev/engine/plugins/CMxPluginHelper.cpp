@@ -1,6 +1,6 @@
 #include "engine/plugins/CMxPluginHelper.h"
 
-#include "engine/commands/StDisableUndo.h"
+#include "engine/model/StDisableUndo.h"
 #include "engine/plugins/ChainWiring.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"

@@ -2,7 +2,7 @@
 
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/StLevelsRiseLater.h"
-#include "engine/commands/StDisableUndo.h"
+#include "engine/model/StDisableUndo.h"
 #include "engine/plugins/CMxEffect.h"
 #include "engine/root/DMixer.h"
 

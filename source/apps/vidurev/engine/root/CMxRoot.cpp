@@ -4,6 +4,7 @@
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/DMixer.h"
+#include "engine/root/MixerServerObjectFactory.h"
 #include "engine/root/StSuppressDirtying.h"
 #include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"
@@ -117,13 +118,20 @@ void CMxRoot::MixerTreeHasBeenModified (bool modified)
         sessions->StateHasChanged();
 }
 
-void CMxRoot::MixerHasBeenChanged (CMxBase& object)
+void CMxRoot::ObjectHasChanged (CMxBase& object, bool isTracked)
 {
+    if (isTracked)
+        MixerTreeHasBeenModified (true);
     if (mixerState != kMixerStateReady || StSuppressDirtying::isActive() || deviceListCheckRunning)
         return;
 
     if (auto* mixer = dynamic_cast<CMxMixer*> (object.ParentOfType (kMixer)))
         mixer->SetChanged (true);
+}
+
+std::unique_ptr<CMxBase> CMxRoot::CreateObject (DMixer::ObjectType type)
+{
+    return MixerServerObjectFactory::CreateObject (type);
 }
 
 int CMxRoot::GetSoloCount()

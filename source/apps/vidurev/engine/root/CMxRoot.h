@@ -50,6 +50,8 @@ public:
     //==================================================================================================================
     bool ExportedAsString (DMixer::Property) override;
     void GetExportedProperties (std::set<DMixer::Property>&) override;
+    std::unique_ptr<juce::UndoableAction> CreateUndoableAction (DMixer::Property,
+                                                                const DMixer::PropValue& newValue) override;
 
     /** Whether the session differs from its file. */
     bool HasMixerTreeBeenModified() const { return dirty != 0; }
@@ -57,8 +59,9 @@ public:
     /** Does nothing while the tree is being built or a StSuppressDirtying lives. Clients hear of it on the
         next slow tick. */
     void MixerTreeHasBeenModified (bool modified);
-    /** Marks the object's mixer changed, unless it is the engine itself that changes it. */
-    void MixerHasBeenChanged (CMxBase&);
+    /** Marks the object's mixer changed, too, unless it is the engine itself that changes it. */
+    void ObjectHasChanged (CMxBase&, bool isTracked) override;
+    std::unique_ptr<CMxBase> CreateObject (DMixer::ObjectType) override;
 
     int GetSoloCount();
     int GetClipHold() const;

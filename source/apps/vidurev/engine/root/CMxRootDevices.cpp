@@ -7,8 +7,8 @@
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
-#include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/model/StDisableUndo.h"
 #include "engine/model/StMixerState.h"
 #include "engine/plugins/ChainWiring.h"
 #include "engine/root/CMxMixerManager.h"
@@ -20,11 +20,11 @@
 #include "engine/root/StValidateFlexRoutes.h"
 #include "engine/services/DeviceList.h"
 #include "engine/settings/GlobalSettings.h"
-#include "engine/settings/HardwareIds.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "interface/ZTK2Models.h"
 #include "platform/app/ZTDialogs.h"
 #include "shared/ApplicationCommands.h"
+#include "vocabulary/HardwareIds.h"
 
 namespace
 {

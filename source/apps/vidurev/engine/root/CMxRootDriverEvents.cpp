@@ -2,12 +2,12 @@
 
 #include "engine/root/CMxRoot.h"
 
-#include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/model/StDisableUndo.h"
 #include "engine/root/DMixer.h"
 #include "engine/services/DeviceList.h"
 #include "engine/settings/GlobalSettings.h"
-#include "engine/settings/HardwareIds.h"
+#include "vocabulary/HardwareIds.h"
 
 void CMxRoot::actionListenerCallback (const juce::String& message)
 {

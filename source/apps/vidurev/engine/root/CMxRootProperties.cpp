@@ -5,6 +5,7 @@
 
 #include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxIORoutes.h"
+#include "engine/commands/CMxChangeIOMap.h"
 #include "engine/commands/CMxClearClips.h"
 #include "engine/commands/CMxSaveIOMapPreset.h"
 #include "engine/commands/CMxUndoManager.h"
@@ -15,12 +16,12 @@
 #include "engine/services/IdentifyDevice.h"
 #include "engine/session/EngineQuestions.h"
 #include "engine/settings/GlobalSettings.h"
-#include "engine/settings/HardwareIds.h"
 #include "interface/ZTK2Models.h"
 #include "platform/app/ZTDialogs.h"
 #include "server/tree/ZTSrv_Server.h"
 #include "shared/AppCommand.h"
 #include "shared/EditMode.h"
+#include "vocabulary/HardwareIds.h"
 
 using DMixer::Property, DMixer::PropValue, DMixer::Status;
 
@@ -529,6 +530,14 @@ void CMxRoot::IdentifyMaster (std::uint64_t command)
 
     if (auto* master = MixerAt (0))
         DMixer::GetDeviceIdentifier()->Test (master->GetInt64 (kPropDeviceHwID), (int) (command & 0xFF));
+}
+
+std::unique_ptr<juce::UndoableAction> CMxRoot::CreateUndoableAction (Property property,
+                                                                     const PropValue& newValue)
+{
+    if (property == kPropIOMapPreset || property == kPropIOMapUsingDefault)
+        return std::make_unique<CMxChangeIOMap>();
+    return CMxBase::CreateUndoableAction (property, newValue);
 }
 
 Status CMxRoot::SetRouteCount (bool input, int count)

@@ -3,7 +3,7 @@
 #include "engine/root/CMxRoot.h"
 
 #include "engine/commands/CMxSaveIOMapPreset.h"
-#include "engine/commands/StDisableUndo.h"
+#include "engine/model/StDisableUndo.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 

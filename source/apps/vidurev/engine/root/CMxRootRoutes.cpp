@@ -9,13 +9,13 @@
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/CMxSaveIOMapPreset.h"
-#include "engine/commands/StDisableUndo.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/model/StDisableUndo.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/StValidateFlexRoutes.h"
 #include "engine/settings/GlobalSettings.h"
-#include "engine/settings/HardwareIds.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "vocabulary/HardwareIds.h"
 
 #include <array>
 

@@ -1,16 +1,15 @@
 #include "engine/root/DMixer.h"
 
+#include "engine/commands/CMxUndoManager.h"
 #include "engine/model/CMxMixerTree.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/settings/GlobalSettings.h"
-#include "engine/settings/HardwareIds.h"
+#include "vocabulary/HardwareIds.h"
 
 namespace
 {
 
-CMxUndoManager* s_UndoManager = nullptr;
 bool s_haveLoadedSession = false;
-bool s_shouldDisplayDialogOnSessionVersionMismatch = true;
 
 } // namespace
 
@@ -26,8 +25,8 @@ GlobalSettings* GetGlobalSettings()
     return settings;
 }
 
-void SetUndoManager (CMxUndoManager* manager) { s_UndoManager = manager; }
-CMxUndoManager* GetUndoManager() { return s_UndoManager; }
+void SetUndoManager (CMxUndoManager* manager) { UndoKeeper::Set (manager); }
+CMxUndoManager* GetUndoManager() { return static_cast<CMxUndoManager*> (UndoKeeper::Get()); }
 
 //==========================================================================================================
 bool HasMixerTreeBeenModified()
@@ -42,20 +41,8 @@ void MixerTreeHasBeenModified (bool modified)
         root->MixerTreeHasBeenModified (modified);
 }
 
-void MixerHasBeenChanged (CMxBase& object)
-{
-    if (auto* root = GetRoot())
-        root->MixerHasBeenChanged (object);
-}
-
 bool GetHaveLoadedSession() { return s_haveLoadedSession; }
 void SetHaveLoadedSession (bool loaded) { s_haveLoadedSession = loaded; }
-
-bool GetDisplayDialogOnSessionVersionMismatch() { return s_shouldDisplayDialogOnSessionVersionMismatch; }
-void SetDisplayDialogOnSessionVersionMismatch (bool display)
-{
-    s_shouldDisplayDialogOnSessionVersionMismatch = display;
-}
 
 int TypeOfDeviceHwID (std::uint64_t id)
 {
@@ -64,20 +51,5 @@ int TypeOfDeviceHwID (std::uint64_t id)
         return 2;
     return id >= 1 && id <= HardwareIds::lastSoftwareId ? 1 : 0;
 }
-
-//==========================================================================================================
-void addToObjectList (CMxBase* object)
-{
-    if (object != nullptr)
-        CMxMixerTree::get().Add (*object);
-}
-
-void removeFromObjectList (CMxBase* object)
-{
-    if (object != nullptr)
-        CMxMixerTree::get().Remove (*object);
-}
-
-CMxObject* FindObject (std::uint32_t objectID) { return CMxMixerTree::get().Find (objectID); }
 
 } // namespace DMixer

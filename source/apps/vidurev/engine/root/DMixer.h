@@ -38,29 +38,15 @@ CMxUndoManager* GetUndoManager();
 bool HasMixerTreeBeenModified();
 void MixerTreeHasBeenModified (bool);
 
-/** Somebody has changed the mix that this object belongs to. */
-void MixerHasBeenChanged (CMxBase&);
-
 /** Whether a session has been built into the tree yet. */
 bool GetHaveLoadedSession();
 void SetHaveLoadedSession (bool = true);
-
-/** Whether the next object read from a session may ask about a newer version. */
-bool GetDisplayDialogOnSessionVersionMismatch();
-void SetDisplayDialogOnSessionVersionMismatch (bool);
 
 /** 1 for a software identifier (1 to 32766), 2 for a unit's (32768 and above), 0 for one that names
     nothing. */
 int TypeOfDeviceHwID (std::uint64_t);
 
 void VisuallyIdentifyDevice (std::uint64_t hardwareId);
-
-//==========================================================================================================
-/** The objects of the tree by kPropObjectID. An identifier that is taken stays with its object. */
-void addToObjectList (CMxBase*);
-
-/** Takes out the entry of that very object. */
-void removeFromObjectList (CMxBase*);
 
 //==========================================================================================================
 /** A part of the program that stores its own XML inside saved sessions. */

@@ -6,7 +6,7 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/SessionMixers.h"
-#include "engine/settings/HardwareIds.h"
+#include "vocabulary/HardwareIds.h"
 
 using namespace DMixer;
 

@@ -10,7 +10,7 @@
 #include "engine/root/StHardwareCache.h"
 #include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"
-#include "engine/settings/HardwareIds.h"
+#include "vocabulary/HardwareIds.h"
 
 using namespace DMixer;
 

@@ -5,8 +5,8 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/MixerFactory.h"
-#include "engine/settings/HardwareIds.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "vocabulary/HardwareIds.h"
 
 namespace
 {

@@ -22,7 +22,7 @@
 #include "engine/root/StValidateFlexRoutes.h"
 #include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"
-#include "engine/settings/HardwareIds.h"
+#include "vocabulary/HardwareIds.h"
 
 using namespace DMixer;
 

@@ -15,8 +15,8 @@
 #include "engine/root/StSuppressDirtying.h"
 #include "engine/services/DeviceList.h"
 #include "engine/session/SessionFileManager.h"
-#include "engine/settings/HardwareIds.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "vocabulary/HardwareIds.h"
 
 using namespace DMixer;
 

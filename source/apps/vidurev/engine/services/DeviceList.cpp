@@ -9,6 +9,7 @@
 #include "interface/ZTK2Models.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
+#include "vocabulary/HardwareIds.h"
 
 #include <optional>
 
@@ -18,7 +19,7 @@ constexpr int modeFirewire = 1;
 constexpr int modeThunderbolt = 2;
 constexpr int kindHardware = 2;
 
-juce::uint64 WithoutOfflineMark (juce::uint64 id) { return id & ~((juce::uint64) 1 << 63); }
+using HardwareIds::withoutOfflineBit;
 
 int ConnectionModeOfRoot()
 {
@@ -82,9 +83,9 @@ juce::uint64 DeviceList::GetDeviceHwId (int index) const
 
 int DeviceList::GetIndex (juce::uint64 id) const
 {
-    id = WithoutOfflineMark (id);
+    id = withoutOfflineBit (id);
     for (size_t i = 0; id != 0 && i < devices.size(); ++i)
-        if (WithoutOfflineMark (devices[i].hardwareId) == id)
+        if (withoutOfflineBit (devices[i].hardwareId) == id)
             return (int) i;
     return -1;
 }
@@ -168,7 +169,7 @@ int DeviceList::GetDeviceType (juce::uint64 id) const
     return index >= 0 ? devices[(size_t) index].cardType : 0;
 }
 
-void DeviceList::ForgetUnit (juce::uint64 id) { forgotten.insert (WithoutOfflineMark (id)); }
+void DeviceList::ForgetUnit (juce::uint64 id) { forgotten.insert (withoutOfflineBit (id)); }
 
 void DeviceList::ForgetUnits()
 {
@@ -198,7 +199,7 @@ void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
         false,
         [&] (int, const ZTK2DeviceInfo& unit)
         {
-            if (unit.hardwareID != 0 && overlooked.count (WithoutOfflineMark (unit.hardwareID)) == 0)
+            if (unit.hardwareID != 0 && overlooked.count (withoutOfflineBit (unit.hardwareID)) == 0)
                 now.push_back ({ unit.hardwareID, unit.hardwareIDCopy, DeviceTypes::CardType (unit) });
             return false;
         });
@@ -216,14 +217,14 @@ void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
 juce::String DeviceList::GetNameFromHwId (juce::uint64 id) const
 {
     for (const auto& entry : names)
-        if (entry.hardwareId == WithoutOfflineMark (id))
+        if (entry.hardwareId == withoutOfflineBit (id))
             return entry.name;
     return {};
 }
 
 void DeviceList::SetNameForHwId (juce::uint64 id, const juce::String& name)
 {
-    const auto same = [id] (const auto& entry) { return entry.hardwareId == WithoutOfflineMark (id); };
+    const auto same = [id] (const auto& entry) { return entry.hardwareId == withoutOfflineBit (id); };
     if (const auto known = std::find_if (names.begin(), names.end(), same); known != names.end())
         known->name = name;
     else
@@ -237,7 +238,7 @@ void DeviceList::SetNameForHwId (juce::uint64 id, const juce::String& name)
 
 void DeviceList::AddDeviceToNameAndHwIdCache (juce::uint64 id, const juce::String& name)
 {
-    names.push_back ({ WithoutOfflineMark (id), name });
+    names.push_back ({ withoutOfflineBit (id), name });
 }
 
 void DeviceList::ReadDeviceNameCache()

@@ -1,6 +1,7 @@
 #include "engine/session/SessionFileManager.h"
 
 #include "engine/model/SessionUpgrade.h"
+#include "engine/model/StLastUsedSession.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
@@ -427,7 +428,7 @@ bool SessionFileManager::SaveLastUsedSession()
     startHasSucceeded();
     writeHeldCopies();
 
-    const juce::ScopedValueSetter<bool> lastUsed (inLastUsedSession, true);
+    const StLastUsedSession lastUsed;
     isStateKept = true;
     stateWasWritten (SaveWithOrigPathAndState (GetLastUsedSessionFile (false)));
     return isStateKept;
@@ -464,7 +465,7 @@ void SessionFileManager::KeepChangedState()
         || root->GetInt (kPropMixerState) != kMixerStateReady || isMixerLent())
         return;
 
-    const juce::ScopedValueSetter<bool> lastUsed (inLastUsedSession, true);
+    const StLastUsedSession lastUsed;
     lastKept = now;
     isStateKept = true;
     if (auto document = makeDocumentWithOrigin())
@@ -472,14 +473,13 @@ void SessionFileManager::KeepChangedState()
         // Whoever saves meanwhile waits until the file is written, not for the disk.
         std::promise<bool> written;
         keeping = written.get_future();
-        keepingOnDisk =
-            std::async (std::launch::async,
-                        [document = std::move (document), file = GetLastUsedSessionFile (false),
-                         written = std::move (written)]() mutable
-                        {
-                            const ZTFileOps::StDiskLater disk;
-                            written.set_value (writeDocument (*document, file));
-                        });
+        keepingOnDisk = std::async (std::launch::async,
+                                    [document = std::move (document), file = GetLastUsedSessionFile (false),
+                                     written = std::move (written)]() mutable
+                                    {
+                                        const ZTFileOps::StDiskLater disk;
+                                        written.set_value (writeDocument (*document, file));
+                                    });
     }
 }
 
@@ -526,7 +526,7 @@ bool SessionFileManager::LoadLastUsedSession()
 
     isStarting = ZTFileOps::writeWhole (preferencesFile (startMark).getFullPathName().toStdString(),
                                         file.getFullPathName().toStdString());
-    const juce::ScopedValueSetter<bool> lastUsed (inLastUsedSession, true);
+    const StLastUsedSession lastUsed;
     const auto status = Open (file, true);
 
     // The state at the next quit would take its place. Those of earlier versions stay where they are.

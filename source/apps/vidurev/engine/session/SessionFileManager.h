@@ -93,9 +93,6 @@ public:
     /** Whether it was made with the first generation of units, on FireWire. */
     bool IsLastUsedSessionC1FW() const;
 
-    /** While it is saved or loaded, the tree's XML also says which inputs are isolated. */
-    bool IsInLastUsedSession() const { return inLastUsedSession; }
-
     /** Writes the state with the current session's path and whether it has unsaved changes, which both
         stay as they are. */
     bool SaveWithOrigPathAndState (const juce::File&);
@@ -147,7 +144,6 @@ private:
 
     juce::File curSession;
     juce::File asynchOpenFile;
-    bool inLastUsedSession = false;
 
     /** The file being loaded, until the session it replaces is kept under the same name. */
     juce::File copyBeingOpened;

@@ -1,6 +1,6 @@
 #include "engine/settings/SettingValues.h"
 
-#include "engine/settings/HardwareIds.h"
+#include "vocabulary/HardwareIds.h"
 
 namespace
 {

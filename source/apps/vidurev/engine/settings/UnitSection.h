@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/settings/HardwareIds.h"
+#include "vocabulary/HardwareIds.h"
 
 #include <functional>
 #include <map>

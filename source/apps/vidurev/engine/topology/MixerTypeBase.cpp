@@ -3,10 +3,10 @@
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/CMxStrings.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
+#include "engine/topology/CMxStrings.h"
 
 #include <algorithm>
 #include <limits>

@@ -1,7 +1,7 @@
 #include "engine/topology/MixerTypeVesk.h"
 
 #include "engine/channels/CMxInput.h"
-#include "engine/model/CMxStrings.h"
+#include "engine/topology/CMxStrings.h"
 
 using namespace DMixer;
 

@@ -1,5 +1,6 @@
 #include "server/pipe/PipeSession.h"
 
+#include "engine/model/SessionUpgrade.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/SessionTree.h"

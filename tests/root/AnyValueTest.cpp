@@ -1,6 +1,6 @@
 // Sessions and values come from files and from any program on the network: whatever they hold, the mixer goes on.
 
-#include "../root/RunningEngine.h"
+#include "RunningEngine.h"
 
 #include "engine/root/SessionTree.h"
 

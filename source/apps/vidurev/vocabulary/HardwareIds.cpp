@@ -1,4 +1,4 @@
-#include "engine/settings/HardwareIds.h"
+#include "vocabulary/HardwareIds.h"
 
 #include <cctype>
 #include <cstdlib>

@@ -1,4 +1,4 @@
-#include "engine/commands/StDisableUndo.h"
+#include "engine/model/StDisableUndo.h"
 
 #include <utility>
 

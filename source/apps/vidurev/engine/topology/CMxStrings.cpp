@@ -1,4 +1,4 @@
-#include "engine/model/CMxStrings.h"
+#include "engine/topology/CMxStrings.h"
 
 #include <map>
 #include <tuple>

@@ -1,4 +1,4 @@
-#include "engine/commands/CMxUndoableAction.h"
+#include "engine/model/CMxUndoableAction.h"
 
 #include <utility>
 

@@ -1,8 +1,8 @@
-#include "engine/commands/StCaptureForUndo.h"
+#include "engine/model/StCaptureForUndo.h"
 
-#include "engine/commands/CMxUndoManager.h"
-#include "engine/commands/StDisableUndo.h"
-#include "engine/root/DMixer.h"
+#include "engine/model/CMxBase.h"
+#include "engine/model/StDisableUndo.h"
+#include "engine/model/UndoKeeper.h"
 
 namespace
 {
@@ -25,8 +25,8 @@ StCaptureForUndo::~StCaptureForUndo() { current = before; }
 
 void StCaptureForUndo::Capture()
 {
-    if (auto* undo = DMixer::GetUndoManager())
-        undo->AddUndoableActions (std::move (actions));
+    if (auto* keeper = UndoKeeper::Get())
+        keeper->AddUndoableActions (std::move (actions));
 }
 
 void StCaptureForUndo::AddFollower (CMxBase& object, DMixer::Property property,

@@ -1,5 +1,5 @@
-#include "engine/model/CMxStrings.h"
 #include "engine/root/MixerFactory.h"
+#include "engine/topology/CMxStrings.h"
 #include "engine/topology/MixerTypeBase.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,6 @@
-#include "../root/RunningEngine.h"
+#include "RunningEngine.h"
 
+#include "engine/channels/CMxChannel.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/StMixerState.h"
 #include "engine/plugins/CMxPlugIn.h"
@@ -145,7 +146,7 @@ TEST_F (EngineTree, ClientsHearOfMixersInANewOrder)
 
 TEST_F (EngineTree, ChannelStripPresetsStayInTheirFolder)
 {
-    auto& input = *engine.Mixer().FindChild (kInput, 0);
+    auto& input = dynamic_cast<CMxChannel&> (*engine.Mixer().FindChild (kInput, 0));
     const juce::File folder (CMxPlugIn::GetPresetFolderBasePath ("Channel Strip"));
     const auto preset =
         R"(<channel_strip version="1"><mixer_object type="kInput" start_effect="-7" stop_effect="99">

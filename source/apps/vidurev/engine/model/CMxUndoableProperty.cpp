@@ -1,4 +1,4 @@
-#include "engine/commands/CMxUndoableProperty.h"
+#include "engine/model/CMxUndoableProperty.h"
 
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/PropertyVar.h"

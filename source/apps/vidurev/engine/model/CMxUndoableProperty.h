@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/commands/CMxUndoableAction.h"
+#include "engine/model/CMxUndoableAction.h"
 #include "vocabulary/Vocabulary.h"
 
 #include <map>
