@@ -1,6 +1,7 @@
 #include "driver/card/CardControl.h"
 #include "driver/common/CZTK2DeviceMixer.h"
 #include "driver/DriverFixture.h"
+#include "driver/kernel/IOAudioProgramStream.h"
 #include "driver/pcie/PcieMixerRegisters.h"
 #include "LocalStream.h"
 #include <cmath>
@@ -82,6 +83,27 @@ TEST_F (SoundCardTest, RecordingsLieWhereTheyBelongWhileOthersDoWhatTheyLike)
         EXPECT_EQ (recorder->state(), ProgramStream::kFine);
         EXPECT_EQ (stopsWriting.stream->state(), ProgramStream::kStarved);
     }
+}
+
+/** A program, or the thread that mixes, was late: nobody has heard those frames, so the program is told. */
+TEST (IOAudioProgramStreamTest, FramesThatAreWrittenTooLateAreMissing)
+{
+    const auto stream = IOAudioProgramStream::create ({ kZTK2Output, 1, 64, 1024 });
+    ASSERT_NE (stream, nullptr);
+    auto& head = *reinterpret_cast<ZTK2AudioStreamHead*> (stream->memory->address());
+    std::vector<float> samples (4096);
+    const auto mixFrom = [&] (uint64_t deadline)
+    {
+        stream->play ({ samples.data(), uint32_t (samples.size()), 1 }, deadline, deadline + 2000);
+        return head.starvedRun == head.run;
+    };
+    head.run = 1;
+    stream->follow (0);
+    head.end = 500;
+    EXPECT_FALSE (mixFrom (0));
+    EXPECT_FALSE (mixFrom (head.firstFrame + 500));
+    head.end = 1000;
+    EXPECT_TRUE (mixFrom (head.firstFrame + 501));
 }
 
 /** Sound is mixed far ahead of what is heard. */

@@ -105,10 +105,7 @@ TEST_F (AudioTest, SampleRateReachesTheUnitAndTheOperatingSystem)
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ (program->status (kZTK2SelSetAudioSampleRate, { 4 }), 0);
     EXPECT_LT (std::chrono::steady_clock::now() - start, std::chrono::milliseconds (800));
-    // The unit's report of its start can pass for the acknowledgement on a busy machine.
-    const auto getRate = [&]
-    { return ask<ZTK2AudioDeviceInfo> (*program, kZTK2SelGetAudioDeviceInfo, {}).info.sampleRateHz; };
-    EXPECT_TRUE (waitFor ([&] { return getRate() == 96000; }));
+    EXPECT_EQ (ask<ZTK2AudioDeviceInfo> (*program, kZTK2SelGetAudioDeviceInfo, {}).info.sampleRateHz, 96000u);
     EXPECT_EQ (card->peek (0xC074), 12u | 4 << 8);
     const auto engine = host.systemDevice()->AudioEngine();
     ASSERT_NE (engine, nullptr);

@@ -1,3 +1,4 @@
+#include "device-info/SoundCardUse.h"
 #include "meter/FirmwareFile.h"
 #include "stream/ProgramStream.h"
 #include "support/BinFolder.h"
@@ -118,10 +119,8 @@ TEST_F (MeterCommandLine, LoadsNoFirmwareWhileSomebodyRecords)
     EXPECT_FALSE (hasImage (driver));
 
     recording->stop();
-    int code = 255;
-    for (int tries = 0; tries < 30 && code != 0; ++tries) // it counts for a second longer than it runs
-        code = run ({ "-q", "-fw" });
-    EXPECT_EQ (code, 0) << said;
+    EXPECT_TRUE (eventually ([] { return ! SoundCardUse::read().isRecording; })); // a moment later
+    EXPECT_EQ (run ({ "-q", "-fw" }), 0) << said;
     EXPECT_TRUE (hasImage (driver));
 }
 

@@ -26,7 +26,7 @@ struct ZTK2AudioFormat
 {
     uint32_t sampleRate;
     uint32_t numChannels[2]; // by ZTK2AudioDirection
-    uint32_t streaming;      // bit 1 << ZTK2AudioDirection: some program plays, or records, right now
+    uint32_t streaming;      // bit 1 << ZTK2AudioDirection: some program plays, or records
 };
 
 struct ZTK2AudioStreamRequest

@@ -40,6 +40,9 @@ public:
     /** Whether a program plays or records (ZTK2AudioDirection) right now. Waits for nobody. */
     bool isStreaming (uint32_t direction) const;
 
+    /** What programs are told about that. */
+    virtual bool isInUse (uint32_t direction) const { return isStreaming (direction); }
+
     /** The device whose work loop serialises what happens to the engine. */
     void setAudioDevice (IOAudioDevice* device) { audioDevice = device; }
     std::shared_ptr<IOWorkLoop> audioWorkLoop() const { return audioDevice->getWorkLoop(); }

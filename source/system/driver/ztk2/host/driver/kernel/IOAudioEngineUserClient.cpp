@@ -69,7 +69,7 @@ IOReturn IOAudioEngineUserClient::getFormat (ZTK2AudioFormat& format) const
     for (uint32_t direction = 0; direction < 2; ++direction)
     {
         format.numChannels[direction] = engine->stream (direction)->format().numChannels;
-        format.streaming |= uint32_t (engine->isStreaming (direction)) << direction;
+        format.streaming |= uint32_t (engine->isInUse (direction)) << direction;
     }
     return kIOReturnSuccess;
 }

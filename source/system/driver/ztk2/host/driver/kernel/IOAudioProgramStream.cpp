@@ -114,13 +114,12 @@ IOAudioProgramStream::Range IOAudioProgramStream::play (const Ring& mix, uint64_
     if (currentRun == 0)
         return {};
 
-    const uint64_t written = firstFrame + std::min (head().end.load(), uint64_t (1) << 62);
-    if (playedTo < deadline)
+    if (playedTo < deadline) // also when the program has written them by now: nobody heard them
     {
-        if (written < deadline)
-            head().starvedRun = currentRun;
+        head().starvedRun = currentRun;
         playedTo = deadline;
     }
+    const uint64_t written = firstFrame + std::min (head().end.load(), uint64_t (1) << 62);
     const Range range{ playedTo, std::min (written, end) };
     if (range.isEmpty())
         return {};

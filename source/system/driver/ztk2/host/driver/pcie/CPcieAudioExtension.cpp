@@ -232,8 +232,6 @@ void CPcieAudioExtension::_handleNotificationInterrupt()
 void CPcieAudioExtension::handleFlags (uint32_t flags, PendingEvents& events)
 {
     const bool connected = (flags & kAudioFlagConnected) != 0;
-    if ((flags & kAudioFlagClockChanged) != 0)
-        m_clockChanged.Signal();
     if (connected)
     {
         readInformation();
@@ -260,8 +258,11 @@ void CPcieAudioExtension::handleFlags (uint32_t flags, PendingEvents& events)
     }
     if ((flags & kAudioFlagReserved) != 0)
         ZTLOG (3, flags);
+    // Whoever waits for an answer reads what has just been taken from the mailbox.
     if (connected)
         m_connectionAccepted.Signal();
+    if ((flags & kAudioFlagClockChanged) != 0)
+        m_clockChanged.Signal();
     if ((flags & kAudioFlagPhaseTaken) != 0)
         m_phaseTaken.Signal();
     if ((flags & (kAudioFlagOutputs | kAudioFlagInputs)) != 0)

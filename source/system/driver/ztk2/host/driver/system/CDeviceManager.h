@@ -104,7 +104,12 @@ public:
     /** Waits until the audio engine has taken the rate over; not when `quick`. */
     ZTK2Status SetAudioSampleRate (ZTK2SampleRate rate, bool quick);
     bool SetSampleRateToExtensions (ZTK2SampleRate rate);
-    void AcknowledgeSampleRate() { m_sampleRateAcknowledged = true; }
+
+    /** A report of an earlier change may still be on its way: only the rate that was set last counts. */
+    void AcknowledgeSampleRate (ZTK2SampleRate rate)
+    {
+        m_awaitedSampleRate.compare_exchange_strong (rate, 0);
+    }
     ZTK2Status SetAudioClock (ZTK2ClockSource source, ZTK2ClockMode mode);
     ZTK2Status SetAudioClockMaster (uint64_t hardwareID);
     ZTK2Status SetAudioAdditionalLatency (uint32_t input, uint32_t output);
@@ -281,7 +286,7 @@ private:
     CMacMutex m_clockMutex; // one change of clocks and links at a time; taken before the mutex
     std::unique_ptr<CMacTimer> m_phaseTimer;
 
-    std::atomic<bool> m_sampleRateAcknowledged{ false };
+    std::atomic<ZTK2SampleRate> m_awaitedSampleRate{ 0 };
     std::atomic<bool> m_ioCountChanging{ false };
     std::atomic<uint32_t> m_reconfigSleepTime{ 0 };
 

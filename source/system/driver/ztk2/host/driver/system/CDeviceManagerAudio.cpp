@@ -429,15 +429,15 @@ ZTK2Status CDeviceManager::SetAudioSampleRate (ZTK2SampleRate rate, bool quick)
     if (const ZTK2Status status = CanSetAudioSampleRate (rate); ZTFAILED (status))
         return status;
 
-    m_sampleRateAcknowledged = false;
+    m_awaitedSampleRate = rate;
     // Only the master reports, and a rate that it has already is nothing to report.
     const bool mustAcknowledge = SetSampleRateToExtensions (rate);
     const uint32_t numUnits = NumAudioDevices();
     const auto waitForAcknowledgement = [this] (uint32_t milliseconds)
     {
-        for (uint32_t waited = 0; waited < milliseconds && ! m_sampleRateAcknowledged; waited += stepMs)
+        for (uint32_t waited = 0; waited < milliseconds && m_awaitedSampleRate != 0; waited += stepMs)
             CZTOS::Sleep (stepMs);
-        return m_sampleRateAcknowledged.load();
+        return m_awaitedSampleRate == 0;
     };
     const bool reconfigure = quick && numUnits > 1;
     if (reconfigure)

@@ -626,7 +626,7 @@ void CZTK2AudioMixer::HandleNotification (uint32_t event, uint64_t argument)
             restartOnAnotherThread();
             break;
         case kZTK2EventSampleRate:
-            m_deviceManager->AcknowledgeSampleRate();
+            m_deviceManager->AcknowledgeSampleRate (ZTK2SampleRate (argument));
             flagClients (CZTK2AudioMixerClient::kSampleRateChanged);
             if (m_sampleRate.exchange (ZTK2SampleRate (argument)) != ZTK2SampleRate (argument))
                 notify (kZTK2EventMixerSampleRate, argument);

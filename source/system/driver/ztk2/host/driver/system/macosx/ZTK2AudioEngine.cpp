@@ -57,6 +57,12 @@ void com_zentra_driver_ZTK2AudioEngine::_notificationAction (uint32_t event, uin
         _handleNotification (event, argument);
 }
 
+bool com_zentra_driver_ZTK2AudioEngine::isInUse (uint32_t direction) const
+{
+    const CRecordingWatch& recordings = m_deviceManager->Recordings();
+    return direction == kZTK2Input ? recordings.IsSoundCardRecording() : recordings.IsSoundCardPlaying();
+}
+
 /** Neither events nor interrupts reach the engine afterwards. */
 void com_zentra_driver_ZTK2AudioEngine::disconnect()
 {
@@ -192,7 +198,7 @@ void com_zentra_driver_ZTK2AudioEngine::_handleNotification (uint32_t event, uin
             const uint32_t rate = ZTK2SampleRateToHz (ZTK2SampleRate (argument));
             if (ZTASSERT_MESSAGE (rate != 0, "Unknown sample rate."))
                 hardwareSampleRateChanged (rate);
-            m_deviceManager->AcknowledgeSampleRate();
+            m_deviceManager->AcknowledgeSampleRate (ZTK2SampleRate (argument));
             break;
         }
         case kZTK2EventClockSource:

@@ -42,6 +42,9 @@ public:
     /** The interfaces are about to sleep. ReconfigureEngine() wakes the engine. */
     void Sleep() { pauseAudioEngine(); }
 
+    /** As long as the driver refuses what would interrupt a take, so that nobody is promised more. */
+    bool isInUse (uint32_t direction) const override;
+
     /** A new rate for all interfaces. */
     IOReturn performFormatChange (uint32_t sampleRate);
 
