@@ -134,11 +134,15 @@ TEST (MessageBox, AnswersWithCautionWhereNobodyIsThere)
         EXPECT_EQ (MessageBox (nullptr, "text", "title", flags), answer);
 }
 
+/** Whether the toolkit starts, shows a first message or has one open. */
 TEST (MessageBox, KeepsNoHostFromEnding)
 {
     HiddenDisplay::get();
     ::setenv ("ZTK2_SOCKET", "/nowhere", 1);
-    ChildProgram host;
-    host.start ("test-message-host", {});
-    EXPECT_TRUE (host.endsWell());
+    const int moments[] = { 0, 50, 100, 150, 200, 250, 300, 400, 600, 3000 };
+    ChildProgram hosts[std::size (moments)];
+    for (size_t i = 0; i < std::size (moments); ++i)
+        hosts[i].start ("test-message-host", { std::to_string (moments[i]) });
+    for (size_t i = 0; i < std::size (moments); ++i)
+        EXPECT_TRUE (hosts[i].endsWell()) << "after " << moments[i] << " ms";
 }

@@ -8,9 +8,6 @@
 #include <dlfcn.h>
 #include <X11/Xlib.h>
 
-#include <chrono>
-#include <thread>
-
 namespace
 {
 /** One of them, and what its host hears. */
@@ -122,8 +119,6 @@ TEST (Samples, StayOffWhenThereIsNoRoomForThem)
     others.clear();
     strip.effect->setParameter (strip.effect, power, 1);
     EXPECT_EQ (strip.effect->getParameter (strip.effect, power), 1);
-    // Another thread tells the user meanwhile, which a process that ends in its first moments cuts off.
-    std::this_thread::sleep_for (std::chrono::milliseconds (500));
 }
 
 /** Without a mixer around them, whose preamp would have done its share. */

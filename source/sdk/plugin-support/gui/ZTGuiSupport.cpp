@@ -32,13 +32,13 @@ public:
             return false;
 
         waitFor (lock, State::ended);
-        if (state != State::ended || juce::MessageManager::getInstanceWithoutCreating() != nullptr)
+        if (isProgramEnding || state != State::ended
+            || juce::MessageManager::getInstanceWithoutCreating() != nullptr)
             return false;
 
         state = State::starting;
         std::thread ([this] { run(); }).detach();
         waitFor (lock, State::running);
-        std::atexit ([] { get().hold(); });
         return true;
     }
 
@@ -52,22 +52,29 @@ public:
     /** Reads all typefaces, which programs that only look what plug-ins there are shouldn't wait for. */
     void dress()
     {
-        if (state != State::running || look != nullptr)
+        if (! isRunning() || look != nullptr)
             return;
         look = std::make_unique<ZTKLookAndFeel>();
         look->install();
     }
 
     /** Whether the toolkit is this thread's, not the program's. */
-    bool isRunning() const { return state == State::running; }
+    bool isRunning() const { return state == State::running || state == State::ending; }
 
 private:
     enum class State
     {
         ended,
         starting,
-        running
+        running,
+        ending
     };
+
+    /** Before any thread could start the toolkit while the program is ending already. */
+    MessageThread()
+    {
+        ::on_exit ([] (int, void* self) { static_cast<MessageThread*> (self)->hold(); }, this);
+    }
 
     void run()
     {
@@ -82,9 +89,7 @@ private:
         HostDisplay::open ([] { juce::MessageManager::getInstance()->stopDispatchLoop(); });
         change (State::running);
         juce::MessageManager::getInstance()->runDispatchLoop();
-        {
-            const std::lock_guard lock (mutex); // whoever ended the loop still looks at the manager
-        }
+        change (State::ending); // whoever ended the loop has done with the manager when he lets go of the mutex
         if (isProgramEnding)
             waitForEver();
         if (look != nullptr) // else nobody has needed the desktop, which takes a while to look at
@@ -95,11 +100,13 @@ private:
         change (State::ended);
     }
 
-    /** The program ends while plug-ins are still there. What the toolkit uses is about to be destroyed. */
+    /** The program ends while plug-ins are still there. The window system's library goes next: nobody may be using it then,
+        not even to say goodbye. */
     void hold()
     {
         std::unique_lock lock (mutex);
         isProgramEnding = true;
+        changed.wait_for (lock, patience, [&] { return state != State::starting; });
         end (lock);
     }
 
@@ -124,11 +131,11 @@ private:
 
     void end (std::unique_lock<std::mutex>& lock)
     {
-        if (state == State::ended)
-            return;
-
         // On its own thread, or a dialog that is open there might look for the end before it is noted.
-        juce::MessageManager::callAsync ([] { juce::MessageManager::getInstance()->stopDispatchLoop(); });
+        if (state == State::running)
+            juce::MessageManager::callAsync ([] { juce::MessageManager::getInstance()->stopDispatchLoop(); });
+        if (isRunning())
+            state = State::ending;
         if (! juce::MessageManager::existsAndIsCurrentThread())
             waitFor (lock, State::ended);
     }

@@ -28,6 +28,8 @@ void Copy (const char* text, char (&target)[size])
 AsyncMessageDisplay& AsyncMessageDisplay::getInstance()
 {
     static AsyncMessageDisplay display;
+    [[maybe_unused]] static const int hook = ::on_exit (
+        [] (int, void* one) { static_cast<AsyncMessageDisplay*> (one)->askToStop(); }, &display);
     return display;
 }
 
@@ -46,12 +48,18 @@ AsyncMessageDisplay::AsyncMessageDisplay()
 
 AsyncMessageDisplay::~AsyncMessageDisplay()
 {
-    StopMessenger();
-    showing.askToStop();
+    askToStop();
     ::sem_post (&news);
     showing.stop();
     uploading.stop();
     ::sem_destroy (&news);
+}
+
+void AsyncMessageDisplay::askToStop()
+{
+    StopMessenger();
+    showing.askToStop();
+    uploading.askToStop();
 }
 
 int AsyncMessageDisplay::StartMessenger()

@@ -44,6 +44,8 @@ private:
     AsyncMessageDisplay();
     ~AsyncMessageDisplay();
 
+    /** The program ends: nobody is told anything more. */
+    void askToStop();
     void ClearPendingMessages();
     std::optional<QuilletUserMsg> nextMessage (CQuilletUserMsg& message, Completion& complete);
     void forget (QuilletUserMsg id);

@@ -61,6 +61,8 @@ bool DoesToolkitRun()
 unsigned AsyncMessageDisplay::ask (const char* text, const char* title, unsigned flags,
                                    const std::function<bool()>& mustStop)
 {
+    if (mustStop())
+        return ButtonsOf (flags).getCautiousAnswer();
     const ZTGuiSupport::User toolkit;
     const auto ask = [flags, heading = juce::String::fromUTF8 (title),
                       lines = juce::String::fromUTF8 (text).replaceCharacter ('\r', '\n').trimEnd()]

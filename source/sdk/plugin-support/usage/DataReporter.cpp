@@ -26,7 +26,7 @@ DataReporter::DataReporter (std::string driverClientName)
     DeviceDatabase::getInstance(); // from now on, so that it outlives a reporter that ends with the program
 }
 
-DataReporter::~DataReporter()
+void DataReporter::stop()
 {
     for (auto* work : { &m_sending, &m_caching, &m_harvesting })
         work->askToStop();

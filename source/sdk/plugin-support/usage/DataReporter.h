@@ -26,8 +26,10 @@ public:
     /** The name is the one under which this process opens the driver. */
     explicit DataReporter (std::string driverClientName = "user_metrics");
 
-    /** Breaks off what is being sent, and keeps what waits. */
-    ~DataReporter();
+    ~DataReporter() { stop(); }
+
+    /** Breaks off what is being sent, and keeps what waits. Nothing is sent any more. */
+    void stop();
 
     /** While anything is being sent, or users are asked for. */
     bool isRunning() const

@@ -15,10 +15,12 @@ constexpr int unreportedPlugin = ZTKFourLetters ('G', 'C', 'T', 'Z');
 DelayedDataReporter& DelayedDataReporter::getInstance()
 {
     static DelayedDataReporter reporter;
+    [[maybe_unused]] static const int hook = ::on_exit (
+        [] (int, void* one) { static_cast<DelayedDataReporter*> (one)->stop(); }, &reporter);
     return reporter;
 }
 
-DelayedDataReporter::~DelayedDataReporter()
+void DelayedDataReporter::stop()
 {
     {
         const std::lock_guard<std::mutex> guard (lock);
@@ -26,6 +28,7 @@ DelayedDataReporter::~DelayedDataReporter()
     }
     changed.notify_all();
     waiting.stop();
+    DataReporter::stop();
 }
 
 void DelayedDataReporter::postLoadedPluginMessage (const CZTKPlug* plug, bool loading)

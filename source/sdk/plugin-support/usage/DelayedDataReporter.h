@@ -17,7 +17,10 @@ public:
     static DelayedDataReporter& getInstance();
 
     DelayedDataReporter() = default;
-    ~DelayedDataReporter();
+    ~DelayedDataReporter() { stop(); }
+
+    /** As above; those that would have been sent later are dropped. */
+    void stop();
 
     /** A plug-in has been loaded or is about to go. It may be deleted at any time afterwards. */
     void postLoadedPluginMessage (const CZTKPlug* plug, bool loading);

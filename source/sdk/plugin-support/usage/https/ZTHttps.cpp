@@ -3,19 +3,41 @@
 #include "library/ZTK2Settings.h"
 
 #include <algorithm>
+#include <atomic>
+#include <chrono>
 #include <curl/curl.h>
 #include <memory>
+#include <thread>
 
 namespace
 {
 constexpr long connectSeconds = 10, idleSeconds = 30;
 
+std::atomic<int> numTransfers{ 0 };
+std::atomic<bool> isProgramEnding{ false };
+
+/** A program that ends takes the encryption away from under transfers on other threads. They are broken off first. */
+void EndTransfers (int, void*)
+{
+    isProgramEnding = true;
+    constexpr auto step = std::chrono::milliseconds (10), patience = std::chrono::milliseconds (2000);
+    for (auto waited = step; numTransfers > 0 && waited <= patience; waited += step)
+        std::this_thread::sleep_for (step);
+}
+
 /** The library is set up once and stays so: other threads, and other parts of a host, may use it at any time. */
 bool IsLibraryReady()
 {
-    static const bool isReady = curl_global_init (CURL_GLOBAL_ALL) == CURLE_OK;
+    static const bool isReady =
+        curl_global_init (CURL_GLOBAL_ALL) == CURLE_OK && ::on_exit (EndTransfers, nullptr) == 0;
     return isReady;
 }
+
+struct CountedTransfer
+{
+    CountedTransfer() { ++numTransfers; }
+    ~CountedTransfer() { --numTransfers; }
+};
 
 size_t TakeAnswer (char* data, size_t size, size_t count, void* body)
 {
@@ -29,7 +51,7 @@ size_t TakeAnswer (char* data, size_t size, size_t count, void* body)
 int MustStop (void* mustStop, curl_off_t, curl_off_t, curl_off_t, curl_off_t)
 {
     const auto& asked = *static_cast<const std::function<bool()>*> (mustStop);
-    return asked && asked() ? 1 : 0;
+    return isProgramEnding || (asked && asked()) ? 1 : 0;
 }
 
 /** A line end in a header would begin another one. */
@@ -81,7 +103,9 @@ ZTHttps::Answer ZTHttps::send (const Request& request, const std::function<bool(
         answer.error = "a header has more than one line";
         return answer;
     }
-    const Transfer transfer (IsLibraryReady() ? curl_easy_init() : nullptr);
+    const bool isReady = IsLibraryReady();
+    const CountedTransfer counted;
+    const Transfer transfer (isReady && ! isProgramEnding ? curl_easy_init() : nullptr);
     if (transfer == nullptr)
     {
         answer.error = "no transfer can be made";
