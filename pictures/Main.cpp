@@ -149,7 +149,9 @@ int main (int argc, char** argv)
 {
     // Only programs of their own forgive the display its complaints.
     juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
-    const juce::StringArray words (argv + 1, argc - 1);
+    juce::StringArray words;
+    for (int i = 1; i < argc; ++i)
+        words.add (juce::CharPointer_UTF8 (argv[i]));
     if (words[0] == recallOption || words[0] == meterOption)
     {
         const juce::ScopedJuceInitialiser_GUI toolkit;

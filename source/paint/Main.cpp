@@ -33,10 +33,12 @@ constexpr Command commands[] = {
 /** Paints what the programs show, when they are built. */
 int main (int count, char** arguments)
 {
-    const juce::StringArray given (arguments + 1, count - 1);
     for (const auto& command : commands)
-        if (given.size() == 2 && given[0] == command.name)
-            return command.run (juce::File::getCurrentWorkingDirectory().getChildFile (given[1])) ? 0 : 1;
+        if (count == 3 && arguments[1] == std::string (command.name))
+        {
+            const auto folder = juce::String::fromUTF8 (arguments[2]);
+            return command.run (juce::File::getCurrentWorkingDirectory().getChildFile (folder)) ? 0 : 1;
+        }
 
     for (const auto& command : commands)
         std::cerr << "zt-paint " << command.name << " FOLDER: " << command.what << "\n";
