@@ -24,6 +24,8 @@ struct Options
     std::string feed = "off", speakers, microphone;
 };
 
+constexpr int kAnotherRuns = 3;
+
 const ZTOptions kProgram{
     "ztk2-system",
     "ZTK2System",
@@ -41,6 +43,7 @@ const ZTOptions kProgram{
           "where programs reach the driver; else $ZTK2_SOCKET, else driver.sock in the runtime folder" },
         { "--control PATH", "a socket that takes commands for the cards, for tests" },
     },
+    "It ends with 3 when another driver answers there already, and with 1 or 2 when something else is wrong."
 };
 
 bool parseCard (const std::string& text, Options::Card& card)
@@ -146,7 +149,10 @@ int main (int argc, char** argv)
     UserClientServer server;
     server.turnAwayOwnProcess();
     if (! server.start (options.socketPath, error))
-        return fail (error);
+    {
+        fail (error);
+        return server.hasFoundAnother() ? kAnotherRuns : 1;
+    }
     if (sockets != nullptr)
         sockets->connect (makeDevice (CardSoundDevice::kSpeakers, options.speakers),
                           makeDevice (CardSoundDevice::kMicrophone, options.microphone));

@@ -411,7 +411,8 @@ bool UserClientServer::start (const std::string& path, std::string& error)
     sockaddr_un address;
     if (! fillAddress (path, address))
         return fail ("the path is empty or too long");
-    if (isServed (address))
+    anotherAnswers = isServed (address);
+    if (anotherAnswers)
         return fail ("a driver is running there already");
     ::unlink (path.c_str());
 

@@ -20,6 +20,9 @@ public:
     /** False when the path cannot be listened on, or another driver answers there; `error` says why. */
     bool start (const std::string& path, std::string& error);
 
+    /** Whether it was another driver that start() has failed for. */
+    bool hasFoundAnother() const { return anotherAnswers; }
+
     /** For a card that plays through a sound card of the computer: that must not be the card itself, by whatever name. */
     void turnAwayOwnProcess() { ownProcessMayCome = false; }
 
@@ -32,6 +35,7 @@ private:
     void acceptConnections();
 
     std::string socketPath;
+    bool anotherAnswers = false;
     int listener = -1;
     int wakeUp[2] = { -1, -1 };
     std::atomic<bool> ownProcessMayCome{ true };
