@@ -134,6 +134,16 @@ TEST (MessageBox, AnswersWithCautionWhereNobodyIsThere)
         EXPECT_EQ (MessageBox (nullptr, "text", "title", flags), answer);
 }
 
+TEST_F (UsageTest, AHostMayEndInTheMiddleOfAReport)
+{
+    isHanging = true;
+    ChildProgram host;
+    host.start ("test-message-host", { "60000" });
+    ASSERT_TRUE (eventually ([&] { return ! server.getRequests().empty(); }));
+    EXPECT_TRUE (host.stop());
+    hung.signal();
+}
+
 /** Whether the toolkit starts, shows a first message or has one open. */
 TEST (MessageBox, KeepsNoHostFromEnding)
 {

@@ -1,18 +1,26 @@
-// A host that ends while one of its plug-ins, for which there is no driver, tells the user so: so many milliseconds after
-// it began.
+// A host that ends after so many milliseconds, or when it is asked to: while one of its plug-ins tells the user that there is
+// no driver, and the maker that there is no room.
 
 #include "sdk-bar/BarEffect.h"
 
-#include <chrono>
+#include <csignal>
 #include <cstdlib>
-#include <thread>
 
 int main (int, char** arguments)
 {
+    sigset_t asked;
+    ::sigemptyset (&asked);
+    ::sigaddset (&asked, SIGTERM);
+    ::pthread_sigmask (SIG_BLOCK, &asked, nullptr);
+
     BarEffect effect (false);
     effect.call (ZTVst2::effOpen);
     effect.call (ZTVst2::effSetBlockSize, 0, 256);
     effect.effect.dispatcher (&effect.effect, ZTVst2::effSetSampleRate, 0, 0, nullptr, 48000);
     effect.plug->PreparePlugin();
-    std::this_thread::sleep_for (std::chrono::milliseconds (std::atoi (arguments[1])));
+    ZTK_SendExceededResourceLimit ("dsp");
+
+    const long milliseconds = std::atol (arguments[1]);
+    const timespec time{ milliseconds / 1000, milliseconds % 1000 * 1000000 };
+    ::sigtimedwait (&asked, nullptr, &time);
 }

@@ -7,6 +7,7 @@
 #include <chrono>
 #include <curl/curl.h>
 #include <memory>
+#include <openssl/crypto.h>
 #include <thread>
 
 namespace
@@ -16,7 +17,8 @@ constexpr long connectSeconds = 10, idleSeconds = 30;
 std::atomic<int> numTransfers{ 0 };
 std::atomic<bool> isProgramEnding{ false };
 
-/** A program that ends takes the encryption away from under transfers on other threads. They are broken off first. */
+/** A host that uses the same encryption takes it away at its end, from under transfers on other threads. They are broken
+    off first. */
 void EndTransfers (int, void*)
 {
     isProgramEnding = true;
@@ -28,15 +30,21 @@ void EndTransfers (int, void*)
 /** The library is set up once and stays so: other threads, and other parts of a host, may use it at any time. */
 bool IsLibraryReady()
 {
-    static const bool isReady =
-        curl_global_init (CURL_GLOBAL_ALL) == CURLE_OK && ::on_exit (EndTransfers, nullptr) == 0;
+    static const bool isReady = ::on_exit (EndTransfers, nullptr) == 0
+                                && ::OPENSSL_init_crypto (OPENSSL_INIT_NO_ATEXIT, nullptr) == 1
+                                && curl_global_init (CURL_GLOBAL_ALL) == CURLE_OK;
     return isReady;
 }
 
+/** Afterwards nothing of the encryption is left on its thread, which may end later than that. */
 struct CountedTransfer
 {
     CountedTransfer() { ++numTransfers; }
-    ~CountedTransfer() { --numTransfers; }
+    ~CountedTransfer()
+    {
+        ::OPENSSL_thread_stop();
+        --numTransfers;
+    }
 };
 
 size_t TakeAnswer (char* data, size_t size, size_t count, void* body)
@@ -103,9 +111,8 @@ ZTHttps::Answer ZTHttps::send (const Request& request, const std::function<bool(
         answer.error = "a header has more than one line";
         return answer;
     }
-    const bool isReady = IsLibraryReady();
     const CountedTransfer counted;
-    const Transfer transfer (isReady && ! isProgramEnding ? curl_easy_init() : nullptr);
+    const Transfer transfer (! isProgramEnding && IsLibraryReady() ? curl_easy_init() : nullptr);
     if (transfer == nullptr)
     {
         answer.error = "no transfer can be made";
