@@ -323,7 +323,8 @@ void Bench::measureSet()
 
 void Bench::measureMemory()
 {
-    constexpr int rounds = 900; // of four clicks or keys and more: an hour's worth
+    constexpr int rounds = 900;    // of four clicks or keys and more: an hour's worth
+    constexpr int popoverMs = 100; // until it has opened
     openConsole();
     double early = 0;
     for (int i = 0; i < rounds; ++i)
@@ -336,14 +337,20 @@ void Bench::measureMemory()
         for (const auto& [atX, atY] : { std::pair (x, y), std::pair (x, window.y + window.height - 45) })
         {
             hand.click (atX, atY);
-            pause (20);
+            pause (popoverMs);
             hand.strike ({ XK_Escape });
         }
         if (i % 10 == 0)
         {
+            const auto settings = [&] { return hand.findWindows().size() > 1; };
             hand.strike ({ XK_Control_L, XK_7 });
-            pause (100);
+            if (! eventually (settings))
+            {
+                std::printf ("No SETTINGS came in round %d.\n", i);
+                return;
+            }
             hand.strike ({ XK_Control_L, XK_w });
+            eventually ([&] { return ! settings(); });
         }
         MixerClient (engine.getPort()).get (fader); // the console has done it all
         if (i == rounds / 3)

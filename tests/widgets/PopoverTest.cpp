@@ -5,6 +5,8 @@
 #include "widgets/Rack_EditText.h"
 #include "widgets/Rack_Popover.h"
 
+#include <X11/keysym.h>
+
 namespace
 {
 using Area = juce::Rectangle<int>;
@@ -100,6 +102,54 @@ TEST_F (Popovers, CloseByEscapeByAClickOutsideAndByTheirOwnControl)
         EXPECT_TRUE (runUntil ([&] { return launcher.closed == i + 1; })) << "way " << i;
         EXPECT_FALSE (isOpen());
         EXPECT_EQ (clicks, 0) << "way " << i;
+    }
+}
+
+struct KeyReader : juce::Component
+{
+    KeyReader() { setWantsKeyboardFocus (true); }
+    bool keyPressed (const juce::KeyPress& key) override { return read += key.getTextCharacter(), true; }
+
+    juce::String read;
+};
+
+struct Closer : Rack_EditTextListener
+{
+    explicit Closer (Rack_Popover& p) : popover (p) {}
+    void EscapeKeyPressed (Rack_EditText*) override { popover.ClosePopover(); }
+
+    Rack_Popover& popover;
+};
+
+/** All keys are on their way before the program sees the first one. */
+TEST_F (Popovers, LeaveTheNextKeysToTheWindowBelow)
+{
+    KeyReader reader;
+    page.addAndMakeVisible (reader);
+    reader.setBounds (0, 100, 100, 100);
+    reader.grabKeyboardFocus();
+    ASSERT_TRUE (runUntil ([&] { return reader.hasKeyboardFocus (false); }));
+
+    ScreenHand hand;
+    for (const bool isTypedIn : { false, true })
+    {
+        auto* popover = open();
+        auto* field = new Rack_EditText ("Text");
+        Closer closer (*popover);
+        field->AddListener (&closer);
+        popover->addAndMakeVisible (field);
+        field->setBounds (10, 60, 120, 40);
+        ASSERT_TRUE (runUntil (isOpen));
+        runFor (200);
+        if (isTypedIn)
+            field->StartEditing (0);
+        ASSERT_TRUE (runUntil ([&] { return field->IsBeingEdited() == isTypedIn; }));
+
+        reader.read = {};
+        for (const ScreenHand::Key key : { XK_Escape, XK_a, XK_b })
+            hand.strike ({ key });
+        EXPECT_TRUE (runUntil ([&] { return reader.read == "ab"; })) << reader.read << ", " << isTypedIn;
+        EXPECT_TRUE (runUntil ([&] { return launcher.closed == 1 + isTypedIn; }));
     }
 }
 

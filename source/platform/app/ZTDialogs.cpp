@@ -154,7 +154,6 @@ int ZTDialogs::ask (const juce::String& title, const juce::String& text, const j
 }
 
 //======================================================================================================================
-/** It ends when its chooser is destroyed. */
 /** Calls `take` with the file that will be written, unless the user changes his mind: then he can choose again. */
 ZTOpenDialog ZTDialogs::openReplacement (const juce::File& typed, const juce::String& pattern, Chosen take,
                                          std::function<void()> chooseAgain)

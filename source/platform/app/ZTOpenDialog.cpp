@@ -131,7 +131,9 @@ void ZTOpenDialog::Shown::end (int result)
     if (std::exchange (hasEnded, true))
         return;
 
-    // The window may be in the middle of handling its click.
+    // At once, for the next keys are meant for the window below. It stays whole, since it may be in the middle of handling
+    // its click.
+    hide();
     juce::MessageManager::callAsync (
         [dialog = shared_from_this(), result]
         {
@@ -157,11 +159,8 @@ void ZTOpenDialog::Shown::hide()
 
     const bool hasKeyboard = window->hasKeyboardFocus (true);
     window->setVisible (false);
-    if (hasKeyboard && keyboardBefore != nullptr && keyboardBefore->isShowing())
-    {
-        ZTWindowLayer::takeKeyboard (*keyboardBefore->getTopLevelComponent());
-        keyboardBefore->grabKeyboardFocus();
-    }
+    if (hasKeyboard && keyboardBefore != nullptr)
+        ZTWindowLayer::returnKeyboard (*keyboardBefore);
 }
 
 void ZTOpenDialog::Shown::remove()

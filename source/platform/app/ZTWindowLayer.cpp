@@ -336,6 +336,15 @@ void ZTWindowLayer::takeKeyboard (juce::Component& window)
         });
 }
 
+void ZTWindowLayer::returnKeyboard (juce::Component& part)
+{
+    if (! part.isShowing())
+        return;
+
+    takeKeyboard (*part.getTopLevelComponent());
+    part.grabKeyboardFocus();
+}
+
 bool ZTWindowLayer::tookKeyboardLast (const juce::Component& window)
 {
     return lastTaker == nullptr || lastTaker == &window || ! lastTaker->isShowing();

@@ -19,6 +19,8 @@ bool isProgramInFront();
 
 /** Gives a window the keyboard as soon as it can have it. */
 void takeKeyboard (juce::Component& window);
+/** The same at once for the part of a window that had it before another one opened. */
+void returnKeyboard (juce::Component& part);
 /** Whether no other window that still shows was given the keyboard since. */
 bool tookKeyboardLast (const juce::Component& window);
 /** Has a window leave the keyboard where it is when it appears. */

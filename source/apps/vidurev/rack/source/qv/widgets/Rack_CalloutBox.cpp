@@ -13,7 +13,6 @@ bool juce_areThereAnyAlwaysOnTopWindows();
 namespace
 {
 constexpr int placementMs = 120;
-constexpr int dismissMessage = 0x4f83a04b;
 
 bool allowModalContent = false;
 
@@ -49,25 +48,13 @@ class Rack_CalloutBox::ModalCallback : public juce::ModalComponentManager::Callb
 {
 public:
     explicit ModalCallback (Rack_CalloutBox& b)
-        : box (&b), focusBefore (getCurrentlyFocusedComponent()),
-          windowWasShowing (b.GetWindow()->isShowing())
+        : box (&b), windowWasShowing (b.GetWindow()->isShowing())
     {
         constexpr int lookEveryMs = 200;
         startTimer (lookEveryMs);
     }
 
-    ~ModalCallback() override
-    {
-        if (box == nullptr)
-            return;
-
-        // A window that was opened from here has it now.
-        const bool hasKeyboard = ZTWindowLayer::tookKeyboardLast (*box);
-        delete box.getComponent();
-        if (hasKeyboard && focusBefore != nullptr && focusBefore->isShowing()
-            && ! focusBefore->isCurrentlyBlockedByAnotherModalComponent())
-            focusBefore->grabKeyboardFocus();
-    }
+    ~ModalCallback() override { delete box.getComponent(); }
 
     void modalStateFinished (int) override {}
 
@@ -80,7 +67,6 @@ private:
     }
 
     const juce::Component::SafePointer<Rack_CalloutBox> box;
-    const juce::Component::SafePointer<juce::Component> focusBefore;
     const bool windowWasShowing;
 };
 
@@ -101,7 +87,8 @@ Rack_CalloutBox* Rack_CalloutBox::LaunchAsynchronously (Rack_Window& window,
 
 Rack_CalloutBox::Rack_CalloutBox (Rack_Window& window, std::unique_ptr<Rack_Popover> content,
                                   const juce::Rectangle<int>& area, EAnchor side)
-    : Rack_Refs (window), popover (std::move (content)), anchor (side)
+    : Rack_Refs (window), popover (std::move (content)), focusBefore (getCurrentlyFocusedComponent()),
+      anchor (side)
 {
     addAndMakeVisible (*popover);
     popover->setWantsKeyboardFocus (true);
@@ -142,7 +129,34 @@ void Rack_CalloutBox::CloseAll (Rack_Window* window)
 }
 
 void Rack_CalloutBox::AllowModalContent (bool isAllowed) { allowModalContent = isAllowed; }
-void Rack_CalloutBox::Dismiss() { postCommandMessage (dismissMessage); }
+
+void Rack_CalloutBox::Dismiss()
+{
+    // The press that closes it belongs to the box until it ends, or its release would click the control.
+    if (! juce::ModifierKeys::currentModifiers.isAnyMouseButtonDown())
+        return End();
+
+    constexpr int lookEveryMs = 10;
+    juce::Timer::callAfterDelay (lookEveryMs,
+                                 [box = SafePointer<Rack_CalloutBox> (this)]
+                                 {
+                                     if (box != nullptr)
+                                         box->Dismiss();
+                                 });
+}
+
+void Rack_CalloutBox::End()
+{
+    if (allowModalContent || ! isCurrentlyModal (false))
+        return;
+
+    exitModalState (0);
+    // Keys that were struck right after the one that closes it are meant for the window below. One that was opened from
+    // here has the keyboard now.
+    if (ZTWindowLayer::tookKeyboardLast (*this) && focusBefore != nullptr
+        && ! focusBefore->isCurrentlyBlockedByAnotherModalComponent())
+        ZTWindowLayer::returnKeyboard (*focusBefore);
+}
 
 void Rack_CalloutBox::SetSourceArea (const juce::Rectangle<int>& area) { UpdatePosition (area, displayArea); }
 
@@ -213,8 +227,8 @@ void Rack_CalloutBox::inputAttemptWhenModal()
     // A click on the control that it belongs to only closes it. At once, that control would open it again.
     if (sourceArea.contains (getPosition() + getMouseXYRelative()))
         Dismiss();
-    else if (! allowModalContent)
-        exitModalState (0);
+    else
+        End();
 }
 
 bool Rack_CalloutBox::keyPressed (const juce::KeyPress& key)
@@ -223,33 +237,6 @@ bool Rack_CalloutBox::keyPressed (const juce::KeyPress& key)
     if (! key.isKeyCode (juce::KeyPress::escapeKey))
         return ! popover->hasKeyboardFocus (true) && popover->keyPressed (key);
 
-    inputAttemptWhenModal();
+    End();
     return true;
-}
-
-void Rack_CalloutBox::handleCommandMessage (int message)
-{
-    if (message != dismissMessage)
-    {
-        juce::Component::handleCommandMessage (message);
-        return;
-    }
-
-    // The press that closes it belongs to the box until it ends, or its release would click the control.
-    if (juce::ModifierKeys::currentModifiers.isAnyMouseButtonDown())
-    {
-        juce::Timer::callAfterDelay (10,
-                                     [box = SafePointer<Rack_CalloutBox> (this)]
-                                     {
-                                         if (box != nullptr)
-                                             box->Dismiss();
-                                     });
-        return;
-    }
-
-    if (! allowModalContent)
-    {
-        exitModalState (0);
-        setVisible (false);
-    }
 }

@@ -35,7 +35,7 @@ public:
     /** While allowed, nothing that the user does outside closes a box. */
     static void AllowModalContent (bool);
 
-    /** Closes it once the present handler has returned. */
+    /** Closes it as soon as no mouse button is held. The present handler can still use it. */
     void Dismiss();
 
     /** Moves it to another control, unless the user has placed it. */
@@ -52,16 +52,18 @@ public:
     void childBoundsChanged (juce::Component*) override;
     void inputAttemptWhenModal() override;
     bool keyPressed (const juce::KeyPress&) override;
-    void handleCommandMessage (int) override;
 
 private:
     class ModalCallback;
 
     Rack_CalloutBox (Rack_Window&, std::unique_ptr<Rack_Popover>, const juce::Rectangle<int>& area, EAnchor);
 
+    /** It is deleted a moment later. */
+    void End();
     void UpdatePosition (const juce::Rectangle<int>& source, const juce::Rectangle<int>& display);
 
     std::unique_ptr<Rack_Popover> popover;
+    const juce::Component::SafePointer<juce::Component> focusBefore;
     const EAnchor anchor;
     juce::Rectangle<int> sourceArea, displayArea;
     bool animateNextPlacement = true, placedByUser = false, isGrown = false;

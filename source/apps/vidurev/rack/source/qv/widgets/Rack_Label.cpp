@@ -36,7 +36,19 @@ public:
         if (key.isKeyCode (juce::KeyPress::tabKey))
             return field.textEditorTabKeyPressed (key.getModifiers().isShiftDown());
 
-        label.returnWasPressed = key.isKeyCode (juce::KeyPress::returnKey);
+        // The toolkit would wait with these two, and take keys that are meant for whoever gets the keyboard then. Both
+        // delete the editor.
+        if (key == juce::KeyPress (juce::KeyPress::returnKey))
+        {
+            label.returnWasPressed = true;
+            label.textEditorReturnKeyPressed (*this);
+            return true;
+        }
+        if (key.isKeyCode (juce::KeyPress::escapeKey))
+        {
+            label.textEditorEscapeKeyPressed (*this);
+            return true;
+        }
         return juce::TextEditor::keyPressed (key);
     }
 
@@ -121,7 +133,6 @@ juce::TextEditor* Rack_Label::createEditorComponent()
     editor->setIndents (record != nullptr ? record->insetText.getLeft() - record->insetTextEdit.getLeft() : 0,
                         0);
     copyAllExplicitColoursTo (*editor);
-    returnWasPressed = false;
     return editor;
 }
 
