@@ -1,5 +1,6 @@
 #include "platform/ZTFolders.h"
 
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <dlfcn.h>
@@ -134,8 +135,10 @@ std::string runtime()
     if (belongsToUserAlone (path))
         return path;
 
-    std::fprintf (stderr, "The folder %s is open to others or not yours: local links are off.\n",
-                  path.c_str());
+    static std::atomic<bool> isTold{ false }; // some ask many times a second
+    if (! isTold.exchange (true))
+        std::fprintf (stderr, "The folder %s is missing, open to others or not yours: local links are off.\n",
+                      path.c_str());
     return {};
 }
 } // namespace ZTFolders
