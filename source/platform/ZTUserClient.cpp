@@ -3,6 +3,7 @@
 #include "platform/ZTFolders.h"
 #include <cstdlib>
 #include <mutex>
+#include <vector>
 
 namespace
 {
@@ -31,6 +32,12 @@ ZTKernelReturn ZTUserClient::post (uint32_t selector, const void* input, size_t 
     *status = 0;
     size_t size = sizeof (*status);
     return call (selector, input, inputSize, status, &size);
+}
+
+void ZTUserClient::tell (uint32_t selector, const void* input, size_t inputSize, size_t replySize)
+{
+    std::vector<uint8_t> reply (replySize);
+    call (selector, input, inputSize, reply.data(), &replySize);
 }
 
 void ZTUserClient::setOpener (Opener opener)

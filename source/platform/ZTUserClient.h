@@ -83,10 +83,16 @@ public:
     */
     virtual ZTKernelReturn post (uint32_t selector, const void* input, size_t inputSize, uint32_t* status);
 
-    /** Lets what the calling thread posts from now on wait, so that it leaves in one piece and wakes the driver once:
-        when this has been switched off as often as on, or before the next call.
+    /** A call whose answer, of `replySize` bytes, nobody needs. It keeps its place among posted calls; until the driver
+        has carried it out, other calls of this program wait.
+    */
+    virtual void tell (uint32_t selector, const void* input, size_t inputSize, size_t replySize);
+
+    /** Lets what the calling thread posts and tells from now on wait, so that it leaves in one piece and wakes the
+        driver once: when this has been switched off as often as on, or before the next call.
     */
     static void gatherPosts (bool gather);
+    static bool isGathering(); ///< the calling thread
 
     /** Receives the events of this connection, one at a time, on a thread of the connection's own. The call
         returns when the handler it replaces is no longer running (unless it is called by that handler).

@@ -18,7 +18,8 @@ struct ZTUserClientFrame
         kUnmapBuffer = 7,    // value: address; value2: size
         kPost = 8,           // like kCall, in order; answered, with call ID 0, unless the reply is one word 0
         kGreeting = 9,       // the first frame of each connection, sent by the driver at once
-        kGiveDescriptor = 10 // with a file descriptor; value: its name
+        kGiveDescriptor = 10, // with a file descriptor; value: its name
+        kTell = 11            // like kPost, and never answered
     };
 
     struct Header

@@ -269,14 +269,13 @@ public:
         }
         *status = former.status;
 
-        Frame::Header header;
-        header.kind = Frame::kPost;
-        header.value = selector;
-        header.length = uint32_t (inputSize);
-        header.capacity = sizeof (*status);
-        return connected && (gatheredPosts.depth > 0 ? keep (header, input) : outbox->write (header, input))
-                   ? former.result
-                   : kIOReturnNotResponding;
+        return sendInOrder (Frame::kPost, selector, input, inputSize, sizeof (*status)) ? former.result
+                                                                                       : kIOReturnNotResponding;
+    }
+
+    void tell (uint32_t selector, const void* input, size_t inputSize, size_t replySize) override
+    {
+        sendInOrder (Frame::kTell, selector, input, inputSize, replySize);
     }
 
     std::string property (const std::string& name) override
@@ -324,6 +323,16 @@ private:
         ZTKernelReturn result = kIOReturnSuccess;
         uint32_t status = 0;
     };
+
+    bool sendInOrder (Frame::Kind kind, uint32_t selector, const void* input, size_t inputSize, size_t replySize)
+    {
+        Frame::Header header;
+        header.kind = kind;
+        header.value = selector;
+        header.length = uint32_t (inputSize);
+        header.capacity = uint32_t (replySize);
+        return connected && (isGathering() ? keep (header, input) : outbox->write (header, input));
+    }
 
     bool keep (const Frame::Header& header, const void* data)
     {
@@ -557,6 +566,8 @@ void ZTUserClient::gatherPosts (bool gather)
         outbox->send();
     gatheredPosts.outboxes.clear();
 }
+
+bool ZTUserClient::isGathering() { return gatheredPosts.depth > 0; }
 
 std::unique_ptr<ZTUserClient> ZTUserClient::openSocket (const std::string& serviceClass,
                                                         const SocketOptions& options)

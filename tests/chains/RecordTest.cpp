@@ -134,6 +134,62 @@ TEST (LoadTest, TransportAndMixerCostTheirShare)
 
 // ---- an insert in the mixer of a unit ----
 
+TEST (InsertTest, ADozenOfAKindAsksForLittleMoreThanOne)
+{
+    const PrivateHome home;
+    FakeDriver driver;
+    const struct
+    {
+        PluginResourceHeader header{ kPluginResourceMagicHost, 42, kResourceCode, 1, 0, 8, 2 };
+        uint32_t words[2] = {};
+    } resource;
+    Words buffer (16);
+    const auto address = reinterpret_cast<uint64_t> (buffer.data());
+    driver.answer (kZTK2SelAllocateSharedDMABuffer, Words{ uint32_t (address), uint32_t (address >> 32) });
+
+    auto info = effect ({ 40 });
+    info.flags = ZTK2_AF_SYNCH_PLUGIN | ZTK2_AF_INTEGRATED_PREAMP;
+    info.insertKind = 1;
+    info.hardwareID = 5;
+    info.numResources = 1;
+    info.resources[0] = reinterpret_cast<uint64_t> (&resource);
+    std::vector<PlugInPtr> inserts;
+    for (int i = 0; i < 12; ++i)
+    {
+        inserts.push_back (makePlugIn (info));
+        ASSERT_EQ (inserts.back()->Allocate (nullptr, "Host", 44100, 64, 2, 2), 0);
+    }
+    std::map<uint32_t, int> counts;
+    const auto countAgain = [&]
+    {
+        counts.clear();
+        for (const auto& call : driver.takeCalls())
+            ++counts[call.selector];
+    };
+    countAgain();
+    EXPECT_EQ (counts[kZTK2SelAllocatePlugin], 12);
+    EXPECT_EQ (counts[kZTK2SelRegisterSharedResourceDMA], 1);
+    EXPECT_EQ (counts[kZTK2SelGetMixerParam], 1);
+
+    auto* const shared = static_cast<IZTK2Driver*> (OpenZTK2Driver ("Host", 1));
+    ASSERT_NE (shared, nullptr);
+    shared->SetMixerBusEnable (5, 0, 0);
+    EXPECT_EQ (inserts[0]->AdjustLoad (100), 0);
+    countAgain();
+    EXPECT_EQ (counts[kZTK2SelGetMixerParam], 1) << "there are others now";
+
+    GatherZTK2MixerSettings (1);
+    inserts.clear();
+    countAgain();
+    EXPECT_EQ (counts[kZTK2SelFreePlugin], 0) << "they leave together";
+    GatherZTK2MixerSettings (0);
+    ZTK2SystemInfo system{};
+    shared->GetSystemInfo (&system, sizeof (system));
+    countAgain();
+    EXPECT_EQ (counts[kZTK2SelFreePlugin], 12);
+    shared->Release();
+}
+
 TEST (InsertTest, StripDelaysShorterInserts)
 {
     const PrivateHome home;

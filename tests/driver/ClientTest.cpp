@@ -186,6 +186,12 @@ TEST_F (SocketTest, PostedLevelsArriveInOrderAndTellOfFailuresOnce)
     request[2] = 5;
     EXPECT_EQ (post(), kZTK2ErrInvalidArgument);
     EXPECT_EQ (post(), 0);
+
+    request[2] = 999;
+    program.client->tell (kZTK2SelSetMixerBusParam, request.data(), 136, 4);
+    program.words (kZTK2SelGetSystemInfo, {}, 64);
+    request[2] = 5;
+    EXPECT_EQ (post(), 0) << "nobody has asked";
 }
 
 TEST_F (SocketTest, EventsArriveWithTheirReference)

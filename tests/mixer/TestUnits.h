@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/channels/CMxInput.h"
+#include "engine/channels/TypedChildren.h"
 #include "engine/root/EngineLife.h"
 #include "engine/services/DeviceList.h"
 #include "mixer/TestEngine.h"
@@ -53,9 +55,18 @@ protected:
 
         auto& mixer = TestEngine::AddMixer (model.mixerType);
         mixer.SetInt64 (kPropDeviceHwID, id);
-        mixer.SetBool (kPropDeviceOnline, true);
+        ComeBack (mixer);
         driver.ForgetCalls();
         return mixer;
+    }
+
+    /** Returns when the unit has been told everything. */
+    static void ComeBack (CMxMixer& mixer)
+    {
+        mixer.SetBool (kPropDeviceOnline, true);
+        for (auto* input : TypedChildren<CMxInput> (mixer, kInput))
+            for (; input->StateWaits(); juce::Thread::sleep (1)) // its preamp switches
+                input->CallTimerCallbacks (MixerTimerPriority::high);
     }
 
     /** The arguments after the unit's id of the last call about an input, a code or a bus. */

@@ -146,14 +146,23 @@ TEST_F (TestUnits, PreampsSwitchSideBySideAndGetTheirTime)
     driver.ForgetCalls();
     const auto start = juce::Time::getMillisecondCounterHiRes();
     mixer.SetBool (kPropDeviceOnline, true);
-    EXPECT_GE (juce::Time::getMillisecondCounterHiRes() - start, 80);
 
-    std::string order;
-    for (const auto& call : driver.CallsTo ("SetMixerInputParam"))
-        if (const auto code = call.arguments[2]; code == 8 || code == 6)
-            order += code == 8 ? 's' : 'g';
+    std::string order; // of switches and gains
+    const auto tick = [&]
+    {
+        mixer.CallTimerCallbacks (MixerTimerPriority::high);
+        order.clear();
+        for (const auto& call : driver.CallsTo ("SetMixerInputParam"))
+            if (const auto code = call.arguments[2]; code == 8 || code == 6)
+                order += code == 8 ? 's' : 'g';
+    };
+    for (tick(); std::count (order.begin(), order.end(), 'g') < 4; tick())
+    {
+        ASSERT_LT (juce::Time::getMillisecondCounterHiRes() - start, 20000);
+        juce::Thread::sleep (1);
+    }
+    EXPECT_GE (juce::Time::getMillisecondCounterHiRes() - start, 80);
     EXPECT_EQ (order.substr (0, 4), "ssss");
-    EXPECT_EQ (std::count (order.begin(), order.end(), 'g'), 4);
 }
 
 TEST_F (UnitsWithPreamps, GetTheGainOfThePlugInWhenTheyComeBack)
@@ -166,7 +175,7 @@ TEST_F (UnitsWithPreamps, GetTheGainOfThePlugInWhenTheyComeBack)
 
     mixer.SetBool (kPropDeviceOnline, false);
     driver.ForgetCalls();
-    mixer.SetBool (kPropDeviceOnline, true);
+    ComeBack (mixer);
     EXPECT_EQ (InputParam (0, 8), 1u);
     EXPECT_EQ (InputParam (0, 6), 21u);
 }
@@ -356,7 +365,7 @@ TEST_F (TestUnits, AUnitThatComesBackFindsItsPairsAsTheyWereLeft)
     left.SetFloat (kPropGain, 40);
     right.SetFloat (kPropFaderLevel, -20);
     panel[0] = 0; // switched off and on again, and not yet told anything when this was written
-    mixer.SetBool (kPropDeviceOnline, true);
+    ComeBack (mixer);
     for (unsigned side : { 0, 1 })
     {
         EXPECT_EQ (InputParam (side, 3), 1u);

@@ -168,8 +168,10 @@ TEST (RootHardware, RoutesAreToldAgainWhenTheirUnitIsBack)
             },
             &heard, id);
     PlugIn (engine, kUnit);
+    engine.driver.ForgetCalls();
     engine.Root().CheckForDeviceListChange();
     EXPECT_EQ (heard, kUnit);
+    EXPECT_LT (engine.driver.CallsTo ("GetDriverIoRoutings").size(), 12) << "all routes together";
 }
 
 TEST (RootHardware, WakingWithAUnitLessKeepsTheOthersRunning)

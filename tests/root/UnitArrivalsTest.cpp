@@ -56,6 +56,8 @@ protected:
         EXPECT_FLOAT_EQ (input (id).GetFloat (kPropGain), gain) << id;
         EXPECT_TRUE (input (id).GetBool (kProp48VEnable)) << id;
         EXPECT_EQ (input (id).GetString (kPropName), nameFor (id));
+        for (int waited = 0; waited < 2000 && lastPhantomPower (id) != 1; waited += 20)
+            engine.RunFor (20); // the preamps switch
         EXPECT_EQ (lastPhantomPower (id), 1) << id;
     }
 

@@ -321,6 +321,7 @@ ZTK2Status RecordingDriver::SetDriverIoRoutings (uint32_t direction, uint32_t fi
 ZTK2Status RecordingDriver::GetDriverIoRoutings (uint32_t direction, uint32_t first,
                                                  ZTK2DriverIoRouting* records, uint32_t* count)
 {
+    Note ("GetDriverIoRoutings", { direction, first, *count });
     const auto& table = routings[direction];
     const auto available = first < table.size() ? (uint32_t) table.size() - first : 0;
     *count = std::min (*count, available);

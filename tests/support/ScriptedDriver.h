@@ -155,8 +155,9 @@ private:
             Bytes data;
             const std::lock_guard<std::mutex> guard (lock);
             const bool isPost = frame.header.kind == ZTUserClientFrame::kPost;
+            const bool isTold = frame.header.kind == ZTUserClientFrame::kTell;
             if ((frame.header.kind == ZTUserClientFrame::kCall && frame.header.value != kZTK2SelOpen)
-                || isPost)
+                || isPost || isTold)
             {
                 const Call call{ uint32_t (frame.header.value), frame.data, frame.header.capacity };
                 calls.push_back (call);
@@ -165,7 +166,7 @@ private:
                 data.resize (std::min<size_t> (data.size(), call.capacity));
                 reply.value = refused[call.selector] ? kIOReturnError : kIOReturnSuccess;
             }
-            if (isPost && data == Bytes (4) && reply.value == kIOReturnSuccess)
+            if (isTold || (isPost && data == Bytes (4) && reply.value == kIOReturnSuccess))
                 continue;
             reply.length = uint32_t (data.size());
             ZTUserClientFrame::write (connection, reply, data.data());

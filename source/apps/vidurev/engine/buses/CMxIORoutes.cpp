@@ -70,8 +70,29 @@ const Choices outputChoices = { { kIOLine, "Line" },        { kIODigital, "SPDIF
 /** The tables of a bulk transfer, by direction. */
 std::array<std::array<ZTK2DriverIoRouting, CMxIORoutes::kMaxRoutes>, kZTK2NumDirections> bulkTables{};
 
-using RouteTables = std::array<std::vector<ZTK2DriverIoRouting>, kZTK2NumDirections>;
-std::optional<RouteTables> tablesReadTogether;
+/** Copies of the driver's tables, by direction. */
+std::array<std::optional<std::vector<ZTK2DriverIoRouting>>, kZTK2NumDirections> tableCopies;
+int numReadingTogether = 0;
+
+void forgetTableCopies() { tableCopies = {}; }
+
+/** Null when the driver doesn't answer. */
+const std::vector<ZTK2DriverIoRouting>* copyOfTable (ZTK2AudioDirection direction)
+{
+    auto& table = tableCopies[direction];
+    auto* info = GetZTK2Info();
+    if (! table && info != nullptr)
+    {
+        std::vector<ZTK2DriverIoRouting> records (CMxIORoutes::kMaxRoutes);
+        unsigned count = CMxIORoutes::kMaxRoutes;
+        if (info->GetDriverIoRoutings (direction, 0, records.data(), &count) == kStatusOk)
+        {
+            records.resize (count);
+            table = std::move (records);
+        }
+    }
+    return table ? &*table : nullptr;
+}
 
 constexpr unsigned typeOf (const ZTK2DriverIoRouting& record) { return record.channelID >> 8 & 0xff; }
 constexpr unsigned indexOf (const ZTK2DriverIoRouting& record) { return record.channelID & 0xff; }
@@ -141,6 +162,7 @@ juce::String CMxIORoutes::GetChanTypeAsString (int ioType)
 int CMxIORoutes::SetInputRoutesCount (unsigned count, bool send)
 {
     mInputRoutesCount = count;
+    forgetTableCopies();
     auto* info = GetZTK2Info();
     return send && info != nullptr ? info->SetDriverIoRoutingCount (kZTK2Input, count) : 0;
 }
@@ -148,6 +170,7 @@ int CMxIORoutes::SetInputRoutesCount (unsigned count, bool send)
 int CMxIORoutes::SetOutputRoutesCount (unsigned count, bool send)
 {
     mOutputRoutesCount = count;
+    forgetTableCopies();
     auto* info = GetZTK2Info();
     return send && info != nullptr ? info->SetDriverIoRoutingCount (kZTK2Output, count) : 0;
 }
@@ -155,7 +178,7 @@ int CMxIORoutes::SetOutputRoutesCount (unsigned count, bool send)
 void CMxIORoutes::FinishBulkIOSettings()
 {
     s_BulkTransferMode = false;
-    tablesReadTogether.reset();
+    forgetTableCopies();
     auto* info = GetZTK2Info();
     if (info == nullptr)
         return;
@@ -167,28 +190,12 @@ void CMxIORoutes::FinishBulkIOSettings()
 }
 
 //======================================================================================================================
-CMxIORoutes::StReadTogether::StReadTogether() : m_isOutermost (! tablesReadTogether)
-{
-    auto* info = GetZTK2Info();
-    if (! m_isOutermost || info == nullptr)
-        return;
-    RouteTables tables;
-    for (const auto direction : { kZTK2Input, kZTK2Output })
-    {
-        auto& table = tables[direction];
-        table.resize (kMaxRoutes);
-        unsigned count = kMaxRoutes;
-        if (info->GetDriverIoRoutings (direction, 0, table.data(), &count) != kStatusOk)
-            return;
-        table.resize (count);
-    }
-    tablesReadTogether = std::move (tables);
-}
+CMxIORoutes::StReadTogether::StReadTogether() { ++numReadingTogether; }
 
 CMxIORoutes::StReadTogether::~StReadTogether()
 {
-    if (m_isOutermost)
-        tablesReadTogether.reset();
+    if (--numReadingTogether == 0)
+        forgetTableCopies();
 }
 
 //======================================================================================================================
@@ -215,12 +222,11 @@ bool CMxIORoutes::Read (ZTK2DriverIoRouting& record, bool fromDriver, Status& st
             record = bulkTables[m_direction][number];
         return number < kMaxRoutes;
     }
-    if (! fromDriver && tablesReadTogether)
+    if (const auto* table = numReadingTogether > 0 ? copyOfTable (m_direction) : nullptr)
     {
-        const auto& table = (*tablesReadTogether)[m_direction];
-        if (number < table.size())
-            record = table[number];
-        return number < table.size();
+        if (number < table->size())
+            record = (*table)[number];
+        return number < table->size();
     }
     auto* info = GetZTK2Info();
     unsigned count = 1;
@@ -234,7 +240,8 @@ bool CMxIORoutes::Write (const ZTK2DriverIoRouting& record)
     const auto number = (unsigned) GetRelativeIndex();
     if (number >= kMaxRoutes)
         return false;
-    tablesReadTogether.reset();
+    if (! s_BulkTransferMode)
+        forgetTableCopies();
     auto& bulk = bulkTables[m_direction][number];
     bulk = record;
     bulk.flags = kZTK2RoutingSetChannel | kZTK2RoutingSetName;

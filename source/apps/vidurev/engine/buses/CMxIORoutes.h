@@ -60,8 +60,8 @@ public:
     /** The map no longer is as the current preset has it: the next start leaves the preset alone. */
     static void LeavePreset();
 
-    /** For whoever looks at many routes: while one lives, and until a route is set, they are read from one copy of the
-        driver's tables. */
+    /** For whoever looks at many routes: while one lives they are read from a copy of the driver's tables, which is made
+        when it is needed, and anew after a route was set. */
     class StReadTogether
     {
     public:
@@ -69,8 +69,6 @@ public:
         ~StReadTogether();
 
     private:
-        const bool m_isOutermost;
-
         JUCE_DECLARE_NON_COPYABLE (StReadTogether)
     };
 

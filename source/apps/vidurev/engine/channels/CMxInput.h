@@ -118,6 +118,8 @@ public:
     /** To be called for all inputs before their whole unit is pushed: nothing is known of it, and their preamps
         switch side by side instead of one after the other. */
     void PrepareForUnit();
+    /** The unit doesn't have all settings yet: what its panel shows is nobody's doing. */
+    bool StateWaits() const { return m_stateWaits; }
 
     /** Whether the input works: switched on by the user, not lent to a DSP span, offered by the unit in
         its mode. */
@@ -356,7 +358,8 @@ private:
     std::optional<int> LineGainParameter();
     void SendInputParam (unsigned code, int value, bool wholePair);
     void SendCustomPreampSwitch();
-    void WaitForPreampSwitch() const;
+    int GetRestOfPreampSwitch() const; ///< in milliseconds
+    void PushWaitingState();
     void ClearOutputDestinationOnHardware();
     DMixer::Status PushOutputDestination();
 
@@ -434,6 +437,7 @@ private:
     std::optional<bool> m_deferredPreampPower;
     std::optional<bool> m_customPreampInUnit; ///< as the unit was told last
     double m_preampSwitchEnd = 0;             ///< in milliseconds; the preamp takes nothing before
+    bool m_stateWaits = false;                ///< for that
     bool m_restorePreampGain = false;
     float m_preampOutputLevelTapered = 0;
     float m_preampOutputLevel = 0;

@@ -7,6 +7,7 @@
 #include "engine/model/StSuspendHardwareUpdates.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
+#include "engine/root/StSuppressDirtying.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "interface/ZTK2MixerWords.h"
@@ -238,7 +239,7 @@ Status CMxInput::SendToUnit (Property property)
             if (SupportsPreamp())
             {
                 SendCustomPreampSwitch();
-                WaitForPreampSwitch();
+                juce::Thread::sleep (GetRestOfPreampSwitch());
             }
             return kStatusOk;
         default:
@@ -272,11 +273,10 @@ void CMxInput::SendCustomPreampSwitch()
         m_preampSwitchEnd = juce::Time::getMillisecondCounterHiRes() + kCustomPreampSwitchMs;
 }
 
-void CMxInput::WaitForPreampSwitch() const
+int CMxInput::GetRestOfPreampSwitch() const
 {
-    const auto remaining = m_preampSwitchEnd - juce::Time::getMillisecondCounterHiRes();
-    if (remaining > 0)
-        juce::Thread::sleep (static_cast<int> (remaining) + 1);
+    const auto rest = m_preampSwitchEnd - juce::Time::getMillisecondCounterHiRes();
+    return rest > 0 ? static_cast<int> (rest) + 1 : 0;
 }
 
 void CMxInput::PrepareForUnit()
@@ -287,15 +287,27 @@ void CMxInput::PrepareForUnit()
         SendCustomPreampSwitch();
 }
 
+void CMxInput::PushWaitingState()
+{
+    if (! m_stateWaits || GetRestOfPreampSwitch() > 0)
+        return;
+    const StSuppressDirtying suppress;
+    PushStateToHardware();
+}
+
 void CMxInput::PushStateToHardware()
 {
+    // A fast tick goes on when it has switched. To wait here would keep everybody waiting.
+    m_stateWaits = GetRestOfPreampSwitch() > 0;
+    if (m_stateWaits)
+        return;
+
     const auto push = [this] (std::initializer_list<Property> properties)
     {
         for (auto property : properties)
             SendToUnit (property);
     };
 
-    WaitForPreampSwitch();
     push ({ kPropLowCut, kPropIOType });
     _checkPreampAllocError();
     if (SupportsPreamp())

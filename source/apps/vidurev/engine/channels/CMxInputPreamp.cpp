@@ -259,6 +259,7 @@ void CMxInput::TimerCallback (MixerTimerPriority priority)
 {
     if (priority != MixerTimerPriority::high)
         return;
+    PushWaitingState();
     _checkPreampPower();
     if (std::exchange (m_restorePreampGain, false))
         SetFloat (kPropGain, m_savedPreampGain, kSetUnchanged | kSetUntracked);

@@ -147,6 +147,11 @@ void CMxMixer::TimerCallback (MixerTimerPriority priority)
     if (metersWanted)
         MeterTimerCallback (record);
 
+    bool isTold = true;
+    ForEachPanelInput ([&isTold] (CMxInput& input, int) { isTold = isTold && ! input.StateWaits(); });
+    if (! isTold)
+        return;
+
     if (! m_firstRecord && hasStartedAnew (m_lastRecord, record))
     {
         GetDeviceList()->ForgetUnit (GetDeviceHwID());

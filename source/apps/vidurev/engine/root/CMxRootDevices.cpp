@@ -4,6 +4,7 @@
 
 #include "device-info/CZTK2Info.h"
 #include "device-info/StSettingsTogether.h"
+#include "engine/buses/CMxIORoutes.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
@@ -110,7 +111,8 @@ void CMxRoot::CheckForDeviceListChange()
     if (devices.IsDriverRunning() != wasRunning)
         DoPropertyChangeCallbacks (kPropDriverRunning);
 
-    const StSettingsTogether together;
+    const StSettingsTogether setTogether;
+    const CMxIORoutes::StReadTogether readTogether;
     const ChainWiring::StLater wireOnce; // the end of the state looks at all mixers again
     StMixerState state;
     if (modeSwitched)

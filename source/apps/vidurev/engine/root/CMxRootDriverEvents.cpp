@@ -2,6 +2,8 @@
 
 #include "engine/root/CMxRoot.h"
 
+#include "device-info/StSettingsTogether.h"
+#include "engine/buses/CMxIORoutes.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/root/DMixer.h"
@@ -25,6 +27,8 @@ void CMxRoot::actionListenerCallback (const juce::String& message)
     };
 
     const StDisableUndo noUndo;
+    const StSettingsTogether setTogether;
+    const CMxIORoutes::StReadTogether readTogether;
     if (const auto found = handlers.find (message); found != handlers.end())
         (this->*found->second)();
 }

@@ -392,6 +392,7 @@ bool CMxRoot::RestoreSavedRoutes (int directionNumber)
         return true;
 
     direction.setCount ((unsigned) count, true);
+    const CMxIORoutes::StReadTogether together;
     SetBool (kPropIOMapUsingDefault, false);
     RememberRoutesMaster();
 

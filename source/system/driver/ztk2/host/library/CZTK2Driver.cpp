@@ -102,7 +102,12 @@ ZTK2Status CZTK2Driver::Open (bool checkVersion)
             static_cast<int32_t*> (sharedMemory->Map (LoadingCounterName().c_str(), sizeof (int32_t)));
     }
 
-    handle = OpenZTK2SystemDevice();
+    {
+        const std::lock_guard<std::mutex> guard (factsLock);
+        enabledBuses.clear();
+        registeredResources.clear();
+        handle = OpenZTK2SystemDevice();
+    }
     if (handle == 0)
         return kZTK2ErrNoDriver;
 

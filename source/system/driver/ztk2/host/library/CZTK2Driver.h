@@ -3,7 +3,10 @@
 #include "library/IZTK2Driver.h"
 #include "library/ZTPrimitives.h"
 #include <atomic>
+#include <map>
 #include <memory>
+#include <mutex>
+#include <set>
 #include <vector>
 
 struct PluginResourceHeader;
@@ -118,7 +121,6 @@ public:
     //==================================================================================================================
     /** Gives the driver a DSP code or data image that plug-ins share. */
     ZTK2Status RegisterSharedResource (const PluginResourceHeader* header);
-    ZTK2Status UnregisterSharedResource (uint32_t id);
 
     /** Whether a call of that many frames can be processed in the session's block size. */
     bool CompatibleSampleFrames (uint32_t frames) const;
@@ -188,4 +190,9 @@ private:
     std::atomic<bool> lowLatencySynchronous{ true }, sendAllParametersOnFirstProcess{ true };
     std::atomic<bool> countInputHeaders{ false }, adjustingAllocation{ false };
     std::atomic<uint32_t> maximumDelayComp{ 0 };
+
+    // What this connection need not ask or send again: a unit's plug-ins would do so by the hundred.
+    std::mutex factsLock;
+    std::map<uint64_t, uint32_t> enabledBuses; // a unit's, as bits
+    std::set<uint32_t> registeredResources;
 };

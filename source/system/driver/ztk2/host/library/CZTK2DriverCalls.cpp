@@ -176,6 +176,12 @@ ZTK2Status CZTK2Driver::RegisterSharedResource (const PluginResourceHeader* head
     if (size > UINT32_MAX)
         return kZTK2ErrInvalidSharedResource;
 
+    // The driver keeps the first image of each kind until it ends, except for those that may change.
+    const uint32_t key = header->id | uint32_t (header->architecture) << 24;
+    const std::lock_guard<std::mutex> guard (factsLock);
+    if (header->type != kResourceDMOverwritable && registeredResources.count (key) != 0)
+        return kZTK2OK;
+
     void* const buffer = AllocateDMABuffer (uint32_t (size));
     if (buffer == nullptr)
         return kZTK2ErrNotEnoughMem;
@@ -183,12 +189,9 @@ ZTK2Status CZTK2Driver::RegisterSharedResource (const PluginResourceHeader* head
     const ZTK2DataBlock block{ 0, uint32_t (size), reinterpret_cast<uint64_t> (buffer) };
     const ZTK2Status status = Send (kZTK2SelRegisterSharedResourceDMA, block);
     FreeDMABuffer (buffer);
+    if (status == kZTK2OK)
+        registeredResources.insert (key);
     return status;
-}
-
-ZTK2Status CZTK2Driver::UnregisterSharedResource (uint32_t id)
-{
-    return Send (kZTK2SelUnregisterSharedResource, id);
 }
 
 // ---- allocation of plug-ins ----
@@ -326,8 +329,11 @@ ZTK2Status CZTK2Driver::SetMixerBusParam (uint64_t hardwareID, uint32_t input, u
 
 ZTK2Status CZTK2Driver::SetMixerBusEnable (uint64_t hardwareID, uint32_t bus, uint32_t enabled)
 {
-    return Post (kZTK2SelSetMixerParam,
-                 ZTK2SetMixerParam{ hardwareID, kZTK2MixerBusEnable, bus, enabled, 0 });
+    const ZTK2Status status = Post (
+        kZTK2SelSetMixerParam, ZTK2SetMixerParam{ hardwareID, kZTK2MixerBusEnable, bus, enabled, 0 });
+    const std::lock_guard<std::mutex> guard (factsLock);
+    enabledBuses.erase (hardwareID);
+    return status;
 }
 
 ZTK2Status CZTK2Driver::SetMixerInputParam (uint64_t hardwareID, uint32_t input, uint32_t parameter,
@@ -377,18 +383,25 @@ ZTK2Status CZTK2Driver::GetMixerReadback (uint64_t hardwareID, uint32_t count, u
 
 uint32_t CZTK2Driver::MixerBusCount (uint64_t hardwareID)
 {
-    ZTK2DeviceInfo unit{};
-    if (GetDeviceInfoForHwID (hardwareID, &unit, sizeof (unit)) != kZTK2OK || unit.type == kZTK2VeskFirewire
-        || unit.type == kZTK2Vesk)
-        return 0;
+    const std::lock_guard<std::mutex> guard (factsLock); // also while it is asked, or the answer may be an old one
+    auto known = enabledBuses.find (hardwareID);
+    if (known == enabledBuses.end())
+    {
+        ZTK2DeviceInfo unit{};
+        if (GetDeviceInfoForHwID (hardwareID, &unit, sizeof (unit)) != kZTK2OK
+            || unit.type == kZTK2VeskFirewire || unit.type == kZTK2Vesk)
+            return 0;
 
-    const ZTK2GetMixerParam request{ hardwareID, 0, {} };
-    ZTK2GetMixerParamReply reply{ kZTK2ErrNoDriver, 0 };
-    ZTK2Ioctl (handle, kZTK2SelGetMixerParam, &request, sizeof (request), &reply, sizeof (reply), nullptr);
-    if (reply.status != kZTK2OK)
-        return 0;
+        const ZTK2GetMixerParam request{ hardwareID, 0, {} };
+        ZTK2GetMixerParamReply reply{ kZTK2ErrNoDriver, 0 };
+        ZTK2Ioctl (handle, kZTK2SelGetMixerParam, &request, sizeof (request), &reply, sizeof (reply),
+                   nullptr);
+        if (reply.status != kZTK2OK)
+            return 0;
+        known = enabledBuses.emplace (hardwareID, reply.value).first;
+    }
     const uint32_t existing = sampleRate > 100000 ? 0x0F : 0x7F;
-    return uint32_t (__builtin_popcount (reply.value & existing));
+    return uint32_t (__builtin_popcount (known->second & existing));
 }
 
 // ---- buses between the computer and its units ----

@@ -3,6 +3,7 @@
 #include "library/DebugOutput.h"
 #include "library/PlugInLog.h"
 #include "library/ZTK2Settings.h"
+#include "platform/ZTUserClient.h"
 #include <cstdio>
 #include <cstring>
 
@@ -68,7 +69,7 @@ CZTK2DriverPlugin::~CZTK2DriverPlugin()
         return;
     const LoadingMark mark (driver);
     ZTK2PluginRequest record{};
-    request (kZTK2SelFreePlugin, record);
+    giveBack (kZTK2SelFreePlugin, record);
 }
 
 // ---- allocation ----
@@ -191,6 +192,24 @@ ZTK2Status CZTK2DriverPlugin::request (uint32_t selector, ZTK2PluginRequest& rec
     if (numTicks != nullptr)
         *numTicks = reply.numTicks;
     return reply.status;
+}
+
+/** Who gathers a mixer's settings gives back plug-ins by the dozen, and doesn't wait for each. For others it would keep
+    the sound of further plug-ins waiting on its way to the driver. */
+void CZTK2DriverPlugin::giveBack (uint32_t selector, ZTK2PluginRequest& record) const
+{
+    record.pluginID = pluginID;
+    if (connection != nullptr && ZTUserClient::isGathering())
+        connection->tell (selector, &record, sizeof (record), sizeof (ZTK2PluginReply));
+    else
+        request (selector, record);
+}
+
+void CZTK2DriverPlugin::ReduceLoad (uint32_t load) const
+{
+    ZTK2PluginRequest record{};
+    record.argument = load;
+    giveBack (kZTK2SelAdjustPluginLoad, record);
 }
 
 ZTK2Status CZTK2DriverPlugin::AdjustLoad (uint32_t load) const

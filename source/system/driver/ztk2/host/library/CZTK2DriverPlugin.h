@@ -34,6 +34,7 @@ public:
     */
     ZTK2Status Allocate (Records records, uint32_t maxFrames);
     ZTK2Status AdjustLoad (uint32_t load) const;
+    void ReduceLoad (uint32_t load) const; ///< can't fail
     ZTK2Status EnableSynchProcessing (bool enabled) const;
     ZTK2Status GetInfo (ZTK2PluginInfo* info, uint32_t size) const;
 
@@ -104,6 +105,7 @@ private:
     ZTK2Status makeChain (Records& records) const;
     ZTK2Status allocateInstance (const ZTK2PluginAllocInfo& info);
     ZTK2Status request (uint32_t selector, ZTK2PluginRequest& record, uint32_t* numTicks = nullptr) const;
+    void giveBack (uint32_t selector, ZTK2PluginRequest& record) const;
 
     void drain();
     uint32_t ticksToCollect (uint32_t framesWanted) const;

@@ -89,10 +89,8 @@ ZTK2Status CZTK2PlugIn::registerResources()
         for (uint32_t i = 0; i < sub.info.numResources; ++i)
         {
             const auto* const header = reinterpret_cast<const PluginResourceHeader*> (sub.info.resources[i]);
-            const ZTK2Status status = m_driver->RegisterSharedResource (header);
-            if (ZTFAILED (status))
+            if (const ZTK2Status status = m_driver->RegisterSharedResource (header); ZTFAILED (status))
                 return status;
-            m_resources.push_back (header->id);
         }
     return kZTK2OK;
 }
@@ -202,9 +200,6 @@ void CZTK2PlugIn::release()
 {
     m_parameters.disconnect();
     m_link = nullptr;
-    for (const uint32_t resource : m_resources)
-        m_driver->UnregisterSharedResource (resource);
-    m_resources.clear();
     if (m_driver != nullptr)
         m_driver->Release();
     m_driver = nullptr;
@@ -245,6 +240,8 @@ ZTK2Status CZTK2PlugIn::ChainAdjustLoad (uint32_t sub, uint32_t load)
     const uint32_t previous = std::exchange (m_loads[sub], wanted);
     const bool needsNone = m_bypassed && ! m_synchronousMode;
     const int64_t total = needsNone ? 0 : std::max<int64_t> (sumOfLoads() + loadAdjustment(), 0);
+    if (load == 0)
+        return m_link->ReduceLoad (uint32_t (total)), kZTK2OK;
     const ZTK2Status status = m_link->AdjustLoad (uint32_t (total));
     if (ZTFAILED (status))
         m_loads[sub] = previous;

@@ -209,7 +209,7 @@ private:
     {
         while (! ended && Frame::read (task->socket, frame))
         {
-            if (frame.header.kind != Frame::kPost)
+            if (frame.header.kind != Frame::kPost && frame.header.kind != Frame::kTell)
                 return true;
             handle (frame);
         }
@@ -242,6 +242,7 @@ private:
                 break;
             case Frame::kCall:
             case Frame::kPost:
+            case Frame::kTell:
                 replyCall (frame);
                 break;
             default:
@@ -290,7 +291,7 @@ private:
                                     : kIOReturnNotOpen;
         const bool isPlainSuccess = result == kIOReturnSuccess && length == sizeof (uint32_t)
                                     && std::equal (output.begin(), output.begin() + 4, "\0\0\0");
-        if (frame.header.kind == Frame::kCall || ! isPlainSuccess)
+        if (frame.header.kind == Frame::kCall || (frame.header.kind == Frame::kPost && ! isPlainSuccess))
             reply (frame, result, output.data(), target != nullptr ? length : 0);
     }
 
