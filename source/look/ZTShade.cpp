@@ -24,6 +24,17 @@ struct Dimmed
     std::vector<juce::Component::SafePointer<juce::Component>> shades;
 };
 
+juce::ListenerList<ZTShade::Listener>& listeners()
+{
+    static juce::ListenerList<ZTShade::Listener> list;
+    return list;
+}
+
+void tellListeners()
+{
+    listeners().call ([] (ZTShade::Listener& l) { l.shadesChanged(); });
+}
+
 std::vector<juce::Component*> dialogs; ///< the newest last
 std::vector<Dimmed> dimmedWindows;
 
@@ -62,6 +73,28 @@ ZTShade::ZTShade (juce::Component& parent, int h) : height (h)
     setAlwaysOnTop (true); // of its siblings
     parent.juce::Component::addAndMakeVisible (this);
     parentSizeChanged();
+    tellListeners();
+}
+
+ZTShade::~ZTShade()
+{
+    if (auto* const parent = getParentComponent())
+        parent->removeChildComponent (this);
+    tellListeners();
+}
+
+void ZTShade::addListener (Listener* listener) { listeners().add (listener); }
+void ZTShade::removeListener (Listener* listener) { listeners().remove (listener); }
+
+bool ZTShade::liesOver (const juce::Component& component)
+{
+    for (const auto* part = &component; part->getParentComponent() != nullptr;
+         part = part->getParentComponent())
+        for (const auto* sibling : part->getParentComponent()->getChildren())
+            if (dynamic_cast<const ZTShade*> (sibling) != nullptr && sibling->isVisible()
+                && sibling->getBounds().intersects (part->getBounds()))
+                return true;
+    return false;
 }
 
 void ZTShade::paint (juce::Graphics& g)

@@ -8,9 +8,20 @@ class ZTShade : public juce::Component
 public:
     /** Over all of the parent, or its upper part, whatever size that has. The mouse goes through it. */
     explicit ZTShade (juce::Component& parent, int height = 0);
+    ~ZTShade() override;
 
     /** A part that stays bright. */
     void leaveOut (juce::Component* part) { bright = part; }
+
+    /** For those who show windows of other programs: no paint of ours lies over them. */
+    struct Listener
+    {
+        virtual ~Listener() = default;
+        virtual void shadesChanged() = 0;
+    };
+    static void addListener (Listener*);
+    static void removeListener (Listener*);
+    static bool liesOver (const juce::Component&);
 
     void paint (juce::Graphics&) override;
     void parentSizeChanged() override;

@@ -8,6 +8,8 @@
 #include <gtest/gtest.h>
 #include <malloc.h>
 
+#include "platform/app/ToolkitDisplay.h" // its macros are common words
+
 extern "C" __attribute__ ((weak)) size_t __sanitizer_get_current_allocated_bytes();
 
 namespace
@@ -45,6 +47,23 @@ protected:
     const InstalledPlugIns installed{ { "ZTK Editor", "ZTK Editor 2", "ZTK Editor 3", "ZTK Bare" } };
     PlugInsViewport first, second;
 };
+
+/** As if a plug-in had painted it all white. */
+void whiten (::Window window)
+{
+    auto* display = ToolkitDisplay();
+    ::Window root, parent, *children = nullptr;
+    unsigned count = 0;
+    ::XQueryTree (display, window, &root, &parent, &children, &count);
+    for (unsigned i = 0; i < count; ++i)
+    {
+        ::XSetWindowBackground (display, children[i], 0xffffff);
+        ::XClearWindow (display, children[i]);
+        whiten (children[i]);
+    }
+    if (children != nullptr)
+        ::XFree (children);
+}
 
 constexpr juce::Point<int> none, ownEditor{ 300, 200 }, placeholder{ 500, 30 };
 } // namespace
@@ -97,6 +116,30 @@ TEST_F (PlugInsViewportTest, NothingLightIsSeenBesideAnEditorThatEndsBetweenPixe
     editor.setSize (40, 30);
     EXPECT_EQ (editor.createComponentSnapshot (editor.getLocalBounds()).getPixelAt (39, 29),
                juce::Colours::black);
+}
+
+TEST_F (PlugInsViewportTest, EditorsAreDimmedWithTheWindowAroundThem)
+{
+    const auto plugIn = load ("ZTK Editor");
+    first.setVisible (true);
+    first.addEditor (plugIn.get(), true);
+
+    const ScreenHand screen;
+    const auto middle = first.getScreenPosition() + juce::Point (first.getWidth() / 2, ownEditor.y / 2);
+    const auto isGrey = [&] (unsigned level) {
+        return (screen.look ({ middle.x, middle.y, 1, 1 })[0] & 0xffffff) / 0x10101 == level;
+    };
+    ASSERT_TRUE (runUntil (
+        [&]
+        {
+            whiten ((::Window) first.getWindowHandle());
+            return isGrey (0xff);
+        }));
+    {
+        const ZTShade shade (first);
+        EXPECT_TRUE (runUntil ([&] { return isGrey (0x7f) || isGrey (0x80); }));
+    }
+    EXPECT_TRUE (runUntil ([&] { return isGrey (0xff); }));
 }
 
 TEST_F (PlugInsViewportTest, ZoomFactorsOutOfRangeAreOne)

@@ -3,7 +3,44 @@
 #include "platform/app/ToolkitDisplay.h"
 
 #include <X11/extensions/shape.h>
+#include <X11/extensions/Xcomposite.h>
 
+/** The window system keeps the window's content and shows it nowhere as long as this is there. */
+class ZTForeignEditor::MovingPicture : public juce::Component, private juce::Timer
+{
+public:
+    explicit MovingPicture (ZTForeignEditor& e) : editor (e)
+    {
+        constexpr int perSecond = 10;
+        ::XCompositeRedirectWindow (ToolkitDisplay(), editor.getWindowID(), CompositeRedirectManual);
+        setInterceptsMouseClicks (false, false);
+        editor.addAndMakeVisible (this);
+        parentSizeChanged();
+        timerCallback();
+        startTimerHz (perSecond);
+    }
+
+    ~MovingPicture() override
+    {
+        if (auto* display = ToolkitDisplay())
+            ::XCompositeUnredirectWindow (display, editor.getWindowID(), CompositeRedirectManual);
+    }
+
+    void paint (juce::Graphics& g) override { g.drawImage (picture, getLocalBounds().toFloat()); }
+    void parentSizeChanged() override { setBounds (editor.getLocalBounds()); }
+
+private:
+    void timerCallback() override
+    {
+        picture = editor.getPicture();
+        repaint();
+    }
+
+    ZTForeignEditor& editor;
+    juce::Image picture;
+};
+
+//======================================================================================================================
 ZTForeignEditor::ZTForeignEditor (juce::AudioProcessor& plugIn)
     : AudioProcessorEditor (plugIn), ComponentMovementWatcher (this)
 {
@@ -17,6 +54,8 @@ ZTForeignEditor::ZTForeignEditor (juce::AudioProcessor& plugIn)
         ::XSync (display, False);
     }
 }
+
+ZTForeignEditor::~ZTForeignEditor() = default;
 
 double ZTForeignEditor::getPixelScale() const
 {
@@ -48,6 +87,7 @@ void ZTForeignEditor::componentVisibilityChanged()
 
 void ZTForeignEditor::clipTo (juce::Rectangle<int> visible)
 {
+    visiblePart = visible;
     auto* display = ToolkitDisplay();
     if (display == nullptr || getPeer() == nullptr)
         return;
@@ -56,7 +96,21 @@ void ZTForeignEditor::clipTo (juce::Rectangle<int> visible)
     XRectangle shape{ (short) pixels.getX(), (short) pixels.getY(), (unsigned short) pixels.getWidth(),
                       (unsigned short) pixels.getHeight() };
     for (const int kind : { ShapeBounding, ShapeInput })
-        ::XShapeCombineRectangles (display, getWindowID(), kind, 0, 0, &shape, 1, ShapeSet, Unsorted);
+        ::XShapeCombineRectangles (display, getWindowID(), kind, 0, 0, &shape,
+                                   kind == ShapeInput && movingPicture != nullptr ? 0 : 1, ShapeSet,
+                                   Unsorted);
+}
+
+void ZTForeignEditor::showAsPicture (bool isOn)
+{
+    int event = 0, error = 0;
+    auto* display = ToolkitDisplay();
+    if (isOn == (movingPicture != nullptr) || display == nullptr || getPeer() == nullptr
+        || ! ::XCompositeQueryExtension (display, &event, &error))
+        return;
+
+    movingPicture.reset (isOn ? new MovingPicture (*this) : nullptr);
+    clipTo (visiblePart.value_or (getLocalBounds()));
 }
 
 juce::Image ZTForeignEditor::getPicture()
@@ -73,9 +127,11 @@ juce::Image ZTForeignEditor::getPicture()
         return {};
 
     juce::Image picture (juce::Image::RGB, pixels->width, pixels->height, false);
+    const juce::Image::BitmapData target (picture, juce::Image::BitmapData::writeOnly);
     for (int y = 0; y < pixels->height; ++y)
         for (int x = 0; x < pixels->width; ++x)
-            picture.setPixelAt (x, y, juce::Colour (0xff000000u | (juce::uint32) XGetPixel (pixels, x, y)));
+            target.setPixelColour (x, y,
+                                   juce::Colour (0xff000000u | (juce::uint32) XGetPixel (pixels, x, y)));
     XDestroyImage (pixels);
     return picture;
 }

@@ -8,9 +8,13 @@ class ZTForeignEditor : public juce::AudioProcessorEditor, private juce::Compone
 {
 public:
     explicit ZTForeignEditor (juce::AudioProcessor&);
+    ~ZTForeignEditor() override;
 
     /** Shows only this part, in its own coordinates. */
     void clipTo (juce::Rectangle<int> visible);
+    /** While on, a picture of the window that keeps up with it is painted in its place, so that others can paint over it.
+        The window takes no mouse then. */
+    void showAsPicture (bool);
     juce::Image getPicture();
 
     void paint (juce::Graphics&) override;
@@ -41,4 +45,8 @@ private:
         void paint (juce::Graphics& g) override { g.fillAll (juce::Colours::black); }
     };
     Window window;
+
+    class MovingPicture;
+    std::unique_ptr<MovingPicture> movingPicture;
+    std::optional<juce::Rectangle<int>> visiblePart;
 };

@@ -57,6 +57,7 @@ public:
         addAndMakeVisible (*editor);
         setScale (getPlugInScale (plugIn.getName()));
         childBoundsChanged (editor.get());
+        updateShade();
     }
 
     void setScale (double scale)
@@ -69,6 +70,12 @@ public:
     {
         if (auto* hosted = dynamic_cast<ZTForeignEditor*> (editor.get()))
             hosted->clipTo (visible.getIntersection (getLocalBounds()));
+    }
+
+    void updateShade()
+    {
+        if (auto* hosted = dynamic_cast<ZTForeignEditor*> (editor.get()))
+            hosted->showAsPicture (ZTShade::liesOver (*this));
     }
 
     juce::Image getPicture() const
@@ -165,6 +172,7 @@ private:
 PlugInsViewport::PlugInsViewport()
 {
     viewports.push_back (this);
+    ZTShade::addListener (this);
     for (auto* bar : { &verticalScrollBar, &horizontalScrollBar })
     {
         bar->setAutoHide (false);
@@ -176,6 +184,7 @@ PlugInsViewport::PlugInsViewport()
 PlugInsViewport::~PlugInsViewport()
 {
     viewports.erase (std::find (viewports.begin(), viewports.end(), this));
+    ZTShade::removeListener (this);
     setScaleSlider (nullptr);
     clear();
 }
@@ -209,6 +218,7 @@ void PlugInsViewport::addEditor (juce::AudioPluginInstance* plugIn, bool mayZoom
 
     editors.push_back (std::make_unique<EditorInfo> (*this, *plugIn, std::move (editor), mayZoom));
     scrollArea->addAndMakeVisible (*editors.back());
+    editors.back()->updateShade();
     if (scaleSlider != nullptr && editors.size() == 1)
         scaleSlider->setValue (getPlugInScale (plugIn->getName()), juce::dontSendNotification);
     resized();
@@ -224,6 +234,12 @@ void PlugInsViewport::unregisterInstance (juce::AudioPluginInstance* plugIn)
     const auto closing = std::move (*found);
     editors.erase (found);
     resized();
+}
+
+void PlugInsViewport::shadesChanged()
+{
+    for (auto& info : editors)
+        info->updateShade();
 }
 
 void PlugInsViewport::clear() { std::exchange (editors, {}).clear(); }

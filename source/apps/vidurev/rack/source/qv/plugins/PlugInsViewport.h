@@ -1,5 +1,6 @@
 #pragma once
 
+#include "look/ZTShade.h"
 #include "shared/ZTAudioPluginInstanceRegistry.h"
 #include "ZTToolkit.h"
 
@@ -11,7 +12,8 @@
 class PlugInsViewport : public juce::Component,
                         private ZTAudioPluginInstanceRegistry::Listener,
                         private juce::ScrollBar::Listener,
-                        private juce::Slider::Listener
+                        private juce::Slider::Listener,
+                        private ZTShade::Listener
 {
 public:
     PlugInsViewport();
@@ -59,6 +61,7 @@ private:
 
     void registerInstance (juce::AudioPluginInstance*) override {}
     void unregisterInstance (juce::AudioPluginInstance*) override;
+    void shadesChanged() override;
     void scrollBarMoved (juce::ScrollBar*, double newStart) override;
     void sliderValueChanged (juce::Slider*) override;
 
