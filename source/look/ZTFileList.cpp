@@ -3,6 +3,7 @@
 #include "look/ZTFrame.h"
 #include "look/ZTPanel.h"
 #include "look/ZTPanelKey.h"
+#include "look/ZTReadingOrder.h"
 #include "paint/ZTPaint.h"
 #include "platform/app/ZTDialogs.h"
 
@@ -217,8 +218,10 @@ void ZTFileList::paintListBoxItem (int row, juce::Graphics& g, int width, int he
         ZTPaint::grooveAcross (g, area.toFloat().removeFromBottom (2).reduced (8, 0));
 
     g.setColour (colour (isSelected ? ZTRole::value : ZTRole::text));
-    g.setFont (ZTPanel::getFont (textSize));
-    g.drawText (entry.name, area.withTrimmedLeft (10).withTrimmedRight (rowHeight),
+    const auto font = ZTPanel::getFont (textSize);
+    const auto place = area.withTrimmedLeft (10).withTrimmedRight (rowHeight);
+    g.setFont (font);
+    g.drawText (ZTReadingOrder::cutToFit (entry.name, font, (float) place.getWidth()), place,
                 juce::Justification::centredLeft);
     if (entry.isFolder)
         ZTPaint::sign (g, ZTSign::chevronRight,

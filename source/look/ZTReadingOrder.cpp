@@ -56,7 +56,8 @@ ZTReadingOrder::Letters ZTReadingOrder::fromTheLeft (const juce::String& text)
 
 juce::String ZTReadingOrder::cutToFit (const juce::String& text, const juce::Font& font, float width)
 {
-    if (! matters (text) || font.getStringWidthFloat (text) <= width)
+    constexpr float tolerance = 1; // as the toolkit has it
+    if (! matters (text) || font.getStringWidthFloat (text) <= width + tolerance)
         return text;
 
     // The longest beginning that has room for the sign of what is missing.

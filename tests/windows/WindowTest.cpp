@@ -103,6 +103,17 @@ TEST_F (Windows, AreBroughtBackWithinReach)
         EXPECT_TRUE (screen.contains (window->getBounds())) << window->getBounds().toString();
 }
 
+TEST_F (Windows, NeverPassForFullScreenOnes)
+{
+    const auto monitor = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay()->totalArea;
+    auto* window = manager().OpenVidurevWindow();
+    window->setBounds (monitor);
+    EXPECT_EQ (window->getBounds(), monitor.withTrimmedBottom (1));
+    window->setBounds (monitor.translated (0, 10));
+    window->setTopLeftPosition (monitor.getPosition());
+    EXPECT_EQ (window->getBounds(), monitor.withTrimmedBottom (1));
+}
+
 TEST_F (Windows, TheKeysDoTheirWork)
 {
     auto* window = manager().OpenVidurevWindow();

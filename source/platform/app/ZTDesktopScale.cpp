@@ -27,7 +27,7 @@ ZTDesktopScale::Settings read (::Display* display)
 }
 } // namespace
 
-double ZTDesktopScale::choose (const Settings& desktop)
+double ZTDesktopScale::choose (const Settings& desktop, int linesOfScreen)
 {
     double scale = 1;
     if (desktop.windowFactor > 0)
@@ -37,8 +37,10 @@ double ZTDesktopScale::choose (const Settings& desktop)
     else if (desktop.resourcesDpi > 0)
         scale = desktop.resourcesDpi / usualDpi;
 
-    constexpr double steps = 4;
-    return juce::jlimit (1.0, 4.0, std::round (juce::jmin (scale, 4.0) * steps) / steps);
+    constexpr double steps = 4, linesOfConsole = 500;
+    const double largest = std::floor (linesOfScreen / linesOfConsole * steps) / steps;
+    return juce::jlimit (1.0, juce::jlimit (1.0, 4.0, largest),
+                         std::round (juce::jmin (scale, 4.0) * steps) / steps);
 }
 
 void ZTDesktopScale::apply()
@@ -51,7 +53,8 @@ void ZTDesktopScale::apply()
     // The toolkit knows the whole factor, and monitors that have a scale of their own.
     auto& desktop = juce::Desktop::getInstance();
     const auto settings = read (display);
+    const int lines = juce::roundToInt (monitor->userArea.getHeight() * monitor->scale);
     const double toolkits = monitor->scale / desktop.getGlobalScaleFactor();
     if (settings.windowFactor > 0 || toolkits == 1.0)
-        desktop.setGlobalScaleFactor (static_cast<float> (choose (settings) / toolkits));
+        desktop.setGlobalScaleFactor (static_cast<float> (choose (settings, lines) / toolkits));
 }

@@ -13,8 +13,8 @@ struct Settings
     double resourcesDpi = 0; ///< "Xft.dpi" of the X resources
 };
 
-/** From 1 to 4, in quarters. */
-double choose (const Settings&);
+/** From 1 to 4, in quarters. On a screen with so many lines of pixels the console's faders can still be reached. */
+double choose (const Settings&, int linesOfScreen);
 
 /** To be called before the first window. */
 void apply();

@@ -2,6 +2,7 @@
 
 #include "bar/PluginBarImages.h"
 #include "look/ZTFrame.h"
+#include "look/ZTReadingOrder.h"
 
 PluginBarMenuLookAndFeel::PluginBarMenuLookAndFeel (Kind kind)
     : itemSize (kind == settingsMenu ? 119 : 55, 16),
@@ -58,5 +59,7 @@ void PluginBarMenuLookAndFeel::drawPopupMenuItem (juce::Graphics& g, const juce:
     font.setHeight (juce::jmin (font.getHeight(), (float) area.getHeight() / 1.3f));
     g.setFont (font);
     g.setColour (colour.withMultipliedAlpha (isActive ? 1.0f : 0.8f));
-    g.drawFittedText (text, 6, 1, width, height, juce::Justification::centredLeft, 1, 0.7f);
+    constexpr float narrowest = 0.7f;
+    g.drawFittedText (ZTReadingOrder::cutToFit (text, font, (float) width / narrowest), 6, 1, width, height,
+                      juce::Justification::centredLeft, 1, narrowest);
 }

@@ -15,12 +15,15 @@
 namespace
 {
 constexpr int kLeft = 8, kWidth = 80, kHeight = 40; ///< of most buttons
-constexpr int kMiddle = 223;                        ///< where the views end
+constexpr int kViews = 58;                          ///< where their buttons begin
 constexpr int kNumDelayPositions = 16;
 
 constexpr int kSingleWindowItem = 1, kFirstClipHoldItem = 2;
 
-void place (juce::Component& component, int y) { component.setBounds (kLeft, y, kWidth, kHeight); }
+void place (juce::Component& component, int y, int height = kHeight)
+{
+    component.setBounds (kLeft, y, kWidth, height);
+}
 void light (juce::Button& button, bool on) { button.setToggleState (on, juce::dontSendNotification); }
 } // namespace
 
@@ -99,19 +102,30 @@ void Rack_VidurevNavigator::SetVidurevDisplay (EVidurevDisplay display)
 void Rack_VidurevNavigator::resized()
 {
     updateDelayGroupButtons();
+    layOutBottom();
+
+    // In a low window the views' buttons leave room for all modifiers.
+    constexpr int lowest = 22, captions = 25;
+    const int room = clearFrame.getY() - kViews - captions - kHeight * static_cast<int> (modifiers.size());
+    viewHeight = juce::jlimit (lowest, kHeight, room / static_cast<int> (displays.size()));
 
     place (menu, 4);
     topPanel.setBounds (0, 4, getWidth(), 40);
     for (size_t i = 0; i < displays.size(); ++i)
-        place (*displays[i], 58 + kHeight * static_cast<int> (i));
-    place (done, kMiddle);
+        place (*displays[i], kViews + viewHeight * static_cast<int> (i), viewHeight);
+    place (done, getMiddle());
 
     const int end = layOutMiddle();
     place (setDefault, end + 20);
     parametersFrame.setBounds (0, end + 4, getWidth(), 56);
 
-    layOutBottom();
     updateVisibility();
+}
+
+/** Where the views end. */
+int Rack_VidurevNavigator::getMiddle() const
+{
+    return kViews + viewHeight * static_cast<int> (displays.size()) + 5;
 }
 
 void Rack_VidurevNavigator::layOutBottom()
@@ -130,27 +144,29 @@ void Rack_VidurevNavigator::layOutBottom()
 int Rack_VidurevNavigator::layOutMiddle()
 {
     const auto display = GetSelection()->GetVidurevDisplay();
+    const int middle = getMiddle();
 
     if (ShowInsertOperations())
     {
         for (size_t i = 0; i < modifiers.size(); ++i)
-            place (*modifiers[i].button, kMiddle + 20 + kHeight * static_cast<int> (i));
-        modifiersFrame.setBounds (0, kMiddle + 4, getWidth(), 176);
-        return kMiddle + 180;
+            place (*modifiers[i].button, middle + 20 + kHeight * static_cast<int> (i));
+        const int end = modifiers.back().button->getBottom();
+        modifiersFrame.setBounds (0, middle + 4, getWidth(), end - middle - 4);
+        return end;
     }
 
     if (display == kVidurevDisplayDelayGroups)
-        return layOutDelayGroups (kMiddle);
+        return layOutDelayGroups (middle);
 
     if (display == kVidurevDisplaySends)
     {
-        const int end = layOutSends (kLeft, kMiddle + 20, kWidth);
-        showFrame.setBounds (0, kMiddle + 4, getWidth(), end - kMiddle - 4);
+        const int end = layOutSends (kLeft, middle + 20, kWidth);
+        showFrame.setBounds (0, middle + 4, getWidth(), end - middle - 4);
         place (copyToSendsButton, end + 20);
         modifiersFrame.setBounds (0, end + 4, getWidth(), 56);
         return end + 60;
     }
-    return kMiddle;
+    return middle;
 }
 
 int Rack_VidurevNavigator::layOutDelayGroups (int y)
@@ -241,7 +257,7 @@ void Rack_VidurevNavigator::updateVisibility()
 void Rack_VidurevNavigator::paint (juce::Graphics& g)
 {
     Rack_Section::paint (g);
-    const juce::Rectangle<int> panel (0, 48, getWidth(), 175);
+    const juce::Rectangle<int> panel (0, 48, getWidth(), getMiddle() - 48);
     displayPanel.PaintBackground (g, panel, 1.0f);
     Rack_KeyboardFocus::PaintFocus (g, this, panel, "Vidurev-Nav-Keyboard-Focus");
 }

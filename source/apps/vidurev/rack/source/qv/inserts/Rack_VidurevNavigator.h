@@ -80,6 +80,7 @@ private:
     Rack_SilkScreen& addFrame (const char* text);
 
     void layOutBottom();
+    int getMiddle() const;
     int layOutMiddle();
     int layOutSends (int x, int y, int width);
     int layOutDelayGroups (int y);
@@ -95,6 +96,7 @@ private:
     EVidurevOperation getOperation();
 
     Rack_Background displayPanel{ "Display-Nav" };
+    int viewHeight = 0; ///< of each view's button
     Rack_Background& topPanel;
     Rack_TextButton& menu;
     std::array<Rack_TextButton*, 4> displays;

@@ -1,5 +1,6 @@
 // How the console draws windows: their title bars, buttons and borders, and call-out boxes.
 
+#include "look/ZTReadingOrder.h"
 #include "paint/Rack_Images.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_LookAndFeelMgr.h"
@@ -57,7 +58,8 @@ void Rack_LookAndFeel::drawDocumentWindowTitleBar (juce::DocumentWindow& window,
 
     g.setFont (font);
     g.setColour (getColor (38));
-    g.drawText (title, x, 0, textWidth, height, juce::Justification::centredLeft, true);
+    g.drawText (ZTReadingOrder::cutToFit (title, font, (float) textWidth), x, 0, textWidth, height,
+                juce::Justification::centredLeft, true);
 }
 
 juce::Button* Rack_LookAndFeel::createDocumentWindowButton (int buttonType)

@@ -526,8 +526,23 @@ void Rack_Window::LoadProperties (const juce::var& entry)
 }
 
 //======================================================================================================================
+/** A window without a frame that is exactly as large as the monitor passes for a full-screen one, and window managers let no
+    plug-in's window lie over it. */
+bool Rack_Window::leaveLineFree()
+{
+    const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (getBounds());
+    if (display == nullptr || getBounds() != display->totalArea)
+        return false;
+
+    setSize (getWidth(), getHeight() - 1);
+    return true;
+}
+
 void Rack_Window::resized()
 {
+    if (leaveLineFree())
+        return;
+
     juce::DocumentWindow::resized();
     if (edges != nullptr)
     {
@@ -539,6 +554,7 @@ void Rack_Window::resized()
 void Rack_Window::moved()
 {
     juce::DocumentWindow::moved();
+    leaveLineFree();
     GetWindowMgr()->WindowMoved (this);
 }
 

@@ -151,6 +151,7 @@ public:
     void StereoChannelChanged (EChannelArea, int) override;
 
 private:
+    bool leaveLineFree();
     juce::Point<int> getPlace() const;
     struct KeyTable;
 
