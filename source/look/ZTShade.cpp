@@ -41,7 +41,7 @@ std::vector<Dimmed> dimmedWindows;
 bool isOrdinaryWindow (juce::Component& window)
 {
     const auto* const peer = window.getPeer();
-    return window.isVisible() && peer != nullptr
+    return window.isVisible() && peer != nullptr && ! window.getProperties().contains (ZTShade::staysBright)
            && (peer->getStyleFlags() & juce::ComponentPeer::windowIsTemporary) == 0;
 }
 

@@ -26,6 +26,9 @@ public:
     void paint (juce::Graphics&) override;
     void parentSizeChanged() override;
 
+    /** A property of windows that lie in one of another program, which stays bright round them. */
+    static constexpr const char* staysBright = "staysBright";
+
     /** While one of these is there, all windows are dimmed but the dialog, or the newest one of several. */
     class OfOthers
     {

@@ -6,15 +6,17 @@
 class ZTCanvas
 {
 public:
-    ZTCanvas (float width, float height, float scale = 2.0f)
-        : area (width, height), picture (juce::Image::ARGB, juce::roundToInt (width * scale),
-                                         juce::roundToInt (height * scale), true, juce::SoftwareImageType()),
+    ZTCanvas (float width, float height, float pixels = 2.0f)
+        : area (width, height), scale (pixels),
+          picture (juce::Image::ARGB, juce::roundToInt (width * scale), juce::roundToInt (height * scale),
+                   true, juce::SoftwareImageType()),
           g (picture)
     {
         g.addTransform (juce::AffineTransform::scale (scale));
     }
 
     const juce::Rectangle<float> area;
+    const float scale;
 
 private:
     juce::Image picture;
@@ -27,7 +29,6 @@ public:
     /** Another picture of the same scale, its pixels as they are. */
     void add (const ZTCanvas& other, float x, float y)
     {
-        const float scale = (float) picture.getWidth() / area.getWidth();
         g.drawImageTransformed (other.picture, juce::AffineTransform::scale (1 / scale).translated (x, y));
     }
 

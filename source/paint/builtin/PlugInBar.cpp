@@ -26,20 +26,21 @@ void paintPanel (ZTCanvas& c)
 }
 
 /** Frames one above the other: at rest, under the pointer, pressed or on. */
-ZTBuiltIn::File buttonStrip (const char* name, float width,
-                             const std::function<void (juce::Graphics&, Area, int frame)>& paint)
+struct Strip
 {
-    return ZTBuiltIn::picture (name, width, buttonHeight * 3,
-                               [&] (ZTCanvas& strip)
-                               {
-                                   for (int frame = 0; frame < 3; ++frame)
-                                   {
-                                       ZTCanvas c (width, buttonHeight, 1);
-                                       paint (c.g, c.area, frame);
-                                       strip.add (c, 0, buttonHeight * (float) frame);
-                                   }
-                               });
-}
+    float width;
+    std::function<void (juce::Graphics&, Area, int frame)> paintFrame;
+
+    void operator() (ZTCanvas& strip) const
+    {
+        for (int frame = 0; frame < 3; ++frame)
+        {
+            ZTCanvas c (width, buttonHeight, strip.scale);
+            paintFrame (c.g, c.area, frame);
+            strip.add (c, 0, buttonHeight * (float) frame);
+        }
+    }
+};
 
 auto menuButton (const char* words, bool onWell)
 {
@@ -71,27 +72,33 @@ ZTBuiltIn::Files ZTBuiltIn::plugInBar()
         }
     };
     const auto menuItem = [] (ZTCanvas&) {};
+    const auto zeroLatency = [] (juce::Graphics& g, Area area, int frame)
+    {
+        const bool on = frame == 2;
+        plate (g, area.reduced (1), colour (on ? ZTRole::engaged : ZTRole::key), wellCorner, Height::raised);
+        lettering (g, area, "ZERO LATENCY", 11.5f,
+                   on ? ZTPalette::textOn (ZTRole::engaged)
+                      : colour (frame == 1 ? ZTRole::value : ZTRole::text));
+    };
 
-    return {
-        picture ("plugbar_panel_usesettingsmenu", 640, barHeight, paintPanel),
-        picture ("plugbar_panel_rightborder", 4, barHeight, [] (ZTCanvas& c) { paintBar (c.g, c.area); }),
-        picture ("plugbar_panel_separator", 2, 16, [] (ZTCanvas& c) { grooveDown (c.g, c.area); }),
-        picture ("plugbar_cardtype", 32, barHeight * 2, cardType),
-        buttonStrip ("plugbar_settingsmenu", 80, menuButton ("SETTINGS", true)),
-        buttonStrip ("plugbar_helpmenu", 50, menuButton ("HELP", false)),
-        buttonStrip ("plugbar_zerolatency", 94,
-                     [] (juce::Graphics& g, Area area, int frame)
-                     {
-                         const bool on = frame == 2;
-                         plate (g, area.reduced (1), colour (on ? ZTRole::engaged : ZTRole::key), wellCorner,
-                                Height::raised);
-                         lettering (g, area, "ZERO LATENCY", 11.5f,
-                                    on ? ZTPalette::textOn (ZTRole::engaged)
-                                       : colour (frame == 1 ? ZTRole::value : ZTRole::text));
-                     }),
+    Files files = {
         picture ("plugbar_settingsselected", 115, 14, menuItem),
         picture ("plugbar_settingsnotselected", 115, 14, menuItem),
         picture ("plugbar_helpselected", 51, 14, menuItem),
         picture ("plugbar_helpnotselected", 51, 14, menuItem),
     };
+    const auto add = [&] (const juce::String& name, float width, float height, auto paint)
+    {
+        files.push_back (picture (name, width, height, paint));
+        files.push_back (picture (name + "_large", width * 2, height * 2, paint, 2));
+    };
+    add ("plugbar_panel_usesettingsmenu", 640, barHeight, paintPanel);
+    add ("plugbar_panel_rightborder", 4, barHeight, [] (ZTCanvas& c) { paintBar (c.g, c.area); });
+    add ("plugbar_panel_separator", 2, 16, [] (ZTCanvas& c) { grooveDown (c.g, c.area); });
+    add ("plugbar_cardtype", 32, barHeight * 2, cardType);
+    for (const auto& [name, strip] : { std::pair ("settingsmenu", Strip{ 80, menuButton ("SETTINGS", true) }),
+                                       std::pair ("helpmenu", Strip{ 50, menuButton ("HELP", false) }),
+                                       std::pair ("zerolatency", Strip{ 94, zeroLatency }) })
+        add (juce::String ("plugbar_") + name, strip.width, buttonHeight * 3, strip);
+    return files;
 }

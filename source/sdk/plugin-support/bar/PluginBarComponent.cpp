@@ -1,6 +1,5 @@
 #include "bar/PluginBarComponent.h"
 
-#include "bar/PluginBarImages.h"
 #include "gui/ZTGuiSupport.h"
 #include "plug/CZTKPlug.h"
 
@@ -12,23 +11,22 @@ constexpr int updateIntervalMs = 100;
 
 PluginBarComponent::PluginBarComponent (std::shared_ptr<PluginBarLink> link, int featureBits)
     : juce::Component ("PluginBar"), plugIn (std::move (link)), features (featureBits),
-      background (PluginBarImages::get ("plugbar_panel_usesettingsmenu_png")),
-      rightBorder (PluginBarImages::get ("plugbar_panel_rightborder_png")),
-      separator (PluginBarImages::get ("plugbar_panel_separator_png")),
-      cardType (PluginBarImages::get ("plugbar_cardtype_png")),
-      settingsLook (PluginBarMenuLookAndFeel::settingsMenu), helpLook (PluginBarMenuLookAndFeel::helpMenu)
+      background ("plugbar_panel_usesettingsmenu"), rightBorder ("plugbar_panel_rightborder"),
+      separator ("plugbar_panel_separator"), cardType ("plugbar_cardtype"),
+      settingsStrip ("plugbar_settingsmenu"), zeroLatencyStrip ("plugbar_zerolatency"),
+      helpStrip ("plugbar_helpmenu"), settingsLook (PluginBarMenuLookAndFeel::settingsMenu),
+      helpLook (PluginBarMenuLookAndFeel::helpMenu)
 {
-    const juce::Image strips[] = { PluginBarImages::get ("plugbar_settingsmenu_png"),
-                                   PluginBarImages::get ("plugbar_zerolatency_png"),
-                                   PluginBarImages::get ("plugbar_helpmenu_png") };
-    const auto isValid = [] (const juce::Image& image) { return image.isValid(); };
-    isDecoded = background.isValid() && rightBorder.isValid() && separator.isValid() && cardType.isValid()
-                && std::all_of (std::begin (strips), std::end (strips), isValid);
+    const PluginBarPicture* const pictures[] = { &background,    &rightBorder,      &separator, &cardType,
+                                                 &settingsStrip, &zeroLatencyStrip, &helpStrip };
+    isDecoded =
+        std::all_of (std::begin (pictures), std::end (pictures), [] (auto* p) { return p->isValid(); });
     if (isDecoded)
     {
-        initializePluginBarButton (settingsButton, strips[0]);
-        initializePluginBarButton (zeroLatencyButton, strips[1]);
-        initializePluginBarButton (helpButton, strips[2]);
+        initializePluginBarButton (settingsButton, settingsStrip);
+        initializePluginBarButton (zeroLatencyButton, zeroLatencyStrip);
+        initializePluginBarButton (helpButton, helpStrip);
+        updateButtonPictures();
     }
     setWantsKeyboardFocus (shouldPassKeypressesToHost());
 }
@@ -38,18 +36,28 @@ PluginBarComponent::~PluginBarComponent()
     detectedLossOfFocus (false); // an open menu is drawn with this bar's look
 }
 
-void PluginBarComponent::initializePluginBarButton (juce::ImageButton& button, const juce::Image& strip)
+void PluginBarComponent::initializePluginBarButton (juce::ImageButton& button, const PluginBarPicture& strip)
 {
-    // Frames one above the other: at rest, under the pointer, pressed or on.
-    const auto frame = strip.getBounds().withHeight (strip.getHeight() / 3);
-    const auto rest = strip.getClippedImage (frame);
-    const auto down = strip.getClippedImage (frame.translated (0, frame.getHeight() * 2));
-    const juce::Colour none;
-    button.setImages (true, false, true, rest, 1.0f, none, rest, 1.0f, none, down, 1.0f, none);
+    button.setSize (strip.getWidth(), strip.getHeight() / 3);
     button.setTriggeredOnMouseDown (true);
     button.setWantsKeyboardFocus (false);
     button.addListener (this);
     addAndMakeVisible (button);
+}
+
+void PluginBarComponent::updateButtonPictures()
+{
+    for (const auto& [button, strip] :
+         { std::pair (&settingsButton, &settingsStrip), std::pair (&zeroLatencyButton, &zeroLatencyStrip),
+           std::pair (&helpButton, &helpStrip) })
+    {
+        // Frames one above the other: at rest, under the pointer, pressed or on.
+        const auto frame = button->getLocalBounds();
+        const auto rest = strip->getPart (frame, scale);
+        const auto down = strip->getPart (frame.translated (0, frame.getHeight() * 2), scale);
+        const juce::Colour none;
+        button->setImages (false, true, false, rest, 1.0f, none, rest, 1.0f, none, down, 1.0f, none);
+    }
 }
 
 //======================================================================================================================
@@ -100,9 +108,13 @@ void PluginBarComponent::setScaleFor (int pixelHeight)
     const float wanted = (float) pixelHeight / height;
     const float next = wanted >= smallest && wanted <= largest && ! isAAX() ? wanted : 1.0f;
     ZTGuiSupport::setScale (next);
-    if (std::exchange (scale, next) != next)
-        if (auto* peer = getPeer())
-            peer->updateBounds(); // the size in units may stay as it is
+    if (std::exchange (scale, next) == next)
+        return;
+
+    if (isDecoded)
+        updateButtonPictures();
+    if (auto* peer = getPeer())
+        peer->updateBounds(); // the size in units may stay as it is
 }
 
 bool PluginBarComponent::isAAX()
@@ -199,16 +211,22 @@ void PluginBarComponent::paint (juce::Graphics& g)
         return;
 
     const int borderX = getWidth() - rightBorder.getWidth(), barHeight = getHeight();
-    const auto fill = [&] (int x, int right, int pictureRight)
-    { g.drawImage (background, x, 0, right - x, barHeight, x, 0, pictureRight - x, background.getHeight()); };
+    const auto fill = [&] (int x, int right, int pictureRight) {
+        background.draw (g, { x, 0, right - x, barHeight },
+                         { x, 0, pictureRight - x, background.getHeight() });
+    };
     fill (0, cardTypeX, cardTypeX); // the maker's mark keeps its shape
     fill (cardTypeX, borderX, background.getWidth());
-    g.drawImage (rightBorder, borderX, 0, rightBorder.getWidth(), barHeight, 0, 0, rightBorder.getWidth(),
-                 rightBorder.getHeight());
-    g.drawImage (cardType, cardTypeX, 0, cardType.getWidth(), barHeight, 0, barHeight, cardType.getWidth(),
-                 barHeight);
+    rightBorder.draw (g, { borderX, 0, rightBorder.getWidth(), barHeight },
+                      { rightBorder.getWidth(), rightBorder.getHeight() });
+    cardType.draw (g, { cardTypeX, 0, cardType.getWidth(), barHeight },
+                   { 0, barHeight, cardType.getWidth(), barHeight });
 
-    const auto separate = [&] (int x) { g.drawImageAt (separator, x, separatorY); };
+    const auto separate = [&] (int x)
+    {
+        separator.draw (g, { x, separatorY, separator.getWidth(), separator.getHeight() },
+                        { separator.getWidth(), separator.getHeight() });
+    };
     separate (cardTypeX + cardType.getWidth() + 2);
     separate (settingsButton.getRight() + 2);
     if (zeroLatencyButton.isVisible())

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bar/PluginBarImages.h"
 #include "bar/PluginBarLink.h"
 #include "bar/PluginBarMenuLookAndFeel.h"
 
@@ -48,7 +49,8 @@ private:
 
     bool shouldPassKeypressesToHost();
     bool isAAX();
-    void initializePluginBarButton (juce::ImageButton&, const juce::Image& strip);
+    void initializePluginBarButton (juce::ImageButton&, const PluginBarPicture& strip);
+    void updateButtonPictures();
     void updateDynamicControls();
     int getParameter (InternalPluginBarParams);
 
@@ -58,7 +60,8 @@ private:
 
     const std::shared_ptr<PluginBarLink> plugIn;
     const int features;
-    const juce::Image background, rightBorder, separator, cardType;
+    const PluginBarPicture background, rightBorder, separator, cardType, settingsStrip, zeroLatencyStrip,
+        helpStrip;
     bool isDecoded = false; ///< all pictures are there; without them nothing is shown
     juce::ImageButton settingsButton, zeroLatencyButton, helpButton;
     PluginBarMenuLookAndFeel settingsLook, helpLook;

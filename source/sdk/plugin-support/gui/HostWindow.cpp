@@ -1,5 +1,6 @@
 #include "gui/ZTGuiSupport.h"
 
+#include "look/ZTShade.h"
 #include "platform/app/ToolkitDisplay.h"
 #include "platform/app/ZTGlobalKeys.h"
 #include "platform/app/ZTWindowLayer.h"
@@ -35,6 +36,7 @@ void ZTGuiSupport::zt_attachComponentToWindowRef (juce::Component& component, vo
     auto& properties = component.getProperties();
     properties.set (attachedX, component.getX());
     properties.set (attachedY, component.getY());
+    properties.set (ZTShade::staysBright, true);
     properties.set ("carbonParent", true); // a window that gets no keys while the component has the keyboard
     component.addToDesktop (
         component.getWantsKeyboardFocus() ? 0 : juce::ComponentPeer::windowIgnoresKeyPresses, window);

@@ -73,7 +73,7 @@ void Rack_InfoSection::paintOverChildren (juce::Graphics& g)
     if (isConnected())
     {
         const int x = cells.back()->getRight() + 2 * kMargin;
-        g.setFont (look->getFont (5, juce::Font::plain));
+        g.setFont (look->getFont (4, juce::Font::bold));
         g.setColour (ZTPalette::asText (ZTRole::engaged));
         look->drawText (g, getMissingUnits(), x, 0, juce::jmax (0, getWidth() - kMargin - x), getHeight(),
                         juce::Justification::centredLeft, 1);
