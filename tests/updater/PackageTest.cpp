@@ -130,6 +130,7 @@ TEST (Package, HiddenFilesOfEarlierRunsNeitherStayNorComeBack)
     for (const char* folder : { "ZTK-2 Brannic Plug-Ins", "Documentation", "Presets/Tube", "Dist" })
         for (int i = 0; i < 20; ++i)
             inSupport (folder).getChildFile (".zt-former-" + juce::String (i)).replaceWithText ("old");
+    inSupport ("Dist/.install_manifest.json.new-999999999-1").replaceWithText ("half");
 
     EXPECT_TRUE (updater.InstallPackage (write (makePackage ("bad").withWrongChecksum())).failed());
     for (const char* file : plugIns)
@@ -177,6 +178,18 @@ TEST (Package, BadOnesChangeNothing)
         EXPECT_EQ (everything(), before) << each.what;
     }
     EXPECT_EQ (juce::File (ZTFolders::caches()).getNumberOfChildFiles (juce::File::findDirectories), 0);
+}
+
+TEST (Package, WhatCantBeRecordedIsNotInstalled)
+{
+    ZTKUpdater updater;
+    ASSERT_TRUE (updater.InstallPackage (write (makePackage ("one"))).wasOk());
+    const auto manifest = inSupport ("Dist/install_manifest.json");
+    manifest.deleteFile();
+    manifest.getChildFile ("in the way").create();
+    EXPECT_TRUE (updater.InstallPackage (write (makePackage ("two"))).failed());
+    for (const char* file : plugIns)
+        EXPECT_EQ (inSupport (file).loadFileAsString(), "one") << file;
 }
 
 TEST (Package, KeptCopyInstallsAgain)

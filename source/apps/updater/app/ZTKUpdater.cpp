@@ -22,10 +22,10 @@ Result ZTKUpdater::InstallPackage (const juce::String& path)
     if (name.isEmpty())
         return Result::fail ("failed to get plugin name from manifest in .ztk file x32");
 
-    const auto installed = ZTKUpdaterZip::InstallUpdaterZip (path);
-    if (installed.wasOk())
-        return installManifest.Update (name, true);
-    std::printf ("error");
+    const auto installed =
+        ZTKUpdaterZip::InstallUpdaterZip (path, [&] { return installManifest.Update (name, true); });
+    if (installed.failed())
+        std::printf ("error");
     return installed;
 }
 

@@ -78,7 +78,9 @@ void ZTKUpdaterZip::Cleanup() { unpackFolder.deleteRecursively(); }
 void ZTKUpdaterZip::MendLeftovers()
 {
     FileChanges::recover (GetJournal());
-    FileChanges::sweep (GetJournal().getParentDirectory(), false);
+    const auto kept = GetJournal().getParentDirectory();
+    FileChanges::sweep (kept, false);
+    ZTFileOps::mendLeftovers (kept.getFullPathName().toStdString());
     FileChanges::sweep (juce::File (GetZTKFilePath (kPathZTK2Plugins)), false);
     for (int type = kVST; type < kDSPVersion; ++type)
         for (const auto& folder : GetDestinations (type))

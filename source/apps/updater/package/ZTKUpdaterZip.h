@@ -48,8 +48,10 @@ public:
     /** Whether everything in the package is installed, or removed. */
     static juce::Result ValidateUpdaterZip (const juce::String& packagePath, bool removed);
 
-    /** Installs the package in place of what is there of its product: all of it, or nothing. */
-    static juce::Result InstallUpdaterZip (const juce::String& packagePath);
+    /** Installs the package in place of what is there of its product: all of it, or nothing, also when it can't be
+        recorded. */
+    static juce::Result InstallUpdaterZip (const juce::String& packagePath,
+                                           const std::function<juce::Result()>& record);
 
     /** Removes everything that the package, or the version of it that is installed, has brought. Presets that the
         user has changed stay. */

@@ -39,7 +39,8 @@ Result DeletePath (const juce::File& path)
 } // namespace
 
 //======================================================================================================================
-Result ZTKUpdaterZip::InstallUpdaterZip (const juce::String& packagePath)
+Result ZTKUpdaterZip::InstallUpdaterZip (const juce::String& packagePath,
+                                         const std::function<Result()>& record)
 {
     const juce::File file (packagePath);
     if (! file.existsAsFile())
@@ -83,6 +84,8 @@ Result ZTKUpdaterZip::InstallUpdaterZip (const juce::String& packagePath)
     }
 
     result = package.ValidateInstall();
+    if (result.wasOk())
+        result = record();
     if (result.wasOk() && ! changes.commit())
         result = Result::fail ("InstallUpdaterZip: " + GetJournal().getFullPathName() + " can't be written");
     if (result.wasOk() && kept != nullptr)
