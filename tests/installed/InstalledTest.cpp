@@ -89,6 +89,43 @@ TEST_F (Installation, EveryProgramSaysWhatItUnderstands)
     EXPECT_GE (numPrograms, 7);
 }
 
+/** As after an update: the mix is as it was, although a session was named at the start, and nobody reads the environment. */
+TEST_F (Installation, StartsDriverAndMixerAgainAsTheyWere)
+{
+    ::setenv ("DISPLAY", "", 1);
+    ::setenv ("ZT_TEST_SECRET", "nobody-elses-business", 1);
+    const auto script = prefix() + "/lib/zentara-audio/running-programs";
+    const std::string level = "/devices/0/inputs/0/FaderLevel", session = "/Session";
+    DriverProcess driver;
+    EngineProcess engine;
+    driver.programFolder = engine.programFolder = prefix() + "/bin";
+    const auto says = [&] (const std::string& path, const std::string& value)
+    { return eventually ([&] { return MixerClient (engine.getPort()).get (path) == value; }); };
+
+    ASSERT_TRUE (driver.start());
+    ASSERT_TRUE (engine.start());
+    MixerClient (engine.getPort()).ask ("post /SaveSessionAs {\"name\": \"Evening\"}");
+    ASSERT_TRUE (engine.stop());
+    const auto file = juce::File (juce::String (ZTFolders::home()))
+                          .findChildFiles (juce::File::findFiles, true, "Evening.*");
+    ASSERT_EQ (file.size(), 1);
+    static_cast<ChildProgram&> (engine).start ("zt-mixer-engine",
+                                               { "-silent", file[0].getFullPathName().toStdString() });
+    ASSERT_TRUE (says (session, "\"Evening\""));
+    ASSERT_EQ (MixerClient (engine.getPort()).set (level, "-11.0"), "-11.0");
+
+    EXPECT_EQ (std::system (("\"" + script + "\" restart").c_str()), 0);
+    EXPECT_FALSE (driver.isRunning() || engine.isRunning());
+    EXPECT_TRUE (says ("/devices/0/DeviceOnline", "true"));
+    EXPECT_TRUE (says (level, "-11.0"));
+    for (const auto& process : std::filesystem::directory_iterator ("/proc"))
+        EXPECT_FALSE (textOf (process.path().string() + "/cmdline").contains ("elses-business"))
+            << process.path();
+
+    EXPECT_EQ (std::system (("\"" + script + "\" stop").c_str()), 0);
+    EXPECT_EQ (MixerClient (engine.getPort()).get (level), "");
+}
+
 TEST_F (Installation, NamesTheFilesWhereTheyWillBe)
 {
     EXPECT_TRUE (textOf (prefix() + "/share/applications/ztk-meter.desktop")
