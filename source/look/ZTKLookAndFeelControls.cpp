@@ -4,29 +4,14 @@
 #include "look/ZTKPictures.h"
 #include "look/ZTPixels.h"
 
-namespace
-{
-/** Draws a part of a picture unscaled. */
-void drawPart (juce::Graphics& g, const juce::Image& image, int x, int y, juce::Rectangle<int> part)
-{
-    const auto drawn = image.getClippedImage (part);
-    ZTPixels::draw (g, drawn, drawn.getBounds() + juce::Point (x, y));
-}
-} // namespace
-
 void ZTKLookAndFeel::drawButtonBackground (juce::Graphics& g, juce::Button& button, const juce::Colour&,
                                            bool isMouseOver, bool isButtonDown)
 {
     constexpr int cap = 20;
     const auto image = ZTKPictures::image (button.getToggleState() ? "button_active" : "button_inactive",
                                            ZTKPictures::stateOf (isMouseOver, isButtonDown));
-    const int width = button.getWidth(), height = button.getHeight();
-
-    ZTKPictures::tile (g, image.getClippedImage ({ cap, 0, image.getWidth() - 2 * cap, image.getHeight() }),
-                       { cap, 0, width - 2 * cap, height });
     g.setOpacity (1.0f);
-    drawPart (g, image, 0, 0, { cap, height });
-    drawPart (g, image, width - cap, 0, { image.getWidth() - cap, 0, cap, height });
+    ZTKPictures::drawBetweenEnds (g, image, button.getLocalBounds().withHeight (image.getHeight()), cap);
 }
 
 void ZTKLookAndFeel::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool isMouseOver,
@@ -47,9 +32,9 @@ void ZTKLookAndFeel::drawToggleButton (juce::Graphics& g, juce::ToggleButton& bu
                                        bool isButtonDown)
 {
     const int width = button.getWidth(), height = button.getHeight();
-    g.drawImageAt (ZTKPictures::image (button.getToggleState() ? "checkbox_checked" : "checkbox_unchecked",
-                                       ZTKPictures::stateOf (isMouseOver, isButtonDown)),
-                   4, (height - 24) / 2);
+    const auto box = ZTKPictures::image (button.getToggleState() ? "checkbox_checked" : "checkbox_unchecked",
+                                         ZTKPictures::stateOf (isMouseOver, isButtonDown));
+    ZTKPictures::draw (g, box, { 4, (height - 24) / 2 }, box.getBounds());
 
     g.setColour (button.findColour (juce::ToggleButton::textColourId));
     g.setFont (getDefaultFont (0));
@@ -63,8 +48,9 @@ void ZTKLookAndFeel::drawImageButton (juce::Graphics& g, juce::Image* image, int
                                       int height, const juce::Colour& overlay, float opacity,
                                       juce::ImageButton& button)
 {
+    const auto sharp = ZTKPictures::forScreen (g, *image);
     const auto draw = [&] (bool fillAlpha)
-    { g.drawImage (*image, x, y, width, height, 0, 0, image->getWidth(), image->getHeight(), fillAlpha); };
+    { g.drawImage (sharp, x, y, width, height, 0, 0, sharp.getWidth(), sharp.getHeight(), fillAlpha); };
 
     if (! overlay.isOpaque())
     {
@@ -111,20 +97,9 @@ void ZTKLookAndFeel::drawGlassReadout (juce::Graphics& g, int x, int y, int widt
                                        float alpha) const
 {
     constexpr int cap = 10;
-    const auto image = ZTKPictures::image ("comboboxreadout");
-    const int middleWidth = image.getWidth() - 2 * cap, drawnHeight = height - 2;
-    if (drawnHeight <= 0 || width <= 2 * cap)
-        return;
-
-    const auto middle = image.getClippedImage ({ cap, 0, middleWidth, image.getHeight() })
-                            .rescaled (middleWidth, drawnHeight);
-    g.setTiledImageFill (middle, x + cap, y, alpha);
-    g.fillRect (x + cap, y, width - 2 * cap, drawnHeight);
-
-    g.setColour (juce::Colours::white.withAlpha (alpha));
-    g.drawImage (image, x, y, cap, drawnHeight, 0, 0, cap, image.getHeight());
-    g.drawImage (image, x + width - cap, y, cap, drawnHeight, image.getWidth() - cap, 0, cap,
-                 image.getHeight());
+    g.setOpacity (alpha);
+    ZTKPictures::drawBetweenEnds (g, ZTKPictures::image ("comboboxreadout"), { x, y, width, height - 2 },
+                                  cap);
 }
 
 void ZTKLookAndFeel::drawComboBox (juce::Graphics& g, int, int, bool isButtonDown, int buttonX, int buttonY,
@@ -134,11 +109,11 @@ void ZTKLookAndFeel::drawComboBox (juce::Graphics& g, int, int, bool isButtonDow
     drawGlassReadout (g, 0, 1, box.getWidth() - buttonWidth, box.getHeight() + 1, alpha);
 
     g.setColour (juce::Colours::white.withAlpha (alpha));
-    g.drawImageWithin (
-        ZTKPictures::image ("comboboxbutton", isButtonDown ? ZTKPictures::clicked : ZTKPictures::normal),
-        buttonX, buttonY, buttonWidth, buttonHeight + 1,
-        juce::RectanglePlacement::xLeft | juce::RectanglePlacement::yTop
-            | juce::RectanglePlacement::onlyReduceInSize);
+    const auto key =
+        ZTKPictures::image ("comboboxbutton", isButtonDown ? ZTKPictures::clicked : ZTKPictures::normal);
+    g.drawImageWithin (ZTKPictures::forScreen (g, key), buttonX, buttonY, buttonWidth, buttonHeight + 1,
+                       juce::RectanglePlacement::xLeft | juce::RectanglePlacement::yTop
+                           | juce::RectanglePlacement::onlyReduceInSize);
 }
 
 void ZTKLookAndFeel::drawGroupComponentOutline (juce::Graphics& g, int width, int, const juce::String& text,
@@ -163,11 +138,8 @@ void ZTKLookAndFeel::drawScrollbar (juce::Graphics& g, juce::ScrollBar&, int x, 
 
     const auto thumb =
         ZTKPictures::image ("scrollbar_thumb", ZTKPictures::stateOf (isMouseOver, isMouseDown));
-    ZTKPictures::tile (g, thumb.getClippedImage ({ 0, cap, barWidth, thumb.getHeight() - 2 * cap }),
-                       { left, thumbStart + cap, barWidth, thumbSize - 2 * cap });
     g.setOpacity (1.0f);
-    drawPart (g, thumb, left, thumbStart, { barWidth, cap });
-    drawPart (g, thumb, left, thumbStart + thumbSize - cap, { 0, 62, barWidth, cap });
+    ZTKPictures::drawBetweenEnds (g, thumb, { left, thumbStart, barWidth, thumbSize }, cap, true);
 }
 
 void ZTKLookAndFeel::drawScrollbarButton (juce::Graphics& g, juce::ScrollBar&, int width, int,
@@ -180,7 +152,7 @@ void ZTKLookAndFeel::drawScrollbarButton (juce::Graphics& g, juce::ScrollBar&, i
     const auto image =
         ZTKPictures::image (buttonDirection == up ? "scrollbar_btn_up_passive" : "scrollbar_btn_down_passive",
                             ZTKPictures::stateOf (isMouseOver, isButtonDown));
-    drawPart (g, image, 9, 0, { width, image.getHeight() });
+    ZTKPictures::draw (g, image, { 9, 0 }, { width, image.getHeight() });
 }
 
 //======================================================================================================================
@@ -196,8 +168,8 @@ void ZTKLookAndFeel::drawLinearSlider (juce::Graphics& g, int x, int y, int widt
     }
 
     const int lit = static_cast<int> (position / static_cast<float> (width) * 220.0f) + 3;
-    drawPart (g, ZTKPictures::image ("controlpanel_meter_passive"), 0, 0, { width, height });
-    drawPart (g, ZTKPictures::image ("controlpanel_meter_active"), 0, 0, { lit, height });
+    ZTKPictures::draw (g, ZTKPictures::image ("controlpanel_meter_passive"), {}, { width, height });
+    ZTKPictures::draw (g, ZTKPictures::image ("controlpanel_meter_active"), {}, { lit, height });
 }
 
 juce::Label* ZTKLookAndFeel::createSliderTextBox (juce::Slider& slider)

@@ -9,7 +9,7 @@ TEST (DesktopScale, TheFirstThingThatTheDesktopSaysCounts)
     {
         ZTDesktopScale::Settings desktop;
         double scale;
-        int linesOfScreen = 2160;
+        int linesOfScreen = 2160, neededHeight = 500;
     } cases[] = {
         { {}, 1 },
         { { 2, 96 * parts, 192 * parts, 192 }, 2 }, // of these, only one may be multiplied
@@ -21,10 +21,11 @@ TEST (DesktopScale, TheFirstThingThatTheDesktopSaysCounts)
         { { 0, 0, 0, 40 }, 1 },
         { { 0, 0, -5, 1e12 }, 4 },
         { { 0, 0, 0, 288 }, 3 },
-        { { 0, 0, 0, 288 }, 2, 1080 }, // or the faders would lie below the edge
+        { { 0, 0, 0, 288 }, 2, 1080 }, // or the console's faders would lie below the edge
+        { { 0, 0, 0, 288 }, 1.75, 1080, 600 },
         { { 0, 0, 0, 144 }, 1, 600 },
     };
     for (const auto& each : cases)
-        EXPECT_EQ (ZTDesktopScale::choose (each.desktop, each.linesOfScreen), each.scale)
+        EXPECT_EQ (ZTDesktopScale::choose (each.desktop, each.linesOfScreen, each.neededHeight), each.scale)
             << each.desktop.resourcesDpi;
 }

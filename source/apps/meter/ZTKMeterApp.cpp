@@ -112,7 +112,8 @@ void ZTKMeterApp::StartUp (const juce::StringArray& arguments)
     softwareVersion = SoftwareVersion::parse (juce::String (VerInfo::getSoftwareVersion()));
     lookAndFeel = std::make_unique<ZTKLookAndFeel>();
     lookAndFeel->install();
-    ZTDesktopScale::apply();
+    constexpr int panelHeight = 600;
+    ZTDesktopScale::apply (panelHeight);
 
     meterSettings = OpenSettings ("ZTK Meter.ini");
     if (! meterSettings->containsKey ("CheckSoftwareVersion"))

@@ -62,7 +62,8 @@ public:
         }
         look = std::make_unique<LicenceLook>();
         look->install();
-        ZTDesktopScale::apply();
+        constexpr int height = 530; // of the window
+        ZTDesktopScale::apply (height);
         juce::Font::setFallbackFontName (ZTTypefaces::eastAsianFamily);
         window = std::make_unique<LicenceWindow>();
         window->getPane().writePermissionsFile (

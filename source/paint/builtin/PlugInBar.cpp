@@ -87,18 +87,15 @@ ZTBuiltIn::Files ZTBuiltIn::plugInBar()
         picture ("plugbar_helpselected", 51, 14, menuItem),
         picture ("plugbar_helpnotselected", 51, 14, menuItem),
     };
-    const auto add = [&] (const juce::String& name, float width, float height, auto paint)
-    {
-        files.push_back (picture (name, width, height, paint));
-        files.push_back (picture (name + "_large", width * 2, height * 2, paint, 2));
-    };
-    add ("plugbar_panel_usesettingsmenu", 640, barHeight, paintPanel);
-    add ("plugbar_panel_rightborder", 4, barHeight, [] (ZTCanvas& c) { paintBar (c.g, c.area); });
-    add ("plugbar_panel_separator", 2, 16, [] (ZTCanvas& c) { grooveDown (c.g, c.area); });
-    add ("plugbar_cardtype", 32, barHeight * 2, cardType);
+    addForAllScreens (files, "plugbar_panel_usesettingsmenu", 640, barHeight, paintPanel);
+    addForAllScreens (files, "plugbar_panel_rightborder", 4, barHeight,
+                      [] (ZTCanvas& c) { paintBar (c.g, c.area); });
+    addForAllScreens (files, "plugbar_panel_separator", 2, 16,
+                      [] (ZTCanvas& c) { grooveDown (c.g, c.area); });
+    addForAllScreens (files, "plugbar_cardtype", 32, barHeight * 2, cardType);
     for (const auto& [name, strip] : { std::pair ("settingsmenu", Strip{ 80, menuButton ("SETTINGS", true) }),
                                        std::pair ("helpmenu", Strip{ 50, menuButton ("HELP", false) }),
                                        std::pair ("zerolatency", Strip{ 94, zeroLatency }) })
-        add (juce::String ("plugbar_") + name, strip.width, buttonHeight * 3, strip);
+        addForAllScreens (files, juce::String ("plugbar_") + name, strip.width, buttonHeight * 3, strip);
     return files;
 }

@@ -23,8 +23,8 @@ void addTouched (ZTBuiltIn::Files& files, const juce::String& name, float width,
                  const TouchFace& face)
 {
     for (const auto& touch : touches)
-        files.push_back (
-            ZTBuiltIn::picture (name + touch.name, width, height, [&] (ZTCanvas& c) { face (c, touch); }));
+        ZTBuiltIn::addForAllScreens (files, name + touch.name, width, height,
+                                     [&] (ZTCanvas& c) { face (c, touch); });
 }
 
 TouchFace keyOf (juce::Colour c, float corner = keyCorner)
@@ -151,17 +151,18 @@ ZTBuiltIn::Files ZTBuiltIn::toolkit()
         picture ("controlpanel_titlebar_center", 512, 30, bar),
         picture ("meterwindow_titlebar_center", 512, 15, bar),
         picture ("groupbox_bg_tile", 512, 16, bar),
-        picture ("controlpanel_meter_passive", 253, 13, gauge (unlit)),
-        picture ("controlpanel_meter_active", 253, 13, gauge (colour (ZTRole::chosen))),
-        picture ("controlpanel_meter_active_green", 254, 14, gauge (colour (ZTRole::signal))),
-        picture ("controlpanel_meter_active_orange", 254, 14, gauge (colour (ZTRole::engaged))),
         picture ("scrollbar_bg", 24, 24, flat (ZTRole::well)),
-        picture ("comboboxreadout", 60, 24,
-                 [] (ZTCanvas& c) { well (c.g, c.area.reduced (1), ZTRole::readout); }),
         typeface ("tradegothic", "regular", "Regular"),
         typeface ("trade_gothic_bold_no__2", "bold", "Bold"),
         typeface ("trade_gothic_bold_condensed_no__20", "condensed bold", "Bold"),
     };
+
+    addForAllScreens (files, "comboboxreadout", 60, 24,
+                      [] (ZTCanvas& c) { well (c.g, c.area.reduced (1), ZTRole::readout); });
+    addForAllScreens (files, "controlpanel_meter_passive", 253, 13, gauge (unlit));
+    addForAllScreens (files, "controlpanel_meter_active", 253, 13, gauge (colour (ZTRole::chosen)));
+    addForAllScreens (files, "controlpanel_meter_active_green", 254, 14, gauge (colour (ZTRole::signal)));
+    addForAllScreens (files, "controlpanel_meter_active_orange", 254, 14, gauge (colour (ZTRole::engaged)));
 
     addTouched (files, "button_inactive", 100, 34, keyOf (colour (ZTRole::key)));
     addTouched (files, "button_active", 100, 34, litKey (ZTPalette::asLight (ZTRole::chosen)));

@@ -65,24 +65,24 @@ ZTBuiltIn::Files ZTBuiltIn::units()
         const float width = 100, height = unit.build == ZTDeviceDrawing::rack   ? 26
                                           : unit.build == ZTDeviceDrawing::card ? 46
                                                                                 : 42;
-        files.push_back (picture (juce::String ("unit_") + unit.picture, width, height,
-                                  [&] (ZTCanvas& c)
-                                  {
-                                      const auto area = c.area.reduced (2);
-                                      switch (unit.build)
-                                      {
-                                          case ZTDeviceDrawing::card:
-                                              return paintCard (c.g, area, unit.parts);
-                                          case ZTDeviceDrawing::laptopCard:
-                                              return paintLaptopCard (c.g, area);
-                                          case ZTDeviceDrawing::box:
-                                              return paintBox (c.g, area, unit.parts);
-                                          case ZTDeviceDrawing::rack:
-                                              return device (c.g, area, false, unit.parts, unit.black);
-                                          case ZTDeviceDrawing::desk:
-                                              return device (c.g, area, true, unit.parts, unit.black);
-                                      }
-                                  }));
+        addForAllScreens (files, juce::String ("unit_") + unit.picture, width, height,
+                          [&] (ZTCanvas& c)
+                          {
+                              const auto area = c.area.reduced (2);
+                              switch (unit.build)
+                              {
+                                  case ZTDeviceDrawing::card:
+                                      return paintCard (c.g, area, unit.parts);
+                                  case ZTDeviceDrawing::laptopCard:
+                                      return paintLaptopCard (c.g, area);
+                                  case ZTDeviceDrawing::box:
+                                      return paintBox (c.g, area, unit.parts);
+                                  case ZTDeviceDrawing::rack:
+                                      return device (c.g, area, false, unit.parts, unit.black);
+                                  case ZTDeviceDrawing::desk:
+                                      return device (c.g, area, true, unit.parts, unit.black);
+                              }
+                          });
     }
     return files;
 }

@@ -65,6 +65,13 @@ File picture (const juce::String& name, float width, float height,
     return { name + "_png", data.getMemoryBlock() };
 }
 
+void addForAllScreens (Files& files, const juce::String& name, float width, float height,
+                       const std::function<void (ZTCanvas&)>& paint)
+{
+    files.push_back (picture (name, width, height, paint));
+    files.push_back (picture (name + "_large", width * 2, height * 2, paint, 2));
+}
+
 File drawing (const juce::String& name, const juce::String& svg)
 {
     return { name + "_svg", { svg.toRawUTF8(), svg.getNumBytesAsUTF8() } };

@@ -18,6 +18,9 @@ using Files = std::vector<File>;
 /** Sizes are pixels of the file; the picture is painted at drawn sizes when `scale` is 2. */
 File picture (const juce::String& name, float width, float height, const std::function<void (ZTCanvas&)>&,
               float scale = 1);
+/** The usual picture, and one with twice as many pixels, whose name ends in "_large". */
+void addForAllScreens (Files&, const juce::String& name, float width, float height,
+                       const std::function<void (ZTCanvas&)>&);
 File drawing (const juce::String& name, const juce::String& svg);
 
 /** What the console has built in, and what every window of the toolkit's own has. */

@@ -27,7 +27,7 @@ ZTDesktopScale::Settings read (::Display* display)
 }
 } // namespace
 
-double ZTDesktopScale::choose (const Settings& desktop, int linesOfScreen)
+double ZTDesktopScale::choose (const Settings& desktop, int linesOfScreen, int neededHeight)
 {
     double scale = 1;
     if (desktop.windowFactor > 0)
@@ -37,13 +37,13 @@ double ZTDesktopScale::choose (const Settings& desktop, int linesOfScreen)
     else if (desktop.resourcesDpi > 0)
         scale = desktop.resourcesDpi / usualDpi;
 
-    constexpr double steps = 4, linesOfConsole = 500;
-    const double largest = std::floor (linesOfScreen / linesOfConsole * steps) / steps;
+    constexpr double steps = 4;
+    const double largest = std::floor (linesOfScreen * steps / neededHeight) / steps;
     return juce::jlimit (1.0, juce::jlimit (1.0, 4.0, largest),
                          std::round (juce::jmin (scale, 4.0) * steps) / steps);
 }
 
-void ZTDesktopScale::apply()
+void ZTDesktopScale::apply (int neededHeight)
 {
     auto* const display = ToolkitDisplay();
     const auto* monitor = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay();
@@ -56,5 +56,5 @@ void ZTDesktopScale::apply()
     const int lines = juce::roundToInt (monitor->userArea.getHeight() * monitor->scale);
     const double toolkits = monitor->scale / desktop.getGlobalScaleFactor();
     if (settings.windowFactor > 0 || toolkits == 1.0)
-        desktop.setGlobalScaleFactor (static_cast<float> (choose (settings, lines) / toolkits));
+        desktop.setGlobalScaleFactor (static_cast<float> (choose (settings, lines, neededHeight) / toolkits));
 }

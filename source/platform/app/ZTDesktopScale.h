@@ -13,9 +13,9 @@ struct Settings
     double resourcesDpi = 0; ///< "Xft.dpi" of the X resources
 };
 
-/** From 1 to 4, in quarters. On a screen with so many lines of pixels the console's faders can still be reached. */
-double choose (const Settings&, int linesOfScreen);
+/** From 1 to 4, in quarters. No larger than a screen with so many lines of pixels has room for that height. */
+double choose (const Settings&, int linesOfScreen, int neededHeight);
 
-/** To be called before the first window. */
-void apply();
+/** To be called before the first window, with the height that the program can't do without. */
+void apply (int neededHeight);
 } // namespace ZTDesktopScale

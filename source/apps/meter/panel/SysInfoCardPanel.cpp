@@ -62,7 +62,7 @@ void SysInfoCardPanel::paintUnit (juce::Graphics& g)
         if (isLarge)
             picture = picture.rescaled ((int) (picture.getWidth() * 0.7), (int) (picture.getHeight() * 0.7));
         const int x = isLarge ? 177 - picture.getWidth() / 2 : 120 + (100 - picture.getWidth()) / 2;
-        g.drawImageAt (picture, x, (getHeight() - picture.getHeight()) / 2);
+        ZTKPictures::draw (g, picture, { x, (getHeight() - picture.getHeight()) / 2 }, picture.getBounds());
     }
 
     const std::pair<const char*, juce::String> lines[] = { { "Device: ", juce::String (row->unit + 1) },

@@ -46,7 +46,7 @@ public:
                                                            slider);
 
         const bool hasThreeColours = posB >= 0;
-        g.drawImageAt (backgroundImage, 0, 0);
+        ZTKPictures::draw (g, backgroundImage, {}, backgroundImage.getBounds());
         drawLeftPart (g, hasThreeColours ? greenImage : activeImage, pos, width);
         drawLeftPart (g, hasThreeColours ? activeImage : orangeImage, posA, width);
         drawLeftPart (g, orangeImage, posB, width);
@@ -77,9 +77,7 @@ private:
     static void drawLeftPart (juce::Graphics& g, const juce::Image& image, float pos, int width)
     {
         const int part = pos > 0 ? (int) (pos / (float) width * (float) image.getWidth()) : 0;
-        const int height = image.getHeight();
-        if (part > 0)
-            g.drawImage (image, 0, 0, part, height, 0, 0, part, height);
+        ZTKPictures::draw (g, image, {}, { part, image.getHeight() });
     }
 
     const juce::Image activeImage, orangeImage, greenImage, backgroundImage;

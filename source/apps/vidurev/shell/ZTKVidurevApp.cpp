@@ -135,7 +135,8 @@ void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
 
     lookAndFeel = std::make_unique<ZTKLookAndFeel>();
     lookAndFeel->install();
-    ZTDesktopScale::apply();
+    constexpr int consoleWithFaders = 500;
+    ZTDesktopScale::apply (consoleWithFaders);
     juce::ExternalImageCache::init();
     const juce::File preferences{ juce::String (ZTFolders::preferences()) };
     gAppProperties = std::make_unique<ZTSettingsFile> (preferences.getChildFile ("Vidurev.ini"),
