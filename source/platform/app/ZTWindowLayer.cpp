@@ -300,12 +300,21 @@ void ZTWindowLayer::putBehind (juce::Component& window, juce::Component& other)
 
 bool ZTWindowLayer::isProgramInFront()
 {
-    static bool wasInFront = true;
     if (ToolkitDisplay() == nullptr || ! hasWindowManager())
         return true;
 
-    if (const auto process = getProcessOf (getFocusedWindow()))
+    // For longer than it takes to hand it over, it is nobody's only after a click on the bare desktop.
+    constexpr juce::uint32 handingOverMs = 500;
+    static bool wasInFront = true;
+    static juce::uint32 nobodysSince = 0, lastLook = 0;
+    const auto now = juce::Time::getMillisecondCounter();
+    const auto process = getProcessOf (getFocusedWindow());
+    if (process != 0 || now - std::exchange (lastLook, now) > handingOverMs)
+        nobodysSince = now;
+    if (process != 0)
         wasInFront = process == (unsigned long) ::getpid();
+    else if (now - nobodysSince > handingOverMs)
+        wasInFront = false;
 
     return wasInFront;
 }
