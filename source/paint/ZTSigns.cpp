@@ -27,7 +27,6 @@ constexpr Row rows[] = {
       { { "M3 8.5V3H8.5M15.5 3H21V8.5M21 15.5V21H15.5M8.5 21H3V15.5", 2.4f }, { "M8 8H16V16H8Z" } } },
     { ZTSign::lowCut, { { "M3 18.5L8.6 8.2Q9.6 6.5 11.5 6.5H21.5", 2.6f } } },
     { ZTSign::pad, { { "M3 6.5H11V17.5H21", 2.6f } } },
-    { ZTSign::phase, { { "M12 7A5 5.5 0 1 1 11.99 7Z", 2.8f }, { "M6.5 19.5L17.5 5.5", 1.9f } } },
     { ZTSign::window, { { "M3.5 5H20.5V19H3.5Z", 2.0f }, { "M3 4H21V9H3Z" } } },
     { ZTSign::channelStrip,
       { { "M5.5 3V21M12 3V21M18.5 3V21", 1.8f },

@@ -12,7 +12,6 @@ enum class ZTSign
     isolate,
     lowCut,
     pad,
-    phase,
     window,
     channelStrip,
     list,

@@ -300,7 +300,7 @@ std::vector<Row> stripButtons()
         { "Input-48v", drawn (20, 16), offOn, smallSwitch ("48", red) },
         { "Input-HPF", drawn (20, 16), offOn, smallSwitch (ZTSign::lowCut, amber) },
         { "Input-Pad", drawn (20, 16), offOn, smallSwitch ("PAD", amber) },
-        { "Input-Phase", drawn (20, 16), offOn, smallSwitch (ZTSign::phase, amber) },
+        { "Input-Phase", drawn (20, 16), offOn, smallSwitch ("\xc3\xb8", amber) },
         icon ("Input-Mic-Small", ZTSign::microphone, "MIC"),
         icon ("Input-Line-Small", ZTSign::plug, "LINE"),
         icon ("Input-Line-PGA-Bypass-Small", ZTSign::plugPastAmplifier, "LINE"),

@@ -104,12 +104,14 @@ ZTFace nothing()
     return [] (ZTCanvas&, ZTKeyState) {};
 }
 
-ZTFace smallSwitch (const char* text, ZTRole lit)
+ZTFace smallSwitch (const char* utf8, ZTRole lit)
 {
+    const auto text = juce::String::fromUTF8 (utf8);
+    const float size = text.length() == 1 ? 13 : text.length() == 2 ? 10.5f : 9.5f;
     return [=] (ZTCanvas& c, ZTKeyState state)
     {
         smallPlate (c.g, c.area, state, lit);
-        lettering (c.g, c.area, text, juce::String (text).length() > 2 ? 9.5f : 10.5f, contrast (state, lit));
+        lettering (c.g, c.area, text, size, contrast (state, lit));
     };
 }
 
