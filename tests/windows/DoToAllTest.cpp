@@ -73,8 +73,9 @@ struct Mix : Console
         GetMixer()->SetGain (kAreaInput, channel, taper.GetTaperedValue (dB));
     }
 
-    /** A drag with Alt that passes some places. */
-    void drag (int leader, const Levels& places)
+    /** A drag with Alt that passes some places. Others work meanwhile. */
+    void drag (
+        int leader, const Levels& places, const std::function<void()>& meanwhile = [] {})
     {
         const HeldKeys held (alt);
         auto& mixer = *GetMixer();
@@ -92,6 +93,7 @@ struct Mix : Console
             helper.MoveFollowers (others, mixer.GetGain (kAreaInput, leader),
                                   [&] (int channel, float value)
                                   { mixer.SetGain (kAreaInput, channel, value); });
+            meanwhile();
         }
         helper.EndMouseGesture();
     }
@@ -120,6 +122,27 @@ TEST (DoToAll, AClosedChannelKeepsNoDistance)
     mix.put (2, -144);
     mix.drag (1, { -15 });
     mix.expect ({ -35, -15, -144, -15 }, "what is closed stays closed");
+}
+
+TEST (DoToAll, WhatSomebodyElseMovesMeanwhileGoesOnFromThere)
+{
+    if (! HiddenDisplay::get().isRunning())
+        GTEST_SKIP() << "no display here";
+
+    Mix mix ({ 0, -12, -12, -12 });
+    int moves = 0;
+    mix.drag (0, { -5, -10, -20 },
+              [&]
+              {
+                  if (++moves != 2)
+                      return;
+                  mix.put (1, -40);
+                  mix.put (2, -144);
+              });
+    mix.expect ({ -20, -50, -144, -32 }, "a drag of 20 dB");
+    mix.drag (0, { -144 });
+    mix.drag (0, { -10 });
+    mix.expect ({ -10, -40, -144, -22 }, "the new balance comes back");
 }
 
 TEST (DoToAll, TheBalanceComesBackAfterAFadeToEitherEnd)

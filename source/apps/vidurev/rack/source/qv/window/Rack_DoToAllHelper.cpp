@@ -167,6 +167,20 @@ float Rack_DoToAllHelper::GetDoToAllValueWithOffset (int channel, float leaderVa
                                                               : leaderValue;
 }
 
+/** Somebody else has moved it since. */
+bool Rack_DoToAllHelper::hasBeenTaken (int channel, const OffsetInfo& follower) const
+{
+    return follower.follows && ! helpedWindow.GetGestureLevels()->find (area, channel);
+}
+
+void Rack_DoToAllHelper::startFrom (float position, OffsetInfo& follower) const
+{
+    follower.follows = false;
+    follower.start = position;
+    follower.offset =
+        position > 0.0f ? leaderLevel - follower.converter->GetRealValue (position) : noDistance;
+}
+
 void Rack_DoToAllHelper::MoveFollowers (const std::vector<int>& channels, float leaderValue,
                                         std::function<void (int, float)> move)
 {
@@ -179,7 +193,13 @@ void Rack_DoToAllHelper::MoveFollowers (const std::vector<int>& channels, float 
     std::vector<Place> places;
 
     const auto keepsLevels = areLevels && DoToAllMaintainsOffset();
-    const auto leaderLevel = initialConverter->GetRealValue (leaderValue);
+    auto& levels = *helpedWindow.GetGestureLevels();
+    if (keepsLevels)
+        for (auto& [channel, follower] : offsets)
+            if (hasBeenTaken (channel, follower))
+                startFrom (helpedWindow.GetMixer()->GetGain (area, channel), follower);
+
+    leaderLevel = initialConverter->GetRealValue (leaderValue);
     for (const auto channel : channels)
     {
         const auto entry = offsets.find (channel);
@@ -190,17 +210,23 @@ void Rack_DoToAllHelper::MoveFollowers (const std::vector<int>& channels, float 
                 { channel, getPosition (entry->second, leaderValue), leaderLevel - entry->second.offset });
     }
 
-    auto& levels = *helpedWindow.GetGestureLevels();
     if (keepsLevels)
         levels.keep (area, leader, { leaderValue, leaderLevel, balance });
 
     rounds.send (
-        [places = std::move (places), move = std::move (move), &levels, where = area, together = balance]
+        [this, places = std::move (places), move = std::move (move), &levels, where = area,
+         together = balance]
         {
             for (const auto& [channel, position, dB] : places)
             {
                 if (dB)
+                {
+                    auto& follower = offsets.at (channel);
+                    if (hasBeenTaken (channel, follower))
+                        continue; // its next place is counted from there
+                    follower.follows = true;
                     levels.keep (where, channel, { position, *dB, together });
+                }
                 move (channel, position);
             }
         });

@@ -22,7 +22,8 @@ enum ETaperKind : int
     does the same to all channels, and those keep their distance in dB unless shift is held too.
 
     A distance lasts: levels that were pushed to an end of their scale with others come back with them. A closed channel has
-    none. It stays closed when an open one moves, and leaves open ones where they are. */
+    none. It stays closed when an open one moves, and leaves open ones where they are. One that somebody else moves during
+    the gesture goes on from there. */
 class Rack_DoToAllHelper : public Rack_MouseGesture
 {
 public:
@@ -65,9 +66,12 @@ private:
         float offset;
         const Rack_TaperConverter* converter;
         float start;
+        bool follows = false; ///< has been moved by this gesture
     };
 
     void reset();
+    bool hasBeenTaken (int channel, const OffsetInfo&) const;
+    void startFrom (float position, OffsetInfo&) const;
     float getOffset (int channel, float value, const Rack_TaperConverter&) const;
     float getPosition (const OffsetInfo&, float leaderValue) const;
 
@@ -77,6 +81,7 @@ private:
     EChannelArea area = kAreaInput;
     bool areLevels = false; ///< whose lower end is silence
     float initialValue = 0.0f;
+    float leaderLevel = 0.0f; ///< after the last move
     const Rack_TaperConverter* initialConverter;
     std::map<int, OffsetInfo> offsets;
     FollowerRounds rounds;
