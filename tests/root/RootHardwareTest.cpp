@@ -6,6 +6,7 @@
 #include "engine/root/MixerSet.h"
 #include "engine/settings/GlobalSettings.h"
 #include "interface/ZTK2Models.h"
+#include "server/mixer/CMxNtwk_Server.h"
 
 #include <gtest/gtest.h>
 
@@ -119,6 +120,34 @@ TEST (RootHardware, TheComputerGetsTheChannelsOfAllUnits)
     EXPECT_EQ (root.FindChild (kInputRoute, (unsigned) ofBoth - 1)->GetInt64 (kPropDeviceHwID), kOtherUnit);
     EXPECT_TRUE (
         root.FindChild (kInputRoute, (unsigned) ofBoth - 1)->GetString (kPropName).startsWith ("B "));
+}
+
+TEST (RootHardware, ARouteThatAClientChangedGoesBackToTheDefaultWithUndo)
+{
+    RunningEngine engine;
+    PlugIn (engine, kUnit);
+    engine.StartWithUnits();
+    auto& root = engine.Root();
+    auto* route = root.FindChild (kInputRoute, 3);
+    ASSERT_TRUE (root.GetBool (kPropIOMapUsingDefault));
+    const auto name = route->GetString (kPropName);
+
+    CMxNtwk_Server server;
+    const auto client = std::make_unique<Ntwk_Socket> (server, nullptr);
+    const ZTSrv_Server::StInSet inSet (client.get(), nullptr);
+    const int steps = root.GetInt (kPropUndoRedo);
+    EXPECT_EQ (route->SetString (kPropName, "Talk"), DMixer::kStatusOk);
+    EXPECT_EQ (root.GetInt (kPropUndoRedo), steps + 1);
+
+    for (int round = 0; round < 2; ++round)
+    {
+        EXPECT_FALSE (root.GetBool (kPropIOMapUsingDefault));
+        EXPECT_EQ (route->GetString (kPropName), "Talk");
+        EXPECT_EQ (root.SetInt (kPropUndoRedo, steps), DMixer::kStatusOk);
+        EXPECT_TRUE (root.GetBool (kPropIOMapUsingDefault));
+        EXPECT_EQ (route->GetString (kPropName), name);
+        EXPECT_EQ (root.SetInt (kPropUndoRedo, steps + 1), DMixer::kStatusOk);
+    }
 }
 
 TEST (RootHardware, SavedRoutesOfAUnitThatIsGoneGoToOneOfItsKind)

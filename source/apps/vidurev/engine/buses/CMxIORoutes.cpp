@@ -4,6 +4,8 @@
 #include "engine/buses/ChoiceRecord.h"
 #include "engine/buses/CMxASIORoutes.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/model/StCaptureForUndo.h"
+#include "engine/model/StDisableUndo.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
@@ -309,6 +311,9 @@ Status CMxIORoutes::SetProperty (Property property, const PropValue& value, unsi
             break;
     }
 
+    // Default routes are not saved, and made anew whenever a unit comes or goes.
+    if (! s_BulkTransferMode && ! StDisableUndo::Active() && ZTSrv_Server::StInSet::sSocket != nullptr)
+        LeaveDefault();
     if (! Write (record))
         return kStatusUnknownProperty;
     if (! s_BulkTransferMode)
@@ -319,14 +324,19 @@ Status CMxIORoutes::SetProperty (Property property, const PropValue& value, unsi
             UpdatePropertyStates();
     }
 
-    // Default routes are not saved, and made anew whenever a unit comes or goes.
-    auto* root = GetRoot();
-    if (root != nullptr && ! s_BulkTransferMode && ZTSrv_Server::StInSet::sSocket != nullptr)
-        root->LeaveDefaultIORoutes();
-
     LeavePreset();
     // Long names are cut and two I/O types share a code: listeners hear what the record holds.
     return SendRoutingToIOMap (record) == kStatusOk ? kStatusStoredDifferently : kStatusUnknownProperty;
+}
+
+/** The step that changes this route brings the default back. */
+void CMxIORoutes::LeaveDefault()
+{
+    auto* root = GetRoot();
+    if (root == nullptr || ! root->GetBool (kPropIOMapUsingDefault))
+        return;
+    StCaptureForUndo::AddFollower (*root, kPropIOMapUsingDefault, PropValue::FromBool (false));
+    root->LeaveDefaultIORoutes();
 }
 
 void CMxIORoutes::LeavePreset()

@@ -59,6 +59,7 @@ public:
 
     /** The map no longer is as the current preset has it: the next start leaves the preset alone. */
     static void LeavePreset();
+    static void LeaveDefault();
 
     /** For whoever looks at many routes: while one lives they are read from a copy of the driver's tables, which is made
         when it is needed, and anew after a route was set. */
