@@ -9,6 +9,7 @@
 #include "paint/ZTTypefaces.h"
 #include "platform/app/ZTCapitals.h"
 #include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTTyping.h"
 
 using ZTPalette::colour;
 
@@ -75,7 +76,11 @@ struct Windows : ZTDialogs::Windows
 };
 } // namespace
 
-void ZTPanel::install() { ZTDialogs::setWindows (std::make_unique<Windows>()); }
+void ZTPanel::install()
+{
+    ZTDialogs::setWindows (std::make_unique<Windows>());
+    ZTTyping::watch();
+}
 
 juce::Font ZTPanel::getFont (float height) { return { ZTTypefaces::mainFamily, "Bold", height }; }
 

@@ -102,6 +102,30 @@ TEST_F (Dialogs, WhoOpensOneClosesThatOneAlone)
     EXPECT_EQ (answers, std::vector<int>{ 0 });
 }
 
+TEST_F (Dialogs, ReturnEndsTheTextThatSomebodyTypesAndAnswersNothing)
+{
+    juce::TextEditor field;
+    show (field, 100, 30);
+    field.grabKeyboardFocus();
+    runFor (100);
+    hand->type ("9");
+    std::optional<int> answer;
+    const auto question = ZTDialogs::askLater ("Phantom power", "From elsewhere", { "OK" },
+                                               [&] (int button) { answer = button; });
+    runFor (100);
+    hand->type ("6");
+    hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+    EXPECT_EQ (field.getText(), "96");
+    EXPECT_FALSE (answer);
+
+    runFor (200);
+    ASSERT_TRUE (question.isOpen());
+    ASSERT_NE (juce::Component::getCurrentlyModalComponent(), nullptr);
+    hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+    runFor (100);
+    EXPECT_EQ (answer, 0);
+}
+
 TEST_F (Dialogs, WhatLiesBehindOneIsDimmedAsLongAsItIsThere)
 {
     juce::Component other;

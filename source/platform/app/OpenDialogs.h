@@ -18,7 +18,8 @@ public:
     /** Makes the window and hands it what it calls, once, with its answer. A desktop's own dialog has none. */
     using Maker = std::function<std::unique_ptr<juce::Component> (End)>;
 
-    /** It appears as soon as no hand is on a fader, which it would take away. */
+    /** It appears as soon as no hand is on a fader, which it would take away, or in the middle of a text, whose Return would
+        answer it. */
     static std::shared_ptr<Shown> open (const Kind&, Maker, End answered);
 
     ~Shown() override;

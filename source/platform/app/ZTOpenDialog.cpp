@@ -1,5 +1,6 @@
 #include "platform/app/OpenDialogs.h"
 #include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTTyping.h"
 #include "platform/app/ZTWindowLayer.h"
 
 /** Those that are open, the newest last. */
@@ -42,7 +43,7 @@ bool isHandAtWork()
     for (const auto& source : juce::Desktop::getInstance().getMouseSources())
         if (source.isDragging())
             return true;
-    return false;
+    return ZTTyping::isGoingOn();
 }
 } // namespace
 
