@@ -261,7 +261,9 @@ void device (juce::Graphics& g, Area area, bool standsOnDesk, int knobs, bool bl
         plate (g, body, metal, 3, Height::raised);
         display ({ body.getX() + unit * 0.12f, body.getY() + unit * 0.13f, body.getWidth() - unit * 0.24f,
                    unit * 0.27f });
-        small ({ body.getCentreX(), body.getY() + unit * 0.69f }, unit * 0.22f, ZTRole::chosen);
+        const float between = unit * 0.5f, first = body.getCentreX() - between * (float) (knobs - 1) / 2;
+        for (int i = 0; i < knobs; ++i)
+            small ({ first + between * (float) i, body.getY() + unit * 0.69f }, unit * 0.22f, ZTRole::chosen);
         return;
     }
 

@@ -74,7 +74,7 @@ TEST_F (PostTest, DevicesComeAndGo)
 {
     const auto count = [] { return Root().NumChildrenOfType (kMixer); };
     const int before = count();
-    EXPECT_EQ (post ("AddDevice", { { "type", 18 } }), 0);
+    EXPECT_EQ (post ("AddDevice", { { "type", kMixerTypeCount + 1 } }), 0);
     EXPECT_EQ (count(), before);
     EXPECT_EQ (post ("AddDevice", { { "type", MixerFactory::get().GetMixerNameFromTypeId (kMixerTypeC16) } }),
                0);

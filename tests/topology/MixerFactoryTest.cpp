@@ -7,7 +7,8 @@
 TEST (MixerFactory, KnowsEveryModelButTheOldestDesk)
 {
     const auto& factory = MixerFactory::get();
-    EXPECT_EQ (factory.GetMixerTypes().size(), 16);
+    constexpr int supported = kMixerTypeCount - 1;
+    EXPECT_EQ (factory.GetMixerTypes().size(), supported);
     for (int type = kMixerTypeCorvane; type < kMixerTypeCount; ++type)
     {
         const auto isSupported = type != kMixerTypeVesk;
@@ -18,7 +19,7 @@ TEST (MixerFactory, KnowsEveryModelButTheOldestDesk)
     EXPECT_FALSE (factory.MixerTypeIsSupported (-1));
     EXPECT_EQ (factory.GetMixerTypeIdFromIndex (9), kMixerTypeBrevlin);
     EXPECT_EQ (factory.GetMixerTypeIdFromIndex (-1), kMixerTypeNone);
-    EXPECT_EQ (factory.GetMixerTypeIdFromIndex (16), kMixerTypeNone);
+    EXPECT_EQ (factory.GetMixerTypeIdFromIndex (supported), kMixerTypeNone);
 }
 
 TEST (MixerFactory, FindsTheModelOfADevice)

@@ -36,7 +36,10 @@ TEST (Models, StandInTheOrderThatDecidesWhoGetsADevice)
     for (auto& type : CreateMixerTypes())
         order.push_back (type->GetMixerType());
 
-    EXPECT_EQ (order, (std::vector<int>{ 0, 1, 4, 5, 6, 9, 10, 11, 12, 2, 7, 8, 16, 15, 13, 14 }));
+    const std::vector<int> known{ 0, 1, 4, 5, 6, 9, 10, 11, 12, 2, 7, 8, 16, 15, 13, 14 };
+    ASSERT_GE (order.size(), known.size());
+    order.resize (known.size()); // new ones come behind them
+    EXPECT_EQ (order, known);
 }
 
 TEST (Models, ListAsManyDriverChannelsAsTheirDriverHas)

@@ -70,6 +70,14 @@ constexpr std::array identifiers{
 #undef MX_VALUE
 };
 
+constexpr size_t tableSize = []
+{
+    int highest = 0;
+    for (const int id : identifiers)
+        highest = std::max (highest, id);
+    return size_t (highest) + 1;
+}();
+
 constexpr bool areDifferent()
 {
     for (size_t i = 1; i < identifiers.size(); ++i)
@@ -79,16 +87,13 @@ constexpr bool areDifferent()
     return true;
 }
 static_assert (areDifferent(), "two rows of MxClnt_Values.inc have the same identifier");
-static_assert (
-    kNumValues == 1 + identifiers.back(),
-    "kNumValues has to follow the last row of MxClnt_Values.inc, which has the highest identifier");
 
-std::array<MxClnt_ValueInfo, kNumValues> makeTable()
+std::array<MxClnt_ValueInfo, tableSize> makeTable()
 {
     constexpr auto none = ZTClnt_Key::none, number = ZTClnt_Key::number, text = ZTClnt_Key::text,
                    channel = ZTClnt_Key::channel, place = ZTClnt_Key::place, unit = ZTClnt_Key::unit;
     constexpr bool gesture = true, plain = false;
-    std::array<MxClnt_ValueInfo, kNumValues> table;
+    std::array<MxClnt_ValueInfo, tableSize> table;
 
 #define MX_VALUE(id, name, callback, keys, selector, undo)                                                   \
     table[id] = { Listener::k##selector, keys, &Call<&Listener::callback>::run, undo };
@@ -102,5 +107,5 @@ std::array<MxClnt_ValueInfo, kNumValues> makeTable()
 const MxClnt_ValueInfo& MxClnt_ValueInfo::get (int valueID)
 {
     static const auto table = makeTable();
-    return table[juce::isPositiveAndBelow (valueID, int (kNumValues)) ? size_t (valueID) : 0];
+    return table[juce::isPositiveAndBelow (valueID, int (tableSize)) ? size_t (valueID) : 0];
 }

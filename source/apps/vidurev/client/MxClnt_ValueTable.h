@@ -13,8 +13,7 @@ enum MxClnt_ValueID : int
     kValueMeterLevel = 117,
     kValueMeterPeakLevel = 118,
     kValueSupportsMixToMono = 135,
-    kValueSupportsSurroundStereoFoldDown = 149,
-    kNumValues = 153
+    kValueSupportsSurroundStereoFoldDown = 149
 };
 
 /** What a change of a value leads to. */
