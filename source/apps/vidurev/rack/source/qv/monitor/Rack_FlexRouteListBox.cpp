@@ -64,26 +64,20 @@ void Rack_FlexRouteListBox::UpdateGUI()
     if (channel < 0)
         return;
 
-    const juce::ScopedValueSetter<bool> updating (isUpdating, true);
     choices = Rack_FlexRouteChoice::getAll (*GetMixer(), area, channel);
     texts.clear();
     for (const auto& choice : choices)
         texts.push_back (choice.text);
-    updateContent();
-    repaint();
 
     const auto current = Rack_FlexRouteChoice::getCurrentText (*GetMixer(), area, channel);
     const auto found = std::find (texts.begin(), texts.end(), current);
-    if (found == texts.end())
-        deselectAllRows();
-    else
-        selectRow (int (found - texts.begin()));
+    ShowRows (found != texts.end() ? int (found - texts.begin()) : -1);
 }
 
 void Rack_FlexRouteListBox::selectedRowsChanged (Rack_ListBox*, bool byKeyboard)
 {
     const int row = getSelectedRow();
-    if (! isUpdating && ! byKeyboard && juce::isPositiveAndBelow (row, (int) choices.size()))
+    if (! byKeyboard && juce::isPositiveAndBelow (row, (int) choices.size()))
         choose (juce::String (choices[size_t (row)].route)); // the list is made anew when the mixer has it
 }
 

@@ -46,5 +46,4 @@ private:
     int channel;
     std::vector<Rack_FlexRouteChoice> choices;
     std::vector<juce::String> texts;
-    bool isUpdating = false;
 };

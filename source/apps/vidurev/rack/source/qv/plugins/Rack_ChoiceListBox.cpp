@@ -16,11 +16,7 @@ void Rack_ChoiceListBox::SetChannelInfo (EChannelArea newArea, int newChannel, i
     UpdateGUI();
 }
 
-void Rack_ChoiceListBox::selectedRowsChanged (Rack_ListBox*, bool byKeyboard)
-{
-    if (! isUpdating)
-        rowChosen (byKeyboard);
-}
+void Rack_ChoiceListBox::selectedRowsChanged (Rack_ListBox*, bool byKeyboard) { rowChosen (byKeyboard); }
 
 void Rack_ChoiceListBox::listBoxItemClickedWhenSelected (Rack_ListBox*, int) { rowChosen (false); }
 
@@ -31,12 +27,6 @@ bool Rack_ChoiceListBox::listKeyPressed (Rack_ListBox*, const juce::KeyPress& ke
 
 void Rack_ChoiceListBox::showTexts (std::vector<juce::String> newTexts, int selected)
 {
-    const juce::ScopedValueSetter<bool> updating (isUpdating, true);
     texts = std::move (newTexts);
-    updateContent();
-    if (selected >= 0)
-        selectRow (selected);
-    else
-        deselectAllRows();
-    repaint();
+    ShowRows (selected);
 }

@@ -38,7 +38,7 @@ protected:
     /** The user has chosen another row, or the same one again. */
     virtual void rowChosen (bool byKeyboard) = 0;
 
-    /** Shows the texts with one of them selected, -1 for none. That counts as nobody's choice. */
+    /** As ShowRows() does. */
     void showTexts (std::vector<juce::String>, int selected);
 
     bool isOwnInsert (EChannelArea a, int c, int s) const { return a == area && c == channel && s == slot; }
@@ -46,7 +46,4 @@ protected:
     Rack_ListOwner& popover;
     EChannelArea area;
     int channel, slot;
-
-private:
-    bool isUpdating = false;
 };

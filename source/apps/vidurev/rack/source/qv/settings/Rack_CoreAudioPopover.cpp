@@ -21,16 +21,6 @@ juce::String getListBackground (int unit)
                           + "-Settings-Background";
 }
 
-void showRows (Rack_ListBox& list, int selected)
-{
-    list.updateContent();
-    if (selected >= 0)
-        list.selectRow (selected);
-    else
-        list.deselectAllRows();
-    list.repaint();
-}
-
 template <typename T>
 int indexOf (const std::vector<T>& all, const T& one)
 {
@@ -213,7 +203,7 @@ void Rack_CoreAudioPopover::updateDevices()
             deviceNames.push_back (mixer.GetDeviceName (unit));
             units.push_back (unit);
         }
-    showRows (*deviceList, std::max (0, indexOf (units, selectedUnit)));
+    deviceList->ShowRows (std::max (0, indexOf (units, selectedUnit)));
 }
 
 void Rack_CoreAudioPopover::updateTypes()
@@ -227,7 +217,7 @@ void Rack_CoreAudioPopover::updateTypes()
             types.push_back (type);
 
     typeList->SetListBackgroundID (getListBackground (selectedUnit));
-    showRows (*typeList, indexOf (types, chosenType));
+    typeList->ShowRows (indexOf (types, chosenType));
 }
 
 void Rack_CoreAudioPopover::updateRoutes()
@@ -242,7 +232,7 @@ void Rack_CoreAudioPopover::updateRoutes()
         }
 
     routeList->SetListBackgroundID (getListBackground (selectedUnit));
-    showRows (*routeList, indexOf (bindings, getBinding()));
+    routeList->ShowRows (indexOf (bindings, getBinding()));
 }
 
 //======================================================================================================================

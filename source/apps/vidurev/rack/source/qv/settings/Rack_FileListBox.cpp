@@ -6,22 +6,8 @@ Rack_FileListBox::Rack_FileListBox (Rack_Window& window, Rack_ListOwner& o)
 {
 }
 
-void Rack_FileListBox::showRows (int selected)
-{
-    const juce::ScopedValueSetter<bool> scope (updating, true);
-    updateContent();
-    if (selected >= 0)
-        selectRow (selected);
-    else
-        deselectAllRows();
-    repaint();
-}
-
 void Rack_FileListBox::selectedRowsChanged (Rack_ListBox*, bool byKeyboard)
 {
-    if (updating)
-        return;
-
     const SafePointer<Rack_FileListBox> self (this);
     rowChosen (getSelectedRow());
     if (self != nullptr)

@@ -35,12 +35,6 @@ protected:
     /** The user has chosen a row, or with -1 none. */
     virtual void rowChosen (int row) = 0;
 
-    /** Shows the rows anew and selects one, or with -1 none; rowChosen() isn't called. */
-    void showRows (int selected);
-
     Rack_ListOwner& realOwner;
     MxClnt_FileList files;
-
-private:
-    bool updating = false;
 };

@@ -82,7 +82,7 @@ void Rack_NetworkSettings::buttonClicked (juce::Button* button)
 void Rack_NetworkSettings::selectedRowsChanged (Rack_ListBox* list, bool byKeyboard)
 {
     const auto row = (size_t) serverList.getSelectedRow();
-    if (! isUpdating && ! byKeyboard && list == &serverList && row < servers.size())
+    if (! byKeyboard && list == &serverList && row < servers.size())
         GetMixerClient()->SetServerInfo (servers[row]);
 }
 
@@ -116,7 +116,6 @@ void Rack_NetworkSettings::UpdateLocalButton()
 /** Two mixers on one machine have one host name: then their ports tell them apart. */
 void Rack_NetworkSettings::UpdateServerList()
 {
-    const juce::ScopedValueSetter<bool> updating (isUpdating, true);
     std::map<juce::String, std::vector<Ntwk_ServerInfo>> byHost;
     if (browser != nullptr)
         for (const auto& [name, info] : browser->getServers())
@@ -135,12 +134,7 @@ void Rack_NetworkSettings::UpdateServerList()
             servers.push_back (info);
         }
 
-    serverList.updateContent();
-    if (selected >= 0)
-        serverList.selectRow (selected);
-    else
-        serverList.deselectAllRows();
-    serverList.repaint();
+    serverList.ShowRows (selected);
 }
 
 void Rack_NetworkSettings::ConnectionsChanged()

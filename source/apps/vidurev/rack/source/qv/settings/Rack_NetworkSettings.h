@@ -41,7 +41,6 @@ private:
     std::unique_ptr<Ntwk_Browser> browser;
     std::vector<juce::String> serverNames, clientNames;
     std::vector<Ntwk_ServerInfo> servers; ///< one for each name
-    bool isUpdating = false;
 
     Rack_SilkScreen& label;
     Rack_TextButton &rescan, &local;

@@ -75,7 +75,7 @@ void Rack_PresetListBox::UpdateGUI()
         files.getFolderIndex (selectedFolder, row);
     else
         files.getFileIndex (selectedPreset, row);
-    showRows (row);
+    ShowRows (row);
 }
 
 void Rack_PresetListBox::rowChosen (int row)
@@ -132,7 +132,7 @@ void Rack_SubPresetListBox::UpdateGUI()
     int row = (int) names.size() - 1;
     while (row >= 0 && PresetPlace::makePath (folder, names[(size_t) row]) != current)
         --row;
-    showRows (row);
+    ShowRows (row);
 }
 
 void Rack_SubPresetListBox::SetPreset()

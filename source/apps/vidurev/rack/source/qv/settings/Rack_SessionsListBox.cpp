@@ -80,7 +80,7 @@ void Rack_SessionsListBox::UpdateList()
     const int row = find (selectedFolder, selectedSession);
     if (row < 0)
         selectedFolder = selectedSession = {};
-    showRows (row);
+    ShowRows (row);
 }
 
 void Rack_SessionsListBox::rowChosen (int row)
@@ -134,7 +134,7 @@ void Rack_SessionsSubListBox::UpdateList()
     const int row = find (selectedSession);
     if (row < 0)
         selectedSession.clear();
-    showRows (row);
+    ShowRows (row);
 }
 
 void Rack_SessionsSubListBox::rowChosen (int) { selectedSession = getSelectedString(); }

@@ -80,7 +80,23 @@ juce::Component* Rack_ListBox::refreshComponentForRow (int row, bool selected, j
     return new Rack_ListBoxRow (*this, row, selected);
 }
 
-void Rack_ListBox::selectedRowsChanged (int) { owner.selectedRowsChanged (this, selectingByKeyboard); }
+void Rack_ListBox::ShowRows (int selected)
+{
+    const juce::ScopedValueSetter<bool> showing (isShowingRows, true);
+    updateContent();
+    if (selected >= 0)
+        selectRow (selected);
+    else
+        deselectAllRows();
+    repaint();
+}
+
+void Rack_ListBox::selectedRowsChanged (int)
+{
+    if (! isShowingRows)
+        owner.selectedRowsChanged (this, selectingByKeyboard);
+}
+
 void Rack_ListBox::listBoxItemClicked (int row, const juce::MouseEvent&)
 {
     owner.listBoxItemClicked (this, row);

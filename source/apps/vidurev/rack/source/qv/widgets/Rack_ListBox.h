@@ -5,7 +5,7 @@
 #include "window/Rack_RefObject.h"
 #include "window/Rack_WindowRef.h"
 
-/** A list of texts that belong to the caller. After a change of them call updateContent(). */
+/** A list of texts that belong to the caller. After a change of them call ShowRows() or updateContent(). */
 class Rack_ListBox : public juce::ListBox,
                      public juce::ListBoxModel,
                      public Rack_RefObject,
@@ -14,6 +14,10 @@ class Rack_ListBox : public juce::ListBox,
 public:
     Rack_ListBox (Rack_Window&, Rack_ListOwner&, std::vector<juce::String>& items);
     ~Rack_ListBox() override;
+
+    /** After a change of the texts: shows them with that row selected, or with none for -1. That is nobody's choice, so
+        the owner isn't told. */
+    void ShowRows (int selected);
 
     /** Shows the texts in capitals. */
     void SetUpperCase (bool);
@@ -53,6 +57,6 @@ private:
 
     Rack_ListOwner& owner;
     std::vector<juce::String>& items;
-    bool upperCase = false, selectingByKeyboard = false;
+    bool upperCase = false, selectingByKeyboard = false, isShowingRows = false;
     Rack_Background background, reveal;
 };
