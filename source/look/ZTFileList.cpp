@@ -1,8 +1,6 @@
 #include "look/ZTFileList.h"
 
-#include "look/ZTFrame.h"
 #include "look/ZTPanel.h"
-#include "look/ZTPanelKey.h"
 #include "look/ZTReadingOrder.h"
 #include "paint/ZTPaint.h"
 #include "platform/app/ZTDialogs.h"
@@ -31,15 +29,11 @@ std::unique_ptr<juce::Drawable> chevron (ZTRole role)
 } // namespace
 
 ZTFileList::ZTFileList (const ZTFileQuestion& q, std::function<void (const juce::File&)> whenChosen)
-    : question (q), chosen (std::move (whenChosen)), filter (question.pattern, "*", {}), reader ("files"),
-      contents (&filter, reader), up ("up", juce::DrawableButton::ImageFitted),
+    : ZTPanelWithKeys (q.title), question (q), chosen (std::move (whenChosen)),
+      filter (question.pattern, "*", {}), reader ("files"), contents (&filter, reader),
+      up ("up", juce::DrawableButton::ImageFitted),
       name (question.start.isDirectory() ? juce::String() : question.start.getFileName())
 {
-    setName (question.title); // also of the native window
-    setTitle (question.title);
-    setOpaque (true);
-    setWantsKeyboardFocus (true);
-
     up.setImages (chevron (ZTRole::text).get(), chevron (ZTRole::value).get());
     up.setColour (juce::DrawableButton::backgroundColourId, juce::Colours::transparentBlack);
     up.setEdgeIndent (9);
@@ -55,11 +49,10 @@ ZTFileList::ZTFileList (const ZTFileQuestion& q, std::function<void (const juce:
     if (question.isSaving)
     {
         addAndMakeVisible (name);
-        addKey ("NEW FOLDER", [this] { askForNewFolder(); });
+        addKey ("NEW FOLDER", false, [this] { askForNewFolder(); });
     }
-    addKey ("CANCEL", [this] { chosen ({}); });
-    addKey (
-        question.isSaving ? "SAVE" : "OPEN", [this] { confirm(); }, true);
+    addKey ("CANCEL", false, [this] { chosen ({}); });
+    addKey (question.isSaving ? "SAVE" : "OPEN", true, [this] { confirm(); });
 
     contents.addChangeListener (this);
     reader.startThread();
@@ -74,13 +67,6 @@ ZTFileList::~ZTFileList()
     folderQuestion.close();
     contents.removeChangeListener (this);
     list.setModel (nullptr);
-}
-
-void ZTFileList::addKey (const juce::String& text, std::function<void()> action, bool isBright)
-{
-    auto* const key = keys.add (new ZTPanelKey (text, isBright));
-    key->onClick = std::move (action);
-    addAndMakeVisible (key);
 }
 
 //======================================================================================================================
@@ -246,15 +232,11 @@ void ZTFileList::paint (juce::Graphics& g)
     ZTPaint::well (g, list.getBounds().toFloat().expanded (1));
 }
 
-void ZTFileList::paintOverChildren (juce::Graphics& g) { ZTFrame::paint (g, getLocalBounds()); }
-
 void ZTFileList::resized()
 {
-    auto area = getLocalBounds();
+    placeKeys();
+    auto area = getLocalBounds().withTrimmedBottom (ZTPanel::keyHeight);
     up.setBounds (area.removeFromTop (ZTPanel::headerHeight).removeFromLeft (rowHeight));
-    auto row = area.removeFromBottom (ZTPanel::keyHeight);
-    for (int i = keys.size(); --i >= 0;)
-        keys[i]->setBounds (row.removeFromRight (static_cast<ZTPanelKey*> (keys[i])->getIdealWidth()));
 
     area = area.withTrimmedTop (4 + folderHeight).reduced (sides + 2, 4);
     if (question.isSaving)
@@ -286,9 +268,4 @@ bool ZTFileList::keyPressed (const juce::KeyPress& key)
     else
         return false;
     return true;
-}
-
-void ZTFileList::inputAttemptWhenModal()
-{
-    juce::ModalComponentManager::getInstance()->bringModalComponentsToFront();
 }

@@ -1,12 +1,13 @@
 #pragma once
 
 #include "look/ZTPanelField.h"
+#include "look/ZTPanelWithKeys.h"
 #include "platform/app/ZTOpenDialog.h"
 #include "platform/app/ZTQuestion.h"
 
 /** Has the user find a file where the desktop has no dialog for that. It looks like the console's list of sessions: the
     folder's name, a row for each file, and an arrow behind each folder. */
-class ZTFileList : public juce::Component, private juce::ListBoxModel, private juce::ChangeListener
+class ZTFileList : public ZTPanelWithKeys, private juce::ListBoxModel, private juce::ChangeListener
 {
 public:
     /** `chosen` hears of each file that the user wants, which may still be refused, and of none when he gives up. */
@@ -14,11 +15,9 @@ public:
     ~ZTFileList() override;
 
     void paint (juce::Graphics&) override;
-    void paintOverChildren (juce::Graphics&) override;
     void resized() override;
     void focusGained (FocusChangeType) override;
     bool keyPressed (const juce::KeyPress&) override;
-    void inputAttemptWhenModal() override;
 
 private:
     struct Entry
@@ -35,7 +34,6 @@ private:
     void listBoxItemDoubleClicked (int row, const juce::MouseEvent&) override;
     void returnKeyPressed (int row) override;
 
-    void addKey (const juce::String&, std::function<void()>, bool isBright = false);
     juce::File getEntry (int row) const;
     void open (const juce::File& folder);
     void goUp();
@@ -54,7 +52,6 @@ private:
     juce::DrawableButton up;
     juce::ListBox list;
     ZTPanelField name;
-    juce::OwnedArray<juce::Button> keys; ///< the bright one last
     ZTOpenDialog folderQuestion;
 
     JUCE_DECLARE_NON_COPYABLE (ZTFileList)

@@ -3,7 +3,6 @@
 #include "look/ZTFileList.h"
 #include "look/ZTFrame.h"
 #include "look/ZTPanelField.h"
-#include "look/ZTPanelKey.h"
 #include "look/ZTShade.h"
 #include "paint/ZTPaint.h"
 #include "paint/ZTTypefaces.h"
@@ -85,13 +84,9 @@ void ZTPanel::install()
 juce::Font ZTPanel::getFont (float height) { return { ZTTypefaces::mainFamily, "Bold", height }; }
 
 ZTPanel::ZTPanel (const ZTQuestion& q, std::function<void (int)> whenAnswered)
-    : question (q), answered (std::move (whenAnswered))
+    : ZTPanelWithKeys (q.title), question (q), answered (std::move (whenAnswered))
 {
-    setName (question.title); // also of the native window
-    setTitle (question.title);
     setDescription (question.text);
-    setOpaque (true);
-    setWantsKeyboardFocus (true);
     addKeys();
     if (! question.field.getValue().isVoid())
         addField();
@@ -104,12 +99,9 @@ ZTPanel::~ZTPanel() = default;
 
 void ZTPanel::addKeys()
 {
-    const auto add = [this] (int index)
-    {
-        const bool isBright = index == question.defaultButton;
-        auto* const key = keys.add (new ZTPanelKey (question.buttons[index], isBright));
-        key->onClick = [this, index] { answered (index); };
-        addAndMakeVisible (key);
+    const auto add = [this] (int index) {
+        addKey (question.buttons[index], index == question.defaultButton,
+                [this, index] { answered (index); });
     };
     for (int i = 0; i < question.buttons.size(); ++i)
         if (i != question.defaultButton)
@@ -126,17 +118,9 @@ void ZTPanel::addField()
 }
 
 //======================================================================================================================
-int ZTPanel::getWidthOfKeys() const
-{
-    int width = 0;
-    for (const auto* key : keys)
-        width += static_cast<const ZTPanelKey*> (key)->getIdealWidth();
-    return width;
-}
-
 void ZTPanel::setSizeForText()
 {
-    int width = juce::jmax (minWidth, keys.size() * 90 + 10, getWidthOfKeys() + 10);
+    int width = juce::jmax (minWidth, getNumKeys() * 90 + 10, getWidthOfKeys() + 10);
     for (const int wider : widths)
     {
         width = juce::jmax (width, wider);
@@ -152,24 +136,19 @@ void ZTPanel::setSizeForText()
         height += fieldHeight + gap;
     if (question.progress != nullptr)
         height += barHeight + 2 * gap;
-    setSize (width, headerHeight + gap + height + gap + (keys.isEmpty() ? gap : keyHeight));
+    setSize (width, headerHeight + gap + height + gap + (getNumKeys() == 0 ? gap : keyHeight));
 }
 
 juce::Rectangle<int> ZTPanel::getTray() const
 {
     return getLocalBounds()
         .withTrimmedTop (headerHeight + gap)
-        .withTrimmedBottom (keys.isEmpty() ? gap : keyHeight);
+        .withTrimmedBottom (getNumKeys() == 0 ? gap : keyHeight);
 }
 
 void ZTPanel::resized()
 {
-    int right = getWidth();
-    for (int i = keys.size(); --i >= 0;)
-    {
-        const int width = static_cast<const ZTPanelKey*> (keys[i])->getIdealWidth();
-        keys[i]->setBounds (right -= width, getHeight() - keyHeight, width, keyHeight);
-    }
+    placeKeys();
     if (field != nullptr)
         field->setBounds (getTray().removeFromBottom (fieldHeight + 2 * gap).reduced (10, gap));
 }
@@ -212,7 +191,7 @@ void ZTPanel::paintTitle (juce::Graphics& g, juce::Rectangle<int> header, const 
 
 void ZTPanel::paint (juce::Graphics& g)
 {
-    paintGround (g, getLocalBounds(), ! keys.isEmpty());
+    paintGround (g, getLocalBounds(), getNumKeys() != 0);
     paintTitle (g, getLocalBounds().removeFromTop (headerHeight), question.title, question.isWarning);
 
     auto area = getTray();
@@ -232,12 +211,6 @@ void ZTPanel::paint (juce::Graphics& g)
     }
     text.draw (g, area.toFloat().withSizeKeepingCentre (
                       text.getWidth(), juce::jmin (text.getHeight(), (float) area.getHeight())));
-}
-
-void ZTPanel::paintOverChildren (juce::Graphics& g)
-{
-    if (isOnDesktop())
-        ZTFrame::paint (g, getLocalBounds());
 }
 
 void ZTPanel::timerCallback()
@@ -281,10 +254,4 @@ bool ZTPanel::keyPressed (const juce::KeyPress& key)
     else
         return false;
     return true;
-}
-
-/** A click beside it shows where it is, without a sound. */
-void ZTPanel::inputAttemptWhenModal()
-{
-    juce::ModalComponentManager::getInstance()->bringModalComponentsToFront();
 }

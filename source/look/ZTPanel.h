@@ -1,12 +1,13 @@
 #pragma once
 
+#include "look/ZTPanelWithKeys.h"
 #include "platform/app/ZTQuestion.h"
 
 class ZTPanelField;
 
 /** The one panel for questions, messages and waits: the title in capitals, the text in a tray, and a row of keys with the
     bright one at the right. It grows with its text. */
-class ZTPanel : public juce::Component, private juce::Timer
+class ZTPanel : public ZTPanelWithKeys, private juce::Timer
 {
 public:
     /** Has all dialogs of the program look like this. */
@@ -25,23 +26,19 @@ public:
     static juce::Font getFont (float height);
 
     void paint (juce::Graphics&) override;
-    void paintOverChildren (juce::Graphics&) override;
     void resized() override;
     void focusGained (FocusChangeType) override;
     bool keyPressed (const juce::KeyPress&) override;
-    void inputAttemptWhenModal() override;
 
 private:
     void timerCallback() override;
     void addKeys();
     void addField();
     void setSizeForText();
-    int getWidthOfKeys() const;
     juce::Rectangle<int> getTray() const;
 
     const ZTQuestion question;
     const std::function<void (int)> answered;
-    juce::OwnedArray<juce::Button> keys; ///< as they stand, the bright one last
     std::unique_ptr<ZTPanelField> field;
     juce::TextLayout text;
     double progress = -1;

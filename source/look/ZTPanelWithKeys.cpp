@@ -1,0 +1,49 @@
+#include "look/ZTPanelWithKeys.h"
+
+#include "look/ZTFrame.h"
+#include "look/ZTPanel.h"
+#include "look/ZTPanelKey.h"
+
+ZTPanelWithKeys::ZTPanelWithKeys (const juce::String& title)
+{
+    setName (title); // also of the native window
+    setTitle (title);
+    setOpaque (true);
+    setWantsKeyboardFocus (true);
+}
+
+ZTPanelWithKeys::~ZTPanelWithKeys() = default;
+
+void ZTPanelWithKeys::addKey (const juce::String& text, bool isBright, std::function<void()> pressed)
+{
+    auto* const key = keys.add (new ZTPanelKey (text, isBright));
+    key->onClick = std::move (pressed);
+    addAndMakeVisible (key);
+}
+
+int ZTPanelWithKeys::getWidthOfKeys() const
+{
+    int width = 0;
+    for (const auto* key : keys)
+        width += key->getIdealWidth();
+    return width;
+}
+
+void ZTPanelWithKeys::placeKeys()
+{
+    auto row = getLocalBounds().removeFromBottom (ZTPanel::keyHeight);
+    for (int i = keys.size(); --i >= 0;)
+        keys[i]->setBounds (row.removeFromRight (keys[i]->getIdealWidth()));
+}
+
+void ZTPanelWithKeys::paintOverChildren (juce::Graphics& g)
+{
+    if (isOnDesktop())
+        ZTFrame::paint (g, getLocalBounds());
+}
+
+/** A click beside it shows where it is, without a sound. */
+void ZTPanelWithKeys::inputAttemptWhenModal()
+{
+    juce::ModalComponentManager::getInstance()->bringModalComponentsToFront();
+}

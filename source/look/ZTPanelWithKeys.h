@@ -1,0 +1,31 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+class ZTPanelKey;
+
+/** What questions and lists of files have in common: the row of keys below, with the bright one at the right, the edge of
+    a window of their own, and that they come to the front when somebody clicks beside them. */
+class ZTPanelWithKeys : public juce::Component
+{
+public:
+    ~ZTPanelWithKeys() override;
+
+    void paintOverChildren (juce::Graphics&) override;
+    void inputAttemptWhenModal() override;
+
+protected:
+    explicit ZTPanelWithKeys (const juce::String& title);
+
+    /** They stand as they were added; the bright one comes last. */
+    void addKey (const juce::String& text, bool isBright, std::function<void()> pressed);
+    void placeKeys();
+
+    int getNumKeys() const { return keys.size(); }
+    int getWidthOfKeys() const;
+
+private:
+    juce::OwnedArray<ZTPanelKey> keys;
+
+    JUCE_DECLARE_NON_COPYABLE (ZTPanelWithKeys)
+};
