@@ -1,5 +1,6 @@
 #include "platform/ZTArchive.h"
 
+#include "platform/ZTFileOps.h"
 #include "platform/ZTSafeName.h"
 
 #include <archive.h>
@@ -178,19 +179,7 @@ bool writeFile (Reader& reader, const std::string& path, const ZTArchive::Entry&
     if (file < 0)
         return false;
 
-    const auto take = [&] (const char* data, size_t size)
-    {
-        for (size_t done = 0; done < size;)
-        {
-            const auto written = ::write (file, data + done, size - done);
-            if (written < 0 && errno == EINTR)
-                continue;
-            if (written <= 0)
-                return false;
-            done += (size_t) written;
-        }
-        return true;
-    };
+    const auto take = [&] (const char* data, size_t size) { return ZTFileOps::writeAll (file, data, size); };
     if (reader.read (entry.size, take) && ::fchmod (file, entry.isProgram ? 0755 : 0644) == 0 && file.close()
         && ::rename (part.c_str(), path.c_str()) == 0)
         return true;

@@ -19,18 +19,9 @@ namespace fs = std::filesystem;
 
 namespace
 {
-bool writeAll (int file, const std::string& content)
+bool writeText (int file, const std::string& text)
 {
-    for (size_t done = 0; done < content.size();)
-    {
-        const auto written = ::write (file, content.data() + done, content.size() - done);
-        if (written < 0 && errno == EINTR)
-            continue;
-        if (written <= 0)
-            return false;
-        done += (size_t) written;
-    }
-    return true;
+    return ZTFileOps::writeAll (file, text.data(), text.size());
 }
 
 /** Until then, a power cut takes back what has changed in the folder. Some network drives can't. */
@@ -147,8 +138,8 @@ std::string claimTrashName (const std::string& trash, const fs::path& original)
         if (file < 0)
             return {};
 
-        const bool written = writeAll (file, "[Trash Info]\nPath=" + percentEncoded (original.string())
-                                                 + "\nDeletionDate=" + when + "\n");
+        const bool written = writeText (file, "[Trash Info]\nPath=" + percentEncoded (original.string())
+                                                  + "\nDeletionDate=" + when + "\n");
         ::close (file);
         if (written)
             return name;
@@ -264,6 +255,20 @@ std::function<bool()> StDiskLater::takeRest()
     };
 }
 
+bool writeAll (int file, const char* data, size_t size)
+{
+    for (size_t done = 0; done < size;)
+    {
+        const auto written = ::write (file, data + done, size - done);
+        if (written < 0 && errno == EINTR)
+            continue;
+        if (written <= 0)
+            return false;
+        done += (size_t) written;
+    }
+    return true;
+}
+
 bool writeWhole (const std::string& path, const std::string& content)
 {
     std::error_code ignored;
@@ -280,7 +285,7 @@ bool writeWhole (const std::string& path, const std::string& content)
     if (file < 0)
         return false;
 
-    bool good = writeAll (file, content);
+    bool good = writeText (file, content);
     const auto predecessor =
         good && StDiskLater::current != nullptr ? keepPredecessor (target, content.size()) : std::string();
     if (! predecessor.empty() && ::rename (temporary.c_str(), target.c_str()) == 0)

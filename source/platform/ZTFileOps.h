@@ -15,6 +15,9 @@ namespace ZTFileOps
     after a power cut, too. */
 bool writeWhole (const std::string& path, const std::string& content);
 
+/** Writes everything into an open file, for whoever makes one piece by piece. A failure leaves what came before. */
+bool writeAll (int file, const char* data, size_t size);
+
 /** Reads a file that may have come from anywhere. It must be a regular one, which a pipe or a device is not, and hold
     no more than `maxBytes`; errno says what was wrong. */
 bool readWhole (const std::string& path, size_t maxBytes, std::string& content);

@@ -1,25 +1,14 @@
 // What the console makes gestures of, and what the mixer takes back: two tables, which have to say the same.
 
+#include "../root/LocalServer.h"
 #include "../root/RunningEngine.h"
 #include "client/MxClnt_ValueTable.h"
 #include "client/TestMixer.h"
 #include "engine/model/PropertyVar.h"
-#include "server/mixer/CMxNtwk_Server.h"
 
 namespace
 {
 using namespace DMixer;
-
-struct LocalServer : CMxNtwk_Server
-{
-    LocalServer()
-    {
-        setBindAddress ("127.0.0.1");
-        EXPECT_TRUE (initializeServer ("_test._tcp.", "Test", 0, {}, false));
-        ZTSrv_Server::startNetworking();
-    }
-    ~LocalServer() override { shutdown(); }
-};
 
 /** They replace what this test goes through, or are the history itself. */
 const std::set<Property> notForSetting{ kPropSessionFile,

@@ -1,8 +1,4 @@
-#include "device-info/DriverAccess.h"
-#include "RunningEngine.h"
-#include "support/DriverProcess.h"
-
-#include <gtest/gtest.h>
+#include "EngineWithDriver.h"
 
 namespace
 {
@@ -29,11 +25,8 @@ std::string LevelSent (const DriverProcess& process)
 
 TEST (DriverReturns, TheUnitIsOnlineAgainWithItsSettings)
 {
-    RunningEngine engine;
-    DriverAccess::SetOpener (nullptr); // the real one
-    DriverProcess process;
-    ASSERT_TRUE (process.start());
-    engine.StartWithUnits();
+    EngineWithDriver engine;
+    auto& process = engine.process;
     ASSERT_TRUE (IsOnlineWithin (engine, 20000, true));
 
     auto* const input = engine.Mixer().FindChild (kInput, 0);

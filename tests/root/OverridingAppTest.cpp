@@ -1,22 +1,10 @@
+#include "LocalServer.h"
 #include "RunningEngine.h"
-#include "server/mixer/CMxNtwk_Server.h"
 
 #include <gtest/gtest.h>
 
 namespace
 {
-struct LocalServer : CMxNtwk_Server
-{
-    LocalServer()
-    {
-        setBindAddress ("127.0.0.1");
-        EXPECT_TRUE (initializeServer ("_test._tcp.", "Test", 0, {}, false));
-        ZTSrv_Server::startNetworking();
-    }
-
-    ~LocalServer() override { shutdown(); }
-};
-
 /** Another program with a connection to the engine. */
 struct Program
 {

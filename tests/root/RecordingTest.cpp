@@ -1,13 +1,9 @@
-#include "device-info/DriverAccess.h"
 #include "engine/buses/CMxIORoutes.h"
 #include "engine/root/MixerSet.h"
 #include "engine/settings/GlobalSettings.h"
+#include "EngineWithDriver.h"
 #include "interface/ZTK2Selectors.h"
-#include "RunningEngine.h"
 #include "stream/ProgramStream.h"
-#include "support/DriverProcess.h"
-
-#include <gtest/gtest.h>
 
 namespace
 {
@@ -112,11 +108,7 @@ TEST_F (Recording, AnUndoWaitsForItsEnd)
 /** With other settings than the unit has. */
 TEST (RecordingStart, AnEngineThatStartsInATakeLeavesRateAndRoutesAlone)
 {
-    RunningEngine engine;
-    DriverAccess::SetOpener (nullptr); // the real one
-    DriverProcess process;
-    ASSERT_TRUE (process.start());
-    engine.StartWithUnits();
+    EngineWithDriver engine;
     engine.RunFor (500);
     engine.Root().SetInt (kPropSampleRate, 48000);
     engine.Root().SetInt (kPropDriverRouteTotInputRoutes, 16);
