@@ -5,6 +5,7 @@
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/root/DMixer.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "interface/ZTK2MixerWords.h"
 
 using namespace DMixer;
 
@@ -18,10 +19,13 @@ struct Codes
 {
     int first, second;
 };
-constexpr Codes destinationCodes{ 9, 14 };
-constexpr Codes monoAndMuteCodes{ 10, 15 };
-constexpr Codes faderCodes{ 11, 16 };
-constexpr Codes sendCodes[] = { { 12, 17 }, { 13, 18 }, { 38, 40 }, { 39, 41 } };
+constexpr Codes destinationCodes{ kZTK2UnitAux1Destination, kZTK2UnitAux2Destination };
+constexpr Codes monoAndMuteCodes{ kZTK2UnitAux1Switches, kZTK2UnitAux2Switches };
+constexpr Codes faderCodes{ kZTK2UnitAux1Level, kZTK2UnitAux2Level };
+constexpr Codes sendCodes[] = { { kZTK2UnitAux1ToCue1, kZTK2UnitAux2ToCue1 },
+                                { kZTK2UnitAux1ToCue2, kZTK2UnitAux2ToCue2 },
+                                { kZTK2UnitAux1ToCue3, kZTK2UnitAux2ToCue3 },
+                                { kZTK2UnitAux1ToCue4, kZTK2UnitAux2ToCue4 } };
 
 constexpr Property pushed[] = {
     kPropHP1Bypass, kPropHP1SendLevel, kPropHP2Bypass,  kPropHP2SendLevel,

@@ -7,31 +7,12 @@
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "interface/ZTK2MixerWords.h"
 
 using namespace DMixer;
 
 namespace
 {
-/** Parameters of the unit. Those of the surround channels count up from the first one. */
-enum Parameter : int
-{
-    kMonitorLevel = 1,
-    kHeadphoneLevel = 2,
-    kSecondHeadphoneLevel = 102,
-    kMonitorToSPDIF = 30,
-    kAltMon1Trim = 56,
-    kAltMon2Trim = 57,
-    kAltMon1Enable = 59,
-    kAltMon2Enable = 60,
-    kMonitorPGA = 62,
-    kDim = 68,
-    kSurroundTrim = 75,
-    kSurroundSolo = 83,
-    kSurroundMute = 91,
-    kSurroundFoldDown = 99,
-    kSurroundLargestTrim = 100
-};
-
 /** The parameters that an output has by its place. 0: the unit has none for it. */
 struct Place
 {
@@ -42,13 +23,25 @@ struct Place
 };
 
 constexpr Place places[] = {
-    { 0, 3, 4, 0 },     { 2, 6, 5, 46 },  { 4, 8, 7, 47 },  { 24, 35, 34, 48 },
-    { 26, 37, 36, 49 }, { 28, 0, 63, 0 }, { 30, 0, 64, 0 },
+    { 0, kZTK2UnitMonitorSwitches, kZTK2UnitMonitorSource, 0 },
+    { 2, kZTK2UnitCue1Switches, kZTK2UnitCue1Source, kZTK2UnitCue1Destination },
+    { 4, kZTK2UnitCue2Switches, kZTK2UnitCue2Source, kZTK2UnitCue2Destination },
+    { 24, kZTK2UnitCue3Switches, kZTK2UnitCue3Source, kZTK2UnitCue3Destination },
+    { 26, kZTK2UnitCue4Switches, kZTK2UnitCue4Source, kZTK2UnitCue4Destination },
+    { 28, 0, kZTK2UnitPhones1Source, 0 },
+    { 30, 0, kZTK2UnitPhones2Source, 0 },
 };
-constexpr int otherDestination = 49;
+constexpr int otherDestination = kZTK2UnitCue4Destination;
 
-/** The pad of each pair of outputs, from 0 and 1 up to 30 and 31. */
-constexpr int padOfPair[] = { 50, 0, 0, 0, 25, 26, 27, 28, 42, 43, 44, 45, 0, 0, 0, 25 };
+/** The pad of each pair of outputs. 0: it has none. */
+int padOfPair (int pair)
+{
+    if (pair >= 4 && pair < 8)
+        return kZTK2UnitLinePads + (pair - 4);
+    if (pair >= 8 && pair < 12)
+        return kZTK2UnitUpperLinePads + (pair - 8);
+    return pair == 0 ? kZTK2UnitMonitorPad : pair == 15 ? kZTK2UnitLinePads : 0;
+}
 
 const Place* findPlace (int synchOut)
 {
@@ -114,7 +107,7 @@ void CMxOutput::SendToUnit (Property property)
     {
         case kPropPad:
             if (SupportsPad() && m_synchOut >= 0 && m_synchOut < 32)
-                SendOther (padOfPair[m_synchOut / 2], GetPad (true, false));
+                SendOther (padOfPair (m_synchOut / 2), GetPad (true, false));
             break;
 
         case kPropMute:
@@ -139,28 +132,29 @@ void CMxOutput::SendToUnit (Property property)
 
         case kPropCRMonitorLevel:
             if (isMonitor)
-                SendOther (kMonitorLevel,
+                SendOther (kZTK2UnitMonitorLevel,
                            ChannelMath::monitorLevelCode ((float) settings.GetControlRoomMonitorLevel()));
             else if (SupportsHPMonitorLevel() && m_headphoneLevelGiven)
-                SendOther (m_synchOut >= 27 && m_synchOut <= 29 ? kHeadphoneLevel : kSecondHeadphoneLevel,
+                SendOther (m_synchOut >= 27 && m_synchOut <= 29 ? kZTK2UnitPhonesLevel
+                                                                : kZTK2UnitSecondPhonesLevel,
                            ChannelMath::monitorLevelCode (m_headphoneLevel));
             break;
 
         case kPropCRToSPDIF:
             if (isMonitor)
-                SendOther (kMonitorToSPDIF, settings.GetControlRoomToSPDIF());
+                SendOther (kZTK2UnitMonitorToDigital, settings.GetControlRoomToSPDIF());
             break;
 
         case kPropAltMonTrim:
             if (const int number = SupportsAltMon (false))
-                SendOther (number == 1 ? kAltMon1Trim : kAltMon2Trim,
+                SendOther (number == 1 ? kZTK2UnitAltMon1Trim : kZTK2UnitAltMon2Trim,
                            IsMaster() ? juce::jlimit (0, 120, (int) (2 * GetAltMonitorTrim() + 0.5 + 60))
                                       : 0);
             break;
 
         case kPropAltMonEnabled:
             if (const int number = IsMaster() ? SupportsAltMon (true) : SupportsAltMonEnabled())
-                SendOther (number == 1 ? kAltMon1Enable : kAltMon2Enable,
+                SendOther (number == 1 ? kZTK2UnitAltMon1Enabled : kZTK2UnitAltMon2Enabled,
                            GetAltMonitorEnable() && (IsMaster() || GetTopology()->SupportsTalkback()));
             break;
 
@@ -168,13 +162,13 @@ void CMxOutput::SendToUnit (Property property)
             if (isMonitor && SupportsDim())
             {
                 mixer->PanelSwitchSent();
-                SendOther (kDim, settings.GetControlRoomDimOn());
+                SendOther (kZTK2UnitDim, settings.GetControlRoomDimOn());
             }
             break;
 
         case kPropCRPGABypass:
             if (isMonitor && (IsMaster() || IsRemoteMonitor()))
-                SendOther (kMonitorPGA, ! settings.GetControlRoomPGABypass());
+                SendOther (kZTK2UnitMonitorGainStage, ! settings.GetControlRoomPGABypass());
             break;
 
         case kPropSurroundTrimLevel:
@@ -183,15 +177,17 @@ void CMxOutput::SendToUnit (Property property)
             break;
         case kPropSurroundSolo:
             if (SupportsSurroundOutput (true))
-                SendOther (kSurroundSolo + GetTopology()->GetSurroundChannelIndex (this), m_surroundSolo);
+                SendOther (kZTK2UnitSurroundSolos + GetTopology()->GetSurroundChannelIndex (this),
+                           m_surroundSolo);
             break;
         case kPropSurroundMute:
             if (SupportsSurroundOutput (true))
-                SendOther (kSurroundMute + GetTopology()->GetSurroundChannelIndex (this), m_surroundMute);
+                SendOther (kZTK2UnitSurroundMutes + GetTopology()->GetSurroundChannelIndex (this),
+                           m_surroundMute);
             break;
         case kPropSurroundStereoFoldDown:
             if (SupportsSurroundFoldDown())
-                SendOther (kSurroundFoldDown, settings.GetSurroundStereoFoldDown());
+                SendOther (kZTK2UnitSurroundFoldDown, settings.GetSurroundStereoFoldDown());
             break;
 
         default:
@@ -231,7 +227,7 @@ void CMxOutput::SendSurroundTrims()
     const auto sendTrim = [&] (int channel)
     {
         const float trim = settings.GetSurroundTrimLevel ((unsigned) channel);
-        SendOther (kSurroundTrim + channel,
+        SendOther (kZTK2UnitSurroundTrims + channel,
                    ChannelMath::roundHalfUp (-10.0 * (largest > 0 ? trim - largest : trim)));
     };
 
@@ -247,5 +243,5 @@ void CMxOutput::SendSurroundTrims()
         for (int channel = 0; channel < (int) settings.GetSurroundMonitorModeChannelCount(); ++channel)
             sendTrim (channel);
     }
-    SendOther (kSurroundLargestTrim, highest);
+    SendOther (kZTK2UnitLargestSurroundTrim, highest);
 }

@@ -22,7 +22,6 @@ constexpr unsigned kMainMix = 0;
 constexpr unsigned kCustomPreampCode = 8;
 constexpr unsigned kOutputDestinationCode = 19;
 constexpr int kNoOutputDestination = 0x1FFFF;
-constexpr unsigned kSampleRateConverterOff = 31; ///< a parameter of the whole unit
 
 /** The DSP needs this long to switch a custom preamp in or out. */
 constexpr int kCustomPreampSwitchMs = 80;
@@ -231,7 +230,8 @@ Status CMxInput::SendToUnit (Property property)
             return PushOutputDestination();
         case kPropSRCActive:
             if (auto* unit = GetZTK2Info(); unit != nullptr && SupportsSRConvert())
-                unit->SetMixerOtherParam (mixer->GetDeviceHwID(), kSampleRateConverterOff, m_srcActive == 0);
+                unit->SetMixerOtherParam (mixer->GetDeviceHwID(), kZTK2UnitRateConverterOff,
+                                          m_srcActive == 0);
             return kStatusOk;
 
         case kPropCustomIntegratedPreamp:

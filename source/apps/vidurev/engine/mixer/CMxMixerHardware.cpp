@@ -25,7 +25,6 @@ namespace
 {
 constexpr int kMaxUnits = 4;
 constexpr int kMaxFuncSwitchMode = 4;
-constexpr unsigned kDeviceModeCode = 33;
 constexpr unsigned kOpticalAdat = 3;
 
 /** A unit that comes back needs this long before the driver lists it again. */
@@ -49,14 +48,14 @@ constexpr Property pushedProperties[] = {
     kPropInputJackSensingDisabled
 };
 
-/** Parameters that only the master is sent, and what they are on every other unit. */
+/** Parameters that only the master is sent, and what they are on every other unit: its monitor's gain stage works, and
+    no loudspeaker has a trim, a solo or a mute. */
 constexpr struct
 {
-    unsigned firstCode, count;
+    unsigned first, count;
     int value;
     bool ofSurround;
-} mastersParams[] = { { 62, 1, 1, false },   // the gain stage of the monitor output works
-                      { 75, 26, 0, true } }; // trims, solos and mutes of the loudspeakers
+} mastersParams[] = { { kZTK2UnitMonitorGainStage, 1, 1, false }, { kZTK2UnitSurroundTrims, 26, 0, true } };
 
 /** The unit knows eight dim steps, from 0 to 60 dB. */
 int dimStep (int dB) { return dB >= 60 ? 7 : dB <= 0 ? 0 : static_cast<int> (dB / (60.0 / 7) + 0.5); }
@@ -74,15 +73,15 @@ Status CMxMixer::UpdateHardwareState (Property property)
 
     auto* settings = GetGlobalSettings();
     const auto* t = m_topology;
-    const auto send = [this] (unsigned code, int value) { SendOtherParam (code, value); };
+    const auto send = [this] (ZTK2UnitParam param, int value) { SendOtherParam (param, value); };
 
     switch (property)
     {
         case kPropPostFaderMetering:
-            send (21, settings->GetPostFaderMetering());
+            send (kZTK2UnitPostFaderMeters, settings->GetPostFaderMetering());
             break;
         case kPropInputJackSensingDisabled:
-            send (69, m_inputJackSensingDisabled);
+            send (kZTK2UnitJackSensingOff, m_inputJackSensingDisabled);
             break;
         case kPropMultiUnitOrder:
         case kPropTOSLINKType:
@@ -99,39 +98,39 @@ Status CMxMixer::UpdateHardwareState (Property property)
     {
         case kPropOutputsAttenuate:
             if (t->SupportsOutputsAttenuate())
-                send (32, m_outputsAttenuate);
+                send (kZTK2UnitOutputsMuted, m_outputsAttenuate);
             break;
         case kPropAltMonSelection:
             if (t->SupportsAltMon (nullptr) != 0 && settings->GetAltMonitorSelection() >= 0)
-                send (58, settings->GetAltMonitorSelection());
+                send (kZTK2UnitAltMon, settings->GetAltMonitorSelection());
             break;
         case kPropRemoteMonitorController:
             if (SupportsRemoteMonitorController())
-                send (65, GetRemoteMonitorController());
+                send (kZTK2UnitRemoteMonitor, GetRemoteMonitorController());
             break;
         case kPropFuncSwitchMode:
             if (t->SupportsSoftFuncSwitch())
             {
                 const int mode = GetMultiUnitOrder() == 0 ? settings->GetFuncSwitchMode() : 0;
                 if (mode <= kMaxFuncSwitchMode)
-                    send (66, mode);
+                    send (kZTK2UnitFuncSwitchMode, mode);
             }
             break;
         case kPropDimAttenuation:
             if (t->SupportsOutputObjects())
-                send (67, dimStep (settings->GetDimAttenuation()));
+                send (kZTK2UnitDimStep, dimStep (settings->GetDimAttenuation()));
             break;
         case kPropTalkbackOn:
             if (t->SupportsTalkback())
             {
                 PanelSwitchSent();
-                send (70, m_talkbackOn);
+                send (kZTK2UnitTalkback, m_talkbackOn);
             }
             break;
         case kPropTalkbackInPhysicalCR:
             if (! t->SupportsTalkback())
                 break;
-            send (71, settings->GetTalkbackInPhysicalCR());
+            send (kZTK2UnitTalkbackInMonitor, settings->GetTalkbackInPhysicalCR());
             for (auto* input : TypedChildren<CMxInput> (*this, kInput))
                 if (input->GetIOType() == kIOTalkbackMic)
                     input->SetBool (kPropDirectOutputMonitorMixEnable,
@@ -140,15 +139,15 @@ Status CMxMixer::UpdateHardwareState (Property property)
             break;
         case kPropTalkbackMaster:
             if (t->SupportsTalkback())
-                send (72, GetMultiUnitOrder() == m_talkbackMaster);
+                send (kZTK2UnitTalkbackMaster, GetMultiUnitOrder() == m_talkbackMaster);
             break;
         case kPropEnable24dBMode:
             if (t->Supports24dBMode())
-                send (73, settings->GetEnable24dBMode());
+                send (kZTK2Unit24dBMode, settings->GetEnable24dBMode());
             break;
         case kPropSurroundMonitorMode:
             if (t->SupportsSurroundMonitorMode (settings->GetSurroundMonitorMode()))
-                send (74, settings->GetSurroundMonitorMode());
+                send (kZTK2UnitSurroundMode, settings->GetSurroundMonitorMode());
             break;
         case kPropCueBusCount:
             if (auto* info = GetZTK2Info(); info != nullptr && t->DefaultCueBusCount() != 0)
@@ -271,7 +270,7 @@ void CMxMixer::PushDeviceMode()
     const int converterMode = juce::jlimit (0, 3, root->GetInt (kPropConverterMode));
     if (root->IsInFirewireMode())
     {
-        SendOtherParam (kDeviceModeCode, FirewireModeWord (*root, position, converterMode));
+        SendOtherParam (kZTK2UnitMode, FirewireModeWord (*root, position, converterMode));
         return;
     }
     if (! juce::isPositiveAndBelow (position, kMaxUnits))
@@ -294,7 +293,7 @@ void CMxMixer::PushDeviceMode()
         juce::Thread::sleep (kReturningUnitMs);
     if (! ConfirmUnit())
         return;
-    SendOtherParam (kDeviceModeCode, mode);
+    SendOtherParam (kZTK2UnitMode, mode);
 
     // Where it is on, setting it again gives the unit the master's monitor section.
     if (GetRemoteMonitorController())
@@ -406,7 +405,7 @@ void CMxMixer::ResetMastersParams()
     for (const auto& params : mastersParams)
         if (hasSurround || ! params.ofSurround)
             for (unsigned i = 0; i < params.count; ++i)
-                SendOtherParam (params.firstCode + i, params.value);
+                SendOtherParam (params.first + i, params.value);
 }
 
 void CMxMixer::FollowRole()

@@ -8,29 +8,17 @@
 #include "engine/services/DeviceList.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "interface/ZTK2MixerWords.h"
 #include "interface/ZTK2Models.h"
 
 using DMixer::Property, DMixer::Status;
 
 namespace
 {
-/** Codes of CZTK2Info::SetMixerOtherParam. */
-enum MixerOtherParam : unsigned
-{
-    kParamClipHold = 19,
-    kParamPeakHold = 20,
-    kParamMADITxSmux = 51,
-    kParamMADIRxSmux = 52,
-    kParamMADI56 = 53,
-    kParamVirtualSoundCheckLow = 54,
-    kParamVirtualSoundCheckHigh = 55,
-    kParamTalkbackMicSelect = 101
-};
-
-void Send (CMxMixer& mixer, unsigned code, int value)
+void Send (CMxMixer& mixer, ZTK2UnitParam param, int value)
 {
     if (auto* info = DMixer::GetZTK2Info())
-        info->SetMixerOtherParam (mixer.GetInt64 (kPropDeviceHwID), code, value);
+        info->SetMixerOtherParam (mixer.GetInt64 (kPropDeviceHwID), param, value);
 }
 
 using Condition = bool (*) (CMxMixer&);
@@ -41,12 +29,12 @@ bool HasTalkback (CMxMixer& mixer)
     return mixer.GetTopology() != nullptr && mixer.GetTopology()->SupportsTalkback();
 }
 
-void SendToOnlineMixers (const CMxRoot& root, unsigned code, int value, Condition applies = nullptr)
+void SendToOnlineMixers (const CMxRoot& root, ZTK2UnitParam param, int value, Condition applies = nullptr)
 {
     const auto mixers = root.MixersInStorageOrder();
     for (auto mixer = mixers.rbegin(); mixer != mixers.rend(); ++mixer)
         if ((*mixer)->IsOnline() && (applies == nullptr || applies (**mixer)))
-            Send (**mixer, code, value);
+            Send (**mixer, param, value);
 }
 
 void SetOnAllMixers (CMxRoot& root, Property property, int value, unsigned flags)
@@ -84,27 +72,27 @@ Status CMxRoot::UpdateHardwareState (Property property)
             break;
 
         case kPropClipHold:
-            SendToOnlineMixers (*this, kParamClipHold, settings.GetClipHold());
+            SendToOnlineMixers (*this, kZTK2UnitClipHold, settings.GetClipHold());
             break;
         case kPropPeakHold:
-            SendToOnlineMixers (*this, kParamPeakHold, settings.GetPeakHold());
+            SendToOnlineMixers (*this, kZTK2UnitPeakHold, settings.GetPeakHold());
             break;
         case kPropPostFaderMetering:
             for (auto* mixer : MixersInStorageOrder())
                 mixer->UpdateHardwareState (property);
             break;
         case kPropTalkbackMicSelect:
-            SendToOnlineMixers (*this, kParamTalkbackMicSelect, talkbackMicSelect, HasTalkback);
+            SendToOnlineMixers (*this, kZTK2UnitTalkbackMicrophone, talkbackMicSelect, HasTalkback);
             break;
 
         case kPropMADITxSmux:
-            SendToOnlineMixers (*this, kParamMADITxSmux, madiTxSmux, HasMADI);
+            SendToOnlineMixers (*this, kZTK2UnitMADITxSmux, madiTxSmux, HasMADI);
             break;
         case kPropMADIRxSmux:
-            SendToOnlineMixers (*this, kParamMADIRxSmux, madiRxSmux, HasMADI);
+            SendToOnlineMixers (*this, kZTK2UnitMADIRxSmux, madiRxSmux, HasMADI);
             break;
         case kPropMADI56:
-            SendToOnlineMixers (*this, kParamMADI56, madi56, HasMADI);
+            SendToOnlineMixers (*this, kZTK2UnitMADI56, madi56, HasMADI);
             break;
 
         case kPropPTMode:
@@ -151,8 +139,8 @@ void CMxRoot::PushVirtualSoundCheck()
         return;
 
     const auto mask = virtualSoundCheckEnable != 0 ? virtualSoundCheck : 0;
-    Send (*master, kParamVirtualSoundCheckLow, (int) (std::uint32_t) mask);
-    Send (*master, kParamVirtualSoundCheckHigh, (int) (std::uint32_t) (mask >> 32));
+    Send (*master, kZTK2UnitSoundCheckLow, (int) (std::uint32_t) mask);
+    Send (*master, kZTK2UnitSoundCheckHigh, (int) (std::uint32_t) (mask >> 32));
 }
 
 void CMxRoot::PushDeviceModeAllDevices()

@@ -2,10 +2,10 @@
 
 #include "device-info/CZTK2Info.h"
 #include "engine/root/DMixer.h"
+#include "interface/ZTK2MixerWords.h"
 
 namespace
 {
-constexpr uint32_t parameterLEDMode = 29;
 constexpr int kindHardware = 2;
 
 constexpr struct
@@ -36,7 +36,7 @@ void IdentifyDevice::Identify (juce::uint64 hardwareId)
 void IdentifyDevice::Stop()
 {
     if (step > 0 && info != nullptr)
-        info->SetMixerOtherParam (device, parameterLEDMode, std::end (sequence)[-1].mode);
+        info->SetMixerOtherParam (device, kZTK2UnitLights, std::end (sequence)[-1].mode);
     step = idle;
     device = 0;
 }
@@ -53,7 +53,7 @@ void IdentifyDevice::Do()
         step = idle;
         return;
     }
-    info->SetMixerOtherParam (device, parameterLEDMode, sequence[step].mode);
+    info->SetMixerOtherParam (device, kZTK2UnitLights, sequence[step].mode);
     lastStep = now;
     ++step;
 }
@@ -63,7 +63,7 @@ ZTK2Status IdentifyDevice::Test (juce::uint64 hardwareId, int mode)
     Stop();
     if (info == nullptr)
         return kZTK2ErrNoDriver;
-    info->SetMixerOtherParam (hardwareId, parameterLEDMode, mode);
+    info->SetMixerOtherParam (hardwareId, kZTK2UnitLights, mode);
 
     // The driver's answer to a setting comes too late; only a question tells whether the unit is there.
     ZTK2DeviceInfo unit{};

@@ -11,24 +11,13 @@ constexpr double kMicrophonePad = -20; // dB
 constexpr double kReferences = 11.78;  // dB between +4 dBu and -10 dBV
 constexpr uint32_t kNoOutput = 0xFF;
 
-/** The settings of the unit that are heard. Where there are several, the others follow. */
-enum OtherParam : uint32_t
-{
-    kMonitorLevel = 1,
-    kMonitorMute = 3,
-    kMonitorSource = 4,
-    kLineReference = 25, // of each pair of line outputs
-    kDigitalMirror = 30,
-    kAlternateTrim = 56,
-    kAlternate = 58,
-    kPhonesCue = 63,
-    kDimStep = 67,
-    kDim = 68
-};
-constexpr uint32_t cueSources[] = { 5, 7, 34, 36 };
-constexpr uint32_t cueMono[] = { 6, 8, 35, 37 };
-constexpr uint32_t cueMirrors[] = { 46, 47, 48, 49 };
-constexpr uint32_t auxMono[] = { 10, 15 };
+constexpr uint32_t cueSources[] = { kZTK2UnitCue1Source, kZTK2UnitCue2Source, kZTK2UnitCue3Source,
+                                    kZTK2UnitCue4Source };
+constexpr uint32_t cueSwitches[] = { kZTK2UnitCue1Switches, kZTK2UnitCue2Switches, kZTK2UnitCue3Switches,
+                                     kZTK2UnitCue4Switches };
+constexpr uint32_t cueDestinations[] = { kZTK2UnitCue1Destination, kZTK2UnitCue2Destination,
+                                         kZTK2UnitCue3Destination, kZTK2UnitCue4Destination };
+constexpr uint32_t auxSwitches[] = { kZTK2UnitAux1Switches, kZTK2UnitAux2Switches };
 
 float fromDecibels (double decibels) { return float (std::pow (10.0, decibels / 20)); }
 
@@ -116,11 +105,11 @@ void CardFactors::setCues (const CardModel& model, const CardSettings& settings)
     constexpr uint32_t mixSource = 0, ownSource = 2;
     for (uint32_t aux = 0; aux < CardBuses::kNumAuxes; ++aux)
         setWidth (CardFactor::auxReturn (aux), silent[CardBuses::auxReturns[aux]] ? 0 : 1,
-                  (read (model, settings, auxMono[aux]) & 1) != 0);
+                  (read (model, settings, auxSwitches[aux]) & 1) != 0);
     for (uint32_t cue = 0; cue < CardBuses::kNumCues; ++cue)
     {
         const bool exists = ! silent[CardSignal::output (CardBuses::cueOutputs[cue]).index];
-        const bool mono = (read (model, settings, cueMono[cue]) & 1) != 0;
+        const bool mono = (read (model, settings, cueSwitches[cue]) & 1) != 0;
         const bool isMix = read (model, settings, cueSources[cue], ownSource) == mixSource;
         setWidth (CardFactor::cueOfItsOwn (cue), exists && ! isMix ? 1 : 0, mono);
         setWidth (CardFactor::cueOfTheMix (cue), exists && isMix ? 1 : 0, mono);
@@ -131,13 +120,15 @@ void CardFactors::setMonitors (const CardModel& model, const CardSettings& setti
 {
     constexpr double dimStep = -60.0 / 7;
     constexpr uint32_t unityCode = 192;
-    const uint32_t code = read (model, settings, kMonitorLevel), mute = read (model, settings, kMonitorMute);
+    const uint32_t code = read (model, settings, kZTK2UnitMonitorLevel),
+                   switches = read (model, settings, kZTK2UnitMonitorSwitches);
     double decibels = (double (code) - unityCode) / 2;
-    if (read (model, settings, kDim) != 0)
-        decibels += read (model, settings, kDimStep) * dimStep;
-    monitorSource = std::min (read (model, settings, kMonitorSource), CardFactor::kNumMonitorSources - 1);
-    setWidth (CardFactor::monitor (monitorSource), code == 0 || (mute & 2) != 0 ? 0 : fromDecibels (decibels),
-              (mute & 1) != 0);
+    if (read (model, settings, kZTK2UnitDim) != 0)
+        decibels += read (model, settings, kZTK2UnitDimStep) * dimStep;
+    monitorSource =
+        std::min (read (model, settings, kZTK2UnitMonitorSource), CardFactor::kNumMonitorSources - 1);
+    setWidth (CardFactor::monitor (monitorSource),
+              code == 0 || (switches & 2) != 0 ? 0 : fromDecibels (decibels), (switches & 1) != 0);
 }
 
 /** Each output carries the program's channel of its name, until something else takes its place. */
@@ -150,7 +141,7 @@ void CardFactors::setOutputs (const CardModel& model, const CardSettings& settin
         sources[n] = uint8_t (kProgram0 + n);
     }
     for (uint32_t n = firstLine; n < firstLine + numLines; ++n)
-        if (read (model, settings, kLineReference + (n - firstLine) / 2) != 0)
+        if (read (model, settings, kZTK2UnitLinePads + (n - firstLine) / 2) != 0)
             target[CardFactor::output (n)] *= fromDecibels (-kReferences);
 
     const auto isFree = [&] (uint32_t n) // of the outputs that have sockets, all but monitors and phones
@@ -165,18 +156,19 @@ void CardFactors::setOutputs (const CardModel& model, const CardSettings& settin
             isFree (route) && ! inputs[n].continues)
             sources[route] = uint8_t (kStrip0 + n);
     for (uint32_t cue = 0; cue < CardBuses::kNumCues; ++cue)
-        if (const uint32_t left = read (model, settings, cueMirrors[cue], kNoOutput) & ~1u; isFree (left))
+        if (const uint32_t left = read (model, settings, cueDestinations[cue], kNoOutput) & ~1u;
+            isFree (left))
             lay (left, kCue0 + 2 * cue);
     for (uint32_t pair = 0; pair < std::size (CardBuses::phones); ++pair)
     {
-        const uint32_t cue = read (model, settings, kPhonesCue + pair, pair);
+        const uint32_t cue = read (model, settings, kZTK2UnitPhones1Source + pair, pair);
         lay (CardBuses::phones[pair], cue < CardBuses::kNumCues ? kCue0 + 2 * cue : kNothing);
     }
-    if (read (model, settings, kDigitalMirror) != 0)
+    if (read (model, settings, kZTK2UnitMonitorToDigital) != 0)
         lay (6, kMonitor);
 
     lay (0, kMonitor);
-    const uint32_t alternate = read (model, settings, kAlternate);
+    const uint32_t alternate = read (model, settings, kZTK2UnitAltMon);
     if (alternate == 0 || alternate > CardModel::kNumAlternates)
         return;
     constexpr double unityTrim = 60;
@@ -185,5 +177,6 @@ void CardFactors::setOutputs (const CardModel& model, const CardSettings& settin
     lay (left, kMonitor);
     for (uint32_t side = 0; side < 2; ++side)
         target[CardFactor::output (left + side)] *= fromDecibels (
-            (read (model, settings, kAlternateTrim + alternate - 1, uint32_t (unityTrim)) - unityTrim) / 2);
+            (read (model, settings, kZTK2UnitAltMon1Trim + alternate - 1, uint32_t (unityTrim)) - unityTrim)
+            / 2);
 }

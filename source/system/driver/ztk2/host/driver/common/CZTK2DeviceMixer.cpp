@@ -1,6 +1,7 @@
 #include "driver/common/CZTK2DeviceMixer.h"
 
 #include "driver/common/DeviceMixerSettings.h"
+#include "interface/ZTK2MixerWords.h"
 #include "interface/ZTK2Models.h"
 
 namespace
@@ -332,9 +333,8 @@ bool CZTK2DeviceMixer::ClockSourceIsAvailable (const ZTK2ClockSourceInfo& source
 {
     if (m_mixerType != 2 && m_mixerType != 6)
         return true;
-    constexpr uint32_t opticalMode = 33;
     constexpr uint32_t kSPDIF = 5;
-    const bool opticalIsSPDIF = (GetOtherParam (opticalMode) & 0x10) != 0;
+    const bool opticalIsSPDIF = (GetOtherParam (kZTK2UnitMode) & 0x10) != 0;
     return source.source < kSPDIF ? ! opticalIsSPDIF : source.source != kSPDIF || opticalIsSPDIF;
 }
 

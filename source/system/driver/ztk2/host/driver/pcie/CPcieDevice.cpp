@@ -1,6 +1,7 @@
 #include "driver/pcie/CPcieDevice.h"
 
 #include "driver/pcie/PcieRegisters.h"
+#include "interface/ZTK2MixerWords.h"
 #include "interface/ZTK2Models.h"
 #include <algorithm>
 #include <cstring>
@@ -12,7 +13,6 @@ namespace
 {
 constexpr uint32_t kUnplugged = 0xFFFFFFFF;
 constexpr uint32_t kBusCapacity = 0x32000000;
-constexpr uint32_t kMuteParam = 32;
 constexpr uint32_t kMuteMs = 50;
 } // namespace
 
@@ -323,7 +323,7 @@ void CPcieDevice::SetOutputMute (bool mute)
 {
     if (! ZTK2Models::Has (m_type, ZTK2Model::outputMute) || ! ZTASSERT (m_pDeviceMixer))
         return;
-    m_pDeviceMixer->SetOtherParam (kMuteParam, mute);
+    m_pDeviceMixer->SetOtherParam (kZTK2UnitOutputsMuted, mute);
     if (mute)
         CZTOS::Sleep (kMuteMs);
 }
