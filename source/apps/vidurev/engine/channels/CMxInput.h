@@ -5,6 +5,7 @@
 #include "engine/channels/ChannelSends.h"
 #include "engine/channels/CMxChannel.h"
 #include "engine/channels/IOTypes.h"
+#include "engine/model/KeptValue.h"
 #include "engine/model/ReadbackLag.h"
 #include "engine/plugins/CMxInsertEffectInfo.h"
 #include "engine/plugins/CMxPluginHelper.h"
@@ -213,26 +214,13 @@ private:
             ofSocket = 256      ///< it stays where it is when the channel is copied
         };
 
-        struct Value
-        {
-            Value (int& value) : integer (&value) {}
-            Value (float& value) : number (&value) {}
-            Value (juce::String& value) : text (&value) {}
-            void Read (DMixer::PropValue&) const;
-            void Write (const DMixer::PropValue&) const;
-
-            int* integer = nullptr;
-            float* number = nullptr;
-            juce::String* text = nullptr;
-        };
-
         template <auto member>
-        static Value Of (CMxInput& input, int)
+        static KeptValue Of (CMxInput& input, int)
         {
             return input.*member;
         }
         template <auto member>
-        static Value OfSend (CMxInput& input, int send)
+        static KeptValue OfSend (CMxInput& input, int send)
         {
             return input.m_sends[static_cast<size_t> (send)].*member;
         }
@@ -241,7 +229,7 @@ private:
         bool Is (unsigned anyOf) const { return (traits & anyOf) != 0; }
 
         unsigned traits = 0;
-        Value (*place) (CMxInput&, int index) = nullptr; ///< null when the value isn't just kept
+        KeptValue (*place) (CMxInput&, int index) = nullptr; ///< null when the value isn't just kept
         int index = 0;
         DMixer::Property counterpart = DMixer::kPropertyCount;
     };

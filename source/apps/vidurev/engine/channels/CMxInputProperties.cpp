@@ -14,26 +14,6 @@ namespace
 constexpr int kFirstRateWithoutDirectOutputs = 176400;
 } // namespace
 
-void CMxInput::Field::Value::Read (PropValue& value) const
-{
-    if (integer != nullptr)
-        value.SetInt (*integer);
-    else if (number != nullptr)
-        value.SetFloat (*number);
-    else
-        value.SetString (*text);
-}
-
-void CMxInput::Field::Value::Write (const PropValue& value) const
-{
-    if (integer != nullptr)
-        *integer = value.GetInt();
-    else if (number != nullptr)
-        *number = value.GetFloat();
-    else
-        *text = value.GetString();
-}
-
 const CMxInput::Field& CMxInput::FindField (Property property)
 {
     using F = Field;
@@ -43,8 +23,8 @@ const CMxInput::Field& CMxInput::FindField (Property property)
         Property property;
         Field field;
     };
-    constexpr auto pan = [] (I& input, int side) -> F::Value { return input.m_pan[side]; };
-    constexpr auto disk = [] (I& input, int side) -> F::Value { return input.m_disk[side].name; };
+    constexpr auto pan = [] (I& input, int side) -> KeptValue { return input.m_pan[side]; };
+    constexpr auto disk = [] (I& input, int side) -> KeptValue { return input.m_disk[side].name; };
 
     static const auto fields = [=]
     {
@@ -112,12 +92,12 @@ const CMxInput::Field& CMxInput::FindField (Property property)
             { kPropCustomIntegratedPreamp, { F::ofSocket } },
             { kPropCustomIntegratedPreampPower,
               { F::withPreamp | F::ofSocket,
-                [] (I& input, int) -> F::Value { return input.m_customPreamp.power; } } },
+                [] (I& input, int) -> KeptValue { return input.m_customPreamp.power; } } },
             { kPropCustomIntegratedPreampExists,
               { F::readOnly | F::ofSocket,
-                [] (I& input, int) -> F::Value { return input.m_customPreamp.exists; } } },
+                [] (I& input, int) -> KeptValue { return input.m_customPreamp.exists; } } },
             { kPropCustomIntegratedPreampName,
-              { F::ofSocket, [] (I& input, int) -> F::Value { return input.m_customPreamp.name; } } },
+              { F::ofSocket, [] (I& input, int) -> KeptValue { return input.m_customPreamp.name; } } },
             { kPropCustomIntegratedPreampPreset, { 0, F::Of<&I::m_customPreampPreset> } },
         };
 

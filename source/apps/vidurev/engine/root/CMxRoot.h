@@ -213,8 +213,8 @@ protected:
     bool ShouldLoadPropertyOnRestoreState (DMixer::Property, juce::String& text) override;
 
 private:
-    struct PlainInt;
-    static const PlainInt* FindPlainInt (DMixer::Property);
+    struct Kept;
+    static const Kept* FindKept (DMixer::Property);
 
     bool IsOnlineWithDevices();
     bool CanMergeMixers();
@@ -224,6 +224,7 @@ private:
     juce::var GetClockSourceInfo();
     juce::var GetCueBusCountInfo();
     void SetControlsMode (int mode);
+    void UseDefaultIORoutes (bool);
     void SetMixerState (int state);
     void HandleDeviceListChanged();
     void IdentifyMaster (std::uint64_t command);

@@ -25,42 +25,60 @@
 
 using DMixer::Property, DMixer::PropValue, DMixer::Status;
 
-/** A property that is a member of the root: read as it stands and, when `stored`, written without more
+/** A property that the root does nothing but keep: read as it stands and, when `stored`, written without more
     ado. */
-struct CMxRoot::PlainInt
+struct CMxRoot::Kept
 {
+    template <auto member>
+    static KeptValue Of (CMxRoot& root)
+    {
+        return root.*member;
+    }
+
     Property property;
-    int CMxRoot::*member;
+    KeptValue (*place) (CMxRoot&);
     bool stored;
 };
 
-const CMxRoot::PlainInt* CMxRoot::FindPlainInt (Property property)
+const CMxRoot::Kept* CMxRoot::FindKept (Property property)
 {
-    static constexpr PlainInt table[] = {
-        { kPropSampleRate, &CMxRoot::sampleRate, false },
-        { kPropBufferSize, &CMxRoot::bufferSize, false },
-        { kPropClockSource, &CMxRoot::clockSource, false },
-        { kPropUSBStreamingMode, &CMxRoot::usbStreamingMode, false },
-        { kPropMaxDelayComp, &CMxRoot::maximumDelayComp, false },
-        { kPropMixerState, &CMxRoot::mixerState, false },
-        { kPropControlsMode, &CMxRoot::controlsMode, false },
-        { kPropPTMode, &CMxRoot::ptMode, false },
-        { kPropDirty, &CMxRoot::dirty, false },
-        { kPropTalkbackMaster, &CMxRoot::talkbackMaster, false },
-        { kPropChannelNamesInSession, &CMxRoot::channelNamesInSession, false },
-        { kPropRemoteSolo, &CMxRoot::remoteSolo, false },
-        { kPropUseAlternateResetKey, &CMxRoot::useAlternateResetKey, false },
-        { kPropVirtualSoundCheckEnable, &CMxRoot::virtualSoundCheckEnable, false },
-        { kPropIOMapUsingDefault, &CMxRoot::ioMapUsingDefault, false },
-        { kPropMADITxSmux, &CMxRoot::madiTxSmux, true },
-        { kPropMADIRxSmux, &CMxRoot::madiRxSmux, true },
-        { kPropMADI56, &CMxRoot::madi56, true },
-        { kPropConverterMode, &CMxRoot::converterMode, true },
-        { kPropTalkbackOn, &CMxRoot::talkbackOn, true },
-        { kPropTalkbackMicSelect, &CMxRoot::talkbackMicSelect, true },
-        { kPropLatency, &CMxRoot::latency, true },
-        { kPropClockLocked, &CMxRoot::clockLocked, true },
-        { kPropAudioStreaming, &CMxRoot::audioStreaming, false },
+    using R = CMxRoot;
+    static constexpr Kept table[] = {
+        { kPropSampleRate, Kept::Of<&R::sampleRate>, false },
+        { kPropBufferSize, Kept::Of<&R::bufferSize>, false },
+        { kPropClockSource, Kept::Of<&R::clockSource>, false },
+        { kPropClockMasterHwId, Kept::Of<&R::clockMasterHwId>, false },
+        { kPropUSBStreamingMode, Kept::Of<&R::usbStreamingMode>, false },
+        { kPropMaxDelayComp, Kept::Of<&R::maximumDelayComp>, false },
+        { kPropTempo, Kept::Of<&R::tempo>, false },
+        { kPropMixerState, Kept::Of<&R::mixerState>, false },
+        { kPropControlsMode, Kept::Of<&R::controlsMode>, false },
+        { kPropPTMode, Kept::Of<&R::ptMode>, false },
+        { kPropDirty, Kept::Of<&R::dirty>, false },
+        { kPropTalkbackMaster, Kept::Of<&R::talkbackMaster>, false },
+        { kPropChannelNamesInSession, Kept::Of<&R::channelNamesInSession>, false },
+        { kPropRemoteSolo, Kept::Of<&R::remoteSolo>, false },
+        { kPropUseAlternateResetKey, Kept::Of<&R::useAlternateResetKey>, false },
+        { kPropVirtualSoundCheckEnable, Kept::Of<&R::virtualSoundCheckEnable>, false },
+        { kPropIOMapUsingDefault, Kept::Of<&R::ioMapUsingDefault>, false },
+        { kPropSessionGetName, Kept::Of<&R::sessionFileName>, false },
+        { kPropSnapshot, Kept::Of<&R::snapshotName>, false },
+        { kPropModifiedSessions, Kept::Of<&R::modifiedSessionName>, false },
+        { kPropMADITxSmux, Kept::Of<&R::madiTxSmux>, true },
+        { kPropMADIRxSmux, Kept::Of<&R::madiRxSmux>, true },
+        { kPropMADI56, Kept::Of<&R::madi56>, true },
+        { kPropConverterMode, Kept::Of<&R::converterMode>, true },
+        { kPropTalkbackOn, Kept::Of<&R::talkbackOn>, true },
+        { kPropTalkbackMicSelect, Kept::Of<&R::talkbackMicSelect>, true },
+        { kPropLatency, Kept::Of<&R::latency>, true },
+        { kPropClockLocked, Kept::Of<&R::clockLocked>, true },
+        { kPropAudioStreaming, Kept::Of<&R::audioStreaming>, false },
+        { kPropVirtualSoundCheck, Kept::Of<&R::virtualSoundCheck>, true },
+        { kPropMeterPulse, Kept::Of<&R::meterPulse>, true },
+        { kPropTotalDSPLoad, Kept::Of<&R::totalDSPLoad>, true },
+        { kPropTotalPGMLoad, Kept::Of<&R::totalPGMLoad>, true },
+        { kPropTotalMEMLoad, Kept::Of<&R::totalMEMLoad>, true },
+        { kPropPrimedSnapshot, Kept::Of<&R::primedSnapshotName>, true },
     };
 
     for (const auto& row : table)
@@ -114,10 +132,15 @@ constexpr int kMaxRoutes = 192;
 //======================================================================================================================
 Status CMxRoot::GetProperty (Property property, PropValue& value)
 {
-    if (const auto* plain = FindPlainInt (property))
+    if ((property == kPropClockLocked || property == kPropAudioStreaming) && ! IsOnlineWithDevices())
     {
-        const bool needsUnit = property == kPropClockLocked || property == kPropAudioStreaming;
-        value.SetInt (needsUnit && ! IsOnlineWithDevices() ? 0 : this->*plain->member);
+        value.SetInt (0);
+        return DMixer::kStatusOk;
+    }
+
+    if (const auto* kept = FindKept (property))
+    {
+        kept->place (*this).Read (value);
         return DMixer::kStatusOk;
     }
 
@@ -148,27 +171,6 @@ Status CMxRoot::GetProperty (Property property, PropValue& value)
         case kPropSampleRateListGetNames:
             value.SetPointer (GetOfferedSampleRates().release());
             break;
-        case kPropClockMasterHwId:
-            value.SetInt64 (clockMasterHwId);
-            break;
-        case kPropVirtualSoundCheck:
-            value.SetInt64 (virtualSoundCheck);
-            break;
-        case kPropMeterPulse:
-            value.SetInt64 (meterPulse);
-            break;
-        case kPropTempo:
-            value.SetFloat (tempo);
-            break;
-        case kPropTotalDSPLoad:
-            value.SetFloat (totalDSPLoad);
-            break;
-        case kPropTotalPGMLoad:
-            value.SetFloat (totalPGMLoad);
-            break;
-        case kPropTotalMEMLoad:
-            value.SetFloat (totalMEMLoad);
-            break;
         case kPropTCATErrorBusErrorMissedCallback:
             value.SetInt (GetErrorCount (1));
             break;
@@ -183,20 +185,8 @@ Status CMxRoot::GetProperty (Property property, PropValue& value)
             value.SetBool (property == kPropMixMerge ? CanMergeMixers() : v2Cue4Mode != 0);
             break;
 
-        case kPropSessionGetName:
-            value.SetString (sessionFileName);
-            break;
         case kPropSessionFile:
             value.SetString (GetCurrentSessionRelativeName());
-            break;
-        case kPropSnapshot:
-            value.SetString (snapshotName);
-            break;
-        case kPropPrimedSnapshot:
-            value.SetString (primedSnapshotName);
-            break;
-        case kPropModifiedSessions:
-            value.SetString (modifiedSessionName);
             break;
         case kPropDriverRunning:
             value.SetInt (DMixer::GetDeviceList()->IsDriverRunning() ? 1 : 0);
@@ -289,9 +279,9 @@ juce::String CMxRoot::GetSerialNumberOfFirstUnit()
 //======================================================================================================================
 Status CMxRoot::SetProperty (Property property, const PropValue& value, unsigned flags)
 {
-    if (const auto* plain = FindPlainInt (property); plain != nullptr && plain->stored)
+    if (const auto* kept = FindKept (property); kept != nullptr && kept->stored)
     {
-        this->*plain->member = value.GetInt();
+        kept->place (*this).Write (value);
         return DMixer::kStatusOk;
     }
 
@@ -399,23 +389,8 @@ Status CMxRoot::SetProperty (Property property, const PropValue& value, unsigned
             if (audioStreaming == 0)
                 RecordingHasEnded();
             break;
-        case kPropVirtualSoundCheck:
-            virtualSoundCheck = value.GetInt64();
-            break;
         case kPropVirtualSoundCheckEnable:
             virtualSoundCheckEnable = value.GetBool();
-            break;
-        case kPropMeterPulse:
-            meterPulse = value.GetInt64();
-            break;
-        case kPropTotalDSPLoad:
-            totalDSPLoad = value.GetFloat();
-            break;
-        case kPropTotalPGMLoad:
-            totalPGMLoad = value.GetFloat();
-            break;
-        case kPropTotalMEMLoad:
-            totalMEMLoad = value.GetFloat();
             break;
 
         case kPropTalkbackMaster:
@@ -446,9 +421,6 @@ Status CMxRoot::SetProperty (Property property, const PropValue& value, unsigned
             return LoadModifiedSession (value.GetString());
         case kPropSnapshot:
             return setSnapshot (value.GetString());
-        case kPropPrimedSnapshot:
-            primedSnapshotName = value.GetString();
-            break;
         case kPropOverridingApp:
             return SetOverridingApp (value.GetString());
 
@@ -468,13 +440,7 @@ Status CMxRoot::SetProperty (Property property, const PropValue& value, unsigned
             break;
 
         case kPropIOMapUsingDefault:
-            ioMapUsingDefault = value.GetBool();
-            if (value.GetInt() == 1)
-            {
-                SetDefaultIORoutes();
-                SetBool (kPropIOMapPresetDirty, true);
-            }
-            settings.ioMapUsingDefault = ioMapUsingDefault != 0;
+            UseDefaultIORoutes (value.GetBool());
             break;
 
         case kPropUndoRedo:
@@ -489,6 +455,17 @@ Status CMxRoot::SetProperty (Property property, const PropValue& value, unsigned
     }
 
     return DMixer::kStatusOk;
+}
+
+void CMxRoot::UseDefaultIORoutes (bool use)
+{
+    ioMapUsingDefault = use;
+    if (use)
+    {
+        SetDefaultIORoutes();
+        SetBool (kPropIOMapPresetDirty, true);
+    }
+    DMixer::GetGlobalSettings()->ioMapUsingDefault = use;
 }
 
 /** The knobs of all programs follow: they read the same store. */
