@@ -150,8 +150,6 @@ public:
     void SurroundOutputEnabledChanged() override;
 
 private:
-    void addInputPaths (int input, bool withMeters, bool& coversNext);
-    void addAuxPaths (int aux);
     void watchUnitOrder (int device);
     void makeCatalogues();
 

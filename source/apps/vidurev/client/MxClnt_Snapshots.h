@@ -47,7 +47,6 @@ public:
     void setLSBBank (int number);
     void setProgramChange (int program);
     void updateBankFromSnapshot (const String& path);
-    int getMIDIBank() const { return midiBank; }
 
 private:
     void addSnapshot (const String& path) { snapshots.try_emplace (path, path, false, false); }

@@ -10,6 +10,7 @@
 #include "engine/commands/CMxSaveIOMapPreset.h"
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/model/KeptValue.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/DMixer.h"
 #include "engine/services/DeviceList.h"

@@ -49,7 +49,6 @@ public:
     const Ntwk_ServerInfo& getServerInfo() const { return mServerInfo; }
     const juce::String& getPeerNetworkID() const { return mPeerNetworkID; }
     const juce::String& getPeerProcessID() const { return mPeerProcessID; }
-    Ntwk_Socket_PingPong& getPingPong() { return mPingPong; }
 
 private:
     void takeCommand (int code, Ntwk_Command& command, const juce::MemoryBlock& message);

@@ -105,7 +105,6 @@ private:
 
     int layOutLevelPanel();
     int layOutOutputSwitches (int bottom);
-    int layOutAltSwitches (int bottom);
     void layOutUpperSwitches (int bottom);
     void layOutMeters();
     void placeMeters (const Rack_SurroundMode&, int top, int height);

@@ -75,9 +75,6 @@ protected:
     virtual void WriteSetting (uint32_t word, Setting setting) = 0;
 
 private:
-    struct Configuration;
-    static const Configuration* findConfiguration (ZTK2DeviceType deviceType);
-
     struct Input
     {
         uint32_t params[kNumInputParams] = {};
