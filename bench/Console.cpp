@@ -1,6 +1,6 @@
 // What the console costs as people have it: in the engine's program, in a real window, with a hand on the mouse. Every
-// figure stands beside its yardstick, which is measured in the same run. One part alone: launch, rest, meters, drag, set or
-// memory. An empty window of the toolkit, which is one of the yardsticks, is this program too.
+// figure stands beside its yardstick, which is measured in the same run. One part alone: launch, rest, meters, drag, set,
+// units or memory. An empty window of the toolkit, which is one of the yardsticks, is this program too.
 
 #include "Figures.h"
 #include "support/DriverProcess.h"
@@ -18,7 +18,7 @@
 namespace
 {
 constexpr int numInputs = 32, pixelsPerStrip = 96, wantedStrips = 32;
-const std::string card = "a1b2c3", secondCard = "a1b2d1", fader = "/devices/0/inputs/0/FaderLevel";
+const std::string card = "a1b2c3", secondCard = "a1b2d1", thirdCard = "a1b2d2", fourthCard = "a1b2d3", fader = "/devices/0/inputs/0/FaderLevel";
 
 void pause (int milliseconds) { std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds)); }
 
@@ -107,11 +107,11 @@ public:
         eventually ([&] { return hand.findWindows().empty(); });
     }
 
-    /** A test tone on each input of both units. */
+    /** A test tone on each input of all units. */
     template <typename Level>
     void setTones (Level&& level)
     {
-        for (const auto& each : { card, secondCard })
+        for (const auto& each : { card, secondCard, thirdCard, fourthCard })
             for (int input = 0; input < numInputs; ++input)
                 driver.control ("level " + each + " " + std::to_string (input) + " "
                                 + std::to_string (level (input)));
@@ -161,6 +161,7 @@ public:
     void measureMeters();
     void measureDrag();
     void measureSet();
+    void measureUnits();
     void measureMemory();
 
     bool isRunning = false;
@@ -321,6 +322,42 @@ void Bench::measureSet()
             median (without), "under 1.3 times");
 }
 
+void Bench::measureUnits()
+{
+    constexpr int rounds = 12;
+    for (const auto& other : { secondCard, thirdCard, fourthCard })
+        driver.control ("plug corvane " + other);
+    eventually ([&] { return MixerClient (engine.getPort()).get ("/devices/3/DeviceOnline") == "true"; });
+    restMeters();
+    openConsole();
+
+    // from the news that every client hears
+    const auto timeAfter = [&] (const std::string& command)
+    {
+        MixerClient client (engine.getPort());
+        client.ask ("subscribe /MixerState/value");
+        driver.control (command);
+        setTones ([] (int) { return -144; });
+        client.hears ("/MixerState", [] (const std::string& state) { return state != "1"; });
+        return timeToWholePicture ([] {});
+    };
+    Times goes, comes, pages;
+    for (int i = 0; i < rounds; ++i)
+    {
+        pages.push_back (
+            timeToWholePicture ([&] { hand.strike ({ XK_Control_L, ScreenHand::Key (i % 2 == 0 ? XK_2 : XK_1) }); }));
+        goes.push_back (timeAfter ("unplug " + card));
+        comes.push_back (timeAfter ("plug corvane " + card));
+        restMeters();
+    }
+    report ("one of four units goes", median (goes), "ms", "another page, ms", median (pages), "no growth");
+    report ("it comes back", median (comes), "ms", "another page, ms", median (pages), "no growth");
+
+    for (const auto& other : { secondCard, thirdCard, fourthCard })
+        driver.control ("unplug " + other);
+    closeConsole();
+}
+
 void Bench::measureMemory()
 {
     constexpr int rounds = 900;    // of four clicks or keys and more: an hour's worth
@@ -389,7 +426,8 @@ int main (int argc, char** argv)
         void (Bench::*measure)();
     } parts[] = { { "launch", &Bench::measureLaunch }, { "rest", &Bench::measureRest },
                   { "meters", &Bench::measureMeters }, { "drag", &Bench::measureDrag },
-                  { "set", &Bench::measureSet },       { "memory", &Bench::measureMemory } };
+                  { "set", &Bench::measureSet },       { "units", &Bench::measureUnits },
+                  { "memory", &Bench::measureMemory } };
     for (const auto& part : parts)
         if (wanted.empty() || wanted == part.name)
             (bench.*part.measure)();

@@ -126,6 +126,7 @@ protected:
         MixerClient other (engine.getPort());
         const auto session = "Walk " + std::to_string (hand->roll (3));
         const auto level = std::to_string (-hand->roll (60)) + ".0";
+        const auto guest = hand->roll (2) == 0 ? "b1b2b3" : "c1c2c3";
         switch (hand->roll (10))
         {
             case 0:
@@ -136,11 +137,11 @@ protected:
                 driver.control ("plug corvane " + card);
                 return "the unit is there";
             case 3:
-                driver.control ("plug corvane b1b2b3");
-                return "a second unit comes";
+                driver.control (std::string ("plug corvane ") + guest);
+                return std::string ("unit ") + guest + " comes";
             case 4:
-                driver.control ("unplug b1b2b3");
-                return "the second unit goes";
+                driver.control (std::string ("unplug ") + guest);
+                return std::string ("unit ") + guest + " goes";
             case 5:
                 driver.kill();
                 driver.start();

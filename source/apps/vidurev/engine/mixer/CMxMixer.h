@@ -232,7 +232,7 @@ private:
     bool OccupiesSyncOut (CMxOutput& physical, int synchOut, bool stereo);
 
     void SendOtherParam (unsigned code, int value);
-    /** For settings that are the same for all units. */
+    /** For settings that are the same for all units. Who listens to the others hears of the change, too. */
     void SendToOtherUnits (DMixer::Property);
     /** The switch decides where every input of every unit taps that send. */
     void ResendSendLevels (DMixer::Property mixerSwitch);

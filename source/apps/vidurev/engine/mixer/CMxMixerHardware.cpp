@@ -171,7 +171,10 @@ void CMxMixer::SendToOtherUnits (Property property)
     if (auto* root = GetRoot())
         for (auto* mixer : root->MixersInStorageOrder())
             if (mixer != this)
+            {
                 mixer->UpdateHardwareState (property);
+                mixer->DoPropertyChangeCallbacks (property);
+            }
 }
 
 void CMxMixer::ResendSendLevels (Property mixerSwitch)
