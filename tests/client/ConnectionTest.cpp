@@ -1,4 +1,5 @@
 #include "client/TestMixer.h"
+#include "vocabulary/Refusals.h"
 
 namespace
 {
@@ -136,34 +137,58 @@ TEST (Connection, OnlyTheNewestLoadEndsWithItsMarker)
     ASSERT_TRUE (waitUntil ([&] { return ! app.mixer.IsConnected(); }));
 }
 
-TEST (Connection, WhatIsSetWhileUnitsChangePlacesReachesNone)
+/** Two units, each with a microphone and a monitor; the first one's monitor is the studio's. */
+static juce::var makeTwoUnits (const char* first, const char* second)
 {
-    constexpr auto fader = "/devices/0/inputs/0/FaderLevel/value";
+    return makeTree ({ " root", first, "devices/0/inputs/0 input", "devices/0/outputs/0 output IOType=Monitor",
+                       second, "devices/1/inputs/0 input", "devices/1/outputs/0 output IOType=Monitor" });
+}
+
+TEST (Connection, WhatIsSetWhileUnitsChangePlacesReachesWhatItWasMeantFor)
+{
     ScriptedServer server;
     TestMixer app;
     Follower hand (app);
-    const auto move = [&]
+    const auto takeSets = [&]
     {
-        hand.setValue (fader, -20, true);
         app.client.getValue ("/end");
         EXPECT_TRUE (server.hears ("get /end"));
-        server.requests.erase (std::find (server.requests.begin(), server.requests.end(), "get /end"));
-        return server.count (std::string ("set ") + fader);
+        std::vector<std::string> sets;
+        for (auto& request : std::exchange (server.requests, {}))
+            if (request.rfind ("set /devices", 0) == 0)
+                sets.push_back (request);
+        return sets;
     };
+    using Sets = std::vector<std::string>;
 
-    server.answers["/"] = cTree;
+    server.answers["/"] = makeTwoUnits ("devices/0 device ObjectID=7", "devices/1 device ObjectID=9");
     app.connectTo (server.getBoundPort());
     ASSERT_TRUE (waitUntil ([&] { return app.numConnects == 1; }));
-    EXPECT_EQ (1, move());
+    app.mixer.SetMute (kAreaInput, 1, true);
+    EXPECT_EQ (Sets{ "set /devices/1/inputs/0/Mute/value" }, takeSets());
+
+    // refused on its way, before this end has heard of the change
+    app.mixer.SetMute (kAreaInput, 0, true);
+    EXPECT_EQ (Sets{ "set /devices/0/inputs/0/Mute/value" }, takeSets());
+    Ntwk_UpdateCommand refusal (juce::URL ("/devices/0/inputs/0/Mute/value"));
+    refusal.setError (Refusals::placesHaveChanged);
+    for (auto* socket : server.getSockets())
+        socket->sendCommand (refusal);
 
     server.answers.clear();
     server.send ("/MixerState/value", 1);
-    ASSERT_TRUE (waitUntil ([&] { return server.count ("get /") == 2; }));
-    EXPECT_EQ (1, move()) << "nobody knows yet whose fader that is";
+    ASSERT_TRUE (waitUntil ([&] { return server.count ("get /") == 1; }));
+    hand.setValue ("/devices/1/inputs/0/FaderLevel/value", -20, true);
+    hand.setValue ("/devices/0/outputs/0/DimOn/value", false, true);
+    hand.setValue ("/devices/5/inputs/0/FaderLevel/value", -20, true);
+    EXPECT_EQ (Sets{}, takeSets()) << "nobody knows yet whose they are";
 
-    server.send ("/?cmdID=1", cTree);
+    server.send ("/?cmdID=1",
+                 makeTwoUnits ("devices/0 device ObjectID=9", "devices/1 device ObjectID=7"));
     ASSERT_TRUE (waitUntil ([&] { return app.numConnects == 2; }));
-    EXPECT_EQ (2, move());
+    EXPECT_EQ ((Sets{ "set /devices/0/inputs/0/FaderLevel/value", "set /devices/0/outputs/0/DimOn/value",
+                      "set /devices/1/inputs/0/Mute/value" }),
+               takeSets());
 }
 
 TEST (Connection, ThatIsLostDuringALoadEndsItAndIsMadeAgain)

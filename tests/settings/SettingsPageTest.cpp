@@ -8,6 +8,7 @@
 #include "settings/Rack_HardwareSettings.h"
 #include "settings/Rack_SettingsPage.h"
 #include "settings/Rack_SnapshotInfo.h"
+#include "settings/RemoveDevice.h"
 #include "settings/ShowChoices.h"
 #include "widgets/Rack_NumberField.h"
 #include "window/Rack_Preferences.h"
@@ -46,6 +47,28 @@ TEST_F (SettingsPage, FallsBackToTheHardwareWhenAViewLosesItsPlace)
         runFor (20);
         EXPECT_EQ (selection.GetSettingsDisplay(), afterwards) << "from display " << display;
     }
+}
+
+TEST_F (SettingsPage, AsksNoLongerWhetherToRemoveAUnitThatIsBack)
+{
+    makeMixer (2);
+    mixer.deviceHwID.Set (0, 0xa1b2c3, false);
+    mixer.deviceOnline.Set (0, false, false);
+    const auto countPanels = [before = juce::Desktop::getInstance().getNumComponents()]
+    {
+        runFor (100);
+        return juce::Desktop::getInstance().getNumComponents() - before;
+    };
+
+    RemoveDevice (*window, 0);
+    EXPECT_EQ (countPanels(), 1);
+    mixer.deviceHwID.Set (0, 0xa1b2c4, false); // another one has taken its place
+    EXPECT_EQ (countPanels(), 0);
+
+    RemoveDevice (*window, 0);
+    EXPECT_EQ (countPanels(), 1);
+    mixer.deviceOnline.Set (0, true, false);
+    EXPECT_EQ (countPanels(), 0);
 }
 
 TEST_F (SettingsPage, ShowsCountsThatAreInNoList)

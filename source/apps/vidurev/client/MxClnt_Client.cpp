@@ -8,6 +8,7 @@
 #include "server/transport/Ntwk_Server.h"
 #include "server/transport/Ntwk_Socket.h"
 #include "server/transport/Ntwk_Utils.h"
+#include "vocabulary/Refusals.h"
 
 using namespace DMixer;
 
@@ -133,7 +134,7 @@ bool getChannel (const juce::var& parameters, EChannelArea& area, int& channel)
 } // namespace
 
 MxClnt_Client::MxClnt_Client (ZTClnt_Application& app, MxClnt_Application& mixerApp)
-    : ZTClnt_Client (app), appRef (mixerApp)
+    : ZTClnt_Client (app), appRef (mixerApp), lateSets (mixerApp)
 {
 }
 
@@ -415,6 +416,7 @@ void MxClnt_Client::connectionLost (Ntwk_Socket* socket)
     // half a load is not what the next connection's marker ends
     ++currentLoad;
     caughtUpCallbacks.clear();
+    lateSets.forget();
     appRef.GetMixer()->ForgetMixers();
     appRef.GetMixer()->SetConnected (false);
     endLoading();
@@ -451,9 +453,21 @@ void MxClnt_Client::updatePathInt (const String& path, const juce::var& data, co
 }
 
 /** Units may have changed places since the last tree: a fader that is held then would move another unit's. */
-bool MxClnt_Client::isKnown (const String& path) const
+bool MxClnt_Client::putsOff (const String& path, const juce::var& value)
 {
-    return awaitedTrees == 0 || ! path.startsWith ("/devices/");
+    if (awaitedTrees == 0 || ! path.startsWith ("/devices/"))
+        return false;
+
+    // gestures that end with the old tree have its numbers, and the new one's paths
+    if (! isTakingTree || lateSets.isForMonitor (path))
+        lateSets.add (path, value);
+    return true;
+}
+
+void MxClnt_Client::sendLateSets()
+{
+    for (auto& [path, value] : lateSets.take())
+        setValue (path, value, true);
 }
 
 void MxClnt_Client::handleError (const Ntwk_Command& command, Ntwk_Socket* socket)
@@ -463,6 +477,12 @@ void MxClnt_Client::handleError (const Ntwk_Command& command, Ntwk_Socket* socke
         return;
 
     const auto path = Ntwk_Utils::getPath (command.getURL());
+
+    // its news of the change are on their way
+    if (command.getError() == Refusals::placesHaveChanged)
+        if (const auto copy = appRef.GetMixer()->getValueList().getCopy (path); ! copy.isVoid())
+            return lateSets.add (path, copy);
+
     Ntwk_Debug::release_printf ("The mixer refused %s: %s\n", path.toRawUTF8(),
                                 command.getError().toRawUTF8());
 
@@ -522,6 +542,7 @@ void MxClnt_Client::ParseObjectHeirarchy (const juce::var& data)
     const auto load = BeginLoadingMixerInfo();
     appRef.GetMixer()->ForgetUnits();
     appRef.GetMixerPaths()->Parse (data);
+    lateSets.placesAreKnown();
     MixerConneted();
     GetInputConfigurations();
     GetAllTOSLinkValues();
@@ -550,9 +571,13 @@ void MxClnt_Client::handleUpdate (const Ntwk_UpdateCommand& update, Ntwk_Socket*
     // the marker at the end of its questions has to follow what it subscribes to
     if (cmdID == kAskTree)
     {
-        ParseObjectHeirarchy (update.getData());
-        // not before: the gestures that this has ended were meant for the old one
+        {
+            const juce::ScopedValueSetter<bool> taking (isTakingTree, true);
+            ParseObjectHeirarchy (update.getData());
+        }
         awaitedTrees = std::max (0, awaitedTrees - 1);
+        if (awaitedTrees == 0)
+            sendLateSets();
         return;
     }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/MxClnt_Application.h"
+#include "client/MxClnt_LateSets.h"
 #include "client/MxClnt_Types.h"
 #include "client/ZTClnt_ChangedValueCache.h"
 #include "client/ZTClnt_Client.h"
@@ -71,7 +72,7 @@ protected:
     void updatePathInt (const String& path, const juce::var& data, const juce::var& parameters) override;
     void handleUpdate (const Ntwk_UpdateCommand&, Ntwk_Socket*) override;
     void handleError (const Ntwk_Command&, Ntwk_Socket*) override;
-    bool isKnown (const String& path) const override;
+    bool putsOff (const String& path, const juce::var& value) override;
 
 private:
     void request (int cmdID, const String& path, const String& query = {});
@@ -86,12 +87,15 @@ private:
 
     void handleAnswer (int cmdID, const juce::var& data, const juce::var& parameters);
     void ParseObjectHeirarchy (const juce::var& data);
+    void sendLateSets();
     void ParseInputConfiguration (int input, const juce::var& properties);
 
     MxClnt_ApplicationRef appRef;
     std::unique_ptr<ZTClnt_ChangedValueCache> loadingCache;
     int currentLoad = 0;
     int awaitedTrees = 0;                                   ///< asked for on this connection
+    MxClnt_LateSets lateSets;
+    bool isTakingTree = false;
     std::map<int, std::function<void()>> caughtUpCallbacks; ///< by the number of their question
     int lastCatchUp = 0;
 };

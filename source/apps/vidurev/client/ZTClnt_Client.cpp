@@ -177,7 +177,7 @@ void ZTClnt_Client::getValue (const juce::String& path) { sendGet (path); }
 
 void ZTClnt_Client::setValue (const juce::String& path, const juce::var& value, bool echo)
 {
-    if (! isKnown (path))
+    if (putsOff (path, value))
         return;
 
     auto numberedPath = path;

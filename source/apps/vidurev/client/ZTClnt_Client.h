@@ -63,8 +63,8 @@ protected:
     virtual void handleUpdate (const Ntwk_UpdateCommand&, Ntwk_Socket*) = 0;
     virtual void handleError (const Ntwk_Command&, Ntwk_Socket*) {}
     virtual void handleLog (const Ntwk_Command&, Ntwk_Socket*) {}
-    /** False while nobody can tell what a path leads to; what is set there is dropped. */
-    virtual bool isKnown (const juce::String&) const { return true; }
+    /** True while nobody can tell what the path leads to. Then nothing is sent; whoever says so sees to the value. */
+    virtual bool putsOff (const juce::String&, const juce::var&) { return false; }
 
     void updatePath (const Ntwk_UpdateCommand&, Ntwk_Socket*);
     void sendGet (const juce::String& text);

@@ -58,6 +58,12 @@ bool ZTClnt_ValueList::UpdatePath (const juce::String& path, const juce::var& da
     return taker->Update (path, data);
 }
 
+juce::var ZTClnt_ValueList::getCopy (const juce::String& path) const
+{
+    const auto found = paths.find (path);
+    return found != paths.end() ? found->second->getCopy (path) : juce::var();
+}
+
 void ZTClnt_ValueList::ClearPaths()
 {
     for (auto* value : values)

@@ -47,6 +47,8 @@ public:
     bool UpdatePath (const juce::String& path, const juce::var& data);
     void ClearPaths();
 
+    /** The copy of what the path has; void when none mirrors it. */
+    juce::var getCopy (const juce::String& path) const;
     /** For each bound path the value that takes its updates. */
     const std::unordered_multimap<juce::String, ZTClnt_ValueBase*>& getPaths() const { return paths; }
 

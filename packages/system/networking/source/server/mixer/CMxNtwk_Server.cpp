@@ -13,6 +13,7 @@
 #include "server/mixer/StPropertyRead.h"
 #include "server/mixer/TreeChanges.h"
 #include "server/transport/Ntwk_Utils.h"
+#include "vocabulary/Refusals.h"
 
 namespace
 {
@@ -199,8 +200,7 @@ bool CMxNtwk_Server::isOutdated (Ntwk_Socket* socket, const Ntwk_Command& comman
 void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command)
 {
     if (isOutdated (socket, command))
-        return sendErrorMessage (command.getURL(), "Units have changed places: ask again what is where.",
-                                 socket);
+        return sendErrorMessage (command.getURL(), Refusals::placesHaveChanged, socket);
 
     // A set inside a set is refused below. What is played never waits, or the next question would let a newer value
     // overtake it.

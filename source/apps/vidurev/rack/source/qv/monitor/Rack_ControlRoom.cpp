@@ -146,10 +146,10 @@ bool Rack_ControlRoom::HandleMouseDown (Rack_Button* button, const juce::MouseEv
         return false;
 
     auto& mixer = *GetMixer();
-    const int output = monitor();
-    dimPress = std::make_unique<Rack_LatchingPress> (*GetWindow(), dimSwitch, GetButtonLatchTime(),
-                                                     [&mixer, output] { mixer.SetDim (output, false); });
-    mixer.SetDim (output, ! mixer.GetDim (output));
+    dimPress = std::make_unique<Rack_LatchingPress> (
+        *GetWindow(), dimSwitch, GetButtonLatchTime(),
+        [&mixer] { mixer.SetDim (mixer.monitorOutputChannel.Get(), false); });
+    mixer.SetDim (monitor(), ! mixer.GetDim (monitor()));
     return true;
 }
 
