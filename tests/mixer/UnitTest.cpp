@@ -230,6 +230,22 @@ TEST_F (TestUnits, EachUnitLearnsItsPlaceAndModes)
     EXPECT_EQ (modeAt (1), 105u);
 }
 
+TEST_F (TestUnits, WhoeverListensToAnyUnitHearsOfASettingOfAll)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    auto& other = AddUnit (kId + 1, kDesktop);
+    int heard = 0;
+    std::uint64_t id;
+    other.SetPropertyChangeCallback (
+        kPropDimAttenuation,
+        [] (Property, const PropValue& value, void* context, CMxObject*) -> Status
+        { return *static_cast<int*> (context) = value.GetInt(), kStatusOk; }, &heard, id);
+
+    mixer.SetInt (kPropDimAttenuation, 30);
+    EXPECT_EQ (heard, 30);
+    EXPECT_EQ (other.GetInt (kPropDimAttenuation), 30);
+}
+
 TEST_F (TestUnits, DimHasEightSteps)
 {
     auto& mixer = AddUnit (kId, kDesktop);

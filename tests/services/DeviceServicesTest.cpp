@@ -57,6 +57,35 @@ TEST (DeviceServices, NeutralAnswersWithoutADriverThenItAppears)
     EXPECT_EQ (info->NumUnits(), 0);
 }
 
+/** Dies when it is told something, and is there again with the next call. */
+struct RestartingDriver : RecordingDriver
+{
+    ZTK2Status SetMixerOtherParam (uint64_t, uint32_t, int32_t) override { return kZTK2ErrNoDriver; }
+};
+
+TEST (DeviceServices, UnitsOfADriverThatHasStartedAnewComeAnew)
+{
+    RestartingDriver driver;
+    driver.AddUnit (unitId, 5, 4);
+    const InfoPointer info (CZTK2Info::GetInstance (false));
+    DeviceList devices;
+    devices.Init();
+    const auto look = [&]
+    {
+        bool listChanged = false, modeChanged = false;
+        devices.UpdateDeviceList (listChanged, modeChanged);
+        return std::pair (devices.NumDeviceHwIds(), listChanged);
+    };
+    look();
+    EXPECT_EQ (look(), std::pair (1, false));
+
+    info->SetMixerOtherParam (unitId, 29, 3);
+    EXPECT_EQ (look(), std::pair (0, true)) << "it knows nothing of what was set before";
+    EXPECT_EQ (look(), std::pair (1, true));
+    EXPECT_EQ (look(), std::pair (1, false));
+    devices.Cleanup();
+}
+
 TEST (DeviceServices, BandwidthOfOnePlugIn)
 {
     const InfoPointer info (CZTK2Info::GetInstance (true));

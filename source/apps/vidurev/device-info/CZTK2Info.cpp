@@ -131,7 +131,7 @@ bool CZTK2Info::OpenDevice()
 bool CZTK2Info::CanCommunicateWithDevice (bool probe)
 {
     ZTK2SystemInfo info{};
-    return driver != nullptr && (! probe || driver->GetSystemInfo (&info, oldSystemInfoSize) == kZTK2OK);
+    return driver != nullptr && (! probe || GetSystemInfo (&info, oldSystemInfoSize) == kZTK2OK);
 }
 
 //======================================================================================================================

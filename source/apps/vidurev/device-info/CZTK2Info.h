@@ -70,6 +70,9 @@ public:
     /** Gives the driver up and opens it again; true when it is there. */
     bool OpenDevice();
     bool CanCommunicateWithDevice (bool probe);
+    /** Whether a call has found the driver dead since the last question. Later ones may have reached a new driver, which
+        knows nothing of what the old one was told. */
+    static bool TakeLoss() { return std::exchange (hasLostDriver, false); }
     ZTK2Status DriverStatus() const { return openStatus; }
 
     //==================================================================================================================
@@ -211,6 +214,7 @@ private:
     /** The first session of an audio host that `accept` likes; false when there is none. */
     bool HostSession (ZTK2SessionInfo&, const std::function<bool (const ZTK2SessionInfo&)>& accept);
 
+    static inline bool hasLostDriver = false;
     IZTK2Driver* driver = nullptr;
     ZTK2Status openStatus = kZTK2OK;
     uint32_t references = 0;

@@ -6,7 +6,11 @@
 template <typename... Parameters, typename... Arguments>
 ZTK2Status CZTK2Info::Call (ZTK2Status (IZTK2Driver::*operation) (Parameters...), Arguments... arguments)
 {
-    return driver != nullptr ? (driver->*operation) (arguments...) : kZTK2ErrNoDriver;
+    if (driver == nullptr)
+        return kZTK2ErrNoDriver;
+    const auto status = (driver->*operation) (arguments...);
+    hasLostDriver = hasLostDriver || status == kZTK2ErrNoDriver;
+    return status;
 }
 
 ZTK2Status CZTK2Info::GetDeviceInfoForHwID (uint64_t hardwareID, ZTK2DeviceInfo* info, uint32_t size)

@@ -232,8 +232,10 @@ private:
     bool OccupiesSyncOut (CMxOutput& physical, int synchOut, bool stereo);
 
     void SendOtherParam (unsigned code, int value);
-    /** For settings that are the same for all units. Who listens to the others hears of the change, too. */
+    /** For settings that are the same for all units. */
     void SendToOtherUnits (DMixer::Property);
+    /** Those who listen to the other units hear of such a setting, too. */
+    void TellOfOtherUnits (DMixer::Property);
     /** The switch decides where every input of every unit taps that send. */
     void ResendSendLevels (DMixer::Property mixerSwitch);
     void FeedSendAgain (const ChannelSend&);

@@ -171,10 +171,15 @@ void CMxMixer::SendToOtherUnits (Property property)
     if (auto* root = GetRoot())
         for (auto* mixer : root->MixersInStorageOrder())
             if (mixer != this)
-            {
                 mixer->UpdateHardwareState (property);
+}
+
+void CMxMixer::TellOfOtherUnits (Property property)
+{
+    if (auto* root = GetRoot())
+        for (auto* mixer : root->MixersInStorageOrder())
+            if (mixer != this)
                 mixer->DoPropertyChangeCallbacks (property);
-            }
 }
 
 void CMxMixer::ResendSendLevels (Property mixerSwitch)

@@ -219,10 +219,12 @@ Status CMxMixer::SetProperty (Property property, const PropValue& value, unsigne
             }
             settings->SetFuncSwitchMode (m_topology->SupportsFuncSwitchMode (value.GetInt()) ? value.GetInt()
                                                                                              : 0);
+            TellOfOtherUnits (property);
             return settings->GetFuncSwitchMode() == value.GetInt() ? kStatusOk : kStatusStoredDifferently;
         case kPropDimAttenuation:
             settings->SetDimAttenuation (value.GetInt());
             SendToOtherUnits (property);
+            TellOfOtherUnits (property);
             return kStatusOk;
         case kPropSurroundMonitorMode:
             return SetSurroundMonitorMode (value.GetInt());
@@ -500,6 +502,7 @@ Status CMxMixer::SetSurroundMonitorMode (int mode)
     settings->SetSurroundMonitorMode (static_cast<ESurroundModes> (mode));
     UpdateHardwareState (kPropSurroundMonitorMode);
     SendToOtherUnits (kPropSurroundMonitorMode);
+    TellOfOtherUnits (kPropSurroundMonitorMode);
     if (m_topology != nullptr)
         m_topology->SurroundModeChanged (this, mode, true);
     if (root != nullptr && mode == kSurroundStereo)

@@ -100,9 +100,7 @@ bool CMxMixer::ReadRecord (ReadbackRecord& record)
 
     const auto status = info->GetMixerReadback (GetDeviceHwID(), static_cast<std::uint32_t> (record.size()),
                                                 0, record.data());
-    if (status == kZTK2ErrNoDriver)
-        GetDeviceList()->ForgetUnits(); // the next call may already reach a new driver
-    else if (status == kZTK2ErrInvalidDevice)
+    if (status == kZTK2ErrInvalidDevice)
         GetDeviceList()->ForgetUnit (GetDeviceHwID()); // it may be back before anybody looks at the list
     return status == 0 && record[kZTK2ReadCheck] != kInvalidWord
            && record[kZTK2ReadCheckInverse] != kInvalidWord;

@@ -29,10 +29,7 @@ void CMxRoot::SlowTick()
 {
     // A driver that was away is only found again by whoever opens it.
     if (auto* info = DMixer::GetZTK2Info(); info != nullptr && ! info->CanCommunicateWithDevice (true))
-    {
         info->OpenDevice();
-        DMixer::GetDeviceList()->ForgetUnits();
-    }
 
     TriggerCheckForDeviceListChange();
     CheckMuteUntilSettleDown();

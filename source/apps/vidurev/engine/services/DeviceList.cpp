@@ -171,12 +171,6 @@ int DeviceList::GetDeviceType (juce::uint64 id) const
 
 void DeviceList::ForgetUnit (juce::uint64 id) { forgotten.insert (withoutOfflineBit (id)); }
 
-void DeviceList::ForgetUnits()
-{
-    for (const auto& device : devices)
-        ForgetUnit (device.hardwareId);
-}
-
 void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
 {
     listChanged = modeChanged = false;
@@ -193,6 +187,9 @@ void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
             modeChanged = ConnectionModeOfRoot() != before;
         }
 
+    if (CZTK2Info::TakeLoss())
+        for (const auto& device : devices)
+            ForgetUnit (device.hardwareId);
     const auto overlooked = std::exchange (forgotten, {});
     std::vector<SupportedDevice> now;
     FindSupported (

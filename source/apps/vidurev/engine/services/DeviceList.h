@@ -24,15 +24,13 @@ public:
     int GetDeviceType (juce::uint64 id) const;
 
     /** Reads the units from the driver again, after opening it when needed. Where no unit fits the root's
-        connection mode but some fits another, the root changes over. */
+        connection mode but some fits another, the root changes over. When the driver has started anew, it finds none:
+        see ForgetUnit(). */
     void UpdateDeviceList (bool& listChanged, bool& modeChanged);
 
     /** The unit was away, however shortly, and may know nothing: the next look doesn't find it, so that it comes like
         any other. */
     void ForgetUnit (juce::uint64 id);
-
-    /** The same for all of them, when the driver has started anew. */
-    void ForgetUnits();
 
     /** As the last look found it. */
     bool IsDriverRunning() const { return driverIsRunning; }
