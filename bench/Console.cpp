@@ -18,7 +18,8 @@
 namespace
 {
 constexpr int numInputs = 32, pixelsPerStrip = 96, wantedStrips = 32;
-const std::string card = "a1b2c3", secondCard = "a1b2d1", thirdCard = "a1b2d2", fourthCard = "a1b2d3", fader = "/devices/0/inputs/0/FaderLevel";
+const std::string card = "a1b2c3", secondCard = "a1b2d1", thirdCard = "a1b2d2", fourthCard = "a1b2d3",
+                  fader = "/devices/0/inputs/0/FaderLevel";
 
 void pause (int milliseconds) { std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds)); }
 
@@ -344,8 +345,10 @@ void Bench::measureUnits()
     Times goes, comes, pages;
     for (int i = 0; i < rounds; ++i)
     {
-        pages.push_back (
-            timeToWholePicture ([&] { hand.strike ({ XK_Control_L, ScreenHand::Key (i % 2 == 0 ? XK_2 : XK_1) }); }));
+        pages.push_back (timeToWholePicture (
+            [&] {
+                hand.strike ({ XK_Control_L, ScreenHand::Key (i % 2 == 0 ? XK_2 : XK_1) });
+            }));
         goes.push_back (timeAfter ("unplug " + card));
         comes.push_back (timeAfter ("plug corvane " + card));
         restMeters();

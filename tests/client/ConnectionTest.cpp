@@ -140,8 +140,9 @@ TEST (Connection, OnlyTheNewestLoadEndsWithItsMarker)
 /** Two units, each with a microphone and a monitor; the first one's monitor is the studio's. */
 static juce::var makeTwoUnits (const char* first, const char* second)
 {
-    return makeTree ({ " root", first, "devices/0/inputs/0 input", "devices/0/outputs/0 output IOType=Monitor",
-                       second, "devices/1/inputs/0 input", "devices/1/outputs/0 output IOType=Monitor" });
+    return makeTree ({ " root", first, "devices/0/inputs/0 input",
+                       "devices/0/outputs/0 output IOType=Monitor", second, "devices/1/inputs/0 input",
+                       "devices/1/outputs/0 output IOType=Monitor" });
 }
 
 TEST (Connection, WhatIsSetWhileUnitsChangePlacesReachesWhatItWasMeantFor)
@@ -183,8 +184,7 @@ TEST (Connection, WhatIsSetWhileUnitsChangePlacesReachesWhatItWasMeantFor)
     hand.setValue ("/devices/5/inputs/0/FaderLevel/value", -20, true);
     EXPECT_EQ (Sets{}, takeSets()) << "nobody knows yet whose they are";
 
-    server.send ("/?cmdID=1",
-                 makeTwoUnits ("devices/0 device ObjectID=9", "devices/1 device ObjectID=7"));
+    server.send ("/?cmdID=1", makeTwoUnits ("devices/0 device ObjectID=9", "devices/1 device ObjectID=7"));
     ASSERT_TRUE (waitUntil ([&] { return app.numConnects == 2; }));
     EXPECT_EQ ((Sets{ "set /devices/0/inputs/0/FaderLevel/value", "set /devices/0/outputs/0/DimOn/value",
                       "set /devices/1/inputs/0/Mute/value" }),

@@ -239,7 +239,8 @@ TEST_F (TestUnits, WhoeverListensToAnyUnitHearsOfASettingOfAll)
     other.SetPropertyChangeCallback (
         kPropDimAttenuation,
         [] (Property, const PropValue& value, void* context, CMxObject*) -> Status
-        { return *static_cast<int*> (context) = value.GetInt(), kStatusOk; }, &heard, id);
+        { return *static_cast<int*> (context) = value.GetInt(), kStatusOk; },
+        &heard, id);
 
     mixer.SetInt (kPropDimAttenuation, 30);
     EXPECT_EQ (heard, 30);

@@ -78,11 +78,11 @@ void RemoveDevice (Rack_Window& window, int device)
     question.defaultButton = question.escapeButton = 1;
     question.source = &window;
     const auto open = std::make_shared<OpenQuestion> (window, unit);
-    open->panel = ZTDialogs::show (
-        question,
-        [unit, open, safe = juce::Component::SafePointer<Rack_Window> (&window)] (int answer)
-        {
-            if (answer == 0 && safe != nullptr)
-                remove (*safe, unit);
-        });
+    open->panel =
+        ZTDialogs::show (question,
+                         [unit, open, safe = juce::Component::SafePointer<Rack_Window> (&window)] (int answer)
+                         {
+                             if (answer == 0 && safe != nullptr)
+                                 remove (*safe, unit);
+                         });
 }
