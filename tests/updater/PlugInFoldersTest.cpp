@@ -1,9 +1,23 @@
 // What the mixer offers for its inserts when plug-ins lie in several folders.
 
 #include "engine/services/MixerPluginManager.h"
+#include "package/FileChanges.h"
 #include "platform/ZTFolders.h"
+#include "shared/ZTPlugInFiles.h"
 #include "support/InstalledPlugIns.h"
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+
+namespace
+{
+int count (const char* name)
+{
+    std::vector<juce::String> names, shortNames, categories;
+    std::vector<int> ids;
+    MixerPluginManager::getInstance().getPlugInNames (kPluginInsert, names, shortNames, categories, ids);
+    return (int) std::count (names.begin(), names.end(), juce::String (name));
+}
+} // namespace
 
 TEST (PlugInFolders, AllAreOfferedAndTheFirstOfANameCounts)
 {
@@ -23,10 +37,27 @@ TEST (PlugInFolders, AllAreOfferedAndTheFirstOfANameCounts)
     std::vector<juce::String> names, shortNames, categories;
     std::vector<int> ids;
     MixerPluginManager::getInstance().getPlugInNames (kPluginInsert, names, shortNames, categories, ids);
-    const auto count = [&] (const char* name)
-    { return std::count (names.begin(), names.end(), juce::String (name)); };
     EXPECT_EQ (count ("ZTK Both"), 1);
     EXPECT_EQ (count ("ZTK One"), 1);
     ASSERT_EQ (count ("ZTK Two"), 1);
     EXPECT_EQ (shortNames[(size_t) (std::find (names.begin(), names.end(), "ZTK Two") - names.begin())], "2");
+}
+
+TEST (PlugInFolders, AnUpdateThatWasCutOffCostsNone)
+{
+    const auto plugIn = ZTPlugInFiles::PlugIns().getChildFile ("ZTK Cut.vst");
+    plugIn.getParentDirectory().createDirectory();
+    InstalledPlugIns::original().copyFileTo (plugIn);
+    const auto process = ::fork();
+    if (process == 0)
+    {
+        FileChanges changes (ZTPlugInFiles::UnfinishedUpdate());
+        changes.remove (plugIn);
+        changes.apply();
+        ::_exit (plugIn.exists());
+    }
+    int status = -1;
+    ::waitpid (process, &status, 0);
+    ASSERT_EQ (status, 0);
+    EXPECT_EQ (count ("ZTK Cut"), 1);
 }

@@ -6,6 +6,7 @@
 #include "platform/ZTFolders.h"
 #include "platform/ZTSafeName.h"
 #include "shared/ZTKFilePaths.h"
+#include "shared/ZTPlugInFiles.h"
 
 using namespace PackageAssets;
 using juce::Result;
@@ -77,8 +78,8 @@ void ZTKUpdaterZip::Cleanup() { unpackFolder.deleteRecursively(); }
 
 void ZTKUpdaterZip::MendLeftovers()
 {
-    FileChanges::recover (GetJournal());
-    const auto kept = GetJournal().getParentDirectory();
+    const auto journal = ZTPlugInFiles::UnfinishedUpdate(), kept = journal.getParentDirectory();
+    FileChanges::recover (journal);
     FileChanges::sweep (kept, false);
     ZTFileOps::mendLeftovers (kept.getFullPathName().toStdString());
     FileChanges::sweep (juce::File (GetZTKFilePath (kPathZTK2Plugins)), false);
@@ -89,11 +90,6 @@ void ZTKUpdaterZip::MendLeftovers()
          juce::File (ZTFolders::caches())
              .findChildFiles (juce::File::findDirectories, false, juce::String (privateFolder) + "*"))
         folder.deleteRecursively();
-}
-
-juce::File ZTKUpdaterZip::GetJournal()
-{
-    return juce::File (GetZTKFilePath (kPathUpdaterDist)).getChildFile (".unfinished");
 }
 
 juce::String ZTKUpdaterZip::GetUpdaterZipPluginProductName (const juce::String& packagePath)

@@ -67,7 +67,6 @@ private:
     juce::Result Scan (ZTArchive&);
     void Cleanup();
 
-    static juce::File GetJournal();
     juce::File GetCopy() const { return unpackFolder.getChildFile ("package.ztk"); }
     juce::File GetContents() const { return unpackFolder.getChildFile ("contents"); }
 

@@ -3,6 +3,7 @@
 #include "package/PlainReason.h"
 #include "platform/ZTFolders.h"
 #include "shared/ZTKFilePaths.h"
+#include "shared/ZTPlugInFiles.h"
 
 #include <unistd.h>
 
@@ -60,7 +61,8 @@ Result ZTKUpdaterZip::InstallUpdaterZip (const juce::String& packagePath,
     if (const auto named = package.CheckProductName(); named.failed())
         return named;
 
-    FileChanges changes (GetJournal());
+    const auto journal = ZTPlugInFiles::UnfinishedUpdate();
+    FileChanges changes (journal);
     const auto kept = package.OpenKeptPackage();
     if (kept != nullptr)
         for (const auto pass : { kPass32Bit, kPass64Bit })
@@ -87,7 +89,7 @@ Result ZTKUpdaterZip::InstallUpdaterZip (const juce::String& packagePath,
     if (result.wasOk())
         result = record();
     if (result.wasOk() && ! changes.commit())
-        result = Result::fail ("InstallUpdaterZip: " + GetJournal().getFullPathName() + " can't be written");
+        result = Result::fail ("InstallUpdaterZip: " + journal.getFullPathName() + " can't be written");
     if (result.wasOk() && kept != nullptr)
         kept->RemoveEmptyPresetFolders();
     if (result.wasOk())

@@ -48,6 +48,8 @@ juce::Array<juce::File> ZTPlugInFiles::AllFolders()
 juce::File ZTPlugInFiles::Presets() { return inSupport ("Presets"); }
 juce::File ZTPlugInFiles::RemoteGUIs() { return inSupport ("Remote GUIs"); }
 
+juce::File ZTPlugInFiles::UnfinishedUpdate() { return inSupport ("Dist/.unfinished"); }
+
 juce::File ZTPlugInFiles::Clipboard()
 {
     const auto folder = juce::File (ZTFolders::caches()).getChildFile ("Cleanup At Startup");

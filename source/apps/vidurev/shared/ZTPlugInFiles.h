@@ -17,6 +17,8 @@ juce::File Presets();
 juce::File RemoteGUIs();
 /** Where the maker's plug-ins put the settings that are copied from one to another. */
 juce::File Clipboard();
+/** The updater's journal. It is there while an update is under way, and after one that was cut off. */
+juce::File UnfinishedUpdate();
 
 /** "ZTK Name" for the debug build of "ZTK Name". */
 juce::String RemoveDebugFromPluginName (const juce::String& name);

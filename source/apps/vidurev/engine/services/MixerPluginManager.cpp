@@ -5,6 +5,7 @@
 #include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
+#include "platform/ZTPrograms.h"
 #include "shared/StPluginBarDisabled.h"
 #include "shared/ZTPlugInFiles.h"
 
@@ -57,6 +58,19 @@ private:
     }
 };
 
+/** After a power cut in an update, plug-ins are missing until the updater has run once more, and inserts would lose them. */
+void endCutOffUpdate()
+{
+    const auto isAtWork = [] { return ZTPrograms::findProcess (ZTPrograms::updater) != 0; };
+    const auto hasEnded = [] (const std::function<bool()>& ended)
+    {
+        while (! ended())
+            juce::Thread::sleep (5);
+    };
+    if (ZTPlugInFiles::UnfinishedUpdate().exists() && ! isAtWork())
+        ZTPrograms::run (ZTPrograms::find (ZTPrograms::updater), { "-quit" }, hasEnded);
+}
+
 bool isUpToDate (const juce::PluginDescription& known, const juce::Array<juce::File>& installed)
 {
     const juce::File file (known.fileOrIdentifier);
@@ -73,7 +87,11 @@ MixerPluginManager& MixerPluginManager::getInstance()
     return *s_instance;
 }
 
-MixerPluginManager::MixerPluginManager() { ScanPlugins(); }
+MixerPluginManager::MixerPluginManager()
+{
+    endCutOffUpdate();
+    ScanPlugins();
+}
 MixerPluginManager::~MixerPluginManager() { s_instance = nullptr; }
 
 //======================================================================================================================
