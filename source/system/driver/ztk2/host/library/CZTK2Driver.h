@@ -121,6 +121,7 @@ public:
     //==================================================================================================================
     /** Gives the driver a DSP code or data image that plug-ins share. */
     ZTK2Status RegisterSharedResource (const PluginResourceHeader* header);
+    void UnregisterSharedResource (uint32_t id); ///< the driver keeps it for the next plug-in
 
     /** Whether a call of that many frames can be processed in the session's block size. */
     bool CompatibleSampleFrames (uint32_t frames) const;

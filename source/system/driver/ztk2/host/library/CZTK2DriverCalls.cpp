@@ -194,6 +194,11 @@ ZTK2Status CZTK2Driver::RegisterSharedResource (const PluginResourceHeader* head
     return status;
 }
 
+void CZTK2Driver::UnregisterSharedResource (uint32_t id)
+{
+    ZTK2SystemDevice::GiveBack (handle, kZTK2SelUnregisterSharedResource, &id, sizeof (id), sizeof (ZTK2Status));
+}
+
 // ---- allocation of plug-ins ----
 
 ZTK2Status CZTK2Driver::SendLoadLimit (uint32_t limit, uint32_t realTime)

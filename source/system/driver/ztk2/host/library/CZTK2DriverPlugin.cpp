@@ -3,7 +3,6 @@
 #include "library/DebugOutput.h"
 #include "library/PlugInLog.h"
 #include "library/ZTK2Settings.h"
-#include "platform/ZTUserClient.h"
 #include <cstdio>
 #include <cstring>
 
@@ -194,15 +193,10 @@ ZTK2Status CZTK2DriverPlugin::request (uint32_t selector, ZTK2PluginRequest& rec
     return reply.status;
 }
 
-/** Who gathers a mixer's settings gives back plug-ins by the dozen, and doesn't wait for each. For others it would keep
-    the sound of further plug-ins waiting on its way to the driver. */
 void CZTK2DriverPlugin::giveBack (uint32_t selector, ZTK2PluginRequest& record) const
 {
     record.pluginID = pluginID;
-    if (connection != nullptr && ZTUserClient::isGathering())
-        connection->tell (selector, &record, sizeof (record), sizeof (ZTK2PluginReply));
-    else
-        request (selector, record);
+    ZTK2SystemDevice::GiveBack (handle, selector, &record, sizeof (record), sizeof (ZTK2PluginReply));
 }
 
 void CZTK2DriverPlugin::ReduceLoad (uint32_t load) const

@@ -91,6 +91,7 @@ ZTK2Status CZTK2PlugIn::registerResources()
             const auto* const header = reinterpret_cast<const PluginResourceHeader*> (sub.info.resources[i]);
             if (const ZTK2Status status = m_driver->RegisterSharedResource (header); ZTFAILED (status))
                 return status;
+            m_resources.push_back (header->id);
         }
     return kZTK2OK;
 }
@@ -200,6 +201,9 @@ void CZTK2PlugIn::release()
 {
     m_parameters.disconnect();
     m_link = nullptr;
+    for (const uint32_t resource : m_resources)
+        m_driver->UnregisterSharedResource (resource);
+    m_resources.clear();
     if (m_driver != nullptr)
         m_driver->Release();
     m_driver = nullptr;

@@ -103,6 +103,7 @@ private:
     ZT::CStaticMutex m_mutex; // the link and everything that moves with it
     CZTK2Driver* m_driver = nullptr;
     std::unique_ptr<CZTK2DriverPlugin> m_link;
+    std::vector<uint32_t> m_resources; // registered with the driver
     uint32_t m_sampleRate = 0, m_maxFrames = 0;
     uint32_t m_latency = 0;
     uint32_t m_rampStep = 0;

@@ -6,6 +6,7 @@
 #include <mutex>
 #include <shared_mutex>
 #include <unordered_map>
+#include <vector>
 
 namespace
 {
@@ -112,6 +113,19 @@ ZTK2Status ZTK2SystemDevice::Post (ZTK2Handle handle, uint32_t selector, const v
     if (client == nullptr || client->post (selector, input, inputSize, &status) != kIOReturnSuccess)
         return kZTK2ErrNoDriver;
     return ZTK2Status (status);
+}
+
+void ZTK2SystemDevice::GiveBack (ZTK2Handle handle, uint32_t selector, const void* input, uint32_t inputSize,
+                                 uint32_t replySize)
+{
+    const auto client = Connections::instance().find (handle);
+    if (client == nullptr)
+        return;
+    if (ZTUserClient::isGathering())
+        return client->tell (selector, input, inputSize, replySize);
+    std::vector<uint8_t> reply (replySize);
+    size_t size = reply.size();
+    client->call (selector, input, inputSize, reply.data(), &size);
 }
 
 void GatherZTK2MixerSettings (uint32_t gather) { ZTUserClient::gatherPosts (gather != 0); }

@@ -55,4 +55,10 @@ bool SetEventReceiver (ZTK2Handle handle, std::function<void (uint32_t event)> r
 
 /** ZTUserClient::post(): the status, which can be that of a former call, or kZTK2ErrNoDriver. */
 ZTK2Status Post (ZTK2Handle handle, uint32_t selector, const void* input, uint32_t inputSize);
+
+/** A call that gives something back, whose answer of `replySize` bytes nobody needs. Who gathers a mixer's settings gives
+    back plug-ins by the dozen, and doesn't wait for each. For others it would keep the sound of further plug-ins waiting
+    on its way to the driver.
+*/
+void GiveBack (ZTK2Handle handle, uint32_t selector, const void* input, uint32_t inputSize, uint32_t replySize);
 } // namespace ZTK2SystemDevice
