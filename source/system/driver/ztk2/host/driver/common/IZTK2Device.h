@@ -5,6 +5,8 @@
 #include "interface/ZTK2Records.h"
 #include <algorithm>
 #include <atomic>
+#include <chrono>
+#include <memory>
 
 class IZTK2Device;
 
@@ -59,6 +61,53 @@ struct ZTK2DSPMemoryMap
 };
 static_assert (sizeof (ZTK2DSPMemoryMap) == 44);
 
+/** For how long each DSP of a unit has taken none of the commands that wait for it. The DSPs share one, since whoever
+    waits for a DSP may do so while its unit goes. */
+class DSPPauses
+{
+public:
+    static constexpr uint32_t kMaxDSPs = 8;
+
+    void note (uint32_t dsp, bool hasTaken, bool hasMore)
+    {
+        if (hasTaken || ! hasMore || m_since[dsp] == kNever)
+            m_since[dsp] = hasMore ? now() : kNever;
+    }
+
+    /** Holds until the DSP goes on. */
+    void giveUp (uint32_t dsp)
+    {
+        if (m_since[dsp] != kNever)
+            m_since[dsp] = now() - kLongestMs;
+    }
+
+    bool isLong (uint32_t dsp) const
+    {
+        const int64_t since = m_since[dsp];
+        return since != kNever && now() - since >= kLongestMs;
+    }
+
+    bool anyIsLong() const
+    {
+        for (uint32_t dsp = 0; dsp < kMaxDSPs; ++dsp)
+            if (isLong (dsp))
+                return true;
+        return false;
+    }
+
+private:
+    static constexpr int64_t kNever = 0; // no command waits
+    static constexpr int64_t kLongestMs = 600;
+
+    static int64_t now()
+    {
+        const auto time = std::chrono::steady_clock::now().time_since_epoch();
+        return std::chrono::duration_cast<std::chrono::milliseconds> (time).count();
+    }
+
+    std::atomic<int64_t> m_since[kMaxDSPs] = {}; // when
+};
+
 /** One DSP of a unit. */
 class IZTK2DSP : public CZTK2Object
 {
@@ -74,9 +123,6 @@ public:
     /** Completes what the card has finished, without waiting for its interrupt. */
     virtual void ServiceQueues() = 0;
 
-    /** Whether there are commands that the card has not taken yet. */
-    virtual bool HasPendingCommands() = 0;
-
     virtual uint32_t NumPendingMessages() = 0;
 
     /** Takes the oldest messages; returns how many. */
@@ -88,19 +134,21 @@ public:
     virtual void ResetDSP() = 0;
     virtual IZTK2Device* Device() const = 0;
 
-    /** Somebody has waited for it in vain. Holds until it has taken what it was sent. */
-    void SetStandsStill() { m_standsStill = true; }
+    /** Somebody has waited for it in vain, or it takes nothing any more. Holds until it has taken what it was sent. */
+    void SetStandsStill() { m_pauses->giveUp (Index()); }
     bool StandsStill()
     {
-        if (m_standsStill && ! HasPendingCommands())
-            m_standsStill = false;
-        return m_standsStill;
+        ServiceQueues();
+        return m_pauses->isLong (Index());
     }
 
     /** How long to wait for an answer that may take `longestMs`: not at all while it stands still, and for a moment while
         another DSP of its unit does. So a unit that hangs is waited for once.
     */
     uint32_t PatienceMs (uint32_t longestMs);
+
+    /** Waits for an answer that may take `longestMs`, as long as the DSP goes on and its unit is there. */
+    ZTK2Status Await (CMacEvent& answered, uint32_t longestMs);
 
     /** A property of 32 bits; 0 when it cannot be read. */
     uint32_t Property (ZTK2DSPProperty property)
@@ -122,8 +170,8 @@ public:
         return QueueDescriptors (command.get(), nullptr);
     }
 
-private:
-    std::atomic<bool> m_standsStill{ false };
+protected:
+    std::shared_ptr<DSPPauses> m_pauses = std::make_shared<DSPPauses>(); // of all DSPs of the unit
 };
 
 /** Bytes per second. */
@@ -213,8 +261,23 @@ inline uint32_t IZTK2DSP::PatienceMs (uint32_t longestMs)
     constexpr uint32_t momentMs = 100;
     if (StandsStill())
         return 0;
-    for (uint32_t i = 0; i < Device()->NumDSPs(); ++i)
-        if (IZTK2DSP* const other = Device()->DSP (i); other != nullptr && other->StandsStill())
-            return std::min (longestMs, momentMs);
-    return longestMs;
+    return m_pauses->anyIsLong() ? std::min (longestMs, momentMs) : longestMs;
+}
+
+inline ZTK2Status IZTK2DSP::Await (CMacEvent& answered, uint32_t longestMs)
+{
+    constexpr uint32_t roundMs = 150;
+    uint32_t waited = 0;
+    for (uint32_t patience; (patience = PatienceMs (longestMs)) > waited;)
+    {
+        const uint32_t wait = std::min (patience - waited, roundMs);
+        if (answered.Wait (wait) == 0)
+            return kZTK2OK;
+        waited += wait;
+        if (! Device()->Connected())
+            return kZTK2ErrUnplugged;
+        Property (kDSPPing);
+    }
+    SetStandsStill();
+    return kZTK2ErrRequestTimedOut;
 }

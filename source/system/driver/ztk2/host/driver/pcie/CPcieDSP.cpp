@@ -87,8 +87,11 @@ bool translate (uint32_t code, uint32_t value, DSPMessage& message)
 }
 } // namespace
 
-ZTK2Status CPcieDSP::Initialize (uint32_t index, CPcieIntrManager* interrupts, CPcieDevice* device)
+ZTK2Status CPcieDSP::Initialize (uint32_t index, CPcieIntrManager* interrupts, CPcieDevice* device,
+                                 const CPcieDSP* neighbour)
 {
+    if (neighbour != nullptr)
+        m_pauses = neighbour->m_pauses;
     m_index = index;
     m_device = device;
     m_interrupts = CZTRef<CPcieIntrManager> (interrupts);
@@ -220,19 +223,14 @@ void CPcieDSP::ServiceQueues()
     serviceRings();
 }
 
-bool CPcieDSP::HasPendingCommands()
-{
-    const CZTLock held (m_queueLock);
-    serviceRings();
-    return m_commandRing.HasPending();
-}
-
 /** The room for an answer is on its ring before the command that it answers; commands complete before
     answers. */
 void CPcieDSP::serviceRings()
 {
     CDMADescriptor* const responses = m_responseRing.Service();
-    complete (m_commandRing.Service(), kZTK2OK);
+    CDMADescriptor* const commands = m_commandRing.Service();
+    m_pauses->note (m_index, commands != nullptr, m_commandRing.HasPending());
+    complete (commands, kZTK2OK);
     complete (responses, kZTK2OK);
 }
 
@@ -240,6 +238,7 @@ void CPcieDSP::abandonPending (ZTK2Status status)
 {
     complete (m_commandRing.TakeAll(), status);
     complete (m_responseRing.TakeAll(), status);
+    m_pauses->note (m_index, true, false);
 }
 
 void CPcieDSP::complete (CDMADescriptor* finished, ZTK2Status status)

@@ -14,7 +14,9 @@ public:
 
     explicit CPcieDSP (bool diagnosticMode) : m_diagMode (diagnosticMode) {}
 
-    ZTK2Status Initialize (uint32_t index, CPcieIntrManager* interrupts, CPcieDevice* device);
+    /** `neighbour`: another DSP of the unit, or null. */
+    ZTK2Status Initialize (uint32_t index, CPcieIntrManager* interrupts, CPcieDevice* device,
+                           const CPcieDSP* neighbour);
 
     /** On every bring-up. What was still pending completes with -92. */
     ZTK2Status ProgramRegisters (volatile uint32_t* bar);
@@ -25,7 +27,6 @@ public:
     uint32_t Index() const override { return m_index; }
     ZTK2Status QueueDescriptors (CDMADescriptor* commands, CDMADescriptor* responses) override;
     void ServiceQueues() override;
-    bool HasPendingCommands() override;
     uint32_t NumPendingMessages() override;
     uint32_t ReadMessages (DSPMessage* messages, uint32_t maxCount) override;
     ZTK2Status GetProperty (ZTK2DSPProperty property, void* buffer, uint32_t size) override;

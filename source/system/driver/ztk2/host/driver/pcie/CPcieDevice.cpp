@@ -200,7 +200,7 @@ ZTK2Status CPcieDevice::_allocateDSPs (const PcieCardInfo& card)
     for (uint32_t i = 0; i < count && ZTSUCCEEDED (status); ++i)
     {
         m_dsps[i] = CZTRef<CPcieDSP>::adopt (new CPcieDSP (m_diagMode));
-        status = m_dsps[i]->Initialize (i, m_interrupts.get(), this);
+        status = m_dsps[i]->Initialize (i, m_interrupts.get(), this, m_dsps[0].get());
         const CZTLock held (m_bufferLock);
         for (const ZTK2DSPProperty ring : { kDSPCommandRing, kDSPResponseRing })
         {

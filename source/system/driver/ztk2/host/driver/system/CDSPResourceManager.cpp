@@ -469,14 +469,14 @@ ZTK2Status CDSPResourceManager::queueDMACommandBuffer (CMacDMABuffer* buffer, ui
     while (last->Next() != nullptr)
         last = last->Next();
     last->SetCallback ([] (void* event, ZTK2Status) { static_cast<CMacEvent*> (event)->Signal(); }, &passed);
-    const ZTK2Status status = dsp->QueueDescriptors (commands.get(), nullptr);
-    const bool timedOut = ZTSUCCEEDED (status) && passed.Wait (dsp->PatienceMs (kDMACommandTimeoutMs)) != 0;
+    ZTK2Status status = dsp->QueueDescriptors (commands.get(), nullptr);
+    if (ZTSUCCEEDED (status))
+        status = dsp->Await (passed, kDMACommandTimeoutMs);
     last->DetachCallback();
-    if (! timedOut)
-        return ZTFAILED (status) ? status : last->Status();
-    dsp->SetStandsStill();
+    if (ZTSUCCEEDED (status))
+        return last->Status();
     ZTLOG (1, dsp->Index(), words);
-    return kZTK2ErrRequestTimedOut;
+    return status;
 }
 
 // ---- unloading ----

@@ -26,8 +26,7 @@ enum PoolMessage : uint32_t
 constexpr uint32_t kReplyWords = 4;
 constexpr uint32_t kBlockAccepted = 0x80070004;
 constexpr uint32_t kTransportError = 0x80020044;
-constexpr uint32_t kReplyWaitMs = 600; // in each of ten rounds
-constexpr uint32_t kReplyTimeoutMs = 10 * kReplyWaitMs;
+constexpr uint32_t kReplyTimeoutMs = 6000;
 
 struct Refusal
 {
@@ -349,29 +348,12 @@ ZTK2Status CResourcePool::sendBlock (const CSharedResource& resource, uint32_t a
 
     ZTK2Status status = m_dsp->QueueDescriptors (commands.get(), responses.get());
     if (ZTSUCCEEDED (status))
-        status = awaitReply (answered);
+        status = m_dsp->Await (answered, kReplyTimeoutMs);
     responses->DetachCallback();
     if (ZTSUCCEEDED (status))
         status =
             ZTFAILED (responses->Status()) ? responses->Status() : judgeReply (reply->Words(), resource.Id());
     return status;
-}
-
-ZTK2Status CResourcePool::awaitReply (CMacEvent& answered)
-{
-    for (uint32_t patience = m_dsp->PatienceMs (kReplyTimeoutMs); patience > 0;)
-    {
-        const uint32_t wait = std::min (patience, kReplyWaitMs);
-        if (answered.Wait (wait) == 0)
-            return kZTK2OK;
-        patience -= wait;
-        ZTLOG (2, m_dsp->Index(), patience);
-        if (! m_dsp->Device()->Connected())
-            return kZTK2ErrUnplugged;
-        m_dsp->Property (kDSPPing);
-    }
-    m_dsp->SetStandsStill();
-    return kZTK2ErrRequestTimedOut;
 }
 
 ZTK2Status CResourcePool::sendOverwritableData (const CSharedResource& resource, uint32_t address)

@@ -69,7 +69,6 @@ private:
     ZTK2Status _transmitResource (const CSharedResource& resource, uint32_t address);
     ZTK2Status sendBlock (const CSharedResource& resource, uint32_t address);
     ZTK2Status sendOverwritableData (const CSharedResource& resource, uint32_t address);
-    ZTK2Status awaitReply (CMacEvent& answered);
 
     ZTK2ResourceType m_type = kResourceCode;
     CZTRef<IZTK2DSP> m_dsp;
