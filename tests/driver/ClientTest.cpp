@@ -469,12 +469,17 @@ TEST_F (ProcessTest, KilledProgramsLeaveNothingBehind)
         }
         ::waitpid (child, nullptr, 0);
     }
-    const auto numSessions = [&survivor] { return survivor.words (kZTK2SelGetSystemInfo, {}, 64)[3]; };
-    for (int i = 0; i < 2000 && numSessions() > 1; ++i)
+    const auto whatIsThere = [&survivor] // sessions, and the load of each DSP
+    {
+        std::vector<uint32_t> numbers{ survivor.words (kZTK2SelGetSystemInfo, {}, 64)[3] };
+        for (uint32_t dsp = 0; dsp < 4; ++dsp)
+            numbers.push_back (survivor.words (kZTK2SelGetDSPInfo, { 0, dsp, 0 }, 168)[17]);
+        return numbers;
+    };
+    const std::vector<uint32_t> nothingElse{ 1, 110, 110, 110, 110 };
+    for (int i = 0; i < 2000 && whatIsThere() != nothingElse; ++i)
         std::this_thread::sleep_for (std::chrono::milliseconds (2));
-    EXPECT_EQ (numSessions(), 1u);
-    for (uint32_t dsp = 0; dsp < 4; ++dsp)
-        EXPECT_EQ (survivor.words (kZTK2SelGetDSPInfo, { 0, dsp, 0 }, 168)[17], 110u);
+    EXPECT_EQ (whatIsThere(), nothingElse);
 }
 
 TEST_F (ProcessTest, AFrozenDriverHoldsNobodyForLong)
