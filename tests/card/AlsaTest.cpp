@@ -4,6 +4,7 @@
 #include "driver/kernel/UserClientServer.h"
 #include "LocalStream.h"
 #include <alsa/asoundlib.h>
+#include <filesystem>
 #include <fstream>
 
 namespace
@@ -27,12 +28,15 @@ protected:
         std::string error;
         ASSERT_TRUE (server.start (path, error)) << error;
         ::setenv ("ZTK2_SOCKET", path.c_str(), 1);
-        ::setenv ("ALSA_CONFIG_PATH", ZTK2_ALSA_CONFIGURATION, 1);
+        // The folder of the build may have a blank in its name, which ends a path there.
+        std::filesystem::create_symlink (ZTK2_ALSA_CONFIGURATION, configuration);
+        ::setenv ("ALSA_CONFIG_PATH", configuration.c_str(), 1);
     }
     void TearDown() override
     {
         server.stop();
         snd_config_update_free_global();
+        std::filesystem::remove (configuration);
         CorvaneTest::TearDown();
     }
 
@@ -43,6 +47,7 @@ protected:
         return pcm;
     }
 
+    const std::string configuration = "/tmp/zt-card-" + std::to_string (::getpid()) + ".conf";
     UserClientServer server;
 };
 

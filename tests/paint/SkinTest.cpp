@@ -80,8 +80,8 @@ TEST (Skin, HasEveryRecordThatTheConsoleNames)
     const std::regex looksLikeName ("\"([A-Z][A-Za-z0-9]*(-[A-Za-z0-9]+)+)\"");
     const std::set<juce::String> otherTexts = { "Hi-Z", "Plug-Ins" };
     int found = 0;
-    for (const auto& file :
-         juce::File (ZT_CONSOLE_SOURCES).findChildFiles (juce::File::findFiles, true, "*.cpp;*.h"))
+    const juce::File sources (juce::String::fromUTF8 (ZT_CONSOLE_SOURCES));
+    for (const auto& file : sources.findChildFiles (juce::File::findFiles, true, "*.cpp;*.h"))
     {
         const auto source = file.loadFileAsString().toStdString();
         for (std::sregex_iterator match (source.begin(), source.end(), looksLikeName), end; match != end;

@@ -11,7 +11,7 @@ public:
     {
         ::setenv ("ZT_MIXER_PORT", std::to_string (port).c_str(), 1);
         ::setenv ("ZT_MIXER_ENGINE", "/nowhere", 1); // or a plug-in starts one that nobody ends
-        const auto leaks = "print_suppressions=0:suppressions=" + BinFolder() + "/toolkit-leaks.txt";
+        const auto leaks = "print_suppressions=0:suppressions='" + BinFolder() + "/toolkit-leaks.txt'";
         ::setenv ("LSAN_OPTIONS", leaks.c_str(), 1);
     }
 

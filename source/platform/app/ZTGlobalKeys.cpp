@@ -85,15 +85,14 @@ ZTGlobalKeys::ZTGlobalKeys (const std::vector<int>& functionKeys, std::function<
     }
     ::XkbSetDetectableAutoRepeat (connection, True, nullptr);
     ::XFlush (connection);
-    juce::LinuxEventLoop::registerFdCallback (ConnectionNumber (connection), [this] (int) { process(); });
+    listener.start (ConnectionNumber (connection), [this] { process(); });
 }
 
 ZTGlobalKeys::~ZTGlobalKeys()
 {
-    if (display == nullptr)
-        return;
-    juce::LinuxEventLoop::unregisterFdCallback (ConnectionNumber (toDisplay (display)));
-    ::XCloseDisplay (toDisplay (display));
+    listener.stop();
+    if (display != nullptr)
+        ::XCloseDisplay (toDisplay (display));
 }
 
 void ZTGlobalKeys::process()

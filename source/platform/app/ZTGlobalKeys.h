@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZTToolkit.h"
+#include "platform/app/ZTFdListener.h"
 
 /** Keys that reach this program whatever window has the focus, pressed with the Super key. Without a
     display there are none, and a key that another program holds already is passed over. Message thread
@@ -19,6 +19,7 @@ private:
     std::vector<int> keyCodes;
     int heldKey = 0; ///< it repeats itself, but was pressed once
     std::function<void (int)> pressed;
+    ZTFdListener listener;
 
     JUCE_DECLARE_NON_COPYABLE (ZTGlobalKeys)
 };

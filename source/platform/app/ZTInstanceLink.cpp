@@ -112,7 +112,7 @@ ZTInstanceLink::~ZTInstanceLink()
         close (received.begin()->first);
     if (listener >= 0)
     {
-        juce::LinuxEventLoop::unregisterFdCallback (sockets);
+        socketListener.stop();
         ::close (sockets);
         ::close (listener);
         ::unlink (socketPath.c_str());
@@ -173,11 +173,11 @@ bool ZTInstanceLink::becomeFirst()
         return true;
     }
 
-    // The toolkit may still call what was taken away while another message loop ran inside of a call. So this one
+    // The toolkit may still use what was taken away while another message loop ran inside of a call. So this one
     // stays, whatever connections come and go.
     sockets = ::epoll_create1 (EPOLL_CLOEXEC);
     watch (listener);
-    juce::LinuxEventLoop::registerFdCallback (sockets, [this] (int) { serve(); });
+    socketListener.start (sockets, [this] { serve(); });
     return true;
 }
 

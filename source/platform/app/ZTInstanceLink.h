@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZTToolkit.h"
+#include "platform/app/ZTFdListener.h"
 
 /** Keeps a program to one running instance for each user: a second launch hands its command line to the
     first.
@@ -67,6 +67,7 @@ private:
     const std::string socketPath, lockPath;
     int lock = -1, listener = -1;
     int sockets = -1; ///< tells which of them has something to say
+    ZTFdListener socketListener;
     std::map<int, std::string> received;
     std::function<void (const juce::String&)> onLaterLaunch;
     std::function<void (const juce::String&, std::unique_ptr<Caller>)> onLaterWork;

@@ -2,25 +2,16 @@
 
 ZTPowerEvents::ZTPowerEvents (std::function<void()> beforeSleep, std::function<void()> afterWake)
     : signal ("ZT Mixer Engine", "The mixer prepares its units for sleep",
-              { std::move (beforeSleep), std::move (afterWake), nullptr }),
-      fd (signal.descriptor())
+              { std::move (beforeSleep), std::move (afterWake), nullptr })
 {
-    if (fd < 0)
+    if (signal.descriptor() < 0)
         return;
-    juce::LinuxEventLoop::registerFdCallback (fd, [this] (int) { process(); });
+    listener.start (signal.descriptor(), [this] { process(); });
     process();
 }
-
-ZTPowerEvents::~ZTPowerEvents() { stopListening(); }
 
 void ZTPowerEvents::process()
 {
     if (! signal.process())
-        stopListening();
-}
-
-void ZTPowerEvents::stopListening()
-{
-    if (fd >= 0)
-        juce::LinuxEventLoop::unregisterFdCallback (std::exchange (fd, -1));
+        listener.stop();
 }

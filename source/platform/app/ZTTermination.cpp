@@ -97,13 +97,13 @@ ZTTermination::ZTTermination (std::function<void()> requested, std::function<voi
         return;
     readEnd = ends[0];
     writeEnd = ends[1];
-    juce::LinuxEventLoop::registerFdCallback (readEnd,
-                                              [requested = std::move (requested)] (int fd)
-                                              {
-                                                  char byte;
-                                                  if (::read (fd, &byte, 1) == 1)
-                                                      requested();
-                                              });
+    listener.start (readEnd,
+                    [fd = readEnd, requested = std::move (requested)]
+                    {
+                        char byte;
+                        if (::read (fd, &byte, 1) == 1)
+                            requested();
+                    });
     handleWith (noteSignal);
 }
 
@@ -113,7 +113,7 @@ ZTTermination::~ZTTermination()
     if (readEnd < 0)
         return;
     handleWith (SIG_DFL);
-    juce::LinuxEventLoop::unregisterFdCallback (readEnd);
+    listener.stop();
     ::close (readEnd);
     ::close (std::exchange (writeEnd, -1));
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZTToolkit.h"
+#include "platform/app/ZTFdListener.h"
 
 /** Turns the signals that end a program (SIGTERM, SIGINT, SIGHUP: kill, Ctrl-C, logout) into a call on the
     message thread, so that the whole shut-down runs. A reader of the program's messages that goes away doesn't
@@ -20,6 +20,7 @@ public:
 
 private:
     int readEnd = -1;
+    ZTFdListener listener;
 
     JUCE_DECLARE_NON_COPYABLE (ZTTermination)
 };

@@ -2,6 +2,7 @@
 
 #include "platform/app/ToolkitDisplay.h"
 #include "platform/app/WindowProperty.h"
+#include "platform/app/ZTFdListener.h"
 #include "platform/app/ZTTermination.h"
 
 #include <atomic>
@@ -186,16 +187,14 @@ public:
         ZTTermination::surviveLossOf (display);
         ::XRRSelectInput (display, DefaultRootWindow (display), RRScreenChangeNotifyMask);
         ::XFlush (display);
-        juce::LinuxEventLoop::registerFdCallback (ConnectionNumber (display), [this] (int) { read(); });
+        listener.start (ConnectionNumber (display), [this] { read(); });
     }
 
     ~DisplayWatch()
     {
-        if (display == nullptr)
-            return;
-
-        juce::LinuxEventLoop::unregisterFdCallback (ConnectionNumber (display));
-        ::XCloseDisplay (display);
+        listener.stop();
+        if (display != nullptr)
+            ::XCloseDisplay (display);
     }
 
 private:
@@ -220,6 +219,7 @@ private:
     int firstEvent = 0;
     const std::function<void()> changed;
     EventWatch eventWatch;
+    ZTFdListener listener;
 
     JUCE_DECLARE_NON_COPYABLE (DisplayWatch)
 };
