@@ -33,7 +33,8 @@ protected:
         juce::StringArray files;
         const juce::File home (ZTFolders::home());
         for (const auto& file : home.findChildFiles (juce::File::findFilesAndDirectories, true))
-            files.add (file.getRelativePathFrom (home) + " " + juce::String (file.getSize()));
+            if (! file.getFileName().contains ("Plugins.cache")) // written when all plug-ins are known
+                files.add (file.getRelativePathFrom (home) + " " + juce::String (file.getSize()));
         files.sort (false);
         return files.joinIntoString ("\n");
     }
