@@ -1,8 +1,8 @@
 #include "engine/buses/CMxAuxBus.h"
 #include "engine/channels/ChannelSends.h"
+#include "engine/channels/Ganging.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/StCaptureForUndo.h"
 #include "engine/root/DMixer.h"
 #include "engine/topology/MixerTypeBase.h"
 
@@ -243,33 +243,23 @@ Status CMxAuxBus::StoreLevel (float& stored, float dB, Property tapered)
 Status CMxAuxBus::StoreTapered (Property property, float& stored, float position, Property level,
                                 unsigned flags)
 {
-    const float delta = (flags & kSetRelative) != 0 ? position - stored : 0.0f;
+    const float change = Ganging::changeOf (stored, position, flags);
     const bool tooLoud = property != kPropLLMDiskTrimLevelTapered && IsInFirewireMode()
                          && ChannelMath::mainFaderTaperTodB (*this, position) > 0;
     stored = tooLoud ? ChannelMath::dBToMainFaderTaper (*this, 0) : position;
     SetCounterpart (level, ChannelMath::mainFaderTaperTodB (*this, stored));
-    SetOthers (property, PropValue::FromFloat (stored), flags, delta);
+    SetOthers (property, PropValue::FromFloat (stored), flags, change);
     return tooLoud ? kStatusStoredDifferently : kStatusOk;
 }
 
-void CMxAuxBus::SetOthers (Property property, const PropValue& value, unsigned flags, float delta)
+void CMxAuxBus::SetOthers (Property property, const PropValue& value, unsigned flags, float change)
 {
     auto* mixer = (flags & kSetOthersToo) != 0 ? GetMixer() : nullptr;
     if (mixer == nullptr)
         return;
-    const auto& description = g_PropertyDescriptions[(size_t) property];
-    const bool relative = (flags & kSetRelative) != 0 && description.type == kPTFloat;
     for (auto* bus : TypedChildren<CMxAuxBus> (*mixer, kAuxBus))
-    {
-        if (bus == this)
-            continue;
-        auto others = value;
-        if (relative)
-            others.SetFloat (
-                juce::jlimit (description.minimum, description.maximum, bus->GetFloat (property) + delta));
-        StCaptureForUndo::AddFollower (*bus, property, others);
-        bus->ActuallySetProperty (property, others, 0);
-    }
+        if (bus != this)
+            Ganging::follow (*bus, property, value, flags, change);
 }
 
 //======================================================================================================================

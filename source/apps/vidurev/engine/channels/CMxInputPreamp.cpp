@@ -2,6 +2,7 @@
 // one.
 
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/Ganging.h"
 #include "engine/channels/St48VPower.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/plugins/CMxPlugIn.h"
@@ -63,7 +64,7 @@ Status CMxInput::SetGain (float dB, unsigned flags)
 Status CMxInput::SetGainTapered (const PropValue& value, unsigned flags)
 {
     const float position = value.GetFloat();
-    const float change = (flags & kSetRelative) != 0 ? position - m_gainTapered : 0;
+    const float change = Ganging::changeOf (m_gainTapered, position, flags);
     m_gainTapered = position;
 
     if (! SupportsPreamp())

@@ -4,6 +4,7 @@
 #include "engine/buses/CMxMeter.h"
 #include "engine/buses/CMxSend.h"
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/Ganging.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/CMxSetStereo.h"
 #include "engine/mixer/CMxMixer.h"
@@ -43,11 +44,6 @@ bool IsThisInputTheSameStereoSetting (CMxInput& input, int stereo)
     return input.IsStereo() == (stereo != 0);
 }
 bool IsThisInputTheSamePadChannelType (CMxInput& input, int type) { return PadChannelType (input) == type; }
-
-float changeOf (float before, float after, unsigned flags)
-{
-    return (flags & kSetRelative) != 0 ? after - before : 0.0f;
-}
 } // namespace
 
 //======================================================================================================================
@@ -191,7 +187,8 @@ Status CMxInput::SetField (Property property, const PropValue& value, unsigned f
         return kStatusUnknownProperty;
 
     const auto own = field.place (*this, field.index);
-    const float change = own.number != nullptr ? changeOf (*own.number, value.GetFloat(), flags) : 0.0f;
+    const float change =
+        own.number != nullptr ? Ganging::changeOf (*own.number, value.GetFloat(), flags) : 0.0f;
     own.Write (value);
     if (field.counterpart != kPropertyCount)
         SetCounterpart (field.counterpart, field.Is (Field::position)
@@ -225,21 +222,10 @@ void CMxInput::Gang (Property property, const PropValue& value, unsigned flags, 
     if ((flags & kSetOthersToo) == 0 || root == nullptr)
         return;
 
-    const auto& description = g_PropertyDescriptions[static_cast<size_t> (property)];
-    const bool isRelative = (flags & kSetRelative) != 0 && description.type == kPTFloat;
     for (auto* mixer : root->MixersInStorageOrder())
         for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
-        {
-            if (input == this || (check != nullptr && ! check (*input, argument)))
-                continue;
-            auto others = value;
-            if (isRelative)
-                others.SetFloat (juce::jlimit (description.minimum, description.maximum,
-                                               input->GetFloat (property) + change));
-            StCaptureForUndo::AddFollower (*input, property, others);
-            // Without the other flags, the other input does not hand the change on in its turn.
-            input->ActuallySetProperty (property, others, flags & kSetDefault);
-        }
+            if (input != this && (check == nullptr || check (*input, argument)))
+                Ganging::follow (*input, property, value, flags, change);
 }
 
 //======================================================================================================================
@@ -258,7 +244,7 @@ Status CMxInput::SetPostFaderOverride (int index, const PropValue& value, unsign
 Status CMxInput::SetMainPan (Property property, const PropValue& value, unsigned flags)
 {
     const int side = property == kPropCRPanPosition ? 0 : 1;
-    const float change = changeOf (m_pan[side], value.GetFloat(), flags);
+    const float change = Ganging::changeOf (m_pan[side], value.GetFloat(), flags);
     m_pan[side] = value.GetFloat();
 
     if ((flags & kSetDefault) != 0 && IsStereo())
