@@ -27,12 +27,14 @@ public:
         settings.inputs[input].levels[bus][1] = right;
     }
 
+    static constexpr double kSeconds = 0.06;
+
     /** For 60 ms, of which the last 20 count. */
     void run()
     {
         const CardFactors factors (model, settings);
         std::fill (std::begin (peaks), std::end (peaks), 0.0f);
-        for (uint32_t frame = 0; frame < settings.sampleRate * 3 / 50; frame += kFrames)
+        for (uint32_t frame = 0; frame < settings.sampleRate * kSeconds; frame += kFrames)
         {
             desk.clearInputs (kFrames);
             for (const auto& [signal, level] : sounds)
@@ -280,7 +282,8 @@ TEST (DeskTest, ProgramsAreHeardAndRecordedWhereTheirFlagSaysSo)
     inserts.setChain (otherDSP, 2, 3, 0);
     EXPECT_NEAR (heard(), -12.1, 0.1) << "only its own DSP takes a chain away";
     inserts.setChain (memory, 2, 32, 0);
-    heard(); // it may only be loaded anew
+    for (double passed = 0; passed < CardChainSound::kLongestReload; passed += Desk::kSeconds)
+        heard(); // it may only be loaded anew
     EXPECT_NEAR (heard(), -20, 0.1) << "gone";
 }
 
@@ -293,6 +296,8 @@ TEST (CardChainSoundTest, TheRecordPointNeverJumps)
     louder.parameters = { 0.75f, 0, 1, 1, 1 }; // +12 dB
     CardProgram recordedLouder = louder;
     recordedLouder.flags = kFlagASIOSend;
+    CardProgram recorded;
+    recorded.flags = kFlagASIOSend;
 
     CardChainSound sound;
     float last = 0.1f, farthestStep = 0;
@@ -320,7 +325,9 @@ TEST (CardChainSoundTest, TheRecordPointNeverJumps)
     run ({ { louder } }, 0.1);
     EXPECT_EQ (last, quiet) << "MON";
     run ({ { recordedLouder } }, 0.1);
-    run ({}, 0.1);
+    EXPECT_NEAR (run ({ { louder, recorded } }, 0.1), loud, 1e-3) << "one more insert, which does nothing";
+    EXPECT_NEAR (run ({ { recordedLouder } }, 0.1), loud, 1e-3);
+    run ({}, CardChainSound::kLongestReload + 0.05);
     EXPECT_EQ (last, quiet) << "gone";
     EXPECT_TRUE (sound.isIdle());
     EXPECT_LT (farthestStep, 0.005f);

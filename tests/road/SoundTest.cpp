@@ -1,5 +1,6 @@
 // What a client sets is heard: a file lies on the card's inputs, and another one takes what leaves its outputs.
 
+#include "platform/ZTFolders.h"
 #include "road/RunningSystem.h"
 
 #include <fstream>
@@ -53,6 +54,23 @@ protected:
         for (double& peak : peaks)
             peak = peak > 1e-7 ? 20 * std::log10 (peak) : -140;
         return peaks;
+    }
+
+    /** Of a unit that is nowhere. */
+    static void addMixerToSession (const std::string& name)
+    {
+        const auto path = ZTFolders::documents() + "/Sessions/" + name + ".ztkmix";
+        std::stringstream text;
+        text << std::ifstream (path).rdbuf();
+        auto session = text.str();
+        const std::string end = "\n      </mixer_object>\r\n";
+        const auto first = session.find ("      <mixer_object changed"),
+                   last = session.find (end, first) + end.size();
+        auto mixer = session.substr (first, last - first);
+        const std::string id = ">" + std::to_string (0xA1B2C3) + "<";
+        mixer.replace (mixer.find (id), id.size(), ">" + std::to_string (0xA1B2D4) + "<");
+        session.insert (last, mixer);
+        std::ofstream (path) << session;
     }
 
     /** True when an output gets that loud. */
@@ -128,36 +146,57 @@ TEST_F (SoundRoad, AFileGoesInAndComesOutAsTheMixerIsSet)
     }
 }
 
-/** Two mixes that sound alike, one by its fader and one by its insert. */
-TEST_F (SoundRoad, ASnapshotIsNeverLouderThanTheMixesAroundIt)
+/** Two mixes that sound alike, one by a fader and one by an insert in front of it. */
+TEST_F (SoundRoad, NoMixIsLouderOnTheWayThanBeforeAndAfter)
 {
     MixerClient client (engine.getPort());
-    const auto insert = input + "/effects/0", gain = insert + "/parameters/0/NormalizedValue";
     driver.control ("level " + card + " 0 -20");
     client.set (monitor + "/CRMonitorLevel", "0.0");
     client.set (input + "/Pan", "-1.0");
-    client.set (insert + "/EffectName", "\"ZTK Sample Strip\"");
-    ASSERT_TRUE (eventually ([&] { return ! client.get (gain).empty(); }));
 
-    const std::string snapshots[] = { "001 - Song/001 - Fader", "001 - Song/002 - Insert" };
     const auto save = [&] (const std::string& name)
-    { client.ask ("post /SaveAsSnapshot {\"snapshotName\": \"" + name + "\"}"); };
-    EXPECT_TRUE (hears (monitorLeft, -20));
-    save (snapshots[0]);
-    client.set (input + "/FaderLevel", "-18.0");
-    client.set (gain, "0.875"); // +18 dB
-    EXPECT_TRUE (hears (monitorLeft, -20));
-    save (snapshots[1]);
-
-    for (const auto& snapshot : snapshots)
+    { client.ask ("post /SaveAsSnapshot {\"snapshotName\": \"001 - Song/" + name + "\"}"); };
+    const auto expectNoBurst = [&] (const std::string& property, const std::string& value)
     {
-        const auto recall = [&]
+        const auto load = [&]
         {
-            client.set ("/Snapshot", '"' + snapshot + '"');
-            EXPECT_TRUE (eventually ([&] { return client.get ("/Snapshot") == '"' + snapshot + '"'; }));
-            waitATenth();
+            client.set (property, '"' + value + '"');
+            EXPECT_TRUE (eventually ([&] { return client.get (property) == '"' + value + '"'; }));
+            std::this_thread::sleep_for (std::chrono::milliseconds (300));
         };
-        EXPECT_LT (listen ("out", recall)[monitorLeft], -17) << snapshot;
-        EXPECT_TRUE (hears (monitorLeft, -20));
+        EXPECT_LT (listen ("out", load)[monitorLeft], -17) << value;
+        EXPECT_TRUE (hears (monitorLeft, -20)) << value;
+    };
+    for (const auto& channel : { input, std::string ("/devices/0/auxs/0") })
+    {
+        const auto insert = channel + "/effects/0", gain = insert + "/parameters/0/NormalizedValue";
+        client.set (insert + "/EffectName", "\"ZTK Sample Strip\"");
+        ASSERT_TRUE (eventually ([&] { return ! client.get (gain).empty(); }));
+        const auto set = [&] (const char* fader, const char* insertGain)
+        {
+            client.set (channel + "/FaderLevel", fader);
+            client.set (gain, insertGain);
+            EXPECT_TRUE (hears (monitorLeft, -20));
+        };
+        set ("6.0", "0.375"); // -6 dB
+        client.ask ("post /SaveSessionAs {\"name\": \"Damped\"}");
+        set ("0.0", "0.5");
+        save ("001 - Fader");
+        set ("-18.0", "0.875"); // +18 dB
+        save ("002 - Insert");
+
+        expectNoBurst ("/Snapshot", "001 - Song/001 - Fader");
+        expectNoBurst ("/Snapshot", "001 - Song/002 - Insert");
+        expectNoBurst ("/Session", "Damped");
+        set ("-18.0", "0.875");
+        addMixerToSession ("Damped"); // all mixers are made anew for it
+        expectNoBurst ("/Session", "Damped");
+
+        // Next, the sound goes by the aux alone.
+        client.set (gain, "0.5");
+        client.set (input + "/FaderLevel", "-144.0");
+        client.set ("/devices/0/auxs/0/SendPostFader", "false");
+        client.set (input + "/sends/0/Pan", "-1.0");
+        client.set (input + "/sends/0/Gain", "0.0");
     }
 }

@@ -37,6 +37,9 @@ public:
 
     juce::uint64 GetHwId() override;
 
+    void FeedBusLevels (unsigned bus) override;
+    bool MeetsPlugIns (unsigned bus) override;
+
     void AddedToParent() override;
     DMixer::Status RemoveAllChildren() override;
     bool ExportedAsString (DMixer::Property) override;

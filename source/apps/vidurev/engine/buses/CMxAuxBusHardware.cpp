@@ -1,8 +1,12 @@
 #include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxAuxBus.h"
 #include "engine/channels/ChannelSends.h"
+#include "engine/channels/CMxInput.h"
+#include "engine/channels/StLevelsRiseLater.h"
+#include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StPellaneXMLMode.h"
+#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "interface/ZTK2MixerWords.h"
@@ -125,11 +129,37 @@ void CMxAuxBus::SendOther (int firstBusCode, int secondBusCode, int value)
 
 void CMxAuxBus::SendBusLevel (unsigned bus, float gain)
 {
+    const auto id = GetMixer()->GetStoredDeviceHwID();
+    const auto channel = (unsigned) m_synchIn;
     const unsigned buses[] = { bus, bus };
-    const unsigned channels[] = { 0, 1 };
-    const float levels[] = { gain, gain };
-    GetZTK2Info()->SetMixerBusParams (GetMixer()->GetStoredDeviceHwID(), (unsigned) m_synchIn, buses, 2,
-                                      channels, levels);
+    const unsigned sides[] = { 0, 1 };
+    float levels[2];
+    for (const auto side : sides)
+        levels[side] = StLevelsRiseLater::limit (*this, { id, channel, bus, side }, gain);
+    GetZTK2Info()->SetMixerBusParams (id, channel, buses, 2, sides, levels);
+}
+
+void CMxAuxBus::FeedBusLevels (unsigned bus)
+{
+    if (! GetMixer()->IsOnline() || GetZTK2Info() == nullptr)
+        return;
+    if (bus == monitorBus)
+        _UpdateCRSend();
+    for (int i = 0; i < kNumSends; ++i)
+        if (bus == kChannelSends[kSendCue1 + i].bus)
+            _UpdateHPSend (i, false);
+}
+
+/** All inputs may come by here. */
+bool CMxAuxBus::MeetsPlugIns (unsigned)
+{
+    if (HasInserts())
+        return true;
+    for (auto* mixer : GetRoot()->MixersInStorageOrder())
+        for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
+            if (input->HasPlugIns())
+                return true;
+    return false;
 }
 
 //======================================================================================================================

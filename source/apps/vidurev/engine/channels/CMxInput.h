@@ -11,9 +11,6 @@
 #include "engine/plugins/CMxPluginHelper.h"
 #include "vocabulary/PreampCallbacks.h"
 
-#include <map>
-#include <tuple>
-
 class CMxMeter;
 class CMxMixer;
 class CMxPreampEffect;
@@ -110,10 +107,11 @@ public:
         meanwhile. */
     DMixer::Status SetGlobalSoloInProgress (bool soloActive);
 
-    /** Sends what goes to the main mix and to all sends. */
-    void FeedAllLevels();
+    void FeedBusLevels (unsigned bus) override;
+    bool MeetsPlugIns (unsigned bus) override;
     /** True with an insert or a custom preamp, which can change the level. */
-    bool HasPlugIns() const;
+    bool HasPlugIns() const { return HasInserts() || m_customPreamp.instance != nullptr; }
+
     /** Takes a gain from the front panel, unless the user has just set one here. */
     void SetGainSettingFromHardware (float dB);
     /** To be called for all inputs before their whole unit is pushed: nothing is known of it, and their preamps
@@ -413,9 +411,6 @@ private:
     CMxInsertEffectInfo m_header;
     EHeader m_headerKind = kNoHeader;
     bool m_replacingHeader = false;
-
-    /** What the unit was sent last, by bus, right input of a pair, and right side. */
-    std::map<std::tuple<unsigned, bool, unsigned>, float> m_fedLevels;
 
     CMxInsertEffectInfo m_customPreamp;
     juce::String m_customPreampPreset;

@@ -1,8 +1,10 @@
 // What the unit's DSP mixer is sent for an input.
 
 #include "device-info/CZTK2Info.h"
+#include "engine/buses/CMxAuxBus.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/StLevelsRiseLater.h"
+#include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StSuspendHardwareUpdates.h"
 #include "engine/root/CMxRoot.h"
@@ -368,21 +370,14 @@ Status CMxInput::FeedBus (unsigned bus, const PanPair& pan, float gain, bool fol
     for (auto& level : levels)
         if (! std::isfinite (level))
             level = 0;
-    for (unsigned side = 0; side < 2; ++side)
-    {
-        auto& fed = m_fedLevels.try_emplace ({ bus, rightChannel, side }, levels[side]).first->second;
-        if (levels[side] > std::max (fed, 0.0f) && StLevelsRiseLater::holds (*this))
-            levels[side] = fed;
-        if (levels[side] < fed)
-            StLevelsRiseLater::hasFallen (*this);
-        fed = levels[side];
-    }
 
+    const auto id = GetMixer()->GetDeviceHwID();
+    const auto channel = static_cast<unsigned> (m_hardwareChannel + rightChannel);
     unsigned buses[] = { bus, bus };
     unsigned sides[] = { 0, 1 };
-    const int status = unit->SetMixerBusParams (GetMixer()->GetDeviceHwID(),
-                                                static_cast<unsigned> (m_hardwareChannel + rightChannel),
-                                                buses, 2, sides, levels);
+    for (const auto side : sides)
+        levels[side] = StLevelsRiseLater::limit (*this, { id, channel, bus, side }, levels[side]);
+    const int status = unit->SetMixerBusParams (id, channel, buses, 2, sides, levels);
     return status < 0 ? kStatusFeedFailed : kStatusOk;
 }
 
@@ -419,13 +414,26 @@ Status CMxInput::FeedFaderSends()
     return status;
 }
 
-void CMxInput::FeedAllLevels()
+void CMxInput::FeedBusLevels (unsigned bus)
 {
     if (! IsOnline() || IsLinkedRightChannel())
         return;
-    FeedMainMix();
+    if (bus == kMainMix)
+        FeedMainMix();
     for (int send = 0; send < kNumChannelSends; ++send)
-        FeedSend (send);
+        if (bus == kChannelSends[send].bus)
+            FeedSend (send);
+}
+
+bool CMxInput::MeetsPlugIns (unsigned bus)
+{
+    if (HasPlugIns())
+        return true;
+    for (auto* mixer : GetRoot()->MixersInStorageOrder())
+        for (auto* aux : TypedChildren<CMxAuxBus> (*mixer, kAuxBus))
+            if (bus == kChannelSends[kSendAux1 + aux->GetRelativeIndex()].bus && aux->HasInserts())
+                return true;
+    return false;
 }
 
 Status CMxInput::SetGlobalSoloInProgress (bool soloActive)

@@ -112,14 +112,6 @@ void CMxInput::DeallocateAllPlugins (bool includingHeader)
             effect->Set (kPropEffectInstance, PropValue::FromPointer (nullptr));
 }
 
-bool CMxInput::HasPlugIns() const
-{
-    bool hasInsert = false;
-    for (int slot = 1; slot < PluginSlotCount() - 1; ++slot) // the last one is the disk plug-in's
-        hasInsert |= PluginInSlot (slot) != nullptr;
-    return hasInsert || m_customPreamp.instance != nullptr;
-}
-
 bool CMxInput::CheckForDelayCompOverload()
 {
     if (! PluginDelayCompIsOverloaded())

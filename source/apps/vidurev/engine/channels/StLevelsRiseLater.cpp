@@ -1,13 +1,18 @@
 #include "engine/channels/StLevelsRiseLater.h"
 
 #include "device-info/CZTK2Info.h"
+#include "engine/buses/CMxAuxBus.h"
+#include "engine/channels/ChannelSends.h"
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/plugins/ChainWiring.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 
 #include <map>
+#include <set>
+#include <tuple>
 
 namespace
 {
@@ -18,22 +23,58 @@ constexpr int levelsTravelMs = 16;
 constexpr int readbackMs = 8;
 
 int numScopes = 0, numLoads = 0;
-bool anyHasFallen = false;
+bool anyHasFallen = false, isSilencing = false;
 
-/** Whether the input has had plug-ins, by its identifier: the tree may lose it. */
-std::map<std::uint32_t, bool> waiting;
+/** What the units were sent last, by unit, channel, bus and side. The channels there may be made anew. */
+std::map<std::tuple<std::uint64_t, unsigned, unsigned, unsigned>, float> sent;
 
-void sendAllThat (bool (*isReady) (const CMxInput&, bool hadPlugIns))
+/** Channels of units that have been silenced for their plug-ins. */
+std::set<std::pair<std::uint64_t, unsigned>> silenced;
+
+/** Whether there have been plug-ins on the way, by the channel's identifier and its bus: the tree may lose it. */
+std::map<std::pair<std::uint32_t, unsigned>, bool> waiting;
+
+void sendAllThat (bool (*isReady) (CMxChannel&, unsigned bus, bool metPlugIns))
 {
-    for (const auto& [id, hadPlugIns] : std::map (waiting))
+    for (const auto& [place, metPlugIns] : std::map (waiting))
     {
-        auto* input = dynamic_cast<CMxInput*> (DMixer::FindObject (id));
-        if (input != nullptr && ! isReady (*input, hadPlugIns))
+        const auto [id, bus] = place;
+        auto* channel = dynamic_cast<CMxChannel*> (DMixer::FindObject (id));
+        if (channel != nullptr && ! isReady (*channel, bus, metPlugIns))
             continue;
-        waiting.erase (id);
-        if (input != nullptr)
-            input->FeedAllLevels();
+        waiting.erase (place);
+        if (channel != nullptr)
+            channel->FeedBusLevels (bus);
     }
+}
+
+/** True when a level must not rise yet. */
+bool holds (CMxChannel& channel, const StLevelsRiseLater::Place& place)
+{
+    const std::pair key (channel.GetObjectID(), place.bus);
+    const bool wasSilenced = silenced.count ({ place.unit, place.channel }) > 0;
+    if (numScopes == 0 && ! wasSilenced)
+        return waiting.count (key) > 0;
+    waiting[key] |= wasSilenced || channel.MeetsPlugIns (place.bus);
+    return true;
+}
+
+/** All that still waits, unless something else has been loaded meanwhile. Timers may come early after a long load. */
+void releaseAt (double due, int load)
+{
+    if (load != numLoads)
+        return;
+    if (const auto left = due - juce::Time::getMillisecondCounterHiRes(); left > 0)
+        return juce::Timer::callAfterDelay ((int) std::ceil (left), [=] { releaseAt (due, load); });
+    silenced.clear();
+    sendAllThat ([] (CMxChannel&, unsigned, bool) { return true; });
+}
+
+void silence (CMxChannel& channel)
+{
+    channel.FeedBusLevels (0);
+    for (const auto& send : kChannelSends)
+        channel.FeedBusLevels (send.bus);
 }
 } // namespace
 
@@ -43,32 +84,48 @@ StLevelsRiseLater::~StLevelsRiseLater()
 {
     if (--numScopes > 0)
         return;
-    sendAllThat ([] (const CMxInput& input, bool hadPlugIns)
-                 { return ! hadPlugIns && ! input.HasPlugIns(); });
-    if (waiting.empty())
+    sendAllThat ([] (CMxChannel& channel, unsigned bus, bool metPlugIns)
+                 { return ! metPlugIns && ! channel.MeetsPlugIns (bus); });
+    if (waiting.empty() && silenced.empty())
         return;
 
-    const auto sendUnlessLoadedAgain = [load = ++numLoads]
-    {
-        if (load == numLoads)
-            sendAllThat ([] (const CMxInput&, bool) { return true; });
-    };
     const ChainWiring::StLater later;
-    ChainWiring::get().whenDone ([sendUnlessLoadedAgain]
-                                 { juce::Timer::callAfterDelay (plugInsMoveMs, sendUnlessLoadedAgain); });
+    ChainWiring::get().whenDone (
+        [load = ++numLoads] { releaseAt (juce::Time::getMillisecondCounterHiRes() + plugInsMoveMs, load); });
 }
 
-bool StLevelsRiseLater::holds (const CMxInput& input)
+float StLevelsRiseLater::limit (CMxChannel& channel, const Place& place, float level)
 {
-    if (numScopes == 0)
-        return waiting.count (input.GetObjectID()) > 0;
-    waiting[input.GetObjectID()] |= input.HasPlugIns();
-    return true;
+    float& last =
+        sent.try_emplace ({ place.unit, place.channel, place.bus, place.side }, level).first->second;
+    if (isSilencing)
+    {
+        silenced.insert ({ place.unit, place.channel });
+        level = 0;
+    }
+    else if (level > std::max (last, 0.0f) && holds (channel, place))
+    {
+        level = last;
+    }
+    anyHasFallen |= level < last && (isSilencing || (numScopes > 0 && channel.MeetsPlugIns (place.bus)));
+    return last = level;
 }
 
-void StLevelsRiseLater::hasFallen (const CMxInput& input)
+void StLevelsRiseLater::silencePlugIns()
 {
-    anyHasFallen |= numScopes > 0 && input.HasPlugIns();
+    {
+        const juce::ScopedValueSetter<bool> silencing (isSilencing, true);
+        for (auto* mixer : DMixer::GetRoot()->MixersInStorageOrder())
+        {
+            for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
+                if (input->HasPlugIns())
+                    silence (*input);
+            for (auto* aux : TypedChildren<CMxAuxBus> (*mixer, kAuxBus))
+                if (aux->HasInserts())
+                    silence (*aux);
+        }
+    }
+    waitForFallen();
 }
 
 void StLevelsRiseLater::waitForFallen()

@@ -2,10 +2,11 @@
 
 #include "ZTToolkit.h"
 
-class CMxInput;
+class CMxChannel;
 
-/** While a session is loaded, the levels of inputs only fall. Those that rise follow when the input's plug-ins are in
-    place and have moved to their new settings: the new fader with the old insert could be far too loud meanwhile.
+/** While a session is loaded, the levels of inputs and aux buses only fall. Those that rise follow when the plug-ins on
+    their way are in place and have moved to their new settings: the new fader with the old insert could be far too loud
+    meanwhile.
 
     Message thread only.
 */
@@ -15,12 +16,21 @@ public:
     StLevelsRiseLater();
     ~StLevelsRiseLater();
 
-    /** True when a level must not rise yet. All levels of the input are then sent once more, later. */
-    static bool holds (const CMxInput&);
+    /** Where a level counts. */
+    struct Place
+    {
+        std::uint64_t unit;
+        unsigned channel, bus, side;
+    };
 
-    /** To be told of each level that is lowered. */
-    static void hasFallen (const CMxInput&);
-    /** Returns when the units play the lowered levels of inputs with plug-ins. The plug-ins' own settings would overtake
+    /** What the unit is to be sent now in the place of a level. If that is less, the channel is asked for all of the bus
+        once more, later. */
+    static float limit (CMxChannel&, const Place&, float level);
+
+    /** Before the mixers are taken down: their units play on, but without the plug-ins. */
+    static void silencePlugIns();
+
+    /** Returns when the units play the lowered levels of what has plug-ins. The plug-ins' own settings would overtake
         them. */
     static void waitForFallen();
 

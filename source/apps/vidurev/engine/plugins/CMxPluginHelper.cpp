@@ -87,6 +87,14 @@ ZTPlugInInstance* CMxPluginHelper::PluginInSlot (int slot) const
     return juce::isPositiveAndBelow (slot, PluginSlotCount()) ? m_slots[(size_t) slot].plugin : nullptr;
 }
 
+bool CMxPluginHelper::HasInserts() const
+{
+    bool hasInsert = false;
+    for (int slot = 1; slot < m_diskSlot; ++slot)
+        hasInsert |= PluginInSlot (slot) != nullptr;
+    return hasInsert;
+}
+
 bool CMxPluginHelper::PluginExistsAndResumed (int slot) const
 {
     return PluginInSlot (slot) != nullptr && m_slots[(size_t) slot].active;

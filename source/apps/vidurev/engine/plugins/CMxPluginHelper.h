@@ -51,6 +51,7 @@ public:
     /** The plug-in in a slot, active or suspended, or null. */
     ZTPlugInInstance* PluginInSlot (int slot) const;
     int PluginSlotCount() const { return (int) m_slots.size(); }
+    bool HasInserts() const;
     bool PluginExistsAndResumed (int slot) const;
     /** True when the plug-in got no place on a DSP. */
     bool PluginIsErrorDisabled (int slot);

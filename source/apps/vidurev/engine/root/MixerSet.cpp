@@ -1,6 +1,7 @@
 #include "engine/root/MixerSet.h"
 
 #include "engine/channels/ChannelSends.h"
+#include "engine/channels/StLevelsRiseLater.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
@@ -88,6 +89,7 @@ void DMixer::NewMixer (int mixerType, std::uint64_t, bool newSession)
     StHardwareCache before;
     before.initialize (GetRoot());
 
+    const StLevelsRiseLater plugInsFirst;
     StMixerState state;
     if (auto* files = getSessionFileManager())
         files->SaveModifiedSession();

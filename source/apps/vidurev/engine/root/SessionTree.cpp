@@ -79,7 +79,6 @@ void RemoveRootProperties (juce::XmlElement& session)
 Status Load (CMxRoot& root, const juce::XmlElement& session, bool createNew, std::uint64_t hardwareId)
 {
     const St48VPower askBeforePhantomPower;
-    const StLevelsRiseLater plugInsFirst;
     const StSuspendResume wireOnce;
     const StEffectLoader loadLater (! createNew);
 
@@ -212,6 +211,7 @@ Status DMixer::BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, 
     if (const auto status = Prepare (session); status != kStatusOk)
         return status;
 
+    const StLevelsRiseLater plugInsFirst;
     StMixerState state;
     const bool append = options.mode == LoadOptions::append;
     sessionNumber += append ? 0 : 1;
@@ -244,6 +244,7 @@ Status DMixer::BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, 
             state.SetMixerState (kMixerStateBuilding);
             SessionMixers::adoptSoftwareIds (session, *root);
             isolated = CopyIsolatedXML (oldLayout ? nullptr : &session);
+            StLevelsRiseLater::silencePlugIns();
             EmptyTree();
         }
         else if (options.mode == LoadOptions::replace)

@@ -14,7 +14,7 @@ class CardDesk
 {
 public:
     /** Of a step; it has a multiple of 16. */
-    static constexpr uint32_t kMaxFrames = 1024;
+    static constexpr uint32_t kMaxFrames = CardChainSound::kMaxFrames;
 
     CardDesk();
 

@@ -136,9 +136,10 @@ void CardChainSound::treat (Place& place, const Treatment& treatment, float* sam
                                                   from.cut + cutStep * float (numFrames) };
 }
 
-/** The record point moves over a few milliseconds: a jump would be a click in somebody's take. */
-void CardChainSound::record (Place& place, const float* samples, uint32_t numFrames, uint32_t sampleRate,
-                             float* recorded)
+/** The record point moves over a few milliseconds: a jump would be a click in somebody's take. From one place to another
+    it does so without a detour by the untreated sound. */
+void CardChainSound::record (Place& place, const float* samples, const float* untreated, uint32_t numFrames,
+                             uint32_t sampleRate, float* recorded)
 {
     const float target = place.isRecordPoint ? 1.0f : 0.0f;
     const float step = (target > place.recordedShare ? 1 : -1) / float (Treatment().seconds * sampleRate);
@@ -146,7 +147,7 @@ void CardChainSound::record (Place& place, const float* samples, uint32_t numFra
     for (; frame < numFrames && place.recordedShare != target; ++frame)
     {
         place.recordedShare = std::min (std::max (place.recordedShare + step, 0.0f), 1.0f);
-        recorded[frame] += place.recordedShare * (samples[frame] - recorded[frame]);
+        recorded[frame] += place.recordedShare * (samples[frame] - untreated[frame]);
     }
     if (place.isRecordPoint)
         std::copy (samples + frame, samples + numFrames, recorded + frame);
@@ -155,10 +156,13 @@ void CardChainSound::record (Place& place, const float* samples, uint32_t numFra
 void CardChainSound::run (const CardChain& chain, float* samples, uint32_t numFrames, uint32_t sampleRate,
                           float* recorded)
 {
-    constexpr double longestReload = 0.05;
     const auto numPrograms = uint32_t (std::min<size_t> (chain.programs.size(), places.size()));
     framesWithoutChain = numPrograms > 0 ? 0 : framesWithoutChain + numFrames;
-    const bool isReloading = numPrograms == 0 && framesWithoutChain < longestReload * sampleRate;
+    const bool isReloading = numPrograms == 0 && framesWithoutChain < kLongestReload * sampleRate;
+
+    float untreated[kMaxFrames];
+    if (recorded != nullptr)
+        std::copy_n (recorded, numFrames, untreated);
 
     uint32_t stillUsed = numPrograms;
     for (uint32_t i = 0; i < std::max (numPrograms, numUsed); ++i)
@@ -171,7 +175,7 @@ void CardChainSound::run (const CardChain& chain, float* samples, uint32_t numFr
         }
         treat (place, place.wanted, samples, numFrames, sampleRate);
         if (recorded != nullptr)
-            record (place, samples, numFrames, sampleRate, recorded);
+            record (place, samples, untreated, numFrames, sampleRate, recorded);
         if (! place.passes() || place.recordedShare > 0 || isReloading)
             stillUsed = std::max (stillUsed, i + 1);
     }

@@ -47,8 +47,14 @@ struct CardChain
 class CardChainSound
 {
 public:
+    static constexpr uint32_t kMaxFrames = 1024;
+
+    /** In seconds. A snapshot that changes the inserts of all strips has them back within 60 ms, on a busy machine too. */
+    static constexpr double kLongestReload = 0.1;
+
     /** In place. `recorded` receives the sound as it is behind the program that has the record point; without one it is
-        left alone. A chain that is loaded anew is gone for a moment: until it is back, all goes on as it was. */
+        left alone. A chain that is loaded anew is gone for a moment: until it is back, all goes on as it was. At most
+        kMaxFrames at once. */
     void run (const CardChain&, float* samples, uint32_t numFrames, uint32_t sampleRate,
               float* recorded = nullptr);
 
@@ -81,8 +87,8 @@ private:
 
     static Treatment treatmentOf (const CardProgram&, bool isInStrip);
     static void treat (Place&, const Treatment&, float* samples, uint32_t numFrames, uint32_t sampleRate);
-    static void record (Place&, const float* samples, uint32_t numFrames, uint32_t sampleRate,
-                        float* recorded);
+    static void record (Place&, const float* samples, const float* untreated, uint32_t numFrames,
+                        uint32_t sampleRate, float* recorded);
 
     std::array<Place, CardChain::kMaxPrograms> places;
     uint32_t numUsed = 0, framesWithoutChain = 0;
