@@ -321,6 +321,24 @@ TEST_F (UndoTest, HoweverManyHandsWorkAllStepsLeadBackToTheStart)
     }
 }
 
+TEST_F (UndoTest, AnIOMapWhoseFirstChangeIsUndoneMeanwhileLeadsBackToTheStart)
+{
+    const auto useDefault = [] (const ZTSrv_Client::Ptr& client, bool on)
+    { ask (client, [&] { Root().SetBool (kPropIOMapUsingDefault, on); }); };
+    useDefault (nullptr, true);
+    undo.Clear();
+    const int first = state();
+
+    useDefault (tablet, false);
+    record (console, true);
+    useDefault (console, true);
+    ask (tablet, [&] { stepBack(); });
+    record (console, false);
+    while (state() != first)
+        ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+    EXPECT_TRUE (Root().GetBool (kPropIOMapUsingDefault));
+}
+
 TEST_F (UndoTest, WhatEndsWhereItBeganIsNoStep)
 {
     const int start = state();

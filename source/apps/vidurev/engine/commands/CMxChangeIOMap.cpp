@@ -14,6 +14,13 @@ CMxChangeIOMap::CMxChangeIOMap() : before (take())
                 halfWay.push_back (std::move (changes));
 }
 
+std::vector<std::unique_ptr<juce::UndoableAction>> CMxChangeIOMap::RecordWhatStands() const
+{
+    std::vector<std::unique_ptr<juce::UndoableAction>> records;
+    records.push_back (std::make_unique<CMxChangeIOMap>());
+    return records;
+}
+
 CMxChangeIOMap::State CMxChangeIOMap::take()
 {
     auto* root = DMixer::GetRoot();

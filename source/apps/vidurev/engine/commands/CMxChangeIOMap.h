@@ -16,6 +16,7 @@ public:
     bool redo() override;
     bool interruptsRecordings() const override { return true; }
     juce::StringArray GetPlaces() const override { return { "/inputroutes", "/outputroutes" }; }
+    std::vector<std::unique_ptr<juce::UndoableAction>> RecordWhatStands() const override;
 
 private:
     struct State

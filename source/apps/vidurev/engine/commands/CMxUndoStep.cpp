@@ -1,6 +1,6 @@
 #include "engine/commands/CMxUndoStep.h"
 
-#include "engine/commands/CMxUndoableObject.h"
+#include "engine/commands/CMxWholeChange.h"
 
 #include <algorithm>
 #include <set>
@@ -9,15 +9,7 @@ namespace
 {
 /** What the last step that went back or forward has moved. */
 std::set<CMxUndoableProperty::Target> moved;
-juce::StringArray movedPlaces;
-
-/** An object as it stood when others had gone through the history. */
-class LeftAsItStands : public CMxUndoableObject
-{
-public:
-    using CMxUndoableObject::CMxUndoableObject;
-    bool redo() override { return true; }
-};
+const CMxUndoStep* movedStep = nullptr;
 } // namespace
 
 void CMxUndoStep::Add (std::unique_ptr<juce::UndoableAction> action)
@@ -157,7 +149,7 @@ void CMxUndoStep::CollectChanges (const juce::String& path, CMxUndoableProperty:
 CMxUndoStep::StFollow::StFollow (CMxUndoStep& s) : step (s)
 {
     moved.clear(); // the way back or forward may yet be refused
-    movedPlaces.clear();
+    movedStep = nullptr;
     step.ForEachChange ([this] (auto& target, auto&)
                         { before.push_back (CMxUndoableProperty::Read (target)); });
 }
@@ -176,16 +168,14 @@ CMxUndoStep::StFollow::~StFollow()
 
 void CMxUndoStep::FollowObjects()
 {
-    const auto own = GetPlaces (actions);
-    if (own.isEmpty())
+    if (movedStep == nullptr || ! Overlaps (movedStep->actions))
         return;
 
     Actions left;
-    for (const auto& place : movedPlaces)
-        if (HasChangedWhole (place)
-            || std::any_of (own.begin(), own.end(),
-                            [&place] (auto& path) { return CMxWholeChange::IsIn (path, place); }))
-            left.push_back (std::make_unique<LeftAsItStands> (place));
+    for (const auto& action : movedStep->actions)
+        if (const auto* whole = dynamic_cast<const CMxWholeChange*> (action.get()))
+            for (auto& record : whole->RecordWhatStands())
+                left.push_back (std::move (record));
     for (const auto& target : moved)
         if (HasChangedWhole (target.first))
         {
@@ -214,7 +204,7 @@ void CMxUndoStep::NoteMoved()
 {
     moved.clear();
     ForEachChange ([] (auto& target, auto&) { moved.insert (target); });
-    movedPlaces = GetPlaces (actions);
+    movedStep = this;
 }
 
 /** What can't go back, as to an output that somebody else has taken meanwhile, stays. Were this false, the toolkit would

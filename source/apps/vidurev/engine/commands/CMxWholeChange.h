@@ -2,6 +2,9 @@
 
 #include "ZTToolkit.h"
 
+#include <memory>
+#include <vector>
+
 /** What records have in common that bring back objects as a whole, with all that is below them. */
 class CMxWholeChange
 {
@@ -10,6 +13,9 @@ public:
 
     /** The paths of these objects. */
     virtual juce::StringArray GetPlaces() const = 0;
+
+    /** Records of no change, which lead back to how these objects stand now. */
+    virtual std::vector<std::unique_ptr<juce::UndoableAction>> RecordWhatStands() const;
 
     static bool IsIn (const juce::String& path, const juce::String& place)
     {
