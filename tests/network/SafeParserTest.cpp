@@ -38,6 +38,20 @@ TEST (SafeParser, XmlThatWouldRecurseOrReadTooFarIsRefused)
         EXPECT_EQ (nullptr, ZTSafeParser::parseXml (text)) << text.substring (0, 40);
 }
 
+TEST (SafeParser, TextsThatWouldTakeTooLongAreLeftOut)
+{
+    const auto start = juce::Time::getMillisecondCounter();
+    const auto document = ZTSafeParser::parseXml ("<a b=\"1&quot;\"><c d=\"" + repeat ("&quot;x", deep)
+                                                  + "\" e=\"2\"/>" + repeat ("<f g='&lt;'/>", 9) + "</a>");
+    ASSERT_NE (nullptr, document);
+    EXPECT_LT (juce::Time::getMillisecondCounter() - start, 5000u);
+    EXPECT_EQ (juce::String ("1\""), document->getStringAttribute ("b"));
+    const auto* child = document->getChildByName ("c");
+    EXPECT_TRUE (child->getStringAttribute ("d").isEmpty());
+    EXPECT_EQ (2, child->getIntAttribute ("e"));
+    EXPECT_EQ (10, document->getNumChildElements());
+}
+
 TEST (SafeParser, JsonThatWouldTakeTooLongIsRefused)
 {
     EXPECT_EQ (1, static_cast<int> (ZTSafeParser::parseJson ("{\"a\": [{\"[{\\\"\": 1}]}")["a"][0]["[{\""]));

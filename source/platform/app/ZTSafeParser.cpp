@@ -113,6 +113,9 @@ public:
         return mDepth == 0 && ZTSenderNames::addToCurrent (mNames);
     }
 
+    /** Of attributes that the toolkit would take too long for. */
+    const std::vector<std::pair<const char*, const char*>>& getSlowTexts() const { return mSlowTexts; }
+
 private:
     enum Content : char
     {
@@ -203,12 +206,27 @@ private:
                 return false;
 
             const auto quote = *mText++;
+            const auto* value = mText;
 
             if ((quote != '"' && quote != '\'') || ! skipTextUntil (quote))
                 return false;
 
+            noteCost (value);
+
             ++mText;
         }
+    }
+
+    /** Of an attribute that ends here. */
+    void noteCost (const char* value)
+    {
+        constexpr auto mostCopiedBytes = 1e9; // a second's work
+        const auto cost =
+            static_cast<double> (mText - value) * static_cast<double> (std::count (value, mText, '&'));
+        if (mCopiedBytes + cost > mostCopiedBytes)
+            mSlowTexts.emplace_back (value, mText);
+        else
+            mCopiedBytes += cost;
     }
 
     bool skipEquals()
@@ -227,8 +245,31 @@ private:
     Names mNames;
     int mDepth = 0;
     std::vector<Content> mContents; ///< of the elements around this place
+    std::vector<std::pair<const char*, const char*>> mSlowTexts;
+    double mCopiedBytes = 0; ///< by the toolkit, in the other attributes
     bool mHasElement = false;
 };
+
+std::unique_ptr<juce::XmlElement> parse (const juce::String& text, const Limits& limits, bool& isWhole)
+{
+    const auto* next = text.toRawUTF8();
+    XmlCheck check (next, limits);
+    if (! check.isPlainAndShallow())
+        return nullptr;
+
+    isWhole = check.getSlowTexts().empty();
+    if (isWhole)
+        return juce::parseXML (text);
+
+    std::string rest;
+    for (const auto& [start, end] : check.getSlowTexts())
+    {
+        rest.append (next, start);
+        next = end;
+    }
+    return juce::parseXML (juce::String::fromUTF8 (rest.append (next).c_str()));
+}
+
 /** The half of a letter that is written as "\\ud83e\\udd41"; 0 when there is none. */
 juce::uint32 halfAt (const char* text, juce::uint32 first)
 {
@@ -284,16 +325,19 @@ juce::var ZTSafeParser::parseJson (const juce::String& text)
 
 std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXml (const juce::String& text, const Limits& limits)
 {
-    return XmlCheck (text.toRawUTF8(), limits).isPlainAndShallow() ? juce::parseXML (text) : nullptr;
+    bool isWhole = true;
+    return parse (text, limits, isWhole);
 }
 
-std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXmlFile (const juce::File& file, const Limits& limits)
+std::unique_ptr<juce::XmlElement> ZTSafeParser::parseXmlFile (const juce::File& file, const Limits& limits,
+                                                              bool* isWhole)
 {
     std::string text;
     if (! ZTFileOps::readWhole (file.getFullPathName().toStdString(), cMaxFileSize, text))
         return nullptr;
-    return parseXml (juce::String::createStringFromData (text.data(), static_cast<int> (text.size())),
-                     limits);
+    bool ignored = true;
+    return parse (juce::String::createStringFromData (text.data(), static_cast<int> (text.size())), limits,
+                  isWhole != nullptr ? *isWhole : ignored);
 }
 
 bool ZTSafeParser::parseBytes (const juce::String& text, juce::MemoryBlock& bytes)

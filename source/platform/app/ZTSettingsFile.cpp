@@ -31,13 +31,19 @@ const juce::File& WithoutDamage (const juce::File& path)
 {
     if (! path.exists())
         return path;
-    const auto document = ZTSafeParser::parseXmlFile (path, limitsOfFile);
-    if (document != nullptr && document->hasTagName ("PROPERTIES"))
+    bool isWhole = true;
+    const auto document = ZTSafeParser::parseXmlFile (path, limitsOfFile, &isWhole);
+    const bool isReadable = document != nullptr && document->hasTagName ("PROPERTIES");
+    if (isReadable && isWhole)
         return path;
 
-    const bool kept = ZTFileOps::keepDamaged (path.getFullPathName().toStdString());
-    std::fprintf (stderr, "The settings file %s can't be read and counts as empty%s.\n",
-                  path.getFullPathName().toRawUTF8(), kept ? "; it is kept as .bad" : "");
+    const auto name = path.getFullPathName().toStdString();
+    const bool kept = ZTFileOps::keepDamaged (name);
+    const bool hasRest = isReadable && ZTFileOps::writeWhole (name, document->toString().toStdString());
+    std::fprintf (stderr, "The settings file %s %s%s.\n", name.c_str(),
+                  hasRest ? "has texts that are too long, which count as empty"
+                          : "can't be read and counts as empty",
+                  kept ? "; it is kept as .bad" : "");
     return path;
 }
 } // namespace

@@ -154,6 +154,7 @@ juce::var MxClnt_DeviceData::SaveHiddenChannels() const
 /** Only keeps the list: the mixer hides the inputs itself, unit by unit. */
 void MxClnt_DeviceData::LoadHiddenChannels (const juce::var& list)
 {
+    constexpr size_t mostHidden = 4096; // more than any studio has channels
     const auto* entries = list.getArray();
 
     if (entries == nullptr)
@@ -162,10 +163,12 @@ void MxClnt_DeviceData::LoadHiddenChannels (const juce::var& list)
     channelShown.forgetValues();
 
     for (auto& entry : *entries)
-        if (entry.isObject())
-        {
-            const int index = entry.getProperty ("channelIndex", entry.getProperty ("channel", -1));
-            channelShown.store ({ static_cast<juce::int64> (entry["hwId"]), { entry["channelArea"], index } },
-                                false);
-        }
+    {
+        const auto unit = static_cast<juce::int64> (entry["hwId"]);
+        const int area = entry["channelArea"],
+                  index = entry.getProperty ("channelIndex", entry.getProperty ("channel", -1));
+
+        if (unit != 0 && area == kAreaInput && index >= 0 && channelShown.getValues().size() < mostHidden)
+            channelShown.store ({ unit, { area, index } }, false);
+    }
 }

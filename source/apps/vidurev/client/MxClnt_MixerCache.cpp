@@ -196,7 +196,8 @@ void MxClnt_Mixer::loadChannel (const juce::XmlElement& entry)
     const auto savedArea = entry.getIntAttribute ("channelArea", -1);
     const auto area = savedArea != -1 ? EChannelArea (savedArea) : kAreaInput;
 
-    if (channel == -1)
+    constexpr int mostChannels = 4096; // more than any studio has
+    if (! juce::isPositiveAndBelow (channel, mostChannels))
         return;
 
     if (area == kAreaInput)

@@ -603,7 +603,8 @@ void Rack_Selection::LoadProperties (const juce::var& entry)
         sendsShowing[0] = true;
     else if (const auto* shown = entry["sendsShowing"].getArray())
         for (const auto& send : *shown)
-            sendsShowing[(int) send] = true;
+            if (IsInputSendArea (GetInputSendArea (send)))
+                sendsShowing[(int) send] = true;
 }
 
 void Rack_Selection::ClientLoaded()
