@@ -127,7 +127,7 @@ const SettingValue* FindSettingValue (Property property)
     return nullptr;
 }
 
-constexpr int kMaxRoutes = 192;
+constexpr int kMaxRoutes = (int) CMxIORoutes::kMaxRoutes;
 } // namespace
 
 //======================================================================================================================

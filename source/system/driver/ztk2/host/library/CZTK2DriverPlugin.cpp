@@ -8,7 +8,6 @@
 
 namespace
 {
-constexpr uint32_t kReadbackWords = 512; // for each sub-plug-in and round
 constexpr uint32_t kReadbackHeaderWords = 2;
 constexpr uint32_t kLimitedRounds = 3;
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "interface/ZTK2PluginRecords.h"
+#include "interface/ZTK2PluginRings.h"
 #include "library/CZTK2Driver.h"
 #include "library/PlugInBypass.h"
 #include <atomic>
@@ -17,10 +18,11 @@ class CZTK2DriverPlugin
 public:
     using Records = std::vector<ZTK2PluginAllocInfo>;
 
-    static constexpr uint32_t kTickSize = 64;
-    static constexpr uint32_t kTickWords = 128;       // of the rings
-    static constexpr uint32_t kParameterWords = 1024; // for each sub-plug-in and request
-    static constexpr uint32_t kTimedWords = 62;       // for each tick
+    static constexpr uint32_t kTickSize = ZTK2PluginRings::kTickSize;
+    static constexpr uint32_t kTickWords = ZTK2PluginRings::kTickWords;
+    static constexpr uint32_t kParameterWords = ZTK2PluginRings::kParameterWords;
+    static constexpr uint32_t kReadbackWords = ZTK2PluginRings::kReadbackWords;
+    static constexpr uint32_t kTimedWords = 62; // for each tick
 
     explicit CZTK2DriverPlugin (CZTK2Driver& owner)
         : driver (owner), handle (owner.devHandle()), connection (ZTK2SystemDevice::Hold (handle))

@@ -8,21 +8,16 @@
 #include <thread>
 #include <utility>
 
+using namespace ZTK2PluginRings;
+
 namespace
 {
 // An input tick: two words that the driver fills, the samples, timed parameters.
 constexpr uint32_t kInputSamples = 2;
 constexpr uint32_t kInputTimed = kInputSamples + CZTK2DriverPlugin::kTickSize;
 
-// An output tick: a header, the samples. Both ends show whether the DSP has written it.
-constexpr uint32_t kOutputSamples = 4;
+constexpr uint32_t kOutputSamples = kOutputHeaderWords;
 constexpr uint32_t kOutputLast = kOutputSamples + CZTK2DriverPlugin::kTickSize - 1;
-constexpr uint32_t kOutputHeader = 0x80020044;
-constexpr uint32_t kNotWritten = 0xCCCCCCCC;
-constexpr uint32_t kNotFinished = 0xFFFFDEAD;
-
-constexpr uint32_t kReadbackWords = 512;
-constexpr uint32_t kReadbackHeader = 0x80010000;
 constexpr uint32_t kNotReported = 0xFFCCCCCC;
 
 constexpr uint32_t kCollectAll = 0xFFFF;
@@ -34,13 +29,10 @@ struct DSPError
     ZTK2Status status;
 };
 constexpr DSPError kDSPErrors[] = {
-    { 0xF0010001, kZTK2ErrBlockRefused },     { 0xF0010003, kZTK2SubPlugFailed },
-    { 0xF0010004, kZTK2SubPlugStopped },      { 0xF001000E, kZTK2ErrInvalidPlugin },
-    { 0xF0060001, kZTK2ErrUnplugged },        { 0xF0060002, kZTK2ErrStreamCorrupt },
-    { 0xF0060003, kZTK2ErrCommandOverflow },  { 0xF0060004, kZTK2ErrBusReset },
-    { 0xF0060005, kZTK2ErrCommandSequence },  { 0xF0060006, kZTK2ErrCorruptFrame },
-    { 0xF0060007, kZTK2ErrStreamCorrupt },    { 0xF0060008, kZTK2ErrDSPStopped },
-    { 0xF0060009, kZTK2ErrInterruptTimeout },
+    { 0xF0010001, kZTK2ErrBlockRefused },
+    { 0xF0010003, kZTK2SubPlugFailed },
+    { 0xF0010004, kZTK2SubPlugStopped },
+    { 0xF001000E, kZTK2ErrInvalidPlugin },
 };
 
 /** A word that the DSP may be writing. */
@@ -324,6 +316,8 @@ ZTK2Status CZTK2DriverPlugin::checkTick (int32_t* subPlug) const
         ZTK2DebugPrint ("DSP Process returned error 0x%x\n", code);
         if (subPlug != nullptr)
             *subPlug = int32_t (tick[1] >> 16) + 1;
+        if (const uint32_t fault = code - kOutputError; fault > 0 && fault < kFaults.size())
+            return kFaults[fault];
         const auto* const error = std::find_if (std::begin (kDSPErrors), std::end (kDSPErrors),
                                                 [code] (const DSPError& e) { return e.code == code; });
         if (error != std::end (kDSPErrors))

@@ -3,6 +3,7 @@
 #include "driver/card/CardMixer.h"
 #include "driver/card/VirtualCard.h"
 #include "driver/pcie/PcieRegisters.h"
+#include "interface/ZTK2PluginRings.h"
 #include <algorithm>
 
 namespace
@@ -10,7 +11,7 @@ namespace
 constexpr uint32_t kMemoryEntry = 0x80000000;
 constexpr uint32_t kLongLength = 0x40000000;
 constexpr uint32_t kIndexMask = kNumRingEntries - 1;
-constexpr uint32_t kTickSize = 64;
+using ZTK2PluginRings::kTickSize;
 constexpr uint32_t kMaxStoredBlock = 1u << 20; // longer ones are firmware, which nobody reads back
 
 /** What the driver may send. */
@@ -40,8 +41,6 @@ enum Code : uint32_t
     kStripChain = 0x1F,
     kLastCode = 0x23
 };
-
-constexpr uint32_t kCorruptStream = 2; // in the fault register
 
 /** What lies between two commands is no command when the host has written over one. */
 bool isHeader (uint32_t word)
@@ -157,7 +156,7 @@ bool CardDSP::giveResponse()
 void CardDSP::losePlace()
 {
     lost = true;
-    card.set (PcieDSPBase (index) + kDSPRegFault, kCorruptStream);
+    card.set (PcieDSPBase (index) + kDSPRegFault, kDSPFaultCorruptStream);
 }
 
 void CardDSP::feed (const uint32_t* words, uint32_t count)

@@ -3,6 +3,7 @@
 #include "driver/common/CZTContainers.h"
 #include "driver/common/IZTK2Device.h"
 #include "driver/system/CResource.h"
+#include "interface/ZTK2PluginRings.h"
 #include <deque>
 #include <vector>
 
@@ -144,10 +145,10 @@ public:
     void DumpStateToLog() const;
 
 private:
-    static constexpr uint32_t ZTK2_TICK_SIZE = 64;    // samples
-    static constexpr uint32_t kBlockWords = 128;      // a tick and its header in the buffers
-    static constexpr uint32_t kParameterWords = 1024; // of one part and round
-    static constexpr uint32_t kReadbackWords = 512;
+    static constexpr uint32_t ZTK2_TICK_SIZE = ZTK2PluginRings::kTickSize;
+    static constexpr uint32_t kBlockWords = ZTK2PluginRings::kTickWords;
+    static constexpr uint32_t kParameterWords = ZTK2PluginRings::kParameterWords;
+    static constexpr uint32_t kReadbackWords = ZTK2PluginRings::kReadbackWords;
 
     /** What one Process() call sent: the DSP signals the event when it has passed all of it. */
     struct TransactionGroup

@@ -6,6 +6,8 @@
 #define ZTLOG_FILE 0x28
 #define ZTLOG_FACILITY kZTK2FacPlugin
 
+using namespace ZTK2PluginRings;
+
 namespace
 {
 /** Commands to the DSP: code << 16 | number of words. */
@@ -28,13 +30,7 @@ enum CommandFlags : uint32_t
     kMemoryMoved = 0x40000000
 };
 
-/** A tick of output: four words in front, then the samples. */
-constexpr uint32_t kOutputTickWords = 68;
-constexpr uint32_t kOutputHeader = 0x80020044;
-constexpr uint32_t kOutputError = 0xF0060000;
-constexpr uint32_t kNotWritten = 0xCCCCCCCC;
-constexpr uint32_t kNotFinished = 0xFFFFDEAD;
-constexpr uint32_t kReadbackHeader = 0x80010000;
+constexpr uint32_t kOutputTickWords = kOutputHeaderWords + kTickSize;
 
 constexpr uint32_t kUnpluggedReason = 1;
 constexpr uint32_t kCorruptReason = kDSPFaultCorruptStream;
@@ -46,20 +42,9 @@ constexpr uint32_t kGroupsBetweenMessages = 17;
 /** What a DSP's fault code means. */
 ZTK2Status faultStatus (uint32_t fault, bool collecting)
 {
-    constexpr uint32_t corruptStream = 2;
-    if (collecting && fault == corruptStream)
+    if (collecting && fault == kDSPFaultCorruptStream)
         return kZTK2ErrBusOperation;
-    constexpr ZTK2Status statuses[] = { kZTK2OK,
-                                        kZTK2ErrUnplugged,
-                                        kZTK2ErrStreamCorrupt,
-                                        kZTK2ErrCommandOverflow,
-                                        kZTK2ErrBusReset,
-                                        kZTK2ErrCommandSequence,
-                                        kZTK2ErrCorruptFrame,
-                                        kZTK2ErrStreamCorrupt,
-                                        kZTK2ErrDSPStopped,
-                                        kZTK2ErrInterruptTimeout };
-    return fault < std::size (statuses) ? statuses[fault] : kZTK2ErrBusOperation;
+    return fault < kFaults.size() ? kFaults[fault] : kZTK2ErrBusOperation;
 }
 
 /** Each process command has a number of its own. */
