@@ -3,7 +3,7 @@
 if(NOT EXISTS "${MANIFEST}")
     message(FATAL_ERROR "Nothing was installed from here: there is no ${MANIFEST}")
 endif()
-file(STRINGS "${MANIFEST}" files)
+file(STRINGS "${MANIFEST}" files ENCODING UTF-8)
 set(helper "/lib/zentara-audio/running-programs")
 foreach(file ${files})
     if(file MATCHES "${helper}$")
