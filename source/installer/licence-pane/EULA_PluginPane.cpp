@@ -31,6 +31,8 @@ EULA_PluginPane::EULA_PluginPane (const juce::File& folder)
     const auto add = [] (juce::Component& parent, juce::Component& part, const char* id)
     {
         part.setComponentID (id);
+        // The keyboard goes there by Tab alone, so that Return goes on meaning the bright key.
+        part.setMouseClickGrabsKeyboardFocus (false);
         parent.addAndMakeVisible (part);
     };
     addAndMakeVisible (heading);

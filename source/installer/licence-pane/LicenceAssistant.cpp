@@ -109,6 +109,12 @@ void LicenceAssistant::resized()
 
 bool LicenceAssistant::keyPressed (const juce::KeyPress& key)
 {
+    if (auto* button = dynamic_cast<juce::Button*> (getCurrentlyFocusedComponent());
+        button != nullptr && key.isKeyCode (juce::KeyPress::spaceKey))
+    {
+        button->triggerClick();
+        return true;
+    }
     if (! key.isKeyCode (juce::KeyPress::returnKey))
         return pane.keyPressed (key);
     goOn();

@@ -10,6 +10,15 @@ bool isDefault (const juce::Button& button)
 {
     return button.getProperties().contains (LicenceLook::isDefaultKey);
 }
+
+void paintFocus (juce::Graphics& g, const juce::Component& control)
+{
+    if (! control.hasKeyboardFocus (true))
+        return;
+
+    g.setColour (ZTPalette::asLight (ZTRole::chosen));
+    g.drawRoundedRectangle (control.getLocalBounds().toFloat().reduced (1), ZTPaint::keyCorner, 2);
+}
 } // namespace
 
 void LicenceLook::positionDocumentWindowButtons (juce::DocumentWindow& window, int titleBarX, int titleBarY,
@@ -32,6 +41,7 @@ void LicenceLook::drawButtonBackground (juce::Graphics& g, juce::Button& button,
     ZTPaint::key (g, button.getLocalBounds().toFloat(), ZTRole::chosen, { false, isButtonDown },
                   isDefault (button) ? ZTRole::brightKey : ZTRole::key);
     g.endTransparencyLayer();
+    paintFocus (g, button);
 }
 
 void LicenceLook::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool isMouseOver,
@@ -64,10 +74,11 @@ void LicenceLook::drawToggleButton (juce::Graphics& g, juce::ToggleButton& butto
     g.setFont (getBoldFont (0));
     g.drawFittedText (button.getButtonText(), button.getLocalBounds().withTrimmedLeft (30),
                       juce::Justification::centredLeft, 2, 0.8f);
+    paintFocus (g, button);
 }
 
 void LicenceLook::drawComboBox (juce::Graphics& g, int width, int height, bool, int, int, int, int,
-                                juce::ComboBox&)
+                                juce::ComboBox& box)
 {
     const juce::Rectangle<float> area ((float) width, (float) height);
     ZTPaint::well (g, area, ZTRole::readout);
@@ -75,6 +86,7 @@ void LicenceLook::drawComboBox (juce::Graphics& g, int width, int height, bool, 
         g, ZTSign::arrowDown,
         juce::Rectangle<float> (12, 12).withCentre ({ area.getRight() - 11, area.getBottom() - 9 }),
         colour (ZTRole::text));
+    paintFocus (g, box);
 }
 
 void LicenceLook::positionComboBoxText (juce::ComboBox& box, juce::Label& label)
