@@ -102,6 +102,26 @@ TEST_F (SettingsPage, OffersTheLargestCueCountThatCanBeHad)
     EXPECT_EQ ((*cues)->getSelectedId(), 4);
 }
 
+TEST_F (SettingsPage, HasAllOptionsOfAUnitInALowWindowToo)
+{
+    juce::Component header;
+    Rack_HardwareSettings hardware (*window, header);
+    show (hardware, 680, 280);
+
+    juce::Viewport* view = nullptr;
+    for (auto* child : hardware.getChildren())
+        view = view == nullptr ? dynamic_cast<juce::Viewport*> (child) : view;
+    ASSERT_NE (view, nullptr);
+    EXPECT_TRUE (view->canScrollVertically());
+    const auto& options = *view->getViewedComponent();
+    for (const auto* option : options.getChildren())
+        if (option->isVisible())
+            EXPECT_TRUE (options.getLocalBounds().contains (option->getBounds())) << option->getName();
+
+    hardware.setSize (680, 800);
+    EXPECT_FALSE (view->canScrollVertically());
+}
+
 TEST_F (SettingsPage, StoresWhatIsTypedUnlessEscapeIsPressed)
 {
     Rack_DisplaySettings display (*window);

@@ -111,6 +111,8 @@ public:
                             bool isMouseDragging) override;
     void fillResizableWindowBackground (juce::Graphics&, int width, int height, const juce::BorderSize<int>&,
                                         juce::ResizableWindow&) override;
+    /** The toolkit would draw lines over the content where a window can be taken by its edge. */
+    void drawResizableFrame (juce::Graphics&, int, int, const juce::BorderSize<int>&) override {}
     void drawResizableWindowBorder (juce::Graphics&, int width, int height, const juce::BorderSize<int>&,
                                     juce::ResizableWindow&) override;
     void drawDocumentWindowTitleBar (juce::DocumentWindow&, juce::Graphics&, int width, int height,

@@ -403,6 +403,15 @@ void Rack_DeviceOptions::resized()
         spanning.setBounds (40, y + 56 - record->heightSlot / 2, record->widthSlot, record->heightSlot);
     pairs.setBounds (10, y + 36, 40, boxHeight);
     virtualChannels.setBounds (spanning.getWidth() + 30, y + 36, 40, boxHeight);
+
+    contentHeight = canSpan ? spanningPanel.getBottom() + 10 : y;
+    if (const auto* view = findParentComponentOfClass<juce::Viewport>())
+        FitIntoView (*view);
+}
+
+void Rack_DeviceOptions::FitIntoView (const juce::Viewport& view)
+{
+    setSize (view.getMaximumVisibleWidth(), juce::jmax (view.getMaximumVisibleHeight(), contentHeight));
 }
 
 int Rack_DeviceOptions::layoutGroup (Group& group, Rack_StaticText& caption, int y)

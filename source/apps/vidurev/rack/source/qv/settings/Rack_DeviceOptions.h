@@ -24,6 +24,8 @@ public:
     ~Rack_DeviceOptions() override;
 
     void SetDevice (int);
+    /** As high as the view, or higher where that is too low for all controls. */
+    void FitIntoView (const juce::Viewport&);
     void UpdateGUI();
 
     void resized() override;
@@ -82,6 +84,7 @@ private:
     void updateSpanning();
 
     int device = 0;
+    int contentHeight = 0;
     long long shownUnit = 0; ///< its hardware identifier
     Rack_DoToAllHelper helper;
     Rack_StaticText& nameCaption;

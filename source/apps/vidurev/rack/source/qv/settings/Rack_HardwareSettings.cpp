@@ -3,6 +3,7 @@
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
 #include "monitor/Rack_CalibratePopover.h"
+#include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_SilkScreen.h"
 #include "settings/MayInterruptAudio.h"
 #include "settings/Rack_DeviceList.h"
@@ -221,10 +222,14 @@ Rack_HardwareSettings::Rack_HardwareSettings (Rack_Window& window, juce::Compone
       devicesTitle (*CreateStaticText ("DEVICES", juce::Justification::centred, nullptr)),
       optionsTitle (*CreateStaticText ("OPTIONS", juce::Justification::centred, nullptr)),
       devices (AddOwned<Rack_DeviceList> (*this, window, *this)),
-      options (AddOwned<Rack_DeviceOptions> (*this, window)),
+      options (AddOwned<Rack_DeviceOptions> (*this, window)), optionsView (AddOwned<juce::Viewport> (*this)),
       loadingMessage (addMessage (*this, "Loading...")), dimmer (addMessage (*this, "")),
       headerDimmer (&addMessage (header, ""))
 {
+    optionsView.setViewedComponent (&options, true);
+    optionsView.setScrollBarsShown (true, false);
+    optionsView.setScrollBarThickness (GetRackLookAndFeel()->getDefaultScrollbarWidth());
+    optionsView.getVerticalScrollBar().setLookAndFeel (GetRackLookAndFeel());
     for (int i = 0; i < numLists; ++i)
         lists[i] = { CreateSilkScreen (controls[i].label), CreateComboBox() };
     calibrate.SetButtonInfoID ("Switch-Open-Window-Small");
@@ -350,8 +355,9 @@ void Rack_HardwareSettings::resized()
     titles.setBounds (devicesTitle.getBounds().getUnion (optionsTitle.getBounds()));
     divider.setBounds (209, top, 2, 40);
     devices.setBounds (10, top + 40, 200, height - top - 40);
-    options.setBounds (210, top + 40, width - 220, height - top - 80);
-    const auto table = devices.getBounds().getUnion (options.getBounds());
+    optionsView.setBounds (210, top + 40, width - 220, height - top - 80);
+    options.FitIntoView (optionsView);
+    const auto table = devices.getBounds().getUnion (optionsView.getBounds());
     tableBack.setBounds (table);
 
     const auto canChange = ! GetPreferences()->GetSafeMode() && GetMixer()->IsADeviceOnline();

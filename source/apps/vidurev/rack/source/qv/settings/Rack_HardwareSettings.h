@@ -102,6 +102,7 @@ private:
     Rack_StaticText &devicesTitle, &optionsTitle;
     Rack_DeviceList& devices;
     Rack_DeviceOptions& options;
+    juce::Viewport& optionsView;
     juce::Component &loadingMessage, &dimmer;
     juce::Component::SafePointer<juce::Component> headerDimmer;
     Rack_CalibratePopover* calibration = nullptr;

@@ -466,9 +466,11 @@ juce::BorderSize<int> Rack_Window::getContentComponentBorder()
 
 void Rack_Window::paintOverChildren (juce::Graphics& g)
 {
-    if (IsPluginWindow())
+    // All that open over the console, or they would melt into it.
+    if (GetPage() != kPageVidurev)
         ZTFrame::paint (g, getLocalBounds(),
-                        edges->isVisible() ? ZTFrame::Corners::square : ZTFrame::Corners::cut);
+                        IsPluginWindow() && ! edges->isVisible() ? ZTFrame::Corners::cut
+                                                                 : ZTFrame::Corners::square);
 }
 
 void Rack_Window::SetMinSize (int width, int height)

@@ -196,7 +196,10 @@ void Rack_WindowManager::LoadWindowProperties (Rack_Window& window, const juce::
     window.LoadProperties (entry["data"]);
 
     if (const auto bounds = loadBounds (entry, "bounds"); ! bounds.isEmpty())
+    {
         window.setBounds (bounds);
+        window.AdjustConstraints(); // the monitor may have been lower then
+    }
     if (const auto bounds = loadBounds (entry, "lastBounds"); ! bounds.isEmpty())
         window.SetRestoreBounds (bounds);
 
