@@ -8,10 +8,11 @@
 
 int main (int, char** arguments)
 {
-    sigset_t asked;
+    sigset_t all, asked;
+    ::sigfillset (&all); // or the end of a child would be that of the waiting
+    ::pthread_sigmask (SIG_BLOCK, &all, nullptr);
     ::sigemptyset (&asked);
     ::sigaddset (&asked, SIGTERM);
-    ::pthread_sigmask (SIG_BLOCK, &asked, nullptr);
 
     BarEffect effect (false);
     effect.call (ZTVst2::effOpen);

@@ -12,8 +12,9 @@
 
 namespace
 {
-/** Longer than any piece of work on the message thread takes that waits for nobody. */
-constexpr std::chrono::seconds patience{ 3 };
+/** Longer than any piece of work on the message thread takes that waits for nobody. At the program's end it is waited for
+    in any case, on the slowest computer: only a window system that hangs takes longer. */
+constexpr std::chrono::seconds patience{ 3 }, lastPatience{ 20 };
 
 class MessageThread
 {
@@ -49,13 +50,19 @@ public:
             end (lock);
     }
 
-    /** Reads all typefaces, which programs that only look what plug-ins there are shouldn't wait for. */
-    void dress()
+    /** Before each piece of work. What shows text wants all typefaces, which programs that only look what plug-ins there
+        are shouldn't wait for. */
+    void prepare (bool showsText)
     {
-        if (! isRunning() || look != nullptr)
+        if (! isRunning())
             return;
-        look = std::make_unique<ZTKLookAndFeel>();
-        look->install();
+        if (! isProgramEnding && showsText && look == nullptr)
+        {
+            look = std::make_unique<ZTKLookAndFeel>();
+            look->install();
+        }
+        if (isProgramEnding)
+            waitForEver();
     }
 
     /** Whether the toolkit is this thread's, not the program's. */
@@ -89,7 +96,8 @@ private:
         HostDisplay::open ([] { juce::MessageManager::getInstance()->stopDispatchLoop(); });
         change (State::running);
         juce::MessageManager::getInstance()->runDispatchLoop();
-        change (State::ending); // whoever ended the loop has done with the manager when he lets go of the mutex
+        change (
+            State::ending); // whoever ended the loop has done with the manager when he lets go of the mutex
         if (isProgramEnding)
             waitForEver();
         if (look != nullptr) // else nobody has needed the desktop, which takes a while to look at
@@ -106,8 +114,8 @@ private:
     {
         std::unique_lock lock (mutex);
         isProgramEnding = true;
-        changed.wait_for (lock, patience, [&] { return state != State::starting; });
-        end (lock);
+        changed.wait_for (lock, lastPatience, [&] { return state != State::starting; });
+        end (lock, lastPatience);
     }
 
     [[noreturn]] void waitForEver()
@@ -124,12 +132,12 @@ private:
         changed.notify_all();
     }
 
-    void waitFor (std::unique_lock<std::mutex>& lock, State wanted)
+    void waitFor (std::unique_lock<std::mutex>& lock, State wanted, std::chrono::seconds limit = patience)
     {
-        changed.wait_for (lock, patience, [&] { return state == wanted; });
+        changed.wait_for (lock, limit, [&] { return state == wanted; });
     }
 
-    void end (std::unique_lock<std::mutex>& lock)
+    void end (std::unique_lock<std::mutex>& lock, std::chrono::seconds limit = patience)
     {
         // On its own thread, or a dialog that is open there might look for the end before it is noted.
         if (state == State::running)
@@ -137,7 +145,7 @@ private:
         if (isRunning())
             state = State::ending;
         if (! juce::MessageManager::existsAndIsCurrentThread())
-            waitFor (lock, State::ended);
+            waitFor (lock, State::ended, limit);
     }
 
     std::mutex mutex;
@@ -157,8 +165,7 @@ void ZTGuiSupport::call (std::function<void()> work, bool showsText)
     juce::MessageManager::callAsync (
         [work = std::move (work), showsText]
         {
-            if (showsText)
-                MessageThread::get().dress();
+            MessageThread::get().prepare (showsText);
             work();
         });
 }
