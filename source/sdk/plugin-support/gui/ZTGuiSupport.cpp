@@ -1,6 +1,7 @@
 #include "gui/ZTGuiSupport.h"
 
 #include "platform/app/HostDisplay.h"
+#include "platform/ZTProgramEnd.h"
 
 #include "look/ZTKLookAndFeel.h"
 
@@ -80,7 +81,7 @@ private:
     /** Before any thread could start the toolkit while the program is ending already. */
     MessageThread()
     {
-        ::on_exit ([] (int, void* self) { static_cast<MessageThread*> (self)->hold(); }, this);
+        atProgramEnd ([] (void* self) { static_cast<MessageThread*> (self)->hold(); }, this);
     }
 
     void run()

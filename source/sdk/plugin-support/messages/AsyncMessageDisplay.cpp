@@ -1,6 +1,7 @@
 #include "messages/AsyncMessageDisplay.h"
 
 #include "library/ZTK2Settings.h"
+#include "platform/ZTProgramEnd.h"
 #include "platform/ZTPrograms.h"
 #include "usage/DelayedDataReporter.h"
 #include "usage/https/VerInfo.h"
@@ -28,8 +29,8 @@ void Copy (const char* text, char (&target)[size])
 AsyncMessageDisplay& AsyncMessageDisplay::getInstance()
 {
     static AsyncMessageDisplay display;
-    [[maybe_unused]] static const int hook = ::on_exit (
-        [] (int, void* one) { static_cast<AsyncMessageDisplay*> (one)->askToStop(); }, &display);
+    [[maybe_unused]] static const bool isToldOfTheEnd =
+        atProgramEnd ([] (void* one) { static_cast<AsyncMessageDisplay*> (one)->askToStop(); }, &display);
     return display;
 }
 

@@ -1,6 +1,7 @@
 #include "usage/DelayedDataReporter.h"
 
 #include "interface/ZTKPlugInterfaces.h"
+#include "platform/ZTProgramEnd.h"
 #include "plug/CZTKPlug.h"
 #include "usage/LoadedPlugIns.h"
 
@@ -15,8 +16,8 @@ constexpr int unreportedPlugin = ZTKFourLetters ('G', 'C', 'T', 'Z');
 DelayedDataReporter& DelayedDataReporter::getInstance()
 {
     static DelayedDataReporter reporter;
-    [[maybe_unused]] static const int hook = ::on_exit (
-        [] (int, void* one) { static_cast<DelayedDataReporter*> (one)->stop(); }, &reporter);
+    [[maybe_unused]] static const bool isToldOfTheEnd =
+        atProgramEnd ([] (void* one) { static_cast<DelayedDataReporter*> (one)->stop(); }, &reporter);
     return reporter;
 }
 

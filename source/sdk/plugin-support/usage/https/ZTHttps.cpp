@@ -1,6 +1,7 @@
 #include "usage/https/ZTHttps.h"
 
 #include "library/ZTK2Settings.h"
+#include "platform/ZTProgramEnd.h"
 
 #include <algorithm>
 #include <atomic>
@@ -19,7 +20,7 @@ std::atomic<bool> isProgramEnding{ false };
 
 /** A host that uses the same encryption takes it away at its end, from under transfers on other threads. They are broken
     off first. */
-void EndTransfers (int, void*)
+void EndTransfers (void*)
 {
     isProgramEnding = true;
     constexpr auto step = std::chrono::milliseconds (10), patience = std::chrono::milliseconds (2000);
@@ -30,7 +31,7 @@ void EndTransfers (int, void*)
 /** The library is set up once and stays so: other threads, and other parts of a host, may use it at any time. */
 bool IsLibraryReady()
 {
-    static const bool isReady = ::on_exit (EndTransfers, nullptr) == 0
+    static const bool isReady = atProgramEnd (EndTransfers)
                                 && ::OPENSSL_init_crypto (OPENSSL_INIT_NO_ATEXIT, nullptr) == 1
                                 && curl_global_init (CURL_GLOBAL_ALL) == CURLE_OK;
     return isReady;
