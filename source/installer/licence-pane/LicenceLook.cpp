@@ -1,5 +1,6 @@
 #include "licence-pane/LicenceLook.h"
 
+#include "look/ZTFrame.h"
 #include "paint/ZTPaint.h"
 
 using ZTPalette::colour;
@@ -31,6 +32,11 @@ void LicenceLook::positionDocumentWindowButtons (juce::DocumentWindow& window, i
     for (auto* button : { minimise, maximise, close })
         if (button != nullptr)
             button->setTopLeftPosition (button->getX(), button->getY() + titleBarY);
+}
+
+void LicenceLook::drawResizableFrame (juce::Graphics& g, int width, int height, const juce::BorderSize<int>&)
+{
+    ZTFrame::paint (g, { width, height }, ZTFrame::Corners::square);
 }
 
 void LicenceLook::drawButtonBackground (juce::Graphics& g, juce::Button& button, const juce::Colour&, bool,

@@ -20,6 +20,7 @@ public:
     void positionDocumentWindowButtons (juce::DocumentWindow&, int titleBarX, int titleBarY,
                                         int titleBarWidth, int titleBarHeight, juce::Button* minimise,
                                         juce::Button* maximise, juce::Button* close, bool onLeft) override;
+    void drawResizableFrame (juce::Graphics&, int width, int height, const juce::BorderSize<int>&) override;
     void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool isMouseOver,
                                bool isButtonDown) override;
     void drawButtonText (juce::Graphics&, juce::TextButton&, bool isMouseOver, bool isButtonDown) override;

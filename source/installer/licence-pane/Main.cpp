@@ -1,5 +1,6 @@
 #include "licence-pane/LicenceAssistant.h"
 #include "licence-pane/LicenceLook.h"
+#include "paint/ZTPalette.h"
 #include "paint/ZTTypefaces.h"
 #include "platform/app/ZTDesktopScale.h"
 #include "platform/app/ZTDialogs.h"
@@ -20,7 +21,8 @@ constexpr const char* programName = "ZT Licence and Usage Statistics";
 class LicenceWindow : public juce::DocumentWindow
 {
 public:
-    LicenceWindow() : juce::DocumentWindow (programName, juce::Colours::black, minimiseButton | closeButton)
+    LicenceWindow()
+        : juce::DocumentWindow (programName, ZTPalette::colour (ZTRole::column), minimiseButton | closeButton)
     {
         setUsingNativeTitleBar (false);
         setTitleBarHeight (26);
