@@ -47,8 +47,7 @@ int keepInside (int place, int size, Range display)
 class Rack_CalloutBox::ModalCallback : public juce::ModalComponentManager::Callback, private juce::Timer
 {
 public:
-    explicit ModalCallback (Rack_CalloutBox& b)
-        : box (&b), windowWasShowing (b.GetWindow()->isShowing())
+    explicit ModalCallback (Rack_CalloutBox& b) : box (&b), windowWasShowing (b.GetWindow()->isShowing())
     {
         constexpr int lookEveryMs = 200;
         startTimer (lookEveryMs);
@@ -153,9 +152,9 @@ void Rack_CalloutBox::End()
     exitModalState (0);
     // Keys that were struck right after the one that closes it are meant for the window below. One that was opened from
     // here has the keyboard now.
-    if (ZTWindowLayer::tookKeyboardLast (*this) && focusBefore != nullptr
-        && ! focusBefore->isCurrentlyBlockedByAnotherModalComponent())
-        ZTWindowLayer::returnKeyboard (*focusBefore);
+    auto* const below = focusBefore != nullptr ? focusBefore.getComponent() : GetWindow();
+    if (ZTWindowLayer::tookKeyboardLast (*this) && ! below->isCurrentlyBlockedByAnotherModalComponent())
+        ZTWindowLayer::returnKeyboard (*below);
 }
 
 void Rack_CalloutBox::SetSourceArea (const juce::Rectangle<int>& area) { UpdatePosition (area, displayArea); }

@@ -2,6 +2,7 @@
 
 #include "paint/Rack_LookAndFeel.h"
 #include "widgets/Rack_MenuBarModel.h"
+#include "window/Rack_Window.h"
 
 namespace
 {
@@ -54,6 +55,16 @@ void Rack_MenuPopover::paint (juce::Graphics& g)
 }
 
 void Rack_MenuPopover::resized() { menuBar.setBounds (0, 1, getWidth(), getHeight()); }
+
+/** An open menu takes the keys itself, so this one was struck right after it has closed. */
+bool Rack_MenuPopover::keyPressed (const juce::KeyPress& key)
+{
+    if (key.isKeyCode (juce::KeyPress::escapeKey))
+        return false;
+
+    ClosePopover();
+    return GetWindow()->keyPressed (key);
+}
 
 void Rack_MenuPopover::PopoverNowVisible()
 {

@@ -13,6 +13,7 @@ public:
 
     void paint (juce::Graphics&) override;
     void resized() override;
+    bool keyPressed (const juce::KeyPress&) override;
     void PopoverNowVisible() override;
 
     void menuBarItemsChanged (juce::MenuBarModel*) override;
