@@ -40,7 +40,9 @@ int padOfPair (int pair)
         return kZTK2UnitLinePads + (pair - 4);
     if (pair >= 8 && pair < 12)
         return kZTK2UnitUpperLinePads + (pair - 8);
-    return pair == 0 ? kZTK2UnitMonitorPad : pair == 15 ? kZTK2UnitLinePads : 0;
+    if (pair == 15)
+        return kZTK2UnitLinePads;
+    return pair == 0 ? int (kZTK2UnitMonitorPad) : 0;
 }
 
 const Place* findPlace (int synchOut)
