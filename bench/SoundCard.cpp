@@ -198,6 +198,7 @@ double copySeconds (size_t block, unsigned int sampleRate, double seconds)
 
 void measureProcessorTime (const DriverProcess& driver)
 {
+    becomeRealTimeThread(); // after an underrun there would be nothing to measure
     constexpr double seconds = 10;
     for (const snd_pcm_uframes_t block : { 256u, 1024u })
     {
@@ -278,7 +279,7 @@ int main (int argc, char** argv)
     if (part.empty() || part == "latency")
         std::thread (measureLatency).join();
     if (part.empty() || part == "processor")
-        measureProcessorTime (driver);
+        std::thread ([&driver] { measureProcessorTime (driver); }).join();
     if (part.empty() || part == "block")
         measureSmallestBlock();
 }
