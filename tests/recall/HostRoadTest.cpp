@@ -6,6 +6,7 @@
 #include "shared/ZTPlugInEditor.h"
 #include "support/HiddenDisplay.h"
 #include "support/Picture.h"
+#include "support/SessionDamage.h"
 #include "support/ToolkitLoop.h"
 
 #include <fstream>
@@ -129,6 +130,80 @@ TEST_F (RecallRoad, EverySaveAsksTheEngineThatRuns)
     EXPECT_LT (secondsOf ([&] { host.save(); }), 1.0);
     ::kill (engine.id(), SIGCONT);
     EXPECT_TRUE (host.read (kept)->isEquivalentTo (host.read (afterRestart).get(), true));
+}
+
+namespace
+{
+/** Cut off, with bits turned, huge, deeply nested or with anything anywhere. */
+juce::MemoryBlock damagedProject (const juce::MemoryBlock& project, SessionDamage& damage)
+{
+    auto bytes = project;
+    const auto kind = damage.Pick (10);
+    if (kind == 0)
+    {
+        bytes.setSize (damage.Pick (bytes.getSize()));
+        return bytes;
+    }
+    if (kind == 1)
+    {
+        for (auto left = damage.Pick (8) + 1; left > 0; --left)
+            bytes[damage.Pick (bytes.getSize())] ^= char (1 << damage.Pick (8));
+        return bytes;
+    }
+
+    const auto xml = PlugInHost::read (project);
+    auto* place = xml.get();
+    while (place->getNumChildElements() > 0 && damage.Pick (6) != 0)
+        place = place->getChildElement (int (damage.Pick (size_t (place->getNumChildElements()))));
+    if (kind == 2)
+        for (auto depth = damage.Pick (300); depth > 0 && ! place->isTextElement(); --depth)
+            place = place->createNewChildElement (place->getTagName());
+    else if (kind == 3 && ! place->isTextElement())
+        place->setAttribute ("name", juce::String::repeatedString ("long ", int (damage.Pick (200000))));
+    else if (kind == 4 && ! place->isTextElement())
+    {
+        const auto copy = *place;
+        const auto room = 4 * project.getSize() / size_t (copy.toString().length());
+        for (auto left = damage.Pick (room + 1); left > 0; --left)
+            place->addChildElement (new juce::XmlElement (copy));
+    }
+    else
+        damage.Apply (*xml);
+
+    // The toolkit's own way to write it doesn't survive elements beside texts.
+    const auto text = xml->toString().toStdString();
+    juce::MemoryOutputStream written;
+    written.write (project.getData(), 4);
+    written.writeInt (int (text.size()));
+    written.write (text.c_str(), text.size() + 1);
+    return written.getMemoryBlock();
+}
+
+int numberFrom (const char* variable, int usual)
+{
+    const char* const text = std::getenv (variable);
+    return text != nullptr ? std::atoi (text) : usual;
+}
+} // namespace
+
+/** ZT_DAMAGED_PROJECTS=10000 ZT_DAMAGE_SEED=7 tries more, and others. */
+TEST_F (RecallRoad, DamagedProjectsEndNeitherHostNorEngine)
+{
+    PlugInHost host;
+    const auto sound = host.withSync (host.save());
+    ASSERT_NE (host.read (sound), nullptr);
+    SessionDamage damage (unsigned (numberFrom ("ZT_DAMAGE_SEED", 1)));
+    for (int left = numberFrom ("ZT_DAMAGED_PROJECTS", 40); left > 0; --left)
+    {
+        host.open (damagedProject (sound, damage));
+        if (left % 4 == 0)
+            host.save();
+        ASSERT_TRUE (engine.isRunning()) << left;
+    }
+    setFader ("-3.0");
+    host.open (host.withSync (host.save()));
+    EXPECT_EQ (fader(), "-3.0");
+    EXPECT_TRUE (engine.stop());
 }
 
 TEST_F (RecallRoad, AProjectComesBackRightAfterAnotherSession)
