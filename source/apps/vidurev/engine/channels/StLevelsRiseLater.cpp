@@ -132,15 +132,21 @@ void StLevelsRiseLater::waitForFallen()
 {
     if (! std::exchange (anyHasFallen, false))
         return;
-    for (int waited = 0; waited < levelsTravelMs; waited += readbackMs)
+    // A unit takes some settings at a time. The driver hands on the next ones when it is read; what was gathered leaves
+    // before the first question.
+    const auto readUnits = []
     {
-        juce::Thread::sleep (readbackMs);
-        // A unit takes some settings at a time. The driver hands on the next ones when it is read.
         for (auto* mixer : DMixer::GetRoot()->MixersInStorageOrder())
             if (auto* unit = DMixer::GetZTK2Info(); unit != nullptr && mixer->IsOnline())
             {
                 std::uint32_t word = 0;
                 unit->GetMixerReadback (mixer->GetDeviceHwID(), 1, 0, &word);
             }
+    };
+    readUnits();
+    for (int waited = 0; waited < levelsTravelMs; waited += readbackMs)
+    {
+        juce::Thread::sleep (readbackMs);
+        readUnits();
     }
 }

@@ -1,6 +1,7 @@
 // What a mixer does for all of its channels at once: DSP spans, disk channels, solo, alternate monitors,
 // plug-ins, names.
 
+#include "device-info/StSettingsTogether.h"
 #include "engine/buses/CMxASIORoutes.h"
 #include "engine/buses/CMxAuxBus.h"
 #include "engine/buses/CMxIORoutes.h"
@@ -294,6 +295,7 @@ void CMxMixer::ForEachPluginRow (const std::function<void (CMxPluginHelper&)>& f
 
 void CMxMixer::PluginSuspendAll()
 {
+    const StSettingsTogether together; // the places on the DSPs are given back in one piece
     ForEachPluginRow ([] (CMxPluginHelper& row) { row.PluginSuspendGraph(); });
 }
 

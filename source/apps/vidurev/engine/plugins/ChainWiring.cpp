@@ -13,11 +13,21 @@ ChainWiring& ChainWiring::get()
     return wiring;
 }
 
+ChainWiring::StLater::StLater()
+{
+    auto& wiring = get();
+    if (wiring.numScopes++ == 0 && ! wiring.isUpdatePending())
+        wiring.turnStart = juce::Time::getMillisecondCounterHiRes();
+}
+
 ChainWiring::StLater::~StLater()
 {
+    auto& wiring = get();
+    if (--wiring.numScopes > 0)
+        return;
     // Who has held up everybody for longer than that leaves the wiring to the slices.
-    if (--get().numScopes == 0)
-        get().work (sliceMs - (juce::Time::getMillisecondCounterHiRes() - start));
+    wiring.triggerAsyncUpdate();
+    wiring.work (sliceMs - (juce::Time::getMillisecondCounterHiRes() - wiring.turnStart));
 }
 
 bool ChainWiring::add (CMxPluginHelper& chain)

@@ -21,12 +21,10 @@ public:
     class StLater
     {
     public:
-        StLater() { ++get().numScopes; }
+        StLater();
         ~StLater();
 
     private:
-        const double start = juce::Time::getMillisecondCounterHiRes();
-
         JUCE_DECLARE_NON_COPYABLE (StLater)
     };
 
@@ -50,6 +48,7 @@ private:
     std::vector<CMxPluginHelper*> chains; ///< in the order in which they are wired
     std::vector<std::function<void()>> followers;
     int numScopes = 0;
+    double turnStart = 0; ///< of the first scope since others were served; they are once an update is no longer pending
 
     friend class StLater;
 };

@@ -1,5 +1,6 @@
 #include "engine/root/SessionTree.h"
 
+#include "device-info/StSettingsTogether.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/IOTypes.h"
@@ -12,6 +13,7 @@
 #include "engine/model/StMixerState.h"
 #include "engine/plugins/CMxPlugIn.h"
 #include "engine/plugins/CMxPluginHelper.h"
+#include "engine/plugins/ChainWiring.h"
 #include "engine/plugins/StEffectLoader.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
@@ -211,6 +213,8 @@ Status DMixer::BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, 
     if (const auto status = Prepare (session); status != kStatusOk)
         return status;
 
+    const StSettingsTogether together;
+    const ChainWiring::StLater wireOnce; // the end of the state looks at all mixers again
     const StLevelsRiseLater plugInsFirst;
     StMixerState state;
     const bool append = options.mode == LoadOptions::append;
