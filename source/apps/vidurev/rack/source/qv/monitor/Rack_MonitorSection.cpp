@@ -228,10 +228,13 @@ void Rack_MonitorSection::placeNames (const Rack_SurroundMode& mode)
     modeName.setVisible (mode.naming != Rack_SurroundMode::kLetters);
     if (mode.naming == Rack_SurroundMode::kLetters)
     {
+        // A low window has no room for meters, nor for their names alone.
+        constexpr int height = 16;
+        const bool isSeen = meters[Rack_SurroundMode::kL]->getHeight() >= height;
         for (const auto& place : mode.meters)
             letters[place.meter]->setBounds (meters[place.meter]->getX() + place.letterOffset, bottom + 5,
                                              mode.isStereo() ? meters[place.meter]->getWidth() : 2 * fontSize,
-                                             16);
+                                             isSeen ? height : 0);
         return;
     }
 
