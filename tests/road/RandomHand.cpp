@@ -16,6 +16,7 @@ constexpr ScreenHand::Key modifiers[] = { XK_Control_L, XK_Alt_L, XK_Shift_L };
 constexpr ScreenHand::Key commands[] = { XK_1, XK_2,    XK_3,     XK_4,      XK_7,    XK_a, XK_i,
                                          XK_n, XK_o,    XK_s,     XK_z,      XK_p,    XK_w, XK_q,
                                          XK_h, XK_Left, XK_Right, XK_Delete, XK_comma };
+constexpr ScreenHand::Key forSessions[] = { XK_n, XK_o, XK_q, XK_s, XK_comma };
 constexpr ScreenHand::Key plainKeys[] = { XK_Escape, XK_Escape, XK_Return, XK_Tab,      XK_Left, XK_Right,
                                           XK_Up,     XK_Down,   XK_space,  XK_Delete,   XK_a,    XK_minus,
                                           XK_1,      XK_7,      XK_period, XK_BackSpace };
@@ -28,6 +29,9 @@ std::string RandomHand::useKeys()
     const bool isCommand = roll (2) == 0, isShifted = roll (6) == 0;
     const auto key = isCommand ? commands[roll ((int) std::size (commands))]
                                : plainKeys[roll ((int) std::size (plainKeys))];
+    if (isCommand && leaves == Leaves::session
+        && std::count (std::begin (forSessions), std::end (forSessions), key) != 0)
+        return "nothing";
     if (isCommand)
         screen.hold (XK_Control_L, true);
     if (isShifted)
@@ -76,6 +80,16 @@ std::string RandomHand::act()
     const auto windows = screen.findWindows();
     if (windows.empty())
         return "nothing";
+    if (leaves == Leaves::session)
+        for (const auto& window : windows)
+            if (window.title.find ("Settings") != std::string::npos)
+            {
+                screen.click (window.x + window.width / 2, window.y + 8);
+                wait (100);
+                screen.strike ({ XK_Control_L, XK_w });
+                wait (100);
+                return "closes " + window.title;
+            }
     if (roll (7) == 0)
         return useKeys();
 

@@ -10,7 +10,12 @@
 class RandomHand
 {
 public:
-    explicit RandomHand (unsigned seed) : random (seed) {}
+    enum class Leaves
+    {
+        nothing,
+        session ///< keys and settings that replace it, change its units, or end the program
+    };
+    explicit RandomHand (unsigned seed, Leaves leave = Leaves::nothing) : random (seed), leaves (leave) {}
 
     /** Does one thing, and says what it was. */
     std::string act();
@@ -26,4 +31,5 @@ private:
 
     ScreenHand screen;
     std::mt19937 random;
+    const Leaves leaves;
 };

@@ -1,17 +1,22 @@
 // A random walk over everything that the console shows, while units come and go, the driver dies and sessions load. It goes
 // for $ZT_WALK_SECONDS from $ZT_WALK_SEED on, over the windows of two consoles with ZT_WALK_CONSOLES=2, of which the first
-// begins with $ZT_WALK_WINDOWS.
+// begins with $ZT_WALK_WINDOWS. Where scripts work beside them, $ZT_WALK_SCRIPTS in number, everything is undone at the end;
+// with a pause of $ZT_WALK_PAUSE ms after each thing that anybody does, the history holds a longer walk.
 
 #include "platform/app/ZTSafeParser.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
+#include "road/MixRecord.h"
 #include "road/RandomHand.h"
+#include "road/RandomScript.h"
 #include "road/RunningSystem.h"
 #include "support/HiddenDisplay.h"
 #include "support/SameValue.h"
 
+#include <atomic>
 #include <deque>
 #include <filesystem>
+#include <mutex>
 #include <optional>
 
 namespace
@@ -41,7 +46,7 @@ protected:
         if (! HiddenDisplay::get().isRunning())
             GTEST_SKIP() << "no display here";
 
-        hand.emplace (seed);
+        hand.emplace (seed, leaves);
         ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
         ::setenv ("ZT_AUTOMATION_PORT", std::to_string (automationPort).c_str(), 1);
         if (const int numWindows = numberFrom ("ZT_WALK_WINDOWS", 1); numWindows > 1)
@@ -107,6 +112,7 @@ protected:
 
     void note (const std::string& event)
     {
+        const std::lock_guard lock (noting);
         last.push_back (event);
         if (last.size() > 60)
             last.pop_front();
@@ -259,10 +265,155 @@ protected:
     const unsigned seed = (unsigned) numberFrom ("ZT_WALK_SEED", 1);
     const int automationPort = engine.getPort() - 12000; ///< no other test's mixer has it
     ChildProgram second;                                 ///< only with two consoles
-    std::optional<RandomHand> hand;                      ///< it needs the display
+    RandomHand::Leaves leaves = RandomHand::Leaves::nothing;
+    std::optional<RandomHand> hand; ///< it needs the display
     int step = 0;
+    std::mutex noting;
     std::deque<std::string> last;
 };
+
+/** Beside the hands at the consoles, scripts work on the same mix. */
+class WalkWithScripts : public Walk
+{
+protected:
+    WalkWithScripts() { leaves = RandomHand::Leaves::session; }
+    ~WalkWithScripts() override { stopScripts(); }
+
+    void startScripts()
+    {
+        isOver = false;
+        for (int i = 0; i < numberFrom ("ZT_WALK_SCRIPTS", 1); ++i)
+            scripts.emplace_back (
+                [this, number = i, scriptSeed = ++numScripts + 1000 * seed]
+                {
+                    RandomScript script (engine.getPort(), scriptSeed);
+                    while (! isOver)
+                    {
+                        note ("script " + std::to_string (number) + ": " + script.act());
+                        std::this_thread::sleep_for (std::chrono::milliseconds (pause + script.roll (400)));
+                    }
+                });
+    }
+
+    void stopScripts()
+    {
+        isOver = true;
+        for (auto& script : scripts)
+            script.join();
+        scripts.clear();
+    }
+
+    /** Undoes until nothing is left, once nobody records any more, and says how many steps that were. */
+    int goBack()
+    {
+        MixerClient client (engine.getPort());
+        EXPECT_TRUE (eventually ([&] { return client.get ("/UndoRecording") == "false"; })) << story();
+        for (int steps = 0;; ++steps)
+        {
+            const auto ways = ZTSafeParser::parseJson (
+                juce::String::fromUTF8 (client.ask ("get /UndoRedo/values").c_str()));
+            if (ways.size() == 0 || ! ways[0]["enabled"])
+                return steps;
+            client.ask ("set /UndoRedo " + ways[0]["value"].toString().toStdString());
+        }
+    }
+
+    /** A history begins anew with a session, and when units come or go. Until the mixer stands still, it may do so again. */
+    void beginHistory()
+    {
+        stopScripts();
+        hand->rest();
+        do
+        {
+            watch.emplace (engine.getPort());
+            for (const std::string path : endings)
+                watch->ask ("subscribe " + path);
+            MixerClient client (engine.getPort());
+            EXPECT_TRUE (eventually ([&] { return client.get ("/MixerState") == "1"; })) << story();
+            goBack();
+            start.emplace (client);
+            firstState = std::atoi (client.get ("/UndoRedo").c_str());
+        } while (hasHistoryEnded() && ! HasFailure());
+        note ("a history begins");
+        startScripts();
+    }
+
+    /** Undoes all that has happened since the history began. */
+    void expectStart()
+    {
+        stopScripts();
+        hand->rest();
+        MixerClient reader (engine.getPort());
+        const auto numChanged = start->findDifferences (MixRecord (reader)).size();
+        const int numSteps = goBack();
+        std::vector<std::string> differences;
+        EXPECT_TRUE (
+            eventually ([&] { return (differences = start->findDifferences (MixRecord (reader))).empty(); },
+                        std::chrono::seconds (20)))
+            << differences.size() << " differences, at first\n  " << firstOf (differences) << story();
+        std::printf ("%zu values had changed, %d steps undone\n", numChanged, numSteps);
+    }
+
+    /** Soon it will forget its first steps. */
+    bool isHistoryFull()
+    {
+        constexpr int full = 2000;
+        MixerClient client (engine.getPort());
+        return std::atoi (client.get ("/UndoRedo").c_str()) - firstState > full;
+    }
+
+    static constexpr const char* endings[] = { "/MixerState/value", "/Snapshot/value" };
+    bool hasHistoryEnded()
+    {
+        while (watch->isOpen())
+        {
+            const auto news = watch->next (0);
+            if (news.empty())
+                return false;
+            if (std::any_of (std::begin (endings), std::end (endings),
+                             [&news] (auto& path) { return news.find (path) != std::string::npos; }))
+                break;
+        }
+        std::printf ("step %d: the history begins anew\n", step);
+        return true;
+    }
+
+    const int pause = numberFrom ("ZT_WALK_PAUSE", 0);
+    std::optional<MixRecord> start;
+    int firstState = 0;
+    std::optional<MixerClient> watch;
+    std::atomic<bool> isOver{ false };
+    std::vector<std::thread> scripts;
+    unsigned numScripts = 0;
+};
+
+TEST_F (WalkWithScripts, UndoneToItsStartTheMixIsWhatItWas)
+{
+    const auto end =
+        std::chrono::steady_clock::now() + std::chrono::seconds (numberFrom ("ZT_WALK_SECONDS", 10));
+    std::printf ("seed %u\n", seed);
+
+    beginHistory();
+    while (std::chrono::steady_clock::now() < end && ! HasFailure())
+    {
+        ++step;
+        note (hand->act());
+        keepGoing();
+        std::this_thread::sleep_for (std::chrono::milliseconds (pause));
+        const bool hasEnded = hasHistoryEnded();
+        if (! hasEnded && ! isHistoryFull())
+            continue;
+        if (! hasEnded)
+            expectStart();
+        beginHistory();
+    }
+
+    if (! hasHistoryEnded())
+        expectStart();
+    expectAgreement();
+    std::printf ("%d steps\n", step);
+    EXPECT_TRUE (engine.stop()) << story();
+}
 
 TEST_F (Walk, LeavesConsoleAndMixerInAgreement)
 {

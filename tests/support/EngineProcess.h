@@ -13,6 +13,10 @@ public:
         ::setenv ("ZT_MIXER_ENGINE", "/nowhere", 1); // or a plug-in starts one that nobody ends
         const auto leaks = "print_suppressions=0:suppressions='" + BinFolder() + "/toolkit-leaks.txt'";
         ::setenv ("LSAN_OPTIONS", leaks.c_str(), 1);
+        const auto* options = std::getenv ("ASAN_OPTIONS");
+        const auto faults = (options != nullptr ? std::string (options) + ":" : "") + "suppressions='"
+                            + BinFolder() + "/toolkit-faults.txt'";
+        ::setenv ("ASAN_OPTIONS", faults.c_str(), 1);
     }
 
     /** True when it serves a unit that is online. */

@@ -106,8 +106,12 @@ std::vector<ScreenHand::Place> ScreenHand::findWindows() const
                       const int left = std::max (a.x, 0), top = std::max (a.y, 0);
                       const int width = std::min (a.x + a.width, DisplayWidth (x (display), 0)) - left;
                       const int height = std::min (a.y + a.height, DisplayHeight (x (display), 0)) - top;
+                      XTextProperty title{};
+                      ::XGetWMName (x (display), window, &title);
                       if (width > 10 && height > 10)
-                          windows.push_back ({ left, top, width, height });
+                          windows.push_back ({ left, top, width, height,
+                                               title.value != nullptr ? (const char*) title.value : "" });
+                      ::XFree (title.value);
                   });
     ::XSetErrorHandler (before);
     return windows;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <initializer_list>
+#include <string>
 #include <vector>
 
 /** The mouse and the keyboard of the display, whatever program has the windows. Each event has reached the window system
@@ -11,6 +12,7 @@ public:
     struct Place
     {
         int x, y, width, height;
+        std::string title = {}; ///< of a window
     };
     using Key = unsigned long; ///< a symbol of the window system
 
