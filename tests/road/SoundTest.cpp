@@ -192,6 +192,16 @@ TEST_F (SoundRoad, NoMixIsLouderOnTheWayThanBeforeAndAfter)
         addMixerToSession ("Damped"); // all mixers are made anew for it
         expectNoBurst ("/Session", "Damped");
 
+        client.ask ("post /CopyChannel {\"channelPath\": \"" + channel + "\"}");
+        set ("-18.0", "0.875");
+        const auto paste = [&]
+        {
+            client.ask ("post /PasteChannel {\"channelPaths\": [\"" + channel + "\"]}");
+            std::this_thread::sleep_for (std::chrono::milliseconds (300));
+        };
+        EXPECT_LT (listen ("out", paste)[monitorLeft], -17);
+        EXPECT_TRUE (hears (monitorLeft, -20));
+
         // Next, the sound goes by the aux alone.
         client.set (gain, "0.5");
         client.set (input + "/FaderLevel", "-144.0");

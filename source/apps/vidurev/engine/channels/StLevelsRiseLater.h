@@ -4,9 +4,9 @@
 
 class CMxChannel;
 
-/** While a session is loaded, the levels of inputs and aux buses only fall. Those that rise follow when the plug-ins on
-    their way are in place and have moved to their new settings: the new fader with the old insert could be far too loud
-    meanwhile.
+/** While a session or a channel is loaded, the levels of inputs and aux buses only fall. Those that rise follow when the
+    plug-ins on their way are in place and have moved to their new settings: the new fader with the old insert could be
+    far too loud meanwhile.
 
     Message thread only.
 */

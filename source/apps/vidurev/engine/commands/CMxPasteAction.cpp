@@ -1,6 +1,8 @@
 #include "engine/commands/CMxPasteAction.h"
 
+#include "engine/channels/StLevelsRiseLater.h"
 #include "engine/model/CMxPathConverter.h"
+#include "engine/plugins/StEffectLoader.h"
 
 CMxPasteAction::CMxPasteAction (const juce::String& objectPath, const juce::XmlElement& xml)
     : path (objectPath), before (objectPath), pasted (xml)
@@ -9,6 +11,8 @@ CMxPasteAction::CMxPasteAction (const juce::String& objectPath, const juce::XmlE
 
 bool CMxPasteAction::perform()
 {
+    const StLevelsRiseLater plugInsFirst;
+    const StEffectLoader loadLater (true);
     if (auto* object = CMxPathConverter::PathToObject (path))
         object->FromXml (pasted, false, 0);
     return true;

@@ -1,7 +1,9 @@
 #include "engine/commands/ObjectXml.h"
 
+#include "engine/channels/StLevelsRiseLater.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/StPellaneXMLMode.h"
+#include "engine/plugins/StEffectLoader.h"
 
 namespace ObjectXml
 {
@@ -22,6 +24,8 @@ void load (const juce::String& path, const juce::XmlElement* state)
         return;
 
     const StPellaneXMLMode fragment;
+    const StLevelsRiseLater plugInsFirst;
+    const StEffectLoader loadLater (true);
     object->FromXml (*state, false, 0);
 }
 } // namespace ObjectXml
