@@ -416,20 +416,18 @@ struct Tick
     int peakHold, clipHold;
 };
 
-constexpr std::uint32_t kBusFullScale = 4095;
-
 /** Levels of buses and outputs: 16 bits on the left, 12 on the right. */
 std::uint32_t busLevel (std::uint32_t word, bool right) { return right ? word & 0xFFF : word >> 16; }
 
 float busLeveldB (std::uint32_t level)
 {
     return level == 0 ? ChannelMath::kMeterFloorDB
-                      : 20 * std::log10 (static_cast<float> (level) / kBusFullScale);
+                      : 20 * std::log10 (static_cast<float> (level) / kZTK2BusFullScale);
 }
 
 float inputLevel (std::uint32_t word, bool right)
 {
-    return static_cast<float> (right ? word & 0xFFFF : word >> 16) / 65535.0f;
+    return static_cast<float> (right ? word & 0xFFFF : word >> 16) / kZTK2InputFullScale;
 }
 } // namespace
 
@@ -465,7 +463,7 @@ void CMxMixer::MeterTimerCallback_Base (const ReadbackRecord& record)
         const auto update = [&tick] (CMxMeter* meter, std::uint32_t word, bool right)
         {
             const auto level = busLevel (word, right);
-            tick.Update (meter, busLeveldB (level), level == kBusFullScale);
+            tick.Update (meter, busLeveldB (level), level == kZTK2BusFullScale);
         };
         for (bool right : { false, true })
             update (monitor->GetMeter (right), record[kZTK2ReadMonitorLevel], right);
@@ -482,8 +480,8 @@ void CMxMixer::MeterTimerCallback_Base (const ReadbackRecord& record)
         const auto word =
             record[aux->GetInt (kPropFWSynchIn) == 16 ? kZTK2ReadAux1Level : kZTK2ReadAux2Level];
         const auto left = busLevel (word, false), right = busLevel (word, true);
-        aux->DoMeters (busLeveldB (left), busLeveldB (right), tick.now, left == kBusFullScale,
-                       right == kBusFullScale, tick.peakHold, tick.clipHold,
+        aux->DoMeters (busLeveldB (left), busLeveldB (right), tick.now, left == kZTK2BusFullScale,
+                       right == kZTK2BusFullScale, tick.peakHold, tick.clipHold,
                        settings->GetPostFaderMetering());
     }
 }

@@ -134,6 +134,9 @@ enum ZTK2ReadbackWord : uint32_t
 
 constexpr uint32_t kZTK2KnobWordsOfNextInputs = 3;
 
+/** The loudest that the readback's levels can be. */
+constexpr uint32_t kZTK2InputFullScale = 65535, kZTK2BusFullScale = 4095;
+
 /** The readback word that holds the level of a hardware input: in its upper half for even ones, else in its lower. */
 constexpr uint32_t ZTK2InputLevelWord (uint32_t input)
 {

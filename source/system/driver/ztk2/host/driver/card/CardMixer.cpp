@@ -11,8 +11,6 @@
 namespace
 {
 constexpr uint32_t kNumWords = 40;
-constexpr uint32_t kInputFullScale = 65535;
-constexpr uint32_t kBusFullScale = 4095;
 constexpr uint32_t kFirstVirtualInput = 24;
 constexpr uint32_t kTemperature = 41; // degrees
 constexpr uint32_t kClockReported = 1u << 30;
@@ -116,14 +114,14 @@ void CardMixer::writeReadback (Clock::time_point now)
     { return levelWord (sound.takeInputPeak (input), sound.takeInputPeak (input + 1), fullScale); };
     for (const CardSignal socket : card.model().inputSockets)
         if (socket.index % 2 == 0)
-            words[ZTK2InputLevelWord (socket.index)] = pair (socket.index, kInputFullScale);
+            words[ZTK2InputLevelWord (socket.index)] = pair (socket.index, kZTK2InputFullScale);
     for (uint32_t input = kFirstVirtualInput; input < kNumInputs; input += 2)
-        words[ZTK2InputLevelWord (input)] = pair (input, kInputFullScale);
+        words[ZTK2InputLevelWord (input)] = pair (input, kZTK2InputFullScale);
     words[kZTK2ReadTemperature] = (words[kZTK2ReadTemperature] & ~0xFF00u) | kTemperature << 8;
     words[kZTK2ReadMonitorLevel] =
-        levelWord (sound.takeMonitorPeak (0), sound.takeMonitorPeak (1), kBusFullScale);
-    words[kZTK2ReadAux1Level] = pair (CardBuses::auxReturns[0], kBusFullScale);
-    words[kZTK2ReadAux2Level] = pair (CardBuses::auxReturns[1], kBusFullScale);
+        levelWord (sound.takeMonitorPeak (0), sound.takeMonitorPeak (1), kZTK2BusFullScale);
+    words[kZTK2ReadAux1Level] = pair (CardBuses::auxReturns[0], kZTK2BusFullScale);
+    words[kZTK2ReadAux2Level] = pair (CardBuses::auxReturns[1], kZTK2BusFullScale);
 
     const auto checkWord = [&words]
     {
