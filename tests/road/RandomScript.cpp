@@ -15,11 +15,7 @@ juce::var parse (const std::string& json)
 std::string quote (const std::string& text) { return "\"" + text + "\""; }
 } // namespace
 
-RandomScript::RandomScript (int mixerPort, unsigned seed)
-    : port (mixerPort), random (seed), client (std::make_unique<MixerClient> (port))
-{
-    findControls ("", parse (client->ask ("get /?recursive=1")));
-}
+RandomScript::RandomScript (int mixerPort, unsigned seed) : port (mixerPort), random (seed) {}
 
 void RandomScript::findControls (const std::string& path, const juce::var& object)
 {
@@ -114,6 +110,12 @@ std::string RandomScript::act()
 {
     if (client == nullptr || ! client->isOpen() || roll (30) == 0)
         client = std::make_unique<MixerClient> (port);
+
+    if (controls.empty()) // at first, and when there was no mixer to look at
+    {
+        findControls ("", parse (client->ask ("get /?recursive=1")));
+        return "looks around";
+    }
 
     const auto request = chooseRequest();
     return request + " -> " + client->ask (request).substr (0, 60);
