@@ -455,19 +455,16 @@ void MxClnt_Client::updatePathInt (const String& path, const juce::var& data, co
 /** Units may have changed places since the last tree: a fader that is held then would move another unit's. */
 bool MxClnt_Client::putsOff (const String& path, const juce::var& value)
 {
-    if (awaitedTrees == 0 || ! path.startsWith ("/devices/"))
+    if (! path.startsWith ("/devices/") || (awaitedTrees == 0 && ! isTakingTree))
         return false;
 
     // gestures that end with the old tree have its numbers, and the new one's paths
-    if (! isTakingTree || lateSets.isForMonitor (path))
+    const bool hasMeaning = ! isTakingTree || lateSets.isForMonitor (path);
+    if (hasMeaning && awaitedTrees == 0)
+        return false;
+    if (hasMeaning)
         lateSets.add (path, value);
     return true;
-}
-
-void MxClnt_Client::sendLateSets()
-{
-    for (auto& [path, value] : lateSets.take())
-        setValue (path, value, true);
 }
 
 void MxClnt_Client::handleError (const Ntwk_Command& command, Ntwk_Socket* socket)
@@ -543,7 +540,16 @@ void MxClnt_Client::ParseObjectHeirarchy (const juce::var& data)
     appRef.GetMixer()->ForgetUnits();
     appRef.GetMixerPaths()->Parse (data);
     lateSets.placesAreKnown();
-    MixerConneted();
+
+    // in front of thousands of subscriptions: a monitor may be waiting to be dimmed no longer
+    if (awaitedTrees == 0)
+        for (auto& [path, value] : lateSets.take())
+            setValue (path, value, false);
+    {
+        const ZTClnt_SubscribeCache afterwards (*this);
+        const juce::ScopedValueSetter<bool> taking (isTakingTree, true);
+        MixerConneted();
+    }
     GetInputConfigurations();
     GetAllTOSLinkValues();
     GetFuncSwitchModeValues();
@@ -571,14 +577,8 @@ void MxClnt_Client::handleUpdate (const Ntwk_UpdateCommand& update, Ntwk_Socket*
     // the marker at the end of its questions has to follow what it subscribes to
     if (cmdID == kAskTree)
     {
-        {
-            const juce::ScopedValueSetter<bool> taking (isTakingTree, true);
-            ParseObjectHeirarchy (update.getData());
-        }
         awaitedTrees = std::max (0, awaitedTrees - 1);
-        if (awaitedTrees == 0)
-            sendLateSets();
-        return;
+        return ParseObjectHeirarchy (update.getData());
     }
 
     const ZTClnt_SubscribeCache subscribing (*this);

@@ -87,7 +87,6 @@ private:
 
     void handleAnswer (int cmdID, const juce::var& data, const juce::var& parameters);
     void ParseObjectHeirarchy (const juce::var& data);
-    void sendLateSets();
     void ParseInputConfiguration (int input, const juce::var& properties);
 
     MxClnt_ApplicationRef appRef;
