@@ -1,8 +1,54 @@
 #include "client/TestMixer.h"
 #include "vocabulary/Refusals.h"
 
+#include <arpa/inet.h>
+#include <fstream>
+#include <sys/socket.h>
+#include <unistd.h>
+
 namespace
 {
+/** A host that is there, and answers no call: somebody else waits at its port, which has room for one. */
+class SilentHost
+{
+public:
+    SilentHost()
+    {
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl (INADDR_LOOPBACK);
+        socklen_t size = sizeof (address);
+        EXPECT_EQ (0, ::bind (listener, getAddress(), size));
+        EXPECT_EQ (0, ::listen (listener, 0));
+        EXPECT_EQ (0, ::getsockname (listener, getAddress(), &size));
+        EXPECT_EQ (0, ::connect (first, getAddress(), size));
+    }
+    ~SilentHost()
+    {
+        ::close (first);
+        ::close (listener);
+    }
+
+    int getPort() const { return ntohs (address.sin_port); }
+
+    /** Whether somebody is calling just now. */
+    bool isCalled() const
+    {
+        const auto calling = juce::String::formatted ("0100007F:%04X 02", getPort()).toStdString();
+        std::ifstream table ("/proc/self/net/tcp");
+        for (std::string line; std::getline (table, line);)
+            if (line.find (calling) != line.npos)
+                return true;
+        return false;
+    }
+
+private:
+    sockaddr* getAddress() { return reinterpret_cast<sockaddr*> (&address); }
+
+    const int listener = ::socket (AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const int first = ::socket (AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    sockaddr_in address{};
+};
+
 struct Follower : ZTClnt_PathListener
 {
     using ZTClnt_PathListener::ZTClnt_PathListener;
@@ -206,12 +252,25 @@ TEST (Connection, ThatIsLostDuringALoadEndsItAndIsMadeAgain)
     EXPECT_FALSE (ZTClnt_ChangedValueCache::IsActive());
 }
 
-TEST (Connection, NobodyWaitsForAHostThatDoesntAnswer)
+TEST (Connection, ASlowHostHasTimeToAnswerAndNobodyWaitsForIt)
 {
-    TestMixer app;
-    const auto start = juce::Time::getMillisecondCounterHiRes();
-    app.client.SetServerInfo ({ {}, {}, {}, {}, "192.0.2.1", 4710 });
-    EXPECT_LT (juce::Time::getMillisecondCounterHiRes() - start, 50.0);
-    runFor (10);
-    EXPECT_FALSE (app.mixer.IsConnected());
+    const SilentHost slow, other;
+    const auto getNow = [] { return juce::Time::getMillisecondCounterHiRes(); };
+    auto start = getNow();
+    {
+        TestMixer app;
+        app.client.SetServerInfo ({ {}, {}, {}, {}, "127.0.0.1", slow.getPort() });
+        EXPECT_LT (getNow() - start, 50.0);
+        ASSERT_TRUE (waitUntil ([&] { return slow.isCalled(); }));
+        runFor (400);
+        EXPECT_TRUE (slow.isCalled()) << "a distant one needs that long";
+        EXPECT_FALSE (app.mixer.IsConnected());
+
+        start = getNow();
+        app.client.SetServerInfo ({ {}, {}, {}, {}, "127.0.0.1", other.getPort() });
+        ASSERT_TRUE (waitUntil ([&] { return other.isCalled(); }));
+        EXPECT_LT (getNow() - start, 1500.0) << "another one was chosen meanwhile";
+        start = getNow();
+    }
+    EXPECT_LT (getNow() - start, 1500.0) << "the program ends";
 }

@@ -15,8 +15,26 @@
 #include <optional>
 #include <thread>
 
+const std::atomic<bool> ZTSocketStream::cNeverGivenUp{ false };
+
 namespace
 {
+/** A fader that was moved on a dead line must not jump when the line is back, long after. */
+constexpr int cMaxUnconfirmedMs = 5000;
+
+/** Waits in short steps, till one of them returns true. */
+template <typename Step>
+bool waitFor (int timeOutMs, const std::atomic<bool>& isGivenUp, Step step)
+{
+    constexpr int cStepMs = 50;
+
+    for (int left = timeOutMs; left > 0 && ! isGivenUp; left -= cStepMs)
+        if (step (std::min (left, cStepMs)))
+            return true;
+
+    return false;
+}
+
 std::optional<in_addr> lookUp (const std::string& hostName)
 {
     addrinfo hints{};
@@ -34,7 +52,8 @@ std::optional<in_addr> lookUp (const std::string& hostName)
 
 /** A name server may take half a minute to say no, so the question is asked on a thread that can be left
     behind. */
-std::optional<in_addr> findAddress (const juce::String& hostName, int timeOutMs)
+std::optional<in_addr> findAddress (const juce::String& hostName, int timeOutMs,
+                                    const std::atomic<bool>& isGivenUp)
 {
     in_addr numeric{};
 
@@ -63,16 +82,20 @@ std::optional<in_addr> findAddress (const juce::String& hostName, int timeOutMs)
         .detach();
 
     std::unique_lock<std::mutex> guard (question->lock);
-    question->answered.wait_for (guard, std::chrono::milliseconds (timeOutMs),
-                                 [&] { return question->done; });
+    waitFor (timeOutMs, isGivenUp,
+             [&] (int stepMs)
+             {
+                 return question->answered.wait_for (guard, std::chrono::milliseconds (stepMs),
+                                                     [&] { return question->done; });
+             });
     return question->answer;
 }
 
-bool finishConnecting (int handle, int timeOutMs)
+bool finishConnecting (int handle, int timeOutMs, const std::atomic<bool>& isGivenUp)
 {
     pollfd waiting{ handle, POLLOUT, 0 };
 
-    if (::poll (&waiting, 1, timeOutMs) != 1)
+    if (! waitFor (timeOutMs, isGivenUp, [&] (int stepMs) { return ::poll (&waiting, 1, stepMs) == 1; }))
         return false;
 
     int error = 0;
@@ -100,9 +123,9 @@ ZTSocketStream::ZTSocketStream (int connectedHandle, const juce::String& peerNam
 ZTSocketStream::~ZTSocketStream() { ::close (mHandle); }
 
 std::unique_ptr<ZTSocketStream> ZTSocketStream::connect (const juce::String& hostName, int port,
-                                                         int timeOutMs)
+                                                         int timeOutMs, const std::atomic<bool>& isGivenUp)
 {
-    const auto address = findAddress (hostName, timeOutMs);
+    const auto address = findAddress (hostName, timeOutMs, isGivenUp);
 
     if (! address || port <= 0 || port > 65535)
         return {};
@@ -118,8 +141,12 @@ std::unique_ptr<ZTSocketStream> ZTSocketStream::connect (const juce::String& hos
     target.sin_addr = *address;
 
     if (::connect (handle, reinterpret_cast<const sockaddr*> (&target), sizeof (target)) == 0
-        || (errno == EINPROGRESS && finishConnecting (handle, timeOutMs)))
-        return std::make_unique<ZTSocketStream> (handle, hostName);
+        || (errno == EINPROGRESS && finishConnecting (handle, timeOutMs, isGivenUp)))
+    {
+        auto stream = std::make_unique<ZTSocketStream> (handle, hostName);
+        ::setsockopt (handle, IPPROTO_TCP, TCP_USER_TIMEOUT, &cMaxUnconfirmedMs, sizeof (cMaxUnconfirmedMs));
+        return stream;
+    }
 
     ::close (handle);
     return {};

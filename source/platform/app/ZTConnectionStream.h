@@ -2,6 +2,7 @@
 
 #include "ZTToolkit.h"
 
+#include <atomic>
 #include <sys/types.h>
 
 /** The bytes below a ZTConnection: descriptors that never block and never raise a signal. */
@@ -38,8 +39,11 @@ public:
     ~ZTSocketStream() override;
 
     /** Connects to a host, or returns null. Neither a slow name server nor a silent host takes longer than
-        the time-out. */
-    static std::unique_ptr<ZTSocketStream> connect (const juce::String& hostName, int port, int timeOutMs);
+        the time-out, nor much longer than until `isGivenUp`.
+
+        What the host hasn't confirmed within a few seconds ends the connection, and never arrives. */
+    static std::unique_ptr<ZTSocketStream> connect (const juce::String& hostName, int port, int timeOutMs,
+                                                    const std::atomic<bool>& isGivenUp = cNeverGivenUp);
 
     int getReadHandle() const override { return mHandle; }
     int getWriteHandle() const override { return mHandle; }
@@ -48,6 +52,8 @@ public:
     juce::String getPeerName() const override { return mPeerName; }
 
 private:
+    static const std::atomic<bool> cNeverGivenUp;
+
     const int mHandle;
     const juce::String mPeerName;
 

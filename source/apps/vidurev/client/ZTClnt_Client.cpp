@@ -8,6 +8,7 @@
 namespace
 {
 constexpr int cOfflineCheckMs = 1000;
+constexpr int cSlowLineMs = 3000; ///< for a name server, and for the host: nobody waits for either
 constexpr int cAwakeWaitMs = 1, cAsleepWaitMs = 100;
 
 template <typename Command, typename... Arguments>
@@ -29,6 +30,8 @@ ZTClnt_Client::ZTClnt_Client (ZTClnt_Application& app)
 
 ZTClnt_Client::~ZTClnt_Client()
 {
+    isGivenUp = true;
+
     if (connector.joinable())
         connector.join();
 }
@@ -258,38 +261,44 @@ void ZTClnt_Client::timerCallback()
 void ZTClnt_Client::openConnection()
 {
     if (std::exchange (isConnecting, true))
+    {
+        if (tried != getServerInfo())
+            isGivenUp = true; // which leads here again
         return;
+    }
 
     if (connector.joinable())
         connector.join(); // it has told its result, which was its last act
 
+    tried = getServerInfo();
+    isGivenUp = false;
     connector = std::thread (
-        [self = juce::WeakReference<ZTClnt_Client> (this), info = getServerInfo(), hosts = getHostsToTry()]
+        [self = juce::WeakReference<ZTClnt_Client> (this), port = tried.mPort, hosts = getHostsToTry(),
+         &isGivenUp = std::as_const (isGivenUp)]
         {
             auto stream = std::make_shared<std::unique_ptr<ZTConnectionStream>>();
 
             for (auto& host : hosts)
                 if (*stream == nullptr)
-                    *stream = ZTSocketStream::connect (host, info.mPort, cConnectMs);
+                    *stream = ZTSocketStream::connect (host, port, cSlowLineMs, isGivenUp);
 
             juce::MessageManager::callAsync (
-                [self, info, stream]
+                [self, stream]
                 {
                     if (self != nullptr)
-                        self->useConnection (info, std::move (*stream));
+                        self->useConnection (std::move (*stream));
                 });
         });
 }
 
-void ZTClnt_Client::useConnection (const Ntwk_ServerInfo& triedInfo,
-                                   std::unique_ptr<ZTConnectionStream> stream)
+void ZTClnt_Client::useConnection (std::unique_ptr<ZTConnectionStream> stream)
 {
     isConnecting = false;
 
     if (getSocket() == nullptr || IsConnected())
         return;
 
-    if (triedInfo != getServerInfo())
+    if (tried != getServerInfo())
         openConnection();
     else if (stream != nullptr)
     {

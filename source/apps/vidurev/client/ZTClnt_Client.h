@@ -103,7 +103,7 @@ private:
     };
 
     void timerCallback() override;
-    void useConnection (const Ntwk_ServerInfo& triedInfo, std::unique_ptr<ZTConnectionStream>);
+    void useConnection (std::unique_ptr<ZTConnectionStream>);
     void subscribe (const juce::String& path);
     void unsubscribe (const juce::String& path);
     void closeBatch (Batch&, bool wasOpen);
@@ -122,6 +122,8 @@ private:
     Batch subscribeCache, unsubscribeCache;
     std::thread connector;
     bool isConnecting = false;
+    Ntwk_ServerInfo tried; ///< by the connector
+    std::atomic<bool> isGivenUp{ false };
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (ZTClnt_Client)
 };
