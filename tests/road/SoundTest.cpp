@@ -210,3 +210,47 @@ TEST_F (SoundRoad, NoMixIsLouderOnTheWayThanBeforeAndAfter)
         client.set (input + "/sends/0/Gain", "0.0");
     }
 }
+
+/** A preamp by the unit and one by a model, which must never both be at work. */
+TEST_F (SoundRoad, NoPreampIsLouderOnTheWayThanBeforeAndAfter)
+{
+    MixerClient client (engine.getPort());
+    driver.control ("level " + card + " 0 -20");
+    client.set (monitor + "/CRMonitorLevel", "0.0");
+    client.set (input + "/Pan", "-1.0");
+    ASSERT_TRUE (hears (monitorLeft, -20));
+    listen ("in");
+    driver.control ("level " + card + " 0 off");
+    driver.control ("feed " + card + " " + file ("in"));
+
+    const auto preamp = input + "/preamps/0", model = preamp + "/effects/0";
+    const auto save = [&] (const std::string& name)
+    { client.ask ("post /SaveAsSnapshot {\"snapshotName\": \"001 - Song/" + name + "\"}"); };
+    client.set (preamp + "/Gain", "20.0");
+    ASSERT_TRUE (hears (monitorLeft, -10));
+    save ("001 - Unit");
+    client.set (model + "/EffectName", "\"ZTK Sample Preamp\"");
+    client.set (preamp + "/GainTapered", "0.181818"); // 20 dB there, too
+    ASSERT_TRUE (hears (monitorLeft, -10));
+    save ("002 - Model");
+
+    const std::pair<std::string, std::string> changes[] = {
+        { model + "/Power", "false" },
+        { model + "/Power", "true" },
+        { "/Snapshot", "\"001 - Song/001 - Unit\"" },
+        { "/Snapshot", "\"001 - Song/002 - Model\"" },
+        { "/Snapshot", "\"001 - Song/001 - Unit\"" },
+    };
+    for (const auto& change : changes)
+    {
+        const auto& [property, value] = change;
+        const auto make = [&, &path = change.first, &wanted = change.second]
+        {
+            client.set (path, wanted);
+            EXPECT_TRUE (eventually ([&] { return client.get (path) == wanted; }));
+            std::this_thread::sleep_for (std::chrono::milliseconds (500));
+        };
+        EXPECT_LT (listen ("out", make)[monitorLeft], -9) << property << ' ' << value;
+        ASSERT_TRUE (hears (monitorLeft, -10)) << property << ' ' << value;
+    }
+}

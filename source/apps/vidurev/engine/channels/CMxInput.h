@@ -343,6 +343,10 @@ private:
     std::optional<int> PadParameter();
     std::optional<int> LineGainParameter();
     void SendInputParam (unsigned code, int value, bool wholePair);
+    /** The step that the unit's preamp gets now, in the place of one that must wait for plug-ins. */
+    int LimitPreampGain (int step);
+    /** Until a custom preamp that leaves is no longer heard, the unit's gain doesn't rise. */
+    void KeepPreampGainDown();
     void SendCustomPreampSwitch();
     int GetRestOfPreampSwitch() const; ///< in milliseconds
     void PushWaitingState();

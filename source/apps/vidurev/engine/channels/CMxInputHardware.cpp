@@ -21,6 +21,7 @@ using ChannelMath::PanPair;
 namespace
 {
 constexpr unsigned kMainMix = 0;
+constexpr unsigned kPreampGainStage = 1000; ///< in front of all buses; it waits for plug-ins as their levels do
 constexpr unsigned kCustomPreampCode = 8;
 constexpr unsigned kOutputDestinationCode = 19;
 constexpr int kNoOutputDestination = 0x1FFFF;
@@ -263,8 +264,23 @@ Status CMxInput::SendToUnit (Property property)
         if (parameter.property == property
             && (parameter.condition == InputParameter::always || SupportsPreamp()))
             if (const auto value = parameter.value (*this))
-                SendInputParam (parameter.code, *value, parameter.wholePair);
+                SendInputParam (parameter.code,
+                                parameter.code == kZTK2InputGain ? LimitPreampGain (*value) : *value,
+                                parameter.wholePair);
     return kStatusOk;
+}
+
+int CMxInput::LimitPreampGain (int step)
+{
+    const auto channel = static_cast<unsigned> (m_hardwareChannel);
+    return static_cast<int> (StLevelsRiseLater::limit (
+        *this, { GetMixer()->GetDeviceHwID(), channel, kPreampGainStage, 0 }, static_cast<float> (step)));
+}
+
+void CMxInput::KeepPreampGainDown()
+{
+    if (IsOnline())
+        StLevelsRiseLater::awaitPlugIn (*this, kPreampGainStage);
 }
 
 void CMxInput::SendCustomPreampSwitch()
@@ -418,6 +434,11 @@ void CMxInput::FeedBusLevels (unsigned bus)
 {
     if (! IsOnline() || IsLinkedRightChannel())
         return;
+    if (bus == kPreampGainStage)
+    {
+        m_gainLag.Begin();
+        SendToUnit (HasCustomPreamp (true) ? kPropPreampInputPGAGain : kPropGain);
+    }
     if (bus == kMainMix)
         FeedMainMix();
     for (int send = 0; send < kNumChannelSends; ++send)
@@ -494,7 +515,7 @@ void CMxInput::ClearOutputDestinationOnHardware()
 
 void CMxInput::SetGainSettingFromHardware (float dB)
 {
-    if (m_gainLag.IsOn() || m_restorePreampGain)
+    if (m_gainLag.IsOn() || m_restorePreampGain || StLevelsRiseLater::isAwaited (*this, kPreampGainStage))
         return;
     SetFloat (kPropGain, dB);
     m_gainLag.End();

@@ -1,6 +1,7 @@
 // The plug-in in front of an input's inserts, and its disk channels.
 
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/StLevelsRiseLater.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/plugins/CMxEffect.h"
@@ -53,10 +54,16 @@ void CMxInput::AllocateHeaderPlugin (bool withoutCustomPreamp)
         m_restorePreampGain = false;
         SetFloat (kPropPreampInputPGAGain, 0, kSetUnchanged);
         if (IsOnline())
-            juce::Thread::sleep (kPreampGainSettleMs);
+        {
+            const auto start = juce::Time::getMillisecondCounter();
+            StLevelsRiseLater::waitForFallen(); // behind a whole snapshot the gain would leave after the pause
+            const auto waited = static_cast<int> (juce::Time::getMillisecondCounter() - start);
+            juce::Thread::sleep (std::max (kPreampGainSettleMs - waited, 0));
+        }
     }
     else if (customPreampLeaves)
     {
+        KeepPreampGainDown();
         SetInt (kPropPreampSelectedParam, 0);
     }
     SetString (kPropPreampGainCustomDisplayText, kOfflineGainText, kSetUnchanged);

@@ -111,6 +111,17 @@ float StLevelsRiseLater::limit (CMxChannel& channel, const Place& place, float l
     return last = level;
 }
 
+void StLevelsRiseLater::awaitPlugIn (CMxChannel& channel, unsigned bus)
+{
+    const StLevelsRiseLater plugInFirst;
+    waiting[{ channel.GetObjectID(), bus }] = true;
+}
+
+bool StLevelsRiseLater::isAwaited (CMxChannel& channel, unsigned bus)
+{
+    return waiting.count ({ channel.GetObjectID(), bus }) > 0;
+}
+
 void StLevelsRiseLater::silencePlugIns()
 {
     {

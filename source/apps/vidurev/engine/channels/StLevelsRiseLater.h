@@ -27,6 +27,11 @@ public:
         once more, later. */
     static float limit (CMxChannel&, const Place&, float level);
 
+    /** For a plug-in that comes or goes, by hand too: the channel's levels on that bus wait for it in the same way. */
+    static void awaitPlugIn (CMxChannel&, unsigned bus);
+    /** True while a level there may be held back. */
+    static bool isAwaited (CMxChannel&, unsigned bus);
+
     /** Before the mixers are taken down: their units play on, but without the plug-ins. */
     static void silencePlugIns();
 
