@@ -1,6 +1,7 @@
 #include "server/transport/Ntwk_AvahiClient.h"
 
 #include <avahi-common/error.h>
+#include <avahi-common/timeval.h>
 
 Ntwk_AvahiClient::~Ntwk_AvahiClient() { disconnect(); }
 
@@ -12,10 +13,19 @@ void Ntwk_AvahiClient::connect()
     if (mPoll == nullptr)
         return;
 
-    makeClient();
+    // a daemon that hangs takes half a minute for each of the client's first questions
+    const auto* poll = avahi_threaded_poll_get (mPoll);
+    timeval now{};
+    avahi_elapse_time (&now, 0, 0);
+    poll->timeout_new (poll, &now, firstCallback, this);
+    avahi_threaded_poll_start (mPoll);
+}
 
-    if (mClient != nullptr)
-        avahi_threaded_poll_start (mPoll);
+void Ntwk_AvahiClient::firstCallback (AvahiTimeout* timeout, void* context)
+{
+    auto& self = *static_cast<Ntwk_AvahiClient*> (context);
+    avahi_threaded_poll_get (self.mPoll)->timeout_free (timeout);
+    self.makeClient();
 }
 
 void Ntwk_AvahiClient::makeClient()

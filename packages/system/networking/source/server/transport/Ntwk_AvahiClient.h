@@ -15,9 +15,9 @@ public:
 protected:
     Ntwk_AvahiClient() = default;
 
-    /** Both stop and start the thread; whatever derived classes made on the client is gone after
-        disconnect(). */
+    /** Starts the thread, which alone waits for the daemon's answers. */
     void connect();
+    /** Stops it once it has its answer. Whatever derived classes made on the client is gone then. */
     void disconnect();
 
     /** Called on the thread: the daemon is there, or has gone and taken everything registered with it. The
@@ -27,6 +27,7 @@ protected:
 
 private:
     void makeClient();
+    static void firstCallback (AvahiTimeout*, void* context);
     static void clientCallback (AvahiClient* client, AvahiClientState state, void* context);
 
     AvahiThreadedPoll* mPoll = nullptr;
