@@ -141,6 +141,9 @@ public:
     int GetLocalLatency();
     /** The plug-in in front of the inserts. */
     const CMxInsertEffectInfo& GetHeaderPluginInfo() const { return m_header; }
+    /** The unit's gain falls before a custom preamp is switched on. To be called for all inputs first: they need
+        time for it, and do it side by side. */
+    void TakePreampGainBack();
     /** Switches the custom preamp on the next tick, since the request may come from within that plug-in. */
     void DeferredPreampPowerChange (bool on);
 
@@ -345,6 +348,7 @@ private:
     void SendInputParam (unsigned code, int value, bool wholePair);
     /** The step that the unit's preamp gets now, in the place of one that must wait for plug-ins. */
     int LimitPreampGain (int step);
+    void WaitForPreampGain();
     /** Until a custom preamp that leaves is no longer heard, the unit's gain doesn't rise. */
     void KeepPreampGainDown();
     void SendCustomPreampSwitch();
@@ -422,9 +426,10 @@ private:
     std::unique_ptr<juce::XmlElement> m_missingPreamp;
     std::vector<std::unique_ptr<PreampListener>> m_preampListeners;
     std::optional<bool> m_deferredPreampPower;
-    std::optional<bool> m_customPreampInUnit; ///< as the unit was told last
-    double m_preampSwitchEnd = 0;             ///< in milliseconds; the preamp takes nothing before
-    bool m_stateWaits = false;                ///< for that
+    std::optional<bool> m_customPreampInUnit;  ///< as the unit was told last
+    double m_preampSwitchEnd = 0;              ///< in milliseconds; the preamp takes nothing before
+    bool m_stateWaits = false;                 ///< for that
+    std::optional<double> m_preampGainSettled; ///< in milliseconds; unset while the unit's gain isn't down
     bool m_restorePreampGain = false;
     float m_preampOutputLevelTapered = 0;
     float m_preampOutputLevel = 0;

@@ -21,13 +21,23 @@ using ChannelMath::PanPair;
 namespace
 {
 constexpr unsigned kMainMix = 0;
-constexpr unsigned kPreampGainStage = 1000; ///< in front of all buses; it waits for plug-ins as their levels do
+/** In front of all buses; the gain there waits for plug-ins as the levels of buses do. */
+constexpr unsigned kPreampGainStage = 1000;
 constexpr unsigned kCustomPreampCode = 8;
 constexpr unsigned kOutputDestinationCode = 19;
 constexpr int kNoOutputDestination = 0x1FFFF;
 
 /** The DSP needs this long to switch a custom preamp in or out. */
 constexpr int kCustomPreampSwitchMs = 80;
+
+/** The DSP needs this long to take the gain back before a custom preamp takes over. */
+constexpr int kPreampGainSettleMs = 80;
+
+void sleepUntil (double milliseconds)
+{
+    if (const auto rest = milliseconds - juce::Time::getMillisecondCounterHiRes(); rest > 0)
+        juce::Thread::sleep (static_cast<int> (std::ceil (rest)));
+}
 
 /** Line or mic, pad, link, phantom power, low cut and phase; Hi-Z. */
 constexpr bool isPanelSwitch (unsigned code) { return code <= 5 || code == 20; }
@@ -240,10 +250,7 @@ Status CMxInput::SendToUnit (Property property)
         case kPropCustomIntegratedPreamp:
         case kPropCustomIntegratedPreampPower:
             if (SupportsPreamp())
-            {
                 SendCustomPreampSwitch();
-                juce::Thread::sleep (GetRestOfPreampSwitch());
-            }
             return kStatusOk;
         default:
             break;
@@ -273,8 +280,28 @@ Status CMxInput::SendToUnit (Property property)
 int CMxInput::LimitPreampGain (int step)
 {
     const auto channel = static_cast<unsigned> (m_hardwareChannel);
-    return static_cast<int> (StLevelsRiseLater::limit (
+    const auto sent = static_cast<int> (StLevelsRiseLater::limit (
         *this, { GetMixer()->GetDeviceHwID(), channel, kPreampGainStage, 0 }, static_cast<float> (step)));
+    if (sent > ChannelMath::preampGainCode (0, true))
+        m_preampGainSettled.reset();
+    else if (! m_preampGainSettled)
+        m_preampGainSettled = juce::Time::getMillisecondCounterHiRes() + kPreampGainSettleMs;
+    return sent;
+}
+
+void CMxInput::TakePreampGainBack()
+{
+    if (IsInUse() && IsOnline() && SupportsPreamp() && ! IsLinkedRightChannel()
+        && m_customPreamp.instance != nullptr)
+        SendInputParam (kZTK2InputGain, LimitPreampGain (ChannelMath::preampGainCode (0, true)), true);
+}
+
+void CMxInput::WaitForPreampGain()
+{
+    if (! IsOnline() || ! m_preampGainSettled)
+        return;
+    StLevelsRiseLater::waitForFallen(); // behind a whole snapshot the gain would leave after the pause
+    sleepUntil (*m_preampGainSettled);
 }
 
 void CMxInput::KeepPreampGainDown()
@@ -475,6 +502,8 @@ void CMxInput::SendInputParam (unsigned code, int value, bool wholePair)
     auto* unit = GetZTK2Info();
     if (unit == nullptr)
         return;
+    if (! m_stateWaits && code != kOutputDestinationCode) // what waits is sent as a whole, later
+        sleepUntil (m_preampSwitchEnd);
     if (SupportsPreamp() && isPanelSwitch (code))
         GetMixer()->PanelSwitchSent();
     if (isPanelKnob (code))

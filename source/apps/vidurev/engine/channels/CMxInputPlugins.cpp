@@ -1,7 +1,6 @@
 // The plug-in in front of an input's inserts, and its disk channels.
 
 #include "engine/channels/CMxInput.h"
-#include "engine/channels/StLevelsRiseLater.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/plugins/CMxEffect.h"
@@ -16,9 +15,6 @@ using namespace DMixer;
 namespace
 {
 constexpr int kNoHardwareChannel = 32;
-
-/** The DSP needs this long to take the gain back before a custom preamp takes over. */
-constexpr int kPreampGainSettleMs = 80;
 
 /** The impedance of the unit's own preamps. */
 constexpr int kPreampImpedance = 9200;
@@ -53,17 +49,10 @@ void CMxInput::AllocateHeaderPlugin (bool withoutCustomPreamp)
     {
         m_restorePreampGain = false;
         SetFloat (kPropPreampInputPGAGain, 0, kSetUnchanged);
-        if (IsOnline())
-        {
-            const auto start = juce::Time::getMillisecondCounter();
-            StLevelsRiseLater::waitForFallen(); // behind a whole snapshot the gain would leave after the pause
-            const auto waited = static_cast<int> (juce::Time::getMillisecondCounter() - start);
-            juce::Thread::sleep (std::max (kPreampGainSettleMs - waited, 0));
-        }
+        WaitForPreampGain();
     }
     else if (customPreampLeaves)
     {
-        KeepPreampGainDown();
         SetInt (kPropPreampSelectedParam, 0);
     }
     SetString (kPropPreampGainCustomDisplayText, kOfflineGainText, kSetUnchanged);
@@ -79,6 +68,7 @@ void CMxInput::AllocateHeaderPlugin (bool withoutCustomPreamp)
 
     if (customPreampLeaves)
     {
+        KeepPreampGainDown();
         m_restorePreampGain = true;
         if (SupportsPreamp())
             SetInt (kPropImpedance, kPreampImpedance);

@@ -262,7 +262,7 @@ void CMxInput::TimerCallback (MixerTimerPriority priority)
         return;
     PushWaitingState();
     _checkPreampPower();
-    if (std::exchange (m_restorePreampGain, false))
+    if (GetRestOfPreampSwitch() == 0 && std::exchange (m_restorePreampGain, false))
         SetFloat (kPropGain, m_savedPreampGain, kSetUnchanged | kSetUntracked);
     PluginProcessGraph();
 }

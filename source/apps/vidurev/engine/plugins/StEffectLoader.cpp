@@ -62,6 +62,9 @@ bool StEffectLoader::loadSettingsLater (CMxEffect& effect, const juce::XmlElemen
 void StEffectLoader::loadPlugIns()
 {
     const StDisableUndo noUndo; // as for the rest of what is loaded
+    for (const auto& [id, on] : m_preampPower)
+        if (auto* input = dynamic_cast<CMxInput*> (DMixer::FindObject (id)); input != nullptr && on)
+            input->TakePreampGainBack();
     StLevelsRiseLater::waitForFallen();
     for (const auto& [id, saved] : m_settings)
         if (auto* effect = dynamic_cast<CMxEffect*> (DMixer::FindObject (id)))
