@@ -45,7 +45,7 @@ private:
 
 TEST (Announcement, NobodyWaitsForADaemonThatHangs)
 {
-    const auto service = Ntwk_Service::create();
+    auto service = Ntwk_Service::create();
     const SilentBus bus;
     const auto start = juce::Time::getMillisecondCounterHiRes();
     service->initialize ("_test._tcp.", "Test", 4710, {});
@@ -53,4 +53,8 @@ TEST (Announcement, NobodyWaitsForADaemonThatHangs)
 
     if (! bus.isAsked())
         GTEST_SKIP() << "this process has another bus already";
+
+    const auto end = juce::Time::getMillisecondCounterHiRes();
+    Ntwk_Service::withdraw (std::move (service));
+    EXPECT_LT (juce::Time::getMillisecondCounterHiRes() - end, 5000.0);
 }

@@ -66,7 +66,7 @@ bool Ntwk_Server::listen()
 
 void Ntwk_Server::stopListening()
 {
-    mService.reset();
+    Ntwk_Service::withdraw (std::move (mService));
     mListener.shutdown();
     mSuspects.clear();
 }

@@ -11,6 +11,9 @@ public:
     /** The publisher of this platform. Without a discovery daemon it announces nothing, and nothing fails. */
     static std::unique_ptr<Ntwk_Service> create();
 
+    /** Deletes the publisher, and waits for that unless the daemon hangs. */
+    static void withdraw (std::unique_ptr<Ntwk_Service>);
+
     virtual void initialize (const juce::String& serviceType, const juce::String& serviceName, int port,
                              const juce::String& description) = 0;
 
