@@ -239,7 +239,7 @@ TEST_F (SoundRoad, NoPreampIsLouderOnTheWayThanBeforeAndAfter)
         { model + "/Power", "true" },
         { "/Snapshot", "\"001 - Song/001 - Unit\"" },
         { "/Snapshot", "\"001 - Song/002 - Model\"" },
-        { "/Snapshot", "\"001 - Song/001 - Unit\"" },
+        { model + "/Power", "false" },
     };
     for (const auto& change : changes)
     {

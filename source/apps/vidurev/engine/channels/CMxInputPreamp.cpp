@@ -120,8 +120,11 @@ Status CMxInput::SetCustomPreamp (const void* address)
         m_customPreamp = { instance, instance->getName(), 0, 1 };
 
         // It tells its own gain at once, before it is switched on; the channel's is still wanted when it goes.
-        const juce::ScopedValueSetter<float> keepGain (m_savedPreampGain, m_savedPreampGain);
+        const float gain = m_savedPreampGain;
         status = instance->ConnectPreamp (PreampCallbacks::For (*this)) ? kStatusOk : kStatusMissingArgument;
+        const juce::ScopedValueSetter<bool> knobIsTheModels (m_converting, true);
+        if (SupportsPreamp())
+            SetFloat (kPropGain, gain, kSetUntracked);
     }
     else
     {
