@@ -300,7 +300,7 @@ void CMxInput::WaitForPreampGain()
 {
     if (! IsOnline() || ! m_preampGainSettled)
         return;
-    StLevelsRiseLater::waitForFallen(); // behind a whole snapshot the gain would leave after the pause
+    StLevelsRiseLater::waitForFallen(); // or the gain might leave only after the pause, behind other settings
     sleepUntil (*m_preampGainSettled);
 }
 

@@ -1,6 +1,7 @@
 // The plug-in in front of an input's inserts, and its disk channels.
 
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/StLevelsRiseLater.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/plugins/CMxEffect.h"
@@ -48,7 +49,10 @@ void CMxInput::AllocateHeaderPlugin (bool withoutCustomPreamp)
     if (kind == kCustomPreamp)
     {
         m_restorePreampGain = false;
-        SetFloat (kPropPreampInputPGAGain, 0, kSetUnchanged);
+        {
+            const StLevelsRiseLater gainFirst;
+            SetFloat (kPropPreampInputPGAGain, 0, kSetUnchanged);
+        }
         WaitForPreampGain();
     }
     else if (customPreampLeaves)
