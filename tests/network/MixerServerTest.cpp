@@ -305,8 +305,9 @@ TEST_F (MixerServer, NonsenseIsIgnored)
 
 TEST_F (MixerServer, OnlyWhatIsPlayedGoesOnWhileAQuestionIsOpen)
 {
+    const bool hasDisplay = HiddenDisplay::get().isRunning(); // the toolkit looks for one only once
     ZTPanel::install();
-    if (! HiddenDisplay::get().isRunning() || ! ZTDialogs::canAsk())
+    if (! hasDisplay || ! ZTDialogs::canAsk())
         GTEST_SKIP() << "no display";
 
     client.sendText ("set /devices/0/inputs/0/Name Kick");
