@@ -515,6 +515,50 @@ TEST_F (UndoTest, AWholeChannelThatChangesUnderAHandLeadsBackToTheStart)
         }
 }
 
+/** Two hands meet at the same value, with the change of a whole object in between. */
+TEST_F (UndoTest, AValueThatSomebodyElseHasSetBackLeadsBackToTheStart)
+{
+    const auto set = [&] (const ZTSrv_Client::Ptr& client, float level)
+    { ask (client, [&] { a.SetFloat (kPropFaderLevel, level); }); };
+    b.SetFloat (kPropFaderLevel, -9);
+    post ("CopyChannel", { { "channelPath", pathOf (b) } });
+
+    const std::function<void()> hands[] = {
+        [&]
+        {
+            ask (tablet,
+                 [&] {
+                     post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (a) } } });
+                 });
+            set (console, -12);
+            ask (tablet, [&] { stepBack(); });
+        },
+        [&]
+        {
+            record (tablet, true);
+            set (tablet, -10);
+            ask (tablet,
+                 [&] { Root().SetBool (kPropIOMapUsingDefault, ! Root().GetBool (kPropIOMapUsingDefault)); });
+            set (tablet, -20);
+            set (console, -10);
+            record (tablet, false);
+        },
+    };
+    for (const auto& work : hands)
+    {
+        a.SetFloat (kPropFaderLevel, -12);
+        undo.Clear();
+        const int start = state();
+        record (console, true);
+        work();
+        record (console, false);
+
+        while (state() != start)
+            ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+        EXPECT_NEAR (a.GetFloat (kPropFaderLevel), -12, 0.001) << "case " << &work - hands;
+    }
+}
+
 TEST_F (UndoTest, PastingOverAPairCanBeUndoneOnBothChannels)
 {
     a.SetBool (kPropStereo, true);

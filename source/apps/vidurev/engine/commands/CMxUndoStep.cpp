@@ -70,7 +70,7 @@ void CMxUndoStep::LetPass (CMxUndoStep& ended)
                 [&] (const Target& changed, const Change& other)
                 {
                     isShared = isShared || CMxUndoableProperty::AreSameControl (target, changed);
-                    if (target == changed && other.firstSet < own.firstSet)
+                    if (target == changed && other.firstSet < both.firstSet)
                         both = other;
                 });
             if (! isShared)
@@ -161,7 +161,8 @@ CMxUndoStep::StFollow::~StFollow()
         [&value] (auto& target, auto& change)
         {
             const auto now = CMxUndoableProperty::Read (target);
-            if (now != *value++ || moved.count (target) != 0)
+            if (now != *value++ || moved.count (target) != 0
+                || (movedStep != nullptr && movedStep->HasChangedWhole (target.first)))
                 change.oldValue = change.newValue = now;
         });
 }
