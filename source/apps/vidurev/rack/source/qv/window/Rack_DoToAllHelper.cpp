@@ -221,10 +221,13 @@ void Rack_DoToAllHelper::MoveFollowers (const std::vector<int>& channels, float 
             {
                 if (dB)
                 {
-                    auto& follower = offsets.at (channel);
-                    if (hasBeenTaken (channel, follower))
-                        continue; // its next place is counted from there
-                    follower.follows = true;
+                    // the next gesture may have begun, with other followers
+                    if (const auto entry = offsets.find (channel); entry != offsets.end())
+                    {
+                        if (hasBeenTaken (channel, entry->second))
+                            continue; // its next place is counted from there
+                        entry->second.follows = true;
+                    }
                     levels.keep (where, channel, { position, *dB, together });
                 }
                 move (channel, position);
