@@ -70,8 +70,8 @@ protected:
             { "XDG_DATA_HOME", home + "/data" },
             { "ZTK2_SOCKET", home + "/nobody" },
             { "ZT_MIXER_SERVER", "127.0.0.1:" + std::to_string (engine.getPort()) },
-            { "ZT_MIXER_PORT", std::to_string (engine.getPort() - 6000) },
-            { "ZT_AUTOMATION_PORT", std::to_string (automationPort - 1) },
+            { "ZT_MIXER_PORT", std::to_string (secondAutomationPort - 1) },
+            { "ZT_AUTOMATION_PORT", std::to_string (secondAutomationPort) },
         };
 
         std::vector<std::pair<const char*, std::optional<std::string>>> before;
@@ -84,7 +84,7 @@ protected:
         }
 
         second.start ("zt-mixer-engine", { "-console" });
-        EXPECT_TRUE (eventually ([this] { return MixerClient (automationPort - 1).isOpen(); }));
+        EXPECT_TRUE (eventually ([this] { return MixerClient (secondAutomationPort).isOpen(); }));
         for (const auto& [name, value] : before)
             value ? ::setenv (name, value->c_str(), 1) : ::unsetenv (name);
     }
@@ -185,7 +185,7 @@ protected:
     {
         auto all = findDifferences (automationPort);
         if (second.isRunning())
-            for (const auto& difference : findDifferences (automationPort - 1))
+            for (const auto& difference : findDifferences (secondAutomationPort))
                 all.push_back ("second console: " + difference);
         return all;
     }
@@ -263,8 +263,10 @@ protected:
     }
 
     const unsigned seed = (unsigned) numberFrom ("ZT_WALK_SEED", 1);
-    const int automationPort = engine.getPort() - 12000; ///< no other test's mixer has it
-    ChildProgram second;                                 ///< only with two consoles
+    // below those of all tests' mixers, and no other walk's
+    const int automationPort = engine.getPort() - 12000;
+    const int secondAutomationPort = 5001 + 2 * (::getpid() % 1450);
+    ChildProgram second; ///< only with two consoles
     RandomHand::Leaves leaves = RandomHand::Leaves::nothing;
     std::optional<RandomHand> hand; ///< it needs the display
     int step = 0;
