@@ -75,6 +75,24 @@ TEST_F (RealTree, AFaderMovesInItsTaperAndShowsInDecibels)
     EXPECT_EQ ("Line", text (client.ask ("set /devices/0/inputs/0/IOType \"line\"")["data"]));
 }
 
+/** Or a client would keep what went with a value in between, when the old one is back before it has heard of another. */
+TEST_F (RealTree, AnAnswerComesAfterTheChangesThatItKnows)
+{
+    TestClient client (server.getBoundPort()), other (server.getBoundPort());
+    client.ask ("subscribe /devices/0/inputs/2/Stereo");
+    other.ask ("set /devices/0/inputs/2/Stereo true");
+    client.sendText ("get /devices/0/inputs/2/Name/default");
+
+    const auto isDefault = [] (const juce::var& news)
+    { return text (news["path"]).find ("/default") != std::string::npos; };
+    auto news = client.takeUpdate();
+    bool knowsLink = false;
+    for (; ! isDefault (news) && ! news.isVoid(); news = client.takeUpdate())
+        knowsLink |= text (news["path"]) == "/devices/0/inputs/2/Stereo/value" && news["data"];
+    EXPECT_TRUE (knowsLink);
+    EXPECT_EQ ("ANALOG 3/4", text (news["data"]));
+}
+
 TEST_F (RealTree, ASetOnItsWayHitsNoOtherUnit)
 {
     TestClient script (server.getBoundPort()), fader (server.getBoundPort());

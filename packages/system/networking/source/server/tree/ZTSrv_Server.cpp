@@ -187,6 +187,11 @@ void ZTSrv_Server::receiveGet (const Ntwk_GetCommand& command, Ntwk_Socket* sock
     ZTSrv_Property property = -1;
     juce::String name;
 
+    // Who reads what goes with a value reads it again when he hears of another value. So he must have heard of all that
+    // the answer knows.
+    if (! path.endsWith ("/value"))
+        SendUpdateQueue (mUpdateQueue, true);
+
     if (maps.getObject (path) != nullptr)
         sendObjectInfo (url, path, parameters, socket);
     else if (auto* owner = maps.getObjectAndProperty (path, property))
@@ -393,8 +398,8 @@ void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* send
             return;
 
         if (status != 0)
-            sendErrorMessage (url, withStatus ("Unable to set value.", status) + whyRefused (object, property),
-                              socket);
+            sendErrorMessage (
+                url, withStatus ("Unable to set value.", status) + whyRefused (object, property), socket);
         else if (! mPathCallbacks.exists (propertyPath, socket) || ! isUpdateWaiting (propertyPath))
             sendUpdateValue (url, socket);
     }
