@@ -1,5 +1,6 @@
 #include "windows/Console.h"
 
+#include "client/MxClnt_Client.h"
 #include "strips/StripChannels.h"
 #include "window/Rack_DoToAllHelper.h"
 
@@ -73,26 +74,40 @@ struct Mix : Console
         GetMixer()->SetGain (kAreaInput, channel, taper.GetTaperedValue (dB));
     }
 
+    std::vector<int> getOthers (int leader)
+    {
+        std::vector<int> others;
+        for (int i = 0; i < GetMixer()->GetNumInputs(); ++i)
+            if (i != leader)
+                others.push_back (i);
+        return others;
+    }
+
+    void noteOffsets (int leader)
+    {
+        StripChannels::noteOffsets (helper, kAreaInput, leader, getOthers (leader), kTaperInputFader,
+                                    [this] (int channel)
+                                    { return GetMixer()->GetGain (kAreaInput, channel); });
+    }
+
+    void move (int leader, float dB)
+    {
+        put (leader, dB);
+        helper.MoveFollowers (getOthers (leader), GetMixer()->GetGain (kAreaInput, leader),
+                              [this] (int channel, float value)
+                              { GetMixer()->SetGain (kAreaInput, channel, value); });
+    }
+
     /** A drag with Alt that passes some places. Others work meanwhile. */
     void drag (
         int leader, const Levels& places, const std::function<void()>& meanwhile = [] {})
     {
         const HeldKeys held (alt);
-        auto& mixer = *GetMixer();
-        std::vector<int> others;
-        for (int i = 0; i < mixer.GetNumInputs(); ++i)
-            if (i != leader)
-                others.push_back (i);
-
         helper.StartMouseGesture();
-        StripChannels::noteOffsets (helper, kAreaInput, leader, others, kTaperInputFader,
-                                    [&] (int channel) { return mixer.GetGain (kAreaInput, channel); });
+        noteOffsets (leader);
         for (const auto dB : places)
         {
-            put (leader, dB);
-            helper.MoveFollowers (others, mixer.GetGain (kAreaInput, leader),
-                                  [&] (int channel, float value)
-                                  { mixer.SetGain (kAreaInput, channel, value); });
+            move (leader, dB);
             meanwhile();
         }
         helper.EndMouseGesture();
@@ -143,6 +158,34 @@ TEST (DoToAll, WhatSomebodyElseMovesMeanwhileGoesOnFromThere)
     mix.drag (0, { -144 });
     mix.drag (0, { -10 });
     mix.expect ({ -10, -40, -144, -22 }, "the new balance comes back");
+}
+
+TEST (DoToAll, APressAfterTheWheelFindsAllChannelsWhereTheWheelHasLeftThem)
+{
+    if (! HiddenDisplay::get().isRunning())
+        GTEST_SKIP() << "no display here";
+
+    juce::StreamingSocket busyMixer; // it never says that it has caught up
+    ASSERT_TRUE (busyMixer.createListener (0, "127.0.0.1"));
+    Mix mix ({ 0, -12 });
+    auto& client = *mix.GetMixerClient();
+    client.SetServerInfo ({ {}, "_ztmixer._tcp.", {}, {}, "127.0.0.1", busyMixer.getBoundPort() });
+    bool haveMetersFallen = false;
+    juce::Timer::callAfterDelay (50,
+                                 [&] { haveMetersFallen = true; }); // which the toolkit would leave behind
+    ASSERT_TRUE (runUntil ([&] { return client.IsConnected() && haveMetersFallen; }));
+
+    {
+        const HeldKeys held (alt);
+        mix.helper.MouseWheelGesture (false);
+        mix.noteOffsets (0);
+        mix.move (0, -5);
+        mix.move (0, -10);
+        mix.expect ({ -10, -17 }, "one round is under way, the next one waits");
+    }
+    mix.helper.StartMouseGesture();
+    mix.expect ({ -10, -22 }, "at the press");
+    mix.helper.EndMouseGesture();
 }
 
 TEST (DoToAll, TheBalanceComesBackAfterAFadeToEitherEnd)

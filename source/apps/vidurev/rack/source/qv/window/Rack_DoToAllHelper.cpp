@@ -69,6 +69,7 @@ bool Rack_DoToAllHelper::IsSetToDefault (unsigned flagsToClear)
 //======================================================================================================================
 void Rack_DoToAllHelper::reset()
 {
+    rounds.finish(); // a press takes over from the wheel, whose followers may still be on their way
     flags = 0;
     offsets.clear();
     initialConverter = &s_NullTaperConverter;
@@ -96,7 +97,6 @@ void Rack_DoToAllHelper::StartMouseGesture()
 
 void Rack_DoToAllHelper::EndMouseGesture()
 {
-    rounds.finish();
     reset();
     Rack_MouseGesture::EndMouseGesture();
 
@@ -221,13 +221,10 @@ void Rack_DoToAllHelper::MoveFollowers (const std::vector<int>& channels, float 
             {
                 if (dB)
                 {
-                    // the next gesture may have begun, with other followers
-                    if (const auto entry = offsets.find (channel); entry != offsets.end())
-                    {
-                        if (hasBeenTaken (channel, entry->second))
-                            continue; // its next place is counted from there
-                        entry->second.follows = true;
-                    }
+                    auto& follower = offsets.at (channel);
+                    if (hasBeenTaken (channel, follower))
+                        continue; // its next place is counted from there
+                    follower.follows = true;
                     levels.keep (where, channel, { position, *dB, together });
                 }
                 move (channel, position);
