@@ -2,9 +2,9 @@
 // same and only parses the answers, and the memory after many loads: a thousand, or as many as the command line says.
 // Four virtual units.
 
+#include "support/ClientModel.h"
 #include "server/transport/Ntwk_ID.h"
 #include "server/transport/Ntwk_Socket.h"
-#include "support/ClientModel.h"
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
 #include "support/PrivateHome.h"

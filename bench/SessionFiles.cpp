@@ -1,11 +1,11 @@
 // How long a session of four units takes to save and to open.
 
 #include "engine/model/CMxMixerTree.h"
-#include "interface/ZTK2Models.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/MixerSet.h"
 #include "engine/session/SessionFileManager.h"
+#include "interface/ZTK2Models.h"
 
 namespace
 {

@@ -21,8 +21,8 @@ protected:
     virtual void SetUpImages (bool isMouseOver, bool isPressed);
 
 private:
-    int lookCode =
-        0; ///< which pictures are set: 2, 4 and 6 for off, on and pressed while on, 1 less while enabled
+    /** Which pictures are set: 2, 4 and 6 for off, on and pressed while on, 1 less while enabled. */
+    int lookCode = 0;
     std::array<Image, 4> frames;
     Filmstrip::Ptr strip;
 

@@ -8,10 +8,9 @@
 */
 struct ZTHostProcess
 {
-    std::string name; ///< the program file's name without a version, such as "ardour"
-    std::string
-        identifier; ///< such as "org.ardour.Ardour"; the name in small letters where the desktop gave none
-    std::string version; ///< such as "7.3.0", empty when the program's file doesn't tell
+    std::string name;       ///< the program file's name without a version, such as "ardour"
+    std::string identifier; ///< as the desktop has it, "org.ardour.Ardour"; else the name in small letters
+    std::string version;    ///< such as "7.3.0", empty when the program's file doesn't tell
 
     static ZTHostProcess get();
 

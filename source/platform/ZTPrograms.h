@@ -7,8 +7,8 @@
 
 /** The programs of this system, known to one another by identifier.
 
-    A program is found beside the running one, in the product's installation, else on $PATH. Only processes of this user count. Nothing
-    goes through a shell.
+    A program is found beside the running one, in the product's installation, else on $PATH. Only processes of this
+    user count. Nothing goes through a shell.
 */
 namespace ZTPrograms
 {

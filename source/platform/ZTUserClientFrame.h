@@ -9,15 +9,15 @@ struct ZTUserClientFrame
 {
     enum Kind : uint32_t
     {
-        kOpenService = 1,    // data: class name; value: arena base; value2: arena size
-        kGetProperty = 2,    // data: property name
-        kCall = 3,           // data: input; value: selector; capacity: room for the reply
-        kReply = 4,          // to any of the above; value: kernel return code
-        kNotification = 5,   // data: ZTUserClientNotification
-        kMapBuffer = 6,      // with a file descriptor; value: address; value2: size
-        kUnmapBuffer = 7,    // value: address; value2: size
-        kPost = 8,           // like kCall, in order; answered, with call ID 0, unless the reply is one word 0
-        kGreeting = 9,       // the first frame of each connection, sent by the driver at once
+        kOpenService = 1,  // data: class name; value: arena base; value2: arena size
+        kGetProperty = 2,  // data: property name
+        kCall = 3,         // data: input; value: selector; capacity: room for the reply
+        kReply = 4,        // to any of the above; value: kernel return code
+        kNotification = 5, // data: ZTUserClientNotification
+        kMapBuffer = 6,    // with a file descriptor; value: address; value2: size
+        kUnmapBuffer = 7,  // value: address; value2: size
+        kPost = 8,         // like kCall, in order; answered, with call ID 0, unless the reply is one word 0
+        kGreeting = 9,     // the first frame of each connection, sent by the driver at once
         kGiveDescriptor = 10, // with a file descriptor; value: its name
         kTell = 11            // like kPost, and never answered
     };

@@ -269,8 +269,9 @@ public:
         }
         *status = former.status;
 
-        return sendInOrder (Frame::kPost, selector, input, inputSize, sizeof (*status)) ? former.result
-                                                                                       : kIOReturnNotResponding;
+        return sendInOrder (Frame::kPost, selector, input, inputSize, sizeof (*status))
+                   ? former.result
+                   : kIOReturnNotResponding;
     }
 
     void tell (uint32_t selector, const void* input, size_t inputSize, size_t replySize) override
@@ -324,7 +325,8 @@ private:
         uint32_t status = 0;
     };
 
-    bool sendInOrder (Frame::Kind kind, uint32_t selector, const void* input, size_t inputSize, size_t replySize)
+    bool sendInOrder (Frame::Kind kind, uint32_t selector, const void* input, size_t inputSize,
+                      size_t replySize)
     {
         Frame::Header header;
         header.kind = kind;

@@ -1,5 +1,5 @@
-#include "engine/services/MixerPluginManager.h"
 #include "engine/services/PluginWindow.h"
+#include "engine/services/MixerPluginManager.h"
 #include "support/InstalledPlugIns.h"
 
 #include <gtest/gtest.h>

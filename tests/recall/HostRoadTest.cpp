@@ -226,7 +226,8 @@ TEST_F (RecallRoad, AProjectComesBackRightAfterAnotherSession)
 
 TEST_F (RecallRoad, AProjectOfNewerSoftwareKeepsItsMixerHoweverOftenItIsSaved)
 {
-    const auto xml = juce::parseXML ("<recall_plugin_settings version=\"3\" load_mixer_tree=\"1\" more=\"x\"/>");
+    const auto xml =
+        juce::parseXML ("<recall_plugin_settings version=\"3\" load_mixer_tree=\"1\" more=\"x\"/>");
     juce::MemoryBlock project;
     juce::AudioProcessor::copyXmlToBinary (*xml, project);
     for (int i = 0; i < 10; ++i)

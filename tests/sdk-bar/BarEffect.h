@@ -42,8 +42,9 @@ public:
     std::vector<float> values{ 0.25f, 0.5f };
     std::string chunk{ "\x01\x02\x03", 3 };
     std::string programName = "Warm";
-    std::string
-        log; ///< of what the library tells: "[" and "]" round a preset, "2:1" for the bar's parameters
+
+    /** Of what the library tells: "[" and "]" round a preset, "2:1" for the bar's parameters. */
+    std::string log;
 
     int64_t Dispatch (int32_t opcode, int32_t index, int64_t value, void* pointer, float) override
     {

@@ -28,7 +28,8 @@ void MakeCertificate (SSL_CTX* context, const std::string& path)
     X509_NAME_add_entry_by_txt (name, "CN", MBSTRING_ASC,
                                 reinterpret_cast<const unsigned char*> ("localhost"), -1, -1, 0);
     X509_set_issuer_name (certificate, name);
-    auto* const names = X509V3_EXT_conf_nid (nullptr, nullptr, NID_subject_alt_name, "DNS:localhost,DNS:versions.localhost");
+    auto* const names =
+        X509V3_EXT_conf_nid (nullptr, nullptr, NID_subject_alt_name, "DNS:localhost,DNS:versions.localhost");
     X509_add_ext (certificate, names, -1);
     X509_EXTENSION_free (names);
     X509_sign (certificate, key, EVP_sha256());

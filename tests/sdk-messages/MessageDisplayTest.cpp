@@ -106,7 +106,8 @@ TEST_F (UsageTest, AMessageWritesOneReportAndOnlySendTakesItAway)
     EXPECT_NE (upload.find ("Out of host memory."), std::string::npos);
 
     setText ("IssueReportHost", "");
-    user.whileOpen = [&] { user.answer = user.texts.strings.getLast().contains ("not sent") ? "OK" : "Send"; };
+    user.whileOpen = [&]
+    { user.answer = user.texts.strings.getLast().contains ("not sent") ? "OK" : "Send"; };
     display.DisplayMessage ("Comp", nullptr, 24);
     ASSERT_TRUE (runUntil ([&] { return user.answer == "OK"; }));
     EXPECT_TRUE (user.texts.strings.getLast().contains ("ZTK-Driver-Log-2.log"));

@@ -36,7 +36,10 @@ protected:
     }
 
     /** As meters that move. */
-    void timerCallback() override { moving->getContentComponent()->getChildComponent (0)->repaint (0, 0, 9, 9); }
+    void timerCallback() override
+    {
+        moving->getContentComponent()->getChildComponent (0)->repaint (0, 0, 9, 9);
+    }
 
     Rack_WindowManager& manager() { return *console->GetWindowMgr(); }
 
@@ -44,12 +47,12 @@ protected:
     {
         const auto* root = dynamic_cast<Rack_ContentRoot*> (window.getContentComponent());
         return runUntil (
-            [&]
-            {
-                const auto* context = root->GetOpenGLContext();
-                return context == nullptr || context->getRawContext() != nullptr;
-            },
-            60000)
+                   [&]
+                   {
+                       const auto* context = root->GetOpenGLContext();
+                       return context == nullptr || context->getRawContext() != nullptr;
+                   },
+                   60000)
                && root->GetOpenGLContext() != nullptr;
     }
 

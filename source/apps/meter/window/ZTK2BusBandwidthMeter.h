@@ -14,10 +14,9 @@ struct ZTK2BusBandwidthMeterData : ZTK2DeviceUpdateCallback
     const ZTK2BusType busType;
     const int busIndex;
 
-    int allocatedPercent =
-        0; ///< for streams of DSP plug-ins; without a host program, what they may have at most
-    int consumedPercent = 0; ///< by the plug-ins that are loaded
-    int reservedPercent = 0; ///< by audio devices
+    int allocatedPercent = 0; ///< for DSP plug-ins' streams; without a host program, the most they may have
+    int consumedPercent = 0;  ///< by the plug-ins that are loaded
+    int reservedPercent = 0;  ///< by audio devices
 };
 
 /** Shows that on one gauge: orange for audio devices, then blue for what plug-ins use of the green. The caption above

@@ -96,7 +96,8 @@ CZTK2Info* CZTK2Info::GetInstance (bool versionCheck)
 
 CZTK2Info::CZTK2Info (bool versionCheck) : checksVersion (versionCheck)
 {
-    driver = DriverAccess::Open (DriverAccess::ClientName(), clientVersion, &openStatus, versionCheck ? 1 : 0);
+    driver =
+        DriverAccess::Open (DriverAccess::ClientName(), clientVersion, &openStatus, versionCheck ? 1 : 0);
 }
 
 CZTK2Info::~CZTK2Info()
@@ -121,8 +122,8 @@ uint32_t CZTK2Info::Release()
 bool CZTK2Info::OpenDevice()
 {
     // The driver forgets who listens to its events with the last reference, so the new one comes first.
-    auto* const previous =
-        std::exchange (driver, DriverAccess::Open (DriverAccess::ClientName(), clientVersion, &openStatus, 1));
+    auto* const previous = std::exchange (
+        driver, DriverAccess::Open (DriverAccess::ClientName(), clientVersion, &openStatus, 1));
     if (previous != nullptr)
         previous->Release();
     return driver != nullptr;
@@ -255,11 +256,13 @@ bool CZTK2Info::GetDSPInfo (int unit, int dsp, ZTK2DSPInfo& info, bool measured)
     info.measuredLoad = measured ? 1 : 0;
     if (driver == nullptr)
         return false;
-    const auto read = [&] { return driver->GetDSPInfo ((uint32_t) unit, (uint32_t) dsp, &info, sizeof (info)); };
+    const auto read = [&]
+    { return driver->GetDSPInfo ((uint32_t) unit, (uint32_t) dsp, &info, sizeof (info)); };
     if (keptRecords == nullptr)
         return read() == kZTK2OK;
 
-    const auto [place, isNew] = keptRecords->dsps.try_emplace ({ (uint32_t) unit, (uint32_t) dsp, info.measuredLoad });
+    const auto [place, isNew] =
+        keptRecords->dsps.try_emplace ({ (uint32_t) unit, (uint32_t) dsp, info.measuredLoad });
     if (isNew)
     {
         const auto status = read();
@@ -448,7 +451,8 @@ ZTK2Status CZTK2Info::GetArmVersion (int unit, char* text, char* controller)
                          [&] (auto& info)
                          {
                              FormatVersionUnlessMissing (text, info.interfaceVersion);
-                             const bool other = info.type == kZTK2FirewireCard && (info.cardDescriptor & isSTM) == 0;
+                             const bool other =
+                                 info.type == kZTK2FirewireCard && (info.cardDescriptor & isSTM) == 0;
                              std::strcpy (controller, other ? "AT" : "STM");
                          });
 }

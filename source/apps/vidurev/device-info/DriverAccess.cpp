@@ -6,7 +6,7 @@ namespace
 {
 DriverAccess::Opener standIn = nullptr;
 const char* clientName = "Vidurev";
-}
+} // namespace
 
 IZTK2Driver* DriverAccess::Open (const char* client, uint32_t version, ZTK2Status* status, uint32_t flags)
 {

@@ -23,4 +23,7 @@ bool OutsidePrograms::SendKeyToDAW (const juce::KeyPress& key)
     return process != 0 && ZTKeyForwarding::send (key, process);
 }
 
-bool OutsidePrograms::IsProToolsRunning() { return ZTPrograms::findProcessLike ({ "ProTools", "Pro Tools" }) != 0; }
+bool OutsidePrograms::IsProToolsRunning()
+{
+    return ZTPrograms::findProcessLike ({ "ProTools", "Pro Tools" }) != 0;
+}

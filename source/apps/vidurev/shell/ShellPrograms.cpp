@@ -46,6 +46,7 @@ void ShellPrograms::QuitVidurevShellIfRunning()
 void ShellPrograms::BringAppToFront()
 {
     for (int i = 0; i < juce::TopLevelWindow::getNumTopLevelWindows(); ++i)
-        if (auto* window = juce::TopLevelWindow::getTopLevelWindow (i); window != nullptr && window->isVisible())
+        if (auto* window = juce::TopLevelWindow::getTopLevelWindow (i);
+            window != nullptr && window->isVisible())
             window->toFront (true);
 }

@@ -37,12 +37,18 @@ void deleteClient (PipeClient* client)
 } // namespace
 
 const EngineLink::Step EngineLink::steps[] = {
-    { State::watching, Event::need, State::asked },       { State::watching, Event::found, State::up },
-    { State::asked, Event::found, State::up },            { State::asked, Event::nobodyThere, State::starting },
-    { State::asked, Event::needIsOver, State::watching }, { State::starting, Event::need, State::asked },
-    { State::starting, Event::found, State::up },         { State::starting, Event::cannotStart, State::absent },
-    { State::starting, Event::needIsOver, State::watching }, { State::absent, Event::need, State::asked },
-    { State::absent, Event::found, State::up },           { State::up, Event::lost, State::watching },
+    { State::watching, Event::need, State::asked },
+    { State::watching, Event::found, State::up },
+    { State::asked, Event::found, State::up },
+    { State::asked, Event::nobodyThere, State::starting },
+    { State::asked, Event::needIsOver, State::watching },
+    { State::starting, Event::need, State::asked },
+    { State::starting, Event::found, State::up },
+    { State::starting, Event::cannotStart, State::absent },
+    { State::starting, Event::needIsOver, State::watching },
+    { State::absent, Event::need, State::asked },
+    { State::absent, Event::found, State::up },
+    { State::up, Event::lost, State::watching },
     { State::up, Event::need, State::asked },
 };
 

@@ -13,10 +13,7 @@ constexpr size_t numSaved = 64;
 constexpr int rebuildLimitMs = 10000;
 
 /** Whatever else the user opens has another one. */
-juce::String currentFileName()
-{
-    return DMixerRemote::GetRootProperty (kPropSessionGetName).GetString();
-}
+juce::String currentFileName() { return DMixerRemote::GetRootProperty (kPropSessionGetName).GetString(); }
 } // namespace
 
 OpenProjects& OpenProjects::get()

@@ -27,7 +27,8 @@ const char* NameOf (const char* const (&names)[count], uint32_t number)
 }
 
 constexpr const char* busTypes[] = { "PCIe", "1394", "Thunderbolt", "USB" };
-constexpr const char* dspStates[] = { "Enabled", "Disabled", "Failed Diagnostics", "Crashed", "Disconnected" };
+constexpr const char* dspStates[] = { "Enabled", "Disabled", "Failed Diagnostics", "Crashed",
+                                      "Disconnected" };
 constexpr const char* sessionTypes[] = { "Plugin", "Mixer", "Meter" };
 
 template <size_t size>
@@ -91,8 +92,8 @@ void PrintBus (Report& report, IZTK2Driver& driver, uint32_t number, uint32_t co
     if (info.type == kZTK2BusFirewire)
         report.print ("#    Bandwidth:\n#      Maximum: %i\n#      Limit: %i\n#      Available: %i\n"
                       "#      Allocated: %i\n#      Consumed: %i\n",
-                      info.maximumBandwidth, info.usableBandwidth, info.availableBandwidth, info.allocatedBandwidth,
-                      info.consumedBandwidth);
+                      info.maximumBandwidth, info.usableBandwidth, info.availableBandwidth,
+                      info.allocatedBandwidth, info.consumedBandwidth);
 }
 
 void PrintDSP (Report& report, IZTK2Driver& driver, uint32_t device, uint32_t number, uint32_t count)
@@ -122,7 +123,8 @@ void PrintDevice (Report& report, IZTK2Driver& driver, uint32_t number, uint32_t
     std::memcpy (&bus, info.reserved3, sizeof (bus));
     report.print ("#  Info for device %i/%i [bus %llX]\n#    Device type: %i [%s]\n#    Number of DSPs: %i\n"
                   "#    Serial number: %s\n",
-                  number, count, bus, info.type, Text (info.name).c_str(), info.numDSPs, Text (info.serial).c_str());
+                  number, count, bus, info.type, Text (info.name).c_str(), info.numDSPs,
+                  Text (info.serial).c_str());
     report.printVersion ("Firmware", info.firmwareVersion);
     report.printVersion ("FPGA", info.fpgaRevision, 0xF);
     if (info.interfaceVersion != 0xFFFFFFFF)
@@ -148,8 +150,8 @@ void PrintSessions (Report& report, IZTK2Driver& driver, uint32_t count)
         }
         report.print ("#    Name: %s\n#    Session type: %s\n#    Sample rate: %i\n#    Block size: %i\n"
                       "#    Plug-in count: %i\n",
-                      Text (info.name).c_str(), NameOf (sessionTypes, info.type), info.sampleRate, info.blockSize,
-                      info.numPlugins);
+                      Text (info.name).c_str(), NameOf (sessionTypes, info.type), info.sampleRate,
+                      info.blockSize, info.numPlugins);
         numPlugins += info.numPlugins;
     }
     report.print ("#  Total number of plug-ins: %i\n", numPlugins);
@@ -172,7 +174,8 @@ void PrintDriver (Report& report)
         return;
     }
 
-    report.print ("#    Number of ZTK devices: %i\n#    Number of buses: %i\n", info.numDevices, info.numBuses);
+    report.print ("#    Number of ZTK devices: %i\n#    Number of buses: %i\n", info.numDevices,
+                  info.numBuses);
     report.printVersion ("System driver", info.driverVersion);
     report.print ("#\n");
     for (uint32_t bus = 1; bus <= info.numBuses; ++bus)
@@ -180,8 +183,8 @@ void PrintDriver (Report& report)
     report.print ("#\n");
     for (uint32_t device = 1; device <= info.numDevices; ++device)
         PrintDevice (report, *driver.get(), device, info.numDevices);
-    report.print ("#\n#  DSP Load Limit is %sabled.  Load Limit: %0.1f%%\n", info.loadLimitEnabled != 0 ? "En" : "Dis",
-                  info.loadLimit * 100 / 10000.0);
+    report.print ("#\n#  DSP Load Limit is %sabled.  Load Limit: %0.1f%%\n",
+                  info.loadLimitEnabled != 0 ? "En" : "Dis", info.loadLimit * 100 / 10000.0);
     PrintSessions (report, *driver.get(), info.numSessions);
 }
 
@@ -248,10 +251,13 @@ std::string AsyncMessageDisplay::WriteLogFile (QuilletUserMsg id, const std::str
     Report report;
     report.print ("#  Log generation date: %s  (Message ID %i)\n",
                   juce::Time::getCurrentTime().toString (true, true, true, false).toRawUTF8(), id);
-    report.print ("#\n#  Message text:\n#    %s\n#\n",
-                  juce::String::fromUTF8 (text.c_str()).replace ("\n", "\n#    ").replace ("\r", "\r#    ").toRawUTF8());
+    report.print ("#\n#  Message text:\n#    %s\n#\n", juce::String::fromUTF8 (text.c_str())
+                                                           .replace ("\n", "\n#    ")
+                                                           .replace ("\r", "\r#    ")
+                                                           .toRawUTF8());
     report.print ("#  OS version: %s\n", ZTSystemName::get().c_str());
-    report.print ("#  Build Number: %i  ( %s)\n#\n#  System profile:\n", 0, VerInfo::getSoftwareVersion().c_str());
+    report.print ("#  Build Number: %i  ( %s)\n#\n#  System profile:\n", 0,
+                  VerInfo::getSoftwareVersion().c_str());
     PrintDriver (report);
 
     report.print ("#\n#  Mac OSX System Profile Data:\n#\n");

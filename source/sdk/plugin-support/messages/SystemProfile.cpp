@@ -6,7 +6,10 @@
 
 namespace
 {
-juce::String ReadLine (const juce::File& file) { return file.loadFileAsString().upToFirstOccurrenceOf ("\n", false, false); }
+juce::String ReadLine (const juce::File& file)
+{
+    return file.loadFileAsString().upToFirstOccurrenceOf ("\n", false, false);
+}
 
 /** The value after a name, as files such as /proc/cpuinfo have it. */
 juce::String ReadValue (const char* path, const juce::String& name, const char* separator)
@@ -25,7 +28,8 @@ void AddBus (juce::StringArray& lines, const char* title, const char* folder,
 {
     lines.add (title);
     bool isEmpty = true;
-    for (const auto& entry : juce::RangedDirectoryIterator (juce::File (folder), false, "*", juce::File::findFilesAndDirectories))
+    for (const auto& entry :
+         juce::RangedDirectoryIterator (juce::File (folder), false, "*", juce::File::findFilesAndDirectories))
     {
         juce::StringArray values;
         for (const auto* attribute : attributes)
@@ -49,13 +53,15 @@ juce::StringArray SystemProfile::getLines()
     juce::StringArray lines;
     lines.add ("Software:");
     lines.add ("  System: " + juce::String (ZTSystemName::get()));
-    lines.add (juce::StringArray ({ "  Kernel:", kernel.sysname, kernel.release, kernel.version }).joinIntoString (" "));
+    lines.add (juce::StringArray ({ "  Kernel:", kernel.sysname, kernel.release, kernel.version })
+                   .joinIntoString (" "));
     lines.add ("Hardware:");
     lines.add ("  Model: " + ReadLine (juce::File ("/sys/class/dmi/id/product_name")));
     lines.add ("  Processor: " + ReadValue ("/proc/cpuinfo", "model name", ":"));
     lines.add ("  Cores: " + juce::String (juce::SystemStats::getNumCpus()));
     lines.add ("  Memory: " + ReadValue ("/proc/meminfo", "MemTotal", ":"));
     AddBus (lines, "FireWire:", "/sys/bus/firewire/devices", { "vendor_name", "model_name", "guid" });
-    AddBus (lines, "Thunderbolt:", "/sys/bus/thunderbolt/devices", { "vendor_name", "device_name", "unique_id" });
+    AddBus (lines, "Thunderbolt:", "/sys/bus/thunderbolt/devices",
+            { "vendor_name", "device_name", "unique_id" });
     return lines;
 }

@@ -23,6 +23,7 @@ constexpr unsigned noIsDefault = kMessageYesNo | kMessageSecondIsDefault;
 
 constexpr QuilletUserMsg cannotLoad = 4, outOfDSP = 23;
 
+// clang-format off
 constexpr Row rows[] = {
     { 1, "01", critical, send,
       DISABLED "\rThe requested sample rate %d did not match the other ZTK plug-ins. The expected sample rate is %d."
@@ -98,6 +99,7 @@ constexpr Row rows[] = {
 constexpr const char* unknownMessage =
     "%s error: Unknown message %d requested.\r\rPlease make sure the ZTK software is current and contact customer "
     "support if this message reappears." SEND;
+// clang-format on
 
 struct DeviceError
 {

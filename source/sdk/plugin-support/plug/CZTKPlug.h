@@ -329,9 +329,9 @@ private:
     bool isBypassedByDSP = false; ///< what the DSP last said
     bool isResumed = false;       ///< the effect was sent effMainsChanged 1
     bool isAsleep = false;
-    std::atomic<bool> isWanted{ false };    ///< the host has started the effect
+    std::atomic<bool> isWanted{ false };     ///< the host has started the effect
     std::atomic<bool> hasLostPlace{ false }; ///< an error has ended the instance's life
-    bool hasStartedTopology = false; ///< ever
+    bool hasStartedTopology = false;         ///< ever
 
     Topology topology;
     std::atomic<int32_t> checkInterval{ 1 }, checkCountdown{ 0 }; ///< in samples

@@ -17,7 +17,8 @@ void PassThrough::hear (const float* const* inputs, int numInputs, int first, in
     {
         const float* const input = channel < numInputs ? inputs[channel] : nullptr;
         for (int frame = 0; frame < numFrames; ++frame)
-            ring[channel][(position + size_t (frame)) & mask] = input != nullptr ? input[first + frame] : 0.0f;
+            ring[channel][(position + size_t (frame)) & mask] =
+                input != nullptr ? input[first + frame] : 0.0f;
     }
     position += size_t (numFrames);
     lastFrames = numFrames;

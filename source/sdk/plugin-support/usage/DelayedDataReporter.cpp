@@ -114,13 +114,14 @@ void DelayedDataReporter::timerCallback (TimerID timer, std::unique_lock<std::mu
 //======================================================================================================================
 ZTK2Status ZTK_SendExceededResourceLimit (const char* resource)
 {
-    return resource != nullptr ? DelayedDataReporter::getInstance().sendExceededResourceLimitMessage (resource)
-                               : kZTK2ErrNullPointer;
+    return resource != nullptr
+               ? DelayedDataReporter::getInstance().sendExceededResourceLimitMessage (resource)
+               : kZTK2ErrNullPointer;
 }
 
 ZTK2Status ZTK_AddDSPSpanInfo (int32_t type, int32_t count, const char* info)
 {
     return info != nullptr ? DelayedDataReporter::getInstance().addDSPSpanInfo (
-                                 DataReporter::DSPSpanInfoType (type), count, info)
+               DataReporter::DSPSpanInfoType (type), count, info)
                            : kZTK2ErrNullPointer;
 }

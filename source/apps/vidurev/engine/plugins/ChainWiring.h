@@ -48,7 +48,8 @@ private:
     std::vector<CMxPluginHelper*> chains; ///< in the order in which they are wired
     std::vector<std::function<void()>> followers;
     int numScopes = 0;
-    double turnStart = 0; ///< of the first scope since others were served; they are once an update is no longer pending
+    /** Of the first scope since others were served; they are once an update is no longer pending. */
+    double turnStart = 0;
 
     friend class StLater;
 };

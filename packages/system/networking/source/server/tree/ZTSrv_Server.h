@@ -222,7 +222,6 @@ private:
     ZTSrv_PathCallbacks mPathCallbacks;
     std::set<Ntwk_Socket*> mMultiModeSockets;
     std::map<Ntwk_Socket*, bool> mSleepModes;
-    std::map<Ntwk_Socket*, ZTSrv_MultiUpdates> mFirstValues; ///< of lists that are being subscribed to
-    std::map<Ntwk_Socket*, std::set<juce::String>>
-        mMissedUpdates; ///< paths that changed while the client slept
+    std::map<Ntwk_Socket*, ZTSrv_MultiUpdates> mFirstValues;       ///< of lists that are being subscribed to
+    std::map<Ntwk_Socket*, std::set<juce::String>> mMissedUpdates; ///< of clients that sleep
 };

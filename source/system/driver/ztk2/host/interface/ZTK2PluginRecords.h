@@ -22,7 +22,7 @@ enum ZTK2AllocFlags : uint32_t
     ZTK2_AF_NOT_COUNTED = 0x20,
     ZTK2_AF_INTEGRATED_PREAMP = 0x40,
     ZTK2_AF_ADAPTOR_HOST = 0x80, // the effect runs behind an adaptor for other plug-in formats
-    ZTK2_AF_SPANNER = 0x100 // together with ZTK2_AF_INTEGRATED_PREAMP
+    ZTK2_AF_SPANNER = 0x100      // together with ZTK2_AF_INTEGRATED_PREAMP
 };
 
 /** A block of DSP memory that belongs to the instance alone. */

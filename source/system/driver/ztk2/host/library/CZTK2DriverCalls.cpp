@@ -196,7 +196,8 @@ ZTK2Status CZTK2Driver::RegisterSharedResource (const PluginResourceHeader* head
 
 void CZTK2Driver::UnregisterSharedResource (uint32_t id)
 {
-    ZTK2SystemDevice::GiveBack (handle, kZTK2SelUnregisterSharedResource, &id, sizeof (id), sizeof (ZTK2Status));
+    ZTK2SystemDevice::GiveBack (handle, kZTK2SelUnregisterSharedResource, &id, sizeof (id),
+                                sizeof (ZTK2Status));
 }
 
 // ---- allocation of plug-ins ----
@@ -334,8 +335,8 @@ ZTK2Status CZTK2Driver::SetMixerBusParam (uint64_t hardwareID, uint32_t input, u
 
 ZTK2Status CZTK2Driver::SetMixerBusEnable (uint64_t hardwareID, uint32_t bus, uint32_t enabled)
 {
-    const ZTK2Status status = Post (
-        kZTK2SelSetMixerParam, ZTK2SetMixerParam{ hardwareID, kZTK2MixerBusEnable, bus, enabled, 0 });
+    const ZTK2Status status =
+        Post (kZTK2SelSetMixerParam, ZTK2SetMixerParam{ hardwareID, kZTK2MixerBusEnable, bus, enabled, 0 });
     const std::lock_guard<std::mutex> guard (factsLock);
     enabledBuses.erase (hardwareID);
     return status;
@@ -388,7 +389,8 @@ ZTK2Status CZTK2Driver::GetMixerReadback (uint64_t hardwareID, uint32_t count, u
 
 uint32_t CZTK2Driver::MixerBusCount (uint64_t hardwareID)
 {
-    const std::lock_guard<std::mutex> guard (factsLock); // also while it is asked, or the answer may be an old one
+    // Also while it is asked, or the answer may be an old one.
+    const std::lock_guard<std::mutex> guard (factsLock);
     auto known = enabledBuses.find (hardwareID);
     if (known == enabledBuses.end())
     {

@@ -1,8 +1,8 @@
 #include "library/CZTK2PlugIn.h"
 
+#include "interface/ZTK2PluginWords.h"
 #include "library/DebugOutput.h"
 #include "library/PlugInLoad.h"
-#include "interface/ZTK2PluginWords.h"
 #include "library/ZTK2PluginSupport.h"
 #include "library/ZTK2Settings.h"
 #include <cmath>

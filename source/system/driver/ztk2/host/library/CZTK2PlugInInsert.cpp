@@ -1,7 +1,7 @@
 // What only inserts in the mixer of a unit have: delay compensation, early sends, spans over two DSPs.
 
-#include "library/CZTK2PlugIn.h"
 #include "interface/ZTK2PluginWords.h"
+#include "library/CZTK2PlugIn.h"
 
 namespace
 {

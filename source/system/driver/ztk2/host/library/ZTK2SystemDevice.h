@@ -60,5 +60,6 @@ ZTK2Status Post (ZTK2Handle handle, uint32_t selector, const void* input, uint32
     back plug-ins by the dozen, and doesn't wait for each. For others it would keep the sound of further plug-ins waiting
     on its way to the driver.
 */
-void GiveBack (ZTK2Handle handle, uint32_t selector, const void* input, uint32_t inputSize, uint32_t replySize);
+void GiveBack (ZTK2Handle handle, uint32_t selector, const void* input, uint32_t inputSize,
+               uint32_t replySize);
 } // namespace ZTK2SystemDevice

@@ -39,7 +39,7 @@ private:
     juce::String name, displayText, currentChoice;
     juce::StringArray choices;
     juce::String valuePath, displayPath, choicePath;
-    std::unique_ptr<Rack_Knob> knob; ///< null for a parameter with steps
+    std::unique_ptr<Rack_Knob> knob;  ///< null for a parameter with steps
     std::unique_ptr<StGesture> slide; ///< over three buttons
     bool isMenuOpen = false;
 };

@@ -70,8 +70,8 @@ private:
     Drag drag = Drag::undecided;
     juce::Point<int> mouseDownPosition; ///< on the screen
     juce::Point<int> startPosition;     ///< the row's
-    std::map<int, juce::Component::SafePointer<juce::Component>>
-        reorderables; ///< by their top edge at the press
+    /** By their top edge at the press. */
+    std::map<int, juce::Component::SafePointer<juce::Component>> reorderables;
     int reorderLimit = 0;
 
     /** At most one is shown in the whole program. */

@@ -41,7 +41,8 @@ Style styleFor (Rack_MeterMarks::EType type, int width)
 void drawTick (juce::Graphics& g, Reach reach, float y)
 {
     if (reach.from != reach.to)
-        g.fillRect (static_cast<float> (reach.from), y - 0.5f, static_cast<float> (reach.to - reach.from), 1.0f);
+        g.fillRect (static_cast<float> (reach.from), y - 0.5f, static_cast<float> (reach.to - reach.from),
+                    1.0f);
 }
 } // namespace
 

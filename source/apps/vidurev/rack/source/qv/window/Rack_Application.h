@@ -64,8 +64,7 @@ public:
 private:
     void ConnectToMixer();
 
-    Rack_ApplicationObjects* objects =
-        nullptr; ///< set while they are still being made: they ask for each other
+    Rack_ApplicationObjects* objects = nullptr; ///< set while they are being made: they ask for each other
     std::unique_ptr<Rack_ApplicationObjects> ownedObjects;
     bool initialised = false;
 

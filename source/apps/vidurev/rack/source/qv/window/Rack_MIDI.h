@@ -1,8 +1,8 @@
 #pragma once
 
 #include "client/ZTBroadcaster.h"
-#include "window/Rack_MixerListener.h"
 #include "window/Rack_ApplicationRef.h"
+#include "window/Rack_MixerListener.h"
 
 /** The console's MIDI input. Its Rack_MIDIListeners see every message first; what is left may tap the tempo, as the
     preferences say. Four taps give a tempo, and each further one another.

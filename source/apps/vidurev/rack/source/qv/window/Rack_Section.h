@@ -21,7 +21,9 @@ public:
 
     void SelectionChanged() override {}
     void resetPaths() override {}
-    void updatePath (const juce::String& path, const juce::var& value, const juce::var& parameters) override {}
+    void updatePath (const juce::String& path, const juce::var& value, const juce::var& parameters) override
+    {
+    }
 
     /** What lies under the pointer, in the window in which the drag began; null without one. */
     static juce::Component* GetComponentUnderMouse (juce::Component*, const juce::MouseEvent&);

@@ -20,7 +20,8 @@ public:
     explicit Rack_SettingsBase (Rack_Window&);
 
     /** Without a parent it goes into the section itself. */
-    Rack_StaticText* CreateStaticText (const juce::String& text, juce::Justification, juce::Component* parent);
+    Rack_StaticText* CreateStaticText (const juce::String& text, juce::Justification,
+                                       juce::Component* parent);
     Rack_SilkScreen* CreateSilkScreen (const juce::String& text);
     Rack_ComboBox* CreateComboBox();
     Rack_TextButton* CreateButton (const juce::String& text);

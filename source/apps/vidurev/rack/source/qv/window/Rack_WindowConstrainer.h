@@ -5,8 +5,7 @@
 #include "ZTToolkit.h"
 
 /** The sizes that a window's page allows; 0 is no limit. The console page grows by whole strips. */
-class Rack_WindowConstrainer : public juce::ComponentBoundsConstrainer,
-                               public Rack_WindowRef
+class Rack_WindowConstrainer : public juce::ComponentBoundsConstrainer, public Rack_WindowRef
 {
 public:
     explicit Rack_WindowConstrainer (Rack_Window&);

@@ -7,7 +7,8 @@
 template <typename T>
 T* SectionUnderMouse (juce::Component& from, const juce::MouseEvent& event)
 {
-    for (auto* c = Rack_Section::GetComponentUnderMouse (&from, event); c != nullptr; c = c->getParentComponent())
+    for (auto* c = Rack_Section::GetComponentUnderMouse (&from, event); c != nullptr;
+         c = c->getParentComponent())
         if (auto* section = dynamic_cast<T*> (c))
             return section;
 
