@@ -147,6 +147,8 @@ TEST (Session, TheStateAtQuitComesBack)
     engine.Mixer().FindChild (kInput, 1)->SetBool (kPropMute, true);
     engine.Mixer().SetBool (kPropAux2SendPostFader, false);
     engine.Mixer().SetBool (kPropHP3SendPostFader, true);
+    engine.Mixer().FindChild (kInput, 1)->SetInt (kPropHP2SendPostFaderOverride, 1);
+    engine.Mixer().FindChild (kAuxBus, 1)->SetInt (kPropHP3SendPostFaderOverride, 0);
     engine.Stop();
 
     engine.Start();
@@ -156,6 +158,9 @@ TEST (Session, TheStateAtQuitComesBack)
     EXPECT_EQ (engine.Mixer().GetBool (kPropAux1SendPostFader), 1);
     EXPECT_EQ (engine.Mixer().GetBool (kPropAux2SendPostFader), 0);
     EXPECT_EQ (engine.Mixer().GetBool (kPropHP3SendPostFader), 1);
+    EXPECT_EQ (engine.Mixer().FindChild (kInput, 1)->GetInt (kPropHP2SendPostFaderOverride), 1);
+    EXPECT_EQ (engine.Mixer().FindChild (kInput, 1)->GetInt (kPropHP1SendPostFaderOverride), -1);
+    EXPECT_EQ (engine.Mixer().FindChild (kAuxBus, 1)->GetInt (kPropHP3SendPostFaderOverride), 0);
     EXPECT_EQ (engine.Root().GetBool (kPropDirty), 1) << "it had not been saved";
 }
 

@@ -175,6 +175,8 @@ Status CMxAuxBus::SaveStateToXml (juce::XmlElement* element)
         add (kChannelSends[kSendCue1 + i].level, m_sends[(size_t) i].level);
     for (int i = 0; i < kNumSends; ++i)
         add (kChannelSends[kSendCue1 + i].bypass, (int) m_sends[(size_t) i].bypass);
+    for (int i = 0; i < kNumSends; ++i)
+        add (kChannelSends[kSendCue1 + i].postFaderOverride, m_sends[(size_t) i].postFaderOverride);
     add (kPropFaderLevel, m_faderLevel);
     if (SupportsOutputDestination())
         add (kPropOutputDestination, m_outputDestination);

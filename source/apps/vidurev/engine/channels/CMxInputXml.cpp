@@ -109,6 +109,8 @@ Status CMxInput::SaveStateToXml (juce::XmlElement* element)
                  kPropAux1Bypass,     kPropAux2Bypass,     kPropAux1SendLevel,   kPropAux2SendLevel,
                  kPropHP1SendLevel,   kPropHP2SendLevel,   kPropHP3SendLevel,    kPropHP4SendLevel,
                  kPropHP1Bypass,      kPropHP2Bypass,      kPropHP3Bypass,       kPropHP4Bypass });
+        for (const auto& send : kChannelSends)
+            write ({ send.postFaderOverride });
         if (SupportsOutputDestination())
             write ({ kPropOutputDestination, kPropDirectOutputMonitorMixEnable });
     }
