@@ -454,14 +454,7 @@ TEST_F (ProcessTest, KilledProgramsLeaveNothingBehind)
             Program program (connect());
             ZTK2SetSessionFormat format{ 44100, 256, "Host" };
             program.call (kZTK2SelSetSessionFormat, &format, sizeof (format), 4);
-            ZTK2PluginAllocInfo info{};
-            info.recordSize = sizeof (info);
-            info.numBlocks = 1;
-            info.blocks[0] = { kResourceDM, 64, kZTK2NoLocation, 0 };
-            info.numInputs = info.numOutputs = 1;
-            info.load = 500;
-            info.chainID = -1;
-            info.dspMask = ~uint64_t (0);
+            const auto info = stereoEffect (500);
             program.call (kZTK2SelAllocatePlugin, &info, sizeof (info), 304);
             if (round % 2 == 0)
                 program.status (kZTK2SelAdjustAllocation, { 1 }); // and the gate is closed

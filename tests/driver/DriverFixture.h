@@ -49,6 +49,21 @@ public:
     ZTKernelReturn result = kIOReturnSuccess;
 };
 
+/** One effect with two inputs, two outputs and a block of 64 words. */
+inline ZTK2PluginAllocInfo stereoEffect (uint32_t load = 1000, uint32_t blockLength = 64)
+{
+    ZTK2PluginAllocInfo info{};
+    info.recordSize = sizeof (info);
+    info.numBlocks = 1;
+    info.blocks[0] = { kResourceDM, blockLength, kZTK2NoLocation, 0 };
+    info.numInputs = info.numOutputs = 2;
+    info.load = load;
+    info.chainID = -1;
+    info.synchInput2 = kZTK2NoSynchInput;
+    info.dspMask = ~uint64_t (0);
+    return info;
+}
+
 /** A driver, and after every test a look at whether a card touched memory that was not its own. */
 class DriverTest : public testing::Test
 {

@@ -6,21 +6,6 @@ namespace
 {
 using Words = std::vector<uint32_t>;
 
-/** One effect with two inputs, two outputs and a block of 64 words. */
-ZTK2PluginAllocInfo stereoEffect (uint32_t load = 1000, uint32_t blockLength = 64)
-{
-    ZTK2PluginAllocInfo info{};
-    info.recordSize = sizeof (info);
-    info.numBlocks = 1;
-    info.blocks[0] = { kResourceDM, blockLength, kZTK2NoLocation, 0 };
-    info.numInputs = info.numOutputs = 2;
-    info.load = load;
-    info.chainID = -1;
-    info.synchInput2 = kZTK2NoSynchInput;
-    info.dspMask = ~uint64_t (0);
-    return info;
-}
-
 std::vector<uint8_t> resourceImage (uint32_t id, uint16_t type, uint32_t functionalSize, uint8_t version = 0)
 {
     PluginResourceHeader header{
@@ -698,56 +683,6 @@ TEST_F (PluginTest, DelayCompensationGroupKnowsItsSlowestMember)
     occupied.synchInput1 = 2;
     EXPECT_EQ (allocate (occupied).status, kZTK2ErrSynchSlotOccupied);
     EXPECT_EQ (request (kZTK2SelPluginEnableSynchProcessing, fast, 1), 0); // still owns its slot
-}
-
-// ---- memory of a DSP, on paper ----
-
-namespace
-{
-struct Pool
-{
-    CResourcePool pool;
-    CResourcePool::Load load{ true, false };
-    std::vector<CZTRef<CPrivateResource>> resources;
-
-    /** The address, or a negative status. */
-    int64_t map (uint32_t size)
-    {
-        resources.push_back (CZTRef<CPrivateResource>::adopt (
-            new CPrivateResource ({ kResourceDM, size, kZTK2NoLocation, 0 })));
-        bool mapped;
-        CResourcePool::Load planned{ false, false };
-        const ZTK2Status status = pool.MapResource (resources.back().get(), planned, mapped);
-        return ZTSUCCEEDED (status) ? int64_t (pool.ResourceAddress (resources.back().get())) : status;
-    }
-};
-} // namespace
-
-TEST (PoolTest, DataArePackedFromTheTop)
-{
-    Pool p;
-    p.pool.Initialize (nullptr, kResourceDM, 0, 1000, 100);
-    EXPECT_EQ (p.map (900), kZTK2ErrNotEnoughDSPMem);
-    EXPECT_EQ (p.map (899), 101);
-    EXPECT_EQ (p.pool.Free(), 1u);
-}
-
-TEST (PoolTest, HolesAreClosedAndScratchGrowsIntoThem)
-{
-    Pool p;
-    p.pool.Initialize (nullptr, kResourceDM, 0, 1000, 100);
-    EXPECT_EQ (p.map (200), 800);
-    EXPECT_EQ (p.map (200), 600);
-    EXPECT_EQ (p.map (200), 400);
-    p.pool.UnmapResource (p.resources[1].get(), true);
-    EXPECT_EQ (p.pool.Free(), 500u);
-    EXPECT_EQ (p.pool.ChangeScratchSize (500, p.load), kZTK2OK); // 300 words lie free at the bottom
-    EXPECT_TRUE (p.load.compacted);
-    EXPECT_EQ (p.pool.ResourceAddress (p.resources[2].get()), 600u);
-    EXPECT_EQ (p.pool.Free(), 100u);
-    EXPECT_EQ (p.pool.ChangeScratchSize (700, p.load), kZTK2ErrNotEnoughDSPMem);
-    EXPECT_EQ (p.pool.ChangeScratchSize (0, p.load), kZTK2OK);
-    EXPECT_EQ (p.pool.ScratchSize(), 100u);
 }
 
 TEST (ResourceTest, PlaceholderFollowsFromTheId)

@@ -50,14 +50,7 @@ void useDriver (std::unique_ptr<ZTUserClient> client, const std::atomic<bool>& d
         }
         else
         {
-            ZTK2PluginAllocInfo info{};
-            info.recordSize = sizeof (info);
-            info.numBlocks = 1;
-            info.blocks[0] = { kResourceDM, 64, kZTK2NoLocation, 0 };
-            info.numInputs = info.numOutputs = 2;
-            info.load = 100;
-            info.chainID = -1;
-            info.dspMask = ~uint64_t (0);
+            const auto info = stereoEffect (100);
             ZTK2AllocatePluginReply64 reply{};
             const auto bytes = program.call (kZTK2SelAllocatePlugin, &info, sizeof (info), sizeof (reply));
             std::copy_n (bytes.begin(), bytes.size(), reinterpret_cast<uint8_t*> (&reply));

@@ -36,6 +36,11 @@ protected:
     {
         EXPECT_EQ (value, MixerClient (engine.getPort()).set (input + "/FaderLevel", value));
     }
+    juce::MemoryBlock projectWith (const std::string& fader, PlugInHost& host)
+    {
+        setFader (fader);
+        return host.withSync (host.save());
+    }
     std::string faderIn (const juce::MemoryBlock& project)
     {
         PlugInHost another;
@@ -212,9 +217,8 @@ TEST_F (RecallRoad, AProjectComesBackRightAfterAnotherSession)
     { MixerClient (engine.getPort()).set ("/Session", session); };
     setFader ("-20.0");
     EXPECT_EQ ("{}", MixerClient (engine.getPort()).ask ("post /SaveSessionAs {\"name\": \"Other.ztkmix\"}"));
-    setFader ("-3.0");
     PlugInHost host;
-    const auto project = host.withSync (host.save());
+    const auto project = projectWith ("-3.0", host);
     for (int times = 0; times < 2; ++times)
     {
         host.open (project);
@@ -242,10 +246,7 @@ TEST_F (RecallRoad, AProjectOfNewerSoftwareKeepsItsMixerHoweverOftenItIsSaved)
 TEST_F (RecallRoad, TwoOpenProjectsKeepEachTheirOwnMixer)
 {
     PlugInHost first, second;
-    setFader ("-3.0");
-    const auto one = first.withSync (first.save());
-    setFader ("-9.0");
-    const auto two = second.withSync (second.save());
+    const auto one = projectWith ("-3.0", first), two = projectWith ("-9.0", second);
 
     first.open (one);
     setFader ("-4.0");
@@ -261,10 +262,7 @@ TEST_F (RecallRoad, TwoOpenProjectsKeepEachTheirOwnMixer)
 TEST_F (RecallRoad, AnEngineKnowsWhoseMixerItGoesOnWith)
 {
     PlugInHost first, second;
-    setFader ("-3.0");
-    const auto one = first.withSync (first.save());
-    setFader ("-9.0");
-    const auto two = second.withSync (second.save());
+    const auto one = projectWith ("-3.0", first), two = projectWith ("-9.0", second);
     first.open (one);
     second.open (two);
 

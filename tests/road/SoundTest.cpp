@@ -56,6 +56,19 @@ protected:
         return peaks;
     }
 
+    /** Has a file with a tone of -20 dB play on the input, and the left monitor get just that. */
+    void feedTone (MixerClient& client)
+    {
+        // The file is made from a tone, which leaves the left monitor as it is.
+        driver.control ("level " + card + " 0 -20");
+        client.set (monitor + "/CRMonitorLevel", "0.0");
+        client.set (input + "/Pan", "-1.0");
+        EXPECT_TRUE (hears (monitorLeft, -20));
+        listen ("in");
+        driver.control ("level " + card + " 0 off");
+        EXPECT_EQ (driver.control ("feed " + card + " " + file ("in")), "\n.\n");
+    }
+
     /** Of a unit that is nowhere. */
     static void addMixerToSession (const std::string& name)
     {
@@ -94,15 +107,7 @@ TEST_F (SoundRoad, AFileGoesInAndComesOutAsTheMixerIsSet)
     const auto half = 20 * std::log10 (std::sqrt (0.5));
     MixerClient client (engine.getPort());
     EXPECT_TRUE (hears (monitorLeft, -140));
-
-    // The first one is made from a tone, which leaves the left monitor as it is.
-    driver.control ("level " + card + " 0 -20");
-    client.set (monitor + "/CRMonitorLevel", "0.0");
-    client.set (input + "/Pan", "-1.0");
-    EXPECT_TRUE (hears (monitorLeft, -20));
-    listen ("in");
-    driver.control ("level " + card + " 0 off");
-    EXPECT_EQ (driver.control ("feed " + card + " " + file ("in")), "\n.\n");
+    feedTone (client);
 
     const auto preamp = input + "/preamps/0", cue = input + "/sends/2", insert = input + "/effects/0",
                model = preamp + insert.substr (input.size());
@@ -215,13 +220,7 @@ TEST_F (SoundRoad, NoMixIsLouderOnTheWayThanBeforeAndAfter)
 TEST_F (SoundRoad, NoPreampIsLouderOnTheWayThanBeforeAndAfter)
 {
     MixerClient client (engine.getPort());
-    driver.control ("level " + card + " 0 -20");
-    client.set (monitor + "/CRMonitorLevel", "0.0");
-    client.set (input + "/Pan", "-1.0");
-    ASSERT_TRUE (hears (monitorLeft, -20));
-    listen ("in");
-    driver.control ("level " + card + " 0 off");
-    driver.control ("feed " + card + " " + file ("in"));
+    feedTone (client);
 
     const auto preamp = input + "/preamps/0", model = preamp + "/effects/0";
     const auto save = [&] (const std::string& name)

@@ -54,6 +54,13 @@ TEST (SynchOutNames, ComeFromTheModels)
         { kMixerTypeTalvik16, true, 6, "AES/EBU", "AES/EBU" },
         { kMixerTypeTalvik8, false, -1, "Monitor", "Mon" },
         { kMixerTypeBrevlin, false, 8, "", "" },
+        { kMixerTypeCorvane, false, 23, "ADAT 8", "A8" },
+        { kMixerTypeC16, true, 17, "Line 9-10", "L9-10" },
+        { kMixerTypeTalvik16, false, 6, "AES/EBU L", "AES/EBU L" },
+        { kMixerTypeTalvik2, true, -1, "Monitor", "Mon" },
+        { kMixerTypeTalvik2, true, 14, "", "" },
+        { kMixerTypeOrsena, true, 12, "", "" },
+        { kMixerTypeKelmoor, true, 8, "", "" },
     };
     for (const auto& c : cases)
     {

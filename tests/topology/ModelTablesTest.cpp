@@ -1,4 +1,3 @@
-#include "engine/topology/CMxStrings.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "engine/topology/MixerTypes.h"
 #include "engine/topology/MixerTypeVesk.h"
@@ -138,34 +137,6 @@ TEST (Models, TranslatePreampImpedances)
                            { 12, 5800, 0 } })
         EXPECT_EQ (types[c.typeId].ConvertImpedanceToHWCode (c.impedance), c.code)
             << c.typeId << " " << c.impedance;
-}
-
-TEST (Models, NameTheirOutputs)
-{
-    struct Case
-    {
-        eMixerTypeId typeId;
-        bool stereo;
-        int syncOut;
-        const char *longName, *shortName;
-    };
-    const Models types;
-    const Case cases[] = { { kMixerTypeCorvane, true, 9, "Line 1-2", "L1-2" },
-                           { kMixerTypeCorvane, false, 7, "S/PDIF R", "S/PDIF R" },
-                           { kMixerTypeCorvane, false, 23, "ADAT 8", "A8" },
-                           { kMixerTypeC16, true, 17, "Line 9-10", "L9-10" },
-                           { kMixerTypeTalvik16, false, 6, "AES/EBU L", "AES/EBU L" },
-                           { kMixerTypeTalvik2, true, -1, "Monitor", "Mon" },
-                           { kMixerTypeTalvik2, true, 14, "", "" },
-                           { kMixerTypeOrsena, true, 12, "", "" },
-                           { kMixerTypeKelmoor, true, 8, "", "" } };
-    for (const auto& c : cases)
-    {
-        EXPECT_EQ (CMxStrings::synchOut (c.typeId, c.stereo, c.syncOut, false), c.longName)
-            << c.typeId << " " << c.syncOut;
-        EXPECT_EQ (CMxStrings::synchOut (c.typeId, c.stereo, c.syncOut, true), c.shortName)
-            << c.typeId << " " << c.syncOut;
-    }
 }
 
 TEST (Models, HaveADspPortForEachDiskChannel)

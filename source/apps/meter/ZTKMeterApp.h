@@ -55,9 +55,6 @@ public:
 
     juce::PropertiesFile* GetMeterSettings() const { return meterSettings.get(); }
 
-    /** "Brannic Plugins.ini", which holds the newest version that the server told. */
-    ZTSettingsFile* GetPluginSettings() const { return pluginSettings.get(); }
-
     /** The installed software's version: as text, with its release, and as one number with a byte for each part. The
         number is 0 when it isn't known. */
     struct SoftwareVersion

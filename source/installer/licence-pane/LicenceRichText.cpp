@@ -15,7 +15,10 @@ juce::String decode (std::string bytes, const std::string& codePage)
     char *from = bytes.data(), *to = out.data();
     size_t left = bytes.size(), room = out.size();
     while (left > 0 && ::iconv (converter, &from, &left, &to, &room) == (size_t) -1 && left > 0)
-        ++from, --left;
+    {
+        ++from;
+        --left;
+    }
     ::iconv_close (converter);
     return juce::String::fromUTF8 (out.data(), (int) (out.size() - room));
 }

@@ -275,15 +275,6 @@ ZTOpenDialog ZTDialogs::chooseFileToSaveLater (const juce::String& title, const 
     return choose ({ title, proposed, pattern, true }, std::move (chosen));
 }
 
-juce::File ZTDialogs::chooseFileToOpen (const juce::String& title, const juce::File& folder,
-                                        const juce::String& pattern)
-{
-    const CountsAsOpen open;
-    return waitForAnswer<juce::File> (
-        {},
-        [&] (Chosen chosen) { return chooseFileToOpenLater (title, folder, pattern, std::move (chosen)); });
-}
-
 juce::File ZTDialogs::chooseFileToSave (const juce::String& title, const juce::File& proposed,
                                         const juce::String& pattern)
 {

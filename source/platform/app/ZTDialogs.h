@@ -53,8 +53,6 @@ public:
     /** Has the user choose a file. The pattern is one like "*.txt"; no file means cancelled. */
     static ZTOpenDialog chooseFileToOpenLater (const juce::String& title, const juce::File& folder,
                                                const juce::String& pattern, Chosen);
-    static juce::File chooseFileToOpen (const juce::String& title, const juce::File& folder,
-                                        const juce::String& pattern);
 
     /** The same for a file to be written, whose folder exists. It has the pattern's ending, also when that wasn't typed, and
         the user has agreed to replace it when it exists. */

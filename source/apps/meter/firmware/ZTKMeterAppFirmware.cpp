@@ -95,6 +95,33 @@ juce::String findUse (CZTK2Info& info, ZTK2Status& status)
                            : juce::String();
 }
 
+struct Question
+{
+    const char* title; ///< behind the unit's name
+    const char* text;
+};
+
+/** What to ask before an image is loaded; nothing when there is no reason to load it. */
+std::optional<Question> questionBefore (const FirmwareUpdater& updater, bool explicitRequest)
+{
+    if (updater.newer)
+        return Question{
+            " Firmware Update",
+            "New firmware is required for your device.\nClick Load to begin the update process."
+        };
+    if (updater.older && (explicitRequest || updater.major))
+        return Question{
+            " Firmware Downgrade",
+            "The currently installed firmware is newer than the firmware you are installing.\nAre "
+            "you sure you want to downgrade the firmware?"
+        };
+    if (! updater.older && explicitRequest)
+        return Question{ " Firmware Update",
+                         "The currently installed firmware is the same as the firmware you are "
+                         "installing.\nAre you sure you want to load the firmware?" };
+    return {};
+}
+
 bool askToLoad (const MeterJob& job, const juce::String& title, const juce::String& text)
 {
     if (! job.asks)
@@ -288,36 +315,14 @@ int ZTKMeterApp::UpdateUnit (const MeterJob& job, CZTK2Info& info, int unit, con
         return kZTK2ErrInvalidFirmware;
     }
 
-    const auto update = name + " Firmware Update";
-    bool isWanted = false;
-    if (updater.newer)
-    {
-        if (job.asks && mainWindow != nullptr)
-            ShowMainWindow();
-        isWanted = askToLoad (job, update,
-                              "New firmware is required for your device.\nClick Load to begin the update "
-                              "process.");
-    }
-    else if (updater.older && (explicitRequest || updater.major))
-    {
-        isWanted =
-            askToLoad (job, name + " Firmware Downgrade",
-                       "The currently installed firmware is newer than the firmware you are installing.\nAre "
-                       "you sure you want to downgrade the firmware?");
-    }
-    else if (! updater.older && explicitRequest)
-    {
-        isWanted = askToLoad (job, update,
-                              "The currently installed firmware is the same as the firmware you are "
-                              "installing.\nAre you sure you want to load the firmware?");
-    }
-    else
-    {
+    const auto question = questionBefore (updater, explicitRequest);
+    if (! question)
         return kZTK2OK;
-    }
+    if (updater.newer && job.asks && mainWindow != nullptr)
+        ShowMainWindow();
 
-    // While the question was open, another unit may have taken the place of this one.
-    if (! isWanted || info.CardType (unit) != cardType)
+    // While the question is open, another unit may take the place of this one.
+    if (! askToLoad (job, name + question->title, question->text) || info.CardType (unit) != cardType)
     {
         if (! explicitRequest)
             deviceCache.Add (unit, header);

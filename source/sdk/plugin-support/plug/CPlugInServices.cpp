@@ -49,24 +49,24 @@ ZTK2Status CPlugInServices::Deactivate()
 
 ZTK2Status CPlugInServices::HandleError (ZTK2Status status, uint32_t fromProcessing, uint32_t)
 {
-    return with ([=] (CZTKPlug& p) { return p.HandleError (status, fromProcessing != 0), kZTK2OK; });
+    return with ([=] (CZTKPlug& p) { p.HandleError (status, fromProcessing != 0); });
 }
 
 ZTK2Status CPlugInServices::ReResumeAndTellHostToGetDelayComp()
 {
-    return with ([] (CZTKPlug& p) { return p.RequestResume(), kZTK2OK; });
+    return with ([] (CZTKPlug& p) { p.RequestResume(); });
 }
 
 ZTK2Status CPlugInServices::ChainSetZeroLatency (uint32_t enabled)
 {
-    return with ([=] (CZTKPlug& p) { return p.zeroLatency = int32_t (enabled), kZTK2OK; });
+    return with ([=] (CZTKPlug& p) { p.zeroLatency = int32_t (enabled); });
 }
 
 // ---- and asks ----
 
 ZTK2Status CPlugInServices::GetZTK2PluginAllocInfo (ZTK2PluginAllocInfo* record)
 {
-    return with ([=] (CZTKPlug& p) { return p.completeAllocInfo (*record), kZTK2OK; });
+    return with ([=] (CZTKPlug& p) { p.completeAllocInfo (*record); });
 }
 
 ZTK2Status CPlugInServices::GetNeighbors (IZTK2Unknown** previous, IZTK2Unknown** next, int32_t* disabled,
@@ -85,30 +85,25 @@ ZTK2Status CPlugInServices::GetInfo (uint32_t* numInputs, uint32_t* numOutputs, 
             store (numOutputs, p.topology.numOutputs);
             store (blockSize, p.topology.blockSize);
             store (sampleRate, p.topology.sampleRate);
-            return kZTK2OK;
         });
 }
 
 uint32_t CPlugInServices::ZTK2Load (uint32_t forAllocation)
 {
     uint32_t load = 0;
-    with (
-        [&] (CZTKPlug& p)
-        {
-            load = p.handler != nullptr ? uint32_t (p.handler->ZTKLoad (int32_t (forAllocation))) : 0;
-            return kZTK2OK;
-        });
+    with ([&] (CZTKPlug& p)
+          { load = p.handler != nullptr ? uint32_t (p.handler->ZTKLoad (int32_t (forAllocation))) : 0; });
     return load;
 }
 
 ZTK2Status CPlugInServices::GetErrorState (uint32_t* disabledByError)
 {
-    return with ([=] (CZTKPlug& p) { return store (disabledByError, p.GetErrorState()), kZTK2OK; });
+    return with ([=] (CZTKPlug& p) { store (disabledByError, p.GetErrorState()); });
 }
 
 ZTK2Status CPlugInServices::GetDirtyState (uint32_t* dirty)
 {
-    return with ([=] (CZTKPlug& p) { return store (dirty, p.isDirty), kZTK2OK; });
+    return with ([=] (CZTKPlug& p) { store (dirty, p.isDirty); });
 }
 
 ZTK2Status CPlugInServices::GetZeroLatency (uint32_t* wanted, uint32_t* isExplicit)
@@ -118,21 +113,20 @@ ZTK2Status CPlugInServices::GetZeroLatency (uint32_t* wanted, uint32_t* isExplic
         {
             store (wanted, p.zeroLatency != 0);
             store (isExplicit, p.isZeroLatencyPending);
-            return kZTK2OK;
         });
 }
 
 ZTK2Status CPlugInServices::GetName (const char** name)
 {
-    return with ([=] (CZTKPlug& p) { return store (name, p.GetName()), kZTK2OK; });
+    return with ([=] (CZTKPlug& p) { store (name, p.GetName()); });
 }
 
 ZTK2Status CPlugInServices::GetInstanceNumber (uint32_t* number)
 {
-    return with ([=] (CZTKPlug& p) { return store (number, p.GetPluginId()), kZTK2OK; });
+    return with ([=] (CZTKPlug& p) { store (number, p.GetPluginId()); });
 }
 
 ZTK2Status CPlugInServices::GetBirthOrder (uint32_t* order)
 {
-    return with ([=] (CZTKPlug& p) { return store (order, p.birthOrder), kZTK2OK; });
+    return with ([=] (CZTKPlug& p) { store (order, p.birthOrder); });
 }

@@ -49,7 +49,15 @@ private:
     ZTK2Status with (Work work)
     {
         const ZT::StLock lock (*mutex);
-        return plug != nullptr ? work (*plug) : kZTK2ErrNotAllocated;
+        if (plug == nullptr)
+            return kZTK2ErrNotAllocated;
+        if constexpr (std::is_void_v<decltype (work (*plug))>)
+        {
+            work (*plug);
+            return kZTK2OK;
+        }
+        else
+            return work (*plug);
     }
 
     std::atomic<uint32_t> references{ 0 };

@@ -105,13 +105,19 @@ ZTK2Status CZTKPlug::ZTKResume()
     isBypassed = false;
     renewPassThrough();
     if (isRemote) // the other one has the DSP
-        return ChangeState (1), kZTK2OK;
+    {
+        ChangeState (1);
+        return kZTK2OK;
+    }
     CheckRunState();
 
     const Topology wanted{ uint32_t (std::max (1, numHostInputs)), uint32_t (std::max (1, numHostOutputs)),
                            hostBlockSize, hostSampleRate };
     if (hasPlaceFor (wanted))
-        return ChangeState (1), kZTK2OK;
+    {
+        ChangeState (1);
+        return kZTK2OK;
+    }
 
     if (! deallocOnSuspend)
         RemoveZTK2Topology();

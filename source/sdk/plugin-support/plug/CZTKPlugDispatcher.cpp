@@ -25,10 +25,12 @@ enum WrapperRequest : int32_t
     kRenderStopped = 401
 };
 
+/** Answers 1, as every request that is carried out does. */
 template <class Value, class Source>
-void store (void* pointer, Source value)
+int64_t store (void* pointer, Source value)
 {
     *static_cast<Value*> (pointer) = Value (value);
+    return 1;
 }
 
 /** Follows kZTKGetIntArray and its like. */
@@ -188,26 +190,31 @@ int64_t CZTKPlug::interceptVendorSpecific (int index, int64_t value, void* point
     {
         case kZTKGetUserData:
             if (hasKey)
-                return store<void*> (pointer, hostUserData), 1;
+                return store<void*> (pointer, hostUserData);
             break;
         case kZTKSetUserData:
             if (value == kUserDataKey)
-                return hostUserData = pointer, 1;
+            {
+                hostUserData = pointer;
+                return 1;
+            }
             break;
         case kZTKGetNoData:
             if (hasKey)
-                return store<void*> (pointer, nullptr), 1;
+                return store<void*> (pointer, nullptr);
             break;
         case kZTKGetState:
             if (const auto answer = answerState (value, pointer))
                 return *answer;
             break;
         case kZTKSuppressOverloadMessages:
-            return suppressesOverloadMessages = value != 0, 1;
+            suppressesOverloadMessages = value != 0;
+            return 1;
         case kZTKAccepted:
             return 1;
         case kZTKDiskAboutToBeEnabled:
-            return LLMDiskAboutToBeEnabled(), 1;
+            LLMDiskAboutToBeEnabled();
+            return 1;
         case kZTKGetParamText:
             if (pointer != nullptr && hasText
                 && handler->GetParamTextForValue (int32_t (value), option, static_cast<char*> (pointer)))
@@ -215,7 +222,10 @@ int64_t CZTKPlug::interceptVendorSpecific (int index, int64_t value, void* point
             break;
         case kZTKNeedsOverlayWindow:
             if (isAdaptorHost && pointer != nullptr)
-                return askForOverlayWindow (value, pointer, option), 1;
+            {
+                askForOverlayWindow (value, pointer, option);
+                return 1;
+            }
             break;
         case kZTKSetRemote:
             isRemote = value == 1;
@@ -224,12 +234,14 @@ int64_t CZTKPlug::interceptVendorSpecific (int index, int64_t value, void* point
                 leaveDSP();
             break;
         case kZTKCopySettings:
-            return copyVSTPreset(), 1;
+            copyVSTPreset();
+            return 1;
         case kZTKPasteSettings:
-            return pasteVSTPreset(), 1;
+            pasteVSTPreset();
+            return 1;
         case kZTKCanPasteSettings:
             if (pointer != nullptr)
-                return store<int32_t> (pointer, isClipboardPasteAvailable()), 1;
+                return store<int32_t> (pointer, isClipboardPasteAvailable());
             break;
         default:
             break;
@@ -248,11 +260,14 @@ std::optional<int64_t> CZTKPlug::answerWrapper (int index, int64_t value, void* 
     switch (index)
     {
         case kSoftBypass:
-            return HostSoftBypass (false), 1;
+            HostSoftBypass (false);
+            return 1;
         case kSoftUnBypass:
-            return HostSoftUnBypass (false), 1;
+            HostSoftUnBypass (false);
+            return 1;
         case kSoftReset:
-            return HostSoftReset(), 1;
+            HostSoftReset();
+            return 1;
         default:
             break;
     }
@@ -261,18 +276,21 @@ std::optional<int64_t> CZTKPlug::answerWrapper (int index, int64_t value, void* 
     switch (index)
     {
         case kNotify2:
-            return handler->HandleAUWrapperNotification (kZTKAUNotification2, 0), 1;
+            handler->HandleAUWrapperNotification (kZTKAUNotification2, 0);
+            return 1;
         case kNotify1:
-            return handler->HandleAUWrapperNotification (kZTKAUNotification1, value), 1;
+            handler->HandleAUWrapperNotification (kZTKAUNotification1, value);
+            return 1;
         case kNotify3:
-            return handler->HandleAUWrapperNotification (kZTKAUNotification3, value), 1;
+            handler->HandleAUWrapperNotification (kZTKAUNotification3, value);
+            return 1;
         case kAreParamsMeta:
             if (pointer != nullptr)
                 store<int32_t> (pointer, paramsAreMeta);
             return 1;
         case kIsLiveMode:
             if (pointer != nullptr)
-                return store<int32_t> (pointer, PlugSettings::kLiveMode.load() == 1), 1;
+                return store<int32_t> (pointer, PlugSettings::kLiveMode.load() == 1);
             [[fallthrough]];
         case kRenderStopped:
             if (resetOnRenderStop)
@@ -290,14 +308,14 @@ std::optional<int64_t> CZTKPlug::answerState (int64_t question, void* pointer)
     switch (question)
     {
         case kZTKIsErrorDisabled:
-            return store<int32_t> (pointer, isErrorDisabled()), 1;
+            return store<int32_t> (pointer, isErrorDisabled());
         case kZTKDelayCompIsOverloaded:
         {
             const ZT::StLock lock (*mainMutex);
-            return store<int32_t> (pointer, instance != nullptr && instance->DelayCompIsOverloaded() != 0), 1;
+            return store<int32_t> (pointer, instance != nullptr && instance->DelayCompIsOverloaded() != 0);
         }
         case kZTKPowerParameter:
-            return store<uint32_t> (pointer, GetPowerParameterInfo()), 1;
+            return store<uint32_t> (pointer, GetPowerParameterInfo());
         default:
             return {};
     }
@@ -340,9 +358,11 @@ std::optional<int64_t> CZTKPlug::answerDSP (int index, int64_t value, void* poin
             return 1;
         }
         case kZTKGetInt:
-            return forward (&IZTK2PlugIn::GetIntVar, address, static_cast<int32_t*> (pointer)), 1;
+            forward (&IZTK2PlugIn::GetIntVar, address, static_cast<int32_t*> (pointer));
+            return 1;
         case kZTKGetFloat:
-            return forward (&IZTK2PlugIn::GetFloatVar, address, static_cast<float*> (pointer)), 1;
+            forward (&IZTK2PlugIn::GetFloatVar, address, static_cast<float*> (pointer));
+            return 1;
         case kZTKGetIntArray:
         case kZTKGetFloatArray:
         {
@@ -380,7 +400,7 @@ std::optional<int64_t> CZTKPlug::answerChain (int index, int64_t value, void* po
     switch (index)
     {
         case kZTKGetPlugInServices:
-            return store<IPlugInServices*> (pointer, services.get()), 1;
+            return store<IPlugInServices*> (pointer, services.get());
         case kZTKSetDeviceSpan:
             if (const auto manager = openChainManager())
             {

@@ -36,7 +36,6 @@ public:
     // ---- what the host is ----
 
     static constexpr size_t kNameLength = 128;
-    const char* GetVendorString() const { return vendor; }
     const char* GetProductString() const { return product; }
     void CopyVendorString (char* destination) const;
     void CopyProductString (char* destination) const;

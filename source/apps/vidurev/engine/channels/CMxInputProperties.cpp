@@ -204,8 +204,16 @@ Status CMxInput::GetProperty (Property property, PropValue& value)
 Status CMxInput::GetPropertyDefault (Property property, PropValue& value)
 {
     const bool isTalkback = m_ioType == kIOTalkbackMic;
-    const auto integer = [&value] (int v) { return value.SetInt (v), kStatusOk; };
-    const auto number = [&value] (float v) { return value.SetFloat (v), kStatusOk; };
+    const auto integer = [&value] (int v)
+    {
+        value.SetInt (v);
+        return kStatusOk;
+    };
+    const auto number = [&value] (float v)
+    {
+        value.SetFloat (v);
+        return kStatusOk;
+    };
 
     if (property != kPropImpedance && ! Has (FindField (property)))
         return kStatusUnknownProperty;

@@ -77,7 +77,11 @@ int* CMxMixer::FindField (Property property)
 Status CMxMixer::GetProperty (Property property, PropValue& value)
 {
     auto* settings = GetGlobalSettings();
-    const auto integer = [&value] (auto v) { return value.SetInt (static_cast<int> (v)), kStatusOk; };
+    const auto integer = [&value] (auto v)
+    {
+        value.SetInt (static_cast<int> (v));
+        return kStatusOk;
+    };
 
     switch (property)
     {

@@ -26,7 +26,10 @@ bool StSuspendResume::suspendAndDisconnect (CMxPluginHelper* helper)
         return false;
     for (auto& [known, disconnects] : sSuspendResume->m_helpers)
         if (known == helper)
-            return ++disconnects, true;
+        {
+            ++disconnects;
+            return true;
+        }
     sSuspendResume->m_helpers.emplace_back (helper, 1);
     return false;
 }
@@ -36,7 +39,10 @@ bool StSuspendResume::resumeAndConnect (CMxPluginHelper* helper)
     if (sSuspendResume != nullptr)
         for (auto& [known, disconnects] : sSuspendResume->m_helpers)
             if (known == helper)
-                return --disconnects, true;
+            {
+                --disconnects;
+                return true;
+            }
     return false;
 }
 

@@ -198,13 +198,6 @@ void DeviceSettings::clearChanged()
     forEachSection ([this] (auto section) { (this->*section).changed = false; });
 }
 
-bool DeviceSettings::hasTooManyDevices (int max) const
-{
-    bool tooMany = false;
-    forEachSection ([&] (auto section) { tooMany = tooMany || holdsTooMany (this->*section, max); });
-    return tooMany;
-}
-
 void DeviceSettings::prune (int max, const HardwareIds::Set& keep)
 {
     const auto isGone = [&keep] (std::uint64_t id)

@@ -30,9 +30,6 @@ public:
     void writeOpticalInputsAndNames (juce::XmlElement& interfaceSettings) const;
     void writeOpticalOutputs (juce::XmlElement& interfaceSettings) const;
 
-    /** Whether some section holds settings of more units than that. */
-    bool hasTooManyDevices (int max) const;
-
     /** Drops all other units from the sections that hold too many. */
     void prune (int max, const HardwareIds::Set& keep);
 

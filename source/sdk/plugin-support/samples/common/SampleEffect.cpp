@@ -264,7 +264,10 @@ int64_t SampleEffect::Dispatch (int32_t opcode, int32_t index, int64_t value, vo
             return isSame (pointer, kZTKPluginCanDo) || isSame (pointer, ZTVst2Scale::canDo);
         case ZTVst2::effVendorSpecific:
             if (index == ZTVst2Scale::request && value == ZTVst2Scale::value)
-                return setEditorScale (option), 1;
+            {
+                setEditorScale (option);
+                return 1;
+            }
             if (index != kZTKGetPlug)
                 return vendorSpecific (index, value, pointer, option);
             *static_cast<IZTKPlug**> (pointer) = plug.get();

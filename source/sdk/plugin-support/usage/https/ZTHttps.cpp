@@ -101,6 +101,45 @@ Form MakeForm (CURL* transfer, const ZTHttps::Request& request)
     curl_mime_data (part, request.formText.data(), request.formText.size());
     return form;
 }
+
+/** Where it goes, and how long it may take. */
+void SetUpRoad (CURL* t, const ZTHttps::Request& request)
+{
+    curl_easy_setopt (t, CURLOPT_URL, request.url.c_str());
+    curl_easy_setopt (t, CURLOPT_PROTOCOLS_STR, "https");
+    curl_easy_setopt (t, CURLOPT_REDIR_PROTOCOLS_STR, "https");
+    curl_easy_setopt (t, CURLOPT_FOLLOWLOCATION, request.maxRedirects > 0 ? 1L : 0L);
+    curl_easy_setopt (t, CURLOPT_MAXREDIRS, long (request.maxRedirects));
+    curl_easy_setopt (t, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt (t, CURLOPT_QUICK_EXIT, 1L); // or a silent name server holds up who has given up
+    curl_easy_setopt (t, CURLOPT_CONNECTTIMEOUT, connectSeconds);
+    curl_easy_setopt (t, CURLOPT_LOW_SPEED_LIMIT, 1L); // a slow line may take its time
+    curl_easy_setopt (t, CURLOPT_LOW_SPEED_TIME, idleSeconds);
+    if (const auto authority = ZTK2Settings::GetText ("CertificateFile"); ! authority.empty())
+        curl_easy_setopt (t, CURLOPT_CAINFO, authority.c_str()); // beside the system's folder of authorities
+}
+
+/** The form, if there is one, must outlive the transfer. */
+Form SetUpContent (CURL* t, const ZTHttps::Request& request)
+{
+    if (! request.userAgent.empty())
+        curl_easy_setopt (t, CURLOPT_USERAGENT, request.userAgent.c_str());
+    if (! request.userName.empty())
+        curl_easy_setopt (t, CURLOPT_USERNAME, request.userName.c_str());
+
+    if (! request.formField.empty())
+    {
+        auto form = MakeForm (t, request);
+        curl_easy_setopt (t, CURLOPT_MIMEPOST, form.get());
+        return form;
+    }
+    if (request.isPost)
+    {
+        curl_easy_setopt (t, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t (request.body.size()));
+        curl_easy_setopt (t, CURLOPT_POSTFIELDS, request.body.c_str());
+    }
+    return {};
+}
 } // namespace
 
 ZTHttps::Answer ZTHttps::send (const Request& request, const std::function<bool()>& mustStop)
@@ -121,46 +160,17 @@ ZTHttps::Answer ZTHttps::send (const Request& request, const std::function<bool(
     }
 
     auto* const t = transfer.get();
-    char reason[CURL_ERROR_SIZE] = {};
+    SetUpRoad (t, request);
+    const auto form = SetUpContent (t, request);
     const auto headers = MakeHeaders (request.headers);
-    const auto authority = ZTK2Settings::GetText ("CertificateFile");
-
-    curl_easy_setopt (t, CURLOPT_URL, request.url.c_str());
-    curl_easy_setopt (t, CURLOPT_PROTOCOLS_STR, "https");
-    curl_easy_setopt (t, CURLOPT_REDIR_PROTOCOLS_STR, "https");
-    curl_easy_setopt (t, CURLOPT_FOLLOWLOCATION, request.maxRedirects > 0 ? 1L : 0L);
-    curl_easy_setopt (t, CURLOPT_MAXREDIRS, long (request.maxRedirects));
-    curl_easy_setopt (t, CURLOPT_NOSIGNAL, 1L);
-    curl_easy_setopt (t, CURLOPT_QUICK_EXIT, 1L); // or a silent name server holds up who has given up
-    curl_easy_setopt (t, CURLOPT_CONNECTTIMEOUT, connectSeconds);
-    curl_easy_setopt (t, CURLOPT_LOW_SPEED_LIMIT, 1L); // a slow line may take its time
-    curl_easy_setopt (t, CURLOPT_LOW_SPEED_TIME, idleSeconds);
-    curl_easy_setopt (t, CURLOPT_ERRORBUFFER, reason);
     curl_easy_setopt (t, CURLOPT_HTTPHEADER, headers.get());
-    if (! request.userAgent.empty())
-        curl_easy_setopt (t, CURLOPT_USERAGENT, request.userAgent.c_str());
-    if (! request.userName.empty())
-        curl_easy_setopt (t, CURLOPT_USERNAME, request.userName.c_str());
-    if (! authority.empty()) // beside the system's folder of authorities, which stays in force
-        curl_easy_setopt (t, CURLOPT_CAINFO, authority.c_str());
-
+    char reason[CURL_ERROR_SIZE] = {};
+    curl_easy_setopt (t, CURLOPT_ERRORBUFFER, reason);
     curl_easy_setopt (t, CURLOPT_WRITEFUNCTION, TakeAnswer);
     curl_easy_setopt (t, CURLOPT_WRITEDATA, &answer.body);
     curl_easy_setopt (t, CURLOPT_NOPROGRESS, 0L);
     curl_easy_setopt (t, CURLOPT_XFERINFOFUNCTION, MustStop);
     curl_easy_setopt (t, CURLOPT_XFERINFODATA, &mustStop);
-
-    Form form;
-    if (! request.formField.empty())
-    {
-        form = MakeForm (t, request);
-        curl_easy_setopt (t, CURLOPT_MIMEPOST, form.get());
-    }
-    else if (request.isPost)
-    {
-        curl_easy_setopt (t, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t (request.body.size()));
-        curl_easy_setopt (t, CURLOPT_POSTFIELDS, request.body.c_str());
-    }
 
     const auto result = curl_easy_perform (t);
     if (result != CURLE_OK)

@@ -253,10 +253,16 @@ bool CZTK2ChainManager::disableOne (const Chain& chain, ZTK2Status status) const
     if (! isStrip || ! isNewest (chain[0]))
         for (const Node& node : chain)
             if (isNewest (node) && ! node->IsErrorDisabled())
-                return disable (node), true;
+            {
+                disable (node);
+                return true;
+            }
     for (auto node = chain.rbegin(); node != chain.rend(); ++node)
         if (! (*node)->IsErrorDisabled())
-            return disable (*node), true;
+        {
+            disable (*node);
+            return true;
+        }
     return false;
 }
 

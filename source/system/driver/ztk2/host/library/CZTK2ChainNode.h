@@ -57,7 +57,11 @@ public:
 
     // ---- a span that begins behind its instance ----
 
-    void SetSpan (uint32_t input, uint64_t device) { m_spanInput = input, m_spanDevice = device; }
+    void SetSpan (uint32_t input, uint64_t device)
+    {
+        m_spanInput = input;
+        m_spanDevice = device;
+    }
     uint32_t SpanInput() const { return m_spanInput; }
     uint64_t SpanDevice() const { return m_spanDevice; }
     bool IsSpanValid() const { return m_spanDevice != 0 && m_spanInput != kZTK2NoSynchInput; }

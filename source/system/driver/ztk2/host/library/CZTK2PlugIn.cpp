@@ -245,7 +245,10 @@ ZTK2Status CZTK2PlugIn::ChainAdjustLoad (uint32_t sub, uint32_t load)
     const bool needsNone = m_bypassed && ! m_synchronousMode;
     const int64_t total = needsNone ? 0 : std::max<int64_t> (sumOfLoads() + loadAdjustment(), 0);
     if (load == 0)
-        return m_link->ReduceLoad (uint32_t (total)), kZTK2OK;
+    {
+        m_link->ReduceLoad (uint32_t (total));
+        return kZTK2OK;
+    }
     const ZTK2Status status = m_link->AdjustLoad (uint32_t (total));
     if (ZTFAILED (status))
         m_loads[sub] = previous;

@@ -337,7 +337,10 @@ int CardSoundDevice::Link::serveMicrophone (snd_pcm_t* device, uint32_t deviceRa
         input.resize (size_t (kDistance * deviceRate) * kNumChannels);
         const snd_pcm_sframes_t numFrames = snd_pcm_readi (device, input.data(), input.size() / kNumChannels);
         if (numFrames == -EPIPE)
-            snd_pcm_prepare (device), snd_pcm_start (device);
+        {
+            snd_pcm_prepare (device);
+            snd_pcm_start (device);
+        }
         else if (numFrames < 0 && numFrames != -EAGAIN)
             return int (numFrames);
         if (numFrames <= 0)

@@ -6,9 +6,6 @@
 #include <cstring>
 #include <limits>
 
-#define ZTLOG_FILE 0x36
-#define ZTLOG_FACILITY kZTK2FacAudioMixer
-
 namespace
 {
 constexpr int kMaxLeaveChecks = 20;

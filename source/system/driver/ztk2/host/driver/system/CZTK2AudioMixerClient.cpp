@@ -3,9 +3,6 @@
 #include <algorithm>
 #include <cstring>
 
-#define ZTLOG_FILE 0x35
-#define ZTLOG_FACILITY kZTK2FacAudioMixer
-
 CZTK2AudioMixerClient::CZTK2AudioMixerClient (uint32_t clientID, CSession* session,
                                               const ZTK2AudioClientDescription& description)
     : m_id (clientID), m_session (session), m_description (description)
