@@ -28,6 +28,21 @@ function(zt_library name)
     endif()
 endfunction()
 
+# zt_program(NAME [TOOLKIT] [SOURCES file...] [LINK library...]): a program of our own code, from Main.cpp unless files are
+# named.
+function(zt_program name)
+    cmake_parse_arguments(ARG "TOOLKIT" "" "SOURCES;LINK" ${ARGN})
+    if(NOT ARG_SOURCES)
+        set(ARG_SOURCES Main.cpp)
+    endif()
+    add_executable(${name} ${ARG_SOURCES})
+    target_compile_options(${name} PRIVATE ${ZT_WARNINGS})
+    target_link_libraries(${name} PRIVATE ${ARG_LINK})
+    if(ARG_TOOLKIT)
+        target_precompile_headers(${name} REUSE_FROM zt_toolkit_pch)
+    endif()
+endfunction()
+
 set(ZT_WARNINGS -Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers -Werror)
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
     # It finds them in the toolkit's lists of listeners and in the checks of tests, wrongly.

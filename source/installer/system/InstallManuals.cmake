@@ -11,7 +11,8 @@ foreach(program ${programs})
     execute_process(COMMAND "${file}" --help OUTPUT_VARIABLE text)
     string(REGEX REPLACE "^[^\n]*\n([^.\n]*).*" "\\1" purpose "${text}")
     # It asks through a shell, which a blank in the folder's name would mislead.
-    execute_process(COMMAND ${help2man} --no-info --version-string ${version} --name "${purpose}" --output "$ENV{DESTDIR}${manuals}/${program}.1" ./${program}
+    execute_process(COMMAND ${help2man} --no-info --version-string ${version} --name "${purpose}"
+            --output "$ENV{DESTDIR}${manuals}/${program}.1" ./${program}
         WORKING_DIRECTORY "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/bin" RESULT_VARIABLE failed)
     if(failed)
         message(FATAL_ERROR "${program} doesn't say what it understands")

@@ -149,7 +149,12 @@ void Initialize()
     SetupPropertyMaps();
 
     auto& settings = *GetGlobalSettings();
-    settings.Init();
+    settings.Init (
+        []
+        {
+            const auto* sessions = getSessionFileManager();
+            return sessions != nullptr && sessions->IsLastUsedSessionC1FW();
+        });
     OpenDeviceServices();
     sLoadPlugInForZTK2SDK = MixerPluginManager::getInstance().CreateInputHeaderPlugin (kInputHeaderLine);
     s_pZTK2Info->SetDriverParameter (kDriverSupportCorvaneAndC16, settings.GetSupportCorvaneAndC16() ? 1 : 0);

@@ -2,13 +2,13 @@
 
 #include "engine/model/CMxMixerTree.h"
 #include "engine/model/StMixerState.h"
-#include "engine/session/SessionFileManager.h"
 #include "platform/ZTFolders.h"
 
 namespace
 {
 constexpr auto interfaceSettingsKey = "kPropInterfaceSettings";
 constexpr auto surroundModeTag = "SurroundMonitorMode";
+constexpr int fireWire = 1, thunderbolt = 2;
 
 /** XML values stand escaped in files of the first generation. */
 constexpr auto firstGenerationMark = "&lt;kPropInterfaceSettings&gt;&lt;MultiUnitOrderMap&gt;";
@@ -33,11 +33,11 @@ GlobalSettings::GlobalSettings() = default;
 GlobalSettings::~GlobalSettings() = default;
 
 //======================================================================================================================
-void GlobalSettings::Init()
+void GlobalSettings::Init (const std::function<bool()>& comesFromFireWire)
 {
     openFile();
     readSettings (*file, app);
-    readMixerServerSettings();
+    readMixerServerSettings (comesFromFireWire);
     WriteAllSettings (true);
 }
 
@@ -55,12 +55,12 @@ void GlobalSettings::openFile()
     file = std::make_unique<ZTSettingsFile> (path);
 }
 
-void GlobalSettings::readMixerServerSettings()
+void GlobalSettings::readMixerServerSettings (const std::function<bool()>& comesFromFireWire)
 {
     readSettings (*file, server);
     units.surround.resetTrims();
     if (! file->containsKey (MixerServerSettings::connectionModeKey))
-        server.deviceConnectionMode = defaultConnectionMode();
+        server.deviceConnectionMode = comesFromFireWire && comesFromFireWire() ? fireWire : thunderbolt;
 
     readInterfaceSettings();
     ioMapUsingDefault = ! ioMap.read (*file);
@@ -68,13 +68,6 @@ void GlobalSettings::readMixerServerSettings()
     if (const auto headphones = file->getXmlValue (HeadphoneSources::tag))
         units.headphones.read (*headphones);
     units.forgetMakeshift(); // as older versions have stored them
-}
-
-/** FireWire (1) for a user who comes from the first generation of units, else Thunderbolt (2). */
-int GlobalSettings::defaultConnectionMode() const
-{
-    const auto* sessions = getSessionFileManager();
-    return sessions != nullptr && sessions->IsLastUsedSessionC1FW() ? 1 : 2;
 }
 
 void GlobalSettings::WriteAllSettings (bool force)

@@ -6,6 +6,7 @@
 #include "engine/settings/UnitSettings.h"
 #include "platform/app/ZTSettingsFile.h"
 
+#include <functional>
 #include <memory>
 
 /** The engine settings: everything that outlives a session, in one file for each user.
@@ -24,8 +25,9 @@ public:
 
     //==================================================================================================================
     /** Opens the file, reads everything and writes it back. Called once by the engine's start, before any
-        other use. A file that can't be read is kept beside the new one. */
-    void Init();
+        other use. A file that can't be read is kept beside the new one. One that doesn't say how units are
+        connected asks whether the user comes from FireWire. */
+    void Init (const std::function<bool()>& comesFromFireWire = {});
 
     /** Writes what changed, or the whole file by force. */
     void WriteAllSettings (bool force);
@@ -254,8 +256,7 @@ public:
 
 private:
     void openFile();
-    void readMixerServerSettings();
-    int defaultConnectionMode() const;
+    void readMixerServerSettings (const std::function<bool()>& comesFromFireWire);
     void readInterfaceSettings();
     void writeInterfaceSettings();
 

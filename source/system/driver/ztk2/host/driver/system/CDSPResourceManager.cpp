@@ -26,8 +26,16 @@ constexpr uint32_t kConsoleInsert = 1;
 constexpr uint32_t kOldVirtualInputs = 24; // older firmware has none from here on
 constexpr uint32_t kDMACommandTimeoutMs = 6000;
 constexpr uint32_t kPoolWeight = 20;
-
 } // namespace
+
+void CDSPResourceManager::Books::begin (const ZTK2DSPMemoryMap& map, IZTK2DSP* dsp)
+{
+    pools[kResourceCode].Initialize (dsp, kResourceCode, map.codeStart, map.codeSize, 0);
+    pools[kResourceDM].Initialize (dsp, kResourceDM, map.dmStart, map.dmSize, map.dmScratch);
+    pools[kResourcePM].Initialize (dsp, kResourcePM, map.pmStart, map.pmSize, map.pmScratch);
+    pools[kResourceSDRAM].Initialize (dsp, kResourceSDRAM, map.sdramStart, map.sdramSize, map.sdramScratch);
+    load = 0;
+}
 
 CDSPResourceManager::CDSPResourceManager (IZTK2DSP* dsp, CDeviceBus* bus) : m_dsp (dsp), m_bus (bus) {}
 
@@ -38,13 +46,7 @@ ZTK2Status CDSPResourceManager::Initialize()
     if (ZTFAILED (status))
         return status;
     m_inputBase = m_memoryMap.dmStart;
-    const ZTK2DSPMemoryMap& map = m_memoryMap;
-    IZTK2DSP* const dsp = m_dsp.get();
-    m_real.pools[kResourceCode].Initialize (dsp, kResourceCode, map.codeStart, map.codeSize, 0);
-    m_real.pools[kResourceDM].Initialize (dsp, kResourceDM, map.dmStart, map.dmSize, map.dmScratch);
-    m_real.pools[kResourcePM].Initialize (dsp, kResourcePM, map.pmStart, map.pmSize, map.pmScratch);
-    m_real.pools[kResourceSDRAM].Initialize (dsp, kResourceSDRAM, map.sdramStart, map.sdramSize,
-                                             map.sdramScratch);
+    m_real.begin (m_memoryMap, m_dsp.get());
 
     ZTK2DeviceInfo info{};
     IZTK2Device* const device = m_dsp->Device();
@@ -73,13 +75,7 @@ ZTK2Status CDSPResourceManager::Initialize()
 void CDSPResourceManager::ResetDummyPool()
 {
     const CZTLock held (m_mutex);
-    const ZTK2DSPMemoryMap& map = m_memoryMap;
-    m_planned.pools[kResourceCode].Initialize (nullptr, kResourceCode, map.codeStart, map.codeSize, 0);
-    m_planned.pools[kResourceDM].Initialize (nullptr, kResourceDM, map.dmStart, map.dmSize, map.dmScratch);
-    m_planned.pools[kResourcePM].Initialize (nullptr, kResourcePM, map.pmStart, map.pmSize, map.pmScratch);
-    m_planned.pools[kResourceSDRAM].Initialize (nullptr, kResourceSDRAM, map.sdramStart, map.sdramSize,
-                                                map.sdramScratch);
-    m_planned.load = 0;
+    m_planned.begin (m_memoryMap, nullptr);
 }
 
 CZTRef<IZTK2DSP> CDSPResourceManager::DSP() const

@@ -74,12 +74,15 @@ public:
         m_sharedWeight = sharedResources;
     }
 
-    /** Calls back for each instance on the DSP, in the order in which they were loaded, without the lock. */
+    /** In the order in which they were loaded. */
     std::vector<CZTRef<CPluginInstance>> Instances() const;
 
 private:
     struct Books
     {
+        /** Empties the pools. Without a DSP they are for trying out. */
+        void begin (const ZTK2DSPMemoryMap& map, IZTK2DSP* dsp);
+
         CResourcePool pools[kZTK2NumPools];
         int64_t load = 0;
     };
