@@ -7,6 +7,15 @@ namespace
 /** A desktop of old calls this 100 %. */
 constexpr double usualDpi = 96, parts = 1024;
 
+/** Nobody has chosen a size on a plain window manager. Then a very fine screen shows things as large as an ordinary one does,
+    and as much of them. */
+double scaleOfScreen (double dpi, int lines)
+{
+    constexpr double ordinaryDpi = 110, ordinaryLines = 1080;
+    constexpr double finest = 400; // televisions and projectors report proportions in place of their size
+    return dpi > finest ? 1 : juce::jmin (dpi / ordinaryDpi, lines / ordinaryLines);
+}
+
 ZTDesktopScale::Settings read (::Display* display)
 {
     ZTDesktopScale::Settings settings;
@@ -36,6 +45,8 @@ double ZTDesktopScale::choose (const Settings& desktop, int linesOfScreen, int n
         scale = desktop.fontDpi / parts / usualDpi;
     else if (desktop.resourcesDpi > 0)
         scale = desktop.resourcesDpi / usualDpi;
+    else
+        scale = scaleOfScreen (desktop.screenDpi, linesOfScreen);
 
     constexpr double steps = 4;
     const double largest = std::floor (linesOfScreen * steps / neededHeight) / steps;
@@ -52,7 +63,8 @@ void ZTDesktopScale::apply (int neededHeight)
 
     // The toolkit knows the whole factor, and monitors that have a scale of their own.
     auto& desktop = juce::Desktop::getInstance();
-    const auto settings = read (display);
+    auto settings = read (display);
+    settings.screenDpi = monitor->dpi;
     const int lines = juce::roundToInt (monitor->userArea.getHeight() * monitor->scale);
     const double toolkits = monitor->scale / desktop.getGlobalScaleFactor();
     if (settings.windowFactor > 0 || toolkits == 1.0)

@@ -11,6 +11,7 @@ struct Settings
     int unscaledDpi = 0;     ///< "Gdk/UnscaledDPI", in 1024ths
     int fontDpi = 0;         ///< "Xft/DPI", in 1024ths
     double resourcesDpi = 0; ///< "Xft.dpi" of the X resources
+    double screenDpi = 0;    ///< how fine the screen is; counts only where nothing else is said
 };
 
 /** From 1 to 4, in quarters. No larger than a screen with so many lines of pixels has room for that height. */
