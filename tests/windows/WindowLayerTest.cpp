@@ -1,6 +1,7 @@
 #include "look/ZTFrame.h"
 #include "platform/app/ZTWindowLayer.h"
 #include "support/HiddenDisplay.h"
+#include "support/ScreenHand.h"
 #include "support/ToolkitLoop.h"
 
 #include <gtest/gtest.h>
@@ -9,6 +10,7 @@
 #include "platform/app/WindowProperty.h"
 
 #include <X11/extensions/shape.h>
+#include <X11/keysym.h>
 
 namespace
 {
@@ -89,4 +91,28 @@ TEST_F (ManagedWindows, AreSeenWholeWithCutCorners)
     EXPECT_TRUE (isShaped);
     EXPECT_EQ (width, 300u);
     EXPECT_EQ (height, 200u);
+}
+
+TEST_F (ManagedWindows, GiveTheKeyboardBackWithTheKeysThatNobodyHasReadYet)
+{
+    struct Reader : FloatingWindow
+    {
+        Reader() { setWantsKeyboardFocus (true), setVisible (true); }
+        bool keyPressed (const juce::KeyPress& key) override { return read += key.getTextCharacter(), true; }
+
+        juce::String read;
+    };
+    Reader below;
+    auto popover = std::make_unique<Reader>();
+    ZTWindowLayer::takeKeyboard (*popover);
+    ASSERT_TRUE (runUntil ([&] { return popover->hasKeyboardFocus (false); }));
+    runFor (500); // the window manager has its say, too
+
+    ScreenHand hand;
+    hand.strike ({ XK_a });
+    hand.strike ({ XK_b });
+    ZTWindowLayer::returnKeyboard (below);
+    popover.reset();
+    hand.strike ({ XK_c });
+    EXPECT_TRUE (runUntil ([&] { return below.read == "abc"; })) << below.read;
 }

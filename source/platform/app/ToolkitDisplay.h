@@ -8,6 +8,8 @@
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 
+/** An event's type, whose name the toolkit has too. */
+constexpr int keyPressEvent = KeyPress;
 #undef KeyPress
 #include <juce_gui_basics/native/x11/juce_linux_XWindowSystem.h>
 

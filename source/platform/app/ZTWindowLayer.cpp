@@ -135,6 +135,24 @@ unsigned long getProcessOf (::Window window)
     return focused != PointerRoot && getProcessOf (focused) != 0 ? focused : 0;
 }
 
+/** Keys that were struck while the keyboard was with another window. That one may be gone when they are read. */
+void readdressWaitingKeys (::Window receiver)
+{
+    auto* const display = ToolkitDisplay();
+    const auto isForOther = [] (::Display*, ::XEvent* event, ::XPointer wanted) -> int
+    { return (event->type == keyPressEvent || event->type == KeyRelease) && event->xkey.window != (::Window) wanted; };
+
+    ::XSync (display, False);
+    std::vector<::XEvent> keys;
+    for (::XEvent key; ::XCheckIfEvent (display, &key, isForOther, (::XPointer) receiver) != 0;)
+        keys.push_back (key);
+    for (auto key = keys.rbegin(); key != keys.rend(); ++key)
+    {
+        key->xkey.window = receiver;
+        ::XPutBackEvent (display, &*key);
+    }
+}
+
 /** The toolkit keeps this call to its own windows. */
 struct AnyPeer : juce::ComponentPeer
 {
@@ -350,8 +368,12 @@ void ZTWindowLayer::returnKeyboard (juce::Component& part)
     if (! part.isShowing())
         return;
 
-    takeKeyboard (*part.getTopLevelComponent());
+    auto& window = *part.getTopLevelComponent();
+    takeKeyboard (window);
     part.grabKeyboardFocus();
+    if (const auto native = getNative (window); native != 0)
+        readdressWaitingKeys (native);
+    handleWaitingEvents();
 }
 
 bool ZTWindowLayer::tookKeyboardLast (const juce::Component& window)
