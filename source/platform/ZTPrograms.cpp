@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <dirent.h>
@@ -147,10 +148,22 @@ private:
 };
 
 /** Nobody asks for its end any more, but the system wants to tell somebody. */
-void forget (pid_t process)
+void forget (pid_t process, std::function<void()> hasFailed = {})
 {
-    if (process != 0)
-        std::thread ([process] { ::waitpid (process, nullptr, 0); }).detach();
+    if (process == 0)
+        return;
+
+    std::thread (
+        [process, hasFailed = std::move (hasFailed), start = std::chrono::steady_clock::now()]
+        {
+            int status = 0;
+            ::waitpid (process, &status, 0);
+            // Whatever runs for longer has shown something.
+            if (hasFailed != nullptr && status != 0
+                && std::chrono::steady_clock::now() - start < std::chrono::seconds (10))
+                hasFailed();
+        })
+        .detach();
 }
 } // namespace
 
@@ -242,13 +255,15 @@ int run (const std::string& file, const std::vector<std::string>& arguments,
     return status;
 }
 
-bool openOutside (const std::string& pageOrFile)
+bool openOutside (const std::string& pageOrFile, std::function<void()> hasFailed)
 {
     const bool isPage = startsWith (pageOrFile, "http://") || startsWith (pageOrFile, "https://");
     if (! isPage && (pageOrFile.empty() || pageOrFile[0] != '/' || ::access (pageOrFile.c_str(), R_OK) != 0))
         return false;
 
     const auto opener = findOnPath ("xdg-open");
-    return ! opener.empty() && start (opener, { pageOrFile });
+    const auto process = opener.empty() ? 0 : spawnWithoutPipes (opener, { pageOrFile });
+    forget (process, std::move (hasFailed));
+    return process != 0;
 }
 } // namespace ZTPrograms

@@ -58,7 +58,7 @@ struct Output
 int run (const std::string& file, const std::vector<std::string>& arguments,
          const std::function<void (const std::function<bool()>& hasEnded)>& wait, Output* output = nullptr);
 
-/** Opens a web page (http and https) or a file with the desktop's program for it. Anything else is
-    refused. */
-bool openOutside (const std::string& pageOrFile);
+/** Opens a web page (http and https) or a file with the desktop's program for it. Anything else is refused. `hasFailed` is
+    called on another thread when the desktop finds out that it can't. */
+bool openOutside (const std::string& pageOrFile, std::function<void()> hasFailed = {});
 } // namespace ZTPrograms

@@ -1,6 +1,10 @@
 #include "platform/ZTPrograms.h"
+#include "support/PrivateHome.h"
 
+#include <fstream>
+#include <future>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <thread>
 
 namespace
@@ -29,5 +33,25 @@ TEST (Programs, ARunTellsHowItEndedAndItsArgumentsArriveLetterByLetter)
         EXPECT_EQ (ZTPrograms::run (c.file, c.arguments, waitForEnd), c.status) << c.file;
         EXPECT_EQ (ZTPrograms::run (c.file, c.arguments, giveUp), c.status) << "it is waited for in any case";
     }
+}
+
+TEST (Programs, APageThatTheDesktopCannotShowIsReported)
+{
+    const PrivateHome home;
+    const std::string folder = std::getenv ("HOME");
+    const std::string before = std::getenv ("PATH");
+    ::setenv ("PATH", folder.c_str(), 1);
+    EXPECT_FALSE (ZTPrograms::openOutside ("https://zentara.example")) << "there is nothing that could";
+
+    for (const bool hasBrowser : { true, false })
+    {
+        std::ofstream (folder + "/xdg-open") << "#!/bin/sh\nexit " << (hasBrowser ? 0 : 3) << "\n";
+        ::chmod ((folder + "/xdg-open").c_str(), 0700);
+        std::promise<void> failure;
+        EXPECT_TRUE (ZTPrograms::openOutside ("https://zentara.example", [&] { failure.set_value(); }));
+        if (! hasBrowser)
+            EXPECT_EQ (failure.get_future().wait_for (std::chrono::seconds (20)), std::future_status::ready);
+    }
+    ::setenv ("PATH", before.c_str(), 1);
 }
 } // namespace

@@ -6,9 +6,9 @@
 #include "paint/ZTPaint.h"
 #include "platform/app/ZTCapitals.h"
 #include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTOutside.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
-#include "platform/ZTPrograms.h"
 
 namespace
 {
@@ -181,7 +181,7 @@ void EULA_PluginPane::print()
             juce::ChildProcess printer;
             if (! printer.start (juce::StringArray{ "lp", file.getFullPathName() })
                 || ! printer.waitForProcessToFinish (20000) || printer.getExitCode() != 0)
-                ZTPrograms::openOutside (file.getFullPathName().toStdString());
+                juce::MessageManager::callAsync ([file] { ZTOutside::open (file.getFullPathName()); });
         });
 }
 

@@ -1,7 +1,7 @@
 #include "meter/panel/ZTKHelpAndSupportPanel.h"
 
 #include "meter/ZTKCloud.h"
-#include "platform/ZTPrograms.h"
+#include "platform/app/ZTOutside.h"
 #include "shared/ZTKFilePaths.h"
 
 namespace
@@ -41,7 +41,7 @@ URLButton::URLButton (const juce::String& text, const juce::String& pageOrFolder
     setSize (buttonWidth, buttonHeight);
 }
 
-void URLButton::clicked() { ZTPrograms::openOutside (address.toStdString()); }
+void URLButton::clicked() { ZTOutside::open (address); }
 
 bool ZTKHelpAndSupportPanel::Initialize()
 {

@@ -2,6 +2,7 @@
 
 #include "meter/ZTKMeterApp.h"
 #include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTOutside.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTPrograms.h"
 
@@ -95,7 +96,7 @@ void ZTKMeterApp::LaunchSwUpdateDialog (bool answered, bool updateAvailable)
                                        "\nVisit the ZTK software download page now?", { "No", "Yes" }, yes);
     SetAppWindowsAlwaysOnTop (wasOnTop);
     if (answer == yes)
-        ZTPrograms::openOutside (("https://www." + GetZentraDomain() + "/downloads").toStdString());
+        ZTOutside::open ("https://www." + GetZentraDomain() + "/downloads");
 }
 
 juce::Result ZTKMeterApp::InvokeInstallUpdaterCommand (const MeterJob& job, const juce::File& package)

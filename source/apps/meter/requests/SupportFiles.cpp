@@ -5,8 +5,8 @@
 #include "meter/requests/ZTKSystemLogger.h"
 #include "meter/ZTKMeterApp.h"
 #include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTOutside.h"
 #include "platform/ZTFileOps.h"
-#include "platform/ZTPrograms.h"
 #include "platform/ZTSystemName.h"
 
 namespace
@@ -80,6 +80,6 @@ bool ZTKMeterApp::GenerateSystemProfile (bool askForFile)
     }
 
     if (! askForFile || DisplayMessage ({}, "System Profile", "Would you like to open the file ?", true) == 1)
-        ZTPrograms::openOutside (written.toStdString());
+        ZTOutside::open (written);
     return true;
 }

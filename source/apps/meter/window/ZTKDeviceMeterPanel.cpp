@@ -2,7 +2,7 @@
 
 #include "look/ZTKLookAndFeel.h"
 #include "meter/window/ZTKGauge.h"
-#include "platform/ZTPrograms.h"
+#include "platform/app/ZTOutside.h"
 
 namespace
 {
@@ -101,7 +101,7 @@ void ZTKDeviceMeterPanel::SetHelpURL (const juce::String& address)
     if (address.isEmpty())
         return;
     helpButton = std::make_unique<ZTKTextButton> ("Get Help");
-    helpButton->onClick = [address] { ZTPrograms::openOutside (address.toStdString()); };
+    helpButton->onClick = [address] { ZTOutside::open (address); };
     addAndMakeVisible (*helpButton);
     resized();
 }

@@ -1,13 +1,14 @@
 #include "shared/OutsidePrograms.h"
 
 #include "platform/app/ZTGlobalKeys.h"
+#include "platform/app/ZTOutside.h"
 #include "platform/ZTPrograms.h"
 #include "shared/ProgramGlobals.h"
 #include "shared/ZTKFilePaths.h"
 
 void OutsidePrograms::OpenDocumentationFolder()
 {
-    ZTPrograms::openOutside (GetZTKFilePath (kPathDocumentation).toStdString());
+    ZTOutside::open (GetZTKFilePath (kPathDocumentation));
 }
 
 bool OutsidePrograms::SendKeyToDAW (const juce::KeyPress& key)

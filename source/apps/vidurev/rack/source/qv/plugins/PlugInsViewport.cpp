@@ -1,7 +1,7 @@
 #include "plugins/PlugInsViewport.h"
 
 #include "paint/ZTPalette.h"
-#include "platform/ZTPrograms.h"
+#include "platform/app/ZTOutside.h"
 #include "platform/ZTSafeName.h"
 #include "plugins/BlankAudioProcessorEditor.h"
 #include "shared/ZTForeignEditor.h"
@@ -439,5 +439,5 @@ void PlugInsViewport::CapturePlugInImage()
     juce::MemoryOutputStream bytes;
     if (juce::PNGImageFormat().writeImageToStream (picture, bytes)
         && folder.getChildFile (name + ".png").replaceWithData (bytes.getData(), bytes.getDataSize()))
-        ZTPrograms::openOutside (folder.getFullPathName().toStdString());
+        ZTOutside::open (folder.getFullPathName());
 }

@@ -4,7 +4,7 @@
 #include "paint/Rack_Images.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/Rack_LookAndFeelMgr.h"
-#include "platform/ZTPrograms.h"
+#include "platform/app/ZTOutside.h"
 #include "plugins/Rack_PlugInImages.h"
 #include "shared/WebDomain.h"
 #include "window/Rack_Application.h"
@@ -81,7 +81,7 @@ void Rack_PlugInsListBox::ShowPlugInInfo (int row)
     // The name comes from a plug-in, or from an engine on the network.
     const auto page = juce::URL::addEscapeChars (getName (row).replaceCharacter (' ', '_'), false);
     if (page.isNotEmpty())
-        ZTPrograms::openOutside (("https://" + GetWebDomain() + "/info/en/" + page + ".html").toStdString());
+        ZTOutside::open ("https://" + GetWebDomain() + "/info/en/" + page + ".html");
 }
 
 //======================================================================================================================
