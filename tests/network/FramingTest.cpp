@@ -160,6 +160,21 @@ TEST (Framing, FramesThatBreakTheRulesEndTheConnection)
     EXPECT_TRUE (server.messages.empty());
 }
 
+TEST (Framing, AWebSocketHearsThatTheServerEnds)
+{
+    EchoServer server;
+    TestClient client (server.getBoundPort()), plain (server.getBoundPort());
+    client.send (std::string (upgrade) + "\r\n");
+    client.takeUntil ("\r\n\r\n");
+    plain.sendText ("x");
+    plain.takeUntil ("x\0"s);
+
+    server.stopServer();
+    EXPECT_TRUE (waitUntil ([&] { return client.isClosed() && plain.isClosed(); }));
+    EXPECT_EQ ("\x88\x02\x03\xe9", client.received);
+    EXPECT_EQ ("", plain.received);
+}
+
 TEST (Framing, AnEncryptedGreetingIsNoCommand)
 {
     EchoServer server;

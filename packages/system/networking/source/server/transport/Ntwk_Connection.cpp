@@ -25,6 +25,7 @@ enum Opcode
 /** Why a WebSocket is closed, as the peer is told. */
 enum CloseCode
 {
+    goingAway = 1001,
     protocolError = 1002,
     isNoText = 1007
 };
@@ -260,12 +261,25 @@ bool Ntwk_Connection::readWebSocket (const char* data, size_t size, size_t& used
     return receiveFrame (bytes[0] & 0x0f, (bytes[0] & 0x80) != 0, std::move (payload));
 }
 
-/** Tells the peer why, and ends the connection. */
-bool Ntwk_Connection::refuseFrame (int closeCode)
+void Ntwk_Connection::sendCloseFrame (int closeCode)
 {
     const char code[] = { static_cast<char> (closeCode >> 8), static_cast<char> (closeCode) };
     sendWebSocketFrame (closeFrame, code, sizeof (code));
+}
+
+/** Tells the peer why, and ends the connection. */
+bool Ntwk_Connection::refuseFrame (int closeCode)
+{
+    sendCloseFrame (closeCode);
     return false;
+}
+
+void Ntwk_Connection::sayGoodbye()
+{
+    const std::lock_guard<std::recursive_mutex> guard (getWriteLock());
+
+    if (mFraming == webSocket)
+        sendCloseFrame (goingAway);
 }
 
 bool Ntwk_Connection::receiveControlFrame (int opcode, const std::vector<char>& payload)

@@ -40,6 +40,9 @@ public:
     /** Ends the connection of a peer that others need the place of. */
     void giveUp() { endConnection(); }
 
+    /** Tells a WebSocket peer that the program ends, so that it doesn't take that for a fault of the line. */
+    void sayGoodbye();
+
     /** Also refuses web pages that reached this machine under a name that isn't its own. Off at start. */
     static void setRequiresOwnHostName (bool shouldRequire);
 
@@ -68,6 +71,7 @@ private:
 
     bool receiveFrame (int opcode, bool isLast, std::vector<char> payload);
     bool receiveControlFrame (int opcode, const std::vector<char>& payload);
+    void sendCloseFrame (int closeCode);
     bool refuseFrame (int closeCode);
     void finishHead();
     bool readHTTPGet (const juce::StringArray& lines);

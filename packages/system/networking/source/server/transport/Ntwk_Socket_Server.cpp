@@ -96,7 +96,10 @@ void Ntwk_Socket_Server::shutdown()
     }
 
     for (auto* socket : sockets)
+    {
+        socket->sayGoodbye();
         delete socket;
+    }
 }
 
 Ntwk_Sockets Ntwk_Socket_Server::getSockets() const
