@@ -126,6 +126,45 @@ TEST_F (Installation, StartsDriverAndMixerAgainAsTheyWere)
     EXPECT_EQ (MixerClient (engine.getPort()).get (level), "");
 }
 
+/** Two users are logged in: other programs find the same mixer as before, whichever starts sooner. */
+TEST_F (Installation, ThePortStaysWithItsMixer)
+{
+    ::setenv ("DISPLAY", "", 1);
+    ::setenv ("ZTK2_SOCKET", "/nowhere", 1);
+    const std::string name = "/devices/0/inputs/0/Name",
+                      script = prefix() + "/lib/zentara-audio/running-programs";
+    EngineProcess first, second;
+    first.programFolder = second.programFolder = prefix() + "/bin";
+    const auto startAs = [] (EngineProcess& engine, const std::string& user)
+    {
+        const auto home = root() + "/" + user;
+        std::filesystem::create_directories (home);
+        for (const auto* variable : { "HOME", "XDG_RUNTIME_DIR", "XDG_CONFIG_HOME", "XDG_DOCUMENTS_DIR" })
+            ::setenv (variable, home.c_str(), 1);
+        static_cast<ChildProgram&> (engine).start ("zt-mixer-engine", { "-silent" });
+        return eventually (
+            [&]
+            { return std::filesystem::exists (home + "/zentara-audio/ZTPipeServerControlConnection_in"); });
+    };
+    const auto says = [&] (const std::string& text)
+    { return eventually ([&] { return MixerClient (second.getPort()).get (name) == text; }); };
+
+    // so that the second one gets it
+    juce::StreamingSocket taken;
+    ASSERT_TRUE (taken.createListener (second.getPort()));
+    ASSERT_TRUE (startAs (first, "anna"));
+    ::kill (first.id(), SIGSTOP);
+    taken.close();
+    ASSERT_TRUE (startAs (second, "berta"));
+    ASSERT_TRUE (says ("\"ANALOG 1\""));
+    ::kill (first.id(), SIGCONT);
+    ASSERT_EQ (MixerClient (second.getPort()).set (name, "\"Berta's\""), "\"Berta's\"");
+
+    EXPECT_EQ (std::system (("\"" + script + "\" restart").c_str()), 0);
+    EXPECT_TRUE (says ("\"Berta's\""));
+    EXPECT_EQ (std::system (("\"" + script + "\" stop").c_str()), 0);
+}
+
 TEST_F (Installation, NamesTheFilesWhereTheyWillBe)
 {
     EXPECT_TRUE (textOf (prefix() + "/share/applications/ztk-meter.desktop")
