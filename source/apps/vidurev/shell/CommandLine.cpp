@@ -8,16 +8,18 @@ using namespace ApplicationCommands;
 
 namespace
 {
+using Order = CommandLine::Order;
+
 constexpr CommandLine::Option options[] = {
-    { "-silent", "start without a window, and never ask anything", 0 },
-    { "-console", "show the console", 0 },
-    { "-config", "open the settings", kShowSettings },
-    { "-newwindow", "open another console window", kNewRackWindow },
-    { "-newsesion", "begin a new session", kNewSession },
-    { "-defaultsession", "open the default session", kOpenDefaultSession },
-    { "-quit", "end the engine that runs", 0 },
-    { "-addlogin", "start the engine at each login from now on", 0 },
-    { "-removelogin", "no longer start it at login", 0 },
+    { "-silent", "start without a window, and never ask anything", Order::beSilent },
+    { "-console", "show the console", Order::showConsole },
+    { "-config", "open the settings", Order::command, kShowSettings },
+    { "-newwindow", "open another console window", Order::command, kNewRackWindow },
+    { "-newsesion", "begin a new session", Order::command, kNewSession },
+    { "-defaultsession", "open the default session", Order::command, kOpenDefaultSession },
+    { "-quit", "end the engine that runs", Order::quit },
+    { "-addlogin", "start the engine at each login from now on", Order::startAtLogin },
+    { "-removelogin", "no longer start it at login", Order::stayAwayAtLogin },
 };
 
 ZTOptions describe()

@@ -7,11 +7,22 @@
 /** What the program understands on its command line. */
 namespace CommandLine
 {
+enum class Order
+{
+    command,
+    beSilent,
+    showConsole,
+    quit,
+    startAtLogin,
+    stayAwayAtLogin
+};
+
 struct Option
 {
     const char* name;
     const char* what;
-    juce::CommandID command; ///< the application command that it orders, or 0
+    Order order;
+    juce::CommandID command = 0; ///< of the application
 };
 
 /** Null for what is no option; letter case does not matter. */

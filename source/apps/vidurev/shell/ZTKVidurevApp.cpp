@@ -20,7 +20,6 @@
 #include "shared/StPluginBarDisabled.h"
 #include "shared/ZTPlugInFiles.h"
 #include "shared/ZTPlugInLoader.h"
-#include "shell/CommandLine.h"
 #include "shell/ConsoleCopies.h"
 #include "shell/ShellPrograms.h"
 #include "shell/TestCommands.h"
@@ -128,6 +127,30 @@ void ZTKVidurevApp::TellThatThereIsNoWindow()
 
 void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
 {
+    PrepareProgram();
+    HandleCommandLine (tokens);
+    if (quitRequested)
+    {
+        gCommandManager.reset();
+        quit();
+        return;
+    }
+
+    StartEngine();
+#if ZT_TESTS
+    automationPort = OpenAutomationPort (std::make_unique<ConsoleCopies> (*GetMixer()));
+#endif
+
+    InitialiseRack (false);
+    if (! silent)
+        ShowRackWindows();
+    CacheHiddenChannels();
+    for (const auto& order : std::exchange (waitingForStart, {}))
+        order();
+}
+
+void ZTKVidurevApp::PrepareProgram()
+{
     termination =
         std::make_unique<ZTTermination> ([this] { systemRequestedQuit(); }, [this] { SaveState(); });
     powerEvents =
@@ -150,15 +173,10 @@ void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
                                 PlugInsViewport::closeAllCurrentlyOpenWindows });
 
     LendPlugIns();
+}
 
-    HandleCommandLine (tokens);
-    if (quitRequested)
-    {
-        gCommandManager.reset();
-        quit();
-        return;
-    }
-
+void ZTKVidurevApp::StartEngine()
+{
     undoManager = std::make_unique<CMxUndoManager>();
     DMixer::SetUndoManager (undoManager.get());
     InstallShellAppHooks();
@@ -178,17 +196,6 @@ void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
         RegisterGlobalHotkeys();
 
     server.initialize();
-
-#if ZT_TESTS
-    automationPort = OpenAutomationPort (std::make_unique<ConsoleCopies> (*GetMixer()));
-#endif
-
-    InitialiseRack (false);
-    if (! silent)
-        ShowRackWindows();
-    CacheHiddenChannels();
-    for (const auto& order : std::exchange (waitingForStart, {}))
-        order();
 }
 
 void ZTKVidurevApp::CacheHiddenChannels()
@@ -216,44 +223,10 @@ bool ZTKVidurevApp::HandleCommandLine (const juce::StringArray& tokens)
     for (int i = 0; i < tokens.size(); ++i)
     {
         const auto& token = tokens[i];
-        if (const auto* option = CommandLine::find (token); option != nullptr && option->command != 0)
-        {
-            DoWhenStarted ([option] { gCommandManager->invokeDirectly (option->command, false); });
-            handled = true;
-        }
-        else if (token.equalsIgnoreCase ("-silent"))
-        {
-            silent = true;
-            if (! engineInitialised)
-                SetSilent (true);
-        }
-        else if (token.equalsIgnoreCase ("-console"))
-        {
-            DoWhenStarted ([this] { ShowConsole(); });
-            handled = true;
-        }
-        else if (token.equalsIgnoreCase ("-quit"))
-        {
-            quitRequested = handled = true;
-        }
-        else if (token.equalsIgnoreCase ("-addlogin"))
-        {
-            // The scan takes its time, better now than at the first login.
-            AddAppToLoginItems();
-            MixerPluginManager::getInstance();
-            quitRequested = ! engineInitialised; // one that runs goes on
-            handled = true;
-        }
-        else if (token.equalsIgnoreCase ("-removelogin"))
-        {
-            RemoveAppFromLoginItems();
-            quitRequested = ! engineInitialised;
-            handled = true;
-        }
+        if (const auto* option = CommandLine::find (token))
+            handled = CarryOut (*option) || handled;
         else if (token.equalsIgnoreCase (CommandLine::ignoredWithValue))
-        {
             ++i;
-        }
         else if (const auto file = CommandLine::sessionNamedBy (token); file != juce::File())
         {
             DoWhenStarted ([file] { getSessionFileManager()->OpenFileFromUser (file, true); });
@@ -263,6 +236,39 @@ bool ZTKVidurevApp::HandleCommandLine (const juce::StringArray& tokens)
         }
     }
     return handled;
+}
+
+bool ZTKVidurevApp::CarryOut (const CommandLine::Option& option)
+{
+    using Order = CommandLine::Order;
+    switch (option.order)
+    {
+        case Order::command:
+            DoWhenStarted ([id = option.command] { gCommandManager->invokeDirectly (id, false); });
+            break;
+        case Order::beSilent:
+            silent = true;
+            if (! engineInitialised)
+                SetSilent (true);
+            return false;
+        case Order::showConsole:
+            DoWhenStarted ([this] { ShowConsole(); });
+            break;
+        case Order::quit:
+            quitRequested = true;
+            break;
+        case Order::startAtLogin:
+            // The scan takes its time, better now than at the first login.
+            AddAppToLoginItems();
+            MixerPluginManager::getInstance();
+            quitRequested = ! engineInitialised; // one that runs goes on
+            break;
+        case Order::stayAwayAtLogin:
+            RemoveAppFromLoginItems();
+            quitRequested = ! engineInitialised;
+            break;
+    }
+    return true;
 }
 
 void ZTKVidurevApp::DoWhenStarted (std::function<void()> order)

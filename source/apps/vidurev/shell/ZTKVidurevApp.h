@@ -12,6 +12,7 @@
 #include "server/mixer/CMxNtwk_Server.h"
 #include "server/pipe/PipeServer.h"
 #include "shared/PropertyChangeListener.h"
+#include "shell/CommandLine.h"
 #include "shell/SystemMenu.h"
 #include "shell/ZTKAppLoginItem.h"
 #include "shell/ZTKHotKeysApp.h"
@@ -57,9 +58,12 @@ public:
 private:
     void TellThatThereIsNoWindow();
     void StartUp (const juce::StringArray& tokens);
+    void PrepareProgram();
+    void StartEngine();
 
     /** True when something on the line was an order rather than an option. */
     bool HandleCommandLine (const juce::StringArray& tokens);
+    bool CarryOut (const CommandLine::Option&);
     void HandleLaterLaunch (const juce::StringArray& tokens);
     /** At once, or at the end of start-up. */
     void DoWhenStarted (std::function<void()> order);

@@ -300,6 +300,8 @@ private:
     DMixer::Status SetEnabledByUser (bool enabled);
     void SwitchPlugins (bool on, bool reconnect);
     DMixer::Status SetStereo (const DMixer::PropValue&, unsigned flags);
+    /** Makes a pair of two channels, or two channels of a pair. The partner is told the same. */
+    void ChangeStereo (bool link, CMxInput* partner, bool isRight);
     /** For a switch that two neighbours share, linked or not. */
     void SetPartnerToo (DMixer::Property, bool on);
     void LinkPartner (CMxInput& right);

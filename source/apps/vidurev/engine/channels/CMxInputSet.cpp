@@ -330,7 +330,6 @@ Status CMxInput::SetStereo (const PropValue& value, unsigned flags)
     bool isRight = false;
     auto* partner = GetStereoPartner (&isRight);
     isRight = isRight && partner != nullptr;
-    auto* right = isRight ? nullptr : partner;
 
     if (isRight && ! link && partner->IsStereo())
     {
@@ -339,12 +338,16 @@ Status CMxInput::SetStereo (const PropValue& value, unsigned flags)
     }
     if (link && (m_ioType == kIOTalkbackMic || (partner != nullptr && partner->m_ioType == kIOTalkbackMic)))
         return kStatusSilentlyRefused;
-    if (link == IsStereo() && (flags & kSetOthersToo) != 0)
-    {
-        Gang (kPropStereo, value, flags, 0, IsThisInputToBeLinkedOrNot, link);
-        return kStatusOk;
-    }
 
+    if (link != IsStereo() || (flags & kSetOthersToo) == 0)
+        ChangeStereo (link, partner, isRight);
+    Gang (kPropStereo, value, flags, 0, IsThisInputToBeLinkedOrNot, link);
+    return kStatusOk;
+}
+
+void CMxInput::ChangeStereo (bool link, CMxInput* partner, bool isRight)
+{
+    auto* right = isRight ? nullptr : partner;
     {
         const StSuppressChainChanged quiet (*this);
         SetBool (kPropLLMDiskEnabled, false);
@@ -397,8 +400,6 @@ Status CMxInput::SetStereo (const PropValue& value, unsigned flags)
     DoPropertyChangeCallbacks (link ? kPropStereoName : kPropName);
     UpdateActiveState();
     UpdatePropertyStates();
-    Gang (kPropStereo, value, flags, 0, IsThisInputToBeLinkedOrNot, link);
-    return kStatusOk;
 }
 
 void CMxInput::LinkPartner (CMxInput& right)

@@ -259,6 +259,8 @@ private:
     int FirstSpannedChannel();
 
     bool ReadRecord (ReadbackRecord&);
+    /** Takes over what a hand has changed on the unit. A record can be older than what the unit was sent since. */
+    void FollowPanel (const ReadbackRecord&, bool isOld);
     /** The bits of a word that differ from the last record, which then holds the new word. */
     std::uint32_t TakeChanges (const ReadbackRecord&, size_t word);
     void ForEachPanelInput (const std::function<void (CMxInput&, int channel)>&);

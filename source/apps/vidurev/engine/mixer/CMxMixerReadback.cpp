@@ -144,7 +144,11 @@ void CMxMixer::TimerCallback (MixerTimerPriority priority)
     const bool isOld = std::exchange (m_nextReportIsOld, false);
     if (metersWanted)
         MeterTimerCallback (record);
+    FollowPanel (record, isOld);
+}
 
+void CMxMixer::FollowPanel (const ReadbackRecord& record, bool isOld)
+{
     bool isTold = true;
     ForEachPanelInput ([&isTold] (CMxInput& input, int) { isTold = isTold && ! input.StateWaits(); });
     if (! isTold)
