@@ -262,7 +262,7 @@ AAX_Result ZT_AAXParameters::UpdateParameterNormalizedValue (AAX_CParamID id, do
     if (source != AAX_eUpdateSource_Unspecified || effect == nullptr || std::strcmp (id, bypassID) == 0)
         return result;
     const int index = ParamIDtoIndex (id);
-    if (index < getNumParameters() && effect->getParameter (effect, index) != (float) value)
+    if (index >= 0 && index < getNumParameters() && effect->getParameter (effect, index) != (float) value)
         effect->setParameter (effect, index, (float) value);
     return result;
 }

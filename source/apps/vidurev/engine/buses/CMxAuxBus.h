@@ -101,7 +101,6 @@ private:
     DMixer::Status StoreDiskEnabled (bool enable);
     void StoreEnabledByUser (bool enable);
     void StoreStereo (bool stereo);
-    void SetCounterpart (DMixer::Property, float value);
     void SetOthers (DMixer::Property, const DMixer::PropValue&, unsigned flags, float delta = 0.0f);
 
     bool _allocateLLMDiskChannel();
@@ -138,6 +137,5 @@ private:
     float m_diskTrimLevel = 0.0f;
     float m_diskTrimLevelTapered;
 
-    bool m_converting = false; ///< a level and its tapered counterpart are setting each other
     CMxPropertyOwner m_owner;
 };

@@ -224,14 +224,6 @@ Status CMxAuxBus::StoreSendProperty (Property property, const PropValue& value, 
 }
 
 //======================================================================================================================
-void CMxAuxBus::SetCounterpart (Property property, float value)
-{
-    if (m_converting)
-        return;
-    const juce::ScopedValueSetter<bool> converting (m_converting, true);
-    SetFloat (property, value);
-}
-
 Status CMxAuxBus::StoreLevel (float& stored, float dB, Property tapered)
 {
     const bool tooLoud = dB > 0 && IsInFirewireMode();

@@ -229,11 +229,7 @@ DMixer::Status CMxOutput::StoreMonitorLevel (float dB, unsigned flags)
         TellMaster (kPropCRMonitorLevel, value, flags);
     }
 
-    if (! m_converting)
-    {
-        const juce::ScopedValueSetter<bool> converting (m_converting, true);
-        SetFloat (kPropCRMonitorLevelTapered, dBToCRPGATaper (dB), DMixer::kSetUnchanged);
-    }
+    SetCounterpart (kPropCRMonitorLevelTapered, dBToCRPGATaper (dB), DMixer::kSetUnchanged);
     return DMixer::kStatusOk;
 }
 

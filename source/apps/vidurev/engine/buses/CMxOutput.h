@@ -145,6 +145,5 @@ private:
     bool m_headphoneLevelGiven = false;
     ReadbackLag m_levelLag;
 
-    bool m_converting = false; ///< a level and its tapered counterpart are setting each other
     CMxPropertyOwner m_owner;
 };

@@ -109,3 +109,11 @@ void CMxChannel::SetPad (bool isOutput, bool on)
         GetGlobalSettings()->SetPad (HardwareIds::withoutOfflineBit (mixer->GetInt64 (kPropDeviceHwID)),
                                      isOutput, GetRelativeIndex(), on);
 }
+
+void CMxChannel::SetCounterpart (Property property, float value, unsigned flags)
+{
+    if (m_converting)
+        return;
+    const juce::ScopedValueSetter<bool> converting (m_converting, true);
+    SetFloat (property, value, flags);
+}

@@ -31,4 +31,9 @@ protected:
         none. */
     bool GetPad (bool isOutput, bool hint);
     void SetPad (bool isOutput, bool on);
+
+    /** Sets the tapered counterpart of a level, or the level of a tapered value, unless that one is the
+        cause. */
+    void SetCounterpart (DMixer::Property, float value, unsigned flags = 0);
+    bool m_converting = false; ///< a level and its tapered counterpart are setting each other
 };

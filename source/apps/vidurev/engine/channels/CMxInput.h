@@ -307,9 +307,6 @@ private:
     void LinkPartner (CMxInput& right);
     void ResetPartner (CMxInput& right);
 
-    /** Sets the tapered counterpart of a level, or the level of a tapered value, unless that one is the
-        cause. */
-    void SetCounterpart (DMixer::Property, float value);
     void SetOfLinkedRightChannel (DMixer::Property, const DMixer::PropValue&);
     /** Applies a set to the inputs of all units when its flags ask for it. `change` is how far this one
         has moved. */
@@ -400,7 +397,6 @@ private:
     float m_faderTapered = 1;
     float m_pan[2] = { 0, 0 }; ///< of the left and of the right channel
     std::array<Send, kNumChannelSends> m_sends;
-    bool m_converting = false; ///< a level and its tapered counterpart set each other
 
     int m_outputDestination = -1;
     int m_directOutputMonitorMix = 1;

@@ -201,14 +201,6 @@ Status CMxInput::SetField (Property property, const PropValue& value, unsigned f
     return kStatusOk;
 }
 
-void CMxInput::SetCounterpart (Property property, float value)
-{
-    if (m_converting)
-        return;
-    const juce::ScopedValueSetter<bool> guard (m_converting, true);
-    SetFloat (property, value);
-}
-
 void CMxInput::SetOfLinkedRightChannel (Property property, const PropValue& value)
 {
     if (auto* right = GetLinkedRightChannel())

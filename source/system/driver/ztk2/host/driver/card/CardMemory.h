@@ -25,21 +25,13 @@ public:
 
     void write (uint32_t address, uint32_t value)
     {
-        Page& page = pages[address / kPageWords];
-        if (page.words == nullptr)
-            page.words.reset (new uint32_t[kPageWords]());
+        Page& page = makePage (address);
         page.words[address % kPageWords] = value;
         watchedPageChanged |= page.isWatched;
     }
 
     /** From now on, changes near that address count. */
-    void watch (uint32_t address)
-    {
-        Page& page = pages[address / kPageWords];
-        if (page.words == nullptr)
-            page.words.reset (new uint32_t[kPageWords]());
-        page.isWatched = true;
-    }
+    void watch (uint32_t address) { makePage (address).isWatched = true; }
 
     /** Whether something has changed there since the last call. */
     bool takeWatchedChange() { return std::exchange (watchedPageChanged, false); }
@@ -52,6 +44,15 @@ private:
         std::unique_ptr<uint32_t[]> words;
         bool isWatched = false;
     };
+
+    Page& makePage (uint32_t address)
+    {
+        Page& page = pages[address / kPageWords];
+        if (page.words == nullptr)
+            page.words = std::make_unique<uint32_t[]> (kPageWords);
+        return page;
+    }
+
     std::unordered_map<uint32_t, Page> pages;
     bool watchedPageChanged = false;
 };

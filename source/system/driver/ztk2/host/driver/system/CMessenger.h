@@ -131,6 +131,11 @@ private:
     bool _convertToNativePluginAllocInfo (const MessengerCall& call, ZTK2PluginAllocInfo& info) const;
     CZTRef<CPluginInstance> _checkPluginArguments (MessengerCall& call, ZTK2PluginRequest& request,
                                                    ZTK2Status& refusal) const;
+
+    /** Has an instance do something for the program, and replies how that went: `work (instance, request,
+        completedTicks)` answers a status. */
+    template <class Work>
+    ZTK2Status carryOut (MessengerCall& call, Work work);
     template <class Address>
     ZTK2Status replyAllocation (MessengerCall& call, CPluginInstance* instance, ZTK2Status status);
     ZTK2Status _loadBlock (MessengerCall& call, bool firmware);

@@ -204,19 +204,8 @@ ZTK2Status CMessenger::DispatchFreePlugin (MessengerCall& call)
     return call.Reply (ZTK2PluginReply{});
 }
 
-ZTK2Status CMessenger::DispatchAdjustPluginLoad (MessengerCall& call)
-{
-    ZTK2PluginRequest request;
-    ZTK2Status status;
-    const auto instance = _checkPluginArguments (call, request, status);
-    if (instance == nullptr)
-        return status;
-    status = instance->AdjustLoad (request.argument);
-    call.Reply (ZTK2PluginReply{ status, 0, {} });
-    return status;
-}
-
-ZTK2Status CMessenger::DispatchProcessPlugin (MessengerCall& call)
+template <class Work>
+ZTK2Status CMessenger::carryOut (MessengerCall& call, Work work)
 {
     ZTK2PluginRequest request;
     ZTK2Status status;
@@ -224,21 +213,28 @@ ZTK2Status CMessenger::DispatchProcessPlugin (MessengerCall& call)
     if (instance == nullptr)
         return status;
     uint32_t completedTicks = 0;
-    status = instance->Process (request.process, call.session, completedTicks);
+    status = work (*instance, request, completedTicks);
     call.Reply (ZTK2PluginReply{ status, completedTicks, {} });
     return status;
 }
 
+ZTK2Status CMessenger::DispatchAdjustPluginLoad (MessengerCall& call)
+{
+    return carryOut (call, [] (CPluginInstance& instance, const ZTK2PluginRequest& request, uint32_t&)
+                     { return instance.AdjustLoad (request.argument); });
+}
+
+ZTK2Status CMessenger::DispatchProcessPlugin (MessengerCall& call)
+{
+    return carryOut (
+        call, [&call] (CPluginInstance& instance, const ZTK2PluginRequest& request, uint32_t& completedTicks)
+        { return instance.Process (request.process, call.session, completedTicks); });
+}
+
 ZTK2Status CMessenger::DispatchPluginEnableSynchProcessing (MessengerCall& call)
 {
-    ZTK2PluginRequest request;
-    ZTK2Status status;
-    const auto instance = _checkPluginArguments (call, request, status);
-    if (instance == nullptr)
-        return status;
-    status = instance->EnableSynchProcessing (request.argument != 0);
-    call.Reply (ZTK2PluginReply{ status, 0, {} });
-    return status;
+    return carryOut (call, [] (CPluginInstance& instance, const ZTK2PluginRequest& request, uint32_t&)
+                     { return instance.EnableSynchProcessing (request.argument != 0); });
 }
 
 ZTK2Status CMessenger::DispatchReadPluginMessage (MessengerCall& call)
