@@ -23,7 +23,7 @@ const std::string card = "a1b2c3", secondCard = "a1b2d1", thirdCard = "a1b2d2", 
 
 void pause (int milliseconds) { std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds)); }
 
-//==================================================================================================================
+//======================================================================================================================
 
 /** The least that follows a mouse: a square under it, in a window of the toolkit. */
 class PlainWindow : public juce::DocumentWindow
@@ -61,7 +61,7 @@ int runPlainWindow()
     return 0;
 }
 
-//==================================================================================================================
+//======================================================================================================================
 
 class Bench
 {

@@ -20,7 +20,7 @@ constexpr int cNumInputs = 26, cNumAuxes = 2;
 const std::string cFader = "/devices/0/inputs/0/FaderLevel";
 const std::string cMeter = "/devices/0/inputs/0/meters/0/MeterLevel";
 
-//==================================================================================================================
+//======================================================================================================================
 
 double roundTrip (MixerClient& client, const std::vector<std::string>& requests)
 {
@@ -71,7 +71,7 @@ void measureSetToCard (const DriverProcess& driver, int port)
             median (polls), "under 1 ms");
 }
 
-//==================================================================================================================
+//======================================================================================================================
 
 /** Faders that move together, a hundred sets a second on each, and what another client feels of it. */
 void measureDrag (EngineProcess& engine, int numChannels)
@@ -192,7 +192,7 @@ void measureMeters (const DriverProcess& driver, EngineProcess& engine, int numC
             "the engine's tick, ms", 30, "");
 }
 
-//==================================================================================================================
+//======================================================================================================================
 
 /** How soon a plug-in is there for one client, while another one has caused a question that nobody answers. */
 void measureQuestion (EngineProcess& engine)
@@ -288,7 +288,7 @@ void measureSessions (int numUnits)
             "the program alone, -quit, ms", median (programs), "under 500 ms");
 }
 
-//==================================================================================================================
+//======================================================================================================================
 
 void measureMemory (EngineProcess& engine)
 {

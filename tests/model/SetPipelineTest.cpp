@@ -134,7 +134,7 @@ TEST_F (SetPipeline, ValuesReadFromTheUnitAreNotSentBack)
     EXPECT_EQ (node.pushed, std::vector{ kPropMute });
 }
 
-//==========================================================================================================
+//======================================================================================================================
 TEST_F (SetPipeline, NewestListenerHearsFirstAndMayLeaveMeanwhile)
 {
     juce::String order;

@@ -189,7 +189,7 @@ TEST (FragmentMode, EndsWithTheFirstGuardThatGoes)
     EXPECT_FALSE (StPellaneXMLMode::Active());
 }
 
-//==========================================================================================================
+//======================================================================================================================
 TEST (SessionUpgrade, FirstVersionGetsAModelAndVirtualInputs)
 {
     auto tree = Parse ("<mixer_tree version=\"1\"><mixer_object type=\"kRoot\"><mixer_object type=\"kMixer\">"

@@ -83,7 +83,7 @@ void tell (const char* name, const Values&... values)
     say (juce::String (name) + " " + toText (list));
 }
 
-//==================================================================================================================
+//======================================================================================================================
 
 /** What a call fills in is its result, and no argument. */
 template <typename Parameter>
@@ -149,7 +149,7 @@ Call call (Object& object, Result (Class::*function) (Parameters...) const)
     return makeCall (object, function, static_cast<Result (*) (Parameters...)> (nullptr));
 }
 
-//==================================================================================================================
+//======================================================================================================================
 
 /** Reads values without letting the data model see them. */
 class ProbeClient : public MxClnt_Client

@@ -67,7 +67,7 @@ bool isJsonHarmless (const char* text)
     return ZTSenderNames::addToCurrent (names);
 }
 
-//==================================================================================================================
+//======================================================================================================================
 
 /** Walks through XML up to the first fault. The toolkit's parser goes on behind a fault and may take for tags
     there what was hidden in quotes, so only a text without any is as deep as it looks. */

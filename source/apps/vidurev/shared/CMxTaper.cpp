@@ -18,7 +18,7 @@ void TaperRange::Include (float x, float y, bool isFirst)
     maxY = std::max (maxY, y);
 }
 
-//==========================================================================================================
+//======================================================================================================================
 void CMxTaper::Add (float x, float y)
 {
     range.Include (x, y, forward.empty());
@@ -44,7 +44,7 @@ bool CMxTaper::GetEntryAt (int index, float& x, float& y) const
 
 void CMxTaper::Clear() { *this = {}; }
 
-//==========================================================================================================
+//======================================================================================================================
 std::vector<CMxTaper> CMxTaper::sFaderTapers;
 std::vector<CMxTaper> CMxTaper::sMeterTapers;
 

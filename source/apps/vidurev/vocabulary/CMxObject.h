@@ -30,7 +30,7 @@ class CMxObject
 public:
     virtual ~CMxObject() = default;
 
-    //==========================================================================================================
+    //==================================================================================================================
     virtual Status Get (Property, PropValue&) = 0;
 
     /** Get with the query parameters of a network request. */
@@ -48,7 +48,7 @@ public:
     /** Assigns the property's information record to the cell's information slot. */
     virtual Status GetInfo (Property, PropValue&) = 0;
 
-    //==========================================================================================================
+    //==================================================================================================================
     /** Typed reads: 0, false or empty when the property is of another value type or can't be read. */
     virtual int GetInt (Property) = 0;
     virtual int GetBool (Property) = 0; ///< the stored integer, nonzero for true
@@ -67,7 +67,7 @@ public:
     virtual Status SetInt64 (Property, std::uint64_t, unsigned flags = 0) = 0;
     virtual Status SetString (Property, const juce::String&, unsigned flags = 0) = 0;
 
-    //==========================================================================================================
+    //==================================================================================================================
     /** The newest registration is called first. The identifier is never 0 and removes the registration. */
     virtual Status SetPropertyChangeCallback (Property, PropertyChangeCallback, void* context,
                                               std::uint64_t& id) = 0;
@@ -75,7 +75,7 @@ public:
     virtual Status SetObjectChangeCallback (ObjectChangeCallback, void* context, std::uint64_t& id) = 0;
     virtual Status RemoveObjectChangeCallback (std::uint64_t id) = 0;
 
-    //==========================================================================================================
+    //==================================================================================================================
     /** Whether the property's value travels as its display text. */
     virtual bool ExportedAsString (Property) = 0;
 
@@ -83,18 +83,18 @@ public:
     virtual CMxObject* FindChild (ObjectType, unsigned index) = 0;
     virtual int NumChildrenOfType (ObjectType) = 0;
 
-    //==========================================================================================================
+    //==================================================================================================================
     /** Byte serialisation, which only remote proxies support. */
     virtual Status Serialize (unsigned char*&, unsigned&) { return kStatusNotSupported; }
     virtual void FreeSerializeBuffer (unsigned char*) {}
     virtual Status Unserialize (unsigned char*, unsigned) { return kStatusNotSupported; }
 
-    //==========================================================================================================
+    //==================================================================================================================
     /** Runs a command of this object; kStatusNotFound when it has none of that name. */
     virtual Status ExecuteCommand (const juce::String& name, juce::var& arguments, juce::var& result) = 0;
     virtual bool IsValidCommand (const juce::String& name) = 0;
 
-    //==========================================================================================================
+    //==================================================================================================================
     /** The nearest object of that type above this one, or null. Never the object itself. */
     CMxObject* ParentOfType (ObjectType);
 };

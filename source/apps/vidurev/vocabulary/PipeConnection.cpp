@@ -56,7 +56,7 @@ void PipeConnection::connectionLost()
     mResponseEvent.signal();
 }
 
-//==================================================================================================================
+//======================================================================================================================
 
 int PipeConnection::send (PipeMessageType type, PipeMessageCode code, const void* data,
                           juce::uint32 payloadLength, juce::uint32 extraLength, DMixer::Status status,
@@ -116,7 +116,7 @@ int PipeConnection::exchange (PipeMessageType type, PipeMessageCode code, const 
     return mResponseCode == header.code ? mResponseStatus : static_cast<int> (kPipeCodeMismatch);
 }
 
-//==================================================================================================================
+//======================================================================================================================
 
 void PipeConnection::messageReceived (const juce::MemoryBlock& message)
 {

@@ -94,7 +94,7 @@ std::unique_ptr<juce::UndoableAction> CMxChannel::CreateUndoableAction (Property
     return std::make_unique<CMxAssignPreset> (CMxPathConverter::ObjectToPath (this), newValue.GetString());
 }
 
-//==========================================================================================================
+//======================================================================================================================
 bool CMxChannel::GetPad (bool isOutput, bool hint)
 {
     auto* mixer = ParentOfType (kMixer);

@@ -69,7 +69,7 @@ bool IsListType (PropertyType type) { return type == kPTList || type == kPTDicti
 
 } // namespace
 
-//==========================================================================================================
+//======================================================================================================================
 CMxBase::CMxBase (ObjectType t, const juce::String& objectName) : CMxBase (t, objectName, XmlVersion (t)) {}
 
 CMxBase::CMxBase (ObjectType t, const juce::String& objectName, int xmlVersion)
@@ -91,7 +91,7 @@ CMxBase::~CMxBase()
             list->removeLast();
 }
 
-//==========================================================================================================
+//======================================================================================================================
 Status CMxBase::Get (Property property, PropValue& value)
 {
     return IsProperty (property) ? GetProperty (property, value) : kStatusUnknownProperty;
@@ -182,7 +182,7 @@ Status CMxBase::SetProperty (Property property, const PropValue& value, unsigned
     }
 }
 
-//==========================================================================================================
+//======================================================================================================================
 Status CMxBase::Set (Property property, const PropValue& given, unsigned flags)
 {
     if (! IsProperty (property))
@@ -257,7 +257,7 @@ bool CMxBase::ShouldPropagateError (Property property, Status status)
            && (g_PropertyDescriptions[property].flags & PropDesc::kKeepErrors) == 0;
 }
 
-//==========================================================================================================
+//======================================================================================================================
 bool CMxBase::CanUndo (Property property)
 {
     return (g_PropertyDescriptions[property].flags & PropDesc::kUndoable) != 0;
@@ -276,7 +276,7 @@ std::unique_ptr<juce::UndoableAction> CMxBase::CreateUndoableAction (Property pr
                                                   after);
 }
 
-//==========================================================================================================
+//======================================================================================================================
 PropValue CMxBase::ReadTyped (Property property, PropertyType wanted, Reader read)
 {
     PropValue value;
@@ -335,7 +335,7 @@ Status CMxBase::SetString (Property p, const juce::String& v, unsigned flags)
     return SetTyped (p, kPTString, PropValue::FromString (v), flags);
 }
 
-//==========================================================================================================
+//======================================================================================================================
 Status CMxBase::SetPropertyChangeCallback (Property property, PropertyChangeCallback callback, void* context,
                                            std::uint64_t& id)
 {
@@ -456,7 +456,7 @@ void CMxBase::CallObjectChangeCallbacks (ObjectChangeCallbackReason reason)
     }
 }
 
-//==========================================================================================================
+//======================================================================================================================
 std::uint32_t CMxBase::getNextObjectID()
 {
     static std::uint32_t counter = 1;
@@ -556,7 +556,7 @@ int CMxBase::GetNumInserts()
     return mixer != nullptr ? mixer->GetNumInserts() : withoutMixer;
 }
 
-//==========================================================================================================
+//======================================================================================================================
 void CMxBase::SetInTimerCallbackForProperty (Property property, bool on)
 {
     if (on)
@@ -579,7 +579,7 @@ void CMxBase::CallTimerCallbacks (MixerTimerPriority priority)
     }
 }
 
-//==========================================================================================================
+//======================================================================================================================
 void CMxBase::InsertCommand (std::unique_ptr<ObjectCommand> command)
 {
     if (command != nullptr)

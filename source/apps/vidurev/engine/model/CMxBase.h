@@ -38,7 +38,7 @@ public:
     CMxBase (DMixer::ObjectType, const juce::String& name, int version);
     ~CMxBase() override;
 
-    //==========================================================================================================
+    //==================================================================================================================
     DMixer::Status Get (DMixer::Property, DMixer::PropValue&) override;
     DMixer::Status GetWithParameters (DMixer::Property, ZTSrv_Parameters&, DMixer::PropValue&) override;
     DMixer::Status GetDefault (DMixer::Property, DMixer::PropValue&) override;
@@ -67,7 +67,7 @@ public:
     DMixer::Status SetInt64 (DMixer::Property, std::uint64_t, unsigned flags = 0) override;
     DMixer::Status SetString (DMixer::Property, const juce::String&, unsigned flags = 0) override;
 
-    //==========================================================================================================
+    //==================================================================================================================
     DMixer::Status SetPropertyChangeCallback (DMixer::Property, DMixer::PropertyChangeCallback, void* context,
                                               std::uint64_t& id) override;
     DMixer::Status RemovePropertyChangeCallback (DMixer::Property, std::uint64_t id) override;
@@ -85,7 +85,7 @@ public:
     void CallObjectChangeCallbacks (DMixer::ObjectChangeCallbackReason);
     int GetNumberOfPropertyChangeCallbacks() const;
 
-    //==========================================================================================================
+    //==================================================================================================================
     /** Takes the child in at the end of its type's list and gives it its identifiers. */
     virtual DMixer::Status AddChild (std::unique_ptr<CMxBase>);
 
@@ -114,7 +114,7 @@ public:
     /** The insert positions of a channel on the mixer above. */
     virtual int GetNumInserts();
 
-    //==========================================================================================================
+    //==================================================================================================================
     // What the objects of a tree ask of its root.
 
     /** A set has changed the object. With isTracked, the session has to be saved for it. */
@@ -123,7 +123,7 @@ public:
     /** An empty object for session XML to fill, or null for a type that isn't restored. */
     virtual std::unique_ptr<CMxBase> CreateObject (DMixer::ObjectType) { return nullptr; }
 
-    //==========================================================================================================
+    //==================================================================================================================
     /** Sends one stored property to the hardware. */
     virtual DMixer::Status UpdateHardwareState (DMixer::Property) { return DMixer::kStatusOk; }
 
@@ -144,7 +144,7 @@ public:
     /** Runs the periodic work of this object and of everything below it, undo disabled. */
     void CallTimerCallbacks (MixerTimerPriority);
 
-    //==========================================================================================================
+    //==================================================================================================================
     /** Whether clients may change the property now. Listeners hear of a change, not of the first state. */
     virtual void SetPropertyState (DMixer::Property, bool enabled);
     virtual bool GetPropertyState (DMixer::Property);
@@ -161,14 +161,14 @@ public:
 
     bool ExportedAsString (DMixer::Property) override;
 
-    //==========================================================================================================
+    //==================================================================================================================
     virtual bool CanUndo (DMixer::Property);
 
     /** The undo record of a set that is about to happen, or null. */
     virtual std::unique_ptr<juce::UndoableAction> CreateUndoableAction (DMixer::Property,
                                                                         const DMixer::PropValue& newValue);
 
-    //==========================================================================================================
+    //==================================================================================================================
     /** This object and everything below it as one element, or null for a class that is not saved. */
     virtual std::unique_ptr<juce::XmlElement> ToXml();
 
@@ -186,7 +186,7 @@ public:
     /** Turns a channel whose inserts are properties of its own into one with effect objects. */
     DMixer::Status translateEffectsInXML (juce::XmlElement& channel, bool noPreampName);
 
-    //==========================================================================================================
+    //==================================================================================================================
     DMixer::Status ExecuteCommand (const juce::String& name, juce::var& arguments,
                                    juce::var& result) override;
     bool IsValidCommand (const juce::String& name) override;
@@ -200,20 +200,20 @@ public:
     /** Says which preset the settings are from, without loading it. */
     virtual void NamePreset (const juce::String&) {}
 
-    //==========================================================================================================
+    //==================================================================================================================
     /** Appends the folder's files of that extension (with its dot) and its folders to the list. A depth of
         -1 descends without limit, 0 lists files only. True when something in it is not writable. */
     static bool GetDirectoryInfo (const juce::String& folder, const juce::String& extension, juce::var& list,
                                   int depth);
 
-    //==========================================================================================================
+    //==================================================================================================================
     /** Between a fader position and decibels, over a table of values at evenly spaced positions; without a
         table, over the default one. */
     virtual float taperTodB (float taper, const float* table = nullptr, unsigned count = 0);
     virtual float dBToTaper (float dB, const float* table = nullptr, unsigned count = 0);
 
 protected:
-    //==========================================================================================================
+    //==================================================================================================================
     /** The class's own values. Hand every other property to the base class. */
     virtual DMixer::Status GetProperty (DMixer::Property, DMixer::PropValue&);
     virtual DMixer::Status GetPropertyWithParameters (DMixer::Property, ZTSrv_Parameters&,
@@ -237,7 +237,7 @@ protected:
     /** Whether setting a text to the text it has is skipped. */
     virtual bool CheckStringsForValueChange (DMixer::Property) { return false; }
 
-    //==========================================================================================================
+    //==================================================================================================================
     /** Writes attributes and properties of this object alone. Call the base version first. */
     virtual DMixer::Status SaveStateToXml (juce::XmlElement*);
 
@@ -253,7 +253,7 @@ protected:
     DMixer::Status ChildrenFromXml (const juce::XmlElement&, bool createNew, std::uint64_t hardwareId);
     CMxBase* FindMixerObjectForXML (const juce::XmlElement& mixerElement, std::uint64_t hardwareId);
 
-    //==========================================================================================================
+    //==================================================================================================================
     /** Information records by value type, for classes to start their own from. */
     DMixer::Status getTypePropertyInfo (DMixer::Property, DMixer::PropValue&);
     DMixer::Status getBoolPropertyInfo (DMixer::Property, DMixer::PropValue&);
@@ -272,7 +272,7 @@ protected:
 
     void GetExportedPropertiesValue (DMixer::PropValue&);
 
-    //==========================================================================================================
+    //==================================================================================================================
     /** For a root that is not numbered by its first child. */
     void SetObjectID (std::uint32_t id) { objectID = id; }
 

@@ -156,7 +156,7 @@ Status CMxBase::getStringPropertyInfo (Property property, PropValue& value)
     return writeVarToValue (record.object.get(), value);
 }
 
-//==========================================================================================================
+//======================================================================================================================
 void CMxBase::GetPropertyStateInfo (Property property, juce::var& record)
 {
     if (auto* object = record.getDynamicObject(); object != nullptr && HasPropertyState (property))
@@ -188,7 +188,7 @@ void CMxBase::UpdatePropertyStates()
             list.getUnchecked (i)->UpdatePropertyStates();
 }
 
-//==========================================================================================================
+//======================================================================================================================
 void CMxBase::GetExportedProperties (std::set<Property>& properties)
 {
     static const auto ofEachType = []

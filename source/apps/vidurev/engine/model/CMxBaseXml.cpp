@@ -52,7 +52,7 @@ bool MayHold (ObjectType parent, ObjectType child)
 
 } // namespace
 
-//==========================================================================================================
+//======================================================================================================================
 std::unique_ptr<juce::XmlElement> CMxBase::ToXml()
 {
     auto element = std::make_unique<juce::XmlElement> (kObjectTag);
@@ -107,7 +107,7 @@ juce::XmlElement* CMxBase::AddPropertyXmlElement (juce::XmlElement* parent, Prop
     return element;
 }
 
-//==========================================================================================================
+//======================================================================================================================
 Status CMxBase::FromXml (const juce::XmlElement& source, bool createNew, std::uint64_t hardwareId)
 {
     const StDisableUndo noUndo;
@@ -164,7 +164,7 @@ Status CMxBase::RestoreProperty (Property property, const juce::String& typeName
 
 bool CMxBase::ShouldLoadPropertyOnRestoreState (Property, juce::String&) { return true; }
 
-//==========================================================================================================
+//======================================================================================================================
 Status CMxBase::ChildrenFromXml (const juce::XmlElement& element, bool createNew, std::uint64_t hardwareId)
 {
     for (const auto* child : element.getChildWithTagNameIterator (kObjectTag))
@@ -233,7 +233,7 @@ CMxBase* CMxBase::FindMixerObjectForXML (const juce::XmlElement& mixerElement, s
     return nullptr;
 }
 
-//==========================================================================================================
+//======================================================================================================================
 Status CMxBase::translateEffectsInXML (juce::XmlElement& channel, bool noPreampName)
 {
     const auto numInserts = GetNumInserts();

@@ -17,7 +17,7 @@ int CMxContainer::NumChildrenOfType (ObjectType type)
     return owner != nullptr ? owner->NumChildrenOfType (type) : 0;
 }
 
-//==========================================================================================================
+//======================================================================================================================
 CMxContainerObjects* CMxContainerObjects::instance = nullptr;
 
 CMxContainerObjects::~CMxContainerObjects()

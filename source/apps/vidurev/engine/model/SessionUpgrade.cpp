@@ -71,7 +71,7 @@ bool IsNewer (const juce::XmlElement& object)
 
 } // namespace
 
-//==========================================================================================================
+//======================================================================================================================
 std::unique_ptr<juce::XmlElement> CreatePropertyElement (const juce::String& id, const juce::String& type,
                                                          const juce::String& value)
 {
@@ -130,7 +130,7 @@ bool IsFromNewerVersion (const juce::XmlElement& document)
     return top != nullptr && GetDisplayDialogOnSessionVersionMismatch() && IsNewer (*top);
 }
 
-//==========================================================================================================
+//======================================================================================================================
 Status ConvertCorvaneSessionFromV1ToV2 (juce::XmlElement& mixerTree)
 {
     if (! mixerTree.hasTagName ("mixer_tree"))

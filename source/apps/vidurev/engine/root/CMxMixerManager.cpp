@@ -21,7 +21,7 @@ CMxMixerManager* CMxMixerManager::get()
 
 CMxMixerManager::~CMxMixerManager() { instance = nullptr; }
 
-//==========================================================================================================
+//======================================================================================================================
 void CMxMixerManager::getHwIDSet (std::set<std::uint64_t>& ids)
 {
     auto* root = GetRoot();
@@ -70,7 +70,7 @@ juce::String CMxMixerManager::getModelName (CMxBase& mixer) const
     return name.isNotEmpty() && count > 1 ? name + " - " + juce::String (place) : name;
 }
 
-//==========================================================================================================
+//======================================================================================================================
 std::uint64_t CMxMixerManager::createSoftwareDeviceHwID (CMxBase* mixer)
 {
     if (mixer == nullptr)
@@ -103,7 +103,7 @@ bool CMxMixerManager::isHeldByOther (std::uint64_t id, const CMxBase& mixer) con
                         });
 }
 
-//==========================================================================================================
+//======================================================================================================================
 void CMxMixerManager::updateMultiUnitOrders()
 {
     // Reading a mixer's hardware identifier may make the mixer ask for its order.

@@ -28,7 +28,7 @@ GlobalSettings* GetGlobalSettings()
 void SetUndoManager (CMxUndoManager* manager) { UndoKeeper::Set (manager); }
 CMxUndoManager* GetUndoManager() { return static_cast<CMxUndoManager*> (UndoKeeper::Get()); }
 
-//==========================================================================================================
+//======================================================================================================================
 bool HasMixerTreeBeenModified()
 {
     const auto* root = GetRoot();

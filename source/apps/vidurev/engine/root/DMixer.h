@@ -15,7 +15,7 @@ class ZTPlugInInstance;
 namespace DMixer
 {
 
-//==========================================================================================================
+//======================================================================================================================
 /** The root of the tree, null before the engine has started and after it has stopped. */
 CMxRoot* GetRoot();
 
@@ -33,7 +33,7 @@ ZTPlugInInstance* GetDummyPlugin();
 void SetUndoManager (CMxUndoManager*);
 CMxUndoManager* GetUndoManager();
 
-//==========================================================================================================
+//======================================================================================================================
 /** Whether the session has unsaved changes. */
 bool HasMixerTreeBeenModified();
 void MixerTreeHasBeenModified (bool);
@@ -48,7 +48,7 @@ int TypeOfDeviceHwID (std::uint64_t);
 
 void VisuallyIdentifyDevice (std::uint64_t hardwareId);
 
-//==========================================================================================================
+//======================================================================================================================
 /** A part of the program that stores its own XML inside saved sessions. */
 class ClientDataCallback
 {

@@ -88,14 +88,14 @@ struct ChannelRule
 /** The facts of an interface model. A field that a model leaves alone has the answer most models give. */
 struct MixerModel
 {
-    //========================================================================================================
+    //==================================================================================================================
     std::vector<ChannelRule> inputs, outputs;
     std::vector<RouteRun> inputRoutes, outputRoutes;
     FactorySession session;
     int xmlDeviceVersion = 0;       ///< of its mixer elements in session files
     std::vector<int> convertibleTo; ///< types whose devices an offline mixer of this one may take over
 
-    //========================================================================================================
+    //==================================================================================================================
     // Analog inputs, by their hardware numbers from 0: the preamps come first, the instrument jacks first of
     // all.
     int preamps = 0;
@@ -105,7 +105,7 @@ struct MixerModel
     int firstReferenceLevelInput = 0, referenceLevelInputs = 0;
     bool bypassesPreampForLine = false;
 
-    //========================================================================================================
+    //==================================================================================================================
     enum OpticalPort
     {
         noOpticalPort,
@@ -122,7 +122,7 @@ struct MixerModel
     bool digitalMirror = true; ///< it can mirror the monitor, unless its port carries ADAT
     bool digitalClocks = true; ///< the clock can come from a digital input
 
-    //========================================================================================================
+    //==================================================================================================================
     /** The outputs that have names to choose them by: the monitor, the digital pair, line outputs and ADAT
         channels. */
     struct OutputNames
@@ -151,7 +151,7 @@ struct MixerModel
     };
     HeadphoneLevels headphoneLevels = noHeadphoneLevels;
 
-    //========================================================================================================
+    //==================================================================================================================
     // Monitor section and front panel
     enum AltMonitors
     {
@@ -171,7 +171,7 @@ struct MixerModel
     int talkbackInput = 10; ///< hardware number of its microphone
     bool remoteTalkbackMaster = false;
 
-    //========================================================================================================
+    //==================================================================================================================
     int defaultCueBuses = 2;
     int maxCueBuses = 4;
     const char* cue1SendName = "CUE 1";
@@ -183,7 +183,7 @@ struct MixerModel
     int cueOutputsOfFirstUnit = 0;  ///< the first unit has no more cue outputs than these; 0: no limit
     bool cuesNeedFirstUnit = false; ///< and there are none while no unit is the first one
 
-    //========================================================================================================
+    //==================================================================================================================
     std::vector<int> diskPorts = { 80, 81, 82, 83, 84, 85, 86, 87, 88, 89, 90, 91, 92, 93, 94, 95 };
     int spanLatency = 69;
     int dspSpans = 4;
@@ -194,7 +194,7 @@ struct MixerModel
     Latency inputLatency = { 84, 84, 145, 145 };
     Latency outputLatency = { 14, 10, 10, 10 };
 
-    //========================================================================================================
+    //==================================================================================================================
     /** Adds a talkback microphone on that hardware input. */
     void AddTalkback (int hardwareInput);
     /** Adds the talkback input of the factory session and the unused input beside it. */

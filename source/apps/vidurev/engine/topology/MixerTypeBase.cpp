@@ -116,7 +116,7 @@ void registerOutputNames (eMixerTypeId typeId, const MixerModel& model)
 
 } // namespace
 
-//============================================================================================================
+//======================================================================================================================
 MixerTypeBase::MixerTypeBase (eMixerTypeId typeId) : m_typeId (typeId) {}
 
 juce::String MixerTypeBase::GetMixerName() const { return ZTK2Models::FindMixer (m_typeId)->name; }
@@ -168,7 +168,7 @@ unsigned MixerTypeBase::GetSampleRate (CMxMixer* mixer)
     return root != nullptr ? static_cast<unsigned> (root->GetInt (kPropSampleRate)) : 0;
 }
 
-//============================================================================================================
+//======================================================================================================================
 int MixerTypeBase::ChannelCount (CMxMixer* mixer, unsigned objectType, unsigned ioType) const
 {
     if (rootOf (mixer) == nullptr)
@@ -215,7 +215,7 @@ int MixerTypeBase::CountCueOutputs (CMxMixer& mixer, int available) const
     return std::min (count, m_model.cueOutputsOfFirstUnit - (isAltMonitorInUse (mixer) ? 1 : 0));
 }
 
-//============================================================================================================
+//======================================================================================================================
 // Inputs
 
 int MixerTypeBase::LEDSteps() const { return ZTK2Models::KnobSteps (m_typeId); }
@@ -295,7 +295,7 @@ int MixerTypeBase::ConvertImpedanceToHWCode (int impedance) const
     return 0;
 }
 
-//============================================================================================================
+//======================================================================================================================
 // Outputs and monitoring
 
 bool MixerTypeBase::SupportsOutputsAttenuate() const { return m_model.attenuatesOutputs; }
@@ -374,7 +374,7 @@ bool MixerTypeBase::SupportsHPMonitorLevel (CMxOutput* output) const
                && syncOutPair (*output) == kSyncOutHeadphone);
 }
 
-//============================================================================================================
+//======================================================================================================================
 // Talkback
 
 bool MixerTypeBase::SupportsTalkback() const { return m_model.talkback; }
@@ -383,7 +383,7 @@ bool MixerTypeBase::InputSupportsTalkback (CMxInput*) const { return m_model.tal
 int MixerTypeBase::GetTalkbackSynchInChannel() const { return m_model.talkbackInput; }
 bool MixerTypeBase::SupportsRemoteTalkbackMaster() const { return m_model.remoteTalkbackMaster; }
 
-//============================================================================================================
+//======================================================================================================================
 // Cue and aux buses
 
 int MixerTypeBase::DefaultCueBusCount() const { return m_model.defaultCueBuses; }
@@ -403,7 +403,7 @@ int MixerTypeBase::AuxAvailable (unsigned rate, int* aux1, int* aux2) const
     return *aux2;
 }
 
-//============================================================================================================
+//======================================================================================================================
 // Digital ports and clock
 
 bool MixerTypeBase::SupportsSettableTOSLinkInputType() const
@@ -454,7 +454,7 @@ bool MixerTypeBase::DigitalMirrorAvailable (CMxMixer* mixer) const
                || GetOpticalMode (mixer, true) != kOpticalADAT);
 }
 
-//============================================================================================================
+//======================================================================================================================
 // The unit among others
 
 bool MixerTypeBase::SupportsSingleUnitFlexSort() const { return false; }
@@ -467,7 +467,7 @@ bool MixerTypeBase::CanBeConvertedTo (int typeId) const
     return std::find (types.begin(), types.end(), typeId) != types.end();
 }
 
-//============================================================================================================
+//======================================================================================================================
 // DSP
 
 int MixerTypeBase::SpanLatency() const { return m_model.spanLatency; }
@@ -491,7 +491,7 @@ int MixerTypeBase::GetAsioLatencyForDelayComp (unsigned delayComp, unsigned rate
     return *outputLatency;
 }
 
-//============================================================================================================
+//======================================================================================================================
 // Surround monitoring, which few models have
 
 bool MixerTypeBase::SupportsSurroundMonitorMode (int) const { return false; }

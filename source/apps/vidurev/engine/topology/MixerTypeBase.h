@@ -47,14 +47,14 @@ public:
     /** Whether the mixer is the unit that owns talkback. */
     static bool IsTalkbackMaster (CMxMixer*);
 
-    //========================================================================================================
+    //==================================================================================================================
     /** A complete session document with one mixer of this model in its factory state. */
     virtual juce::String GetFactoryDefaultXml() const;
 
     /** The inputs (kInput) or outputs (any other object type) of an I/O type that the unit has now. */
     virtual int ChannelCount (CMxMixer*, unsigned objectType, unsigned ioType) const;
 
-    //========================================================================================================
+    //==================================================================================================================
     /** Steps of the gain knob's ring of LEDs, 0 without one. */
     virtual int LEDSteps() const;
     virtual bool SPDIFIsAESEBU() const;
@@ -109,7 +109,7 @@ public:
     virtual bool SupportsClockSource (int source, CMxMixer*) const;
     virtual bool SupportsSampleRate (unsigned rate) const;
 
-    //========================================================================================================
+    //==================================================================================================================
     /** The driver's channels. Channels of the driver count from 0, channels of an I/O type from 1. */
     virtual int GetCurrentRouteTableIndex (unsigned rate, unsigned multiUnitOrder, ZTK2AudioDirection) const;
     virtual const IORouteInfo* GetCurrentRouteTable (unsigned rate, unsigned multiUnitOrder,
@@ -127,7 +127,7 @@ public:
     virtual bool GetCustomDefaultRouteName (CMxMixer*, unsigned index, ZTK2AudioDirection,
                                             juce::String& name) const;
 
-    //========================================================================================================
+    //==================================================================================================================
     virtual bool SupportsMonPreampSwitch() const;
     virtual bool SupportsMonHPSwitch() const;
     virtual bool SupportsSettableCueBusCount() const;
@@ -154,7 +154,7 @@ public:
     virtual int ConvertImpedanceToHWCode (int impedance) const;
     virtual bool Supports24dBMode() const;
 
-    //========================================================================================================
+    //==================================================================================================================
     /** Surround monitoring. Asked with mode 0: whether the model has it. */
     virtual bool SupportsSurroundMonitorMode (int mode) const;
     virtual bool IOIsInUseBySurround (CMxMixer*, ZTK2AudioDirection, DMixer::IOType, unsigned index) const;
@@ -164,7 +164,7 @@ public:
     virtual bool OutputSupportsSurroundFoldDown (CMxOutput*) const;
     virtual int GetSurroundChannelIndex (CMxOutput*) const;
 
-    //========================================================================================================
+    //==================================================================================================================
     /** Low-latency disk channels, and the DSP port of one of them (-1 beyond the last). */
     virtual int GetLLMDiskChannelCount() const;
     virtual int GetDSPSportIOForLLMDiskChannelNumber (unsigned channel) const;

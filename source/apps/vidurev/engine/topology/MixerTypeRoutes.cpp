@@ -209,7 +209,7 @@ int MixerTypeBase::SynchOutForChannelTypeAndIndex (IOType type, unsigned channel
     }
 }
 
-//============================================================================================================
+//======================================================================================================================
 bool MixerTypeBase::IsDroppedByOpticalMode (CMxMixer* mixer, IOType type, bool isOutput) const
 {
     if (m_model.opticalPort == MixerModel::noOpticalPort || (type != kIOAdat && type != kIODigital))

@@ -124,7 +124,7 @@ bool MixerTypeTalvikBase::GetCustomDefaultRouteName (CMxMixer* mixer, unsigned i
     return true;
 }
 
-//============================================================================================================
+//======================================================================================================================
 bool MixerTypeTalvikBase::OutputSupportsSurround (CMxOutput* output) const
 {
     if (output == nullptr)
@@ -168,7 +168,7 @@ int MixerTypeTalvikBase::GetSurroundChannelIndex (CMxOutput* output) const
     return syncOut == 1 ? 1 : 0;
 }
 
-//============================================================================================================
+//======================================================================================================================
 void MixerTypeTalvikBase::SurroundModeChanged (CMxMixer* mixer, int mode, bool apply)
 {
     UpdateSurroundOutputPropertiesForSurroundMode (mixer, mode, apply);
