@@ -16,6 +16,9 @@ public:
     /** False when the time was up, or without a folder. */
     bool isOurs() const { return hasLock; }
 
+    /** False where the file can't be made, as on a disk that is read-only: nobody's turn ever comes there. */
+    bool isPossible() const { return file >= 0; }
+
 private:
     const int file;
     bool hasLock = false;

@@ -4,7 +4,7 @@
 #include "updater/TestPackage.h"
 
 #include "app/ZTKUpdater.h"
-#include "package/FileChanges.h"
+#include "platform/app/FileChanges.h"
 #include "package/ZTKUpdaterZip.h"
 #include <gtest/gtest.h>
 #include <sys/wait.h>

@@ -1,7 +1,7 @@
 // What the mixer offers for its inserts when plug-ins lie in several folders.
 
 #include "engine/services/MixerPluginManager.h"
-#include "package/FileChanges.h"
+#include "platform/app/FileChanges.h"
 #include "platform/ZTFolders.h"
 #include "shared/ZTPlugInFiles.h"
 #include "support/InstalledPlugIns.h"

@@ -101,6 +101,16 @@ TEST (UpdaterProgram, SaysInPlainWordsWhyItFails)
     }
 }
 
+TEST (UpdaterProgram, SaysWhereItCantWrite)
+{
+    const juce::String caches (std::getenv ("XDG_CACHE_HOME"));
+    ::setenv ("XDG_CACHE_HOME", "/proc", 1);
+    const auto answer = run ({ "/some.ztk" }, juce::ChildProcess::wantStdErr);
+    ::setenv ("XDG_CACHE_HOME", caches.toRawUTF8(), 1);
+    EXPECT_EQ (answer.text, "The folder /proc/Zentara Audio can't be written. Nothing was done.\n");
+    EXPECT_EQ (answer.exitCode, 255);
+}
+
 TEST (UpdaterProgram, WaitsForAnotherOneAndThenWorks)
 {
     const auto package = makePackage ("one").write (inHome ("some.ztk")).getFullPathName();

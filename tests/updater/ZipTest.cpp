@@ -6,6 +6,8 @@
 #include "platform/ZTArchive.h"
 #include "platform/ZTFolders.h"
 #include <gtest/gtest.h>
+#include <set>
+#include <sys/wait.h>
 
 namespace
 {
@@ -103,6 +105,51 @@ TEST_F (ZipTest, ReportsDamageAndLeavesTheFormerFile)
     ZipMaker().file ("a.txt", std::string (5000, 'x')).write (archive).loadFileAsData (whole);
     archive.replaceWithData (whole.getData(), whole.getSize() - 30);
     check ("cut off");
+}
+
+TEST_F (ZipTest, FilesBeforeOneThatCantBeWrittenStay)
+{
+    const auto place = [&] (const char* name) { return folder.getChildFile (name); };
+    place ("b/inside").create();
+    place ("a").replaceWithText ("old");
+    EXPECT_FALSE (
+        extract (ZipMaker().file ("a", "new").file ("b", "new").file ("c", "new").write (place ("x.zip"))));
+    EXPECT_EQ (place ("a").loadFileAsString(), "new");
+    EXPECT_TRUE (place ("b/inside").existsAsFile());
+    EXPECT_FALSE (place ("c").exists());
+}
+
+/** Whenever it happens, there are all old files or all new ones. */
+TEST_F (ZipTest, OneThatIsCutOffLeavesNothingMixed)
+{
+    constexpr int numFiles = 60;
+    ZipMaker maker;
+    for (int i = 0; i < numFiles; ++i)
+        maker.file (juce::String (i).toStdString(), std::string (50000, 'n'));
+    const auto archive = maker.write (folder.getChildFile ("x.zip"));
+
+    std::set<int> seen;
+    for (int milliseconds = 1; milliseconds < 1000 && seen.size() < 2; milliseconds += milliseconds / 8 + 1)
+    {
+        for (int i = 0; i < numFiles; ++i)
+            folder.getChildFile (juce::String (i)).replaceWithText ("old");
+
+        const auto process = ::fork();
+        if (process == 0)
+            ::_exit (extract (archive) ? 0 : 1);
+        juce::Thread::sleep (milliseconds);
+        ::kill (process, SIGKILL);
+        ::waitpid (process, nullptr, 0);
+
+        ZTKZip::MendLeftovers();
+        int numNew = 0;
+        for (int i = 0; i < numFiles; ++i)
+            numNew += folder.getChildFile (juce::String (i)).getSize() > 3 ? 1 : 0;
+        EXPECT_TRUE (numNew == 0 || numNew == numFiles) << numNew << " after " << milliseconds << " ms";
+        EXPECT_EQ (folder.getNumberOfChildFiles (juce::File::findFilesAndDirectories), numFiles + 1);
+        seen.insert (numNew);
+    }
+    EXPECT_EQ (seen.size(), 2u);
 }
 
 TEST_F (ZipTest, HandsOnNoMoreThanItsTableOfContentsSays)

@@ -10,7 +10,8 @@
 void ZTKCoreAudioCPApp::initialise (const juce::String&)
 {
     // Whoever presses twice while the engine starts gets the settings once.
-    if (const ZTTurn turn (ZTFolders::caches(), "audio-settings.lock"); turn.isOurs() && ! showSettings())
+    const ZTTurn turn (ZTFolders::caches(), "audio-settings.lock");
+    if ((turn.isOurs() || ! turn.isPossible()) && ! showSettings())
     {
         std::fprintf (stderr, "The mixer engine can't be reached, so there are no audio settings to show.\n");
         setApplicationReturnValue (1);

@@ -1,6 +1,7 @@
 #include "meter/ZTKMeterApp.h"
 
 #include "device-info/DriverAccess.h"
+#include "import/ZTKZip.h"
 #include "meter/MessageWindow.h"
 #include "meter/panel/ZTKMeterSettingsDialog.h"
 #include "meter/requests/ZTKSystemLogger.h"
@@ -115,6 +116,7 @@ void ZTKMeterApp::StartUp (const juce::StringArray& arguments)
     constexpr int panelHeight = 600;
     ZTDesktopScale::apply (panelHeight);
 
+    ZTKZip::MendLeftovers();
     meterSettings = OpenSettings ("ZTK Meter.ini");
     if (! meterSettings->containsKey ("CheckSoftwareVersion"))
         meterSettings->setValue ("CheckSoftwareVersion", true);

@@ -20,7 +20,11 @@ void ZTKUpdaterApp::initialise (const juce::String&)
     }
     else if (! turn.isOurs())
     {
-        std::fprintf (stderr, "Another updater is still at work. Nothing was done.\n");
+        if (turn.isPossible())
+            std::fprintf (stderr, "Another updater is still at work. Nothing was done.\n");
+        else
+            std::fprintf (stderr, "The folder %s can't be written. Nothing was done.\n",
+                          ZTFolders::caches().c_str());
         returnCode = -1;
     }
     else

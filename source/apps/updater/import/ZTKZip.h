@@ -11,11 +11,17 @@ public:
     virtual ~ZTKZip() = default;
 
     /** Replaces files of the same names. False for what is no archive, for one that would write anywhere else,
-        and when a file in it is damaged or can't be written; those before it are there then. */
+        and when a file in it is damaged or can't be written; those before it are there then. One program at a time
+        may do this. */
     bool Extract();
+
+    /** Takes back what a program that was killed has begun. */
+    static void MendLeftovers();
     const juce::String& GetProblem() const { return problem; }
 
 private:
+    bool fail (const juce::String& what);
+
     const juce::String& path;
     juce::String problem;
 };

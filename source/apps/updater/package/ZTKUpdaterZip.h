@@ -1,6 +1,6 @@
 #pragma once
 
-#include "package/FileChanges.h"
+#include "platform/app/FileChanges.h"
 #include "package/PackageAssets.h"
 #include "platform/ZTArchive.h"
 

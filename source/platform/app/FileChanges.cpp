@@ -1,4 +1,4 @@
-#include "package/FileChanges.h"
+#include "platform/app/FileChanges.h"
 
 #include "platform/ZTFileOps.h"
 
@@ -117,11 +117,14 @@ juce::Result FileChanges::put (const juce::File& source, const juce::File& targe
     if (! note (to))
         return juce::Result::fail ("unable to write " + juce::String (journal.string()));
 
-    const auto& next = changes.back().next;
-    if (use == Source::moved && ::rename (from.c_str(), next.c_str()) == 0)
+    const auto next = changes.back().next;
+    if ((use == Source::moved && ::rename (from.c_str(), next.c_str()) == 0) || ZTFileOps::copy (from, next))
         return juce::Result::ok();
-    return ZTFileOps::copy (from, next) ? juce::Result::ok()
-                                        : failed ("unable to write ", to, std::strerror (errno));
+
+    const auto why = failed ("unable to write ", to, std::strerror (errno));
+    erase (next);
+    changes.pop_back();
+    return why;
 }
 
 void FileChanges::remove (const juce::File& target)

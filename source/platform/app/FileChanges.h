@@ -24,7 +24,7 @@ public:
         copied
     };
 
-    /** Prepares a new file or folder. A failure is that of the disk, and nothing has changed. */
+    /** Prepares a new file or folder. A failure is that of the disk; the changes are the same as before then. */
     juce::Result put (const juce::File& source, const juce::File& target, Source = Source::moved);
 
     /** Whatever is there goes with apply(). */
