@@ -16,6 +16,18 @@ const juce::String& NameAt (juce::PropertySet& map, int position)
     return map.getAllProperties().getAllKeys()[position];
 }
 
+/** Types 8 to 13 are never restored from XML and have no names. */
+constexpr std::pair<const char*, ObjectType> namedTypes[] = { { "kRoot", kRoot },
+                                                              { "kMixer", kMixer },
+                                                              { "kInput", kInput },
+                                                              { "kAuxBus", kAuxBus },
+                                                              { "kOutput", kOutput },
+                                                              { "kEffect", kEffect },
+                                                              { "kParameter", kParameter },
+                                                              { "kMeter", kMeter },
+                                                              { "kIORoutesInputs", kIORoutesInputs },
+                                                              { "kIORoutesOutputs", kIORoutesOutputs } };
+
 /** A description, so that the rows can name its flags. */
 struct Row : PropDesc
 {
@@ -57,17 +69,7 @@ void CopyPropValue (const PropValue& source, PropValue& destination, PropertyTyp
 
 void SetupPropertyMaps()
 {
-    // Types 8 to 13 are never restored from XML and have no names.
-    for (const auto& [name, type] : { std::pair{ "kRoot", kRoot },
-                                      { "kMixer", kMixer },
-                                      { "kInput", kInput },
-                                      { "kAuxBus", kAuxBus },
-                                      { "kOutput", kOutput },
-                                      { "kEffect", kEffect },
-                                      { "kParameter", kParameter },
-                                      { "kMeter", kMeter },
-                                      { "kIORoutesInputs", kIORoutesInputs },
-                                      { "kIORoutesOutputs", kIORoutesOutputs } })
+    for (const auto& [name, type] : namedTypes)
         s_objectTypesMap.setValue (name, static_cast<int> (type));
 
     int number = 0;
@@ -98,9 +100,10 @@ const char* PropertyToCStr (Property property) { return NameAt (s_propertiesMap,
 
 const char* ObjectTypeToCStr (ObjectType type)
 {
-    const auto& names = s_objectTypesMap.getAllProperties();
-    return names.getAllKeys()[names.getAllValues().indexOf (juce::String (static_cast<int> (type)))]
-        .toRawUTF8();
+    for (const auto& [name, named] : namedTypes)
+        if (named == type)
+            return name;
+    return "";
 }
 
 } // namespace DMixer

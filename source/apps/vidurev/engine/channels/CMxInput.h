@@ -168,7 +168,7 @@ public:
     bool ExportedAsString (DMixer::Property) override;
     std::unique_ptr<juce::UndoableAction> CreateUndoableAction (DMixer::Property,
                                                                 const DMixer::PropValue& newValue) override;
-    DMixer::Status FromXml (const juce::XmlElement&, bool createNew, std::uint64_t hardwareId) override;
+    DMixer::Status FromOwnXml (juce::XmlElement&, bool createNew, std::uint64_t hardwareId) override;
     bool ContainsPreampInfo (const juce::XmlElement*) override;
     void LoadChannelStripPreampEffect (const juce::XmlElement*) override;
     void NamePreset (const juce::String& name) override { m_preset = name; }

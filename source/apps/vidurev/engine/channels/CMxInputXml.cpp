@@ -132,11 +132,11 @@ juce::String CMxInput::GetAsText (Property property)
 }
 
 //======================================================================================================================
-Status CMxInput::FromXml (const juce::XmlElement& element, bool createNew, std::uint64_t hardwareId)
+Status CMxInput::FromOwnXml (juce::XmlElement& element, bool createNew, std::uint64_t hardwareId)
 {
     if (StPellaneXMLMode::Active() && ! CanLoadPellaneXML (element))
         return kStatusOk;
-    const auto status = CMxChannel::FromXml (element, createNew, hardwareId);
+    const auto status = CMxChannel::FromOwnXml (element, createNew, hardwareId);
     if (! StPellaneXMLMode::Active() && GetBool (kPropIsolate) == 0)
         ClearInsertsAfter (element);
     if (NumChildrenOfType (kEffect) == kInsertsOfOlderInputs)

@@ -3,6 +3,7 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/commands/PostCommandFamilies.h"
 #include "engine/model/CMxPathConverter.h"
+#include "engine/model/SessionUpgrade.h"
 #include "platform/app/ZTDialogs.h"
 
 #include <set>
@@ -37,11 +38,9 @@ DMixer::Status CMxPostCommand::SetErrorMessage (const juce::String& message, juc
 
 void CMxPostCommand::filterChannelXML (juce::XmlElement* channel)
 {
-    const auto& names = DMixer::GetPropertiesMap();
     std::vector<juce::XmlElement*> found;
     for (auto* property : channel->getChildWithTagNameIterator ("property"))
-        if (const auto id = (DMixer::Property) names.getIntValue (property->getStringAttribute ("id"), -1);
-            DMixer::IsProperty (id) && CMxInput::StaysWithSocket (id))
+        if (const auto id = PropertyOf (*property); DMixer::IsProperty (id) && CMxInput::StaysWithSocket (id))
             found.push_back (property);
 
     for (auto* property : found)

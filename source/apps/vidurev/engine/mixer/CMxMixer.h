@@ -183,7 +183,7 @@ public:
     void ResetToDefaultPostFaderState();
 
     //==================================================================================================================
-    DMixer::Status FromXml (const juce::XmlElement&, bool createNew, std::uint64_t hardwareId) override;
+    DMixer::Status FromOwnXml (juce::XmlElement&, bool createNew, std::uint64_t hardwareId) override;
     bool ExportedAsString (DMixer::Property) override;
     void CallPropertyChangeCallbacks (DMixer::Property, const DMixer::PropValue&) override;
     void GetExportedProperties (std::set<DMixer::Property>&) override;

@@ -65,9 +65,9 @@ void CMxMixer::TakeSavedSettings (const juce::XmlElement& saved)
     units.fromXml (saved, m_deviceHwID, UnitCopy::replacesOwn);
 }
 
-Status CMxMixer::FromXml (const juce::XmlElement& element, bool createNew, std::uint64_t hardwareId)
+Status CMxMixer::FromOwnXml (juce::XmlElement& element, bool createNew, std::uint64_t hardwareId)
 {
-    const auto status = CMxBase::FromXml (element, createNew, hardwareId);
+    const auto status = CMxBase::FromOwnXml (element, createNew, hardwareId);
     SetChanged (element.getBoolAttribute (changedAttribute, true));
     return status;
 }

@@ -174,7 +174,11 @@ public:
 
     /** Restores this object and everything below it. With createNew, every child element makes a new
         object. A nonzero hardware identifier is the one whose mixer takes the mixer element. */
-    virtual DMixer::Status FromXml (const juce::XmlElement&, bool createNew, std::uint64_t hardwareId);
+    DMixer::Status FromXml (const juce::XmlElement&, bool createNew, std::uint64_t hardwareId);
+
+    /** The same with an element that nobody needs afterwards and whose version has been looked at. It is brought up to
+        date in place. */
+    virtual DMixer::Status FromOwnXml (juce::XmlElement&, bool createNew, std::uint64_t hardwareId);
 
     /** A property as session XML has it. */
     virtual juce::String GetAsText (DMixer::Property);
@@ -250,7 +254,7 @@ protected:
     /** Whether a property element is applied; may change its text. */
     virtual bool ShouldLoadPropertyOnRestoreState (DMixer::Property, juce::String& text);
 
-    DMixer::Status ChildrenFromXml (const juce::XmlElement&, bool createNew, std::uint64_t hardwareId);
+    DMixer::Status ChildrenFromXml (juce::XmlElement&, bool createNew, std::uint64_t hardwareId);
     CMxBase* FindMixerObjectForXML (const juce::XmlElement& mixerElement, std::uint64_t hardwareId);
 
     //==================================================================================================================
@@ -303,7 +307,7 @@ private:
     bool HasValue (DMixer::Property, const DMixer::PropValue&);
     DMixer::Status SetTyped (DMixer::Property, PropertyType, const DMixer::PropValue&, unsigned flags);
     DMixer::Status RestoreProperty (DMixer::Property, const juce::String& typeName, const juce::String& text);
-    DMixer::Status NewChildFromXml (DMixer::ObjectType, const juce::XmlElement&, bool createNew);
+    DMixer::Status NewChildFromXml (DMixer::ObjectType, juce::XmlElement&, bool createNew);
 
     const DMixer::ObjectType type;
     const int version;

@@ -18,11 +18,6 @@ constexpr auto kObjectTag = "mixer_object";
 constexpr auto kPropertyTag = "property";
 constexpr auto kInsertTag = "insert_effect";
 
-Property PropertyOf (const juce::XmlElement& element)
-{
-    return static_cast<Property> (GetPropertiesMap().getIntValue (element.getStringAttribute ("id"), -1));
-}
-
 ObjectType TypeOf (const juce::XmlElement& element)
 {
     return static_cast<ObjectType> (GetObjectTypeMap().getIntValue (element.getStringAttribute ("type"), -1));
@@ -55,7 +50,8 @@ bool MayHold (ObjectType parent, ObjectType child)
 //======================================================================================================================
 std::unique_ptr<juce::XmlElement> CMxBase::ToXml()
 {
-    auto element = std::make_unique<juce::XmlElement> (kObjectTag);
+    static const juce::Identifier tag (kObjectTag);
+    auto element = std::make_unique<juce::XmlElement> (tag);
     SaveStateToXml (element.get());
     for (const auto& description : g_PropertyDescriptions)
         if (PropValue value; (description.flags & PropDesc::kSaved) != 0 && description.IsOfferedBy (type)
@@ -71,9 +67,10 @@ std::unique_ptr<juce::XmlElement> CMxBase::ToXml()
 
 Status CMxBase::SaveStateToXml (juce::XmlElement* element)
 {
-    element->setAttribute ("type", ObjectTypeToCStr (type));
-    element->setAttribute ("relative_index", relativeIndex);
-    element->setAttribute ("version", version);
+    static const juce::Identifier typeName ("type"), indexName ("relative_index"), versionName ("version");
+    element->setAttribute (typeName, ObjectTypeToCStr (type));
+    element->setAttribute (indexName, relativeIndex);
+    element->setAttribute (versionName, version);
 
     AddPropertyXmlElement (element, kPropName, name);
     if (StLastUsedSession::Active())
@@ -101,7 +98,7 @@ juce::XmlElement* CMxBase::AddPropertyXmlElement (juce::XmlElement* parent, Prop
 {
     const auto& types = GetPropertyTypesMap().getAllProperties().getAllKeys();
     auto* element =
-        CreatePropertyElement (PropertyToCStr (property), types[g_PropertyDescriptions[property].type], text)
+        CreatePropertyElement (GetPropertyName (property), types[g_PropertyDescriptions[property].type], text)
             .release();
     parent->insertChildElement (element, position);
     return element;
@@ -110,14 +107,19 @@ juce::XmlElement* CMxBase::AddPropertyXmlElement (juce::XmlElement* parent, Prop
 //======================================================================================================================
 Status CMxBase::FromXml (const juce::XmlElement& source, bool createNew, std::uint64_t hardwareId)
 {
-    const StDisableUndo noUndo;
-    if (GetBool (kPropIsolate) != 0 && ! StPellaneXMLMode::Active())
-        return kStatusOk;
-
     if (! MayLoadObject (source))
         return kStatusBadXml;
 
     auto element = source;
+    return FromOwnXml (element, createNew, hardwareId);
+}
+
+Status CMxBase::FromOwnXml (juce::XmlElement& element, bool createNew, std::uint64_t hardwareId)
+{
+    const StDisableUndo noUndo;
+    if (GetBool (kPropIsolate) != 0 && ! StPellaneXMLMode::Active())
+        return kStatusOk;
+
     if (const auto status = UpdateXml (element); status != kStatusOk)
         return status;
     if (! StPellaneXMLMode::Active() && GetString (kPropPreset).isNotEmpty())
@@ -165,9 +167,9 @@ Status CMxBase::RestoreProperty (Property property, const juce::String& typeName
 bool CMxBase::ShouldLoadPropertyOnRestoreState (Property, juce::String&) { return true; }
 
 //======================================================================================================================
-Status CMxBase::ChildrenFromXml (const juce::XmlElement& element, bool createNew, std::uint64_t hardwareId)
+Status CMxBase::ChildrenFromXml (juce::XmlElement& element, bool createNew, std::uint64_t hardwareId)
 {
-    for (const auto* child : element.getChildWithTagNameIterator (kObjectTag))
+    for (auto* child : element.getChildWithTagNameIterator (kObjectTag))
     {
         const auto childType = TypeOf (*child);
         if (! MayHold (type, childType))
@@ -183,7 +185,7 @@ Status CMxBase::ChildrenFromXml (const juce::XmlElement& element, bool createNew
 
         auto status = kStatusOk;
         if (existing != nullptr)
-            status = existing->FromXml (*child, createNew, 0);
+            status = existing->FromOwnXml (*child, createNew, 0);
         else if (! StPellaneXMLMode::Active())
             status = NewChildFromXml (childType, *child, createNew);
 
@@ -193,7 +195,7 @@ Status CMxBase::ChildrenFromXml (const juce::XmlElement& element, bool createNew
     return kStatusOk;
 }
 
-Status CMxBase::NewChildFromXml (ObjectType childType, const juce::XmlElement& element, bool createNew)
+Status CMxBase::NewChildFromXml (ObjectType childType, juce::XmlElement& element, bool createNew)
 {
     auto* root = CMxMixerTree::get().GetRoot();
     auto newChild = root != nullptr ? root->CreateObject (childType) : nullptr;
@@ -203,7 +205,7 @@ Status CMxBase::NewChildFromXml (ObjectType childType, const juce::XmlElement& e
     auto* child = newChild.get();
     child->SetCompareBeforeSet (false);
     AddChild (std::move (newChild));
-    const auto status = child->FromXml (element, createNew, 0);
+    const auto status = child->FromOwnXml (element, createNew, 0);
     child->SetCompareBeforeSet (true);
 
     if (status != kStatusOk)

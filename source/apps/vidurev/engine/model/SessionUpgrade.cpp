@@ -1,5 +1,8 @@
 #include "engine/model/SessionUpgrade.h"
 
+#include <string_view>
+#include <unordered_map>
+
 using namespace DMixer;
 
 namespace
@@ -75,11 +78,24 @@ bool IsNewer (const juce::XmlElement& object)
 std::unique_ptr<juce::XmlElement> CreatePropertyElement (const juce::String& id, const juce::String& type,
                                                          const juce::String& value)
 {
-    auto element = std::make_unique<juce::XmlElement> ("property");
-    element->setAttribute ("id", id);
-    element->setAttribute ("type", type);
+    // A session has tens of thousands, and to look a name up takes as long as all the rest.
+    static const juce::Identifier tagName ("property"), idName ("id"), typeName ("type");
+    auto element = std::make_unique<juce::XmlElement> (tagName);
+    element->setAttribute (idName, id);
+    element->setAttribute (typeName, type);
     element->addTextElement (value);
     return element;
+}
+
+Property PropertyOf (const juce::XmlElement& element)
+{
+    static const std::unordered_map<std::string_view, Property> properties{
+#define MX_PROPERTY(name, pathName, type, minimum, maximum, standard, flags) { #name, name },
+#include "vocabulary/PropertyTable.inc"
+#undef MX_PROPERTY
+    };
+    const auto found = properties.find (element.getStringAttribute ("id").toRawUTF8());
+    return found != properties.end() ? found->second : static_cast<Property> (-1);
 }
 
 bool IsPropertyElement (const juce::XmlElement& element, Property property)

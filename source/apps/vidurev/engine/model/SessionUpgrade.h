@@ -25,6 +25,9 @@ bool IsFromNewerVersion (const juce::XmlElement& document);
 std::unique_ptr<juce::XmlElement> CreatePropertyElement (const juce::String& id, const juce::String& type,
                                                          const juce::String& value);
 
+/** The property that a "property" element names, or -1. */
+DMixer::Property PropertyOf (const juce::XmlElement& propertyElement);
+
 /** Whether an element is the "property" element for a property. */
 bool IsPropertyElement (const juce::XmlElement&, DMixer::Property);
 

@@ -51,9 +51,8 @@ std::unique_ptr<juce::XmlElement> FactoryDefault (int mixerType)
     return document;
 }
 
-void CreateMixerFromFactoryDefault (int mixerType, const LoadOptions& options)
+void LoadFactoryDefault (const juce::XmlElement* document, const LoadOptions& options)
 {
-    const auto document = FactoryDefault (mixerType);
     if (document != nullptr && BuildMixerTreeFromXML (*document, options) == kStatusOk)
         GetRoot()->SetBool (kPropDirty, false);
 }
@@ -102,17 +101,20 @@ void DMixer::NewMixer (int mixerType, std::uint64_t, bool newSession)
     {
         options.mode = LoadOptions::rebuild;
         options.hardwareId = HardwareIds::noUnitYet;
-        CreateMixerFromFactoryDefault (mixerType, options);
+        LoadFactoryDefault (FactoryDefault (mixerType).get(), options);
     }
     else
     {
         options.mode = LoadOptions::intoExisting;
+        std::map<int, std::unique_ptr<juce::XmlElement>> documents;
         for (const auto& mixer : current)
         {
+            auto& document = documents[mixer.type];
+            if (document == nullptr)
+                document = FactoryDefault (mixer.type);
             options.hardwareId = mixer.hardwareId;
-            CreateMixerFromFactoryDefault (mixer.type, options);
+            LoadFactoryDefault (document.get(), options);
         }
-        ReloadCueBusCount();
     }
 }
 

@@ -10,6 +10,7 @@
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/SessionUpgrade.h"
+#include "engine/model/StDisableUndo.h"
 #include "engine/model/StMixerState.h"
 #include "engine/plugins/ChainWiring.h"
 #include "engine/plugins/CMxPlugIn.h"
@@ -78,13 +79,13 @@ void RemoveRootProperties (juce::XmlElement& session)
         root->removeChildElement (property, true);
 }
 
-Status Load (CMxRoot& root, const juce::XmlElement& session, bool createNew, std::uint64_t hardwareId)
+Status Load (CMxRoot& root, juce::XmlElement& session, bool createNew, std::uint64_t hardwareId)
 {
     const St48VPower askBeforePhantomPower;
     const StSuspendResume wireOnce;
     const StEffectLoader loadLater (! createNew);
 
-    const auto status = root.FromXml (*session.getChildByName ("mixer_object"), createNew, hardwareId);
+    const auto status = root.FromOwnXml (*session.getChildByName ("mixer_object"), createNew, hardwareId);
     SetDisplayDialogOnSessionVersionMismatch (true);
     SetClientData (&root, session);
     return status;
@@ -137,15 +138,22 @@ void ResetNames (CMxInput& input)
             input.SetString (name, {}, kSetDefault);
 }
 
+/** All of them, or the one that the session is for. */
+std::vector<CMxMixer*> MixersThatLoad (CMxRoot& root, const LoadOptions& options)
+{
+    auto mixers = root.MixersInStorageOrder();
+    const auto isOther = [id = HardwareIds::withoutOfflineBit (options.hardwareId)] (CMxMixer* mixer)
+    { return HardwareIds::withoutOfflineBit (mixer->GetDeviceHwID()) != id; };
+    if (options.mode == LoadOptions::intoExisting)
+        mixers.erase (std::remove_if (mixers.begin(), mixers.end(), isOther), mixers.end());
+    return mixers;
+}
+
 /** Factory sessions leave much out, and what a session leaves out stays as it is, on the units too. */
 void ForgetSession (CMxRoot& root, const LoadOptions& options)
 {
-    for (auto* mixer : root.MixersInStorageOrder())
+    for (auto* mixer : MixersThatLoad (root, options))
     {
-        if (options.mode == LoadOptions::intoExisting
-            && mixer->GetInt64 (kPropDeviceHwID) != options.hardwareId)
-            continue;
-
         for (const auto property : { kPropAux1SendPostFader, kPropAux2SendPostFader })
             mixer->SetBool (property, true);
         mixer->ResetToDefaultPostFaderState();
@@ -171,12 +179,12 @@ void ForgetSession (CMxRoot& root, const LoadOptions& options)
 }
 
 /** What belongs to the studio rather than to the session. */
-void ApplyStudioSettings (CMxRoot& root, bool newSession)
+void ApplyStudioSettings (CMxRoot& root, const LoadOptions& options)
 {
     const auto& settings = *GetGlobalSettings();
-    const bool resetNames = newSession && settings.GetEnableSessionChannelNames();
+    const bool resetNames = options.newSession && settings.GetEnableSessionChannelNames();
 
-    for (auto* mixer : root.MixersInStorageOrder())
+    for (auto* mixer : MixersThatLoad (root, options))
     {
         for (auto* output : TypedChildren<CMxOutput> (*mixer, kOutput))
             if (output->GetInt (kPropIOType) == kIOMonitor)
@@ -192,22 +200,97 @@ void ApplyStudioSettings (CMxRoot& root, bool newSession)
         }
     }
 }
+
+//======================================================================================================================
+/** Whether the session's mixers are made, rather than loaded into those that there are. */
+bool TakesNewMixers (juce::XmlElement& session, CMxRoot& root, const LoadOptions& options, int savedLayout)
+{
+    switch (options.mode)
+    {
+        case LoadOptions::replace:
+            return savedLayout != kCurrentLayout || ! SessionMixers::matchTree (session, root);
+        case LoadOptions::intoExisting:
+            return false;
+        default:
+            return true;
+    }
+}
+
+/** Takes the mixers away that the session replaces, and tells it of those that stay. Answers the isolated inputs, whose
+    settings the session has now. */
+IsolatedInputs MakeRoom (juce::XmlElement& session, CMxRoot& root, const LoadOptions& options, bool createNew,
+                         int savedLayout)
+{
+    if (options.mode == LoadOptions::append)
+    {
+        RemoveRootProperties (session);
+        return CopyIsolatedXMLFromOrphans (session, options.hardwareId);
+    }
+    if (! createNew)
+    {
+        if (options.mode == LoadOptions::replace)
+            SessionMixers::adoptHardwareIds (session, root);
+        return {};
+    }
+
+    SessionMixers::adoptSoftwareIds (session, root);
+    auto isolated = CopyIsolatedXML (savedLayout == kCurrentLayout ? &session : nullptr);
+    StLevelsRiseLater::silencePlugIns();
+    EmptyTree();
+    return isolated;
+}
+
+Status LoadAndSettle (juce::XmlElement& session, CMxRoot& root, const LoadOptions& options, bool createNew)
+{
+    const bool append = options.mode == LoadOptions::append;
+    root.SetBool (kPropChannelNamesInSession, false);
+    const bool hadHiddenChannels = root.GetBool (kPropHiddenChannelsInSession) != 0;
+    root.SetBool (kPropHiddenChannelsInSession, false);
+
+    const auto status = Load (root, session, createNew, options.hardwareId);
+    if (! append)
+        root.GetArrivals().fromXml (session);
+    if (status == kStatusOk && ! append)
+        TakePlaces (root, session);
+    root.ValidateAndFixMultiUnitOrder();
+    SettleHiddenChannels (root, options, hadHiddenChannels);
+
+    if (status != kStatusOk)
+    {
+        if (createNew && ! append)
+            EmptyTree(); // rather no mixer than half of one
+        return status;
+    }
+
+    const auto mixers = root.MixersInStorageOrder();
+    if (createNew && ! options.newSession && options.hardwareId != 0 && ! mixers.empty())
+        mixers.back()->SetInt64 (kPropDeviceHwID, options.hardwareId);
+    if (createNew)
+        ReloadCueBusCount(); // new mixers don't know it yet
+    ApplyStudioSettings (root, options);
+    return status;
+}
 } // namespace
 
 //======================================================================================================================
 int DMixer::GetSessionNumber() { return sessionNumber; }
 
-Status DMixer::BuildMixerTreeFromXML (const juce::XmlElement& document, const LoadOptions& options)
+Status DMixer::BuildMixerTreeFromXML (juce::XmlElement document, const LoadOptions& options)
 {
-    const auto* mixerTree =
+    auto* mixerTree =
         document.hasTagName ("ztk_mixer_session") ? document.getChildByName ("mixer_tree") : nullptr;
-    return mixerTree != nullptr ? BuildMixerTreeFromXMLElement (*mixerTree, options) : kStatusBadXml;
+    if (mixerTree == nullptr)
+        return kStatusBadXml;
+
+    document.removeChildElement (mixerTree, false);
+    const std::unique_ptr<juce::XmlElement> own (mixerTree);
+    return BuildMixerTreeFromXMLElement (std::move (*own), options);
 }
 
-Status DMixer::BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, const LoadOptions& options)
+Status DMixer::BuildMixerTreeFromXMLElement (juce::XmlElement session, const LoadOptions& options)
 {
     auto* root = GetRoot();
-    juce::XmlElement session (mixerTree);
+    const int savedLayout = GetLayout (session);
     if (root == nullptr)
         return kStatusBadXml;
     if (const auto status = Prepare (session); status != kStatusOk)
@@ -216,6 +299,7 @@ Status DMixer::BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, 
     const StSettingsTogether together;
     const ChainWiring::StLater wireOnce; // the end of the state looks at all mixers again
     const StLevelsRiseLater plugInsFirst;
+    const StDisableUndo noUndo; // the history is cleared at the end
     StMixerState state;
     const bool append = options.mode == LoadOptions::append;
     sessionNumber += append ? 0 : 1;
@@ -226,61 +310,14 @@ Status DMixer::BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, 
     const StValidateFlexRoutes validateOnce;
     if (options.newSession)
         ForgetSession (*root, options);
-    const bool oldLayout = GetLayout (mixerTree) != kCurrentLayout;
-    IsolatedInputs isolated;
-    bool createNew = true;
-
-    if (append)
-    {
-        state.SetMixerState (kMixerStateBuilding);
-        RemoveRootProperties (session);
-        isolated = CopyIsolatedXMLFromOrphans (session, options.hardwareId);
-    }
-    else
-    {
-        before.initialize (root);
-        createNew = options.mode == LoadOptions::rebuild
-                    || (options.mode == LoadOptions::replace
-                        && (oldLayout || ! SessionMixers::matchTree (session, *root)));
-
-        if (createNew)
-        {
-            state.SetMixerState (kMixerStateBuilding);
-            SessionMixers::adoptSoftwareIds (session, *root);
-            isolated = CopyIsolatedXML (oldLayout ? nullptr : &session);
-            StLevelsRiseLater::silencePlugIns();
-            EmptyTree();
-        }
-        else if (options.mode == LoadOptions::replace)
-        {
-            SessionMixers::adoptHardwareIds (session, *root);
-        }
-    }
-
-    root->SetBool (kPropChannelNamesInSession, false);
-    const bool hadHiddenChannels = root->GetBool (kPropHiddenChannelsInSession) != 0;
-    root->SetBool (kPropHiddenChannelsInSession, false);
-
-    const auto status = Load (*root, session, createNew, options.hardwareId);
     if (! append)
-        root->GetArrivals().fromXml (session);
-    if (status == kStatusOk && ! append)
-        TakePlaces (*root, session);
-    root->ValidateAndFixMultiUnitOrder();
-    SettleHiddenChannels (*root, options, hadHiddenChannels);
+        before.initialize (root);
 
-    if (status != kStatusOk && createNew && ! append)
-        EmptyTree(); // rather no mixer than half of one
-
-    if (status == kStatusOk)
-    {
-        const auto mixers = root->MixersInStorageOrder();
-        if (createNew && ! options.newSession && options.hardwareId != 0 && ! mixers.empty())
-            mixers.back()->SetInt64 (kPropDeviceHwID, options.hardwareId);
-        if (createNew)
-            ReloadCueBusCount(); // new mixers don't know it yet
-        ApplyStudioSettings (*root, options.newSession);
-    }
+    const bool createNew = TakesNewMixers (session, *root, options, savedLayout);
+    if (createNew)
+        state.SetMixerState (kMixerStateBuilding);
+    const auto isolated = MakeRoom (session, *root, options, createNew, savedLayout);
+    const auto status = LoadAndSettle (session, *root, options, createNew);
 
     SetIsolatedInputs (isolated);
     if (auto* undo = GetUndoManager())

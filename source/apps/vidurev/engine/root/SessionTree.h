@@ -25,8 +25,8 @@ struct LoadOptions
     bool keepCopy = true;         ///< keep a copy of a session with unsaved changes before it is replaced
 };
 
-Status BuildMixerTreeFromXML (const juce::XmlElement& document, const LoadOptions& = {});
-Status BuildMixerTreeFromXMLElement (const juce::XmlElement& mixerTree, const LoadOptions& = {});
+Status BuildMixerTreeFromXML (juce::XmlElement document, const LoadOptions& = {});
+Status BuildMixerTreeFromXMLElement (juce::XmlElement mixerTree, const LoadOptions& = {});
 
 /** Counts the sessions that were loaded into the tree, to tell one from the next. */
 int GetSessionNumber();
