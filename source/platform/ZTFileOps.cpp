@@ -203,6 +203,17 @@ bool intoTrash (const std::string& path, const std::string& originalPath, Transf
     ::unlink ((trash + "/info/" + name + ".trashinfo").c_str());
     return false;
 }
+
+/** Where a file goes; the folder is made. */
+fs::path placeOf (const std::string& path)
+{
+    std::error_code ignored;
+    fs::create_directories (fs::path (path).parent_path(), ignored);
+
+    // A linked file stays a link: its target is what gets replaced.
+    return fs::is_symlink (path, ignored) ? fs::weakly_canonical (path, ignored)
+                                          : fs::absolute (path, ignored);
+}
 } // namespace
 
 namespace ZTFileOps
@@ -210,7 +221,7 @@ namespace ZTFileOps
 struct StDiskLater::Written
 {
     /** Waits for the disk. */
-    bool keep() const
+    bool operator()() const
     {
         const bool good = ::fdatasync (file) == 0 && keepChangesOf (path.parent_path());
         struct stat ours, present;
@@ -229,10 +240,7 @@ struct StDiskLater::Written
 
 thread_local StDiskLater* StDiskLater::current = nullptr;
 
-StDiskLater::StDiskLater()
-    : previous (std::exchange (current, this)), written (std::make_shared<std::vector<Written>>())
-{
-}
+StDiskLater::StDiskLater() : previous (std::exchange (current, this)) {}
 
 StDiskLater::~StDiskLater()
 {
@@ -243,16 +251,21 @@ StDiskLater::~StDiskLater()
 
 std::function<bool()> StDiskLater::takeRest()
 {
-    const auto files = std::exchange (written, std::make_shared<std::vector<Written>>());
-    if (files->empty())
+    if (written.empty())
         return {};
-    return [files]
+    return [files = std::exchange (written, {})]
     {
         bool good = true;
-        for (const auto& file : *files)
-            good = file.keep() && good;
+        for (const auto& isOnDisk : files)
+            good = isOnDisk() && good;
         return good;
     };
+}
+
+void StDiskLater::awaitToo (std::function<bool()> isOnDisk)
+{
+    if (current != nullptr)
+        current->written.push_back (std::move (isOnDisk));
 }
 
 bool writeAll (int file, const char* data, size_t size)
@@ -269,14 +282,27 @@ bool writeAll (int file, const char* data, size_t size)
     return true;
 }
 
+bool canWrite (const std::string& path, size_t size)
+{
+    const auto target = placeOf (path);
+    struct stat old;
+    if (::stat (target.c_str(), &old) == 0 ? ! S_ISREG (old.st_mode) : errno != ENOENT)
+        return false;
+
+    const auto temporary = hiddenSibling (target, "new");
+    const int file = ::open (temporary.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    if (file < 0)
+        return false;
+
+    const bool good = ::posix_fallocate (file, 0, (off_t) size) == 0;
+    ::close (file);
+    ::unlink (temporary.c_str());
+    return good;
+}
+
 bool writeWhole (const std::string& path, const std::string& content)
 {
-    std::error_code ignored;
-    fs::create_directories (fs::path (path).parent_path(), ignored);
-
-    // A linked file stays a link: its target is what gets replaced.
-    const auto target =
-        fs::is_symlink (path, ignored) ? fs::weakly_canonical (path, ignored) : fs::absolute (path, ignored);
+    const auto target = placeOf (path);
     const auto temporary = hiddenSibling (target, "new");
 
     struct stat old;
@@ -290,7 +316,7 @@ bool writeWhole (const std::string& path, const std::string& content)
         good && StDiskLater::current != nullptr ? keepPredecessor (target, content.size()) : std::string();
     if (! predecessor.empty() && ::rename (temporary.c_str(), target.c_str()) == 0)
     {
-        StDiskLater::current->written->push_back ({ file, target, predecessor });
+        StDiskLater::current->written.push_back (StDiskLater::Written{ file, target, predecessor });
         return true;
     }
 

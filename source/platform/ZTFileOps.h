@@ -15,6 +15,9 @@ namespace ZTFileOps
     after a power cut, too. */
 bool writeWhole (const std::string& path, const std::string& content);
 
+/** Whether writeWhole() could write a file of that size now. */
+bool canWrite (const std::string& path, size_t size);
+
 /** Writes everything into an open file, for whoever makes one piece by piece. A failure leaves what came before. */
 bool writeAll (int file, const char* data, size_t size);
 
@@ -57,11 +60,14 @@ public:
         didn't take it all; what it refused is as it was before. Null when nothing was written. */
     std::function<bool()> takeRest();
 
+    /** Has whoever waits for what this thread writes wait for another one's file, too. */
+    static void awaitToo (std::function<bool()> isOnDisk);
+
 private:
     struct Written;
     static thread_local StDiskLater* current;
     StDiskLater* const previous;
-    std::shared_ptr<std::vector<Written>> written;
+    std::vector<std::function<bool()>> written;
 
     friend bool writeWhole (const std::string&, const std::string&);
 };

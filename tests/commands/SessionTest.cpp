@@ -149,6 +149,19 @@ TEST_F (SessionTest, AfterACrashTheNextStartHasWhatTheSessionsFileHolds)
     EXPECT_EQ (fader(), -4) << "saving again would put an old state into the file";
 }
 
+TEST_F (SessionTest, OnlyTheStateOfTheNextStartKnowsWhoIsIsolated)
+{
+    auto& input = *Root().FindChild (kMixer, 0)->FindChild (kInput, 2);
+    input.SetBool (kPropIsolate, true);
+    ASSERT_TRUE (sessions.Save (show));
+    EXPECT_FALSE (show.loadFileAsString().contains ("kPropIsolate"));
+
+    input.SetBool (kPropIsolate, false);
+    EXPECT_TRUE (sessions.LoadLastUsedSession());
+    EXPECT_TRUE (Root().FindChild (kMixer, 0)->FindChild (kInput, 2)->GetBool (kPropIsolate));
+    EXPECT_FALSE (isDirty());
+}
+
 TEST_F (SessionTest, AChangedMixIsKeptWithoutAQuit)
 {
     const auto file = sessions.GetLastUsedSessionFile (false);

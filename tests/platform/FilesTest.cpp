@@ -2,10 +2,12 @@
 #include "platform/ZTFolders.h"
 #include "platform/ZTSafeName.h"
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <sstream>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -83,6 +85,24 @@ TEST_F (FilesTest, FailedWriteKeepsTheOldFile)
     EXPECT_FALSE (ZTFileOps::writeWhole (home + "/a/settings/below-a-file", "x"));
     EXPECT_EQ (read (path), "two");
     EXPECT_EQ (std::distance (fs::directory_iterator (home + "/a"), {}), 1) << "a temporary file was left";
+}
+
+TEST_F (FilesTest, WhatCannotBeWrittenIsKnownBefore)
+{
+    constexpr size_t size = 1 << 20;
+    fs::create_directories (home + "/folder/in the way");
+    EXPECT_TRUE (ZTFileOps::canWrite (home + "/new/file", size));
+    EXPECT_FALSE (ZTFileOps::canWrite (home + "/folder/in the way", size));
+    EXPECT_FALSE (ZTFileOps::canWrite (home + "/" + std::string (256, 'x'), size));
+
+    std::signal (SIGXFSZ, SIG_IGN);
+    rlimit limit{};
+    ::getrlimit (RLIMIT_FSIZE, &limit);
+    const rlimit full{ size - 1, limit.rlim_max };
+    ::setrlimit (RLIMIT_FSIZE, &full);
+    EXPECT_FALSE (ZTFileOps::canWrite (home + "/new/file", size));
+    ::setrlimit (RLIMIT_FSIZE, &limit);
+    EXPECT_TRUE (fs::is_empty (home + "/new"));
 }
 
 TEST_F (FilesTest, AWrittenFileIsThereAfterAPowerCut)

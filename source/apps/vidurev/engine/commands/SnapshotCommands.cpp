@@ -66,8 +66,8 @@ public:
         const bool isNew = in["isNew"];
         if (isNew)
         {
-            // Where the present mix can't be written, the new one can't either, and must not take its place.
-            if (! sessions->SaveWithOrigPathAndState (file))
+            // A mix that can't be written must not take the place of the present one.
+            if (! SessionFileManager::CanSave (file))
                 return failed;
             DMixer::NewMixer (-1, 0, true);
             sessions->ClearCurSession();

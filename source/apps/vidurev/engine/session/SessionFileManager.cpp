@@ -14,6 +14,8 @@
 #include "engine/session/EngineQuestions.h"
 #include "engine/session/FolderCopy.h"
 #include "engine/session/ModifiedSessionQuestion.h"
+#include "engine/session/SessionDocument.h"
+#include "platform/app/ZTBackground.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
@@ -29,7 +31,6 @@ SessionFileManager* getSessionFileManager() { return gSessionFileManager; }
 namespace
 {
 constexpr auto pattern = "*.ztkmix";
-constexpr auto settingsTag = "vidurev_settings";
 constexpr auto newSessionTitle = "New Vidurev Session Created";
 constexpr size_t maxModifiedSessions = 5;
 
@@ -77,30 +78,20 @@ juce::File preferencesFile (const juce::String& name)
     return juce::File (ZTFolders::preferences()).getChildFile (name);
 }
 
-/** The document around a tree; null when there is no tree to save. */
-std::unique_ptr<juce::XmlElement> makeDocument()
+/** Says in a document which session its mix belongs to, and whether that has unsaved changes. */
+void setOrigin (juce::XmlElement& document)
 {
-    auto tree = DMixer::SaveToXml();
-    if (tree == nullptr)
-        return nullptr;
-
-    auto document = std::make_unique<juce::XmlElement> ("ztk_mixer_session");
-    document->createNewChildElement (settingsTag)->setAttribute ("version", 1);
-    document->addChildElement (tree.release());
-    return document;
+    auto* settings = SessionDocument::getSettings (document);
+    settings->setAttribute ("origSessionPath", currentPath());
+    settings->setAttribute ("origSessionDirty", hasUnsavedChanges() ? 1 : 0);
+    settings->setAttribute (projectAttribute, sProject);
 }
 
-/** The same with the current session's path and whether it has unsaved changes. */
 std::unique_ptr<juce::XmlElement> makeDocumentWithOrigin()
 {
-    auto document = makeDocument();
+    auto document = SessionDocument::make();
     if (document != nullptr)
-    {
-        auto* settings = document->getChildByName (settingsTag);
-        settings->setAttribute ("origSessionPath", currentPath());
-        settings->setAttribute ("origSessionDirty", hasUnsavedChanges() ? 1 : 0);
-        settings->setAttribute (projectAttribute, sProject);
-    }
+        setOrigin (*document);
     return document;
 }
 
@@ -124,16 +115,15 @@ juce::String snapshotNameOf (const juce::File& file)
                SessionFileManager::extension, false, false)
                                     : juce::String();
 }
-
-bool writeDocument (const juce::XmlElement& document, const juce::File& file)
-{
-    return ZTFileOps::writeWhole (file.getFullPathName().toStdString(), document.toString().toStdString());
-}
 } // namespace
 
 SessionFileManager::SessionFileManager() { sFileMgr = this; }
 
-SessionFileManager::~SessionFileManager() = default;
+SessionFileManager::~SessionFileManager()
+{
+    if (keeping.onDisk.valid())
+        keeping.onDisk.wait();
+}
 
 /** Nobody is asked who could not answer: the replaced session's copy is kept in any case. */
 void SessionFileManager::whenReplaceable (const juce::String& title, std::function<void()> replace)
@@ -191,13 +181,13 @@ DMixer::Status SessionFileManager::Open (const juce::File& file, bool ask)
         return DMixer::kStatusSilentlyRefused;
     }
 
-    const auto document = readSession (file);
+    auto document = readSession (file);
     if (document != nullptr && IsFromNewerVersion (*document) && ZTDialogs::canAsk())
     {
         askAboutNewerVersion (file);
         return DMixer::kStatusSilentlyRefused;
     }
-    return load (file, document.get());
+    return load (file, std::move (document));
 }
 
 void SessionFileManager::askAboutNewerVersion (const juce::File& file)
@@ -225,8 +215,10 @@ void SessionFileManager::askAboutNewerVersion (const juce::File& file)
                           });
 }
 
-DMixer::Status SessionFileManager::load (const juce::File& file, const juce::XmlElement* document)
+DMixer::Status SessionFileManager::load (const juce::File& file, std::unique_ptr<juce::XmlElement> document)
 {
+    const auto* saved = document != nullptr ? SessionDocument::getSettings (*document) : nullptr;
+    const auto settings = saved != nullptr ? std::make_optional (*saved) : std::nullopt;
     PluginWindow::closeAllCurrentlyOpenWindows (true);
 
     const auto pathBefore = currentPath();
@@ -236,7 +228,7 @@ DMixer::Status SessionFileManager::load (const juce::File& file, const juce::Xml
     hardware.initialize (DMixer::GetRoot());
 
     const auto status =
-        document != nullptr ? DMixer::BuildMixerTreeFromXML (*document) : DMixer::kStatusBadXml;
+        document != nullptr ? DMixer::BuildMixerTreeFromXML (std::move (*document)) : DMixer::kStatusBadXml;
     if (status != DMixer::kStatusOk)
     {
         // What can't be loaded leaves the mixers as they are, so there is only something to replace without
@@ -264,8 +256,7 @@ DMixer::Status SessionFileManager::load (const juce::File& file, const juce::Xml
     }
     setUnsavedChanges (false);
 
-    if (const auto* settings = document->getChildByName (settingsTag);
-        settings != nullptr && isOwnCopy (file))
+    if (settings.has_value() && isOwnCopy (file))
         restoreOriginalSession (*settings);
 
     // The session goes on under its old name, unless its replaced state has just been kept in this file. Until
@@ -351,16 +342,27 @@ SessionFileManager::SaveResult SessionFileManager::TrySave (std::function<void()
 
 bool SessionFileManager::Save (const juce::File& file)
 {
-    const auto document = makeDocument();
-    if (document == nullptr || ! writeDocument (*document, file))
+    auto state = SessionDocument::makeState();
+    if (state == nullptr || ! SessionDocument::writeAsSession (*state, file))
         return false;
 
     SetCurSession (file);
     setUnsavedChanges (false);
 
     // After a crash, the next start would take an older state for what this file holds.
-    SaveLastUsedSession();
+    if (! isMixerLent())
+    {
+        startHasSucceeded();
+        keepState (std::move (state));
+        ZTFileOps::StDiskLater::awaitToo ([onDisk = keeping.onDisk] { return onDisk.wait(), true; });
+    }
     return true;
+}
+
+bool SessionFileManager::CanSave (const juce::File& file)
+{
+    constexpr size_t moreThanSessionsTake = 8 << 20;
+    return ZTFileOps::canWrite (file.getFullPathName().toStdString(), moreThanSessionsTake);
 }
 
 SessionFileManager::SaveResult SessionFileManager::TrySaveAs (const juce::String& name,
@@ -423,8 +425,7 @@ bool SessionFileManager::SaveLastUsedSession()
 {
     if (isMixerLent())
         return false;
-    if (keeping.valid())
-        keeping.get(); // what follows replaces its file
+    awaitState(); // what follows replaces its file
     startHasSucceeded();
     writeHeldCopies();
 
@@ -450,37 +451,57 @@ void SessionFileManager::stateWasWritten (bool success)
 
 void SessionFileManager::KeepChangedState()
 {
-    constexpr juce::uint32 interval = 10000;
+    constexpr juce::uint32 interval = 2000, retryInterval = 10000;
     const auto now = juce::Time::getMillisecondCounter();
     const bool isWriting =
-        keeping.valid() && keeping.wait_for (std::chrono::seconds (0)) != std::future_status::ready;
-    if (keeping.valid() && ! isWriting)
-        stateWasWritten (keeping.get());
+        keeping.written.valid()
+        && keeping.written.wait_for (std::chrono::seconds (0)) != std::future_status::ready;
+    if (keeping.written.valid() && ! isWriting)
+        stateWasWritten (std::exchange (keeping.written, {}).get());
     startHasSucceeded();
-    if (now - lastKept >= interval)
+    if (now - lastRetry >= retryInterval)
+    {
+        lastRetry = now;
         writeHeldCopies();
+    }
 
     auto* root = DMixer::GetRoot();
-    if (isStateKept || isWriting || now - lastKept < interval || root == nullptr
-        || root->GetInt (kPropMixerState) != kMixerStateReady || isMixerLent())
+    if (isStateKept || isWriting || now - lastKept < (hasToldOfState ? retryInterval : interval)
+        || root == nullptr || root->GetInt (kPropMixerState) != kMixerStateReady || isMixerLent())
         return;
 
-    const StLastUsedSession lastUsed;
-    lastKept = now;
+    if (auto state = SessionDocument::makeState())
+        keepState (std::move (state));
+}
+
+void SessionFileManager::keepState (std::unique_ptr<juce::XmlElement> state)
+{
+    lastKept = juce::Time::getMillisecondCounter();
     isStateKept = true;
-    if (auto document = makeDocumentWithOrigin())
-    {
-        // Whoever saves meanwhile waits until the file is written, not for the disk.
-        std::promise<bool> written;
-        keeping = written.get_future();
-        keepingOnDisk = std::async (std::launch::async,
-                                    [document = std::move (document), file = GetLastUsedSessionFile (false),
-                                     written = std::move (written)]() mutable
-                                    {
-                                        const ZTFileOps::StDiskLater disk;
-                                        written.set_value (writeDocument (*document, file));
-                                    });
-    }
+    setOrigin (*state);
+
+    // Whoever saves meanwhile waits until the file is written, not for the disk.
+    auto written = std::make_shared<std::promise<bool>>();
+    auto onDisk = std::make_shared<std::promise<void>>();
+    const auto before = std::exchange (keeping, { written->get_future(), onDisk->get_future() });
+    ZTBackground::run (
+        [=, state = std::shared_ptr<juce::XmlElement> (std::move (state)),
+         file = GetLastUsedSessionFile (false)]
+        {
+            if (before.written.valid())
+                before.written.wait();
+            {
+                const ZTFileOps::StDiskLater disk;
+                written->set_value (SessionDocument::write (*state, file));
+            }
+            onDisk->set_value();
+        });
+}
+
+void SessionFileManager::awaitState()
+{
+    if (keeping.written.valid())
+        std::exchange (keeping.written, {}).wait();
 }
 
 void SessionFileManager::setAsideStateThatEndedTheStart()
@@ -511,6 +532,7 @@ void SessionFileManager::startHasSucceeded()
 
 bool SessionFileManager::LoadLastUsedSession()
 {
+    awaitState();
     FolderCopy::clearLeftovers (ZTSnapshotUtils::getSnapshotsFolder (false));
     for (const auto& folder :
          { preferencesFile ({}), GetSessionsFolder(), ZTSnapshotUtils::getSnapshotsFolder (false) })
@@ -550,7 +572,7 @@ bool SessionFileManager::IsLastUsedSessionC1FW() const
 bool SessionFileManager::SaveWithOrigPathAndState (const juce::File& file)
 {
     const auto document = makeDocumentWithOrigin();
-    return document != nullptr && writeDocument (*document, file);
+    return document != nullptr && SessionDocument::write (*document, file);
 }
 
 //======================================================================================================================
@@ -576,7 +598,7 @@ void SessionFileManager::SaveModifiedSession()
         return;
 
     heldCopies.erase (copy.getFullPathName());
-    if (! writeDocument (*document, copy))
+    if (! SessionDocument::write (*document, copy))
     {
         std::fprintf (
             stderr,
@@ -613,8 +635,9 @@ void SessionFileManager::removeCopy (const juce::File& copy)
 void SessionFileManager::writeHeldCopies()
 {
     for (auto held = heldCopies.begin(); held != heldCopies.end();)
-        held = writeDocument (*held->second.document, juce::File (held->first)) ? heldCopies.erase (held)
-                                                                                : std::next (held);
+        held = SessionDocument::write (*held->second.document, juce::File (held->first))
+                   ? heldCopies.erase (held)
+                   : std::next (held);
 }
 
 void SessionFileManager::GetModifiedSessions (std::vector<juce::File>& copies) const

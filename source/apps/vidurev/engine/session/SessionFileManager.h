@@ -73,6 +73,10 @@ public:
     /** The file becomes the current session. False when it couldn't be written. */
     bool Save (const juce::File&);
 
+    /** Whether the file can be written and the disk has room. To be asked before a mix is given up for one that is to be
+        saved there. */
+    static bool CanSave (const juce::File&);
+
     //==================================================================================================================
     /** The mixer's last state. With `lookForOlder`, the newest one of earlier versions when there is
         no other. */
@@ -83,8 +87,8 @@ public:
         start before is loaded, or factory settings. */
     bool LoadLastUsedSession();
 
-    /** Called every second. Saves a state that has changed, so that a crash costs seconds and not the mix; at
-        most every ten seconds, and the file is written in the background. */
+    /** Called every second. Saves a state that has changed, so that a crash costs two seconds and not the mix. The file is
+        written in the background. */
     void KeepChangedState();
     void StateHasChanged() { isStateKept = false; }
 
@@ -116,7 +120,7 @@ public:
 private:
     static void whenReplaceable (const juce::String& title, std::function<void()> replace);
     static void askAboutNewerVersion (const juce::File&);
-    DMixer::Status load (const juce::File&, const juce::XmlElement* document);
+    DMixer::Status load (const juce::File&, std::unique_ptr<juce::XmlElement> document);
     bool isOwnCopy (const juce::File&) const;
     void restoreOriginalSession (const juce::XmlElement& settings);
 
@@ -135,12 +139,22 @@ private:
     };
     std::map<juce::String, HeldCopy> heldCopies; ///< by the path of the file that they belong into
 
+    /** Writes a state of the mix in the background, after those before it. */
+    void keepState (std::unique_ptr<juce::XmlElement>);
+    /** Returns when the last of them can be read. */
+    void awaitState();
     void stateWasWritten (bool success);
     bool isStateKept = true;
     bool hasToldOfState = false; ///< that it can't be written
-    juce::uint32 lastKept = 0;
-    std::future<bool> keeping; ///< false: it couldn't be written
-    std::future<void> keepingOnDisk;
+    juce::uint32 lastKept = 0, lastRetry = 0;
+
+    /** The state that is being written. */
+    struct Keeping
+    {
+        std::shared_future<bool> written; ///< false: it couldn't be
+        std::shared_future<void> onDisk;
+    };
+    Keeping keeping;
 
     juce::File curSession;
     juce::File asynchOpenFile;
