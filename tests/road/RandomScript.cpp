@@ -102,7 +102,8 @@ std::string RandomScript::chooseRequest()
             return make();
 
     const auto& group = std::next (controls.begin(), roll ((int) controls.size()))->second;
-    const auto& control = group[(size_t) roll ((int) std::min<size_t> (group.size(), numInputs))];
+    const int size = (int) group.size(), first = roll (numUnits) * size / numUnits;
+    const auto& control = group[(size_t) (first + roll (std::min (size - first, numInputs)))];
     return "set " + control.path + " " + chooseValue (control.info);
 }
 
@@ -113,7 +114,10 @@ std::string RandomScript::act()
 
     if (controls.empty()) // at first, and when there was no mixer to look at
     {
-        findControls ("", parse (client->ask ("get /?recursive=1")));
+        const auto tree = parse (client->ask ("get /?recursive=1"));
+        findControls ("", tree);
+        if (auto* units = tree["children"]["devices"]["children"].getDynamicObject())
+            numUnits = units->getProperties().size();
         return "looks around";
     }
 

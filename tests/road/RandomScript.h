@@ -33,12 +33,17 @@ private:
 
     void findControls (const std::string& path, const juce::var& object);
     std::string chooseValue (const juce::var& info);
-    std::string input() { return "/devices/0/inputs/" + std::to_string (roll (numInputs)); }
+    std::string input()
+    {
+        return "/devices/" + std::to_string (roll (numUnits)) + "/inputs/"
+               + std::to_string (roll (numInputs));
+    }
     std::string insert() { return input() + "/effects/" + std::to_string (roll (4)); }
     std::string chooseRequest();
     std::string step (const char* way);
 
-    static constexpr int numInputs = 8; ///< few, so that hands meet
+    static constexpr int numInputs = 8; ///< of a unit; few, so that hands meet
+    int numUnits = 1;
 
     const int port;
     std::mt19937 random;

@@ -1,7 +1,7 @@
 // A random walk over everything that the console shows, while units come and go, the driver dies and sessions load. It goes
 // for $ZT_WALK_SECONDS from $ZT_WALK_SEED on, over the windows of two consoles with ZT_WALK_CONSOLES=2, of which the first
-// begins with $ZT_WALK_WINDOWS. Where scripts work beside them, $ZT_WALK_SCRIPTS in number, everything is undone at the end;
-// with a pause of $ZT_WALK_PAUSE ms after each thing that anybody does, the history holds a longer walk.
+// begins with $ZT_WALK_WINDOWS. Where scripts work beside them, $ZT_WALK_SCRIPTS in number on $ZT_WALK_UNITS, everything is
+// undone at the end; with a pause of $ZT_WALK_PAUSE ms after each thing that anybody does, the history holds a longer walk.
 
 #include "platform/app/ZTSafeParser.h"
 #include "platform/app/ZTSettingsFile.h"
@@ -280,6 +280,21 @@ class WalkWithScripts : public Walk
 protected:
     WalkWithScripts() { leaves = RandomHand::Leaves::session; }
     ~WalkWithScripts() override { stopScripts(); }
+
+    void SetUp() override
+    {
+        Walk::SetUp();
+        for (int unit = 2; unit <= numberFrom ("ZT_WALK_UNITS", 1) && ! IsSkipped(); ++unit)
+        {
+            driver.control ("plug corvane " + std::string (6, char ('a' + unit)));
+            EXPECT_TRUE (eventually (
+                [&]
+                {
+                    const auto online = "/devices/" + std::to_string (unit - 1) + "/DeviceOnline";
+                    return MixerClient (engine.getPort()).get (online) == "true";
+                }));
+        }
+    }
 
     void startScripts()
     {
