@@ -149,3 +149,30 @@ TEST_F (UndoableValues, AreThoseThatTheConsoleMakesGesturesOf)
                3u);
     EXPECT_GT (gestures.size(), 30u) << "the others need plug-ins, or other units";
 }
+
+TEST_F (UndoableValues, CtrlZTakesBackWhatHasEndedAMomentAgo)
+{
+    auto& input = *engine.Root().MixersInStorageOrder().front()->FindChild (kInput, 0u);
+    const auto level = read (input, kPropFaderLevel);
+    const auto isUndoneTo = [this] (int state)
+    {
+        juce::var info;
+        PropValue slot (info);
+        engine.Root().GetInfo (kPropUndoRedo, slot);
+        return steps() == state && info["values"][2]["enabled"];
+    };
+    const int start = steps();
+    console.mixer.SetGain (kAreaInput, 0, 0.25f);
+    console.mixer.SetMute (kAreaInput, 0, true);
+
+    console.mixer.Undo();
+    console.mixer.Undo();
+    EXPECT_TRUE (waitUntil ([&] { return isUndoneTo (start); }));
+    EXPECT_EQ (read (input, kPropFaderLevel), level);
+    EXPECT_FALSE (input.GetBool (kPropMute));
+
+    console.mixer.Redo();
+    EXPECT_TRUE (waitUntil ([&] { return isUndoneTo (start + 1); }));
+    EXPECT_NE (read (input, kPropFaderLevel), level);
+    EXPECT_FALSE (input.GetBool (kPropMute));
+}

@@ -324,8 +324,11 @@ void MxClnt_Mixer::RegisterMixerCallbackMethods()
 
 void MxClnt_Mixer::ServerConnectionChanged()
 {
-    if (! getClient()->IsConnected())
-        ClearMeters();
+    if (getClient()->IsConnected())
+        return;
+
+    ClearMeters();
+    stepsToTake.clear();
 }
 
 void MxClnt_Mixer::PlugInCategoriesChanged (String) { cataloguesAreValid = false; }

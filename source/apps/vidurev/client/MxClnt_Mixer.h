@@ -2,6 +2,8 @@
 
 #include "client/MxClnt_Presets.h"
 
+#include <deque>
+
 /** All that the console knows of the mixer, and all that it can ask of it. There is one in the program; views reach it
     with GetMixer().
 
@@ -77,6 +79,9 @@ public:
     void SaveSessionAs();
     /** In one undoable step. */
     void SetAllRecordPreEffects (EChannelArea area, bool on) override;
+    /** The mixer says first which step is the last one: it may have ended a moment ago, and be somebody else's. */
+    void Undo() override { goThroughHistory (true); }
+    void Redo() override { goThroughHistory (false); }
 
     //==================================================================================================================
     void SaveRoutesAsPreset (const String& name);
@@ -150,6 +155,8 @@ public:
     void SurroundOutputEnabledChanged() override;
 
 private:
+    void goThroughHistory (bool back);
+    void askForNextStep();
     void watchUnitOrder (int device);
     void makeCatalogues();
 
@@ -173,6 +180,7 @@ private:
     PlugInCatalogue plugInCatalogue, tandorCatalogue;
     std::vector<String> loadedPlugIns;          ///< the names that the last load brought
     std::unordered_map<String, int> unitOrders; ///< by path, -1 as long as nobody knows
+    std::deque<bool> stepsToTake;               ///< through the history, true for back; one at a time
     std::vector<int> cueOutputs;
     std::vector<int> surroundChannels;
 };

@@ -67,6 +67,29 @@ void MxClnt_Mixer::SetAllRecordPreEffects (EChannelArea area, bool on)
     SetUndoRecording (false);
 }
 
+void MxClnt_Mixer::goThroughHistory (bool back)
+{
+    stepsToTake.push_back (back);
+    if (stepsToTake.size() == 1)
+        askForNextStep();
+}
+
+void MxClnt_Mixer::askForNextStep()
+{
+    const auto takeStep = [this]
+    {
+        const auto back = stepsToTake.front();
+        stepsToTake.pop_front();
+        back ? MxClnt_Presets::Undo() : MxClnt_Presets::Redo();
+        if (! stepsToTake.empty())
+            askForNextStep();
+    };
+
+    GetMixerClient()->GetUndoRedoEnable();
+    if (! GetMixerClient()->callWhenCaughtUp (takeStep))
+        stepsToTake.clear();
+}
+
 //======================================================================================================================
 
 void MxClnt_Mixer::SaveRoutesAsPreset (const String& name)

@@ -67,8 +67,8 @@ public:
     bool GetUndoRecording() const { return undoRecording.Get(); }
     /** Whether it is this console's own doing: another one's may have ended when we hear of it. */
     bool HasAskedForUndoRecording() const { return hasAskedForRecording; }
-    void Undo();
-    void Redo();
+    virtual void Undo();
+    virtual void Redo();
 
     /** Channels from 64 on can't be checked. */
     void SetSoundCheck (int channel, bool on);
