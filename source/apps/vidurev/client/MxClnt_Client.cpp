@@ -426,6 +426,7 @@ void MxClnt_Client::connectionLost (Ntwk_Socket* socket)
 void MxClnt_Client::onlineSocketChanged()
 {
     awaitedTrees = 0;
+    awaitsFirstState = getSocket() != nullptr;
     appRef.GetMixer()->SetConnected (getSocket() != nullptr);
 
     if (getSocket() == nullptr)
@@ -442,13 +443,18 @@ void MxClnt_Client::updatePathInt (const String& path, const juce::var& data, co
     if (path != statePath)
         return ZTClnt_Client::updatePathInt (path, data, parameters);
 
+    // the first tree has been asked for after it
+    const auto isAnswer = std::exchange (awaitsFirstState, false);
+
     // in all other states the mixer is busy, and says so again when it has done
     if (static_cast<int> (data) == kMixerUnloaded)
         appRef.GetMixer()->SetConnected (false);
     else if (static_cast<int> (data) == kMixerReady)
     {
         appRef.GetMixer()->SetConnected (true);
-        GetMixerInfo();
+
+        if (! isAnswer)
+            GetMixerInfo();
     }
 }
 
@@ -577,6 +583,7 @@ void MxClnt_Client::handleUpdate (const Ntwk_UpdateCommand& update, Ntwk_Socket*
     // the marker at the end of its questions has to follow what it subscribes to
     if (cmdID == kAskTree)
     {
+        awaitsFirstState = false;
         awaitedTrees = std::max (0, awaitedTrees - 1);
         return ParseObjectHeirarchy (update.getData());
     }

@@ -92,7 +92,8 @@ private:
     MxClnt_ApplicationRef appRef;
     std::unique_ptr<ZTClnt_ChangedValueCache> loadingCache;
     int currentLoad = 0;
-    int awaitedTrees = 0; ///< asked for on this connection
+    int awaitedTrees = 0;          ///< asked for on this connection
+    bool awaitsFirstState = false; ///< that of the mixer when the connection was made
     MxClnt_LateSets lateSets;
     bool isTakingTree = false;
     std::map<int, std::function<void()>> caughtUpCallbacks; ///< by the number of their question

@@ -134,9 +134,14 @@ void MxClnt_DataPaths::AddIORoutePaths (EChannelArea area)
         const auto rebind = [&] (auto& family, Property property)
         {
             const MxClnt_SystemData::Route key{ area, route };
+            const auto path =
+                GetMixerPaths()->GetRoutePropertyValuePath (area, route, MxClnt_PropertyName (property));
+
+            if (family.getPath (key) == path)
+                return;
+
             family.RemoveKey (key);
-            family.SetPath (key, GetMixerPaths()->GetRoutePropertyValuePath (area, route,
-                                                                             MxClnt_PropertyName (property)));
+            family.SetPath (key, path);
         };
 
         rebind (routeName, kPropName);
@@ -147,7 +152,14 @@ void MxClnt_DataPaths::AddIORoutePaths (EChannelArea area)
     }
 }
 
-void MxClnt_DataPaths::NumRoutesChanged (EChannelArea area) { GetMixerClient()->GetIORoutes (area); }
+void MxClnt_DataPaths::NumRoutesChanged (EChannelArea area)
+{
+    // at the end of a load the list is there, too, but has been bound as far as the number was known
+    if (GetNumRoutes (area) == GetMixerPaths()->GetNumRoutes (area))
+        AddIORoutePaths (area);
+    else
+        GetMixerClient()->GetIORoutes (area);
+}
 
 //======================================================================================================================
 
