@@ -47,10 +47,12 @@ TEST (Programs, APageThatTheDesktopCannotShowIsReported)
     {
         std::ofstream (folder + "/xdg-open") << "#!/bin/sh\nexit " << (hasBrowser ? 0 : 3) << "\n";
         ::chmod ((folder + "/xdg-open").c_str(), 0700);
-        std::promise<void> failure;
-        EXPECT_TRUE (ZTPrograms::openOutside ("https://zentara.example", [&] { failure.set_value(); }));
+        const auto failure =
+            std::make_shared<std::promise<void>>(); // the other thread may still be in it afterwards
+        EXPECT_TRUE (
+            ZTPrograms::openOutside ("https://zentara.example", [failure] { failure->set_value(); }));
         if (! hasBrowser)
-            EXPECT_EQ (failure.get_future().wait_for (std::chrono::seconds (20)), std::future_status::ready);
+            EXPECT_EQ (failure->get_future().wait_for (std::chrono::seconds (20)), std::future_status::ready);
     }
     ::setenv ("PATH", before.c_str(), 1);
 }
