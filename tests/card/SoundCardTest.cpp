@@ -30,7 +30,7 @@ public:
     Player (uint32_t outputChannel, uint32_t numFrames, float (*sampleOf) (uint64_t) = sampleFor)
         : channel (outputChannel), stream (openLocalStream (ProgramStream::kPlay))
     {
-        stream->allocate (channel + 1, 256, kNumFrames);
+        stream->allocate (channel + 1, 256, std::max (numFrames, kNumFrames));
         for (uint64_t frame = 0; frame < numFrames; ++frame)
         {
             uint32_t count = 1;
@@ -241,4 +241,39 @@ TEST_F (SoundCardTest, LinkedUnitsAreHeardTogether)
             std::this_thread::sleep_for (std::chrono::milliseconds (10));
             return monitorOf (*card) == 0;
         }));
+}
+
+/** The unit that is pulled out has led the other one's clock until then. */
+TEST_F (SoundCardTest, ATakeHasNoHoleWhereAnotherUnitGoesAndComes)
+{
+    constexpr uint64_t secondID = 0x8100;
+    constexpr uint32_t numFrames = 150000;
+    ASSERT_NE (host.plug (CardModel::corvane(), secondID), nullptr);
+    EXPECT_EQ (Program().status (kZTK2SelSetAudioSampleRate, { 2 }), 0); // and with it the clocks
+    const auto manager = host.systemDevice()->DeviceManager();
+    const ZTK2DriverIoRouting loop{ secondID, 0x0701, kZTK2RoutingSetChannel, {} };
+    for (const uint32_t direction : { uint32_t (kZTK2Output), uint32_t (kZTK2Input) })
+    {
+        EXPECT_EQ (manager->SetDriverIoRoutings (direction, 0, &loop, 1), kZTK2OK);
+        EXPECT_EQ (manager->SetDriverIoRoutingCount (direction, 1), kZTK2OK);
+    }
+
+    const Player player (0, numFrames);
+    const auto recorder = openLocalStream (ProgramStream::kRecord);
+    ASSERT_TRUE (recorder->allocate (1, 256, numFrames));
+    player.stream->start();
+    recorder->start();
+    EXPECT_TRUE (waitFor ([&] { return recorder->position() > 5000; }));
+    EXPECT_TRUE (host.unplug (kCorvaneID));
+    EXPECT_NE (host.plug (CardModel::corvane(), kCorvaneID), nullptr);
+    EXPECT_TRUE (waitFor ([&] { return recorder->position() >= numFrames; }));
+    EXPECT_EQ (recorder->state(), ProgramStream::kFine);
+
+    uint32_t numWrong = 0;
+    for (uint64_t frame = 0; frame < numFrames; ++frame)
+    {
+        uint32_t count = 1;
+        numWrong += *recorder->frames (frame, count) != sampleFor (frame) ? 1 : 0;
+    }
+    EXPECT_EQ (numWrong, 0u);
 }

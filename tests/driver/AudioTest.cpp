@@ -120,6 +120,20 @@ TEST_F (AudioTest, SampleRateReachesTheUnitAndTheOperatingSystem)
     EXPECT_EQ (std::count (events.begin(), events.end(), uint32_t (kZTK2EventClockSource)), 2);
 }
 
+/** What it has when it comes is no news. */
+TEST_F (AudioTest, AUnitThatComesWithAnotherSampleRateIsNoFault)
+{
+    EXPECT_TRUE (host.unplug (kCorvaneID));
+    EXPECT_EQ (program->status (kZTK2SelSetAudioSampleRate, { 4 }), 0);
+    testing::internal::CaptureStderr();
+    for (int i = 0; i < 100; ++i)
+    {
+        EXPECT_NE (host.plug (CardModel::corvane(), kCorvaneID), nullptr);
+        EXPECT_TRUE (host.unplug (kCorvaneID));
+    }
+    EXPECT_EQ (testing::internal::GetCapturedStderr(), "");
+}
+
 TEST_F (AudioTest, RoutingsAreKeptAndResolved)
 {
     Words request{ 0, 0, 2, 1 };

@@ -64,17 +64,20 @@ void CardClock::follow (CardStreams& card, uint32_t leaderAddress)
     publish (std::move (changed));
 }
 
-/** With the lock held. A leader follows nobody, whatever its own registers say. */
+/** With the lock held. A leader follows nobody, whatever its own registers say. When it has gone, those that followed it go
+    on in step behind the first of them. */
 void CardClock::publish (Members changed)
 {
+    const auto find = [&changed] (auto&& condition)
+    { return std::find_if (changed.begin(), changed.end(), condition); };
     for (Member& member : changed)
     {
-        const auto leader = std::find_if (changed.begin(), changed.end(),
-                                          [&] (const Member& m) {
-                                              return m.busAddress == member.leaderAddress
-                                                     && m.leaderAddress == 0 && &m != &member;
-                                          });
-        member.leader = leader != changed.end() ? leader->card : nullptr;
+        auto leader = find ([&] (const Member& m) { return m.busAddress == member.leaderAddress; });
+        if (leader == changed.end() && member.leaderAddress != 0)
+            leader = find ([&] (const Member& m) { return m.leaderAddress == member.leaderAddress; });
+        else if (leader != changed.end() && leader->leaderAddress != 0)
+            leader = changed.end();
+        member.leader = leader != changed.end() && &*leader != &member ? leader->card : nullptr;
     }
     members.publish (std::make_unique<Members> (std::move (changed)));
 }

@@ -76,7 +76,7 @@ CardStreams::Step CardStreams::beginStep (bool isListenedTo)
     const auto maxLate = hasDevice ? maxLateWithDevice : maxLateSteps * duration;
     next = std::max (next, Clock::now() - maxLate) + duration;
     const auto current = format.read();
-    return { numFrames, rate, current->streams(), numMoved };
+    return { numFrames, rate, current->streams(), numMoved, next };
 }
 
 /** Linked cards are started one after the other. Whoever is early waits, and whoever is late begins where the leader is. */
@@ -87,6 +87,8 @@ void CardStreams::takeInputs (const Step& step, bool follows)
     isMoving = current->streams() && (step.streams || Clock::now() - current->started > longestWait);
     if (isMoving && follows && step.streams)
         numMoved = step.position;
+    if (follows)
+        next = step.next; // to keep the pace when the leader goes
     desk().clearInputs (step.numFrames);
     sockets.fillInputs (desk(), step.numFrames, step.sampleRate);
     if (isMoving)

@@ -62,6 +62,7 @@ public:
         uint32_t numFrames, sampleRate;
         bool streams;      ///< the leader's channels are moved
         uint64_t position; ///< before which frame
+        Clock::time_point next;
     };
 
     bool isDue();

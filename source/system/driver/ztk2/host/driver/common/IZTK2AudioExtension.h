@@ -51,6 +51,9 @@ public:
     /** The frame within the buffers at which the unit is. */
     virtual uint32_t TransportPosition() = 0;
 
+    /** False as soon as the position has shown that the unit is gone. */
+    virtual bool IsStreaming() const = 0;
+
     virtual void SetDiagnosticFlags (uint32_t flags) = 0;
     virtual uint32_t DiagnosticStatus() const = 0;
     virtual void ClearDiagnosticStatus() = 0;

@@ -12,6 +12,8 @@ constexpr uint32_t kLargestBlock = 256;
 constexpr uint32_t kMixingTime = 32; // until mixed samples are in the card's buffer
 constexpr uint32_t kMixedAtOnce = 128;
 
+constexpr uint32_t kLargestDifference = 64; // frames between two interfaces that run together
+
 /** Where the user may have it. The thread sleeps most of the time, whatever programs do. */
 void becomeRealTimeThread()
 {
@@ -111,7 +113,8 @@ void IOAudioEngine::publishStreams (Streams streams)
 bool IOAudioEngine::isStreaming (uint32_t direction) const
 {
     const auto current = programs.read();
-    return std::any_of (current->begin(), current->end(), [direction] (const auto& stream)
+    return std::any_of (current->begin(), current->end(),
+                        [direction] (const auto& stream)
                         { return stream->request.direction == direction && stream->isStarted(); });
 }
 
@@ -189,6 +192,16 @@ void IOAudioEngine::takeTimeStamp (bool incrementLoopCount, uint64_t time)
     timeStamp = time;
     if (incrementLoopCount)
         ++loops;
+}
+
+bool IOAudioEngine::joinHardware (const std::function<bool()>& join)
+{
+    const std::lock_guard<std::mutex> starting (startLock);
+    if (engineState != kRunning)
+        return true;
+    const bool runs = join();
+    mustCountAnew = true;
+    return runs;
 }
 
 void IOAudioEngine::pauseAudioEngine()
@@ -272,9 +285,24 @@ void IOAudioEngine::followHardware()
     const uint32_t numFrames = framesPerBuffer;
     const uint32_t loopsBefore = loops; // before the position, which then knows of them
     const uint32_t sampleFrame = getCurrentSampleFrame() % numFrames;
-    numRounds += sampleFrame < lastSampleFrame ? 1 : 0;
-    hardwareFrame += (sampleFrame + numFrames - lastSampleFrame) % numFrames;
-    lastSampleFrame = sampleFrame;
+    const uint32_t numPassed = (sampleFrame + numFrames - lastSampleFrame) % numFrames;
+    if (numPassed < numFrames - kLargestDifference)
+    {
+        numRounds += sampleFrame < lastSampleFrame ? 1 : 0;
+        hardwareFrame += numPassed;
+        lastSampleFrame = sampleFrame;
+    }
+
+    // Who counts the rounds may be another one now. In the middle of one all have counted the same.
+    if (mustCountAnew)
+    {
+        if (sampleFrame > numFrames / 4 && sampleFrame < numFrames / 4 * 3)
+        {
+            numRounds = loopsBefore;
+            mustCountAnew = false;
+        }
+        return;
+    }
 
     // The interrupt that counts the rounds may come late, but never early.
     if (loopsBefore <= numRounds)

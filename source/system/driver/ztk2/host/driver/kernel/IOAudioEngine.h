@@ -82,6 +82,10 @@ protected:
     /** Called when the hardware passes the start of the buffer; fit for interrupt context. */
     void takeTimeStamp (bool incrementLoopCount, uint64_t time);
 
+    /** Lets other hardware take part while the engine runs, and nothing starts or stops meanwhile. False when `join` says that
+        nothing runs any more. */
+    bool joinHardware (const std::function<bool()>& join);
+
     // What changes the streams' formats or the buffer's length stands between these two.
     void pauseAudioEngine();
     void resumeAudioEngine();
@@ -115,7 +119,7 @@ private:
     std::mutex idleLock;  // with `changed`, for an engine that has nothing to do
     std::condition_variable changed;
     std::atomic<State> engineState{ kStopped };
-    std::atomic<bool> processing{ false }, ending{ false };
+    std::atomic<bool> processing{ false }, ending{ false }, mustCountAnew{ false };
 
     mutable std::mutex lock; // guards what is told about the streams
     std::shared_ptr<IOAudioStream> streams[2];

@@ -211,6 +211,7 @@ void CPcieAudioExtension::notificationInterrupt (void* context, uint32_t)
 void CPcieAudioExtension::_handleNotificationInterrupt()
 {
     PendingEvents events;
+    Listener listener;
     {
         const CZTLock handling (m_notificationLock);
         if (! m_notificationsEnabled)
@@ -224,9 +225,11 @@ void CPcieAudioExtension::_handleNotificationInterrupt()
                 return;
             writeInfo (kInfoFlags, 0);
         }
+        // Taken before anybody hears that the unit is connected: what it has then is read, and no news.
+        listener = currentListener();
         handleFlags (flags, events);
     }
-    raise (events);
+    raise (events, listener);
 }
 
 void CPcieAudioExtension::handleFlags (uint32_t flags, PendingEvents& events)
@@ -328,24 +331,22 @@ void CPcieAudioExtension::readSampleRate (PendingEvents& events)
     events.add (kZTK2EventSampleRate, m_info[kInfoClock] >> 8 & 0xFF);
 }
 
-void CPcieAudioExtension::raise (const PendingEvents& events)
+CPcieAudioExtension::Listener CPcieAudioExtension::currentListener()
 {
-    Callback callback;
-    void* userData;
-    {
-        const CZTLock held (m_callbackLock);
-        callback = m_notificationCallback;
-        userData = m_notificationUserData;
-    }
-    for (uint32_t i = 0; i < events.count && callback != nullptr; ++i)
-        callback (this, events.events[i].number, events.events[i].argument, userData);
+    const CZTLock held (m_callbackLock);
+    return m_listener;
+}
+
+void CPcieAudioExtension::raise (const PendingEvents& events, const Listener& listener)
+{
+    for (uint32_t i = 0; i < events.count && listener.callback != nullptr; ++i)
+        listener.callback (this, events.events[i].number, events.events[i].argument, listener.userData);
 }
 
 void CPcieAudioExtension::SetNotificationCallback (Callback callback, void* userData)
 {
     const CZTLock held (m_callbackLock);
-    m_notificationCallback = callback;
-    m_notificationUserData = userData;
+    m_listener = { callback, userData };
 }
 
 void CPcieAudioExtension::DisableNotifications()
@@ -444,7 +445,7 @@ bool CPcieAudioExtension::SetSampleClock (ZTK2ClockSource source, ZTK2SampleRate
         _setSampleClock (source, rate);
         PendingEvents events;
         events.add (kZTK2EventClockSource, source);
-        raise (events);
+        raise (events, currentListener());
         return true;
     }
     if (! force && rate == m_sampleRate)
@@ -609,8 +610,11 @@ uint32_t CPcieAudioExtension::TransportPosition()
     const uint32_t control = read (kAudioControl);
     if (m_peerRoutes != 0)
         read (kAudioPostWrites);
-    if (control == 0xFFFFFFFF)
+    if (control == 0xFFFFFFFF || m_base == nullptr)
+    {
+        m_transportState = kIdle;
         return 0;
+    }
     const uint32_t errors = ((control & kAudioError1) != 0 ? 2 : 0) | ((control & kAudioError2) != 0 ? 4 : 0);
     if ((errors & ~m_diagnosticStatus.fetch_or (errors)) != 0)
         ZTLOG (1, control, position);

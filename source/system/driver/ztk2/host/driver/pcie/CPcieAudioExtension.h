@@ -39,6 +39,7 @@ public:
     ZTK2Status StartTransport (uint64_t* timeStamp) override;
     ZTK2Status StopTransport (uint64_t* timeStamp) override;
     uint32_t TransportPosition() override;
+    bool IsStreaming() const override { return m_transportState == kRunning; }
     void SetDiagnosticFlags (uint32_t flags) override { m_diagnosticFlags = flags; }
     uint32_t DiagnosticStatus() const override { return m_diagnosticStatus; }
     void ClearDiagnosticStatus() override { m_diagnosticStatus = 0; }
@@ -74,6 +75,11 @@ private:
         AudioNames::Name names[kMaxAudioChannels] = {};
     };
     struct PendingEvents;
+    struct Listener
+    {
+        Callback callback = nullptr;
+        void* userData = nullptr;
+    };
 
     ~CPcieAudioExtension() override;
 
@@ -87,8 +93,9 @@ private:
     void readInformation();
     void readChannels (uint32_t direction);
     void readSampleRate (PendingEvents& events);
+    Listener currentListener();
+    void raise (const PendingEvents& events, const Listener& listener);
     void _recomputeBufferFrameSize();
-    void raise (const PendingEvents& events);
 
     void _setSampleClock (ZTK2ClockSource source, ZTK2SampleRate rate);
     bool exchange (CMacEvent& answer, uint32_t doorbell, uint32_t timeoutMs);
@@ -126,7 +133,7 @@ private:
     uint32_t m_safetyOffset = 16;
     uint32_t m_periodicInterval = 0;
     uint32_t m_peerRoutes = 0;
-    TransportState m_transportState = kIdle;
+    std::atomic<TransportState> m_transportState{ kIdle };
     CZTRef<CMacDMABuffer> m_outputBuffer, m_inputBuffer;
 
     CMacMutex m_communicationMutex; // one exchange with the firmware at a time
@@ -136,8 +143,7 @@ private:
     bool m_notificationsEnabled = true;
 
     CMacMutex m_callbackLock;
-    Callback m_notificationCallback = nullptr;
-    void* m_notificationUserData = nullptr;
+    Listener m_listener;
 
     CMacSpinLock m_transportCallbackLock{ true }; // held while the callback runs
     Callback m_transportCallback = nullptr;

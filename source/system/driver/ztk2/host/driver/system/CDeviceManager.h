@@ -117,6 +117,14 @@ public:
     ZTK2Status StartAudio (uint64_t* timeStamp);
     ZTK2Status StopAudio();
 
+    /** Units that have come since the sample clock was set take it over. */
+    void ShareSampleClock();
+
+    /** Units that have come since the others started begin to stream, too, and those play on. False when nothing streams any
+        more: then all have to start anew.
+    */
+    bool JoinAudio();
+
     /** The operating system works with the new number of channels now. */
     void NewIOCountReady() { m_ioCountChanging = false; }
     uint32_t GetAudioSampleFrame() const;
@@ -247,6 +255,7 @@ private:
     void _handleNotifications (IZTK2AudioExtension* extension, uint32_t event, uint64_t argument);
     void reportPassedPositions (uint32_t frame, uint32_t numFrames);
     void publishStreamPlan();
+    void findStreamedChannels();
     static void extensionNotification (IZTK2AudioExtension*, uint32_t event, uint64_t argument,
                                        void* manager);
     static void extensionTransport (IZTK2AudioExtension*, uint32_t event, uint64_t argument, void* manager);

@@ -413,6 +413,12 @@ ZTK2Status CDeviceManager::SetAudioClock (ZTK2ClockSource source, ZTK2ClockMode 
     return kZTK2OK;
 }
 
+void CDeviceManager::ShareSampleClock()
+{
+    const CZTLock changing (m_clockMutex);
+    _setSampleClock (false);
+}
+
 ZTK2Status CDeviceManager::CanSetAudioSampleRate (ZTK2SampleRate rate) const
 {
     if (ZTK2SampleRateToHz (rate) == 0)

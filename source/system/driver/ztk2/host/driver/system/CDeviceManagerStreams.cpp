@@ -14,14 +14,7 @@ ZTK2Status CDeviceManager::StartAudio (uint64_t* timeStamp)
     ZTK2Status status = kZTK2OK;
     for (size_t i = 0; i < extensions.size() && ZTSUCCEEDED (status); ++i)
         status = extensions[i]->PrepareTransport();
-    {
-        const CZTLock held (m_mutex);
-        // Units that were asleep had no channels for a while, and frames may have another length now.
-        for (uint32_t direction = 0; direction < kZTK2NumDirections; ++direction)
-            for (uint32_t i = 0; i < m_routings[direction].count; ++i)
-                resolveRouting (direction, i);
-        publishStreamPlan();
-    }
+    findStreamedChannels();
     for (size_t i = extensions.size(); i > 0 && ZTSUCCEEDED (status); --i) // the master last
         status = extensions[i - 1]->StartTransport (timeStamp);
     if (ZTFAILED (status))
@@ -42,10 +35,41 @@ ZTK2Status CDeviceManager::StopAudio()
     return status;
 }
 
+bool CDeviceManager::JoinAudio()
+{
+    const Extensions extensions = AudioExtensions();
+    if (std::none_of (extensions.begin(), extensions.end(), [] (auto& unit) { return unit->IsStreaming(); }))
+        return false;
+    for (const auto& extension : extensions) // the others don't wait for one that can't
+        if (! extension->IsStreaming() && ZTSUCCEEDED (extension->PrepareTransport()))
+            extension->StartTransport (nullptr);
+    findStreamedChannels();
+
+    constexpr int longestStandMs = 50;
+    const uint32_t position = GetAudioSampleFrame();
+    for (int ms = 0; ms < longestStandMs && GetAudioSampleFrame() == position; ++ms)
+        CZTOS::Sleep (1);
+    return GetAudioSampleFrame() != position;
+}
+
+/** Units that were asleep had no channels for a while, and frames may have another length now. */
+void CDeviceManager::findStreamedChannels()
+{
+    const CZTLock held (m_mutex);
+    for (uint32_t direction = 0; direction < kZTK2NumDirections; ++direction)
+        for (uint32_t i = 0; i < m_routings[direction].count; ++i)
+            resolveRouting (direction, i);
+    publishStreamPlan();
+}
+
+/** Units that stream together are all at the same frame. So one that has just been pulled out isn't missed. */
 uint32_t CDeviceManager::GetAudioSampleFrame() const
 {
     const auto plan = m_streamPlan.read();
-    return ! plan->extensions.empty() ? plan->extensions[0]->TransportPosition() : 0;
+    for (const auto& extension : plan->extensions)
+        if (const uint32_t position = extension->TransportPosition(); extension->IsStreaming())
+            return position;
+    return 0;
 }
 
 ZTK2Status CDeviceManager::GetAudioTransportInfo (ZTK2AudioTransportInfo* info) const
@@ -177,6 +201,9 @@ void CDeviceManager::ReadAudioInputData (uint32_t frame, float* samples, uint32_
                 target[channel] = float (source[channel]) / kFullScale;
         }
     }
+    for (const auto& buffer : buffers) // silence is what a unit leaves behind that is pulled out
+        for (uint32_t i = 0; i < numFrames; ++i)
+            std::fill_n (buffer.frame (frame + i), buffer.wordsPerFrame, 0);
 }
 
 void CDeviceManager::ClearAudioOutputData (uint32_t frame, uint32_t numFrames)

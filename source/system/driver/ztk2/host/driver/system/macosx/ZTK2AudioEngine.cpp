@@ -38,7 +38,8 @@ bool com_zentra_driver_ZTK2AudioEngine::Initialize (CDeviceManager* deviceManage
         return false;
     }
     m_deviceManager->SetAudioBufferCallback (_bufferCallback, this);
-    m_deviceManager->Recordings().SetSoundCard ([this] (uint32_t direction) { return isStreaming (direction); });
+    m_deviceManager->Recordings().SetSoundCard ([this] (uint32_t direction)
+                                                { return isStreaming (direction); });
     m_notification = m_deviceManager->AddNotificationCallback (
         [this] (uint32_t event, uint64_t argument) { m_notificationQueue->Post (event, argument); });
     return true;
@@ -210,7 +211,8 @@ void com_zentra_driver_ZTK2AudioEngine::_handleNotification (uint32_t event, uin
             ReconfigureEngine (false);
             break;
         case kZTK2EventClockMaster:
-            ReconfigureEngine (true); // another interface's position counts
+            pauseAudioEngine(); // interfaces start anew in their new part
+            ReconfigureEngine (true);
             break;
         default:
             break;
@@ -228,8 +230,11 @@ void com_zentra_driver_ZTK2AudioEngine::ReconfigureEngine (bool interfacesChange
         return ZTSUCCEEDED (m_deviceManager->GetAudioTransportInfo (&transport))
                && ZTSUCCEEDED (m_deviceManager->GetAudioDeviceInfo (&device));
     };
+    if (interfacesChanged)
+        m_deviceManager->ShareSampleClock();
     const uint32_t sleepTime = m_deviceManager->GetReconfigSleepTime();
-    if (interfacesChanged || sleepTime != 0 || ! readInformation() || ! fitsRunningEngine (device, transport))
+    if (sleepTime != 0 || ! readInformation() || ! fitsRunningEngine (device, transport)
+        || (interfacesChanged && ! joinHardware ([this] { return m_deviceManager->JoinAudio(); })))
         pauseAudioEngine();
     if (sleepTime != 0)
         CZTOS::Sleep (sleepTime);

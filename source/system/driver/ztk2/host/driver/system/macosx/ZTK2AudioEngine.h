@@ -34,8 +34,8 @@ public:
     bool initHardware (IOService* provider) override;
     void stop (IOService* provider) override;
 
-    /** Takes over what the interfaces can do now. On the work loop. Whoever plays or records is interrupted when
-        interfaces have come or gone, or the shape of their buffers has changed.
+    /** Takes over what the interfaces can do now. On the work loop. Whoever plays or records is interrupted only when the
+        shape of their buffers has changed; interfaces come and go without.
     */
     void ReconfigureEngine (bool interfacesChanged);
 
