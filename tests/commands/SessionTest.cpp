@@ -85,6 +85,24 @@ TEST_F (SessionTest, ClientsHearWhichCopyThereIsNow)
     EXPECT_EQ (Root().GetString (kPropModifiedSessions), heard);
 }
 
+/** They stand in the session beside the mix, as no unit keeps them yet. */
+TEST_F (SessionTest, ClientsHearTheReferenceLevelsOfAMixerWithoutAUnit)
+{
+    auto& output = *AddMixer (kMixerTypeCorvane).FindChild (kOutput, 0);
+    ASSERT_EQ (output.SetBool (kPropPad, true), 0);
+    sessions.Save (show);
+    output.SetBool (kPropPad, false);
+
+    static bool heard;
+    std::uint64_t id;
+    const auto listen = [] (DMixer::Property, const DMixer::PropValue& value, void*,
+                            DMixer::CMxObject*) -> DMixer::Status { return heard = value.GetBool(), 0; };
+    output.SetPropertyChangeCallback (kPropPad, listen, nullptr, id);
+    EXPECT_EQ (sessions.Open (show, true), 0);
+    EXPECT_TRUE (output.GetBool (kPropPad));
+    EXPECT_TRUE (heard);
+}
+
 TEST_F (SessionTest, ACopyOpenedWhileItsSessionIsModifiedAgainDoesNotTakeTheNewCopyWithIt)
 {
     sessions.Save (other);

@@ -217,6 +217,7 @@ private:
     bool IsForUnit (std::uint64_t id) const;
     /** What a session has of a mixer without a unit: its settings, and the identifier that they stand under. */
     void TakeSavedSettings (const juce::XmlElement&);
+    void TellUnitSettings();
     DMixer::Status SetDeviceHwIDProperty (std::uint64_t);
     void TakeUnit (std::uint64_t);
     DMixer::Status SetOnline (int online);

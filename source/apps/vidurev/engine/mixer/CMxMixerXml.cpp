@@ -1,4 +1,5 @@
 #include "engine/buses/CMxOutput.h"
+#include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/MixerXmlUpgrade.h"
 #include "engine/model/SessionUpgrade.h"
@@ -63,6 +64,22 @@ void CMxMixer::TakeSavedSettings (const juce::XmlElement& saved)
         SetDeviceHwID (savedId);
     units.forget (m_deviceHwID);
     units.fromXml (saved, m_deviceHwID, UnitCopy::replacesOwn);
+    TellUnitSettings();
+}
+
+/** These values are read where they are kept, so nobody has heard yet that they are others. */
+void CMxMixer::TellUnitSettings()
+{
+    const auto tell = [] (CMxBase& object, std::initializer_list<Property> properties)
+    {
+        for (const auto property : properties)
+            if (PropValue value; object.Get (property, value) == kStatusOk)
+                object.CallPropertyChangeCallbacks (property, value);
+    };
+    tell (*this, { kPropTOSLINKType, kPropTOSLINKOutputType });
+    for (const auto type : { kInput, kOutput })
+        for (auto* channel : TypedChildren<CMxBase> (*this, type))
+            tell (*channel, { kPropPad, kPropPGADisabledInLineMode, kPropMixInSource });
 }
 
 Status CMxMixer::FromOwnXml (juce::XmlElement& element, bool createNew, std::uint64_t hardwareId)
