@@ -132,7 +132,8 @@ protected:
         MixerClient other (engine.getPort());
         const auto session = "Walk " + std::to_string (hand->roll (3));
         const auto level = std::to_string (-hand->roll (60)) + ".0";
-        const auto guest = hand->roll (2) == 0 ? "b1b2b3" : "c1c2c3";
+        static constexpr const char* guests[] = { "b1b2b3", "c1c2c3", "d1d2d3" };
+        const std::string guest = guests[hand->roll ((int) std::size (guests))];
         switch (hand->roll (10))
         {
             case 0:
@@ -143,11 +144,11 @@ protected:
                 driver.control ("plug corvane " + card);
                 return "the unit is there";
             case 3:
-                driver.control (std::string ("plug corvane ") + guest);
-                return std::string ("unit ") + guest + " comes";
+                driver.control ("plug corvane " + guest);
+                return "unit " + guest + " comes";
             case 4:
-                driver.control (std::string ("unplug ") + guest);
-                return std::string ("unit ") + guest + " goes";
+                driver.control ("unplug " + guest);
+                return "unit " + guest + " goes";
             case 5:
                 driver.kill();
                 driver.start();
