@@ -38,6 +38,14 @@ bool ZTReadingOrder::matters (const juce::String& text)
     return false;
 }
 
+juce::String ZTReadingOrder::isolate (const juce::String& name)
+{
+    constexpr juce::juce_wchar isolateFirstStrong = 0x2068, popIsolate = 0x2069;
+    return matters (name) ? juce::String::charToString (isolateFirstStrong) + name
+                                + juce::String::charToString (popIsolate)
+                          : name;
+}
+
 ZTReadingOrder::Letters ZTReadingOrder::fromTheLeft (const juce::String& text)
 {
     std::vector<FriBidiChar> letters;

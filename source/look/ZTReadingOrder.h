@@ -14,6 +14,9 @@ bool matters (const juce::String&);
     before is isInvisible(). */
 Letters fromTheLeft (const juce::String&);
 
+/** A name for the beginning of a text of ours, which is still read from the left then. */
+juce::String isolate (const juce::String& name);
+
 /** Joiners, marks of direction and the like have no width and no shape. */
 bool isInvisible (juce::juce_wchar);
 

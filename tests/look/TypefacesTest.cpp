@@ -115,6 +115,8 @@ TEST (Typefaces, TextsAreReadFromTheSideOfTheirLanguage)
     EXPECT_EQ (read ("\u05d0\u05d1 \u05d2 12"), text ("12 \u05d2 \u05d1\u05d0"));
     EXPECT_EQ (read ("Aux \u05d0\u05d1"), text ("Aux \u05d1\u05d0"));
     EXPECT_EQ (read ("\u0644\u0627\u0645"), text ("\ufee1\ufefb")) << "two letters that become one";
+    EXPECT_EQ (read ((ZTReadingOrder::isolate (text ("\u05d0\u05d1")) + ", Insert 1").toRawUTF8()),
+               text ("\u05d1\u05d0, Insert 1"));
 
     const juce::Font font (14.0f);
     const auto name = text ("\u05d0\u05d1\u05d2\u05d3\u05d4\u05d5\u05d6\u05d7\u05d8\u05d9");

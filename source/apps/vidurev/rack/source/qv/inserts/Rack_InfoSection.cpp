@@ -6,6 +6,7 @@
 #include "inserts/Rack_DSPInfo.h"
 #include "inserts/Rack_SampleRateInfo.h"
 #include "inserts/Rack_TempoInfo.h"
+#include "look/ZTReadingOrder.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "paint/ZTPalette.h"
 #include "settings/Rack_SnapshotInfo.h"
@@ -98,7 +99,7 @@ juce::String Rack_InfoSection::getMissingUnits()
     juce::StringArray missing;
     for (int device = 0; device < mixer.GetNumDevices(); ++device)
         if (! mixer.IsDeviceOnline (device))
-            missing.add (mixer.GetDeviceName (device));
+            missing.add (ZTReadingOrder::isolate (mixer.GetDeviceName (device)));
     return missing.isEmpty()
                ? juce::String()
                : missing.joinIntoString (", ") + (missing.size() == 1 ? " is" : " are") + " not connected";

@@ -3,6 +3,7 @@
 #include "client/MxClnt_Mixer.h"
 #include "inserts/Rack_InsertSelection.h"
 #include "inserts/Rack_PreampSection.h"
+#include "look/ZTReadingOrder.h"
 #include "plugins/Rack_CategoryListBox.h"
 #include "plugins/Rack_PlugInListBox.h"
 #include "plugins/Rack_PlugInOperationsView.h"
@@ -192,7 +193,8 @@ void Rack_InsertPopover::UpdateGUI()
 
 void Rack_InsertPopover::UpdateHeader()
 {
-    auto text = GetMixer()->GetChannelName (area == kAreaPreamp ? kAreaInput : area, channel);
+    auto text = ZTReadingOrder::isolate (
+        GetMixer()->GetChannelName (area == kAreaPreamp ? kAreaInput : area, channel));
     if (area == kAreaPreamp)
         text << " TANDOR";
     else if (slot >= 0)

@@ -34,6 +34,7 @@ Rack_RoutePresetsPopover::Rack_RoutePresetsPopover (Rack_Window& window, Rack_Po
     GetMixerClient()->GetRoutePresets();
     title.SetButtonInfoID ("Blank");
     foot.SetButtonInfoID ("Blank");
+    list.SetTextWhenEmpty ("No presets yet");
     AddCloseButton();
     UpdateGUI();
 }

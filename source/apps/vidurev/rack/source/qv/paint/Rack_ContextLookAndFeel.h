@@ -8,6 +8,9 @@ class Rack_ContextLookAndFeel : public Rack_LookAndFeel
 public:
     void getIdealPopupMenuItemSize (const juce::String& text, bool isSeparator, int standardHeight,
                                     int& idealWidth, int& idealHeight) override;
+
+    /** So that the last item doesn't touch the edge. */
+    int getPopupMenuBorderSize() override { return 5; }
 };
 
 /** The one that all context menus share: it outlives each of them, which show without waiting. Made with the console's

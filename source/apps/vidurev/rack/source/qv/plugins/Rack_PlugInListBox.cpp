@@ -21,6 +21,7 @@ Rack_PlugInListBox::Rack_PlugInListBox (Rack_Window& window, Rack_ListOwner& pop
                                         int c, int s)
     : Rack_ChoiceListBox (window, popoverToTell, a, c, s)
 {
+    SetTextWhenEmpty ("No plug-ins");
     UpdateGUI();
 }
 

@@ -35,6 +35,7 @@ void drawName (juce::Graphics& g, const char* record, const juce::String& text, 
 Rack_PlugInsListBox::Rack_PlugInsListBox (Rack_Window& window)
     : Rack_ListBox (window, *this, texts), Rack_ApplicationRef (window), Rack_MixerListener (window)
 {
+    SetTextWhenEmpty ("No plug-ins are installed");
 }
 
 juce::String Rack_PlugInsListBox::getName (int row) const

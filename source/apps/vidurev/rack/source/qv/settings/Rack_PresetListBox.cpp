@@ -55,6 +55,7 @@ Rack_PresetListBox::Rack_PresetListBox (Rack_Window& window, Rack_ListOwner& own
     : Rack_PresetListBase (window, owner, area, channel, insert),
       selectedPreset (place.getCurrent (*GetMixer()))
 {
+    SetTextWhenEmpty ("No presets yet");
     Rack_PresetListBox::UpdateGUI();
 }
 

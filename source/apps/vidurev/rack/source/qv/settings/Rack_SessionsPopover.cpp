@@ -39,6 +39,7 @@ Rack_SessionsPopover::Rack_SessionsPopover (Rack_Window& window, Rack_PopoverLis
     columnDivider = addPart (new Rack_Background ("Vertical-Divider"));
     folderTitle = addHeader ("SUB-FOLDER", true);
     sessions = addPart (new Rack_SessionsListBox (window, *this));
+    sessions->SetTextWhenEmpty ("No sessions yet");
     subSessions = addPart (new Rack_SessionsSubListBox (window, *this));
     newButton = addButton ("NEW");
     openButton = addButton ("OPEN...");

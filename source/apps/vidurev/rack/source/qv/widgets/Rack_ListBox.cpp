@@ -9,7 +9,7 @@
 
 namespace
 {
-constexpr int heightOfRows = 40, lockColumn = 12, revealWidth = 30;
+constexpr int heightOfRows = 40, lockColumn = 12, revealWidth = 30, rowPadding = 8;
 constexpr auto centred = juce::RectanglePlacement::centred;
 
 /** The colour of what the keyboard acts on; with the keyboard elsewhere it is a quieter one. */
@@ -37,6 +37,12 @@ Rack_ListBox::~Rack_ListBox()
 void Rack_ListBox::SetUpperCase (bool on)
 {
     upperCase = on;
+    repaint();
+}
+
+void Rack_ListBox::SetTextWhenEmpty (const juce::String& text)
+{
+    textWhenEmpty = text;
     repaint();
 }
 
@@ -162,7 +168,21 @@ void Rack_ListBox::focusGained (FocusChangeType)
 void Rack_ListBox::focusLost (FocusChangeType) { repaint(); }
 
 //======================================================================================================================
-void Rack_ListBox::paint (juce::Graphics& g) { background.PaintBackground (g, getLocalBounds(), 1.0f); }
+void Rack_ListBox::paint (juce::Graphics& g)
+{
+    background.PaintBackground (g, getLocalBounds(), 1.0f);
+
+    const auto* record = Rack_LookAndFeelMgr::Get()->GetButtonInfo ("List-View-Row");
+    if (! items.empty() || textWhenEmpty.isEmpty() || record == nullptr)
+        return;
+
+    g.setFont (record->font.GetFont());
+    g.setColour (record->font.colorOff.withMultipliedAlpha (0.6f));
+    const auto place = getLocalBounds().withHeight (getRowHeight()).reduced (rowPadding, 0);
+    GetRackLookAndFeel()->drawText (g, upperCase ? ZTCapitals (textWhenEmpty) : textWhenEmpty, place.getX(),
+                                    place.getY(), place.getWidth(), place.getHeight(),
+                                    juce::Justification::centred, 1);
+}
 
 void Rack_ListBox::paintOverChildren (juce::Graphics& g)
 {

@@ -21,6 +21,8 @@ public:
 
     /** Shows the texts in capitals. */
     void SetUpperCase (bool);
+    /** Stands there as long as there is no row; nothing does by itself. */
+    void SetTextWhenEmpty (const juce::String&);
     /** The skin's record behind the rows. */
     void SetListBackgroundID (const juce::String&);
 
@@ -58,5 +60,6 @@ private:
     Rack_ListOwner& owner;
     std::vector<juce::String>& items;
     bool upperCase = false, selectingByKeyboard = false, isShowingRows = false;
+    juce::String textWhenEmpty;
     Rack_Background background, reveal;
 };

@@ -146,8 +146,17 @@ void Rack_LayoutManager::ResizeMain()
 void Rack_LayoutManager::ShowLoadingCover()
 {
     // Without a connection the console keeps its last picture, and says so in its information section.
-    const auto isLoading = GetMixerClient()->IsConnected() && ! GetWindowMgr()->IsClientLoaded();
+    auto& client = *GetMixerClient();
+    const auto isConnected = client.IsConnected();
+    const auto isLoading =
+        ! GetWindowMgr()->IsClientLoaded() && (isConnected || ! GetWindowMgr()->WasClientLoaded());
     const auto isCovered = isLoading && GetPage() != kPageSettings;
+
+    const auto& server = client.getServerInfo();
+    const auto& host = server.mHostName.isEmpty() ? server.mIPAddress : server.mHostName;
+    loadingCover->setButtonText (isConnected                         ? "Loading..."
+                                 : host.isEmpty() || host == "LOCAL" ? "Connecting..."
+                                                                     : "Connecting to " + host + "...");
     loadingCover->setVisible (isCovered);
     main->setVisible (! isCovered);
 }

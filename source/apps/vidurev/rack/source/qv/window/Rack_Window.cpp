@@ -4,6 +4,7 @@
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Paths.h"
 #include "look/ZTFrame.h"
+#include "look/ZTReadingOrder.h"
 #include "paint/Rack_Images.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "platform/app/ZTWindowLayer.h"
@@ -319,7 +320,7 @@ void Rack_Window::UpdateTitle()
                 title << " (" << other << ")";
             break;
         case kPagePlugIn:
-            title = channelName();
+            title = ZTReadingOrder::isolate (channelName());
             if (GetChannelArea() == kAreaPreamp)
                 title << ", Tandor";
             else if (! objects.selection.ChannelStripDisplayed())

@@ -115,6 +115,8 @@ public:
     //==================================================================================================================
     /** Whether all first values of the present connection are there. */
     bool IsClientLoaded() const { return clientLoaded; }
+    /** The same of any connection up to now. */
+    bool WasClientLoaded() const { return wasLoaded; }
     /** Whether it was there before and can't be reached now: what the user changes would be lost. */
     bool IsMixerLost();
     void UpdateReachOfMixer();
