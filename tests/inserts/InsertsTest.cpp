@@ -116,4 +116,20 @@ TEST_F (InsertsTest, ADraggedPlugInMovesAndWithAltItIsCopied)
         << plugInsOf (kAreaInput, 3).toStdString();
     EXPECT_EQ (plugInsOf (kAreaInput, 0), "- B - -");
 }
+
+TEST_F (InsertsTest, APlugInThatIsRemovedDuringItsDragLeavesNoGap)
+{
+    auto& target = slot (1, 0);
+    const auto place = target.getBounds();
+    hand->moveTo (slot (0, 0));
+    hand->press();
+    hand->moveTo (target, { 10, 5 });
+    hand->moveTo (target);
+    ASSERT_TRUE (runUntil ([&] { return target.getBounds() != place; })) << "it makes room";
+
+    insert (kAreaInput, 0, {}); // by somebody else
+    hand->moveTo (slot (3, 0));
+    hand->release();
+    EXPECT_TRUE (runUntil ([&] { return target.getBounds() == place; }, 5000));
+}
 } // namespace

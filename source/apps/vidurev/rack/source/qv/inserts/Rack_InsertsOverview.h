@@ -133,7 +133,7 @@ private:
 
     bool GetSourceInfo (const juce::var& description, DragSource&);
     int getSlotAt (juce::Point<int>);
-    void GoingToDropOnInsert (const juce::var& description, int target);
+    void GoingToDropOnInsert (const DragSource&, int target);
     void NotGoingToDropOnInsert();
     void SetAnimatedBounds (Rack_Button&, juce::Rectangle<int>, bool toFront);
 

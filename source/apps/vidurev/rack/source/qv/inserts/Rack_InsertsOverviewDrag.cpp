@@ -57,12 +57,9 @@ void Rack_InsertsOverview::EndDragAndDrop (Rack_Button*)
     PopoverClosed (nullptr);
 }
 
-/** False for drags of something else, and when the plug-in has gone from its slot meanwhile. */
+/** False when the plug-in has gone from its slot meanwhile. */
 bool Rack_InsertsOverview::GetSourceInfo (const juce::var& description, DragSource& source)
 {
-    if (! description.isObject() || description["source"] != "insert")
-        return false;
-
     source.area = static_cast<EChannelArea> (static_cast<int> (description["channelArea"]));
     source.channel = description["channel"];
     source.slot = description["insert"];
@@ -72,11 +69,13 @@ bool Rack_InsertsOverview::GetSourceInfo (const juce::var& description, DragSour
                   == description["plugIn"].toString();
 }
 
+/** The answer stays the same as long as the drag, or the toolkit wouldn't say when it leaves. */
 bool Rack_InsertsOverview::isInterestedInDragSource (const SourceDetails& details)
 {
-    DragSource source;
-    return GetSourceInfo (details.description, source)
-           && (source.area == kAreaPreamp || acceptsPlugIn (details.description["plugIn"].toString()));
+    const auto& drag = details.description;
+    return drag.isObject() && drag["source"] == "insert"
+           && (static_cast<int> (drag["channelArea"]) == kAreaPreamp
+               || acceptsPlugIn (drag["plugIn"].toString()));
 }
 
 /** The slot under the mouse; the label counts as the first one, and there may be none below the last. */
@@ -98,12 +97,16 @@ void Rack_InsertsOverview::itemDragMove (const SourceDetails& details)
         return setHighlighted (&touchOverlay);
 
     const int slot = getSlotAt (details.localPosition);
-    const bool isSlot = slot < getNumSlots();
-    setDropSlot (isSlot ? slot : -1);
-    if (! isSlot)
+    DragSource source;
+    const bool canDrop = slot < getNumSlots() && GetSourceInfo (details.description, source);
+    setDropSlot (canDrop ? slot : -1);
+    if (! canDrop)
+    {
+        NotGoingToDropOnInsert();
         return setHighlighted (nullptr);
+    }
 
-    GoingToDropOnInsert (details.description, slot);
+    GoingToDropOnInsert (source, slot);
     setHighlighted (slots[(size_t) slot]);
 }
 
@@ -151,12 +154,8 @@ void Rack_InsertsOverview::itemDropped (const SourceDetails& details)
 
 //======================================================================================================================
 /** Slides the slots apart, as the plug-ins will be after the drop. */
-void Rack_InsertsOverview::GoingToDropOnInsert (const juce::var& description, int target)
+void Rack_InsertsOverview::GoingToDropOnInsert (const DragSource& source, int target)
 {
-    DragSource source;
-    if (! GetSourceInfo (description, source))
-        return NotGoingToDropOnInsert();
-
     const bool isWithinChannel = IsOwnChannel (source.area, source.channel);
     const int emptied = isWithinChannel && ! source.copy ? source.slot : -1;
     if (isWithinChannel && target == source.slot)
