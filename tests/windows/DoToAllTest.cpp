@@ -160,6 +160,36 @@ TEST (DoToAll, WhatSomebodyElseMovesMeanwhileGoesOnFromThere)
     mix.expect ({ -10, -40, -144, -22 }, "the new balance comes back");
 }
 
+TEST (DoToAll, SoDoPansAndGains)
+{
+    if (! HiddenDisplay::get().isRunning())
+        GTEST_SKIP() << "no display here";
+
+    Console console;
+    console.setInputs (3);
+    auto& mixer = *console.GetMixer();
+    Rack_DoToAllHelper helper (*console.GetWindowMgr()->NewWindow());
+
+    const auto drag = [&] (ETaperKind kind, auto read, auto set)
+    {
+        const HeldKeys held (alt);
+        helper.StartMouseGesture();
+        StripChannels::noteOffsets (helper, kAreaInput, 0, { 1, 2 }, kind, read);
+        helper.MoveFollowers ({ 1, 2 }, 0.2f, set);
+        set (1, 0.6f); // somebody else
+        helper.MoveFollowers ({ 1, 2 }, 0.3f, set);
+        helper.EndMouseGesture();
+        EXPECT_NEAR (read (1), 0.7f, 0.02) << "kind " << kind;
+        EXPECT_NEAR (read (2), 0.3f, 0.02) << "kind " << kind;
+    };
+    drag (
+        kTaperPan, [&] (int channel) { return mixer.GetPan (kAreaInput, channel, 0); },
+        [&] (int channel, float pan) { mixer.SetPan (kAreaInput, channel, 0, pan); });
+    drag (
+        kTaperPreampGain, [&] (int channel) { return mixer.GetPreampGain (channel); },
+        [&] (int channel, float gain) { mixer.SetPreampGain (channel, gain); });
+}
+
 TEST (DoToAll, APressAfterTheWheelFindsAllChannelsWhereTheWheelHasLeftThem)
 {
     if (! HiddenDisplay::get().isRunning())

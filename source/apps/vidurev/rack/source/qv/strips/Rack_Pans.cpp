@@ -88,7 +88,7 @@ int Rack_Pans::panOf (const juce::Slider& knob) const { return &knob == &rightPa
 void Rack_Pans::noteOffsets (Rack_Knob& knob)
 {
     StripChannels::noteOffsets (knob, GetChannelArea(), GetChannel(), getFollowers(), kTaperPan,
-                                [&] (int channel)
+                                [this, &knob] (int channel)
                                 { return GetMixer()->GetPan (GetChannelArea(), channel, panOf (knob)); });
 }
 

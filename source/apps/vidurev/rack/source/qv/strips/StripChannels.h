@@ -26,6 +26,7 @@ void noteOffsets (Rack_DoToAllHelper& gesture, EChannelArea area, int channel, c
     if (! gesture.DoToAllMaintainsOffset())
         return;
 
+    gesture.SetValueReader (valueOf);
     gesture.SetInitialValueForDoToAll (channel, valueOf (channel), kind, area);
     for (const auto other : others)
         gesture.CalculateDoToAllOffset (other, valueOf (other), kind);

@@ -122,6 +122,7 @@ void Rack_DoToAllHelper::SetInitialValueForDoToAll (int channel, float value, in
     leader = channel;
     area = channelArea;
     areLevels = kind == kTaperInputFader || kind == kTaperFader || kind == kTaperSend;
+    areGains = kind == kTaperPreampGain;
     balance = helpedWindow.GetGestureLevels()->startBalance();
     initialValue = value;
     initialConverter = GetTaperConverter (channel, kind);
@@ -170,65 +171,60 @@ float Rack_DoToAllHelper::GetDoToAllValueWithOffset (int channel, float leaderVa
 /** Somebody else has moved it since. */
 bool Rack_DoToAllHelper::hasBeenTaken (int channel, const OffsetInfo& follower) const
 {
-    return follower.follows && ! helpedWindow.GetGestureLevels()->find (area, channel);
+    if (! follower.place)
+        return false;
+    if (areLevels)
+        return ! helpedWindow.GetGestureLevels()->find (area, channel);
+
+    // the mixer puts gains on steps, of which models of preamps may have few
+    const auto steps = areGains ? helpedWindow.GetMixer()->GetPreampKnobUISteps (channel) : 0;
+    const auto rounding = 0.6f / static_cast<float> (steps > 0 ? steps : 48);
+    return std::abs (readValue (channel) - *follower.place) > rounding;
 }
 
 void Rack_DoToAllHelper::startFrom (float position, OffsetInfo& follower) const
 {
-    follower.follows = false;
+    follower.place.reset();
     follower.start = position;
-    follower.offset =
-        position > 0.0f ? leaderLevel - follower.converter->GetRealValue (position) : noDistance;
+    follower.offset = areLevels && position <= 0.0f
+                          ? noDistance
+                          : leaderLevel - follower.converter->GetRealValue (position);
+}
+
+void Rack_DoToAllHelper::moveFollower (int channel, OffsetInfo& follower, float leaderValue, float level,
+                                       const std::function<void (int, float)>& move)
+{
+    if (follower.offset == noDistance || hasBeenTaken (channel, follower))
+        return; // its next place is counted from there
+
+    move (channel, getPosition (follower, leaderValue));
+    follower.place = readValue (channel);
+    if (areLevels)
+        helpedWindow.GetGestureLevels()->keep (area, channel,
+                                               { *follower.place, level - follower.offset, balance });
 }
 
 void Rack_DoToAllHelper::MoveFollowers (const std::vector<int>& channels, float leaderValue,
                                         std::function<void (int, float)> move)
 {
-    struct Place
-    {
-        int channel;
-        float position;
-        std::optional<float> dB; ///< to be kept with the position
-    };
-    std::vector<Place> places;
-
-    const auto keepsLevels = areLevels && DoToAllMaintainsOffset();
-    auto& levels = *helpedWindow.GetGestureLevels();
-    if (keepsLevels)
+    const auto keepsDistance = DoToAllMaintainsOffset();
+    if (keepsDistance)
         for (auto& [channel, follower] : offsets)
             if (hasBeenTaken (channel, follower))
-                startFrom (helpedWindow.GetMixer()->GetGain (area, channel), follower);
+                startFrom (readValue (channel), follower);
 
     leaderLevel = initialConverter->GetRealValue (leaderValue);
-    for (const auto channel : channels)
-    {
-        const auto entry = offsets.find (channel);
-        if (! keepsLevels || entry == offsets.end())
-            places.push_back ({ channel, GetDoToAllValueWithOffset (channel, leaderValue), {} });
-        else if (entry->second.offset != noDistance)
-            places.push_back (
-                { channel, getPosition (entry->second, leaderValue), leaderLevel - entry->second.offset });
-    }
-
-    if (keepsLevels)
-        levels.keep (area, leader, { leaderValue, leaderLevel, balance });
+    if (keepsDistance && areLevels)
+        helpedWindow.GetGestureLevels()->keep (area, leader, { leaderValue, leaderLevel, balance });
 
     rounds.send (
-        [this, places = std::move (places), move = std::move (move), &levels, where = area,
-         together = balance]
+        [this, channels, leaderValue, level = leaderLevel, keepsDistance, move = std::move (move)]
         {
-            for (const auto& [channel, position, dB] : places)
-            {
-                if (dB)
-                {
-                    auto& follower = offsets.at (channel);
-                    if (hasBeenTaken (channel, follower))
-                        continue; // its next place is counted from there
-                    follower.follows = true;
-                    levels.keep (where, channel, { position, *dB, together });
-                }
-                move (channel, position);
-            }
+            for (const auto channel : channels)
+                if (const auto entry = offsets.find (channel); keepsDistance && entry != offsets.end())
+                    moveFollower (channel, entry->second, leaderValue, level, move);
+                else
+                    move (channel, leaderValue);
         });
 }
 

@@ -44,6 +44,8 @@ public:
         channel. */
     void SetInitialValueForDoToAll (int channel, float value, int kind, EChannelArea = kAreaInput);
     void CalculateDoToAllOffset (int channel, float value, int kind);
+    /** How to read a channel's position later, when somebody else may have moved it. */
+    void SetValueReader (std::function<float (int channel)> reader) { readValue = std::move (reader); }
     /** Where another channel goes when the touched one goes to leaderValue. */
     float GetDoToAllValueWithOffset (int channel, float leaderValue) const;
 
@@ -66,7 +68,7 @@ private:
         float offset;
         const Rack_TaperConverter* converter;
         float start;
-        bool follows = false; ///< has been moved by this gesture
+        std::optional<float> place; ///< where this gesture has moved it
     };
 
     void reset();
@@ -74,16 +76,20 @@ private:
     void startFrom (float position, OffsetInfo&) const;
     float getOffset (int channel, float value, const Rack_TaperConverter&) const;
     float getPosition (const OffsetInfo&, float leaderValue) const;
+    void moveFollower (int channel, OffsetInfo&, float leaderValue, float level,
+                       const std::function<void (int, float)>& move);
 
     Rack_Window& helpedWindow;
     int flags = 0;
     int leader = -1, balance = 0;
     EChannelArea area = kAreaInput;
     bool areLevels = false; ///< whose lower end is silence
+    bool areGains = false;  ///< of preamps
     float initialValue = 0.0f;
     float leaderLevel = 0.0f; ///< after the last move
     const Rack_TaperConverter* initialConverter;
     std::map<int, OffsetInfo> offsets;
+    std::function<float (int)> readValue;
     FollowerRounds rounds;
 
     std::unique_ptr<StGesture> gesture;
