@@ -64,6 +64,8 @@ TEST_F (RoadTest, GesturesReachTheCard)
 TEST_F (RoadTest, LevelsAndFrontPanelReachASubscriber)
 {
     MixerClient client (engine.getPort());
+    // A hand on the panel counts from the moment when the unit has all settings; then the engine takes this over, too.
+    ASSERT_TRUE (eventually ([&] { return client.get (input + "/SelectedOnFront") == "true"; }));
     client.send ("subscribe {\"paths\": [\"" + input + "/meters/0/MeterLevel\", \"" + input
                  + "/preamps/0/48V\", \"" + input + "/preamps/0/Gain\", \"" + monitor
                  + "/CRMonitorLevel\"]}");
