@@ -31,3 +31,9 @@ void ZTTaper::clear()
     Lock l (lock);
     taper.Clear();
 }
+
+int ZTTaper::size() const
+{
+    Lock l (lock);
+    return taper.Size();
+}

@@ -13,9 +13,9 @@ public:
     float reverse (float y) const;
     bool getEntryAt (int index, float& x, float& y) const;
     void clear();
-    int size() const { return taper.Size(); }
+    int size() const;
 
 private:
-    CMxTaper taper;
     juce::CriticalSection lock;
+    CMxTaper taper;
 };

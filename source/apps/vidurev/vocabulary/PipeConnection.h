@@ -100,7 +100,7 @@ private:
     bool mHasManyPeers = false;
     std::atomic<bool> mHasHungUp{ false };
 
-    juce::CriticalSection mSendLock;
+    juce::CriticalSection mSendLock; ///< held from a request to its answer
     juce::WaitableEvent mResponseEvent;
     int mResponseStatus = 0;
     juce::uint32 mResponseSequence = 0, mResponseCode = 0;

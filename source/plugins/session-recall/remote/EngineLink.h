@@ -69,7 +69,7 @@ private:
     static juce::uint32 findMonitorOutput (PipeClient&);
     bool isUp() const { return client != nullptr && client->isConnected(); }
 
-    mutable std::mutex lock;
+    mutable std::mutex lock; ///< guards everything below
     std::condition_variable changed;
     std::atomic<int> references{ 0 };
     bool isRunning = false;

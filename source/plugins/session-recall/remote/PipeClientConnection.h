@@ -59,8 +59,9 @@ private:
 
     juce::CriticalSection queueLock;
     std::deque<MessageNotificationInfo> queue;
+
     std::atomic<bool> isLoading{ false };
-    bool deliversOwnLoad = false;
+    bool deliversOwnLoad = false; ///< the message thread's
 
     PipeClient::PropertyChangeHandler propertyChanged;
     PipeClient::ObjectChangeHandler objectChanged;

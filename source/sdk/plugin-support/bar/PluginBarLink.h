@@ -38,7 +38,7 @@ public:
     }
 
 private:
-    std::recursive_mutex mutex;
+    std::recursive_mutex mutex; ///< held while the plug-in is asked, so that it doesn't go meanwhile
     PluginBarHostInternal* host;
     ZTKHostThread& hostThread;
 };

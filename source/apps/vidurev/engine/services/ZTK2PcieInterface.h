@@ -52,7 +52,8 @@ private:
     State GetState() const;
 
     IZTK2Driver* driver = nullptr;
+    unsigned additionalInputLatency = 0, additionalOutputLatency = 0;
+
     mutable juce::CriticalSection stateLock;
     State state;
-    unsigned additionalInputLatency = 0, additionalOutputLatency = 0;
 };

@@ -54,8 +54,9 @@ protected:
     std::atomic<ZTK2DeviceType> m_type{ 0 };
 
 private:
-    CMacMutex m_mutex;
     std::atomic<bool> m_allocationEnabled{ true };
     std::atomic<bool> m_allocationErrorDisabled{ false };
+
+    CMacMutex m_mutex;
     CZTRef<CZTLogger> m_pOldLogger;
 };

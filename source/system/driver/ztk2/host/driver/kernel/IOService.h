@@ -49,8 +49,6 @@ public:
     void setProperty (const std::string& name, const std::string& value);
     std::string getProperty (const std::string& name) const;
 
-    IOService* getProvider() const { return provider; }
-
     /** Made when it is first asked for. */
     std::shared_ptr<IOWorkLoop> getWorkLoop();
 

@@ -123,7 +123,8 @@ private:
             }
     }
 
-    std::mutex writeLock;
+    std::mutex writeLock; // one frame at a time
+
     std::mutex lock;                         // guards the ranges
     std::map<uint64_t, uint64_t> freeRanges; // address, size
 };

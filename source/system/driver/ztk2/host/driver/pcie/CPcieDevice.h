@@ -93,7 +93,7 @@ private:
     CDMADescriptor* describeBuffer (const Request& request);
 
     CZTRef<CPcieIntrManager> m_interrupts;
-    mutable CMacMutex m_registerLock;
+    mutable CMacMutex m_registerLock; // held over registers that belong together
     std::atomic<volatile uint32_t*> m_base{ nullptr };
     uint32_t m_registerSpaceSize = 0;
     std::atomic<uint64_t> m_barValue{ 0 };

@@ -85,9 +85,10 @@ private:
     void runImmediate (uint64_t vectors);
     volatile uint32_t* reg (uint32_t offset) const { return m_bar + offset / 4; }
 
-    CMacSpinLock m_lock{ true };
     std::recursive_mutex m_dispatchLock; // held while callbacks run on the work loop
     std::atomic<bool> m_filterRunning{ false };
+
+    CMacSpinLock m_lock{ true };
     volatile uint32_t* m_bar = nullptr;
     bool m_interruptsEnabled = false;
     uint64_t m_enabled = 0;

@@ -178,7 +178,7 @@ private:
     {
         uint32_t id;
         NotificationCallback callback;
-        std::recursive_mutex running;
+        std::recursive_mutex running; // held while it is called
         bool removed = false;
     };
 
