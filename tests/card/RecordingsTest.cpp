@@ -1,5 +1,4 @@
 #include "driver/DriverFixture.h"
-#include "interface/ZTK2PluginRecords.h"
 #include "LocalStream.h"
 #include <functional>
 

@@ -1,5 +1,4 @@
 #include "commands/CommandsTest.h"
-#include "engine/commands/CMxSaveIOMapPreset.h"
 #include "engine/plugins/CMxPlugIn.h"
 #include "platform/ZTVolumes.h"
 

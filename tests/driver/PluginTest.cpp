@@ -1,4 +1,4 @@
-#include "driver/system/CResourcePool.h"
+#include "driver/system/CResource.h"
 #include "DriverFixture.h"
 #include <set>
 

@@ -1,4 +1,3 @@
-#include "interface/ZTK2PluginRecords.h"
 #include "library/IZTK2DeviceInterface.h"
 #include "library/ZTK2PluginSupport.h"
 #include "library/ZTSettingsStore.h"

@@ -1,6 +1,5 @@
 #include "inserts/Rack_InsertsOverview.h"
 #include "inserts/Rack_VidurevPage.h"
-#include "plugins/Rack_EditorPlugIns.h"
 #include "support/ConsoleOnScreen.h"
 #include "widgets/Rack_Button.h"
 

@@ -1,5 +1,4 @@
 #include "network/TestClient.h"
-#include "platform/ZTFolders.h"
 #include "server/transport/Ntwk_Client.h"
 #include "server/transport/Ntwk_Debug.h"
 #include "server/transport/Ntwk_ID.h"

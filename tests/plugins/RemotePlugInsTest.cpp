@@ -5,7 +5,6 @@
 #include "plugins/Rack_PlugInImages.h"
 #include "plugins/Rack_ProxyInstance.h"
 #include "plugins/Rack_RemoteVariables.h"
-#include "server/transport/Ntwk_Utils.h"
 #include "shared/ZTPlugInLoader.h"
 #include "support/ConsoleFixture.h"
 #include "support/InstalledPlugIns.h"

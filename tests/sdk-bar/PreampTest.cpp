@@ -1,7 +1,6 @@
 #include "preamp/ZTKTandor.h"
 
 #include "mixer/TestEngine.h"
-#include "preamp/PreampProgram.h"
 #include "support/PrivateHome.h"
 
 using namespace DMixer;

@@ -2,7 +2,6 @@
 #include "engine/topology/MixerTypeBase.h"
 #include "engine/topology/MixerTypes.h"
 #include "interface/ZTK2Models.h"
-#include "meter/DeviceModels.h"
 #include "meter/ZTKMeter.h"
 #include "paint/Rack_Images.h"
 #include "settings/DeviceTypes.h"

@@ -1,7 +1,6 @@
 #include "meter/panel/CVormInfo.h"
 
 #include "library/ZTK2EditMode.h"
-#include "library/ZTK2PluginSupport.h"
 #include "plug/PlugSettings.h"
 
 using namespace ZTK2EditMode;

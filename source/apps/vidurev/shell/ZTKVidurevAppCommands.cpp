@@ -8,7 +8,6 @@
 #include "platform/ZTPrograms.h"
 #include "shared/AppCommand.h"
 #include "shared/ApplicationCommands.h"
-#include "shared/ProgramGlobals.h"
 #include "shell/MonitorOutput.h"
 #include "shell/ShellPrograms.h"
 #include "shell/ZTKVidurevApp.h"

@@ -1,6 +1,5 @@
 #include "remote/DMixerRemote.h"
 
-#include "platform/app/ZTSafeParser.h"
 #include "remote/RemoteTree.h"
 
 using namespace DMixer;

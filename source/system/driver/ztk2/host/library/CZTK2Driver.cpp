@@ -3,7 +3,6 @@
 #include "library/CZTK2Driver.h"
 
 #include "library/CMacNotificationHandler.h"
-#include "library/ZTK2PluginSupport.h"
 #include "library/ZTK2Settings.h"
 #include <cstdlib>
 #include <cstring>

@@ -1,6 +1,5 @@
 #include "library/ZTK2DeviceInterfaces.h"
 
-#include "interface/ZTK2Records.h"
 #include "library/ZTPrimitives.h"
 #include <algorithm>
 #include <cstring>

@@ -1,7 +1,6 @@
 #include "plugins/Rack_PlugInSettings.h"
 
 #include "client/MxClnt_Mixer.h"
-#include "paint/Rack_SilkScreen.h"
 #include "platform/app/ZTCapitals.h"
 #include "plugins/Rack_PlugInsListBox.h"
 #include "widgets/Rack_ComboBox.h"

@@ -4,7 +4,6 @@
 #include "client/MxClnt_Mixer.h"
 #include "monitor/Rack_CalibratePopover.h"
 #include "paint/Rack_LookAndFeel.h"
-#include "paint/Rack_SilkScreen.h"
 #include "settings/MayInterruptAudio.h"
 #include "settings/Rack_DeviceList.h"
 #include "settings/Rack_DeviceOptions.h"

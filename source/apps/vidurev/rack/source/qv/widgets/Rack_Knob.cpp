@@ -4,7 +4,6 @@
 #include "paint/Rack_Images.h"
 #include "paint/Rack_LookAndFeelMgr.h"
 #include "window/Rack_Window.h"
-#include "window/SetShown.h"
 #include "window/ZTKeys.h"
 
 namespace

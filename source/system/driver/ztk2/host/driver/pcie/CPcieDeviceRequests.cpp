@@ -1,5 +1,4 @@
 #include "driver/pcie/CPcieDevice.h"
-#include "driver/pcie/PcieRegisters.h"
 #include <algorithm>
 #include <cstring>
 

@@ -1,5 +1,4 @@
 #include "driver/system/CDeviceManager.h"
-#include "interface/ZTK2Selectors.h"
 #include <algorithm>
 
 // ---- transport ----

@@ -1,7 +1,6 @@
 #include "driver/pcie/macosx/ZTK2Pcie2.h"
 
 #include "driver/pcie/macosx/ZTK2PcieUserClient.h"
-#include "driver/pcie/PcieRegisters.h"
 #include "driver/system/macosx/ZTK2System.h"
 #include <algorithm>
 
