@@ -237,6 +237,34 @@ TEST (Connection, WhatIsSetWhileUnitsChangePlacesReachesWhatItWasMeantFor)
                takeSets());
 }
 
+TEST (Connection, RoutesThatComeBackAreFollowedAnew)
+{
+    ScriptedServer server;
+    TestMixer app;
+    server.answers["/"] = cTree;
+    server.answers["/outputroutes"] = makeTree ({ "0 outputroute", "1 outputroute" });
+    app.connectTo (server.getBoundPort());
+    ASSERT_TRUE (waitUntil ([&] { return app.numConnects == 1; }));
+    server.send (juce::String (cMarker) + "?mixerInfoID=1&cmdID=27", 0);
+
+    const auto hasFollowed = [&]
+    {
+        return std::any_of (server.requests.begin(), server.requests.end(),
+                            [] (auto& request) {
+                                return request.rfind ("subscribe", 0) == 0
+                                       && request.find ("/outputroutes/1/Active/value") != request.npos;
+                            });
+    };
+    for (const int number : { 2, 1, 2 })
+    {
+        server.requests.clear();
+        server.send ("/TotalDriverOutputRoutes/value", number);
+        ASSERT_TRUE (waitUntil ([&] { return app.mixer.GetNumRoutes (kAreaOutput) == number; }));
+        if (number == 2)
+            EXPECT_TRUE (waitUntil (hasFollowed));
+    }
+}
+
 TEST (Connection, ThatIsLostDuringALoadEndsItAndIsMadeAgain)
 {
     auto server = std::make_unique<ScriptedServer>();

@@ -5,6 +5,19 @@
 
 using namespace DMixer;
 
+namespace
+{
+template <typename Function>
+void forEachRouteValue (MxClnt_SystemData& data, Function&& function)
+{
+    function (data.routeName, kPropName);
+    function (data.routeType, kPropIOType);
+    function (data.routeHwID, kPropDeviceHwID);
+    function (data.routeIndex, kPropDriverRouteChanIndex);
+    function (data.routeActive, kPropActive);
+}
+} // namespace
+
 void MxClnt_DataPaths::AddSystemPaths()
 {
     const auto getPath = [this] (Property property)
@@ -130,30 +143,28 @@ void MxClnt_DataPaths::AddIORoutePaths (EChannelArea area)
     const auto count = juce::jmin (GetNumRoutes (area), GetMixerPaths()->GetNumRoutes (area));
 
     for (int route = 0; route < count; ++route)
-    {
-        const auto rebind = [&] (auto& family, Property property)
-        {
-            const MxClnt_SystemData::Route key{ area, route };
-            const auto path =
-                GetMixerPaths()->GetRoutePropertyValuePath (area, route, MxClnt_PropertyName (property));
+        forEachRouteValue (
+            *this,
+            [&] (auto& family, Property property)
+            {
+                const MxClnt_SystemData::Route key{ area, route };
+                const auto path = GetMixerPaths()->GetRoutePropertyValuePath (area, route,
+                                                                              MxClnt_PropertyName (property));
 
-            if (family.getPath (key) == path)
-                return;
+                if (family.getPath (key) == path)
+                    return;
 
-            family.RemoveKey (key);
-            family.SetPath (key, path);
-        };
-
-        rebind (routeName, kPropName);
-        rebind (routeType, kPropIOType);
-        rebind (routeHwID, kPropDeviceHwID);
-        rebind (routeIndex, kPropDriverRouteChanIndex);
-        rebind (routeActive, kPropActive);
-    }
+                family.RemoveKey (key);
+                family.SetPath (key, path);
+            });
 }
 
 void MxClnt_DataPaths::NumRoutesChanged (EChannelArea area)
 {
+    // those that come back later are others, and have to be followed anew
+    for (int route = GetNumRoutes (area); routeName.getPath ({ area, route }).isNotEmpty(); ++route)
+        forEachRouteValue (*this, [&] (auto& family, Property) { family.RemoveKey ({ area, route }); });
+
     // at the end of a load the list is there, too, but has been bound as far as the number was known
     if (GetNumRoutes (area) == GetMixerPaths()->GetNumRoutes (area))
         AddIORoutePaths (area);
