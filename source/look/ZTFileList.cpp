@@ -230,6 +230,9 @@ void ZTFileList::paint (juce::Graphics& g)
         getLocalBounds().withTrimmedTop (ZTPanel::headerHeight + 4).withHeight (folderHeight).reduced (20, 0),
         juce::Justification::centred, 1);
     ZTPaint::well (g, list.getBounds().toFloat().expanded (1));
+    if (! question.isSaving && entries.empty() && ! contents.isStillLoading())
+        g.drawText ("Nothing to open here", list.getBounds().withHeight (rowHeight),
+                    juce::Justification::centred);
 }
 
 void ZTFileList::resized()

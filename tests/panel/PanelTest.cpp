@@ -291,6 +291,18 @@ TEST_F (Panel, TheListHasARowForEachFourDSPs)
     static_assert (Row::maxDSPs == 8);
 }
 
+TEST_F (Panel, AListThatScrollsEndsWithTheLastUnit)
+{
+    for (const int rows : { 8, 4 })
+    {
+        while (rows == 4 && driver.units.size() < 4)
+            driver.AddUnit (driver.units.size() + 1, 5, 4);
+        ZTKSysInfoList list ("units");
+        list.setSize (470, 280);
+        EXPECT_EQ (list.getModel()->getNumRows(), rows);
+    }
+}
+
 TEST_F (Panel, APowerButtonShowsAndSwitchesTheUnitOfItsRow)
 {
     driver.AddUnit (1, 5, 4).info.allocationEnabled = 0;

@@ -39,7 +39,7 @@ void ZTKSysInfoListModel::Initialize()
             append (SysInfoRowData::continuation).numDSPs = row.numDSPs;
         std::swap (background, other);
     }
-    while (getNumRows() < leastRows)
+    while ((int) rows.size() < leastRows)
     {
         append (SysInfoRowData::filler);
         std::swap (background, other);
@@ -167,7 +167,6 @@ ZTKSysInfoList::~ZTKSysInfoList()
 void ZTKSysInfoList::changeListenerCallback (juce::ChangeBroadcaster*)
 {
     rows.Initialize();
-    updateContent();
     showBarIfNeeded();
     repaint();
 }
@@ -178,10 +177,12 @@ void ZTKSysInfoList::resized()
     showBarIfNeeded();
 }
 
-/** Rows without a unit are nothing to scroll to. */
 void ZTKSysInfoList::showBarIfNeeded()
 {
-    getViewport()->setScrollBarsShown (rows.getNumUsedRows() * unitHeight > getHeight(), false);
+    const bool isNeeded = rows.getNumUsedRows() * unitHeight > getHeight();
+    getViewport()->setScrollBarsShown (isNeeded, false);
+    rows.ShowFillers (! isNeeded);
+    updateContent();
 }
 
 void ZTKSysInfoList::UpdateCardInfo()

@@ -46,7 +46,10 @@ public:
     /** Those that say something of a unit. */
     int getNumUsedRows() const;
 
-    int getNumRows() override { return (int) rows.size(); }
+    /** Rows without a unit fill a list that would else end above its frame. One that scrolls ends with the last unit. */
+    void ShowFillers (bool shouldShow) { showsFillers = shouldShow; }
+
+    int getNumRows() override { return showsFillers ? (int) rows.size() : getNumUsedRows(); }
     void paintRowBackground (juce::Graphics&, int row, int width, int height, bool isSelected) override;
     void paintCell (juce::Graphics&, int row, int column, int width, int height, bool isSelected) override;
     juce::Component* refreshComponentForCell (int row, int column, bool isSelected,
@@ -56,6 +59,7 @@ private:
     bool hasRow (int row) const { return juce::isPositiveAndBelow (row, (int) rows.size()); }
 
     std::vector<std::shared_ptr<SysInfoRowData>> rows; ///< shared with the cards
+    bool showsFillers = true;
 };
 
 class ZTKSysInfoList : public juce::TableListBox, private juce::ChangeListener

@@ -2,6 +2,7 @@
 
 #include "editor/EditorImages.h"
 #include "editor/SnapshotEditorComponent.h"
+#include "look/ZTKPictures.h"
 
 using namespace DMixer;
 
@@ -87,9 +88,9 @@ SnapshotMainView::SnapshotMainView (CMxObject* monitorOutput, SnapshotJuceFilter
         addChildComponent (knob);
     }
 
-    gainLabel.setFont (juce::Font ("Helvetica", 10.0f, juce::Font::plain));
+    gainLabel.setFont (juce::Font (ZTKPictures::typeface ("trade_gothic_bold_no__2")).withHeight (12.0f));
     gainLabel.setJustificationType (juce::Justification::centred);
-    gainLabel.setColour (juce::Label::textColourId, juce::Colours::white.darker (0.5f));
+    gainLabel.setColour (juce::Label::textColourId, juce::Colours::white);
     gainLabel.setInterceptsMouseClicks (false, false);
     gainLabel.setBounds (272, 84, 77, 15);
     addAndMakeVisible (gainLabel);
