@@ -51,11 +51,16 @@ TEST (Pictures, NamesOfTheSkinStayInItsFolder)
          { juce::String(), juce::String ("../outside.png"), outside, juce::String ("more/../../outside.png"),
            juce::String ("broken.png"), juce::String ("half.png"), juce::String ("missing.png"),
            juce::String ("more") })
+    {
         EXPECT_EQ (Rack_Images::GetNamedImage (name, 1.0f), nullptr) << name;
+        Rack_Images::PrepareNamedImage (name);
+        EXPECT_EQ (Rack_Images::GetNamedImage (name, 1.0f), nullptr) << name;
+    }
     skin.addPicture ("missing.png", 4, 4);
     EXPECT_NE (Rack_Images::GetNamedImage ("missing.png", 1.0f), nullptr)
         << "a missing file is looked for again";
 
+    Rack_Images::PrepareNamedImage ("more/key.png");
     const auto* key = Rack_Images::GetNamedImage ("more/key.png", 1.0f);
     EXPECT_NE (key, nullptr);
     skin.folder.getChildFile ("more/key.png").deleteFile();
@@ -118,6 +123,31 @@ TEST (Pictures, CornersKeepTheirSize)
             ++height;
         EXPECT_EQ (width, c.cornerWidth) << c.what;
         EXPECT_EQ (height, c.cornerHeight) << c.what;
+    }
+}
+
+TEST (Pictures, PlainPartsAreFilledWithTheirOwnPixels)
+{
+    for (const auto colour : { 0xff102030, 0xcc3f7fb1, 0x80ffffff, 0x33010203, 0x01ff0000, 0x00000000 })
+    {
+        juce::Image source (juce::Image::ARGB, 9, 9, true);
+        source.clear (source.getBounds(), juce::Colour (colour));
+        const auto onGrey = [] (auto&& draw)
+        {
+            return drawn (40, 30,
+                          [&] (juce::Graphics& g)
+                          {
+                              g.fillAll (juce::Colours::grey);
+                              g.setOpacity (1.0f);
+                              draw (g);
+                          });
+        };
+        const auto filled = onGrey ([&] (auto&g)
+                                    { Rack_Images::Draw9SliceImage (g, source, 0, 0, 40, 30, false); }),
+                   scaled = onGrey ([&] (auto&g) { g.drawImage (source, 0, 0, 40, 30, 0, 0, 9, 9); });
+        for (const auto place : { juce::Point<int> (1, 1), juce::Point<int> (20, 15) })
+            EXPECT_EQ (filled.getPixelAt (place.x, place.y), scaled.getPixelAt (place.x, place.y))
+                << std::hex << colour;
     }
 }
 

@@ -6,19 +6,14 @@ namespace
 {
 constexpr juce::int64 mostPixels = 1 << 26;
 
-juce::Image toImage (const std::vector<juce::uint8>& bgra, int width, int height)
+/** The toolkit's pictures have their alpha multiplied in. */
+void premultiply (const juce::Image::BitmapData& pixels)
 {
-    juce::Image image (juce::Image::ARGB, width, height, false);
-    const juce::Image::BitmapData pixels (image, juce::Image::BitmapData::writeOnly);
-    const auto* source = bgra.data();
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x, source += 4)
-        {
-            juce::PixelARGB pixel (source[3], source[2], source[1], source[0]);
-            pixel.premultiply();
-            *reinterpret_cast<juce::PixelARGB*> (pixels.getPixelPointer (x, y)) = pixel;
-        }
-    return image;
+    for (int y = 0; y < pixels.height; ++y)
+    {
+        auto* const line = reinterpret_cast<juce::PixelARGB*> (pixels.getLinePointer (y));
+        std::for_each (line, line + pixels.width, [] (auto& pixel) { pixel.premultiply(); });
+    }
 }
 } // namespace
 
@@ -33,11 +28,13 @@ juce::Image ZTPng::decode (const void* data, size_t size)
         return {};
 
     png.format = PNG_FORMAT_BGRA;
-    std::vector<juce::uint8> pixels (PNG_IMAGE_SIZE (png));
-    if (png_image_finish_read (&png, nullptr, pixels.data(), 0, nullptr) == 0)
+    juce::Image image (juce::Image::ARGB, static_cast<int> (png.width), static_cast<int> (png.height), false);
+    const juce::Image::BitmapData pixels (image, juce::Image::BitmapData::writeOnly);
+    if (png_image_finish_read (&png, nullptr, pixels.data, pixels.lineStride, nullptr) == 0)
         return {};
 
-    return toImage (pixels, static_cast<int> (png.width), static_cast<int> (png.height));
+    premultiply (pixels);
+    return image;
 }
 
 juce::Image ZTPng::load (const juce::File& file)

@@ -4,6 +4,7 @@
 #include "paint/Rack_LookAndFeelMgr.h"
 #include "paint/Rack_Painter.h"
 #include "paint/ZTLRUCache.h"
+#include "platform/app/ZTBackground.h"
 #include "platform/app/ZTPng.h"
 #include "platform/ZTSafeName.h"
 
@@ -15,9 +16,9 @@ constexpr size_t keptCopies = 256;
 constexpr size_t keptSizes = 5;
 constexpr size_t keptBytes = 64 << 20;
 
-/** Up to this many pixels a finished picture is kept at once, a larger one when its size has lasted: while a window is
-    sized, each lasts for one frame. */
-constexpr int smallPicture = 160 * 80;
+/** Up to this many pixels a finished picture is kept at once, and up to a strip's when a second one is drawn. A larger one is
+    kept when its size has lasted: while a window is sized, each lasts for one frame. */
+constexpr int smallPicture = 160 * 80, stripPicture = 96 * 1080;
 constexpr juce::uint32 lastingMilliseconds = 500;
 
 /** A finished picture of nine slices. */
@@ -52,6 +53,35 @@ private:
     }
 };
 
+/** A picture of the skin's folders, read by the first thread that asks for it. */
+class SkinPicture
+{
+public:
+    explicit SkinPicture (const juce::String& name)
+    {
+        for (const auto& folder :
+             { Rack_LookAndFeelMgr::GetLookAndFeelDir(), Rack_LookAndFeelMgr::GetInstalledDir() })
+            if (const auto path = ZTSafeName::resolve (folder.toStdString(), name.toStdString());
+                ! path.empty())
+                files.emplace_back (juce::String (path));
+    }
+
+    juce::Image get()
+    {
+        std::call_once (read,
+                        [this]
+                        {
+                            for (auto file = files.begin(); file != files.end() && image.isNull(); ++file)
+                                image = ZTPng::load (*file);
+                        });
+        return image;
+    }
+
+private:
+    std::vector<juce::File> files;
+    std::once_flag read;
+    juce::Image image;
+};
 /** The sizes of one picture that were drawn, the first one first. */
 struct SizedPictures
 {
@@ -125,14 +155,10 @@ struct Rack_Images::Store
     /** Null, told once, when there is no such picture. */
     juce::Image* load (const juce::String& name)
     {
-        for (const auto& folder :
-             { Rack_LookAndFeelMgr::GetLookAndFeelDir(), Rack_LookAndFeelMgr::GetInstalledDir() })
-        {
-            const auto path = ZTSafeName::resolve (folder.toStdString(), name.toStdString());
-            const auto image = path.empty() ? juce::Image() : ZTPng::load (juce::File (juce::String (path)));
-            if (image.isValid())
-                return &(namedImages[name] = image);
-        }
+        const auto known = prepared.extract (name);
+        const auto image = known.empty() ? SkinPicture (name).get() : known.mapped()->get();
+        if (image.isValid())
+            return &(namedImages[name] = image);
 
         if (missing.insert (name).second)
             std::fprintf (stderr, "The skin has no picture \"%s\" that can be read.\n", name.toRawUTF8());
@@ -147,6 +173,8 @@ struct Rack_Images::Store
     ZTLRUCache<std::pair<const juce::Image*, float>, juce::Image> palerCopies{ keptCopies };
 
     std::unordered_map<juce::String, juce::Image> namedImages;
+    std::unordered_map<juce::String, std::shared_ptr<SkinPicture>>
+        prepared;                   ///< nobody has asked for them yet
     std::set<juce::String> missing; ///< those that have been told
     std::map<std::pair<juce::String, int>, juce::Image> filmFrames;
     ZTLRUCache<std::tuple<const void*, int, int, int>, juce::Image> stretchedSlides{ keptCopies };
@@ -163,7 +191,8 @@ struct Rack_Images::Store
         const auto first = largeSizes.Find (key);
         if (first == nullptr)
             largeSizes.Add (key, std::make_shared<juce::uint32> (now));
-        return first != nullptr && now - *first > lastingMilliseconds;
+        return first != nullptr
+               && (key.width * key.height <= stripPicture || now - *first > lastingMilliseconds);
     }
 };
 
@@ -283,6 +312,24 @@ juce::Image* Rack_Images::GetNamedImage (const juce::String& name, float opacity
     return image != nullptr ? store.atOpacity (*image, opacity) : nullptr;
 }
 
+void Rack_Images::PrepareNamedImage (const juce::String& name)
+{
+    if (sRackImages == nullptr || name.isEmpty())
+        return;
+
+    JUCE_ASSERT_MESSAGE_MANAGER_IS_LOCKED
+    auto& store = *sRackImages->store;
+    if (store.namedImages.count (name) > 0 || store.missing.count (name) > 0)
+        return;
+
+    auto& picture = store.prepared[name];
+    if (picture == nullptr)
+    {
+        picture = std::make_shared<SkinPicture> (name);
+        ZTBackground::run ([picture] { picture->get(); });
+    }
+}
+
 juce::Image* Rack_Images::GetFilmImage (const juce::String& name, int index, int frameHeight)
 {
     const auto* film = GetNamedImage (name, 1.0f);
@@ -376,28 +423,60 @@ Corners cornersOf (const juce::Image& image, int width, int height, bool retina,
     return { sourceWidth, sourceHeight, sourceWidth / scale, sourceHeight / scale };
 }
 
-/** Draws a part of a picture; one that is all of one colour, as the middle mostly is, much faster. */
+/** The colour that a filled area gets this pixel from. Some pale pixels have none, since the toolkit rounds. */
+std::optional<juce::Colour> getFillFor (juce::PixelARGB pixel)
+{
+    const auto alpha = pixel.getAlpha();
+    const auto find = [alpha] (int wanted)
+    {
+        int value = wanted * 255 / juce::jmax<int> (1, alpha);
+        const auto filled = [&]
+        { return juce::Colour::fromRGBA ((juce::uint8) value, 0, 0, alpha).getPixelARGB().getRed(); };
+        while (value < 255 && filled() < wanted)
+            ++value;
+        return static_cast<juce::uint8> (value);
+    };
+    const auto colour = juce::Colour::fromRGBA (find (pixel.getRed()), find (pixel.getGreen()),
+                                                find (pixel.getBlue()), alpha);
+    return colour.getPixelARGB().getNativeARGB() == pixel.getNativeARGB() ? std::optional (colour)
+                                                                          : std::nullopt;
+}
+
+/** What fills a part of a picture that is all of one colour, as the middle mostly is. */
+std::optional<juce::Colour> getPlainFill (const juce::Image& image, juce::Rectangle<int> part)
+{
+    if (image.getFormat() != juce::Image::ARGB)
+        return {};
+
+    const juce::Image::BitmapData pixels (image, part.getX(), part.getY(), part.getWidth(), part.getHeight());
+    const auto pixelAt = [&] (int x, int y)
+    { return *reinterpret_cast<const juce::PixelARGB*> (pixels.getPixelPointer (x, y)); };
+    const auto first = pixelAt (0, 0);
+    for (int y = 0; y < part.getHeight(); ++y)
+        for (int x = 0; x < part.getWidth(); ++x)
+            if (pixelAt (x, y).getNativeARGB() != first.getNativeARGB())
+                return {};
+    return getFillFor (first);
+}
+
+/** Filling is many times faster than scaling. */
 void drawSlice (juce::Graphics& g, const juce::Image& image, juce::Rectangle<int> area,
                 juce::Rectangle<int> source)
 {
     if (area.isEmpty() || source.isEmpty())
         return;
 
-    const juce::Image::BitmapData pixels (image, source.getX(), source.getY(), source.getWidth(),
-                                          source.getHeight());
-    const auto colour = pixels.getPixelColour (0, 0);
-    for (int y = 0; y < source.getHeight(); ++y)
-        for (int x = 0; x < source.getWidth(); ++x)
-            if (! colour.isOpaque() || pixels.getPixelColour (x, y) != colour)
-            {
-                const juce::Graphics::ScopedSaveState state (g);
-                g.setOpacity (1.0f);
-                return ZTPixels::draw (g, image.getClippedImage (source), area);
-            }
-
     const juce::Graphics::ScopedSaveState state (g);
-    g.setColour (colour);
-    g.fillRect (ZTPixels::snap (g, area));
+    if (const auto fill = getPlainFill (image, source))
+    {
+        g.setColour (*fill);
+        g.fillRect (ZTPixels::snap (g, area));
+    }
+    else
+    {
+        g.setOpacity (1.0f);
+        ZTPixels::draw (g, image.getClippedImage (source), area);
+    }
 }
 } // namespace
 

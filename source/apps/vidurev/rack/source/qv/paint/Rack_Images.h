@@ -32,6 +32,9 @@ public:
     /** A picture of the skin by its path in the skin's folder. */
     static juce::Image* GetNamedImage (const juce::String& name, float opacity);
 
+    /** Has another thread read a picture that will soon be painted. A film takes as long as painting a window. */
+    static void PrepareNamedImage (const juce::String& name);
+
     /** One frame of a film in the skin's folder. */
     static juce::Image* GetFilmImage (const juce::String& name, int index, int frameHeight);
 

@@ -47,7 +47,10 @@ void Rack_Knob::SetKnobBounds (int x, int y, int width, int height)
 {
     juce::Rectangle<int> bounds (x, y, width, height);
     if (const auto* record = GetKnobInfo())
+    {
+        Rack_Images::PrepareNamedImage (record->imgFilm);
         bounds.expand (record->overlapHorizontal, record->overlapVertical);
+    }
     setBounds (bounds);
 }
 
