@@ -128,7 +128,8 @@ TEST (Pictures, CornersKeepTheirSize)
 
 TEST (Pictures, PlainPartsAreFilledWithTheirOwnPixels)
 {
-    for (const auto colour : { 0xff102030, 0xcc3f7fb1, 0x80ffffff, 0x33010203, 0x01ff0000, 0x00000000 })
+    for (const juce::uint32 colour :
+         { 0xff102030u, 0xcc3f7fb1u, 0x80ffffffu, 0x33010203u, 0x01ff0000u, 0x00000000u })
     {
         juce::Image source (juce::Image::ARGB, 9, 9, true);
         source.clear (source.getBounds(), juce::Colour (colour));

@@ -53,6 +53,7 @@ void Rack_LayoutManager::createViews()
     auto cover = std::make_unique<Rack_TextButton> ("Loading...", nullptr);
     cover->SetButtonInfoID ("Loading-Message");
     cover->setEnabled (false);
+    cover->setInterceptsMouseClicks (false, false); // or each move of the mouse would paint the whole window
     loadingCover = std::move (cover);
     content.addChildComponent (*loadingCover);
 

@@ -26,6 +26,9 @@ public:
     /** Null for a page that hasn't been shown yet. */
     juce::Component* GetPageComponent (EPage) const;
 
+    /** Covers the page while the mixer is being read. */
+    void ShowLoadingCover();
+
     /** Dims the page while the mixer can't be reached, and keeps mouse and keys from it. */
     void ShowReachOfMixer();
     bool IsDimmed() const { return shade != nullptr; }
@@ -49,7 +52,6 @@ public:
 private:
     void ResizeMain();
     void ShowRotate();
-    void ShowLoadingCover();
     Rack_Page* getPage (EPage) const;
 
     Rack_Content& content;

@@ -37,7 +37,11 @@ void Rack_WindowManager::RegisterMixerCallbackMethods()
 void Rack_WindowManager::ServerConnectionChanged()
 {
     if (GetMixerClient()->IsConnected())
+    {
+        for (auto* window : GetWindows())
+            window->GetContent()->GetLayout().ShowLoadingCover();
         return;
+    }
 
     remoteQuestion.close();
     ClientConnected(); // nothing counts as loaded until everything has been read again
