@@ -36,35 +36,26 @@ bool ClipImageRects (const juce::Rectangle<float>& clip, float& x, float& y, flo
     return true;
 }
 
-std::vector<juce::Rectangle<float>>& sFrames()
+std::vector<juce::Rectangle<int>>& sFrames()
 {
-    static thread_local std::vector<juce::Rectangle<float>> frames;
+    static thread_local std::vector<juce::Rectangle<int>> frames;
     return frames;
 }
 
-namespace
-{
-/** The window's size as the card has it. */
-juce::Rectangle<float> getViewport (float scale)
-{
-    GLint viewport[4]{};
-    glGetIntegerv (GL_VIEWPORT, viewport);
-    return { static_cast<float> (viewport[2]) / scale, static_cast<float> (viewport[3]) / scale };
-}
-} // namespace
-
 //======================================================================================================================
 TransformCoordinates::TransformCoordinates (juce::OpenGLContext& context, juce::Graphics& g)
-    : TransformCoordinates (sFrames().empty() ? getViewport (static_cast<float> (context.getRenderingScale()))
+    : TransformCoordinates (sFrames().empty() ? context.getTargetComponent()->getLocalBounds()
                                               : sFrames().back(),
                             static_cast<float> (context.getRenderingScale()), ZTGraphics::getTransform (g))
 {
 }
 
-TransformCoordinates::TransformCoordinates (juce::Rectangle<float> frame, float renderScale,
+TransformCoordinates::TransformCoordinates (juce::Rectangle<int> frame, float renderScale,
                                             const juce::AffineTransform& t)
-    : transform (t), scale (renderScale), xToNormalised (2.0f / (frame.getWidth() * renderScale)),
-      yToNormalised (2.0f / (frame.getHeight() * renderScale)), yFlip (frame.getHeight() * renderScale)
+    : transform (t), scale (renderScale),
+      xToNormalised (2.0f / (static_cast<float> (frame.getWidth()) * renderScale)),
+      yToNormalised (2.0f / (static_cast<float> (frame.getHeight()) * renderScale)),
+      yFlip (static_cast<float> (frame.getHeight()) * renderScale)
 {
 }
 
@@ -203,8 +194,8 @@ StJuceBindFrameBuffer::StJuceBindFrameBuffer (juce::OpenGLFrameBuffer& buffer, f
     : frameBuffer (buffer)
 {
     frameBuffer.makeCurrentRenderingTarget();
-    sFrames().push_back (
-        { static_cast<float> (buffer.getWidth()) / scale, static_cast<float> (buffer.getHeight()) / scale });
+    sFrames().push_back ({ juce::roundToInt (static_cast<float> (buffer.getWidth()) / scale),
+                           juce::roundToInt (static_cast<float> (buffer.getHeight()) / scale) });
 }
 
 StJuceBindFrameBuffer::~StJuceBindFrameBuffer()

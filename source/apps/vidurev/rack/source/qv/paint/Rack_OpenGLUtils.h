@@ -15,15 +15,15 @@ bool CheckAndClearGLError();
 bool ClipImageRects (const juce::Rectangle<float>& clip, float& x, float& y, float& width, float& height,
                      float& sourceX, float& sourceY, float& sourceWidth, float& sourceHeight);
 
-/** The logical size of the frame buffers that are bound on this thread, the current one last: whole pixels, which at 150 %
-    needn't be whole units. None when drawing goes to the window itself. */
-std::vector<juce::Rectangle<float>>& sFrames();
+/** The logical size of the frame buffers that are bound on this thread, the current one last. None when drawing goes to
+    the window itself. */
+std::vector<juce::Rectangle<int>>& sFrames();
 
 /** From the coordinates of the component that is painted to those of the card, which go from -1 to 1 and upwards. */
 struct TransformCoordinates
 {
     TransformCoordinates (juce::OpenGLContext&, juce::Graphics&);
-    TransformCoordinates (juce::Rectangle<float> frame, float scale, const juce::AffineTransform&);
+    TransformCoordinates (juce::Rectangle<int> frame, float scale, const juce::AffineTransform&);
 
     /** Scale and translation only. */
     juce::Point<float> normalised (float x, float y) const;
