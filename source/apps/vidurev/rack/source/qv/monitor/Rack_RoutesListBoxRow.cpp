@@ -132,8 +132,8 @@ void Rack_RoutesListBoxRow::paintHalf (juce::Graphics& g, const Half& half)
         const juce::Rectangle<int> cell (half.left + numberWidth, 0, nameLeft - numberWidth, height);
         const auto name = GetMixer()->GetDeviceName (device);
         paintBackground (g, *info, cell, lit);
-        paintText (g, *info, name.isEmpty() ? "OFFLINE" : name, cell.withWidth (channelLeft - numberWidth),
-                   lit, active);
+        paintText (g, *info, name.isEmpty() ? "OFFLINE" : name,
+                   cell.withWidth (channelLeft - numberWidth).reduced (6, 0), lit, active);
     }
     if (auto* info = skin.GetButtonInfo (devices[0]))
     {
