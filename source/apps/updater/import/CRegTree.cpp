@@ -102,6 +102,75 @@ std::string bytesText (const std::string& bytes, size_t lineLength)
     }
     return text;
 }
+
+/** Does what the lines of a settings file say. */
+class RegFileReader
+{
+public:
+    explicit RegFileReader (CRegTree& tree) : into (tree) {}
+
+    void read (const std::string& line)
+    {
+        lexer.startLine (line);
+        while (! take (lexer.next()))
+        {
+        }
+    }
+
+private:
+    /** True when the line is done. */
+    bool take (RegLexer::Token token)
+    {
+        switch (token)
+        {
+            case RegLexer::endOfLine:
+                return true;
+            case RegLexer::key:
+                keyPath = lexer.text();
+                into.CreateKey (keyPath);
+                return true;
+            case RegLexer::valueName:
+                valueName = lexer.text();
+                bytes.clear();
+                return false;
+            case RegLexer::string:
+                set (stringType, lexer.text().c_str(), lexer.text().size() + 1);
+                return true;
+            case RegLexer::integer:
+            {
+                const auto number = hexNumber (lexer.text());
+                set (integerType, &number, sizeof (number));
+                return true;
+            }
+            case RegLexer::bytesToBeContinued:
+                addBytes();
+                return true;
+            case RegLexer::lastBytes:
+                addBytes();
+                set (bytesType, bytes.data(), bytes.size());
+                bytes.clear();
+                return true;
+            default:
+                return false;
+        }
+    }
+
+    void set (unsigned int type, const void* data, size_t length)
+    {
+        if (auto* key = into.CreateKey (keyPath))
+            key->SetValue (valueName.c_str(), type, data, (unsigned int) length);
+    }
+
+    void addBytes()
+    {
+        if (bytes.size() <= CRegTree::maxValue) // beyond it the value is refused anyway
+            bytes += bytesOf (lexer.text());
+    }
+
+    CRegTree& into;
+    RegLexer lexer;
+    std::string keyPath, valueName, bytes;
+};
 } // namespace
 
 CTreeNode::CTreeNode (const std::string& keyName, CTreeNode* parentKey, CRegTree& owner)
@@ -274,61 +343,9 @@ int CRegTree::LoadRegFile (CRegTree* target)
     if (! readLine (in, line) || line.rfind (header, 0) != 0)
         return 1;
 
-    RegLexer lexer;
-    std::string keyPath, valueName, bytes;
-    const auto set = [&] (unsigned int type, const void* data, size_t length)
-    {
-        if (auto* key = into.CreateKey (keyPath))
-            key->SetValue (valueName.c_str(), type, data, (unsigned int) length);
-    };
-    const auto addBytes = [&]
-    {
-        if (bytes.size() <= maxValue) // beyond it the value is refused anyway
-            bytes += bytesOf (lexer.text());
-    };
-
+    RegFileReader reader (into);
     while (readLine (in, line))
-    {
-        lexer.startLine (line);
-        for (bool isLineDone = false; ! isLineDone;)
-        {
-            const auto token = lexer.next();
-            isLineDone = true;
-            switch (token)
-            {
-                case RegLexer::endOfLine:
-                    break;
-                case RegLexer::key:
-                    keyPath = lexer.text();
-                    into.CreateKey (keyPath);
-                    break;
-                case RegLexer::valueName:
-                    valueName = lexer.text();
-                    bytes.clear();
-                    isLineDone = false;
-                    break;
-                case RegLexer::string:
-                    set (stringType, lexer.text().c_str(), lexer.text().size() + 1);
-                    break;
-                case RegLexer::integer:
-                {
-                    const auto number = hexNumber (lexer.text());
-                    set (integerType, &number, sizeof (number));
-                    break;
-                }
-                case RegLexer::bytesToBeContinued:
-                    addBytes();
-                    break;
-                case RegLexer::lastBytes:
-                    addBytes();
-                    set (bytesType, bytes.data(), bytes.size());
-                    bytes.clear();
-                    break;
-                default:
-                    isLineDone = false;
-            }
-        }
-    }
+        reader.read (line);
     return 0;
 }
 

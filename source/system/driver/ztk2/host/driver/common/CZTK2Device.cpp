@@ -46,6 +46,21 @@ ZTK2Status judgeResponse (const volatile uint32_t* response, uint32_t responseCo
             return verdict >> 16 == 0xF002 ? kZTK2ErrDSPProtocol : kZTK2ErrDSPCommunication;
     }
 }
+
+/** Waits until it has said that. */
+ZTK2Status awaitResponse (CMacEvent& answered, const CDMADescriptor& descriptor,
+                          const volatile uint32_t* response, uint32_t responseCode, uint32_t budgetMs)
+{
+    while (budgetMs > 0)
+    {
+        const bool woken = answered.Wait (kSliceMs) == 0;
+        if (woken || response[0] >> 16 == responseCode >> 16)
+            return ZTFAILED (descriptor.Status()) ? descriptor.Status()
+                                                  : judgeResponse (response, responseCode);
+        budgetMs -= std::min (budgetMs, kSliceMs);
+    }
+    return kZTK2ErrDeviceTimedOut;
+}
 } // namespace
 
 CZTK2Device::CZTK2Device (std::shared_ptr<IOPCIDevice> dmaContext, bool diagnosticMode)
@@ -123,19 +138,8 @@ ZTK2Status CZTK2Device::_sendBlock (uint32_t command, uint32_t responseCode, CMa
     responseDescriptor->SetWaitFlag (true);
 
     ZTK2Status status = dsp->QueueDescriptors (commands.get(), responseDescriptor.get());
-    while (ZTSUCCEEDED (status))
-    {
-        const bool woken = answered.Wait (kSliceMs) == 0;
-        if (woken || response[0] >> 16 == responseCode >> 16)
-        {
-            status = ZTFAILED (responseDescriptor->Status()) ? responseDescriptor->Status()
-                                                             : judgeResponse (response, responseCode);
-            break;
-        }
-        budgetMs -= std::min (budgetMs, kSliceMs);
-        if (budgetMs == 0)
-            status = kZTK2ErrDeviceTimedOut;
-    }
+    if (ZTSUCCEEDED (status))
+        status = awaitResponse (answered, *responseDescriptor.get(), response, responseCode, budgetMs);
     responseDescriptor->DetachCallback();
     if (status == kZTK2ErrDeviceTimedOut)
         responseDescriptor->Invalidate();
