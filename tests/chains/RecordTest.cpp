@@ -56,6 +56,12 @@ const Refusal refusals[] = {
           info.flags = ZTK2_AF_SYNCH_PLUGIN;
           info.blocks[0].location = 4;
       } },
+    { "no delay group", 0,
+      [] (auto& info)
+      {
+          info.flags = ZTK2_AF_SYNCH_PLUGIN;
+          info.delayCompGroup = uint32_t (-1);
+      } },
     { "unknown delay group", -8,
       [] (auto& info)
       {

@@ -18,6 +18,13 @@ ZTMIDIManager::~ZTMIDIManager()
     instance = nullptr;
 }
 
+juce::Array<juce::MidiDeviceInfo> ZTMIDIManager::GetDevices()
+{
+    // Where the system has no MIDI, its library would complain each time.
+    return juce::File ("/dev/snd/seq").exists() ? juce::MidiInput::getAvailableDevices()
+                                                : juce::Array<juce::MidiDeviceInfo>();
+}
+
 void ZTMIDIManager::SetMIDIDevice (const juce::String& name)
 {
     constexpr int kCheckPeriodMs = 1000;
@@ -37,7 +44,7 @@ void ZTMIDIManager::SetMIDIDevice (const juce::String& name)
 void ZTMIDIManager::timerCallback()
 {
     juce::String present;
-    for (const auto& device : juce::MidiInput::getAvailableDevices())
+    for (const auto& device : GetDevices())
         if (device.name == deviceName && present.isEmpty())
             present = device.identifier;
 

@@ -12,6 +12,9 @@ public:
     static ZTMIDIManager& get();
     ~ZTMIDIManager() override;
 
+    /** The inputs that are there now. */
+    static juce::Array<juce::MidiDeviceInfo> GetDevices();
+
     /** An empty name selects none. */
     void SetMIDIDevice (const juce::String& name);
 

@@ -10,6 +10,7 @@
 #include "engine/session/SessionFileManager.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "platform/ZTVolumes.h"
+#include "shared/ZTMIDIManager.h"
 #include "shared/ZTSessionFolder.h"
 #include "shared/ZTSnapshotUtils.h"
 
@@ -90,7 +91,7 @@ juce::var ListModifiedSessions()
 juce::var ListMidiInputs()
 {
     juce::Array<juce::var> values;
-    for (const auto& device : juce::MidiInput::getAvailableDevices())
+    for (const auto& device : ZTMIDIManager::GetDevices())
         values.add (makeRecord ({ { "value", device.name } }));
     return values;
 }

@@ -41,7 +41,7 @@ void Ntwk_Socket_SetMgr::setValue (Ntwk_Socket* socket, const juce::var& value, 
 
 void Ntwk_Socket_SetMgr::addTransaction (Ntwk_Socket* socket, const juce::String& path, int transactionID)
 {
-    mTransactions[{ socket, path }] = { transactionID, juce::Time::currentTimeMillis() };
+    mTransactions[{ socket, path }] = { transactionID, juce::Time::getMillisecondCounter() };
 
     if (! isTimerRunning())
         startTimer (cTickMs);
@@ -89,7 +89,7 @@ bool Ntwk_Socket_SetMgr::shouldUpdate (Ntwk_Socket* socket, juce::String path, c
 
 void Ntwk_Socket_SetMgr::timerCallback()
 {
-    const auto now = juce::Time::currentTimeMillis();
+    const auto now = juce::Time::getMillisecondCounter();
 
     for (auto entry = mTransactions.begin(); entry != mTransactions.end();)
     {

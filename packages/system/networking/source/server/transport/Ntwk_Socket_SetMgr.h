@@ -40,5 +40,5 @@ private:
     int mLastTransactionID = 1;
 
     /** The newest set of each socket and path, and when it was sent. */
-    std::map<std::pair<Ntwk_Socket*, juce::String>, std::pair<int, juce::int64>> mTransactions;
+    std::map<std::pair<Ntwk_Socket*, juce::String>, std::pair<int, juce::uint32>> mTransactions;
 };

@@ -16,7 +16,7 @@ enum BlockFlags : uint32_t
 };
 
 constexpr uint32_t kMaxSideChains = 31;
-constexpr uint32_t kMaxDelayCompGroup = 31;
+constexpr int32_t kMaxDelayCompGroup = 31; // -1 is none
 constexpr uint32_t kSmallestRecord = 2744;
 
 /** What behind the samples of a tick is free for messages. */
@@ -192,7 +192,7 @@ ZTK2Status SubPlugIns::init (const ZTK2PluginAllocInfo* record)
 ZTK2Status SubPlugIns::addHead()
 {
     const ZTK2PluginAllocInfo& first = all[0].info;
-    if (first.delayCompGroup > kMaxDelayCompGroup)
+    if (int32_t (first.delayCompGroup) > kMaxDelayCompGroup)
         return kZTK2ErrInvalidArgument;
 
     SubPlugIn head;
