@@ -18,9 +18,9 @@ juce::Image drawn (int width, int height, Draw&& draw)
 }
 
 /** The toolkit's edges vary a little with their place. */
-int differingPixels (const juce::Image& a, const juce::Image& b)
+int differingPixels (const juce::Image& a, const juce::Image& b, int tolerance = 2)
 {
-    const auto differ = [] (juce::uint8 x, juce::uint8 y) { return std::abs (x - y) > 2; };
+    const auto differ = [tolerance] (juce::uint8 x, juce::uint8 y) { return std::abs (x - y) > tolerance; };
     int count = 0;
     for (int y = 0; y < a.getHeight(); ++y)
         for (int x = 0; x < a.getWidth(); ++x)
@@ -152,10 +152,34 @@ TEST (Pictures, PlainPartsAreFilledWithTheirOwnPixels)
     }
 }
 
+TEST (Pictures, StripesAreFilledWithThePixelsOfAScaledPicture)
+{
+    juce::Image source (juce::Image::ARGB, 30, 30, true);
+    for (int y = 0; y < 30; ++y)
+        source.clear ({ 0, y, 30, 1 }, juce::Colour::greyLevel ((float) y / 30.0f));
+
+    for (const float scale : { 1.0f, 1.5f, 2.0f })
+    {
+        const auto draw = [scale] (const juce::Image& picture)
+        {
+            return drawn (400, 320,
+                          [&] (juce::Graphics& g)
+                          {
+                              g.addTransform (juce::AffineTransform::scale (scale));
+                              Rack_Images::Draw9SliceImage (g, picture, 3, 5, 180, 145, false);
+                          });
+        };
+        const auto scaled = draw (source.convertedToFormat (juce::Image::RGB)); // which is never filled
+        EXPECT_EQ (differingPixels (draw (source), scaled, 1), 0) << scale;
+    }
+}
+
 TEST (Pictures, WhatThePainterKeepsHasTheSamePixels)
 {
     const SkinFolder skin;
     auto source = skin.addPicture ("key.png", 80, 60);
+    source.clear ({ 0, 0, 80, 4 }, juce::Colour (0x40808080)); // a pale edge, and a corner that is none
+    source.clear ({ 76, 56, 4, 4 });
     Rack_Images::initialize();
 
     for (const float scale : { 1.0f, 1.5f, 2.0f })

@@ -1,6 +1,7 @@
 #include "paint/Rack_Images.h"
 
 #include "look/ZTPixels.h"
+#include "paint/FinishedPicture.h"
 #include "paint/Rack_LookAndFeelMgr.h"
 #include "paint/Rack_Painter.h"
 #include "paint/ZTLRUCache.h"
@@ -37,19 +38,18 @@ struct FinishedKey
 };
 
 /** Weighs pictures by their bytes. */
-class FinishedPictures : public ZTLRUCache<FinishedKey, juce::Image>
+class FinishedPictures : public ZTLRUCache<FinishedKey, FinishedPicture>
 {
 public:
     using ZTLRUCache::ZTLRUCache;
 
-    void ValueAdded (const FinishedKey&, const juce::Image& image) override { count += bytesOf (image); }
-    void ValueRemoved (const FinishedKey&, const juce::Image& image) override { count -= bytesOf (image); }
-
-private:
-    static size_t bytesOf (const juce::Image& image)
+    void ValueAdded (const FinishedKey&, const FinishedPicture& picture) override
     {
-        return sizeof (juce::PixelARGB) * static_cast<size_t> (image.getWidth())
-               * static_cast<size_t> (image.getHeight());
+        count += picture.getBytes();
+    }
+    void ValueRemoved (const FinishedKey&, const FinishedPicture& picture) override
+    {
+        count -= picture.getBytes();
     }
 };
 
@@ -100,17 +100,6 @@ juce::Image pictureOf (int width, int height, Draw&& draw)
     juce::Graphics g (picture);
     draw (g);
     return picture;
-}
-
-/** A picture that nothing shines through is copied several times faster when it has no alpha channel. */
-juce::Image withoutUselessAlpha (const juce::Image& picture)
-{
-    const juce::Image::BitmapData pixels (picture, juce::Image::BitmapData::readOnly);
-    for (int y = 0; y < pixels.height; ++y)
-        for (int x = 0; x < pixels.width; ++x)
-            if (reinterpret_cast<const juce::PixelARGB*> (pixels.getPixelPointer (x, y))->getAlpha() != 0xff)
-                return picture;
-    return picture.convertedToFormat (juce::Image::RGB);
 }
 
 std::vector<juce::Image> cutIntoSlides (const juce::Image& strip, int count)
@@ -442,21 +431,59 @@ std::optional<juce::Colour> getFillFor (juce::PixelARGB pixel)
                                                                           : std::nullopt;
 }
 
-/** What fills a part of a picture that is all of one colour, as the middle mostly is. */
-std::optional<juce::Colour> getPlainFill (const juce::Image& image, juce::Rectangle<int> part)
+juce::PixelARGB pixelAt (const juce::Image::BitmapData& pixels, int x, int y)
 {
-    if (image.getFormat() != juce::Image::ARGB)
+    return *reinterpret_cast<const juce::PixelARGB*> (pixels.getPixelPointer (x, y));
+}
+
+/** Whether all pixels are like their neighbours to the left, or above. */
+bool isEven (const juce::Image::BitmapData& pixels, int left, int up)
+{
+    for (int y = up; y < pixels.height; ++y)
+        for (int x = left; x < pixels.width; ++x)
+            if (pixelAt (pixels, x, y).getNativeARGB() != pixelAt (pixels, x - left, y - up).getNativeARGB())
+                return false;
+    return true;
+}
+
+struct Fill
+{
+    juce::Rectangle<float> area;
+    juce::Colour colour;
+};
+
+/** What gives an area the pixels of a scaled slice whose lines are of one colour each, as those of edges and the middle
+    mostly are. Nothing when they aren't, or when there are no such colours. */
+std::vector<Fill> getFills (const juce::Image& slice, juce::Rectangle<float> area, float scale)
+{
+    const juce::Image::BitmapData pixels (slice, juce::Image::BitmapData::readOnly);
+    const bool isPlain = isEven (pixels, 0, 1);
+    if (! isEven (pixels, 1, 0) || (! isPlain && scale != 1.0f && scale != 2.0f))
         return {};
 
-    const juce::Image::BitmapData pixels (image, part.getX(), part.getY(), part.getWidth(), part.getHeight());
-    const auto pixelAt = [&] (int x, int y)
-    { return *reinterpret_cast<const juce::PixelARGB*> (pixels.getPixelPointer (x, y)); };
-    const auto first = pixelAt (0, 0);
-    for (int y = 0; y < part.getHeight(); ++y)
-        for (int x = 0; x < part.getWidth(); ++x)
-            if (pixelAt (x, y).getNativeARGB() != first.getNativeARGB())
-                return {};
-    return getFillFor (first);
+    // The toolkit may draw the outer pixels of a line a little darker, so the colours are those between them.
+    const int lines = isPlain ? 1 : juce::roundToInt (area.getHeight() * scale);
+    const auto column = slice.getClippedImage ({ 1, isPlain ? 1 : slice.getHeight() });
+    const auto scaled = pictureOf (3, lines,
+                                   [&] (juce::Graphics& g) {
+                                       ZTPixels::draw (g, column, { 3, lines });
+                                   });
+
+    const juce::Image::BitmapData colours (scaled, juce::Image::BitmapData::readOnly);
+    const auto height = area.getHeight() / (float) lines;
+    std::vector<Fill> fills;
+    for (int line = 0; line < lines; ++line)
+    {
+        const auto colour = getFillFor (pixelAt (colours, 1, line));
+        if (! colour)
+            return {};
+        const auto stripe = area.removeFromTop (height);
+        if (! fills.empty() && fills.back().colour == *colour)
+            fills.back().area = fills.back().area.getUnion (stripe);
+        else
+            fills.push_back ({ stripe, *colour });
+    }
+    return fills;
 }
 
 /** Filling is many times faster than scaling. */
@@ -467,15 +494,20 @@ void drawSlice (juce::Graphics& g, const juce::Image& image, juce::Rectangle<int
         return;
 
     const juce::Graphics::ScopedSaveState state (g);
-    if (const auto fill = getPlainFill (image, source))
+    const auto slice = image.getClippedImage (source);
+    const auto fills =
+        slice.getFormat() == juce::Image::ARGB
+            ? getFills (slice, ZTPixels::snap (g, area), g.getInternalContext().getPhysicalPixelScaleFactor())
+            : std::vector<Fill>();
+    for (const auto& fill : fills)
     {
-        g.setColour (*fill);
-        g.fillRect (ZTPixels::snap (g, area));
+        g.setColour (fill.colour);
+        g.fillRect (fill.area);
     }
-    else
+    if (fills.empty())
     {
         g.setOpacity (1.0f);
-        ZTPixels::draw (g, image.getClippedImage (source), area);
+        ZTPixels::draw (g, slice, area);
     }
 }
 } // namespace
@@ -575,21 +607,15 @@ void Rack_Images::DrawFinished9SliceImage (juce::Graphics& g, const std::string&
             return;
         }
 
-        picture = std::make_shared<juce::Image> (withoutUselessAlpha (
+        picture = std::make_shared<FinishedPicture> (
             pictureOf (width * scale, height * scale,
                        [&] (juce::Graphics& into)
                        {
                            into.addTransform (juce::AffineTransform::scale (static_cast<float> (scale)));
                            Draw9SliceImage (into, image, 0, 0, width, height, retina, insets);
-                       })));
+                       }),
+            scale);
         store.finished.Add (key, picture);
     }
-
-    // The toolkit goes through every line of a picture, seen or not.
-    const auto seen = g.getClipBounds().getIntersection (area);
-    const juce::Graphics::ScopedSaveState state (g);
-    g.setOpacity (1.0f);
-    g.drawImageTransformed (
-        picture->getClippedImage ((seen - area.getPosition()) * scale),
-        juce::AffineTransform::scale (1.0f / static_cast<float> (scale)).translated (seen.getPosition()));
+    picture->draw (g, area.getPosition());
 }
