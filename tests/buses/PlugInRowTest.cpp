@@ -1,4 +1,5 @@
 #include "engine/plugins/CMxPluginHelper.h"
+#include "engine/plugins/StSuspendResume.h"
 #include "engine/services/MixerPluginManager.h"
 #include "support/InstalledPlugIns.h"
 

@@ -6,7 +6,7 @@
 #include "engine/model/StDisableUndo.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/CMxEffect.h"
-#include "engine/plugins/CMxPluginHelper.h"
+#include "engine/plugins/StSuspendResume.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "server/tree/ZTSrv_Client.h"

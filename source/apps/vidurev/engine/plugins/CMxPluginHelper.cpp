@@ -2,6 +2,7 @@
 
 #include "engine/model/StDisableUndo.h"
 #include "engine/plugins/ChainWiring.h"
+#include "engine/plugins/StSuspendResume.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/StSuppressDirtying.h"

@@ -1,3 +1,5 @@
+#include "engine/plugins/StSuspendResume.h"
+
 #include "engine/plugins/ChainWiring.h"
 #include "engine/plugins/CMxPluginHelper.h"
 
