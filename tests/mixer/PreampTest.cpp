@@ -238,8 +238,10 @@ TEST_F (CustomPreampsOnUnits, KeepTheirKnobsWhereTheUserTurnsThem)
     const auto tick = [&mixer] { mixer.CallTimerCallbacks (MixerTimerPriority::high); };
     Root().SetInt (kPropMixerState, 1);
     mic.SetString (kPropCustomIntegratedPreampName, "ZTK Preamp 1");
+    Settle (mixer);
+    juce::Thread::sleep (210); // its panel follows
     for (int i = 0; i < 12; ++i)
-        tick(); // the unit settles
+        tick();
     ASSERT_TRUE (mic.HasCustomPreamp (false));
 
     // The panel follows, some moments late and in steps.

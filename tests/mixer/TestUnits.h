@@ -64,6 +64,11 @@ protected:
     static void ComeBack (CMxMixer& mixer)
     {
         mixer.SetBool (kPropDeviceOnline, true);
+        Settle (mixer);
+    }
+
+    static void Settle (CMxMixer& mixer)
+    {
         for (auto* input : TypedChildren<CMxInput> (mixer, kInput))
             for (; input->StateWaits(); juce::Thread::sleep (1)) // its preamp switches
                 input->CallTimerCallbacks (MixerTimerPriority::high);

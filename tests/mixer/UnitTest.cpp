@@ -171,6 +171,10 @@ TEST_F (UnitsWithPreamps, GetTheGainOfThePlugInWhenTheyComeBack)
     auto& mic = inputOn (mixer, 0);
     ASSERT_EQ (mic.SetString (kPropCustomIntegratedPreampName, "Preamp 1"), kStatusOk);
     mic.SetFloat (kPropPreampInputPGAGain, 30); // as the plug-in does
+    EXPECT_EQ (InputParam (0, 8), 0u) << "the unit's own gain goes first";
+    EXPECT_EQ (InputParam (0, 6), 0u);
+    Settle (mixer);
+    EXPECT_EQ (InputParam (0, 8), 1u);
     EXPECT_EQ (InputParam (0, 6), 21u);
 
     mixer.SetBool (kPropDeviceOnline, false);

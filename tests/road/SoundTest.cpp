@@ -253,3 +253,36 @@ TEST_F (SoundRoad, NoPreampIsLouderOnTheWayThanBeforeAndAfter)
         ASSERT_TRUE (hears (monitorLeft, -10)) << property << ' ' << value;
     }
 }
+
+/** A pad in front of an insert that makes up for it, and the sound as it comes. */
+TEST_F (SoundRoad, NoPadIsOutBeforeTheInsertBehindItIsDown)
+{
+    MixerClient client (engine.getPort());
+    feedTone (client);
+
+    const auto pad = input + "/preamps/0/Pad", insert = input + "/effects/0",
+               gain = insert + "/parameters/0/NormalizedValue";
+    client.set (insert + "/EffectName", "\"ZTK Sample Strip\"");
+    ASSERT_TRUE (eventually ([&] { return ! client.get (gain).empty(); }));
+    const auto save = [&] (const std::string& name)
+    {
+        ASSERT_TRUE (hears (monitorLeft, -22));
+        client.ask ("post /SaveAsSnapshot {\"snapshotName\": \"001 - Song/" + name + "\"}");
+    };
+    client.set (gain, "0.458333"); // -2 dB
+    save ("001 - Plain");
+    client.set (pad, "true");
+    client.set (gain, "0.875"); // +18 dB
+    save ("002 - Padded");
+
+    for (const std::string name : { "001 - Plain", "002 - Padded", "001 - Plain" })
+    {
+        const auto recall = [&]
+        {
+            client.set ("/Snapshot", "\"001 - Song/" + name + '"');
+            std::this_thread::sleep_for (std::chrono::milliseconds (500));
+        };
+        EXPECT_LT (listen ("out", recall)[monitorLeft], -19) << name;
+        ASSERT_TRUE (hears (monitorLeft, -22)) << name;
+    }
+}

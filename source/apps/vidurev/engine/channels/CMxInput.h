@@ -5,6 +5,7 @@
 #include "engine/channels/ChannelSends.h"
 #include "engine/channels/CMxChannel.h"
 #include "engine/channels/IOTypes.h"
+#include "engine/channels/StLevelsRiseLater.h"
 #include "engine/model/KeptValue.h"
 #include "engine/model/ReadbackLag.h"
 #include "engine/plugins/CMxInsertEffectInfo.h"
@@ -118,7 +119,7 @@ public:
         switch side by side instead of one after the other. */
     void PrepareForUnit();
     /** The unit doesn't have all settings yet: what its panel shows is nobody's doing. */
-    bool StateWaits() const { return m_stateWaits; }
+    bool StateWaits() const { return m_stateWaits || m_customPreampComes != nullptr; }
 
     /** Whether the input works: switched on by the user, not lent to a DSP span, offered by the unit in
         its mode. */
@@ -141,6 +142,11 @@ public:
     int GetLocalLatency();
     /** The plug-in in front of the inserts. */
     const CMxInsertEffectInfo& GetHeaderPluginInfo() const { return m_header; }
+    /** That one, or the custom preamp that is about to take its place. */
+    ZTPlugInInstance* GetPreampPlugIn() const
+    {
+        return m_customPreampComes != nullptr ? m_customPreamp.instance : m_header.instance;
+    }
     /** The unit's gain falls before a custom preamp is switched on. To be called for all inputs first: they need
         time for it, and do it side by side. */
     void TakePreampGainBack();
@@ -345,9 +351,10 @@ private:
     std::optional<int> PadParameter();
     std::optional<int> LineGainParameter();
     void SendInputParam (unsigned code, int value, bool wholePair);
-    /** The step that the unit's preamp gets now, in the place of one that must wait for plug-ins. */
+    /** The level of a stage in front of all buses that the unit gets now, in the place of one that must wait for
+        plug-ins. */
+    float LimitStage (unsigned stage, float level);
     int LimitPreampGain (int step);
-    void WaitForPreampGain();
     /** Until a custom preamp that leaves is no longer heard, the unit's gain doesn't rise. */
     void KeepPreampGainDown();
     void SendCustomPreampSwitch();
@@ -364,6 +371,11 @@ private:
 
     EHeader ChooseHeader (bool withoutCustomPreamp);
     void InsertHeader (ZTPlugInInstance*);
+    void ReplaceHeader (EHeader);
+    /** Lets the unit's gain fall. True when the custom preamp has to wait for that; it comes by itself then. */
+    bool AwaitPreampGain();
+    /** On a tick: it comes when the gain is down. */
+    void TakeCustomPreamp();
     DMixer::Status SetDiskEnabled (bool enabled);
     bool _allocateLLMDiskChannel();
     void _releaseLLMDiskChannel();
@@ -428,6 +440,9 @@ private:
     double m_preampSwitchEnd = 0;              ///< in milliseconds; the preamp takes nothing before
     bool m_stateWaits = false;                 ///< for that
     std::optional<double> m_preampGainSettled; ///< in milliseconds; unset while the unit's gain isn't down
+    std::unique_ptr<StLevelsRiseLater::StAwaited>
+        m_customPreampComes; ///< until it is in front of the inserts
+    int m_ticksForGain = 0;
     bool m_restorePreampGain = false;
     float m_preampOutputLevelTapered = 0;
     float m_preampOutputLevel = 0;

@@ -21,8 +21,9 @@ using ChannelMath::PanPair;
 namespace
 {
 constexpr unsigned kMainMix = 0;
-/** In front of all buses; the gain there waits for plug-ins as the levels of buses do. */
+/** In front of all buses; what raises the sound there waits for plug-ins as the levels of buses do. */
 constexpr unsigned kPreampGainStage = 1000;
+constexpr unsigned kPadStage = 1001;
 constexpr unsigned kCustomPreampCode = 8;
 constexpr unsigned kOutputDestinationCode = 19;
 constexpr int kNoOutputDestination = 0x1FFFF;
@@ -32,12 +33,6 @@ constexpr int kCustomPreampSwitchMs = 80;
 
 /** The DSP needs this long to take the gain back before a custom preamp takes over. */
 constexpr int kPreampGainSettleMs = 80;
-
-void sleepUntil (double milliseconds)
-{
-    if (const auto rest = milliseconds - juce::Time::getMillisecondCounterHiRes(); rest > 0)
-        juce::Thread::sleep (static_cast<int> (std::ceil (rest)));
-}
 
 /** Line or mic, pad, link, phantom power, low cut and phase; Hi-Z. */
 constexpr bool isPanelSwitch (unsigned code) { return code <= 5 || code == 20; }
@@ -97,8 +92,8 @@ const std::vector<CMxInput::InputParameter>& CMxInput::InputParameters()
         { kPropPreampInputPGAGain, kZTK2InputGain, P::withPreamp, pair,
           [] (CMxInput& i)
           {
-              return i.HasCustomPreamp (true) ? Value (ChannelMath::preampGainCode (i.m_preampPGAGain, true))
-                                              : Value();
+              const float gain = i.m_customPreampComes == nullptr ? i.m_preampPGAGain : 0;
+              return i.HasCustomPreamp (true) ? Value (ChannelMath::preampGainCode (gain, true)) : Value();
           } },
         { kPropImpedance, kZTK2InputImpedance, P::withPreamp, pair,
           [] (CMxInput& i)
@@ -155,7 +150,8 @@ std::optional<int> CMxInput::PadParameter()
         return {};
     // FireWire units switch the reference level of a line input the other way round.
     const bool inverted = m_ioType == kIOLine && ! SupportsPreamp() && GetRoot()->IsInFirewireMode();
-    return GetPad() != inverted;
+    constexpr float withPad = 0, without = 1;
+    return (LimitStage (kPadStage, GetPad() ? withPad : without) == withPad) != inverted;
 }
 
 std::optional<int> CMxInput::LineGainParameter()
@@ -277,11 +273,15 @@ Status CMxInput::SendToUnit (Property property)
     return kStatusOk;
 }
 
+float CMxInput::LimitStage (unsigned stage, float level)
+{
+    return StLevelsRiseLater::limit (
+        *this, { GetMixer()->GetDeviceHwID(), static_cast<unsigned> (m_hardwareChannel), stage, 0 }, level);
+}
+
 int CMxInput::LimitPreampGain (int step)
 {
-    const auto channel = static_cast<unsigned> (m_hardwareChannel);
-    const auto sent = static_cast<int> (StLevelsRiseLater::limit (
-        *this, { GetMixer()->GetDeviceHwID(), channel, kPreampGainStage, 0 }, static_cast<float> (step)));
+    const auto sent = static_cast<int> (LimitStage (kPreampGainStage, static_cast<float> (step)));
     if (sent > ChannelMath::preampGainCode (0, true))
         m_preampGainSettled.reset();
     else if (! m_preampGainSettled)
@@ -296,14 +296,6 @@ void CMxInput::TakePreampGainBack()
         SendInputParam (kZTK2InputGain, LimitPreampGain (ChannelMath::preampGainCode (0, true)), true);
 }
 
-void CMxInput::WaitForPreampGain()
-{
-    if (! IsOnline() || ! m_preampGainSettled)
-        return;
-    StLevelsRiseLater::waitForFallen(); // or the gain might leave only after the pause, behind other settings
-    sleepUntil (*m_preampGainSettled);
-}
-
 void CMxInput::KeepPreampGainDown()
 {
     if (IsOnline())
@@ -312,7 +304,8 @@ void CMxInput::KeepPreampGainDown()
 
 void CMxInput::SendCustomPreampSwitch()
 {
-    const bool isOn = m_customPreamp.instance != nullptr && m_customPreamp.power != 0;
+    const bool isOn =
+        m_customPreamp.instance != nullptr && m_customPreamp.power != 0 && m_customPreampComes == nullptr;
     SendInputParam (kCustomPreampCode, isOn, false);
     if (std::exchange (m_customPreampInUnit, isOn) != isOn)
         m_preampSwitchEnd = juce::Time::getMillisecondCounterHiRes() + kCustomPreampSwitchMs;
@@ -466,6 +459,8 @@ void CMxInput::FeedBusLevels (unsigned bus)
         m_gainLag.Begin();
         SendToUnit (HasCustomPreamp (true) ? kPropPreampInputPGAGain : kPropGain);
     }
+    if (bus == kPadStage)
+        SendToUnit (kPropPad);
     if (bus == kMainMix)
         FeedMainMix();
     for (int send = 0; send < kNumChannelSends; ++send)
@@ -479,7 +474,8 @@ bool CMxInput::MeetsPlugIns (unsigned bus)
         return true;
     for (auto* mixer : GetRoot()->MixersInStorageOrder())
         for (auto* aux : TypedChildren<CMxAuxBus> (*mixer, kAuxBus))
-            if (bus == kChannelSends[kSendAux1 + aux->GetRelativeIndex()].bus && aux->HasInserts())
+            if ((bus >= kPreampGainStage || bus == kChannelSends[kSendAux1 + aux->GetRelativeIndex()].bus)
+                && aux->HasInserts())
                 return true;
     return false;
 }
@@ -502,8 +498,8 @@ void CMxInput::SendInputParam (unsigned code, int value, bool wholePair)
     auto* unit = GetZTK2Info();
     if (unit == nullptr)
         return;
-    if (! m_stateWaits && code != kOutputDestinationCode) // what waits is sent as a whole, later
-        sleepUntil (m_preampSwitchEnd);
+    if (code != kOutputDestinationCode && GetRestOfPreampSwitch() > 0)
+        m_stateWaits = true; // the preamp misses this one, and is sent all once it has switched
     if (SupportsPreamp() && isPanelSwitch (code))
         GetMixer()->PanelSwitchSent();
     if (isPanelKnob (code))

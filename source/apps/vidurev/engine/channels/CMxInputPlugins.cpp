@@ -4,9 +4,11 @@
 #include "engine/channels/StLevelsRiseLater.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/model/StDisableUndo.h"
 #include "engine/plugins/CMxEffect.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
+#include "engine/root/StSuppressDirtying.h"
 #include "engine/services/MixerPluginManager.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "platform/app/ZTDialogs.h"
@@ -16,6 +18,9 @@ using namespace DMixer;
 namespace
 {
 constexpr int kNoHardwareChannel = 32;
+
+/** A unit takes some settings at a time, and the next ones when it is read, which each tick does. */
+constexpr int ticksUntilGainLeaves = 3;
 
 /** The impedance of the unit's own preamps. */
 constexpr int kPreampImpedance = 9200;
@@ -34,6 +39,12 @@ void CMxInput::AllocateHeaderPlugin (bool withoutCustomPreamp)
         return;
 
     const auto kind = ChooseHeader (withoutCustomPreamp);
+    if (kind != kCustomPreamp && std::exchange (m_customPreampComes, nullptr) != nullptr)
+    {
+        m_restorePreampGain = true; // it has fallen for nothing
+        SetString (kPropPreampGainCustomDisplayText, kOfflineGainText, kSetUnchanged);
+        PreampEffectChanged();
+    }
     if (kind == m_headerKind)
     {
         PluginSuspendGraph();
@@ -41,24 +52,53 @@ void CMxInput::AllocateHeaderPlugin (bool withoutCustomPreamp)
         return;
     }
 
+    if (kind != kCustomPreamp || ! AwaitPreampGain())
+        ReplaceHeader (kind);
+}
+
+bool CMxInput::AwaitPreampGain()
+{
+    if (m_customPreampComes != nullptr)
+        return true;
+
+    m_restorePreampGain = false;
+    {
+        const StLevelsRiseLater gainFirst;
+        SetFloat (kPropPreampInputPGAGain, 0, kSetUnchanged);
+    }
+    if (! IsOnline() || ! m_preampGainSettled)
+        return false;
+
+    m_customPreampComes = std::make_unique<StLevelsRiseLater::StAwaited>();
+    m_ticksForGain = ticksUntilGainLeaves;
+    PreampEffectChanged(); // its parameters can be set from now on
+    return true;
+}
+
+void CMxInput::TakeCustomPreamp()
+{
+    const bool isGainDown =
+        ! m_preampGainSettled || juce::Time::getMillisecondCounterHiRes() >= *m_preampGainSettled;
+    if (m_customPreampComes == nullptr || --m_ticksForGain > 0 || ! isGainDown)
+        return;
+
+    const StSuppressDirtying suppress; // that was when it was switched on
+    const StDisableUndo noUndo;
+    const auto levelsStay = std::move (m_customPreampComes);
+    ReplaceHeader (kCustomPreamp);
+    SendToUnit (kPropCustomIntegratedPreampPower);
+    m_stateWaits = true; // the gain that it wants of the unit
+}
+
+void CMxInput::ReplaceHeader (EHeader kind)
+{
     const bool customPreampLeaves = m_headerKind == kCustomPreamp;
     const bool hasChannel = m_hardwareChannel != kNoHardwareChannel;
     if (kind != kCustomPreamp && ! hasChannel && ! customPreampLeaves)
         return; // called again when the input has its channel
 
-    if (kind == kCustomPreamp)
-    {
-        m_restorePreampGain = false;
-        {
-            const StLevelsRiseLater gainFirst;
-            SetFloat (kPropPreampInputPGAGain, 0, kSetUnchanged);
-        }
-        WaitForPreampGain();
-    }
-    else if (customPreampLeaves)
-    {
+    if (customPreampLeaves)
         SetInt (kPropPreampSelectedParam, 0);
-    }
     SetString (kPropPreampGainCustomDisplayText, kOfflineGainText, kSetUnchanged);
 
     auto* plugin = kind == kCustomPreamp ? m_customPreamp.instance

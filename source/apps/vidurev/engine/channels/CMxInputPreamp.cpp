@@ -263,6 +263,7 @@ void CMxInput::TimerCallback (MixerTimerPriority priority)
 {
     if (priority != MixerTimerPriority::high)
         return;
+    TakeCustomPreamp();
     PushWaitingState();
     _checkPreampPower();
     if (GetRestOfPreampSwitch() == 0 && std::exchange (m_restorePreampGain, false))

@@ -22,7 +22,7 @@ constexpr int plugInsMoveMs = 150; ///< they glide to new settings, most within 
 constexpr int levelsTravelMs = 16;
 constexpr int readbackMs = 8;
 
-int numScopes = 0, numLoads = 0;
+int numScopes = 0, numLoads = 0, numAwaited = 0;
 bool anyHasFallen = false, isSilencing = false;
 
 /** What the units were sent last, by unit, channel, bus and side. The channels there may be made anew. */
@@ -62,7 +62,7 @@ bool holds (CMxChannel& channel, const StLevelsRiseLater::Place& place)
 /** All that still waits, unless something else has been loaded meanwhile. Timers may come early after a long load. */
 void releaseAt (double due, int load)
 {
-    if (load != numLoads)
+    if (load != numLoads || numAwaited > 0) // the last of them begins it anew
         return;
     if (const auto left = due - juce::Time::getMillisecondCounterHiRes(); left > 0)
         return juce::Timer::callAfterDelay ((int) std::ceil (left), [=] { releaseAt (due, load); });
@@ -120,6 +120,14 @@ void StLevelsRiseLater::awaitPlugIn (CMxChannel& channel, unsigned bus)
 bool StLevelsRiseLater::isAwaited (CMxChannel& channel, unsigned bus)
 {
     return waiting.count ({ channel.GetObjectID(), bus }) > 0;
+}
+
+StLevelsRiseLater::StAwaited::StAwaited() { ++numAwaited; }
+
+StLevelsRiseLater::StAwaited::~StAwaited()
+{
+    if (--numAwaited == 0)
+        const StLevelsRiseLater begin;
 }
 
 void StLevelsRiseLater::silencePlugIns()

@@ -39,6 +39,17 @@ public:
         them. */
     static void waitForFallen();
 
+    /** A plug-in that is still to come. As long as one exists, none of the levels that wait rises. */
+    class StAwaited
+    {
+    public:
+        StAwaited();
+        ~StAwaited();
+
+    private:
+        JUCE_DECLARE_NON_COPYABLE (StAwaited)
+    };
+
 private:
     JUCE_DECLARE_NON_COPYABLE (StLevelsRiseLater)
 };

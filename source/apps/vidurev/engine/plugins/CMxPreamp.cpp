@@ -62,7 +62,7 @@ CMxPreampEffect::CMxPreampEffect (CMxInput& input) : CMxBorrowing (true), m_inpu
     m_owner.AddOwnerMapEntry (&input, kPropPreset, kPropCustomIntegratedPreampPreset);
 }
 
-ZTPlugInInstance* CMxPreampEffect::getAudioPluginInstance() { return m_input.GetHeaderPluginInfo().instance; }
+ZTPlugInInstance* CMxPreampEffect::getAudioPluginInstance() { return m_input.GetPreampPlugIn(); }
 
 void CMxPreampEffect::AddedToParent() { PreampEffectChanged(); }
 
