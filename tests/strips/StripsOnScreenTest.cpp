@@ -278,6 +278,20 @@ TEST_F (StripsOnScreen, AMeterOutlivesALevelThatIsNoNumber)
     EXPECT_TRUE (changesAt (-6));
 }
 
+TEST_F (StripsOnScreen, AMeterOfAnotherHeightIsRightAtOnce)
+{
+    Rack_Meter meter (*window, "Mono-Input-Meter", true);
+    meter.setSize (meter.GetInfoWidth(), 200);
+    meter.SetChannelInfo (kAreaInput, 0, 0);
+    mixer.meterLevel.Set ({ { kAreaInput, 0 }, 0 }, -20, false);
+    while (meter.CacheFastPaintData())
+        continue;
+
+    meter.setSize (meter.getWidth(), 300);
+    meter.createComponentSnapshot (meter.getLocalBounds());
+    EXPECT_FALSE (meter.CacheFastPaintData()) << "the next pulse would paint it anew";
+}
+
 TEST_F (StripsOnScreen, LittleAndMuchAreNoTrouble)
 {
     mixer.SetChannelName (kAreaInput, 0, juce::String::repeatedString ("Overhead ", 1100), false);

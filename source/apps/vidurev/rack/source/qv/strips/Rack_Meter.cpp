@@ -111,6 +111,7 @@ void Rack_Meter::UpdateMeterTaper()
         return;
 
     taperHeight = height;
+    isFresh = false; // the same levels lie elsewhere
     if (height <= 0)
         return;
 
