@@ -2,8 +2,10 @@
 
 namespace
 {
-/** How long connections may keep the message thread busy before everything else gets a pause to run in. */
-constexpr int cTurnMs = 4, cPauseMs = 2;
+/** How long connections may keep the message thread busy before it looks at everything else. What it finds there takes the
+    time that it needs; the pause only has to be long enough for the look. */
+constexpr int cTurnMs = 4;
+constexpr double cPauseMs = 0.5;
 
 double getNowExactly() { return juce::Time::getMillisecondCounterHiRes(); }
 } // namespace
