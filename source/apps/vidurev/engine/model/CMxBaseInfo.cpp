@@ -96,15 +96,20 @@ Status CMxBase::GetPropertyInfo (Property property, PropValue& value)
 
 Status CMxBase::getTypePropertyInfo (Property, PropValue& value)
 {
-    juce::Array<juce::var> types;
-    for (int type = kRoot; type < kObjectTypeCount; ++type)
+    // whoever reads a whole tree asks each of its objects
+    static const auto record = []() -> juce::var
     {
-        auto* entry = new juce::DynamicObject();
-        entry->setProperty ("value", type);
-        entry->setProperty ("string", CMxPathConverter::TypeToString (static_cast<ObjectType> (type)));
-        types.add (entry);
-    }
-    return writeVarToValue (Record ("int").Add ("readonly", true).Add ("values", types).object.get(), value);
+        juce::Array<juce::var> types;
+        for (int type = kRoot; type < kObjectTypeCount; ++type)
+        {
+            auto* entry = new juce::DynamicObject();
+            entry->setProperty ("value", type);
+            entry->setProperty ("string", CMxPathConverter::TypeToString (static_cast<ObjectType> (type)));
+            types.add (entry);
+        }
+        return Record ("int").Add ("readonly", true).Add ("values", types).object.get();
+    }();
+    return writeVarToValue (record, value);
 }
 
 Status CMxBase::getPointerPropertyInfo (Property, PropValue& value)
