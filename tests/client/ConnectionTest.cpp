@@ -250,7 +250,8 @@ TEST (Connection, RoutesThatComeBackAreFollowedAnew)
     const auto hasFollowed = [&]
     {
         return std::any_of (server.requests.begin(), server.requests.end(),
-                            [] (auto& request) {
+                            [] (auto& request)
+                            {
                                 return request.rfind ("subscribe", 0) == 0
                                        && request.find ("/outputroutes/1/Active/value") != request.npos;
                             });
@@ -263,6 +264,70 @@ TEST (Connection, RoutesThatComeBackAreFollowedAnew)
         if (number == 2)
             EXPECT_TRUE (waitUntil (hasFollowed));
     }
+}
+
+TEST (Connection, WhatIsKnownOfInputsGoesAlongWithTheirUnits)
+{
+    ScriptedServer server;
+    TestMixer app;
+    const auto tellPlaces = [&] (std::initializer_list<int> mixers)
+    {
+        juce::Array<juce::var> order;
+        for (const int mixer : mixers)
+            order.add (mixer);
+        server.send ("/Places", order);
+    };
+    const auto takeRequests = [&]
+    {
+        app.client.getValue ("/end");
+        EXPECT_TRUE (server.hears ("get /end"));
+        std::string all;
+        for (auto& request : std::exchange (server.requests, {}))
+            all += request + "\n";
+        return all;
+    };
+
+    server.answers["/"] = makeTwoUnits ("devices/0 device ObjectID=7", "devices/1 device ObjectID=9");
+    app.connectTo (server.getBoundPort());
+    ASSERT_TRUE (waitUntil ([&] { return app.numConnects == 1; }));
+    tellPlaces ({ 7, 9 });
+    server.send ("/devices/0/inputs/0/Name/value", "Bass");
+    server.send ("/devices/1/inputs/0/Name/value", "Keys");
+    server.send (juce::String (cMarker) + "?mixerInfoID=1&cmdID=27", 0);
+    ASSERT_TRUE (waitUntil ([&] { return app.numLoads == 1; }));
+    server.answers.clear();
+    takeRequests();
+
+    // what comes before the new tree is meant for the new places, and everybody here knows the old ones
+    server.send ("/MixerState/value", 3);
+    tellPlaces ({ 9, 7 });
+    server.send ("/devices/0/inputs/0/Mute/value", true);
+    ASSERT_TRUE (waitUntil ([&] { return app.mixer.GetMute (kAreaInput, 1); }));
+    EXPECT_FALSE (app.mixer.GetMute (kAreaInput, 0));
+    EXPECT_TRUE (app.mixer.IsConnected());
+
+    server.send ("/MixerState/value", 1);
+    ASSERT_TRUE (server.hears ("get /"));
+    server.send (
+        "/?without=inputs&cmdID=1",
+        makeTree ({ " root", "devices/0 device ObjectID=9", "devices/0/outputs/0 output IOType=Monitor",
+                    "devices/1 device ObjectID=7", "devices/1/outputs/0 output IOType=Monitor" }));
+    ASSERT_TRUE (waitUntil ([&] { return app.numConnects == 2; }));
+    EXPECT_EQ ("Keys", app.mixer.GetChannelName (kAreaInput, 0).toStdString());
+    EXPECT_EQ ("Bass", app.mixer.GetChannelName (kAreaInput, 1).toStdString());
+    EXPECT_TRUE (app.mixer.GetMute (kAreaInput, 0));
+    EXPECT_FALSE (app.mixer.GetMute (kAreaInput, 1));
+    const auto requests = takeRequests();
+    EXPECT_EQ (std::string::npos, requests.find ("/inputs/")) << requests;
+    EXPECT_NE (std::string::npos, requests.find ("/outputs/0/Name/value"));
+
+    // when nobody can say since when places are others, all of it is read
+    tellPlaces ({});
+    tellPlaces ({ 7, 9 });
+    server.answers["/"] = makeTwoUnits ("devices/0 device ObjectID=7", "devices/1 device ObjectID=9");
+    server.send ("/MixerState/value", 1);
+    ASSERT_TRUE (waitUntil ([&] { return app.numConnects == 3; }));
+    EXPECT_NE (std::string::npos, takeRequests().find ("/devices/0/inputs/0/Name/value"));
 }
 
 TEST (Connection, ThatIsLostDuringALoadEndsItAndIsMadeAgain)

@@ -126,6 +126,32 @@ TEST_F (RealTree, ASetOnItsWayHitsNoOtherUnit)
     EXPECT_EQ ("", text (fader.ask ("set /devices/0/inputs/0/FaderLevel -5")["error"])) << "it never asks";
 }
 
+TEST_F (RealTree, WhoHearsOfPlacesKeepsSubscriptionsAndKnowsWhatTheyMean)
+{
+    AddMixer (kMixerTypeCorvane);
+    const auto before = Root().MixersByPosition();
+    TestClient console (server.getBoundPort()), other (server.getBoundPort());
+    other.ask ("subscribe /MixerState");
+    const auto first = console.ask ("subscribe mode=places")["data"];
+    ASSERT_EQ (2, first.size());
+    const std::string name = "/devices/0/inputs/0/Name";
+    for (const auto& path : { name, "/devices/1/inputs/0/Name"s })
+        console.ask ("subscribe " + path);
+
+    Input (*before[0], 0).SetString (kPropName, "old");
+    before[1]->SetInt (kPropMultiUnitOrder, 0);
+    ASSERT_EQ (before[1], Root().MixersByPosition()[0]);
+    Input (*before[1], 0).SetString (kPropName, "new");
+
+    const auto old = console.takeUpdate(), places = console.takeUpdate(), now = console.takeUpdate();
+    EXPECT_EQ ("old", text (old["data"]));
+    EXPECT_EQ ("/Places", text (places["path"]));
+    EXPECT_EQ (first[0], places["data"][1]);
+    EXPECT_EQ (first[1], places["data"][0]);
+    EXPECT_EQ (name + "/value", text (now["path"]));
+    EXPECT_EQ ("new", text (now["data"]));
+}
+
 TEST_F (RealTree, NobodyWaitsForWhatAnotherOneWants)
 {
     constexpr double bearable = 250; // on a busy machine; alone it is a few milliseconds

@@ -51,11 +51,13 @@ enum Question
 enum MixerState
 {
     kMixerReady = 1,
-    kMixerUnloaded = 3
+    kMixerUnloaded = 3,
+    kMixerOrderChanged = 4
 };
 
 constexpr auto cServiceType = "_ztmixer._tcp.";
 constexpr auto cServerVariable = "ZT_MIXER_SERVER";
+constexpr auto cPlaces = "/Places", cWithoutKey = "without";
 constexpr auto cLoadKey = "mixerInfoID", cCatchUpKey = "catchUpID";
 
 /** What the tree has to tell of each object: what it is, and what it can do. */
@@ -204,7 +206,9 @@ void MxClnt_Client::GetMixerInfo()
 {
     sendSubscribe ("mode=multi");
 
-    request (kAskTree, "/", makeFilter (cTreeProperties) + "&propinfo=0&recursive=1&commands=0");
+    request (kAskTree, "/",
+             makeFilter (cTreeProperties) + "&propinfo=0&recursive=1&commands=0"
+                 + (canInputsStay (places) ? String ("&") + cWithoutKey + "=inputs" : String()));
     if (getSocket() != nullptr)
         ++awaitedTrees;
     request (kAskClipHolds, rootPath (kPropClipHold) + "/values/");
@@ -243,7 +247,7 @@ void MxClnt_Client::GetUndoRedoEnable() { request (kAskUndoRedo, rootPath (kProp
 
 void MxClnt_Client::GetIORoutes (EChannelArea area)
 {
-    if (area != kNoArea)
+    if (area != kNoArea && awaitedTrees == 0) // the next tree leads here again
         request (kAskIORoutes, area == kAreaOutput ? "/outputroutes" : "/inputroutes",
                  makeQuery ({ { "channelArea", area } }) + "&recursive=1");
 }
@@ -415,6 +419,9 @@ void MxClnt_Client::connectionLost (Ntwk_Socket* socket)
 
     // half a load is not what the next connection's marker ends
     ++currentLoad;
+    forgetInputs();
+    places = {};
+    isPerhapsUnloaded = false;
     caughtUpCallbacks.clear();
     lateSets.forget();
     appRef.GetMixer()->ForgetMixers();
@@ -433,6 +440,7 @@ void MxClnt_Client::onlineSocketChanged()
         return;
 
     sendSubscribe (rootPath (kPropMixerState) + "/value");
+    sendSubscribe ("mode=places");
     GetMixerInfo();
 }
 
@@ -440,22 +448,97 @@ void MxClnt_Client::updatePathInt (const String& path, const juce::var& data, co
 {
     static const auto statePath = rootPath (kPropMixerState) + "/value";
 
-    if (path != statePath)
-        return ZTClnt_Client::updatePathInt (path, data, parameters);
+    if (path == statePath)
+        takeState (data);
+    else if (path == cPlaces)
+        takePlaces (data);
+    else
+        ZTClnt_Client::updatePathInt (path, data, parameters);
+}
+
+void MxClnt_Client::takeState (int state)
+{
+    auto& mixer = *appRef.GetMixer();
 
     // the first tree has been asked for after it
-    const auto isAnswer = std::exchange (awaitsFirstState, false);
+    const auto isFirst = std::exchange (awaitsFirstState, false);
+    const auto wasPerhapsUnloaded = std::exchange (isPerhapsUnloaded, false);
 
-    // in all other states the mixer is busy, and says so again when it has done
-    if (static_cast<int> (data) == kMixerUnloaded)
-        appRef.GetMixer()->SetConnected (false);
-    else if (static_cast<int> (data) == kMixerReady)
+    switch (state)
     {
-        appRef.GetMixer()->SetConnected (true);
+        case kMixerReady:
+            mixer.SetConnected (true);
 
-        if (! isAnswer)
-            GetMixerInfo();
+            if (! isFirst)
+                GetMixerInfo();
+
+            return;
+
+        case kMixerOrderChanged:
+            return;
+
+        case kMixerUnloaded:
+            isPerhapsUnloaded = areInputsKnown && places.areKnown();
+
+            if (! isPerhapsUnloaded)
+                mixer.SetConnected (false);
+
+            return;
+
+        default: // busy with other mixers than before; it says so when it has done
+            forgetInputs();
+
+            if (wasPerhapsUnloaded)
+                mixer.SetConnected (false);
     }
+}
+
+void MxClnt_Client::takePlaces (const juce::var& mixers)
+{
+    std::vector<int> order;
+
+    if (const auto* list = mixers.getArray())
+        for (auto& mixer : *list)
+            order.push_back (mixer);
+
+    places = MxClnt_Places (std::move (order));
+
+    // the first values of a load that goes on were read in either order
+    if (! places.areKnown() || (! areInputsKnown && places != placesInTree))
+        forgetInputs();
+}
+
+void MxClnt_Client::forgetInputs()
+{
+    areInputsKnown = false;
+    loadOfInputs = 0;
+}
+
+bool MxClnt_Client::canInputsStay (const MxClnt_Places& order) const
+{
+    if (! areInputsKnown || ! order.areNewOrderOf (placesInTree))
+        return false;
+
+    const auto& mixers = order.getMixers();
+
+    for (int place = 0; place < static_cast<int> (mixers.size()); ++place)
+        if (const auto before = placesInTree.find (mixers[size_t (place)]);
+            before != place && ! appRef.GetMixer()->HaveSameInputs (place, before))
+            return false;
+
+    return true;
+}
+
+juce::String MxClnt_Client::getPathHere (const String& path) const
+{
+    return places != placesInTree && places.areNewOrderOf (placesInTree)
+               ? places.findPath (path, placesInTree)
+               : path;
+}
+
+bool MxClnt_Client::staysFollowed (const String& path) const
+{
+    return inputsStay && MxClnt_Places::isInput (path);
 }
 
 /** Units may have changed places since the last tree: a fader that is held then would move another unit's. */
@@ -515,6 +598,9 @@ void MxClnt_Client::EndLoadingMixerInfo (const juce::var& parameters)
     if (! getNumber (parameters, cLoadKey, load) || load != currentLoad || loadingCache == nullptr)
         return;
 
+    if (load == loadOfInputs)
+        areInputsKnown = true;
+
     endLoading();
     appRef.GetMixer()->CheckPlugInList();
     appRef.GetMixer()->TakeUnits(); // after the changes: those who hear of them still have the old numbers
@@ -537,14 +623,31 @@ void MxClnt_Client::MixerConneted()
     ClientConnected();
 }
 
-void MxClnt_Client::ParseObjectHeirarchy (const juce::var& data)
+void MxClnt_Client::ParseObjectHeirarchy (const juce::var& data, bool hasInputs)
 {
     if (! MxClnt_Paths::IsTree (data))
         return;
 
+    // more has changed since it was asked for
+    if (! hasInputs && ! canInputsStay (MxClnt_Paths::ReadPlaces (data)))
+    {
+        forgetInputs();
+        return GetMixerInfo();
+    }
+
     const auto load = BeginLoadingMixerInfo();
     appRef.GetMixer()->ForgetUnits();
-    appRef.GetMixerPaths()->Parse (data);
+    appRef.GetMixerPaths()->Parse (data, hasInputs);
+    const auto placesBefore = std::exchange (placesInTree, appRef.GetMixerPaths()->GetPlaces());
+
+    if (hasInputs)
+    {
+        areInputsKnown = false;
+        loadOfInputs = load;
+    }
+    else
+        appRef.GetMixer()->MoveInputs (placesBefore, placesInTree);
+
     lateSets.placesAreKnown();
 
     // in front of thousands of subscriptions: a monitor may be waiting to be dimmed no longer
@@ -553,10 +656,13 @@ void MxClnt_Client::ParseObjectHeirarchy (const juce::var& data)
             setValue (path, value, false);
     {
         const ZTClnt_SubscribeCache afterwards (*this);
-        const juce::ScopedValueSetter<bool> taking (isTakingTree, true);
+        const juce::ScopedValueSetter<bool> taking (isTakingTree, true), staying (inputsStay, ! hasInputs);
         MixerConneted();
     }
-    GetInputConfigurations();
+
+    if (hasInputs)
+        GetInputConfigurations();
+
     GetAllTOSLinkValues();
     GetFuncSwitchModeValues();
     GetRoutePresets();
@@ -585,7 +691,7 @@ void MxClnt_Client::handleUpdate (const Ntwk_UpdateCommand& update, Ntwk_Socket*
     {
         awaitsFirstState = false;
         awaitedTrees = std::max (0, awaitedTrees - 1);
-        return ParseObjectHeirarchy (update.getData());
+        return ParseObjectHeirarchy (update.getData(), ! update.getParameters().hasProperty (cWithoutKey));
     }
 
     const ZTClnt_SubscribeCache subscribing (*this);

@@ -10,7 +10,8 @@
 
     After each connection, and whenever the mixer is ready again, it reads the tree of objects, has everybody follow
     their paths anew, and asks for the lists of choices. Until the last answer is there, nobody hears of the changes;
-    then everybody does at once.
+    then everybody does at once. When units have only changed places, what is known of their inputs goes along with them:
+    that is nearly all there is to know.
 */
 class MxClnt_Client : public ZTClnt_Client
 {
@@ -63,6 +64,9 @@ public:
     void GetShortPlugInNames (int plugIn);
     void GetInputConfigurations();
 
+    /** While paths are added anew: whether those of the inputs are still followed, and have their values. */
+    bool areInputsStaying() const { return inputsStay; }
+
     void ServerInfoChanged() override;
     void connectionMade (Ntwk_Socket*) override;
     void connectionLost (Ntwk_Socket*) override;
@@ -73,6 +77,8 @@ protected:
     void handleUpdate (const Ntwk_UpdateCommand&, Ntwk_Socket*) override;
     void handleError (const Ntwk_Command&, Ntwk_Socket*) override;
     bool putsOff (const String& path, const juce::var& value) override;
+    String getPathHere (const String& path) const override;
+    bool staysFollowed (const String& path) const override;
 
 private:
     void request (int cmdID, const String& path, const String& query = {});
@@ -86,7 +92,12 @@ private:
     void MixerConneted();
 
     void handleAnswer (int cmdID, const juce::var& data, const juce::var& parameters);
-    void ParseObjectHeirarchy (const juce::var& data);
+    void ParseObjectHeirarchy (const juce::var& data, bool hasInputs);
+    void takeState (int state);
+    void takePlaces (const juce::var& mixers);
+    void forgetInputs();
+    /** Whether all is known of the inputs, and goes along with their units into that order. */
+    bool canInputsStay (const MxClnt_Places& order) const;
     void ParseInputConfiguration (int input, const juce::var& properties);
 
     MxClnt_ApplicationRef appRef;
@@ -96,6 +107,12 @@ private:
     bool awaitsFirstState = false; ///< that of the mixer when the connection was made
     MxClnt_LateSets lateSets;
     bool isTakingTree = false;
+    MxClnt_Places places;           ///< as the mixer means its paths now; unknown if it doesn't tell
+    MxClnt_Places placesInTree;     ///< as everybody here knows them
+    bool isPerhapsUnloaded = false; ///< or units change places, which the next state tells
+    bool areInputsKnown = false;
+    int loadOfInputs = 0;                                   ///< at its end they are known
+    bool inputsStay = false;                                ///< in the tree that is being taken
     std::map<int, std::function<void()>> caughtUpCallbacks; ///< by the number of their question
     int lastCatchUp = 0;
 };

@@ -317,16 +317,21 @@ void MxClnt_DataPaths::AddMonitorPaths()
 
 //======================================================================================================================
 
-void MxClnt_DataPaths::ClearPaths()
+void MxClnt_DataPaths::ClearPaths (bool inputsToo)
 {
-    values.ClearPaths();
     plugInNameIndex.clear(); // a number may be another plug-in's now
 
-    inputConfiguration.ClearValues();
-    configurationPresent.ClearValues();
-    channelPreset.ClearValues();
-    effectPreset.ClearValues();
-    preampHiZ.ClearValues();
+    if (inputsToo)
+    {
+        values.ClearPaths();
+        inputConfiguration.ClearValues();
+        configurationPresent.ClearValues();
+        channelPreset.ClearValues();
+        effectPreset.ClearValues();
+        preampHiZ.ClearValues();
+    }
+    else
+        values.ClearPathsIf ([] (const String& path) { return ! MxClnt_Places::isInput (path); });
 
     // the name that comes next has to be a change, or nothing would be bound to it
     plugInName.SetAllToDefault (false);
@@ -379,4 +384,26 @@ void MxClnt_DataPaths::ResetPanPaths (int input)
 
     RemovePanPaths (input);
     AddPanPaths (input);
+}
+
+void MxClnt_DataPaths::FollowMovedLinks()
+{
+    for (int input = 0; input < GetNumInputs(); ++input)
+    {
+        const auto isBound = [&] (int side) {
+            return pan.getPath ({ { kAreaInput, input }, side }).isNotEmpty();
+        };
+        const auto isPair = IsStereo (kAreaInput, input);
+
+        if (IsRightChannel (kAreaInput, input))
+            RemovePanPaths (input);
+        else if (! isBound (0) || isBound (1) != isPair)
+        {
+            ResetPanPaths (input);
+            ResetMeterPaths (input);
+
+            if (isPair)
+                ResetMeterPaths (input + 1);
+        }
+    }
 }

@@ -31,8 +31,8 @@ public:
     /** The mixer has another number of routes: their list is asked for again. */
     void NumRoutesChanged (EChannelArea area) override;
 
-    /** Unbinds everything and forgets what the next tree doesn't bring along. */
-    void ClearPaths();
+    /** Unbinds everything and forgets what the next tree doesn't bring along. Inputs may stay as they are. */
+    void ClearPaths (bool inputsToo);
     /** Lets all meters fall. */
     void ClearMeters();
 
@@ -41,6 +41,8 @@ public:
     void ResetPanPaths (int input);
     void RemoveMeterPaths (int input, int side);
     void RemovePanPaths (int input);
+    /** The same for all inputs whose links have moved with their units. */
+    void FollowMovedLinks();
 
 private:
     void AddDeviceIORoutePathsForChannel (int device, EChannelArea area, int route);

@@ -3,8 +3,6 @@
 #include "client/MxClnt_Mixer.h"
 #include "client/MxClnt_Paths.h"
 
-static constexpr auto cDevices = "/devices/";
-
 MxClnt_LateSets::MxClnt_LateSets (MxClnt_Application& app) : appRef (app) {}
 
 bool MxClnt_LateSets::isForMonitor (const juce::String& path) const
@@ -22,17 +20,14 @@ void MxClnt_LateSets::placesAreKnown()
             moved[newPath] = value;
     values = std::move (moved);
 
-    const auto& paths = *appRef.GetMixerPaths();
-    mixers.clear();
-    for (int device = 0; device < paths.GetNumDevices(); ++device)
-        mixers.push_back (paths.GetDeviceObject (device));
+    places = appRef.GetMixerPaths()->GetPlaces();
     monitorPath = getMonitorPath();
 }
 
 void MxClnt_LateSets::forget()
 {
     values.clear();
-    mixers.clear();
+    places = {};
     monitorPath.clear();
 }
 
@@ -44,16 +39,7 @@ juce::String MxClnt_LateSets::findNewPath (const juce::String& oldPath) const
         return monitor.isNotEmpty() ? monitor + oldPath.substring (monitorPath.length()) : juce::String();
     }
 
-    const auto place = oldPath.fromFirstOccurrenceOf (cDevices, false, false);
-    const auto device = static_cast<size_t> (place.getIntValue());
-    if (device >= mixers.size() || mixers[device] == 0)
-        return {};
-
-    const auto& paths = *appRef.GetMixerPaths();
-    for (int now = 0; now < paths.GetNumDevices(); ++now)
-        if (paths.GetDeviceObject (now) == mixers[device])
-            return cDevices + juce::String (now) + place.fromFirstOccurrenceOf ("/", true, false);
-    return {};
+    return places.findPath (oldPath, appRef.GetMixerPaths()->GetPlaces());
 }
 
 juce::String MxClnt_LateSets::getMonitorPath() const

@@ -1,10 +1,9 @@
 #pragma once
 
 #include "client/MxClnt_Application.h"
-#include "ZTToolkit.h"
+#include "client/MxClnt_Places.h"
 
 #include <map>
-#include <vector>
 
 /** What hands have set while units changed places and nobody knew what a path leads to.
 
@@ -35,6 +34,6 @@ private:
 
     MxClnt_ApplicationRef appRef;
     std::map<juce::String, juce::var> values;
-    std::vector<int> mixers;  ///< by their places in the tree before
-    juce::String monitorPath; ///< in the tree before
+    MxClnt_Places places; ///< in the tree before, as is the monitor's path
+    juce::String monitorPath;
 };

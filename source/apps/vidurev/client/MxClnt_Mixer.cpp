@@ -75,30 +75,58 @@ int MxClnt_Mixer::GetNumStereoChannels()
 
 //======================================================================================================================
 
+bool MxClnt_Mixer::HaveSameInputs (int device, int otherDevice)
+{
+    const auto& paths = *GetMixerPaths();
+    const auto describe = [&] (int input)
+    {
+        return std::tuple (GetNumInserts (kAreaInput, input, kAllInserts),
+                           GetNumInserts (kAreaPreamp, input, kAllInserts), GetNumSends (kAreaInput, input),
+                           InputHasPreamp (input), SupportsHiZ (input), GetInputConfiguration (input),
+                           SupportsFlexRouting (kAreaInput, input), SupportsPad (kAreaInput, input),
+                           SupportsPan (kAreaInput, input), SupportsSelectedOnFront (kAreaInput, input),
+                           SupportsPGADisabledInLineMode (input));
+    };
+    const auto list = [&] (int owner)
+    {
+        std::vector<decltype (describe (0))> inputs;
+
+        for (int input = 0; input < numInputs; ++input)
+            if (paths.GetDeviceForInput (input) == owner)
+                inputs.push_back (describe (input));
+
+        return inputs;
+    };
+
+    return paths.GetDeviceType (device) == paths.GetDeviceType (otherDevice)
+           && list (device) == list (otherDevice);
+}
+
+void MxClnt_Mixer::MoveInputs (const MxClnt_Places& from, const MxClnt_Places& to)
+{
+    values.takeOver (
+        [&] (const String& path)
+        {
+            const auto source = MxClnt_Places::isInput (path) ? to.findPath (path, from) : String();
+            return source != path ? source : String();
+        });
+}
+
 void MxClnt_Mixer::resetPaths()
 {
+    const auto inputsStay = GetMixerClient()->areInputsStaying();
     unitOrders.clear();
-    ClearPaths();
-    removePaths();
+    ClearPaths (! inputsStay);
 
     // all of it leaves in one request
     const ZTClnt_SubscribeCache together (*getClient());
-    bool isCovered = false;
 
-    for (int input = 0; input < numInputs; ++input)
+    if (inputsStay)
+        FollowMovedLinks();
+    else
     {
-        AddInputPaths (input);
-        AddPreampPaths (input);
-        isCovered = ! isCovered && AddMeterPaths (input);
-
-        for (int insert = 0; insert < GetNumInserts (kAreaInput, input, kAllInserts); ++insert)
-            AddInsertPaths (kAreaInput, input, insert);
-
-        if (InputHasPreamp (input))
-            AddInsertPaths (kAreaPreamp, input, 0);
-
-        for (int send = 0; send < GetNumSends (kAreaInput, input); ++send)
-            AddSendPaths (kAreaInput, input, send);
+        removePaths();
+        AddPathsOfInputs();
     }
 
     for (int output = 0; output < GetNumOutputs(); ++output)
@@ -131,6 +159,27 @@ void MxClnt_Mixer::resetPaths()
         deviceName.Set (device, {}, false);
 
     UpdateInputsHaveFlexRouting();
+}
+
+void MxClnt_Mixer::AddPathsOfInputs()
+{
+    bool isCovered = false;
+
+    for (int input = 0; input < numInputs; ++input)
+    {
+        AddInputPaths (input);
+        AddPreampPaths (input);
+        isCovered = ! isCovered && AddMeterPaths (input);
+
+        for (int insert = 0; insert < GetNumInserts (kAreaInput, input, kAllInserts); ++insert)
+            AddInsertPaths (kAreaInput, input, insert);
+
+        if (InputHasPreamp (input))
+            AddInsertPaths (kAreaPreamp, input, 0);
+
+        for (int send = 0; send < GetNumSends (kAreaInput, input); ++send)
+            AddSendPaths (kAreaInput, input, send);
+    }
 }
 
 void MxClnt_Mixer::watchUnitOrder (int device)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "client/MxClnt_Places.h"
 #include "client/MxClnt_Presets.h"
 
 #include <deque>
@@ -124,6 +125,12 @@ public:
     int GetNumSurroundChannels() const { return static_cast<int> (surroundChannels.size()); }
 
     //==================================================================================================================
+    /** Whether two units have the same kinds of inputs, so that one's paths and abilities are the other's. */
+    bool HaveSameInputs (int device, int otherDevice);
+    /** Units have changed places: their inputs' values go along. */
+    void MoveInputs (const MxClnt_Places& from, const MxClnt_Places& to);
+
+    void forgetPaths() override {} ///< resetPaths() knows which of them stay
     void resetPaths() override;
     void updatePath (const String& path, const juce::var& data, const juce::var& parameters) override;
     bool ParsePlugInPresets (const String& name, const juce::var& data) override;
@@ -157,6 +164,7 @@ public:
 private:
     void goThroughHistory (bool back);
     void askForNextStep();
+    void AddPathsOfInputs();
     void watchUnitOrder (int device);
     void makeCatalogues();
 

@@ -102,23 +102,40 @@ String MxClnt_Paths::at (const std::map<Key, Strings>& lists, const Key& key, in
 
 //======================================================================================================================
 
-void MxClnt_Paths::Clear()
+void MxClnt_Paths::Clear (bool inputsToo)
 {
-    for (auto* list : { &devicePaths, &plugInPaths, &inputPaths, &outputPaths, &auxPaths })
-        list->clear();
+    // by the area of their channel
+    const auto clear = [inputsToo] (auto& map)
+    {
+        for (auto entry = map.begin(); entry != map.end();)
+            entry = inputsToo || (entry->first.first != kAreaInput && entry->first.first != kAreaPreamp)
+                        ? map.erase (entry)
+                        : std::next (entry);
+    };
 
-    for (auto* lists : { &insertPaths, &sendPaths, &sendMeterPaths, &deviceRoutePaths })
-        lists->clear();
-
-    for (auto* lists : { &inputMeterPaths, &outputMeterPaths, &auxMeterPaths, &routePaths })
-        lists->clear();
+    for (auto* lists : { &insertPaths, &sendPaths })
+        clear (*lists);
 
     for (auto* numbers : { &channelDevices, &firstChannels })
-        numbers->clear();
+        clear (*numbers);
 
+    for (auto* list : { &devicePaths, &plugInPaths, &outputPaths, &auxPaths })
+        list->clear();
+
+    for (auto* lists : { &outputMeterPaths, &auxMeterPaths, &routePaths })
+        lists->clear();
+
+    if (inputsToo)
+    {
+        inputPaths.clear();
+        preampPaths.clear();
+        inputMeterPaths.clear();
+        sendMeterPaths.clear();
+    }
+
+    deviceRoutePaths.clear();
     deviceTypes.clear();
     deviceObjects.clear();
-    preampPaths.clear();
     typeStack.clear();
     hasMonitorSection = hasSoundCheck = false;
     GetMixer()->SetMonitorOutputChannel (-1);
@@ -129,9 +146,20 @@ bool MxClnt_Paths::IsTree (const juce::var& structure)
     return structure["properties"].isObject() || structure["children"].isObject();
 }
 
-void MxClnt_Paths::Parse (const juce::var& structure)
+MxClnt_Places MxClnt_Paths::ReadPlaces (const juce::var& structure)
 {
-    Clear();
+    std::vector<int> mixers;
+
+    if (auto* devices = structure["children"]["devices"]["children"].getDynamicObject())
+        for (auto& device : devices->getProperties())
+            mixers.push_back (getValue (device.value["properties"], kPropObjectID));
+
+    return MxClnt_Places (std::move (mixers));
+}
+
+void MxClnt_Paths::Parse (const juce::var& structure, bool hasInputs)
+{
+    Clear (hasInputs);
     parseNode ("/", structure);
     GetMixer()->SetHasMonitorSection (hasMonitorSection);
     GetMixer()->SetHasSoundCheck (hasSoundCheck);
@@ -468,6 +496,16 @@ String MxClnt_Paths::GetDeviceType (int device) const
 }
 
 int MxClnt_Paths::GetDeviceObject (int device) const { return find (deviceObjects, device, 0); }
+
+MxClnt_Places MxClnt_Paths::GetPlaces() const
+{
+    std::vector<int> mixers;
+
+    for (int device = 0; device < GetNumDevices(); ++device)
+        mixers.push_back (GetDeviceObject (device));
+
+    return MxClnt_Places (std::move (mixers));
+}
 
 int MxClnt_Paths::GetDeviceForChannel (EChannelArea area, int channel) const
 {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/MxClnt_Application.h"
+#include "client/MxClnt_Places.h"
 #include "client/MxClnt_Types.h"
 #include "ZTToolkit.h"
 
@@ -21,11 +22,14 @@ public:
     using String = juce::String;
 
     static bool IsTree (const juce::var& structure);
-    /** Takes over the tree of all objects, and what each of them can do. */
-    void Parse (const juce::var& structure);
+    /** The order of the mixers in a tree. */
+    static MxClnt_Places ReadPlaces (const juce::var& structure);
+    /** Takes over the tree of all objects, and what each of them can do. Of a tree without the units' inputs, these stay
+        as they are. */
+    void Parse (const juce::var& structure, bool hasInputs = true);
     void ParseRoutes (EChannelArea area, const juce::var& structure);
     void ParseDeviceRoutes (int device, EChannelArea area, const juce::var& structure);
-    void Clear();
+    void Clear (bool inputsToo = true);
 
     //==================================================================================================================
     String GetRootPath() const { return "/"; }
@@ -236,6 +240,8 @@ public:
     String GetDeviceType (int device) const;
     /** The "ObjectID" of the unit's mixer, which stays when another unit comes in its place; 0 for none. */
     int GetDeviceObject (int device) const;
+    /** The mixers of all units in their order. */
+    MxClnt_Places GetPlaces() const;
     int GetDeviceForInput (int input) const { return GetDeviceForChannel (kAreaInput, input); }
     int GetDeviceForOutput (int output) const { return GetDeviceForChannel (kAreaOutput, output); }
     /** The area is that of inputs, outputs or aux buses. 0 for a channel that isn't there. */

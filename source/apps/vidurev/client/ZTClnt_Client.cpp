@@ -344,12 +344,13 @@ void ZTClnt_Client::forEachPathListener (const std::function<void (ZTClnt_PathLi
 
 void ZTClnt_Client::resetPathListeners()
 {
-    paths.clear();
+    for (auto path = paths.begin(); path != paths.end();)
+        path = staysFollowed (path->first) ? std::next (path) : paths.erase (path);
 
     forEachPathListener (
         [this] (ZTClnt_PathListener& listener)
         {
-            listener.removePaths();
+            listener.forgetPaths();
 
             const ZTClnt_SubscribeCache together (*this);
             listener.resetPaths();
@@ -393,7 +394,7 @@ void ZTClnt_Client::updatePath (const Ntwk_UpdateCommand& update, Ntwk_Socket* s
     if (path == "multi")
         updateMultiplePaths (update.getData());
     else
-        updatePathInt (path, update.getData(), update.getParameters());
+        updatePathInt (getPathHere (path), update.getData(), update.getParameters());
 }
 
 void ZTClnt_Client::updateMultiplePaths (const juce::var& data)
@@ -404,7 +405,7 @@ void ZTClnt_Client::updateMultiplePaths (const juce::var& data)
     if (const auto* updates = data.getArray())
         for (auto& update : *updates)
             if (update.isObject())
-                updatePathInt (update[path].toString(), update[value], update[parameters]);
+                updatePathInt (getPathHere (update[path].toString()), update[value], update[parameters]);
 }
 
 void ZTClnt_Client::updatePathInt (const juce::String& path, const juce::var& data,

@@ -7,7 +7,6 @@
 
 #include <set>
 #include <thread>
-#include <unordered_map>
 
 class ZTConnectionStream;
 
@@ -63,6 +62,10 @@ protected:
     virtual void handleUpdate (const Ntwk_UpdateCommand&, Ntwk_Socket*) = 0;
     virtual void handleError (const Ntwk_Command&, Ntwk_Socket*) {}
     virtual void handleLog (const Ntwk_Command&, Ntwk_Socket*) {}
+    /** How something that the server sends a value for is called on this side; empty when it isn't known here. */
+    virtual juce::String getPathHere (const juce::String& path) const { return path; }
+    /** Whether a path leads to the same as before when the others are to be added anew. */
+    virtual bool staysFollowed (const juce::String&) const { return false; }
     /** True while nobody can tell what the path leads to. Then nothing is sent; whoever says so sees to the value. */
     virtual bool putsOff (const juce::String&, const juce::var&) { return false; }
 
@@ -99,7 +102,7 @@ private:
 
     private:
         std::vector<juce::String> order;
-        std::unordered_map<juce::String, size_t> places;
+        Ntwk_PathMap<size_t> places;
     };
 
     void timerCallback() override;
@@ -117,7 +120,7 @@ private:
     ZTClnt_Application& application;
     bool power = true, sleepMode = false;
     Ntwk_Socket_SetMgr setManager{ *this };
-    std::unordered_map<juce::String, Path> paths;
+    Ntwk_PathMap<Path> paths;
     std::set<ZTClnt_PathListener*> registeredListeners;
     Batch subscribeCache, unsubscribeCache;
     std::thread connector;

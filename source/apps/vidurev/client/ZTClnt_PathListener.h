@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/ZTClnt_Application.h"
+#include "server/transport/Ntwk_PathMap.h"
 
 #include <map>
 #include <unordered_set>
@@ -21,7 +22,9 @@ public:
 
     /** Those with priority hear of an update before all others of its path. */
     virtual bool isPriority() { return false; }
-    /** Adds the paths again: all have been dropped, and the objects behind them may be others now. */
+    /** The objects behind the paths may be others now. */
+    virtual void forgetPaths() { removePaths(); }
+    /** Adds the paths again: all have been dropped. */
     virtual void resetPaths() {}
     virtual void updatePath (const juce::String& path, const juce::var& data, const juce::var& parameters) {}
     virtual void updatePaths (std::map<juce::String, juce::var>& updates);
@@ -52,7 +55,9 @@ public:
     void handleUpdatePath (const juce::String& path, const juce::var& data, const juce::var& parameters);
 
 protected:
-    const std::unordered_set<juce::String>& getPaths() const { return paths; }
+    using Paths = std::unordered_set<juce::String, Ntwk_PathHash, Ntwk_SamePath>;
+
+    const Paths& getPaths() const { return paths; }
 
 private:
     struct ZTClnt_PathListenerTimer : juce::Timer
@@ -64,7 +69,7 @@ private:
     };
 
     int clientIndex = 0;
-    std::unordered_set<juce::String> paths;
+    Paths paths;
     bool timerEnabled = false;
     int timerPeriod = 0;
     std::map<juce::String, juce::var> cachedUpdates;

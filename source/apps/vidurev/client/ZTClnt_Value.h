@@ -69,6 +69,12 @@ public:
             owner.RemovePathForValue (gone, *this);
     }
 
+    void ClearPath (const juce::String& gone) override
+    {
+        if (gone == path)
+            ClearPaths();
+    }
+
     void ClearValues() override
     {
         value = defaultValue;

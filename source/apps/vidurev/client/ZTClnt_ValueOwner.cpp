@@ -58,6 +58,19 @@ bool ZTClnt_ValueList::UpdatePath (const juce::String& path, const juce::var& da
     return taker->Update (path, data);
 }
 
+void ZTClnt_ValueList::takeOver (const std::function<juce::String (const juce::String&)>& getSource)
+{
+    std::vector<std::pair<juce::String, juce::var>> copies;
+
+    for (auto& entry : paths)
+        if (const auto source = getSource (entry.first); source.isNotEmpty())
+            if (auto copy = getCopy (source); ! copy.isVoid())
+                copies.emplace_back (entry.first, std::move (copy));
+
+    for (auto& [path, copy] : copies)
+        UpdatePath (path, copy);
+}
+
 juce::var ZTClnt_ValueList::getCopy (const juce::String& path) const
 {
     const auto found = paths.find (path);

@@ -4,8 +4,6 @@
 #include "client/ZTClnt_Key.h"
 #include "client/ZTClnt_PathListener.h"
 
-#include <unordered_map>
-
 class ZTClnt_ValueOwner;
 
 /** What a cached value is to its owner and to a batch of changes. */
@@ -20,6 +18,7 @@ public:
     /** Takes an update, when the path is one of this value's. */
     virtual bool Update (const juce::String& path, const juce::var& value) = 0;
     virtual void ClearPaths() = 0;
+    virtual void ClearPath (const juce::String& path) = 0;
     virtual void ClearValues() = 0;
     /** Tells the owner of every change that a batch has held back. */
     virtual void UpdateChangedValues() = 0;
@@ -38,6 +37,8 @@ private:
 class ZTClnt_ValueList
 {
 public:
+    using Paths = std::unordered_multimap<juce::String, ZTClnt_ValueBase*, Ntwk_PathHash, Ntwk_SamePath>;
+
     void add (ZTClnt_ValueBase&);
     void remove (ZTClnt_ValueBase&);
     void bind (const juce::String& path, ZTClnt_ValueBase&);
@@ -46,16 +47,34 @@ public:
     /** Hands an update to the earliest value that mirrors the path. */
     bool UpdatePath (const juce::String& path, const juce::var& data);
     void ClearPaths();
+    template <typename Condition>
+    void ClearPathsIf (Condition&& isGone);
+
+    /** Gives each path the copy that another one had, for what has moved from there. An empty one changes nothing. */
+    void takeOver (const std::function<juce::String (const juce::String& path)>& getSource);
 
     /** The copy of what the path has; void when none mirrors it. */
     juce::var getCopy (const juce::String& path) const;
     /** For each bound path the value that takes its updates. */
-    const std::unordered_multimap<juce::String, ZTClnt_ValueBase*>& getPaths() const { return paths; }
+    const Paths& getPaths() const { return paths; }
 
 private:
     std::vector<ZTClnt_ValueBase*> values;
-    std::unordered_multimap<juce::String, ZTClnt_ValueBase*> paths;
+    Paths paths;
 };
+
+template <typename Condition>
+void ZTClnt_ValueList::ClearPathsIf (Condition&& isGone)
+{
+    std::vector<std::pair<juce::String, ZTClnt_ValueBase*>> gone;
+
+    for (auto& entry : paths)
+        if (isGone (entry.first))
+            gone.push_back (entry);
+
+    for (auto& [path, value] : gone)
+        value->ClearPath (path);
+}
 
 /** Follows the paths of cached values, and hears which of them have changed. */
 class ZTClnt_ValueOwner : public ZTClnt_PathListener, public ZTBroadcaster

@@ -103,6 +103,20 @@ public:
             owner.RemovePathForValue (entry.first, *this);
     }
 
+    void ClearPath (const juce::String& path) override
+    {
+        const auto found = pathKeys.find (path);
+
+        if (found == pathKeys.end())
+            return;
+
+        if (getPath (found->second) == path)
+            keyPaths.erase (found->second);
+
+        pathKeys.erase (found);
+        owner.RemovePathForValue (path, *this);
+    }
+
     void ClearValues() override
     {
         for (auto& entry : std::exchange (values, {}))
@@ -221,7 +235,7 @@ private:
 
     const T defaultValue;
     std::map<K, T> values;
-    std::unordered_map<juce::String, K> pathKeys;
+    Ntwk_PathMap<K> pathKeys;
     std::map<K, juce::String> keyPaths;
     std::map<K, Choices> choices;
     std::set<K> pendingKeys;

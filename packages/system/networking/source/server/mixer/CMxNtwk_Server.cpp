@@ -1,6 +1,7 @@
 #include "server/mixer/CMxNtwk_Server.h"
 
 #include "engine/buses/CMxIORoutes.h"
+#include "engine/mixer/CMxMixer.h"
 #include "engine/model/CMxContainer.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/StMixerState.h"
@@ -69,6 +70,17 @@ juce::var toVar (CMxBase& object, DMixer::Property property, const DMixer::PropV
 
     return {};
 }
+
+/** The mixers in their order, by their identity. */
+juce::Array<juce::var> readPlaces()
+{
+    juce::Array<juce::var> mixers;
+    if (auto* root = DMixer::GetRoot())
+        for (auto* mixer : root->MixersByPosition())
+            mixers.add (static_cast<int> (mixer->GetObjectID()));
+    return mixers;
+}
+
 /** The tree, and what a unit says of itself. A console asks for other things in the middle of a drag. */
 bool tellsPlaces (const juce::String& path)
 {
@@ -221,6 +233,45 @@ void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command
         });
 }
 
+void CMxNtwk_Server::startTellingPlaces (Ntwk_Socket* socket)
+{
+    checkPlaces (kMixerStateReady);
+    tellPlaces ({ socket });
+}
+
+void CMxNtwk_Server::tellPlaces (const std::set<Ntwk_Socket*>& sockets)
+{
+    const auto tell = [this] (Ntwk_Socket* socket, const juce::Array<juce::var>& places)
+    {
+        Ntwk_UpdateCommand update (juce::URL ("/Places"), places);
+        sendCommand (update, socket);
+    };
+
+    for (auto* socket : sockets)
+    {
+        if (GetSleepMode (socket))
+            tell (socket, {}); // what changed while it slept waits under the old paths
+        tell (socket, mPlaces);
+    }
+}
+
+void CMxNtwk_Server::checkPlaces (int state)
+{
+    auto places = readPlaces();
+    if (places == mPlaces)
+        return;
+
+    if (state == kMixerStateOrderChanged)
+        sendAllThatWaits();
+    else
+    {
+        mPlaces.clear(); // nobody knows since when they are others
+        tellPlaces (getPlacesSockets());
+    }
+    mPlaces = std::move (places);
+    tellPlaces (getPlacesSockets());
+}
+
 void CMxNtwk_Server::addPropertyCallback (ZTSrv_Object* object, ZTSrv_Property property)
 {
     mObjectCallbacks.addPropertyCallback (CMxNtwk_Maps::toMixerObject (object), toProperty (property));
@@ -245,6 +296,7 @@ void CMxNtwk_Server::propertyChangeCallback (DMixer::Property property, const DM
         // Later it would speak for the meters that have taken the old ones' places.
         SendUpdateQueue (mMeterQueue, false);
         const int state = value.GetInt();
+        checkPlaces (state);
         if (state == kMixerStateOrderChanged
             || (state == kMixerStateReady && mLastState == kMixerStateBuilding))
             placesHaveChanged();
@@ -550,13 +602,18 @@ void CMxNtwk_Server::getObjectInfoVar (ZTSrv_Object* target, ZTSrv_Parameters& p
         if (object->NumChildrenOfType (type) == 0)
             continue;
 
+        const auto name = CMxPathConverter::TypeToPluralString (type);
+
+        if (! parameters.showChildren (name))
+            continue;
+
         auto folder = makeObject();
         const ZTSrv_Parameters::StLevel level (&parameters);
 
         if (parameters.recursive || level.isActive())
             getFolderInfoVar (object, type, parameters, folder);
 
-        children.getDynamicObject()->setProperty (CMxPathConverter::TypeToPluralString (type), folder);
+        children.getDynamicObject()->setProperty (name, folder);
     }
 
     if (children.getDynamicObject()->getProperties().size() > 0)

@@ -32,6 +32,7 @@ public:
                         int flags) override;
     juce::String whyRefused (ZTSrv_Object* object, ZTSrv_Property property) override;
     std::shared_ptr<void> readTogether() override;
+    void startTellingPlaces (Ntwk_Socket*) override;
     bool mayInterrupt (const juce::URL& url) override;
     int postCommand (ZTSrv_Object* object, juce::String& name, juce::var& arguments,
                      juce::var& result) override;
@@ -56,6 +57,9 @@ private:
     void propertyChangeCallback (DMixer::Property property, const DMixer::PropValue& value, CMxBase* object);
     void handleMixerState (int state);
     void placesHaveChanged();
+    /** Tells who wants to know when paths begin to lead elsewhere, between what was meant by them before and now. */
+    void checkPlaces (int state);
+    void tellPlaces (const std::set<Ntwk_Socket*>&);
     /** Whether the command may be meant for another unit than the one at its path by now. */
     bool isOutdated (Ntwk_Socket* socket, const Ntwk_Command& command);
     bool isPlayed (const juce::URL& url);
@@ -76,6 +80,7 @@ private:
     /** Clients that have asked for nothing since units changed places. */
     std::set<std::weak_ptr<ZTSrv_Client>, std::owner_less<>> mUninformed;
     juce::uint32 mPlacesChangedAt = 0;
+    juce::Array<juce::var> mPlaces; ///< as clients were told
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (CMxNtwk_Server)
 };

@@ -23,6 +23,10 @@ public:
     void setPropertyFilter (const juce::String& names);
     bool showProperty (const juce::String& name) const;
 
+    /** Comma-separated types of children that are left out, as paths call them. */
+    void leaveOut (const juce::String& types) { mLeftOut.addTokens (types, ",", {}); }
+    bool showChildren (const juce::String& type) const { return ! mLeftOut.contains (type); }
+
     /** How far below the request's object a description has come. */
     int getLevel() const { return mCurrentLevel; }
     void setLevel (int level) { mCurrentLevel = level; }
@@ -47,7 +51,7 @@ public:
     };
 
 private:
-    juce::StringArray mPropertyFilter;
+    juce::StringArray mPropertyFilter, mLeftOut;
     int mCurrentLevel = 0;
     const juce::URL mURL;
 };

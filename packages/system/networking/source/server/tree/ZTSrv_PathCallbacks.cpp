@@ -2,23 +2,19 @@
 
 void ZTSrv_PathCallbacks::add (const juce::String& path, Ntwk_Socket* socket, bool isRoot)
 {
-    auto& sockets = mSockets[path];
+    auto& entry = mPaths[path];
+    entry.isRoot = isRoot;
 
-    if (sockets.insert (socket).second)
-        mEntries[socket].insert (&sockets);
-
-    if (isRoot)
-        mRootPaths.insert (path);
-    else
-        mRootPaths.erase (path);
+    if (entry.sockets.insert (socket).second)
+        mEntries[socket].insert (&entry.sockets);
 }
 
 void ZTSrv_PathCallbacks::remove (const juce::String& path, Ntwk_Socket* socket)
 {
-    const auto found = mSockets.find (path);
+    const auto found = mPaths.find (path);
 
-    if (found != mSockets.end() && found->second.erase (socket) != 0)
-        mEntries[socket].erase (&found->second);
+    if (found != mPaths.end() && found->second.sockets.erase (socket) != 0)
+        mEntries[socket].erase (&found->second.sockets);
 }
 
 bool ZTSrv_PathCallbacks::exists (const juce::String& path, Ntwk_Socket* socket) const
@@ -29,7 +25,7 @@ bool ZTSrv_PathCallbacks::exists (const juce::String& path, Ntwk_Socket* socket)
 
 void ZTSrv_PathCallbacks::removePath (const juce::String& path)
 {
-    if (const auto found = mSockets.find (path); found != mSockets.end())
+    if (const auto found = mPaths.find (path); found != mPaths.end())
         erase (found);
 }
 
@@ -44,26 +40,41 @@ void ZTSrv_PathCallbacks::removeSocket (Ntwk_Socket* socket)
 
 const ZTSrv_PathCallbacks::Sockets* ZTSrv_PathCallbacks::findSockets (const juce::String& path) const
 {
-    const auto found = mSockets.find (path);
-    return found != mSockets.end() ? &found->second : nullptr;
+    const auto found = mPaths.find (path);
+    return found != mPaths.end() ? &found->second.sockets : nullptr;
 }
 
 void ZTSrv_PathCallbacks::shutdown()
 {
-    mSockets.clear();
+    mPaths.clear();
     mEntries.clear();
 }
 
-void ZTSrv_PathCallbacks::unloadSession()
+void ZTSrv_PathCallbacks::unloadSession (const Sockets& staying)
 {
-    for (auto entry = mSockets.begin(); entry != mSockets.end();)
-        entry = mRootPaths.count (entry->first) != 0 ? std::next (entry) : erase (entry);
+    for (auto entry = mPaths.begin(); entry != mPaths.end();)
+    {
+        auto& [sockets, isRoot] = entry->second;
+
+        for (auto socket = sockets.begin(); ! isRoot && socket != sockets.end();)
+        {
+            if (staying.count (*socket) == 0)
+            {
+                mEntries[*socket].erase (&sockets);
+                socket = sockets.erase (socket);
+            }
+            else
+                ++socket;
+        }
+
+        entry = sockets.empty() ? mPaths.erase (entry) : std::next (entry);
+    }
 }
 
-ZTSrv_PathCallbacks::Paths::iterator ZTSrv_PathCallbacks::erase (Paths::iterator entry)
+void ZTSrv_PathCallbacks::erase (Paths::iterator entry)
 {
-    for (auto* socket : entry->second)
-        mEntries[socket].erase (&entry->second);
+    for (auto* socket : entry->second.sockets)
+        mEntries[socket].erase (&entry->second.sockets);
 
-    return mSockets.erase (entry);
+    mPaths.erase (entry);
 }

@@ -1,10 +1,8 @@
 #pragma once
 
-#include "ZTToolkit.h"
+#include "server/transport/Ntwk_PathMap.h"
 
-#include <map>
 #include <set>
-#include <unordered_map>
 #include <unordered_set>
 
 class Ntwk_Socket;
@@ -27,15 +25,19 @@ public:
     /** Forgets everything. */
     void shutdown();
 
-    /** Forgets every path but those of the root object. */
-    void unloadSession();
+    /** Forgets every path but those of the root object. Who stays keeps all of his. */
+    void unloadSession (const Sockets& staying);
 
 private:
-    using Paths = std::map<juce::String, Sockets>;
+    struct Entry
+    {
+        Sockets sockets;
+        bool isRoot = false;
+    };
+    using Paths = Ntwk_PathMap<Entry>;
 
-    Paths::iterator erase (Paths::iterator entry);
+    void erase (Paths::iterator entry);
 
-    Paths mSockets;
+    Paths mPaths;
     std::unordered_map<Ntwk_Socket*, std::unordered_set<Sockets*>> mEntries; ///< where each stands
-    std::set<juce::String> mRootPaths;
 };

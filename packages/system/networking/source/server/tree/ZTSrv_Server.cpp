@@ -163,6 +163,9 @@ void ZTSrv_Server::getCommandParameters (const Ntwk_Command& command, ZTSrv_Para
 
     if (const auto names = command.GetParameter ("propfilter"); names.isNotEmpty())
         parameters.setPropertyFilter (names);
+
+    if (const auto types = command.GetParameter ("without"); types.isNotEmpty())
+        parameters.leaveOut (types);
 }
 
 void ZTSrv_Server::receiveGet (const Ntwk_GetCommand& command, Ntwk_Socket* socket)

@@ -67,7 +67,8 @@ public:
     virtual bool startNetworking();
     virtual void stopNetworking();
 
-    /** Called when the tree is taken down: only the root object's subscriptions stay. */
+    /** Called when the tree is taken down: only the root object's subscriptions stay, and those of clients that hear of
+        places. */
     virtual void unloadSession();
     virtual void reloadSession() {}
 
@@ -87,6 +88,10 @@ public:
 
     /** While the result is kept, many properties are read more quickly. */
     virtual std::shared_ptr<void> readTogether() { return {}; }
+
+    /** A client wants to know in which order the objects stand whose places change. It is one of getPlacesSockets()
+        afterwards. */
+    virtual void startTellingPlaces (Ntwk_Socket*) {}
 
     /** Whether the set is carried out even while an earlier one waits for somebody's answer. */
     virtual bool mayInterrupt (const juce::URL&) { return false; }
@@ -169,8 +174,14 @@ protected:
     /** For a set that was put off and whose sender's connection has ended meanwhile. */
     void receiveSetOfGoneClient (const Ntwk_SetCommand& command, const ZTSrv_Client::Ptr& client);
 
+    /** Clients that hear of places. */
+    const std::set<Ntwk_Socket*>& getPlacesSockets() const { return mPlacesSockets; }
+
     /** Empties the queue into the subscribed sockets. */
     void SendUpdateQueue (UpdateQueue& queue, bool ignoreSleep);
+
+    /** Sends what is meant by the paths as they are, before they begin to lead elsewhere. */
+    void sendAllThatWaits();
 
     UpdateQueue mUpdateQueue, mMeterQueue;
 
@@ -220,7 +231,7 @@ private:
     Description* mDescription = nullptr;           ///< while a slice of it is made
     SubscribeRequest* mSubscribeRequest = nullptr; ///< while one is carried out
     ZTSrv_PathCallbacks mPathCallbacks;
-    std::set<Ntwk_Socket*> mMultiModeSockets;
+    std::set<Ntwk_Socket*> mMultiModeSockets, mPlacesSockets;
     std::map<Ntwk_Socket*, bool> mSleepModes;
     std::map<Ntwk_Socket*, ZTSrv_MultiUpdates> mFirstValues;       ///< of lists that are being subscribed to
     std::map<Ntwk_Socket*, std::set<juce::String>> mMissedUpdates; ///< of clients that sleep

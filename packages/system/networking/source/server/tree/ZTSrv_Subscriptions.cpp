@@ -24,16 +24,18 @@ void ZTSrv_Server::shutdown()
 {
     mPathCallbacks.shutdown();
     mMultiModeSockets.clear();
+    mPlacesSockets.clear();
     mSleepModes.clear();
     mMissedUpdates.clear();
     mFirstValues.clear();
 }
 
-void ZTSrv_Server::unloadSession() { mPathCallbacks.unloadSession(); }
+void ZTSrv_Server::unloadSession() { mPathCallbacks.unloadSession (mPlacesSockets); }
 
 void ZTSrv_Server::connectionLost (Ntwk_Socket* socket)
 {
     mMultiModeSockets.erase (socket);
+    mPlacesSockets.erase (socket);
     mSleepModes.erase (socket);
     mMissedUpdates.erase (socket);
     mFirstValues.erase (socket);
@@ -57,6 +59,13 @@ struct ZTSrv_Server::SubscribeRequest
     std::deque<juce::String> objects; ///< what the last path stands for: all properties of these
     ZTSrv_Parameters parameters;
     const bool subscribe, isList;
+
+    /** Lists name the properties of one object after the other. */
+    struct
+    {
+        juce::String askedPath, path;
+        ZTSrv_Object* object = nullptr;
+    } lastOwner;
 };
 
 void ZTSrv_Server::receiveSubscribe (const Ntwk_Command& command, Ntwk_Socket* socket, bool subscribe)
@@ -91,7 +100,8 @@ void ZTSrv_Server::goOnSubscribing (const std::shared_ptr<SubscribeRequest>& req
     const juce::ScopedValueSetter<SubscribeRequest*> present (mSubscribeRequest, request.get());
     const Ntwk_Socket::StTogether inOnePiece (*socket);
     const auto readings = readTogether();
-    auto& [paths, objects, parameters, subscribe, isList] = *request;
+    auto& [paths, objects, parameters, subscribe, isList, lastOwner] = *request;
+    lastOwner = {}; // others may have changed the tree in between
     auto* const values = isList && isMultiModeSubscribe (socket) ? &mFirstValues[socket] : nullptr;
     std::optional<ZTSrv_StMultiUpdates> collecting (std::in_place, values);
 
@@ -144,21 +154,39 @@ void ZTSrv_Server::setSubscribeMode (const juce::String& text, Ntwk_Socket* sock
         mMultiModeSockets.insert (socket);
     else if (tokens[1] == "single")
         mMultiModeSockets.erase (socket);
+    else if (tokens[1] == "places" && mPlacesSockets.count (socket) == 0)
+    {
+        startTellingPlaces (socket);
+        mPlacesSockets.insert (socket);
+    }
 }
 
 void ZTSrv_Server::subscribeToPath (const juce::String& path, ZTSrv_Parameters& parameters,
                                     Ntwk_Socket* socket, bool subscribe)
 {
+    const auto propertyPath = withoutEnding (path, { "/value", "/enabled" });
+    const auto ownerLength = propertyPath.lastIndexOfChar ('/');
+    auto& last = mSubscribeRequest->lastOwner;
+    ZTSrv_Property property = -1;
+
+    if (last.object != nullptr && propertyPath.substring (0, ownerLength) == last.askedPath)
+        if (property = getMaps()->stringToPropertyType (propertyPath.substring (ownerLength + 1));
+            property != -1)
+            return subscribeToProperty (last.object, property,
+                                        last.path + getMaps()->propertyToString (property), propertyPath,
+                                        socket, subscribe);
+
     if (auto* object = getMaps()->getObject (path))
         return subscribeToObject (object, parameters, socket, subscribe);
 
-    const auto propertyPath = withoutEnding (path, { "/value", "/enabled" });
-    ZTSrv_Property property = -1;
-
     if (auto* owner = getMaps()->getObjectAndProperty (propertyPath, property))
+    {
         // "devices/0/Name" is the same property, and its changes come under its own path
-        subscribeToProperty (owner, property, getMaps()->getPropertyPath (owner, property), propertyPath,
-                             socket, subscribe);
+        const auto ownPath = getMaps()->getPropertyPath (owner, property);
+        last = { propertyPath.substring (0, ownerLength), ownPath.upToLastOccurrenceOf ("/", true, false),
+                 owner };
+        subscribeToProperty (owner, property, ownPath, propertyPath, socket, subscribe);
+    }
     else if (! subscribe)
         mPathCallbacks.remove (propertyPath, socket);
     else if (getMaps()->getObject (propertyPath) == nullptr)
@@ -262,6 +290,14 @@ void ZTSrv_Server::SendUpdateQueue (UpdateQueue& queue, bool ignoreSleep)
             sendCommandToConnections (path, info, together, ignoreSleep);
 
     sendMultiUpdates (together, ignoreSleep);
+}
+
+void ZTSrv_Server::sendAllThatWaits()
+{
+    SendUpdateQueue (mUpdateQueue, true);
+
+    for (auto& first : mFirstValues)
+        sendMultiUpdates (first.second, true);
 }
 
 /** Most meters would soon be right again, but a clip that is held comes only once. */
