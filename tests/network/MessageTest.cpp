@@ -73,6 +73,9 @@ TEST (Message, RequestsThatNoClientWritesAreIgnored)
 {
     read ("get /?propfilter=%f0", -1);
     read ("get /?propfilter=%00&levels=%f0", -1);
+    read ("get /?propfilter=%ed%a0%bd", -1);
+    read (juce::String::fromUTF8 ("set /a \"half a letter \xed\xa0\xbd\""), -1);
+    read (juce::String::fromUTF8 ("set /a \"a slash \xc0\xaf\""), -1);
     read ("get /?" + juce::String::repeatedString ("&a", 1 << 20), -1);
     EXPECT_TRUE (read ("{\"path\": \"/a?b=%ff\"}", 3).getURL().isEmpty());
 }

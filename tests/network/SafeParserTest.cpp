@@ -58,6 +58,8 @@ TEST (SafeParser, JsonThatWouldTakeTooLongIsRefused)
     EXPECT_TRUE (ZTSafeParser::parseJson ("{\"a\": " + repeat ("[", deep)).isVoid());
     EXPECT_EQ (juce::String::fromUTF8 ("\U0001f941 \\ud83e\\udd41 \u00e9"),
                ZTSafeParser::parseJson (R"({"a": "\ud83e\udd41 \\ud83e\\udd41 \u00e9"})")["a"].toString());
+    EXPECT_EQ (juce::String::fromUTF8 ("\ufffdx\ufffd"),
+               ZTSafeParser::parseJson (R"({"a": "\udd41x\ud83e"})")["a"].toString());
 
     juce::MemoryOutputStream names;
 

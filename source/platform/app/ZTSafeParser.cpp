@@ -289,25 +289,26 @@ juce::uint32 halfAt (const char* text, juce::uint32 first)
     return half >= first && half < first + numHalves ? half : 0;
 }
 
-/** The toolkit's reader makes two letters of such a pair, and neither of them is one. */
+/** The toolkit's reader makes two letters of such a pair, and neither of them is one. Nor is a half that stands alone: other
+    programs would refuse all that repeats it. */
 juce::String withWholeLetters (const juce::String& text)
 {
-    constexpr juce::uint32 high = 0xd800, low = 0xdc00;
+    constexpr juce::uint32 high = 0xd800, low = 0xdc00, unknownLetter = 0xfffd;
     constexpr int halfLength = 6;
     std::string whole;
     const char *done = text.toRawUTF8(), *next = done;
     while ((next = std::strchr (next, '\\')) != nullptr)
     {
         const auto first = halfAt (next, high), second = first != 0 ? halfAt (next + halfLength, low) : 0;
-        if (second == 0)
+        if (first == 0 && halfAt (next, low) == 0)
         {
             next += next[1] != 0 ? 2 : 1; // a backslash may be meant itself
             continue;
         }
-        const auto letter = juce::String::charToString (
-            static_cast<juce::juce_wchar> (0x10000 + ((first - high) << 10) + (second - low)));
-        whole.append (done, next).append (letter.toRawUTF8());
-        done = next += 2 * halfLength;
+        const auto letter = second != 0 ? 0x10000 + ((first - high) << 10) + (second - low) : unknownLetter;
+        whole.append (done, next)
+            .append (juce::String::charToString (static_cast<juce::juce_wchar> (letter)).toRawUTF8());
+        done = next += (second != 0 ? 2 : 1) * halfLength;
     }
     return whole.empty() ? text : juce::String::fromUTF8 (whole.append (done).c_str());
 }

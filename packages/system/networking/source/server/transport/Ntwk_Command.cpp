@@ -160,8 +160,7 @@ int Ntwk_Command::StreamIn (const juce::MemoryBlock& message)
 {
     const auto size = strnlen (message.begin(), message.getSize());
 
-    if (message.isEmpty()
-        || ! juce::CharPointer_UTF8::isValidString (message.begin(), static_cast<int> (size)))
+    if (message.isEmpty() || ! Ntwk_Utils::isUTF8 (message.begin(), size))
         return unknown;
 
     const auto* end = message.begin() + size;
@@ -267,8 +266,7 @@ std::optional<juce::URL> Ntwk_Command::parseURL (const juce::String& text)
     // the toolkit's own count of the bytes stops at a damaged character
     for (const auto* parts : { &url.getParameterNames(), &url.getParameterValues() })
         for (auto& part : *parts)
-            if (const auto* raw = part.toRawUTF8();
-                ! juce::CharPointer_UTF8::isValidString (raw, static_cast<int> (std::strlen (raw))))
+            if (const auto* raw = part.toRawUTF8(); ! Ntwk_Utils::isUTF8 (raw, std::strlen (raw)))
                 return {};
 
     // an answer repeats them as the names of values

@@ -1,6 +1,7 @@
 #include "server/transport/Ntwk_Connection.h"
 
 #include "server/transport/Ntwk_Handshake.h"
+#include "server/transport/Ntwk_Utils.h"
 
 #include <cstring>
 
@@ -35,41 +36,6 @@ bool mayBeSent (int closeCode)
 {
     return (closeCode >= 1000 && closeCode <= 1003) || (closeCode >= 1007 && closeCode <= 1014)
            || (closeCode >= 3000 && closeCode <= 4999);
-}
-
-/** The toolkit also takes halves of surrogate pairs, and more bytes than a character needs. */
-bool isUTF8 (const char* data, size_t size)
-{
-    const auto* bytes = reinterpret_cast<const juce::uint8*> (data);
-
-    for (const auto* end = bytes + size; bytes != end;)
-    {
-        const auto first = *bytes++;
-
-        if (first < 0x80)
-            continue;
-
-        const int numMore = first >= 0xf0 ? 3 : first >= 0xe0 ? 2 : 1;
-        const juce::uint32 smallest[] = { 0, 0x80, 0x800, 0x10000 };
-        juce::uint32 character = first & (0x3fu >> numMore);
-
-        if (first < 0xc2 || first > 0xf4 || end - bytes < numMore)
-            return false;
-
-        for (int i = 0; i < numMore; ++i, ++bytes)
-        {
-            if ((*bytes & 0xc0) != 0x80)
-                return false;
-
-            character = (character << 6) | (*bytes & 0x3fu);
-        }
-
-        if (character < smallest[numMore] || character > 0x10ffff
-            || (character >= 0xd800 && character < 0xe000))
-            return false;
-    }
-
-    return true;
 }
 
 /** Encrypted greetings and other protocols soon have a character that no text has. */
@@ -289,7 +255,7 @@ bool Ntwk_Connection::receiveControlFrame (int opcode, const std::vector<char>& 
         if (payload.size() < 2 || ! mayBeSent (juce::ByteOrder::bigEndianShort (payload.data())))
             return refuseFrame (protocolError);
 
-        if (! isUTF8 (payload.data() + 2, payload.size() - 2))
+        if (! Ntwk_Utils::isUTF8 (payload.data() + 2, payload.size() - 2))
             return refuseFrame (isNoText);
     }
 
@@ -320,7 +286,7 @@ bool Ntwk_Connection::receiveFrame (int opcode, bool isLast, std::vector<char> p
 
     if (isLast)
     {
-        if (! isUTF8 (mFragments.data(), mFragments.size()))
+        if (! Ntwk_Utils::isUTF8 (mFragments.data(), mFragments.size()))
             return refuseFrame (isNoText);
 
         deliverText (mFragments.data(), mFragments.size());
@@ -374,7 +340,7 @@ bool Ntwk_Connection::readHTTPMessage (const char* data, size_t size, size_t& us
     if (headSize == 0 || headSize > cMaxHeadBytes)
         return size <= cMaxHeadBytes;
 
-    if (! juce::CharPointer_UTF8::isValidString (data, static_cast<int> (headSize)))
+    if (! Ntwk_Utils::isUTF8 (data, headSize))
         return false;
 
     const auto lines =

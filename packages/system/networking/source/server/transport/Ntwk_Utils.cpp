@@ -67,6 +67,40 @@ float Ntwk_Utils::HexToFloat (const std::string& text)
     return value;
 }
 
+bool Ntwk_Utils::isUTF8 (const char* data, size_t size)
+{
+    const auto* bytes = reinterpret_cast<const juce::uint8*> (data);
+
+    for (const auto* end = bytes + size; bytes != end;)
+    {
+        const auto first = *bytes++;
+
+        if (first < 0x80)
+            continue;
+
+        const int numMore = first >= 0xf0 ? 3 : first >= 0xe0 ? 2 : 1;
+        const juce::uint32 smallest[] = { 0, 0x80, 0x800, 0x10000 };
+        juce::uint32 character = first & (0x3fu >> numMore);
+
+        if (first < 0xc2 || first > 0xf4 || end - bytes < numMore)
+            return false;
+
+        for (int i = 0; i < numMore; ++i, ++bytes)
+        {
+            if ((*bytes & 0xc0) != 0x80)
+                return false;
+
+            character = (character << 6) | (*bytes & 0x3fu);
+        }
+
+        if (character < smallest[numMore] || character > 0x10ffff
+            || (character >= 0xd800 && character < 0xe000))
+            return false;
+    }
+
+    return true;
+}
+
 void Ntwk_Utils::createJSONArray (juce::var& value) { value = juce::Array<juce::var>(); }
 
 void Ntwk_Utils::printServerInfo (const juce::String& title, const Ntwk_Socket& socket)

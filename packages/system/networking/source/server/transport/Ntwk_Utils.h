@@ -26,6 +26,9 @@ juce::String getPath (const juce::URL& url);
 std::string FloatToHex (float value);
 float HexToFloat (const std::string& text);
 
+/** The toolkit also takes halves of letters, and more bytes than one needs. */
+bool isUTF8 (const char* data, size_t size);
+
 /** Makes the value an empty array. */
 void createJSONArray (juce::var& value);
 
