@@ -275,7 +275,7 @@ private:
     ZTK2Status DeactivateInChain();
     void HandleError (ZTK2Status status, bool fromChain);
     bool GetErrorState() const;
-    ZTK2Status GetNeighbors (IZTK2Unknown** previous, IZTK2Unknown** next, int32_t* position, int32_t* track,
+    ZTK2Status GetNeighbors (IZTK2Unknown** previous, IZTK2Unknown** next, int32_t* disabled, int32_t* track,
                              int32_t* place);
     void completeAllocInfo (ZTK2PluginAllocInfo& record);
 
