@@ -9,12 +9,8 @@ namespace
 class InsertsTest : public ConsoleOnScreen
 {
 protected:
-    void SetUp() override
+    void prepare() override
     {
-        ConsoleOnScreen::SetUp();
-        if (IsSkipped())
-            return;
-
         makeMixer (4);
         insert (kAreaInput, 0, { "A", "B" });
         insert (kAreaInput, 1, { "C" });
@@ -22,7 +18,6 @@ protected:
         insert (kAreaInput, 3, {}); // the console may remember some
         page = std::make_unique<Rack_VidurevPage> (*window);
         show (*page, { 50, 50, 1000, 800 });
-        hand = std::make_unique<Hand>();
     }
 
     void TearDown() override
@@ -68,7 +63,6 @@ protected:
     }
 
     std::unique_ptr<Rack_VidurevPage> page;
-    std::unique_ptr<Hand> hand;
 };
 
 TEST_F (InsertsTest, ASweepSwitchesAllPlugInsAsTheFirstOne)

@@ -18,12 +18,8 @@ protected:
         kNumOutputs = kFirstLine + 4
     };
 
-    void SetUp() override
+    void prepare() override
     {
-        ConsoleOnScreen::SetUp();
-        if (IsSkipped())
-            return;
-
         console.GetMixerPaths()->Parse (juce::JSON::parse (
             R"({"properties": {"Type": {"value": "root"}}, "children": {"devices": {"children": {"0": {
                 "properties": {"Type": {"value": "device"}}, "children": {"inputs": )"
@@ -40,13 +36,11 @@ protected:
             mixer.SetIOType (kAreaOutput, i, outputs[i].second);
         }
         mixer.deviceListChanged.Set (true, false);
-        hand = std::make_unique<Hand>();
     }
 
     void TearDown() override
     {
         shown = nullptr;
-        hand = nullptr;
         ConsoleOnScreen::TearDown();
     }
 
@@ -85,7 +79,6 @@ protected:
     }
 
     std::unique_ptr<juce::Component> shown;
-    std::unique_ptr<Hand> hand;
 
 private:
     static juce::String repeat (const juce::String& type, int count)

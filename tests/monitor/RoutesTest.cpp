@@ -11,12 +11,9 @@ class Routes : public MonitorFixture
 protected:
     static constexpr long long unit = 77;
 
-    void SetUp() override
+    void prepare() override
     {
-        MonitorFixture::SetUp();
-        if (window == nullptr)
-            return;
-
+        MonitorFixture::prepare();
         juce::StringArray channels;
         for (int i = 0; i < 12; ++i)
             channels.add ("\"" + juce::String (i) + R"(": {"properties": {"Type": {"value": "asioinput"}}})");

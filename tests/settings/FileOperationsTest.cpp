@@ -69,14 +69,10 @@ private:
 class FileOperations : public ConsoleOnScreen, public Rack_FileOperationsOwner
 {
 protected:
-    void SetUp() override
+    void prepare() override
     {
-        ConsoleOnScreen::SetUp();
-        if (! IsSkipped())
-        {
-            panel = std::make_unique<Panel> (*window, *this);
-            show (*panel, 488, 545);
-        }
+        panel = std::make_unique<Panel> (*window, *this);
+        show (*panel, 488, 545);
     }
 
     void TearDown() override

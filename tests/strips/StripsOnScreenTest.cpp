@@ -13,12 +13,8 @@
 class StripsOnScreen : public ConsoleOnScreen
 {
 protected:
-    void SetUp() override
+    void prepare() override
     {
-        ConsoleOnScreen::SetUp();
-        if (IsSkipped())
-            return;
-
         makeMixer (16);
         for (int i = 0; i < 16; ++i)
         {
@@ -27,7 +23,6 @@ protected:
         }
         row = std::make_unique<Rack_ChannelStripsContainer> (*window);
         show (*row, { 50, 50, 960, 740 });
-        hand = std::make_unique<Hand>();
     }
 
     void TearDown() override
@@ -69,7 +64,6 @@ protected:
     }
 
     std::unique_ptr<Rack_ChannelStripsContainer> row;
-    std::unique_ptr<Hand> hand;
 };
 
 TEST_F (StripsOnScreen, AFaderFollowsThePointerAndNobodyElse)

@@ -6,11 +6,14 @@
 #include "support/Picture.h"
 #include "support/ToolkitLoop.h"
 
-/** The same console on a display that nobody sees, where hands reach it. */
+/** The same console on a display that nobody sees, where a hand reaches it. */
 class ConsoleOnScreen : public ConsoleFixture
 {
 protected:
-    void SetUp() override
+    /** Puts on the screen what the tests work on. */
+    virtual void prepare() {}
+
+    void SetUp() final
     {
         if (! HiddenDisplay::get().isRunning())
             GTEST_SKIP() << "no display here";
@@ -19,10 +22,13 @@ protected:
         look->install();
         console.InitialiseRack (false);
         window = std::make_unique<Rack_Window> (console);
+        hand = std::make_unique<Hand>();
+        prepare();
     }
 
     void TearDown() override
     {
+        hand = nullptr;
         window = nullptr;
         console.ShutdownRack();
         juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
@@ -44,4 +50,5 @@ protected:
 
     std::unique_ptr<ZTKLookAndFeel> look;
     std::unique_ptr<Rack_Window> window;
+    std::unique_ptr<Hand> hand;
 };

@@ -11,13 +11,6 @@ namespace
 class Dialogs : public ConsoleOnScreen
 {
 protected:
-    void SetUp() override
-    {
-        ConsoleOnScreen::SetUp();
-        if (! IsSkipped())
-            hand = std::make_unique<Hand>();
-    }
-
     /** Does something as soon as a dialog is open. */
     static void whenOpen (std::function<void()> action)
     {
@@ -37,8 +30,6 @@ protected:
         return Rack_Question::ask (window.get(), "Open session", "The session has been modified.", &buttons,
                                    1, 2);
     }
-
-    std::unique_ptr<Hand> hand;
 };
 
 TEST_F (Dialogs, AQuestionThatNobodyAnswersCountsAsEscape)

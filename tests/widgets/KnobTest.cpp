@@ -10,13 +10,8 @@ namespace
 class Knobs : public ConsoleOnScreen
 {
 protected:
-    void SetUp() override
+    void prepare() override
     {
-        ConsoleOnScreen::SetUp();
-        if (IsSkipped())
-            return;
-
-        hand = std::make_unique<Hand>();
         knob = std::make_unique<Rack_Knob> (*window);
         knob->setRange (0, 1);
         knob->setBounds (100, 100, 80, 80);
@@ -37,7 +32,6 @@ protected:
 
     juce::Component page;
     std::unique_ptr<Rack_Knob> knob;
-    std::unique_ptr<Hand> hand;
     int changes = 0;
 };
 

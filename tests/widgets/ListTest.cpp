@@ -9,13 +9,8 @@ namespace
 class Lists : public ConsoleOnScreen, public Rack_ListOwner
 {
 protected:
-    void SetUp() override
+    void prepare() override
     {
-        ConsoleOnScreen::SetUp();
-        if (IsSkipped())
-            return;
-
-        hand = std::make_unique<Hand>();
         for (int i = 0; i < 20; ++i)
             rows.push_back ("Row " + juce::String (i));
         list = std::make_unique<Rack_ListBox> (*window, *this, rows);
@@ -30,7 +25,6 @@ protected:
     juce::Component page;
     std::vector<juce::String> rows;
     std::unique_ptr<Rack_ListBox> list;
-    std::unique_ptr<Hand> hand;
     void selectedRowTaken (Rack_ListBox*) override { taken = list->getSelectedString(); }
 
     int clicksOnSelected = 0;

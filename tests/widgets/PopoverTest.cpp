@@ -49,12 +49,8 @@ struct Launcher : Rack_PopoverListener
 class Popovers : public ConsoleOnScreen
 {
 protected:
-    void SetUp() override
+    void prepare() override
     {
-        ConsoleOnScreen::SetUp();
-        if (IsSkipped())
-            return;
-
         control = std::make_unique<juce::TextButton> ("Control");
         control->setBounds (20, 20, 100, 40);
         control->onClick = [this] { ++clicks; };
@@ -84,12 +80,11 @@ protected:
 
 TEST_F (Popovers, CloseByEscapeByAClickOutsideAndByTheirOwnControl)
 {
-    Hand hand;
     const std::function<void()> ways[] = {
-        [&] { hand.type (juce::KeyPress (juce::KeyPress::escapeKey)); },
-        [&] { hand.click (*control); }, // and doesn't press it
+        [&] { hand->type (juce::KeyPress (juce::KeyPress::escapeKey)); },
+        [&] { hand->click (*control); }, // and doesn't press it
         [&] {
-            hand.click (page, { 20, 180 });
+            hand->click (page, { 20, 180 });
         },
     };
 
@@ -176,12 +171,11 @@ TEST_F (Popovers, CloseByOneClickWhileTheirFieldIsTypedIn)
     field->StartEditing (0);
     ASSERT_TRUE (runUntil ([&] { return field->IsBeingEdited(); }));
 
-    Hand hand;
-    hand.click (*popover, { 200, 150 }); // leaves the field alone
+    hand->click (*popover, { 200, 150 }); // leaves the field alone
     EXPECT_TRUE (isOpen());
     field->StartEditing (0);
     ASSERT_TRUE (runUntil ([&] { return field->IsBeingEdited(); }));
-    hand.click (*control);
+    hand->click (*control);
     EXPECT_TRUE (runUntil ([&] { return launcher.closed == 1; }));
     EXPECT_EQ (clicks, 0);
 }

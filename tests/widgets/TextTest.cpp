@@ -23,12 +23,8 @@ struct Listener : Rack_EditTextListener
 class Texts : public ConsoleOnScreen
 {
 protected:
-    void SetUp() override
+    void prepare() override
     {
-        ConsoleOnScreen::SetUp();
-        if (IsSkipped())
-            return;
-
         field = std::make_unique<Rack_EditText> ("old");
         field->AddListener (&listener);
         field->setBounds (20, 20, 200, 40);
@@ -43,43 +39,41 @@ protected:
 
 TEST_F (Texts, OnlyAPressedReturnKeyConfirms)
 {
-    Hand hand;
-    hand.click (*field);
+    hand->click (*field);
     ASSERT_TRUE (field->IsBeingEdited());
-    hand.type ("new");
-    hand.type (juce::KeyPress (juce::KeyPress::returnKey));
+    hand->type ("new");
+    hand->type (juce::KeyPress (juce::KeyPress::returnKey));
     EXPECT_TRUE (runUntil ([&] { return ! field->IsBeingEdited(); }));
     EXPECT_EQ (listener.heard, "edited:new return:new ");
 
     listener.heard.clear();
-    hand.click (*field);
-    hand.type ("lost");
-    hand.type (juce::KeyPress (juce::KeyPress::escapeKey));
+    hand->click (*field);
+    hand->type ("lost");
+    hand->type (juce::KeyPress (juce::KeyPress::escapeKey));
     EXPECT_TRUE (runUntil ([&] { return ! field->IsBeingEdited(); }));
     EXPECT_EQ (listener.heard, "escape ");
     EXPECT_EQ (field->GetText(), "new");
 
     // A click elsewhere keeps the text, and confirms nothing.
     listener.heard.clear();
-    hand.click (*field);
-    hand.type ("half");
-    hand.click (page, { 280, 180 });
+    hand->click (*field);
+    hand->type ("half");
+    hand->click (page, { 280, 180 });
     EXPECT_TRUE (runUntil ([&] { return ! field->IsBeingEdited(); }));
     EXPECT_EQ (listener.heard, "edited:half ");
 
-    hand.click (*field, 3);
+    hand->click (*field, 3);
     EXPECT_FALSE (field->IsBeingEdited());
 }
 
 TEST_F (Texts, OpenForTypingFromAnyHandlerWithALimitAndTab)
 {
-    Hand hand;
     field->StartEditing (4);
     ASSERT_TRUE (runUntil ([&] { return field->IsBeingEdited(); }));
-    hand.type ("toolong");
+    hand->type ("toolong");
     EXPECT_EQ (field->GetText(), "tool");
-    hand.type (juce::KeyPress (juce::KeyPress::tabKey));
-    hand.type (juce::KeyPress (juce::KeyPress::tabKey, juce::ModifierKeys::shiftModifier, 0));
+    hand->type (juce::KeyPress (juce::KeyPress::tabKey));
+    hand->type (juce::KeyPress (juce::KeyPress::tabKey, juce::ModifierKeys::shiftModifier, 0));
     EXPECT_EQ (listener.heard, "tab back ");
 
     field->StartEditing (0);
