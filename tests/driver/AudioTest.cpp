@@ -4,6 +4,7 @@
 #include "driver/system/macosx/ZTK2AudioEngine.h"
 #include "DriverFixture.h"
 #include <cmath>
+#include <future>
 #include <sys/mman.h>
 
 namespace
@@ -118,6 +119,29 @@ TEST_F (AudioTest, SampleRateReachesTheUnitAndTheOperatingSystem)
     EXPECT_EQ (card->peek (0xC074) & 0xFF, 0u);
     manager->RemoveNotificationCallback (id);
     EXPECT_EQ (std::count (events.begin(), events.end(), uint32_t (kZTK2EventClockSource)), 2);
+}
+
+/** Or two threads would wait for each other as soon as one of them holds what the listener wants. */
+TEST_F (AudioTest, AListenerHearsOfAnEventWhileItIsBusyWithAnother)
+{
+    std::promise<void> clockEvent;
+    std::once_flag first;
+    std::atomic<bool> heard{ false };
+    const uint32_t id = manager->AddNotificationCallback (
+        [&] (uint32_t event, uint64_t)
+        {
+            if (event == kZTK2EventDeviceAdded)
+                heard =
+                    clockEvent.get_future().wait_for (std::chrono::seconds (20)) == std::future_status::ready;
+            if (event == kZTK2EventClockSource)
+                std::call_once (first, [&] { clockEvent.set_value(); });
+        });
+    std::thread arrival ([&] { EXPECT_NE (host.plug (CardModel::corvane(), 0x8100), nullptr); });
+    EXPECT_TRUE (waitFor ([&] { return manager->NumAudioDevices() == 2; }));
+    EXPECT_EQ (program->status (kZTK2SelSetAudioClock, { 5, 0 }), 0);
+    arrival.join();
+    manager->RemoveNotificationCallback (id);
+    EXPECT_TRUE (heard);
 }
 
 /** What it has when it comes is no news. */

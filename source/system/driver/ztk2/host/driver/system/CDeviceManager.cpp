@@ -461,12 +461,9 @@ uint32_t CDeviceManager::SetDiagnosticFlags (uint32_t flags)
 
 uint32_t CDeviceManager::AddNotificationCallback (NotificationCallback callback)
 {
-    const auto notification = std::make_shared<Notification>();
-    notification->callback = std::move (callback);
     const CZTLock held (m_notificationLock);
-    notification->id = ++m_lastNotificationID;
-    m_notifications.push_back (notification);
-    return notification->id;
+    m_notifications.push_back (std::make_shared<Notification> (++m_lastNotificationID, std::move (callback)));
+    return m_lastNotificationID;
 }
 
 void CDeviceManager::RemoveNotificationCallback (uint32_t id)
@@ -481,8 +478,36 @@ void CDeviceManager::RemoveNotificationCallback (uint32_t id)
         removed = *found;
         m_notifications.erase (found);
     }
-    const std::lock_guard<std::recursive_mutex> ended (removed->running);
-    removed->removed = true;
+    removed->remove();
+}
+
+void CDeviceManager::Notification::call (uint32_t event, uint64_t argument)
+{
+    const auto caller = std::this_thread::get_id();
+    {
+        const std::lock_guard<std::mutex> held (lock);
+        if (removed)
+            return;
+        callers.push_back (caller);
+    }
+    callback (event, argument);
+    {
+        const std::lock_guard<std::mutex> held (lock);
+        callers.erase (std::find (callers.begin(), callers.end(), caller));
+    }
+    ended.notify_all();
+}
+
+void CDeviceManager::Notification::remove()
+{
+    std::unique_lock<std::mutex> held (lock);
+    removed = true;
+    ended.wait (held,
+                [this]
+                {
+                    return std::all_of (callers.begin(), callers.end(),
+                                        [] (auto caller) { return caller == std::this_thread::get_id(); });
+                });
 }
 
 void CDeviceManager::_notifyClients (uint32_t event, uint64_t argument)
@@ -495,11 +520,7 @@ void CDeviceManager::_notifyClients (uint32_t event, uint64_t argument)
         notifications = m_notifications;
     }
     for (const auto& notification : notifications)
-    {
-        const std::lock_guard<std::recursive_mutex> running (notification->running);
-        if (! notification->removed)
-            notification->callback (event, argument);
-    }
+        notification->call (event, argument);
 }
 
 // ---- diagnostics ----

@@ -4,7 +4,10 @@
 #include "driver/common/IZTK2AudioExtension.h"
 #include "driver/system/CAllocator.h"
 #include "driver/system/CRecordingWatch.h"
+#include <condition_variable>
 #include <functional>
+#include <mutex>
+#include <thread>
 #include <vector>
 
 using ZTK2DriverParameter = uint32_t;
@@ -174,11 +177,25 @@ private:
         CMacEvent unlocked{ true }; // "DeviceManager Unlocked event"
     };
 
-    struct Notification
+    /** Several threads may call it at once: one that waited for another's call could hold what that one waits for. */
+    class Notification
     {
-        uint32_t id;
-        NotificationCallback callback;
-        std::recursive_mutex running; // held while it is called
+    public:
+        Notification (uint32_t number, NotificationCallback function)
+            : id (number), callback (std::move (function))
+        {
+        }
+
+        void call (uint32_t event, uint64_t argument);
+        void remove();
+
+        const uint32_t id;
+
+    private:
+        const NotificationCallback callback;
+        std::mutex lock;
+        std::condition_variable ended;
+        std::vector<std::thread::id> callers;
         bool removed = false;
     };
 
