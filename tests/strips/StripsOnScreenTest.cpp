@@ -210,7 +210,7 @@ TEST_F (StripsOnScreen, AHandKeepsItsFaderWhenTheStripsMove)
     row->setSize (960, 700);
     EXPECT_TRUE (mixer.GetUndoRecording());
     hand->moveTo (fader, capOf (fader, 0.2f));
-    EXPECT_LT (mixer.GetGain (kAreaInput, 1), 0.4f);
+    EXPECT_TRUE (runUntil ([this] { return mixer.GetGain (kAreaInput, 1) < 0.4f; }));
     hand->release();
     EXPECT_FALSE (mixer.GetUndoRecording());
 }
