@@ -543,6 +543,15 @@ TEST_F (UndoTest, AValueThatSomebodyElseHasSetBackLeadsBackToTheStart)
             set (console, -10);
             record (tablet, false);
         },
+        [&]
+        {
+            ask (console, [&] { a.SetFloat (kPropFaderLevelTapered, 0.4f); });
+            record (tablet, true);
+            set (tablet, 3);
+            ask (tablet,
+                 [&] { Root().SetBool (kPropIOMapUsingDefault, ! Root().GetBool (kPropIOMapUsingDefault)); });
+            record (tablet, false);
+        },
     };
     for (const auto& work : hands)
     {

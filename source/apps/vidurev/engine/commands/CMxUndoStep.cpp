@@ -55,46 +55,67 @@ void CMxUndoStep::ForEachChange (Function&& function)
             changes->ForEach (function);
 }
 
+bool CMxUndoStep::HasTouched (const CMxUndoableProperty::Target& control)
+{
+    bool found = false;
+    ForEachChange ([&] (const CMxUndoableProperty::Target& target, const CMxUndoableProperty::Change&)
+                   { found = found || CMxUndoableProperty::AreSameControl (target, control); });
+    return found;
+}
+
 void CMxUndoStep::LetPass (CMxUndoStep& ended)
 {
     using Target = CMxUndoableProperty::Target;
     using Change = CMxUndoableProperty::Change;
 
-    std::map<Target, Change> shared; // the values before either of them, and now
+    // the controls that both have touched, from what they were before either of them to what they are now
+    CMxUndoableProperty::Changes shared;
+    const auto collect = [&shared] (CMxUndoStep& step, CMxUndoStep& other)
+    {
+        step.ForEachChange (
+            [&] (const Target& target, const Change& change)
+            {
+                if (! other.HasTouched (target))
+                    return;
+                auto& whole = shared.try_emplace (target, change).first->second;
+                const auto lastSet = std::max (whole.lastSet, change.lastSet);
+                if (change.firstSet < whole.firstSet)
+                    whole = change;
+                whole.lastSet = lastSet;
+                whole.newValue = CMxUndoableProperty::Read (target);
+            });
+    };
+    collect (*this, ended);
+    collect (ended, *this);
+    if (shared.empty())
+        return;
+
     ForEachChange (
-        [&] (const Target& target, Change& own)
+        [&shared] (const Target& target, Change& change)
         {
-            auto both = own;
-            bool isShared = false;
-            ended.ForEachChange (
-                [&] (const Target& changed, const Change& other)
-                {
-                    isShared = isShared || CMxUndoableProperty::AreSameControl (target, changed);
-                    if (target == changed && other.firstSet < both.firstSet)
-                        both = other;
-                });
-            if (! isShared)
-                return;
-
-            both.lastSet = own.lastSet;
-            both.newValue = own.oldValue = own.newValue = CMxUndoableProperty::Read (target);
-            shared.emplace (target, both);
+            if (const auto entry = shared.find (target); entry != shared.end())
+                change.oldValue = change.newValue = entry->second.newValue;
         });
-
-    std::set<Target> known;
-    ended.ForEachChange ([&] (const Target& target, const Change&) { known.insert (target); });
-    for (const auto& [target, change] : shared)
-        if (known.count (target) == 0)
-            ended.Add (std::make_unique<CMxUndoableProperty> (target.first, target.second, change.oldValue,
-                                                              change.newValue));
-
-    // A level and its position go back in the order in which they were first touched, by whomever.
     ended.ForEachChange (
-        [&] (const Target& target, Change& change)
+        [&shared] (const Target& target, Change& change)
         {
             if (const auto entry = shared.find (target); entry != shared.end())
                 change = entry->second;
         });
+    ended.AddInFront (std::make_unique<CMxUndoableProperty> (std::move (shared)));
+}
+
+/** Goes back last. So a level and its position do in the order in which they were first touched, by whomever. */
+void CMxUndoStep::AddInFront (std::unique_ptr<CMxUndoableProperty> changes)
+{
+    if (! actions.empty())
+        if (auto* merged = changes->createCoalescedAction (actions.front().get()))
+        {
+            actions.front().reset (merged);
+            return;
+        }
+
+    actions.insert (actions.begin(), std::move (changes));
 }
 
 juce::StringArray CMxUndoStep::GetPlaces (const Actions& actions)

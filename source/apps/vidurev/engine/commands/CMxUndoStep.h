@@ -59,6 +59,8 @@ public:
 private:
     template <typename Function>
     void ForEachChange (Function&&);
+    bool HasTouched (const CMxUndoableProperty::Target& control);
+    void AddInFront (std::unique_ptr<CMxUndoableProperty>);
     void NoteMoved();
 
     static juce::StringArray GetPlaces (const Actions&);
