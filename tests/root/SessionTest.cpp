@@ -21,6 +21,17 @@ juce::XmlElement& TopObject (juce::XmlElement& document)
     return *MixerTree (document).getChildByName ("mixer_object");
 }
 
+void SetModel (juce::XmlElement& document, const char* mixerType)
+{
+    for (auto* mixer : TopObject (document).getChildWithTagNameIterator ("mixer_object"))
+        for (auto* property : mixer->getChildWithTagNameIterator ("property"))
+            if (property->getStringAttribute ("id") == "kPropMixerTypeId")
+            {
+                property->deleteAllTextElements();
+                property->addTextElement (mixerType);
+            }
+}
+
 std::vector<std::uint32_t> MixerIds (CMxRoot& root)
 {
     std::vector<std::uint32_t> ids;
@@ -47,6 +58,19 @@ TEST (Session, OneWithTheSameMixersIsLoadedIntoThem)
         EXPECT_EQ (MixerIds (engine.Root()), mixers);
         EXPECT_FLOAT_EQ (input->GetFloat (kPropFaderLevel), -12.0f);
     }
+}
+
+TEST (Session, AChannelThatNoMixerHasIsLeftOut)
+{
+    RunningEngine engine;
+    engine.Start();
+    const auto numInputs = engine.Mixer().NumChildrenOfType (kInput);
+    const auto session = DMixer::SaveToXml();
+    auto* mixer = session->getChildByName ("mixer_object")->getChildByName ("mixer_object");
+    mixer->getChildByAttribute ("type", "kInput")->setAttribute ("relative_index", 100);
+
+    ASSERT_EQ (DMixer::BuildMixerTreeFromXMLElement (*session), 0);
+    EXPECT_EQ (engine.Mixer().NumChildrenOfType (kInput), numInputs);
 }
 
 TEST (Session, OneWithOtherMixersTakesTheirPlace)
@@ -115,16 +139,14 @@ TEST (Session, OneThatCannotBeLoadedChangesNothing)
           } },
         { "newer version, declined",
           [] (juce::XmlElement& d) { TopObject (d).setAttribute ("version", 99); } },
-        { "model that does not exist",
+        { "model that does not exist", [] (juce::XmlElement& d) { SetModel (d, "3"); } },
+        { "no model at all", [] (juce::XmlElement& d) { SetModel (d, "-1"); } },
+        { "channels without a place",
           [] (juce::XmlElement& d)
           {
               for (auto* mixer : TopObject (d).getChildWithTagNameIterator ("mixer_object"))
-                  for (auto* property : mixer->getChildWithTagNameIterator ("property"))
-                      if (property->getStringAttribute ("id") == "kPropMixerTypeId")
-                      {
-                          property->deleteAllTextElements();
-                          property->addTextElement ("3");
-                      }
+                  for (auto* channel : mixer->getChildWithTagNameIterator ("mixer_object"))
+                      channel->setAttribute ("relative_index", 99999999);
           } },
     };
 

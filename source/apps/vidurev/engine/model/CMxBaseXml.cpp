@@ -175,18 +175,18 @@ Status CMxBase::ChildrenFromXml (juce::XmlElement& element, bool createNew, std:
         if (! MayHold (type, childType))
             continue;
 
+        const auto index = child->getIntAttribute ("relative_index", -1);
         CMxBase* existing = nullptr;
         if (! createNew)
-            existing =
-                childType == kMixer
-                    ? FindMixerObjectForXML (*child, hardwareId)
-                    : FindChild (childType,
-                                 static_cast<unsigned> (child->getIntAttribute ("relative_index", -1)));
+            existing = childType == kMixer ? FindMixerObjectForXML (*child, hardwareId)
+                                           : FindChild (childType, static_cast<unsigned> (index));
 
+        // What an object that is there lacks can only be its next child.
+        const auto hasPlace = createNew || childType == kMixer || index == NumChildrenOfType (childType);
         auto status = kStatusOk;
         if (existing != nullptr)
             status = existing->FromOwnXml (*child, createNew, 0);
-        else if (! StPellaneXMLMode::Active())
+        else if (! StPellaneXMLMode::Active() && hasPlace)
             status = NewChildFromXml (childType, *child, createNew);
 
         if (status != kStatusOk)

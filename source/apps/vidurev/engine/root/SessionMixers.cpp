@@ -100,7 +100,11 @@ juce::XmlElement* SessionMixers::findInput (const juce::XmlElement& mixer, int i
 
 bool SessionMixers::canBeLoaded (const Info& mixer)
 {
-    constexpr int kAnyVersion = -1;
+    constexpr int kAnyVersion = -1, kMoreChannelsThanAnyHas = 256;
+
+    for (const auto* object : mixer.element->getChildWithTagNameIterator ("mixer_object"))
+        if (! juce::isPositiveAndBelow (object->getIntAttribute ("relative_index"), kMoreChannelsThanAnyHas))
+            return false;
 
     if (mixer.type == -1)
         return true;

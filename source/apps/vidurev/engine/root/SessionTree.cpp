@@ -49,13 +49,21 @@ Status Prepare (juce::XmlElement& session)
     if (layout <= 2 && ConvertCorvaneSessionFromV2ToV3 (session) != kStatusOk)
         return kStatusBadXml;
 
-    const auto* top = session.getChildByName ("mixer_object");
+    auto* top = session.getChildByName ("mixer_object");
     if (top == nullptr || top->getStringAttribute ("type") != ObjectTypeToCStr (kRoot))
         return kStatusBadXml;
 
-    for (const auto& mixer : SessionMixers::list (session))
+    const auto mixers = SessionMixers::list (session);
+    for (const auto& mixer : mixers)
         if (! SessionMixers::canBeLoaded (mixer))
             return kStatusStopRestoring;
+
+    // A mixer that doesn't say what it is would keep a unit silent. Without it, the unit gets a new one.
+    for (const auto& mixer : mixers)
+        if (mixer.type == kMixerTypeNone)
+            top->removeChildElement (mixer.element, true);
+    if (! mixers.empty() && SessionMixers::list (session).empty())
+        return kStatusBadXml;
 
     if (MayLoadObject (*top))
         return kStatusOk;
