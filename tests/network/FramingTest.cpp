@@ -245,6 +245,14 @@ TEST (Framing, PagesOfOtherHostsAreTurnedAway)
     client.send (std::string (upgrade) + "Origin: http://evil.example\r\n\r\n");
     EXPECT_EQ (0u, client.takeUntil ("\r\n\r\n").find ("HTTP/1.1 403"));
     EXPECT_TRUE (waitUntil ([&] { return client.isClosed(); }));
+
+    Ntwk_Connection::setRequiresOwnHostName (true);
+    TestClient byOtherName (server.getBoundPort());
+    testing::internal::CaptureStderr();
+    byOtherName.send (std::string (upgrade) + "Origin: http://studio:4710\r\n\r\n");
+    EXPECT_TRUE (waitUntil ([&] { return byOtherName.isClosed(); }));
+    EXPECT_NE (std::string::npos, testing::internal::GetCapturedStderr().find ("RequireOwnHostName"));
+    Ntwk_Connection::setRequiresOwnHostName (false);
 }
 
 TEST (Framing, NothingOfAnHttpRequestIsTakenAsCommands)

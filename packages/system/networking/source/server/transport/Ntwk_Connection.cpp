@@ -358,6 +358,14 @@ bool Ntwk_Connection::readHTTPMessage (const char* data, size_t size, size_t& us
 
     if (! handshake.isOriginAllowed (sRequiresOwnHostName))
     {
+        static std::atomic_flag isTold = ATOMIC_FLAG_INIT;
+
+        // nobody would look for the reason in a setting
+        if (handshake.isOriginAllowed (false) && ! isTold.test_and_set())
+            std::fputs ("A web page was refused that reached this machine by a name other than its own. "
+                        "\"RequireOwnHostName\" in ZT Mixer Engine.ini decides about that.\n",
+                        stderr);
+
         constexpr char cForbidden[] =
             "HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\nConnection: close\r\n\r\n";
         writeBytes (cForbidden, sizeof (cForbidden) - 1);
