@@ -1,17 +1,10 @@
 #include "driver/DriverFixture.h"
 #include "LocalStream.h"
-#include <functional>
+#include "support/Eventually.h"
 
 namespace
 {
 constexpr uint32_t kRate96 = 4;
-
-bool waitFor (const std::function<bool()>& condition, int milliseconds = 2000)
-{
-    for (int i = 0; i < milliseconds && ! condition(); ++i)
-        std::this_thread::sleep_for (std::chrono::milliseconds (1));
-    return condition();
-}
 
 /** A program that listens to the driver. */
 class Listener : public Program
@@ -42,7 +35,7 @@ public:
     }
     bool hears (const std::vector<uint32_t>& expected)
     {
-        return waitFor ([&] { return heard().size() >= expected.size(); }) && heard() == expected;
+        return eventually ([&] { return heard().size() >= expected.size(); }) && heard() == expected;
     }
 
     /** What the driver says to firmware for a unit that is not there. */
@@ -83,7 +76,7 @@ TEST_F (RecordingsTest, NothingInterruptsARecordingAndAllIsFreeAfterIt)
     const auto player = startLocalStream (ProgramStream::kPlay, 2);
     EXPECT_EQ (engine.loadFirmware(), kZTK2ErrDeviceOffline);
     EXPECT_EQ (setInputs (30), 0);
-    EXPECT_TRUE (waitFor ([&] { return recorder->state() == ProgramStream::kInterrupted; }));
+    EXPECT_TRUE (eventually ([&] { return recorder->state() == ProgramStream::kInterrupted; }));
     EXPECT_EQ (setRate (kRate96), 0);
     player->stop();
 
@@ -107,7 +100,7 @@ TEST_F (RecordingsTest, NothingInterruptsARecordingAndAllIsFreeAfterIt)
     EXPECT_TRUE (engine.hears ({ ends, begins }));
 
     recorder->stop();
-    EXPECT_TRUE (waitFor ([&] { return setRate (1) == 0; }, 1000));
+    EXPECT_TRUE (eventually ([&] { return setRate (1) == 0; }));
     EXPECT_TRUE (engine.hears ({ ends, begins, ends }));
     EXPECT_EQ (setInputs (32), 0);
     EXPECT_EQ (engine.loadFirmware(), kZTK2ErrInvalidDevice);

@@ -4,18 +4,11 @@
 #include "driver/kernel/IOAudioProgramStream.h"
 #include "driver/pcie/PcieMixerRegisters.h"
 #include "LocalStream.h"
+#include "support/Eventually.h"
 #include <cmath>
 
 namespace
 {
-template <class Condition>
-bool waitFor (Condition condition, int milliseconds = 20000)
-{
-    for (int i = 0; i < milliseconds && ! condition(); ++i)
-        std::this_thread::sleep_for (std::chrono::milliseconds (1));
-    return condition();
-}
-
 /** Numbers that no other frame has, small enough for two of them to fit. */
 float sampleFor (uint64_t frame) { return float (1 + frame % 100000) / 1048576; }
 
@@ -113,10 +106,10 @@ TEST_F (SoundCardTest, AfterStopNothingMoreIsHeard)
     const auto recorder = startLocalStream (ProgramStream::kRecord, kVirtualInput + 1);
     const Player player (kVirtualOutput, kNumFrames);
     player.stream->start();
-    ASSERT_TRUE (waitFor ([&] { return player.stream->position() > 5000; }));
+    ASSERT_TRUE (eventually ([&] { return player.stream->position() > 5000; }));
     const uint64_t stoppedAt = player.stream->position(), recordedAt = recorder->position();
     player.stream->stop();
-    ASSERT_TRUE (waitFor ([&] { return recorder->position() > recordedAt + 8000; }));
+    ASSERT_TRUE (eventually ([&] { return recorder->position() > recordedAt + 8000; }));
     float last = 0;
     for (uint64_t frame = recordedAt - 2000; frame < recordedAt + 8000; ++frame)
     {
@@ -144,7 +137,7 @@ TEST_F (SoundCardTest, ProgramsMayOpenTheCardAllAtOnce)
         program.join();
     ZTUserClient::setOpener (nullptr);
     for (const auto& stream : streams)
-        EXPECT_TRUE (waitFor ([&] { return stream->position() > 100; }, 1000));
+        EXPECT_TRUE (eventually ([&] { return stream->position() > 100; }));
 }
 
 /** Programs that play while the computer sleeps are told afterwards, and play on. */
@@ -153,8 +146,8 @@ TEST_F (SoundCardTest, StreamsSurviveTheSleepOfTheComputer)
     const auto recorder = startLocalStream (ProgramStream::kRecord, kVirtualInput + 1);
     const auto advances = [&]
     {
-        return waitFor ([&] { return recorder->position() >= 1000; })
-               && recorder->state() == ProgramStream::kFine;
+        const auto isFine = [&] { return recorder->state() == ProgramStream::kFine; };
+        return eventually ([&] { return recorder->position() >= 1000 || ! isFine(); }) && isFine();
     };
     const auto startAgain = [&]
     {
@@ -174,7 +167,7 @@ TEST_F (SoundCardTest, StreamsSurviveTheSleepOfTheComputer)
     const Player player (0, kNumFrames);
     player.stream->start();
     EXPECT_TRUE (advances());
-    EXPECT_TRUE (waitFor ([&] { return card->audioSide().lastOutputSample (0) != 0; }));
+    EXPECT_TRUE (eventually ([&] { return card->audioSide().lastOutputSample (0) != 0; }));
 }
 
 /** Two units are one mixer: the strips of both are heard in the first one's monitors, and its mixes at the second one's
@@ -195,7 +188,7 @@ TEST_F (SoundCardTest, LinkedUnitsAreHeardTogether)
     { return unit.peek (kRegMixerWindow + kMixerReadback + 4 * 18) >> 16; };
     const auto isHeard = [&] (VirtualCard& unit)
     {
-        return waitFor (
+        return eventually (
             [&]
             {
                 unit.poke (kRegMixerWindow + kMixerReadbackReady, 0);
@@ -221,7 +214,7 @@ TEST_F (SoundCardTest, LinkedUnitsAreHeardTogether)
     player->setEnd (kNumFrames);
     player->start();
     recorder->start();
-    EXPECT_TRUE (waitFor ([&] { return recorder->position() >= kNumFrames; }));
+    EXPECT_TRUE (eventually ([&] { return recorder->position() >= kNumFrames; }));
     uint32_t numApart = 0, numSilent = 0;
     for (uint64_t frame = 0; frame < kNumFrames; ++frame)
     {
@@ -234,7 +227,7 @@ TEST_F (SoundCardTest, LinkedUnitsAreHeardTogether)
     EXPECT_LT (numSilent, kNumFrames / 10);
 
     EXPECT_TRUE (host.unplug (secondID));
-    EXPECT_TRUE (waitFor (
+    EXPECT_TRUE (eventually (
         [&]
         {
             card->poke (kRegMixerWindow + kMixerReadbackReady, 0);
@@ -263,10 +256,10 @@ TEST_F (SoundCardTest, ATakeHasNoHoleWhereAnotherUnitGoesAndComes)
     ASSERT_TRUE (recorder->allocate (1, 256, numFrames));
     player.stream->start();
     recorder->start();
-    EXPECT_TRUE (waitFor ([&] { return recorder->position() > 5000; }));
+    EXPECT_TRUE (eventually ([&] { return recorder->position() > 5000; }));
     EXPECT_TRUE (host.unplug (kCorvaneID));
     EXPECT_NE (host.plug (CardModel::corvane(), kCorvaneID), nullptr);
-    EXPECT_TRUE (waitFor ([&] { return recorder->position() >= numFrames; }));
+    EXPECT_TRUE (eventually ([&] { return recorder->position() >= numFrames; }));
     EXPECT_EQ (recorder->state(), ProgramStream::kFine);
 
     uint32_t numWrong = 0;

@@ -1,6 +1,7 @@
 #include "commands/CommandsTest.h"
 #include "engine/settings/GlobalSettings.h"
 #include "platform/ZTVolumes.h"
+#include "support/Eventually.h"
 
 #include <csignal>
 #include <sys/wait.h>
@@ -185,8 +186,7 @@ TEST_F (SessionTest, AChangedMixIsKeptWithoutAQuit)
     const auto file = sessions.GetLastUsedSessionFile (false);
     setFader (-4);
     sessions.KeepChangedState();
-    for (int i = 0; i < 1000 && ! file.exists(); ++i)
-        std::this_thread::sleep_for (std::chrono::milliseconds (10));
+    EXPECT_TRUE (eventually ([&] { return file.exists(); }));
 
     setFader (-30);
     EXPECT_TRUE (sessions.LoadLastUsedSession());

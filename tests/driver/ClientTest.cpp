@@ -4,6 +4,7 @@
 #include "DriverFixture.h"
 #include "platform/ZTUserClientFrame.h"
 #include "support/BinFolder.h"
+#include "support/Eventually.h"
 #include <csignal>
 #include <ctime>
 #include <filesystem>
@@ -212,13 +213,12 @@ TEST_F (SocketTest, EventsArriveWithTheirReference)
     program.call (kZTK2SelSetNotificationParams, &params, sizeof (params), 0);
     EXPECT_EQ (program.result, kIOReturnSuccess);
     host.unplug (kCorvaneID);
-    for (int i = 0; i < 1000; ++i)
-    {
-        std::this_thread::sleep_for (std::chrono::milliseconds (1));
-        const std::lock_guard<std::mutex> held (lock);
-        if (received.size() > 1)
-            break;
-    }
+    eventually (
+        [&]
+        {
+            const std::lock_guard<std::mutex> held (lock);
+            return received.size() > 1;
+        });
     const std::lock_guard<std::mutex> held (lock);
     ASSERT_EQ (received.size(), 2u);
     EXPECT_EQ (received[0].result, kZTK2EventStreamingStopped); // how things are
@@ -299,13 +299,7 @@ TEST_F (SocketTest, FramesCostNeitherDescriptorsNorMemoryNorTime)
         ASSERT_EQ (::sendmsg (sockets[0], &message, 0), ssize_t (sizeof (header)));
     }
     constexpr int ofOtherThreads = 10; // which open and close their own all the time
-    bool isSettled = false;
-    for (int i = 0; i < 1000 && ! isSettled; ++i)
-    {
-        std::this_thread::sleep_for (std::chrono::milliseconds (2));
-        isSettled = numOpen() <= before + ofOtherThreads;
-    }
-    EXPECT_TRUE (isSettled);
+    EXPECT_TRUE (eventually ([&] { return numOpen() <= before + ofOtherThreads; }));
 
     // Headers that promise 60 MB each.
     const uint64_t memoryBefore = residentBytes();
@@ -377,8 +371,7 @@ protected:
             ::_exit (127);
         }
         // The control socket is the last thing that opens.
-        for (int i = 0; i < 2000 && control ("peek 00A1B2C3 2218").empty(); ++i)
-            std::this_thread::sleep_for (std::chrono::milliseconds (5));
+        eventually ([this] { return ! control ("peek 00A1B2C3 2218").empty(); });
     }
 
     void TearDown() override
@@ -431,12 +424,13 @@ TEST_F (ProcessTest, ControlSocketHandlesCards)
     program.status (kZTK2SelSetMixerParam, { uint32_t (kCorvaneID), 0, 0, 3, 0, 0 });
     const std::string expected = "2 001c0003 00000003 00000000\n";
     std::string trace;
-    for (int i = 0; i < 2000 && trace.find (expected) == std::string::npos; ++i)
-    {
-        trace += control ("trace 00A1B2C3");
-        std::this_thread::sleep_for (std::chrono::milliseconds (1));
-    }
-    EXPECT_NE (trace.find (expected), std::string::npos);
+    EXPECT_TRUE (eventually (
+        [&]
+        {
+            trace += control ("trace 00A1B2C3");
+            return trace.find (expected) != std::string::npos;
+        }))
+        << trace;
     EXPECT_EQ (control ("unplug 00A1B2C3"), ".\n");
     EXPECT_EQ (control ("unplug 00A1B2C3").substr (0, 5), "error");
     EXPECT_EQ (control ("plug corvane 8123"), ".\n");
@@ -470,8 +464,7 @@ TEST_F (ProcessTest, KilledProgramsLeaveNothingBehind)
         return numbers;
     };
     const std::vector<uint32_t> nothingElse{ 1, 110, 110, 110, 110 };
-    for (int i = 0; i < 2000 && whatIsThere() != nothingElse; ++i)
-        std::this_thread::sleep_for (std::chrono::milliseconds (2));
+    eventually ([&] { return whatIsThere() == nothingElse; });
     EXPECT_EQ (whatIsThere(), nothingElse);
 }
 

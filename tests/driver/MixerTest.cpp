@@ -1,5 +1,6 @@
 #include "driver/common/CZTK2DeviceMixer.h"
 #include "DriverFixture.h"
+#include "support/Eventually.h"
 
 namespace
 {
@@ -25,11 +26,12 @@ protected:
     Words readbackWhen (Fits fits)
     {
         Words block;
-        for (int i = 0; i < 2000 && (block.size() != 41 || ! fits (block)); ++i)
-        {
-            std::this_thread::sleep_for (std::chrono::milliseconds (2));
-            block = readback (40, 0);
-        }
+        eventually (
+            [&]
+            {
+                block = readback (40, 0);
+                return block.size() == 41 && fits (block);
+            });
         return block;
     }
 

@@ -16,19 +16,6 @@ using namespace std::chrono_literals;
 
 constexpr uint64_t kUnit = 0x00A1B2C3;
 
-/** Waits for something that happens soon. */
-template <class Condition>
-bool soon (Condition condition)
-{
-    for (int i = 0; i < 2000; ++i)
-    {
-        if (condition())
-            return true;
-        std::this_thread::sleep_for (5ms);
-    }
-    return false;
-}
-
 IZTK2Driver* open (ZTK2Status& status)
 {
     return static_cast<IZTK2Driver*> (OpenZTK2Driver2 ("Test", 12, &status, 1));
@@ -121,8 +108,8 @@ TEST_F (RealDriver, LevelsReachTheUnit)
 {
     process.control ("trace 00A1B2C3");
     EXPECT_EQ (driver->SetMixerBusParam (kUnit, 3, 0, 0, 0.5f), 0);
-    EXPECT_TRUE (
-        soon ([this] { return process.control ("trace 00A1B2C3").find ("3f000000") != std::string::npos; }));
+    EXPECT_TRUE (eventually (
+        [this] { return process.control ("trace 00A1B2C3").find ("3f000000") != std::string::npos; }));
     driver->SetMixerBusParam (kUnit + 1, 3, 0, 0, 0.5f); // no such unit: the next call tells
     driver->ResetAudioMixerStatistics();                 // comes after it
     EXPECT_EQ (driver->SetMixerBusParam (kUnit, 3, 0, 0, 0.5f), -16);
@@ -140,9 +127,9 @@ TEST_F (RealDriver, UnitsComeAndGo)
     ASSERT_EQ (driver->AddNotificationCallback (count, this), 0);
     EXPECT_EQ (driver->AddNotificationCallback (count, nullptr), -28);
     process.control ("plug corvane 00A1B2C4");
-    EXPECT_TRUE (soon ([] { return added == 1; }));
+    EXPECT_TRUE (eventually ([] { return added == 1; }));
     process.control ("unplug 00A1B2C4");
-    EXPECT_TRUE (soon ([] { return removed == 1; }));
+    EXPECT_TRUE (eventually ([] { return removed == 1; }));
     EXPECT_EQ (driver->RemoveNotificationCallback (count, this), 0);
 }
 
@@ -171,7 +158,7 @@ TEST_F (RealDriver, DiesAndComesBack)
         });
     std::this_thread::sleep_for (20ms);
     process.kill();
-    EXPECT_TRUE (soon ([&] { return over.load(); }));
+    EXPECT_TRUE (eventually ([&] { return over.load(); }));
     caller.join();
 
     ZTK2DeviceInfo unit{};
@@ -180,19 +167,19 @@ TEST_F (RealDriver, DiesAndComesBack)
     EXPECT_EQ (open (status), nullptr);
     EXPECT_EQ (open (status), nullptr);
     EXPECT_EQ (status, -9);
-    EXPECT_TRUE (soon ([] { return removed == 1; }));
+    EXPECT_TRUE (eventually ([] { return removed == 1; }));
 
     // Whoever held the driver goes on with it.
     ASSERT_TRUE (process.start());
     IZTK2Driver* const again = open (status);
     ASSERT_EQ (again, driver) << status;
-    EXPECT_TRUE (soon ([] { return added == 1; }));
+    EXPECT_TRUE (eventually ([] { return added == 1; }));
     EXPECT_EQ (driver->GetDeviceInfo (0, &unit, sizeof (unit)), 0);
     ZTK2SessionInfo session{};
     EXPECT_EQ (driver->GetSessionInfo (0, &session, sizeof (session)), 0);
     EXPECT_EQ (session.sampleRate, 96000u);
     process.control ("plug corvane 00A1B2C4");
-    EXPECT_TRUE (soon ([] { return added == 2; }));
+    EXPECT_TRUE (eventually ([] { return added == 2; }));
     EXPECT_EQ (removed, 1);
     EXPECT_EQ (again->Release(), 1u);
 }

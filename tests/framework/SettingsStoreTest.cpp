@@ -1,5 +1,6 @@
 #include "library/ZTSettingsStore.h"
 #include "platform/ZTFolders.h"
+#include "support/Eventually.h"
 #include "support/PrivateHome.h"
 
 #include <csignal>
@@ -260,9 +261,7 @@ TEST_F (SettingsStore, AProgramThatHangsWithTheFileStopsNobody)
 
     write ("<plist version=\"1.0\"><dict><key>Other</key><integer>4</integer></dict></plist>");
     ::close (lock);
-    for (int i = 0; i < 500 && content().find ("<key>new</key>") == std::string::npos; ++i)
-        std::this_thread::sleep_for (std::chrono::milliseconds (10));
-    EXPECT_NE (content().find ("<key>new</key>"), std::string::npos);
+    EXPECT_TRUE (eventually ([] { return content().find ("<key>new</key>") != std::string::npos; }));
     EXPECT_EQ (number (kKey, "old"), 3u);
     EXPECT_NE (content().find ("<key>Other</key>"), std::string::npos) << "what others wrote meanwhile stays";
 }

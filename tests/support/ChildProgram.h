@@ -1,6 +1,7 @@
 #pragma once
 
 #include "support/BinFolder.h"
+#include "support/Eventually.h"
 
 #include <chrono>
 #include <csignal>
@@ -10,23 +11,6 @@
 #include <thread>
 #include <unistd.h>
 #include <vector>
-
-/** Asks until the condition holds; false when it doesn't in time, which is generous for busy machines. */
-template <typename Condition>
-bool eventually (Condition&& condition, std::chrono::milliseconds limit = std::chrono::seconds (40))
-{
-    const auto end = std::chrono::steady_clock::now() + limit;
-
-    while (! condition())
-    {
-        if (std::chrono::steady_clock::now() > end)
-            return false;
-
-        std::this_thread::sleep_for (std::chrono::milliseconds (2));
-    }
-
-    return true;
-}
 
 /** A program of this build, or any other by its full path. It inherits the environment and never outlives its starter. */
 class ChildProgram
