@@ -3,24 +3,13 @@
 #include "driver/system/CZTK2AudioMixer.h"
 #include "driver/system/macosx/ZTK2AudioEngine.h"
 #include "DriverFixture.h"
+#include "support/Eventually.h"
 #include <cmath>
 #include <future>
 #include <sys/mman.h>
 
 namespace
 {
-template <class Condition>
-bool waitFor (Condition condition, int milliseconds = 5000)
-{
-    for (int i = 0; i < milliseconds; ++i)
-    {
-        if (condition())
-            return true;
-        std::this_thread::sleep_for (std::chrono::milliseconds (1));
-    }
-    return condition();
-}
-
 template <class Info>
 ZTK2AudioInfoReply<Info> ask (Program& program, uint32_t selector, std::vector<uint32_t> input)
 {
@@ -110,12 +99,12 @@ TEST_F (AudioTest, SampleRateReachesTheUnitAndTheOperatingSystem)
     EXPECT_EQ (card->peek (0xC074), 12u | 4 << 8);
     const auto engine = host.systemDevice()->AudioEngine();
     ASSERT_NE (engine, nullptr);
-    EXPECT_TRUE (waitFor ([&] { return engine->sampleRate() == 96000; }));
+    EXPECT_TRUE (eventually ([&] { return engine->sampleRate() == 96000; }));
     EXPECT_EQ (program->status (kZTK2SelSetAudioSampleRate, { 7 }), kZTK2ErrInvalidSampleRate);
 
     EXPECT_EQ (program->status (kZTK2SelSetAudioClock, { 5, 0 }), 0);
-    EXPECT_TRUE (waitFor ([&] { return engine->ClockControl().value() == 1; })); // ADAT
-    EXPECT_TRUE (engine->ClockControl().setValue (0));                           // S/PDIF, chosen by a person
+    EXPECT_TRUE (eventually ([&] { return engine->ClockControl().value() == 1; })); // ADAT
+    EXPECT_TRUE (engine->ClockControl().setValue (0)); // S/PDIF, chosen by a person
     EXPECT_EQ (card->peek (0xC074) & 0xFF, 0u);
     manager->RemoveNotificationCallback (id);
     EXPECT_EQ (std::count (events.begin(), events.end(), uint32_t (kZTK2EventClockSource)), 2);
@@ -137,7 +126,7 @@ TEST_F (AudioTest, AListenerHearsOfAnEventWhileItIsBusyWithAnother)
                 std::call_once (first, [&] { clockEvent.set_value(); });
         });
     std::thread arrival ([&] { EXPECT_NE (host.plug (CardModel::corvane(), 0x8100), nullptr); });
-    EXPECT_TRUE (waitFor ([&] { return manager->NumAudioDevices() == 2; }));
+    EXPECT_TRUE (eventually ([&] { return manager->NumAudioDevices() == 2; }));
     EXPECT_EQ (program->status (kZTK2SelSetAudioClock, { 5, 0 }), 0);
     arrival.join();
     manager->RemoveNotificationCallback (id);
@@ -198,7 +187,7 @@ TEST_F (AudioTest, FirmwareCommandLineIsBounded)
     const auto status = program->call (kZTK2SelSendCLICommand, &record, sizeof (record), 4);
     EXPECT_EQ (status, std::vector<uint8_t> (4, 0));
     std::string response;
-    EXPECT_TRUE (waitFor (
+    EXPECT_TRUE (eventually (
         [&]
         {
             const auto reply = program->call (kZTK2SelGetCLIResponse, "\0\0\0\0", 4, 132);
@@ -223,7 +212,7 @@ TEST_F (AudioTest, TheOperatingSystemPlaysAndRecords)
     EXPECT_EQ (card->peek (0x2240), 8191u);
     EXPECT_EQ (card->peek (0x226C), 367u);
     float loudest = 0;
-    EXPECT_TRUE (waitFor (
+    EXPECT_TRUE (eventually (
         [&]
         {
             for (uint64_t frame = player->end(); frame < player->position() + 4000; ++frame)
@@ -240,7 +229,7 @@ TEST_F (AudioTest, TheOperatingSystemPlaysAndRecords)
         }));
     EXPECT_EQ (card->audioSide().lastOutputSample (8), 0);
     EXPECT_EQ (card->audioSide().lastOutputSample (9), INT32_MIN);
-    EXPECT_TRUE (waitFor ([&] { return engine->loopCount() > 0; }));
+    EXPECT_TRUE (eventually ([&] { return engine->loopCount() > 0; }));
     player->release();
     recorder->release();
     EXPECT_EQ (card->peek (0x2248), 0u);
@@ -253,10 +242,10 @@ TEST_F (AudioTest, InterfacesComeAndGoWhileTheOperatingSystemPlays)
     const auto goesOn = [&]
     {
         // The hardware stood still: the program is told so, and starts again.
-        const bool told = waitFor ([&] { return recorder->state() == ProgramStream::kInterrupted; });
+        const bool told = eventually ([&] { return recorder->state() == ProgramStream::kInterrupted; });
         recorder->prepare();
         recorder->start();
-        return told && waitFor ([&] { return recorder->position() > 1000; })
+        return told && eventually ([&] { return recorder->position() > 1000; })
                && recorder->state() == ProgramStream::kFine;
     };
     for (int round = 0; round < 3; ++round)
@@ -296,7 +285,7 @@ TEST_F (AudioTest, TwoUnitsShareOneClock)
     const auto other = host.plug (second, 0x8100);
     ASSERT_NE (other, nullptr);
     EXPECT_EQ (program->status (kZTK2SelSetAudioSampleRate, { 2 }), 0);
-    EXPECT_TRUE (waitFor ([&] { return other->peek (0xC5BC) == 119; }, 8000));
+    EXPECT_TRUE (eventually ([&] { return other->peek (0xC5BC) == 119; }));
     EXPECT_EQ (other->peek (0xC074), 10u | 2 << 8); // over the link
     EXPECT_EQ (card->peek (0x22C4), 1u);
 
@@ -389,10 +378,10 @@ TEST_F (AudioMixerTest, StreamsBothWaysAndAddsProgramsUp)
         ASSERT_NE (played, nullptr);
         std::fill_n (played, 2048, flags == 0 ? 5 : 0x50000000);
     }
-    EXPECT_TRUE (waitFor ([&] { return card->audioSide().lastOutputSample (5) == 0x7FFFFFFF; }));
-    EXPECT_TRUE (waitFor (
+    EXPECT_TRUE (eventually ([&] { return card->audioSide().lastOutputSample (5) == 0x7FFFFFFF; }));
+    EXPECT_TRUE (eventually (
         [&] { return std::any_of (recorded, recorded + 2048, [] (int32_t s) { return s > 0x70000000; }); }));
-    EXPECT_TRUE (waitFor ([&] { return clients[0]->FrameCounter() > 3000; }));
+    EXPECT_TRUE (eventually ([&] { return clients[0]->FrameCounter() > 3000; }));
 
     // An input that is gone is silent; it does not repeat what it heard last.
     const ZTK2DriverIoRouting gone{ 0x9999, 1, kZTK2RoutingSetChannel | kZTK2RoutingSetName, "Gone" };
@@ -414,8 +403,8 @@ TEST_F (AudioMixerTest, EveryKindOfProgramIsHeardWithoutGaps)
     const auto heardWithoutGaps = [this] (int32_t level)
     {
         const auto output = [this] { return card->audioSide().lastOutputSample (5); };
-        return waitFor ([&] { return output() == level; })
-               && ! waitFor ([&] { return output() != level; }, 400);
+        return eventually ([&] { return output() == level; })
+               && ! eventually ([&] { return output() != level; }, std::chrono::milliseconds (400));
     };
     const auto play = [this] (uint32_t flags, int32_t level)
     {

@@ -14,7 +14,7 @@ bool eventually (Condition&& condition, std::chrono::milliseconds limit = std::c
         if (std::chrono::steady_clock::now() > end)
             return false;
 
-        std::this_thread::sleep_for (std::chrono::milliseconds (2));
+        std::this_thread::sleep_for (std::chrono::milliseconds (1));
     }
 
     return true;
