@@ -568,6 +568,25 @@ TEST_F (UndoTest, AValueThatSomebodyElseHasSetBackLeadsBackToTheStart)
     }
 }
 
+TEST_F (UndoTest, WhatAPasteLeavesAloneStaysInAnOpenStepWhenThePasteIsUndone)
+{
+    const auto name = a.GetString (kPropName);
+    const int start = state();
+    post ("CopyChannel", { { "channelPath", pathOf (b) } });
+    ask (tablet,
+         [&] {
+             post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (a) } } });
+         });
+    record (console, true);
+    ask (console, [&] { a.SetString (kPropName, "Kick"); });
+    ask (tablet, [&] { stepBack(); });
+    record (console, false);
+
+    while (state() != start)
+        ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+    EXPECT_EQ (a.GetString (kPropName), name);
+}
+
 TEST_F (UndoTest, PastingOverAPairCanBeUndoneOnBothChannels)
 {
     a.SetBool (kPropStereo, true);

@@ -1,6 +1,7 @@
 // An input in session XML, older versions included, and the preamp part of channel-strip presets.
 
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/RestoredProperties.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/SessionUpgrade.h"
@@ -210,13 +211,18 @@ Status CMxInput::RestoreIsolatedStateFromXml (const juce::XmlElement& element)
     return status;
 }
 
-bool CMxInput::ShouldLoadPropertyOnRestoreState (Property property, juce::String&)
+bool IsRestoredWithInput (CMxInput& input, Property property)
 {
     if (property == kPropName || property == kPropStereoName)
         return GetRoot() != nullptr && GetRoot()->GetBool (kPropChannelNamesInSession);
+    return property != kPropPad || input.SupportsPreamp();
+}
+
+bool CMxInput::ShouldLoadPropertyOnRestoreState (Property property, juce::String&)
+{
     if (property == kPropFWSynchIn && StPellaneXMLMode::Active())
         return false; // a channel stays at its socket, whoever's state it takes
-    return property != kPropPad || SupportsPreamp();
+    return IsRestoredWithInput (*this, property);
 }
 
 Status CMxInput::UpdateXml (juce::XmlElement& element)

@@ -1,6 +1,9 @@
 #include "engine/commands/CMxUndoStep.h"
 
+#include "engine/channels/CMxInput.h"
+#include "engine/channels/RestoredProperties.h"
 #include "engine/commands/CMxWholeChange.h"
+#include "engine/model/CMxPathConverter.h"
 
 #include <algorithm>
 #include <set>
@@ -10,6 +13,15 @@ namespace
 /** What the last step that went back or forward has moved. */
 std::set<CMxUndoableProperty::Target> moved;
 const CMxUndoStep* movedStep = nullptr;
+
+/** Whether the value comes back when its object does as a whole. */
+bool isRestoredWithObject (const CMxUndoableProperty::Target& target)
+{
+    const auto& [path, property] = target;
+    if (auto* input = dynamic_cast<CMxInput*> (CMxPathConverter::PathToObject (path)))
+        return IsRestoredWithInput (*input, property);
+    return property != kPropName; // a send's is that of its bus
+}
 } // namespace
 
 void CMxUndoStep::Add (std::unique_ptr<juce::UndoableAction> action)
@@ -183,7 +195,8 @@ CMxUndoStep::StFollow::~StFollow()
         {
             const auto now = CMxUndoableProperty::Read (target);
             if (now != *value++ || moved.count (target) != 0
-                || (movedStep != nullptr && movedStep->HasChangedWhole (target.first)))
+                || (movedStep != nullptr && movedStep->HasChangedWhole (target.first)
+                    && isRestoredWithObject (target)))
                 change.oldValue = change.newValue = now;
         });
 }
