@@ -9,6 +9,9 @@
 #include "shared/StPluginBarDisabled.h"
 #include "shared/ZTPlugInFiles.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 namespace
 {
 constexpr int firstMenuItem = 1111819252;
@@ -36,26 +39,32 @@ juce::String entryOf (const juce::File& file)
 class StNoteLoading
 {
 public:
-    explicit StNoteLoading (const juce::String& entry)
-    {
-        juce::FileOutputStream note (file()); // never flushed: it has to outlive the program, not the machine
-        note << entry;
-    }
-    ~StNoteLoading() { file().deleteFile(); }
+    explicit StNoteLoading (const juce::String& entry) { write (entry.toStdString()); }
+    ~StNoteLoading() { write ({}); }
 
-    /** What the last run ended with, or nothing. */
+    /** What the last run ended with, or nothing. The file stays open from then on: a session has a hundred settings to
+        note, and to make a file for each would take as long as to load them. */
     static juce::String take()
     {
-        const auto entry = file().loadFileAsString();
-        file().deleteFile();
+        const auto path =
+            juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Plugin.loading");
+        const auto entry = path.loadFileAsString();
+        path.getParentDirectory().createDirectory();
+        if (file >= 0)
+            ::close (file);
+        file = ::open (path.getFullPathName().toRawUTF8(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
         return entry;
     }
 
 private:
-    static juce::File file()
+    /** It is never flushed: it has to outlive the program, not the machine. */
+    static void write (const std::string& entry)
     {
-        return juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Plugin.loading");
+        if (entry.empty() || ::pwrite (file, entry.data(), entry.size(), 0) != (ssize_t) entry.size())
+            std::ignore = ::ftruncate (file, 0);
     }
+
+    static inline int file = -1;
 };
 
 /** After a power cut in an update, plug-ins are missing until the updater has run once more, and inserts would lose them. */
