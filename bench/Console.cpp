@@ -1,6 +1,6 @@
 // What the console costs as people have it: in the engine's program, in a real window, with a hand on the mouse. Every
-// figure stands beside its yardstick, which is measured in the same run. One part alone: launch, rest, meters, drag, set,
-// units or memory. An empty window of the toolkit, which is one of the yardsticks, is this program too.
+// figure stands beside its yardstick, which is measured in the same run. One part alone: launch, windows, rest, meters, drag,
+// set, units or memory. An empty window of the toolkit, which is one of the yardsticks, is this program too.
 
 #include "Figures.h"
 #include "support/DriverProcess.h"
@@ -91,15 +91,24 @@ public:
         return lastChange;
     }
 
-    double openConsole()
+    double openConsole (const std::vector<std::string>& options = {})
     {
         return timeToWholePicture (
-            []
+            [&]
             {
                 ChildProgram launch;
-                launch.start ("zt-mixer-engine", {});
+                launch.start ("zt-mixer-engine", options);
                 launch.endsWell();
             });
+    }
+
+    double openEmptyWindow()
+    {
+        ChildProgram plain;
+        const auto time = timeToWholePicture ([&] { plain.start ("bench-Console", { "plain" }); });
+        plain.kill();
+        eventually ([&] { return hand.findWindows().empty(); });
+        return time;
     }
 
     void closeConsole()
@@ -158,6 +167,7 @@ public:
     }
 
     void measureLaunch();
+    void measureWindows();
     void measureRest();
     void measureMeters();
     void measureDrag();
@@ -195,12 +205,37 @@ private:
 void Bench::measureLaunch()
 {
     restMeters();
-    ChildProgram plain;
-    const auto empty = timeToWholePicture ([&] { plain.start ("bench-Console", { "plain" }); });
-    plain.kill();
-    eventually ([&] { return hand.findWindows().empty(); });
+    const auto empty = openEmptyWindow();
     report ("second launch to the whole picture", openConsole(), "ms", "an empty window of the toolkit, ms",
             empty, "under 3 times");
+    closeConsole();
+}
+
+void Bench::measureWindows()
+{
+    constexpr int rounds = 5;
+    restMeters();
+    const auto empty = openEmptyWindow();
+    openConsole();
+    Times pages, settings, others;
+    for (int i = 0; i < rounds; ++i)
+    {
+        const auto closeOther = [&]
+        {
+            hand.strike ({ XK_Control_L, XK_w });
+            eventually ([&] { return hand.findWindows().size() == 1; });
+        };
+        for (const ScreenHand::Key page : { XK_2, XK_3, XK_4, XK_1 })
+            pages.push_back (timeToWholePicture ([&] { hand.strike ({ XK_Control_L, page }); }));
+        settings.push_back (timeToWholePicture ([&] { hand.strike ({ XK_Control_L, XK_7 }); }));
+        closeOther();
+        others.push_back (openConsole ({ "-newwindow" }));
+        closeOther();
+    }
+    const auto yardstick = "an empty window of the toolkit, ms", aim = "under it";
+    report ("another page", median (pages), "ms", yardstick, empty, aim);
+    report ("SETTINGS", median (settings), "ms", yardstick, empty, aim);
+    report ("a second window", median (others), "ms", yardstick, empty, aim);
     closeConsole();
 }
 
@@ -427,10 +462,10 @@ int main (int argc, char** argv)
     {
         const char* name;
         void (Bench::*measure)();
-    } parts[] = { { "launch", &Bench::measureLaunch }, { "rest", &Bench::measureRest },
-                  { "meters", &Bench::measureMeters }, { "drag", &Bench::measureDrag },
-                  { "set", &Bench::measureSet },       { "units", &Bench::measureUnits },
-                  { "memory", &Bench::measureMemory } };
+    } parts[] = { { "launch", &Bench::measureLaunch }, { "windows", &Bench::measureWindows },
+                  { "rest", &Bench::measureRest },     { "meters", &Bench::measureMeters },
+                  { "drag", &Bench::measureDrag },     { "set", &Bench::measureSet },
+                  { "units", &Bench::measureUnits },   { "memory", &Bench::measureMemory } };
     for (const auto& part : parts)
         if (wanted.empty() || wanted == part.name)
             (bench.*part.measure)();
