@@ -57,31 +57,32 @@ public:
 class SkinPicture
 {
 public:
-    explicit SkinPicture (const juce::String& name)
+    explicit SkinPicture (const juce::String& n)
+        : name (n.toStdString()), folders{ Rack_LookAndFeelMgr::GetLookAndFeelDir().toStdString(),
+                                           Rack_LookAndFeelMgr::GetInstalledDir().toStdString() }
     {
-        for (const auto& folder :
-             { Rack_LookAndFeelMgr::GetLookAndFeelDir(), Rack_LookAndFeelMgr::GetInstalledDir() })
-            if (const auto path = ZTSafeName::resolve (folder.toStdString(), name.toStdString());
-                ! path.empty())
-                files.emplace_back (juce::String (path));
     }
 
     juce::Image get()
     {
-        std::call_once (read,
+        std::call_once (wasRead,
                         [this]
                         {
-                            for (auto file = files.begin(); file != files.end() && image.isNull(); ++file)
-                                image = ZTPng::load (*file);
+                            for (auto folder = folders.begin(); folder != folders.end() && image.isNull();
+                                 ++folder)
+                                if (const auto path = ZTSafeName::resolve (*folder, name); ! path.empty())
+                                    image = ZTPng::load (juce::File (juce::String (path)));
                         });
         return image;
     }
 
 private:
-    std::vector<juce::File> files;
-    std::once_flag read;
+    const std::string name;
+    const std::array<std::string, 2> folders; ///< the user's goes before the installed one
+    std::once_flag wasRead;
     juce::Image image;
 };
+
 /** The sizes of one picture that were drawn, the first one first. */
 struct SizedPictures
 {
