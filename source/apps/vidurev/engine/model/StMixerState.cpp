@@ -17,8 +17,7 @@ StMixerState::~StMixerState()
         return;
 
     outermost = nullptr;
-    if (auto* root = CMxMixerTree::get().GetRoot())
-        root->SetInt (kPropMixerState, kMixerStateReady);
+    SetMixerState (kMixerStateReady);
 }
 
 void StMixerState::SetMixerState (int state)
