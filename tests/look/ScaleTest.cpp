@@ -24,12 +24,12 @@ TEST (DesktopScale, TheFirstThingThatTheDesktopSaysCounts)
         { { 0, 0, 0, 288 }, 2, 1080 }, // or the console's faders would lie below the edge
         { { 0, 0, 0, 288 }, 1.75, 1080, 600 },
         { { 0, 0, 0, 144 }, 1, 600 },
-        { { 0, 0, 0, 0, 163 }, 1.5 },      // 27 inches
-        { { 0, 0, 0, 0, 282 }, 2 },        // a laptop's
-        { { 0, 0, 0, 0, 102 }, 1 },        // a large television
-        { { 0, 0, 0, 0, 610 }, 1 },        // no size, but 16:9
-        { { 0, 0, 0, 0, 166 }, 1, 1080 },  // has no room to spare
-        { { 0, 0, 0, 96, 163 }, 1 },       // the user wants it small
+        { { 0, 0, 0, 0, 163 }, 1.5 },     // 27 inches
+        { { 0, 0, 0, 0, 282 }, 2 },       // a laptop's
+        { { 0, 0, 0, 0, 102 }, 1 },       // a large television
+        { { 0, 0, 0, 0, 610 }, 1 },       // no size, but 16:9
+        { { 0, 0, 0, 0, 166 }, 1, 1080 }, // has no room to spare
+        { { 0, 0, 0, 96, 163 }, 1 },      // the user wants it small
     };
     for (const auto& each : cases)
         EXPECT_EQ (ZTDesktopScale::choose (each.desktop, each.linesOfScreen, each.neededHeight), each.scale)

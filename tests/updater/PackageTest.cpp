@@ -4,8 +4,8 @@
 #include "updater/TestPackage.h"
 
 #include "app/ZTKUpdater.h"
-#include "platform/app/FileChanges.h"
 #include "package/ZTKUpdaterZip.h"
+#include "platform/app/FileChanges.h"
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 

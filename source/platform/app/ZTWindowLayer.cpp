@@ -140,7 +140,10 @@ void readdressWaitingKeys (::Window receiver)
 {
     auto* const display = ToolkitDisplay();
     const auto isForOther = [] (::Display*, ::XEvent* event, ::XPointer wanted) -> int
-    { return (event->type == keyPressEvent || event->type == KeyRelease) && event->xkey.window != (::Window) wanted; };
+    {
+        return (event->type == keyPressEvent || event->type == KeyRelease)
+               && event->xkey.window != (::Window) wanted;
+    };
 
     ::XSync (display, False);
     std::vector<::XEvent> keys;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/app/FileChanges.h"
 #include "package/PackageAssets.h"
+#include "platform/app/FileChanges.h"
 #include "platform/ZTArchive.h"
 
 #include <optional>

@@ -143,20 +143,19 @@ void MxClnt_DataPaths::AddIORoutePaths (EChannelArea area)
     const auto count = juce::jmin (GetNumRoutes (area), GetMixerPaths()->GetNumRoutes (area));
 
     for (int route = 0; route < count; ++route)
-        forEachRouteValue (
-            *this,
-            [&] (auto& family, Property property)
-            {
-                const MxClnt_SystemData::Route key{ area, route };
-                const auto path = GetMixerPaths()->GetRoutePropertyValuePath (area, route,
-                                                                              MxClnt_PropertyName (property));
+        forEachRouteValue (*this,
+                           [&] (auto& family, Property property)
+                           {
+                               const MxClnt_SystemData::Route key{ area, route };
+                               const auto path = GetMixerPaths()->GetRoutePropertyValuePath (
+                                   area, route, MxClnt_PropertyName (property));
 
-                if (family.getPath (key) == path)
-                    return;
+                               if (family.getPath (key) == path)
+                                   return;
 
-                family.RemoveKey (key);
-                family.SetPath (key, path);
-            });
+                               family.RemoveKey (key);
+                               family.SetPath (key, path);
+                           });
 }
 
 void MxClnt_DataPaths::NumRoutesChanged (EChannelArea area)

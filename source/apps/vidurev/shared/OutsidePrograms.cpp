@@ -6,10 +6,7 @@
 #include "shared/ProgramGlobals.h"
 #include "shared/ZTKFilePaths.h"
 
-void OutsidePrograms::OpenDocumentationFolder()
-{
-    ZTOutside::open (GetZTKFilePath (kPathDocumentation));
-}
+void OutsidePrograms::OpenDocumentationFolder() { ZTOutside::open (GetZTKFilePath (kPathDocumentation)); }
 
 bool OutsidePrograms::SendKeyToDAW (const juce::KeyPress& key)
 {
