@@ -3,6 +3,7 @@
 #include "engine/services/MixerPluginManager.h"
 #include "platform/app/FileChanges.h"
 #include "platform/ZTFolders.h"
+#include "platform/ZTTurn.h"
 #include "shared/ZTPlugInFiles.h"
 #include "support/InstalledPlugIns.h"
 #include <gtest/gtest.h>
@@ -16,6 +17,25 @@ int count (const char* name)
     std::vector<int> ids;
     MixerPluginManager::getInstance().getPlugInNames (kPluginInsert, names, shortNames, categories, ids);
     return (int) std::count (names.begin(), names.end(), juce::String (name));
+}
+
+/** Installs "ZTK Cut", and leaves it as an update does that is killed while it replaces it. */
+void cutOffUpdate()
+{
+    const auto plugIn = ZTPlugInFiles::PlugIns().getChildFile ("ZTK Cut.vst");
+    plugIn.getParentDirectory().createDirectory();
+    InstalledPlugIns::original().copyFileTo (plugIn);
+    const auto process = ::fork();
+    if (process == 0)
+    {
+        FileChanges changes (ZTPlugInFiles::UnfinishedUpdate());
+        changes.remove (plugIn);
+        changes.apply();
+        ::_exit (plugIn.exists());
+    }
+    int status = -1;
+    ::waitpid (process, &status, 0);
+    ASSERT_EQ (status, 0);
 }
 } // namespace
 
@@ -45,19 +65,14 @@ TEST (PlugInFolders, AllAreOfferedAndTheFirstOfANameCounts)
 
 TEST (PlugInFolders, AnUpdateThatWasCutOffCostsNone)
 {
-    const auto plugIn = ZTPlugInFiles::PlugIns().getChildFile ("ZTK Cut.vst");
-    plugIn.getParentDirectory().createDirectory();
-    InstalledPlugIns::original().copyFileTo (plugIn);
-    const auto process = ::fork();
-    if (process == 0)
-    {
-        FileChanges changes (ZTPlugInFiles::UnfinishedUpdate());
-        changes.remove (plugIn);
-        changes.apply();
-        ::_exit (plugIn.exists());
-    }
-    int status = -1;
-    ::waitpid (process, &status, 0);
-    ASSERT_EQ (status, 0);
+    cutOffUpdate();
     EXPECT_EQ (count ("ZTK Cut"), 1);
+}
+
+TEST (PlugInFolders, AnUpdaterAtWorkIsLeftAlone)
+{
+    cutOffUpdate();
+    const ZTTurn updaters (ZTFolders::caches(), ZTPlugInFiles::updatersTurn);
+    EXPECT_EQ (count ("ZTK Cut"), 0);
+    EXPECT_TRUE (ZTPlugInFiles::UnfinishedUpdate().exists());
 }

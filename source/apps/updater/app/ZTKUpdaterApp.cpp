@@ -4,6 +4,7 @@
 #include "package/ZTKUpdaterZip.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTTurn.h"
+#include "shared/ZTPlugInFiles.h"
 
 using juce::Result;
 
@@ -11,7 +12,7 @@ void ZTKUpdaterApp::initialise (const juce::String&)
 {
     // The joined text breaks paths that hold quotes.
     const auto tokens = getCommandLineParameterArray();
-    const ZTTurn turn (ZTFolders::caches(), "updater.lock", std::chrono::seconds (60));
+    const ZTTurn turn (ZTFolders::caches(), ZTPlugInFiles::updatersTurn, std::chrono::seconds (60));
     if (tokens.isEmpty())
     {
         std::printf ("invalid syntax: no updater file specified \n");

@@ -19,6 +19,8 @@ juce::File RemoteGUIs();
 juce::File Clipboard();
 /** The updater's journal. It is there while an update is under way, and after one that was cut off. */
 juce::File UnfinishedUpdate();
+/** The ZTTurn in the folder of caches that the updater has while it is at work. */
+constexpr const char* updatersTurn = "updater.lock";
 
 /** "ZTK Name" for the debug build of "ZTK Name". */
 juce::String RemoveDebugFromPluginName (const juce::String& name);

@@ -6,6 +6,7 @@
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTPrograms.h"
+#include "platform/ZTTurn.h"
 #include "shared/StPluginBarDisabled.h"
 #include "shared/ZTPlugInFiles.h"
 
@@ -70,7 +71,7 @@ private:
 /** After a power cut in an update, plug-ins are missing until the updater has run once more, and inserts would lose them. */
 void endCutOffUpdate()
 {
-    const auto isAtWork = [] { return ZTPrograms::findProcess (ZTPrograms::updater) != 0; };
+    const auto isAtWork = [] { return ! ZTTurn (ZTFolders::caches(), ZTPlugInFiles::updatersTurn).isOurs(); };
     const auto hasEnded = [] (const std::function<bool()>& ended)
     {
         while (! ended())
