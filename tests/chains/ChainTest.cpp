@@ -62,19 +62,47 @@ public:
             isBroken = true;
         return kZTK2OK;
     }
-    ZTK2Status GetErrorState (uint32_t* state) override { return *state = error != 0, kZTK2OK; }
-    ZTK2Status GetDirtyState (uint32_t* state) override { return *state = dirty, kZTK2OK; }
+    ZTK2Status GetErrorState (uint32_t* state) override
+    {
+        *state = error != 0;
+        return kZTK2OK;
+    }
+    ZTK2Status GetDirtyState (uint32_t* state) override
+    {
+        *state = dirty;
+        return kZTK2OK;
+    }
     ZTK2Status GetZeroLatency (uint32_t* wanted, uint32_t* isExplicit) override
     {
         *wanted = zeroLatency;
         *isExplicit = zeroLatencyIsExplicit;
         return kZTK2OK;
     }
-    ZTK2Status ReResumeAndTellHostToGetDelayComp() override { return ++numResumes, kZTK2OK; }
-    ZTK2Status ChainSetZeroLatency (uint32_t enabled) override { return zeroLatency = enabled, kZTK2OK; }
-    ZTK2Status GetName (const char** text) override { return *text = name.c_str(), kZTK2OK; }
-    ZTK2Status GetInstanceNumber (uint32_t* number) override { return *number = 0, kZTK2OK; }
-    ZTK2Status GetBirthOrder (uint32_t* order) override { return *order = birthOrder, kZTK2OK; }
+    ZTK2Status ReResumeAndTellHostToGetDelayComp() override
+    {
+        ++numResumes;
+        return kZTK2OK;
+    }
+    ZTK2Status ChainSetZeroLatency (uint32_t enabled) override
+    {
+        zeroLatency = enabled;
+        return kZTK2OK;
+    }
+    ZTK2Status GetName (const char** text) override
+    {
+        *text = name.c_str();
+        return kZTK2OK;
+    }
+    ZTK2Status GetInstanceNumber (uint32_t* number) override
+    {
+        *number = 0;
+        return kZTK2OK;
+    }
+    ZTK2Status GetBirthOrder (uint32_t* order) override
+    {
+        *order = birthOrder;
+        return kZTK2OK;
+    }
 
     Track& track;
     const std::string name;

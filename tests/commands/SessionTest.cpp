@@ -79,7 +79,11 @@ TEST_F (SessionTest, ClientsHearWhichCopyThereIsNow)
     static juce::String heard;
     std::uint64_t id;
     const auto listen = [] (DMixer::Property, const DMixer::PropValue& value, void*,
-                            DMixer::CMxObject*) -> DMixer::Status { return heard = value.GetString(), 0; };
+                            DMixer::CMxObject*) -> DMixer::Status
+    {
+        heard = value.GetString();
+        return 0;
+    };
     Root().SetPropertyChangeCallback (kPropModifiedSessions, listen, nullptr, id);
     ASSERT_EQ (Root().SetString (kPropModifiedSessions, "Show"), 0);
     EXPECT_EQ (heard, other.getFileNameWithoutExtension());
@@ -97,7 +101,11 @@ TEST_F (SessionTest, ClientsHearTheReferenceLevelsOfAMixerWithoutAUnit)
     static bool heard;
     std::uint64_t id;
     const auto listen = [] (DMixer::Property, const DMixer::PropValue& value, void*,
-                            DMixer::CMxObject*) -> DMixer::Status { return heard = value.GetBool(), 0; };
+                            DMixer::CMxObject*) -> DMixer::Status
+    {
+        heard = value.GetBool();
+        return 0;
+    };
     output.SetPropertyChangeCallback (kPropPad, listen, nullptr, id);
     EXPECT_EQ (sessions.Open (show, true), 0);
     EXPECT_TRUE (output.GetBool (kPropPad));

@@ -136,7 +136,10 @@ TEST_F (TestEngine, ListenersHearWhatTheModelSaysWhateverWasSet)
         heard = object->GetInt (property);
         std::uint64_t id;
         const auto listen = [] (Property, const PropValue& told, void*, CMxObject*) -> Status
-        { return heard = told.GetInt(), 0; };
+        {
+            heard = told.GetInt();
+            return 0;
+        };
         object->SetPropertyChangeCallback (property, listen, nullptr, id);
         object->Set (property, value);
         PropValue kept;
@@ -156,7 +159,11 @@ TEST_F (TestEngine, ManyRemoteMonitorsAreToldOnceEach)
     static int heard;
     heard = 0;
     std::uint64_t id;
-    const auto count = [] (Property, const PropValue&, void*, CMxObject*) -> Status { return ++heard, 0; };
+    const auto count = [] (Property, const PropValue&, void*, CMxObject*) -> Status
+    {
+        ++heard;
+        return 0;
+    };
     auto* monitor = last.FindOutput (kIOMonitor);
     monitor->SetPropertyChangeCallback (kPropMute, count, nullptr, id);
     last.SetPropertyChangeCallback (kPropAltMonSelection, count, nullptr, id);

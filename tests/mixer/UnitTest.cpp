@@ -243,7 +243,10 @@ TEST_F (TestUnits, WhoeverListensToAnyUnitHearsOfASettingOfAll)
     other.SetPropertyChangeCallback (
         kPropDimAttenuation,
         [] (Property, const PropValue& value, void* context, CMxObject*) -> Status
-        { return *static_cast<int*> (context) = value.GetInt(), kStatusOk; },
+        {
+            *static_cast<int*> (context) = value.GetInt();
+            return kStatusOk;
+        },
         &heard, id);
 
     mixer.SetInt (kPropDimAttenuation, 30);

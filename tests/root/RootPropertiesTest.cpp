@@ -89,7 +89,10 @@ TEST (RootProperties, ClientsHearTheCueBusesThatThereAre)
     int heard = 0;
     std::uint64_t id = 0;
     const auto keep = [] (DMixer::Property, const DMixer::PropValue& value, void* number, DMixer::CMxObject*)
-    { return *static_cast<int*> (number) = value.GetInt(), DMixer::kStatusOk; };
+    {
+        *static_cast<int*> (number) = value.GetInt();
+        return DMixer::kStatusOk;
+    };
     root.SetPropertyChangeCallback (kPropCueBusCount, keep, &heard, id);
 
     root.SetInt (kPropCueBusCount, 1);

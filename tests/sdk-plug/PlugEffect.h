@@ -162,7 +162,8 @@ public:
     }
     bool ZTKVendorSpecific (int32_t event, int64_t, void*, float) override
     {
-        return events.push_back (event), false;
+        events.push_back (event);
+        return false;
     }
     void ZTKPrepareDSP (int32_t) override {}
     void ZTKStopDSP() override {}

@@ -36,7 +36,10 @@ int main (int count, char** arguments)
     const int barHeight = count > 5 ? std::atoi (arguments[5]) : 24;
     auto* const display = XOpenDisplay (nullptr);
     if (display == nullptr)
-        return std::fprintf (stderr, "There is no display.\n"), 1;
+    {
+        std::fprintf (stderr, "There is no display.\n");
+        return 1;
+    }
 
     const Window window = XCreateSimpleWindow (display, DefaultRootWindow (display), 100, 100,
                                                unsigned (width), unsigned (height), 0, 0, 0x303236);

@@ -103,7 +103,11 @@ TEST_F (Popovers, CloseByEscapeByAClickOutsideAndByTheirOwnControl)
 struct KeyReader : juce::Component
 {
     KeyReader() { setWantsKeyboardFocus (true); }
-    bool keyPressed (const juce::KeyPress& key) override { return read += key.getTextCharacter(), true; }
+    bool keyPressed (const juce::KeyPress& key) override
+    {
+        read += key.getTextCharacter();
+        return true;
+    }
 
     juce::String read;
 };

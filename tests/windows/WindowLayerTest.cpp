@@ -98,7 +98,11 @@ TEST_F (ManagedWindows, GiveTheKeyboardBackWithTheKeysThatNobodyHasReadYet)
     struct Reader : FloatingWindow
     {
         Reader() { setWantsKeyboardFocus (true), setVisible (true); }
-        bool keyPressed (const juce::KeyPress& key) override { return read += key.getTextCharacter(), true; }
+        bool keyPressed (const juce::KeyPress& key) override
+        {
+            read += key.getTextCharacter();
+            return true;
+        }
 
         juce::String read;
     };

@@ -354,7 +354,12 @@ bool SessionFileManager::Save (const juce::File& file)
     {
         startHasSucceeded();
         keepState (std::move (state));
-        ZTFileOps::StDiskLater::awaitToo ([onDisk = keeping.onDisk] { return onDisk.wait(), true; });
+        ZTFileOps::StDiskLater::awaitToo (
+            [onDisk = keeping.onDisk]
+            {
+                onDisk.wait();
+                return true;
+            });
     }
     return true;
 }
