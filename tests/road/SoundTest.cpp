@@ -271,7 +271,8 @@ TEST_F (SoundRoad, NoPadIsOutBeforeTheInsertBehindItIsDown)
     };
     client.set (gain, "0.458333"); // -2 dB
     save ("001 - Plain");
-    client.set (pad, "true");
+    driver.control ("panel " + card + " 0 2 2"); // by hand, at the unit
+    EXPECT_TRUE (eventually ([&] { return client.get (pad) == "true"; }));
     client.set (gain, "0.875"); // +18 dB
     save ("002 - Padded");
 

@@ -115,6 +115,8 @@ public:
 
     /** Takes a gain from the front panel, unless the user has just set one here. */
     void SetGainSettingFromHardware (float dB);
+    /** Somebody has set the property at the unit. */
+    void NoteUnitHas (DMixer::Property);
     /** To be called for all inputs before their whole unit is pushed: nothing is known of it, and their preamps
         switch side by side instead of one after the other. */
     void PrepareForUnit();
@@ -354,6 +356,7 @@ private:
     /** The level of a stage in front of all buses that the unit gets now, in the place of one that must wait for
         plug-ins. */
     float LimitStage (unsigned stage, float level);
+    StLevelsRiseLater::Place PlaceOfStage (unsigned stage);
     int LimitPreampGain (int step);
     /** Until a custom preamp that leaves is no longer heard, the unit's gain doesn't rise. */
     void KeepPreampGainDown();

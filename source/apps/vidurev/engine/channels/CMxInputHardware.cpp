@@ -24,6 +24,7 @@ constexpr unsigned kMainMix = 0;
 /** In front of all buses; what raises the sound there waits for plug-ins as the levels of buses do. */
 constexpr unsigned kPreampGainStage = 1000;
 constexpr unsigned kPadStage = 1001;
+constexpr float levelWithPad = 0, levelWithoutPad = 1;
 constexpr unsigned kCustomPreampCode = 8;
 constexpr unsigned kOutputDestinationCode = 19;
 constexpr int kNoOutputDestination = 0x1FFFF;
@@ -150,8 +151,7 @@ std::optional<int> CMxInput::PadParameter()
         return {};
     // FireWire units switch the reference level of a line input the other way round.
     const bool inverted = m_ioType == kIOLine && ! SupportsPreamp() && GetRoot()->IsInFirewireMode();
-    constexpr float withPad = 0, without = 1;
-    return (LimitStage (kPadStage, GetPad() ? withPad : without) == withPad) != inverted;
+    return (LimitStage (kPadStage, GetPad() ? levelWithPad : levelWithoutPad) == levelWithPad) != inverted;
 }
 
 std::optional<int> CMxInput::LineGainParameter()
@@ -273,10 +273,23 @@ Status CMxInput::SendToUnit (Property property)
     return kStatusOk;
 }
 
+StLevelsRiseLater::Place CMxInput::PlaceOfStage (unsigned stage)
+{
+    return { GetMixer()->GetDeviceHwID(), static_cast<unsigned> (m_hardwareChannel), stage, 0 };
+}
+
 float CMxInput::LimitStage (unsigned stage, float level)
 {
-    return StLevelsRiseLater::limit (
-        *this, { GetMixer()->GetDeviceHwID(), static_cast<unsigned> (m_hardwareChannel), stage, 0 }, level);
+    return StLevelsRiseLater::limit (*this, PlaceOfStage (stage), level);
+}
+
+void CMxInput::NoteUnitHas (Property property)
+{
+    if (property == kPropPad)
+        StLevelsRiseLater::isSet (PlaceOfStage (kPadStage), GetPad() ? levelWithPad : levelWithoutPad);
+    else if (property == kPropGain)
+        StLevelsRiseLater::isSet (PlaceOfStage (kPreampGainStage),
+                                  static_cast<float> (ChannelMath::preampGainCode (m_gain, false)));
 }
 
 int CMxInput::LimitPreampGain (int step)
@@ -543,5 +556,6 @@ void CMxInput::SetGainSettingFromHardware (float dB)
     if (m_gainLag.IsOn() || m_restorePreampGain || StLevelsRiseLater::isAwaited (*this, kPreampGainStage))
         return;
     SetFloat (kPropGain, dB);
+    NoteUnitHas (kPropGain);
     m_gainLag.End();
 }

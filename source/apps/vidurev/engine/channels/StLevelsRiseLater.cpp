@@ -111,6 +111,11 @@ float StLevelsRiseLater::limit (CMxChannel& channel, const Place& place, float l
     return last = level;
 }
 
+void StLevelsRiseLater::isSet (const Place& place, float level)
+{
+    sent[{ place.unit, place.channel, place.bus, place.side }] = level;
+}
+
 void StLevelsRiseLater::awaitPlugIn (CMxChannel& channel, unsigned bus)
 {
     const StLevelsRiseLater plugInFirst;

@@ -27,6 +27,9 @@ public:
         once more, later. */
     static float limit (CMxChannel&, const Place&, float level);
 
+    /** For a level that somebody has changed at the unit: what comes next is compared with that. */
+    static void isSet (const Place&, float level);
+
     /** For a plug-in that comes or goes, by hand too: the channel's levels on that bus wait for it in the same way. */
     static void awaitPlugIn (CMxChannel&, unsigned bus);
     /** True while a level there may be held back. */

@@ -89,6 +89,7 @@ void setFromPanel (CMxInput& input, Property property, int value, bool onlyThisP
         nothingSentBack.emplace (input);
     input.Set (property, PropValue::FromInt (value));
     input.SetInTimerCallbackForProperty (property, false);
+    input.NoteUnitHas (property);
 }
 } // namespace
 
