@@ -158,6 +158,7 @@ void CardAudio::controlWritten (uint32_t value)
 {
     const std::lock_guard<std::mutex> held (lock);
     startWanted = value == kAudioRun || value == kAudioRunFromSource10;
+    streams.expectStart (startWanted);
     if (! startWanted)
         streams.stop();
 }
@@ -188,6 +189,7 @@ void CardAudio::startStreams()
     format.inputs = pinBuffer (kAudioInputPages, card.get (kAudioNumInputs));
     lastRound = lastPeriod = 0;
     streams.start (std::move (format));
+    streams.expectStart (false);
 }
 
 void CardAudio::raiseStreamInterrupts()

@@ -117,9 +117,14 @@ void CardClock::moveGroup (const Members& current, CardStreams& leader)
             if (member.leader == &leader)
                 function (*member.card);
     };
-    bool isListenedTo = leader.isRunning();
-    forFollowers ([&] (CardStreams& card) { isListenedTo |= card.isRunning(); });
-    const CardStreams::Step step = leader.beginStep (isListenedTo);
+    bool isListenedTo = leader.isRunning(), areAllReady = true;
+    forFollowers (
+        [&] (CardStreams& card)
+        {
+            isListenedTo |= card.isRunning();
+            areAllReady &= ! card.isExpected();
+        });
+    const CardStreams::Step step = leader.beginStep (isListenedTo, areAllReady);
     forFollowers ([&] (CardStreams& card) { card.takeInputs (step, true); });
     leader.takeInputs (step, false);
     forFollowers ([&] (CardStreams& card) { leader.desk().join (card.desk()); });

@@ -61,7 +61,7 @@ bool CardStreams::isDue()
     return next <= now;
 }
 
-CardStreams::Step CardStreams::beginStep (bool isListenedTo)
+CardStreams::Step CardStreams::beginStep (bool isListenedTo, bool areOthersReady)
 {
     // The longest, too, is shorter than the 8 ms between two reports of the levels: each of them has something to tell.
     constexpr uint32_t shortStep = 16, stepWithDevice = 128, longStep = 256, maxLateSteps = 2;
@@ -76,7 +76,8 @@ CardStreams::Step CardStreams::beginStep (bool isListenedTo)
     const auto maxLate = hasDevice ? maxLateWithDevice : maxLateSteps * duration;
     next = std::max (next, Clock::now() - maxLate) + duration;
     const auto current = format.read();
-    return { numFrames, rate, current->streams(), numMoved, next };
+    const bool streams = current->streams() && (areOthersReady || numMoved > 0);
+    return { numFrames, rate, streams, numMoved, next };
 }
 
 /** Linked cards are started one after the other. Whoever is early waits, and whoever is late begins where the leader is. */

@@ -45,6 +45,11 @@ public:
 
     void start (Format newFormat);
     void stop();
+
+    /** It is about to start: a leader waits for it, so that linked cards begin together. */
+    void expectStart (bool isComing) { isStarting = isComing; }
+    bool isExpected() const { return isStarting; }
+
     bool isRunning() const { return running; }
     void setSampleRate (uint32_t rate) { sampleRate = rate; }
 
@@ -68,8 +73,8 @@ public:
     bool isDue();
     Clock::time_point nextStep() const { return next; }
 
-    /** Short steps while a program listens, long ones to save power. */
-    Step beginStep (bool isListenedTo);
+    /** Short steps while a program listens, long ones to save power. The first one of a stream waits for the others. */
+    Step beginStep (bool isListenedTo, bool areOthersReady);
     void takeInputs (const Step&, bool follows);
     void finishMixes();
     void giveOutputs (const Step&);
@@ -85,7 +90,7 @@ private:
     CardSockets sockets;
 
     CardClock& clock;
-    std::atomic<bool> running{ false };
+    std::atomic<bool> running{ false }, isStarting{ false };
     std::atomic<uint32_t> sampleRate{ 44100 };
     std::atomic<uint64_t> numMoved{ 0 };
     std::atomic<int32_t> lastOutputs[kMaxChannels] = {};

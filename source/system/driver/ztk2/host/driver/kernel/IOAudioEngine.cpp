@@ -177,6 +177,7 @@ ZTKernelReturn IOAudioEngine::startHardware()
     hardwareFrame = (hardwareFrame / numFrames + 1) * numFrames;
     recordedTo = erasedTo = passedFrame = hardwareFrame;
     lastSampleFrame = numRounds = 0;
+    lastLook = std::chrono::steady_clock::now();
     wasRecording = false;
     const auto current = programs.read();
     for (const auto& stream : *current) // before anything moves
@@ -199,9 +200,7 @@ bool IOAudioEngine::joinHardware (const std::function<bool()>& join)
     const std::lock_guard<std::mutex> starting (startLock);
     if (engineState != kRunning)
         return true;
-    const bool runs = join();
-    mustCountAnew = true;
-    return runs;
+    return join();
 }
 
 void IOAudioEngine::pauseAudioEngine()
@@ -293,21 +292,14 @@ void IOAudioEngine::followHardware()
         lastSampleFrame = sampleFrame;
     }
 
-    // Who counts the rounds may be another one now. In the middle of one all have counted the same.
-    if (mustCountAnew)
-    {
-        if (sampleFrame > numFrames / 4 && sampleFrame < numFrames / 4 * 3)
-        {
-            numRounds = loopsBefore;
-            mustCountAnew = false;
-        }
-        return;
-    }
-
-    // The interrupt that counts the rounds may come late, but never early.
+    // The interrupt that counts the rounds may come late, but never early, unless another interface counts from now on.
+    const auto now = std::chrono::steady_clock::now();
+    const auto timeAway = now - std::exchange (lastLook, now);
     if (loopsBefore <= numRounds)
         return;
     numRounds = loopsBefore;
+    if (timeAway < std::chrono::milliseconds (500 * numFrames / currentRate))
+        return;
     const auto current = programs.read(); // this thread was away for longer than the buffer: samples are lost
     for (const auto& stream : *current)
         stream->interrupt();

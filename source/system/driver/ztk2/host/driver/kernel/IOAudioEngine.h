@@ -119,7 +119,7 @@ private:
     std::mutex idleLock;  // with `changed`, for an engine that has nothing to do
     std::condition_variable changed;
     std::atomic<State> engineState{ kStopped };
-    std::atomic<bool> processing{ false }, ending{ false }, mustCountAnew{ false };
+    std::atomic<bool> processing{ false }, ending{ false };
 
     mutable std::mutex lock; // guards what is told about the streams
     std::shared_ptr<IOAudioStream> streams[2];
@@ -132,6 +132,7 @@ private:
     std::vector<float> inputBuffer, mixBuffer;
     std::atomic<uint32_t> channelCounts[2] = {};
     uint32_t lastSampleFrame = 0, numRounds = 0;
+    std::chrono::steady_clock::time_point lastLook;
     bool wasRecording = false;
     uint64_t hardwareFrame = 0, recordedTo = 0, erasedTo = 0;
     std::thread ioThread;

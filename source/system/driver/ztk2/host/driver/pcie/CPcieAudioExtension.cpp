@@ -563,9 +563,12 @@ ZTK2Status CPcieAudioExtension::PrepareTransport()
     {
         {
             const CZTSpinLock held (m_registerLock);
-            if (m_base == nullptr)
-                return kZTK2ErrUnplugged;
             const uint32_t taken = read (kAudioSafetyOffsetTaken);
+            if (m_base == nullptr || taken == 0xFFFFFFFF)
+            {
+                m_transportState = kIdle;
+                return kZTK2ErrUnplugged;
+            }
             ZTLOG (4, taken, m_safetyOffset, CZTOS::Uptime());
             if (taken == m_safetyOffset)
                 break;

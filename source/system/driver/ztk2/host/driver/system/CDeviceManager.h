@@ -273,6 +273,7 @@ private:
     void reportPassedPositions (uint32_t frame, uint32_t numFrames);
     void publishStreamPlan();
     void findStreamedChannels();
+    void clearAudioData (uint32_t direction, uint32_t frame, uint32_t numFrames) const;
     static void extensionNotification (IZTK2AudioExtension*, uint32_t event, uint64_t argument,
                                        void* manager);
     static void extensionTransport (IZTK2AudioExtension*, uint32_t event, uint64_t argument, void* manager);

@@ -1,5 +1,6 @@
 #include "driver/system/CDeviceManager.h"
 #include <algorithm>
+#include <optional>
 
 // ---- transport ----
 
@@ -14,6 +15,9 @@ ZTK2Status CDeviceManager::StartAudio (uint64_t* timeStamp)
     for (size_t i = 0; i < extensions.size() && ZTSUCCEEDED (status); ++i)
         status = extensions[i]->PrepareTransport();
     findStreamedChannels();
+    ZTK2AudioTransportInfo info;
+    if (ZTSUCCEEDED (GetAudioTransportInfo (&info)))
+        clearAudioData (kZTK2Input, 0, info.bufferFrameSize);              // the end of the last take
     for (size_t i = extensions.size(); i > 0 && ZTSUCCEEDED (status); --i) // the master last
         status = extensions[i - 1]->StartTransport (timeStamp);
     if (ZTFAILED (status))
@@ -61,14 +65,16 @@ void CDeviceManager::findStreamedChannels()
     publishStreamPlan();
 }
 
-/** Units that stream together are all at the same frame. So one that has just been pulled out isn't missed. */
+/** Units that stream together are all at the same frame. So one that has just been pulled out isn't missed. Each is asked every
+    time: it answers with what it said last while somebody else has its registers. */
 uint32_t CDeviceManager::GetAudioSampleFrame() const
 {
     const auto plan = m_streamPlan.read();
+    std::optional<uint32_t> frame;
     for (const auto& extension : plan->extensions)
-        if (const uint32_t position = extension->TransportPosition(); extension->IsStreaming())
-            return position;
-    return 0;
+        if (const uint32_t position = extension->TransportPosition(); ! frame && extension->IsStreaming())
+            frame = position;
+    return frame.value_or (0);
 }
 
 ZTK2Status CDeviceManager::GetAudioTransportInfo (ZTK2AudioTransportInfo* info) const
@@ -200,17 +206,19 @@ void CDeviceManager::ReadAudioInputData (uint32_t frame, float* samples, uint32_
                 target[channel] = float (source[channel]) / kFullScale;
         }
     }
-    for (const auto& buffer : buffers) // silence is what a unit leaves behind that is pulled out
-        for (uint32_t i = 0; i < numFrames; ++i)
-            std::fill_n (buffer.frame (frame + i), buffer.wordsPerFrame, 0);
+    clearAudioData (kZTK2Input, frame, numFrames); // silence is what a unit leaves behind that is pulled out
 }
 
 void CDeviceManager::ClearAudioOutputData (uint32_t frame, uint32_t numFrames)
 {
-    if (m_ioCountChanging)
-        return;
+    if (! m_ioCountChanging)
+        clearAudioData (kZTK2Output, frame, numFrames);
+}
+
+void CDeviceManager::clearAudioData (uint32_t direction, uint32_t frame, uint32_t numFrames) const
+{
     const auto plan = m_streamPlan.read();
-    for (const auto& buffer : plan->directions[kZTK2Output].buffers)
+    for (const auto& buffer : plan->directions[direction].buffers)
         for (uint32_t i = 0; i < numFrames; ++i)
             std::fill_n (buffer.frame (frame + i), buffer.wordsPerFrame, 0);
 }
