@@ -78,4 +78,27 @@ TEST_F (Knobs, AreSetToTheirDefaultByCtrlUnlessTheyAreDisabled)
         EXPECT_EQ (knob->getValue(), 0);
     }
 }
+
+TEST_F (Knobs, ShowThatTheKeysTurnThem)
+{
+    knob->SetKnobInfoID ("Pan");
+    const auto isMarked = [&]
+    {
+        knob->setExtValue (0.5f);
+        const auto picture = takePicture (*knob, "knob");
+        return picture
+                   .getPixelAt (knob->getWidth() / 2, knob->getHeight() / 2 - knob->GetKnobInfo()->height / 2)
+                   .getBlue()
+               > 128;
+    };
+    hand->click (*knob);
+    EXPECT_FALSE (isMarked());
+
+    hand->type (juce::KeyPress (juce::KeyPress::upKey));
+    EXPECT_GT (knob->getValue(), 0.5);
+    EXPECT_TRUE (isMarked());
+
+    juce::Component::unfocusAllComponents();
+    EXPECT_FALSE (isMarked());
+}
 } // namespace

@@ -3,6 +3,7 @@
 #include "client/MxClnt_Mixer.h"
 #include "paint/Rack_Images.h"
 #include "paint/Rack_LookAndFeelMgr.h"
+#include "widgets/Rack_KeyboardFocus.h"
 #include "window/Rack_Window.h"
 #include "window/ZTKeys.h"
 
@@ -210,6 +211,20 @@ void Rack_Knob::mouseWheelMove (const juce::MouseEvent& e, const juce::MouseWhee
         juce::ZTSlider::mouseWheelMove (e, wheel);
 }
 
+bool Rack_Knob::keyPressed (const juce::KeyPress& key)
+{
+    const auto isTaken = juce::ZTSlider::keyPressed (key);
+    if (isTaken && ! std::exchange (isTurnedByKeys, true))
+        repaint();
+    return isTaken;
+}
+
+void Rack_Knob::focusGained (FocusChangeType cause)
+{
+    isTurnedByKeys = cause == focusChangedByTabKey;
+    repaint();
+}
+
 void Rack_Knob::TurnLikeFader()
 {
     onWheel = [this] (float notches)
@@ -257,6 +272,8 @@ void Rack_Knob::paint (juce::Graphics& g)
                                 image->getHeight());
     Rack_Images::DrawFilmImage (g, record->imgFilm, record->GetFilmImage(), false, frame, record->frameHeight,
                                 x, y, record->width, record->height, 0);
+    if (isTurnedByKeys)
+        Rack_KeyboardFocus::PaintFocus (g, this, { x, y, record->width, record->height });
 }
 
 //======================================================================================================================

@@ -49,6 +49,9 @@ public:
     void mouseDrag (const juce::MouseEvent&) override;
     void mouseUp (const juce::MouseEvent&) override;
     void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
+    bool keyPressed (const juce::KeyPress&) override;
+    void focusGained (FocusChangeType) override;
+    void focusLost (FocusChangeType) override { repaint(); }
     void EndMouseGesture() override;
     void paint (juce::Graphics&) override;
 
@@ -79,6 +82,7 @@ private:
     mutable Rack_KnobInfo* info = nullptr;
     TurnMode dragMode = linear;
     bool isTurning = false, settingDefault = false;
+    bool isTurnedByKeys = false;         ///< so the user has to see which one it is
     std::optional<float> valueAfterTurn; ///< the mixer's last one meanwhile
     double angleOffset = 0, lastAngle = 0, angleOnMouseDown = 0;
 };
