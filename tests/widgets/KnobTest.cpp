@@ -3,6 +3,7 @@
 #include "support/ConsoleOnScreen.h"
 
 #include "client/MxClnt_Mixer.h"
+#include "paint/Rack_LookAndFeelMgr.h"
 #include "widgets/Rack_Knob.h"
 
 namespace

@@ -4,6 +4,7 @@
 #include "platform/app/ZTSettingsFile.h"
 #include "support/Hand.h"
 #include "support/ScreenHand.h"
+#include "window/Rack_Content.h"
 #include "window/StGesture.h"
 
 namespace
@@ -71,8 +72,7 @@ TEST_F (Windows, TheLastConsoleIsOnlyHiddenWhenItIsClosed)
 
     // a further one goes
     manager().OpenDedicatedWindow()->closeButtonPressed();
-    runFor (50);
-    EXPECT_EQ (manager().GetWindows().size(), 1u);
+    EXPECT_TRUE (runUntil ([&] { return manager().GetWindows().size() == 1; }));
 }
 
 TEST_F (Windows, StayHiddenWhenAClickComesLate)
@@ -83,6 +83,45 @@ TEST_F (Windows, StayHiddenWhenAClickComesLate)
     window->closeButtonPressed();
     window->toFront (true); // the toolkit does so with each press of the mouse
     EXPECT_TRUE (runUntil ([&] { return hand.findWindows().empty(); }));
+}
+
+TEST_F (Windows, LeaveADoubleClickToTheListThatItHasClosed)
+{
+    struct Key : juce::Component
+    {
+        void mouseDown (const juce::MouseEvent&) override { ++presses; }
+        int presses = 0;
+    };
+    struct List : juce::Component
+    {
+        void mouseUp (const juce::MouseEvent&) override { setVisible (false); }
+    };
+    auto* window = manager().OpenVidurevWindow();
+    Key key;
+    window->GetContent()->addAndMakeVisible (key);
+    key.setBounds (100, 100, 80, 40);
+    List list;
+    list.setBounds (key.getScreenBounds());
+    list.addToDesktop (juce::ComponentPeer::windowIsTemporary);
+    list.setVisible (true);
+    list.toFront (false);
+    runFor (200);
+
+    Hand hand;
+    hand.moveTo (key);
+    const int usual = juce::MouseEvent::getDoubleClickTimeout();
+    for (const bool isDoubleClick : { true, false })
+    {
+        juce::MouseEvent::setDoubleClickTimeout (isDoubleClick ? 20000 : 1);
+        for (int i = 0; i < 2; ++i)
+        {
+            hand.press();
+            hand.release();
+        }
+        EXPECT_FALSE (list.isVisible());
+        EXPECT_EQ (key.presses, isDoubleClick ? 0 : 2);
+    }
+    juce::MouseEvent::setDoubleClickTimeout (usual);
 }
 
 TEST_F (Windows, AreBroughtBackWithinReach)

@@ -64,6 +64,18 @@ void Rack_Content::paint (juce::Graphics& g)
         g.fillAll (juce::Colours::midnightblue.darker (0.5f));
 }
 
+bool Rack_Content::hitTest (int, int)
+{
+    constexpr float tolerance = 8;
+    const auto mouse = juce::Desktop::getInstance().getMainMouseSource();
+    const auto press = mouse.getLastMouseDownTime();
+    const bool isDoubleClick =
+        juce::Time::getCurrentTime() - press
+            < juce::RelativeTime::milliseconds (juce::MouseEvent::getDoubleClickTimeout())
+        && mouse.getScreenPosition().getDistanceFrom (mouse.getLastMouseDownPosition()) < tolerance;
+    return mouse.isDragging() || press == lastPress || ! isDoubleClick;
+}
+
 void Rack_Content::RegisterMixerCallbackMethods() { RegisterMixerCallback (kHasMonitorSectionChanged); }
 void Rack_Content::HasMonitorSectionChanged() { GetWindow()->RefreshPage(); }
 
