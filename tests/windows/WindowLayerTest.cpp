@@ -106,11 +106,18 @@ TEST_F (ManagedWindows, GiveTheKeyboardBackWithTheKeysThatNobodyHasReadYet)
 
         juce::String read;
     };
+    // One after the other, since the window manager has its say too.
+    const auto giveKeyboard = [] (Reader& window)
+    {
+        ZTWindowLayer::takeKeyboard (window);
+        const bool hasIt = runUntil ([&] { return window.hasKeyboardFocus (false); });
+        runFor (500);
+        return hasIt;
+    };
     Reader below;
+    ASSERT_TRUE (giveKeyboard (below));
     auto popover = std::make_unique<Reader>();
-    ZTWindowLayer::takeKeyboard (*popover);
-    ASSERT_TRUE (runUntil ([&] { return popover->hasKeyboardFocus (false); }));
-    runFor (500); // the window manager has its say, too
+    ASSERT_TRUE (giveKeyboard (*popover));
 
     ScreenHand hand;
     hand.strike ({ XK_a });
