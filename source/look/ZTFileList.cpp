@@ -174,13 +174,22 @@ void ZTFileList::selectedRowsChanged (int row)
         name.setText (entries[(size_t) row].name, false);
 }
 
-void ZTFileList::listBoxItemClicked (int row, const juce::MouseEvent&)
+/** A double click on a folder has opened it with its first half: the other one isn't meant for what lies there now. */
+void ZTFileList::listBoxItemClicked (int row, const juce::MouseEvent& e)
 {
+    if (e.getNumberOfClicks() > 1)
+        return;
+
+    clickedIn = contents.getDirectory();
     if (juce::isPositiveAndBelow (row, entries.size()) && entries[(size_t) row].isFolder)
         open (getEntry (row));
 }
 
-void ZTFileList::listBoxItemDoubleClicked (int, const juce::MouseEvent&) { confirm(); }
+void ZTFileList::listBoxItemDoubleClicked (int, const juce::MouseEvent&)
+{
+    if (clickedIn == contents.getDirectory())
+        confirm();
+}
 
 void ZTFileList::returnKeyPressed (int row)
 {
@@ -230,9 +239,12 @@ void ZTFileList::paint (juce::Graphics& g)
         getLocalBounds().withTrimmedTop (ZTPanel::headerHeight + 4).withHeight (folderHeight).reduced (20, 0),
         juce::Justification::centred, 1);
     ZTPaint::well (g, list.getBounds().toFloat().expanded (1));
-    if (! question.isSaving && entries.empty() && ! contents.isStillLoading())
-        g.drawText ("Nothing to open here", list.getBounds().withHeight (rowHeight),
-                    juce::Justification::centred);
+    if (question.isSaving || ! entries.empty() || contents.isStillLoading())
+        return;
+
+    g.setColour (colour (ZTRole::text).withMultipliedAlpha (0.6f));
+    g.drawText ("Nothing to open here", list.getBounds().withHeight (rowHeight),
+                juce::Justification::centred);
 }
 
 void ZTFileList::resized()

@@ -48,6 +48,7 @@ private:
     juce::DirectoryContentsList contents;
     std::vector<Entry> entries; ///< folders first
     juce::String wanted;        ///< what is selected once it has been read
+    juce::File clickedIn;       ///< the folder that was shown at the last single click
 
     juce::DrawableButton up;
     juce::ListBox list;

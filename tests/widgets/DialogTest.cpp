@@ -166,6 +166,46 @@ TEST_F (Dialogs, ATextIsTakenOnlyWhenItIsConfirmedAndGoodEnough)
     EXPECT_EQ (name, "drums");
 }
 
+TEST_F (Dialogs, ADoubleClickOnAFolderOpensNoFileInIt)
+{
+    if (juce::FileChooser::isPlatformDialogAvailable())
+        GTEST_SKIP() << "the desktop has a dialog of its own";
+
+    const auto folder =
+        juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile ("sessions");
+    const auto inner = folder.getChildFile ("Evening/Take 1.mix");
+    inner.create();
+    const int usual = juce::MouseEvent::getDoubleClickTimeout();
+    juce::MouseEvent::setDoubleClickTimeout (20000);
+
+    const auto findList = []() -> juce::ListBox*
+    {
+        for (auto* part : juce::Component::getCurrentlyModalComponent()->getChildren())
+            if (auto* list = dynamic_cast<juce::ListBox*> (part))
+                return list;
+        return nullptr;
+    };
+    for (const bool goesOn : { false, true })
+    {
+        whenOpen (
+            [&]
+            {
+                auto* list = findList();
+                if (list == nullptr)
+                    return ZTDialogs::cancelOpenOne();
+                for (int i = 0; i < 2; ++i, runFor (200))
+                    hand->click (*list, { 60, 20 });
+                if (! goesOn)
+                    return hand->type (juce::KeyPress (juce::KeyPress::escapeKey));
+
+                hand->click (*list, { 200, 20 }); // somewhere else, so that another double click begins
+                hand->click (*list, { 200, 20 });
+            });
+        EXPECT_EQ (ZTDialogs::chooseFileToOpen ("Open", folder, "*.mix"), goesOn ? inner : juce::File());
+    }
+    juce::MouseEvent::setDoubleClickTimeout (usual);
+}
+
 TEST_F (Dialogs, AFileIsNamedWithTheKeyboardAlone)
 {
     if (juce::FileChooser::isPlatformDialogAvailable())
