@@ -175,35 +175,47 @@ TEST_F (Dialogs, ADoubleClickOnAFolderOpensNoFileInIt)
         juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile ("sessions");
     const auto inner = folder.getChildFile ("Evening/Take 1.mix");
     inner.create();
-    const int usual = juce::MouseEvent::getDoubleClickTimeout();
-    juce::MouseEvent::setDoubleClickTimeout (20000);
 
-    const auto findList = []() -> juce::ListBox*
+    std::optional<juce::File> chosen;
+    const auto dialog = ZTDialogs::chooseFileToOpenLater ("Open", folder, "*.mix",
+                                                          [&] (const juce::File& file) { chosen = file; });
+    juce::ListBox* list = nullptr;
+    const std::function<void (juce::Component&)> findList = [&] (juce::Component& part)
     {
-        for (auto* part : juce::Component::getCurrentlyModalComponent()->getChildren())
-            if (auto* list = dynamic_cast<juce::ListBox*> (part))
-                return list;
-        return nullptr;
+        if (auto* found = dynamic_cast<juce::ListBox*> (&part))
+            list = found;
+        for (auto* child : part.getChildren())
+            findList (*child);
     };
-    for (const bool goesOn : { false, true })
+    const auto hasRows = [&]
     {
-        whenOpen (
-            [&]
-            {
-                auto* list = findList();
-                if (list == nullptr)
-                    return ZTDialogs::cancelOpenOne();
-                for (int i = 0; i < 2; ++i, runFor (200))
-                    hand->click (*list, { 60, 20 });
-                if (! goesOn)
-                    return hand->type (juce::KeyPress (juce::KeyPress::escapeKey));
-
-                hand->click (*list, { 200, 20 }); // somewhere else, so that another double click begins
-                hand->click (*list, { 200, 20 });
-            });
-        EXPECT_EQ (ZTDialogs::chooseFileToOpen ("Open", folder, "*.mix"), goesOn ? inner : juce::File());
+        for (int i = 0; i < juce::Desktop::getInstance().getNumComponents(); ++i)
+            findList (*juce::Desktop::getInstance().getComponent (i));
+        return list != nullptr && list->getRowContainingPosition (10, 10) == 0;
+    };
+    const auto click = [&] (int numClicks)
+    {
+        const auto now = juce::Time::getCurrentTime();
+        const juce::MouseEvent event (juce::Desktop::getInstance().getMainMouseSource(), {}, {}, 0, 0, 0, 0,
+                                      0, list, list, now, {}, now, numClicks, false);
+        list->selectRow (0);
+        list->getModel()->listBoxItemClicked (0, event);
+        if (numClicks > 1)
+            list->getModel()->listBoxItemDoubleClicked (0, event);
+    };
+    // The folder is read before the second half comes.
+    for (const int numClicks : { 1, 2 })
+    {
+        ASSERT_TRUE (runUntil (hasRows));
+        click (numClicks);
     }
-    juce::MouseEvent::setDoubleClickTimeout (usual);
+    runFor (100);
+    EXPECT_FALSE (chosen.has_value());
+
+    click (1);
+    click (2);
+    EXPECT_TRUE (runUntil ([&] { return chosen.has_value(); }));
+    EXPECT_EQ (chosen.value_or (juce::File()).getFileName(), inner.getFileName());
 }
 
 TEST_F (Dialogs, AFileIsNamedWithTheKeyboardAlone)

@@ -5,6 +5,7 @@
 #include "window/Rack_Preferences.h"
 #include "window/Rack_Selection.h"
 #include "window/Rack_Window.h"
+#include "window/Rack_WindowManager.h"
 
 Rack_Content::Rack_Content (Rack_Window& window, juce::LookAndFeel* lookAndFeel)
     : Rack_Refs (window), Rack_MixerListener (window), layout (window, *this)
@@ -64,17 +65,7 @@ void Rack_Content::paint (juce::Graphics& g)
         g.fillAll (juce::Colours::midnightblue.darker (0.5f));
 }
 
-bool Rack_Content::hitTest (int, int)
-{
-    constexpr float tolerance = 8;
-    const auto mouse = juce::Desktop::getInstance().getMainMouseSource();
-    const auto press = mouse.getLastMouseDownTime();
-    const bool isDoubleClick =
-        juce::Time::getCurrentTime() - press
-            < juce::RelativeTime::milliseconds (juce::MouseEvent::getDoubleClickTimeout())
-        && mouse.getScreenPosition().getDistanceFrom (mouse.getLastMouseDownPosition()) < tolerance;
-    return mouse.isDragging() || press == lastPress || ! isDoubleClick;
-}
+bool Rack_Content::hitTest (int, int) { return ! GetWindowMgr()->GetLastPress().goesOnElsewhere (*this); }
 
 void Rack_Content::RegisterMixerCallbackMethods() { RegisterMixerCallback (kHasMonitorSectionChanged); }
 void Rack_Content::HasMonitorSectionChanged() { GetWindow()->RefreshPage(); }

@@ -36,10 +36,8 @@ public:
     /** Null while the window is drawn in software. */
     juce::OpenGLContext* GetOpenGLContext();
 
-    /** The second press of a double click is for whatever took the first one, and not for what has come to light since: a
-        list that closes once something is chosen lies over MUTE. */
+    /** False for the second half of a double click in another window. */
     bool hitTest (int x, int y) override;
-    void mouseDown (const juce::MouseEvent& e) override { lastPress = e.eventTime; }
 
     void RegisterMixerCallbackMethods() override;
     void HasMonitorSectionChanged() override;
@@ -49,7 +47,6 @@ private:
     void updateOpenGL (EPage);
 
     Rack_LayoutManager layout;
-    juce::Time lastPress; ///< anywhere in here
 };
 
 /** The window's content component, which gives the content all its room. */

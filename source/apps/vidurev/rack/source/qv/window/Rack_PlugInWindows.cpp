@@ -349,6 +349,13 @@ void Rack_WindowManager::hearEveryMouseMove (bool shouldHear)
         juce::Desktop::getInstance().removeGlobalMouseListener (this);
 }
 
+const LastPress& Rack_WindowManager::GetLastPress()
+{
+    if (lastPress == nullptr)
+        lastPress = std::make_unique<const LastPress>();
+    return *lastPress;
+}
+
 void Rack_WindowManager::SetTracking (Rack_Button* button)
 {
     hearEveryMouseMove (button != nullptr);

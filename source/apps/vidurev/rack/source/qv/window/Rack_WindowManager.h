@@ -2,6 +2,7 @@
 
 #include "platform/app/ZTOpenDialog.h"
 #include "shared/ZTLocalizationMgr.h"
+#include "window/LastPress.h"
 #include "window/MixerPulse.h"
 #include "window/Rack_MixerListener.h"
 #include "window/Rack_PathListener.h"
@@ -111,6 +112,8 @@ public:
     /** Marks the button under the mouse. */
     void TrackMouse();
     void SetTracking (Rack_Button*);
+    /** Heeds the mouse from the first call on. Before there is a window there may be no display. */
+    const LastPress& GetLastPress();
 
     //==================================================================================================================
     /** Whether all first values of the present connection are there. */
@@ -201,6 +204,7 @@ private:
     AwaitedPlugIn awaitedPlugIn; ///< whose window another client wants
 
     bool clientLoaded = false, wasLoaded = false;
+    std::unique_ptr<const LastPress> lastPress;
     MixerPulse pulse{ [this] { UpdateReachOfMixer(); } };
     std::optional<bool> anyVisible; ///< as the mixer has been told
     bool adjustPending = false;
