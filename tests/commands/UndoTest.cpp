@@ -578,13 +578,20 @@ TEST_F (UndoTest, WhatAPasteLeavesAloneStaysInAnOpenStepWhenThePasteIsUndone)
              post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (a) } } });
          });
     record (console, true);
-    ask (console, [&] { a.SetString (kPropName, "Kick"); });
+    ask (console,
+         [&]
+         {
+             a.SetString (kPropName, "Kick");
+             a.SetBool (kPropTalkbackEnabled, true);
+             a.SetBool (kPropIsolate, true);
+         });
     ask (tablet, [&] { stepBack(); });
     record (console, false);
 
     while (state() != start)
         ASSERT_EQ (stepBack(), DMixer::kStatusOk);
     EXPECT_EQ (a.GetString (kPropName), name);
+    EXPECT_FALSE (a.GetBool (kPropTalkbackEnabled) || a.GetBool (kPropIsolate));
 }
 
 TEST_F (UndoTest, PastingOverAPairCanBeUndoneOnBothChannels)

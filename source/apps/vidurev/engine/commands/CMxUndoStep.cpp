@@ -18,6 +18,8 @@ const CMxUndoStep* movedStep = nullptr;
 bool isRestoredWithObject (const CMxUndoableProperty::Target& target)
 {
     const auto& [path, property] = target;
+    if (property == kPropIsolate || property == kPropTalkbackEnabled)
+        return false; // they belong to the studio
     if (auto* input = dynamic_cast<CMxInput*> (CMxPathConverter::PathToObject (path)))
         return IsRestoredWithInput (*input, property);
     return property != kPropName; // a send's is that of its bus
