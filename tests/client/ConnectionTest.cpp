@@ -321,6 +321,21 @@ TEST (Connection, WhatIsKnownOfInputsGoesAlongWithTheirUnits)
     EXPECT_EQ (std::string::npos, requests.find ("/inputs/")) << requests;
     EXPECT_NE (std::string::npos, requests.find ("/outputs/0/Name/value"));
 
+    // nor does it know all of them as long as what follows a link is on its way
+    server.answers.clear();
+    server.send (juce::String (cMarker) + "?mixerInfoID=2&cmdID=27", 0);
+    ASSERT_TRUE (waitUntil ([&] { return app.numLoads == 2; }));
+    server.send ("/devices/0/inputs/0/Stereo/value", true);
+    ASSERT_TRUE (server.hears ("get " + std::string (cMarker)));
+    tellPlaces ({ 7, 9 });
+    server.send ("/MixerState/value", 1);
+    ASSERT_TRUE (server.hears ("get /"));
+    server.requests.clear();
+    server.send ("/?without=inputs&cmdID=1",
+                 makeTree ({ " root", "devices/0 device ObjectID=7", "devices/1 device ObjectID=9" }));
+    EXPECT_TRUE (server.hears ("get /")) << "it asks again, for all";
+    EXPECT_EQ (2, app.numConnects);
+
     // when nobody can say since when places are others, all of it is read
     tellPlaces ({});
     tellPlaces ({ 7, 9 });

@@ -423,6 +423,7 @@ void MxClnt_Client::connectionLost (Ntwk_Socket* socket)
     places = {};
     isPerhapsUnloaded = false;
     caughtUpCallbacks.clear();
+    awaitedInputs = 0;
     lateSets.forget();
     appRef.GetMixer()->ForgetMixers();
     appRef.GetMixer()->SetConnected (false);
@@ -507,9 +508,34 @@ void MxClnt_Client::takePlaces (const juce::var& mixers)
 
     places = MxClnt_Places (std::move (order));
 
-    // the first values of a load that goes on were read in either order
-    if (! places.areKnown() || (! areInputsKnown && places != placesInTree))
+    // values that are on their way may have been read in either order
+    const auto isAllThere = areInputsKnown && awaitedInputs == 0;
+
+    if (! places.areKnown() || (! isAllThere && places != placesInTree))
         forgetInputs();
+}
+
+void MxClnt_Client::awaitInputs()
+{
+    if (places != placesInTree)
+        return forgetInputs(); // the mixer takes the question for one about another unit
+
+    if (std::exchange (willAwaitInputs, true))
+        return;
+
+    // the questions themselves may leave together at the end of what goes on now
+    ++awaitedInputs;
+    juce::MessageManager::callAsync (
+        [self = juce::WeakReference<ZTClnt_Client> (this), this]
+        {
+            if (self == nullptr)
+                return;
+
+            willAwaitInputs = false;
+
+            if (! callWhenCaughtUp ([this] { --awaitedInputs; }))
+                awaitedInputs = 0;
+        });
 }
 
 void MxClnt_Client::forgetInputs()

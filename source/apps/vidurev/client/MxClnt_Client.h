@@ -66,6 +66,8 @@ public:
 
     /** While paths are added anew: whether those of the inputs are still followed, and have their values. */
     bool areInputsStaying() const { return inputsStay; }
+    /** Some of an input's values have been asked for anew: as long as they are on their way, not all is known. */
+    void awaitInputs();
 
     void ServerInfoChanged() override;
     void connectionMade (Ntwk_Socket*) override;
@@ -111,6 +113,8 @@ private:
     MxClnt_Places placesInTree;     ///< as everybody here knows them
     bool isPerhapsUnloaded = false; ///< or units change places, which the next state tells
     bool areInputsKnown = false;
+    int awaitedInputs = 0; ///< questions after whose answers they are
+    bool willAwaitInputs = false;
     int loadOfInputs = 0;                                   ///< at its end they are known
     bool inputsStay = false;                                ///< in the tree that is being taken
     std::map<int, std::function<void()>> caughtUpCallbacks; ///< by the number of their question

@@ -1,5 +1,6 @@
 #include "client/MxClnt_DataBroadcaster.h"
 
+#include "client/MxClnt_Client.h"
 #include "client/MxClnt_Paths.h"
 #include "client/MxClnt_PropertyName.h"
 #include "shared/ZTPlugInInstance.h"
@@ -94,6 +95,7 @@ void MxClnt_DataBroadcaster::followStereoLink (int input)
         ResetMeterPaths (input + 1); // the other half
     ResetPanPaths (input);
     getValue (GetMixerPaths()->GetInputPropertyDefaultPath (input, MxClnt_PropertyName (DMixer::kPropName)));
+    GetMixerClient()->awaitInputs();
 }
 
 //======================================================================================================================

@@ -404,6 +404,8 @@ void MxClnt_DataPaths::FollowMovedLinks()
 
             if (isPair)
                 ResetMeterPaths (input + 1);
+
+            GetMixerClient()->awaitInputs();
         }
     }
 }
