@@ -136,7 +136,7 @@ bool getChannel (const juce::var& parameters, EChannelArea& area, int& channel)
 } // namespace
 
 MxClnt_Client::MxClnt_Client (ZTClnt_Application& app, MxClnt_Application& mixerApp)
-    : ZTClnt_Client (app), appRef (mixerApp), lateSets (mixerApp)
+    : ZTClnt_Client (app), appRef (mixerApp), lateSets (mixerApp), inputs (mixerApp)
 {
 }
 
@@ -208,7 +208,7 @@ void MxClnt_Client::GetMixerInfo()
 
     request (kAskTree, "/",
              makeFilter (cTreeProperties) + "&propinfo=0&recursive=1&commands=0"
-                 + (canInputsStay (places) ? String ("&") + cWithoutKey + "=inputs" : String()));
+                 + (inputs.canStay() ? String ("&") + cWithoutKey + "=inputs" : String()));
     if (getSocket() != nullptr)
         ++awaitedTrees;
     request (kAskClipHolds, rootPath (kPropClipHold) + "/values/");
@@ -419,11 +419,9 @@ void MxClnt_Client::connectionLost (Ntwk_Socket* socket)
 
     // half a load is not what the next connection's marker ends
     ++currentLoad;
-    forgetInputs();
-    places = {};
     isPerhapsUnloaded = false;
     caughtUpCallbacks.clear();
-    awaitedInputs = 0;
+    inputs.reset();
     lateSets.forget();
     appRef.GetMixer()->ForgetMixers();
     appRef.GetMixer()->SetConnected (false);
@@ -452,7 +450,7 @@ void MxClnt_Client::updatePathInt (const String& path, const juce::var& data, co
     if (path == statePath)
         takeState (data);
     else if (path == cPlaces)
-        takePlaces (data);
+        inputs.takePlaces (data);
     else
         ZTClnt_Client::updatePathInt (path, data, parameters);
 }
@@ -466,7 +464,7 @@ void MxClnt_Client::takeState (int state)
     const auto wasPerhapsUnloaded = std::exchange (isPerhapsUnloaded, false);
 
     // nobody draws what is about to be elsewhere with the tree that is asked for now
-    if (state == kMixerReady && canInputsStay (places) && loadingCache == nullptr)
+    if (state == kMixerReady && inputs.canStay() && loadingCache == nullptr)
         loadingCache = std::make_unique<ZTClnt_ChangedValueCache>();
 
     switch (state)
@@ -483,7 +481,7 @@ void MxClnt_Client::takeState (int state)
             return;
 
         case kMixerUnloaded:
-            isPerhapsUnloaded = areInputsKnown && places.areKnown();
+            isPerhapsUnloaded = inputs.outliveChanges();
 
             if (! isPerhapsUnloaded)
                 mixer.SetConnected (false);
@@ -491,80 +489,14 @@ void MxClnt_Client::takeState (int state)
             return;
 
         default: // busy with other mixers than before; it says so when it has done
-            forgetInputs();
+            inputs.forget();
 
             if (wasPerhapsUnloaded)
                 mixer.SetConnected (false);
     }
 }
 
-void MxClnt_Client::takePlaces (const juce::var& mixers)
-{
-    std::vector<int> order;
-
-    if (const auto* list = mixers.getArray())
-        for (auto& mixer : *list)
-            order.push_back (mixer);
-
-    places = MxClnt_Places (std::move (order));
-
-    // values that are on their way may have been read in either order
-    const auto isAllThere = areInputsKnown && awaitedInputs == 0;
-
-    if (! places.areKnown() || (! isAllThere && places != placesInTree))
-        forgetInputs();
-}
-
-void MxClnt_Client::awaitInputs()
-{
-    if (places != placesInTree)
-        return forgetInputs(); // the mixer takes the question for one about another unit
-
-    if (std::exchange (willAwaitInputs, true))
-        return;
-
-    // the questions themselves may leave together at the end of what goes on now
-    ++awaitedInputs;
-    juce::MessageManager::callAsync (
-        [self = juce::WeakReference<ZTClnt_Client> (this), this]
-        {
-            if (self == nullptr)
-                return;
-
-            willAwaitInputs = false;
-
-            if (! callWhenCaughtUp ([this] { --awaitedInputs; }))
-                awaitedInputs = 0;
-        });
-}
-
-void MxClnt_Client::forgetInputs()
-{
-    areInputsKnown = false;
-    loadOfInputs = 0;
-}
-
-bool MxClnt_Client::canInputsStay (const MxClnt_Places& order) const
-{
-    if (! areInputsKnown || ! order.areNewOrderOf (placesInTree))
-        return false;
-
-    const auto& mixers = order.getMixers();
-
-    for (int place = 0; place < static_cast<int> (mixers.size()); ++place)
-        if (const auto before = placesInTree.find (mixers[size_t (place)]);
-            before != place && ! appRef.GetMixer()->HaveSameInputs (place, before))
-            return false;
-
-    return true;
-}
-
-juce::String MxClnt_Client::getPathHere (const String& path) const
-{
-    return places != placesInTree && places.areNewOrderOf (placesInTree)
-               ? places.findPath (path, placesInTree)
-               : path;
-}
+juce::String MxClnt_Client::getPathHere (const String& path) const { return inputs.getPathHere (path); }
 
 bool MxClnt_Client::staysFollowed (const String& path) const
 {
@@ -628,9 +560,7 @@ void MxClnt_Client::EndLoadingMixerInfo (const juce::var& parameters)
     if (! getNumber (parameters, cLoadKey, load) || load != currentLoad || loadingCache == nullptr)
         return;
 
-    if (load == loadOfInputs)
-        areInputsKnown = true;
-
+    inputs.loadHasEnded (load);
     endLoading();
     appRef.GetMixer()->CheckPlugInList();
     appRef.GetMixer()->TakeUnits(); // after the changes: those who hear of them still have the old numbers
@@ -659,25 +589,16 @@ void MxClnt_Client::ParseObjectHeirarchy (const juce::var& data, bool hasInputs)
         return;
 
     // more has changed since it was asked for
-    if (! hasInputs && ! canInputsStay (MxClnt_Paths::ReadPlaces (data)))
+    if (! hasInputs && ! inputs.canStay (MxClnt_Paths::ReadPlaces (data)))
     {
-        forgetInputs();
+        inputs.forget();
         return GetMixerInfo();
     }
 
     const auto load = BeginLoadingMixerInfo();
     appRef.GetMixer()->ForgetUnits();
     appRef.GetMixerPaths()->Parse (data, hasInputs);
-    const auto placesBefore = std::exchange (placesInTree, appRef.GetMixerPaths()->GetPlaces());
-
-    if (hasInputs)
-    {
-        areInputsKnown = false;
-        loadOfInputs = load;
-    }
-    else
-        appRef.GetMixer()->MoveInputs (placesBefore, placesInTree);
-
+    inputs.takeTree (hasInputs, load);
     lateSets.placesAreKnown();
 
     // in front of thousands of subscriptions: a monitor may be waiting to be dimmed no longer

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/MxClnt_Application.h"
+#include "client/MxClnt_KnownInputs.h"
 #include "client/MxClnt_LateSets.h"
 #include "client/MxClnt_Types.h"
 #include "client/ZTClnt_ChangedValueCache.h"
@@ -66,8 +67,7 @@ public:
 
     /** While paths are added anew: whether those of the inputs are still followed, and have their values. */
     bool areInputsStaying() const { return inputsStay; }
-    /** Some of an input's values have been asked for anew: as long as they are on their way, not all is known. */
-    void awaitInputs();
+    MxClnt_KnownInputs& getInputs() { return inputs; }
 
     void ServerInfoChanged() override;
     void connectionMade (Ntwk_Socket*) override;
@@ -96,10 +96,6 @@ private:
     void handleAnswer (int cmdID, const juce::var& data, const juce::var& parameters);
     void ParseObjectHeirarchy (const juce::var& data, bool hasInputs);
     void takeState (int state);
-    void takePlaces (const juce::var& mixers);
-    void forgetInputs();
-    /** Whether all is known of the inputs, and goes along with their units into that order. */
-    bool canInputsStay (const MxClnt_Places& order) const;
     void ParseInputConfiguration (int input, const juce::var& properties);
 
     MxClnt_ApplicationRef appRef;
@@ -109,14 +105,9 @@ private:
     bool awaitsFirstState = false; ///< that of the mixer when the connection was made
     MxClnt_LateSets lateSets;
     bool isTakingTree = false;
-    MxClnt_Places places;           ///< as the mixer means its paths now; unknown if it doesn't tell
-    MxClnt_Places placesInTree;     ///< as everybody here knows them
+    MxClnt_KnownInputs inputs;
+    bool inputsStay = false;        ///< in the tree that is being taken
     bool isPerhapsUnloaded = false; ///< or units change places, which the next state tells
-    bool areInputsKnown = false;
-    int awaitedInputs = 0; ///< questions after whose answers they are
-    bool willAwaitInputs = false;
-    int loadOfInputs = 0;                                   ///< at its end they are known
-    bool inputsStay = false;                                ///< in the tree that is being taken
     std::map<int, std::function<void()>> caughtUpCallbacks; ///< by the number of their question
     int lastCatchUp = 0;
 };

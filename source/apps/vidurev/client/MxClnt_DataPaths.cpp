@@ -405,7 +405,7 @@ void MxClnt_DataPaths::FollowMovedLinks()
             if (isPair)
                 ResetMeterPaths (input + 1);
 
-            GetMixerClient()->awaitInputs();
+            GetMixerClient()->getInputs().await();
         }
     }
 }
