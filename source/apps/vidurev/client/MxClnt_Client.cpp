@@ -463,10 +463,6 @@ void MxClnt_Client::takeState (int state)
     const auto isFirst = std::exchange (awaitsFirstState, false);
     const auto wasPerhapsUnloaded = std::exchange (isPerhapsUnloaded, false);
 
-    // nobody draws what is about to be elsewhere with the tree that is asked for now
-    if (state == kMixerReady && inputs.canStay() && loadingCache == nullptr)
-        loadingCache = std::make_unique<ZTClnt_ChangedValueCache>();
-
     switch (state)
     {
         case kMixerReady:

@@ -31,8 +31,8 @@ void MxClnt_KnownInputs::takePlaces (const juce::var& mixersInOrder)
 
     places = MxClnt_Places (std::move (order));
 
-    // values that are on their way may have been read in either order
-    const auto isAllThere = areComplete && numAwaited == 0;
+    // values that are on their way may have been read in either order, and what follows from a link waits for the load's end
+    const auto isAllThere = areComplete && numAwaited == 0 && ! isLoading;
 
     if (! places.areKnown() || (! isAllThere && places != placesInTree))
         forget();
@@ -40,6 +40,7 @@ void MxClnt_KnownInputs::takePlaces (const juce::var& mixersInOrder)
 
 void MxClnt_KnownInputs::takeTree (bool hasInputs, int load)
 {
+    isLoading = true;
     const auto before = std::exchange (placesInTree, appRef.GetMixerPaths()->GetPlaces());
 
     if (! hasInputs)
@@ -49,7 +50,11 @@ void MxClnt_KnownInputs::takeTree (bool hasInputs, int load)
     wholeLoad = load;
 }
 
-void MxClnt_KnownInputs::loadHasEnded (int load) { areComplete = areComplete || load == wholeLoad; }
+void MxClnt_KnownInputs::loadHasEnded (int load)
+{
+    isLoading = false;
+    areComplete = areComplete || load == wholeLoad;
+}
 
 void MxClnt_KnownInputs::await()
 {
@@ -85,6 +90,7 @@ void MxClnt_KnownInputs::reset()
     forget();
     places = {};
     numAwaited = 0;
+    isLoading = false;
 }
 
 juce::String MxClnt_KnownInputs::getPathHere (const juce::String& path) const

@@ -39,7 +39,7 @@ public:
 private:
     MxClnt_ApplicationRef appRef;
     MxClnt_Places places, placesInTree; ///< the mixer's are unknown when it doesn't tell
-    bool areComplete = false;
+    bool areComplete = false, isLoading = false;
     int wholeLoad = 0; ///< at whose end they are
     int numAwaited = 0;
     bool willAsk = false;
