@@ -7,7 +7,12 @@ namespace
 bool isStep (double step) { return step > std::numeric_limits<double>::epsilon(); }
 } // namespace
 
-ZTSlider::ZTSlider (const String& name) : Slider (name) { setWantsKeyboardFocus (true); }
+ZTSlider::ZTSlider (const String& name, SliderStyle style, TextEntryBoxPosition textBox)
+    : Slider (style, textBox)
+{
+    setName (name);
+    setWantsKeyboardFocus (true);
+}
 
 void ZTSlider::setFineStepSize (double step)
 {

@@ -8,7 +8,8 @@ namespace juce
 class ZTSlider : public Slider
 {
 public:
-    explicit ZTSlider (const String& name = {});
+    explicit ZTSlider (const String& name = {}, SliderStyle = LinearHorizontal,
+                       TextEntryBoxPosition = TextBoxLeft);
 
     /** Steps of 0 become a 256th and a 32nd of the range, as setRange() has them. */
     void setFineStepSize (double);

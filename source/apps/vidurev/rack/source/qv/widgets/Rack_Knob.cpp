@@ -19,10 +19,9 @@ double smallestAngleBetween (double a, double b)
 } // namespace
 
 Rack_Knob::Rack_Knob (Rack_Window& w)
-    : juce::ZTSlider ("Rack_Knob"), Rack_Refs (w), Rack_DoToAllHelper (w), Rack_MixerListener (w)
+    : juce::ZTSlider ("Rack_Knob", RotaryHorizontalVerticalDrag, NoTextBox), Rack_Refs (w),
+      Rack_DoToAllHelper (w), Rack_MixerListener (w)
 {
-    setSliderStyle (RotaryHorizontalVerticalDrag);
-    setTextBoxStyle (NoTextBox, true, 0, 0);
 }
 
 Rack_Knob::~Rack_Knob() = default;
