@@ -278,8 +278,8 @@ TEST_F (StripsOnScreen, AMeterOfAnotherHeightIsRightAtOnce)
     meter.setSize (meter.GetInfoWidth(), 200);
     meter.SetChannelInfo (kAreaInput, 0, 0);
     mixer.meterLevel.Set ({ { kAreaInput, 0 }, 0 }, -20, false);
-    while (meter.CacheFastPaintData())
-        continue;
+    for (int i = 0; i < 100; ++i) // until it stands still
+        meter.CacheFastPaintData();
 
     meter.setSize (meter.getWidth(), 300);
     meter.createComponentSnapshot (meter.getLocalBounds());
