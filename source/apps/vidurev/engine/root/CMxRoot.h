@@ -216,6 +216,12 @@ private:
     struct Kept;
     static const Kept* FindKept (DMixer::Property);
 
+    /** Each sets what is of its kind and answers nothing for the others: how the studio works, what belongs to a session
+        or its history, and what is a request rather than a value. */
+    std::optional<DMixer::Status> SetOfStudio (DMixer::Property, const DMixer::PropValue&);
+    std::optional<DMixer::Status> SetOfSession (DMixer::Property, const DMixer::PropValue&);
+    std::optional<DMixer::Status> CarryOut (DMixer::Property, const DMixer::PropValue&);
+
     bool IsOnlineWithDevices();
     bool CanMergeMixers();
     std::unique_ptr<juce::StringPairArray> GetOfferedSampleRates();

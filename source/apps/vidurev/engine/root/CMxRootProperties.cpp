@@ -296,8 +296,143 @@ Status CMxRoot::SetProperty (Property property, const PropValue& value, unsigned
         && property != kPropUndoRedo) // which knows what it would change
         return HoldsWhileRecording (property, value) ? DMixer::kStatusOk : DMixer::kStatusRefused;
 
-    auto& settings = *DMixer::GetGlobalSettings();
+    for (const auto set : { &CMxRoot::SetOfStudio, &CMxRoot::SetOfSession, &CMxRoot::CarryOut })
+        if (const auto status = (this->*set) (property, value))
+            return *status;
+    return CMxBase::SetProperty (property, value, flags);
+}
 
+std::optional<Status> CMxRoot::SetOfStudio (Property property, const PropValue& value)
+{
+    auto& settings = *DMixer::GetGlobalSettings();
+    switch (property)
+    {
+        case kPropSampleRate:
+            if (! ClockTables::IsValidLumbrelSampleRate (value.GetInt()))
+                return DMixer::kStatusRefused;
+            previousSampleRate = sampleRate;
+            SetSampleRate (value.GetInt());
+            break;
+        case kPropClockSource:
+            previousClockSource = clockSource;
+            SetClockSource (value.GetInt());
+            break;
+        case kPropClockMasterHwId:
+            if (DMixer::TypeOfDeviceHwID (value.GetInt64()) != 2)
+                return DMixer::kStatusMissingArgument;
+            SetClockMasterHwId (value.GetInt64() == kNoClockMaster
+                                    ? kNoClockMaster
+                                    : HardwareIds::withoutOfflineBit (value.GetInt64()));
+            break;
+        case kPropBufferSize:
+            bufferSize = value.GetInt();
+            settings.SetBufferSize (bufferSize);
+            break;
+        case kPropUSBStreamingMode:
+            usbStreamingMode = value.GetInt();
+            settings.SetUSBStreamingMode (usbStreamingMode);
+            break;
+        case kPropPTMode:
+            ptMode = value.GetInt() == 1;
+            settings.SetPTMode (ptMode != 0);
+            break;
+        case kPropV2Cue4Mode:
+            if (! IsInFirewireMode())
+                return DMixer::kStatusUnknownProperty;
+            v2Cue4Mode = value.GetInt() == 1;
+            settings.SetV2Cue4Mode (v2Cue4Mode != 0);
+            break;
+        case kPropMaxDelayComp:
+            SetMaximumDelayCompFromEnum (value.GetInt());
+            break;
+        case kPropCueBusCount:
+            return SetCueBusCount (value.GetInt());
+        case kPropTempo:
+            SetTempo (value.GetFloat());
+            break;
+        case kPropControlsMode:
+            SetControlsMode (value.GetInt());
+            break;
+        case kPropAudioStreaming:
+            audioStreaming = value.GetBool();
+            if (audioStreaming == 0)
+                RecordingHasEnded();
+            break;
+        case kPropVirtualSoundCheckEnable:
+            virtualSoundCheckEnable = value.GetBool();
+            break;
+        case kPropTalkbackMaster:
+            talkbackMaster = value.GetInt();
+            UpdateIORoutesActiveStates();
+            break;
+        case kPropRemoteSolo:
+            if (std::exchange (remoteSolo, value.GetInt()) != value.GetInt())
+                if (auto* mixer = BaseFindMixer (0))
+                    mixer->UpdateSoloState (nullptr);
+            break;
+        case kPropMidiInputDevice:
+            if (value.GetString() != midiInputDevice)
+                setupMidiInputDevice (value.GetString());
+            break;
+
+        default:
+            return std::nullopt;
+    }
+    return DMixer::kStatusOk;
+}
+
+std::optional<Status> CMxRoot::SetOfSession (Property property, const PropValue& value)
+{
+    auto& settings = *DMixer::GetGlobalSettings();
+    switch (property)
+    {
+        case kPropDirty:
+            dirty = value.GetBool();
+            break;
+        case kPropChannelNamesInSession:
+            if (settings.GetEnableSessionChannelNames())
+                channelNamesInSession = value.GetInt();
+            break;
+        case kPropSessionGetName:
+            sessionFileName = value.GetString();
+            CallPropertyChangeCallbacks (kPropSessionFile,
+                                         PropValue::FromString (GetCurrentSessionRelativeName()));
+            break;
+        case kPropSessionFile:
+            return OpenSessionFile (value.GetString());
+        case kPropModifiedSessions:
+            return LoadModifiedSession (value.GetString());
+        case kPropSnapshot:
+            return setSnapshot (value.GetString());
+        case kPropOverridingApp:
+            return SetOverridingApp (value.GetString());
+        case kPropDriverRouteTotInputRoutes:
+            return SetRouteCount (true, value.GetInt());
+        case kPropDriverRouteTotOutputRoutes:
+            return SetRouteCount (false, value.GetInt());
+        case kPropIOMapPreset:
+            return CMxSaveIOMapPreset::RestoreIOMapPreset (value);
+        case kPropIOMapPresetDirty:
+            CMxSaveIOMapPreset::s_IOPresetDirty = value.GetBool();
+            break;
+        case kPropIOMapUsingDefault:
+            UseDefaultIORoutes (value.GetBool());
+            break;
+        case kPropUndoRedo:
+        case kPropUndoRecording:
+        {
+            auto* undo = DMixer::GetUndoManager();
+            return undo != nullptr ? undo->SetProperty (property, value, 0) : DMixer::kStatusOk;
+        }
+
+        default:
+            return std::nullopt;
+    }
+    return DMixer::kStatusOk;
+}
+
+std::optional<Status> CMxRoot::CarryOut (Property property, const PropValue& value)
+{
     switch (property)
     {
         // Notifications: what counts is that their callbacks are called.
@@ -307,57 +442,6 @@ Status CMxRoot::SetProperty (Property property, const PropValue& value, unsigned
         case kPropUSBStreamingModeListChanged:
         case kPropCommands:
             break;
-
-        case kPropSampleRate:
-            if (! ClockTables::IsValidLumbrelSampleRate (value.GetInt()))
-                return DMixer::kStatusRefused;
-            previousSampleRate = sampleRate;
-            SetSampleRate (value.GetInt());
-            break;
-
-        case kPropClockSource:
-            previousClockSource = clockSource;
-            SetClockSource (value.GetInt());
-            break;
-
-        case kPropClockMasterHwId:
-            if (DMixer::TypeOfDeviceHwID (value.GetInt64()) != 2)
-                return DMixer::kStatusMissingArgument;
-            SetClockMasterHwId (value.GetInt64() == kNoClockMaster
-                                    ? kNoClockMaster
-                                    : HardwareIds::withoutOfflineBit (value.GetInt64()));
-            break;
-
-        case kPropBufferSize:
-            bufferSize = value.GetInt();
-            settings.SetBufferSize (bufferSize);
-            break;
-
-        case kPropUSBStreamingMode:
-            usbStreamingMode = value.GetInt();
-            settings.SetUSBStreamingMode (usbStreamingMode);
-            break;
-
-        case kPropPTMode:
-            ptMode = value.GetInt() == 1;
-            settings.SetPTMode (ptMode != 0);
-            break;
-
-        case kPropV2Cue4Mode:
-            if (! IsInFirewireMode())
-                return DMixer::kStatusUnknownProperty;
-            v2Cue4Mode = value.GetInt() == 1;
-            settings.SetV2Cue4Mode (v2Cue4Mode != 0);
-            break;
-
-        case kPropMaxDelayComp:
-            SetMaximumDelayCompFromEnum (value.GetInt());
-            break;
-        case kPropCueBusCount:
-            return SetCueBusCount (value.GetInt());
-        case kPropTempo:
-            SetTempo (value.GetFloat());
-            break;
         case kPropSoloClear:
             SoloClear();
             break;
@@ -366,9 +450,6 @@ Status CMxRoot::SetProperty (Property property, const PropValue& value, unsigned
             break;
         case kPropClearTCATErrors:
             ClearErrorCounts();
-            break;
-        case kPropControlsMode:
-            SetControlsMode (value.GetInt());
             break;
         case kPropMixerState:
             SetMixerState (value.GetInt());
@@ -382,79 +463,10 @@ Status CMxRoot::SetProperty (Property property, const PropValue& value, unsigned
                 return DMixer::kStatusRefused; // there is nowhere to show settings
             IdentifyMaster (value.GetInt64());
             break;
-        case kPropDirty:
-            dirty = value.GetBool();
-            break;
-        case kPropAudioStreaming:
-            audioStreaming = value.GetBool();
-            if (audioStreaming == 0)
-                RecordingHasEnded();
-            break;
-        case kPropVirtualSoundCheckEnable:
-            virtualSoundCheckEnable = value.GetBool();
-            break;
-
-        case kPropTalkbackMaster:
-            talkbackMaster = value.GetInt();
-            UpdateIORoutesActiveStates();
-            break;
-
-        case kPropChannelNamesInSession:
-            if (settings.GetEnableSessionChannelNames())
-                channelNamesInSession = value.GetInt();
-            break;
-
-        case kPropRemoteSolo:
-            if (std::exchange (remoteSolo, value.GetInt()) != value.GetInt())
-                if (auto* mixer = BaseFindMixer (0))
-                    mixer->UpdateSoloState (nullptr);
-            break;
-
-        case kPropSessionGetName:
-            sessionFileName = value.GetString();
-            CallPropertyChangeCallbacks (kPropSessionFile,
-                                         PropValue::FromString (GetCurrentSessionRelativeName()));
-            break;
-
-        case kPropSessionFile:
-            return OpenSessionFile (value.GetString());
-        case kPropModifiedSessions:
-            return LoadModifiedSession (value.GetString());
-        case kPropSnapshot:
-            return setSnapshot (value.GetString());
-        case kPropOverridingApp:
-            return SetOverridingApp (value.GetString());
-
-        case kPropMidiInputDevice:
-            if (value.GetString() != midiInputDevice)
-                setupMidiInputDevice (value.GetString());
-            break;
-
-        case kPropDriverRouteTotInputRoutes:
-            return SetRouteCount (true, value.GetInt());
-        case kPropDriverRouteTotOutputRoutes:
-            return SetRouteCount (false, value.GetInt());
-        case kPropIOMapPreset:
-            return CMxSaveIOMapPreset::RestoreIOMapPreset (value);
-        case kPropIOMapPresetDirty:
-            CMxSaveIOMapPreset::s_IOPresetDirty = value.GetBool();
-            break;
-
-        case kPropIOMapUsingDefault:
-            UseDefaultIORoutes (value.GetBool());
-            break;
-
-        case kPropUndoRedo:
-        case kPropUndoRecording:
-        {
-            auto* undo = DMixer::GetUndoManager();
-            return undo != nullptr ? undo->SetProperty (property, value, 0) : DMixer::kStatusOk;
-        }
 
         default:
-            return CMxBase::SetProperty (property, value, flags);
+            return std::nullopt;
     }
-
     return DMixer::kStatusOk;
 }
 
