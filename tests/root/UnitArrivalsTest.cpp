@@ -3,6 +3,7 @@
 #include "engine/channels/TypedChildren.h"
 #include "engine/root/MixerSet.h"
 #include "engine/root/SessionTree.h"
+#include "engine/settings/GlobalSettings.h"
 #include "interface/ZTK2MixerWords.h"
 #include "interface/ZTK2Models.h"
 #include "vocabulary/HardwareIds.h"
@@ -281,6 +282,15 @@ TEST_F (Arrivals, TheComputersChannelsStayWithTheirUnits)
     plug (a);
     EXPECT_EQ (routes(), before);
     EXPECT_EQ (engine.Root().FindChild (kInputRoute, 0)->GetString (kPropName), "VOX");
+
+    // The monitors are another unit's now, and so is what the computer records and plays there.
+    DMixer::GetGlobalSettings()->SetIOMapPresetFile ("Stage");
+    mixerOf (b).SetInt (kPropMultiUnitOrder, 0);
+    const auto ledByB = routes();
+    EXPECT_NE (ledByB, before);
+    EXPECT_EQ (DMixer::GetGlobalSettings()->GetIOMapPresetFile(), "Stage") << "nobody has moved a route";
+    restart();
+    EXPECT_EQ (routes(), ledByB);
 }
 
 TEST_F (Arrivals, ASoloOfAnAbsentUnitSilencesNobody)

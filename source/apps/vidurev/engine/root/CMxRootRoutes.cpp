@@ -532,14 +532,15 @@ void CMxRoot::UpdateIORoutesObjects()
         return;
     }
 
-    if (OnlineMixerCount() != 0
-        && ! (savedRoutesRestored && routedUnits == GetOnlineUnits() && DriverHasSavedRoutes (*this)))
-        PopulateSavedIORoutesMap (true);
-
-    CMxIORoutes::s_BulkTransferMode = true;
     auto* master = MixerAt (0);
     const auto id = master != nullptr && master->IsOnline() ? master->GetInt64 (kPropDeviceHwID) : 0;
     const auto masterId = (id & HardwareIds::offlineBit) == 0 ? id : 0;
+    if (OnlineMixerCount() != 0
+        && ! (savedRoutesRestored && routedUnits == GetOnlineUnits() && routesMasterId == masterId
+              && DriverHasSavedRoutes (*this)))
+        PopulateSavedIORoutesMap (true);
+
+    CMxIORoutes::s_BulkTransferMode = true;
 
     if (routesMasterId != 0 && masterId != 0 && routesMasterId != masterId)
         ReRouteMONandCUE (masterId);
