@@ -30,8 +30,11 @@ public:
 
     ~PrivateHome()
     {
-        std::error_code ignored;
-        std::filesystem::remove_all (path, ignored);
+        // threads that go on until the program is gone may write meanwhile
+        std::error_code error;
+        for (int attempt = 0; attempt < 20; ++attempt)
+            if (std::filesystem::remove_all (path, error); ! error)
+                break;
     }
 
 private:
