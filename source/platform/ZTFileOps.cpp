@@ -376,6 +376,26 @@ bool copy (const std::string& from, const std::string& to)
     return ! error;
 }
 
+bool rename (const std::string& from, const std::string& to)
+{
+    if (::rename (from.c_str(), to.c_str()) != 0)
+        return false;
+
+    const auto isOnDisk = [from = fs::path (from), to = fs::path (to)]
+    {
+        if (keepChangesOf (to.parent_path()) && keepChangesOf (from.parent_path()))
+            return true;
+        std::error_code ignored;
+        if (! fs::exists (from, ignored))
+            fs::rename (to, from, ignored);
+        return false;
+    };
+    if (StDiskLater::current == nullptr)
+        return isOnDisk();
+    StDiskLater::awaitToo (isOnDisk);
+    return true;
+}
+
 bool moveToTrash (const std::string& path, const std::string& original)
 {
     return intoTrash (path, original.empty() ? path : original, moveAcross);

@@ -28,6 +28,10 @@ bool readWhole (const std::string& path, size_t maxBytes, std::string& content);
 /** Copies a file, or a folder with all that is in it; links are copied as links. errno says what was wrong. */
 bool copy (const std::string& from, const std::string& to);
 
+/** Gives a file or folder another name or place on its disk, which it has after a power cut, too. It takes the place of a
+    file there. */
+bool rename (const std::string& from, const std::string& to);
+
 /** Moves a file or folder into the desktop's trash, made if there is none. One that was set aside goes there
     under its `original` path. */
 bool moveToTrash (const std::string& path, const std::string& original = {});
@@ -42,11 +46,12 @@ std::string setAside (const std::string& path);
 /** Renames a file that cannot be read to a name with the suffix ".bad", so that nothing is written over it.
     An older ".bad" file is kept under a numbered name. */
 bool keepDamaged (const std::string& path);
+
 /** Puts right what killed programs and power cuts left in a folder and those below it: half-written files go, and what
     was set aside gets its name back, or a numbered one when that is taken. */
 void mendLeftovers (const std::string& folder);
 
-/** While one exists, writeWhole() on its thread returns as soon as the file can be read. The disk takes its time for it,
+/** While one exists, writeWhole() and rename() on its thread return as soon as the file can be read. The disk takes its time for it,
     which is for another thread to wait for; after a power cut before that, mendLeftovers() brings back the old file. */
 class StDiskLater
 {
@@ -70,5 +75,6 @@ private:
     std::vector<std::function<bool()>> written;
 
     friend bool writeWhole (const std::string&, const std::string&);
+    friend bool rename (const std::string&, const std::string&);
 };
 } // namespace ZTFileOps

@@ -112,6 +112,11 @@ TEST_F (FilesTest, AWrittenFileIsThereAfterAPowerCut)
     ASSERT_EQ (synced.size(), 2u);
     EXPECT_NE (synced[0].find (".preset.new-"), std::string::npos) << "the content comes first";
     EXPECT_EQ (synced[1], home) << "then the name";
+
+    fs::create_directories (home + "/folder");
+    synced.clear();
+    ASSERT_TRUE (ZTFileOps::rename (home + "/preset", home + "/folder/new name"));
+    EXPECT_EQ (synced, (std::vector<std::string>{ home + "/folder", home }));
 }
 
 TEST_F (FilesTest, TheDiskCanBeWaitedForElsewhere)

@@ -206,7 +206,9 @@ public:
             return SetErrorMessage ("The preset file does not exist for renaming.", out);
         if (target.exists())
             return SetErrorMessage ("The renamed preset file already exists.", out);
-        if (target == juce::File() || ! source.moveFileTo (target))
+        if (target == juce::File()
+            || ! ZTFileOps::rename (source.getFullPathName().toStdString(),
+                                    target.getFullPathName().toStdString()))
             return SetErrorMessage ("Unable to rename the preset file.", out);
 
         const bool isCurrent = CMxSaveIOMapPreset::s_currentIOPreset == from;

@@ -159,7 +159,7 @@ private:
 
     static bool rename (const juce::File& from, const juce::File& to)
     {
-        return std::rename (from.getFullPathName().toRawUTF8(), to.getFullPathName().toRawUTF8()) == 0;
+        return ZTFileOps::rename (from.getFullPathName().toStdString(), to.getFullPathName().toStdString());
     }
 };
 

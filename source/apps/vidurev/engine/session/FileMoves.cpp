@@ -4,7 +4,6 @@
 #include "shared/ZTSnapshotUtils.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace
 {
@@ -13,7 +12,7 @@ using FileMoves::Move;
 bool renameFile (const juce::File& from, const juce::File& to)
 {
     return ! to.exists()
-           && std::rename (from.getFullPathName().toRawUTF8(), to.getFullPathName().toRawUTF8()) == 0;
+           && ZTFileOps::rename (from.getFullPathName().toStdString(), to.getFullPathName().toStdString());
 }
 
 /** The same text under another index, in the same folder. */
