@@ -51,8 +51,9 @@ bool keepDamaged (const std::string& path);
     was set aside gets its name back, or a numbered one when that is taken. */
 void mendLeftovers (const std::string& folder);
 
-/** While one exists, writeWhole() and rename() on its thread return as soon as the file can be read. The disk takes its time for it,
-    which is for another thread to wait for; after a power cut before that, mendLeftovers() brings back the old file. */
+/** While one exists, writeWhole() and rename() on its thread return as soon as their files can be read. The disk takes its
+    time for them, which is for another thread to wait for; after a power cut before that, mendLeftovers() brings back an
+    old file. */
 class StDiskLater
 {
 public:
