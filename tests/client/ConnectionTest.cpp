@@ -318,7 +318,7 @@ TEST (Connection, WhatIsKnownOfInputsGoesAlongWithTheirUnits)
     EXPECT_TRUE (app.mixer.GetMute (kAreaInput, 0));
     EXPECT_FALSE (app.mixer.GetMute (kAreaInput, 1));
     const auto requests = takeRequests();
-    EXPECT_EQ (std::string::npos, requests.find ("/inputs/")) << requests;
+    EXPECT_EQ (std::string::npos, requests.find ("/inputs/0/Name/value")) << requests;
     EXPECT_NE (std::string::npos, requests.find ("/outputs/0/Name/value"));
 
     // nor does it know all of them as long as what follows a link is on its way

@@ -122,7 +122,14 @@ void MxClnt_Mixer::resetPaths()
     const ZTClnt_SubscribeCache together (*getClient());
 
     if (inputsStay)
+    {
         FollowMovedLinks();
+
+        // what an input can just now isn't announced in every case
+        for (auto& entry : values.getPaths())
+            if (MxClnt_Places::isInput (entry.first) && ! entry.first.endsWith ("/value"))
+                getValue (entry.first);
+    }
     else
     {
         removePaths();
