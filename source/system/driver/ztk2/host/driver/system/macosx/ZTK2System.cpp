@@ -200,6 +200,7 @@ void com_zentra_driver_ZTK2System::_createAudioEngine()
     if (! ZTASSERT (! m_pAudioEngine))
         _deleteAudioEngine();
     const auto engine = std::make_shared<com_zentra_driver_ZTK2AudioEngine>();
+    engine->setAudioDevice (this); // events wait on its work loop until the engine is ready
     if (! engine->Initialize (DeviceManager().get()) || ! activateAudioEngine (engine))
     {
         ZTLOG (1, 0);
