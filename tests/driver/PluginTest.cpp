@@ -429,7 +429,9 @@ TEST_F (PluginTest, ADSPThatLostItsPlaceStartsAfreshAndTheOthersPlayOn)
     *reinterpret_cast<uint32_t*> (spoiler.inputs[0]) = 0x3F800000; // a sample in place of the command
     process (neighbour.pluginID, 1, 0);
     card->freeze (0, false);
-    EXPECT_EQ (int32_t (process (neighbour.pluginID, 0, 1)[0]), kZTK2ErrStreamCorrupt);
+    const auto fault = int32_t (process (neighbour.pluginID, 0, 1)[0]);
+    EXPECT_TRUE (fault == kZTK2ErrStreamCorrupt || fault == kZTK2ErrBusOperation)
+        << fault << ": it may be found while the answer is awaited, or before";
 
     const auto* const output = reinterpret_cast<uint32_t*> (neighbour.outputs[0]);
     for (uint32_t round = 1; round < 4; ++round)
