@@ -568,6 +568,36 @@ TEST_F (UndoTest, AValueThatSomebodyElseHasSetBackLeadsBackToTheStart)
     }
 }
 
+/** A cue has one source, which both hands change, each at another unit. */
+TEST_F (UndoTest, WhatAllUnitsShareLeadsBackToTheStart)
+{
+    const auto cueOf = [] (CMxMixer& unit)
+    {
+        for (int i = 0; i < unit.NumChildrenOfType (kOutput); ++i)
+            if (auto* output = unit.FindChild (kOutput, i); output->GetInt (kPropIOType) == DMixer::kIOCue)
+                return output;
+        return static_cast<CMxBase*> (nullptr);
+    };
+    auto* first = cueOf (AddMixer (kMixerTypeCorvane));
+    auto* second = cueOf (AddMixer (kMixerTypeCorvane));
+    ASSERT_TRUE (first != nullptr && second != nullptr);
+    first->SetInt (kPropMixInSource, 0);
+    undo.Clear();
+    const int start = state();
+
+    record (console, true);
+    record (tablet, true);
+    ask (console, [&] { first->SetInt (kPropMixInSource, 2); });
+    ask (tablet, [&] { second->SetInt (kPropMixInSource, 3); });
+    record (tablet, false);
+    record (console, false);
+    EXPECT_EQ (first->GetInt (kPropMixInSource), 3);
+
+    while (state() != start)
+        ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+    EXPECT_EQ (first->GetInt (kPropMixInSource), 0);
+}
+
 TEST_F (UndoTest, WhatAPasteLeavesAloneStaysInAnOpenStepWhenThePasteIsUndone)
 {
     const auto name = a.GetString (kPropName);

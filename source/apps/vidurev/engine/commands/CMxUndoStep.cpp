@@ -1,5 +1,6 @@
 #include "engine/commands/CMxUndoStep.h"
 
+#include "engine/buses/CMxOutput.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/RestoredProperties.h"
 #include "engine/commands/CMxWholeChange.h"
@@ -23,6 +24,20 @@ bool isRestoredWithObject (const CMxUndoableProperty::Target& target)
     if (auto* input = dynamic_cast<CMxInput*> (CMxPathConverter::PathToObject (path)))
         return IsRestoredWithInput (*input, property);
     return property != kPropName; // a send's is that of its bus
+}
+
+/** Whether they are the same setting of a monitor or cue, which all units share. */
+bool areShared (const CMxUndoableProperty::Target& a, const CMxUndoableProperty::Target& b)
+{
+    const auto find = [] (const CMxUndoableProperty::Target& target)
+    { return dynamic_cast<CMxOutput*> (CMxPathConverter::PathToObject (target.first)); };
+
+    auto* output = a.second == b.second ? find (a) : nullptr;
+    auto* other = output != nullptr ? find (b) : nullptr;
+    if (other == nullptr || output->GetIOType() != other->GetIOType())
+        return false;
+    return output->GetIOType() == DMixer::kIOMonitor
+           || (output->GetIOType() == DMixer::kIOCue && output->GetSynchOut() == other->GetSynchOut());
 }
 } // namespace
 
@@ -72,8 +87,11 @@ void CMxUndoStep::ForEachChange (Function&& function)
 bool CMxUndoStep::HasTouched (const CMxUndoableProperty::Target& control)
 {
     bool found = false;
-    ForEachChange ([&] (const CMxUndoableProperty::Target& target, const CMxUndoableProperty::Change&)
-                   { found = found || CMxUndoableProperty::AreSameControl (target, control); });
+    ForEachChange (
+        [&] (const CMxUndoableProperty::Target& target, const CMxUndoableProperty::Change&) {
+            found =
+                found || CMxUndoableProperty::AreSameControl (target, control) || areShared (target, control);
+        });
     return found;
 }
 
