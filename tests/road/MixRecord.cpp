@@ -15,6 +15,7 @@ constexpr std::pair<const char*, const char*> mayDiffer[] = {
     { "EffectInstance", "a plug-in that comes back is another one with the same settings" },
     { "Active", "it follows the sample rate and the settings of the studio" },
     { "Question", "it is answered by whoever is there" },
+    { "CanPastePluginBarSettings", "what somebody has copied stays copied" },
 };
 
 /** Undo leaves alone what somebody has set and it doesn't cover, as the clock. */
