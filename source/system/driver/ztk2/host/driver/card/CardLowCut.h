@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-/** A low cut with 12 dB an octave. */
+/** A low cut with 12 dB an octave. What is no number comes out as silence, and is forgotten at once. */
 class CardLowCut
 {
 public:
@@ -22,7 +22,17 @@ public:
         const float band = first + c.g * high, low = second + c.g * band;
         first = band + c.g * high;
         second = low + c.g * band;
-        return high;
+        if (std::isfinite (first) && std::isfinite (second))
+            return high;
+        *this = {};
+        return 0;
+    }
+
+    /** As if that sample had always been there: for who begins in the middle of a sound. */
+    void settle (float sample)
+    {
+        first = 0;
+        second = sample;
     }
 
 private:

@@ -153,6 +153,22 @@ void CardChainSound::record (Place& place, const float* samples, const float* un
         std::copy (samples + frame, samples + numFrames, recorded + frame);
 }
 
+void CardChainSound::start (const CardChain& chain, float sample)
+{
+    *this = {};
+    numUsed = uint32_t (std::min<size_t> (chain.programs.size(), places.size()));
+    for (uint32_t i = 0; i < numUsed; ++i)
+    {
+        Place& place = places[i];
+        place.wanted = treatmentOf (chain.programs[i], chain.isInStrip);
+        place.now = place.target = place.wanted.shares;
+        place.isRecordPoint = (chain.programs[i].flags & kFlagASIOSend) != 0;
+        place.recordedShare = place.isRecordPoint ? 1.0f : 0.0f;
+        place.lowCut.settle (sample);
+        sample *= place.now.straight;
+    }
+}
+
 void CardChainSound::run (const CardChain& chain, float* samples, uint32_t numFrames, uint32_t sampleRate,
                           float* recorded)
 {

@@ -58,6 +58,10 @@ public:
     void run (const CardChain&, float* samples, uint32_t numFrames, uint32_t sampleRate,
               float* recorded = nullptr);
 
+    /** Begins anew, with the chain's settings from the first frame on. `sample` is the sound in which it begins: for a low
+        cut it has always been there. */
+    void start (const CardChain&, float sample = 0);
+
     /** Whether it has nothing left to do, not even for programs that have gone. */
     bool isIdle() const { return numUsed == 0; }
 
