@@ -2,7 +2,7 @@
 
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/IOTypes.h"
-#include "engine/root/CMxRoot.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/root/DMixer.h"
 #include "engine/services/IdentifyDevice.h"
 #include "shell/TestReport.h"
@@ -101,8 +101,9 @@ bool SetClock (const juce::StringArray& tokens)
         return false;
     const auto* source = LookUp (sources, tokens[2]);
     const auto* rate = LookUp (rates, tokens[3]);
-    GetRoot()->SetInt (kPropClockSource, source != nullptr ? *source : 0);
-    GetRoot()->SetInt (kPropSampleRate, rate != nullptr ? *rate : 48000);
+    auto& root = *CMxMixerTree::get().GetRoot();
+    root.SetInt (kPropClockSource, source != nullptr ? *source : 0);
+    root.SetInt (kPropSampleRate, rate != nullptr ? *rate : 48000);
     return true;
 }
 
@@ -370,7 +371,8 @@ bool GetParams (const Bench& bench, const juce::StringArray& tokens)
 
 bool HandleTestProgramCommand (const juce::StringArray& tokens)
 {
-    auto* mixer = GetRoot() != nullptr ? GetRoot()->FindChild (kMixer, 0) : nullptr;
+    auto* root = CMxMixerTree::get().GetRoot();
+    auto* mixer = root != nullptr ? root->FindChild (kMixer, 0) : nullptr;
     if (mixer == nullptr || tokens.size() < 3)
         return false;
 

@@ -1,7 +1,7 @@
 #include "shell/TestReport.h"
 
 #include "engine/channels/IOTypes.h"
-#include "engine/root/CMxRoot.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/root/DMixer.h"
 
 using namespace DMixer;
@@ -60,7 +60,7 @@ bool TestReport::WriteParameters (CMxObject& mixer, CMxObject* monitor, juce::St
     if (monitor == nullptr)
         return false;
 
-    auto* root = GetRoot();
+    auto* root = CMxMixerTree::get().GetRoot();
     report << "outlevel " << (int) monitor->GetFloat (kPropCRMonitorLevel) << "\n"
            << "outmute " << OnOff (mixer, kPropOutputsAttenuate) << "\n"
            << "clocksource " << ClockSourceName (root->GetInt (kPropClockSource)) << "\n"
@@ -80,6 +80,7 @@ bool TestReport::WriteParameters (CMxObject& mixer, CMxObject* monitor, juce::St
 
 bool TestReport::WriteClockLock (juce::String& report)
 {
-    report << "GetClockLockState" << (GetRoot()->GetBool (kPropClockLocked) != 0 ? " 1 " : " 0 ") << "\n";
+    const bool isLocked = CMxMixerTree::get().GetRoot()->GetBool (kPropClockLocked) != 0;
+    report << "GetClockLockState" << (isLocked ? " 1 " : " 0 ") << "\n";
     return true;
 }

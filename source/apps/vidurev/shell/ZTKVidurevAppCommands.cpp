@@ -1,6 +1,6 @@
 // What ZTKVidurevApp does for each of its commands.
 
-#include "engine/root/CMxRoot.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/root/EngineLife.h"
 #include "engine/services/PluginWindow.h"
 #include "platform/app/ZTDialogs.h"
@@ -19,7 +19,7 @@ namespace
 /** Clients follow the history through this counter, so the menu moves it just as they do. */
 void StepThroughHistory (int step)
 {
-    if (auto* root = DMixer::GetRoot())
+    if (auto* root = CMxMixerTree::get().GetRoot())
         root->SetInt (DMixer::kPropUndoRedo, root->GetInt (DMixer::kPropUndoRedo) + step);
 }
 } // namespace
@@ -178,7 +178,7 @@ void ZTKVidurevApp::OpenDefaultSession()
 
 void ZTKVidurevApp::SendToConsoleShell (juce::CommandID command)
 {
-    if (auto* root = DMixer::GetRoot())
+    if (auto* root = CMxMixerTree::get().GetRoot())
         root->SetInt64 (
             DMixer::kPropAppCommand,
             AppCommand::Make (AppCommand::kMixerEngine, AppCommand::kConsoleShell, (std::uint32_t) command));

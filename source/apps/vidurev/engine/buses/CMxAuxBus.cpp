@@ -3,7 +3,8 @@
 #include "engine/buses/CMxSend.h"
 #include "engine/channels/ChannelSends.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/root/CMxRoot.h"
+#include "engine/mixer/Mixers.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/root/DMixer.h"
 #include "engine/services/MixerPluginManager.h"
 #include "engine/topology/MixerTypeBase.h"
@@ -102,11 +103,7 @@ bool CMxAuxBus::SupportsOutputDestination()
     return topology != nullptr && topology->SupportsAuxDirectOutput();
 }
 
-bool CMxAuxBus::IsInFirewireMode() const
-{
-    auto* root = GetRoot();
-    return root != nullptr && root->IsInFirewireMode();
-}
+bool CMxAuxBus::IsInFirewireMode() const { return Mixers::useFirewire(); }
 
 bool CMxAuxBus::IsPostFader (int send)
 {
@@ -128,7 +125,7 @@ void CMxAuxBus::UpdateActiveState()
     if (auto* topology = GetTopology())
     {
         int buses[2] = {};
-        auto* root = GetRoot();
+        auto* root = CMxMixerTree::get().GetRoot();
         topology->AuxAvailable (root != nullptr ? (unsigned) root->GetInt (kPropSampleRate) : 0, &buses[0],
                                 &buses[1]);
         available =

@@ -5,8 +5,8 @@
 #include "engine/channels/StLevelsRiseLater.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/mixer/Mixers.h"
 #include "engine/model/StPellaneXMLMode.h"
-#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "interface/ZTK2MixerWords.h"
@@ -155,7 +155,7 @@ bool CMxAuxBus::MeetsPlugIns (unsigned)
 {
     if (HasInserts())
         return true;
-    for (auto* mixer : GetRoot()->MixersInStorageOrder())
+    for (auto* mixer : Mixers::all())
         for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
             if (input->HasPlugIns())
                 return true;

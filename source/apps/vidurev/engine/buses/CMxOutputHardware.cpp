@@ -3,7 +3,7 @@
 #include "engine/channels/ChannelMath.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/root/CMxRoot.h"
+#include "engine/mixer/Mixers.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
@@ -212,9 +212,8 @@ void CMxOutput::SendMonoAndMute()
     SendOther (place->monoAndMute, value);
 
     // The further units mix the same buses, and hear of it once for each output that carries one.
-    auto* root = GetRoot();
-    for (int position = 1; root != nullptr && position < root->NumChildrenOfType (kMixer); ++position)
-        if (auto* mixer = root->MixerAt ((unsigned) position);
+    for (size_t position = 1, end = Mixers::all().size(); position < end; ++position)
+        if (auto* mixer = Mixers::at ((unsigned) position);
             mixer != nullptr && mixer != GetMixer() && mixer->IsOnline())
             for (auto* output : TypedChildren<CMxOutput> (*mixer, kOutput))
                 if (output->m_ioType >= kIOHeadphone && output->m_ioType <= kIOMonitor)

@@ -1,7 +1,7 @@
 #include "engine/buses/CMxOutput.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/mixer/Mixers.h"
 #include "engine/model/SessionUpgrade.h"
-#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/topology/MixerTypeBase.h"
 
@@ -45,8 +45,7 @@ Status CMxOutput::UpdateXml (juce::XmlElement& element)
     {
         auto* mixer = GetMixer();
         const int typeId = mixer != nullptr ? mixer->GetInt (kPropMixerTypeId) : kMixerTypeNone;
-        const bool onFireWire = GetRoot() != nullptr && GetRoot()->IsInFirewireMode();
-        const juce::String prefix = typeId == kMixerTypeCorvane && onFireWire ? "HP" : "CUE";
+        const juce::String prefix = typeId == kMixerTypeCorvane && Mixers::useFirewire() ? "HP" : "CUE";
         for (auto* child : element.getChildIterator())
             if (IsPropertyElement (*child, kPropName))
             {

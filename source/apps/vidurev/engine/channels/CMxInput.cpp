@@ -4,8 +4,8 @@
 #include "engine/buses/CMxSend.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/mixer/Mixers.h"
 #include "engine/plugins/CMxPreamp.h"
-#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
@@ -171,8 +171,7 @@ bool CMxInput::SupportsOutputDestination()
 
 bool CMxInput::SupportsChannelOnHW()
 {
-    auto* root = GetRoot();
-    if (m_ioType != kIOVirtual || root == nullptr || ! root->IsInFirewireMode())
+    if (m_ioType != kIOVirtual || ! Mixers::useFirewire())
         return true;
     auto* topology = GetTopology();
     return topology != nullptr
@@ -320,10 +319,9 @@ juce::String CMxInput::GetDefaultChannelName (bool stereo)
 int CMxInput::GetNumRoutesUsed()
 {
     int used = 0;
-    if (auto* root = GetRoot())
-        for (auto* mixer : root->MixersInStorageOrder())
-            for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
-                used += input->m_outputDestination != -1;
+    for (auto* mixer : Mixers::all())
+        for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
+            used += input->m_outputDestination != -1;
     return used;
 }
 

@@ -6,8 +6,8 @@
 #include "engine/channels/StLevelsRiseLater.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/mixer/Mixers.h"
 #include "engine/model/StSuspendHardwareUpdates.h"
-#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/StSuppressDirtying.h"
 #include "engine/settings/GlobalSettings.h"
@@ -150,7 +150,7 @@ std::optional<int> CMxInput::PadParameter()
     if (m_ioType > kIOLine || IsLinkedRightChannel())
         return {};
     // FireWire units switch the reference level of a line input the other way round.
-    const bool inverted = m_ioType == kIOLine && ! SupportsPreamp() && GetRoot()->IsInFirewireMode();
+    const bool inverted = m_ioType == kIOLine && ! SupportsPreamp() && Mixers::useFirewire();
     return (LimitStage (kPadStage, GetPad() ? levelWithPad : levelWithoutPad) == levelWithPad) != inverted;
 }
 
@@ -485,7 +485,7 @@ bool CMxInput::MeetsPlugIns (unsigned bus)
 {
     if (HasPlugIns())
         return true;
-    for (auto* mixer : GetRoot()->MixersInStorageOrder())
+    for (auto* mixer : Mixers::all())
         for (auto* aux : TypedChildren<CMxAuxBus> (*mixer, kAuxBus))
             if ((bus >= kPreampGainStage || bus == kChannelSends[kSendAux1 + aux->GetRelativeIndex()].bus)
                 && aux->HasInserts())

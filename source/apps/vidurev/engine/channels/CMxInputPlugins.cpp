@@ -6,7 +6,6 @@
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/plugins/CMxEffect.h"
-#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/StSuppressDirtying.h"
 #include "engine/services/MixerPluginManager.h"

@@ -4,7 +4,7 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/ValueEntry.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/root/CMxRoot.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/root/DMixer.h"
 
 using namespace DMixer;
@@ -406,7 +406,7 @@ void CMxInput::UpdatePropertyStates()
         SetPropertyState (kPropPad, ! hiZ && m_ioType == kIOMic);
     }
 
-    if (auto* root = GetRoot())
+    if (auto* root = CMxMixerTree::get().GetRoot())
         SetPropertyState (kPropOutputDestination,
                           root->GetInt (kPropSampleRate) < kFirstRateWithoutDirectOutputs);
 }

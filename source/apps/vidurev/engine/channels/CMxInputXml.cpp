@@ -4,11 +4,11 @@
 #include "engine/channels/RestoredProperties.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/model/SessionUpgrade.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/CMxPreamp.h"
-#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 
@@ -214,7 +214,10 @@ Status CMxInput::RestoreIsolatedStateFromXml (const juce::XmlElement& element)
 bool IsRestoredWithInput (CMxInput& input, Property property)
 {
     if (property == kPropName || property == kPropStereoName)
-        return GetRoot() != nullptr && GetRoot()->GetBool (kPropChannelNamesInSession);
+    {
+        auto* root = CMxMixerTree::get().GetRoot();
+        return root != nullptr && root->GetBool (kPropChannelNamesInSession);
+    }
     return property != kPropPad || input.SupportsPreamp();
 }
 

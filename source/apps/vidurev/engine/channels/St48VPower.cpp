@@ -3,7 +3,7 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/root/CMxRoot.h"
+#include "engine/mixer/Mixers.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/SessionTree.h"
 #include "engine/session/EngineQuestions.h"
@@ -38,11 +38,10 @@ bool isAsking = false;
 Inputs inTreeOrder (const Inputs& requested)
 {
     Inputs ordered;
-    if (auto* root = GetRoot())
-        for (auto* mixer : root->MixersInStorageOrder())
-            for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
-                if (std::find (requested.begin(), requested.end(), input->GetObjectID()) != requested.end())
-                    ordered.push_back (input->GetObjectID());
+    for (auto* mixer : Mixers::all())
+        for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
+            if (std::find (requested.begin(), requested.end(), input->GetObjectID()) != requested.end())
+                ordered.push_back (input->GetObjectID());
     return ordered;
 }
 

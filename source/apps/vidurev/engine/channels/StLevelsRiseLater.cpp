@@ -6,8 +6,8 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/mixer/Mixers.h"
 #include "engine/plugins/ChainWiring.h"
-#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 
 #include <map>
@@ -139,7 +139,7 @@ void StLevelsRiseLater::silencePlugIns()
 {
     {
         const juce::ScopedValueSetter<bool> silencing (isSilencing, true);
-        for (auto* mixer : DMixer::GetRoot()->MixersInStorageOrder())
+        for (auto* mixer : Mixers::all())
         {
             for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
                 if (input->HasPlugIns())
@@ -160,7 +160,7 @@ void StLevelsRiseLater::waitForFallen()
     // before the first question.
     const auto readUnits = []
     {
-        for (auto* mixer : DMixer::GetRoot()->MixersInStorageOrder())
+        for (auto* mixer : Mixers::all())
             if (auto* unit = DMixer::GetZTK2Info(); unit != nullptr && mixer->IsOnline())
             {
                 std::uint32_t word = 0;

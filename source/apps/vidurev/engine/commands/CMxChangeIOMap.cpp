@@ -2,7 +2,7 @@
 
 #include "engine/commands/CMxSaveIOMapPreset.h"
 #include "engine/commands/CMxUndoManager.h"
-#include "engine/root/CMxRoot.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 
@@ -23,7 +23,7 @@ std::vector<std::unique_ptr<juce::UndoableAction>> CMxChangeIOMap::RecordWhatSta
 
 CMxChangeIOMap::State CMxChangeIOMap::take()
 {
-    auto* root = DMixer::GetRoot();
+    auto* root = CMxMixerTree::get().GetRoot();
     return { CMxSaveIOMapPreset::SaveGlobalIOMapToXml(), CMxSaveIOMapPreset::s_currentIOPreset,
              DMixer::GetGlobalSettings()->GetIOMapPresetFile(), root->GetBool (kPropIOMapUsingDefault) != 0,
              root->GetBool (kPropIOMapPresetDirty) != 0 };
@@ -31,7 +31,7 @@ CMxChangeIOMap::State CMxChangeIOMap::take()
 
 void CMxChangeIOMap::apply (const State& state)
 {
-    auto* root = DMixer::GetRoot();
+    auto* root = CMxMixerTree::get().GetRoot();
     if (state.map != nullptr)
         CMxSaveIOMapPreset::ApplyMap (*state.map);
     if (state.usingDefault)

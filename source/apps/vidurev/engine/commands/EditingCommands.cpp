@@ -3,11 +3,11 @@
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/commands/PostCommandFamilies.h"
 #include "engine/commands/StRecordUndo.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/CMxEffect.h"
 #include "engine/plugins/StSuspendResume.h"
-#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "server/tree/ZTSrv_Client.h"
 
@@ -305,7 +305,7 @@ public:
 
     DMixer::Status execute (juce::var& in, juce::var&) override
     {
-        auto* root = DMixer::GetRoot();
+        auto* root = CMxMixerTree::get().GetRoot();
         if (! isObject (in) || root == nullptr)
             return failed;
 

@@ -1,7 +1,7 @@
 #include "engine/channels/IOTypes.h"
 #include "engine/commands/PostCommandFamilies.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/root/CMxRoot.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/root/DMixer.h"
 #include "engine/services/IdentifyDevice.h"
 
@@ -511,8 +511,8 @@ protected:
     DMixer::Status run (CMxMixer&, const juce::var& in, juce::var&) override
     {
         static constexpr Keyword modes[] = { { "0", 0 }, { "1", 1 }, { "2", 2 }, { "3", 3 } };
-        return DMixer::GetRoot()->SetInt (kPropConverterMode,
-                                          findKeyword (in["value"].toString(), modes).value_or (0));
+        return CMxMixerTree::get().GetRoot()->SetInt (
+            kPropConverterMode, findKeyword (in["value"].toString(), modes).value_or (0));
     }
 };
 

@@ -5,8 +5,9 @@
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
+#include "engine/mixer/Mixers.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/root/CMxMixerManager.h"
-#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/MixerFactory.h"
 #include "engine/services/DeviceList.h"
@@ -133,8 +134,7 @@ int CMxMixer::GetMultiUnitOrder()
 
 CMxMixer* CMxMixer::GetMaster()
 {
-    auto* root = GetRoot();
-    auto* master = root != nullptr ? root->MixerAt (0) : nullptr;
+    auto* master = Mixers::at (0);
     return master != nullptr && GetMultiUnitOrder() != 0 ? master : this;
 }
 
@@ -198,7 +198,7 @@ void CMxMixer::OpticalModeChanged()
 
 void CMxMixer::ReapplyDefaultIOMap()
 {
-    if (auto* root = GetRoot(); root != nullptr && root->GetBool (kPropIOMapUsingDefault))
+    if (auto* root = CMxMixerTree::get().GetRoot(); root != nullptr && root->GetBool (kPropIOMapUsingDefault))
         root->SetBool (kPropIOMapUsingDefault, true, kSetUnchanged);
 }
 

@@ -7,7 +7,7 @@
 #include "engine/channels/TypedChildren.h"
 #include "engine/channels/ValueEntry.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/root/CMxRoot.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/root/DMixer.h"
 #include "engine/topology/CMxStrings.h"
 #include "engine/topology/MixerTypeBase.h"
@@ -56,7 +56,7 @@ Status CMxMixer::getOutputDestinationPropertyInfo (PropValue& info, int current,
 
 bool CMxMixer::IsSyncOutSupported (int output, bool stereo)
 {
-    auto* root = GetRoot();
+    auto* root = CMxMixerTree::get().GetRoot();
     if (output >= kFirstAdat && m_topology != nullptr && root != nullptr)
     {
         const int adats =
@@ -153,7 +153,7 @@ void CMxMixer::ValidateFlexRoutes()
 
 void CMxMixer::UpdateIORoutePropertyStates()
 {
-    auto* root = GetRoot();
+    auto* root = CMxMixerTree::get().GetRoot();
     if (! IsOnline() || root == nullptr)
         return;
     const auto id = GetDeviceHwID();

@@ -1,12 +1,12 @@
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/mixer/Mixers.h"
 #include "engine/mixer/MixerXmlUpgrade.h"
 #include "engine/model/SessionUpgrade.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/StEffectLoader.h"
 #include "engine/root/CMxMixerManager.h"
-#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 
@@ -20,8 +20,7 @@ constexpr int kMuteBeforeLoadMs = 200;
 /** Then the settings, which know places by units, can't tell this mixer's at the next start. */
 bool HasNeighborWithoutUnit()
 {
-    auto* root = GetRoot();
-    const auto mixers = root != nullptr ? root->MixersInStorageOrder() : std::vector<CMxMixer*>();
+    const auto mixers = Mixers::all();
     return mixers.size() > 1
            && std::any_of (mixers.begin(), mixers.end(),
                            [] (CMxMixer* m) { return TypeOfDeviceHwID (m->GetStoredDeviceHwID()) != 2; });

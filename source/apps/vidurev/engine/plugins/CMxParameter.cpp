@@ -5,7 +5,6 @@
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/CMxUndoableProperty.h"
 #include "engine/plugins/CMxEffect.h"
-#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 
 namespace

@@ -1,6 +1,6 @@
 #include "engine/plugins/CMxPlugIn.h"
 
-#include "engine/root/CMxRoot.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/root/DMixer.h"
 #include "engine/services/MixerPluginManager.h"
 #include "platform/ZTSafeName.h"
@@ -20,7 +20,7 @@ CMxPlugIn::CMxPlugIn (const juce::String& plugInName, const juce::String& shortN
 
 void CMxPlugIn::CreatePlugIns()
 {
-    auto* root = DMixer::GetRoot();
+    auto* root = CMxMixerTree::get().GetRoot();
     if (root == nullptr || root->NumChildrenOfType (kPlugIn) > 0)
         return;
 

@@ -6,6 +6,7 @@
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/mixer/Mixers.h"
 #include "engine/model/CMxMixerTree.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/model/StMixerState.h"
@@ -37,21 +38,15 @@ enum DriverParameter
     kDriverHardwareConnected = 5
 };
 
-std::vector<CMxMixer*> Mixers()
-{
-    auto* root = DMixer::GetRoot();
-    return root != nullptr ? root->MixersInStorageOrder() : std::vector<CMxMixer*>();
-}
-
 void SuspendAllPlugins()
 {
-    for (auto* mixer : Mixers())
+    for (auto* mixer : Mixers::all())
         mixer->PluginSuspendAll();
 }
 
 void ResumeAllPlugins()
 {
-    for (auto* mixer : Mixers())
+    for (auto* mixer : Mixers::all())
         mixer->PluginResumeAll();
 }
 
@@ -88,14 +83,14 @@ void ApplySettingsToRoot (CMxRoot& root, const GlobalSettings& settings)
 
 bool AllUnitsAnswer()
 {
-    const auto mixers = Mixers();
+    const auto mixers = Mixers::all();
     return std::all_of (mixers.begin(), mixers.end(),
                         [] (CMxMixer* mixer) { return ! mixer->IsOnline() || mixer->UnitAnswers(); });
 }
 
 void ApplySettingsToMonitors (const GlobalSettings& settings)
 {
-    for (auto* mixer : Mixers())
+    for (auto* mixer : Mixers::all())
         for (auto* output : TypedChildren<CMxOutput> (*mixer, kOutput))
             if (output->GetInt (kPropIOType) == DMixer::kIOMonitor)
             {
@@ -254,7 +249,7 @@ void SystemWake()
         timer->startAllTimers();
 
     const ChainWiring::StLater wireOnce;
-    for (auto* mixer : Mixers())
+    for (auto* mixer : Mixers::all())
         mixer->PushEntireMixerTreeToHardware();
 }
 

@@ -1,6 +1,6 @@
 #include "engine/services/PluginWindow.h"
 
-#include "engine/root/CMxRoot.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/root/DMixer.h"
 #include "shared/StPluginBarDisabled.h"
 
@@ -199,7 +199,7 @@ void PluginWindow::closeAllCurrentlyOpenWindows (bool notify)
     if (program.closeAllConsoleEditors)
         program.closeAllConsoleEditors();
 
-    if (auto* root = DMixer::GetRoot(); notify && root != nullptr)
+    if (auto* root = CMxMixerTree::get().GetRoot(); notify && root != nullptr)
     {
         auto* which = new juce::DynamicObject;
         juce::var arguments (which), result;

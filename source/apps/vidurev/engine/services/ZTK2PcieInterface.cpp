@@ -1,7 +1,7 @@
 #include "engine/services/ZTK2PcieInterface.h"
 
 #include "device-info/DriverAccess.h"
-#include "engine/root/CMxRoot.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/root/DMixer.h"
 #include "interface/ZTK2Selectors.h"
 #include "library/ZTK2PluginSupport.h"
@@ -43,7 +43,7 @@ void SetStreaming (bool streaming)
     juce::MessageManager::callAsync (
         [streaming]
         {
-            if (auto* root = DMixer::GetRoot())
+            if (auto* root = CMxMixerTree::get().GetRoot())
                 root->SetBool (DMixer::kPropAudioStreaming, streaming, noUndo);
         });
 }

@@ -1,7 +1,7 @@
 #include "engine/session/EngineQuestions.h"
 
+#include "engine/model/CMxMixerTree.h"
 #include "engine/model/EngineServers.h"
-#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/SessionTree.h"
 #include "server/tree/ZTSrv_Client.h"
@@ -97,7 +97,7 @@ private:
 
     static void tellAll (const Question& question, bool isOpen)
     {
-        if (auto* root = DMixer::GetRoot())
+        if (auto* root = CMxMixerTree::get().GetRoot())
             root->DoPropertyChangeCallbacks (kPropQuestion);
 
         const auto client = question.client.lock();

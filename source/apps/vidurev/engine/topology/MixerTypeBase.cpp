@@ -3,7 +3,7 @@
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/root/CMxRoot.h"
+#include "engine/mixer/Mixers.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/CMxStrings.h"
@@ -150,17 +150,8 @@ bool MixerTypeBase::IsTalkbackMaster (CMxMixer* mixer)
 
 juce::String MixerTypeBase::GetFactoryDefaultXml() const { return WriteFactorySession (m_model, m_typeId); }
 
-bool MixerTypeBase::IsInFirewireMode()
-{
-    auto* root = GetRoot();
-    return root != nullptr && root->IsInFirewireMode();
-}
-
-int MixerTypeBase::CountOnlineUnits()
-{
-    auto* root = GetRoot();
-    return root != nullptr ? root->OnlineMixerCount() : 0;
-}
+bool MixerTypeBase::IsInFirewireMode() { return Mixers::useFirewire(); }
+int MixerTypeBase::CountOnlineUnits() { return Mixers::countOnline(); }
 
 unsigned MixerTypeBase::GetSampleRate (CMxMixer* mixer)
 {

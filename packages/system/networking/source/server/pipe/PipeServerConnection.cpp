@@ -1,8 +1,8 @@
 #include "server/pipe/PipeServerConnection.h"
 
 #include "engine/channels/ChannelMeters.h"
+#include "engine/model/CMxMixerTree.h"
 #include "engine/model/StMixerState.h"
-#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "server/mixer/OutsideAccess.h"
 #include "server/mixer/StPropertyRead.h"
@@ -22,7 +22,7 @@ juce::uint64 sLastHandle = 0;
 /** A set waits while the engine asks somebody a question, and so does a copy of a tree that isn't whole. */
 bool mustWaitForQuestions (juce::uint32 code)
 {
-    auto* root = DMixer::GetRoot();
+    auto* root = CMxMixerTree::get().GetRoot();
     const auto isWhole = root == nullptr || root->GetInt (kPropMixerState) == kMixerStateReady;
     return code == kPipeSetProperty || code == kPipeLoadFromSessionXml
            || (code == kPipeSaveToSessionXml && ! isWhole);

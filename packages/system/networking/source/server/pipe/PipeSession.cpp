@@ -1,7 +1,7 @@
 #include "server/pipe/PipeSession.h"
 
+#include "engine/model/CMxMixerTree.h"
 #include "engine/model/SessionUpgrade.h"
-#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/SessionTree.h"
 #include "engine/root/StHardwareCache.h"
@@ -21,7 +21,7 @@ juce::String sessionName() { return juce::String (ZTFolders::preferences()) + "/
 
 DMixer::Status build (const juce::XmlElement& session)
 {
-    auto* root = DMixer::GetRoot();
+    auto* root = CMxMixerTree::get().GetRoot();
     auto* sessions = getSessionFileManager();
 
     if (root == nullptr)
@@ -79,7 +79,7 @@ juce::String PipeSession::save()
     const auto tree = DMixer::SaveToXml();
     const auto project = SessionFileManager::GetProject();
     if (tree != nullptr && project.isNotEmpty()
-        && DMixer::GetRoot()->GetString (kPropSessionGetName) == sessionName())
+        && CMxMixerTree::get().GetRoot()->GetString (kPropSessionGetName) == sessionName())
         tree->setAttribute (pipeProjectAttribute, project);
     juce::XmlElement::TextFormat format;
     format.newLineChars = nullptr;
