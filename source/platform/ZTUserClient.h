@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <type_traits>
 
 /** The driver's answers to a call itself. What an operation has to say travels in its reply record. */
 enum ZTKernelReturn : uint32_t
@@ -28,8 +29,10 @@ struct ZTUserClientNotification
     uint64_t callback = 0;
     uint64_t reference = 0;
     uint32_t result = 0;
+    uint32_t reserved = 0; ///< always 0: a gap would send along what lay in the driver's memory
     uint64_t arguments[2] = { 0, 0 };
 };
+static_assert (std::has_unique_object_representations_v<ZTUserClientNotification>);
 
 /** A connection to one service of the driver.
 
