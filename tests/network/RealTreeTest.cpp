@@ -1,4 +1,5 @@
 #include "engine/model/StMixerState.h"
+#include "engine/plugins/CMxPlugIn.h"
 #include "mixer/TestEngine.h"
 #include "network/PipeClient.h"
 #include "server/mixer/CMxNtwk_Server.h"
@@ -181,6 +182,18 @@ TEST_F (RealTree, SavedMeansOnTheDisk)
     EXPECT_GE (juce::Time::getMillisecondCounter() - start, 500u);
     diskMs = 0;
     EXPECT_EQ ("", text (client.takeUpdate()["error"]));
+}
+
+TEST_F (RealTree, NobodyFromOutsideNamesAFolder)
+{
+    Root().AddChild (std::make_unique<CMxPlugIn> ("Comp", "", "", false));
+    TestClient client (server.getBoundPort());
+    EXPECT_NE ("", text (client.ask ("set /plugins/0/Name \"../../..\"")["error"]));
+    EXPECT_EQ ("Comp", text (client.ask ("get /plugins/0/Name/value")["data"]));
+    EXPECT_EQ ("", text (client.ask ("set /devices/0/inputs/0/Name \"../../..\"")["error"]))
+        << "is no folder's";
+    EXPECT_TRUE (CMxPlugIn::GetPresetFolderBasePath ("../../..").isEmpty());
+    EXPECT_TRUE (CMxPlugIn::GetRemoteGUIFolderBasePath ("../../..").isEmpty());
 }
 
 TEST_F (RealTree, ASessionGoesOutOverAPipeAndComesBack)

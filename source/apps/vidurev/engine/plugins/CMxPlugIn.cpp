@@ -9,6 +9,13 @@
 namespace
 {
 constexpr const char* presetExtension = ".fxp";
+
+/** The folder itself may be a link to another disk. */
+juce::String folderBelow (const juce::File& parent, const juce::String& plugInName)
+{
+    return ZTSafeName::isSafe (plugInName.toStdString()) ? parent.getFullPathName() + "/" + plugInName
+                                                         : juce::String();
+}
 } // namespace
 
 CMxPlugIn::CMxPlugIn (const juce::String& plugInName, const juce::String& shortNames,
@@ -43,19 +50,21 @@ void CMxPlugIn::CreatePlugIns()
 //======================================================================================================================
 juce::String CMxPlugIn::GetPresetFolderBasePath (const juce::String& plugInName)
 {
-    return ZTPlugInFiles::Presets().getFullPathName() + "/" + plugInName;
+    return folderBelow (ZTPlugInFiles::Presets(), plugInName);
 }
 
 juce::File CMxPlugIn::GetPresetFile (const juce::String& plugInName, const juce::String& preset)
 {
     const auto folder = GetPresetFolderBasePath (ZTPlugInFiles::RemoveDebugFromPluginName (plugInName));
-    const auto path = ZTSafeName::resolve (folder.toStdString(), (preset + presetExtension).toStdString());
+    const auto path = folder.isEmpty() ? std::string()
+                                       : ZTSafeName::resolve (folder.toStdString(),
+                                                              (preset + presetExtension).toStdString());
     return path.empty() ? juce::File() : juce::File (juce::String::fromUTF8 (path.c_str()));
 }
 
 juce::String CMxPlugIn::GetRemoteGUIFolderBasePath (const juce::String& plugInName)
 {
-    return ZTPlugInFiles::RemoteGUIs().getFullPathName() + "/" + plugInName;
+    return folderBelow (ZTPlugInFiles::RemoteGUIs(), plugInName);
 }
 
 juce::String CMxPlugIn::GetRemoteGUI (bool scan)

@@ -14,11 +14,11 @@ public:
     /** Lists the installed plug-ins below the root, unless they are there already. */
     static void CreatePlugIns();
 
-    /** The folder of a plug-in's presets, whether it exists or not. */
+    /** The folder of a plug-in's presets, whether it exists or not; empty for a name that leads elsewhere. */
     static juce::String GetPresetFolderBasePath (const juce::String& plugInName);
     /** The preset file that a client names, or no file when the name leads out of the folder. */
     static juce::File GetPresetFile (const juce::String& plugInName, const juce::String& preset);
-    /** The folder of the pages that show a plug-in in a browser. */
+    /** The same for the pages that show a plug-in in a browser. */
     static juce::String GetRemoteGUIFolderBasePath (const juce::String& plugInName);
     /** The names of those pages, separated by ","; empty without `scan`. */
     juce::String GetRemoteGUI (bool scan);

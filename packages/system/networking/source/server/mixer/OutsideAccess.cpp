@@ -4,14 +4,31 @@
 
 namespace
 {
-/** The file that the engine saves to, whether its tree is whole, and which unit a mixer belongs to; a route's
-    unit is the user's choice. */
+constexpr int cAnyObject = -1;
+
+/** What the engine alone sets, and at which objects: others may have the same property for the user. */
+constexpr struct
+{
+    DMixer::Property property;
+    int objectType;
+} cEngineOnly[] = {
+    { kPropSessionGetName, cAnyObject }, // the file that it saves to
+    { kPropMixerState, cAnyObject },     // whether the tree is whole
+    { kPropDeviceHwID, kMixer },         // which unit plays the mix
+    { kPropName, kPlugIn },              // which is also that of folders
+};
+
 bool isEngineOnly (DMixer::CMxObject& object, DMixer::Property property)
 {
-    DMixer::PropValue type;
-    return property == kPropSessionGetName || property == kPropMixerState
-           || (property == kPropDeviceHwID && object.Get (kPropType, type) == DMixer::kStatusOk
-               && type.GetInt() == kMixer);
+    const auto hasType = [&object] (int type)
+    {
+        DMixer::PropValue value;
+        return type == cAnyObject
+               || (object.Get (kPropType, value) == DMixer::kStatusOk && value.GetInt() == type);
+    };
+    return std::any_of (std::begin (cEngineOnly), std::end (cEngineOnly),
+                        [&] (const auto& entry)
+                        { return entry.property == property && hasType (entry.objectType); });
 }
 } // namespace
 
