@@ -12,6 +12,8 @@
 #include "engine/plugins/CMxPluginHelper.h"
 #include "vocabulary/PreampCallbacks.h"
 
+#include <variant>
+
 class CMxMeter;
 class CMxMixer;
 class CMxPreampEffect;
@@ -353,6 +355,20 @@ private:
     std::optional<int> PadParameter();
     std::optional<int> LineGainParameter();
     void SendInputParam (unsigned code, int value, bool wholePair);
+
+    struct Levels
+    {
+        unsigned bus;
+        std::array<float, 2> sides;
+    };
+    struct Setting
+    {
+        unsigned code;
+        int value;
+    };
+    /** The one way by which anything that the unit is told of an input, or of the right channel beside it, leaves. */
+    DMixer::Status Leave (bool ofRightChannel, const std::variant<Levels, Setting>&);
+
     /** The level of a stage in front of all buses that the unit gets now, in the place of one that must wait for
         plug-ins. */
     float LimitStage (unsigned stage, float level);

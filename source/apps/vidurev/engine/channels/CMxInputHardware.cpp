@@ -395,8 +395,7 @@ float CMxInput::GetSendLevel (int send)
 
 Status CMxInput::FeedBus (unsigned bus, const PanPair& pan, float gain, bool followsFader, bool rightChannel)
 {
-    auto* unit = GetZTK2Info();
-    if (! IsInUse() || unit == nullptr)
+    if (! IsInUse())
         return kStatusOk;
 
     float levels[] = { pan.left * gain, pan.right * gain };
@@ -420,14 +419,7 @@ Status CMxInput::FeedBus (unsigned bus, const PanPair& pan, float gain, bool fol
         if (! std::isfinite (level))
             level = 0;
 
-    const auto id = GetMixer()->GetDeviceHwID();
-    const auto channel = static_cast<unsigned> (m_hardwareChannel + rightChannel);
-    unsigned buses[] = { bus, bus };
-    unsigned sides[] = { 0, 1 };
-    for (const auto side : sides)
-        levels[side] = StLevelsRiseLater::limit (*this, { id, channel, bus, side }, levels[side]);
-    const int status = unit->SetMixerBusParams (id, channel, buses, 2, sides, levels);
-    return status < 0 ? kStatusFeedFailed : kStatusOk;
+    return Leave (rightChannel, Levels{ bus, { levels[0], levels[1] } });
 }
 
 Status CMxInput::FeedMainSide (bool right)
@@ -508,8 +500,7 @@ Status CMxInput::SetGlobalSoloInProgress (bool soloActive)
 //======================================================================================================================
 void CMxInput::SendInputParam (unsigned code, int value, bool wholePair)
 {
-    auto* unit = GetZTK2Info();
-    if (unit == nullptr)
+    if (GetZTK2Info() == nullptr)
         return;
     if (code != kOutputDestinationCode && GetRestOfPreampSwitch() > 0)
         m_stateWaits = true; // the preamp misses this one, and is sent all once it has switched
@@ -517,11 +508,31 @@ void CMxInput::SendInputParam (unsigned code, int value, bool wholePair)
         GetMixer()->PanelSwitchSent();
     if (isPanelKnob (code))
         GetMixer()->PanelKnobSent();
+    Leave (false, Setting{ code, value });
+    if (wholePair && IsStereo() && (m_hardwareChannel & 1) == 0)
+        Leave (true, Setting{ code, value });
+}
+
+Status CMxInput::Leave (bool ofRightChannel, const std::variant<Levels, Setting>& message)
+{
+    auto* unit = GetZTK2Info();
+    if (unit == nullptr)
+        return kStatusOk;
+
     const auto id = GetMixer()->GetDeviceHwID();
-    const auto channel = static_cast<unsigned> (m_hardwareChannel);
-    unit->SetMixerInputParam (id, channel, code, value);
-    if (wholePair && IsStereo() && (channel & 1) == 0)
-        unit->SetMixerInputParam (id, channel + 1, code, value);
+    const auto channel = static_cast<unsigned> (m_hardwareChannel + ofRightChannel);
+    if (const auto* setting = std::get_if<Setting> (&message))
+    {
+        unit->SetMixerInputParam (id, channel, setting->code, setting->value);
+        return kStatusOk;
+    }
+
+    auto [bus, levels] = std::get<Levels> (message);
+    const unsigned buses[] = { bus, bus }, sides[] = { 0, 1 };
+    for (const auto side : sides)
+        levels[side] = StLevelsRiseLater::limit (*this, { id, channel, bus, side }, levels[side]);
+    return unit->SetMixerBusParams (id, channel, buses, 2, sides, levels.data()) < 0 ? kStatusFeedFailed
+                                                                                     : kStatusOk;
 }
 
 Status CMxInput::PushOutputDestination()
