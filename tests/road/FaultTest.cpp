@@ -6,13 +6,6 @@
 class FaultTest : public RunningSystem
 {
 protected:
-    bool isOnline (bool online)
-    {
-        MixerClient client (engine.getPort());
-        return eventually ([&]
-                           { return client.get ("/devices/0/DeviceOnline") == (online ? "true" : "false"); });
-    }
-
     /** Ends a connection with a reset, as a program that is killed does with data on the way. */
     static void die (MixerClient& client)
     {
@@ -74,12 +67,12 @@ TEST_F (FaultTest, UnitComesBackBeforeAnybodyLooks)
 {
     MixerClient client (engine.getPort());
     client.set (monitor + "/CRMonitorLevel", "-25.0");
-    for (int pull = 0; pull < 3; ++pull) // the list is looked at once a second
+    for (int i = 0; i < 3; ++i) // the list is looked at once a second
     {
         ASSERT_TRUE (cardShows (kZTK2ReadMonitor, 0xff, 0x8e));
-        driver.control ("unplug " + card);
+        pull();
         std::this_thread::sleep_for (std::chrono::milliseconds (300));
-        driver.control ("plug corvane " + card);
+        plug();
     }
     EXPECT_TRUE (cardShows (kZTK2ReadMonitor, 0xff, 0x8e));
     EXPECT_EQ ("-25.0", client.get (monitor + "/CRMonitorLevel"));

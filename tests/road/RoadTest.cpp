@@ -90,13 +90,13 @@ TEST_F (RoadTest, UnitThatComesBackGetsWhatItMissed)
     client.send ("subscribe /devices/0/DeviceOnline");
     ASSERT_TRUE (client.hears ("/devices/0/DeviceOnline", equals ("true")));
 
-    EXPECT_EQ (".\n", driver.control ("unplug " + card).substr (1));
+    pull();
     EXPECT_TRUE (client.hears ("/devices/0/DeviceOnline", equals ("false")));
 
     MixerClient other (engine.getPort());
     EXPECT_EQ ("-12.0", other.set (input + "/FaderLevel", "-12.0"));
 
-    EXPECT_EQ (".\n", driver.control ("plug corvane " + card).substr (1));
+    plug();
     EXPECT_TRUE (client.hears ("/devices/0/DeviceOnline", equals ("true")));
     EXPECT_TRUE (cardMixes (0, gain (-12) * half, gain (-12) * half));
 }

@@ -3,6 +3,7 @@
 #include "driver/pcie/PcieMixerRegisters.h"
 #include "driver/pcie/PcieRegisters.h"
 #include "interface/ZTK2MixerWords.h"
+#include "road/CardCables.h"
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
 
@@ -11,14 +12,31 @@
 #include <map>
 #include <sstream>
 
-/** Driver and engine as a user starts them, with one virtual Corvane. */
+/** Driver and engine as a user starts them, with one virtual Corvane or more. What lies on their sockets and leaves them is
+    there for each by its CardCables. */
 class RunningSystem : public testing::Test
 {
 protected:
+    explicit RunningSystem (int numUnits = 1) : driver (numUnits) {}
+
     void SetUp() override
     {
         ASSERT_TRUE (driver.start());
         ASSERT_TRUE (engine.start());
+    }
+
+    /** The identifier of a unit by its number, from 0 on, as the virtual cards are called. */
+    static std::string cardOf (int unit) { return "a1b2c" + std::to_string (3 + unit); }
+
+    void pull (int unit = 0) { driver.control ("unplug " + cardOf (unit)); }
+    void plug (int unit = 0) { driver.control ("plug corvane " + cardOf (unit)); }
+
+    /** True when the mixer with this number gets its unit, or loses it. */
+    bool isOnline (bool online, int device = 0) const
+    {
+        MixerClient client (engine.getPort());
+        const auto path = "/devices/" + std::to_string (device) + "/DeviceOnline";
+        return eventually ([&] { return client.get (path) == (online ? "true" : "false"); });
     }
 
     /** What the card took from its command rings up to now: whole messages as hexadecimal words, the DSP in
@@ -78,7 +96,7 @@ protected:
             });
     }
 
-    const std::string card = "a1b2c3";
+    const std::string card = cardOf (0);
     const std::string input = "/devices/0/inputs/0", secondInput = "/devices/0/inputs/1",
                       monitor = "/devices/0/outputs/22";
     DriverProcess driver;

@@ -14,59 +14,22 @@ protected:
         ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
         RunningSystem::SetUp();
     }
-    void TearDown() override
-    {
-        for (const auto* name : { "in", "out" })
-            ::unlink (file (name).c_str());
-    }
-
-    static std::string file (const std::string& name)
-    {
-        return "/tmp/zt-sound-" + std::to_string (::getpid()) + "-" + name + ".wav";
-    }
-
-    enum Output
-    {
-        monitorLeft,
-        monitorRight,
-        line1,
-        phonesLeft = 20,
-        numOutputs = 24
-    };
 
     static void waitATenth() { std::this_thread::sleep_for (std::chrono::milliseconds (100)); }
 
-    /** The largest sample of each output meanwhile, in decibels. */
-    std::vector<double> listen (const std::string& name = "out",
-                                const std::function<void()>& meanwhile = waitATenth)
+    /** The largest sample of an output meanwhile, in decibels. */
+    double listen (int output, const std::function<void()>& meanwhile = waitATenth) const
     {
-        EXPECT_EQ (driver.control ("record " + card + " " + file (name)), "\n.\n");
-        meanwhile();
-        EXPECT_EQ (driver.control ("record " + card + " off"), "\n.\n");
-
-        constexpr size_t headerSize = 68;
-        std::ifstream stream (file (name), std::ios::binary);
-        stream.seekg (headerSize);
-        std::vector<double> peaks (numOutputs);
-        for (int32_t frame[numOutputs]; stream.read (reinterpret_cast<char*> (frame), sizeof (frame));)
-            for (size_t output = 0; output < numOutputs; ++output)
-                peaks[output] = std::max (peaks[output], std::abs (frame[output] / 2147483648.0));
-        for (double& peak : peaks)
-            peak = peak > 1e-7 ? 20 * std::log10 (peak) : -140;
-        return peaks;
+        return CardRecording::toDecibels (cables.record (meanwhile).peak (output));
     }
 
-    /** Has a file with a tone of -20 dB play on the input, and the left monitor get just that. */
-    void feedTone (MixerClient& client)
+    /** A file with -20 dB plays on the input, and the left monitor gets just that. */
+    void feedFile (MixerClient& client)
     {
-        // The file is made from a tone, which leaves the left monitor as it is.
-        driver.control ("level " + card + " 0 -20");
+        EXPECT_TRUE (cables.feed ({ 0.1f }));
         client.set (monitor + "/CRMonitorLevel", "0.0");
         client.set (input + "/Pan", "-1.0");
         EXPECT_TRUE (hears (monitorLeft, -20));
-        listen ("in");
-        driver.control ("level " + card + " 0 off");
-        EXPECT_EQ (driver.control ("feed " + card + " " + file ("in")), "\n.\n");
     }
 
     /** Of a unit that is nowhere. */
@@ -93,13 +56,15 @@ protected:
         const bool result = eventually (
             [&]
             {
-                heard = listen()[size_t (output)];
+                heard = listen (output);
                 return std::abs (heard - decibels) < 0.1;
             });
         if (! result)
             std::printf ("output %d has %.1f dB\n", output, heard);
         return result;
     }
+
+    const CardCables cables{ driver, card };
 };
 
 TEST_F (SoundRoad, AFileGoesInAndComesOutAsTheMixerIsSet)
@@ -107,14 +72,14 @@ TEST_F (SoundRoad, AFileGoesInAndComesOutAsTheMixerIsSet)
     const auto half = 20 * std::log10 (std::sqrt (0.5));
     MixerClient client (engine.getPort());
     EXPECT_TRUE (hears (monitorLeft, -140));
-    feedTone (client);
+    feedFile (client);
 
     const auto preamp = input + "/preamps/0", cue = input + "/sends/2", insert = input + "/effects/0",
                model = preamp + insert.substr (input.size());
     const struct
     {
         std::string path, value;
-        Output output;
+        CardOutput output;
         double level;
     } gestures[] = {
         { input + "/FaderLevel", "-6.0", monitorLeft, -26 },
@@ -169,7 +134,7 @@ TEST_F (SoundRoad, NoMixIsLouderOnTheWayThanBeforeAndAfter)
             EXPECT_TRUE (eventually ([&] { return client.get (property) == '"' + value + '"'; }));
             std::this_thread::sleep_for (std::chrono::milliseconds (300));
         };
-        EXPECT_LT (listen ("out", load)[monitorLeft], -17) << value;
+        EXPECT_LT (listen (monitorLeft, load), -17) << value;
         EXPECT_TRUE (hears (monitorLeft, -20)) << value;
     };
     for (const auto& channel : { input, std::string ("/devices/0/auxs/0") })
@@ -204,7 +169,7 @@ TEST_F (SoundRoad, NoMixIsLouderOnTheWayThanBeforeAndAfter)
             client.ask ("post /PasteChannel {\"channelPaths\": [\"" + channel + "\"]}");
             std::this_thread::sleep_for (std::chrono::milliseconds (300));
         };
-        EXPECT_LT (listen ("out", paste)[monitorLeft], -17);
+        EXPECT_LT (listen (monitorLeft, paste), -17);
         EXPECT_TRUE (hears (monitorLeft, -20));
 
         // Next, the sound goes by the aux alone.
@@ -220,7 +185,7 @@ TEST_F (SoundRoad, NoMixIsLouderOnTheWayThanBeforeAndAfter)
 TEST_F (SoundRoad, NoPreampIsLouderOnTheWayThanBeforeAndAfter)
 {
     MixerClient client (engine.getPort());
-    feedTone (client);
+    feedFile (client);
 
     const auto preamp = input + "/preamps/0", model = preamp + "/effects/0";
     const auto save = [&] (const std::string& name)
@@ -249,7 +214,7 @@ TEST_F (SoundRoad, NoPreampIsLouderOnTheWayThanBeforeAndAfter)
             EXPECT_TRUE (eventually ([&] { return client.get (path) == wanted; }));
             std::this_thread::sleep_for (std::chrono::milliseconds (500));
         };
-        EXPECT_LT (listen ("out", make)[monitorLeft], -9) << property << ' ' << value;
+        EXPECT_LT (listen (monitorLeft, make), -9) << property << ' ' << value;
         ASSERT_TRUE (hears (monitorLeft, -10)) << property << ' ' << value;
     }
 }
@@ -258,7 +223,7 @@ TEST_F (SoundRoad, NoPreampIsLouderOnTheWayThanBeforeAndAfter)
 TEST_F (SoundRoad, NoPadIsOutBeforeTheInsertBehindItIsDown)
 {
     MixerClient client (engine.getPort());
-    feedTone (client);
+    feedFile (client);
 
     const auto pad = input + "/preamps/0/Pad", insert = input + "/effects/0",
                gain = insert + "/parameters/0/NormalizedValue";
@@ -283,7 +248,7 @@ TEST_F (SoundRoad, NoPadIsOutBeforeTheInsertBehindItIsDown)
             client.set ("/Snapshot", "\"001 - Song/" + name + '"');
             std::this_thread::sleep_for (std::chrono::milliseconds (500));
         };
-        EXPECT_LT (listen ("out", recall)[monitorLeft], -19) << name;
+        EXPECT_LT (listen (monitorLeft, recall), -19) << name;
         ASSERT_TRUE (hears (monitorLeft, -22)) << name;
     }
 }
