@@ -5,6 +5,7 @@
 #include "road/RunningSystem.h"
 #include "shared/ZTPlugInEditor.h"
 #include "support/HiddenDisplay.h"
+#include "support/NumberFrom.h"
 #include "support/Picture.h"
 #include "support/SessionDamage.h"
 #include "support/ToolkitLoop.h"
@@ -182,12 +183,6 @@ juce::MemoryBlock damagedProject (const juce::MemoryBlock& project, SessionDamag
     written.writeInt (int (text.size()));
     written.write (text.c_str(), text.size() + 1);
     return written.getMemoryBlock();
-}
-
-int numberFrom (const char* variable, int usual)
-{
-    const char* const text = std::getenv (variable);
-    return text != nullptr ? std::atoi (text) : usual;
 }
 } // namespace
 

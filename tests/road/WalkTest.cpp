@@ -11,6 +11,7 @@
 #include "road/RandomScript.h"
 #include "road/RunningSystem.h"
 #include "support/HiddenDisplay.h"
+#include "support/NumberFrom.h"
 #include "support/SameValue.h"
 
 #include <atomic>
@@ -21,12 +22,6 @@
 
 namespace
 {
-int numberFrom (const char* variable, int otherwise)
-{
-    const auto* text = std::getenv (variable);
-    return text != nullptr ? std::atoi (text) : otherwise;
-}
-
 /** Meters never rest, and announcements have no value that lasts. */
 bool lasts (const std::string& path)
 {

@@ -110,6 +110,7 @@ void SampleEffect::sendToDSP (int parameter)
 void SampleEffect::sendParameters()
 {
     plug->SetIntVar (programBlock << 24 | kWordProgram, facts.id, 0);
+    plug->SetFloatVar (programBlock << 24 | kWordSampleRate, plug->GetSampleRate(), 0);
     for (int i = 0; i < effect.numParams; ++i)
         plug->SetFloatVar (addressOf (i), getValue (i), 0);
     plug->SetBypassInDSP (! isOn());

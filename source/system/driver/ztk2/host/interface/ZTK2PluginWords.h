@@ -22,7 +22,9 @@ enum PlugInWord : uint32_t
     kWordSendDelay = 16,
     kWordSmoothing = 22,
 
-    kWordFirstParameter = 24 // of the sample programs, one of which can be such a strip
+    // Of the sample programs, one of which can be such a strip.
+    kWordSampleRate = 23, // a float: the rate of their host, which needn't be the card's
+    kWordFirstParameter = 24
 };
 
 enum PlugInFlags : uint32_t

@@ -5,6 +5,7 @@
 #include "driver/pcie/PcieRegisters.h"
 #include "interface/ZTK2PluginRings.h"
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -13,6 +14,8 @@ constexpr uint32_t kLongLength = 0x40000000;
 constexpr uint32_t kIndexMask = kNumRingEntries - 1;
 using ZTK2PluginRings::kTickSize;
 constexpr uint32_t kMaxStoredBlock = 1u << 20; // longer ones are firmware, which nobody reads back
+constexpr uint32_t kReinitialise =
+    0x20000000; // a process command's flag: the program has come from another DSP
 
 /** What the driver may send. */
 enum Code : uint32_t
@@ -41,6 +44,8 @@ enum Code : uint32_t
     kStripChain = 0x1F,
     kLastCode = 0x23
 };
+
+float numberOrSilence (float sample) { return std::isfinite (sample) ? sample : 0; }
 
 /** What lies between two commands is no command when the host has written over one. */
 bool isHeader (uint32_t word)
@@ -217,6 +222,7 @@ void CardDSP::execute (const Words& command)
             break;
         case kMovePrivate:
             moveWords (word (1), word (2), word (3));
+            moveSounds (word (1), word (2), word (3));
             break;
         case kWriteArray:
             for (uint32_t i = 2; i < command.size(); ++i)
@@ -279,6 +285,26 @@ void CardDSP::moveWords (uint32_t from, uint32_t to, uint32_t count)
         write (to + i, words[i]);
 }
 
+/** What runs for a program goes where its memory goes. */
+void CardDSP::moveSounds (uint32_t from, uint32_t to, uint32_t count)
+{
+    const auto takeAll = [&] (uint32_t first)
+    {
+        std::vector<decltype (sounds)::node_type> taken;
+        for (auto next = sounds.begin(); next != sounds.end();)
+            if (const auto found = next++; found->first - first < count)
+                taken.push_back (sounds.extract (found));
+        return taken;
+    };
+    auto moved = takeAll (from);
+    takeAll (to); // whose memory is written over
+    for (auto& sound : moved)
+    {
+        sound.key() += to - from;
+        sounds.insert (std::move (sound));
+    }
+}
+
 /** {header, address, the image}: the image's second word is its id. */
 void CardDSP::loadBlock (const Words& command, bool code)
 {
@@ -328,29 +354,66 @@ void CardDSP::writeSparse (const Words& command)
 
 // ---- programs ----
 
-/** One tick of a plug-in instance. Its inputs lie at the start of the data memory, 64 samples each. */
+/** In a mixer's strip it is the card's. A program that stands alone runs at its host's, if it tells that. */
+uint32_t CardDSP::sampleRateOf (const CardChain& chain) const
+{
+    constexpr float lowest = 8000, highest = 768000;
+    for (const CardProgram& program : chain.programs)
+        if (const float rate = memory.readFloat (program.block + kWordSampleRate);
+            rate >= lowest && rate <= highest)
+            return uint32_t (std::lround (rate));
+    return card.audioSide().sampleRate();
+}
+
+/** Anything may come from a host. What is no number is silence. */
+void CardDSP::readInput (uint32_t address, float* samples) const
+{
+    for (uint32_t i = 0; i < kTickSize; ++i)
+        samples[i] = numberOrSilence (memory.readFloat (address + i));
+}
+
+/** What runs for a program that has just come begins anew: whoever lay there before has left nothing. */
+CardDSP::Sound& CardDSP::soundOf (const Words& command, const CardChain& chain,
+                                  const float (&inputs)[2][kTickSize])
+{
+    const uint32_t instance = command[3];
+    Sound& sound = sounds[instance];
+    if (read (instance + kWordStart) != kPlugInStart)
+        return sound;
+    write (instance + kWordStart, 0);
+    const bool isInSound = (command[1] & kReinitialise) != 0;
+    for (uint32_t side = 0; side < sound.size(); ++side)
+        sound[side].start (chain, isInSound ? inputs[side][0] : 0);
+    return sound;
+}
+
+/** {header, flags, sequence number, instance}: one tick. The inputs lie at the start of the data memory, 64 samples each. */
 void CardDSP::process (const Words& command, uint32_t numOutputs, bool isChain)
 {
-    const uint32_t instance = command.size() > 3 ? command[3] : 0;
+    if (command.size() < 4)
+        return;
+    const uint32_t instance = command[3];
     const uint32_t numInputs = std::clamp (read (instance + kWordInputs), 1u, 2u);
     const uint32_t inputBase = card.get (PcieDSPBase (index) + kDSPRegDMStart);
-    const uint32_t sampleRate = card.audioSide().sampleRate();
     CardChain chain;
     if (isChain)
         chain = CardChain::read (memory, instance);
     else
         chain.programs = { CardProgram::read (memory, read (instance + kWordProgram), instance) };
+
+    float samples[2][kTickSize];
+    for (uint32_t side = 0; side < 2; ++side)
+        readInput (inputBase + kTickSize * std::min (side, numInputs - 1), samples[side]);
+    Sound& sound = soundOf (command, chain, samples);
+    const uint32_t sampleRate = sampleRateOf (chain);
     for (uint32_t output = 0; output < numOutputs; ++output)
     {
-        const uint32_t input = inputBase + kTickSize * std::min (output, numInputs - 1);
-        float samples[kTickSize];
-        for (uint32_t i = 0; i < kTickSize; ++i)
-            samples[i] = memory.readFloat (input + i);
-        instances[instance][output].run (chain, samples, kTickSize, sampleRate);
+        sound[output].run (chain, samples[output], kTickSize, sampleRate);
+        std::transform (samples[output], samples[output] + kTickSize, samples[output], numberOrSilence);
         Words tick (4 + kTickSize);
         tick[0] = 0x80020044;
         tick[2] = output;
-        std::memcpy (&tick[4], samples, sizeof (samples));
+        std::memcpy (&tick[4], samples[output], sizeof (samples[output]));
         responses.push_back (std::move (tick));
     }
 }

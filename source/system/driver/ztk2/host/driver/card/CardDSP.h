@@ -1,6 +1,8 @@
 #pragma once
 
 #include "driver/card/CardPrograms.h"
+#include "interface/ZTK2PluginRings.h"
+#include <array>
 #include <atomic>
 #include <cstdint>
 #include <deque>
@@ -38,6 +40,9 @@ private:
         bool code;
     };
 
+    /** What runs for a program: its left and its right side. */
+    using Sound = std::array<CardChainSound, 2>;
+
     bool takeCommandEntry();
     bool giveResponse();
     void feed (const uint32_t* words, uint32_t count);
@@ -47,7 +52,12 @@ private:
     void loadBlock (const Words& command, bool code);
     void compactCode();
     void moveWords (uint32_t from, uint32_t to, uint32_t count);
+    void moveSounds (uint32_t from, uint32_t to, uint32_t count);
     void writeSparse (const Words& command);
+    uint32_t sampleRateOf (const CardChain&) const;
+    void readInput (uint32_t address, float* samples) const;
+    Sound& soundOf (const Words& command, const CardChain&,
+                    const float (&inputs)[2][ZTK2PluginRings::kTickSize]);
     void process (const Words& command, uint32_t numOutputs, bool isChain);
     void readBack (const Words& command);
 
@@ -65,6 +75,6 @@ private:
     uint64_t expected = 0; // words of the command that is arriving; 0: its header is not there yet
     std::deque<Words> responses;
     CardMemory memory;
-    std::unordered_map<uint32_t, CardChainSound[2]> instances; // what runs for programs, by address
-    std::map<uint32_t, SharedBlock> sharedBlocks;              // by resource id
+    std::unordered_map<uint32_t, Sound> sounds;   // by the program's address
+    std::map<uint32_t, SharedBlock> sharedBlocks; // by resource id
 };
