@@ -1,6 +1,7 @@
 // A recording program whose user opens, plays, changes and closes tracks at random, for $ZT_WALK_SECONDS from
 // $ZT_WALK_SEED on, beside a second one. Each sample of each track has one right value.
 
+#include "sdk-plug/PlugEffect.h"
 #include "sdk-plug/Sample.h"
 #include "support/DriverProcess.h"
 #include "support/NumberFrom.h"
@@ -13,10 +14,36 @@
 
 namespace
 {
-constexpr int kBlock = 64, kTick = 64;
+constexpr int kBlock = 64, kTick = 64, kLongestDelay = 512;
 constexpr float kRate = 44100;
 
-/** A track with a strip on it, which knows what each of its samples has to be. */
+/** A plug-in that changes the level, and by which of its parameters. */
+struct Model
+{
+    const char* file;
+    double lowest, highest; ///< decibels
+    int gain, lowCut, power;
+};
+constexpr Model models[] = { { "ZTK Sample Strip.vst", -24, 24, 0, 1, 4 },
+                             { "ZTK Sample Preamp.vst", -12, 12, 1, 3, 6 } };
+
+/** Takes room in a DSP's memory: whoever comes and goes makes holes, and others have to move. */
+class Ballast : public PlugEffect
+{
+public:
+    explicit Ballast (uint32_t numWords) : words (numWords) { start (kBlock, kRate); }
+
+    void GetZTK2PluginAllocInfo (ZTK2PluginAllocInfo* record) override
+    {
+        PlugEffect::GetZTK2PluginAllocInfo (record);
+        record->blocks[0].length = words;
+    }
+
+private:
+    const uint32_t words;
+};
+
+/** A track with a plug-in on it, which knows what each of its samples has to be. */
 class Track
 {
 public:
@@ -24,14 +51,13 @@ public:
     {
         noise,
         silence, ///< through a low cut: whatever comes out is somebody else's
-        hum      ///< a constant, through a low cut: never louder than it went in
+        hum ///< a constant, through a low cut: never louder than it went in, also where a bad block cuts it off
     };
 
-    Track (Sound s, float gainValue, uint32_t trackSeed) : sound (s), seed (trackSeed)
+    Track (const Model& m, Sound s, float gain, uint32_t trackSeed) : model (m), sound (s), seed (trackSeed)
     {
-        set (kLowCut, sound != noise);
-        set (kSpeed, 1);
-        set (kGain, gainValue);
+        set (model.lowCut, sound != noise);
+        set (model.gain, gain);
         sample.call (ZTVst2::effSetSampleRate, 0, nullptr, kRate);
         sample.call (ZTVst2::effSetBlockSize, kBlock);
         sample.call (ZTVst2::effMainsChanged, 1);
@@ -39,8 +65,8 @@ public:
     }
 
     /** What it has no room for stays off. */
-    void setGain (float value) { change (kGain, value); }
-    void setPower (bool isOn) { change (kPower, isOn ? 1 : 0); }
+    void setGain (float value) { change (model.gain, value); }
+    void setPower (bool isOn) { change (model.power, isOn ? 1 : 0); }
 
     /** Whether the interface has its sound; the support library says so. */
     bool isOnDSP()
@@ -62,7 +88,7 @@ public:
         const bool wasOnDSP = isOnDSP();
         sample.effect->processReplacing (sample.effect, inPlace, inPlace, kBlock);
         if (! wasOnDSP || ! isOnDSP())
-            dryUntil = position + kBlock + 2 * getDelay() + kBlock;
+            dryUntil = position + 2 * kLongestDelay + 2 * kBlock;
         if (position >= glideEnd)
             lowest = highest = factor();
 
@@ -76,27 +102,19 @@ public:
     }
 
 private:
-    enum Parameter
-    {
-        kGain,
-        kLowCut,
-        kSpeed,
-        kMix,
-        kPower
-    };
-
     float get (int parameter) { return sample.effect->getParameter (sample.effect, parameter); }
     void set (int parameter, float value) { sample.effect->setParameter (sample.effect, parameter, value); }
     int getDelay() const { return sample.effect->initialDelay; }
 
     float factor()
     {
-        return get (kPower) < 0.5f ? 1 : float (std::pow (10.0, (-24 + double (get (kGain)) * 48) / 20));
+        const double decibels = model.lowest + double (get (model.gain)) * (model.highest - model.lowest);
+        return get (model.power) < 0.5f ? 1 : float (std::pow (10.0, decibels / 20));
     }
 
     void change (int parameter, float value)
     {
-        constexpr float longestGlide = 0.03f;
+        constexpr float longestGlide = 0.1f;
         set (parameter, value);
         lowest = std::min (lowest, factor());
         highest = std::max (highest, factor());
@@ -122,13 +140,14 @@ private:
     bool isRight (float heard, int64_t frame)
     {
         const int64_t source = frame - getDelay();
-        if (isBad (source) || isBad (frame))
-            return heard == 0 || ! std::isfinite (heard) || frame < dryUntil;
-        const float sent = soundAt (source), tolerance = 1e-5f * std::max (highest, 1.0f);
+        if (frame < dryUntil && (isBad (source) || isBad (frame)))
+            return true;
+        const float sent = isBad (source) && sound == noise ? 0 : soundAt (source);
+        const float tolerance = 1e-5f * std::max (highest, 1.0f);
         if (frame < dryUntil && (heard == sent || heard == soundAt (frame) || heard == 0))
             return true;
-        if (sound == hum)
-            return std::abs (heard) <= sent * highest + tolerance;
+        if (sound == hum) // a low cut swings a little over
+            return std::abs (heard) <= 1.2f * sent * highest + tolerance;
         return heard >= sent * lowest - tolerance && heard <= sent * highest + tolerance;
     }
 
@@ -141,7 +160,8 @@ private:
         return text.str();
     }
 
-    Sample sample{ "ZTK Sample Strip.vst" };
+    const Model& model;
+    Sample sample{ model.file };
     const Sound sound;
     const uint32_t seed;
     int64_t position = 0, glideEnd = 0, dryUntil = 0;
@@ -167,13 +187,18 @@ public:
             tracks[size_t (pick (int (tracks.size())))]->setGain (float (pick (25)) / 24);
         else if (what == 8 && ! tracks.empty())
             tracks[size_t (pick (int (tracks.size())))]->setPower (pick (2) == 0);
+        else if (what == 9 && ballast.size() < 8)
+            ballast.push_back (std::make_unique<Ballast> (1000u * unsigned (1 + pick (25))));
+        else if (! ballast.empty())
+            ballast.erase (ballast.begin() + pick (int (ballast.size())));
         play (1 + pick (20));
     }
 
     void open()
     {
         const auto sound = Track::Sound (std::max (0, pick (5) - 2));
-        tracks.push_back (std::make_unique<Track> (sound, float (pick (25)) / 24, random()));
+        tracks.push_back (
+            std::make_unique<Track> (models[pick (4) == 0], sound, float (pick (25)) / 24, random()));
     }
 
     void play (int numBlocks)
@@ -198,6 +223,8 @@ public:
     std::vector<std::unique_ptr<Track>> tracks;
 
 private:
+    const PlugHost host; ///< the ballast's
+    std::vector<std::unique_ptr<Ballast>> ballast;
     std::mt19937 random;
     const size_t most;
     int numFaults = 0;

@@ -14,6 +14,7 @@
 
 #include <atomic>
 #include <memory>
+#include <mutex>
 
 class CPlugInServices;
 
@@ -187,6 +188,10 @@ public:
     void SystemSleep();
     void SystemWake();
 
+    /** For an effect that has lost its place on a DSP, or has found none, and which the host still wants. Nobody hears or
+        sees a try in vain, and no audio waits for it. False when it was one. */
+    bool AskForPlaceAgain();
+
     /** Shows what a status means to the user, soon; any thread. `isSynchronous` is 0 for what went wrong by itself. */
     void DisplayMessage (ZTK2Status status, int isSynchronous);
 
@@ -238,17 +243,26 @@ private:
     int GetNumHostInputs() const { return countPins (0); }
     int GetNumHostOutputs() const { return countPins (1); }
     int countPins (int isOutput) const;
+    std::unique_lock<std::recursive_mutex> holdLife();
     void spreadRunStateChecks();
+    Topology getWantedTopology() const;
     bool CreateZTK2Topology (const Topology& wanted);
+    ZTK2Ref<IZTK2Driver> openDriver (ZTK2Status& status) const;
     ZTK2Status placeTopology();
+    ZTK2Ref<IZTK2PlugIn> createInstance (ZTK2PluginAllocInfo& record, const Topology&, ZTK2Status&);
     ZTK2Status allocateAlone (ZTK2PluginAllocInfo& record);
+    bool isWaitingForPlace() const;
+    bool takePlaceAgain (ZTK2Ref<IZTK2PlugIn> created, const Topology&, const int32_t* loadingWord);
+    void tellChangedLatency();
     void fillAllocInfo (ZTK2PluginAllocInfo& record);
     void tellBufferingLatency();
     void tellBufferingLatency (uint32_t latency, bool hasFailed);
     void renewPassThrough();
     bool hasPlaceFor (const Topology& wanted) const;
     void RemoveZTK2Topology();
+    ZTK2Ref<IZTK2PlugIn> getInstance();
     IZTK2PlugIn* setInstance (IZTK2PlugIn* next);
+    ZTK2Ref<IZTK2PlugIn> takeInstance();
     void removeInstance();
     void leaveDSP();
     void ZTKPrepareDSP();
@@ -263,6 +277,8 @@ private:
     void passThrough (float** inputs, float** outputs, int32_t frames, bool sum, bool isHeard);
     void passLate (float** inputs, int numInputs, float** outputs, int numOutputs, int32_t frames, bool sum,
                    bool isHeard);
+    void giveLate (float** outputs, int numOutputs, int first, int count, bool sum);
+    void bridgeDelay (float** outputs, int32_t frames, bool sum);
     void CheckRunState();
     void disable();
 
@@ -333,6 +349,11 @@ private:
     std::atomic<bool> hasLostPlace{ false }; ///< an error has ended the instance's life
     bool hasStartedTopology = false;         ///< ever
 
+    /** Held while the effect starts or stops, by whoever has it do so. Not in hosts that chain: there the chain manager
+        may be the one who waits. */
+    std::recursive_mutex life;
+    bool isAskingAgain = false;
+
     Topology topology;
     std::atomic<int32_t> checkInterval{ 1 }, checkCountdown{ 0 }; ///< in samples
     bool isConsoleInsert = false;
@@ -345,6 +366,7 @@ private:
     std::unique_ptr<ZT::CMutex> mainMutex, paramMutex;
     IZTK2PlugIn* instance = nullptr;             ///< under the main mutex
     std::unique_ptr<PassThrough> late;           ///< too; null while the host was told of no delay
+    std::atomic<int32_t> framesToBridge{ 0 };    ///< until the first sample of a new place is back
     IZTK2PlugIn* instanceOfParameters = nullptr; ///< under the parameters' mutex
     std::atomic<bool> hasInstance{ false };
     std::atomic<bool> isChainEnd{ true };

@@ -83,6 +83,11 @@ int CZTKPlug::countPins (int isOutput) const
     return connected;
 }
 
+std::unique_lock<std::recursive_mutex> CZTKPlug::holdLife()
+{
+    return chainManager ? std::unique_lock (life, std::defer_lock) : std::unique_lock (life);
+}
+
 /** Twice a second, and not all plug-ins in the same block. */
 void CZTKPlug::spreadRunStateChecks()
 {
@@ -90,8 +95,15 @@ void CZTKPlug::spreadRunStateChecks()
     checkCountdown = int32_t (hostClock() % uint64_t (checkInterval));
 }
 
+CZTKPlug::Topology CZTKPlug::getWantedTopology() const
+{
+    return { uint32_t (std::max (1, numHostInputs)), uint32_t (std::max (1, numHostOutputs)), hostBlockSize,
+             hostSampleRate };
+}
+
 ZTK2Status CZTKPlug::ZTKResume()
 {
+    const auto alone = holdLife();
     if (runState == kClosed)
         return kZTK2ErrInitFailed;
     if (runState != kInitialised && runState != kSuspended)
@@ -111,8 +123,7 @@ ZTK2Status CZTKPlug::ZTKResume()
     }
     CheckRunState();
 
-    const Topology wanted{ uint32_t (std::max (1, numHostInputs)), uint32_t (std::max (1, numHostOutputs)),
-                           hostBlockSize, hostSampleRate };
+    const Topology wanted = getWantedTopology();
     if (hasPlaceFor (wanted))
     {
         ChangeState (1);
@@ -134,6 +145,7 @@ bool CZTKPlug::hasPlaceFor (const Topology& wanted) const
 
 void CZTKPlug::ZTKSuspend()
 {
+    const auto alone = holdLife();
     isWanted = false;
     if (runState != kResumed && runState != kProcessing && runState != kDisabled)
         return;
@@ -179,6 +191,17 @@ bool CZTKPlug::CreateZTK2Topology (const Topology& wanted)
     return false;
 }
 
+ZTK2Ref<IZTK2Driver> CZTKPlug::openDriver (ZTK2Status& status) const
+{
+    constexpr uint32_t version = 1;
+    status = kZTK2OK;
+    auto driver = ZTK2Ref<IZTK2Driver>::adopt (static_cast<IZTK2Driver*> (
+        OpenZTK2Driver2 (host.GetProductString(), version, &status, kCheckVersion)));
+    if (! driver && ZTSUCCEEDED (status))
+        status = kZTK2ErrNoDriver;
+    return driver;
+}
+
 /** In a chain only the request is known now: the chain manager activates the instance. */
 ZTK2Status CZTKPlug::placeTopology()
 {
@@ -189,11 +212,9 @@ ZTK2Status CZTKPlug::placeTopology()
         UnregisterSleepHandler (*this);
 
     ZTK2Status status = kZTK2OK;
-    constexpr uint32_t version = 1;
-    const auto driver = ZTK2Ref<IZTK2Driver>::adopt (static_cast<IZTK2Driver*> (
-        OpenZTK2Driver2 (host.GetProductString(), version, &status, kCheckVersion)));
+    const auto driver = openDriver (status);
     if (! driver)
-        return ZTFAILED (status) ? status : kZTK2ErrNoDriver;
+        return status;
 
     ZTK2PluginAllocInfo record{};
     sendEvent (kZTKPlugVendorSpecific_WillBuildAllocInfo);
@@ -226,23 +247,31 @@ void CZTKPlug::fillAllocInfo (ZTK2PluginAllocInfo& record)
     record.delayCompGroup = uint32_t (mixer.delayCompGroup);
 }
 
-ZTK2Status CZTKPlug::allocateAlone (ZTK2PluginAllocInfo& record)
+/** Null when there is no place, and the status says why. */
+ZTK2Ref<IZTK2PlugIn> CZTKPlug::createInstance (ZTK2PluginAllocInfo& record, const Topology& wanted,
+                                               ZTK2Status& status)
 {
     record.latency = handler != nullptr ? uint32_t (handler->GetPluginLatency()) : 0;
     record.chainID = -1;
-    ZTK2Status status = kZTK2OK;
+    status = kZTK2OK;
     auto created = ZTK2Ref<IZTK2PlugIn>::adopt (CreateZTK2PlugIn2 (kIZTK2PlugIn4, &record, &status));
     if (created)
     {
         created->SetZeroLatency (uint32_t (zeroLatency));
         const uint32_t load = handler != nullptr ? uint32_t (handler->ZTKLoad (1)) : 0;
-        status = created->Allocate (&load, host.GetProductString(), uint32_t (topology.sampleRate),
-                                    topology.blockSize, topology.numInputs, topology.numOutputs);
+        status = created->Allocate (&load, host.GetProductString(), uint32_t (wanted.sampleRate),
+                                    wanted.blockSize, wanted.numInputs, wanted.numOutputs);
     }
     else if (ZTSUCCEEDED (status))
         status = kZTK2ErrNotEnoughMem;
+    return ZTSUCCEEDED (status) ? std::move (created) : ZTK2Ref<IZTK2PlugIn>();
+}
 
-    if (ZTFAILED (status))
+ZTK2Status CZTKPlug::allocateAlone (ZTK2PluginAllocInfo& record)
+{
+    ZTK2Status status = kZTK2OK;
+    auto created = createInstance (record, topology, status);
+    if (! created)
     {
         hasAllocationError = true;
         noFireWire = noFireWire && status != kZTK2ErrNotWithFireWire;
@@ -260,11 +289,8 @@ ZTK2Status CZTKPlug::allocateAlone (ZTK2PluginAllocInfo& record)
 void CZTKPlug::tellBufferingLatency()
 {
     uint32_t latency = 0;
-    {
-        const ZT::StLock lock (*mainMutex);
-        if (instance != nullptr)
-            instance->GetLatency (&latency);
-    }
+    if (const auto current = getInstance())
+        current->GetLatency (&latency);
     tellBufferingLatency (latency, false);
 }
 
@@ -295,6 +321,13 @@ void CZTKPlug::RemoveZTK2Topology()
         removeInstance();
 }
 
+/** For what may take the driver a while: no audio waits for it. */
+ZTK2Ref<IZTK2PlugIn> CZTKPlug::getInstance()
+{
+    const ZT::StLock lock (*mainMutex);
+    return ZTK2Ref<IZTK2PlugIn> (instance);
+}
+
 /** Takes over the caller's reference, and returns what was there with one. */
 IZTK2PlugIn* CZTKPlug::setInstance (IZTK2PlugIn* next)
 {
@@ -306,16 +339,19 @@ IZTK2PlugIn* CZTKPlug::setInstance (IZTK2PlugIn* next)
     return std::exchange (instance, next);
 }
 
-void CZTKPlug::removeInstance()
+ZTK2Ref<IZTK2PlugIn> CZTKPlug::takeInstance()
 {
     hasInstance = false;
     isBypassedByDSP = false; // the next one tells anew
     sharedLoadingWord = nullptr;
-    if (auto* const removed = setInstance (nullptr))
-    {
+    framesToBridge = 0;
+    return ZTK2Ref<IZTK2PlugIn>::adopt (setInstance (nullptr));
+}
+
+void CZTKPlug::removeInstance()
+{
+    if (const auto removed = takeInstance())
         removed->Deallocate(); // no mutex is held: this may take the driver a while
-        removed->Release();
-    }
 }
 
 // ---- the effect on it ----
@@ -350,18 +386,17 @@ void CZTKPlug::ChangeState (int on)
         return;
     }
     ZTKPrepareDSP();
-    if (UpdateRsrcProfile (true) != 0)
+    if (UpdateRsrcProfile (! isAskingAgain) != 0)
     {
         ZTKStopDSP();
         isBypassed = hasLostPlace = true;
         runState = kDisabled;
         return;
     }
-    const ZT::StLock lock (*mainMutex);
-    if (instance != nullptr)
+    if (const auto current = getInstance())
     {
-        instance->ClearOldSamples();
-        instance->SendAllParameters();
+        current->ClearOldSamples();
+        current->SendAllParameters();
     }
 }
 
@@ -370,12 +405,8 @@ int32_t CZTKPlug::UpdateRsrcProfile (bool showErrors)
     if ((runState != kResumed && runState != kProcessing) || handler == nullptr)
         return 0;
     const uint32_t load = isBypassed ? 0 : uint32_t (handler->ZTKLoad (0));
-    ZTK2Status status = kZTK2OK;
-    {
-        const ZT::StLock lock (*mainMutex);
-        if (instance != nullptr)
-            status = instance->AdjustLoad (load);
-    }
+    const auto current = getInstance();
+    const ZTK2Status status = current ? current->AdjustLoad (load) : kZTK2OK;
     if (ZTFAILED (status) && showErrors && ! isExpectedSynchronousError (status))
         DisplayMessage (status, 1);
     return ZTFAILED (status);
@@ -409,4 +440,84 @@ void CZTKPlug::SystemWake()
     if (chainManager)
         chainManager->ChainChanged (services.get(), 0);
     isInTransition = false;
+}
+
+// ---- a place that was lost ----
+
+bool CZTKPlug::isWaitingForPlace() const
+{
+    return runState == kDisabled && isWanted && ! isAsleep && ! isRemote && ! chainManager;
+}
+
+/** The driver is asked without any mutex. The host may start, stop and play the effect meanwhile: it has the last word, and
+    never waits for this. */
+bool CZTKPlug::AskForPlaceAgain()
+{
+    Topology wanted;
+    ZTK2Ref<IZTK2PlugIn> lost;
+    {
+        const std::unique_lock alone (life, std::try_to_lock);
+        if (! alone || ! isWaitingForPlace())
+            return true;
+        wanted = getWantedTopology();
+        lost = takeInstance();
+    }
+    if (lost)
+        lost->Deallocate();
+
+    ZTK2Status status = kZTK2OK;
+    const auto driver = openDriver (status);
+    if (! driver)
+        return false;
+    ZTK2PluginAllocInfo record{};
+    sendEvent (kZTKPlugVendorSpecific_WillCreateDSP);
+    sendEvent (kZTKPlugVendorSpecific_WillBuildAllocInfo);
+    fillAllocInfo (record);
+    auto created = createInstance (record, wanted, status);
+    if (! created)
+        return false;
+    const bool isBack = takePlaceAgain (std::move (created), wanted, driver->GetSharedMemoryPointer());
+    if (isBack)
+        tellChangedLatency();
+    return isBack;
+}
+
+bool CZTKPlug::takePlaceAgain (ZTK2Ref<IZTK2PlugIn> created, const Topology& wanted,
+                               const int32_t* loadingWord)
+{
+    const std::unique_lock alone (life, std::try_to_lock);
+    if (! alone || ! isWaitingForPlace() || ! (wanted == getWantedTopology()))
+    {
+        created->Deallocate();
+        return true;
+    }
+    uint32_t latency = 0;
+    created->GetLatency (&latency);
+    topology = wanted;
+    hasAllocationError = hasLostPlace = isBypassed = false;
+    isChainEnd = true;
+    sharedLoadingWord = loadingWord;
+    runState = kResumed;
+    setInstance (created.release());
+    sendEvent (kZTKPlugVendorSpecific_DSPStarted);
+    isAskingAgain = true;
+    ChangeState (1);
+    isAskingAgain = false;
+    framesToBridge = int32_t (latency);
+    hasInstance = runState == kResumed;
+    return hasInstance;
+}
+
+/** A host that knows the delay already isn't disturbed. */
+void CZTKPlug::tellChangedLatency()
+{
+    const auto told = [this] { return host.GetAEffect() != nullptr ? host.GetAEffect()->initialDelay : 0; };
+    const auto before = told();
+    uint32_t latency = 0;
+    if (const auto current = getInstance())
+        current->GetLatency (&latency);
+    if (handler != nullptr)
+        handler->HandleSetBufferingLatency (int32_t (latency), false);
+    if (told() != before)
+        renewPassThrough();
 }

@@ -14,7 +14,7 @@ void CZTKPlug::process (float** inputs, float** outputs, int32_t frames, bool su
                 late->hear (inputs, numHostInputs, 0, frames);
         }
         if (processOnDSP (inputs, outputs, frames, sum))
-            return;
+            return bridgeDelay (outputs, frames, sum);
     }
     passThrough (inputs, outputs, frames, sum, canBeProcessed);
 }
@@ -114,14 +114,31 @@ void CZTKPlug::passLate (float** inputs, int numInputs, float** outputs, int num
         const int count = std::min (frames - first, late->longestBlock());
         if (! isHeard)
             late->hear (inputs, numInputs, first, count);
-        for (int channel = 0; channel < numOutputs; ++channel)
-            for (int frame = 0; frame < count; ++frame)
-            {
-                float& output = outputs[channel][first + frame];
-                const float sample = channel < numInputs ? late->at (channel, frame) : 0.0f;
-                output = sum ? output + sample : sample;
-            }
+        giveLate (outputs, numOutputs, first, count, sum);
     }
+}
+
+/** With the main mutex held. A channel without an input is silent. */
+void CZTKPlug::giveLate (float** outputs, int numOutputs, int first, int count, bool sum)
+{
+    for (int channel = 0; channel < numOutputs; ++channel)
+        for (int frame = 0; frame < count; ++frame)
+        {
+            float& output = outputs[channel][first + frame];
+            output = late->at (channel, frame) + (sum ? output : 0);
+        }
+}
+
+/** A new place takes one delay until its first sample is back. So long the sound goes on past it. */
+void CZTKPlug::bridgeDelay (float** outputs, int32_t frames, bool sum)
+{
+    const int32_t count = std::min (frames, framesToBridge.load());
+    if (count <= 0)
+        return;
+    framesToBridge -= count;
+    const ZT::StLock lock (*mainMutex);
+    if (late != nullptr)
+        giveLate (outputs, std::min (numHostOutputs, PassThrough::numChannels), 0, count, sum);
 }
 
 /** The DSP may have gone into bypass, or left it. */
