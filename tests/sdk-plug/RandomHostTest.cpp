@@ -315,3 +315,36 @@ TEST (RandomHost, ALostPlaceIsFoundAgain)
         song.play (60);
     }
 }
+
+/** Whatever has been played in between. */
+TEST (RandomHost, ASongIsTheSameFileEachTime)
+{
+    const PrivateHome home;
+    DriverProcess driver;
+    ASSERT_TRUE (driver.start());
+    const auto render = [] (float gain, float constant)
+    {
+        Sample strip (models[0].file);
+        strip.effect->setParameter (strip.effect, models[0].gain, gain);
+        strip.effect->setParameter (strip.effect, models[0].lowCut, 1);
+        strip.call (ZTVst2::effSetSampleRate, 0, nullptr, kRate);
+        strip.call (ZTVst2::effSetBlockSize, kBlock);
+        strip.call (ZTVst2::effMainsChanged, 1);
+        std::vector<float> file;
+        for (int frame = 0; frame < 200 * kBlock; frame += kBlock)
+        {
+            float samples[2][kBlock], *inPlace[] = { samples[0], samples[1] };
+            for (int i = 0; i < kBlock; ++i)
+                samples[0][i] = samples[1][i] = constant + 0.1f * std::sin (0.05f * float (frame + i));
+            strip.effect->processReplacing (strip.effect, inPlace, inPlace, kBlock);
+            file.insert (file.end(), samples[1], samples[1] + kBlock);
+        }
+        return file;
+    };
+    const auto first = render (0.25f, 0);
+    for (int i = 0; i < 3; ++i)
+    {
+        render (float (i) / 2, 0.5f);
+        EXPECT_EQ (render (0.25f, 0), first) << i;
+    }
+}
