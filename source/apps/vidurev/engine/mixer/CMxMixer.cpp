@@ -3,10 +3,15 @@
 #include "engine/buses/CMxASIORoutes.h"
 #include "engine/buses/CMxAuxBus.h"
 #include "engine/buses/CMxOutput.h"
+#include "engine/buses/StMetersWanted.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/Mixers.h"
+#include "engine/mixer/UnitMeters.h"
 #include "engine/model/CMxMixerTree.h"
+#include "engine/model/EngineServers.h"
+#include "engine/model/StDisableUndo.h"
+#include "engine/model/StMixerState.h"
 #include "engine/root/CMxMixerManager.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/MixerFactory.h"
@@ -26,7 +31,7 @@ bool isOpticalMode (unsigned type) { return type == 2 || type == 3; }
 
 bool CMxMixer::s_altMonSelectionChangeCameFromRemote = false;
 
-CMxMixer::CMxMixer() : CMxBase (kMixer, "Mixer")
+CMxMixer::CMxMixer() : CMxBase (kMixer, "Mixer"), m_panel (std::make_unique<UnitPanel> (*this))
 {
     CMxMixerManager::get()->invalidateMultiUnitOrders (false);
 }
@@ -251,4 +256,39 @@ void CMxMixer::CallPropertyChangeCallbacks (Property property, const PropValue& 
         default:
             return;
     }
+}
+
+//======================================================================================================================
+void CMxMixer::PanelSwitchSent() { m_panel->SwitchSent(); }
+void CMxMixer::PanelKnobSent() { m_panel->KnobSent(); }
+
+bool CMxMixer::UnitAnswers()
+{
+    UnitPanel::Report report;
+    return m_panel->Read (report);
+}
+
+void CMxMixer::TimerCallback (MixerTimerPriority priority)
+{
+    auto* root = CMxMixerTree::get().GetRoot();
+    if (priority != MixerTimerPriority::high || root == nullptr
+        || root->GetInt (kPropMixerState) != kMixerStateReady)
+        return;
+
+    const StDisableUndo noUndo;
+    auto* server = EngineServers::Get();
+    const bool metersWanted = StMetersWanted::isAny() || (server != nullptr && server->AreMetersWanted());
+    if (! IsOnline())
+    {
+        if (metersWanted)
+            UnitMeters::doOfflineMeters (*this);
+        return;
+    }
+
+    UnitPanel::Report report;
+    if (! m_panel->Read (report))
+        return;
+    if (metersWanted)
+        UnitMeters::MeterTimerCallback (*this, report);
+    m_panel->Follow (report);
 }

@@ -16,6 +16,7 @@ class CMxOutput;
 class CMxPluginHelper;
 class CMxRoot;
 class MixerTypeBase;
+class UnitPanel;
 
 /** The node of one interface unit.
 
@@ -147,13 +148,9 @@ public:
     void RestoreDisabledAltMons (int& count);
 
     /** To be called when a switch that is on the front panel too is sent to the unit. */
-    void PanelSwitchSent()
-    {
-        m_panelLag.Begin();
-        m_nextReportIsOld = true;
-    }
+    void PanelSwitchSent();
     /** The same for a knob of a custom preamp. */
-    void PanelKnobSent() { m_knobLag.Begin(); }
+    void PanelKnobSent();
 
     /** The surround trim that the unit was sent last, in tenths of a dB. */
     void SetHighestSurroundTrim (int trim) { m_highestSurroundTrim = trim; }
@@ -199,9 +196,6 @@ protected:
     bool ShouldLoadPropertyOnRestoreState (DMixer::Property, juce::String& text) override;
 
 private:
-    /** What a unit reports: levels, front panel, temperature. */
-    using ReadbackRecord = std::array<std::uint32_t, 40>;
-
     /** The master unit's mixer, which is this one when nobody knows better. */
     CMxMixer* GetMaster();
     int* FindField (DMixer::Property);
@@ -259,27 +253,6 @@ private:
     void ResetMastersParams();
     int FirstSpannedChannel();
 
-    bool ReadRecord (ReadbackRecord&);
-    /** Takes over what a hand has changed on the unit. A record can be older than what the unit was sent since. */
-    void FollowPanel (const ReadbackRecord&, bool isOld);
-    /** The bits of a word that differ from the last record, which then holds the new word. */
-    std::uint32_t TakeChanges (const ReadbackRecord&, size_t word);
-    void ForEachPanelInput (const std::function<void (CMxInput&, int channel)>&);
-    bool HasMonitorFocus() const;
-    void ShowMonitorFocus (bool onMonitor, bool onHeadphones);
-    bool initHeadphoneMonitorFocus (const ReadbackRecord&);
-    void initFrontPanelSelectedChannel (const ReadbackRecord&, bool focusOnMonitor);
-    bool applySettings1 (const ReadbackRecord&);
-    void applyControlRoomSettings (const ReadbackRecord&);
-    void applyInputGainSettings (const ReadbackRecord&, bool all);
-    void applyCustomPreampKnobs (const ReadbackRecord&, size_t firstWord, DMixer::Property);
-    void applyCustomPreampEx8 (const ReadbackRecord&, bool all);
-    void applySettings14 (const ReadbackRecord&, bool panelLags);
-    void MeterTimerCallback (const ReadbackRecord&);
-    void MeterTimerCallback_Base (const ReadbackRecord&);
-    void MeterTimerCallback_Vesk (const ReadbackRecord&);
-    void doOfflineMeters();
-
     MixerTypeBase* m_topology = nullptr; ///< the factory's
     int m_mixerTypeId = kMixerTypeNone;
     int m_xmlDeviceVersion = 0;
@@ -314,10 +287,5 @@ private:
     /** A remote monitor's selection is not told to the remote monitors again. */
     static bool s_altMonSelectionChangeCameFromRemote;
 
-    ReadbackRecord m_lastRecord{};
-    bool m_firstRecord = true;
-    int m_readbackCountdown = 0; ///< ticks until the unit has settled
-    ReadbackLag m_panelLag;
-    bool m_nextReportIsOld = false; ///< the unit keeps its report until somebody reads it
-    ReadbackLag m_knobLag;
+    const std::unique_ptr<UnitPanel> m_panel;
 };

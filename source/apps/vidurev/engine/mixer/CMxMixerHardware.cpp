@@ -7,6 +7,7 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/mixer/UnitPanel.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxMixerManager.h"
@@ -234,9 +235,9 @@ void CMxMixer::PushEntireMixerTreeToHardware()
     if (! IsOnline() || ! ConfirmUnit())
         return;
 
-    ReadbackRecord record;
-    if (m_topology != nullptr && m_topology->ReportsLinkBoardMod() && ReadRecord (record))
-        SetBool (kPropLowNoisePreamps, (record[kZTK2ReadMonitor] >> 30) & 1);
+    UnitPanel::Report report;
+    if (m_topology != nullptr && m_topology->ReportsLinkBoardMod() && m_panel->Read (report))
+        SetBool (kPropLowNoisePreamps, (report[kZTK2ReadMonitor] >> 30) & 1);
 
     const StDisableUndo noUndo; // nothing of this is the user's doing
     m_sentRole = {};

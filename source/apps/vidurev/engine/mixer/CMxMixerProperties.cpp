@@ -6,6 +6,7 @@
 #include "engine/channels/TypedChildren.h"
 #include "engine/channels/ValueEntry.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/mixer/UnitPanel.h"
 #include "engine/root/CMxMixerManager.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
@@ -23,9 +24,6 @@ namespace
 {
 /** Set while a remote monitor passes its selection on: the others, which hear of it, would do the same. */
 bool s_forwardingToMaster = false;
-
-/** Ticks that the front panel's knobs are left alone after a unit has been sent everything. */
-constexpr int kReadbackSettleTicks = 10;
 
 constexpr const char* surroundModeNames[kNumSurroundModes] = { "STEREO", "2.1", "LCR", "LCRS",
                                                                "QUAD",   "5.1", "6.1", "7.1" };
@@ -327,15 +325,14 @@ Status CMxMixer::SetOnline (int online)
         UpdateSoloState (nullptr);
     if (comesOnline)
     {
-        m_readbackCountdown = std::numeric_limits<int>::max();
+        m_panel->PushBegins();
         if (! StHardwareCache::wasMixerOnline (this))
         {
             ConnectToHardware (GetString (kPropDeviceName), true, [this] { return UnitAnswers(); });
             DoPropertyChangeCallbacks (kPropDeviceName);
         }
         PushEntireMixerTreeToHardware();
-        m_readbackCountdown = kReadbackSettleTicks;
-        m_firstRecord = true; // the next one can still be from before the push
+        m_panel->PushHasEnded();
         if (root != nullptr && root->GetBool (kPropHiddenChannelsInSession))
             GetGlobalSettings()->UpdateMixerTreeFromClientHiddenChannelCache();
     }

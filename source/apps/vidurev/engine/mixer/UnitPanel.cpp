@@ -1,0 +1,381 @@
+#include "engine/mixer/UnitPanel.h"
+
+#include "device-info/CZTK2Info.h"
+#include "engine/buses/CMxOutput.h"
+#include "engine/channels/CMxInput.h"
+#include "engine/channels/TypedChildren.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/model/CMxMixerTree.h"
+#include "engine/model/StSuspendHardwareUpdates.h"
+#include "engine/root/DMixer.h"
+#include "engine/services/DeviceList.h"
+#include "engine/topology/MixerTypeBase.h"
+#include "interface/ZTK2MixerWords.h"
+
+using namespace DMixer;
+
+namespace
+{
+constexpr std::uint32_t kInvalidWord = 0xFFFFFFFF;
+constexpr int kSettleTicks = 10;           ///< before knobs count again after a unit was sent everything
+constexpr int kFocusCue = 2;               ///< sync out of the headphones that the monitor knob can control
+constexpr std::uint32_t kKnobUnused = 254; ///< and 255, one that the preamp doesn't have
+
+constexpr bool bit (std::uint32_t word, int index) { return (word >> index & 1) != 0; }
+
+constexpr std::uint32_t field (std::uint32_t word, int firstBit, int bits)
+{
+    return word >> firstBit & ((1u << bits) - 1);
+}
+
+/** Front-panel words come in two: one for hardware inputs 0 to 3 and one for 4 to 7. */
+constexpr size_t wordFor (int channel, size_t firstFour, size_t nextFour)
+{
+    return channel < 4 ? firstFour : nextFour;
+}
+
+/** Preamp switches in the order in which they are applied; six bits for each input. */
+struct PreampSwitch
+{
+    int bit;
+    Property property;
+};
+constexpr PreampSwitch preampSwitches[] = {
+    { 0, kPropIOType },    { 2, kPropStereo }, { 1, kPropPad },
+    { 3, kProp48VEnable }, { 4, kPropLowCut }, { 5, kPropPhaseInvert }
+};
+
+/** What hands at the unit can change. */
+constexpr ZTK2ReadbackWord panelWords[] = { kZTK2ReadSwitches, kZTK2ReadMonitor, kZTK2ReadGains,
+                                            kZTK2ReadSwitches2, kZTK2ReadGains2 };
+
+/** Whether the unit was away between two reports. One that has just come reports no setting at all, and no hand does
+    that at once. */
+bool hasStartedAnew (const UnitPanel::Report& last, const UnitPanel::Report& now)
+{
+    int numCleared = 0;
+    for (const auto word : panelWords)
+    {
+        if (now[word] != 0)
+            return false;
+        numCleared += last[word] != 0 ? 1 : 0;
+    }
+    return numCleared > 1;
+}
+
+/** Gain knobs: 0, then 10 to 65 dB. */
+float gainOfStep (std::uint32_t step)
+{
+    return step == 0 ? 0.0f : std::min (static_cast<float> (step) + 9, 65.0f);
+}
+
+/** Sets what the front panel shows without sending it back. A custom preamp's own values still go out,
+    since its plug-in derives them from this one. */
+void setFromPanel (CMxInput& input, Property property, int value, bool onlyThisProperty = false)
+{
+    onlyThisProperty = onlyThisProperty || input.HasCustomPreamp (false);
+    std::optional<StSuspendHardwareUpdates> nothingSentBack;
+    if (onlyThisProperty)
+        input.SetInTimerCallbackForProperty (property, true);
+    else
+        nothingSentBack.emplace (input);
+    input.Set (property, PropValue::FromInt (value));
+    input.SetInTimerCallbackForProperty (property, false);
+    input.NoteUnitHas (property);
+}
+
+bool readReport (CMxMixer& mixer, UnitPanel::Report& report)
+{
+    auto* info = GetZTK2Info();
+    if (info == nullptr)
+        return false;
+
+    const auto status = info->GetMixerReadback (mixer.GetDeviceHwID(),
+                                                static_cast<std::uint32_t> (report.size()), 0, report.data());
+    if (status == kZTK2ErrInvalidDevice) // it may be back before anybody looks at the list
+        GetDeviceList()->ForgetUnit (mixer.GetDeviceHwID());
+    return status == 0 && report[kZTK2ReadCheck] != kInvalidWord
+           && report[kZTK2ReadCheckInverse] != kInvalidWord;
+}
+} // namespace
+
+bool UnitPanel::Read (Report& report)
+{
+    const bool isThere = readReport (mixer, report);
+    if (! isThere)
+        isFirst = true; // the driver may have died: what a new one reports is nobody's hand on the panel
+    return isThere;
+}
+
+void UnitPanel::PushBegins() { ticksToSettle = std::numeric_limits<int>::max(); }
+
+void UnitPanel::PushHasEnded()
+{
+    ticksToSettle = kSettleTicks;
+    isFirst = true; // the next one can still be from before the push
+}
+
+void UnitPanel::SwitchSent()
+{
+    switchLag.Begin();
+    isNextOld = true;
+}
+
+std::uint32_t UnitPanel::TakeChanges (const Report& report, size_t word)
+{
+    return report[word] ^ std::exchange (last[word], report[word]);
+}
+
+void UnitPanel::Follow (const Report& report)
+{
+    const bool isOld = std::exchange (isNextOld, false);
+    bool isTold = true;
+    ForEachPanelInput ([&isTold] (CMxInput& input, int) { isTold = isTold && ! input.StateWaits(); });
+    if (! isTold)
+        return;
+
+    if (! isFirst && hasStartedAnew (last, report))
+    {
+        GetDeviceList()->ForgetUnit (mixer.GetDeviceHwID());
+        isFirst = true;
+    }
+    if (std::exchange (isFirst, false))
+    {
+        last = report; // what a unit reports before it has been sent everything is nobody's hand
+        const bool focused = initHeadphoneMonitorFocus (report);
+        initFrontPanelSelectedChannel (report, focused);
+        return;
+    }
+
+    // Its changes are taken afterwards. Taken at once, the old position of a link that was undone would link the
+    // pair again, and the right channel would lose its settings.
+    const bool panelLags = isOld || switchLag.IsOn();
+    const bool focusEnded = ! panelLags && applySettings1 (report);
+    if (! panelLags)
+        applyControlRoomSettings (report);
+    if (ticksToSettle == 0)
+    {
+        applyInputGainSettings (report, focusEnded);
+        if (! knobLag.IsOn())
+        {
+            applyCustomPreampKnobs (report, kZTK2ReadGainKnobs, kPropGainTapered);
+            applyCustomPreampKnobs (report, kZTK2ReadOutputKnobs, kPropPreampOutputLevelTapered);
+            applyCustomPreampKnobs (report, kZTK2ReadCleanOutputKnobs, kPropPreampCleanOutputLevelTapered);
+        }
+        applyCustomPreampEx8 (report, focusEnded);
+    }
+    applySettings14 (report, panelLags);
+    if (ticksToSettle > 0)
+        --ticksToSettle;
+}
+
+//======================================================================================================================
+void UnitPanel::ForEachPanelInput (const std::function<void (CMxInput&, int)>& function)
+{
+    auto* topology = mixer.GetTopology();
+    int left = topology != nullptr ? topology->PreampCount() : 0;
+    for (auto* input : TypedChildren<CMxInput> (mixer, kInput))
+    {
+        if (left == 0)
+            return;
+        if (! input->SupportsPreamp() || ! juce::isPositiveAndBelow (input->GetHardwareChannel(), 8))
+            continue;
+        --left;
+        function (*input, input->GetHardwareChannel());
+    }
+}
+
+bool UnitPanel::HasMonitorFocus() const
+{
+    auto* topology = mixer.GetTopology();
+    return topology != nullptr && (topology->SupportsMonPreampSwitch() || topology->SupportsMonHPSwitch());
+}
+
+void UnitPanel::ShowMonitorFocus (bool onMonitor, bool onHeadphones)
+{
+    for (auto* output : TypedChildren<CMxOutput> (mixer, kOutput))
+    {
+        if (output->GetIOType() == kIOMonitor)
+            output->SetBool (kPropSelectedOnFrontPanel, onMonitor);
+        else if (output->GetIOType() == kIOCue && output->GetSynchOut() == kFocusCue)
+            output->SetBool (kPropSelectedOnFrontPanel, onHeadphones);
+    }
+}
+
+bool UnitPanel::initHeadphoneMonitorFocus (const Report& report)
+{
+    if (! HasMonitorFocus() || ! bit (report[kZTK2ReadSwitches], 27))
+        return false;
+    ShowMonitorFocus (! bit (report[kZTK2ReadSwitches], 26), bit (report[kZTK2ReadSwitches], 26));
+    return true;
+}
+
+void UnitPanel::initFrontPanelSelectedChannel (const Report& report, bool focusOnMonitor)
+{
+    ForEachPanelInput (
+        [&] (CMxInput& input, int channel)
+        {
+            if (! focusOnMonitor)
+                setFromPanel (input, kPropSelectedOnFrontPanel,
+                              static_cast<int> (field (report[kZTK2ReadGains], 28, 3)) == channel);
+            if (input.SupportsHiZ() && channel < 2)
+                setFromPanel (input, kPropHiZ, bit (report[kZTK2ReadSwitches], 24 + channel));
+        });
+}
+
+bool UnitPanel::applySettings1 (const Report& report)
+{
+    const std::uint32_t changes[] = { TakeChanges (report, kZTK2ReadSwitches),
+                                      TakeChanges (report, kZTK2ReadSwitches2) };
+    bool focusEnded = false;
+
+    if (changes[0] != 0 || changes[1] != 0)
+        ForEachPanelInput (
+            [&] (CMxInput& input, int channel)
+            {
+                const int first = 6 * (channel % 4);
+                const auto word = report[wordFor (channel, kZTK2ReadSwitches, kZTK2ReadSwitches2)];
+                for (const auto& panel : preampSwitches)
+                    if (bit (changes[channel / 4], first + panel.bit))
+                        setFromPanel (input, panel.property, bit (word, first + panel.bit),
+                                      panel.property == kPropStereo);
+                if (channel < 2 && bit (changes[0], 24 + channel))
+                    setFromPanel (input, kPropHiZ, bit (report[kZTK2ReadSwitches], 24 + channel));
+            });
+
+    if (HasMonitorFocus() && field (changes[0], 26, 2) != 0)
+    {
+        const bool focused = bit (report[kZTK2ReadSwitches], 27);
+        ShowMonitorFocus (focused && ! bit (report[kZTK2ReadSwitches], 26),
+                          focused && bit (report[kZTK2ReadSwitches], 26));
+        if (focused)
+            ForEachPanelInput (
+                [] (CMxInput& input, int)
+                {
+                    const StSuspendHardwareUpdates nothingSentBack (input);
+                    input.SetBool (kPropSelectedOnFrontPanel, false);
+                    input.SetInt (kPropPreampSelectedParam, 0);
+                });
+        focusEnded = ! focused;
+    }
+
+    // An instrument input cannot be linked.
+    if (field (report[kZTK2ReadSwitches], 24, 2) != 0 && bit (report[kZTK2ReadSwitches], 2))
+        for (auto* input : TypedChildren<CMxInput> (mixer, kInput))
+            if (input->GetHardwareChannel() == 0)
+            {
+                input->SetBool (kPropStereo, false);
+                break;
+            }
+    return focusEnded;
+}
+
+void UnitPanel::applyControlRoomSettings (const Report& report)
+{
+    const auto word = report[kZTK2ReadMonitor];
+    const auto changes = TakeChanges (report, kZTK2ReadMonitor);
+    if (changes == 0)
+        return;
+    if (auto* topology = mixer.GetTopology();
+        bit (changes, 30) && topology != nullptr && topology->ReportsLinkBoardMod())
+        mixer.SetBool (kPropLowNoisePreamps, bit (word, 30));
+
+    for (auto* output : TypedChildren<CMxOutput> (mixer, kOutput))
+    {
+        if (output->GetIOType() != kIOMonitor)
+            continue;
+        const StSuspendHardwareUpdates nothingSentBack (*output);
+        if (bit (changes, 16))
+            output->SetBool (kPropMute, bit (word, 16));
+        if (bit (changes, 17))
+            output->SetBool (kPropMixToMono, bit (word, 17));
+        if (bit (changes, 31))
+            output->SetBool (kPropDimOn, bit (word, 31));
+        if (field (changes, 0, 8) != 0)
+            output->SetCRMonitorLevelFromHardware (static_cast<float> (field (word, 0, 8)) / 2 - 96);
+    }
+}
+
+void UnitPanel::applyInputGainSettings (const Report& report, bool all)
+{
+    constexpr int firstBits[] = { 0, 6, 16, 22 };
+    const std::uint32_t changes[] = { TakeChanges (report, kZTK2ReadGains),
+                                      TakeChanges (report, kZTK2ReadGains2) };
+    if (changes[0] == 0 && changes[1] == 0 && ! all)
+        return;
+
+    ForEachPanelInput (
+        [&] (CMxInput& input, int channel)
+        {
+            const int first = firstBits[channel % 4];
+            const StSuspendHardwareUpdates nothingSentBack (input);
+            if (field (changes[channel / 4], first, 6) != 0 && ! input.HasCustomPreamp (true))
+                input.SetGainSettingFromHardware (gainOfStep (
+                    field (report[wordFor (channel, kZTK2ReadGains, kZTK2ReadGains2)], first, 6)));
+            if (all || field (changes[0], 28, 3) != 0)
+                input.SetBool (kPropSelectedOnFrontPanel,
+                               static_cast<int> (field (report[kZTK2ReadGains], 28, 3)) == channel);
+        });
+}
+
+void UnitPanel::applyCustomPreampKnobs (const Report& report, size_t firstWord, Property property)
+{
+    const std::uint32_t changes[] = { TakeChanges (report, firstWord),
+                                      TakeChanges (report, firstWord + kZTK2KnobWordsOfNextInputs) };
+    if (changes[0] == 0 && changes[1] == 0)
+        return;
+    ForEachPanelInput (
+        [&] (CMxInput& input, int channel)
+        {
+            const int first = 8 * (channel % 4);
+            const auto knob = field (
+                report[wordFor (channel, firstWord, firstWord + kZTK2KnobWordsOfNextInputs)], first, 8);
+            if (field (changes[channel / 4], first, 8) == 0 || knob >= kKnobUnused
+                || ! input.HasCustomPreamp (false))
+                return;
+            const int step = static_cast<int> (knob);
+            if (step == input.ConvertNormToHWKnob (input.GetFloat (property)))
+                return; // the unit only shows what it was sent, in its coarser steps
+            input.SetInTimerCallbackForProperty (property, true);
+            input.SetFloat (property, input.ConvertHWKnobToNorm (step));
+            input.SetInTimerCallbackForProperty (property, false);
+        });
+}
+
+void UnitPanel::applyCustomPreampEx8 (const Report& report, bool all)
+{
+    const std::uint32_t changes[] = { TakeChanges (report, kZTK2ReadSelectedKnobs),
+                                      TakeChanges (report, kZTK2ReadSelectedKnobs2) };
+    if (changes[0] == 0 && changes[1] == 0 && ! all)
+        return;
+    ForEachPanelInput (
+        [&] (CMxInput& input, int channel)
+        {
+            const int first = 16 + 2 * (channel % 4);
+            if (all || field (changes[channel / 4], first, 2) != 0)
+                setFromPanel (input, kPropPreampSelectedParam,
+                              static_cast<int> (field (
+                                  report[wordFor (channel, kZTK2ReadSelectedKnobs, kZTK2ReadSelectedKnobs2)],
+                                  first, 2)),
+                              true);
+        });
+}
+
+void UnitPanel::applySettings14 (const Report& report, bool panelLags)
+{
+    auto* root = CMxMixerTree::get().GetRoot();
+    const auto word = report[kZTK2ReadUnit];
+    const auto changes = panelLags ? 0 : TakeChanges (report, kZTK2ReadUnit);
+    const bool isMaster = mixer.GetMultiUnitOrder() == 0;
+
+    if (auto* topology = mixer.GetTopology(); changes != 0 && topology != nullptr && ticksToSettle == 0)
+    {
+        const bool isRemote = mixer.GetRemoteMonitorController();
+        if (field (changes, 28, 2) != 0 && topology->SupportsAltMonSwitch() && (isMaster || isRemote))
+            mixer.SetAltMonSelectionFromHardware (field (word, 28, 2), isRemote);
+        if (bit (changes, 8) && topology->SupportsTalkbackSwitch())
+            root->SetBool (kPropTalkbackOn, bit (word, 8));
+    }
+    if (isMaster && bit (word, 30))
+        root->SetBool (kPropClockLocked, bit (word, 31));
+}
