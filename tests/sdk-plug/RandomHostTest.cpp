@@ -27,20 +27,27 @@ struct Model
 constexpr Model models[] = { { "ZTK Sample Strip.vst", -24, 24, 0, 1, 4 },
                              { "ZTK Sample Preamp.vst", -12, 12, 1, 3, 6 } };
 
-/** Takes room in a DSP's memory: whoever comes and goes makes holes, and others have to move. */
+/** Takes room on a DSP, of its time and its memory: whoever comes and goes makes holes, and others have to move. */
 class Ballast : public PlugEffect
 {
 public:
-    explicit Ballast (uint32_t numWords) : words (numWords) { start (kBlock, kRate); }
+    explicit Ballast (uint32_t numWords, int32_t ofTime = 500) : words (numWords), load (ofTime)
+    {
+        start (kBlock, kRate);
+    }
+
+    int32_t ZTKLoad (int32_t) override { return load; }
 
     void GetZTK2PluginAllocInfo (ZTK2PluginAllocInfo* record) override
     {
         PlugEffect::GetZTK2PluginAllocInfo (record);
         record->blocks[0].length = words;
+        record->load = uint32_t (load);
     }
 
 private:
     const uint32_t words;
+    const int32_t load;
 };
 
 /** A track with a plug-in on it, which knows what each of its samples has to be. */
@@ -314,6 +321,33 @@ TEST (RandomHost, ALostPlaceIsFoundAgain)
         EXPECT_TRUE (eventually (allAreBack, std::chrono::seconds (10))) << fault.name;
         song.play (60);
     }
+}
+
+/** The same for one that came when all was full. */
+TEST (RandomHost, WhoFoundNoRoomGetsItLater)
+{
+    const PrivateHome home;
+    DriverProcess driver;
+    ASSERT_TRUE (driver.start());
+    const PlugHost host;
+    std::vector<std::unique_ptr<Ballast>> others;
+    for (const int32_t load : { 8000, 500, 100 })
+        do
+            others.push_back (std::make_unique<Ballast> (100, load));
+        while (! others.back()->hasFailed);
+
+    Song song (unsigned (seed), 1);
+    song.open();
+    song.play (20);
+    EXPECT_EQ (song.numWithoutDSP(), 1);
+    others.clear();
+    const auto isThere = [&]
+    {
+        song.play (1);
+        return song.numWithoutDSP() == 0;
+    };
+    EXPECT_TRUE (eventually (isThere, std::chrono::seconds (10)));
+    song.play (60);
 }
 
 /** Whatever has been played in between. */
