@@ -14,7 +14,7 @@
 
 namespace
 {
-constexpr int kBlock = 64, kTick = 64, kLongestDelay = 512;
+constexpr int kBlock = 64, kTick = 64, kLongestReturn = 100 * kBlock;
 constexpr float kRate = 44100;
 
 /** A plug-in that changes the level, and by which of its parameters. */
@@ -95,7 +95,7 @@ public:
         const bool wasOnDSP = isOnDSP();
         sample.effect->processReplacing (sample.effect, inPlace, inPlace, kBlock);
         if (! wasOnDSP || ! isOnDSP())
-            dryUntil = position + 2 * kLongestDelay + 2 * kBlock;
+            dryUntil = position + kLongestReturn;
         if (position >= glideEnd)
             lowest = highest = factor();
 

@@ -461,6 +461,7 @@ bool CZTKPlug::AskForPlaceAgain()
             return true;
         wanted = getWantedTopology();
         lost = takeInstance();
+        hasAllocationError = true; // as long as it has none
     }
     if (lost)
         lost->Deallocate();
@@ -476,9 +477,11 @@ bool CZTKPlug::AskForPlaceAgain()
     auto created = createInstance (record, wanted, status);
     if (! created)
         return false;
+    isInTransition = true; // the sound comes back when the host knows its delay
     const bool isBack = takePlaceAgain (std::move (created), wanted, driver->GetSharedMemoryPointer());
     if (isBack)
         tellChangedLatency();
+    isInTransition = false;
     return isBack;
 }
 
@@ -494,7 +497,7 @@ bool CZTKPlug::takePlaceAgain (ZTK2Ref<IZTK2PlugIn> created, const Topology& wan
     uint32_t latency = 0;
     created->GetLatency (&latency);
     topology = wanted;
-    hasAllocationError = hasLostPlace = isBypassed = false;
+    hasLostPlace = isBypassed = false;
     isChainEnd = true;
     sharedLoadingWord = loadingWord;
     runState = kResumed;
@@ -505,6 +508,7 @@ bool CZTKPlug::takePlaceAgain (ZTK2Ref<IZTK2PlugIn> created, const Topology& wan
     isAskingAgain = false;
     framesToBridge = int32_t (latency);
     hasInstance = runState == kResumed;
+    hasAllocationError = ! hasInstance;
     return hasInstance;
 }
 
