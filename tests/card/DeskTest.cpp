@@ -138,6 +138,27 @@ TEST (DeskTest, SettingsAreHeardAsTheySay)
     }
 }
 
+/** The left strip of a linked pair has the sends of both, and each input is one side of them. */
+TEST (DeskTest, APairIsStereoOnEveryBus)
+{
+    Desk desk;
+    desk.setOther (1, kUnity);
+    desk.sounds = { { CardSignal::input (24), 0.1f }, { CardSignal::input (25), 0.01f } };
+    desk.settings.inputs[24].route |= 0x20000;
+    desk.setLevel (24, 0, 1, 0);
+    desk.setLevel (25, 0, 0, 1);
+    desk.setLevel (24, 1, 0.5f, 0.5f);
+    desk.setLevel (25, 1, 1, 1); // from before they were linked
+    desk.setLevel (24, 3, 1, 1);
+    desk.setLevel (16, 2, 1, 1);
+    desk.run();
+    for (const auto& [output, level] : { std::pair (kMonitorLeft, 0), { kPhones1, -6 }, { kPhones2, 0 } })
+    {
+        EXPECT_NEAR (desk.heard (output), -20 + level, 0.1) << output;
+        EXPECT_NEAR (desk.heard (output + 1), -40 + level, 0.1) << output;
+    }
+}
+
 TEST (DeskTest, LineInputsOutputsAndHighRates)
 {
     for (const bool isFast : { false, true })

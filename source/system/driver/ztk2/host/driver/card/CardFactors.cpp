@@ -79,19 +79,25 @@ void CardFactors::setInputs (const CardModel& model, const CardSettings& setting
     }
 }
 
-/** The left input of an aux's return speaks for both: its levels are those of the two sides. */
+/** The left input of an aux's return speaks for both: its levels are those of the two sides. So does that of a pair, but
+    not in the mix, where each input has a pan. */
 void CardFactors::setLevels (const CardSettings& settings)
 {
-    constexpr uint32_t inTheMix = 0x10000;
+    constexpr uint32_t inTheMix = 0x10000, ofPair = 0x20000;
     for (uint32_t n = 0; n < CardSignal::kNumInputs; ++n)
+    {
+        const CardSettings::Input &own = settings.inputs[n], &left = settings.inputs[n & ~1u];
         for (uint32_t bus = 0; bus < CardSettings::kNumBuses; ++bus)
         {
-            const CardSettings::Input& set = settings.inputs[n];
             const bool isFed = settings.busEnabled[bus] && ! inputs[n].continues
-                               && (bus != CardBuses::kMix || (set.route & inTheMix) != 0);
+                               && (bus != CardBuses::kMix || (own.route & inTheMix) != 0);
+            const bool isSide = bus != CardBuses::kMix && (left.route & ofPair) != 0;
+            const float* const levels = (isSide ? left : own).levels[bus];
             for (uint32_t side = 0; side < 2 && isFed; ++side) // below 0 is what a solo has muted
-                target[CardFactor::level (n, 2 * bus + side)] = std::max (set.levels[bus][side], 0.0f);
+                if (! isSide || side == n % 2)
+                    target[CardFactor::level (n, 2 * bus + side)] = std::max (levels[side], 0.0f);
         }
+    }
 }
 
 void CardFactors::setWidth (CardFactor::Width width, float factor, bool mono)
