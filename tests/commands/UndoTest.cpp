@@ -627,13 +627,14 @@ TEST_F (UndoTest, WhatAPasteLeavesAloneStaysInAnOpenStepWhenThePasteIsUndone)
 TEST_F (UndoTest, PastingOverAPairCanBeUndoneOnBothChannels)
 {
     a.SetBool (kPropStereo, true);
-    b.SetFloat (kPropGain, 42);
+    b.SetFloat (kPropFaderLevel, -42);
     ASSERT_EQ (post ("CopyChannel", { { "channelPath", pathOf (Input (*mixer, 2)) } }), 0);
     ASSERT_EQ (post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (a) } } }), 0);
-    ASSERT_NE (b.GetFloat (kPropGain), 42);
+    ASSERT_NE (b.GetFloat (kPropFaderLevel), -42);
 
     stepBack();
-    EXPECT_EQ (b.GetFloat (kPropGain), 42);
+    for (auto* channel : { &a, &b })
+        EXPECT_EQ (channel->GetFloat (kPropFaderLevel), -42);
 }
 
 TEST_F (UndoTest, LinkedPreampsGoBackToTheirOwnGains)
@@ -641,6 +642,7 @@ TEST_F (UndoTest, LinkedPreampsGoBackToTheirOwnGains)
     ASSERT_TRUE (a.SupportsPreamp() && b.SupportsPreamp());
     a.SetFloat (kPropGain, 30);
     b.SetFloat (kPropGain, 28);
+    b.SetBool (kProp48VEnable, true);
     a.SetBool (kPropStereo, true);
     for (const auto& [property, value] : { std::pair (kPropGain, 35.0f), { kPropGainTapered, 0.5f } })
     {
@@ -658,8 +660,9 @@ TEST_F (UndoTest, LinkedPreampsGoBackToTheirOwnGains)
     }
 
     stepBack();
-    EXPECT_FALSE (a.GetBool (kPropStereo));
+    EXPECT_FALSE (a.GetBool (kPropStereo) || a.GetBool (kProp48VEnable));
     EXPECT_EQ (b.GetFloat (kPropGain), 28);
+    EXPECT_TRUE (b.GetBool (kProp48VEnable));
 }
 
 TEST_F (UndoTest, LinkingKeepsTheDiskMonitoringForUndo)

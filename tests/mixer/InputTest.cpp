@@ -41,14 +41,12 @@ TEST_F (Inputs, LinkingCopiesAndUnlinkingResets)
     first.SetFloat (kPropFaderLevel, -10);
     second.SetBool (kPropMute, true);
     first.SetFloat (kPropGain, 31);
-    first.SetBool (kProp48VEnable, true);
     first.SetBool (kPropLowCut, true);
     first.SetBool (kPropPhaseInvert, true);
     first.SetBool (kPropStereo, true);
     EXPECT_EQ (second.GetFloat (kPropGain), 31.0f);
     EXPECT_TRUE (second.GetBool (kPropLowCut));
     EXPECT_TRUE (second.GetBool (kPropPhaseInvert));
-    EXPECT_FALSE (second.GetBool (kProp48VEnable)) << "it may be a ribbon microphone";
     EXPECT_TRUE (second.IsStereo());
     EXPECT_FALSE (second.GetBool (kPropActive));
     EXPECT_EQ (second.GetFloat (kPropFaderLevel), -10.0f);
@@ -62,6 +60,63 @@ TEST_F (Inputs, LinkingCopiesAndUnlinkingResets)
     EXPECT_FALSE (second.GetBool (kPropMute));
     EXPECT_EQ (first.GetFloat (kPropFaderLevel), -10.0f);
     EXPECT_EQ (first.GetFloat (kPropPan), 0.0f);
+}
+
+/** One of them may be a ribbon microphone. */
+TEST_F (Inputs, APairHasPhantomPowerWhenBothMicrophonesHadIt)
+{
+    for (const bool left : { false, true })
+        for (const bool right : { false, true })
+            for (auto* asked : { &first, &second })
+            {
+                first.SetBool (kProp48VEnable, left);
+                second.SetBool (kProp48VEnable, right);
+                asked->SetBool (kPropStereo, true);
+                for (auto* channel : { &first, &second })
+                    EXPECT_EQ (channel->GetBool (kProp48VEnable), left && right) << left << right;
+
+                asked->SetBool (kProp48VEnable, true); // one press is for both
+                EXPECT_TRUE (first.GetBool (kProp48VEnable) && second.GetBool (kProp48VEnable));
+                asked->SetBool (kPropStereo, false);
+                EXPECT_FALSE (second.GetBool (kProp48VEnable));
+            }
+}
+
+TEST_F (Inputs, WhatIsSetAtTheRightChannelIsSetAtThePair)
+{
+    first.SetBool (kPropStereo, true);
+    const std::pair<Property, float> values[] = { { kPropIOType, kIOLine }, { kPropGain, 31 },
+                                                  { kPropPad, 1 },          { kPropLowCut, 1 },
+                                                  { kPropPhaseInvert, 1 },  { kPropImpedance, 3 },
+                                                  { kPropFaderLevel, -7 },  { kPropMute, 1 },
+                                                  { kPropSolo, 1 },         { kPropPan, 0.5f },
+                                                  { kPropPan2, -0.25f },    { kPropHP3SendLevel, -3 },
+                                                  { kPropAux1Bypass, 1 },   { kPropDelayCompGroup, 2 } };
+    int heard = 0;
+    std::uint64_t id;
+    const auto listen = [] (Property, const PropValue&, void* context, CMxObject*) -> Status
+    {
+        ++*static_cast<int*> (context);
+        return kStatusOk;
+    };
+    for (const auto& [property, value] : values)
+    {
+        const bool isFloat = g_PropertyDescriptions[property].type == kPTFloat;
+        const auto wanted = isFloat ? PropValue::FromFloat (value) : PropValue::FromInt ((int) value);
+        const auto read = [&, p = property] (CMxInput& input)
+        { return isFloat ? input.GetFloat (p) : (float) (input.GetInt (p) + input.GetBool (p)); };
+        EXPECT_EQ (second.Set (property, wanted), kStatusOk);
+        EXPECT_EQ (read (first), value) << PropertyToCStr (property);
+        EXPECT_EQ (read (second), value) << PropertyToCStr (property);
+
+        heard = 0;
+        second.SetPropertyChangeCallback (property, listen, &heard, id);
+        first.Set (property, {}, kSetDefault);
+        EXPECT_GT (heard, 0) << PropertyToCStr (property);
+    }
+
+    second.SetString (kPropName, "Overhead right");
+    EXPECT_NE (first.GetString (kPropName), "Overhead right");
 }
 
 TEST_F (Inputs, ChangesForAllReachEveryUnitOnce)
@@ -78,6 +133,11 @@ TEST_F (Inputs, ChangesForAllReachEveryUnitOnce)
 
     first.SetFloat (kPropFaderLevel, -20, kSetOthersToo); // levels in dB are for one channel
     EXPECT_NEAR (second.GetFloat (kPropFaderLevelTapered), 0.4, 1e-6);
+
+    Input (mixer, 2).SetBool (kPropStereo, true);
+    Input (mixer, 2).SetFloat (kPropFaderLevelTapered, 0.5f);
+    second.SetFloat (kPropFaderLevelTapered, 0.5f, kSetOthersToo | kSetRelative);
+    EXPECT_NEAR (Input (mixer, 2).GetFloat (kPropFaderLevelTapered), 0.6, 1e-6) << "as one channel";
 }
 
 TEST_F (Inputs, UnlinkingAllPairsLeavesSingleChannelsAlone)

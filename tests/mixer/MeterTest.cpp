@@ -82,6 +82,7 @@ TEST_F (Meters, ShowTheLevelsOfTheirChannels)
 
 TEST_F (Meters, FollowTheFaderWhenAsked)
 {
+    On (8).SetBool (kPropStereo, false);
     auto& input = On (9);
     input.SetFloat (kPropFaderLevel, -10);
     input.SetFloat (kPropHP1SendLevel, 6);

@@ -112,14 +112,20 @@ TEST_F (CustomPreamps, RunWhenTheirInputIsSwitchedOnAgain)
     EXPECT_TRUE (mic.PluginExistsAndResumed (0));
 }
 
-TEST_F (CustomPreamps, OfARightChannelWaitUntilThePairIsTakenApart)
+TEST_F (CustomPreamps, SetAtARightChannelAreThePairs)
 {
     auto& right = TestEngine::Input (*engine.mixer, 1);
+    auto& shown = *right.FindChild (kPreamp, 0)->FindChild (kEffect, 0);
     input().SetBool (kPropStereo, true);
-    right.SetString (kPropCustomIntegratedPreampName, "Preamp 1");
-    EXPECT_FALSE (right.PluginExistsAndResumed (0)); // the left channel's has the pair's place on the card
+    shown.SetString (kPropEffectName, "Preamp 1");
+    EXPECT_TRUE (input().HasCustomPreamp (false) && ! right.HasCustomPreamp (false));
+    EXPECT_TRUE (input().PluginExistsAndResumed (0) && ! right.PluginExistsAndResumed (0));
+    shown.FindChild (kParameter, 1)->SetFloat (kPropNormalizedValue, 0.75f);
+    EXPECT_EQ (input().GetPreampPlugIn()->getParameters()[1]->getValue(), 0.75f);
+
     input().SetBool (kPropStereo, false);
-    EXPECT_TRUE (right.PluginExistsAndResumed (0));
+    EXPECT_EQ (shown.GetString (kPropEffectName), "");
+    EXPECT_TRUE (input().HasCustomPreamp (false) && ! right.HasCustomPreamp (false));
 }
 
 TEST_F (CustomPreamps, AnnounceOnlyThePresetThatTheyHave)

@@ -61,9 +61,9 @@ TEST_F (TestUnits, TheLeftChannelFeedsForItsPair)
     EXPECT_EQ (Feed (13, 0), (Numbers{ bits (1.6155446e-15f), bits (1) }));
     EXPECT_EQ (Feed (12, 3), (Numbers{ 0, 0 })); // aux sends follow the fader and are down
 
-    driver.ForgetCalls();
-    inputOn (mixer, 13).SetFloat (kPropFaderLevel, -20);
-    EXPECT_EQ (Feed (13, 0), Numbers());
+    inputOn (mixer, 13).SetFloat (kPropFaderLevel, -20); // as a script may, which knows of no pairs
+    EXPECT_EQ (Feed (12, 0), (Numbers{ bits (0.1f), 0 }));
+    EXPECT_EQ (Feed (13, 0)[1], bits (0.1f));
 }
 
 TEST_F (TestUnits, ALinkedPairHasTheGainOfItsLeftChannel)
@@ -99,6 +99,66 @@ TEST_F (TestUnits, LinkedMicrophonesHaveOnePad)
     left.SetBool (kPropStereo, true);
     EXPECT_EQ (InputParam (1, 1), 1u) << "now, not when the unit is switched on again";
     EXPECT_TRUE (inputOn (mixer, 1).GetBool (kPropPad));
+}
+
+TEST_F (TestUnits, APairIsToldOfWhenItIsLinked)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    auto& left = inputOn (mixer, 0);
+    left.SetFloat (kPropGain, 30);
+    inputOn (mixer, 1).SetBool (kProp48VEnable, true);
+    driver.ForgetCalls();
+    left.SetBool (kPropStereo, true);
+    EXPECT_EQ (InputParam (0, 19), 0x3FFFFu);
+    EXPECT_EQ (InputParam (1, 6), 21u);
+    EXPECT_EQ (InputParam (1, 3), 0u);
+
+    mixer.SetBool (kPropDeviceOnline, false);
+    driver.ForgetCalls();
+    ComeBack (mixer);
+    EXPECT_EQ (InputParam (0, 19), 0x3FFFFu);
+    EXPECT_EQ (InputParam (1, 6), 21u);
+    left.SetBool (kPropStereo, false);
+    EXPECT_EQ (InputParam (0, 19), 0x1FFFFu);
+    EXPECT_EQ (InputParam (1, 6), 1u);
+}
+
+/** Its unit knows nothing of the other microphone. */
+TEST_F (TestUnits, AHandAtOneMicrophoneOfAPairMovesBoth)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    auto& left = inputOn (mixer, 0);
+    auto& panel = driver.units.front().readback;
+    const auto tick = [&mixer] { mixer.CallTimerCallbacks (MixerTimerPriority::high); };
+    constexpr std::uint64_t nothing = ~std::uint64_t (0);
+    Root().SetInt (kPropMixerState, 1);
+    left.SetBool (kPropStereo, true);
+    panel[0] = 1 << 2 | 1 << 8;
+    for (int i = 0; i < 12; ++i) // the unit settles
+        tick();
+    juce::Thread::sleep (210);
+    tick();
+
+    for (const unsigned hand : { 1, 0 })
+    {
+        driver.ForgetCalls();
+        panel[0] ^= 1 << (6 * hand + 3);
+        tick();
+        EXPECT_EQ (left.GetBool (kProp48VEnable), hand == 1);
+        EXPECT_EQ (InputParam (1 - hand, 3), hand);
+        EXPECT_EQ (InputParam (hand, 3), nothing) << "the unit has it";
+        panel[0] = hand == 1 ? panel[0] | 1 << 3 : panel[0] & ~(1 << 9);
+        juce::Thread::sleep (210);
+        tick();
+
+        driver.ForgetCalls();
+        panel[3] = (11 + hand) << 6 * hand;
+        tick();
+        EXPECT_EQ (left.GetFloat (kPropGain), 20 + hand);
+        EXPECT_EQ (InputParam (1 - hand, 6), 11 + hand);
+        EXPECT_EQ (InputParam (hand, 6), nothing);
+        juce::Thread::sleep (210);
+    }
 }
 
 TEST_F (TestUnits, SendsAreTappedWhereTheMixerSays)

@@ -188,6 +188,8 @@ bool CMxInput::HasCustomPreamp (bool askPartner)
 
 bool CMxInput::GetPad()
 {
+    if (auto* left = GetLeftThatHas (kPropPad))
+        return left->GetPad();
     auto* topology = GetTopology();
     return CMxChannel::GetPad (false, topology != nullptr && topology->InputSupportsPreamp (this));
 }

@@ -117,8 +117,13 @@ public:
 
     /** Takes a gain from the front panel, unless the user has just set one here. */
     void SetGainSettingFromHardware (float dB);
-    /** Somebody has set the property at the unit. */
-    void NoteUnitHas (DMixer::Property);
+    /** Takes what somebody has set at the unit, and sends it only to the other microphone of a pair. A custom preamp's
+        own values still go out, since its plug-in derives them from this one, and so do all others when asked. */
+    void SetAtUnit (DMixer::Property, const DMixer::PropValue&, bool onlyThisProperty = false);
+    void SetAtUnit (DMixer::Property property, int value, bool onlyThisProperty = false)
+    {
+        SetAtUnit (property, DMixer::PropValue::FromInt (value), onlyThisProperty);
+    }
     /** To be called for all inputs before their whole unit is pushed: nothing is known of it, and their preamps
         switch side by side instead of one after the other. */
     void PrepareForUnit();
@@ -147,10 +152,7 @@ public:
     /** The plug-in in front of the inserts. */
     const CMxInsertEffectInfo& GetHeaderPluginInfo() const { return m_header; }
     /** That one, or the custom preamp that is about to take its place. */
-    ZTPlugInInstance* GetPreampPlugIn() const
-    {
-        return m_customPreampComes != nullptr ? m_customPreamp.instance : m_header.instance;
-    }
+    ZTPlugInInstance* GetPreampPlugIn();
     /** The unit's gain falls before a custom preamp is switched on. To be called for all inputs first: they need
         time for it, and do it side by side. */
     void TakePreampGainBack();
@@ -208,10 +210,17 @@ private:
         int postFaderOverride = -1;
     };
 
-    /** What a property is to an input: where its value lies, which inputs have it, and what a change takes along.
-        SetProperty() has the code of those that need more. */
+    /** What a property is to an input: whose it is in a pair, where its value lies, which inputs have it, and what a
+        change takes along. SetProperty() has the code of those that need more. */
     struct Field
     {
+        /** While two inputs are linked. */
+        enum Whose
+        {
+            ofEach, ///< both have their own
+            ofBoth, ///< both have their own, but the right one follows the left one
+            ofPair ///< the left one's is the pair's: the right one shows it, and a set there is one of the pair
+        };
         enum Traits : unsigned
         {
             withGain = 1,       ///< only inputs with a gain have it
@@ -220,9 +229,8 @@ private:
             position = 8,       ///< of a fader; the counterpart is its level
             forAll = 16,        ///< a change for all inputs reaches all of them
             forAllPreamps = 32, ///< or those with a preamp
-            ofPair = 64,        ///< the right channel of a pair follows
-            resetAlone = 128,   ///< it goes back to its default when a channel is no right one any more
-            ofSocket = 256      ///< it stays where it is when the channel is copied
+            resetAlone = 64,    ///< it goes back to its default when a channel is no right one any more
+            ofSocket = 128      ///< it stays where it is when the channel is copied
         };
 
         template <auto member>
@@ -239,6 +247,7 @@ private:
         explicit operator bool() const { return place != nullptr; }
         bool Is (unsigned anyOf) const { return (traits & anyOf) != 0; }
 
+        Whose whose = ofEach;
         unsigned traits = 0;
         KeptValue (*place) (CMxInput&, int index) = nullptr; ///< null when the value isn't just kept
         int index = 0;
@@ -297,6 +306,14 @@ private:
     /** An empty one for a property of others. */
     static const Field& FindField (DMixer::Property);
     bool Has (const Field&);
+    /** The left channel of the pair, asked of the right one for what is the pair's; null otherwise. */
+    CMxInput* GetLeftThatHas (DMixer::Property);
+    void NoteUnitHas (DMixer::Property);
+    /** Calls the function with each property of that kind that the input has, and its value. */
+    template <typename Function>
+    void ForEachProperty (Field::Whose, Function&&);
+    /** The set of a property of its own. */
+    DMixer::Status SetOwn (DMixer::Property, const DMixer::PropValue&, unsigned flags);
     DMixer::Status SetField (DMixer::Property, const DMixer::PropValue&, unsigned flags);
     DMixer::Status GetIOTypeInfo (DMixer::PropValue&);
     DMixer::Status GetOutputDestinationInfo (DMixer::PropValue&);
@@ -310,14 +327,23 @@ private:
     DMixer::Status SetEnabledByUser (bool enabled);
     void SwitchPlugins (bool on, bool reconnect);
     DMixer::Status SetStereo (const DMixer::PropValue&, unsigned flags);
-    /** Makes a pair of two channels, or two channels of a pair. The partner is told the same. */
-    void ChangeStereo (bool link, CMxInput* partner, bool isRight);
+    /** Makes a pair of this channel and its right neighbour, or two channels of a pair. */
+    void ChangeStereo (bool link, CMxInput* right);
+    /** What each of the two does by itself. */
+    void SwitchStereo (bool link);
+    void StereoHasChanged();
+    /** Its mix ends; from now on it is the pair's. */
+    void BecomeRightChannel();
+    /** For the right channel of a pair whose left one was there first, as a session makes them. */
+    void JoinPair (CMxInput& left);
+    /** What the right channel shows of the pair has changed as a whole. */
+    void AnnouncePair();
+    void StartPlugins();
     /** For a switch that two neighbours share, linked or not. */
     void SetPartnerToo (DMixer::Property, bool on);
-    void LinkPartner (CMxInput& right);
+    void LinkPartner (CMxInput& right, bool bothHavePower);
     void ResetPartner (CMxInput& right);
 
-    void SetOfLinkedRightChannel (DMixer::Property, const DMixer::PropValue&);
     /** Applies a set to the inputs of all units when its flags ask for it. `change` is how far this one
         has moved. */
     void Gang (DMixer::Property, const DMixer::PropValue&, unsigned flags, float change = 0,
@@ -345,16 +371,18 @@ private:
     DMixer::Status FeedSend (int send);
     DMixer::Status FeedFaderSends();
 
-    DMixer::Status SendToUnit (DMixer::Property);
-    /** The right channel of a pair whose preamp the unit sets together with this one; null for a property that
-        each has for itself. */
-    CMxInput* GetRightPreampThatFollows (DMixer::Property);
-    /** Notes there what the unit has set. */
-    void KeepForRightPreamp (DMixer::Property);
+    /** Who gets a setting: the left channel of a pair sends what is the pair's for both. */
+    enum Microphones : unsigned
+    {
+        ownMicrophone = 1,
+        rightMicrophone = 2,
+        bothMicrophones = 3
+    };
     static const std::vector<InputParameter>& InputParameters();
+    void SendParameters (DMixer::Property, unsigned microphones);
     std::optional<int> PadParameter();
     std::optional<int> LineGainParameter();
-    void SendInputParam (unsigned code, int value, bool wholePair);
+    void SendInputParam (unsigned code, int value, unsigned microphones);
 
     struct Levels
     {
@@ -377,8 +405,11 @@ private:
     /** Until a custom preamp that leaves is no longer heard, the unit's gain doesn't rise. */
     void KeepPreampGainDown();
     void SendCustomPreampSwitch();
-    int GetRestOfPreampSwitch() const; ///< in milliseconds
+    int GetRestOfPreampSwitch(); ///< in milliseconds
     void PushWaitingState();
+    void Push (std::initializer_list<DMixer::Property>);
+    void PushPreamp();
+    void PushMix();
     void ClearOutputDestinationOnHardware();
     DMixer::Status PushOutputDestination();
 
@@ -403,6 +434,7 @@ private:
     bool CanLoadPellaneXML (const juce::XmlElement&);
     void ClearInsertsAfter (const juce::XmlElement&);
     void RestoreCustomPreamp (const juce::XmlElement& saved);
+    void CheckPowerOfOlderPair (const juce::XmlElement&);
 
     static constexpr char kOfflineGainText[] = "---";
 

@@ -54,13 +54,13 @@ struct CMxInput::InputParameter
     enum Condition
     {
         always,
-        withPreamp
+        withPreamp,
+        ofModel ///< what the knobs beside a preamp show of the model in its place, which sits at the left of a pair
     };
 
     Property property;
     unsigned code;
     Condition condition;
-    bool wholePair; ///< the left channel of a pair sends it for the right one too
     /** Nothing is sent without a value. */
     std::optional<int> (*value) (CMxInput&);
 };
@@ -69,77 +69,74 @@ const std::vector<CMxInput::InputParameter>& CMxInput::InputParameters()
 {
     using P = InputParameter;
     using Value = std::optional<int>;
-    constexpr bool own = false, pair = true;
 
     static const std::vector<P> parameters{
-        { kPropIOType, kZTK2InputIsLine, P::withPreamp, pair,
+        { kPropIOType, kZTK2InputIsLine, P::withPreamp,
           [] (CMxInput& i) -> Value { return i.m_ioType == kIOLine; } },
-        { kPropPad, kZTK2InputPad, P::always, pair, [] (CMxInput& i) { return i.PadParameter(); } },
-        { kPropStereo, kZTK2InputLink, P::withPreamp, own,
+        { kPropPad, kZTK2InputPad, P::always, [] (CMxInput& i) { return i.PadParameter(); } },
+        { kPropStereo, kZTK2InputLink, P::withPreamp,
           [] (CMxInput& i) { return (i.m_hardwareChannel & 1) == 0 ? Value (i.m_stereo) : Value(); } },
-        { kProp48VEnable, kZTK2Input48V, P::withPreamp, pair, [] (CMxInput& i) -> Value { return i.m_48V; } },
-        { kPropLowCut, kZTK2InputLowCut, P::withPreamp, pair,
-          [] (CMxInput& i) -> Value { return i.m_lowCut; } },
-        { kPropGain, kZTK2InputScale, P::always, pair, [] (CMxInput& i) { return i.LineGainParameter(); } },
-        { kPropPhaseInvert, kZTK2InputScale, P::always, pair,
-          [] (CMxInput& i) { return i.LineGainParameter(); } },
-        { kPropPhaseInvert, kZTK2InputScale, P::withPreamp, pair,
+        { kProp48VEnable, kZTK2Input48V, P::withPreamp, [] (CMxInput& i) -> Value { return i.m_48V; } },
+        { kPropLowCut, kZTK2InputLowCut, P::withPreamp, [] (CMxInput& i) -> Value { return i.m_lowCut; } },
+        { kPropGain, kZTK2InputScale, P::always, [] (CMxInput& i) { return i.LineGainParameter(); } },
+        { kPropPhaseInvert, kZTK2InputScale, P::always, [] (CMxInput& i) { return i.LineGainParameter(); } },
+        { kPropPhaseInvert, kZTK2InputScale, P::withPreamp,
           [] (CMxInput& i) -> Value { return floatBits (i.m_phaseInvert != 0 ? -1.0f : 1.0f); } },
-        { kPropGain, kZTK2InputGain, P::withPreamp, pair,
+        { kPropGain, kZTK2InputGain, P::withPreamp,
           [] (CMxInput& i) {
               return i.HasCustomPreamp (true) ? Value()
                                               : Value (ChannelMath::preampGainCode (i.m_gain, false));
           } },
-        { kPropPreampInputPGAGain, kZTK2InputGain, P::withPreamp, pair,
+        { kPropPreampInputPGAGain, kZTK2InputGain, P::withPreamp,
           [] (CMxInput& i)
           {
               const float gain = i.m_customPreampComes == nullptr ? i.m_preampPGAGain : 0;
               return i.HasCustomPreamp (true) ? Value (ChannelMath::preampGainCode (gain, true)) : Value();
           } },
-        { kPropImpedance, kZTK2InputImpedance, P::withPreamp, pair,
+        { kPropImpedance, kZTK2InputImpedance, P::withPreamp,
           [] (CMxInput& i)
           {
               auto* topology = i.GetTopology();
               const int code = topology != nullptr ? topology->ConvertImpedanceToHWCode (i.m_impedance) : 0;
               return code >= 0 ? Value (code) : Value();
           } },
-        { kPropPreampGainDisplay, kZTK2InputGainDisplay, P::withPreamp, own,
+        { kPropPreampGainDisplay, kZTK2InputGainDisplay, P::ofModel,
           [] (CMxInput& i) -> Value { return i.ConvertNormToHWKnob (i.m_preampGainDisplay); } },
-        { kPropGainTapered, kZTK2InputGainKnob, P::withPreamp, own,
+        { kPropGainTapered, kZTK2InputGainKnob, P::ofModel,
           [] (CMxInput& i) -> Value { return i.ConvertNormToHWKnob (i.m_gainTapered); } },
-        { kPropPreampOutputLevelTapered, kZTK2InputOutputKnob, P::withPreamp, own,
+        { kPropPreampOutputLevelTapered, kZTK2InputOutputKnob, P::ofModel,
           [] (CMxInput& i) -> Value
           {
               const float level = i.m_preampOutputLevelTapered;
               return std::abs (level + 1.0) < 1e-8 ? 255 : i.ConvertNormToHWKnob (level);
           } },
-        { kPropPreampCleanOutputLevelTapered, kZTK2InputCleanOutputKnob, P::withPreamp, own,
+        { kPropPreampCleanOutputLevelTapered, kZTK2InputCleanOutputKnob, P::ofModel,
           [] (CMxInput& i) -> Value { return i.ConvertNormToHWKnob (i.m_preampCleanOutputLevelTapered); } },
-        { kPropPreampInputMeterOffset, kZTK2InputMeterOffset, P::withPreamp, own,
+        { kPropPreampInputMeterOffset, kZTK2InputMeterOffset, P::ofModel,
           [] (CMxInput& i) -> Value { return static_cast<int> (i.m_preampMeterOffset + 0.5f); } },
-        { kPropPreampOutputLevelDisplay, kZTK2InputOutputDisplay, P::withPreamp, own,
+        { kPropPreampOutputLevelDisplay, kZTK2InputOutputDisplay, P::ofModel,
           [] (CMxInput& i) -> Value { return i.ConvertNormToHWKnob (i.m_preampOutputLevelDisplay); } },
-        { kPropPreampCleanOutputLevelDisplay, kZTK2InputCleanOutputDisplay, P::withPreamp, own,
+        { kPropPreampCleanOutputLevelDisplay, kZTK2InputCleanOutputDisplay, P::ofModel,
           [] (CMxInput& i) -> Value { return i.ConvertNormToHWKnob (i.m_preampCleanOutputLevelDisplay); } },
-        { kPropPreampInputKnobSteps, kZTK2InputKnobSteps, P::withPreamp, own,
+        { kPropPreampInputKnobSteps, kZTK2InputKnobSteps, P::ofModel,
           [] (CMxInput& i) -> Value { return i.m_preampKnobSteps & 15; } },
-        { kPropHiZImpedance, kZTK2InputHiZImpedance, P::always, own,
+        { kPropHiZImpedance, kZTK2InputHiZImpedance, P::always,
           [] (CMxInput& i)
           {
               return i.SupportsHiZImpedance() && i.SupportsHiZ()
                          ? Value (ChannelMath::hiZImpedanceCode (i.m_hiZImpedance))
                          : Value();
           } },
-        { kPropPreampSelectedParam, kZTK2InputSelectedKnob, P::withPreamp, own,
+        { kPropPreampSelectedParam, kZTK2InputSelectedKnob, P::ofModel,
           [] (CMxInput& i) -> Value { return i.m_preampSelectedParam; } },
-        { kPropHiZ, kZTK2InputHiZ, P::always, own,
+        { kPropHiZ, kZTK2InputHiZ, P::always,
           [] (CMxInput& i)
           {
               return i.SupportsHiZ() && i.GetMixer()->GetBool (kPropInputJackSensingDisabled)
                          ? Value (i.m_hiZ)
                          : Value();
           } },
-        { kPropPGADisabledInLineMode, kZTK2InputFixedLine, P::always, own,
+        { kPropPGADisabledInLineMode, kZTK2InputFixedLine, P::always,
           [] (CMxInput& i) { return i.SupportsLinePGADisable() ? Value (i.GetFixedLineMode()) : Value(); } },
     };
     return parameters;
@@ -147,7 +144,7 @@ const std::vector<CMxInput::InputParameter>& CMxInput::InputParameters()
 
 std::optional<int> CMxInput::PadParameter()
 {
-    if (m_ioType > kIOLine || IsLinkedRightChannel())
+    if (m_ioType > kIOLine)
         return {};
     // FireWire units switch the reference level of a line input the other way round.
     const bool inverted = m_ioType == kIOLine && ! SupportsPreamp() && Mixers::useFirewire();
@@ -156,7 +153,7 @@ std::optional<int> CMxInput::PadParameter()
 
 std::optional<int> CMxInput::LineGainParameter()
 {
-    if (! HasLineGain() || SupportsPreamp() || IsLinkedRightChannel())
+    if (! HasLineGain() || SupportsPreamp())
         return {};
     const float gain = ChannelMath::linearGain (m_gain);
     return floatBits (m_phaseInvert != 0 && gain != 0 ? -gain : gain);
@@ -165,39 +162,8 @@ std::optional<int> CMxInput::LineGainParameter()
 //======================================================================================================================
 Status CMxInput::UpdateHardwareState (Property property)
 {
-    KeepForRightPreamp (property);
-    return SendToUnit (property);
-}
-
-CMxInput* CMxInput::GetRightPreampThatFollows (Property property)
-{
-    const auto isOfBoth = [property] (const InputParameter& parameter)
-    {
-        return parameter.property == property && parameter.wholePair
-               && parameter.condition == InputParameter::withPreamp;
-    };
-    const auto& parameters = InputParameters();
-    return SupportsPreamp() && std::any_of (parameters.begin(), parameters.end(), isOfBoth)
-               ? GetLinkedRightChannel()
-               : nullptr;
-}
-
-void CMxInput::KeepForRightPreamp (Property property)
-{
-    auto* right = GetRightPreampThatFollows (property);
-    if (right == nullptr)
-        return;
-
-    PropValue value;
-    Get (property, value);
-    const StSuspendHardwareUpdates alreadyThere (*right);
-    right->Set (property, value);
-}
-
-Status CMxInput::SendToUnit (Property property)
-{
     auto* mixer = GetMixer();
-    if (! IsInUse() || mixer == nullptr || ! SupportsChannelOnHW())
+    if (! IsInUse() || mixer == nullptr || ! SupportsChannelOnHW() || GetLeftThatHas (property) != nullptr)
         return kStatusOk;
 
     switch (property)
@@ -226,11 +192,10 @@ Status CMxInput::SendToUnit (Property property)
             FeedFaderSends();
             return kStatusOk;
         case kPropCRPanPosition:
-            if (! IsLinkedRightChannel())
-                FeedMainSide (false);
+            FeedMainSide (false);
             return kStatusOk;
         case kPropCRPanPosition2:
-            if (IsStereo() && (m_hardwareChannel & 1) == 0)
+            if (GetLinkedRightChannel() != nullptr)
                 FeedMainSide (true);
             return kStatusOk;
 
@@ -263,14 +228,21 @@ Status CMxInput::SendToUnit (Property property)
             break;
     }
 
+    SendParameters (property, bothMicrophones);
+    return kStatusOk;
+}
+
+void CMxInput::SendParameters (Property property, unsigned microphones)
+{
+    const bool isOfPair = FindField (property).whose == Field::ofPair;
     for (const auto& parameter : InputParameters())
         if (parameter.property == property
             && (parameter.condition == InputParameter::always || SupportsPreamp()))
             if (const auto value = parameter.value (*this))
-                SendInputParam (parameter.code,
-                                parameter.code == kZTK2InputGain ? LimitPreampGain (*value) : *value,
-                                parameter.wholePair);
-    return kStatusOk;
+                SendInputParam (
+                    parameter.code, parameter.code == kZTK2InputGain ? LimitPreampGain (*value) : *value,
+                    isOfPair && parameter.condition != InputParameter::ofModel ? microphones
+                                                                               : microphones & ownMicrophone);
 }
 
 StLevelsRiseLater::Place CMxInput::PlaceOfStage (unsigned stage)
@@ -283,13 +255,34 @@ float CMxInput::LimitStage (unsigned stage, float level)
     return StLevelsRiseLater::limit (*this, PlaceOfStage (stage), level);
 }
 
+void CMxInput::SetAtUnit (Property property, const PropValue& value, bool onlyThisProperty)
+{
+    auto* left = GetLeftThatHas (property);
+    auto& owner = left != nullptr ? *left : *this;
+    const auto before = owner.GetAsText (property);
+    {
+        std::optional<StSuspendHardwareUpdates> nothingSentBack;
+        if (onlyThisProperty || owner.HasCustomPreamp (false))
+            owner.SetInTimerCallbackForProperty (property, true);
+        else
+            nothingSentBack.emplace (owner);
+        owner.Set (property, value);
+        owner.SetInTimerCallbackForProperty (property, false);
+    }
+    NoteUnitHas (property);
+    if (owner.IsOnline() && owner.GetAsText (property) != before
+        && FindField (property).whose == Field::ofPair && owner.GetLinkedRightChannel() != nullptr)
+        owner.SendParameters (property, left != nullptr ? ownMicrophone : rightMicrophone);
+}
+
 void CMxInput::NoteUnitHas (Property property)
 {
     if (property == kPropPad)
         StLevelsRiseLater::isSet (PlaceOfStage (kPadStage), GetPad() ? levelWithPad : levelWithoutPad);
     else if (property == kPropGain)
-        StLevelsRiseLater::isSet (PlaceOfStage (kPreampGainStage),
-                                  static_cast<float> (ChannelMath::preampGainCode (m_gain, false)));
+        StLevelsRiseLater::isSet (
+            PlaceOfStage (kPreampGainStage),
+            static_cast<float> (ChannelMath::preampGainCode (GetFloat (kPropGain), false)));
 }
 
 int CMxInput::LimitPreampGain (int step)
@@ -304,9 +297,9 @@ int CMxInput::LimitPreampGain (int step)
 
 void CMxInput::TakePreampGainBack()
 {
-    if (IsInUse() && IsOnline() && SupportsPreamp() && ! IsLinkedRightChannel()
-        && m_customPreamp.instance != nullptr)
-        SendInputParam (kZTK2InputGain, LimitPreampGain (ChannelMath::preampGainCode (0, true)), true);
+    if (IsInUse() && IsOnline() && SupportsPreamp() && m_customPreamp.instance != nullptr)
+        SendInputParam (kZTK2InputGain, LimitPreampGain (ChannelMath::preampGainCode (0, true)),
+                        bothMicrophones);
 }
 
 void CMxInput::KeepPreampGainDown()
@@ -319,14 +312,17 @@ void CMxInput::SendCustomPreampSwitch()
 {
     const bool isOn =
         m_customPreamp.instance != nullptr && m_customPreamp.power != 0 && m_customPreampComes == nullptr;
-    SendInputParam (kCustomPreampCode, isOn, false);
+    SendInputParam (kCustomPreampCode, isOn, ownMicrophone);
     if (std::exchange (m_customPreampInUnit, isOn) != isOn)
         m_preampSwitchEnd = juce::Time::getMillisecondCounterHiRes() + kCustomPreampSwitchMs;
 }
 
-int CMxInput::GetRestOfPreampSwitch() const
+int CMxInput::GetRestOfPreampSwitch()
 {
-    const auto rest = m_preampSwitchEnd - juce::Time::getMillisecondCounterHiRes();
+    auto* right = GetLinkedRightChannel();
+    const auto end =
+        right != nullptr ? std::max (m_preampSwitchEnd, right->m_preampSwitchEnd) : m_preampSwitchEnd;
+    const auto rest = end - juce::Time::getMillisecondCounterHiRes();
     return rest > 0 ? static_cast<int> (rest) + 1 : 0;
 }
 
@@ -353,31 +349,39 @@ void CMxInput::PushStateToHardware()
     if (m_stateWaits)
         return;
 
-    const auto push = [this] (std::initializer_list<Property> properties)
-    {
-        for (auto property : properties)
-            SendToUnit (property);
-    };
+    PushPreamp();
+    PushMix();
+    Push ({ kPropStereo, kPropSRCActive, kPropOutputDestination, kPropASIOSendPreInsert,
+            kPropPGADisabledInLineMode });
+}
 
-    push ({ kPropLowCut, kPropIOType });
+void CMxInput::Push (std::initializer_list<Property> properties)
+{
+    for (auto property : properties)
+        UpdateHardwareState (property);
+}
+
+void CMxInput::PushPreamp()
+{
+    Push ({ kPropLowCut, kPropIOType });
     _checkPreampAllocError();
-    if (SupportsPreamp())
-        push ({ kPropCustomIntegratedPreampPower });
+    Push ({ kPropCustomIntegratedPreampPower });
     if (m_customPreamp.instance != nullptr && m_customPreamp.power != 0)
-        push ({ kPropPreampInputPGAGain, kPropGainTapered, kPropPreampOutputLevelTapered,
+        Push ({ kPropPreampInputPGAGain, kPropGainTapered, kPropPreampOutputLevelTapered,
                 kPropPreampCleanOutputLevelTapered, kPropPreampInputMeterOffset, kPropPreampGainDisplay,
                 kPropPreampOutputLevelDisplay, kPropPreampCleanOutputLevelDisplay, kPropPreampInputKnobSteps,
                 kPropPreampSelectedParam });
     else
-        push ({ kPropGain });
-    push ({ kPropPhaseInvert, kPropImpedance, kPropHiZ, kPropHiZImpedance, kPropPad, kProp48VEnable });
+        Push ({ kPropGain });
+    Push ({ kPropPhaseInvert, kPropImpedance, kPropHiZ, kPropHiZImpedance, kPropPad, kProp48VEnable });
+}
 
+void CMxInput::PushMix()
+{
     // One property of each bus is enough: what feeds it also depends on the others.
-    push ({ kPropFaderLevel, kPropSolo });
+    Push ({ kPropFaderLevel, kPropSolo });
     for (const auto& send : kChannelSends)
-        push ({ send.level });
-    push ({ kPropStereo, kPropSRCActive, kPropOutputDestination, kPropDirectOutputMonitorMixEnable,
-            kPropASIOSendPreInsert, kPropPGADisabledInLineMode });
+        Push ({ send.level });
 }
 
 //======================================================================================================================
@@ -457,15 +461,17 @@ Status CMxInput::FeedFaderSends()
 
 void CMxInput::FeedBusLevels (unsigned bus)
 {
-    if (! IsOnline() || IsLinkedRightChannel())
+    if (IsLinkedRightChannel())
+        return GetStereoPartner()->FeedBusLevels (bus); // its own have become the pair's
+    if (! IsOnline())
         return;
     if (bus == kPreampGainStage)
     {
         m_gainLag.Begin();
-        SendToUnit (HasCustomPreamp (true) ? kPropPreampInputPGAGain : kPropGain);
+        UpdateHardwareState (HasCustomPreamp (true) ? kPropPreampInputPGAGain : kPropGain);
     }
     if (bus == kPadStage)
-        SendToUnit (kPropPad);
+        UpdateHardwareState (kPropPad);
     if (bus == kMainMix)
         FeedMainMix();
     for (int send = 0; send < kNumChannelSends; ++send)
@@ -498,7 +504,7 @@ Status CMxInput::SetGlobalSoloInProgress (bool soloActive)
 }
 
 //======================================================================================================================
-void CMxInput::SendInputParam (unsigned code, int value, bool wholePair)
+void CMxInput::SendInputParam (unsigned code, int value, unsigned microphones)
 {
     if (GetZTK2Info() == nullptr)
         return;
@@ -508,8 +514,9 @@ void CMxInput::SendInputParam (unsigned code, int value, bool wholePair)
         GetMixer()->PanelSwitchSent();
     if (isPanelKnob (code))
         GetMixer()->PanelKnobSent();
-    Leave (false, Setting{ code, value });
-    if (wholePair && IsStereo() && (m_hardwareChannel & 1) == 0)
+    if ((microphones & ownMicrophone) != 0)
+        Leave (false, Setting{ code, value });
+    if ((microphones & rightMicrophone) != 0 && GetLinkedRightChannel() != nullptr)
         Leave (true, Setting{ code, value });
 }
 
@@ -551,14 +558,14 @@ Status CMxInput::PushOutputDestination()
     SendInputParam (kOutputDestinationCode,
                     static_cast<int> (m_directOutputSignal) | (m_outputDestination & 0xFF) << 8
                         | inMonitor << 16 | feedsPair << 17,
-                    false);
+                    ownMicrophone);
     return kStatusOk;
 }
 
 void CMxInput::ClearOutputDestinationOnHardware()
 {
     if (IsInUse() && GetMixer() != nullptr)
-        SendInputParam (kOutputDestinationCode, kNoOutputDestination, false);
+        SendInputParam (kOutputDestinationCode, kNoOutputDestination, ownMicrophone);
     m_directOutputSignal = CMxMixer::noDirectOutputSignal;
 }
 
@@ -566,7 +573,6 @@ void CMxInput::SetGainSettingFromHardware (float dB)
 {
     if (m_gainLag.IsOn() || m_restorePreampGain || StLevelsRiseLater::isAwaited (*this, kPreampGainStage))
         return;
-    SetFloat (kPropGain, dB);
-    NoteUnitHas (kPropGain);
+    SetAtUnit (kPropGain, PropValue::FromFloat (dB));
     m_gainLag.End();
 }

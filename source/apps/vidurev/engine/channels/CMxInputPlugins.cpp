@@ -85,7 +85,7 @@ void CMxInput::TakeCustomPreamp()
     const StDisableUndo noUndo;
     const auto levelsStay = std::move (m_customPreampComes);
     ReplaceHeader (kCustomPreamp);
-    SendToUnit (kPropCustomIntegratedPreampPower);
+    UpdateHardwareState (kPropCustomIntegratedPreampPower);
     m_stateWaits = true; // the gain that it wants of the unit
 }
 
@@ -140,7 +140,7 @@ void CMxInput::InsertHeader (ZTPlugInInstance* plugin)
 
 void CMxInput::DeallocateAllPlugins (bool includingHeader)
 {
-    if (includingHeader)
+    if (includingHeader && ! IsLinkedRightChannel())
     {
         InsertHeader (nullptr);
         const juce::ScopedValueSetter<bool> guard (m_replacingHeader, true);

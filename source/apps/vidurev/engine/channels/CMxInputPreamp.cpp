@@ -38,6 +38,8 @@ void requestLatencyWork()
 Status CMxInput::SetGain (float dB, unsigned flags)
 {
     m_gainLag.Begin();
+    if (auto* right = GetLinkedRightChannel())
+        right->m_gainLag.Begin();
     m_gain = dB;
 
     if (! SupportsPreamp())
@@ -85,8 +87,11 @@ Status CMxInput::Set48V (const PropValue& value, unsigned flags)
 {
     // A session never switches phantom power on by itself: what hangs on the input may have changed since it
     // was saved.
-    if (value.GetBool() && GetHaveLoadedSession() && StHardwareCache::isOpen()
-        && ! StHardwareCache::was48vOn (this) && St48VPower::isActive())
+    auto* right = GetLinkedRightChannel();
+    const bool hadPower =
+        StHardwareCache::was48vOn (this) && (right == nullptr || StHardwareCache::was48vOn (right));
+    if (value.GetBool() && GetHaveLoadedSession() && StHardwareCache::isOpen() && ! hadPower
+        && St48VPower::isActive())
     {
         St48VPower::set48VPowerLater (*this);
         m_48V = 0;
@@ -193,6 +198,15 @@ void CMxInput::PreampEffectChanged()
 {
     if (auto* effect = GetPreampEffect())
         effect->PreampEffectChanged();
+    if (auto* right = GetLinkedRightChannel())
+        right->PreampEffectChanged();
+}
+
+ZTPlugInInstance* CMxInput::GetPreampPlugIn()
+{
+    if (IsLinkedRightChannel())
+        return GetStereoPartner()->GetPreampPlugIn();
+    return m_customPreampComes != nullptr ? m_customPreamp.instance : m_header.instance;
 }
 
 //======================================================================================================================

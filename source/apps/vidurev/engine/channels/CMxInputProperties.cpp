@@ -23,82 +23,87 @@ const CMxInput::Field& CMxInput::FindField (Property property)
         Property property;
         Field field;
     };
+    constexpr auto each = F::ofEach, both = F::ofBoth, pair = F::ofPair;
     constexpr auto pan = [] (I& input, int side) -> KeptValue { return input.m_pan[side]; };
     constexpr auto disk = [] (I& input, int side) -> KeptValue { return input.m_disk[side].name; };
 
     static const auto fields = [=]
     {
         const Row rows[] = {
-            { kPropIOType, { F::forAllPreamps | F::ofSocket, F::Of<&I::m_ioType> } },
-            { kPropStereo, { F::ofSocket, F::Of<&I::m_stereo> } },
-            { kPropPhaseInvert, { F::forAllPreamps | F::resetAlone, F::Of<&I::m_phaseInvert> } },
-            { kPropMute, { F::forAll | F::resetAlone, F::Of<&I::m_mute> } },
-            { kPropLimiter, { 0, F::Of<&I::m_limiter> } },
-            { kPropSolo, { F::resetAlone, F::Of<&I::m_solo> } },
-            { kPropSoloSafe, { F::forAll | F::resetAlone, F::Of<&I::m_soloSafe> } },
-            { kPropFaderLevel, { F::resetAlone, F::Of<&I::m_fader>, 0, kPropFaderLevelTapered } },
+            { kPropIOType, { pair, F::forAllPreamps | F::ofSocket, F::Of<&I::m_ioType> } },
+            { kPropStereo, { each, F::ofSocket, F::Of<&I::m_stereo> } },
+            { kPropPhaseInvert, { pair, F::forAllPreamps | F::resetAlone, F::Of<&I::m_phaseInvert> } },
+            { kPropMute, { pair, F::forAll | F::resetAlone, F::Of<&I::m_mute> } },
+            { kPropLimiter, { each, 0, F::Of<&I::m_limiter> } },
+            { kPropSolo, { pair, F::resetAlone, F::Of<&I::m_solo> } },
+            { kPropSoloSafe, { pair, F::forAll | F::resetAlone, F::Of<&I::m_soloSafe> } },
+            { kPropFaderLevel, { pair, F::resetAlone, F::Of<&I::m_fader>, 0, kPropFaderLevelTapered } },
             { kPropFaderLevelTapered,
-              { F::position | F::forAll, F::Of<&I::m_faderTapered>, 0, kPropFaderLevel } },
-            { kPropPan, { 0, pan, 0 } },
-            { kPropCRPanPosition, { F::resetAlone, pan, 0 } },
-            { kPropPan2, { 0, pan, 1 } },
-            { kPropCRPanPosition2, { 0, pan, 1 } },
-            { kPropFWSynchIn, { F::ofSocket, F::Of<&I::m_hardwareChannel> } },
-            { kPropOutputDestination, { F::resetAlone, F::Of<&I::m_outputDestination> } },
+              { pair, F::position | F::forAll, F::Of<&I::m_faderTapered>, 0, kPropFaderLevel } },
+            { kPropPan, { pair, 0, pan, 0 } },
+            { kPropCRPanPosition, { pair, F::resetAlone, pan, 0 } },
+            { kPropPan2, { pair, 0, pan, 1 } },
+            { kPropCRPanPosition2, { pair, 0, pan, 1 } },
+            { kPropFWSynchIn, { each, F::ofSocket, F::Of<&I::m_hardwareChannel> } },
+            { kPropOutputDestination, { each, F::resetAlone, F::Of<&I::m_outputDestination> } },
             { kPropDirectOutputMonitorMixEnable,
-              { F::ofPair | F::forAll | F::resetAlone, F::Of<&I::m_directOutputMonitorMix> } },
-            { kPropASIOSendPreInsert, { F::resetAlone, F::Of<&I::m_sendBeforeInserts> } },
-            { kPropEnabledByUser, { 0, F::Of<&I::m_enabledByUser> } },
-            { kPropLatency, { F::resetAlone, F::Of<&I::m_latency> } },
-            { kPropTalkbackEnabled, { 0, F::Of<&I::m_talkbackEnabled> } },
-            { kPropChannelHidden, { 0, F::Of<&I::m_channelHidden> } },
-            { kPropPreset, { 0, F::Of<&I::m_preset> } },
-            { kPropDelayCompGroup, { F::resetAlone } },
-            { kPropSRCActive, { F::ofSocket } },
-            { kPropHiZImpedance, { F::ofSocket } },
+              { both, F::forAll | F::resetAlone, F::Of<&I::m_directOutputMonitorMix> } },
+            { kPropASIOSendPreInsert, { pair, F::resetAlone, F::Of<&I::m_sendBeforeInserts> } },
+            { kPropEnabledByUser, { each, 0, F::Of<&I::m_enabledByUser> } },
+            { kPropLatency, { pair, F::resetAlone, F::Of<&I::m_latency> } },
+            { kPropTalkbackEnabled, { each, 0, F::Of<&I::m_talkbackEnabled> } },
+            { kPropChannelHidden, { each, 0, F::Of<&I::m_channelHidden> } },
+            { kPropPreset, { pair, 0, F::Of<&I::m_preset> } },
+            { kPropDelayCompGroup, { pair, F::resetAlone } },
+            { kPropSRCActive, { each, F::ofSocket } },
+            { kPropHiZImpedance, { each, F::ofSocket } },
+            { kPropPad, { pair } },
+            { kPropPGADisabledInLineMode, { both } },
+            { kPropIsolate, { both } },
 
-            { kPropLLMDiskEnabled, { F::resetAlone, F::Of<&I::m_diskEnabled> } },
-            { kPropLLMDiskSwitch, { F::resetAlone, F::Of<&I::m_diskSwitch> } },
-            { kPropLLMDiskMix, { F::resetAlone, F::Of<&I::m_diskMix> } },
+            { kPropLLMDiskEnabled, { each, F::resetAlone, F::Of<&I::m_diskEnabled> } },
+            { kPropLLMDiskSwitch, { each, F::resetAlone, F::Of<&I::m_diskSwitch> } },
+            { kPropLLMDiskMix, { each, F::resetAlone, F::Of<&I::m_diskMix> } },
             { kPropLLMDiskTrimLevel,
-              { F::resetAlone, F::Of<&I::m_diskTrim>, 0, kPropLLMDiskTrimLevelTapered } },
+              { each, F::resetAlone, F::Of<&I::m_diskTrim>, 0, kPropLLMDiskTrimLevelTapered } },
             { kPropLLMDiskTrimLevelTapered,
-              { F::position | F::forAll, F::Of<&I::m_diskTrimTapered>, 0, kPropLLMDiskTrimLevel } },
-            { kPropLLMDiskChannel, { F::readOnly, disk, 0 } },
-            { kPropLLMDiskChannelR, { F::readOnly, disk, 1 } },
+              { each, F::position | F::forAll, F::Of<&I::m_diskTrimTapered>, 0, kPropLLMDiskTrimLevel } },
+            { kPropLLMDiskChannel, { each, F::readOnly, disk, 0 } },
+            { kPropLLMDiskChannelR, { each, F::readOnly, disk, 1 } },
 
-            { kPropGain, { F::withGain | F::resetAlone | F::ofSocket, F::Of<&I::m_gain> } },
-            { kPropGainTapered, { F::withGain, F::Of<&I::m_gainTapered> } },
-            { kProp48VEnable, { F::withPreamp | F::resetAlone | F::ofSocket, F::Of<&I::m_48V> } },
+            { kPropGain, { pair, F::withGain | F::resetAlone | F::ofSocket, F::Of<&I::m_gain> } },
+            { kPropGainTapered, { pair, F::withGain, F::Of<&I::m_gainTapered> } },
+            { kProp48VEnable, { pair, F::withPreamp | F::resetAlone | F::ofSocket, F::Of<&I::m_48V> } },
             { kPropImpedance,
-              { F::withPreamp | F::ofPair | F::resetAlone | F::ofSocket, F::Of<&I::m_impedance> } },
+              { pair, F::withPreamp | F::resetAlone | F::ofSocket, F::Of<&I::m_impedance> } },
             { kPropLowCut,
-              { F::withPreamp | F::forAllPreamps | F::resetAlone | F::ofSocket, F::Of<&I::m_lowCut> } },
-            { kPropSelectedOnFrontPanel, { F::withPreamp, F::Of<&I::m_selectedOnFrontPanel> } },
-            { kPropPreampOutputLevelTapered, { F::withPreamp, F::Of<&I::m_preampOutputLevelTapered> } },
-            { kPropPreampOutputLevel, { F::withPreamp, F::Of<&I::m_preampOutputLevel> } },
+              { pair, F::withPreamp | F::forAllPreamps | F::resetAlone | F::ofSocket, F::Of<&I::m_lowCut> } },
+            { kPropSelectedOnFrontPanel, { each, F::withPreamp, F::Of<&I::m_selectedOnFrontPanel> } },
+            { kPropPreampOutputLevelTapered, { pair, F::withPreamp, F::Of<&I::m_preampOutputLevelTapered> } },
+            { kPropPreampOutputLevel, { pair, F::withPreamp, F::Of<&I::m_preampOutputLevel> } },
             { kPropPreampCleanOutputLevelTapered,
-              { F::withPreamp, F::Of<&I::m_preampCleanOutputLevelTapered> } },
-            { kPropPreampCleanOutputLevel, { F::withPreamp, F::Of<&I::m_preampCleanOutputLevel> } },
-            { kPropPreampInputPGAGain, { F::withPreamp, F::Of<&I::m_preampPGAGain> } },
-            { kPropPreampInputMeterOffset, { F::withPreamp, F::Of<&I::m_preampMeterOffset> } },
-            { kPropPreampGainDisplay, { F::withPreamp, F::Of<&I::m_preampGainDisplay> } },
-            { kPropPreampOutputLevelDisplay, { F::withPreamp, F::Of<&I::m_preampOutputLevelDisplay> } },
+              { pair, F::withPreamp, F::Of<&I::m_preampCleanOutputLevelTapered> } },
+            { kPropPreampCleanOutputLevel, { pair, F::withPreamp, F::Of<&I::m_preampCleanOutputLevel> } },
+            { kPropPreampInputPGAGain, { pair, F::withPreamp, F::Of<&I::m_preampPGAGain> } },
+            { kPropPreampInputMeterOffset, { pair, F::withPreamp, F::Of<&I::m_preampMeterOffset> } },
+            { kPropPreampGainDisplay, { pair, F::withPreamp, F::Of<&I::m_preampGainDisplay> } },
+            { kPropPreampOutputLevelDisplay, { pair, F::withPreamp, F::Of<&I::m_preampOutputLevelDisplay> } },
             { kPropPreampCleanOutputLevelDisplay,
-              { F::withPreamp, F::Of<&I::m_preampCleanOutputLevelDisplay> } },
-            { kPropPreampInputKnobSteps, { F::withPreamp, F::Of<&I::m_preampKnobSteps> } },
-            { kPropPreampSelectedParam, { F::withPreamp, F::Of<&I::m_preampSelectedParam> } },
+              { pair, F::withPreamp, F::Of<&I::m_preampCleanOutputLevelDisplay> } },
+            { kPropPreampInputKnobSteps, { pair, F::withPreamp, F::Of<&I::m_preampKnobSteps> } },
+            { kPropPreampGainCustomDisplayText, { pair } },
+            { kPropPreampSelectedParam, { each, F::withPreamp, F::Of<&I::m_preampSelectedParam> } },
 
-            { kPropCustomIntegratedPreamp, { F::ofSocket } },
+            { kPropCustomIntegratedPreamp, { pair, F::ofSocket } },
             { kPropCustomIntegratedPreampPower,
-              { F::withPreamp | F::ofSocket,
+              { pair, F::withPreamp | F::ofSocket,
                 [] (I& input, int) -> KeptValue { return input.m_customPreamp.power; } } },
             { kPropCustomIntegratedPreampExists,
-              { F::readOnly | F::ofSocket,
+              { pair, F::readOnly | F::ofSocket,
                 [] (I& input, int) -> KeptValue { return input.m_customPreamp.exists; } } },
             { kPropCustomIntegratedPreampName,
-              { F::ofSocket, [] (I& input, int) -> KeptValue { return input.m_customPreamp.name; } } },
-            { kPropCustomIntegratedPreampPreset, { 0, F::Of<&I::m_customPreampPreset> } },
+              { pair, F::ofSocket, [] (I& input, int) -> KeptValue { return input.m_customPreamp.name; } } },
+            { kPropCustomIntegratedPreampPreset, { pair, 0, F::Of<&I::m_customPreampPreset> } },
         };
 
         std::array<Field, kPropertyCount> all;
@@ -107,11 +112,11 @@ const CMxInput::Field& CMxInput::FindField (Property property)
         for (int i = 0; i < kNumChannelSends; ++i)
         {
             const auto& send = kChannelSends[i];
-            all[send.level] = { F::resetAlone, F::OfSend<&Send::level>, i, send.tapered };
-            all[send.tapered] = { F::position | F::forAll, F::OfSend<&Send::tapered>, i, send.level };
-            all[send.pan] = { F::forAll | F::resetAlone, F::OfSend<&Send::pan>, i };
-            all[send.bypass] = { F::forAll | F::resetAlone, F::OfSend<&Send::bypass>, i };
-            all[send.postFaderOverride] = { 0, F::OfSend<&Send::postFaderOverride>, i };
+            all[send.level] = { pair, F::resetAlone, F::OfSend<&Send::level>, i, send.tapered };
+            all[send.tapered] = { pair, F::position | F::forAll, F::OfSend<&Send::tapered>, i, send.level };
+            all[send.pan] = { pair, F::forAll | F::resetAlone, F::OfSend<&Send::pan>, i };
+            all[send.bypass] = { pair, F::forAll | F::resetAlone, F::OfSend<&Send::bypass>, i };
+            all[send.postFaderOverride] = { pair, 0, F::OfSend<&Send::postFaderOverride>, i };
         }
         return all;
     }();
@@ -126,9 +131,19 @@ bool CMxInput::Has (const Field& field)
 
 bool CMxInput::StaysWithSocket (Property property) { return FindField (property).Is (Field::ofSocket); }
 
+CMxInput* CMxInput::GetLeftThatHas (Property property)
+{
+    return IsProperty (property) && FindField (property).whose == Field::ofPair && IsLinkedRightChannel()
+               ? GetStereoPartner()
+               : nullptr;
+}
+
 //======================================================================================================================
 Status CMxInput::GetProperty (Property property, PropValue& value)
 {
+    if (auto* left = GetLeftThatHas (property))
+        return left->GetProperty (property, value);
+
     if (const auto& field = FindField (property))
     {
         if (! Has (field))
@@ -402,8 +417,9 @@ void CMxInput::UpdatePropertyStates()
             if (partner != nullptr)
                 partner->SetPropertyState (kPropStereo, ! hiZ);
         }
-        SetPropertyState (kProp48VEnable, ! hiZ && m_ioType == kIOMic);
-        SetPropertyState (kPropPad, ! hiZ && m_ioType == kIOMic);
+        const bool isMic = GetInt (kPropIOType) == kIOMic;
+        SetPropertyState (kProp48VEnable, ! hiZ && isMic);
+        SetPropertyState (kPropPad, ! hiZ && isMic);
     }
 
     if (auto* root = CMxMixerTree::get().GetRoot())

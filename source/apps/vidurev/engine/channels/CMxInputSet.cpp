@@ -11,6 +11,7 @@
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/StCaptureForUndo.h"
 #include "engine/model/StDisableUndo.h"
+#include "engine/model/StSuspendHardwareUpdates.h"
 #include "engine/plugins/CMxPreamp.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
@@ -34,11 +35,6 @@ int PadChannelType (CMxInput& input)
     return input.SupportsPreamp() ? 2 : input.GetIOType() == kIOLine ? 1 : 0;
 }
 
-/** Linking and unlinking reset much of a pair, so one that is as wanted already is left alone. */
-bool IsThisInputToBeLinkedOrNot (CMxInput& input, int link)
-{
-    return (input.GetHardwareChannel() & 1) == 0 && input.IsStereo() != (link != 0);
-}
 bool IsThisInputTheSameStereoSetting (CMxInput& input, int stereo)
 {
     return input.IsStereo() == (stereo != 0);
@@ -48,6 +44,21 @@ bool IsThisInputTheSamePadChannelType (CMxInput& input, int type) { return PadCh
 
 //======================================================================================================================
 Status CMxInput::SetProperty (Property property, const PropValue& value, unsigned flags)
+{
+    if (auto* left = GetLeftThatHas (property))
+    {
+        const auto changed = left->Set (property, value, flags);
+        return changed == kStatusOk ? kStatusStoredDifferently : changed;
+    }
+
+    const auto status = SetOwn (property, value, flags);
+    if (FindField (property).whose == Field::ofBoth)
+        if (auto* right = GetLinkedRightChannel())
+            right->Set (property, value);
+    return status;
+}
+
+Status CMxInput::SetOwn (Property property, const PropValue& value, unsigned flags)
 {
     switch (property)
     {
@@ -67,6 +78,8 @@ Status CMxInput::SetProperty (Property property, const PropValue& value, unsigne
             SetField (property, value, flags);
             UpdateTalkbackEnabled();
             UpdatePropertyStates();
+            if (auto* right = GetLinkedRightChannel())
+                right->UpdatePropertyStates();
             return kStatusOk;
         case kPropStereo:
             return SetStereo (value, flags);
@@ -102,12 +115,6 @@ Status CMxInput::SetProperty (Property property, const PropValue& value, unsigne
             return SetOutputDestination (value, flags);
         case kPropEnabledByUser:
             return SetEnabledByUser (value.GetBool());
-        case kPropIsolate:
-        {
-            const auto status = CMxChannel::SetProperty (property, value, flags);
-            SetOfLinkedRightChannel (property, value);
-            return status;
-        }
         case kPropDelayCompGroup:
             if (value.GetInt() > kMaxDelayCompGroup)
                 return kStatusOutOfRange;
@@ -194,17 +201,9 @@ Status CMxInput::SetField (Property property, const PropValue& value, unsigned f
         SetCounterpart (field.counterpart, field.Is (Field::position)
                                                ? ChannelMath::mainFaderTaperTodB (*this, *own.number)
                                                : ChannelMath::dBToMainFaderTaper (*this, *own.number));
-    if (field.Is (Field::ofPair))
-        SetOfLinkedRightChannel (property, value);
     if (field.Is (Field::forAll | Field::forAllPreamps))
         Gang (property, value, flags, change, field.Is (Field::forAllPreamps) ? IsThisInputAPreamp : nullptr);
     return kStatusOk;
-}
-
-void CMxInput::SetOfLinkedRightChannel (Property property, const PropValue& value)
-{
-    if (auto* right = GetLinkedRightChannel())
-        right->Set (property, value);
 }
 
 void CMxInput::Gang (Property property, const PropValue& value, unsigned flags, float change, GangCheck check,
@@ -216,7 +215,8 @@ void CMxInput::Gang (Property property, const PropValue& value, unsigned flags, 
 
     for (auto* mixer : root->MixersInStorageOrder())
         for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
-            if (input != this && (check == nullptr || check (*input, argument)))
+            if (input != this && input->GetLeftThatHas (property) == nullptr
+                && (check == nullptr || check (*input, argument)))
                 Ganging::follow (*input, property, value, flags, change);
 }
 
@@ -311,159 +311,18 @@ Status CMxInput::SetPGADisabledInLineMode (bool disabled)
     SetFixedLineMode (disabled);
     if (GetFixedLineMode())
         SetBool (kPropCustomIntegratedPreampPower, false);
-    SetOfLinkedRightChannel (kPropPGADisabledInLineMode, PropValue::FromBool (disabled));
     return kStatusOk;
 }
 
 //======================================================================================================================
-Status CMxInput::SetStereo (const PropValue& value, unsigned flags)
-{
-    const bool link = value.GetBool();
-    bool isRight = false;
-    auto* partner = GetStereoPartner (&isRight);
-    isRight = isRight && partner != nullptr;
-
-    if (isRight && ! link && partner->IsStereo())
-    {
-        partner->SetBool (kPropStereo, false); // the left channel takes the pair apart, this one included
-        return kStatusOk;
-    }
-    if (link && (m_ioType == kIOTalkbackMic || (partner != nullptr && partner->m_ioType == kIOTalkbackMic)))
-        return kStatusSilentlyRefused;
-
-    if (link != IsStereo() || (flags & kSetOthersToo) == 0)
-        ChangeStereo (link, partner, isRight);
-    Gang (kPropStereo, value, flags, 0, IsThisInputToBeLinkedOrNot, link);
-    return kStatusOk;
-}
-
-void CMxInput::ChangeStereo (bool link, CMxInput* partner, bool isRight)
-{
-    auto* right = isRight ? nullptr : partner;
-    {
-        const StSuppressChainChanged quiet (*this);
-        SetBool (kPropLLMDiskEnabled, false);
-    }
-    m_stereo = link;
-    PluginSuspendGraph();
-    if (link && right != nullptr)
-    {
-        {
-            const StSuppressChainChanged quiet (*right);
-            right->DeallocateAllPlugins (true);
-        }
-        right->PluginChainChanged();
-    }
-    if (partner != nullptr)
-        partner->SetBool (kPropStereo, link);
-
-    const bool compared = GetCompareBeforeSet();
-    SetCompareBeforeSet (false);
-    for (const auto& send : kChannelSends)
-        SetFloat (send.pan, 0);
-    SetCompareBeforeSet (compared);
-    PluginSetChannels (link ? 2 : 1);
-
-    if (link)
-    {
-        SetFloat (kPropCRPanPosition2, 1, kSetUnchanged);
-        SetFloat (kPropCRPanPosition, -1, kSetUnchanged);
-        if (right != nullptr)
-            LinkPartner (*right);
-    }
-    else
-    {
-        UpdateHardwareState (kPropStereo);
-        SetFloat (kPropCRPanPosition2, 0, kSetUnchanged);
-        SetFloat (kPropCRPanPosition, 0, kSetUnchanged);
-        SetInt (kPropOutputDestination, m_outputDestination, kSetUnchanged);
-        if (right != nullptr)
-            ResetPartner (*right);
-    }
-
-    if (! (isRight && link)) // the right channel of a pair has no plug-ins
-    {
-        AllocateHeaderPlugin (false);
-        if (! PluginGraphIsRunning())
-            PluginResumeGraph();
-    }
-    if (auto* root = GetRoot())
-        root->RequestLatencyUpdate();
-    DoPropertyChangeCallbacks (link ? kPropStereoName : kPropName);
-    UpdateActiveState();
-    UpdatePropertyStates();
-}
-
-void CMxInput::LinkPartner (CMxInput& right)
-{
-    right.ClearMeters(); // its levels are the pair's from now on
-    right.SetFloat (kPropFaderLevel, m_fader);
-    for (const auto& send : kChannelSends)
-        right.SetFloat (send.level, GetFloat (send.level));
-    if (SupportsPreamp()) // 48 V stays as each has it: a link must not power a ribbon microphone
-    {
-        right.SetFloat (kPropGain, GetFloat (kPropGain));
-        right.SetBool (kPropPhaseInvert, GetBool (kPropPhaseInvert));
-        right.SetBool (kPropLowCut, GetBool (kPropLowCut));
-        right.SetInt (kPropImpedance, m_impedance);
-        right.SetBool (kPropPad, GetPad());
-    }
-    if (SupportsLinePGADisable())
-        right.SetBool (kPropPGADisabledInLineMode, GetFixedLineMode());
-    right.SetBool (kPropSolo, false);
-    right.SetBool (kPropSoloSafe, false);
-    right.SetBool (kPropIsolate, GetBool (kPropIsolate));
-    if (m_ioType == kIOMic || m_ioType == kIOLine)
-        SetBool (kPropPad, GetPad(), kSetUnchanged); // it holds for both channels now
-    if (! SupportsPreamp())
-        UpdateHardwareState (kPropGain); // so does this
-
-    auto* mixer = GetMixer();
-    if (mixer != nullptr && ! ZTK2Models::IsRackSystem (mixer->GetInt (kPropMixerTypeId)))
-        for (auto* input : { this, &right })
-        {
-            input->SetInt (kPropOutputDestination, -1);
-            input->SetBool (kPropDirectOutputMonitorMixEnable, true);
-        }
-    right.SetInt (kPropDelayCompGroup, PluginGetDelayCompGroup());
-}
-
-void CMxInput::ResetPartner (CMxInput& right)
-{
-    if (right.SupportsPreamp())
-    {
-        right.SetInt (kPropIOType, kIOMic);
-        right.Set (kPropPad, {}, kSetDefault);
-    }
-    else
-    {
-        right.UpdateHardwareState (kPropPad); // the unit has that of the left channel
-    }
-
-    for (int i = 0; i < kPropertyCount; ++i)
-    {
-        const auto property = static_cast<Property> (i);
-        const auto& field = FindField (property);
-        PropValue standard;
-        if (field.Is (Field::resetAlone) && right.Has (field)
-            && right.GetDefault (property, standard) == kStatusOk)
-            right.Set (property, standard, kSetDefault);
-    }
-}
-
 std::unique_ptr<juce::UndoableAction> CMxInput::CreateUndoableAction (Property property,
                                                                       const PropValue& newValue)
 {
     if (property == kPropStereo)
         return std::make_unique<CMxSetStereo> (CMxPathConverter::ObjectToPath (this), newValue.GetBool());
-
-    // A right preamp that had a value of its own goes back to it after this one, which takes it along.
-    auto* right = GetRightPreampThatFollows (property == kPropGainTapered ? kPropGain : property);
-    auto ofRight = right != nullptr ? right->CMxChannel::CreateUndoableAction (property, newValue) : nullptr;
-    auto action = CMxChannel::CreateUndoableAction (property, newValue);
-    if (ofRight != nullptr && action != nullptr)
-        action.reset (ofRight->createCoalescedAction (action.get()));
-    return action;
+    if (auto* left = GetLeftThatHas (property))
+        return left->CreateUndoableAction (property, newValue);
+    return CMxChannel::CreateUndoableAction (property, newValue);
 }
 
 //======================================================================================================================
@@ -538,4 +397,6 @@ void CMxInput::CallPropertyChangeCallbacks (Property property, const PropValue& 
         CallPropertyChangeCallbacks (property == kPropCRPanPosition ? kPropPan : kPropPan2, value);
     if (! CMxPreamp::AnnounceChange (*this, property, value))
         CMxSend::AnnounceChange (*this, property, value);
+    if (auto* right = FindField (property).whose == Field::ofPair ? GetLinkedRightChannel() : nullptr)
+        right->CallPropertyChangeCallbacks (property, value);
 }

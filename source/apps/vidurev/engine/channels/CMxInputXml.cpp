@@ -2,6 +2,7 @@
 
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/RestoredProperties.h"
+#include "engine/channels/St48VPower.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/CMxMixerTree.h"
@@ -168,10 +169,18 @@ bool CMxInput::CanLoadPellaneXML (const juce::XmlElement& element)
 
 Status CMxInput::RestoreStateFromXml (const juce::XmlElement& element)
 {
-    m_missingPreamp = nullptr;
-    for (auto* saved : element.getChildWithTagNameIterator (kPreampTag))
-        RestoreCustomPreamp (*saved);
+    if (! IsLinkedRightChannel()) // the left one's state is the pair's
+    {
+        m_missingPreamp = nullptr;
+        for (auto* saved : element.getChildWithTagNameIterator (kPreampTag))
+            RestoreCustomPreamp (*saved);
+    }
     const auto status = CMxChannel::RestoreStateFromXml (element);
+    if (IsLinkedRightChannel())
+    {
+        CheckPowerOfOlderPair (element);
+        return status;
+    }
 
     // What is derived from these values follows them again.
     SetFloat (kPropFaderLevel, m_fader, kSetUnchanged);
@@ -180,6 +189,17 @@ Status CMxInput::RestoreStateFromXml (const juce::XmlElement& element)
     if (! StPellaneXMLMode::Active())
         SetBool (kPropSoloSafe, false);
     return status;
+}
+
+/** Older sessions have a value for each microphone. The one of the program's start says what the unit had. */
+void CMxInput::CheckPowerOfOlderPair (const juce::XmlElement& element)
+{
+    const auto* power = FindPropertyElement (element, kProp48VEnable);
+    if (GetHaveLoadedSession() || power == nullptr || power->getAllSubText().getIntValue() != 0
+        || GetBool (kProp48VEnable) == 0)
+        return;
+    St48VPower::set48VPowerLater (*GetStereoPartner());
+    SetBool (kProp48VEnable, false);
 }
 
 void CMxInput::RestoreCustomPreamp (const juce::XmlElement& saved)
@@ -225,7 +245,7 @@ bool CMxInput::ShouldLoadPropertyOnRestoreState (Property property, juce::String
 {
     if (property == kPropFWSynchIn && StPellaneXMLMode::Active())
         return false; // a channel stays at its socket, whoever's state it takes
-    return IsRestoredWithInput (*this, property);
+    return GetLeftThatHas (property) == nullptr && IsRestoredWithInput (*this, property);
 }
 
 Status CMxInput::UpdateXml (juce::XmlElement& element)

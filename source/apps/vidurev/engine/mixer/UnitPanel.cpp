@@ -69,21 +69,6 @@ float gainOfStep (std::uint32_t step)
     return step == 0 ? 0.0f : std::min (static_cast<float> (step) + 9, 65.0f);
 }
 
-/** Sets what the front panel shows without sending it back. A custom preamp's own values still go out,
-    since its plug-in derives them from this one. */
-void setFromPanel (CMxInput& input, Property property, int value, bool onlyThisProperty = false)
-{
-    onlyThisProperty = onlyThisProperty || input.HasCustomPreamp (false);
-    std::optional<StSuspendHardwareUpdates> nothingSentBack;
-    if (onlyThisProperty)
-        input.SetInTimerCallbackForProperty (property, true);
-    else
-        nothingSentBack.emplace (input);
-    input.Set (property, PropValue::FromInt (value));
-    input.SetInTimerCallbackForProperty (property, false);
-    input.NoteUnitHas (property);
-}
-
 bool readReport (CMxMixer& mixer, UnitPanel::Report& report)
 {
     auto* info = GetZTK2Info();
@@ -216,10 +201,10 @@ void UnitPanel::initFrontPanelSelectedChannel (const Report& report, bool focusO
         [&] (CMxInput& input, int channel)
         {
             if (! focusOnMonitor)
-                setFromPanel (input, kPropSelectedOnFrontPanel,
-                              static_cast<int> (field (report[kZTK2ReadGains], 28, 3)) == channel);
+                input.SetAtUnit (kPropSelectedOnFrontPanel,
+                                 static_cast<int> (field (report[kZTK2ReadGains], 28, 3)) == channel);
             if (input.SupportsHiZ() && channel < 2)
-                setFromPanel (input, kPropHiZ, bit (report[kZTK2ReadSwitches], 24 + channel));
+                input.SetAtUnit (kPropHiZ, bit (report[kZTK2ReadSwitches], 24 + channel));
         });
 }
 
@@ -237,10 +222,10 @@ bool UnitPanel::applySettings1 (const Report& report)
                 const auto word = report[wordFor (channel, kZTK2ReadSwitches, kZTK2ReadSwitches2)];
                 for (const auto& panel : preampSwitches)
                     if (bit (changes[channel / 4], first + panel.bit))
-                        setFromPanel (input, panel.property, bit (word, first + panel.bit),
-                                      panel.property == kPropStereo);
+                        input.SetAtUnit (panel.property, bit (word, first + panel.bit),
+                                         panel.property == kPropStereo);
                 if (channel < 2 && bit (changes[0], 24 + channel))
-                    setFromPanel (input, kPropHiZ, bit (report[kZTK2ReadSwitches], 24 + channel));
+                    input.SetAtUnit (kPropHiZ, bit (report[kZTK2ReadSwitches], 24 + channel));
             });
 
     if (HasMonitorFocus() && field (changes[0], 26, 2) != 0)
@@ -308,13 +293,12 @@ void UnitPanel::applyInputGainSettings (const Report& report, bool all)
         [&] (CMxInput& input, int channel)
         {
             const int first = firstBits[channel % 4];
-            const StSuspendHardwareUpdates nothingSentBack (input);
             if (field (changes[channel / 4], first, 6) != 0 && ! input.HasCustomPreamp (true))
                 input.SetGainSettingFromHardware (gainOfStep (
                     field (report[wordFor (channel, kZTK2ReadGains, kZTK2ReadGains2)], first, 6)));
             if (all || field (changes[0], 28, 3) != 0)
-                input.SetBool (kPropSelectedOnFrontPanel,
-                               static_cast<int> (field (report[kZTK2ReadGains], 28, 3)) == channel);
+                input.SetAtUnit (kPropSelectedOnFrontPanel,
+                                 static_cast<int> (field (report[kZTK2ReadGains], 28, 3)) == channel);
         });
 }
 
@@ -353,11 +337,12 @@ void UnitPanel::applyCustomPreampEx8 (const Report& report, bool all)
         {
             const int first = 16 + 2 * (channel % 4);
             if (all || field (changes[channel / 4], first, 2) != 0)
-                setFromPanel (input, kPropPreampSelectedParam,
-                              static_cast<int> (field (
-                                  report[wordFor (channel, kZTK2ReadSelectedKnobs, kZTK2ReadSelectedKnobs2)],
-                                  first, 2)),
-                              true);
+                input.SetAtUnit (
+                    kPropPreampSelectedParam,
+                    static_cast<int> (
+                        field (report[wordFor (channel, kZTK2ReadSelectedKnobs, kZTK2ReadSelectedKnobs2)],
+                               first, 2)),
+                    true);
         });
 }
 
