@@ -13,12 +13,15 @@ function(zt_sources variable)
     set(${variable} ${found} PARENT_SCOPE)
 endfunction()
 
-# zt_library(NAME [TOOLKIT] FOLDERS folder... [LINK library...]): a static library of our own code.
+# zt_library(NAME [TOOLKIT] [FOLDERS folder...] [SOURCES file...] [LINK library...]): a static library of our own code.
 # TOOLKIT shares the toolkit's precompiled header.
 function(zt_library name)
-    cmake_parse_arguments(ARG "TOOLKIT" "" "FOLDERS;LINK" ${ARGN})
-    zt_sources(sources ${ARG_FOLDERS})
-    add_library(${name} STATIC ${sources})
+    cmake_parse_arguments(ARG "TOOLKIT" "" "FOLDERS;SOURCES;LINK" ${ARGN})
+    set(sources)
+    if(ARG_FOLDERS)
+        zt_sources(sources ${ARG_FOLDERS})
+    endif()
+    add_library(${name} STATIC ${sources} ${ARG_SOURCES})
     set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
     target_compile_options(${name} PRIVATE ${ZT_WARNINGS})
     target_link_libraries(${name} PUBLIC ${ARG_LINK})

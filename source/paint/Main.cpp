@@ -3,7 +3,7 @@
 #include "paint/sheet/ZTContactSheet.h"
 #include "paint/skin/ZTPlugInIcons.h"
 #include "paint/skin/ZTSkin.h"
-#include "paint/ZTTypefaces.h"
+#include "paint/skin/ZTTypefaceFiles.h"
 
 #include <iostream>
 
@@ -20,7 +20,7 @@ constexpr Command commands[] = {
     { "support", "the skin and the typefaces that the programs read",
       [] (const juce::File& folder)
       {
-          return ZTTypefaces::write (folder.getChildFile ("Fonts"))
+          return ZTTypefaceFiles::write (folder.getChildFile ("Fonts"))
                  && ZTSkin::write (folder.getChildFile ("LookAndFeel"))
                  && ZTPlugInIcons::write (folder.getChildFile ("Plug-In Icons"));
       } },
@@ -37,7 +37,10 @@ int main (int count, char** arguments)
         if (count == 3 && arguments[1] == std::string (command.name))
         {
             const auto folder = juce::String::fromUTF8 (arguments[2]);
-            return command.run (juce::File::getCurrentWorkingDirectory().getChildFile (folder)) ? 0 : 1;
+            return ZTTypefaceFiles::use()
+                           && command.run (juce::File::getCurrentWorkingDirectory().getChildFile (folder))
+                       ? 0
+                       : 1;
         }
 
     for (const auto& command : commands)
