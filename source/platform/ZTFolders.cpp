@@ -6,6 +6,7 @@
 #include <dlfcn.h>
 #include <filesystem>
 #include <fstream>
+#include <link.h>
 #include <pwd.h>
 #include <sys/auxv.h>
 #include <sys/stat.h>
@@ -70,7 +71,31 @@ std::filesystem::path ownFile()
     return std::filesystem::canonical (inLibrary ? own.dli_fname : "/proc/self/exe", error);
 }
 
+/** What a plug-in stands on that was copied elsewhere; this one stays where it was installed or built. */
+std::filesystem::path ownLibrary()
+{
+    void* const library = ::dlopen ("libztk2-plugin-support.so", RTLD_LAZY | RTLD_NOLOAD);
+    if (library == nullptr)
+        return {};
+    std::error_code error;
+    link_map* loaded = nullptr;
+    const bool isKnown = ::dlinfo (library, RTLD_DI_LINKMAP, &loaded) == 0;
+    const auto file = std::filesystem::canonical (isKnown ? loaded->l_name : "", error);
+    ::dlclose (library);
+    return file;
+}
+
 std::string shareBelow (const std::string& prefix) { return prefix + "/share/" + maker; }
+
+/** Empty when no folder above the file holds the product's share. */
+std::string findPrefix (const std::filesystem::path& file)
+{
+    std::error_code ignored;
+    for (auto folder = file.parent_path(); folder.has_relative_path(); folder = folder.parent_path())
+        if (std::filesystem::is_directory (shareBelow (folder.string()), ignored))
+            return folder.string();
+    return {};
+}
 
 bool belongsToUserAlone (const std::string& path)
 {
@@ -105,12 +130,11 @@ std::string prefix()
     static const auto& found = *new std::string (
         []
         {
-            std::error_code ignored;
-            for (auto folder = ownFile().parent_path(); folder.has_relative_path();
-                 folder = folder.parent_path())
-                if (std::filesystem::is_directory (shareBelow (folder.string()), ignored))
-                    return folder.string();
+            for (const auto& file : { ownFile(), ownLibrary() })
+                if (auto folder = findPrefix (file); ! folder.empty())
+                    return folder;
 
+            std::error_code ignored;
             const std::string local = "/usr/local";
             return std::filesystem::is_directory (shareBelow (local), ignored) ? local : std::string ("/usr");
         }());

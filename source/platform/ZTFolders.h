@@ -19,7 +19,8 @@ std::string documents();
 std::string support();
 
 /** Where the product is installed: the nearest folder above the file that this code belongs to, program or library,
-    that holds the product's "share". A build folder counts too. */
+    that holds the product's "share". A build folder counts too. A plug-in that was copied elsewhere goes by the library that
+    it stands on. */
 std::string prefix();
 
 /** Like support(), but read-only and filled by the installation; $ZTK_INSTALL_SUPPORT names another one. */
