@@ -132,6 +132,12 @@ juce::String ZTConnection::getConnectedHostName() const
     return mStream != nullptr ? mStream->getPeerName() : juce::String();
 }
 
+bool ZTConnection::isPeerOfThisUser() const
+{
+    const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
+    return mStream != nullptr && mStream->isPeerOfThisUser();
+}
+
 juce::uint16 ZTConnection::swap (juce::uint16 value) const
 {
     return mBigEndian ? juce::ByteOrder::swapIfLittleEndian (value)

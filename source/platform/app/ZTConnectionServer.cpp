@@ -1,5 +1,7 @@
 #include "platform/app/ZTConnectionServer.h"
 
+#include "platform/ZTPeerUser.h"
+
 #include <arpa/inet.h>
 #include <netinet/in.h>
 #include <poll.h>
@@ -93,7 +95,8 @@ void ZTConnectionServer::run()
 
         char name[INET_ADDRSTRLEN] = "";
         ::inet_ntop (AF_INET, &caller.sin_addr, name, sizeof (name));
-        auto stream = std::make_unique<ZTSocketStream> (handle, name);
+        // now: some send one text and close
+        auto stream = std::make_unique<ZTSocketStream> (handle, name, ZTPeerUser::isThisUser (handle));
 
         if (auto* connection = createConnectionObject())
         {

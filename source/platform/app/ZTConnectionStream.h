@@ -23,6 +23,9 @@ public:
     /** The host at the other end; empty when it is this machine's own business. */
     virtual juce::String getPeerName() const { return {}; }
 
+    /** Whether a program of this user, on this machine, is known to be at the other end. */
+    virtual bool isPeerOfThisUser() const { return false; }
+
     /** Whether somebody is at the other end just now. */
     virtual bool hasPeer() { return true; }
 
@@ -35,7 +38,7 @@ class ZTSocketStream : public ZTConnectionStream
 {
 public:
     /** Takes over a connected descriptor. */
-    ZTSocketStream (int connectedHandle, const juce::String& peerName);
+    ZTSocketStream (int connectedHandle, const juce::String& peerName, bool isPeerOfThisUser = false);
     ~ZTSocketStream() override;
 
     /** Connects to a host, or returns null. Neither a slow name server nor a silent host takes longer than
@@ -50,12 +53,14 @@ public:
     ssize_t read (void* destination, size_t maxBytes) override;
     ssize_t write (const void* source, size_t numBytes) override;
     juce::String getPeerName() const override { return mPeerName; }
+    bool isPeerOfThisUser() const override { return mIsPeerOfThisUser; }
 
 private:
     static const std::atomic<bool> cNeverGivenUp;
 
     const int mHandle;
     const juce::String mPeerName;
+    const bool mIsPeerOfThisUser;
 
     JUCE_DECLARE_NON_COPYABLE (ZTSocketStream)
 };

@@ -46,11 +46,6 @@ PropertyType getType (DMixer::Property property)
 
 juce::var makeObject() { return new juce::DynamicObject(); }
 
-bool isOnThisMachine (Ntwk_Socket* socket)
-{
-    return socket != nullptr && socket->getConnectedHostName().startsWith ("127.");
-}
-
 /** The value as the wire carries it; void when it has no such form. */
 juce::var toVar (CMxBase& object, DMixer::Property property, const DMixer::PropValue& value)
 {
@@ -378,7 +373,8 @@ int CMxNtwk_Server::setObjectValue (ZTSrv_Object* target, ZTSrv_Property number,
     const auto access = OutsideAccess::checkSet (object, property);
 
     if (access == DMixer::kStatusRefused
-        || (property == kPropAppCommand && ! isOnThisMachine (StInSet::sSocket)))
+        || (property == kPropAppCommand
+            && (StInSet::sSocket == nullptr || ! StInSet::sSocket->isPeerOfThisUser())))
         return DMixer::kStatusRefused;
 
     if (command.getData().isVoid())
