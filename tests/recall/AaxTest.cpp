@@ -163,9 +163,12 @@ TEST_F (AaxRoad, KeepsTheMixerAndShowsTheSameEditor)
     EXPECT_EQ (text, "0.5000");
     EXPECT_EQ (MixerClient (engine.getPort()).get (fader), "-9.0");
 
+    bool isEqual = false;
+    auto present = host.save();
+    EXPECT_EQ (host.effect->CompareActiveChunk (host.chunkOf (present), isEqual), AAX_SUCCESS);
+    EXPECT_TRUE (isEqual);
     auto shorter = saved;
     shorter.pop_back();
-    bool isEqual = true;
     EXPECT_EQ (host.effect->CompareActiveChunk (host.chunkOf (shorter), isEqual), AAX_SUCCESS);
     EXPECT_FALSE (isEqual);
     shorter.resize (11);

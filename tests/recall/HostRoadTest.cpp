@@ -5,12 +5,11 @@
 #include "road/RunningSystem.h"
 #include "shared/ZTPlugInEditor.h"
 #include "support/HiddenDisplay.h"
+#include "support/HostProgram.h"
 #include "support/NumberFrom.h"
 #include "support/Picture.h"
 #include "support/SessionDamage.h"
 #include "support/ToolkitLoop.h"
-
-#include <fstream>
 
 namespace
 {
@@ -37,10 +36,11 @@ protected:
     {
         EXPECT_EQ (value, MixerClient (engine.getPort()).set (input + "/FaderLevel", value));
     }
-    juce::MemoryBlock projectWith (const std::string& fader, PlugInHost& host)
+    /** A song that was mixed, saved and closed. */
+    juce::MemoryBlock projectWith (const std::string& fader)
     {
         setFader (fader);
-        return host.withSync (host.save());
+        return PlugInHost::withSync (PlugInHost().save());
     }
     std::string faderIn (const juce::MemoryBlock& project)
     {
@@ -135,7 +135,7 @@ TEST_F (RecallRoad, EverySaveAsksTheEngineThatRuns)
     EXPECT_LT (secondsOf ([&] { kept = host.save(); }), 13.0);
     EXPECT_LT (secondsOf ([&] { host.save(); }), 1.0);
     ::kill (engine.id(), SIGCONT);
-    EXPECT_TRUE (host.read (kept)->isEquivalentTo (host.read (afterRestart).get(), true));
+    EXPECT_EQ (faderIn (kept), "-21.0");
 }
 
 namespace
@@ -213,7 +213,7 @@ TEST_F (RecallRoad, AProjectComesBackRightAfterAnotherSession)
     setFader ("-20.0");
     EXPECT_EQ ("{}", MixerClient (engine.getPort()).ask ("post /SaveSessionAs {\"name\": \"Other.ztkmix\"}"));
     PlugInHost host;
-    const auto project = projectWith ("-3.0", host);
+    const auto project = projectWith ("-3.0");
     for (int times = 0; times < 2; ++times)
     {
         host.open (project);
@@ -240,8 +240,8 @@ TEST_F (RecallRoad, AProjectOfNewerSoftwareKeepsItsMixerHoweverOftenItIsSaved)
 
 TEST_F (RecallRoad, TwoOpenProjectsKeepEachTheirOwnMixer)
 {
+    const auto one = projectWith ("-3.0"), two = projectWith ("-9.0");
     PlugInHost first, second;
-    const auto one = projectWith ("-3.0", first), two = projectWith ("-9.0", second);
 
     first.open (one);
     setFader ("-4.0");
@@ -256,8 +256,8 @@ TEST_F (RecallRoad, TwoOpenProjectsKeepEachTheirOwnMixer)
 /** Also when the engine has started anew since. */
 TEST_F (RecallRoad, AnEngineKnowsWhoseMixerItGoesOnWith)
 {
+    const auto one = projectWith ("-3.0"), two = projectWith ("-9.0");
     PlugInHost first, second;
-    const auto one = projectWith ("-3.0", first), two = projectWith ("-9.0", second);
     first.open (one);
     second.open (two);
 
@@ -309,27 +309,64 @@ TEST_F (RecallRoad, AnEngineThatWasQuitStaysAway)
     saver.join();
 }
 
-TEST_F (RecallRoad, AFrozenEngineIsWaitedForOnceHoweverManyInstancesThereAre)
+/** As by somebody who works on and then gives up. */
+TEST_F (RecallRoad, AFrozenEngineIsWaitedForOnce)
 {
-    ::kill (engine.id(), SIGSTOP);
-    PlugInHost first, second, third;
-    EXPECT_LT (secondsOf (
-                   [&]
-                   {
-                       first.save();
-                       second.save();
-                       third.save();
-                   }),
-               12.0);
+    if (! HiddenDisplay::get().isRunning())
+        GTEST_SKIP() << "no display can be had";
+    const auto project = projectWith ("-3.0");
+    PlugInHost other;
+    other.open (project);
+    {
+        PlugInHost host;
+        host.open (other.save()); // a copy of the track
+        juce::DocumentWindow window ("host", juce::Colours::black, 0);
+        window.setContentOwned (host.plugIn->createEditor(), true);
+        window.setVisible (true);
+        runFor (2000);
+
+        ::kill (engine.id(), SIGSTOP);
+        EXPECT_LT (secondsOf (
+                       [&]
+                       {
+                           host.save();
+                           host.save();
+                           host.open (project);
+                           window.clearContentComponent();
+                           host.plugIn = nullptr;
+                       }),
+                   12.0);
+    }
+    ::kill (engine.id(), SIGCONT);
+    setFader ("-6.0");
+    EXPECT_EQ (faderIn (other.save()), "-6.0");
 }
 
-TEST_F (RecallRoad, AProjectOpensAfterOneWaitForAnEngineThatAsksSomebody)
+/** In a program that was just started there is no link yet. */
+TEST_F (RecallRoad, AFrozenEngineIsWaitedForOnceByANewProgram)
 {
-    PlugInHost host;
-    const auto project = host.withSync (host.save());
+    const auto song = std::string (std::getenv ("HOME")) + "/song", saved = song + "-saved";
+    const auto project = projectWith ("-3.0");
+    ASSERT_TRUE (juce::File (song).replaceWithData (project.getData(), project.getSize()));
+    setFader ("-6.0");
     ::kill (engine.id(), SIGSTOP);
-    EXPECT_LT (secondsOf ([&] { host.open (project); }), 13.0);
+    {
+        HostProgram program;
+        EXPECT_LT (secondsOf (
+                       [&]
+                       {
+                           for (const auto* command : { "open 1 ", "open 2 ", "save 1 ", "save 2 " })
+                               program.tell (command + (command[0] == 'o' ? song : saved));
+                           program.tell ("close 1");
+                           program.tell ("close 2");
+                       }),
+                   12.0);
+    }
     ::kill (engine.id(), SIGCONT);
+    juce::MemoryBlock kept;
+    juce::File (saved).loadFileAsData (kept);
+    EXPECT_EQ (kept, project);
+    EXPECT_EQ (faderIn (kept), "-3.0");
 }
 
 TEST_F (RecallRoad, OpeningAProjectStartsTheEngine)

@@ -1,5 +1,6 @@
 #include "state/ProjectState.h"
 #include "remote/DMixerRemote.h"
+#include "state/PresentMixer.h"
 
 #include <gtest/gtest.h>
 
@@ -26,9 +27,9 @@ juce::MemoryBlock project (const std::string& attributes, const std::string& con
     return data;
 }
 
-std::unique_ptr<juce::XmlElement> written (const ProjectState& state)
+std::unique_ptr<juce::XmlElement> written (ProjectState& state, const std::string& session = {})
 {
-    const auto data = state.write();
+    const auto data = state.write ({}, session);
     return juce::AudioProcessor::getXmlFromBinary (data.getData(), (int) data.getSize());
 }
 
@@ -36,8 +37,6 @@ ProjectState::Result read (ProjectState& state, const juce::MemoryBlock& data)
 {
     return state.read (data.getData(), data.getSize());
 }
-
-juce::MemoryBlock session (const std::string& text) { return { text.data(), text.size() }; }
 
 juce::String mixerNames (const juce::XmlElement* session)
 {
@@ -57,13 +56,9 @@ TEST (ProjectState, SessionsOfSingleTypesAreLoadedTogetherAndKept)
                                   + tree (mixer ("x", "")) + "<other/></alternate_mixer_trees>");
     ASSERT_EQ (read (state, old), ProjectState::Result::recalled);
     EXPECT_EQ (mixerNames (state.getSessionToLoad().get()), "x0 c1 g2");
-    state.setSent ({}, true);
 
-    ASSERT_TRUE (state.setCurrentSession (
-        session ("<?xml version=\"1.0\" encoding=\"UTF-8\"?> " + tree (mixer ("now", "7")))));
+    const auto saved = written (state, tree (mixer ("now", "7")));
     EXPECT_EQ (mixerNames (state.getSessionToLoad().get()), "now");
-
-    const auto saved = written (state);
     ASSERT_NE (saved, nullptr);
     EXPECT_EQ (saved->getIntAttribute ("version"), 2);
     EXPECT_EQ (mixerNames (saved->getChildByName ("mixer_tree")), "x");
@@ -74,58 +69,62 @@ TEST (ProjectState, SessionsOfSingleTypesAreLoadedTogetherAndKept)
 TEST (ProjectState, WhatIsNotRecalledGoesBackUntilThereIsSomethingNewer)
 {
     const auto content = "<mmu_mixer_trees>" + tree (mixer ("theirs", "7")) + "</mmu_mixer_trees>";
-    const auto current = [] (const ProjectState& state) {
+    const auto current = [] (ProjectState& state, const std::string& session)
+    {
         return mixerNames (
-            written (state)->getChildByName ("mmu_mixer_trees")->getChildByName ("mixer_tree"));
+            written (state, session)->getChildByName ("mmu_mixer_trees")->getChildByName ("mixer_tree"));
     };
 
     ProjectState state;
     EXPECT_EQ (read (state, project ("version=\"2\" load_mixer_tree=\"0\"", content)),
                ProjectState::Result::notRecalled);
-    EXPECT_EQ (state.getSessionToLoad(), nullptr);
-    EXPECT_EQ (current (state), "theirs");
+    EXPECT_EQ (current (state, {}), "theirs");
 
     const auto later = project ("version=\"3\" load_mixer_tree=\"1\"", content);
     EXPECT_EQ (read (state, later), ProjectState::Result::tooNew);
-    EXPECT_EQ (state.write(), later);
-
-    EXPECT_FALSE (state.setCurrentSession ({}));
-    EXPECT_FALSE (state.setCurrentSession (session (tree (mixer ("ours", "7")))));
-    EXPECT_EQ (state.write(), later);
-    state.takePresentMixer();
-    EXPECT_EQ (state.write(), later);
-    EXPECT_TRUE (state.setCurrentSession (session (tree (mixer ("ours", "7")))));
-    EXPECT_EQ (current (state), "ours");
+    EXPECT_EQ (state.getUntouched(), later);
+    state.decide();
+    EXPECT_TRUE (state.getUntouched().isEmpty());
+    EXPECT_EQ (state.write ({}, {}), later);
+    EXPECT_EQ (current (state, tree (mixer ("ours", "7"))), "ours");
 }
 
-TEST (ProjectState, AMixerIsOwedUntilTheEngineHasTakenIt)
+TEST (ProjectState, NamesComeBackAndHugeOnesStaySmall)
 {
-    const auto now = [] (const std::string& name, const std::string& whose)
-    {
-        auto text = tree (mixer (name, "7"));
-        return session (text.insert (text.find ('>'), whose.empty() ? "" : " project=\"" + whose + "\""));
-    };
-    const auto before = project ("version=\"2\" load_mixer_tree=\"1\"", tree (mixer ("theirs", "7")));
+    const StateOrigin names{ StateOrigin::newName(), StateOrigin::newName(), StateOrigin::newName() };
     ProjectState state;
-    ASSERT_EQ (read (state, before), ProjectState::Result::recalled);
-    state.setSent ({}, false);
-    EXPECT_FALSE (state.wantsCurrentSession());
-    EXPECT_EQ (state.write(), before);
+    ASSERT_EQ (read (state, state.write (names, tree (mixer ("a", "7")))), ProjectState::Result::notRecalled);
+    EXPECT_EQ (state.getOrigin().project, names.project);
+    EXPECT_EQ (state.getOrigin().instance, names.instance);
+    EXPECT_EQ (state.getOrigin().save, names.save);
 
-    // Nobody has answered in time; it was taken all the same, or another one took its place.
-    state.setSent ("a", false);
-    EXPECT_FALSE (state.setCurrentSession (now ("others", "b")));
-    EXPECT_FALSE (state.setCurrentSession (now ("consoles", "")));
-    EXPECT_EQ (state.write(), before);
-    EXPECT_TRUE (state.setCurrentSession (now ("ours", "a")));
-    const auto saved = state.write();
-    EXPECT_EQ (saved.toString().contains ("project="), false);
+    const auto huge = "&lt;&quot;" + juce::String::repeatedString ("x", 1000000);
+    const auto attributes = "version=\"2\" project=\"" + huge + "\" instance=\"" + huge + "\" save=\"x y\"";
+    ASSERT_EQ (read (state, project (attributes.toStdString(), {})), ProjectState::Result::notRecalled);
+    EXPECT_TRUE (state.getOrigin().isKnown());
+    const auto saved = state.write (state.getOrigin(), {});
+    EXPECT_LT (saved.getSize(), 400u);
+    EXPECT_EQ (read (state, saved), ProjectState::Result::notRecalled);
+}
 
-    // From now on only another project's is refused.
-    EXPECT_FALSE (state.setCurrentSession (now ("others", "b")));
-    EXPECT_EQ (state.write(), saved);
-    EXPECT_TRUE (state.setCurrentSession (now ("consoles", "")));
-    EXPECT_NE (state.write(), saved);
+TEST (PresentMixer, KnowsWhoseItIs)
+{
+    const auto session = tree (mixer ("a", "7"));
+    const struct
+    {
+        std::string text, session;
+        juce::String owner;
+    } cases[] = { { {}, {}, {} },
+                  { "<mixer_tree", {}, {} },
+                  { "<?xml version=\"1.0\" encoding=\"UTF-8\"?> " + session + "\n", session, {} },
+                  { "<mixer_tree version=\"3\" project=\"b\">" + session.substr (session.find ('>') + 1),
+                    session, "b" } };
+    for (const auto& row : cases)
+    {
+        const PresentMixer present (juce::MemoryBlock (row.text.data(), row.text.size()));
+        EXPECT_EQ (present.session, row.session);
+        EXPECT_EQ (present.owner, row.owner);
+    }
 }
 
 TEST (ProjectState, DamagedStatesChangeNothing)
@@ -133,7 +132,7 @@ TEST (ProjectState, DamagedStatesChangeNothing)
     const auto good = project ("version=\"2\" load_mixer_tree=\"1\"", tree (mixer ("a", "7")));
     ProjectState state;
     ASSERT_EQ (read (state, good), ProjectState::Result::recalled);
-    const auto before = state.write();
+    const auto before = state.write ({}, {});
 
     const auto wrapped = [] (const std::string& text)
     {
@@ -168,7 +167,7 @@ TEST (ProjectState, DamagedStatesChangeNothing)
     for (const auto& data : damaged)
     {
         EXPECT_EQ (read (state, data), ProjectState::Result::damaged) << data.toString().substring (0, 60);
-        EXPECT_EQ (state.write(), before);
+        EXPECT_EQ (state.write ({}, {}), before);
     }
 }
 

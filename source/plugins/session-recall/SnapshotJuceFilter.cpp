@@ -10,7 +10,7 @@ using namespace DMixer;
 
 namespace
 {
-constexpr int saveLimitMs = 8000, recallLimitMs = 30000;
+constexpr int saveLimitMs = 10000, recallLimitMs = 30000;
 constexpr float dirtyStep = 0.01f;
 
 /** A host whose projects have a sample rate that the mixer has to know before its session. */
@@ -125,9 +125,10 @@ SnapshotJuceFilter::~SnapshotJuceFilter()
 {
     OpenProjects::get().forget (this);
     DMixerRemote::RemoveTreeListener (*this);
-    RemovePropertyChangeListeners();
     if (hasLinkReference)
-        DMixerRemote::Cleanup();
+        DMixerRemote::
+            Cleanup(); // first: with the link the engine forgets the last one's registrations by itself
+    RemovePropertyChangeListeners();
 }
 
 bool SnapshotJuceFilter::initializeRemoteMixerInterfaceIfNeeded (int limitMs)
@@ -182,12 +183,22 @@ void SnapshotJuceFilter::getStateInformation (juce::MemoryBlock& block)
 {
     const juce::ScopedLock guard (stateCalls);
     project.setLoadsMixer (synchroniseOnLoad);
-    if (hasChosenPresentMixer.exchange (false))
-        project.takePresentMixer();
-    if (project.wantsCurrentSession() && initializeRemoteMixerInterfaceIfNeeded (saveLimitMs)
-        && project.setCurrentSession (DMixerRemote::SaveToText()))
-        OpenProjects::get().noteSaved (project.getSessionHash(), project.getName());
-    block = project.write();
+    if (onlyFormatsTexts)
+    {
+        block = project.write ({}, {});
+        return;
+    }
+    auto& projects = OpenProjects::get();
+    if (hasDecided.exchange (false))
+    {
+        project.decide();
+        if (synchroniseOnLoad)
+            projects.choosePresentMixer (this);
+    }
+    PresentMixer present;
+    if (projects.wantsPresentMixer (this, project) && initializeRemoteMixerInterfaceIfNeeded (saveLimitMs))
+        present = PresentMixer (DMixerRemote::SaveToText());
+    block = projects.save (this, project, present);
 }
 
 void SnapshotJuceFilter::setStateInformation (const void* data, int size)
@@ -198,40 +209,36 @@ void SnapshotJuceFilter::setStateInformation (const void* data, int size)
     const auto result = project.read (data, (size_t) size);
     if (result == ProjectState::Result::damaged)
         return;
-    hasChosenPresentMixer = false;
-    if (result == ProjectState::Result::tooNew)
+    hasDecided = false;
+    const bool isTooNew = result == ProjectState::Result::tooNew;
+    if (isTooNew)
         tellNotRecalled (notRecalledText);
     else
         synchroniseOnLoad = project.getLoadsMixer();
+    if (onlyFormatsTexts)
+        return;
     if (result == ProjectState::Result::recalled)
         recall();
+    else
+        OpenProjects::get().open (this, project, isTooNew);
 
     sendChangeMessage();
 }
 
 void SnapshotJuceFilter::recall()
 {
-    const auto session = project.getSessionToLoad();
-    if (session == nullptr)
-        return project.setSent ({}, true);
-    auto status = PipeClient::noAnswer;
-    juce::String name;
-    if (initializeRemoteMixerInterfaceIfNeeded (recallLimitMs))
-    {
-        if (isLogic10Running())
-            DMixerRemote::SetRootProperty (kPropSampleRate, PropValue::FromInt ((int) getSampleRate()));
-        status = OpenProjects::get().load (*session, project.getSessionHash(), this, name);
-    }
-    const bool hasAnswer = status != PipeClient::noAnswer;
-    project.setSent (hasAnswer && status != kStatusOk ? juce::String() : name, status == kStatusOk);
+    const bool hasLink = initializeRemoteMixerInterfaceIfNeeded (recallLimitMs);
+    if (hasLink && isLogic10Running())
+        DMixerRemote::SetRootProperty (kPropSampleRate, PropValue::FromInt ((int) getSampleRate()));
+    const auto status = OpenProjects::get().recall (this, project, hasLink);
     if (status != kStatusOk)
-        tellNotRecalled (hasAnswer ? notRecalledText : noAnswerText);
+        tellNotRecalled (status == PipeClient::noAnswer ? noAnswerText : notRecalledText);
 }
 
 void SnapshotJuceFilter::SetSynchVidurevOnLoad (bool shouldLoad)
 {
     synchroniseOnLoad = shouldLoad;
-    hasChosenPresentMixer = true;
+    hasDecided = true;
 }
 
 //======================================================================================================================

@@ -76,7 +76,7 @@ private:
     juce::CriticalSection stateCalls; ///< held by a host's whole call
     ProjectState project;
 
-    std::atomic<bool> synchroniseOnLoad{ false }, hasChosenPresentMixer{ false }, hasLinkReference{ false },
+    std::atomic<bool> synchroniseOnLoad{ false }, hasDecided{ false }, hasLinkReference{ false },
         isApplyingState{ false };
     bool onlyFormatsTexts = false;
 

@@ -1,5 +1,7 @@
 #include "aax/ZT_AAXParameters.h"
 
+#include "state/StateContent.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
@@ -434,8 +436,9 @@ AAX_Result ZT_AAXParameters::CompareActiveChunk (const AAX_SPlugInChunk& chunk, 
     if (current.empty())
         return AAX_ERROR_NULL_OBJECT;
     if (current.size() <= maxCompared)
-        isEqual = (size_t) chunk.fSize == current.size() + chunkTail
-                  && std::equal (current.begin(), current.end(), chunk.fData);
+        isEqual = chunk.fSize >= (std::int32_t) chunkTail
+                  && getStateContent (current.data(), current.size())
+                         == getStateContent (chunk.fData, (size_t) chunk.fSize - chunkTail);
     return AAX_SUCCESS;
 }
 

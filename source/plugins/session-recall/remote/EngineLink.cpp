@@ -14,6 +14,9 @@ constexpr auto pauseWhileNeeded = 100ms, pauseOtherwise = 1000ms;
 /** Who needs the link this long after the last one did, has it tried from the start. */
 constexpr auto oneNeed = 15s;
 
+/** An engine that there is answers in that time, and one that was frozen in the short one. */
+constexpr std::chrono::milliseconds answerTime = 10s, wakingTime = 100ms;
+
 constexpr int monitorType = 6; ///< kPropIOType of the output that the monitor section controls
 
 bool LaunchMixerServer()
@@ -41,6 +44,7 @@ const EngineLink::Step EngineLink::steps[] = {
     { State::watching, Event::found, State::up },
     { State::asked, Event::found, State::up },
     { State::asked, Event::nobodyThere, State::starting },
+    { State::asked, Event::noAnswer, State::silent },
     { State::asked, Event::needIsOver, State::watching },
     { State::starting, Event::need, State::asked },
     { State::starting, Event::found, State::up },
@@ -48,6 +52,8 @@ const EngineLink::Step EngineLink::steps[] = {
     { State::starting, Event::needIsOver, State::watching },
     { State::absent, Event::need, State::asked },
     { State::absent, Event::found, State::up },
+    { State::silent, Event::found, State::up },
+    { State::silent, Event::nobodyThere, State::watching },
     { State::up, Event::lost, State::watching },
     { State::up, Event::need, State::asked },
 };
@@ -115,8 +121,19 @@ EngineLink::Client EngineLink::request (int limitMs)
         firstNeed = now;
         on (Event::need);
     }
-    changed.wait_until (guard, firstNeed + std::chrono::milliseconds (limitMs),
-                        [this] { return isUp() || state == State::absent || references == 0; });
+    const auto isDecided = [this]
+    { return isUp() || state == State::absent || state == State::silent || references == 0; };
+    const std::chrono::milliseconds limit (limitMs);
+    if (state == State::silent)
+        changed.wait_for (guard, std::min<Clock::duration> (limit, wakingTime), [this] { return isUp(); });
+    else if (! changed.wait_until (guard, firstNeed + std::min<Clock::duration> (limit, answerTime),
+                                   isDecided))
+    {
+        if (state == State::starting)
+            changed.wait_until (guard, firstNeed + limit, isDecided);
+        else if (limit >= answerTime)
+            on (Event::noAnswer);
+    }
     if (isUp())
         return client;
     if (references > 0)
@@ -167,16 +184,22 @@ void EngineLink::connect (std::unique_lock<std::mutex>& guard)
         return;
     }
 
-    if (Clock::now() - lastNeed > oneNeed)
+    const bool isNobodyThere = status == kPipeFailedToConnect;
+    if (isNobodyThere && state == State::silent)
+    {
+        lastNeed = {}; // who asks next has one started
+        on (Event::nobodyThere);
+    }
+    else if (Clock::now() - lastNeed > oneNeed)
         on (Event::needIsOver);
-    else if (status == kPipeFailedToConnect && state == State::asked)
+    else if (isNobodyThere && state == State::asked)
     {
         on (Event::nobodyThere);
         if (! LaunchMixerServer())
             on (Event::cannotStart);
     }
     const auto before = state;
-    const bool isNeeded = state == State::asked || state == State::starting;
+    const bool isNeeded = state == State::asked || state == State::starting || state == State::silent;
     changed.wait_for (guard, isNeeded ? pauseWhileNeeded : pauseOtherwise,
                       [this, before] { return references == 0 || state != before; });
 }

@@ -82,6 +82,7 @@ private:
         asked,    ///< looks at once, and starts one if there is none
         starting, ///< it was started and doesn't answer yet
         absent,   ///< there is none to start: who asks is told so at once
+        silent,   ///< there is one that doesn't answer: the same, until it does
         up        ///< its mixer stands
     };
     enum class Event
@@ -90,6 +91,7 @@ private:
         found,
         nobodyThere,
         cannotStart,
+        noAnswer,
         lost,
         needIsOver
     };

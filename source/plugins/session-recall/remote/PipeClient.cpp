@@ -69,7 +69,9 @@ int PipeClient::Init (int limitMs)
         // Clients ask for their pipes one after the other.
         const ZTTurn turn (ZTFolders::runtime(), controlLock, std::chrono::milliseconds (limitMs));
         PipeClientControl control;
-        if (! turn.isOurs() || control.connect (controlPipe) != kPipeOK)
+        if (! turn.isOurs())
+            return kPipeResponseTimeout; // somebody else is waiting for it all the time
+        if (control.connect (controlPipe) != kPipeOK)
             return kPipeFailedToConnect;
 
         const auto [sent, status] = control.request (name);

@@ -7,6 +7,9 @@ constexpr int deliveryMs = 30;
 /** A window must not stand still because the engine does. */
 constexpr int windowPatienceMs = 1000;
 
+/** Who was frozen has answered by then. */
+constexpr int wakingMs = 100;
+
 /** The payload that an answer must have; codes that are not here may bring any. */
 constexpr struct
 {
@@ -41,22 +44,16 @@ PipeClientConnection::~PipeClientConnection()
 PipeAnswer PipeClientConnection::ask (PipeMessageCode code, const juce::MemoryBlock& payload,
                                       const juce::String& extra)
 {
-    using Clock = std::chrono::steady_clock;
     auto data = payload;
     data.append (extra.toRawUTF8(), extra.getNumBytesAsUTF8());
 
     const int patience = getPatienceMs (code);
-    const auto end = Clock::now() + std::chrono::milliseconds (patience);
-    const std::unique_lock<std::timed_mutex> guard (commandLock, end);
-    if (! guard.owns_lock())
+    const std::unique_lock<std::timed_mutex> guard (commandLock, std::chrono::milliseconds (patience));
+    if (! guard.owns_lock() || ! awaitLastAnswer (patience))
     {
-        hasGap = true;
+        hasGap = hasGap || patience < cResponseMs;
         return {};
     }
-
-    // A busy engine may still answer whom a window didn't wait for, but nobody waits as long as others have in vain.
-    while (isAwaitingResponse() && lostPatienceMs < patience && Clock::now() < end)
-        std::this_thread::sleep_for (std::chrono::milliseconds (5));
 
     isLoading = isLoading || code == kPipeLoadFromSessionXml;
     const int sent = send (kPipeCommand, code, data.getData(), (juce::uint32) payload.getSize(),
@@ -65,7 +62,7 @@ PipeAnswer PipeClientConnection::ask (PipeMessageCode code, const juce::MemoryBl
     {
         hasGap = hasGap || patience < cResponseMs;
         if (sent == kPipeResponseTimeout)
-            lostPatienceMs = std::max (lostPatienceMs.load(), patience);
+            waitedMs = patience;
         else
             isLoading = false;
         return { sent };
@@ -73,10 +70,25 @@ PipeAnswer PipeClientConnection::ask (PipeMessageCode code, const juce::MemoryBl
     return std::move (answer);
 }
 
+/** A busy engine may still answer whom a window didn't wait for. But all together wait no longer than one would. */
+bool PipeClientConnection::awaitLastAnswer (int patience)
+{
+    using Clock = std::chrono::steady_clock;
+    const auto start = Clock::now();
+    const auto getWaited = [start]
+    { return (int) std::chrono::duration_cast<std::chrono::milliseconds> (Clock::now() - start).count(); };
+    const int rest = std::max (patience - waitedMs, patience < cResponseMs ? 0 : wakingMs);
+    while (isAwaitingResponse() && getWaited() < rest)
+        std::this_thread::sleep_for (std::chrono::milliseconds (5));
+    const bool hasCome = ! isAwaitingResponse();
+    waitedMs = hasCome ? 0 : waitedMs + getWaited();
+    return hasCome;
+}
+
 int PipeClientConnection::getPatienceMs (PipeMessageCode code) const
 {
     const bool isSession = code == kPipeLoadFromSessionXml || code == kPipeSaveToSessionXml;
-    return ! isSession && ! isPatientThread && juce::MessageManager::existsAndIsCurrentThread()
+    return ! isSession && ! isPatientThread && juce::MessageManager::existsAndIsLockedByCurrentThread()
                ? windowPatienceMs
                : cResponseMs;
 }
@@ -84,7 +96,6 @@ int PipeClientConnection::getPatienceMs (PipeMessageCode code) const
 int PipeClientConnection::dispatchResponse()
 {
     const auto& header = getHeader();
-    lostPatienceMs = 0;
     if (header.code == kPipeLoadFromSessionXml)
         isLoading = false; // also when the answer came too late for whoever waited
     for (const auto& [code, bytes] : answerSizes)

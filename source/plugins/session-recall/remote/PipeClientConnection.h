@@ -48,14 +48,14 @@ private:
     void dispatchMessage() override;
     int dispatchResponse() override;
     void timerCallback() override;
+    bool awaitLastAnswer (int patience);
     bool takeNotification (MessageNotificationInfo&);
 
     std::timed_mutex commandLock; ///< held until the answer has been taken
     PipeAnswer answer;
+    int waitedMs = 0; ///< for the answer that is due, by all together
+
     std::atomic<bool> hasGap{ false };
-    std::atomic<int> lostPatienceMs{
-        0
-    }; ///< the longest that somebody has waited in vain for the answer that is due
 
     juce::CriticalSection queueLock;
     std::deque<MessageNotificationInfo> queue;

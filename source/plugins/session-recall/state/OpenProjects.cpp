@@ -1,19 +1,21 @@
 #include "state/OpenProjects.h"
 
 #include "remote/DMixerRemote.h"
-#include "remote/EngineLink.h"
 #include "vocabulary/PipeRecord.h"
-
-using Clock = std::chrono::steady_clock;
 
 namespace
 {
-constexpr auto oneOpening = std::chrono::seconds (5);
-constexpr size_t numSaved = 64;
 constexpr int rebuildLimitMs = 10000;
 
-/** Whatever else the user opens has another one. */
-juce::String currentFileName() { return DMixerRemote::GetRootProperty (kPropSessionGetName).GetString(); }
+DMixer::Status build (const ProjectState& state, const juce::String& name)
+{
+    const auto session = state.getSessionToLoad();
+    session->setAttribute (pipeProjectAttribute, name);
+    const auto status = DMixerRemote::LoadFromXml (*session);
+    if (status != DMixer::kStatusOk)
+        return status; // the host has waited long enough; what the engine still does, the editors hear of
+    return DMixerRemote::WaitUntilLoaded (rebuildLimitMs) ? status : PipeClient::noAnswer;
+}
 } // namespace
 
 OpenProjects& OpenProjects::get()
@@ -22,67 +24,110 @@ OpenProjects& OpenProjects::get()
     return projects;
 }
 
-DMixer::Status OpenProjects::load (juce::XmlElement& session, juce::int64 hash, const void* instance,
-                                   juce::String& name)
+void OpenProjects::open (Instance instance, const ProjectState& state, bool isTooNew)
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    const auto project = table.bring (instance, state.getOrigin());
+    if (isTooNew)
+        project->mixer = { Claim::owed, {}, {} };
+}
+
+DMixer::Status OpenProjects::recall (Instance instance, const ProjectState& state, bool hasLink)
 {
     const std::lock_guard<std::mutex> oneAtATime (loading);
+    const auto session = state.getSessionHash();
+
+    std::unique_lock<std::mutex> guard (lock);
+    const auto before = table.find (instance);
+    auto project = table.bring (instance, state.getOrigin());
+    const bool isRevert = project == before;
+    const auto name = project->name;
+    const bool wasBuilt = project->isOrBelongsTo (last.project) && last.session == session
+                          && last.broughtBy.insert (instance).second;
+    const bool hasOthers = ! table.getOthers (project).empty();
+    guard.unlock();
+
+    auto status = PipeClient::noAnswer;
+    if (hasLink)
     {
-        const std::lock_guard<std::mutex> guard (notesLock);
-        if (isStillThere (hash, instance))
-        {
-            time = Clock::now();
-            instances.insert (instance);
-            name = project;
+        const PresentMixer present (wasBuilt || hasOthers ? DMixerRemote::SaveToText() : juce::MemoryBlock());
+        if (wasBuilt && present.owner == last.name
+            && DMixerRemote::GetRootProperty (kPropDirty).GetInt() == 0)
             return DMixer::kStatusOk;
-        }
-        name = findProject (hash);
+        keepForOthers (present, project);
+        status = build (state, name);
     }
-    session.setAttribute (pipeProjectAttribute, name);
-    const auto status = DMixerRemote::LoadFromXml (session);
-    if (status != DMixer::kStatusOk)
-        return status; // the host has waited long enough; what the engine still does, the editors hear of
-    if (! DMixerRemote::WaitUntilLoaded (rebuildLimitMs))
-        return PipeClient::noAnswer;
 
-    const auto file = currentFileName();
-    const std::lock_guard<std::mutex> guard (notesLock);
-    time = Clock::now();
-    link = EngineLink::get().getClient();
-    loaded = hash;
-    project = name;
-    fileName = file;
-    instances = { instance };
-    return DMixer::kStatusOk;
+    guard.lock();
+    project = table.find (instance); // a part may have become one with the whole
+    ProjectTable::noteArrival (*project);
+    if (status == DMixer::kStatusOk)
+    {
+        project->mixer = { Claim::own, name, state.getCurrentSession() };
+        last = { project, name, session, { instance } };
+    }
+    else if (isRevert || project->mixer.claim != Claim::own)
+    {
+        const bool mayBeTaken = hasLink && status == PipeClient::noAnswer;
+        project->mixer = { Claim::owed, mayBeTaken ? name : juce::String(), {} };
+    }
+    return status;
 }
 
-bool OpenProjects::isStillThere (juce::int64 session, const void* instance) const
+/** What was mixed since the last save would go with the mixer that is replaced. */
+void OpenProjects::keepForOthers (const PresentMixer& present, const ProjectTable::ProjectPtr& project)
 {
-    return session == loaded && instances.count (instance) == 0 && Clock::now() - time < oneOpening
-           && link.lock() == EngineLink::get().getClient()
-           && DMixerRemote::GetRootProperty (kPropDirty).GetInt() == 0 && fileName == currentFileName();
+    const std::lock_guard<std::mutex> guard (lock);
+    for (const auto& other : table.getOthers (project))
+        if (! present.isEmpty() && other->mixer.claim == Claim::own && other->mixer.name == present.owner)
+            other->mixer.session = present.session;
 }
 
-juce::String OpenProjects::findProject (juce::int64 session) const
+//======================================================================================================================
+void OpenProjects::choosePresentMixer (Instance instance)
 {
-    if (session == loaded && Clock::now() - time < oneOpening)
-        return project;
-    for (const auto& [text, name] : saved)
-        if (text == session)
-            return name;
-    return juce::Uuid().toString();
+    const std::lock_guard<std::mutex> guard (lock);
+    if (const auto project = table.find (instance))
+        project->mixer.claim = Claim::any;
 }
 
-void OpenProjects::noteSaved (juce::int64 session, const juce::String& name)
+bool OpenProjects::wantsPresentMixer (Instance instance, const ProjectState& state) const
 {
-    const std::lock_guard<std::mutex> guard (notesLock);
-    saved.emplace_front (session, name);
-    if (saved.size() > numSaved)
-        saved.pop_back();
+    const std::lock_guard<std::mutex> guard (lock);
+    const auto project = table.find (instance);
+    return project == nullptr || project->mixer.claim != Claim::owed || project->mixer.name.isNotEmpty()
+           || state.getUntouched().isEmpty();
 }
 
-void OpenProjects::forget (const void* instance)
+juce::MemoryBlock OpenProjects::save (Instance instance, ProjectState& state, const PresentMixer& present)
 {
-    const std::lock_guard<std::mutex> guard (notesLock);
-    if (instances.count (instance) != 0)
-        loaded = 0;
+    const std::lock_guard<std::mutex> guard (lock);
+    auto project = table.settle (instance);
+    if (project == nullptr && present.isEmpty())
+        return state.write ({}, {});
+    if (project == nullptr)
+        project = table.begin (instance, present.owner);
+
+    auto& mixer = project->mixer;
+    const bool isOurs = mixer.claim == Claim::any    ? state.getLoadsMixer()
+                        : mixer.claim == Claim::owed ? mixer.name.isNotEmpty() && mixer.name == present.owner
+                                                     : present.owner.isEmpty() || mixer.name == present.owner;
+    if (isOurs && ! present.isEmpty())
+        mixer = { Claim::own, present.owner, present.session };
+
+    if (const auto untouched = state.getUntouched(); mixer.claim == Claim::owed && ! untouched.isEmpty())
+    {
+        table.giveBack (instance);
+        return untouched;
+    }
+    // A project that doesn't bring its mixer back just notes the present one.
+    const bool onlyNotes = ! state.getLoadsMixer() && ! present.isEmpty();
+    return state.write (table.handOut (instance), onlyNotes ? present.session : mixer.session);
+}
+
+void OpenProjects::forget (Instance instance)
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    table.remove (instance);
+    last.broughtBy.erase (instance);
 }

@@ -1,43 +1,60 @@
 #pragma once
 
-#include "remote/PipeClient.h"
+#include "state/PresentMixer.h"
+#include "state/ProjectState.h"
+#include "state/ProjectTable.h"
+#include "vocabulary/CMxObject.h"
 
-#include <deque>
 #include <mutex>
-#include <set>
 
-/** What this program's projects have given the engine.
+/** The projects that are open in this program, and the mixer that each of them has.
 
-    Every instance in a project brings the same mixer, one right after the other: the engine builds it once. It also learns a
-    name for the project, so that another one, here or in another program, doesn't take that mixer for its own. Any thread.
+    The engine has one mixer, and remembers whose it was given last. So a project never takes another one's for its own, here
+    or in another program, and hands back the one that it had. No instance keeps an answer from here: who belongs to a project
+    can change when its next track arrives. Any thread.
 */
 class OpenProjects
 {
 public:
+    using Instance = ProjectTable::Instance;
+
     static OpenProjects& get();
 
-    /** Has the engine build the session, unless another instance of the project has just done so. 0 when the mixer stands;
-        `project` receives the project's name.
-    */
-    DMixer::Status load (juce::XmlElement& session, juce::int64 hash, const void* instance,
-                         juce::String& project);
+    /** The instance was brought a state that isn't recalled: the project doesn't want it, or only newer software can. */
+    void open (Instance, const ProjectState&, bool isTooNew);
 
-    /** The project has saved this session. A copy of the plug-in that brings it belongs to the same one. */
-    void noteSaved (juce::int64 session, const juce::String& project);
+    /** The same for one that is: has the engine build its mixer, unless another track of the project has just done so. 0 when
+        the mixer stands. Without a link nothing is sent, and the mixer is owed to the project. */
+    DMixer::Status recall (Instance, const ProjectState&, bool hasLink);
 
-    /** The instance goes: who brings its session from now on opens the project anew. */
-    void forget (const void* instance);
+    /** The user has chosen the present mixer for the instance's project, whosever it is. */
+    void choosePresentMixer (Instance);
+
+    /** Whether the engine has to be asked before the instance's state is handed out. */
+    bool wantsPresentMixer (Instance, const ProjectState&) const;
+
+    /** The state to hand out now. */
+    juce::MemoryBlock save (Instance, ProjectState&, const PresentMixer&);
+
+    /** The instance goes. */
+    void forget (Instance);
 
 private:
-    bool isStillThere (juce::int64 session, const void* instance) const;
-    juce::String findProject (juce::int64 session) const;
+    using Claim = ProjectTable::Mixer::Claim;
 
-    std::mutex loading;           ///< one at a time
-    mutable std::mutex notesLock; ///< guards the rest
-    std::chrono::steady_clock::time_point time{};
-    std::weak_ptr<PipeClient> link;
-    juce::int64 loaded = 0;
-    juce::String project, fileName;
-    std::set<const void*> instances; ///< that have brought it
-    std::deque<std::pair<juce::int64, juce::String>> saved;
+    void keepForOthers (const PresentMixer&, const ProjectTable::ProjectPtr&);
+
+    std::mutex loading; ///< one at a time
+
+    mutable std::mutex lock; ///< never held while the engine is asked
+    ProjectTable table;
+
+    /** What the engine has built last for a project: once, however many tracks bring it. */
+    struct
+    {
+        ProjectTable::ProjectPtr project;
+        juce::String name;
+        juce::int64 session = 0;
+        std::set<Instance> broughtBy;
+    } last;
 };

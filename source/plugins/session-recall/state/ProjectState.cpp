@@ -2,7 +2,9 @@
 
 #include "platform/app/ZTSafeParser.h"
 #include "remote/DMixerRemote.h"
-#include "vocabulary/PipeRecord.h"
+#include "state/StateContent.h"
+
+#include <mutex>
 
 namespace
 {
@@ -10,7 +12,16 @@ constexpr juce::uint32 magic = 0x21324356;
 constexpr size_t headerBytes = 8;
 constexpr const char* wrapping = "recall_plugin_settings";
 constexpr const char* treeTag = "mixer_tree";
+constexpr const char *projectName = "project", *instanceName = "instance", *saveName = "save";
 constexpr const char* declaration = "<?xml version=\"1.0\" encoding=\"UTF-8\"?> ";
+
+/** All threads share the toolkit's table of names, and would wait for each other at every single one. */
+std::unique_ptr<juce::XmlElement> parse (const juce::String& text)
+{
+    static std::mutex oneAtATime;
+    const std::lock_guard<std::mutex> guard (oneAtATime);
+    return ZTSafeParser::parseXml (text);
+}
 
 std::unique_ptr<juce::XmlElement> readElement (const void* data, size_t size)
 {
@@ -22,7 +33,15 @@ std::unique_ptr<juce::XmlElement> readElement (const void* data, size_t size)
     const auto* text = bytes + headerBytes;
     if (! juce::CharPointer_UTF8::isValidString (text, (int) length))
         return nullptr;
-    return ZTSafeParser::parseXml (juce::String::fromUTF8 (text, (int) length));
+    return parse (juce::String::fromUTF8 (text, (int) length));
+}
+
+/** A name is written again, and only has to differ from others. So one that isn't ours, and may be huge, becomes its hash. */
+juce::String readName (const juce::XmlElement& state, const char* attribute)
+{
+    const auto& name = state.getStringAttribute (attribute);
+    const bool isOurs = name.containsOnly ("0123456789abcdef") && name.length() <= 32;
+    return isOurs ? name : juce::String::toHexString (name.hashCode64());
 }
 
 std::string textOf (const juce::XmlElement& tree)
@@ -30,23 +49,22 @@ std::string textOf (const juce::XmlElement& tree)
     return tree.toString (juce::XmlElement::TextFormat().singleLine().withoutHeader()).toStdString();
 }
 
+/** The names are hexadecimal numbers. */
+std::string textOf (const StateOrigin& names)
+{
+    if (! names.isKnown())
+        return {};
+    const auto attribute = [] (const char* name, const juce::String& value)
+    { return juce::String (" ") + name + "=\"" + value + "\""; };
+    return (attribute (projectName, names.project) + attribute (instanceName, names.instance)
+            + attribute (saveName, names.save))
+        .toStdString();
+}
+
 bool isKnown (const juce::XmlElement& state)
 {
     const int written = state.getIntAttribute ("version");
     return written >= 1 && written <= ProjectState::version;
-}
-
-/** Takes the mark out of a session's text that says whose it is. */
-juce::String takeProject (std::string& tree)
-{
-    const auto mark = std::string (" ") + pipeProjectAttribute + "=\"";
-    const auto start = tree.find (mark), first = start + mark.size();
-    if (start > tree.find ('>'))
-        return {};
-    const auto end = tree.find ('"', first);
-    const auto project = tree.substr (first, end - first);
-    tree.erase (start, end + 1 - start);
-    return project;
 }
 
 const juce::XmlElement* rootObject (const juce::XmlElement& tree)
@@ -82,17 +100,23 @@ ProjectState::Result ProjectState::read (const void* data, size_t size)
         return Result::damaged;
 
     brought = { data, size };
-    takesPresentMixer = false;
-    name.clear();
-    owed = ! isKnown (*state);
-    if (owed)
+    isDecided = false;
+    origin = { readName (*state, projectName), readName (*state, instanceName), readName (*state, saveName) };
+    if (! isKnown (*state))
         return Result::tooNew;
 
-    loadsMixer = owed = state->getBoolAttribute ("load_mixer_tree");
+    loadsMixer = state->getBoolAttribute ("load_mixer_tree");
+    const bool hasNames =
+        origin.project.isNotEmpty() && origin.instance.isNotEmpty() && origin.save.isNotEmpty();
+    if (! loadsMixer && hasNames)
+        return Result::notRecalled;
+    auto found = readTrees (*state);
+    if (! hasNames)
+        origin = { {}, {}, juce::String::toHexString (hashOf (found)) };
     if (! loadsMixer)
         return Result::notRecalled;
-    trees = readTrees (*state);
-    return Result::recalled;
+    trees = std::move (found);
+    return trees.empty() ? Result::notRecalled : Result::recalled;
 }
 
 /** Projects from before there were several units hold a session for each type of mixer: together they are the mixer. */
@@ -101,14 +125,13 @@ std::unique_ptr<juce::XmlElement> ProjectState::getSessionToLoad() const
     if (trees.empty())
         return nullptr;
 
-    auto merged = ZTSafeParser::parseXml (trees.begin()->second);
+    auto merged = parse (trees.begin()->second);
     auto* root = merged != nullptr ? merged->getChildByName ("mixer_object") : nullptr;
     if (trees.size() == 1 || trees.begin()->first == currentSession || root == nullptr)
         return merged;
 
     for (auto next = std::next (trees.begin()); next != trees.end(); ++next)
-        if (const auto tree = ZTSafeParser::parseXml (next->second);
-            tree != nullptr && rootObject (*tree) != nullptr)
+        if (const auto tree = parse (next->second); tree != nullptr && rootObject (*tree) != nullptr)
             for (const auto* object : rootObject (*tree)->getChildWithTagNameIterator ("mixer_object"))
                 root->addChildElement (new juce::XmlElement (*object));
 
@@ -119,28 +142,13 @@ std::unique_ptr<juce::XmlElement> ProjectState::getSessionToLoad() const
     return merged;
 }
 
-bool ProjectState::setCurrentSession (const juce::MemoryBlock& document)
+std::string ProjectState::getCurrentSession() const
 {
-    std::string text (document.begin(), document.getSize());
-    const auto start = text.find (std::string ("<") + treeTag), end = text.rfind ('>');
-    if (start == std::string::npos || end == std::string::npos || end < start)
-        return false;
-    text = text.substr (start, end + 1 - start);
-
-    const auto project = takeProject (text);
-    if (owed && (project.isEmpty() || project != name))
-        return false;
-    if (std::exchange (takesPresentMixer, false))
-        name = project;
-    if (loadsMixer && project.isNotEmpty() && project != name)
-        return false;
-    trees[currentSession] = text;
-    brought.reset();
-    owed = false;
-    return true;
+    const auto current = trees.find (currentSession);
+    return current != trees.end() ? current->second : std::string();
 }
 
-juce::int64 ProjectState::getSessionHash() const
+juce::int64 ProjectState::hashOf (const Trees& trees)
 {
     const auto current = trees.find (currentSession);
     std::string all = current != trees.end() ? current->second : "";
@@ -149,15 +157,20 @@ juce::int64 ProjectState::getSessionHash() const
     return juce::String::fromUTF8 (all.data(), int (all.size())).hashCode64();
 }
 
-juce::MemoryBlock ProjectState::write() const
+juce::MemoryBlock ProjectState::write (const StateOrigin& names, const std::string& session)
 {
+    if (! session.empty())
+    {
+        trees[currentSession] = session;
+        brought.reset();
+    }
     auto stored = trees;
     if (! brought.isEmpty())
     {
         const auto state = readElement (brought.getData(), brought.getSize());
-        if (owed || ! isKnown (*state) || state->getBoolAttribute ("load_mixer_tree") == loadsMixer)
+        if (! isKnown (*state))
             return brought;
-        stored = readTrees (*state); // the user has changed his mind, and nobody knows a newer mixer
+        stored = readTrees (*state);
     }
     std::string main, others, current;
     for (const auto& [key, tree] : stored)
@@ -167,7 +180,7 @@ juce::MemoryBlock ProjectState::write() const
     { return content.empty() ? content : "<" + tag + ">" + content + "</" + tag + ">"; };
     const std::string text = std::string (declaration) + "<" + wrapping + " version=\""
                              + std::to_string (version) + "\" load_mixer_tree=\"" + (loadsMixer ? "1" : "0")
-                             + "\">" + main + wrapped ("alternate_mixer_trees", others)
+                             + "\"" + textOf (names) + ">" + main + wrapped ("alternate_mixer_trees", others)
                              + wrapped ("mmu_mixer_trees", current) + "</" + wrapping + ">";
 
     juce::MemoryOutputStream chunk;
@@ -175,4 +188,14 @@ juce::MemoryBlock ProjectState::write() const
     chunk.writeInt ((int) text.size());
     chunk.write (text.c_str(), text.size() + 1);
     return chunk.getMemoryBlock();
+}
+
+std::string getStateContent (const char* data, size_t size)
+{
+    std::string text (data, size);
+    const auto start = text.find (std::string ("<") + wrapping), end = text.find ('>', start);
+    const auto names = text.find (std::string (" ") + projectName + "=\"", start);
+    if (start != std::string::npos && names < end)
+        text.erase (names, end - names).erase (0, headerBytes);
+    return text;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZTToolkit.h"
+#include "state/StateOrigin.h"
 
 #include <map>
 #include <string>
@@ -9,8 +9,6 @@
 
     The current session of all units has a key of its own. Sessions of single types come from old projects; they stay in the
     project beside the current one. Sessions are kept as the text that they are sent and stored in.
-
-    What a project brought is owed to it until the engine has taken it: each save gives the very bytes back.
 */
 class ProjectState
 {
@@ -21,7 +19,7 @@ public:
     {
         damaged,     ///< no state of ours: nothing has changed
         tooNew,      ///< written by a later version
-        notRecalled, ///< the project doesn't want its mixer loaded
+        notRecalled, ///< the project doesn't want its mixer loaded, or has none
         recalled
     };
 
@@ -29,37 +27,26 @@ public:
         when there is nothing newer. */
     Result read (const void* data, size_t size);
 
-    /** Whether the engine may still have taken what is owed, or nothing is. */
-    bool wantsCurrentSession() const { return ! owed || name.isNotEmpty(); }
+    /** Where the state came from that was read last. One without names has its content's hash in the place of `save`. */
+    const StateOrigin& getOrigin() const { return origin; }
 
-    /** The engine was sent the mixer, and knows the project by this name. */
-    void setSent (const juce::String& project, bool wasTaken)
-    {
-        name = project;
-        owed = ! wasTaken;
-    }
-
-    /** The user has chosen the present mixer, whosever it is. */
-    void takePresentMixer()
-    {
-        owed = false;
-        takesPresentMixer = true;
-    }
-
-    /** The session to load now, as an element; null when there is none. */
+    /** The session to load now; null when there is none. */
     std::unique_ptr<juce::XmlElement> getSessionToLoad() const;
 
-    /** Stores the engine's current session: the text of an XML document with a `mixer_tree`. False when it is none, and when
-        it is another project's, which the engine was given after ours.
-    */
-    bool setCurrentSession (const juce::MemoryBlock& document);
-
-    const juce::String& getName() const { return name; }
+    /** The current session's text; empty when there are only sessions of single types. */
+    std::string getCurrentSession() const;
 
     /** Tells the sessions apart that projects hold. */
-    juce::int64 getSessionHash() const;
+    juce::int64 getSessionHash() const { return hashOf (trees); }
 
-    juce::MemoryBlock write() const;
+    /** The state with this session as the current one. Without one it has what was brought, or known last. */
+    juce::MemoryBlock write (const StateOrigin&, const std::string& session);
+
+    /** What was read, byte for byte, as long as nothing newer was written and nobody has decided about it. Else empty. */
+    juce::MemoryBlock getUntouched() const { return isDecided ? juce::MemoryBlock() : brought; }
+
+    /** The user has said whether the project wants its mixer. */
+    void decide() { isDecided = true; }
 
     bool getLoadsMixer() const { return loadsMixer; }
     void setLoadsMixer (bool shouldLoad) { loadsMixer = shouldLoad; }
@@ -71,12 +58,12 @@ private:
     static constexpr int currentSession = -2000;
 
     static Trees readTrees (const juce::XmlElement& state);
+    static juce::int64 hashOf (const Trees&);
 
     bool loadsMixer = false;
     Trees trees;
-    juce::String name; ///< by which the engine knows the project
-    bool takesPresentMixer = true;
+    StateOrigin origin;
 
     juce::MemoryBlock brought; ///< empty when there is something newer
-    bool owed = false;
+    bool isDecided = false;
 };
