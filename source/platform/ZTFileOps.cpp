@@ -1,16 +1,15 @@
 #include "platform/ZTFileOps.h"
 
 #include "platform/ZTFolders.h"
+#include "platform/ZTLatestTexts.h"
+#include "platform/ZTLeftovers.h"
 
 #include <algorithm>
-#include <atomic>
-#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
 #include <fcntl.h>
 #include <filesystem>
-#include <regex>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
@@ -22,73 +21,6 @@ namespace
 bool writeText (int file, const std::string& text)
 {
     return ZTFileOps::writeAll (file, text.data(), text.size());
-}
-
-/** Until then, a power cut takes back what has changed in the folder. Some network drives can't. */
-bool keepChangesOf (const fs::path& folder)
-{
-    const int file = ::open (folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (file < 0)
-        return errno == EACCES; // it may be written to without being listed
-    const bool done = ::fsync (file) == 0 || errno == EINVAL || errno == ENOTSUP;
-    ::close (file);
-    return done;
-}
-
-/** Whether another program of that number runs, and may still be at work. */
-bool isOtherProcess (int id) { return id != ::getpid() && (::kill (id, 0) == 0 || errno == EPERM); }
-
-/** The beginning of a name that leaves room for an addition: a name may have 255 bytes. */
-std::string shortened (std::string name, size_t addition)
-{
-    constexpr size_t longestName = 255;
-    const auto isInsideCharacter = [] (char c) { return ((unsigned char) c & 0xc0) == 0x80; };
-
-    if (name.size() + addition <= longestName)
-        return name;
-    auto size = longestName - std::min (addition, longestName);
-    while (size > 0 && isInsideCharacter (name[size]))
-        --size;
-    return name.substr (0, size);
-}
-
-/** A free name. One that a killed program has left may hold the same process number. */
-std::string hiddenSibling (const fs::path& path, const std::string& purpose)
-{
-    static std::atomic<unsigned> counter{ 0 };
-    for (;;)
-    {
-        const auto tag = "." + purpose + "-" + std::to_string (::getpid()) + "-" + std::to_string (++counter);
-        const auto name =
-            path.parent_path() / ("." + shortened (path.filename().string(), tag.size() + 1) + tag);
-        std::error_code error;
-        if (! fs::exists (fs::symlink_status (name, error)))
-            return name.string();
-    }
-}
-
-/** Keeps a file until the disk has its successor, whose size stands in the name. An empty one stands for none. Not every
-    kind of disk can. */
-std::string keepPredecessor (const fs::path& path, size_t newSize)
-{
-    const auto name = hiddenSibling (path, "before" + std::to_string (newSize));
-    if (::link (path.c_str(), name.c_str()) == 0)
-        return name;
-    const int file =
-        errno == ENOENT ? ::open (name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600) : -1;
-    if (file < 0)
-        return {};
-    ::close (file);
-    return name;
-}
-
-void bringBack (const fs::path& predecessor, const fs::path& path)
-{
-    std::error_code error;
-    if (fs::file_size (predecessor, error) > 0)
-        return fs::rename (predecessor, path, error);
-    fs::remove (path, error);
-    fs::remove (predecessor, error);
 }
 
 /** The info file of a trashed item holds its old path with percent-encoded bytes. */
@@ -126,7 +58,8 @@ std::string claimTrashName (const std::string& trash, const fs::path& original)
     {
         const std::string infoSuffix = ".trashinfo";
         const auto ending = (n > 1 ? "." + std::to_string (n) : "") + original.extension().string();
-        const auto name = shortened (original.stem().string(), ending.size() + infoSuffix.size()) + ending;
+        const auto name =
+            ZTHiddenFile::shortened (original.stem().string(), ending.size() + infoSuffix.size()) + ending;
         const auto info = trash + "/info/" + name + infoSuffix;
         std::error_code error;
         if (fs::exists (fs::symlink_status (trash + "/files/" + name, error)))
@@ -158,7 +91,7 @@ bool moveAcross (const fs::path& from, const fs::path& to)
     if (! error)
         return true;
 
-    const auto copied = hiddenSibling (from, "copied");
+    const auto copied = ZTHiddenFile::nameOf (from, "copied", ZTHiddenFile::makeTag());
     fs::copy (from, to, fs::copy_options::recursive | fs::copy_options::copy_symlinks, error);
     if (! error)
         fs::rename (from, copied, error);
@@ -204,43 +137,27 @@ bool intoTrash (const std::string& path, const std::string& originalPath, Transf
     return false;
 }
 
-/** Where a file goes; the folder is made. */
+/** A linked file stays a link: its target is what gets replaced. */
 fs::path placeOf (const std::string& path)
 {
     std::error_code ignored;
-    fs::create_directories (fs::path (path).parent_path(), ignored);
-
-    // A linked file stays a link: its target is what gets replaced.
     return fs::is_symlink (path, ignored) ? fs::weakly_canonical (path, ignored)
                                           : fs::absolute (path, ignored);
+}
+
+std::unique_ptr<ZTNewFile> makeNewFile (const std::string& path)
+{
+    std::error_code ignored;
+    fs::create_directories (fs::path (path).parent_path(), ignored);
+    return ZTNewFile::make (placeOf (path));
 }
 } // namespace
 
 namespace ZTFileOps
 {
-struct StDiskLater::Written
-{
-    /** Waits for the disk. */
-    bool operator()() const
-    {
-        const bool good = ::fdatasync (file) == 0 && keepChangesOf (path.parent_path());
-        struct stat ours, present;
-        const bool isThere = ::fstat (file, &ours) == 0 && ::stat (path.c_str(), &present) == 0
-                             && ours.st_ino == present.st_ino && ours.st_dev == present.st_dev;
-        if (! good && isThere) // else a newer one has taken its place
-            bringBack (predecessor, path);
-        ::unlink (predecessor.c_str());
-        ::close (file);
-        return good;
-    }
-
-    int file;
-    fs::path path, predecessor;
-};
-
 thread_local StDiskLater* StDiskLater::current = nullptr;
 
-StDiskLater::StDiskLater() : previous (std::exchange (current, this)) {}
+StDiskLater::StDiskLater (std::function<void (Work)> other) : helper (std::move (other)) {}
 
 StDiskLater::~StDiskLater()
 {
@@ -249,23 +166,28 @@ StDiskLater::~StDiskLater()
         rest();
 }
 
-std::function<bool()> StDiskLater::takeRest()
+StDiskLater::Work StDiskLater::takeRest()
 {
-    if (written.empty())
+    if (waiting.empty())
         return {};
-    return [files = std::exchange (written, {})]
+    return [works = std::exchange (waiting, {})]
     {
         bool good = true;
-        for (const auto& isOnDisk : files)
-            good = isOnDisk() && good;
+        for (const auto& work : works)
+            good = work() && good;
         return good;
     };
 }
 
-void StDiskLater::awaitToo (std::function<bool()> isOnDisk)
+bool StDiskLater::run (Work work)
 {
-    if (current != nullptr)
-        current->written.push_back (std::move (isOnDisk));
+    if (current == nullptr)
+        return work();
+    if (current->helper != nullptr)
+        current->helper (std::move (work));
+    else
+        current->waiting.push_back (std::move (work));
+    return true;
 }
 
 bool writeAll (int file, const char* data, size_t size)
@@ -284,56 +206,28 @@ bool writeAll (int file, const char* data, size_t size)
 
 bool canWrite (const std::string& path, size_t size)
 {
-    const auto target = placeOf (path);
-    struct stat old;
-    if (::stat (target.c_str(), &old) == 0 ? ! S_ISREG (old.st_mode) : errno != ENOENT)
-        return false;
-
-    const auto temporary = hiddenSibling (target, "new");
-    const int file = ::open (temporary.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-    if (file < 0)
-        return false;
-
-    const bool good = ::posix_fallocate (file, 0, (off_t) size) == 0;
-    ::close (file);
-    ::unlink (temporary.c_str());
-    return good;
+    const auto file = makeNewFile (path);
+    return file != nullptr && file->hasRoomFor (size);
 }
 
 bool writeWhole (const std::string& path, const std::string& content)
 {
-    const auto target = placeOf (path);
-    const auto temporary = hiddenSibling (target, "new");
-
-    struct stat old;
-    const mode_t mode = ::stat (target.c_str(), &old) == 0 ? (old.st_mode & 0777) : 0644;
-    const int file = ::open (temporary.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
-    if (file < 0)
+    auto file = makeNewFile (path);
+    if (file == nullptr || ! file->write (content))
         return false;
-
-    bool good = writeText (file, content);
-    const auto predecessor =
-        good && StDiskLater::current != nullptr ? keepPredecessor (target, content.size()) : std::string();
-    if (! predecessor.empty() && ::rename (temporary.c_str(), target.c_str()) == 0)
-    {
-        StDiskLater::current->written.push_back (StDiskLater::Written{ file, target, predecessor });
-        return true;
-    }
-
-    good = good && ::fdatasync (file) == 0;
-    good = ::close (file) == 0 && good;
-    if (good && ::rename (temporary.c_str(), target.c_str()) == 0)
-        return keepChangesOf (target.parent_path());
-
-    ::unlink (temporary.c_str());
-    ::unlink (predecessor.c_str());
-    return false;
+    return StDiskLater::run (ZTLatestTexts::add (std::move (file), StDiskLater::isOn()));
 }
 
 bool readWhole (const std::string& path, size_t maxBytes, std::string& content)
 {
-    const int file =
-        ::open (path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); // or a pipe waits for its other end
+    const auto open = [] (const fs::path& text)
+    { return ::open (text.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); }; // or a pipe waits for its other end
+
+    const auto place = placeOf (path);
+    ZTLeftovers::mendFile (place);
+    int file = open (ZTLatestTexts::find (place));
+    if (file < 0 && errno == ENOENT) // it has its place by now
+        file = open (place);
     if (file < 0)
         return false;
 
@@ -383,17 +277,14 @@ bool rename (const std::string& from, const std::string& to)
 
     const auto isOnDisk = [from = fs::path (from), to = fs::path (to)]
     {
-        if (keepChangesOf (to.parent_path()) && keepChangesOf (from.parent_path()))
+        if (ZTNewFile::keepChangesOf (to.parent_path()) && ZTNewFile::keepChangesOf (from.parent_path()))
             return true;
         std::error_code ignored;
         if (! fs::exists (from, ignored))
             fs::rename (to, from, ignored);
         return false;
     };
-    if (StDiskLater::current == nullptr)
-        return isOnDisk();
-    StDiskLater::awaitToo (isOnDisk);
-    return true;
+    return StDiskLater::run (isOnDisk);
 }
 
 bool moveToTrash (const std::string& path, const std::string& original)
@@ -413,8 +304,8 @@ bool copyToTrash (const std::string& path)
 
 std::string setAside (const std::string& path)
 {
-    const auto aside = hiddenSibling (path, "aside");
-    return ::rename (path.c_str(), aside.c_str()) == 0 ? aside : std::string();
+    const auto aside = ZTHiddenFile::nameOf (path, "aside", ZTHiddenFile::makeTag());
+    return ::rename (path.c_str(), aside.c_str()) == 0 ? aside.string() : std::string();
 }
 
 bool keepDamaged (const std::string& path)
@@ -423,48 +314,5 @@ bool keepDamaged (const std::string& path)
     for (int n = 2; ::access (kept.c_str(), F_OK) == 0 && n < 10000; ++n)
         kept = path + "." + std::to_string (n) + ".bad";
     return ::rename (path.c_str(), kept.c_str()) == 0;
-}
-
-void mendLeftovers (const std::string& folder)
-{
-    static const std::regex pattern ("\\.(.+)\\.(new|aside|before([0-9]+))-([0-9]+)-[0-9]+");
-    std::error_code error;
-    std::vector<fs::path> found;
-    for (fs::recursive_directory_iterator
-             entry (folder, fs::directory_options::skip_permission_denied, error),
-         end;
-         ! error && entry != end; entry.increment (error))
-        found.push_back (entry->path());
-
-    for (const auto& path : found)
-    {
-        const auto leftover = path.filename().string();
-        std::smatch parts;
-        if (! std::regex_match (leftover, parts, pattern)
-            || isOtherProcess (std::atoi (parts[4].str().c_str())))
-            continue;
-
-        if (parts[2] == "new")
-        {
-            if (fs::is_regular_file (fs::symlink_status (path, error)))
-                fs::remove (path, error);
-            continue;
-        }
-
-        const fs::path name (parts[1].str());
-        auto original = path.parent_path() / name;
-        if (parts[3].matched) // what followed it may not have reached the disk
-        {
-            if (std::to_string (fs::file_size (original, error)) == parts[3])
-                fs::remove (path, error);
-            else
-                bringBack (path, original);
-            continue;
-        }
-        for (int n = 2; fs::exists (fs::symlink_status (original, error)); ++n)
-            original = path.parent_path()
-                       / (name.stem().string() + " (" + std::to_string (n) + ")" + name.extension().string());
-        fs::rename (path, original, error);
-    }
 }
 } // namespace ZTFileOps

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <functional>
-#include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 /** File operations that never leave half a file and never delete what a user may want back.
@@ -22,7 +22,8 @@ bool canWrite (const std::string& path, size_t size);
 bool writeAll (int file, const char* data, size_t size);
 
 /** Reads a file that may have come from anywhere. It must be a regular one, which a pipe or a device is not, and hold
-    no more than `maxBytes`; errno says what was wrong. */
+    no more than `maxBytes`; errno says what was wrong. One that writeWhole() has not finished, for a power cut, is put right
+    first. */
 bool readWhole (const std::string& path, size_t maxBytes, std::string& content);
 
 /** Copies a file, or a folder with all that is in it; links are copied as links. errno says what was wrong. */
@@ -47,35 +48,37 @@ std::string setAside (const std::string& path);
     An older ".bad" file is kept under a numbered name. */
 bool keepDamaged (const std::string& path);
 
-/** Puts right what killed programs and power cuts left in a folder and those below it: half-written files go, and what
-    was set aside gets its name back, or a numbered one when that is taken. */
-void mendLeftovers (const std::string& folder);
-
 /** While one exists, writeWhole() and rename() on its thread return as soon as their files can be read. The disk takes its
-    time for them, which is for another thread to wait for; after a power cut before that, mendLeftovers() brings back an
-    old file. */
+    time for them, which is for another thread to wait for. Where a power cut or a failure comes first, the next reader finds
+    the old file. */
 class StDiskLater
 {
 public:
-    StDiskLater();
+    using Work = std::function<bool()>;
+
+    StDiskLater() = default;
+
+    /** For a thread that never waits for a disk: gives all work to somebody else at once. */
+    explicit StDiskLater (std::function<void (Work)> helper);
+
     ~StDiskLater();
     StDiskLater (const StDiskLater&) = delete;
     StDiskLater& operator= (const StDiskLater&) = delete;
 
     /** A function that waits until the disk has all that was written so far, for any thread. It answers false when the disk
         didn't take it all; what it refused is as it was before. Null when nothing was written. */
-    std::function<bool()> takeRest();
+    Work takeRest();
 
-    /** Has whoever waits for what this thread writes wait for another one's file, too. */
-    static void awaitToo (std::function<bool()> isOnDisk);
+    static bool isOn() { return current != nullptr; }
+
+    /** Carries out what takes a disk its time: now, or on the thread that waits for what this one has written. False when it
+        is known to have failed. */
+    static bool run (Work);
 
 private:
-    struct Written;
     static thread_local StDiskLater* current;
-    StDiskLater* const previous;
-    std::vector<std::function<bool()>> written;
-
-    friend bool writeWhole (const std::string&, const std::string&);
-    friend bool rename (const std::string&, const std::string&);
+    StDiskLater* const previous = std::exchange (current, this);
+    const std::function<void (Work)> helper;
+    std::vector<Work> waiting;
 };
 } // namespace ZTFileOps

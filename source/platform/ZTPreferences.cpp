@@ -28,17 +28,10 @@ enum class Found
 
 Found readFile (const std::string& path, ZTPropertyValue& root)
 {
-    const int file = path.empty() ? -1 : ::open (path.c_str(), O_RDONLY | O_CLOEXEC);
-    if (file < 0)
-        return ! path.empty() && errno == ENOENT ? Found::nothing : Found::failure;
+    constexpr size_t moreThanSettingsTake = 256 << 20;
     std::string text;
-    char buffer[16384];
-    ssize_t got;
-    while ((got = ::read (file, buffer, sizeof (buffer))) > 0 || (got < 0 && errno == EINTR))
-        text.append (buffer, size_t (std::max<ssize_t> (got, 0)));
-    ::close (file);
-    if (got < 0)
-        return Found::failure;
+    if (path.empty() || ! ZTFileOps::readWhole (path, moreThanSettingsTake, text))
+        return ! path.empty() && errno == ENOENT ? Found::nothing : Found::failure;
     return ZTPropertyList::parse (text, root) ? Found::list : Found::damage;
 }
 

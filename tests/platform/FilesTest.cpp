@@ -1,37 +1,22 @@
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
+#include "platform/ZTLeftovers.h"
 #include "platform/ZTSafeName.h"
+#include "TestDisk.h"
 
 #include <csignal>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <sstream>
+#include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
-
-namespace
-{
-std::vector<std::string> synced; ///< what had reached the disk, in order
-
-std::string pathOf (int file)
-{
-    std::error_code error;
-    return fs::read_symlink ("/proc/self/fd/" + std::to_string (file), error).string();
-}
-} // namespace
-
-extern "C" int fsync (int file)
-{
-    synced.push_back (pathOf (file));
-    return 0;
-}
-
-extern "C" int fdatasync (int file) { return fsync (file); }
 
 namespace
 {
@@ -107,57 +92,78 @@ TEST_F (FilesTest, WhatCannotBeWrittenIsKnownBefore)
 
 TEST_F (FilesTest, AWrittenFileIsThereAfterAPowerCut)
 {
-    synced.clear();
+    TestDisk::synced.clear();
     ASSERT_TRUE (ZTFileOps::writeWhole (home + "/preset", "x"));
-    ASSERT_EQ (synced.size(), 2u);
-    EXPECT_NE (synced[0].find (".preset.new-"), std::string::npos) << "the content comes first";
-    EXPECT_EQ (synced[1], home) << "then the name";
+    ASSERT_EQ (TestDisk::synced.size(), 2u);
+    EXPECT_NE (TestDisk::synced[0].find (".preset.new-"), std::string::npos) << "the content comes first";
+    EXPECT_EQ (TestDisk::synced[1], home) << "then the name";
 
     fs::create_directories (home + "/folder");
-    synced.clear();
+    TestDisk::synced.clear();
     ASSERT_TRUE (ZTFileOps::rename (home + "/preset", home + "/folder/new name"));
-    EXPECT_EQ (synced, (std::vector<std::string>{ home + "/folder", home }));
+    EXPECT_EQ (TestDisk::synced, (std::vector<std::string>{ home + "/folder", home }));
 }
 
 TEST_F (FilesTest, TheDiskCanBeWaitedForElsewhere)
 {
     const auto count = [&] { return std::distance (fs::directory_iterator (home), {}); };
     ASSERT_TRUE (ZTFileOps::writeWhole (home + "/preset", "old"));
-    synced.clear();
+    TestDisk::synced.clear();
 
     ZTFileOps::StDiskLater later;
     EXPECT_EQ (later.takeRest(), nullptr);
     ASSERT_TRUE (ZTFileOps::writeWhole (home + "/preset", "new"));
     ASSERT_TRUE (ZTFileOps::writeWhole (home + "/another", "new"));
     EXPECT_EQ (read (home + "/preset"), "new");
-    EXPECT_TRUE (synced.empty());
-    EXPECT_EQ (count(), 4) << "what was there before waits, too";
+    EXPECT_TRUE (TestDisk::synced.empty());
+    EXPECT_EQ (count(), 6) << "each has a second name, and something that leads back";
 
     EXPECT_TRUE (later.takeRest()());
-    EXPECT_EQ (synced, (std::vector<std::string>{ home + "/preset", home, home + "/another", home }));
+    EXPECT_EQ (TestDisk::synced.size(), 4u) << "two texts and their names";
     EXPECT_EQ (count(), 2);
 }
 
-TEST_F (FilesTest, WhatThePowerCutTookIsAsItWasBefore)
+TEST_F (FilesTest, ADiskWithoutSecondNamesKeepsTheOldFileUntilItHasTheNewOne)
 {
-    for (const std::string name : { "whole", "half" })
-        ASSERT_TRUE (ZTFileOps::writeWhole (home + "/" + name, "old"));
-    const auto cut = ::fork();
-    if (cut == 0)
-    {
-        const ZTFileOps::StDiskLater later;
-        for (const std::string name : { "whole", "half", "fresh", "fresh and half" })
-            ZTFileOps::writeWhole (home + "/" + name, "new one");
-        ::_exit (0);
-    }
-    ::waitpid (cut, nullptr, 0);
-    for (const std::string name : { "half", "fresh and half" })
-        fs::resize_file (home + "/" + name, 4);
+    ASSERT_TRUE (ZTFileOps::writeWhole (home + "/preset", "old"));
+    TestDisk::hasLinks = false;
+    ZTFileOps::StDiskLater later;
+    for (auto* text : { "new", "newest" })
+        ASSERT_TRUE (ZTFileOps::writeWhole (home + "/preset", text));
+    TestDisk::hasLinks = true;
 
-    ZTFileOps::mendLeftovers (home);
-    EXPECT_EQ (read (home + "/whole"), "new one");
-    EXPECT_EQ (read (home + "/half"), "old");
-    EXPECT_EQ (read (home + "/fresh"), "new one");
+    std::string text;
+    EXPECT_EQ (read (home + "/preset"), "old");
+    EXPECT_TRUE (ZTFileOps::readWhole (home + "/preset", 100, text));
+    EXPECT_EQ (text, "newest") << "who has written it finds it";
+    EXPECT_TRUE (later.takeRest()());
+    EXPECT_EQ (read (home + "/preset"), "newest");
+    EXPECT_EQ (std::distance (fs::directory_iterator (home), {}), 1);
+}
+
+TEST_F (FilesTest, WhatTheDiskRefusesGivesWayToWhatWasThere)
+{
+    ASSERT_TRUE (ZTFileOps::writeWhole (home + "/preset", "old"));
+    ZTFileOps::StDiskLater later;
+    for (auto* name : { "/preset", "/preset", "/fresh" })
+        ASSERT_TRUE (ZTFileOps::writeWhole (home + name, "new"));
+    TestDisk::isBroken = true;
+    EXPECT_FALSE (later.takeRest()());
+    TestDisk::isBroken = false;
+    EXPECT_EQ (read (home + "/preset"), "old");
+    EXPECT_EQ (std::distance (fs::directory_iterator (home), {}), 1);
+}
+
+TEST_F (FilesTest, WhatAnEarlierVersionKeptComesBackOnlyWhereNothingElseIs)
+{
+    for (const std::string name : { "changed since", "empty", "gone" })
+        std::ofstream (home + "/." + name + ".before9-" + std::to_string (::getppid()) + "-3") << "old";
+    std::ofstream (home + "/changed since") << "new";
+    std::ofstream (home + "/empty").flush();
+    ZTLeftovers::mendFolder (home);
+    EXPECT_EQ (read (home + "/changed since"), "new");
+    EXPECT_EQ (read (home + "/empty"), "old");
+    EXPECT_EQ (read (home + "/gone"), "old");
     EXPECT_EQ (std::distance (fs::directory_iterator (home), {}), 3);
 }
 
@@ -219,14 +225,17 @@ TEST_F (FilesTest, WhatKilledProgramsLeftIsPutRight)
     make ("001 - A.ztkmix", "aside", dead);
     make ("002 - B.ztkmix", "aside", dead);
     const auto half = make ("003 - C.ztkmix", "new", dead);
-    const auto busy = make ("004 - D.ztkmix", "new", ::getppid());
+    const auto busy = make ("004 - D.ztkmix", "new", dead);
+    const int writer = ::open (busy.c_str(), O_RDONLY | O_CLOEXEC);
+    ASSERT_EQ (::flock (writer, LOCK_EX), 0);
 
-    ZTFileOps::mendLeftovers (home + "/Snapshots");
+    ZTLeftovers::mendFolder (home + "/Snapshots");
     EXPECT_EQ (read (folder + "/001 - A.ztkmix"), "001 - A.ztkmix");
     EXPECT_EQ (read (folder + "/002 - B.ztkmix"), "another");
     EXPECT_EQ (read (folder + "/002 - B (2).ztkmix"), "002 - B.ztkmix");
     EXPECT_FALSE (fs::exists (half));
-    EXPECT_TRUE (fs::exists (busy)) << "that program still writes it";
+    EXPECT_TRUE (fs::exists (busy)) << "somebody still writes it";
+    ::close (writer);
 }
 
 TEST_F (FilesTest, RuntimeFolderOfOthersIsRefused)

@@ -7,28 +7,30 @@ class Workers : private juce::DeletedAtShutdown
 public:
     ~Workers() override
     {
-        while (pool.getNumJobs() > 0)
+        while (calculating.getNumJobs() > 0 || waiting.getNumJobs() > 0)
             juce::Thread::sleep (1);
         instance = nullptr;
     }
 
-    void add (std::function<void()> work) { pool.addJob (std::move (work)); }
+    static Workers& get()
+    {
+        if (instance == nullptr)
+        {
+            JUCE_ASSERT_MESSAGE_MANAGER_IS_LOCKED
+            instance = new Workers;
+        }
+        return *instance;
+    }
 
-    static inline Workers* instance = nullptr;
+    juce::ThreadPool calculating{ 4 }, waiting{ 16 };
 
 private:
-    juce::ThreadPool pool{ 4 };
+    static inline std::atomic<Workers*> instance{ nullptr };
 };
-} // namespace
 
-void ZTBackground::run (std::function<void()> work, std::function<void()> finished)
+void add (juce::ThreadPool& workers, std::function<void()> work, std::function<void()> finished)
 {
-    JUCE_ASSERT_MESSAGE_MANAGER_IS_LOCKED
-
-    if (Workers::instance == nullptr)
-        Workers::instance = new Workers;
-
-    Workers::instance->add (
+    workers.addJob (
         [work = std::move (work), finished = std::move (finished)]() mutable
         {
             work();
@@ -36,4 +38,15 @@ void ZTBackground::run (std::function<void()> work, std::function<void()> finish
             if (finished != nullptr)
                 juce::MessageManager::callAsync (std::move (finished));
         });
+}
+} // namespace
+
+void ZTBackground::run (std::function<void()> work, std::function<void()> finished)
+{
+    add (Workers::get().calculating, std::move (work), std::move (finished));
+}
+
+void ZTBackground::wait (std::function<void()> work, std::function<void()> finished)
+{
+    add (Workers::get().waiting, std::move (work), std::move (finished));
 }

@@ -75,7 +75,7 @@ bool ZTSettingsFile::save()
         return false;
     if (juce::MessageManager::existsAndIsCurrentThread())
         if (auto rest = later.takeRest())
-            ZTBackground::run (std::move (rest));
+            ZTBackground::wait (std::move (rest));
     setNeedsToBeSaved (false);
     return true;
 }

@@ -4,6 +4,7 @@
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
+#include "platform/ZTLeftovers.h"
 #include "platform/ZTSafeName.h"
 #include "shared/ZTKFilePaths.h"
 #include "shared/ZTPlugInFiles.h"
@@ -81,7 +82,7 @@ void ZTKUpdaterZip::MendLeftovers()
     const auto journal = ZTPlugInFiles::UnfinishedUpdate(), kept = journal.getParentDirectory();
     FileChanges::recover (journal);
     FileChanges::sweep (kept, false);
-    ZTFileOps::mendLeftovers (kept.getFullPathName().toStdString());
+    ZTLeftovers::mendFolder (kept.getFullPathName().toStdString());
     FileChanges::sweep (juce::File (GetZTKFilePath (kPathZTK2Plugins)), false);
     for (int type = kVST; type < kDSPVersion; ++type)
         for (const auto& folder : GetDestinations (type))

@@ -186,9 +186,9 @@ Status CMxInput::setPreampEffectName (const juce::String& newName)
 Status CMxInput::setPreampPreset (const juce::String& preset)
 {
     auto* instance = m_customPreamp.instance;
-    juce::MemoryBlock data;
-    if (instance == nullptr || ! CMxPlugIn::GetPresetFile (instance->getName(), preset).loadFileAsData (data)
-        || ! instance->LoadPreset (data.getData(), data.getSize()))
+    std::string data;
+    if (instance == nullptr || ! CMxPlugIn::ReadPreset (instance->getName(), preset, data)
+        || ! instance->LoadPreset (data.data(), data.size()))
         return kStatusStoredDifferently;
     m_customPreampPreset = preset;
     return kStatusOk;

@@ -209,9 +209,9 @@ DMixer::Status CMxEffect::SetPower (bool on)
 DMixer::Status CMxEffect::LoadPreset (const juce::String& preset)
 {
     auto* plugIn = getAudioPluginInstance();
-    juce::MemoryBlock data;
-    if (plugIn == nullptr || ! CMxPlugIn::GetPresetFile (plugIn->getName(), preset).loadFileAsData (data)
-        || ! plugIn->LoadPreset (data.getData(), data.getSize()))
+    std::string data;
+    if (plugIn == nullptr || ! CMxPlugIn::ReadPreset (plugIn->getName(), preset, data)
+        || ! plugIn->LoadPreset (data.data(), data.size()))
         return DMixer::kStatusStoredDifferently;
     m_presetName = preset;
     ParametersChanged();

@@ -3,6 +3,7 @@
 #include "engine/model/CMxMixerTree.h"
 #include "engine/root/DMixer.h"
 #include "engine/services/MixerPluginManager.h"
+#include "platform/ZTFileOps.h"
 #include "platform/ZTSafeName.h"
 #include "shared/ZTPlugInFiles.h"
 
@@ -53,13 +54,12 @@ juce::String CMxPlugIn::GetPresetFolderBasePath (const juce::String& plugInName)
     return folderBelow (ZTPlugInFiles::Presets(), plugInName);
 }
 
-juce::File CMxPlugIn::GetPresetFile (const juce::String& plugInName, const juce::String& preset)
+bool CMxPlugIn::ReadPreset (const juce::String& plugInName, const juce::String& preset, std::string& content)
 {
+    constexpr size_t moreThanPresetsTake = 256 << 20;
     const auto folder = GetPresetFolderBasePath (ZTPlugInFiles::RemoveDebugFromPluginName (plugInName));
-    const auto path = folder.isEmpty() ? std::string()
-                                       : ZTSafeName::resolve (folder.toStdString(),
-                                                              (preset + presetExtension).toStdString());
-    return path.empty() ? juce::File() : juce::File (juce::String::fromUTF8 (path.c_str()));
+    const auto path = ZTSafeName::resolve (folder.toStdString(), (preset + presetExtension).toStdString());
+    return folder.isNotEmpty() && ! path.empty() && ZTFileOps::readWhole (path, moreThanPresetsTake, content);
 }
 
 juce::String CMxPlugIn::GetRemoteGUIFolderBasePath (const juce::String& plugInName)

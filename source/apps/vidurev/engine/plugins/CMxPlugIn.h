@@ -16,8 +16,8 @@ public:
 
     /** The folder of a plug-in's presets, whether it exists or not; empty for a name that leads elsewhere. */
     static juce::String GetPresetFolderBasePath (const juce::String& plugInName);
-    /** The preset file that a client names, or no file when the name leads out of the folder. */
-    static juce::File GetPresetFile (const juce::String& plugInName, const juce::String& preset);
+    /** What the preset file holds that a client names. False without one, and when the name leads out of the folder. */
+    static bool ReadPreset (const juce::String& plugInName, const juce::String& preset, std::string& content);
     /** The same for the pages that show a plug-in in a browser. */
     static juce::String GetRemoteGUIFolderBasePath (const juce::String& plugInName);
     /** The names of those pages, separated by ","; empty without `scan`. */

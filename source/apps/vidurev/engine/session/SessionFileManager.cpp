@@ -19,6 +19,7 @@
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
+#include "platform/ZTLeftovers.h"
 #include "shared/ZTNamedFile.h"
 #include "shared/ZTSessionFolder.h"
 #include "shared/ZTSnapshotUtils.h"
@@ -47,6 +48,16 @@ constexpr auto replacedSessionName = "newDeviceSession";
 constexpr auto projectSessionName = "extAppSyncSession";
 constexpr auto projectAttribute = "origSessionProject";
 juce::String sProject;
+
+using Work = ZTFileOps::StDiskLater::Work;
+
+/** A state that the disk refuses is no reason to say that a session wasn't saved. */
+bool waitForDisk (const std::shared_future<Work>& state)
+{
+    if (const auto wait = state.get())
+        wait();
+    return true;
+}
 
 bool hasUnsavedChanges()
 {
@@ -121,8 +132,8 @@ SessionFileManager::SessionFileManager() { sFileMgr = this; }
 
 SessionFileManager::~SessionFileManager()
 {
-    if (keeping.onDisk.valid())
-        keeping.onDisk.wait();
+    if (keptState.valid())
+        waitForDisk (keptState);
 }
 
 /** Nobody is asked who could not answer: the replaced session's copy is kept in any case. */
@@ -354,12 +365,7 @@ bool SessionFileManager::Save (const juce::File& file)
     {
         startHasSucceeded();
         keepState (std::move (state));
-        ZTFileOps::StDiskLater::awaitToo (
-            [onDisk = keeping.onDisk]
-            {
-                onDisk.wait();
-                return true;
-            });
+        ZTFileOps::StDiskLater::run ([state = keptState] { return waitForDisk (state); });
     }
     return true;
 }
@@ -459,10 +465,9 @@ void SessionFileManager::KeepChangedState()
     constexpr juce::uint32 interval = 2000, retryInterval = 10000;
     const auto now = juce::Time::getMillisecondCounter();
     const bool isWriting =
-        keeping.written.valid()
-        && keeping.written.wait_for (std::chrono::seconds (0)) != std::future_status::ready;
-    if (keeping.written.valid() && ! isWriting)
-        stateWasWritten (std::exchange (keeping.written, {}).get());
+        isKeeping && keptState.wait_for (std::chrono::seconds (0)) != std::future_status::ready;
+    if (std::exchange (isKeeping, isWriting) && ! isWriting)
+        stateWasWritten (keptState.get() != nullptr);
     startHasSucceeded();
     if (now - lastRetry >= retryInterval)
     {
@@ -486,27 +491,28 @@ void SessionFileManager::keepState (std::unique_ptr<juce::XmlElement> state)
     setOrigin (*state);
 
     // Whoever saves meanwhile waits until the file is written, not for the disk.
-    auto written = std::make_shared<std::promise<bool>>();
-    auto onDisk = std::make_shared<std::promise<void>>();
-    const auto before = std::exchange (keeping, { written->get_future(), onDisk->get_future() });
+    const auto written = std::make_shared<std::promise<Work>>();
+    const auto before = std::exchange (keptState, written->get_future().share());
+    isKeeping = true;
     ZTBackground::run (
-        [=, state = std::shared_ptr<juce::XmlElement> (std::move (state)),
+        [=, document = std::shared_ptr<juce::XmlElement> (std::move (state)),
          file = GetLastUsedSessionFile (false)]
         {
-            if (before.written.valid())
-                before.written.wait();
-            {
-                const ZTFileOps::StDiskLater disk;
-                written->set_value (SessionDocument::write (*state, file));
-            }
-            onDisk->set_value();
+            if (before.valid())
+                before.wait();
+            ZTFileOps::StDiskLater disk;
+            SessionDocument::write (*document, file);
+            const auto rest = disk.takeRest();
+            written->set_value (rest);
+            if (rest != nullptr)
+                ZTBackground::wait (rest);
         });
 }
 
 void SessionFileManager::awaitState()
 {
-    if (keeping.written.valid())
-        std::exchange (keeping.written, {}).wait();
+    if (std::exchange (isKeeping, false))
+        keptState.wait();
 }
 
 void SessionFileManager::setAsideStateThatEndedTheStart()
@@ -541,7 +547,7 @@ bool SessionFileManager::LoadLastUsedSession()
     FolderCopy::clearLeftovers (ZTSnapshotUtils::getSnapshotsFolder (false));
     for (const auto& folder :
          { preferencesFile ({}), GetSessionsFolder(), ZTSnapshotUtils::getSnapshotsFolder (false) })
-        ZTFileOps::mendLeftovers (folder.getFullPathName().toStdString());
+        ZTLeftovers::mendFolder (folder.getFullPathName().toStdString());
     setAsideStateThatEndedTheStart();
 
     const auto file = GetLastUsedSessionFile (true);

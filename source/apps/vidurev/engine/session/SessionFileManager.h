@@ -148,13 +148,9 @@ private:
     bool hasToldOfState = false; ///< that it can't be written
     juce::uint32 lastKept = 0, lastRetry = 0;
 
-    /** The state that is being written. */
-    struct Keeping
-    {
-        std::shared_future<bool> written; ///< false: it couldn't be
-        std::shared_future<void> onDisk;
-    };
-    Keeping keeping;
+    /** The last state: a function that waits for its disk, or null when it couldn't be written. */
+    std::shared_future<std::function<bool()>> keptState;
+    bool isKeeping = false; ///< until somebody has looked whether it was written
 
     juce::File curSession;
     juce::File asynchOpenFile;

@@ -51,8 +51,8 @@ void GlobalSettings::openFile()
 {
     // Written once for each cycle, and so never with half of its changes.
     const auto path = settingsFile();
+    file = std::make_unique<ZTSettingsFile> (path); // puts right what a power cut has left
     firstGenerationFile = path.loadFileAsString().contains (firstGenerationMark);
-    file = std::make_unique<ZTSettingsFile> (path);
 }
 
 void GlobalSettings::readMixerServerSettings (const std::function<bool()>& comesFromFireWire)
