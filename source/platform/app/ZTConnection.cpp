@@ -1,6 +1,5 @@
 #include "platform/app/ZTConnection.h"
 
-#include "platform/app/ZTBackground.h"
 #include "platform/app/ZTConnectionLine.h"
 #include "platform/app/ZTEndedThreads.h"
 #include "platform/app/ZTNamedPipe.h"
@@ -613,14 +612,15 @@ void ZTConnection::continueWith (std::function<void()> function)
         Line::get().add (*this, true);
 }
 
-void ZTConnection::continueAfter (std::function<void()> work, std::function<void()> function)
+void ZTConnection::continueAfter (std::function<void()> work, std::function<void()> function,
+                                  decltype (&ZTBackground::run) background)
 {
     {
         const std::lock_guard<std::mutex> guard (mIncomingLock);
         mIsHeld = true;
     }
 
-    ZTBackground::run (
+    background (
         [names = mNames, work = std::move (work)]
         {
             const ZTSenderNames::StReading reading (names);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/app/ZTBackground.h"
 #include "platform/app/ZTConnectionStream.h"
 #include "platform/app/ZTSenderNames.h"
 
@@ -69,9 +70,11 @@ public:
         first. Message thread only. */
     void continueWith (std::function<void()> function);
 
-    /** For a handler whose answer needs a disk, or much time: carries out the work on another thread, then calls the function
-        before this peer's next message. The work is done even if the connection ends meanwhile. Message thread only. */
-    void continueAfter (std::function<void()> work, std::function<void()> function);
+    /** For a handler whose answer takes much time, or with ZTBackground::wait needs a disk: carries out the work on another
+        thread, then calls the function before this peer's next message. The work is done even if the connection ends
+        meanwhile. Message thread only. */
+    void continueAfter (std::function<void()> work, std::function<void()> function,
+                        decltype (&ZTBackground::run) background = ZTBackground::run);
 
     /** Says that the peer came by itself, as it may do again and again. */
     void setStranger() { mNames->setStranger(); }

@@ -151,6 +151,7 @@ void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
 
 void ZTKVidurevApp::PrepareProgram()
 {
+    diskInBackground = std::make_unique<StDiskInBackground>();
     termination =
         std::make_unique<ZTTermination> ([this] { systemRequestedQuit(); }, [this] { SaveState(); });
     powerEvents =
@@ -321,6 +322,7 @@ void ZTKVidurevApp::SaveState()
 {
     if (! engineInitialised || std::exchange (stateSaved, true))
         return;
+    const ZTFileOps::StDiskLater untilItIsOnDisk;
 
     // Whoever waits for an answer still uses the tree. The mix of seconds ago is saved anyway.
     if (! ZTDialogs::isOpen())

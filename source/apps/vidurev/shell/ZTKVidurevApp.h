@@ -13,6 +13,7 @@
 #include "server/pipe/PipeServer.h"
 #include "shared/PropertyChangeListener.h"
 #include "shell/CommandLine.h"
+#include "shell/StDiskInBackground.h"
 #include "shell/SystemMenu.h"
 #include "shell/ZTKAppLoginItem.h"
 #include "shell/ZTKHotKeysApp.h"
@@ -94,6 +95,7 @@ private:
     void HandleGlobalHotkey (tGlobalHotkey) override;
 
     ZTInstanceLink instanceLink{ "zt-mixer-engine" };
+    std::unique_ptr<StDiskInBackground> diskInBackground;
     std::unique_ptr<ZTTermination> termination;
     std::unique_ptr<ZTPowerEvents> powerEvents;
     std::unique_ptr<ZTKLookAndFeel> lookAndFeel;

@@ -258,7 +258,8 @@ protected:
     bool copy (const juce::File& exported, const juce::var&) override
     {
         const auto snapshots = ZTSnapshotUtils::getSnapshotsFolder (false);
-        return snapshots.isDirectory() && FolderCopy::replace (snapshots, exported);
+        return snapshots.isDirectory()
+               && ZTFileOps::StDiskLater::run ([=] { return FolderCopy::replace (snapshots, exported); });
     }
 };
 
@@ -271,9 +272,9 @@ protected:
     bool copy (const juce::File& exported, const juce::var& in) override
     {
         const auto snapshots = ZTSnapshotUtils::getSnapshotsFolder (false);
+        const auto copyAll = in["append"] ? FolderCopy::append : FolderCopy::replace;
         return exported.isDirectory()
-               && (in["append"] ? FolderCopy::append (exported, snapshots)
-                                : FolderCopy::replace (exported, snapshots));
+               && ZTFileOps::StDiskLater::run ([=] { return copyAll (exported, snapshots); });
     }
 };
 } // namespace

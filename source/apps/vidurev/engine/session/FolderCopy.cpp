@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
+#include <mutex>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -20,6 +21,9 @@ juce::Array<juce::File> foldersIn (const juce::File& folder)
     folders.sort();
     return folders;
 }
+
+/** Each begins by clearing away what a killed one has left, which would be the other one's copies. */
+std::mutex oneAtATime;
 
 /** What the names of a destination's hidden siblings begin with. */
 juce::String prefixOf (const juce::File& destination) { return "." + destination.getFileName() + ".new-"; }
@@ -96,6 +100,7 @@ void clearLeftovers (const juce::File& destination)
 
 bool replace (const juce::File& source, const juce::File& destination)
 {
+    const std::lock_guard<std::mutex> turn (oneAtATime);
     Staging staging (source, destination);
     if (! staging.complete)
         return false;
@@ -117,6 +122,7 @@ bool replace (const juce::File& source, const juce::File& destination)
 
 bool append (const juce::File& source, const juce::File& destination)
 {
+    const std::lock_guard<std::mutex> turn (oneAtATime);
     const Staging staging (source, destination);
     if (! staging.complete || destination.createDirectory().failed())
         return false;

@@ -10,6 +10,7 @@ namespace
 constexpr auto cSleepPath = "/Sleep";
 constexpr int cSleepingWaitMs = 100, cAwakeWaitMs = 1;
 constexpr int cMaxUserMessageBytes = 4096;
+constexpr auto cDiskRefused = "The disk did not take the file.";
 
 ZTSrv_Server* gEngine = nullptr;
 
@@ -388,6 +389,7 @@ void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* send
 
     // setting may show a dialog, and the client may be gone when it closes
     const juce::WeakReference<Ntwk_Socket> socket (sender);
+    const ZTFileOps::StDiskLater written ([&] (auto work) { tellOfFailure (url, std::move (work), socket); });
     ZTSrv_Property property = -1;
 
     if (auto* object = getMaps()->getObjectAndProperty (
@@ -408,6 +410,19 @@ void ZTSrv_Server::receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* send
     }
     else
         sendErrorMessage (url, "Unable to resolve path for set.", sender);
+}
+
+/** What a set has changed counts at once, and the same hand may already turn the next knob. */
+void ZTSrv_Server::tellOfFailure (const juce::URL& url, std::function<bool()> waitForDisk,
+                                  const juce::WeakReference<Ntwk_Socket>& socket)
+{
+    const auto isWritten = std::make_shared<bool> (false);
+    ZTBackground::wait ([isWritten, wait = std::move (waitForDisk)] { *isWritten = wait(); },
+                        [this, url, isWritten, socket]
+                        {
+                            if (! *isWritten && socket != nullptr)
+                                sendErrorMessage (url, cDiskRefused, socket);
+                        });
 }
 
 ZTSrv_Client::Ptr ZTSrv_Server::getClient (Ntwk_Socket* socket)
@@ -487,8 +502,9 @@ void ZTSrv_Server::sendResult (const juce::URL& url, const juce::var& result,
                                if (*isWritten)
                                    sendResult (url, result, {}, socket);
                                else
-                                   sendErrorMessage (url, "The disk did not take the file.", socket);
-                           });
+                                   sendErrorMessage (url, cDiskRefused, socket);
+                           },
+                           ZTBackground::wait);
 }
 
 //==================================================================================================================

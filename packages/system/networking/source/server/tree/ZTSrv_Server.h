@@ -197,6 +197,8 @@ private:
 
     void receiveGet (const Ntwk_GetCommand& command, Ntwk_Socket* socket);
     void receiveSet (const Ntwk_SetCommand& command, Ntwk_Socket* socket);
+    void tellOfFailure (const juce::URL& url, std::function<bool()> waitForDisk,
+                        const juce::WeakReference<Ntwk_Socket>& socket);
     void receivePost (const Ntwk_PostCommand& command, Ntwk_Socket* socket);
     void sendResult (const juce::URL& url, const juce::var& result, std::function<bool()> waitForDisk,
                      Ntwk_Socket* socket);

@@ -2,11 +2,13 @@
 
 #include "library/DebugOutput.h"
 #include "library/SettingsStore.h"
+#include "platform/ZTFileOps.h"
 #include "platform/ZTPreferences.h"
 
 #include <algorithm>
 #include <cstring>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -308,3 +310,21 @@ long XRegChangeTogether (long (*changes) (void* context), void* context)
 }
 
 void XRegSetWritabilityCheck (int on) { CFPrefsSetWritabilityCheck ((unsigned char) on); }
+
+void XRegSetDiskHelper (void (*helper) (int (*work) (void* context), void* context))
+{
+    using ZTFileOps::StDiskLater;
+    static thread_local std::optional<StDiskLater> later;
+    later.reset();
+    if (helper != nullptr)
+        later.emplace (
+            [helper] (StDiskLater::Work work)
+            {
+                const auto carryOut = [] (void* context)
+                {
+                    const std::unique_ptr<StDiskLater::Work> own (static_cast<StDiskLater::Work*> (context));
+                    return (*own)() ? 1 : 0;
+                };
+                helper (carryOut, new StDiskLater::Work (std::move (work)));
+            });
+}

@@ -137,6 +137,10 @@ ZTK2_EXPORT void XRegSetWritabilityCheck (int on);
     can't take it. */
 ZTK2_EXPORT long XRegChangeTogether (long (*changes) (void* context), void* context);
 
+/** Has somebody else wait for the disk with what this thread changes from now on: the helper gets work that he carries out
+    once, on any thread, and that answers 1 when the disk has taken the change, else 0. Null ends that. */
+ZTK2_EXPORT void XRegSetDiskHelper (void (*helper) (int (*work) (void* context), void* context));
+
 // ---- one call for everything ----
 //
 // All answer 0 for success and 1 for failure. The type index is 0 to 3, as above.

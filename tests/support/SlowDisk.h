@@ -1,0 +1,36 @@
+#pragma once
+
+#include "support/BinFolder.h"
+
+#include <cstdlib>
+#include <fstream>
+#include <sstream>
+#include <string>
+
+/** While one exists, programs that are started have a disk that takes its time with each file and folder, as a stick or a
+    network's may. */
+class SlowDisk
+{
+public:
+    explicit SlowDisk (int milliseconds, bool hasLinks = true)
+    {
+        ::setenv ("LD_PRELOAD", (BinFolder() + "/slow-disk.so").c_str(), 1);
+        ::setenv ("SLOW_DISK_MS", std::to_string (milliseconds).c_str(), 1);
+        ::setenv ("SLOW_DISK_WITHOUT_LINKS", hasLinks ? "0" : "1", 1);
+        ::setenv ("SLOW_DISK_NOTES", notes.c_str(), 1);
+    }
+
+    ~SlowDisk() { ::unsetenv ("LD_PRELOAD"); }
+
+    /** What the programs' first threads have waited for since the last call, a line for each wait. */
+    std::string takeWaits() const
+    {
+        std::stringstream text;
+        text << std::ifstream (notes).rdbuf();
+        std::ofstream (notes).flush();
+        return text.str();
+    }
+
+private:
+    const std::string notes = std::string (std::getenv ("HOME")) + "/waits";
+};
