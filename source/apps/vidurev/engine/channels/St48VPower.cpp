@@ -61,6 +61,15 @@ std::uint64_t unitOf (CMxInput& input)
     return HardwareIds::withoutOfflineBit (id);
 }
 
+/** With whose it is while there are several units: their inputs have the same names. */
+juce::String nameOf (CMxInput& input)
+{
+    auto* unit = input.ParentOfType (kMixer);
+    const bool isAlone = unit == nullptr || Mixers::all().size() < 2;
+    return input.GetString (kPropName)
+           + (isAlone ? juce::String() : " of " + unit->GetString (kPropDeviceName));
+}
+
 void askNext()
 {
     while (! isAsking && ! waiting.empty())
@@ -73,7 +82,7 @@ void askNext()
 
         ZTQuestion shown;
         shown.title = "+48V Enabled In Session";
-        shown.text = "Channel " + input->GetString (kPropName)
+        shown.text = "Channel " + nameOf (*input)
                      + (question.reason == St48VPower::Reason::session ? inSession : ofOtherUnit);
         shown.buttons = { "OK", "Cancel" };
 
