@@ -135,6 +135,11 @@ bool CZTK2Info::CanCommunicateWithDevice (bool probe)
     return driver != nullptr && (! probe || GetSystemInfo (&info, oldSystemInfoSize) == kZTK2OK);
 }
 
+bool CZTK2Info::IsDriverRunning()
+{
+    return driver != nullptr ? CanCommunicateWithDevice (true) : openStatus != kZTK2ErrNoDriver;
+}
+
 //======================================================================================================================
 ZTK2Status CZTK2Info::GetDeviceInfo (int unit, ZTK2DeviceInfo* info, uint32_t size)
 {

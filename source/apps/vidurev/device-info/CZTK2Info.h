@@ -70,6 +70,8 @@ public:
     /** Gives the driver up and opens it again; true when it is there. */
     bool OpenDevice();
     bool CanCommunicateWithDevice (bool probe);
+    /** Without a unit the driver runs, but can't be opened. */
+    bool IsDriverRunning();
     /** Whether a call has found the driver dead since the last question. Later ones may have reached a new driver, which
         knows nothing of what the old one was told. */
     static bool TakeLoss() { return std::exchange (hasLostDriver, false); }

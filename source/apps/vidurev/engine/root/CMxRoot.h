@@ -160,6 +160,8 @@ public:
     bool isDeviceInSystem (std::uint64_t id) const;
     /** Loosely, the unit of an offline mixer counts, too. */
     bool isDeviceAssignedToMixer (std::uint64_t id, bool exact) const;
+    /** False for one that has just gone, or whose driver has just come. */
+    bool DoesUnitAnswer (std::uint64_t id) const;
     /** Whether the mixer could be online now with that unit. */
     bool CanComeOnline (CMxMixer&, std::uint64_t id);
     bool IsInFirewireMode();
@@ -272,6 +274,7 @@ private:
     DMixer::Status setSnapshot (const juce::String&);
 
     void CheckMixersForOnlineStatusChanges();
+    bool IsUnitWaiting();
     void CheckForDevicesWithoutAMixer();
     bool areAllDevicesAssignedToAMixer (bool exact) const;
     /** The hardware ids of the device list, in its order. */

@@ -125,7 +125,7 @@ void CMxRoot::CheckForDeviceListChange()
         SetBool (kPropDeviceListChanged, true);
     }
 
-    if (devices.NumDeviceHwIds() > NumChildrenOfType (kMixer))
+    if (IsUnitWaiting())
         CheckDeviceListAndMixerList();
 }
 
@@ -256,6 +256,44 @@ bool CMxRoot::CanComeOnline (CMxMixer& mixer, std::uint64_t id)
            && _checkFirmwareMajorVersion (id, mixer.GetTopology()->SupportsSurroundMonitorMode (0));
 }
 
+namespace
+{
+bool ReadUnit (std::uint64_t id, ZTK2DeviceInfo& unit)
+{
+    auto* info = DMixer::GetZTK2Info();
+    return info != nullptr
+           && info->GetDeviceInfoForHwID (HardwareIds::withoutOfflineBit (id), &unit, sizeof (unit))
+                  == kZTK2OK
+           && unit.hardwareIDCopy != 0;
+}
+} // namespace
+
+bool CMxRoot::DoesUnitAnswer (std::uint64_t id) const
+{
+    ZTK2DeviceInfo unit{};
+    return ReadUnit (id, unit);
+}
+
+/** Whether a unit that is there could be on and isn't: it may have been refused when the driver had just come, or others
+    have made room. */
+bool CMxRoot::IsUnitWaiting()
+{
+    const auto mixers = MixersInStorageOrder();
+    const auto units = GetConnectedUnits();
+    return std::any_of (
+        units.begin(), units.end(),
+        [&] (std::uint64_t id)
+        {
+            const auto own =
+                std::find_if (mixers.begin(), mixers.end(),
+                              [id] (CMxMixer* mixer) {
+                                  return HardwareIds::withoutOfflineBit (mixer->GetStoredDeviceHwID()) == id;
+                              });
+            return own == mixers.end() ? DoesUnitAnswer (id)
+                                       : ! (*own)->IsOnline() && CanComeOnline (**own, id);
+        });
+}
+
 /** An old firmware opens the program that updates it, once for each time the unit is connected. */
 bool CMxRoot::_checkFirmwareMajorVersion (std::uint64_t id, bool needsSurround)
 {
@@ -264,9 +302,7 @@ bool CMxRoot::_checkFirmwareMajorVersion (std::uint64_t id, bool needsSurround)
 
     id = HardwareIds::withoutOfflineBit (id);
     ZTK2DeviceInfo unit{};
-    auto* info = DMixer::GetZTK2Info();
-    if (info == nullptr || info->GetDeviceInfoForHwID (id, &unit, sizeof (unit)) != 0
-        || unit.hardwareIDCopy == 0)
+    if (! ReadUnit (id, unit))
         return false;
 
     const unsigned major = unit.firmwareVersion >> 24;

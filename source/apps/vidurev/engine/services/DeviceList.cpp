@@ -61,7 +61,7 @@ juce::File NameCache()
 void DeviceList::Init()
 {
     if (info == nullptr)
-        info = CZTK2Info::GetInstance (false);
+        info = CZTK2Info::GetInstance (true); // the engine's own: a unit that is listed can be asked
     ReadDeviceNameCache();
 }
 
@@ -206,7 +206,7 @@ void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
     devices = std::move (now);
     if (listChanged)
         CMxMixerManager::get()->invalidateMultiUnitOrders (false);
-    driverIsRunning = info->CanCommunicateWithDevice (true);
+    driverIsRunning = info->IsDriverRunning();
     tellWhatIsThere (driverIsRunning, listChanged, *this);
 }
 
