@@ -11,6 +11,12 @@ bool contains (const std::vector<std::uint64_t>& order, std::uint64_t id)
     return std::find (order.begin(), order.end(), id) != order.end();
 }
 
+/** Whether the order names each of these units once and nobody else. Older settings have others. */
+bool isOrderOf (const HardwareIds::Set& set, const std::vector<std::uint64_t>& order)
+{
+    return order.size() == set.size() && HardwareIds::Set (order.begin(), order.end()) == set;
+}
+
 /** The units of a configuration as it was, with the offline bits of then. */
 HardwareIds::Set unitsOf (const juce::String& configuration)
 {
@@ -63,7 +69,7 @@ MultiUnitOrders::Order MultiUnitOrders::orderFor (const HardwareIds::Set& set)
 {
     const auto configuration = configurationOf (set);
     const auto found = orders.find (configuration);
-    if (found != orders.end())
+    if (found != orders.end() && isOrderOf (set, found->second))
         return found->second;
 
     // Most such sets last a moment. Their orders, if kept, would outlive a later one that the user has chosen.
@@ -90,7 +96,8 @@ MultiUnitOrders::Order MultiUnitOrders::makeOrder (const HardwareIds::Set& set) 
         {
             for (const auto id : set)
             {
-                if (HardwareIds::withoutOfflineBit (id) != HardwareIds::withoutOfflineBit (stored))
+                if (HardwareIds::withoutOfflineBit (id) != HardwareIds::withoutOfflineBit (stored)
+                    || contains (candidate, id))
                     continue;
                 score += id == stored ? 3 : 1;
                 candidate.push_back (id);
@@ -180,12 +187,15 @@ void MultiUnitOrders::copyUnit (const MultiUnitOrders& source, std::uint64_t fro
 
     for (auto [configuration, order] : std::map (source.orders))
     {
-        HardwareIds::Set units;
+        HardwareIds::Set units, present; // no unit stands beside itself, there and away
         for (const auto id : unitsOf (configuration))
+        {
             units.insert (renamed (id));
+            present.insert (HardwareIds::withoutOfflineBit (renamed (id)));
+        }
 
         std::transform (order.begin(), order.end(), order.begin(), renamed);
-        if (units.size() == order.size() && contains (order, to))
+        if (present.size() == units.size() && isOrderOf (units, order) && contains (order, to))
             changed = orders.emplace (configurationOf (units), std::move (order)).second || changed;
     }
 }
