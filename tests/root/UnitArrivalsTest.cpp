@@ -362,17 +362,87 @@ TEST_F (Arrivals, AStandInOfAnotherModelLeavesTheAbsentUnitWhatItHas)
     expectMade (a, 45);
 }
 
-TEST_F (Arrivals, AnotherSessionEndsWhatWasPutAside)
+TEST_F (Arrivals, ASessionsMixOfAnAbsentUnitOutlivesALoadBesideItsStandIn)
+{
+    plug (a);
+    plug (b);
+    engine.StartWithUnits();
+    make (a, 31);
+    make (b, 32);
+    const auto session = DMixer::SaveToXml();
+    make (b, 45); // what is put aside before the load has to go
+
+    pull (b);
+    plug (c);
+    input (c).SetBool (kProp48VEnable, true); // somebody has seen what hangs there
+    const auto* mixer = &mixerOf (c);
+    engine.driver.ForgetCalls();
+    for (int times = 0; times < 2; ++times)
+    {
+        input (c).SetFloat (kPropGain, 20);
+        ASSERT_EQ (DMixer::BuildMixerTreeFromXMLElement (*session), 0);
+        EXPECT_FLOAT_EQ (input (c).GetFloat (kPropGain), 32);
+    }
+    EXPECT_EQ (&mixerOf (c), mixer) << "nobody falls silent";
+    EXPECT_TRUE (input (c).GetBool (kProp48VEnable));
+    EXPECT_NE (lastPhantomPower (c), 0) << "not for a moment";
+
+    const auto later = DMixer::SaveToXml();
+    plug (b);
+    expectMade (b, 32);
+    pull (b);
+    pull (c);
+    ASSERT_EQ (DMixer::BuildMixerTreeFromXMLElement (*later), 0);
+    plug (b);
+    EXPECT_FLOAT_EQ (input (b).GetFloat (kPropGain), 32);
+    expectMade (a, 31);
+}
+
+TEST_F (Arrivals, WhoIsThereGetsItsOwnMixOutOfASessionWhereAnotherStoodIn)
+{
+    plug (a);
+    plug (b);
+    engine.StartWithUnits();
+    make (a, 31);
+    make (b, 32);
+    pull (b);
+    plug (c);
+    input (c).SetFloat (kPropGain, 20);
+    const auto session = DMixer::SaveToXml(); // a, and c with b's
+
+    plug (b);
+    input (b).SetFloat (kPropGain, 40);
+    input (b, 1).SetString (kPropName, "DRUMS");
+    pull (a); // so that as many are there as the session has mixes
+    for (const bool cIsThere : { true, false })
+    {
+        if (! cIsThere)
+            pull (c);
+        ASSERT_EQ (DMixer::BuildMixerTreeFromXMLElement (*session), 0);
+        look();
+        EXPECT_FLOAT_EQ (input (b).GetFloat (kPropGain), cIsThere ? 32 : 20) << "its own, or its old mixer's";
+        EXPECT_EQ (input (b).GetString (kPropName), nameFor (b));
+        EXPECT_NE (input (b, 1).GetString (kPropName), "DRUMS");
+    }
+    plug (c);
+    EXPECT_FLOAT_EQ (input (c).GetFloat (kPropGain), 20);
+    plug (a);
+    expectMade (a, 31);
+}
+
+TEST_F (Arrivals, NamesAndPadsOfMicrophonesComeHomeWithTheMix)
 {
     plug (a);
     engine.StartWithUnits();
-    const auto session = DMixer::SaveToXml();
-    make (a, 45);
+    input (a, 1).SetString (kPropName, "VOX");
     pull (a);
-    plug (c);
-    ASSERT_NE (DMixer::SaveToXml()->getChildByName ("absent_units"), nullptr);
-    ASSERT_EQ (DMixer::BuildMixerTreeFromXMLElement (*session), 0);
-    EXPECT_EQ (DMixer::SaveToXml()->getChildByName ("absent_units"), nullptr);
+    plug (b);
+    input (b, 1).SetString (kPropName, "LEAD VOX");
+    input (b, 1).SetBool (kPropPad, true);
+    pull (b);
+    plug (a);
+    EXPECT_EQ (input (a, 1).GetString (kPropName), "LEAD VOX");
+    EXPECT_TRUE (input (a, 1).GetBool (kPropPad));
 }
 
 TEST_F (Arrivals, MadeUpSessionsAreReadAsFarAsTheyMakeSense)

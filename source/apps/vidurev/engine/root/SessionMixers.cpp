@@ -10,67 +10,68 @@
 
 namespace
 {
-int GetMixerType (juce::XmlElement& mixer)
+constexpr DMixer::Property kTypeProperties[] = { kDeviceType, kPropMixerTypeId };
+
+int GetMixerType (const juce::XmlElement& mixer)
 {
-    for (const auto id : { kDeviceType, kPropMixerTypeId })
+    for (const auto id : kTypeProperties)
         if (const auto* property = FindPropertyElement (mixer, id))
             return property->getAllSubText().getIntValue();
 
     return -1;
 }
 
-void SetHardwareId (juce::XmlElement& mixer, std::uint64_t id)
-{
-    if (auto* old = FindPropertyElement (mixer, kPropDeviceHwID))
-        mixer.removeChildElement (old, true);
-    mixer.prependChildElement (CreatePropertyElement (DMixer::GetPropertyName (kPropDeviceHwID), "kPTInt64",
-                                                      HardwareIds::toDecimal (id))
-                                   .release());
-}
-
 bool HasUnit (std::uint64_t id) { return DMixer::TypeOfDeviceHwID (id) == 2; }
 
-void Adopt (juce::XmlElement& mixerTree, CMxRoot& root, bool softwareOnly)
+/** Which mixer of the tree each of a session's is, null where there is none. */
+class Pairs
 {
-    auto saved = SessionMixers::list (mixerTree);
-    auto mixers = root.MixersInStorageOrder();
-
-    // A pair leaves both lists, so that nobody is taken twice.
-    const auto pairUp = [&] (auto&& belongTogether)
+public:
+    Pairs (juce::XmlElement& mixerTree, CMxRoot& root)
+        : saved (SessionMixers::list (mixerTree)), mixers (root.MixersInStorageOrder()),
+          partners (saved.size())
     {
-        for (auto info = saved.begin(); info != saved.end();)
+    }
+
+    /** Only those that are still alone. */
+    template <typename Predicate>
+    void match (Predicate&& belongTogether)
+    {
+        for (size_t i = 0; i < saved.size(); ++i)
         {
-            const auto mixer = std::find_if (mixers.begin(), mixers.end(),
-                                             [&] (CMxMixer* m) { return belongTogether (*info, *m); });
-            if (mixer == mixers.end())
-            {
-                ++info;
+            if (partners[i] != nullptr)
                 continue;
-            }
-
-            SetHardwareId (*info->element, (*mixer)->GetStoredDeviceHwID());
-            info = saved.erase (info);
-            mixers.erase (mixer);
-        }
-    };
-
-    if (! softwareOnly)
-        pairUp (
-            [] (const SessionMixers::Info& info, CMxMixer& mixer)
+            const auto mixer = std::find_if (mixers.begin(), mixers.end(),
+                                             [&] (CMxMixer* m) {
+                                                 return saved[i].type == m->GetMixerTypeId()
+                                                        && belongTogether (saved[i], *m);
+                                             });
+            if (mixer != mixers.end())
             {
-                return info.hardwareId != 0
-                       && info.hardwareId == HardwareIds::withoutOfflineBit (mixer.GetStoredDeviceHwID());
-            });
+                partners[i] = *mixer;
+                mixers.erase (mixer);
+            }
+        }
+    }
 
-    pairUp (
-        [=] (const SessionMixers::Info& info, CMxMixer& mixer)
-        {
-            return info.type == mixer.GetInt (kPropMixerTypeId)
-                   && ! (softwareOnly
-                         && (HasUnit (info.hardwareId) || HasUnit (mixer.GetStoredDeviceHwID())));
-        });
-}
+    void matchWithoutUnit()
+    {
+        match ([] (const SessionMixers::Info& info, CMxMixer& mixer)
+               { return ! HasUnit (info.hardwareId) && ! HasUnit (mixer.GetStoredDeviceHwID()); });
+    }
+
+    const std::vector<SessionMixers::Info> saved;
+    std::vector<CMxMixer*> mixers; ///< that are alone
+    std::vector<CMxMixer*> partners;
+};
 } // namespace
+
+SessionMixers::Info SessionMixers::describe (juce::XmlElement& mixer)
+{
+    const auto* id = FindPropertyElement (mixer, kPropDeviceHwID);
+    const auto hardwareId = id != nullptr ? HardwareIds::fromDecimal (id->getAllSubText()) : 0;
+    return { &mixer, HardwareIds::withoutOfflineBit (hardwareId), GetMixerType (mixer) };
+}
 
 std::vector<SessionMixers::Info> SessionMixers::list (juce::XmlElement& mixerTree)
 {
@@ -78,13 +79,7 @@ std::vector<SessionMixers::Info> SessionMixers::list (juce::XmlElement& mixerTre
     if (auto* root = mixerTree.getChildByName ("mixer_object"))
         for (auto* object : root->getChildWithTagNameIterator ("mixer_object"))
             if (object->getStringAttribute ("type") == DMixer::ObjectTypeToCStr (kMixer))
-            {
-                auto* id = FindPropertyElement (*object, kPropDeviceHwID);
-                const auto hardwareId = id != nullptr ? HardwareIds::fromDecimal (id->getAllSubText()) : 0;
-                mixers.push_back (
-                    { object, HardwareIds::withoutOfflineBit (hardwareId), GetMixerType (*object) });
-            }
-
+                mixers.push_back (describe (*object));
     return mixers;
 }
 
@@ -118,21 +113,94 @@ bool SessionMixers::canBeLoaded (const Info& mixer)
     return saved == kAnyVersion || saved == model->GetXmlDeviceVersion();
 }
 
-bool SessionMixers::matchTree (juce::XmlElement& mixerTree, CMxRoot& root)
+void SessionMixers::setText (juce::XmlElement& property, const juce::String& text)
+{
+    property.deleteAllTextElements();
+    property.addTextElement (text);
+}
+
+void SessionMixers::setUnit (juce::XmlElement& mixer, std::uint64_t id)
+{
+    if (auto* old = FindPropertyElement (mixer, kPropDeviceHwID))
+        return setText (*old, HardwareIds::toDecimal (id));
+    mixer.prependChildElement (CreatePropertyElement (DMixer::GetPropertyName (kPropDeviceHwID), "kPTInt64",
+                                                      HardwareIds::toDecimal (id))
+                                   .release());
+}
+
+void SessionMixers::setType (juce::XmlElement& mixer, int type)
+{
+    for (const auto id : kTypeProperties)
+        if (auto* property = FindPropertyElement (mixer, id))
+            setText (*property, juce::String (type));
+}
+
+bool SessionMixers::haveNames (const juce::XmlElement& mixerTree)
+{
+    const auto* root = mixerTree.getChildByName ("mixer_object");
+    const auto* names = root != nullptr ? FindPropertyElement (*root, kPropChannelNamesInSession) : nullptr;
+    return names != nullptr && names->getAllSubText().getIntValue() != 0;
+}
+
+void SessionMixers::removeNames (juce::XmlElement& mixer)
+{
+    for (auto* object : mixer.getChildWithTagNameIterator ("mixer_object"))
+        if (object->getStringAttribute ("type") == DMixer::ObjectTypeToCStr (kInput))
+            for (const auto id : { kPropName, kPropStereoName })
+                if (auto* name = FindPropertyElement (*object, id))
+                    object->removeChildElement (name, true);
+}
+
+//======================================================================================================================
+bool SessionMixers::fitTree (juce::XmlElement& mixerTree, CMxRoot& root)
+{
+    Pairs pairs (mixerTree, root);
+    if (pairs.saved.empty() || pairs.saved.size() != pairs.mixers.size())
+        return false;
+
+    pairs.match ([] (const Info& info, CMxMixer& mixer)
+                 { return info.hardwareId == HardwareIds::withoutOfflineBit (mixer.GetStoredDeviceHwID()); });
+    pairs.matchWithoutUnit();
+    pairs.match (
+        [] (const Info& info, CMxMixer& mixer)
+        { return HasUnit (info.hardwareId) && HasUnit (mixer.GetStoredDeviceHwID()) && ! mixer.IsOnline(); });
+    if (! pairs.mixers.empty())
+        return false;
+
+    for (size_t i = 0; i < pairs.saved.size(); ++i)
+    {
+        auto& mixer = *pairs.partners[i];
+        const auto& info = pairs.saved[i];
+        const auto id = mixer.GetStoredDeviceHwID();
+        if (! HasUnit (info.hardwareId))
+            setUnit (*info.element, id);
+        else if (info.hardwareId != HardwareIds::withoutOfflineBit (id))
+            mixer.SetInt64 (kPropDeviceHwID, info.hardwareId | HardwareIds::offlineBit);
+    }
+    return true;
+}
+
+void SessionMixers::adoptSoftwareIds (juce::XmlElement& mixerTree, CMxRoot& root)
+{
+    Pairs pairs (mixerTree, root);
+    pairs.matchWithoutUnit();
+    for (size_t i = 0; i < pairs.saved.size(); ++i)
+        if (auto* mixer = pairs.partners[i])
+            setUnit (*pairs.saved[i].element, mixer->GetStoredDeviceHwID());
+}
+
+std::vector<CMxMixer*> SessionMixers::loaded (juce::XmlElement& mixerTree, CMxRoot& root)
 {
     const auto saved = list (mixerTree);
     const auto mixers = root.MixersInStorageOrder();
-    return ! saved.empty()
-           && std::equal (saved.begin(), saved.end(), mixers.begin(), mixers.end(),
-                          [] (const Info& info, CMxMixer* mixer)
-                          { return info.type != -1 && info.type == mixer->GetInt (kPropMixerTypeId); });
-}
-
-void SessionMixers::adoptHardwareIds (juce::XmlElement& mixerTree, CMxRoot& root)
-{
-    Adopt (mixerTree, root, false);
-}
-void SessionMixers::adoptSoftwareIds (juce::XmlElement& mixerTree, CMxRoot& root)
-{
-    Adopt (mixerTree, root, true);
+    std::vector<CMxMixer*> found;
+    for (size_t i = 0; i < saved.size(); ++i)
+    {
+        const auto own =
+            std::find_if (mixers.begin(), mixers.end(),
+                          [id = saved[i].hardwareId] (CMxMixer* m)
+                          { return HardwareIds::withoutOfflineBit (m->GetStoredDeviceHwID()) == id; });
+        found.push_back (own != mixers.end() ? *own : i < mixers.size() ? mixers[i] : nullptr);
+    }
+    return found;
 }

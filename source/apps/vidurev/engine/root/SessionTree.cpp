@@ -79,12 +79,16 @@ void EmptyTree()
     CMxPlugIn::CreatePlugIns();
 }
 
-/** A session that is only added to brings its mixers, not what it says of the whole system. */
+/** A session that is only added to brings its mixers, not what it says of the whole system. Whether these have names of
+    their own is about them. */
 void RemoveRootProperties (juce::XmlElement& session)
 {
     auto* root = session.getChildByName ("mixer_object");
+    const bool haveNames = SessionMixers::haveNames (session);
     while (auto* property = root->getChildByName ("property"))
         root->removeChildElement (property, true);
+    if (haveNames)
+        CMxBase::AddPropertyXmlElement (root, kPropChannelNamesInSession, "1", 0);
 }
 
 Status Load (CMxRoot& root, juce::XmlElement& session, bool createNew, std::uint64_t hardwareId)
@@ -103,8 +107,8 @@ Status Load (CMxRoot& root, juce::XmlElement& session, bool createNew, std::uint
 void TakePlaces (CMxRoot& root, juce::XmlElement& session)
 {
     const auto saved = SessionMixers::list (session);
-    const auto mixers = root.MixersInStorageOrder();
-    if (saved.size() != mixers.size())
+    const auto mixers = SessionMixers::loaded (session, root);
+    if (root.NumChildrenOfType (kMixer) != static_cast<int> (mixers.size()))
         return;
 
     std::map<int, CMxMixer*> places;
@@ -216,7 +220,7 @@ bool TakesNewMixers (juce::XmlElement& session, CMxRoot& root, const LoadOptions
     switch (options.mode)
     {
         case LoadOptions::replace:
-            return savedLayout != kCurrentLayout || ! SessionMixers::matchTree (session, root);
+            return savedLayout != kCurrentLayout || ! SessionMixers::fitTree (session, root);
         case LoadOptions::intoExisting:
             return false;
         default:
@@ -235,11 +239,7 @@ IsolatedInputs MakeRoom (juce::XmlElement& session, CMxRoot& root, const LoadOpt
         return CopyIsolatedXMLFromOrphans (session, options.hardwareId);
     }
     if (! createNew)
-    {
-        if (options.mode == LoadOptions::replace)
-            SessionMixers::adoptHardwareIds (session, root);
         return {};
-    }
 
     SessionMixers::adoptSoftwareIds (session, root);
     auto isolated = CopyIsolatedXML (savedLayout == kCurrentLayout ? &session : nullptr);
@@ -248,7 +248,8 @@ IsolatedInputs MakeRoom (juce::XmlElement& session, CMxRoot& root, const LoadOpt
     return isolated;
 }
 
-Status LoadAndSettle (juce::XmlElement& session, CMxRoot& root, const LoadOptions& options, bool createNew)
+Status LoadAndSettle (juce::XmlElement& session, CMxRoot& root, const LoadOptions& options, bool createNew,
+                      UnitArrivals::Asides absent)
 {
     const bool append = options.mode == LoadOptions::append;
     root.SetBool (kPropChannelNamesInSession, false);
@@ -257,7 +258,7 @@ Status LoadAndSettle (juce::XmlElement& session, CMxRoot& root, const LoadOption
 
     const auto status = Load (root, session, createNew, options.hardwareId);
     if (! append)
-        root.GetArrivals().fromXml (session);
+        root.GetArrivals().keep (std::move (absent), SessionMixers::loaded (session, root));
     if (status == kStatusOk && ! append)
         TakePlaces (root, session);
     root.ValidateAndFixMultiUnitOrder();
@@ -321,11 +322,13 @@ Status DMixer::BuildMixerTreeFromXMLElement (juce::XmlElement session, const Loa
     if (! append)
         before.initialize (root);
 
+    auto absent =
+        options.mode == LoadOptions::replace ? root->GetArrivals().settle (session) : UnitArrivals::Asides();
     const bool createNew = TakesNewMixers (session, *root, options, savedLayout);
     if (createNew)
         state.SetMixerState (kMixerStateBuilding);
     const auto isolated = MakeRoom (session, *root, options, createNew, savedLayout);
-    const auto status = LoadAndSettle (session, *root, options, createNew);
+    const auto status = LoadAndSettle (session, *root, options, createNew, std::move (absent));
 
     SetIsolatedInputs (isolated);
     if (auto* undo = GetUndoManager())
@@ -368,6 +371,7 @@ std::unique_ptr<juce::XmlElement> DMixer::MakeSession (const juce::XmlElement& m
     mixerTree->setAttribute ("version", kCurrentLayout);
     auto* top = mixerTree->createNewChildElement ("mixer_object");
     top->setAttribute ("type", ObjectTypeToCStr (kRoot));
+    CMxBase::AddPropertyXmlElement (top, kPropChannelNamesInSession, "1");
     top->addChildElement (new juce::XmlElement (mixer));
     return mixerTree;
 }

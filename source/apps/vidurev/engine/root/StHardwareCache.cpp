@@ -1,12 +1,19 @@
 #include "engine/root/StHardwareCache.h"
 
 #include "engine/root/DMixer.h"
+#include "vocabulary/HardwareIds.h"
 
 #include <set>
 
 namespace
 {
 using Input = std::pair<std::uint64_t, int>; ///< hardware id of its unit, index
+
+/** A session knows nothing of who is away. */
+std::uint64_t unitOf (DMixer::CMxObject& mixer)
+{
+    return HardwareIds::withoutOfflineBit (mixer.GetInt64 (kPropDeviceHwID));
+}
 
 int sLevel = 0;
 std::set<std::uint64_t> sOnline;
@@ -39,7 +46,7 @@ void DMixer::StHardwareCache::initialize (CMxObject* root)
         if (mixer == nullptr)
             continue;
 
-        const auto id = mixer->GetInt64 (kPropDeviceHwID);
+        const auto id = unitOf (*mixer);
         if (mixer->GetBool (kPropDeviceOnline) != 0)
             sOnline.insert (id);
 
@@ -53,13 +60,12 @@ bool DMixer::StHardwareCache::isOpen() { return sLevel > 0; }
 
 bool DMixer::StHardwareCache::wasMixerOnline (CMxObject* mixer)
 {
-    return mixer != nullptr && ! sOnline.empty() && sOnline.count (mixer->GetInt64 (kPropDeviceHwID)) != 0;
+    return mixer != nullptr && ! sOnline.empty() && sOnline.count (unitOf (*mixer)) != 0;
 }
 
 bool DMixer::StHardwareCache::was48vOn (CMxObject* input)
 {
     auto* mixer = input != nullptr && ! s48V.empty() ? input->ParentOfType (kMixer) : nullptr;
     return mixer != nullptr
-           && s48V.count ({ mixer->GetInt64 (kPropDeviceHwID), input->GetInt (kPropParentRelativeIndex) })
-                  != 0;
+           && s48V.count ({ unitOf (*mixer), input->GetInt (kPropParentRelativeIndex) }) != 0;
 }

@@ -15,6 +15,7 @@
 #include "engine/root/StSuppressDirtying.h"
 #include "engine/services/DeviceList.h"
 #include "engine/session/SessionFileManager.h"
+#include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "vocabulary/HardwareIds.h"
 
@@ -36,6 +37,73 @@ int typeOf (std::uint64_t unit)
 
 std::uint64_t unitOf (CMxMixer& mixer) { return HardwareIds::withoutOfflineBit (mixer.GetDeviceHwID()); }
 
+/** Whether a unit of that model can play a mix that was made for this one. */
+bool canPlay (int type, int mixType)
+{
+    const auto* model = MixerFactory::get().GetMixerType (mixType);
+    return model != nullptr && (type == mixType || model->CanBeConvertedTo (type));
+}
+
+UnitArrivals::Aside* find (UnitArrivals::Asides& asides, std::uint64_t unit)
+{
+    const auto found = std::find_if (asides.begin(), asides.end(),
+                                     [unit] (const auto& aside) { return aside.unit == unit; });
+    return found != asides.end() ? &*found : nullptr;
+}
+
+void forget (UnitArrivals::Asides& asides, std::uint64_t unit)
+{
+    asides.erase (std::remove_if (asides.begin(), asides.end(),
+                                  [unit] (const auto& aside) { return aside.unit == unit; }),
+                  asides.end());
+}
+
+void add (UnitArrivals::Asides& asides, UnitArrivals::Aside aside)
+{
+    forget (asides, aside.unit);
+    asides.push_back (std::move (aside));
+    if (asides.size() > mostAsides)
+        asides.erase (asides.begin());
+}
+
+/** Of a mix that leaves its session. */
+std::unique_ptr<juce::XmlElement> copyOf (const juce::XmlElement& mix, const juce::XmlElement& mixerTree)
+{
+    auto copy = std::make_unique<juce::XmlElement> (mix);
+    if (! SessionMixers::haveNames (mixerTree))
+        SessionMixers::removeNames (*copy);
+    return copy;
+}
+
+/** What a session has put aside, as far as it makes sense. */
+UnitArrivals::Asides asidesOf (juce::XmlElement& mixerTree)
+{
+    UnitArrivals::Asides asides;
+    const auto* element = mixerTree.getChildByName (asidesTag);
+    if (element == nullptr)
+        return asides;
+
+    const auto mixers = SessionMixers::list (mixerTree);
+    for (const auto* entry : element->getChildWithTagNameIterator (asideTag))
+    {
+        const auto unit = HardwareIds::fromDecimal (entry->getStringAttribute (unitAttribute));
+        const auto* mix = entry->getChildByName ("mixer_object");
+        const auto hasMixer = [&]
+        {
+            return std::any_of (mixers.begin(), mixers.end(),
+                                [unit] (const auto& mixer) { return mixer.hardwareId == unit; });
+        };
+        if (TypeOfDeviceHwID (unit) != 2 || mix == nullptr || find (asides, unit) != nullptr || hasMixer())
+            continue;
+        if (asides.size() == mostAsides)
+            break;
+        asides.push_back ({ unit, static_cast<std::uint32_t> (entry->getIntAttribute (mixerAttribute, -1)),
+                            copyOf (*mix, mixerTree) });
+    }
+    return asides;
+}
+
+//======================================================================================================================
 bool hadPhantomPower (const juce::XmlElement* mix, int input)
 {
     const auto* saved = mix != nullptr ? SessionMixers::findInput (*mix, input) : nullptr;
@@ -62,6 +130,49 @@ void returnPhantomPower (CMxMixer& mixer, const juce::XmlElement& ownMix)
         if (input->SupportsPreamp() && hadPhantomPower (&ownMix, input->GetRelativeIndex()))
             input->SetBool (kProp48VEnable, true);
 }
+
+void returnPhantomPower (juce::XmlElement& mix, const juce::XmlElement& ownMix)
+{
+    for (auto* input : mix.getChildWithTagNameIterator ("mixer_object"))
+        if (auto* power = FindPropertyElement (*input, kProp48VEnable);
+            power != nullptr && hadPhantomPower (&ownMix, input->getIntAttribute ("relative_index", -1)))
+            SessionMixers::setText (*power, "1");
+}
+
+/** Units keep the names and pads of their microphones by themselves, but sessions have them, too. While one lives, the
+    mixer changes its unit and not these. */
+class StSameMicrophones
+{
+public:
+    explicit StSameMicrophones (CMxMixer& mixer)
+    {
+        const bool sessionsHaveNames = GetGlobalSettings()->GetEnableSessionChannelNames();
+        for (auto* input : TypedChildren<CMxInput> (mixer, kInput))
+        {
+            if (sessionsHaveNames)
+                for (const auto name : { kPropName, kPropStereoName })
+                    values.push_back ({ input, name, PropValue::FromString (input->GetString (name)) });
+            if (input->SupportsPreamp())
+                values.push_back ({ input, kPropPad, PropValue::FromInt (input->GetBool (kPropPad)) });
+        }
+    }
+    ~StSameMicrophones()
+    {
+        for (const auto& [input, property, value] : values)
+            input->Set (property, value);
+    }
+
+private:
+    struct Kept
+    {
+        CMxInput* input;
+        Property property;
+        PropValue value;
+    };
+    std::vector<Kept> values;
+
+    JUCE_DECLARE_NON_COPYABLE (StSameMicrophones)
+};
 } // namespace
 
 //======================================================================================================================
@@ -69,9 +180,10 @@ void UnitArrivals::take (std::vector<std::uint64_t> units)
 {
     // Those that were here before come first, or a stranger would take a mixer that is about to be wanted.
     std::stable_partition (units.begin(), units.end(),
-                           [this] (std::uint64_t unit) { return findAside (unit) != nullptr; });
+                           [this] (std::uint64_t unit) { return find (asides, unit) != nullptr; });
     for (const auto unit : units)
-        if (! root.isDeviceAssignedToMixer (unit, false))
+        if (! root.isDeviceAssignedToMixer (unit, false)
+            && root.DoesUnitAnswer (unit)) // else at the next look
             take (unit);
 
     if (auto* sessions = getSessionFileManager())
@@ -83,11 +195,11 @@ void UnitArrivals::take (std::uint64_t unit)
     const StMixerState state;
     const St48VPower askAfterwards (St48VPower::Reason::otherUnit);
 
-    if (auto* aside = findAside (unit))
+    if (auto* aside = find (asides, unit))
     {
         const auto own = std::move (aside->mix);
         auto* old = dynamic_cast<CMxMixer*> (FindObject (aside->mixer));
-        forget (unit);
+        forget (asides, unit);
         if (old != nullptr && canTake (*old, unit))
             return give (*old, unit, own.get());
 
@@ -106,29 +218,33 @@ void UnitArrivals::take (std::uint64_t unit)
 
 bool UnitArrivals::canTake (CMxMixer& mixer, std::uint64_t unit)
 {
-    const int type = typeOf (unit);
-    return ! mixer.IsOnline() && mixer.GetTopology() != nullptr && ! root.isDeviceInSystem (unitOf (mixer))
-           && (mixer.GetMixerTypeId() == type || mixer.GetTopology()->CanBeConvertedTo (type))
-           && root.CanComeOnline (mixer, unit);
+    return ! mixer.IsOnline() && ! root.isDeviceInSystem (unitOf (mixer))
+           && canPlay (typeOf (unit), mixer.GetMixerTypeId()) && root.CanComeOnline (mixer, unit);
+}
+
+int UnitArrivals::choose (const std::vector<Mix>& mixes, int type)
+{
+    // A mix of the unit's own model goes before one that has to be converted. Of several absent units the one that
+    // went last is missed most: those that are on stand in front, so it stands before the others.
+    const auto rank = [type] (const Mix& mix)
+    {
+        const bool hasOwner = mix.unit != 0 && ! HardwareIds::isMakeshift (mix.unit);
+        return std::tuple (! mix.isFree, mix.type != type, hasOwner, ! mix.isItsOwnNow, mix.place);
+    };
+    const auto best = std::min_element (mixes.begin(), mixes.end(),
+                                        [&rank] (const Mix& a, const Mix& b) { return rank (a) < rank (b); });
+    return best != mixes.end() && best->isFree ? static_cast<int> (best - mixes.begin()) : -1;
 }
 
 CMxMixer* UnitArrivals::findMixerFor (std::uint64_t unit)
 {
-    // A mixer of the unit's own model goes before one that has to be converted. Of several absent units the one that
-    // went last is missed most: those that are on stand in front, so it stands before the others.
-    const int type = typeOf (unit);
-    const auto rank = [type] (CMxMixer* mixer)
-    {
-        return std::tuple (mixer->GetMixerTypeId() != type, ! HardwareIds::isMakeshift (unitOf (*mixer)),
-                           mixer->GetInt (kPropMultiUnitOrder));
-    };
-
-    auto mixers = root.MixersInStorageOrder();
-    std::stable_sort (mixers.begin(), mixers.end(),
-                      [&rank] (CMxMixer* a, CMxMixer* b) { return rank (a) < rank (b); });
-    const auto found =
-        std::find_if (mixers.begin(), mixers.end(), [&] (CMxMixer* mixer) { return canTake (*mixer, unit); });
-    return found != mixers.end() ? *found : nullptr;
+    const auto mixers = root.MixersInStorageOrder();
+    std::vector<Mix> mixes;
+    for (auto* mixer : mixers)
+        mixes.push_back ({ unitOf (*mixer), mixer->GetMixerTypeId(), mixer->GetInt (kPropMultiUnitOrder),
+                           canTake (*mixer, unit) });
+    const int found = choose (mixes, typeOf (unit));
+    return found != -1 ? mixers[static_cast<size_t> (found)] : nullptr;
 }
 
 void UnitArrivals::give (CMxMixer& mixer, std::uint64_t unit, const juce::XmlElement* ownMix)
@@ -142,7 +258,10 @@ void UnitArrivals::give (CMxMixer& mixer, std::uint64_t unit, const juce::XmlEle
     askForPhantomPower (mixer, ownMix);
     if (ownMix != nullptr)
         returnPhantomPower (mixer, *ownMix);
-    mixer.SetInt64 (kPropDeviceHwID, unit);
+    {
+        const StSameMicrophones goAlong (mixer);
+        mixer.SetInt64 (kPropDeviceHwID, unit);
+    }
 
     if (const int type = typeOf (unit); type != mixer.GetMixerTypeId())
     {
@@ -156,30 +275,102 @@ void UnitArrivals::give (CMxMixer& mixer, std::uint64_t unit, const juce::XmlEle
     mixer.SetBool (kPropDeviceOnline, true);
 }
 
-//======================================================================================================================
 void UnitArrivals::putAside (CMxMixer& mixer)
 {
-    forget (unitOf (mixer));
-    if (auto mix = mixer.ToXml())
-        asides.push_back ({ unitOf (mixer), mixer.GetObjectID(), std::move (mix) });
-    if (asides.size() > mostAsides)
-        asides.erase (asides.begin());
+    auto mix = mixer.ToXml();
+    if (mix == nullptr)
+        return forget (asides, unitOf (mixer));
+    if (! GetGlobalSettings()->GetEnableSessionChannelNames())
+        SessionMixers::removeNames (*mix);
+    add (asides, { unitOf (mixer), mixer.GetObjectID(), std::move (mix) });
 }
 
-UnitArrivals::Aside* UnitArrivals::findAside (std::uint64_t unit)
+//======================================================================================================================
+UnitArrivals::Asides UnitArrivals::settle (juce::XmlElement& mixerTree) const
 {
-    const auto found = std::find_if (asides.begin(), asides.end(),
-                                     [unit] (const Aside& aside) { return aside.unit == unit; });
-    return found != asides.end() ? &*found : nullptr;
+    const auto saved = SessionMixers::list (mixerTree);
+    std::set<std::uint64_t> units;
+    for (const auto& mix : saved) // no two mixers share one
+        if (mix.hardwareId != 0 && ! units.insert (mix.hardwareId).second)
+            SessionMixers::setUnit (*mix.element, 0);
+
+    auto absent = asidesOf (mixerTree);
+    const auto rank = [&] (CMxMixer* mixer)
+    {
+        const bool standsIn =
+            std::any_of (saved.begin(), saved.end(),
+                         [&] (const auto& mix) { return standsInFor (*mixer, mix.hardwareId); });
+        return find (absent, unitOf (*mixer)) != nullptr ? 0 : standsIn ? 1 : 2;
+    };
+    auto mixers = root.MixersInStorageOrder();
+    mixers.erase (
+        std::remove_if (mixers.begin(), mixers.end(), [] (CMxMixer* mixer) { return ! mixer->IsOnline(); }),
+        mixers.end());
+    std::stable_sort (mixers.begin(), mixers.end(), [&] (auto* a, auto* b) { return rank (a) < rank (b); });
+    for (auto* mixer : mixers)
+        settle (*mixer, mixerTree, absent);
+    return absent;
 }
 
-void UnitArrivals::forget (std::uint64_t unit)
+bool UnitArrivals::standsInFor (const CMxMixer& mixer, std::uint64_t unit) const
 {
-    asides.erase (std::remove_if (asides.begin(), asides.end(),
-                                  [unit] (const Aside& aside) { return aside.unit == unit; }),
-                  asides.end());
+    return std::any_of (asides.begin(), asides.end(),
+                        [&] (const Aside& aside)
+                        { return aside.unit == unit && aside.mixer == mixer.GetObjectID(); });
 }
 
+void UnitArrivals::settle (CMxMixer& mixer, juce::XmlElement& mixerTree, Asides& absent) const
+{
+    const auto unit = unitOf (mixer);
+    const int type = mixer.GetMixerTypeId();
+    const auto saved = SessionMixers::list (mixerTree);
+    std::vector<Mix> mixes;
+    for (const auto& mix : saved)
+    {
+        if (mix.hardwareId == unit)
+            return;
+        const bool isFree = ! root.isDeviceInSystem (mix.hardwareId) && canPlay (type, mix.type);
+        mixes.push_back ({ mix.hardwareId, mix.type, static_cast<int> (mixes.size()), isFree,
+                           standsInFor (mixer, mix.hardwareId) });
+    }
+
+    auto* aside = find (absent, unit);
+    if (aside != nullptr && (aside->mixer >= mixes.size() || ! mixes[aside->mixer].isFree))
+    {
+        const auto own = SessionMixers::describe (*aside->mix);
+        if (own.type != type || ! SessionMixers::canBeLoaded (own))
+            return; // it is read when the unit comes
+        SessionMixers::setUnit (*own.element, unit);
+        mixerTree.getChildByName ("mixer_object")->addChildElement (aside->mix.release());
+        return forget (absent, unit);
+    }
+
+    const int place = aside != nullptr ? static_cast<int> (aside->mixer) : choose (mixes, type);
+    if (place == -1)
+        return;
+
+    const auto& mix = saved[static_cast<size_t> (place)];
+    auto asSaved = copyOf (*mix.element, mixerTree);
+    if (aside != nullptr)
+        returnPhantomPower (*mix.element, *aside->mix);
+    forget (absent, unit);
+    if (TypeOfDeviceHwID (mix.hardwareId) == 2)
+        add (absent, { mix.hardwareId, static_cast<std::uint32_t> (place), std::move (asSaved) });
+    SessionMixers::setType (*mix.element, type);
+    SessionMixers::setUnit (*mix.element, unit);
+}
+
+void UnitArrivals::keep (Asides absent, const std::vector<CMxMixer*>& mixersOfSession)
+{
+    asides = std::move (absent);
+    for (auto& aside : asides)
+    {
+        const auto* mixer = aside.mixer < mixersOfSession.size() ? mixersOfSession[aside.mixer] : nullptr;
+        aside.mixer = mixer != nullptr ? mixer->GetObjectID() : CMxBase::kNoObjectID;
+    }
+}
+
+//======================================================================================================================
 void UnitArrivals::toXml (juce::XmlElement& mixerTree) const
 {
     if (asides.empty())
@@ -196,28 +387,5 @@ void UnitArrivals::toXml (juce::XmlElement& mixerTree) const
         if (mixer != mixers.end())
             entry->setAttribute (mixerAttribute, static_cast<int> (mixer - mixers.begin()));
         entry->addChildElement (new juce::XmlElement (*aside.mix));
-    }
-}
-
-void UnitArrivals::fromXml (const juce::XmlElement& mixerTree)
-{
-    asides.clear();
-    const auto* element = mixerTree.getChildByName (asidesTag);
-    if (element == nullptr)
-        return;
-
-    for (const auto* entry : element->getChildWithTagNameIterator (asideTag))
-    {
-        const auto unit = HardwareIds::fromDecimal (entry->getStringAttribute (unitAttribute));
-        const auto* mix = entry->getChildByName ("mixer_object");
-        if (TypeOfDeviceHwID (unit) != 2 || mix == nullptr || findAside (unit) != nullptr)
-            continue;
-        if (asides.size() == mostAsides)
-            return;
-
-        const int place = entry->getIntAttribute (mixerAttribute, -1);
-        const auto* mixer = place >= 0 ? root.BaseFindMixer (static_cast<unsigned> (place)) : nullptr;
-        asides.push_back ({ unit, mixer != nullptr ? mixer->GetObjectID() : CMxBase::kNoObjectID,
-                            std::make_unique<juce::XmlElement> (*mix) });
     }
 }
