@@ -33,13 +33,13 @@ TEST (MeterUsage, AUnitThatComesIsOneReportWithTheUsersConsentAndNoneWithout)
     ASSERT_TRUE (driver.start());
     const RunningMeter meter;
     consent (0);
-    driver.control ("plug corvane 1");
+    driver.control ("plug corvane A1B2C3");
     EXPECT_TRUE (runUntil ([&] { return meter.findShown ("ZTK2CPUSLIDER") != nullptr; }));
     runFor (1500);
     EXPECT_EQ (numReports(), 0u);
 
     consent (1);
-    driver.control ("plug corvane 2");
+    driver.control ("plug corvane A1B2C4");
     ASSERT_TRUE (runUntil ([&] { return numReports() > 0; }));
     runFor (2500);
     EXPECT_EQ (numReports(), 1u);

@@ -33,7 +33,7 @@ const ZTOptions kProgram{
     "The driver of Zentara Audio interfaces, with virtual ones behind it. It runs until it is stopped.",
     {
         { "--card NAME[:HWID]",
-          "a virtual card: corvane; HWID in hexadecimal, 00A1B2C3 when it is left out" },
+          "a virtual card: corvane; HWID in hexadecimal, from 8000 on, 00A1B2C3 when it is left out" },
         { "--feed FILE|band",
           "what lies on the first card's inputs, over and over: a WAV file or a small band; else silence" },
         { "--speakers DEVICE", "an ALSA name, such as default: it plays the first card's monitors" },
@@ -46,16 +46,22 @@ const ZTOptions kProgram{
     "It ends with 3 when another driver answers there already, and with 1 or 2 when something else is wrong."
 };
 
+int fail (const std::string& message)
+{
+    std::fprintf (stderr, "ztk2-system: %s\n", message.c_str());
+    return 1;
+}
+
 bool parseCard (const std::string& text, Options::Card& card)
 {
     const size_t colon = text.find (':');
     if (colon != std::string::npos)
-    {
-        char* end = nullptr;
-        card.hardwareID = std::strtoull (text.c_str() + colon + 1, &end, 16);
-        if (colon + 1 == text.size() || *end != 0)
+        if (const auto wrong = CardControl::parseHardwareID (text.substr (colon + 1), card.hardwareID);
+            ! wrong.empty())
+        {
+            fail (wrong);
             return false;
-    }
+        }
     card.model = CardModel::find (text.substr (0, colon));
     return card.model != nullptr;
 }
@@ -105,12 +111,6 @@ void allowManyConnections()
         descriptors.rlim_cur = descriptors.rlim_max;
         ::setrlimit (RLIMIT_NOFILE, &descriptors);
     }
-}
-
-int fail (const std::string& message)
-{
-    std::fprintf (stderr, "ztk2-system: %s\n", message.c_str());
-    return 1;
 }
 } // namespace
 

@@ -84,14 +84,21 @@ std::string CardControl::help (const Words&)
     return text + "Numbers are hexadecimal, except inputs, DSPs and decibels.\n";
 }
 
+std::string CardControl::parseHardwareID (const std::string& text, uint64_t& id)
+{
+    if (! parseHex (text, id))
+        return "not a hardware id: " + text;
+    return id < kFirstHardwareID ? "hardware ids begin at " + hex (kFirstHardwareID) + ": " + text : "";
+}
+
 std::string CardControl::plug (const Words& words)
 {
     const CardModel* const model = CardModel::find (words[1]);
     uint64_t id = kDefaultHardwareID;
     if (model == nullptr)
         return "error: there is no card named " + words[1] + "\n";
-    if (words.size() > 2 && ! parseHex (words[2], id))
-        return "error: not a hardware id: " + words[2] + "\n";
+    if (const auto wrong = words.size() > 2 ? parseHardwareID (words[2], id) : ""; ! wrong.empty())
+        return "error: " + wrong + "\n";
     return host.plug (*model, id) != nullptr ? "" : "error: the driver did not take the card\n";
 }
 

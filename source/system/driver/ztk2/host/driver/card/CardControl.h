@@ -8,6 +8,12 @@ class CardControl
 public:
     static constexpr uint64_t kDefaultHardwareID = 0x00A1B2C3;
 
+    /** Mixers without a unit have the smaller ones, so nobody would ever mix a card with such an identifier. */
+    static constexpr uint64_t kFirstHardwareID = 0x8000;
+
+    /** What is wrong with a new card's identifier, empty for nothing. */
+    static std::string parseHardwareID (const std::string& text, uint64_t& id);
+
     explicit CardControl (DriverHost& driverHost) : host (driverHost) {}
 
     /** The answer's lines, without an end mark. An answer that starts with "error" says what is wrong. */
