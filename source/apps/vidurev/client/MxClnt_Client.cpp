@@ -440,6 +440,7 @@ void MxClnt_Client::onlineSocketChanged()
 
     sendSubscribe (rootPath (kPropMixerState) + "/value");
     sendSubscribe ("mode=places");
+    sendSubscribe ("mode=asks");
     GetMixerInfo();
 }
 

@@ -184,20 +184,21 @@ bool CMxNtwk_Server::isOutdated (Ntwk_Socket* socket, const Ntwk_Command& comman
 {
     constexpr juce::uint32 untilTheyKnowMs = 1000; // for those who never ask
 
-    if (mUninformed.empty())
+    if (mUninformed.count (getClient (socket)) == 0)
         return false;
-    if (juce::Time::getMillisecondCounter() - mPlacesChangedAt > untilTheyKnowMs)
+    if (! alwaysAsks (socket) && juce::Time::getMillisecondCounter() - mPlacesChangedAt > untilTheyKnowMs)
     {
-        mUninformed.clear();
+        mUninformed.erase (getClient (socket));
         return false;
     }
 
     const auto verb = command.GetCommand();
     const auto path = Ntwk_Utils::getPath (command.getURL());
     if ((verb == Ntwk_Command::get || verb == Ntwk_Command::subscribe) && tellsPlaces (path))
+    {
         mUninformed.erase (getClient (socket));
-    if (mUninformed.count (getClient (socket)) == 0)
         return false;
+    }
 
     const bool isPost = verb == Ntwk_Command::post; // which names objects among its arguments
     return ((verb == Ntwk_Command::set || isPost) && path.startsWith ("/devices/"))

@@ -176,6 +176,8 @@ protected:
 
     /** Clients that hear of places. */
     const std::set<Ntwk_Socket*>& getPlacesSockets() const { return mPlacesSockets; }
+    /** Whether the client asks what is where after each change, however late it hears of that. */
+    bool alwaysAsks (Ntwk_Socket* socket) const { return mAskingSockets.count (socket) != 0; }
 
     /** Empties the queue into the subscribed sockets. */
     void SendUpdateQueue (UpdateQueue& queue, bool ignoreSleep);
@@ -233,7 +235,7 @@ private:
     Description* mDescription = nullptr;           ///< while a slice of it is made
     SubscribeRequest* mSubscribeRequest = nullptr; ///< while one is carried out
     ZTSrv_PathCallbacks mPathCallbacks;
-    std::set<Ntwk_Socket*> mMultiModeSockets, mPlacesSockets;
+    std::set<Ntwk_Socket*> mMultiModeSockets, mPlacesSockets, mAskingSockets;
     std::map<Ntwk_Socket*, bool> mSleepModes;
     std::map<Ntwk_Socket*, ZTSrv_MultiUpdates> mFirstValues;       ///< of lists that are being subscribed to
     std::map<Ntwk_Socket*, std::set<juce::String>> mMissedUpdates; ///< of clients that sleep

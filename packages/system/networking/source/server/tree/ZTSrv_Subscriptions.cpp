@@ -25,6 +25,7 @@ void ZTSrv_Server::shutdown()
     mPathCallbacks.shutdown();
     mMultiModeSockets.clear();
     mPlacesSockets.clear();
+    mAskingSockets.clear();
     mSleepModes.clear();
     mMissedUpdates.clear();
     mFirstValues.clear();
@@ -36,6 +37,7 @@ void ZTSrv_Server::connectionLost (Ntwk_Socket* socket)
 {
     mMultiModeSockets.erase (socket);
     mPlacesSockets.erase (socket);
+    mAskingSockets.erase (socket);
     mSleepModes.erase (socket);
     mMissedUpdates.erase (socket);
     mFirstValues.erase (socket);
@@ -159,6 +161,8 @@ void ZTSrv_Server::setSubscribeMode (const juce::String& text, Ntwk_Socket* sock
         startTellingPlaces (socket);
         mPlacesSockets.insert (socket);
     }
+    else if (tokens[1] == "asks")
+        mAskingSockets.insert (socket);
 }
 
 void ZTSrv_Server::subscribeToPath (const juce::String& path, ZTSrv_Parameters& parameters,

@@ -71,6 +71,7 @@ void Rack_DSPSpanning::mouseDown (const juce::MouseEvent& event)
     {
         selected = position;
         pressed = true;
+        press.begin();
     }
     repaint();
 }
@@ -80,7 +81,7 @@ void Rack_DSPSpanning::mouseUp (const juce::MouseEvent& event)
     if (! std::exchange (pressed, false))
         return;
 
-    if (const int position = getPositionAt (event.x); position >= 0)
+    if (const int position = getPositionAt (event.x); position >= 0 && ! press.isOver())
     {
         selected = position;
         GetMixer()->SetMaxSpans (device, getSpansAt (position));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "strips/Rack_Fader.h"
+#include "widgets/Rack_Press.h"
 
 /** A switch that says over how many DSPs the plug-ins of one unit may spread. */
 class Rack_DSPSpanning : public Rack_Fader
@@ -36,4 +37,5 @@ private:
     int numSteps = 3, selected = 0, device = -1;
     int mouseX = -1; ///< while it hovers
     bool pressed = false;
+    Rack_Press press;
 };

@@ -54,6 +54,7 @@ int Rack_OrderedView::removalWidth() { return getHeight() - (getInsetAmount() + 
 //======================================================================================================================
 void Rack_OrderedView::mouseDown (const juce::MouseEvent& event)
 {
+    press.begin();
     resetRemoval();
     if (event.getNumberOfClicks() == 2)
         return doubleClickOrder();
@@ -83,6 +84,8 @@ void Rack_OrderedView::mouseDown (const juce::MouseEvent& event)
 
 void Rack_OrderedView::mouseDrag (const juce::MouseEvent& event)
 {
+    if (press.isOver())
+        return moveBack();
     if (drag == Drag::undecided)
         decideDrag (event);
 
@@ -173,8 +176,30 @@ void Rack_OrderedView::moveOff (const juce::MouseEvent& event)
         setBounds (0, getY(), width + juce::jmax (offset, -removalWidth()), getHeight());
 }
 
+/** As if the row had not been touched. */
+void Rack_OrderedView::moveBack()
+{
+    switch (std::exchange (drag, Drag::undecided))
+    {
+        case Drag::upDown:
+            setTopLeftPosition (startPosition);
+            for (const auto& [y, row] : reorderables)
+                if (row != nullptr)
+                    row->setTopLeftPosition (row->getX(), y);
+            return;
+
+        case Drag::off:
+            return resetRemoval();
+
+        case Drag::undecided:
+            return;
+    }
+}
+
 void Rack_OrderedView::mouseUp (const juce::MouseEvent& event)
 {
+    if (press.isOver())
+        return moveBack();
     switch (std::exchange (drag, Drag::undecided))
     {
         case Drag::upDown:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "widgets/Rack_Press.h"
 #include "window/Rack_WindowRef.h"
 
 class Rack_TextButton;
@@ -66,8 +67,10 @@ private:
     void moveUpDown (const juce::MouseEvent&);
     void moveOff (const juce::MouseEvent&);
     void mouseMoveOrder();
+    void moveBack();
 
     Drag drag = Drag::undecided;
+    Rack_Press press;
     juce::Point<int> mouseDownPosition; ///< on the screen
     juce::Point<int> startPosition;     ///< the row's
     /** By their top edge at the press. */

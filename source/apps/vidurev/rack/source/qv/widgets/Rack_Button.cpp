@@ -195,6 +195,7 @@ void Rack_Button::mouseDown (const juce::MouseEvent& e)
     if (! isEnabled())
         return;
 
+    press.begin();
     popupPending = dragStarted = false;
     ignoreNextDrag = true;
 
@@ -224,6 +225,8 @@ void Rack_Button::mouseDrag (const juce::MouseEvent& e)
 {
     if (! isEnabled() || popupPending || dragStarted)
         return;
+    if (press.isOver())
+        return setState (buttonNormal);
 
     if (std::exchange (ignoreNextDrag, false))
         return;
@@ -257,14 +260,13 @@ void Rack_Button::mouseUp (const juce::MouseEvent& e)
     if (popupPending)
         return;
 
+    if (std::exchange (dragStarted, false) && owner != nullptr)
+        return owner->EndDragAndDrop (this);
+    if (press.isOver())
+        return setState (buttonNormal);
+
     if (owner != nullptr)
     {
-        if (std::exchange (dragStarted, false))
-        {
-            owner->EndDragAndDrop (this);
-            return;
-        }
-
         const juce::WeakReference<Rack_Button> self (this);
         if (owner->HandleMouseUp (this, e) || self == nullptr)
             return;

@@ -3,6 +3,7 @@
 #include "widgets/Rack_BlinkListener.h"
 #include "widgets/Rack_ButtonOwner.h"
 #include "widgets/Rack_DelayedMouseDown.h"
+#include "widgets/Rack_Press.h"
 
 class Rack_ButtonInfo;
 
@@ -96,6 +97,7 @@ private:
     int drawableInset = 0;
     bool blinking = false, highlighted = false, showOutline = false;
 
+    Rack_Press press;
     juce::PopupMenu popup;
     bool popupPending = false, isPopupClick = false, ignoreNextDrag = false, dragStarted = false;
 

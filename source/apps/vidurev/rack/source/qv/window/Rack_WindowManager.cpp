@@ -7,6 +7,7 @@
 #include "platform/app/ZTWindowLayer.h"
 #include "widgets/Rack_CalloutBox.h"
 #include "widgets/Rack_Popover.h"
+#include "widgets/Rack_Press.h"
 #include "window/Rack_Application.h"
 #include "window/Rack_Content.h"
 #include "window/Rack_Preferences.h"
@@ -678,6 +679,7 @@ void Rack_WindowManager::ClientConnected()
 {
     ++treeNumber;
     StGesture::endCurrent();
+    Rack_Press::endAll();
     juce::PopupMenu::dismissAllActiveMenus();
     Rack_Popover::CloseAll (nullptr);
     clientLoaded = false;
