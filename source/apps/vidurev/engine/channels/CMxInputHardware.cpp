@@ -510,8 +510,6 @@ void CMxInput::SendInputParam (unsigned code, int value, unsigned microphones)
         return;
     if (code != kOutputDestinationCode && GetRestOfPreampSwitch() > 0)
         m_stateWaits = true; // the preamp misses this one, and is sent all once it has switched
-    if (SupportsPreamp() && isPanelSwitch (code))
-        GetMixer()->PanelSwitchSent();
     if (isPanelKnob (code))
         GetMixer()->PanelKnobSent();
     if ((microphones & ownMicrophone) != 0)
@@ -530,6 +528,8 @@ Status CMxInput::Leave (bool ofRightChannel, const std::variant<Levels, Setting>
     const auto channel = static_cast<unsigned> (m_hardwareChannel + ofRightChannel);
     if (const auto* setting = std::get_if<Setting> (&message))
     {
+        if (SupportsPreamp() && isPanelSwitch (setting->code))
+            GetMixer()->PreampSwitchSent (static_cast<int> (channel), setting->code, setting->value);
         unit->SetMixerInputParam (id, channel, setting->code, setting->value);
         return kStatusOk;
     }

@@ -260,6 +260,10 @@ void CMxMixer::CallPropertyChangeCallbacks (Property property, const PropValue& 
 
 //======================================================================================================================
 void CMxMixer::PanelSwitchSent() { m_panel->SwitchSent(); }
+void CMxMixer::PreampSwitchSent (int channel, unsigned code, int value)
+{
+    m_panel->PreampSwitchSent (channel, code, value);
+}
 void CMxMixer::PanelKnobSent() { m_panel->KnobSent(); }
 
 bool CMxMixer::UnitAnswers()

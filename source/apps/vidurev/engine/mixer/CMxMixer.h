@@ -149,6 +149,7 @@ public:
 
     /** To be called when a switch that is on the front panel too is sent to the unit. */
     void PanelSwitchSent();
+    void PreampSwitchSent (int channel, unsigned code, int value);
     /** The same for a knob of a custom preamp. */
     void PanelKnobSent();
 

@@ -39,13 +39,16 @@ struct PreampSwitch
 {
     int bit;
     Property property;
+    unsigned code; ///< with which it is sent
 };
 constexpr PreampSwitch preampSwitches[] = {
-    { 0, kPropIOType },    { 2, kPropStereo }, { 1, kPropPad },
-    { 3, kProp48VEnable }, { 4, kPropLowCut }, { 5, kPropPhaseInvert }
+    { 0, kPropIOType, kZTK2InputIsLine }, { 2, kPropStereo, kZTK2InputLink },
+    { 1, kPropPad, kZTK2InputPad },       { 3, kProp48VEnable, kZTK2Input48V },
+    { 4, kPropLowCut, kZTK2InputLowCut }, { 5, kPropPhaseInvert, kZTK2InputScale }
 };
 
 /** What hands at the unit can change. */
+constexpr ZTK2ReadbackWord switchWords[] = { kZTK2ReadSwitches, kZTK2ReadSwitches2 };
 constexpr ZTK2ReadbackWord panelWords[] = { kZTK2ReadSwitches, kZTK2ReadMonitor, kZTK2ReadGains,
                                             kZTK2ReadSwitches2, kZTK2ReadGains2 };
 
@@ -106,14 +109,46 @@ void UnitPanel::SwitchSent()
     isNextOld = true;
 }
 
+void UnitPanel::PreampSwitchSent (int channel, unsigned code, int value)
+{
+    SwitchSent();
+    const auto known = std::find_if (std::begin (preampSwitches), std::end (preampSwitches),
+                                     [code] (const auto& panel) { return panel.code == code; });
+    if (known == std::end (preampSwitches) || ! juce::isPositiveAndBelow (channel, 8))
+        return;
+
+    auto& switches = sent[static_cast<size_t> (channel / 4)];
+    const auto mask = 1u << (6 * (channel % 4) + known->bit);
+    const bool isOn =
+        code == kZTK2InputScale ? value < 0 : value != 0; // that of an inverted phase is below 0
+    switches.bits |= mask;
+    switches.values = isOn ? switches.values | mask : switches.values & ~mask;
+    switches.reported &= ~mask;
+}
+
+void UnitPanel::NoteSentSwitches (const Report& report)
+{
+    for (size_t four = 0; four < sent.size(); ++four)
+        sent[four].reported |= sent[four].bits & ~(report[switchWords[four]] ^ sent[four].values);
+}
+
 std::uint32_t UnitPanel::TakeChanges (const Report& report, size_t word)
 {
     return report[word] ^ std::exchange (last[word], report[word]);
 }
 
+std::uint32_t UnitPanel::TakeSwitchChanges (const Report& report, size_t four)
+{
+    const auto word = switchWords[four];
+    const auto [bits, values, reported] = std::exchange (sent[four], {});
+    return (TakeChanges (report, word) & ~reported) | ((report[word] ^ values) & reported);
+}
+
 void UnitPanel::Follow (const Report& report)
 {
     const bool isOld = std::exchange (isNextOld, false);
+    if (! isOld)
+        NoteSentSwitches (report);
     bool isTold = true;
     ForEachPanelInput ([&isTold] (CMxInput& input, int) { isTold = isTold && ! input.StateWaits(); });
     if (! isTold)
@@ -210,8 +245,7 @@ void UnitPanel::initFrontPanelSelectedChannel (const Report& report, bool focusO
 
 bool UnitPanel::applySettings1 (const Report& report)
 {
-    const std::uint32_t changes[] = { TakeChanges (report, kZTK2ReadSwitches),
-                                      TakeChanges (report, kZTK2ReadSwitches2) };
+    const std::uint32_t changes[] = { TakeSwitchChanges (report, 0), TakeSwitchChanges (report, 1) };
     bool focusEnded = false;
 
     if (changes[0] != 0 || changes[1] != 0)
@@ -220,10 +254,14 @@ bool UnitPanel::applySettings1 (const Report& report)
             {
                 const int first = 6 * (channel % 4);
                 const auto word = report[wordFor (channel, kZTK2ReadSwitches, kZTK2ReadSwitches2)];
+                const int link = first / 12 * 12 + 2; // that of the pair
+                const bool isLinked = bit (changes[channel / 4], link) && bit (word, link);
                 for (const auto& panel : preampSwitches)
-                    if (bit (changes[channel / 4], first + panel.bit))
-                        input.SetAtUnit (panel.property, bit (word, first + panel.bit),
-                                         panel.property == kPropStereo);
+                    if (const bool isOn = bit (word, first + panel.bit);
+                        bit (changes[channel / 4], first + panel.bit)
+                        && ! (panel.property == kProp48VEnable && isOn
+                              && isLinked)) // that one gives nobody power
+                        input.SetAtUnit (panel.property, isOn, panel.property == kPropStereo);
                 if (channel < 2 && bit (changes[0], 24 + channel))
                     input.SetAtUnit (kPropHiZ, bit (report[kZTK2ReadSwitches], 24 + channel));
             });

@@ -31,11 +31,14 @@ public:
     void PushBegins(); ///< of everything
     void PushHasEnded();
     void SwitchSent();
+    void PreampSwitchSent (int channel, unsigned code, int value);
     void KnobSent() { knobLag.Begin(); } ///< of a custom preamp
 
 private:
     /** The bits of a word that differ from the last report, which then holds the new word. */
     std::uint32_t TakeChanges (const Report&, size_t word);
+    std::uint32_t TakeSwitchChanges (const Report&, size_t four);
+    void NoteSentSwitches (const Report&);
     void ForEachPanelInput (const std::function<void (CMxInput&, int channel)>&);
     bool HasMonitorFocus() const;
     void ShowMonitorFocus (bool onMonitor, bool onHeadphones);
@@ -55,4 +58,12 @@ private:
     int ticksToSettle = 0;
     ReadbackLag switchLag, knobLag;
     bool isNextOld = false; ///< the unit keeps its report until somebody reads it
+
+    /** Preamps' switches that were sent since hands were last looked for. Once the unit has reported one as it was sent, a
+        hand is what changes it. */
+    struct SentSwitches
+    {
+        std::uint32_t bits = 0, values = 0, reported = 0;
+    };
+    std::array<SentSwitches, 2> sent; ///< of inputs 0 to 3 and 4 to 7
 };
