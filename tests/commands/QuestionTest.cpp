@@ -195,3 +195,35 @@ TEST_F (QuestionTest, PhantomPowerIsForTheSessionThatWantsIt)
     EXPECT_FALSE (isOpen());
     EXPECT_FALSE (power()) << "the answer was meant for another session";
 }
+
+TEST_F (QuestionTest, PhantomPowerOfAPairIsForBothMicrophones)
+{
+    DMixer::SetHaveLoadedSession();
+    auto &left = fader(), &right = *Root().FindChild (kMixer, 0)->FindChild (kInput, 1);
+    const auto power = [&]
+    { return std::pair (left.GetBool (kProp48VEnable), right.GetBool (kProp48VEnable)); };
+    const std::pair none (0, 0), leftAlone (1, 0), both (1, 1);
+    left.SetBool (kPropStereo, true);
+    left.SetBool (kProp48VEnable, true);
+    sessions.Save (other);
+    EXPECT_EQ (sessions.Open (other, false), 0);
+    EXPECT_FALSE (isOpen()) << "both have it";
+    EXPECT_EQ (power(), both);
+
+    for (const bool apartMeanwhile : { true, false })
+    {
+        left.SetBool (kPropStereo, false);
+        left.SetBool (kProp48VEnable, true);
+        EXPECT_EQ (power(), leftAlone);
+        EXPECT_EQ (sessions.Open (other, false), 0);
+        ASSERT_TRUE (isOpen());
+        EXPECT_TRUE (sitter->text.contains ("Channel " + left.GetString (kPropStereoName) + " "));
+        EXPECT_EQ (power(), none);
+
+        if (apartMeanwhile)
+            left.SetBool (kPropStereo, false);
+        sitter->press (0);
+        EXPECT_FALSE (isOpen());
+        EXPECT_EQ (power(), apartMeanwhile ? none : both);
+    }
+}

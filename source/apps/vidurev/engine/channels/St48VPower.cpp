@@ -21,6 +21,7 @@ struct Question
 {
     std::uint32_t input;
     St48VPower::Reason reason;
+    bool isOfPair;
     int session = GetSessionNumber();
 };
 
@@ -35,22 +36,24 @@ constexpr auto ofOtherUnit =
 std::vector<Question> waiting;
 bool isAsking = false;
 
-Inputs inTreeOrder (const Inputs& requested)
+std::vector<CMxInput*> inTreeOrder (const Inputs& requested)
 {
-    Inputs ordered;
+    std::vector<CMxInput*> ordered;
     for (auto* mixer : Mixers::all())
         for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
             if (std::find (requested.begin(), requested.end(), input->GetObjectID()) != requested.end())
-                ordered.push_back (input->GetObjectID());
+                ordered.push_back (input);
     return ordered;
 }
 
-/** Null when there is nothing to ask any more. The answer for the left channel of a pair holds for both. */
+/** Null when there is nothing to ask any more. The answer for the left channel of a pair holds for both, so it is none
+    when the two have been linked or taken apart meanwhile. */
 CMxInput* findInput (const Question& question)
 {
     auto* input = dynamic_cast<CMxInput*> (FindObject (question.input));
     const bool canAsk = question.session == GetSessionNumber() && input != nullptr && input->SupportsPreamp()
-                        && ! input->IsLinkedRightChannel() && input->GetBool (kProp48VEnable) == 0;
+                        && ! input->IsLinkedRightChannel() && input->IsStereo() == question.isOfPair
+                        && input->GetBool (kProp48VEnable) == 0;
     return canAsk ? input : nullptr;
 }
 
@@ -66,7 +69,7 @@ juce::String nameOf (CMxInput& input)
 {
     auto* unit = input.ParentOfType (kMixer);
     const bool isAlone = unit == nullptr || Mixers::all().size() < 2;
-    return input.GetString (kPropName)
+    return input.GetChannelName (input.IsStereo())
            + (isAlone ? juce::String() : " of " + unit->GetString (kPropDeviceName));
 }
 
@@ -117,12 +120,13 @@ St48VPower::~St48VPower()
     if (s48VPower != this)
         return;
     s48VPower = nullptr;
-    for (const auto input : inTreeOrder (m_requested))
+    for (auto* input : inTreeOrder (m_requested))
     {
+        const auto id = input->GetObjectID();
         waiting.erase (std::remove_if (waiting.begin(), waiting.end(),
-                                       [input] (const Question& q) { return q.input == input; }),
+                                       [id] (const Question& q) { return q.input == id; }),
                        waiting.end());
-        waiting.push_back ({ input, reason });
+        waiting.push_back ({ id, reason, input->IsStereo() });
     }
     askNext();
 }

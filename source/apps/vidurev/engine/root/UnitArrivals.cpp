@@ -111,12 +111,20 @@ bool hadPhantomPower (const juce::XmlElement* mix, int input)
     return power != nullptr && power->getAllSubText().getIntValue() != 0;
 }
 
+/** Of a pair, both microphones. */
+bool hadPhantomPower (const juce::XmlElement* mix, CMxInput& input)
+{
+    auto* right = input.GetLinkedRightChannel();
+    return hadPhantomPower (mix, input.GetRelativeIndex())
+           && (right == nullptr || hadPhantomPower (mix, right->GetRelativeIndex()));
+}
+
 /** Before the unit is sent anything: nobody has seen what hangs on its inputs now. */
 void askForPhantomPower (CMxMixer& mixer, const juce::XmlElement* ownMix)
 {
     for (auto* input : TypedChildren<CMxInput> (mixer, kInput))
-        if (input->SupportsPreamp() && input->GetBool (kProp48VEnable) != 0
-            && ! hadPhantomPower (ownMix, input->GetRelativeIndex()))
+        if (input->SupportsPreamp() && ! input->IsLinkedRightChannel() && input->GetBool (kProp48VEnable) != 0
+            && ! hadPhantomPower (ownMix, *input))
         {
             St48VPower::set48VPowerLater (*input);
             input->SetBool (kProp48VEnable, false);
@@ -127,7 +135,7 @@ void askForPhantomPower (CMxMixer& mixer, const juce::XmlElement* ownMix)
 void returnPhantomPower (CMxMixer& mixer, const juce::XmlElement& ownMix)
 {
     for (auto* input : TypedChildren<CMxInput> (mixer, kInput))
-        if (input->SupportsPreamp() && hadPhantomPower (&ownMix, input->GetRelativeIndex()))
+        if (input->SupportsPreamp() && ! input->IsLinkedRightChannel() && hadPhantomPower (&ownMix, *input))
             input->SetBool (kProp48VEnable, true);
 }
 
