@@ -3,7 +3,9 @@
 #include "engine/channels/St48VPower.h"
 #include "engine/commands/CMxAssignInsert.h"
 #include "engine/model/CMxPathConverter.h"
+#include "engine/model/SessionUpgrade.h"
 #include "engine/plugins/CMxPreamp.h"
+#include "engine/root/SessionMixers.h"
 #include "engine/root/StHardwareCache.h"
 #include "root/RunningEngine.h"
 #include "support/InstalledPlugIns.h"
@@ -227,6 +229,42 @@ TEST (CustomPreampSessions, PowerAndSettingsComeBack)
     EXPECT_EQ (static_cast<CMxInput*> (engine.Mixer().FindChild (kInput, 0))->GetHeaderPluginInfo().instance,
                preampOf());
     engine.Stop();
+}
+
+/** Sessions of old have a value for each microphone, and the right one's may say no. */
+TEST (PairSessions, BringThePowerThatBothMicrophonesHad)
+{
+    RunningEngine engine;
+    const auto channel = [&engine] (unsigned i) -> CMxInput&
+    { return static_cast<CMxInput&> (*engine.Mixer().FindChild (kInput, i)); };
+    for (const bool isOld : { false, true })
+    {
+        engine.Start();
+        channel (0).SetBool (kPropStereo, true);
+        channel (0).SetBool (kProp48VEnable, true);
+        channel (0).SetFloat (kPropFaderLevel, -7);
+        const auto file = gSessionFileManager->GetLastUsedSessionFile (false);
+        engine.Stop();
+        if (isOld)
+        {
+            const auto session = juce::parseXML (file);
+            auto* right = SessionMixers::findInput (
+                *SessionMixers::list (*session->getChildByName ("mixer_tree")).front().element, 1);
+            SessionMixers::setText (*FindPropertyElement (*right, kProp48VEnable), "0");
+            SessionMixers::setText (*FindPropertyElement (*right, kPropFaderLevel), "-20");
+            session->writeTo (file);
+        }
+
+        engine.Start();
+        for (const unsigned side : { 0, 1 })
+        {
+            EXPECT_TRUE (channel (side).IsStereo());
+            EXPECT_EQ (channel (side).GetBool (kProp48VEnable), ! isOld);
+            EXPECT_EQ (channel (side).GetFloat (kPropFaderLevel), -7);
+        }
+        EXPECT_FALSE (channel (1).GetBool (kPropActive));
+        engine.Stop();
+    }
 }
 
 class CustomPreampsOnUnits : public TestUnits
