@@ -84,14 +84,6 @@ TEST_F (Inputs, APairHasPhantomPowerWhenBothMicrophonesHadIt)
 
 TEST_F (Inputs, WhatIsSetAtTheRightChannelIsSetAtThePair)
 {
-    first.SetBool (kPropStereo, true);
-    const std::pair<Property, float> values[] = { { kPropIOType, kIOLine }, { kPropGain, 31 },
-                                                  { kPropPad, 1 },          { kPropLowCut, 1 },
-                                                  { kPropPhaseInvert, 1 },  { kPropImpedance, 3 },
-                                                  { kPropFaderLevel, -7 },  { kPropMute, 1 },
-                                                  { kPropSolo, 1 },         { kPropPan, 0.5f },
-                                                  { kPropPan2, -0.25f },    { kPropHP3SendLevel, -3 },
-                                                  { kPropAux1Bypass, 1 },   { kPropDelayCompGroup, 2 } };
     int heard = 0;
     std::uint64_t id;
     const auto listen = [] (Property, const PropValue&, void* context, CMxObject*) -> Status
@@ -99,6 +91,16 @@ TEST_F (Inputs, WhatIsSetAtTheRightChannelIsSetAtThePair)
         ++*static_cast<int*> (context);
         return kStatusOk;
     };
+    second.SetPropertyChangeCallback (kPropStereo, listen, &heard, id);
+    first.SetBool (kPropStereo, true);
+    EXPECT_EQ (heard, 1);
+    const std::pair<Property, float> values[] = { { kPropIOType, kIOLine }, { kPropGain, 31 },
+                                                  { kPropPad, 1 },          { kPropLowCut, 1 },
+                                                  { kPropPhaseInvert, 1 },  { kPropImpedance, 3 },
+                                                  { kPropFaderLevel, -7 },  { kPropMute, 1 },
+                                                  { kPropSolo, 1 },         { kPropPan, 0.5f },
+                                                  { kPropPan2, -0.25f },    { kPropHP3SendLevel, -3 },
+                                                  { kPropAux1Bypass, 1 },   { kPropDelayCompGroup, 2 } };
     for (const auto& [property, value] : values)
     {
         const bool isFloat = g_PropertyDescriptions[property].type == kPTFloat;

@@ -73,7 +73,10 @@ void CMxInput::ChangeStereo (bool link, CMxInput* right)
     StartPlugins();
     StereoHasChanged();
     if (pairChanges)
+    {
+        right->DoPropertyChangeCallbacks (kPropStereo);
         right->StereoHasChanged();
+    }
     if (auto* root = GetRoot())
         root->RequestLatencyUpdate();
 }
