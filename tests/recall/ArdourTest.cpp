@@ -7,12 +7,22 @@ namespace
 {
 constexpr auto program = "/usr/bin/ardour7-lua", scanner = "/usr/lib/ardour7/ardour-vst-scanner";
 
-/** Makes a project, or opens and saves it again. */
+/** Makes a project, or opens and saves it again; in between the one with a copied track is mixed and saved with and without
+    the copy. */
 constexpr auto script = R"lua(
 AudioEngine:set_backend ("None (Dummy)", "", "")
-local folder = os.getenv ("HOME") .. "/song"
+local home = os.getenv ("HOME")
+local folder = home .. "/song"
+local task = os.getenv ("ZT_SONG")
+
+local function mix (level)
+  local request = "set /devices/0/inputs/0/FaderLevel/value " .. level .. "\\0"
+  assert (os.execute ("bash -c 'exec 3<>/dev/tcp/127.0.0.1/" .. os.getenv ("ZT_MIXER_PORT") .. "; printf \"" .. request
+                      .. "\" >&3; read -r -d \"\" -t 9 -u 3'"))
+end
+
 local song
-if os.getenv ("ZT_SONG") == "new" then
+if task == "new" then
   song = create_session (folder, "song", 48000)
   local track = song:new_audio_track (2, 2, nil, 1, "guitar", ARDOUR.PresentationInfo.max_order,
                                       ARDOUR.TrackMode.Normal, true):front()
@@ -22,6 +32,21 @@ if os.getenv ("ZT_SONG") == "new" then
 else
   song = load_session (folder, "song")
   assert (song)
+end
+if task == "copy" then
+  mix ("-6.0")
+  song:save_state ("")
+  local saved = io.open (folder .. "/song.ardour"):read ("a")
+  local template = io.open (home .. "/guitar.template", "w")
+  template:write (saved:match ('<Route [^>]*name="guitar".-</Route>'))
+  template:close()
+  local copy = song:new_route_from_template (1, ARDOUR.PresentationInfo.max_order, home .. "/guitar.template", "copy",
+                                             ARDOUR.PlaylistDisposition.NewPlaylist):front()
+  assert (not copy:nth_plugin (0):isnil())
+  mix ("-9.0")
+  song:save_state ("")
+  copy:remove_processor (copy:nth_plugin (0), nil, true)
+  mix ("-12.0")
 end
 song:save_state ("")
 close_session()
@@ -109,4 +134,15 @@ TEST_F (Ardour, BringsTheMixerBackWithItsProject)
     setFader ("-30.0");
     ASSERT_TRUE (runScript ("open"));
     EXPECT_EQ (fader(), "-3.0");
+}
+
+TEST_F (Ardour, KeepsTheLastMixAfterATrackWasCopiedAndRemoved)
+{
+    setFader ("-3.0");
+    ASSERT_TRUE (runScript ("new"));
+    turnSyncOn();
+    ASSERT_TRUE (runScript ("copy"));
+    setFader ("-30.0");
+    ASSERT_TRUE (runScript ("open"));
+    EXPECT_EQ (fader(), "-12.0");
 }
