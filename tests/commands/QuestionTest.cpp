@@ -1,4 +1,8 @@
 #include "commands/CommandsTest.h"
+#include "engine/channels/St48VPower.h"
+#include "engine/model/SessionUpgrade.h"
+#include "engine/root/SessionMixers.h"
+#include "engine/root/SessionTree.h"
 #include "engine/settings/GlobalSettings.h"
 #include "platform/app/ZTDialogs.h"
 #include "support/HiddenDisplay.h"
@@ -194,6 +198,46 @@ TEST_F (QuestionTest, PhantomPowerIsForTheSessionThatWantsIt)
     sitter->press (0);
     EXPECT_FALSE (isOpen());
     EXPECT_FALSE (power()) << "the answer was meant for another session";
+}
+
+/** A recording program has started the mixer, and opened a project with it. */
+TEST_F (QuestionTest, PhantomPowerIsAskedForWhenAConsoleComes)
+{
+    DMixer::SetHaveLoadedSession();
+    const auto power = [this] { return fader().GetBool (kProp48VEnable); };
+    const auto saved = []
+    {
+        const auto session = DMixer::SaveToXml();
+        const auto* input = SessionMixers::findInput (*SessionMixers::list (*session)[0].element, 0);
+        return FindPropertyElement (*input, kProp48VEnable)->getAllSubText().getIntValue();
+    };
+    fader().SetBool (kProp48VEnable, true);
+    sessions.Save (other);
+
+    for (const bool isWanted : { true, false })
+    {
+        ZTDialogs::setSilent (true);
+        for (const auto& session : { show, other })
+            EXPECT_EQ (sessions.Open (session, false), 0);
+        St48VPower::askWhatWaits();
+        EXPECT_FALSE (isOpen());
+        EXPECT_EQ (power(), 0);
+        EXPECT_EQ (saved(), 1);
+
+        const auto state = DMixer::SaveToXml();
+        DMixer::SetHaveLoadedSession (false);
+        EXPECT_EQ (DMixer::BuildMixerTreeFromXMLElement (*state), 0);
+        EXPECT_EQ (power(), 0) << "after the program's next start";
+
+        ZTDialogs::setSilent (false);
+        St48VPower::askWhatWaits();
+        ASSERT_TRUE (isOpen());
+        EXPECT_EQ (saved(), 1);
+        sitter->press (isWanted ? 0 : 1);
+        EXPECT_FALSE (isOpen());
+        EXPECT_EQ (power(), isWanted);
+        EXPECT_EQ (saved(), isWanted);
+    }
 }
 
 TEST_F (QuestionTest, PhantomPowerOfAPairIsForBothMicrophones)

@@ -119,7 +119,10 @@ Status CMxInput::SaveStateToXml (juce::XmlElement* element)
     if (HasGain())
         write ({ kPropGain });
     if (hasPreamp)
+    {
         write ({ kProp48VEnable, kPropImpedance, kPropLowCut, kPropPad });
+        St48VPower::writeUnanswered (*this, *FindPropertyElement (*element, kProp48VEnable));
+    }
     if (SupportsHiZImpedance())
         write ({ kPropHiZImpedance });
     if (SupportsSRConvert())
@@ -138,6 +141,9 @@ Status CMxInput::FromOwnXml (juce::XmlElement& element, bool createNew, std::uin
 {
     if (StPellaneXMLMode::Active() && ! CanLoadPellaneXML (element))
         return kStatusOk;
+    if (auto* power = FindPropertyElement (element, kProp48VEnable);
+        power != nullptr && St48VPower::takeUnanswered (*power))
+        St48VPower::set48VPowerLater (*this);
     const auto status = CMxChannel::FromOwnXml (element, createNew, hardwareId);
     if (! StPellaneXMLMode::Active() && GetBool (kPropIsolate) == 0)
         ClearInsertsAfter (element);

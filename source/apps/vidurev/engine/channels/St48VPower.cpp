@@ -5,6 +5,7 @@
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/Mixers.h"
 #include "engine/root/DMixer.h"
+#include "engine/root/SessionMixers.h"
 #include "engine/root/SessionTree.h"
 #include "engine/session/EngineQuestions.h"
 #include "vocabulary/HardwareIds.h"
@@ -32,9 +33,11 @@ constexpr auto ofOtherUnit =
     " currently has +48v disabled, but +48v was enabled for this channel in the mix that its "
     "interface has taken over. Do you want to enable +48v for this channel?";
 
+constexpr auto unansweredAttribute = "unanswered";
+
 /** However many units come and sessions are loaded, there is one question at a time. */
 std::vector<Question> waiting;
-bool isAsking = false;
+std::optional<Question> asked;
 
 std::vector<CMxInput*> inTreeOrder (const Inputs& requested)
 {
@@ -57,6 +60,15 @@ CMxInput* findInput (const Question& question)
     return canAsk ? input : nullptr;
 }
 
+/** Also what nobody can answer any more. */
+void forget (std::uint32_t input)
+{
+    waiting.erase (std::remove_if (waiting.begin(), waiting.end(),
+                                   [input] (const Question& q)
+                                   { return q.input == input || q.session != GetSessionNumber(); }),
+                   waiting.end());
+}
+
 std::uint64_t unitOf (CMxInput& input)
 {
     std::uint64_t id = 0;
@@ -75,7 +87,7 @@ juce::String nameOf (CMxInput& input)
 
 void askNext()
 {
-    while (! isAsking && ! waiting.empty())
+    while (! asked && ! waiting.empty() && ZTDialogs::canAsk())
     {
         const auto question = waiting.front();
         waiting.erase (waiting.begin());
@@ -89,12 +101,12 @@ void askNext()
                      + (question.reason == St48VPower::Reason::session ? inSession : ofOtherUnit);
         shown.buttons = { "OK", "Cancel" };
 
-        isAsking = true;
+        asked = question;
         EngineQuestions::ask (
             shown,
             [question, unit = unitOf (*input)] (int answer)
             {
-                isAsking = false;
+                asked.reset();
                 if (auto* answered = findInput (question))
                 {
                     if (unitOf (*answered) != unit)
@@ -123,9 +135,7 @@ St48VPower::~St48VPower()
     for (auto* input : inTreeOrder (m_requested))
     {
         const auto id = input->GetObjectID();
-        waiting.erase (std::remove_if (waiting.begin(), waiting.end(),
-                                       [id] (const Question& q) { return q.input == id; }),
-                       waiting.end());
+        forget (id);
         waiting.push_back ({ id, reason, input->IsStereo() });
     }
     askNext();
@@ -135,4 +145,26 @@ void St48VPower::set48VPowerLater (const CMxInput& input)
 {
     if (s48VPower != nullptr)
         s48VPower->m_requested.push_back (input.GetObjectID());
+}
+
+void St48VPower::askWhatWaits() { askNext(); }
+void St48VPower::wasSwitched (const CMxInput& input) { forget (input.GetObjectID()); }
+
+void St48VPower::writeUnanswered (CMxInput& input, juce::XmlElement& power)
+{
+    const auto* whose = input.IsLinkedRightChannel() ? input.GetStereoPartner() : &input;
+    const auto isAbout = [whose] (const Question& question) { return findInput (question) == whose; };
+    if (! StSaving::active
+        || ! ((asked && isAbout (*asked)) || std::any_of (waiting.begin(), waiting.end(), isAbout)))
+        return;
+    SessionMixers::setText (power, "1");
+    power.setAttribute (unansweredAttribute, 1);
+}
+
+bool St48VPower::takeUnanswered (juce::XmlElement& power)
+{
+    if (GetHaveLoadedSession() || ! power.hasAttribute (unansweredAttribute))
+        return false;
+    SessionMixers::setText (power, "0");
+    return true;
 }

@@ -1,5 +1,6 @@
 #include "engine/root/MixerServerUpdateTimer.h"
 
+#include "engine/channels/St48VPower.h"
 #include "engine/model/EngineServers.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
@@ -52,6 +53,7 @@ void MixerServerUpdateTimer::timerCallback (int priority)
         DMixer::GetGlobalSettings()->WriteAllSettings (false);
         if (auto* sessions = getSessionFileManager())
             sessions->KeepChangedState();
+        St48VPower::askWhatWaits();
         return;
     }
 

@@ -352,6 +352,7 @@ void DMixer::ClearMixerTree()
 std::unique_ptr<juce::XmlElement> DMixer::SaveToXml (CMxObject* object)
 {
     auto* node = object != nullptr ? dynamic_cast<CMxBase*> (object) : GetRoot();
+    const St48VPower::StSaving keepWhatHasNoAnswer;
     auto xml = node != nullptr ? node->ToXml() : nullptr;
     if (xml == nullptr)
         return nullptr;
