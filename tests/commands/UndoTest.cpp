@@ -629,7 +629,8 @@ TEST_F (UndoTest, PastingOverAPairCanBeUndoneOnBothChannels)
     a.SetBool (kPropStereo, true);
     b.SetFloat (kPropFaderLevel, -42);
     ASSERT_EQ (post ("CopyChannel", { { "channelPath", pathOf (Input (*mixer, 2)) } }), 0);
-    ASSERT_EQ (post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (a) } } }), 0);
+    const juce::Array<juce::var> pair{ pathOf (b), pathOf (a) };
+    ASSERT_EQ (post ("PasteChannel", { { "channelPaths", pair } }), 0);
     ASSERT_NE (b.GetFloat (kPropFaderLevel), -42);
 
     stepBack();

@@ -214,7 +214,10 @@ protected:
         {
             for (int i = 0; i < numUnits; ++i)
                 plug ((unit + i) % numUnits);
-            return "plugs all";
+            if (roll (5) != 0)
+                return "plugs all";
+            EXPECT_TRUE (engine.stop() && engine.start());
+            return "starts the mixer anew";
         }
         if (turn < 79)
             return ask ("post /SaveSessionAs {\"name\": " + quote (name) + "}");

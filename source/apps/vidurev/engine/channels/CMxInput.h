@@ -78,6 +78,8 @@ public:
     CMxInput* GetLinkedRightChannel();
     /** Whether this is the right channel of a linked pair. */
     bool IsLinkedRightChannel();
+    /** The left channel of a linked pair, this one otherwise. */
+    CMxInput& GetSpeaker() { return IsLinkedRightChannel() ? *GetStereoPartner() : *this; }
 
     /** The place of this input among the mixer's inputs of its I/O type, and their number. Mic and line
         are one type. */

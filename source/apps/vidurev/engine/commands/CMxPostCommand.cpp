@@ -65,6 +65,13 @@ CMxBase* CMxPostCommand::findObject (const juce::var& in, const char* key)
     return CMxPathConverter::PathToObject (in[key].toString());
 }
 
+CMxBase* CMxPostCommand::findChannel (const juce::String& path)
+{
+    auto* object = CMxPathConverter::PathToObject (path);
+    auto* input = dynamic_cast<CMxInput*> (object);
+    return input != nullptr ? &input->GetSpeaker() : object;
+}
+
 std::vector<std::unique_ptr<CMxPostCommand>> CreatePostCommands()
 {
     PostCommands::List commands;

@@ -35,6 +35,9 @@ public:
         whoever waits for the answer. */
     DMixer::Status Post (juce::var& in, juce::var& out) override;
 
+    /** The object with that path; for the right channel of a pair the left one, whose mix is that of both. */
+    static CMxBase* findChannel (const juce::String& path);
+
 protected:
     /** A failure that left a text for the client. */
     static constexpr DMixer::Status kStatusWithMessage = -15;

@@ -4,6 +4,7 @@
 #include "engine/commands/PostCommandFamilies.h"
 #include "engine/commands/StRecordUndo.h"
 #include "engine/model/CMxMixerTree.h"
+#include "engine/model/CMxPathConverter.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/CMxEffect.h"
@@ -83,15 +84,19 @@ void clearPlugIns (CMxBase& channel, int first, int end)
     }
 }
 
-/** Each path once, in the order given; none when there are more than any mixer has objects to paste to. */
+/** The path of each object once, in the order given; none when there are more than any mixer has objects to paste to. */
 juce::StringArray distinct (const juce::Array<juce::var>& paths)
 {
     constexpr size_t most = 4096;
     std::set<juce::String> known;
     juce::StringArray found;
     for (const auto& path : paths)
-        if (known.size() <= most && known.insert (path.toString()).second)
-            found.add (path.toString());
+    {
+        auto* object = CMxPostCommand::findChannel (path.toString());
+        const auto place = object != nullptr ? CMxPathConverter::ObjectToPath (object) : path.toString();
+        if (known.size() <= most && known.insert (place).second)
+            found.add (place);
+    }
     return known.size() <= most ? found : juce::StringArray();
 }
 
@@ -118,7 +123,7 @@ public:
 
     DMixer::Status execute (juce::var& in, juce::var&) override
     {
-        auto* channel = isObject (in) ? findObject (in, "channelPath") : nullptr;
+        auto* channel = isObject (in) ? findChannel (in["channelPath"].toString()) : nullptr;
         auto state = channel != nullptr ? copyChannelXML (*channel) : nullptr;
         if (state == nullptr)
             return failed;
@@ -228,7 +233,7 @@ public:
 
     DMixer::Status execute (juce::var& in, juce::var&) override
     {
-        auto* channel = isObject (in) ? findObject (in, "channelPath") : nullptr;
+        auto* channel = isObject (in) ? findChannel (in["channelPath"].toString()) : nullptr;
         if (channel == nullptr)
             return failed;
 
@@ -283,8 +288,8 @@ public:
         if (! isObject (in))
             return failed;
 
-        auto* source = findObject (in, "srcPath");
-        auto* destination = findObject (in, "dstPath");
+        auto* source = findChannel (in["srcPath"].toString());
+        auto* destination = findChannel (in["dstPath"].toString());
         auto state = source != nullptr && destination != nullptr && source != destination
                          ? copyChannelXML (*source)
                          : nullptr;

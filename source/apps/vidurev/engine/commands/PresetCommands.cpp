@@ -64,7 +64,7 @@ public:
 
         const auto plugin = in["pluginName"].toString();
         const auto file = presetOf (plugin, name);
-        auto* object = findObject (in, "path");
+        auto* object = findChannel (in["path"].toString());
         if (file == juce::File() || object == nullptr)
             return failed;
         return plugin == channelStrip ? saveChannel (*object, file)
