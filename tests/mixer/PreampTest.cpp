@@ -125,8 +125,20 @@ TEST_F (CustomPreamps, SetAtARightChannelAreThePairs)
     shown.FindChild (kParameter, 1)->SetFloat (kPropNormalizedValue, 0.75f);
     EXPECT_EQ (input().GetPreampPlugIn()->getParameters()[1]->getValue(), 0.75f);
 
+    const auto nameOf = [] (CMxInput& channel)
+    { return channel.FindChild (kEffect, 2)->GetString (kPropEffectName); };
+    right.FindChild (kEffect, 2)->SetString (kPropEffectName, "Insert");
+    EXPECT_EQ (nameOf (input()), "ZTK Insert");
+    EXPECT_EQ (nameOf (right), "ZTK Insert");
+    EXPECT_TRUE (input().PluginExistsAndResumed (3) && ! right.PluginExistsAndResumed (3));
+    const auto saved = engine.mixer->ToXml();
+    EXPECT_EQ (engine.mixer->FromXml (*saved, false, 0), kStatusOk);
+    EXPECT_TRUE (input().PluginExistsAndResumed (3) && ! right.PluginExistsAndResumed (3));
+
     input().SetBool (kPropStereo, false);
     EXPECT_EQ (shown.GetString (kPropEffectName), "");
+    EXPECT_EQ (nameOf (right), "");
+    EXPECT_EQ (nameOf (input()), "ZTK Insert");
     EXPECT_TRUE (input().HasCustomPreamp (false) && ! right.HasCustomPreamp (false));
 }
 

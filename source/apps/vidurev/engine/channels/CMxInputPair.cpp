@@ -1,8 +1,10 @@
 // Two inputs that are linked: one thing with two microphones. Whose a property is then says Field::whose.
 
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StSuspendHardwareUpdates.h"
+#include "engine/plugins/CMxEffect.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/topology/MixerTypeBase.h"
@@ -185,6 +187,8 @@ void CMxInput::AnnouncePair()
 {
     ForEachProperty (Field::ofPair, [this] (Property property, const PropValue& value)
                      { CallPropertyChangeCallbacks (property, value); });
+    for (auto* insert : TypedChildren<CMxEffect> (*this, kEffect))
+        insert->AnnouncePlugIn();
 }
 
 template <typename Function>

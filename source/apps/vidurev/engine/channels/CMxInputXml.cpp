@@ -156,6 +156,8 @@ Status CMxInput::FromOwnXml (juce::XmlElement& element, bool createNew, std::uin
 /** An insert that a session says nothing of was empty when it was saved. */
 void CMxInput::ClearInsertsAfter (const juce::XmlElement& element)
 {
+    if (IsLinkedRightChannel())
+        return;
     const StDisableUndo noUndo;
     int saved = 0;
     for (auto* child : element.getChildWithTagNameIterator ("mixer_object"))

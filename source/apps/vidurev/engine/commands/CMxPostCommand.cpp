@@ -4,6 +4,7 @@
 #include "engine/commands/PostCommandFamilies.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/SessionUpgrade.h"
+#include "engine/plugins/CMxEffect.h"
 #include "platform/app/ZTDialogs.h"
 
 #include <set>
@@ -68,8 +69,12 @@ CMxBase* CMxPostCommand::findObject (const juce::var& in, const char* key)
 CMxBase* CMxPostCommand::findChannel (const juce::String& path)
 {
     auto* object = CMxPathConverter::PathToObject (path);
-    auto* input = dynamic_cast<CMxInput*> (object);
-    return input != nullptr ? &input->GetSpeaker() : object;
+    if (auto* input = dynamic_cast<CMxInput*> (object))
+        return &input->GetSpeaker();
+    if (auto* insert = dynamic_cast<CMxEffect*> (object); insert != nullptr && ! insert->isPreamp())
+        if (auto* input = dynamic_cast<CMxInput*> (insert->ParentOfType (kInput)))
+            return input->GetSpeaker().FindChild (kEffect, (unsigned) insert->GetRelativeIndex());
+    return object;
 }
 
 std::vector<std::unique_ptr<CMxPostCommand>> CreatePostCommands()

@@ -35,7 +35,7 @@ public:
         whoever waits for the answer. */
     DMixer::Status Post (juce::var& in, juce::var& out) override;
 
-    /** The object with that path; for the right channel of a pair the left one, whose mix is that of both. */
+    /** The channel or insert with that path; for one at the right of a pair that at the left, which is the pair's. */
     static CMxBase* findChannel (const juce::String& path);
 
 protected:

@@ -158,7 +158,8 @@ public:
 
     DMixer::Status execute (juce::var& in, juce::var&) override
     {
-        auto* insert = isObject (in) ? dynamic_cast<CMxEffect*> (findObject (in, "effectPath")) : nullptr;
+        auto* insert =
+            isObject (in) ? dynamic_cast<CMxEffect*> (findChannel (in["effectPath"].toString())) : nullptr;
         if (insert == nullptr || insert->getAudioPluginInstance() == nullptr)
             return failed;
 
@@ -204,8 +205,9 @@ public:
             return failed;
 
         const bool hasSource = in["srcPath"].toString().isNotEmpty();
-        auto* source = hasSource ? dynamic_cast<CMxEffect*> (findObject (in, "srcPath")) : nullptr;
-        auto* destination = dynamic_cast<CMxEffect*> (findObject (in, "dstPath"));
+        auto* source =
+            hasSource ? dynamic_cast<CMxEffect*> (findChannel (in["srcPath"].toString())) : nullptr;
+        auto* destination = dynamic_cast<CMxEffect*> (findChannel (in["dstPath"].toString()));
         auto* channel = destination != nullptr ? parentOf (*destination) : nullptr;
         auto* undo = DMixer::GetUndoManager();
         if (channel == nullptr || undo == nullptr || (hasSource && source == nullptr))

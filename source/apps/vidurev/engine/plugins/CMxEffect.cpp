@@ -1,6 +1,7 @@
 #include "engine/plugins/CMxEffect.h"
 
 #include "device-info/CZTK2Info.h"
+#include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/CMxAssignInsert.h"
 #include "engine/commands/CMxAssignPreset.h"
@@ -22,6 +23,7 @@
 namespace
 {
 constexpr const char* pluginTag = "insert_effect";
+constexpr DMixer::Property shownProperties[] = { kPropEffectName, kPropPower, kPropExists, kPropPreset };
 
 void requestLatencyUpdate()
 {
@@ -61,8 +63,47 @@ DMixer::CMxObject* CMxEffect::GetChannel()
 CMxPluginHelper* CMxEffect::getPluginHelper() { return dynamic_cast<CMxPluginHelper*> (GetChannel()); }
 
 //======================================================================================================================
+bool CMxEffect::IsShown (DMixer::Property property)
+{
+    return std::find (std::begin (shownProperties), std::end (shownProperties), property)
+           != std::end (shownProperties);
+}
+
+void CMxEffect::AnnouncePlugIn()
+{
+    for (auto property : shownProperties)
+        DoPropertyChangeCallbacks (property);
+}
+
+CMxEffect* CMxEffect::GetInsertOfPair()
+{
+    auto* input = isPreamp() ? nullptr : dynamic_cast<CMxInput*> (ParentOfType (kInput));
+    return input != nullptr && input->IsLinkedRightChannel() ? static_cast<CMxEffect*> (
+               input->GetSpeaker().FindChild (kEffect, (unsigned) GetRelativeIndex()))
+                                                             : nullptr;
+}
+
+CMxEffect* CMxEffect::GetInsertAtRight()
+{
+    auto* input = isPreamp() ? nullptr : dynamic_cast<CMxInput*> (ParentOfType (kInput));
+    auto* right = input != nullptr ? input->GetLinkedRightChannel() : nullptr;
+    return right != nullptr
+               ? static_cast<CMxEffect*> (right->FindChild (kEffect, (unsigned) GetRelativeIndex()))
+               : nullptr;
+}
+
+void CMxEffect::CallPropertyChangeCallbacks (DMixer::Property property, const DMixer::PropValue& value)
+{
+    CMxBase::CallPropertyChangeCallbacks (property, value);
+    if (auto* shown = IsShown (property) ? GetInsertAtRight() : nullptr)
+        shown->CallPropertyChangeCallbacks (property, value);
+}
+
 DMixer::Status CMxEffect::GetProperty (DMixer::Property property, DMixer::PropValue& value)
 {
+    if (auto* own = IsShown (property) ? GetInsertOfPair() : nullptr)
+        return own->GetProperty (property, value);
+
     switch (property)
     {
         case kPropDirty:
@@ -97,6 +138,12 @@ DMixer::Status CMxEffect::GetProperty (DMixer::Property property, DMixer::PropVa
 DMixer::Status CMxEffect::SetProperty (DMixer::Property property, const DMixer::PropValue& value,
                                        unsigned flags)
 {
+    if (auto* own = IsShown (property) ? GetInsertOfPair() : nullptr)
+    {
+        const auto status = own->Set (property, value, flags);
+        return status == DMixer::kStatusOk ? DMixer::kStatusStoredDifferently : status;
+    }
+
     const juce::ScopeGuard finally{ [] { requestLatencyUpdate(); } };
     switch (property)
     {
@@ -150,8 +197,7 @@ DMixer::Status CMxEffect::SetInstanceFrom (const void* pointer)
         RemoveAllChildren();
     }
     updatePluginBarCanPasteSettings();
-    for (auto property : { kPropEffectName, kPropPower, kPropExists, kPropPreset })
-        DoPropertyChangeCallbacks (property);
+    AnnouncePlugIn();
     return DMixer::kStatusOk;
 }
 
@@ -244,6 +290,9 @@ bool CMxEffect::TrackChanges (DMixer::Property property)
 std::unique_ptr<juce::UndoableAction> CMxEffect::CreateUndoableAction (DMixer::Property property,
                                                                        const DMixer::PropValue& newValue)
 {
+    if (auto* own = IsShown (property) ? GetInsertOfPair() : nullptr)
+        return own->CreateUndoableAction (property, newValue);
+
     const auto path = CMxPathConverter::ObjectToPath (this);
     if (property == kPropEffectName)
         return std::make_unique<CMxAssignInsert> (path, newValue.GetString());
@@ -430,6 +479,11 @@ bool CMxEffect::IsSecondBankInUse()
 DMixer::Status CMxEffect::SaveStateToXml (juce::XmlElement* element)
 {
     const auto status = CMxBase::SaveStateToXml (element);
+    if (GetInsertOfPair() != nullptr)
+    {
+        element->createNewChildElement (pluginTag)->setAttribute ("version", 1);
+        return status;
+    }
     if (m_missingPlugIn != nullptr)
     {
         element->addChildElement (new juce::XmlElement (*m_missingPlugIn));
@@ -446,6 +500,8 @@ DMixer::Status CMxEffect::SaveStateToXml (juce::XmlElement* element)
 
 DMixer::Status CMxEffect::RestoreStateFromXml (const juce::XmlElement& element)
 {
+    if (GetInsertOfPair() != nullptr)
+        return DMixer::kStatusOk; // the left channel's state is the pair's
     if (auto* saved = element.getChildByName (pluginTag); saved != nullptr && getPluginHelper() != nullptr)
         RestorePlugIn (*saved, element);
     return CMxBase::RestoreStateFromXml (element);

@@ -38,6 +38,8 @@ public:
         kFollowed = 2
     };
     EContext getEffectContext();
+    /** Tells all who listen which plug-in is shown here. */
+    void AnnouncePlugIn();
     /** The delay in samples that the plug-in adds to the channel as things are. */
     int getLatency();
 
@@ -68,6 +70,7 @@ public:
     DMixer::Status SetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags) override;
     bool TrackChanges (DMixer::Property) override;
     bool CheckStringsForValueChange (DMixer::Property) override;
+    void CallPropertyChangeCallbacks (DMixer::Property, const DMixer::PropValue&) override;
     DMixer::Status SaveStateToXml (juce::XmlElement* element) override;
     DMixer::Status RestoreStateFromXml (const juce::XmlElement& element) override;
     DMixer::Status UpdateXml (juce::XmlElement& element) override;
@@ -79,6 +82,12 @@ protected:
 private:
     /** The input or aux bus that this insert belongs to, or null. */
     DMixer::CMxObject* GetChannel();
+    /** The insert whose plug-in is the pair's, asked of one at its right channel; null otherwise. */
+    CMxEffect* GetInsertOfPair();
+    /** The one at the right channel that shows this plug-in, too. */
+    CMxEffect* GetInsertAtRight();
+    /** Says which plug-in there is, and is shown at both channels of a pair. */
+    static bool IsShown (DMixer::Property);
     /** The plug-in that was chosen. A preamp that is switched off is not the one shown. */
     ZTPlugInInstance* GetInstance();
     DMixer::Status SetInstanceFrom (const void* pointer);
