@@ -1,4 +1,5 @@
-// What the recall plug-in adds to a project's save, with four units: its answer to the host beside the engine's bare one.
+// What the recall plug-in adds to saving and opening a project, with four units: its answer to the host beside the engine's
+// bare one.
 
 #include "OnScreen.h"
 #include "recall/PlugInHost.h"
@@ -44,5 +45,26 @@ int main()
     const auto save = medianOf (rounds, [&] { host.save(); });
     std::printf ("session of %d KB\n", (int) (size / 1024));
     report ("project save with the plug-in", save, "the engine's bare answer", answer, "aim: x 2 at most");
+
+    const auto project = PlugInHost::withSync (host.save());
+    const auto session = bare.saveSession();
+    const auto load = medianOf (rounds, [&] { bare.loadSession (session); });
+    const auto open = medianOf (rounds, [&] { host.open (project); });
+    report ("project opened with the plug-in", open, "the engine's bare load", load, "aim: x 2 at most");
+
+    constexpr int numTracks = 8;
+    const auto openAll = medianOf (5,
+                                   [&]
+                                   {
+                                       std::vector<std::unique_ptr<PlugInHost>> tracks;
+                                       std::vector<std::thread> threads;
+                                       for (int i = 0; i < numTracks; ++i)
+                                           tracks.push_back (std::make_unique<PlugInHost>());
+                                       for (auto& track : tracks)
+                                           threads.emplace_back ([&] { track->open (project); });
+                                       for (auto& thread : threads)
+                                           thread.join();
+                                   });
+    report ("the same on eight tracks and threads", openAll, "on one", open, "aim: x 3 at most");
     return 0;
 }
