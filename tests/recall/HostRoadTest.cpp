@@ -247,6 +247,7 @@ TEST_F (RecallRoad, TwoOpenProjectsKeepEachTheirOwnMixer)
     setFader ("-4.0");
     const auto changed = first.save();
     second.open (two);
+    MixerClient (engine.getPort()).ask ("post /SaveSessionAs {\"name\": \"Also here.ztkmix\"}");
     const auto saved = first.save(), others = second.save();
     EXPECT_EQ (faderIn (saved), "-4.0");
     EXPECT_EQ (faderIn (others), "-9.0");

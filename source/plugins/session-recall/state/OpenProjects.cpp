@@ -63,7 +63,7 @@ DMixer::Status OpenProjects::recall (Instance instance, const ProjectState& stat
     ProjectTable::noteArrival (*project);
     if (status == DMixer::kStatusOk)
     {
-        project->mixer = { Claim::own, name, state.getCurrentSession() };
+        project->mixer = { Claim::own, name, state.getCurrentSession(), ++numMixers };
         last = { project, name, session, { instance } };
     }
     else if (isRevert || project->mixer.claim != Claim::own)
@@ -99,21 +99,37 @@ bool OpenProjects::wantsPresentMixer (Instance instance, const ProjectState& sta
            || state.getUntouched().isEmpty();
 }
 
+/** A session that somebody has opened or saved at the console is nobody's: it goes to the project that had the mixer last. */
+bool OpenProjects::isOwn (const ProjectTable::ProjectPtr& project, const juce::String& owner,
+                          bool loadsMixer) const
+{
+    const auto& mixer = project->mixer;
+    const auto others = table.getOthers (project);
+    const auto isInFront = [&] (const auto& other) { return other->mixer.number > mixer.number; };
+    switch (mixer.claim)
+    {
+        case Claim::any:
+            return loadsMixer;
+        case Claim::owed:
+            return owner.isNotEmpty() && owner == mixer.name;
+        case Claim::own:
+            break;
+    }
+    return owner.isNotEmpty() ? owner == mixer.name : std::none_of (others.begin(), others.end(), isInFront);
+}
+
 juce::MemoryBlock OpenProjects::save (Instance instance, ProjectState& state, const PresentMixer& present)
 {
     const std::lock_guard<std::mutex> guard (lock);
     auto project = table.settle (instance);
     if (project == nullptr && present.isEmpty())
         return state.write ({}, {});
-    if (project == nullptr)
+    const bool isNew = project == nullptr;
+    if (isNew)
         project = table.begin (instance, present.owner);
-
     auto& mixer = project->mixer;
-    const bool isOurs = mixer.claim == Claim::any    ? state.getLoadsMixer()
-                        : mixer.claim == Claim::owed ? mixer.name.isNotEmpty() && mixer.name == present.owner
-                                                     : present.owner.isEmpty() || mixer.name == present.owner;
-    if (isOurs && ! present.isEmpty())
-        mixer = { Claim::own, present.owner, present.session };
+    if (! present.isEmpty() && (isNew || isOwn (project, present.owner, state.getLoadsMixer())))
+        mixer = { Claim::own, present.owner, present.session, ++numMixers };
 
     if (const auto untouched = state.getUntouched(); mixer.claim == Claim::owed && ! untouched.isEmpty())
     {

@@ -42,12 +42,14 @@ public:
 private:
     using Claim = ProjectTable::Mixer::Claim;
 
+    bool isOwn (const ProjectTable::ProjectPtr&, const juce::String& owner, bool loadsMixer) const;
     void keepForOthers (const PresentMixer&, const ProjectTable::ProjectPtr&);
 
     std::mutex loading; ///< one at a time
 
     mutable std::mutex lock; ///< never held while the engine is asked
     ProjectTable table;
+    int numMixers = 0;
 
     /** What the engine has built last for a project: once, however many tracks bring it. */
     struct

@@ -163,7 +163,7 @@ void ProjectTable::absorb (const ProjectPtr& whole, const ProjectPtr& part)
     for (auto& [other, row] : rows)
         if (row.project == part)
             row.project = whole;
-    if (part->mixer.claim == Mixer::Claim::own)
+    if (part->mixer.claim == Mixer::Claim::own && part->mixer.number > whole->mixer.number)
         whole->mixer = part->mixer;
     whole->removed.merge (part->removed);
     part->host = nullptr;

@@ -32,6 +32,7 @@ public:
         Claim claim = Claim::any;
         juce::String name;   ///< by which the engine knows it; empty when it knows none
         std::string session; ///< as it was last heard of
+        int number = 0;      ///< the later ones of this program have higher ones
     };
 
     struct Project
