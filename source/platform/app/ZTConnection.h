@@ -55,7 +55,7 @@ public:
     /** The peer's host as it was asked for or accepted; empty when there is no connection. */
     juce::String getConnectedHostName() const;
 
-    /** Whether a program of this user, on this machine, is known to have connected. */
+    /** Whether a program of this user, on this machine, is at the other end just now. */
     bool isPeerOfThisUser() const;
 
     /** Sends one message, from any thread and without waiting. False when it can't be sent whole; the

@@ -1,7 +1,5 @@
 #include "platform/app/ZTConnectionServer.h"
 
-#include "platform/ZTPeerUser.h"
-
 #include <arpa/inet.h>
 #include <netinet/in.h>
 #include <poll.h>
@@ -95,8 +93,7 @@ void ZTConnectionServer::run()
 
         char name[INET_ADDRSTRLEN] = "";
         ::inet_ntop (AF_INET, &caller.sin_addr, name, sizeof (name));
-        // now: some send one text and close
-        auto stream = std::make_unique<ZTSocketStream> (handle, name, ZTPeerUser::isThisUser (handle));
+        auto stream = std::make_unique<ZTSocketStream> (handle, name);
 
         if (auto* connection = createConnectionObject())
         {

@@ -104,8 +104,8 @@ bool finishConnecting (int handle, int timeOutMs, const std::atomic<bool>& isGiv
 }
 } // namespace
 
-ZTSocketStream::ZTSocketStream (int connectedHandle, const juce::String& peerName, bool isPeerOfThisUser)
-    : mHandle (connectedHandle), mPeerName (peerName), mIsPeerOfThisUser (isPeerOfThisUser)
+ZTSocketStream::ZTSocketStream (int connectedHandle, const juce::String& peerName)
+    : mHandle (connectedHandle), mPeerName (peerName)
 {
     // a tablet that has left the network says nothing: ask it every few seconds, and give it up after a while
     constexpr std::array<int, 3> cOptions[] = { { IPPROTO_TCP, TCP_NODELAY, 1 },

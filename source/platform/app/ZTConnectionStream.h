@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/ZTPeerUser.h"
 #include "ZTToolkit.h"
 
 #include <atomic>
@@ -23,7 +24,7 @@ public:
     /** The host at the other end; empty when it is this machine's own business. */
     virtual juce::String getPeerName() const { return {}; }
 
-    /** Whether a program of this user, on this machine, is known to be at the other end. */
+    /** Whether a program of this user, on this machine, is at the other end just now. */
     virtual bool isPeerOfThisUser() const { return false; }
 
     /** Whether somebody is at the other end just now. */
@@ -38,7 +39,7 @@ class ZTSocketStream : public ZTConnectionStream
 {
 public:
     /** Takes over a connected descriptor. */
-    ZTSocketStream (int connectedHandle, const juce::String& peerName, bool isPeerOfThisUser = false);
+    ZTSocketStream (int connectedHandle, const juce::String& peerName);
     ~ZTSocketStream() override;
 
     /** Connects to a host, or returns null. Neither a slow name server nor a silent host takes longer than
@@ -53,14 +54,13 @@ public:
     ssize_t read (void* destination, size_t maxBytes) override;
     ssize_t write (const void* source, size_t numBytes) override;
     juce::String getPeerName() const override { return mPeerName; }
-    bool isPeerOfThisUser() const override { return mIsPeerOfThisUser; }
+    bool isPeerOfThisUser() const override { return ZTPeerUser::isThisUser (mHandle); }
 
 private:
     static const std::atomic<bool> cNeverGivenUp;
 
     const int mHandle;
     const juce::String mPeerName;
-    const bool mIsPeerOfThisUser;
 
     JUCE_DECLARE_NON_COPYABLE (ZTSocketStream)
 };
