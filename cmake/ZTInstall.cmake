@@ -6,6 +6,10 @@ include(GNUInstallDirs)
 set(CMAKE_INSTALL_RPATH "$ORIGIN/../${CMAKE_INSTALL_LIBDIR}" "$ORIGIN" "$ORIGIN/../../${CMAKE_INSTALL_LIBDIR}"
     "$ORIGIN/../../../../${CMAKE_INSTALL_LIBDIR}")
 
+# In the build folder, too: CMake fills a shorter list up with empty entries, and such a one means the folder in which a program
+# was started.
+set(CMAKE_BUILD_WITH_INSTALL_RPATH ON)
+
 set(ZT_PROGRAMS zt-mixer-engine ztk2-system ztk-meter ztk-updater zt-coreaudio-panel zt-licence zt-web-view)
 set(ZT_LIBRARIES ztk2-plugin-support ztk2-sdk-support)
 set(ZT_HOST_PLUGINS zt-recall-vst) # recording programs look for them in lib/vst
@@ -22,18 +26,11 @@ function(zt_install_link target path)
 list(APPEND CMAKE_INSTALL_MANIFEST_FILES \"\${CMAKE_INSTALL_PREFIX}/${path}\")")
 endfunction()
 
-# zt_install_link_for_all(FILE LINK): a link to an installed file from where only the administrator may write, whatever the
-# prefix is. Without that right it is left out.
-function(zt_install_link_for_all file link)
-    get_filename_component(folder ${link} DIRECTORY)
-    install(CODE "set(link \"\$ENV{DESTDIR}${link}\")
-execute_process(COMMAND \${CMAKE_COMMAND} -E make_directory \"\$ENV{DESTDIR}${folder}\" ERROR_QUIET)
-execute_process(COMMAND ln -sfn \"\${CMAKE_INSTALL_PREFIX}/${file}\" \"\${link}\" ERROR_QUIET RESULT_VARIABLE failed)
-if(failed)
-    message(STATUS \"Left out, as only the administrator may write it: \${link}\")
-else()
-    list(APPEND CMAKE_INSTALL_MANIFEST_FILES \"${link}\")
-endif()")
+# zt_install_for_all(FILE PLACE OLD_LINK): an installed file for all programs of the computer, whatever the prefix is. Only the
+# administrator may write there, so without that right it is left out.
+function(zt_install_for_all file place old_link)
+    install(CODE "set(file \"${file}\")\nset(place \"${place}\")\nset(link \"\$ENV{DESTDIR}${old_link}\")")
+    install(SCRIPT ${CMAKE_SOURCE_DIR}/source/installer/system/InstallForAll.cmake)
 endfunction()
 
 # zt_modules(VARIABLE FOLDER): all modules of the build that are made in a folder, or below it.

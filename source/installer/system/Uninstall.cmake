@@ -31,7 +31,11 @@ foreach(cache "applications/*.desktop;applications/mimeinfo.cache" "mime/package
     endif()
 endforeach()
 
-# The folders of the system's own stay, whatever is in them.
+# The folders of the system's own stay, whatever is in them. That of ALSA is its tools', where there are any.
+set(shared /var/lib)
+if(EXISTS /usr/sbin/alsactl)
+    set(shared /var/lib/alsa)
+endif()
 set(folders "${prefix}")
 set(own "${prefix}")
 set(kept)
@@ -42,7 +46,7 @@ if(prefix MATCHES "^/usr(/local)?$")
 endif()
 foreach(file ${files})
     get_filename_component(folder "${file}" DIRECTORY)
-    while(folder MATCHES "^(${own}|/etc)/." AND NOT folder STREQUAL "${kept}")
+    while(folder MATCHES "^(${own}|${shared})/." AND NOT folder STREQUAL "${kept}")
         list(APPEND folders "${folder}")
         get_filename_component(folder "${folder}" DIRECTORY)
     endwhile()
