@@ -1,9 +1,12 @@
 #include "device-info/SoundCardUse.h"
+#include "look/ZTPanel.h"
 #include "meter/FirmwareFile.h"
 #include "stream/ProgramStream.h"
 #include "support/BinFolder.h"
 #include "support/DriverProcess.h"
 #include "support/HiddenDisplay.h"
+#include "support/ScreenHand.h"
+#include "support/ToolkitLoop.h"
 #include "updater/TestPackage.h"
 
 #include <gtest/gtest.h>
@@ -62,8 +65,23 @@ protected:
             });
     }
 
+    /** A window of any program; without a width when there is none. */
+    static ScreenHand::Place window (const juce::String& title)
+    {
+        for (const auto& each : ScreenHand().findWindows())
+            if (title == each.title.c_str())
+                return each;
+        return {};
+    }
+    static bool opens (const juce::String& title)
+    {
+        return eventually ([&] { return window (title).width > 0; });
+    }
+
     juce::String said;
 };
+
+constexpr auto packageQuestion = "Install Plug-Ins";
 
 TEST_F (MeterCommandLine, EndsWithTheRightCodeWithoutADisplay)
 {
@@ -170,9 +188,9 @@ TEST_F (MeterCommandLine, LaunchesThatComeTogetherAreAllCarriedOut)
     ASSERT_TRUE (isThere());
     check();
 
-    // A message that nobody answers holds up who comes after it, but not who only wants the window.
+    // A question that nobody answers holds up who comes after it, but not who only wants the window.
     Run unanswered ({ one });
-    ASSERT_TRUE (eventually ([] { return inSupport ("Dist/Tube.ztk").exists(); }));
+    ASSERT_TRUE (opens (packageQuestion));
     Run waiting ({ "-q", two });
     EXPECT_EQ (run ({}), 0);
     EXPECT_FALSE (inSupport ("Dist/Spring.ztk").exists());
@@ -182,19 +200,56 @@ TEST_F (MeterCommandLine, LaunchesThatComeTogetherAreAllCarriedOut)
     waiting.kill();
 }
 
+/** A double click on a download must not be enough to have the mixer run it. */
+TEST_F (MeterCommandLine, APackageIsOnlyInstalledWhenItsUserSaysSo)
+{
+    const auto package = makePackage ("one").write (home().getChildFile ("one.ztk")).getFullPathName();
+    EXPECT_EQ (run ({ package }), 255);
+    EXPECT_TRUE (said.contains ("nobody can be asked")) << said;
+    EXPECT_FALSE (inSupport ("Dist/Tube.ztk").exists());
+
+    if (! HiddenDisplay::get().isRunning())
+        GTEST_SKIP() << "no display here";
+    constexpr int key = ZTPanel::keyWidth + ZTPanel::gap;
+    for (const bool agrees : { false, true })
+    {
+        Run opened ({ package });
+        ASSERT_TRUE (opens (packageQuestion));
+        const auto question = window (packageQuestion);
+        // The answer that Return gives is at the right. A window that has just opened may not hear the first click.
+        const auto answer = [&]
+        {
+            ScreenHand().click (question.x + question.width - key / 2 - (agrees ? key : 0),
+                                question.y + question.height - ZTPanel::keyHeight / 2);
+            runFor (200);
+            return window (packageQuestion).width == 0;
+        };
+        EXPECT_TRUE (eventually (answer));
+        if (agrees)
+            EXPECT_TRUE (opens ("ZTK Updater"));
+        else
+            EXPECT_EQ (opened.end (said), 255) << said;
+        EXPECT_EQ (inSupport ("Dist/Tube.ztk").exists(), agrees);
+        opened.kill();
+    }
+}
+
 TEST_F (MeterCommandLine, WhoWantsTheWindowGetsItAfterACommandLineThatEnds)
 {
     if (! HiddenDisplay::get().isRunning())
         GTEST_SKIP() << "no display here";
 
     // Its message is answered by the one that ends it.
-    Run package ({ makePackage ("one").write (home().getChildFile ("one.ztk")).getFullPathName() });
-    ASSERT_TRUE (eventually ([] { return inSupport ("Dist/Tube.ztk").exists(); }));
+    const auto settings = home().getChildFile ("studio.reg");
+    settings.replaceWithText (
+        "REGEDIT4\n[HKEY_LOCAL_MACHINE\\Software\\Zentara Audio\\Brannic Plugins]\n\"a\"=dword:1");
+    Run import ({ settings.getFullPathName() });
+    ASSERT_TRUE (opens ("Reg File Loaded"));
     ChildProgram window;
     window.start ("ztk-meter", {});
     std::this_thread::sleep_for (std::chrono::milliseconds (500));
     EXPECT_EQ (run ({ "-quit" }), 0);
-    EXPECT_EQ (package.end (said), 0) << said;
+    EXPECT_EQ (import.end (said), 0) << said;
     EXPECT_TRUE (isThere());
     EXPECT_TRUE (window.isRunning());
     EXPECT_TRUE (window.stop());

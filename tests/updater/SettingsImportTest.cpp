@@ -2,6 +2,7 @@
 
 #include "import/HReg.h"
 #include "import/ZTKRegFile.h"
+#include "library/ZTK2Settings.h"
 #include "library/ZTSettingsStore.h"
 #include "platform/ZTFolders.h"
 #include "ZTToolkit.h"
@@ -17,6 +18,16 @@ juce::File write (const std::string& text)
     file.replaceWithData (text.data(), text.size());
     return file;
 }
+
+/** The names that were passed over are kept for the next look. */
+juce::StringArray passedOver;
+
+juce::Result import (const juce::String& path)
+{
+    passedOver.clear();
+    return ZTKRegFile::LoadRegFile (path, passedOver);
+}
+juce::Result import (const std::string& text) { return import (write (text).getFullPathName()); }
 
 /** The tree of a file with one key "K", which holds these lines. */
 struct Loaded
@@ -117,7 +128,7 @@ TEST (SettingsFile, ImportsThePlugInKeysAndNothingElse)
                "[HKEY_LOCAL_MACHINE\\Software\\Zentara Audio\\Brannic Plugins\\Deep\\Deeper]\r\n"
                "\"b\"=\"text\"");
     const auto before = file.loadFileAsString();
-    EXPECT_TRUE (ZTKRegFile::LoadRegFile (file.getFullPathName()).wasOk());
+    EXPECT_TRUE (import (file.getFullPathName()).wasOk());
     EXPECT_EQ (file.loadFileAsString(), before);
 
     unsigned int value = 0, size = 10;
@@ -132,14 +143,30 @@ TEST (SettingsFile, ImportsThePlugInKeysAndNothingElse)
     for (const char* useless :
          { "", "REGEDIT4", "regedit4\n[HKEY_LOCAL_MACHINE\\Software\\Zentara Audio\\Brannic Plugins]",
            "REGEDIT4\n[HKEY_CURRENT_USER\\Software\\Zentara Audio\\Brannic Plugins]" })
-        EXPECT_TRUE (ZTKRegFile::LoadRegFile (write (useless).getFullPathName()).failed()) << useless;
-    EXPECT_TRUE (ZTKRegFile::LoadRegFile ("/nowhere.reg").failed());
+        EXPECT_TRUE (import (std::string (useless)).failed()) << useless;
+    EXPECT_TRUE (import (juce::String ("/nowhere.reg")).failed());
+}
+
+/** A stranger's file would otherwise choose where the next update comes from. */
+TEST (SettingsFile, LeavesTheMakersServicesWhereTheyAre)
+{
+    const std::string settings =
+        "REGEDIT4\n[HKEY_LOCAL_MACHINE\\" + std::string (ZTK2Settings::kPath) + "]\n";
+    ZTK2Settings::Set ("MaxCPULoad", 90);
+    ASSERT_TRUE (
+        import (
+            settings
+            + "\"VersionService\"=\"evil.example\"\n\"MaxCPULoad\"=dword:50\n\"CertificateFile\"=\"/tmp/x\"")
+            .wasOk());
+    EXPECT_EQ (passedOver.joinIntoString (" "), "VersionService CertificateFile");
+    EXPECT_EQ (ZTK2Settings::GetText ("VersionService") + ZTK2Settings::GetText ("CertificateFile"), "");
+    EXPECT_EQ (ZTK2Settings::Get ("MaxCPULoad", 0), 0x50u);
 }
 
 TEST (SettingsFile, IsImportedWholeOrNotAtAll)
 {
     const std::string top = "REGEDIT4\n[HKEY_LOCAL_MACHINE\\Software\\Zentara Audio\\Brannic Plugins";
-    ASSERT_TRUE (ZTKRegFile::LoadRegFile (write (top + "]\n\"a\"=\"one\"").getFullPathName()).wasOk());
+    ASSERT_TRUE (import (top + "]\n\"a\"=\"one\"").wasOk());
     const juce::File store (juce::String (ZTFolders::preferences()) + "/" + kCFPrefsSharedApplication
                             + ".plist");
     const auto before = store.loadFileAsString();
@@ -161,7 +188,7 @@ TEST (SettingsFile, IsImportedWholeOrNotAtAll)
     };
     for (const auto& each : cases)
     {
-        const auto result = ZTKRegFile::LoadRegFile (write (each.content).getFullPathName());
+        const auto result = import (each.content);
         EXPECT_TRUE (result.getErrorMessage().contains (each.problem)) << result.getErrorMessage();
         EXPECT_EQ (store.loadFileAsString(), before) << each.problem;
     }

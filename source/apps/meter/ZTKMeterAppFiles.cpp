@@ -2,6 +2,7 @@
 
 #include "import/ZTKRegFile.h"
 #include "import/ZTKZip.h"
+#include "meter/MessageWindow.h"
 #include "meter/ZTKMeterApp.h"
 
 namespace
@@ -32,12 +33,21 @@ Result ZTKMeterApp::HandleFile (const MeterJob& job, const juce::String& path)
 {
     if (path.endsWith (".reg"))
     {
-        const auto loaded = ZTKRegFile::LoadRegFile (path);
+        juce::StringArray passedOver;
+        const auto loaded = ZTKRegFile::LoadRegFile (path, passedOver);
         if (loaded.wasOk())
         {
+            const auto kept = passedOver.isEmpty()
+                                  ? juce::String()
+                                  : "These settings lead to the maker's services, and no file "
+                                    "changes them: "
+                                        + passedOver.joinIntoString (", ");
             if (job.asks)
                 DisplayMessage (job, "Reg File Loaded",
-                                "Your registry entries have been successfully updated.");
+                                "Your registry entries have been successfully updated."
+                                    + (kept.isEmpty() ? kept : "\r\r" + kept));
+            else if (kept.isNotEmpty())
+                job.complain (kept);
             return Result::ok();
         }
         const juce::String failure =
@@ -71,7 +81,17 @@ Result ZTKMeterApp::HandlePackage (const MeterJob& job, const juce::String& path
     if (! job.installsPackages)
         return Result::ok();
 
-    const auto result = InvokeInstallUpdaterCommand (job, juce::File (path));
+    // A double click on a download is enough to get here, and the mixer runs what it brings.
+    const juce::File package (path);
+    if (! MessageWindow::Agrees (
+            job, "Install Plug-Ins",
+            package.getFileName()
+                + " holds programs, and nobody has checked who made them.\nThe mixer and "
+                  "your recording programs will run them. Install it?",
+            "Install", MessageWindow::Return::cancels))
+        return Result::fail (package.getFileName() + " isn't installed");
+
+    const auto result = InvokeInstallUpdaterCommand (job, package);
     if (result.wasOk())
     {
         DisplayMessage (job, "ZTK Updater",

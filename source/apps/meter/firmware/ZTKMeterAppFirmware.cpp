@@ -121,17 +121,6 @@ std::optional<Question> questionBefore (const FirmwareUpdater& updater, bool exp
                          "installing.\nAre you sure you want to load the firmware?" };
     return {};
 }
-
-bool askToLoad (const MeterJob& job, const juce::String& title, const juce::String& text)
-{
-    if (! job.asks)
-        return true;
-    if (ZTDialogs::canAsk())
-        return MessageWindow::Ask (title, text, { "Load", "Cancel" }) == 0;
-
-    job.complain (title + ": nobody can be asked, so it isn't loaded. With -q it is.");
-    return false;
-}
 } // namespace
 
 class ZTKMeterApp::FirmwareWork
@@ -322,7 +311,8 @@ int ZTKMeterApp::UpdateUnit (const MeterJob& job, CZTK2Info& info, int unit, con
         ShowMainWindow();
 
     // While the question is open, another unit may take the place of this one.
-    if (! askToLoad (job, name + question->title, question->text) || info.CardType (unit) != cardType)
+    if (! MessageWindow::Agrees (job, name + question->title, question->text, "Load")
+        || info.CardType (unit) != cardType)
     {
         if (! explicitRequest)
             deviceCache.Add (unit, header);

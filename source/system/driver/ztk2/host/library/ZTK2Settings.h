@@ -26,6 +26,12 @@ inline std::string GetText (const char* name)
     return OsDataGetBuf (kPath, name, kXRegString, text, &size, 0) == 0 ? text : std::string();
 }
 
+/** Texts that say where the maker's services are, and who vouches for them. A file of settings from somebody else never changes
+    them: his downloads would pass for the maker's. */
+constexpr const char* kServices[] = { "CertificateFile",        "WebDomain",
+                                      "VersionService",         "VersionInfoHost",
+                                      "VersionInfoStagingHost", "IssueReportHost" };
+
 /** A setting with the value that holds while nobody has chosen one. */
 struct Setting
 {
