@@ -16,10 +16,11 @@ double import (int numKeys)
     const auto file = juce::File (juce::String (ZTFolders::home())).getChildFile ("settings.reg");
     file.replaceWithText (text);
 
+    juce::StringArray passedOver;
     return medianOf (9,
                      [&]
                      {
-                         if (const auto result = ZTKRegFile::LoadRegFile (file.getFullPathName());
+                         if (const auto result = ZTKRegFile::LoadRegFile (file.getFullPathName(), passedOver);
                              result.failed())
                              std::printf ("%s\n", result.getErrorMessage().toRawUTF8());
                      });
