@@ -152,10 +152,10 @@ int main (int argc, char** argv)
     juce::StringArray words;
     for (int i = 1; i < argc; ++i)
         words.add (juce::CharPointer_UTF8 (argv[i]));
-    if (words[0] == recallOption || words[0] == meterOption)
+    if (words[0] == plugInOption || words[0] == meterOption)
     {
         const juce::ScopedJuceInitialiser_GUI toolkit;
-        return words[0] == meterOption ? showMeter (words[1].getIntValue()) : showRecallPlugIn();
+        return words[0] == meterOption ? showMeter (words[1].getIntValue()) : showPlugIn (words[1]);
     }
     HiddenDisplay::size = "3840x2160"; // the largest pictures are twice as large
     if (argc < 2 || ! HiddenDisplay::get().isRunning())

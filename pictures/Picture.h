@@ -47,10 +47,10 @@ struct OtherPicture
     std::shared_ptr<void> (*open)(); ///< shows it as long as the answer lives
 };
 
-/** With these options the program is a recording program that shows the recall plug-in, or the meter with a page of its
-    control panel, until it is ended. */
-constexpr const char *recallOption = "--recall", *meterOption = "--meter";
-int showRecallPlugIn();
+/** With these options the program is a recording program that shows a plug-in, or the meter with a page of its control panel,
+    until it is ended. */
+constexpr const char *plugInOption = "--plug-in", *meterOption = "--meter";
+int showPlugIn (const juce::String& file);
 int showMeter (int page);
 
 extern const std::vector<Picture> consolePictures;

@@ -1,46 +1,23 @@
 // The installed form: everything is found there, and nothing in the folder that it was built in.
 
-#include "platform/ZTFolders.h"
+#include "installed/Installation.h"
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
-#include "ZTToolkit.h"
 
 #include <fstream>
-#include <gtest/gtest.h>
 
 namespace
 {
-/** Installed under /usr/local of a folder of its own. */
-struct Installation : testing::Test
+/** The files of the build folder that a running program uses. */
+std::string filesOfBuild (pid_t process)
 {
-    static void SetUpTestSuite()
-    {
-        juce::ChildProcess install;
-        const auto build = std::filesystem::path (BinFolder()).parent_path().string();
-        ::setenv ("DESTDIR", root().c_str(), 1);
-        install.start (juce::StringArray{ "cmake", "--install", build, "--prefix", "/usr/local" });
-        output = install.readAllProcessOutput();
-        install.waitForProcessToFinish (60000);
-        ::unsetenv ("DESTDIR");
-        ASSERT_EQ (install.getExitCode(), 0u) << output;
-    }
-
-    static std::string root() { return ZTFolders::home() + "/root"; }
-    static std::string prefix() { return root() + "/usr/local"; }
-
-    /** The files of the build folder that a running program uses. */
-    static std::string filesOfBuild (pid_t process)
-    {
-        std::string found;
-        std::ifstream maps ("/proc/" + std::to_string (process) + "/maps");
-        for (std::string line; std::getline (maps, line);)
-            if (line.find (BinFolder() + "/") != std::string::npos)
-                found += line + "\n";
-        return found;
-    }
-
-    static inline juce::String output;
-};
+    std::string found;
+    std::ifstream maps ("/proc/" + std::to_string (process) + "/maps");
+    for (std::string line; std::getline (maps, line);)
+        if (line.find (BinFolder() + "/") != std::string::npos)
+            found += line + "\n";
+    return found;
+}
 
 juce::String textOf (const std::string& file) { return juce::File (juce::String (file)).loadFileAsString(); }
 } // namespace
@@ -174,4 +151,25 @@ TEST_F (Installation, NamesTheFilesWhereTheyWillBe)
     EXPECT_TRUE (textOf (prefix() + "/share/alsa/alsa.conf.d/60-corvane.conf")
                      .contains ("\"/usr/local/lib/zentara-audio/"));
     EXPECT_TRUE (textOf (prefix() + "/share/Zentara Audio/Documentation/architecture.md").isNotEmpty());
+}
+
+/** An empty entry is the folder in which a program was started: a project that was downloaded, with a library of its own. */
+TEST_F (Installation, NothingLooksForLibrariesWhereItWasStarted)
+{
+    int numFiles = 0;
+    for (const auto& folder : { buildFolder() + "/bin", buildFolder() + "/share", prefix() })
+        for (const auto& file : std::filesystem::recursive_directory_iterator (folder))
+        {
+            char start[4] = {};
+            std::ifstream (file.path()).read (start, sizeof (start));
+            if (std::string (start, sizeof (start)) != "\177ELF")
+                continue;
+            juce::ChildProcess reader;
+            reader.start (juce::StringArray{ "readelf", "-d", juce::String (file.path().string()) });
+            const auto list = reader.readAllProcessOutput().fromFirstOccurrenceOf ("path: [", false, false);
+            const auto path = ":" + list.upToFirstOccurrenceOf ("]", false, false) + ":";
+            EXPECT_FALSE (list.isNotEmpty() && path.contains ("::")) << file.path() << path;
+            ++numFiles;
+        }
+    EXPECT_GT (numFiles, 20);
 }
