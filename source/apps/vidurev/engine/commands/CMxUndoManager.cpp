@@ -65,7 +65,7 @@ void CMxUndoManager::AddUndoableActions (CMxUndoStep::Actions actions)
         return;
     }
 
-    auto step = std::make_unique<CMxUndoStep>();
+    auto step = std::make_unique<CMxUndoStep> (moved);
     for (auto& action : actions)
         step->Add (std::move (action));
     join (std::move (step));
@@ -75,7 +75,7 @@ void CMxUndoManager::BeginStep()
 {
     const bool anybodyRecorded = ! openSteps.isEmpty();
     if (auto& step = openSteps.get(); step == nullptr)
-        step = std::make_unique<CMxUndoStep>();
+        step = std::make_unique<CMxUndoStep> (moved);
     tellWhetherAnybodyRecords (anybodyRecorded);
 }
 
@@ -97,7 +97,7 @@ void CMxUndoManager::endStepsOver (const CMxUndoStep::Actions& actions)
         [&] (Step& open)
         {
             if (&open != own && open->Overlaps (actions))
-                join (std::exchange (open, std::make_unique<CMxUndoStep>()));
+                join (std::exchange (open, std::make_unique<CMxUndoStep> (moved)));
         });
 }
 
@@ -135,7 +135,7 @@ std::unique_ptr<CMxUndoableProperty> CMxUndoManager::GetOthersOpenChanges (const
 void CMxUndoManager::Clear()
 {
     clearUndoHistory();
-    openSteps.forEach ([] (Step& open) { open = std::make_unique<CMxUndoStep>(); });
+    openSteps.forEach ([this] (Step& open) { open = std::make_unique<CMxUndoStep> (moved); });
 }
 
 //======================================================================================================================

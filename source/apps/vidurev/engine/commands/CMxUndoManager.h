@@ -59,6 +59,7 @@ private:
     }
 
     int state = 0;
+    CMxUndoStep::Moved moved;
     ZTSrv_ClientRecords<Step> openSteps;
 
     JUCE_DECLARE_NON_COPYABLE (CMxUndoManager)

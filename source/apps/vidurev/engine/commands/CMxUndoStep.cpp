@@ -7,14 +7,9 @@
 #include "engine/model/CMxPathConverter.h"
 
 #include <algorithm>
-#include <set>
 
 namespace
 {
-/** What the last step that went back or forward has moved. */
-std::set<CMxUndoableProperty::Target> moved;
-const CMxUndoStep* movedStep = nullptr;
-
 /** Whether the value comes back when its object does as a whole. */
 bool isRestoredWithObject (const CMxUndoableProperty::Target& target)
 {
@@ -201,8 +196,7 @@ void CMxUndoStep::CollectChanges (const juce::String& path, CMxUndoableProperty:
 //======================================================================================================================
 CMxUndoStep::StFollow::StFollow (CMxUndoStep& s) : step (s)
 {
-    moved.clear(); // the way back or forward may yet be refused
-    movedStep = nullptr;
+    step.moved = {}; // the way back or forward may yet be refused
     step.ForEachChange ([this] (auto& target, auto&)
                         { before.push_back (CMxUndoableProperty::Read (target)); });
 }
@@ -211,11 +205,11 @@ CMxUndoStep::StFollow::~StFollow()
 {
     auto value = before.begin();
     step.ForEachChange (
-        [&value] (auto& target, auto& change)
+        [&value, &moved = step.moved] (auto& target, auto& change)
         {
             const auto now = CMxUndoableProperty::Read (target);
-            if (now != *value++ || moved.count (target) != 0
-                || (movedStep != nullptr && movedStep->HasChangedWhole (target.first)
+            if (now != *value++ || moved.targets.count (target) != 0
+                || (moved.step != nullptr && moved.step->HasChangedWhole (target.first)
                     && isRestoredWithObject (target)))
                 change.oldValue = change.newValue = now;
         });
@@ -223,15 +217,15 @@ CMxUndoStep::StFollow::~StFollow()
 
 void CMxUndoStep::FollowObjects()
 {
-    if (movedStep == nullptr || ! Overlaps (movedStep->actions))
+    if (moved.step == nullptr || ! Overlaps (moved.step->actions))
         return;
 
     Actions left;
-    for (const auto& action : movedStep->actions)
+    for (const auto& action : moved.step->actions)
         if (const auto* whole = dynamic_cast<const CMxWholeChange*> (action.get()))
             for (auto& record : whole->RecordWhatStands())
                 left.push_back (std::move (record));
-    for (const auto& target : moved)
+    for (const auto& target : moved.targets)
         if (HasChangedWhole (target.first))
         {
             const auto now = CMxUndoableProperty::Read (target);
@@ -257,9 +251,8 @@ bool CMxUndoStep::perform()
 
 void CMxUndoStep::NoteMoved()
 {
-    moved.clear();
-    ForEachChange ([] (auto& target, auto&) { moved.insert (target); });
-    movedStep = this;
+    moved = { this, {} };
+    ForEachChange ([this] (auto& target, auto&) { moved.targets.insert (target); });
 }
 
 /** What can't go back, as to an output that somebody else has taken meanwhile, stays. Were this false, the toolkit would

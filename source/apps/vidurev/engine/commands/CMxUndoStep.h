@@ -3,6 +3,7 @@
 #include "engine/model/CMxUndoableProperty.h"
 
 #include <memory>
+#include <set>
 #include <vector>
 
 /** What one gesture has changed, as one entry of the history.
@@ -14,6 +15,15 @@ class CMxUndoStep : public juce::UndoableAction
 {
 public:
     using Actions = std::vector<std::unique_ptr<juce::UndoableAction>>;
+
+    /** What the step that went back or forward last has moved. Each history has one. */
+    struct Moved
+    {
+        const CMxUndoStep* step = nullptr;
+        std::set<CMxUndoableProperty::Target> targets;
+    };
+
+    explicit CMxUndoStep (Moved& ofHistory) : moved (ofHistory) {}
 
     /** Performs the action and keeps it, merged with the last one where that is possible. */
     void Add (std::unique_ptr<juce::UndoableAction>);
@@ -65,6 +75,7 @@ private:
 
     static juce::StringArray GetPlaces (const Actions&);
 
+    Moved& moved;
     Actions actions;
     bool isJoining = true;
 };
