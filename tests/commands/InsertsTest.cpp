@@ -112,6 +112,8 @@ TEST_F (InsertsTest, ShufflingLosesNoInsert)
         EXPECT_EQ (listing(), test.before);
         EXPECT_EQ (shuffle (test.from, test.to), 0);
         EXPECT_EQ (listing(), test.after) << test.before;
+        stepBack();
+        EXPECT_EQ (listing(), test.before) << test.after << " undone";
     }
 }
 
@@ -134,23 +136,6 @@ TEST_F (InsertsTest, AnEmptySlotIsEmptyAgainAfterUndo)
     EXPECT_EQ (listing(), "A-------");
     stepForward();
     EXPECT_EQ (listing(), "A-B-----");
-}
-
-TEST_F (InsertsTest, OnlyPlugInsTakenOutOfAMovedChannelAreSteps)
-{
-    fill ("AB------");
-    const int start = Root().GetInt (kPropUndoRedo);
-    const auto other = pathOf (Input (*mixer, 1));
-
-    ASSERT_EQ (post ("ToXML", { { "path", pathOf (channel) } }), 0);
-    EXPECT_EQ (post ("FromXML", { { "path", other }, { "xml", result["xml"] } }), 0);
-    EXPECT_EQ (Root().GetInt (kPropUndoRedo), start);
-
-    EXPECT_EQ (post ("MoveChannel", { { "srcPath", pathOf (channel) }, { "dstPath", other } }), 0);
-    EXPECT_EQ (Root().GetInt (kPropUndoRedo), start + 2);
-    stepBack();
-    stepBack();
-    EXPECT_EQ (listing(), "AB------");
 }
 
 TEST_F (InsertsTest, OnlyInsertsCanBeMoved)

@@ -91,6 +91,18 @@ std::string RandomScript::chooseRequest()
               return "post /MoveInsert {\"srcPath\": " + quote (insert()) + ", \"dstPath\": "
                      + quote (insert()) + ", \"copy\": " + (roll (2) == 0 ? "true" : "false") + "}";
           } },
+        { 3,
+          [this]
+          {
+              return "post /ShuffleInserts {\"channelPath\": " + quote (input()) + ", \"srcIndex\": "
+                     + std::to_string (roll (4)) + ", \"dstIndex\": " + std::to_string (roll (4)) + "}";
+          } },
+        { 2,
+          [this]
+          {
+              return "post /MoveChannel {\"srcPath\": " + quote (input())
+                     + ", \"dstPath\": " + quote (input()) + "}";
+          } },
         { 1, [this] { return "post /CopyToSends {\"send\": " + std::to_string (roll (4)) + "}"; } },
         { 1, [] { return "post /Import {\"type\": \"IOMapPreset\"}"; } }, // asks on the mixer's screen
         { 1, [] { return "post /CloseModalDialog {}"; } },

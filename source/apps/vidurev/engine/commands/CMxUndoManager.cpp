@@ -2,6 +2,7 @@
 
 #include "engine/model/CMxMixerTree.h"
 #include "engine/model/StDisableUndo.h"
+#include "engine/plugins/StSuspendResume.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 
@@ -189,6 +190,7 @@ DMixer::Status CMxUndoManager::undoOrRedo (int newState)
     {
         std::deque<CMxUndoStep::StFollow> followers;
         openSteps.forEach ([&followers] (Step& open) { followers.emplace_back (*open); });
+        const StSuspendResume wireOnce; // channels that come back as a whole have their plug-ins loaded anew
         if ((back && ! undo()) || (forward && ! redo()))
             return DMixer::kStatusRefused;
     }

@@ -5,6 +5,7 @@
 #include "engine/commands/CMxSaveIOMapPreset.h"
 #include "engine/commands/MixerTypeArgument.h"
 #include "engine/commands/PostCommandFamilies.h"
+#include "engine/commands/StRecordWhole.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/model/StPellaneXMLMode.h"
@@ -224,6 +225,7 @@ public:
         if (state == nullptr)
             return failed;
 
+        const StRecordWhole step (*object);
         const St48VPower phantomPower;
         const StSuspendResume wireOnce;
         const StEffectLoader plugInsLast (true);

@@ -3,16 +3,15 @@
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/commands/PostCommandFamilies.h"
 #include "engine/commands/StRecordUndo.h"
+#include "engine/commands/StRecordWhole.h"
 #include "engine/model/CMxMixerTree.h"
 #include "engine/model/CMxPathConverter.h"
-#include "engine/model/StDisableUndo.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/CMxEffect.h"
 #include "engine/plugins/StSuspendResume.h"
 #include "engine/root/DMixer.h"
 #include "server/tree/ZTSrv_Client.h"
 
-#include <optional>
 #include <set>
 
 namespace
@@ -68,20 +67,12 @@ CMxBase* parentOf (CMxBase& object)
                : nullptr;
 }
 
-/** Each plug-in taken out is a step. An empty insert may still keep the settings of one that is missing. */
+/** Also of those that are missing: an empty insert may still keep their settings. */
 void clearPlugIns (CMxBase& channel, int first, int end)
 {
     for (int i = first; i < end; ++i)
-    {
-        auto* insert = channel.FindChild (kEffect, (unsigned) i);
-        if (insert == nullptr)
-            continue;
-
-        std::optional<StDisableUndo> nothingToUndo;
-        if (insert->GetString (kPropEffectName).isEmpty())
-            nothingToUndo.emplace();
-        insert->SetString (kPropEffectName, {});
-    }
+        if (auto* insert = channel.FindChild (kEffect, (unsigned) i))
+            insert->SetString (kPropEffectName, {});
 }
 
 /** The path of each object once, in the order given; none when there are more than any mixer has objects to paste to. */
@@ -221,8 +212,7 @@ public:
     }
 };
 
-/** Moves one insert of a channel to another place among the others; empty slots count as inserts. Can't be
-    undone. */
+/** Moves one insert of a channel to another place among the others; empty slots count as inserts. */
 class CMxShuffleInserts : public CMxPostCommand
 {
 public:
@@ -253,7 +243,7 @@ public:
 private:
     static void shuffle (CMxBase& channel, int from, int to)
     {
-        const StDisableUndo noRecords;
+        const StRecordWhole step (channel);
         const StSuspendResume wireOnce;
         const StPellaneXMLMode fragment;
 
@@ -275,7 +265,7 @@ private:
     }
 };
 
-/** Moves a channel's mix to another channel. Undo only brings the plug-ins back to the first one. */
+/** Moves a channel's mix to another channel. */
 class CMxMoveChannel : public CMxPostCommand
 {
 public:
@@ -298,6 +288,8 @@ public:
         if (state == nullptr)
             return failed;
 
+        const StRecordUndo oneStep;
+        const StRecordWhole from (*source), to (*destination);
         clearPlugIns (*source, 0, source->NumChildrenOfType (kEffect));
         destination->FromXml (*state, false, 0);
         return DMixer::kStatusOk;
