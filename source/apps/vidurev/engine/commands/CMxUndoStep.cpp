@@ -21,18 +21,37 @@ bool isRestoredWithObject (const CMxUndoableProperty::Target& target)
     return property != kPropName; // a send's is that of its bus
 }
 
-/** Whether they are the same setting of a monitor or cue, which all units share. */
-bool areShared (const CMxUndoableProperty::Target& a, const CMxUndoableProperty::Target& b)
+/** The property itself, or the level that it is the position of on a fader. */
+DMixer::Property levelOf (DMixer::Property property)
 {
-    const auto find = [] (const CMxUndoableProperty::Target& target)
-    { return dynamic_cast<CMxOutput*> (CMxPathConverter::PathToObject (target.first)); };
+    static const auto levels = []
+    {
+        constexpr auto ending = "Tapered";
+        std::vector<DMixer::Property> found;
+        for (int i = 0; i < DMixer::kPropertyCount; ++i)
+        {
+            const auto name = DMixer::GetPropertyName ((DMixer::Property) i);
+            const auto level =
+                name.endsWith (ending) ? name.upToLastOccurrenceOf (ending, false, false) : name;
+            found.push_back ((DMixer::Property) DMixer::GetPropertiesMap().getIntValue (level, i));
+        }
+        return found;
+    }();
+    return levels[(size_t) property];
+}
 
-    auto* output = a.second == b.second ? find (a) : nullptr;
-    auto* other = output != nullptr ? find (b) : nullptr;
-    if (other == nullptr || output->GetIOType() != other->GetIOType())
-        return false;
-    return output->GetIOType() == DMixer::kIOMonitor
-           || (output->GetIOType() == DMixer::kIOCue && output->GetSynchOut() == other->GetSynchOut());
+CMxUndoStep::Control controlOf (const CMxUndoableProperty::Target& target)
+{
+    const auto& [path, property] = target;
+    const auto level = levelOf (property);
+    auto* output = path.contains ("/outputs/")
+                       ? dynamic_cast<CMxOutput*> (CMxPathConverter::PathToObject (path))
+                       : nullptr;
+    if (output != nullptr && output->GetIOType() == DMixer::kIOMonitor)
+        return { "monitor", level };
+    if (output != nullptr && output->GetIOType() == DMixer::kIOCue)
+        return { "cue " + juce::String (output->GetSynchOut()), level };
+    return { path, level };
 }
 } // namespace
 
@@ -41,6 +60,7 @@ void CMxUndoStep::Add (std::unique_ptr<juce::UndoableAction> action)
     if (! action->perform())
         return;
 
+    NoteTouched (*action);
     if (! actions.empty())
         if (auto* merged = actions.back()->createCoalescedAction (action.get()))
         {
@@ -79,15 +99,10 @@ void CMxUndoStep::ForEachChange (Function&& function)
             changes->ForEach (function);
 }
 
-bool CMxUndoStep::HasTouched (const CMxUndoableProperty::Target& control)
+void CMxUndoStep::NoteTouched (juce::UndoableAction& action)
 {
-    bool found = false;
-    ForEachChange (
-        [&] (const CMxUndoableProperty::Target& target, const CMxUndoableProperty::Change&) {
-            found =
-                found || CMxUndoableProperty::AreSameControl (target, control) || areShared (target, control);
-        });
-    return found;
+    if (auto* changes = dynamic_cast<CMxUndoableProperty*> (&action))
+        changes->ForEach ([this] (auto& target, auto&) { touched[controlOf (target)].insert (target); });
 }
 
 void CMxUndoStep::LetPass (CMxUndoStep& ended)
@@ -95,14 +110,23 @@ void CMxUndoStep::LetPass (CMxUndoStep& ended)
     using Target = CMxUndoableProperty::Target;
     using Change = CMxUndoableProperty::Change;
 
+    std::set<Target> targets;
+    const bool isSmaller = touched.size() < ended.touched.size();
+    const auto &few = isSmaller ? touched : ended.touched, &many = isSmaller ? ended.touched : touched;
+    for (const auto& [control, some] : few)
+        if (const auto others = many.find (control); others != many.end())
+            for (const auto* ofControl : { &some, &others->second })
+                targets.insert (ofControl->begin(), ofControl->end());
+    if (targets.empty())
+        return;
+
     // the controls that both have touched, from what they were before either of them to what they are now
     CMxUndoableProperty::Changes shared;
-    const auto collect = [&shared] (CMxUndoStep& step, CMxUndoStep& other)
-    {
-        step.ForEachChange (
+    for (auto* step : { this, &ended })
+        step->ForEachChange (
             [&] (const Target& target, const Change& change)
             {
-                if (! other.HasTouched (target))
+                if (targets.count (target) == 0)
                     return;
                 auto& whole = shared.try_emplace (target, change).first->second;
                 const auto lastSet = std::max (whole.lastSet, change.lastSet);
@@ -111,11 +135,6 @@ void CMxUndoStep::LetPass (CMxUndoStep& ended)
                 whole.lastSet = lastSet;
                 whole.newValue = CMxUndoableProperty::Read (target);
             });
-    };
-    collect (*this, ended);
-    collect (ended, *this);
-    if (shared.empty())
-        return;
 
     ForEachChange (
         [&shared] (const Target& target, Change& change)
@@ -135,6 +154,7 @@ void CMxUndoStep::LetPass (CMxUndoStep& ended)
 /** Goes back last. So a level and its position do in the order in which they were first touched, by whomever. */
 void CMxUndoStep::AddInFront (std::unique_ptr<CMxUndoableProperty> changes)
 {
+    NoteTouched (*changes);
     if (! actions.empty())
         if (auto* merged = changes->createCoalescedAction (actions.front().get()))
         {
@@ -232,7 +252,10 @@ void CMxUndoStep::FollowObjects()
             left.push_back (std::make_unique<CMxUndoableProperty> (target.first, target.second, now, now));
         }
     for (const auto& action : left)
+    {
         action->perform();
+        NoteTouched (*action);
+    }
     actions.insert (actions.begin(), std::make_move_iterator (left.begin()),
                     std::make_move_iterator (left.end()));
 }
@@ -241,7 +264,10 @@ void CMxUndoStep::FollowObjects()
 bool CMxUndoStep::perform()
 {
     if (std::exchange (isJoining, false))
+    {
+        touched.clear(); // nobody compares it any more
         return true;
+    }
 
     NoteMoved();
     for (const auto& action : actions)

@@ -16,6 +16,10 @@ class CMxUndoStep : public juce::UndoableAction
 public:
     using Actions = std::vector<std::unique_ptr<juce::UndoableAction>>;
 
+    /** What a hand takes for one thing, named by its place and the level: a level and its position on the fader, and a
+        setting of a monitor or cue, which all units share. */
+    using Control = std::pair<juce::String, DMixer::Property>;
+
     /** What the step that went back or forward last has moved. Each history has one. */
     struct Moved
     {
@@ -69,7 +73,7 @@ public:
 private:
     template <typename Function>
     void ForEachChange (Function&&);
-    bool HasTouched (const CMxUndoableProperty::Target& control);
+    void NoteTouched (juce::UndoableAction&);
     void AddInFront (std::unique_ptr<CMxUndoableProperty>);
     void NoteMoved();
 
@@ -77,5 +81,6 @@ private:
 
     Moved& moved;
     Actions actions;
+    std::map<Control, std::set<CMxUndoableProperty::Target>> touched; ///< while it is open
     bool isJoining = true;
 };

@@ -83,12 +83,3 @@ juce::var CMxUndoableProperty::Read (const Target& target)
         DMixer::getPropertyValueVar (target.second, value, result);
     return result;
 }
-
-bool CMxUndoableProperty::AreSameControl (const Target& a, const Target& b)
-{
-    const auto isPositionOf = [] (DMixer::Property position, DMixer::Property level)
-    { return DMixer::GetPropertyName (position) == DMixer::GetPropertyName (level) + "Tapered"; };
-    return a.first == b.first
-           && (a.second == b.second || isPositionOf (a.second, b.second)
-               || isPositionOf (b.second, a.second));
-}

@@ -46,8 +46,6 @@ public:
 
     /** The present value; void when the object is gone. */
     static juce::var Read (const Target&);
-    /** A level and its position on the fader are one. */
-    static bool AreSameControl (const Target&, const Target&);
 
 private:
     using Step = std::pair<Target, juce::var>;
