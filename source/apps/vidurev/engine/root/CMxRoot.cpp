@@ -3,6 +3,7 @@
 
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StMixerState.h"
+#include "engine/root/ComputerRoutes.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/MixerServerObjectFactory.h"
 #include "engine/root/StSuppressDirtying.h"
@@ -12,7 +13,9 @@
 #include "shared/ZTMIDIManager.h"
 #include "shared/ZTPlugInFiles.h"
 
-CMxRoot::CMxRoot() : CMxBase (kRoot, "Root", 1), overridingApp (std::make_unique<CMxOverridingApp> (*this))
+CMxRoot::CMxRoot()
+    : CMxBase (kRoot, "Root", 1), routes (std::make_unique<ComputerRoutes> (*this)),
+      overridingApp (std::make_unique<CMxOverridingApp> (*this))
 {
     SetObjectID (0);
     InitializeSampleRateListWithDefaults();
@@ -217,4 +220,43 @@ bool CMxRoot::ShouldLoadPropertyOnRestoreState (DMixer::Property property, juce:
         default:
             return true;
     }
+}
+
+//======================================================================================================================
+void CMxRoot::PopulateSavedIORoutesMap (bool markRestored)
+{
+    routes->PopulateSavedIORoutesMap (markRestored);
+}
+void CMxRoot::UpdateIORoutesActiveStates() { routes->UpdateIORoutesActiveStates(); }
+void CMxRoot::LeaveDefaultIORoutes() { routes->LeaveDefaultIORoutes(); }
+int CMxRoot::GetNumAvailableLLMOutputs() { return routes->GetNumAvailableLLMOutputs(); }
+std::uint64_t CMxRoot::GetUnitForSavedIOMap (std::uint64_t id) const
+{
+    return routes->GetUnitForSavedIOMap (id);
+}
+
+juce::String CMxRoot::IORouteNameAddPrefix (const juce::String& routeName, DMixer::CMxObject* object,
+                                            bool add)
+{
+    const int order = add && object != nullptr ? object->GetInt (kPropMultiUnitOrder) : -1;
+    return juce::isPositiveAndBelow (order, 26)
+               ? juce::String::charToString ((juce::juce_wchar) ('A' + order)) + " " + routeName
+               : routeName;
+}
+
+DMixer::Status CMxRoot::RemoveAllChildrenExceptIOMapTypes()
+{
+    for (int i = 0; i < DMixer::kObjectTypeCount; ++i)
+    {
+        const auto type = (DMixer::ObjectType) i;
+        if (type == kInputRoute || type == kOutputRoute)
+            continue;
+
+        for (auto* child : ChildrenOfType (type))
+            child->RemoveAllChildren();
+        RemoveAllChildrenOfType (type);
+    }
+
+    CallObjectChangeCallbacks (DMixer::kChildrenChanged);
+    return DMixer::kStatusOk;
 }

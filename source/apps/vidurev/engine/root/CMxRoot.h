@@ -7,7 +7,7 @@
 
 class CMxMixer;
 class CMxOverridingApp;
-struct SIOMapEntry;
+class ComputerRoutes;
 
 /**
     The single node at the top of the mixer tree.
@@ -141,6 +141,8 @@ public:
                                     int altMonitor, CMxMixer* source);
     void NotifyExpanderMixers (DMixer::Property, const DMixer::PropValue&, unsigned flags, int synchOut);
 
+    /** Whether another application has the mixer. */
+    bool IsOverridden() const;
     /** Gives the mixer back to the user, whoever holds it. To be called before the state is saved at quit. */
     void EndOverridingApp();
 
@@ -176,22 +178,16 @@ public:
     void PushDeviceStateToHardware (std::uint64_t id);
 
     //==================================================================================================================
-    /** Brings the driver's routes up to date, from the default or the saved I/O map. */
-    void UpdateIORoutesObjects();
-    DMixer::Status SetDefaultIORoutes();
+    // What ComputerRoutes does for others.
     void PopulateSavedIORoutesMap (bool markRestored);
-    /** The unit that the saved I/O map has for one that is there now: the one it stands in for, or itself. */
-    std::uint64_t GetUnitForSavedIOMap (std::uint64_t id) const;
     void UpdateIORoutesActiveStates();
-    /** Output routes without those of the disk channels. */
-    int GetNumNonLLMOutputs();
+    void LeaveDefaultIORoutes();
+    std::uint64_t GetUnitForSavedIOMap (std::uint64_t id) const;
     int GetNumAvailableLLMOutputs();
+
     /** "B Line 1" for "Line 1" on the second unit; the name unchanged without an object or when not asked. */
     juce::String IORouteNameAddPrefix (const juce::String& name, DMixer::CMxObject*, bool add);
     DMixer::Status RemoveAllChildrenExceptIOMapTypes();
-
-    /** The routes are the user's from now on. */
-    void LeaveDefaultIORoutes();
 
     //==================================================================================================================
     // While a program records, nothing that would interrupt it begins.
@@ -232,11 +228,9 @@ private:
     juce::var GetClockSourceInfo();
     juce::var GetCueBusCountInfo();
     void SetControlsMode (int mode);
-    void UseDefaultIORoutes (bool);
     void SetMixerState (int state);
     void HandleDeviceListChanged();
     void IdentifyMaster (std::uint64_t command);
-    DMixer::Status SetRouteCount (bool input, int count);
     DMixer::Status SetCueBusCount (int count);
     DMixer::Status SetOverridingApp (const juce::String& name);
     bool SaveSessionForOverride();
@@ -290,29 +284,14 @@ private:
     void updateSurroundMode();
 
     bool HoldsWhileRecording (DMixer::Property, const DMixer::PropValue&);
-    void TakeOverRoutes();
     void RecordingHasEnded();
-
-    int GetNumAvailableIORoutes (bool input);
-    int UpdateNumIORoutesObjects (int count, bool input);
-    void SetDefaultInputRoutes();
-    void SetDefaultOutputRoutes();
-    void UpdateIncrementalDefaultOutputRoutes (int first, int count);
-    void RememberRoutesMaster();
-    void AddLLMRoutes (int count, int first);
-    void PopulateLLMOutputRoutes (int first);
-    void RemoveLLMRoutes();
-    bool RestoreSavedRoutes (int direction);
-    void AssignIOMapEntryToNewDeviceIfNeeded (SIOMapEntry&);
-    std::set<std::uint64_t> GetOnlineUnits() const;
-    void FindSavedUnits();
-    void ReRouteMONandCUE (std::uint64_t newMasterId);
 
     void PushVirtualSoundCheck();
     void PushDeviceModeAllDevices();
 
     //==================================================================================================================
     UnitArrivals arrivals{ *this };
+    const std::unique_ptr<ComputerRoutes> routes;
     int sampleRate = ClockTables::kFirstRate;
     int previousSampleRate = ClockTables::kFirstRate;
     juce::StringPairArray sampleRates; ///< display name to device identifier
@@ -324,9 +303,6 @@ private:
     int bufferSize = 512;
     int usbStreamingMode = 0;
     int audioStreaming = 0;
-    bool hasFoundUnits = false;
-    bool routesWaitForRecording = false; ///< units have come or gone while a program recorded
-    bool isLeavingDefaultRoutes = false;
     int maximumDelayComp = 0;
     int maximumDelayCompSamples = 0;
     juce::StringPairArray connectionModes; ///< display name to "kPropDeviceConnectionMode"
@@ -361,7 +337,6 @@ private:
     int useAlternateResetKey = 0;
     std::uint64_t virtualSoundCheck = ~std::uint64_t{};
     int virtualSoundCheckEnable = 0;
-    int ioMapUsingDefault = 1;
     float tempo = 120.0f;
     float totalDSPLoad = 0.0f;
     float totalPGMLoad = 0.0f;
@@ -400,13 +375,6 @@ private:
     juce::String overrideSessionName;
     int overrideDirty = 0;
 
-    bool savedRoutesRestored = false;
-    /** Unit of the saved I/O map to the one that stands for it. */
-    std::map<std::uint64_t, std::uint64_t> replacementUnits;
-    std::set<std::uint64_t> savedRouteUnits; ///< those that the saved I/O map names
-    std::uint64_t savedRoutesMaster = 0;     ///< the one among them that has the monitors and cues
-    std::set<std::uint64_t> routedUnits;     ///< those that were online when the routes were made
-    std::uint64_t routesMasterId = 0;
     int disabledAltMons = 0;
 
     JUCE_DECLARE_NON_COPYABLE (CMxRoot)

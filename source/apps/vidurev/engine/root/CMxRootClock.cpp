@@ -7,6 +7,7 @@
 #include "engine/commands/StRecordUndo.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/plugins/ChainWiring.h"
+#include "engine/root/ComputerRoutes.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
@@ -307,7 +308,7 @@ Status CMxRoot::SetCueBusCount (int count)
         mixer->UpdateActiveStates();
     }
 
-    UpdateIORoutesActiveStates();
+    routes->UpdateIORoutesActiveStates();
     return GetCueBusCount() == count ? DMixer::kStatusOk : DMixer::kStatusStoredDifferently;
 }
 

@@ -8,8 +8,11 @@
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/root/ComputerRoutes.h"
 #include "engine/root/DMixer.h"
+#include "engine/root/StValidateFlexRoutes.h"
 #include "engine/session/SessionFileManager.h"
+#include "engine/settings/GlobalSettings.h"
 #include "platform/ZTFolders.h"
 #include "shared/ZTPlugInInstance.h"
 
@@ -110,13 +113,11 @@ Status CMxRoot::SetOverridingApp (const juce::String& appName)
         RestoreSessionAfterOverride();
     TellHeaderPluginOfOverride (appName.isNotEmpty());
 
-    if (ioMapUsingDefault != 0)
-        UpdateIORoutesObjects();
-    else
-        SetInt (kPropDriverRouteTotOutputRoutes, GetNumNonLLMOutputs(), DMixer::kSetUnchanged);
-
+    routes->OverridingAppHasChanged();
     return DMixer::kStatusOk;
 }
+
+bool CMxRoot::IsOverridden() const { return overridingApp->IsActive(); }
 
 void CMxRoot::EndOverridingApp()
 {
@@ -193,4 +194,21 @@ void CMxRoot::TellHeaderPluginOfOverride (bool active)
     constexpr int kOverridden = 527;
     if (auto* plugIn = DMixer::GetDummyPlugin())
         plugIn->vendorSpecific (kOverridden, active ? 1 : 0, nullptr, 0.0f);
+}
+
+//======================================================================================================================
+void CMxRoot::DisableAltMons()
+{
+    const StValidateFlexRoutes validateOnce;
+    if (auto* master = MixerAt (0); master != nullptr && disabledAltMons == 0)
+        master->DisableAltMons (disabledAltMons);
+}
+
+void CMxRoot::RestoreDisabledAltMons()
+{
+    if (DMixer::GetGlobalSettings()->GetSurroundMonitorMode() != kSurroundStereo)
+        return; // it uses their outputs
+
+    if (auto* master = MixerAt (0); master != nullptr && disabledAltMons != 0)
+        master->RestoreDisabledAltMons (disabledAltMons);
 }

@@ -4,7 +4,6 @@
 #include "engine/root/CMxRoot.h"
 
 #include "device-info/CZTK2Info.h"
-#include "engine/buses/CMxIORoutes.h"
 #include "engine/commands/CMxChangeIOMap.h"
 #include "engine/commands/CMxClearClips.h"
 #include "engine/commands/CMxSaveIOMapPreset.h"
@@ -12,6 +11,7 @@
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/KeptValue.h"
 #include "engine/model/StMixerState.h"
+#include "engine/root/ComputerRoutes.h"
 #include "engine/root/DMixer.h"
 #include "engine/services/DeviceList.h"
 #include "engine/services/IdentifyDevice.h"
@@ -19,7 +19,6 @@
 #include "engine/settings/GlobalSettings.h"
 #include "interface/ZTK2Models.h"
 #include "platform/app/ZTDialogs.h"
-#include "server/tree/ZTSrv_Server.h"
 #include "shared/AppCommand.h"
 #include "shared/EditMode.h"
 #include "vocabulary/HardwareIds.h"
@@ -61,7 +60,6 @@ const CMxRoot::Kept* CMxRoot::FindKept (Property property)
         { kPropRemoteSolo, Kept::Of<&R::remoteSolo>, false },
         { kPropUseAlternateResetKey, Kept::Of<&R::useAlternateResetKey>, false },
         { kPropVirtualSoundCheckEnable, Kept::Of<&R::virtualSoundCheckEnable>, false },
-        { kPropIOMapUsingDefault, Kept::Of<&R::ioMapUsingDefault>, false },
         { kPropSessionGetName, Kept::Of<&R::sessionFileName>, false },
         { kPropSnapshot, Kept::Of<&R::snapshotName>, false },
         { kPropModifiedSessions, Kept::Of<&R::modifiedSessionName>, false },
@@ -126,8 +124,6 @@ const SettingValue* FindSettingValue (Property property)
 
     return nullptr;
 }
-
-constexpr int kMaxRoutes = (int) CMxIORoutes::kMaxRoutes;
 } // namespace
 
 //======================================================================================================================
@@ -218,11 +214,11 @@ Status CMxRoot::GetProperty (Property property, PropValue& value)
             break;
 
         case kPropDriverRouteTotInputRoutes:
-            value.SetInt ((int) CMxIORoutes::mInputRoutesCount);
-            break;
         case kPropDriverRouteTotOutputRoutes:
-            value.SetInt ((int) CMxIORoutes::mOutputRoutesCount
-                          - (overridingApp->IsActive() ? GetNumAvailableLLMOutputs() : 0));
+            value.SetInt (routes->GetCount (property == kPropDriverRouteTotInputRoutes));
+            break;
+        case kPropIOMapUsingDefault:
+            value.SetInt (routes->AreDefault());
             break;
 
         case kPropUndoRedo:
@@ -292,7 +288,7 @@ Status CMxRoot::SetProperty (Property property, const PropValue& value, unsigned
         return DMixer::kStatusOk;
     }
 
-    if (! isLeavingDefaultRoutes && WhyNotWhileRecording (property).isNotEmpty()
+    if (! routes->IsLeavingDefault() && WhyNotWhileRecording (property).isNotEmpty()
         && property != kPropUndoRedo) // which knows what it would change
         return HoldsWhileRecording (property, value) ? DMixer::kStatusOk : DMixer::kStatusRefused;
 
@@ -363,7 +359,7 @@ std::optional<Status> CMxRoot::SetOfStudio (Property property, const PropValue& 
             break;
         case kPropTalkbackMaster:
             talkbackMaster = value.GetInt();
-            UpdateIORoutesActiveStates();
+            routes->UpdateIORoutesActiveStates();
             break;
         case kPropRemoteSolo:
             if (std::exchange (remoteSolo, value.GetInt()) != value.GetInt())
@@ -407,16 +403,15 @@ std::optional<Status> CMxRoot::SetOfSession (Property property, const PropValue&
         case kPropOverridingApp:
             return SetOverridingApp (value.GetString());
         case kPropDriverRouteTotInputRoutes:
-            return SetRouteCount (true, value.GetInt());
         case kPropDriverRouteTotOutputRoutes:
-            return SetRouteCount (false, value.GetInt());
+            return routes->SetCount (property == kPropDriverRouteTotInputRoutes, value.GetInt());
         case kPropIOMapPreset:
             return CMxSaveIOMapPreset::RestoreIOMapPreset (value);
         case kPropIOMapPresetDirty:
             CMxSaveIOMapPreset::s_IOPresetDirty = value.GetBool();
             break;
         case kPropIOMapUsingDefault:
-            UseDefaultIORoutes (value.GetBool());
+            routes->UseDefaultIORoutes (value.GetBool());
             break;
         case kPropUndoRedo:
         case kPropUndoRecording:
@@ -470,17 +465,6 @@ std::optional<Status> CMxRoot::CarryOut (Property property, const PropValue& val
     return DMixer::kStatusOk;
 }
 
-void CMxRoot::UseDefaultIORoutes (bool use)
-{
-    ioMapUsingDefault = use;
-    if (use)
-    {
-        SetDefaultIORoutes();
-        SetBool (kPropIOMapPresetDirty, true);
-    }
-    DMixer::GetGlobalSettings()->ioMapUsingDefault = use;
-}
-
 /** The knobs of all programs follow: they read the same store. */
 void CMxRoot::SetControlsMode (int mode)
 {
@@ -496,7 +480,7 @@ void CMxRoot::SetMixerState (int state)
 
     ValidateAndFixMultiUnitOrder();
     CheckDeviceListAndMixerList();
-    UpdateIORoutesObjects();
+    routes->UpdateIORoutesObjects();
     if (auto* undo = DMixer::GetUndoManager())
         undo->Clear();
 }
@@ -506,10 +490,7 @@ void CMxRoot::HandleDeviceListChanged()
     CheckDeviceListAndMixerList();
     deviceListChanged = true;
     DoPropertyChangeCallbacks (kPropSerialNumber);
-    if (overridingApp->IsActive())
-        SetInt (kPropDriverRouteTotOutputRoutes, GetNumNonLLMOutputs(), DMixer::kSetUnchanged);
-    UpdateIORoutesObjects();
-    hasFoundUnits = hasFoundUnits || OnlineMixerCount() != 0;
+    routes->UnitsHaveChanged();
 }
 
 /** An application command of the form 0x0601nn has the master show test pattern nn. */
@@ -528,28 +509,4 @@ std::unique_ptr<juce::UndoableAction> CMxRoot::CreateUndoableAction (Property pr
     if (property == kPropIOMapPreset || property == kPropIOMapUsingDefault)
         return std::make_unique<CMxChangeIOMap>();
     return CMxBase::CreateUndoableAction (property, newValue);
-}
-
-Status CMxRoot::SetRouteCount (bool input, int count)
-{
-    if (count > kMaxRoutes)
-        return DMixer::kStatusRefused;
-
-    // The next start would bring back the preset's own count.
-    if (ZTSrv_Server::StInSet::sSocket != nullptr)
-        CMxIORoutes::LeavePreset();
-
-    if (input)
-    {
-        CMxIORoutes::SetInputRoutesCount ((unsigned) UpdateNumIORoutesObjects (count, true), true);
-        return DMixer::kStatusOk;
-    }
-
-    if (overridingApp->IsActive())
-        CMxIORoutes::s_BulkTransferMode = true;
-    CMxIORoutes::SetOutputRoutesCount ((unsigned) UpdateNumIORoutesObjects (count, false), true);
-    if (overridingApp->IsActive())
-        CMxIORoutes::FinishBulkIOSettings();
-
-    return DMixer::kStatusOk;
 }

@@ -4,6 +4,7 @@
 
 #include "engine/commands/CMxSaveIOMapPreset.h"
 #include "engine/model/StDisableUndo.h"
+#include "engine/root/ComputerRoutes.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 
@@ -35,12 +36,6 @@ bool CMxRoot::HoldsWhileRecording (Property property, const PropValue& value)
     return GetProperty (property, current) == DMixer::kStatusOk && current.GetInt() == value.GetInt();
 }
 
-void CMxRoot::LeaveDefaultIORoutes()
-{
-    const juce::ScopedValueSetter<bool> leaving (isLeavingDefaultRoutes, true);
-    SetBool (kPropIOMapUsingDefault, false);
-}
-
 void CMxRoot::TakeOverFromUnits()
 {
     const int rate = ClockTables::rateFromName (GetSampleRateNameFromId ((int) GetClock()));
@@ -49,7 +44,7 @@ void CMxRoot::TakeOverFromUnits()
         sampleRate = rate;
         DMixer::GetGlobalSettings()->SetSampleRate (rate);
     }
-    TakeOverRoutes();
+    routes->TakeOverRoutes();
 }
 
 /** What came, went or changed places meanwhile has its clock and its routes now. */
@@ -57,9 +52,9 @@ void CMxRoot::RecordingHasEnded()
 {
     if (clockMasterPending)
         SetClockMasterInDevice();
-    if (! std::exchange (routesWaitForRecording, false))
+    if (! routes->HaveWaited())
         return;
     const StDisableUndo noUndo;
     updateSampleRateForDeviceChange();
-    UpdateIORoutesObjects();
+    routes->UpdateIORoutesObjects();
 }

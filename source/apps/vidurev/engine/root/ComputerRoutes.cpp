@@ -1,7 +1,4 @@
-// The driver's routes: which channel of which unit stands behind each audio channel of the computer.
-
-#include "engine/root/CMxOverridingApp.h"
-#include "engine/root/CMxRoot.h"
+#include "engine/root/ComputerRoutes.h"
 
 #include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxASIORoutes.h"
@@ -11,10 +8,11 @@
 #include "engine/commands/CMxSaveIOMapPreset.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StDisableUndo.h"
+#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
-#include "engine/root/StValidateFlexRoutes.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
+#include "server/tree/ZTSrv_Server.h"
 #include "vocabulary/HardwareIds.h"
 
 #include <array>
@@ -166,10 +164,10 @@ void ClearRoute (CMxIORoutes& route)
 } // namespace
 
 //======================================================================================================================
-int CMxRoot::GetNumAvailableIORoutes (bool input)
+int ComputerRoutes::GetNumAvailableIORoutes (bool input)
 {
     int count = 0;
-    for (auto* mixer : MixersByPosition())
+    for (auto* mixer : root.MixersByPosition())
     {
         if (! mixer->IsOnline())
             continue;
@@ -179,35 +177,35 @@ int CMxRoot::GetNumAvailableIORoutes (bool input)
         if (input)
             count += (int) inputs;
         else
-            count += (int) outputs - (overridingApp->IsActive() ? 0 : mixer->MaxNumLLMOutputs());
+            count += (int) outputs - (root.IsOverridden() ? 0 : mixer->MaxNumLLMOutputs());
     }
 
     return count;
 }
 
-int CMxRoot::GetNumAvailableLLMOutputs()
+int ComputerRoutes::GetNumAvailableLLMOutputs()
 {
     int count = 0;
-    for (auto* mixer : MixersByPosition())
+    for (auto* mixer : root.MixersByPosition())
         if (mixer->IsOnline())
             count += mixer->MaxNumLLMOutputs();
 
     return count;
 }
 
-int CMxRoot::GetNumNonLLMOutputs()
+int ComputerRoutes::GetNumNonLLMOutputs()
 {
     const juce::ScopedValueSetter<bool> fromDriver (CMxIORoutes::s_BulkTransferMode, false);
     int count = 0;
     for (int i = 0; i < (int) CMxIORoutes::mOutputRoutesCount; ++i)
-        if (auto* route = FindRoute (*this, kOutputs, i); route != nullptr && ! IsDisk (*route))
+        if (auto* route = FindRoute (root, kOutputs, i); route != nullptr && ! IsDisk (*route))
             ++count;
 
     return count;
 }
 
 //======================================================================================================================
-Status CMxRoot::SetDefaultIORoutes()
+Status ComputerRoutes::SetDefaultIORoutes()
 {
     CMxIORoutes::s_BulkTransferMode = true;
     SetDefaultInputRoutes();
@@ -215,86 +213,85 @@ Status CMxRoot::SetDefaultIORoutes()
     CMxIORoutes::FinishBulkIOSettings();
 
     CMxSaveIOMapPreset::ClearCurrentIOPreset();
-    CallPropertyChangeCallbacks (kPropIOMapPreset, PropValue::FromString ({}));
+    root.CallPropertyChangeCallbacks (kPropIOMapPreset, PropValue::FromString ({}));
     return DMixer::kStatusOk;
 }
 
-void CMxRoot::SetDefaultInputRoutes()
+void ComputerRoutes::SetDefaultInputRoutes()
 {
     if (const int available = GetNumAvailableIORoutes (true); available > 0)
-        SetInt (kPropDriverRouteTotInputRoutes, available, DMixer::kSetUnchanged);
+        root.SetInt (kPropDriverRouteTotInputRoutes, available, DMixer::kSetUnchanged);
 
     int next = 0;
-    for (const auto& offered : OfferedChannels (*this, kInputs, false))
-        PointRoute (FindRoute (*this, kInputs, next++), *offered.channel,
-                    DefaultRouteName (offered, kInputs));
+    for (const auto& offered : OfferedChannels (root, kInputs, false))
+        PointRoute (FindRoute (root, kInputs, next++), *offered.channel, DefaultRouteName (offered, kInputs));
 }
 
-void CMxRoot::SetDefaultOutputRoutes()
+void ComputerRoutes::SetDefaultOutputRoutes()
 {
     const int available = GetNumAvailableIORoutes (false);
-    const int wanted = available - (overridingApp->IsActive() ? GetNumAvailableLLMOutputs() : 0);
+    const int wanted = available - (root.IsOverridden() ? GetNumAvailableLLMOutputs() : 0);
     if (available > 0 && wanted > 0)
-        SetInt (kPropDriverRouteTotOutputRoutes, wanted, DMixer::kSetUnchanged);
+        root.SetInt (kPropDriverRouteTotOutputRoutes, wanted, DMixer::kSetUnchanged);
 
     int next = 0;
-    for (const auto& offered : OfferedChannels (*this, kOutputs, false))
-        PointRoute (FindRoute (*this, kOutputs, next++), *offered.channel,
+    for (const auto& offered : OfferedChannels (root, kOutputs, false))
+        PointRoute (FindRoute (root, kOutputs, next++), *offered.channel,
                     DefaultRouteName (offered, kOutputs));
     RememberRoutesMaster();
 
-    if (overridingApp->IsActive())
+    if (root.IsOverridden())
         PopulateLLMOutputRoutes (next);
 }
 
-void CMxRoot::RememberRoutesMaster()
+void ComputerRoutes::RememberRoutesMaster()
 {
-    if (auto* master = MixerAt (0))
+    if (auto* master = root.MixerAt (0))
         routesMasterId = master->GetInt64 (kPropDeviceHwID);
 }
 
 /** Assigns the routes that were just added, and frees those for which there is no channel. */
-void CMxRoot::UpdateIncrementalDefaultOutputRoutes (int first, int count)
+void ComputerRoutes::UpdateIncrementalDefaultOutputRoutes (int first, int count)
 {
-    const auto offered = OfferedChannels (*this, kOutputs, false);
+    const auto offered = OfferedChannels (root, kOutputs, false);
     const int found = (int) offered.size();
     for (int i = first; i < found; ++i)
-        PointRoute (FindRoute (*this, kOutputs, i), *offered[(size_t) i].channel,
+        PointRoute (FindRoute (root, kOutputs, i), *offered[(size_t) i].channel,
                     DefaultRouteName (offered[(size_t) i], kOutputs));
     RememberRoutesMaster();
 
-    if (OnlineMixerCount() != 0)
+    if (root.OnlineMixerCount() != 0)
         for (int i = found; i < count; ++i)
-            if (auto* route = FindRoute (*this, kOutputs, i); route != nullptr && IsDisk (*route))
+            if (auto* route = FindRoute (root, kOutputs, i); route != nullptr && IsDisk (*route))
                 ClearRoute (*route);
 }
 
 //======================================================================================================================
-void CMxRoot::AddLLMRoutes (int count, int first)
+void ComputerRoutes::AddLLMRoutes (int count, int first)
 {
     for (int i = 0; i < count; ++i)
-        AddChild (kOutputs.makeRoute());
+        root.AddChild (kOutputs.makeRoute());
     PopulateLLMOutputRoutes (first);
 }
 
-void CMxRoot::PopulateLLMOutputRoutes (int first)
+void ComputerRoutes::PopulateLLMOutputRoutes (int first)
 {
-    for (const auto& offered : OfferedChannels (*this, kOutputs, true))
-        PointRoute (FindRoute (*this, kOutputs, first++), *offered.channel,
+    for (const auto& offered : OfferedChannels (root, kOutputs, true))
+        PointRoute (FindRoute (root, kOutputs, first++), *offered.channel,
                     offered.channel->GetString (kPropName));
 }
 
-void CMxRoot::RemoveLLMRoutes()
+void ComputerRoutes::RemoveLLMRoutes()
 {
-    for (int i = NumChildrenOfType (kOutputRoute); --i >= 0;)
-        if (IsDisk (*FindRoute (*this, kOutputs, i)))
-            RemoveChild (kOutputRoute, (unsigned) i);
+    for (int i = root.NumChildrenOfType (kOutputRoute); --i >= 0;)
+        if (IsDisk (*FindRoute (root, kOutputs, i)))
+            root.RemoveChild (kOutputRoute, (unsigned) i);
 }
 
-int CMxRoot::UpdateNumIORoutesObjects (int count, bool input)
+int ComputerRoutes::UpdateNumIORoutesObjects (int count, bool input)
 {
     const auto& direction = input ? kInputs : kOutputs;
-    const bool withDisk = ! input && overridingApp->IsActive();
+    const bool withDisk = ! input && root.IsOverridden();
     count = juce::jmax (0, count);
 
     int current = withDisk ? GetNumNonLLMOutputs()
@@ -305,10 +302,10 @@ int CMxRoot::UpdateNumIORoutesObjects (int count, bool input)
     if (withDisk)
         RemoveLLMRoutes();
 
-    for (int i = NumChildrenOfType (direction.routeType); --i >= count;)
-        RemoveChild (direction.routeType, (unsigned) i);
-    while (NumChildrenOfType (direction.routeType) < count)
-        AddChild (direction.makeRoute());
+    for (int i = root.NumChildrenOfType (direction.routeType); --i >= count;)
+        root.RemoveChild (direction.routeType, (unsigned) i);
+    while (root.NumChildrenOfType (direction.routeType) < count)
+        root.AddChild (direction.makeRoute());
 
     if (withDisk)
     {
@@ -322,7 +319,7 @@ int CMxRoot::UpdateNumIORoutesObjects (int count, bool input)
 }
 
 //======================================================================================================================
-void CMxRoot::PopulateSavedIORoutesMap (bool markRestored)
+void ComputerRoutes::PopulateSavedIORoutesMap (bool markRestored)
 {
     FindSavedUnits();
     CMxIORoutes::s_BulkTransferMode = true;
@@ -337,7 +334,7 @@ void CMxRoot::PopulateSavedIORoutesMap (bool markRestored)
         }
 
     int disk = 0;
-    if (overridingApp->IsActive())
+    if (root.IsOverridden())
     {
         const int first = (int) CMxIORoutes::mOutputRoutesCount;
         disk = juce::jlimit (0, kMaxRoutes - first, GetNumAvailableLLMOutputs());
@@ -349,14 +346,14 @@ void CMxRoot::PopulateSavedIORoutesMap (bool markRestored)
     }
 
     CMxIORoutes::FinishBulkIOSettings();
-    CallPropertyChangeCallbacks (kPropDriverRouteTotInputRoutes,
-                                 PropValue::FromInt ((int) CMxIORoutes::mInputRoutesCount));
-    CallPropertyChangeCallbacks (kPropDriverRouteTotOutputRoutes,
-                                 PropValue::FromInt ((int) CMxIORoutes::mOutputRoutesCount - disk));
+    root.CallPropertyChangeCallbacks (kPropDriverRouteTotInputRoutes,
+                                      PropValue::FromInt ((int) CMxIORoutes::mInputRoutesCount));
+    root.CallPropertyChangeCallbacks (kPropDriverRouteTotOutputRoutes,
+                                      PropValue::FromInt ((int) CMxIORoutes::mOutputRoutesCount - disk));
     savedRoutesRestored = savedRoutesRestored || markRestored;
 }
 
-void CMxRoot::TakeOverRoutes()
+void ComputerRoutes::TakeOverRoutes()
 {
     auto* info = DMixer::GetZTK2Info();
     for (const auto* direction : { &kInputs, &kOutputs })
@@ -367,20 +364,20 @@ void CMxRoot::TakeOverRoutes()
             || info->GetDriverIoRoutings (direction->number, 0, table.data(), &count) != DMixer::kStatusOk)
             return;
         direction->setCount (count, false);
-        while (NumChildrenOfType (direction->routeType) < (int) count)
-            AddChild (direction->makeRoute());
+        while (root.NumChildrenOfType (direction->routeType) < (int) count)
+            root.AddChild (direction->makeRoute());
     }
 
     auto& settings = *DMixer::GetGlobalSettings();
-    ioMapUsingDefault = settings.ioMapUsingDefault;
-    if (ioMapUsingDefault == 0 && DriverHasSavedRoutes (*this))
+    usingDefault = settings.ioMapUsingDefault;
+    if (! usingDefault && DriverHasSavedRoutes (root))
         CMxSaveIOMapPreset::s_currentIOPreset = settings.GetIOMapPresetFile();
     savedRoutesRestored = true;
     RememberRoutesMaster();
 }
 
 /** False when the driver refuses an entry: then this direction has no routes any more. */
-bool CMxRoot::RestoreSavedRoutes (int directionNumber)
+bool ComputerRoutes::RestoreSavedRoutes (int directionNumber)
 {
     const auto& direction = directionNumber == kInputs.number ? kInputs : kOutputs;
     auto& settings = *DMixer::GetGlobalSettings();
@@ -393,19 +390,19 @@ bool CMxRoot::RestoreSavedRoutes (int directionNumber)
 
     direction.setCount ((unsigned) count, true);
     const CMxIORoutes::StReadTogether together;
-    SetBool (kPropIOMapUsingDefault, false);
+    root.SetBool (kPropIOMapUsingDefault, false);
     RememberRoutesMaster();
 
     for (int i = 0; i < count; ++i)
     {
-        if (FindRoute (*this, direction, i) == nullptr)
-            AddChild (direction.makeRoute());
+        if (FindRoute (root, direction, i) == nullptr)
+            root.AddChild (direction.makeRoute());
 
         auto entry = *settings.GetIOMapEntry ((unsigned) i, direction.number);
         AssignIOMapEntryToNewDeviceIfNeeded (entry);
-        if (FindRoute (*this, direction, i)->SetFromSavedIOMap (&entry) != DMixer::kStatusOk)
+        if (FindRoute (root, direction, i)->SetFromSavedIOMap (&entry) != DMixer::kStatusOk)
         {
-            RemoveAllChildrenOfType (direction.routeType);
+            root.RemoveAllChildrenOfType (direction.routeType);
             return false;
         }
     }
@@ -424,16 +421,16 @@ bool BelongsToMaster (const SIOMapEntry& entry)
 }
 } // namespace
 
-std::set<std::uint64_t> CMxRoot::GetOnlineUnits() const
+std::set<std::uint64_t> ComputerRoutes::GetOnlineUnits() const
 {
     std::set<std::uint64_t> units;
-    for (auto* mixer : MixersInStorageOrder())
+    for (auto* mixer : root.MixersInStorageOrder())
         if (mixer->IsOnline())
             units.insert (mixer->GetStoredDeviceHwID());
     return units;
 }
 
-void CMxRoot::FindSavedUnits()
+void ComputerRoutes::FindSavedUnits()
 {
     replacementUnits.clear();
     savedRouteUnits.clear();
@@ -456,13 +453,13 @@ void CMxRoot::FindSavedUnits()
     The routes of a unit that has a mixer wait for it. Those of any other lead to a unit of the same kind, always the
     same one, which the map must not name itself. Monitors and cues follow the master.
 */
-void CMxRoot::AssignIOMapEntryToNewDeviceIfNeeded (SIOMapEntry& entry)
+void ComputerRoutes::AssignIOMapEntryToNewDeviceIfNeeded (SIOMapEntry& entry)
 {
     const auto saved = HardwareIds::fromDecimal (entry.hwID);
     if (saved == 0)
         return;
 
-    if (! isDeviceInSystem (saved) && ! isDeviceAssignedToMixer (saved, false)
+    if (! root.isDeviceInSystem (saved) && ! root.isDeviceAssignedToMixer (saved, false)
         && replacementUnits.count (saved) == 0)
     {
         const auto isTaken = [this] (std::uint64_t id)
@@ -472,7 +469,7 @@ void CMxRoot::AssignIOMapEntryToNewDeviceIfNeeded (SIOMapEntry& entry)
                                    [id] (const auto& replacement) { return replacement.second == id; });
         };
 
-        for (auto* mixer : MixersByPosition())
+        for (auto* mixer : root.MixersByPosition())
         {
             const juce::String kind =
                 mixer->GetTopology() != nullptr ? mixer->GetTopology()->GetMixerName() : "none";
@@ -493,7 +490,7 @@ void CMxRoot::AssignIOMapEntryToNewDeviceIfNeeded (SIOMapEntry& entry)
     };
 
     auto unit = unitNow (saved);
-    if (auto* master = MixerAt (0); master != nullptr && master->IsOnline() && BelongsToMaster (entry))
+    if (auto* master = root.MixerAt (0); master != nullptr && master->IsOnline() && BelongsToMaster (entry))
     {
         const auto masterId = master->GetInt64 (kPropDeviceHwID);
         if (saved == savedRoutesMaster)
@@ -504,7 +501,7 @@ void CMxRoot::AssignIOMapEntryToNewDeviceIfNeeded (SIOMapEntry& entry)
     entry.hwID = HardwareIds::toDecimal (unit);
 }
 
-std::uint64_t CMxRoot::GetUnitForSavedIOMap (std::uint64_t id) const
+std::uint64_t ComputerRoutes::GetUnitForSavedIOMap (std::uint64_t id) const
 {
     for (const auto& [saved, replacement] : replacementUnits)
         if (replacement == id)
@@ -513,31 +510,31 @@ std::uint64_t CMxRoot::GetUnitForSavedIOMap (std::uint64_t id) const
 }
 
 //======================================================================================================================
-void CMxRoot::UpdateIORoutesObjects()
+void ComputerRoutes::UpdateIORoutesObjects()
 {
     const StDisableUndo noUndo; // the routes follow the units, not the user
-    for (auto* mixer : MixersInStorageOrder())
+    for (auto* mixer : root.MixersInStorageOrder())
         mixer->TellDriverChannels(); // it also depends on the other units
-    if (IsInFirewireMode())
+    if (root.IsInFirewireMode())
         return;
-    if (IsRecording())
+    if (root.IsRecording())
     {
-        routesWaitForRecording |= hasFoundUnits; // those that the engine finds at its start have their routes
+        waitForRecording |= hasFoundUnits; // those that the engine finds at its start have their routes
         return;
     }
 
-    if (ioMapUsingDefault != 0)
+    if (usingDefault)
     {
         SetDefaultIORoutes();
         return;
     }
 
-    auto* master = MixerAt (0);
+    auto* master = root.MixerAt (0);
     const auto id = master != nullptr && master->IsOnline() ? master->GetInt64 (kPropDeviceHwID) : 0;
     const auto masterId = (id & HardwareIds::offlineBit) == 0 ? id : 0;
-    if (OnlineMixerCount() != 0
+    if (root.OnlineMixerCount() != 0
         && ! (savedRoutesRestored && routedUnits == GetOnlineUnits() && routesMasterId == masterId
-              && DriverHasSavedRoutes (*this)))
+              && DriverHasSavedRoutes (root)))
         PopulateSavedIORoutesMap (true);
 
     CMxIORoutes::s_BulkTransferMode = true;
@@ -552,12 +549,12 @@ void CMxRoot::UpdateIORoutesObjects()
 }
 
 /** Monitor and cue belong to the master: its old routes and those of the new master change places. */
-void CMxRoot::ReRouteMONandCUE (std::uint64_t newMasterId)
+void ComputerRoutes::ReRouteMONandCUE (std::uint64_t newMasterId)
 {
-    auto* oldMaster = GetMixerObjectFromDeviceHwId (routesMasterId);
+    auto* oldMaster = root.GetMixerObjectFromDeviceHwId (routesMasterId);
     const bool oldIsThere = oldMaster != nullptr && oldMaster->IsOnline();
 
-    for (auto* route : TypedChildren<CMxIORoutes> (*this, kOutputRoute))
+    for (auto* route : TypedChildren<CMxIORoutes> (root, kOutputRoute))
     {
         const int ioType = route->GetInt (kPropIOType);
         if (ioType != DMixer::kIOMonitor && ioType != DMixer::kIOCue)
@@ -571,53 +568,75 @@ void CMxRoot::ReRouteMONandCUE (std::uint64_t newMasterId)
     }
 }
 
-void CMxRoot::UpdateIORoutesActiveStates()
+void ComputerRoutes::UpdateIORoutesActiveStates()
 {
     const CMxIORoutes::StReadTogether together;
     for (const auto type : { kInputRoute, kOutputRoute })
-        for (auto* route : TypedChildren<CMxBase> (*this, type))
+        for (auto* route : TypedChildren<CMxBase> (root, type))
             route->UpdatePropertyStates();
 }
 
-juce::String CMxRoot::IORouteNameAddPrefix (const juce::String& routeName, DMixer::CMxObject* object,
-                                            bool add)
+//======================================================================================================================
+void ComputerRoutes::UnitsHaveChanged()
 {
-    const int order = add && object != nullptr ? object->GetInt (kPropMultiUnitOrder) : -1;
-    return juce::isPositiveAndBelow (order, 26)
-               ? juce::String::charToString ((juce::juce_wchar) ('A' + order)) + " " + routeName
-               : routeName;
+    if (root.IsOverridden())
+        root.SetInt (kPropDriverRouteTotOutputRoutes, GetNumNonLLMOutputs(), DMixer::kSetUnchanged);
+    UpdateIORoutesObjects();
+    hasFoundUnits = hasFoundUnits || root.OnlineMixerCount() != 0;
 }
 
-Status CMxRoot::RemoveAllChildrenExceptIOMapTypes()
+void ComputerRoutes::OverridingAppHasChanged()
 {
-    for (int i = 0; i < DMixer::kObjectTypeCount; ++i)
-    {
-        const auto type = (DMixer::ObjectType) i;
-        if (type == kInputRoute || type == kOutputRoute)
-            continue;
+    if (usingDefault)
+        UpdateIORoutesObjects();
+    else
+        root.SetInt (kPropDriverRouteTotOutputRoutes, GetNumNonLLMOutputs(), DMixer::kSetUnchanged);
+}
 
-        for (auto* child : ChildrenOfType (type))
-            child->RemoveAllChildren();
-        RemoveAllChildrenOfType (type);
+void ComputerRoutes::UseDefaultIORoutes (bool use)
+{
+    usingDefault = use;
+    if (use)
+    {
+        SetDefaultIORoutes();
+        root.SetBool (kPropIOMapPresetDirty, true);
+    }
+    DMixer::GetGlobalSettings()->ioMapUsingDefault = use;
+}
+
+void ComputerRoutes::LeaveDefaultIORoutes()
+{
+    const juce::ScopedValueSetter<bool> leaving (isLeavingDefault, true);
+    root.SetBool (kPropIOMapUsingDefault, false);
+}
+
+int ComputerRoutes::GetCount (bool input)
+{
+    if (input)
+        return (int) CMxIORoutes::mInputRoutesCount;
+    return (int) CMxIORoutes::mOutputRoutesCount - (root.IsOverridden() ? GetNumAvailableLLMOutputs() : 0);
+}
+
+Status ComputerRoutes::SetCount (bool input, int count)
+{
+    if (count > kMaxRoutes)
+        return DMixer::kStatusRefused;
+
+    // The next start would bring back the preset's own count.
+    if (ZTSrv_Server::StInSet::sSocket != nullptr)
+        CMxIORoutes::LeavePreset();
+
+    if (input)
+    {
+        CMxIORoutes::SetInputRoutesCount ((unsigned) UpdateNumIORoutesObjects (count, true), true);
+        return DMixer::kStatusOk;
     }
 
-    CallObjectChangeCallbacks (DMixer::kChildrenChanged);
+    if (root.IsOverridden())
+        CMxIORoutes::s_BulkTransferMode = true;
+    CMxIORoutes::SetOutputRoutesCount ((unsigned) UpdateNumIORoutesObjects (count, false), true);
+    if (root.IsOverridden())
+        CMxIORoutes::FinishBulkIOSettings();
+
     return DMixer::kStatusOk;
-}
-
-//======================================================================================================================
-void CMxRoot::DisableAltMons()
-{
-    const StValidateFlexRoutes validateOnce;
-    if (auto* master = MixerAt (0); master != nullptr && disabledAltMons == 0)
-        master->DisableAltMons (disabledAltMons);
-}
-
-void CMxRoot::RestoreDisabledAltMons()
-{
-    if (DMixer::GetGlobalSettings()->GetSurroundMonitorMode() != kSurroundStereo)
-        return; // it uses their outputs
-
-    if (auto* master = MixerAt (0); master != nullptr && disabledAltMons != 0)
-        master->RestoreDisabledAltMons (disabledAltMons);
 }
