@@ -153,7 +153,6 @@ Status MixerBlockComponent::PlainSet (Property property, const typename Kind::Va
 template <typename Kind>
 Status MixerBlockComponent::SetByUser (Property property, const typename Kind::Value& value, bool undoable)
 {
-    const juce::ScopedValueSetter<Property> setting (m_propertyBeingSet, property, kPropertyCount);
     if (! undoable || s_undoManager == nullptr || GetDefaultObject() == nullptr)
         return PlainSet<Kind> (property, value);
 

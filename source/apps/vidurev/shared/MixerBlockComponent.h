@@ -56,10 +56,6 @@ public:
 
     void ShowUnimplementedPropertyAlert (DMixer::Property);
 
-protected:
-    /** The property that this control is just setting, DMixer::kPropertyCount for none. */
-    DMixer::Property GetPropertyBeingSet() const { return m_propertyBeingSet; }
-
 private:
     class MixerSetPropertyUndoableAction;
     template <typename Kind>
@@ -69,8 +65,6 @@ private:
     DMixer::Status PlainSet (DMixer::Property, const typename Kind::Value&);
     template <typename Kind>
     DMixer::Status SetByUser (DMixer::Property, const typename Kind::Value&, bool undoable);
-
-    DMixer::Property m_propertyBeingSet = DMixer::kPropertyCount;
 
     static juce::UndoManager* s_undoManager;
     static MixerBlockComponent* s_activeMixerComponent; ///< whose last step later sets can join

@@ -112,9 +112,6 @@ void Rack_Selection::SetPage (EPage newPage)
 
     CaptureHistory();
 
-    if (newPage != kPageSnapshots && newPage != kPageSettings)
-        lastMainPage = newPage;
-
     if (newPage != oldPage)
         SelectionChanged();
 }

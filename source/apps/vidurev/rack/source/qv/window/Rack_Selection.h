@@ -28,8 +28,6 @@ public:
     EPage GetPage() const { return page; }
     /** Only stores it: Rack_Window::SetPage() also shows it. */
     void SetPage (EPage);
-    /** The last page that was neither the settings nor the snapshots. */
-    EPage GetLastMainPage() const { return lastMainPage; }
 
     EVidurevDisplay GetVidurevDisplay() const { return vidurevDisplay; }
     void SetVidurevDisplay (EVidurevDisplay);
@@ -37,9 +35,7 @@ public:
     void SetChannelDisplay (EChannelDisplay);
     ESettingsDisplay GetSettingsDisplay() const { return settingsDisplay; }
     void SetSettingsDisplay (ESettingsDisplay);
-    EGainsDisplay GetGainsDisplay() const { return gainsDisplay; }
     void SetGainsDisplay (EGainsDisplay);
-    EInfoDisplay GetInfoDisplay() const { return infoDisplay; }
     void SetInfoDisplay (EInfoDisplay);
 
     bool IsPlugInPage (EPage p) const { return p == kPagePlugIn; }
@@ -187,7 +183,7 @@ private:
     int leftOfPair (int input);
     int getLastIndex (EChannelArea);
 
-    EPage page = kPageVidurev, lastMainPage = kPageVidurev;
+    EPage page = kPageVidurev;
     EVidurevDisplay vidurevDisplay = kVidurevDisplayOverview;
     EChannelDisplay channelDisplay = kChannelDisplayStrip;
     ESettingsDisplay settingsDisplay = kSettingsHardware;

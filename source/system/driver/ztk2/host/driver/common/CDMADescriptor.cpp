@@ -172,7 +172,6 @@ void CDMADescriptor::Reset (uint32_t flags)
     m_callback = nullptr;
     m_context = nullptr;
     m_status = kZTK2OK;
-    m_waitFlag = false;
     SetTag (0, 0);
     m_flags = flags;
 }

@@ -72,10 +72,6 @@ public:
     const uint32_t* HardwareWords() const { return m_words; }
     ZTK2Status Status() const { return m_status; }
 
-    /** Tells the ring that somebody waits for this very descriptor. */
-    void SetWaitFlag (bool waits) { m_waitFlag = waits; }
-    bool WaitFlag() const { return m_waitFlag; }
-
     void SetTag (uint32_t cycle, uint32_t tag)
     {
         m_cycle = cycle;
@@ -102,7 +98,6 @@ private:
     void* m_context = nullptr;
     ZTK2Status m_status = kZTK2OK;
     CZTRef<CMacDMABuffer> m_buffer;
-    bool m_waitFlag = false;
     CDMADescriptor* m_pNext = nullptr;
     CDMADescriptor* m_pHwNext = nullptr;
     CMacMutex m_lock; // between completion and whoever gives up

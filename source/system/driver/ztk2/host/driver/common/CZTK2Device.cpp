@@ -135,7 +135,6 @@ ZTK2Status CZTK2Device::_sendBlock (uint32_t command, uint32_t responseCode, CMa
         return kZTK2ErrNotEnoughMem;
     responseDescriptor->SetCallback (
         [] (void* event, ZTK2Status) { static_cast<CMacEvent*> (event)->Signal(); }, &answered);
-    responseDescriptor->SetWaitFlag (true);
 
     ZTK2Status status = dsp->QueueDescriptors (commands.get(), responseDescriptor.get());
     if (ZTSUCCEEDED (status))

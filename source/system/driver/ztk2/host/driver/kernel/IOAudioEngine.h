@@ -51,7 +51,6 @@ public:
     uint32_t numSampleFramesPerBuffer() const { return framesPerBuffer; }
     uint32_t inputLatency() const { return inputSampleLatency; }
     uint32_t outputLatency() const { return outputSampleLatency; }
-    uint32_t sampleOffset() const { return safetyOffset; }
     uint32_t loopCount() const { return loops; }
     uint64_t lastTimeStamp() const { return timeStamp; }
     std::shared_ptr<IOAudioStream> stream (uint32_t direction) const;

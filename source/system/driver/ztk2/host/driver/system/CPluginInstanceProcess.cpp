@@ -480,7 +480,6 @@ ZTK2Status CPluginInstance::submit (const PluginProcessParams& params, bool hasP
     group.inputOffset = params.inputOffset;
     group.hasParameters = hasParameters;
     group.finished.Reset();
-    group.last->SetWaitFlag (transfer.lastResponse == nullptr);
     group.last->SetCallback ([] (void* event, ZTK2Status) { static_cast<CMacEvent*> (event)->Signal(); },
                              &group.finished);
     m_firstFree = (m_firstFree + 1) % uint32_t (m_groups.size());
