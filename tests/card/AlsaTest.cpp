@@ -184,11 +184,16 @@ TEST_F (AlsaTest, TheCardPlaysAndRecordsFiles)
     const auto sound = CardSound::load (folder + ".wav", error);
     ASSERT_NE (sound, nullptr) << error;
     EXPECT_EQ (sound->numChannels, 24u);
-    size_t first = 0;
-    while (first < sound->numFrames() && sound->sample (first, kLine1) == 0)
-        ++first;
-    const int32_t offset =
-        (sound->sample (first, kLine1) >> 12) - 1; // the first frames may have been written too late
+    const auto findSound = [&] (size_t frame)
+    {
+        while (frame < sound->numFrames() && sound->sample (frame, kLine1) == 0)
+            ++frame;
+        return frame;
+    };
+    constexpr size_t fadeIn = 1000;
+    const size_t first = findSound (findSound (0) + fadeIn);
+    ASSERT_LT (first, sound->numFrames());
+    const int32_t offset = (sound->sample (first, kLine1) >> 12) - 1; // some may have been written too late
     for (size_t frame = first; frame + offset < 7000 + first; ++frame)
     {
         const int32_t sample = sound->sample (frame, kLine1);
