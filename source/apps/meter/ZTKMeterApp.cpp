@@ -88,8 +88,12 @@ void ZTKMeterApp::initialise (const juce::String&)
     { HandleLaterLaunch (line, std::move (caller)); };
     auto launch = Launch::abandoned;
     do
+    {
+        // Before this one is the first: from then on it ends in order.
+        termination.reset();
+        termination = std::make_unique<ZTTermination> ([this] { systemRequestedQuit(); });
         launch = instanceLink.launch (juce::JSON::toString (arguments, true), hear, exitCode);
-    while (launch == Launch::abandoned && MeterJob (arguments).isForWindow()); // that one had none
+    } while (launch == Launch::abandoned && MeterJob (arguments).isForWindow()); // that one had none
     if (launch == Launch::first)
         return StartUp (arguments);
 
@@ -109,7 +113,6 @@ void ZTKMeterApp::initialise (const juce::String&)
 
 void ZTKMeterApp::StartUp (const juce::StringArray& arguments)
 {
-    termination = std::make_unique<ZTTermination> ([this] { systemRequestedQuit(); });
     softwareVersion = SoftwareVersion::parse (juce::String (VerInfo::getSoftwareVersion()));
     lookAndFeel = std::make_unique<ZTKLookAndFeel>();
     lookAndFeel->install();

@@ -61,7 +61,8 @@ bool hearResult (int connection, int& exitCode)
 {
     const timeval noLimit{};
     ::setsockopt (connection, SOL_SOCKET, SO_RCVTIMEO, &noLimit, sizeof (noLimit));
-    std::signal (SIGINT, SIG_DFL); // the toolkit's handler needs a message loop
+    for (const int signal : { SIGTERM, SIGINT, SIGHUP })
+        std::signal (signal, SIG_DFL); // whoever handles them needs a message loop
 
     char taken = takenForGood;
     bool isOver = receive (connection, &taken, 1) && taken == takenForGood;
