@@ -345,6 +345,29 @@ TEST (Connection, WhatIsKnownOfInputsGoesAlongWithTheirUnits)
     EXPECT_NE (std::string::npos, takeRequests().find ("/devices/0/inputs/0/Name/value"));
 }
 
+TEST (Connection, InputsOfAnotherModelAreReadAnew)
+{
+    ScriptedServer server;
+    TestMixer app;
+    server.answers["/"] = makeTree ({ " root", "devices/0 device ObjectID=7", "devices/0/inputs/0 input Pad",
+                                      "devices/1 device ObjectID=9", "devices/1/inputs/0 input" });
+    app.connectTo (server.getBoundPort());
+    ASSERT_TRUE (waitUntil ([&] { return app.numConnects == 1; }));
+    server.send ("/Places", juce::Array<juce::var>{ 7, 9 });
+    server.send (juce::String (cMarker) + "?mixerInfoID=1&cmdID=27", 0);
+    ASSERT_TRUE (waitUntil ([&] { return app.numLoads == 1; }));
+    ASSERT_TRUE (app.mixer.SupportsPad (kAreaInput, 0));
+    ASSERT_FALSE (app.mixer.SupportsPad (kAreaInput, 1));
+
+    server.answers["/"] = makeTree ({ " root", "devices/0 device ObjectID=9", "devices/0/inputs/0 input",
+                                      "devices/1 device ObjectID=7", "devices/1/inputs/0 input Pad" });
+    server.send ("/Places", juce::Array<juce::var>{ 9, 7 });
+    server.send ("/MixerState/value", 1);
+    ASSERT_TRUE (waitUntil ([&] { return app.numConnects == 2; }));
+    EXPECT_FALSE (app.mixer.SupportsPad (kAreaInput, 0));
+    EXPECT_TRUE (app.mixer.SupportsPad (kAreaInput, 1));
+}
+
 TEST (Connection, ThatIsLostDuringALoadEndsItAndIsMadeAgain)
 {
     auto server = std::make_unique<ScriptedServer>();

@@ -1,6 +1,7 @@
 #include "mixer/TestUnits.h"
 
 #include "engine/buses/CMxOutput.h"
+#include "engine/root/MixerSet.h"
 #include "engine/settings/GlobalSettings.h"
 
 using namespace DMixer;
@@ -158,6 +159,29 @@ TEST_F (TestUnits, AHandAtOneMicrophoneOfAPairMovesBoth)
         EXPECT_EQ (InputParam (1 - hand, 6), 11 + hand);
         EXPECT_EQ (InputParam (hand, 6), nothing);
         juce::Thread::sleep (210);
+    }
+}
+
+/** Or what an insert damps is heard plain until the new mixers have their plug-ins. */
+TEST_F (UnitsWithPreamps, AreSentSilenceBeforeTheirMixersAreMadeAnew)
+{
+    auto& mixer = AddUnit (kId, kCorvane);
+    auto& input = inputOn (mixer, 4);
+    auto& aux = *mixer.FindChild (kAuxBus, 0);
+    for (auto* channel : std::initializer_list<CMxBase*>{ &input, &aux })
+        channel->FindChild (kEffect, 0)->SetString (kPropEffectName, "ZTK Preamp 1");
+    const std::uint64_t channels[] = { 4, (std::uint64_t) aux.GetInt (kPropFWSynchIn) };
+
+    driver.ForgetCalls();
+    NewMixer (kCorvane.mixerType, kId, true);
+    for (const auto channel : channels)
+    {
+        const auto calls = driver.CallsTo ("SetMixerBusParams");
+        const auto first = std::find_if (calls.begin(), calls.end(),
+                                         [channel] (auto& call)
+                                         { return call.arguments[1] == channel && call.arguments[3] == 0; });
+        ASSERT_NE (first, calls.end()) << channel;
+        EXPECT_EQ ((Numbers{ first->arguments[5], first->arguments[8] }), (Numbers{ 0, 0 })) << channel;
     }
 }
 
