@@ -70,6 +70,22 @@ TEST_F (PostTest, ObjectsTravelAsXml)
     EXPECT_EQ (post ("FromXML", { { "path", pathOf (a) }, { "xml", "<mixer_object><property" } }), -4);
 }
 
+TEST_F (PostTest, WhatIsLongerThanACommandCanNeedIsRefused)
+{
+    const auto path = pathOf (Input (*mixer, 0));
+    const auto repeat = [] (const char* text, int count)
+    { return juce::String::repeatedString (text, count); };
+    const auto name = repeat ("x", 70000);
+    EXPECT_NE (post ("SaveAsPreset",
+                     { { "pluginName", "Channel Strip" }, { "path", path }, { "presetName", name } }),
+               0);
+    EXPECT_TRUE (error.contains ("SaveAsPreset")) << error;
+    EXPECT_EQ (post ("FromXML", { { "path", path }, { "xml", "<mixer_object a=\"" + name + "\"/>" } }), 0)
+        << "a plug-in may need that";
+    EXPECT_NE (post ("FromXML", { { "path", path }, { "xml", "<a>" + repeat ("<a/>", 300000) + "</a>" } }),
+               0);
+}
+
 TEST_F (PostTest, DevicesComeAndGo)
 {
     const auto count = [] { return Root().NumChildrenOfType (kMixer); };

@@ -414,19 +414,61 @@ TEST (Framing, APeerThatStopsReadingIsGivenUpAndNobodyWaitsForIt)
 
 TEST (Framing, WhoeverNeverSpeaksMakesRoomForOthers)
 {
+    Ntwk_Socket_Server::sMaxSockets = 100;
     EchoServer server;
     std::vector<std::unique_ptr<TestClient>> silent;
-    for (int i = 0; i < 1020; ++i)
+    for (int i = 0; i < 120; ++i)
     {
         silent.push_back (std::make_unique<TestClient> (server.getBoundPort()));
-        if (i % 50 == 0)
-            runFor (1);
+        runFor (1);
     }
 
     TestClient late (server.getBoundPort());
     late.sendText ("me too");
     EXPECT_EQ ("me too\0"s, late.takeUntil ("\0"s, 30000));
     EXPECT_TRUE (waitUntil ([&] { return silent.front()->isClosed(); }));
+}
+
+TEST (Framing, TheHostWithMostPeersMakesRoomWithTheQuietestThatFollowsNothing)
+{
+    Ntwk_Socket_Server::sMaxSockets = 100;
+    EchoServer server;
+    std::vector<std::unique_ptr<TestClient>> idle;
+    for (size_t i = 0; i < 120; ++i)
+    {
+        idle.push_back (std::make_unique<TestClient> (server.getBoundPort()));
+        idle.back()->sendText ("hello");
+        EXPECT_EQ ("hello\0"s, idle.back()->takeUntil ("\0"s, 30000)) << i;
+        if (i == 0)
+            (*server.getSockets().begin())->setFollowing (true);
+    }
+    EXPECT_TRUE (waitUntil ([&] { return idle[1]->isClosed(); }));
+    EXPECT_FALSE (idle.front()->isClosed());
+    EXPECT_FALSE (idle.back()->isClosed());
+}
+
+/** While nobody reads them, as behind a long piece of work. */
+TEST (Framing, WholeMessagesCountUntilTheyAreRead)
+{
+    struct Reader : EchoServer
+    {
+        void messageReceived (Ntwk_Socket*, const juce::MemoryBlock&) override { ++numRead; }
+        size_t numRead = 0;
+    } server;
+    TestClient quiet (server.getBoundPort());
+    quiet.sendText ("hello");
+
+    const auto text = std::string (15u << 20, 'x') + '\0';
+    std::vector<std::unique_ptr<TestClient>> busy;
+    for (int i = 0; i < 12; ++i)
+    {
+        busy.push_back (std::make_unique<TestClient> (server.getBoundPort()));
+        busy.back()->send (text);
+    }
+    constexpr size_t numWithRoom = 8;
+    EXPECT_TRUE (waitUntil ([&] { return server.numRead == numWithRoom + 1; }, 30000)) << server.numRead;
+    EXPECT_TRUE (waitUntil ([&] { return server.getSockets().size() == numWithRoom + 1; }, 30000));
+    EXPECT_FALSE (quiet.isClosed());
 }
 
 TEST (Framing, AllWhoStopReadingTogetherHoldNoMoreThanAFewDo)

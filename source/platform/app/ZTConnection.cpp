@@ -70,12 +70,13 @@ bool ZTConnection::start (std::unique_ptr<ZTConnectionStream> stream)
     if (stream == nullptr || mWakeHandle < 0)
         return false;
 
+    mHostNumber = stream->getPeerName().hash();
     {
         const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
         mStream = std::move (stream);
     }
 
-    mMustEnd = mIsSilent = mWriteFailed = false;
+    mMustEnd = mMustForget = mIsSilent = mWriteFailed = false;
     mReadDeadline = mNextRead = 0;
     forgetPartialMessage();
     mConnected = true;
@@ -110,13 +111,16 @@ void ZTConnection::disconnect()
         mStream.reset();
         mOutgoing.clear();
         noteQueuedBytes (mFirstOffset = 0);
-        notePartialBytes (0);
     }
 
-    const std::lock_guard<std::mutex> guard (mIncomingLock);
-    mIncoming.clear();
-    mIncomingBytes = 0;
-    mIsHeld = false;
+    {
+        const std::lock_guard<std::mutex> guard (mIncomingLock);
+        mIncoming.clear();
+        mIncomingBytes = mBytesInWork = 0;
+        noteUnreadBytes();
+        mIsHeld = false;
+    }
+    notePartialBytes (0);
 }
 
 bool ZTConnection::hasPeer() const
@@ -247,12 +251,14 @@ ZTConnection::StTogether::~StTogether()
 class ZTConnection::Memory
 {
 public:
-    explicit Memory (size_t most) : mMost (most) {}
+    Memory (size_t most, void (ZTConnection::*end)()) : mMost (most), mEnd (end) {}
 
-    /** Ends the connection that holds most when all together hold too much. */
-    void note (ZTConnection& connection, size_t numBytes)
+    /** Has the connection tell how much it holds now. The one that holds most ends when all together hold too much. */
+    template <typename Measure>
+    void note (ZTConnection& connection, Measure&& measure)
     {
         const std::lock_guard<std::mutex> guard (mLock);
+        const size_t numBytes = measure();
         auto& held = mHeld[&connection];
         mTotal = mTotal - held + numBytes;
         held = numBytes;
@@ -260,20 +266,29 @@ public:
         if (numBytes == 0)
             mHeld.erase (&connection);
 
-        if (mTotal <= mMost)
-            return;
-
-        const auto bySize = [] (const auto& a, const auto& b)
-        {
-            // one that has been ended already only waits for its owner
-            return std::make_pair (a.first->isConnected(), a.second)
-                   < std::make_pair (b.first->isConnected(), b.second);
-        };
-        std::max_element (mHeld.begin(), mHeld.end(), bySize)->first->endConnection();
+        if (mTotal > mMost)
+            endLargest();
     }
 
 private:
+    void endLargest()
+    {
+        size_t total = 0;
+        std::pair<size_t, ZTConnection*> largest;
+
+        for (const auto& [connection, numBytes] : mHeld)
+            if (! connection->mMustEnd) // else it only waits for its owner
+            {
+                total += numBytes;
+                largest = std::max (largest, { numBytes, connection });
+            }
+
+        if (total > mMost)
+            (largest.second->*mEnd)();
+    }
+
     const size_t mMost;
+    void (ZTConnection::*const mEnd)();
     std::mutex mLock;
     std::map<ZTConnection*, size_t> mHeld;
     size_t mTotal = 0;
@@ -281,16 +296,38 @@ private:
 
 void ZTConnection::noteQueuedBytes (size_t numBytes)
 {
-    static auto* const queues = new Memory (cMaxQueuedBytesOfAll); // connections may outlive everything else
-    mOutgoingBytes = numBytes;
-    queues->note (*this, numBytes);
+    static auto* const queues = // connections may outlive everything else
+        new Memory (cMaxQueuedBytesOfAll, &ZTConnection::endConnection);
+    queues->note (*this, [=] { return mOutgoingBytes = numBytes; });
 }
 
 void ZTConnection::notePartialBytes (size_t numBytes)
 {
-    static auto* const partial = new Memory (cMaxPartialBytesOfAll);
-    if (std::exchange (mPartialBytes, numBytes) != numBytes)
-        partial->note (*this, numBytes);
+    mPartialBytes = numBytes;
+    noteHeldBytes();
+}
+
+void ZTConnection::noteHeldBytes()
+{
+    static auto* const messages = new Memory (cMaxPartialBytesOfAll, &ZTConnection::forgetMessages);
+    const auto getHeld = [this] { return mPartialBytes + mUnreadBytes; };
+
+    if (getHeld() != mNotedBytes)
+        messages->note (*this, [&] { return mNotedBytes = getHeld(); });
+}
+
+/** With mIncomingLock held. In large steps, since a fader's sets are small and many. */
+void ZTConnection::noteUnreadBytes()
+{
+    constexpr size_t cStep = 1u << 16;
+    mUnreadBytes = (mIncomingBytes + mBytesInWork) / cStep * cStep;
+}
+
+/** Whoever has left most lying is not even heard. */
+void ZTConnection::forgetMessages()
+{
+    mMustForget = true;
+    endConnection();
 }
 
 void ZTConnection::endConnection()
@@ -333,8 +370,9 @@ void ZTConnection::run()
         mStream.reset();
     }
 
+    // what a peer leaves behind may be much, and others hang up at the same time
     if (! mIsSilent)
-        post ({ [this] { connectionLost(); }, {} });
+        post ({ [this] { connectionLost(); }, {}, true });
 }
 
 /** A peer that has sent all it will may still listen, as one does that pipes its requests in. */
@@ -587,6 +625,22 @@ void ZTConnection::handle (const Event& event)
         messageReceived (event.message);
 }
 
+/** What another thread works on counts until that is done. */
+void ZTConnection::endWork()
+{
+    if (mUnreadBytes == 0)
+        return;
+
+    const std::lock_guard<std::mutex> guard (mIncomingLock);
+
+    if (mIsHeld)
+        return;
+
+    mBytesInWork = 0;
+    noteUnreadBytes();
+    noteHeldBytes();
+}
+
 void ZTConnection::post (Event event)
 {
     if (mCallbacks == Callbacks::onConnectionThread)
@@ -597,6 +651,7 @@ void ZTConnection::post (Event event)
 
     const std::lock_guard<std::mutex> guard (mIncomingLock);
     mIncomingBytes += event.message.getSize();
+    noteUnreadBytes(); // who reads notes it, when the message is no partial one any more
     mIncoming.push_back (std::move (event));
 
     if (! std::exchange (mIsInLine, true))
@@ -655,6 +710,15 @@ bool ZTConnection::isRoomLeft() const
 bool ZTConnection::takeNext (Event& event)
 {
     const std::lock_guard<std::mutex> guard (mIncomingLock);
+
+    if (mMustForget)
+    {
+        mIncoming.erase (std::remove_if (mIncoming.begin(), mIncoming.end(),
+                                         [] (const Event& waiting) { return waiting.function == nullptr; }),
+                         mIncoming.end());
+        mIncomingBytes = 0;
+    }
+
     mIsInLine = ! mIsHeld && mIncoming.size() > 1;
 
     if (mIsHeld || mIncoming.empty())
@@ -664,6 +728,9 @@ bool ZTConnection::takeNext (Event& event)
     event = std::move (mIncoming.front());
     mIncoming.pop_front();
     mIncomingBytes -= event.message.getSize();
+    mBytesInWork = event.message.getSize();
+    noteUnreadBytes();
+    noteHeldBytes();
 
     if (! hadRoom && isRoomLeft())
         wakeThread();

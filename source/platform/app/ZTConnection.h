@@ -58,6 +58,9 @@ public:
     /** Whether a program of this user, on this machine, is at the other end just now. */
     bool isPeerOfThisUser() const;
 
+    /** Says which peers come from the same host, without a lock. */
+    size_t getHostNumber() const { return mHostNumber; }
+
     /** Sends one message, from any thread and without waiting. False when it can't be sent whole; the
         connection has then ended. */
     virtual bool sendMessage (const juce::MemoryBlock& message);
@@ -109,7 +112,7 @@ public:
         lying loses its connection. And how long a peer may take nothing of it. */
     static constexpr size_t cMaxQueuedBytes = 64u << 20, cMaxQueuedBytesOfAll = 256u << 20;
 
-    /** The same for the messages of all peers whose end is still to come. */
+    /** The same for what all peers have sent: messages whose end is still to come, and those that nobody has read yet. */
     static constexpr size_t cMaxPartialBytesOfAll = 128u << 20;
     static constexpr int cMaxStallMs = 10000;
 
@@ -166,6 +169,9 @@ private:
     };
 
     void noteQueuedBytes (size_t numBytes);
+    void noteHeldBytes();
+    void noteUnreadBytes();
+    void forgetMessages();
 
     void run();
     void answerLastMessages();
@@ -182,6 +188,7 @@ private:
     bool isRoomLeft() const;
     bool takeNext (Event& event);
     void handle (const Event& event);
+    void endWork();
 
     const Callbacks mCallbacks;
     const juce::uint32 mMagicNumber;
@@ -189,7 +196,10 @@ private:
 
     std::thread mThread;
     const int mWakeHandle;
-    std::atomic<bool> mMustEnd{ false }, mIsSilent{ false }, mConnected{ false }, mAllHandled{ false };
+    std::atomic<bool> mMustEnd{ false }, mMustForget{ false }, mIsSilent{ false }, mConnected{ false },
+        mAllHandled{ false };
+    std::atomic<size_t> mHostNumber{ 0 };
+    std::atomic<size_t> mPartialBytes{ 0 }, mUnreadBytes{ 0 }, mNotedBytes{ 0 };
 
     mutable std::recursive_mutex mWriteLock;
     std::unique_ptr<ZTConnectionStream> mStream;
@@ -203,13 +213,12 @@ private:
 
     // the connection thread's own
     std::vector<char> mPartial;
-    size_t mPartialBytes = 0;
     juce::int64 mReadDeadline = 0, mNextRead = 0;
     bool mNothingToRead = false;
 
     std::mutex mIncomingLock;
     std::deque<Event> mIncoming;
-    size_t mIncomingBytes = 0;
+    size_t mIncomingBytes = 0, mBytesInWork = 0;
     bool mIsInLine = false;
     bool mIsHeld = false; ///< until work on another thread is done
 

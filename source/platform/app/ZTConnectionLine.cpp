@@ -115,6 +115,8 @@ void ZTConnection::Line::takeTurn()
             }
             const auto before = getNowExactly();
             (*next)->handle (event);
+            if (*next != nullptr)
+                (*next)->endWork();
             newMs += isNew ? getNowExactly() - before : 0;
         }
         if (getNowExactly() - start >= cTurnMs)

@@ -33,16 +33,20 @@ const char* findClosingQuote (const char* text)
     return text;
 }
 
-bool isJsonHarmless (const char* text)
+bool isJsonHarmless (const char* text, const Limits& limits)
 {
     Names names;
     int depth = 0;
+    size_t numValues = 0;
 
     for (; *text != 0; ++text)
     {
+        if ((*text == '{' || *text == '[' || *text == ',') && ++numValues > limits.values)
+            return false;
+
         if (*text == '{' || *text == '[')
         {
-            if (++depth > Limits().depth)
+            if (++depth > limits.depth)
                 return false;
         }
         else if (*text == '}' || *text == ']')
@@ -57,7 +61,7 @@ bool isJsonHarmless (const char* text)
             if (*skipSpace (end + 1) == ':')
                 names.emplace (text, static_cast<size_t> (end - text));
 
-            if (names.size() > Limits().names)
+            if (names.size() > limits.names)
                 return false;
 
             text = end;
@@ -176,7 +180,7 @@ private:
             return false;
 
         mNames.emplace (start, static_cast<size_t> (mText - start));
-        return mNames.size() <= mLimits.names;
+        return mNames.size() <= mLimits.names && ++mNumValues <= mLimits.values;
     }
 
     bool skipTag()
@@ -243,6 +247,7 @@ private:
     const char* mText;
     const Limits mLimits;
     Names mNames;
+    size_t mNumValues = 0; ///< elements and attributes
     int mDepth = 0;
     std::vector<Content> mContents; ///< of the elements around this place
     std::vector<std::pair<const char*, const char*>> mSlowTexts;
@@ -314,11 +319,12 @@ juce::String withWholeLetters (const juce::String& text)
 }
 } // namespace
 
-juce::var ZTSafeParser::parseJson (const juce::String& text)
+juce::var ZTSafeParser::parseJson (const juce::String& text, const Limits& limits)
 {
     juce::var result;
 
-    if (isJsonHarmless (text.toRawUTF8()) && juce::JSON::parse (withWholeLetters (text), result).failed())
+    if (isJsonHarmless (text.toRawUTF8(), limits)
+        && juce::JSON::parse (withWholeLetters (text), result).failed())
         return {};
 
     return result;

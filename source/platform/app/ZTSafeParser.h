@@ -11,14 +11,17 @@
     seconds are left empty. */
 namespace ZTSafeParser
 {
+constexpr size_t cAnyNumber = std::numeric_limits<size_t>::max();
+
 struct Limits
 {
     size_t names = 4096; ///< different ones
     int depth = 256;
+    size_t values = cAnyNumber; ///< of all kinds: who reads them makes an object of each
 };
 
 /** The value of a JSON object or array; void when the text is not valid. */
-juce::var parseJson (const juce::String& text);
+juce::var parseJson (const juce::String& text, const Limits& limits = {});
 
 /** The top element, or null when the text is not valid. */
 std::unique_ptr<juce::XmlElement> parseXml (const juce::String& text, const Limits& limits = {});

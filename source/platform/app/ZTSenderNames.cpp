@@ -56,6 +56,8 @@ bool ZTSenderNames::add (const Names& names)
 
 bool ZTSenderNames::addToCurrent (const Names& names) { return current == nullptr || current->add (names); }
 
+bool ZTSenderNames::isCurrentStranger() { return current != nullptr && current->isStranger; }
+
 ZTSenderNames::StReading::StReading (std::shared_ptr<ZTSenderNames> sender)
     : previous (std::exchange (current, std::move (sender)))
 {

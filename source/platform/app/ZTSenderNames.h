@@ -25,6 +25,7 @@ public:
 
     /** The same for whoever's texts this thread is reading; files of the program's own have no sender. */
     static bool addToCurrent (const Names& names);
+    static bool isCurrentStranger();
 
     /** While it exists, what this thread reads comes from the sender. */
     class StReading

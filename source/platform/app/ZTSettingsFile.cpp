@@ -15,8 +15,7 @@ juce::PropertiesFile::Options WrittenByHand()
 }
 
 /** Anybody may have set a text, so it stays well below what a whole file may hold. */
-constexpr ZTSafeParser::Limits limitsOfText{ 1024, 128 },
-    limitsOfFile{ std::numeric_limits<size_t>::max(), 256 };
+constexpr ZTSafeParser::Limits limitsOfText{ 1024, 128 }, limitsOfFile{ ZTSafeParser::cAnyNumber, 256 };
 
 /** The element that a text stands for; null when it would read back as another text. */
 std::unique_ptr<juce::XmlElement> ElementOf (const juce::String& text)

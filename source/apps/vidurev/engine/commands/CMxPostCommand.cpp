@@ -9,6 +9,30 @@
 
 #include <set>
 
+namespace
+{
+/** Takes what a value holds from the room that is left; false as soon as there is none. */
+bool fits (const juce::var& value, size_t& room)
+{
+    const auto take = [&room] (const juce::String& text)
+    {
+        const auto size = text.getNumBytesAsUTF8() + 1;
+        const bool isRoom = size <= room;
+        room -= isRoom ? size : 0;
+        return isRoom;
+    };
+    if (const auto* list = value.getArray())
+        return take ({})
+               && std::all_of (list->begin(), list->end(), [&] (auto& entry) { return fits (entry, room); });
+    if (auto* object = value.getDynamicObject())
+        return take ({})
+               && std::all_of (object->getProperties().begin(), object->getProperties().end(),
+                               [&] (auto& entry)
+                               { return take (entry.name.toString()) && fits (entry.value, room); });
+    return take (value.isString() ? value.toString() : juce::String());
+}
+} // namespace
+
 CMxPostCommand::CMxPostCommand (const juce::String& commandName, std::initializer_list<Argument> args)
     : name (commandName), arguments (args)
 {
@@ -25,6 +49,8 @@ void CMxPostCommand::getCommandInfo (juce::var& info) const
 
 DMixer::Status CMxPostCommand::Post (juce::var& in, juce::var& out)
 {
+    if (auto room = getMostBytes(); ! fits (in, room))
+        return SetErrorMessage ("This is longer than " + name + " can need. Nothing was done.", out);
     if (ZTDialogs::isOpen() && ! canRunBesideDialog())
         return DMixer::kStatusNotFound;
     return execute (in, out);

@@ -31,8 +31,8 @@ public:
     /** Results become properties of the object in `out`, if there is one. */
     virtual DMixer::Status execute (juce::var& in, juce::var& out) = 0;
 
-    /** While a question is open, only what can close it is let through: the tree must not change under
-        whoever waits for the answer. */
+    /** Refuses what is too long for the command. While a question is open, only what can close it is let through: the tree
+        must not change under whoever waits for the answer. */
     DMixer::Status Post (juce::var& in, juce::var& out) override;
 
     /** The channel or insert with that path; for one at the right of a pair that at the left, which is the pair's. */
@@ -41,6 +41,9 @@ public:
 protected:
     /** A failure that left a text for the client. */
     static constexpr DMixer::Status kStatusWithMessage = -15;
+
+    /** The most that a post may hold, in bytes. Names and paths need no more than this. */
+    virtual size_t getMostBytes() const { return 64u << 10; }
 
     /** Whether a post may run while a question is open. */
     virtual bool canRunBesideDialog() const { return false; }

@@ -221,7 +221,8 @@ public:
     DMixer::Status execute (juce::var& in, juce::var&) override
     {
         auto* object = in["path"].toString().isNotEmpty() ? findObject (in, "path") : nullptr;
-        const auto state = object != nullptr ? ZTSafeParser::parseXml (in["xml"].toString()) : nullptr;
+        const auto state =
+            object != nullptr ? ZTSafeParser::parseXml (in["xml"].toString(), moreThanUnitsNeed) : nullptr;
         if (state == nullptr)
             return failed;
 
@@ -240,6 +241,13 @@ public:
         object->FromXml (*state, false, 0);
         return DMixer::kStatusOk;
     }
+
+protected:
+    /** The states of plug-ins may be long. */
+    size_t getMostBytes() const override { return 16u << 20; }
+
+private:
+    static constexpr ZTSafeParser::Limits moreThanUnitsNeed{ 4096, 256, 250000 };
 };
 
 //======================================================================================================================

@@ -54,16 +54,7 @@ std::optional<juce::int64> readWholeNumber (const juce::String& text)
 bool fitsInInt (juce::int64 number) { return number == static_cast<int> (number); }
 
 /** More than a request for everything in the largest mixer names. To read more would hold up the other clients. */
-bool hasTooManyTexts (const char* text)
-{
-    constexpr int cMaxQuotes = 2 * 100000;
-    int numQuotes = 0;
-
-    for (char before = 0; *text != 0 && numQuotes <= cMaxQuotes; before = *text++)
-        numQuotes += *text == '"' && before != '\\';
-
-    return numQuotes > cMaxQuotes;
-}
+constexpr ZTSafeParser::Limits cRequestLimits{ 4096, 256, 100000 };
 
 /** A name may be set to any text, and nobody could see or type the others. */
 juce::String withoutControlCharacters (const juce::String& text)
@@ -86,7 +77,7 @@ juce::var readData (const juce::String& text)
         return withoutControlCharacters (text.substring (1, juce::jmax (1, text.length() - 1)));
 
     if (text.startsWithChar ('{'))
-        return hasTooManyTexts (text.toRawUTF8()) ? juce::var() : ZTSafeParser::parseJson (text);
+        return ZTSafeParser::parseJson (text, cRequestLimits);
 
     if (text == "true" || text == "false")
         return text == "true";
@@ -198,7 +189,8 @@ int Ntwk_Command::StreamIn (const juce::MemoryBlock& message)
 void Ntwk_Command::readUpdate (const juce::String& text)
 {
     mCommand = "data";
-    const auto update = ZTSafeParser::parseJson (text);
+    const auto update = ZTSafeParser::parseJson (
+        text, ZTSenderNames::isCurrentStranger() ? cRequestLimits : ZTSafeParser::Limits());
     const auto url = parseURL (update.getProperty ("path", {}).toString());
 
     if (! update.isObject() || ! url)

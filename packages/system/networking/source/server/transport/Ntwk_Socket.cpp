@@ -40,10 +40,18 @@ bool Ntwk_Socket::sendCommand (Ntwk_Command& command, const juce::URL* url)
     return isConnected() && sendMessage (*command.StreamOut (url));
 }
 
+bool Ntwk_Socket::sendMessage (const juce::MemoryBlock& message)
+{
+    mLastUse = juce::Time::getMillisecondCounter();
+    return Ntwk_Connection::sendMessage (message);
+}
+
 //==================================================================================================================
 
 void Ntwk_Socket::messageReceived (const juce::MemoryBlock& message)
 {
+    mLastUse = juce::Time::getMillisecondCounter();
+
     if (mPingPong.handlePingPong (message))
         return;
 
@@ -56,8 +64,8 @@ void Ntwk_Socket::messageReceived (const juce::MemoryBlock& message)
 
     const auto command = std::make_shared<Ntwk_Command>();
     const auto code = std::make_shared<int>();
-    continueAfter ([=] { *code = command->StreamIn (message); },
-                   [=] { takeCommand (*code, *command, message); });
+    const auto text = std::make_shared<juce::MemoryBlock> (message);
+    continueAfter ([=] { *code = command->StreamIn (*text); }, [=] { takeCommand (*code, *command, *text); });
 }
 
 void Ntwk_Socket::takeCommand (int code, Ntwk_Command& command, const juce::MemoryBlock& message)

@@ -20,6 +20,11 @@ public:
         update's own. */
     bool sendCommand (Ntwk_Command& command, const juce::URL* url = nullptr);
 
+    bool sendMessage (const juce::MemoryBlock& message) override;
+
+    /** The same for what all peers get, which says nothing about this one. */
+    bool sendAsToAll (const juce::MemoryBlock& message) { return Ntwk_Connection::sendMessage (message); }
+
     void connectionMade() override;
     void connectionLost() override;
     void messageReceived (const juce::MemoryBlock& message) override;
@@ -42,6 +47,13 @@ public:
     /** When the peer came, in the toolkit's milliseconds. */
     juce::uint32 getStart() const { return mStart; }
 
+    /** When the peer has last said something, or was told something, in the toolkit's milliseconds. */
+    juce::uint32 getLastUse() const { return mLastUse; }
+
+    /** Whether the peer wants to hear of changes. */
+    bool isFollowing() const { return mIsFollowing; }
+    void setFollowing (bool isFollowing) { mIsFollowing = isFollowing; }
+
     /** Counts up from 1 in each process. */
     int getSocketID() const { return mSocketID; }
 
@@ -63,6 +75,8 @@ private:
     bool mIsLinked = false;
     juce::String mPeerNetworkID, mPeerProcessID;
     const juce::uint32 mStart = juce::Time::getMillisecondCounter();
+    std::atomic<juce::uint32> mLastUse{ mStart };
+    std::atomic<bool> mIsFollowing{ false };
     const int mSocketID;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (Ntwk_Socket)

@@ -15,28 +15,69 @@ void Ntwk_Sockets::listSockets (const juce::String& title) const
 
 namespace
 {
-/** Each takes a thread and two descriptors, and the program needs some for its own files. */
-constexpr size_t cMaxSockets = 1000;
-
-/** From here on, each new peer takes the place of the oldest one that has never said anything. It had a moment for that,
-    the shorter the less room there is. */
-constexpr size_t cManySockets = 750;
+/** Of the places: from here on, each new peer takes that of the oldest one that has never said anything. It had a moment for
+    that, the shorter the less room there is. */
+constexpr double cMany = 0.75;
 constexpr juce::uint32 cSilentMs = 1000;
 
-void dropOldestSilent (const Ntwk_Sockets& sockets)
+/** From here on, the host with most peers makes room for each new one. Who has to go needs the message thread for that. */
+constexpr double cNearlyAll = 0.98;
+constexpr std::chrono::seconds cLeaveTime{ 1 };
+
+bool areTaken (const Ntwk_Sockets& sockets, double part)
+{
+    return static_cast<double> (sockets.size())
+           >= part * static_cast<double> (Ntwk_Socket_Server::sMaxSockets);
+}
+
+Ntwk_Socket* findOldestSilent (const Ntwk_Sockets& sockets)
 {
     Ntwk_Socket* oldest = nullptr;
     const auto now = juce::Time::getMillisecondCounter();
-    const auto room = cMaxSockets - juce::jmin (cMaxSockets, sockets.size());
-    const auto patience = cSilentMs * room / (cMaxSockets - cManySockets);
+    const auto most = static_cast<double> (Ntwk_Socket_Server::sMaxSockets);
+    const auto room = juce::jmax (0.0, 1 - static_cast<double> (sockets.size()) / most);
+    const auto patience = static_cast<juce::uint32> (cSilentMs * room / (1 - cMany));
 
     for (auto* socket : sockets)
         if (socket->isConnected() && ! socket->hasSettledFraming() && now - socket->getStart() >= patience
             && (oldest == nullptr || socket->getSocketID() < oldest->getSocketID()))
             oldest = socket;
 
-    if (oldest != nullptr)
-        oldest->giveUp();
+    return oldest;
+}
+
+/** Of those that follow nothing, if there are any, the one on which nothing has happened for longest. */
+Ntwk_Socket* findQuietestOfLargestHost (const Ntwk_Sockets& sockets)
+{
+    std::map<size_t, std::vector<Ntwk_Socket*>> hosts;
+
+    for (auto* socket : sockets)
+        if (socket->isConnected())
+            hosts[socket->getHostNumber()].push_back (socket);
+
+    const auto largest =
+        std::max_element (hosts.begin(), hosts.end(),
+                          [] (const auto& a, const auto& b) { return a.second.size() < b.second.size(); });
+
+    if (largest == hosts.end())
+        return nullptr;
+
+    const auto now = juce::Time::getMillisecondCounter();
+    const auto quiet = [now] (const Ntwk_Socket* socket)
+    { return std::make_pair (! socket->isFollowing(), now - socket->getLastUse()); };
+    return *std::max_element (largest->second.begin(), largest->second.end(),
+                              [&] (const auto* a, const auto* b) { return quiet (a) < quiet (b); });
+}
+
+void makeRoom (const Ntwk_Sockets& sockets)
+{
+    auto* leaving = areTaken (sockets, cMany) ? findOldestSilent (sockets) : nullptr;
+
+    if (leaving == nullptr && areTaken (sockets, cNearlyAll))
+        leaving = findQuietestOfLargestHost (sockets);
+
+    if (leaving != nullptr)
+        leaving->giveUp();
 }
 } // namespace
 
@@ -52,13 +93,14 @@ bool Ntwk_Socket_Server::startServer (int port, const juce::String& bindAddress)
 ZTConnection* Ntwk_Socket_Server::createConnectionObject()
 {
     {
-        const std::lock_guard<std::mutex> guard (mLock); // whoever is in the list is not deleted meanwhile
+        std::unique_lock<std::mutex> guard (mLock); // whoever is in the list is not deleted meanwhile
+        makeRoom (mSockets);
 
-        if (mSockets.size() >= cManySockets)
-            dropOldestSilent (mSockets);
+        if (! mHasLeft.wait_for (guard, cLeaveTime, [this] { return mSockets.size() < sMaxSockets; }))
+            return nullptr;
     }
 
-    auto* socket = getSockets().size() < cMaxSockets ? mOwner.createSocket (nullptr, nullptr) : nullptr;
+    auto* socket = mOwner.createSocket (nullptr, nullptr);
 
     if (socket == nullptr)
         return nullptr;
@@ -82,6 +124,7 @@ void Ntwk_Socket_Server::deleteSocket (Ntwk_Socket* socket)
         }
     }
 
+    mHasLeft.notify_one();
     delete socket;
 }
 

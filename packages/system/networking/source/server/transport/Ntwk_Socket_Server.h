@@ -2,6 +2,7 @@
 
 #include "platform/app/ZTConnectionServer.h"
 
+#include <condition_variable>
 #include <set>
 
 class Ntwk_Socket;
@@ -34,11 +35,15 @@ public:
     /** The accepted sockets as they are now. */
     Ntwk_Sockets getSockets() const;
 
+    /** Each takes a thread and two descriptors, and the program needs some for its own files. Tests have fewer. */
+    static inline std::atomic<size_t> sMaxSockets{ 1000 };
+
 protected:
     ZTConnection* createConnectionObject() override;
 
 private:
     Ntwk_Socket_Owner& mOwner;
+    std::condition_variable mHasLeft;
     mutable std::mutex mLock;
     Ntwk_Sockets mSockets;
 };

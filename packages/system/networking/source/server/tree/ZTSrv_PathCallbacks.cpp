@@ -1,5 +1,7 @@
 #include "server/tree/ZTSrv_PathCallbacks.h"
 
+#include "server/transport/Ntwk_Socket.h"
+
 void ZTSrv_PathCallbacks::add (const juce::String& path, Ntwk_Socket* socket, bool isRoot)
 {
     auto& entry = mPaths[path];
@@ -7,14 +9,19 @@ void ZTSrv_PathCallbacks::add (const juce::String& path, Ntwk_Socket* socket, bo
 
     if (entry.sockets.insert (socket).second)
         mEntries[socket].insert (&entry.sockets);
+    socket->setFollowing (true);
 }
 
 void ZTSrv_PathCallbacks::remove (const juce::String& path, Ntwk_Socket* socket)
 {
     const auto found = mPaths.find (path);
 
-    if (found != mPaths.end() && found->second.sockets.erase (socket) != 0)
-        mEntries[socket].erase (&found->second.sockets);
+    if (found == mPaths.end() || found->second.sockets.erase (socket) == 0)
+        return;
+
+    auto& entries = mEntries[socket];
+    entries.erase (&found->second.sockets);
+    socket->setFollowing (! entries.empty());
 }
 
 bool ZTSrv_PathCallbacks::exists (const juce::String& path, Ntwk_Socket* socket) const

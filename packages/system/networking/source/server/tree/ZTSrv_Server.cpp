@@ -112,9 +112,11 @@ void ZTSrv_Server::sendCommand (Ntwk_Command& command, Ntwk_Socket* socket, cons
         return;
     }
 
+    const auto& text = *command.StreamOut();
+
     for (auto* client : getSockets())
         if (client->hasSettledFraming())
-            client->sendCommand (command);
+            client->sendAsToAll (text);
 }
 
 void ZTSrv_Server::sendErrorMessage (const juce::URL& url, const juce::String& text, Ntwk_Socket* socket)
