@@ -1,17 +1,21 @@
 // What a gesture costs from the client to the card and back, measured on the real programs. Every figure
 // stands beside its yardstick, which is measured in the same run. One part alone: requests, drag, card,
-// meters, memory, question or sessions.
+// meters, memory, question, sessions or waits.
 
 #include "EchoServer.h"
+#include "FaderHand.h"
 #include "Figures.h"
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
+#include "support/EveryRequest.h"
 #include "support/HiddenDisplay.h"
 #include "support/PrivateHome.h"
+#include "support/SlowDisk.h"
 
 #include <atomic>
 #include <cmath>
 #include <fcntl.h>
+#include <map>
 #include <memory>
 
 namespace
@@ -290,6 +294,46 @@ void measureSessions (int numUnits)
 
 //======================================================================================================================
 
+/** What every command and every property costs somebody else, who moves a fader meanwhile. */
+void measureWaits()
+{
+    constexpr int diskMs = 500;
+    const auto longText = juce::String::repeatedString ("x", 15 << 20);
+    std::multimap<double, std::string, std::greater<>> waits;
+    double without = 0;
+
+    for (const std::string where : { "slow disk", "15 MB of text", "four units" })
+    {
+        DriverProcess driver (where == "four units" ? 4 : 1);
+        driver.start();
+        const SlowDisk disk (where == "slow disk" ? diskMs : 0);
+        EngineProcess engine;
+        engine.start();
+
+        FaderHand hand (engine.getPort());
+        MixerClient client (engine.getPort());
+        EveryRequest every (client);
+        std::this_thread::sleep_for (std::chrono::seconds (3));
+        hand.takeLongest();
+        std::this_thread::sleep_for (std::chrono::seconds (3));
+        without = std::max (without, hand.takeLongest());
+
+        for (const auto& request : where == "15 MB of text" ? every.with (longText) : every.plain())
+        {
+            every.carryOut (request);
+            std::this_thread::sleep_for (std::chrono::milliseconds (30));
+            waits.emplace (hand.takeLongest(), request.name + ", " + where);
+        }
+    }
+
+    int numLeft = 10;
+    for (const auto& [wait, cause] : waits)
+        if (numLeft-- > 0)
+            report (cause, wait, "ms", "the longest wait without, ms", without, "under 100 ms");
+}
+
+//======================================================================================================================
+
 void measureMemory (EngineProcess& engine)
 {
     constexpr int changesPerHour = 36000; // ten a second
@@ -364,4 +408,6 @@ int main (int argc, char** argv)
     if (isWanted ("sessions"))
         for (const int units : { 1, 2, 4 })
             measureSessions (units);
+    if (isWanted ("waits"))
+        measureWaits();
 }

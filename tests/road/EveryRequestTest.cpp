@@ -4,32 +4,16 @@
 #include "road/RunningSystem.h"
 #include "support/SlowDisk.h"
 
+namespace fs = std::filesystem;
+
 class EveryRequestTest : public RunningSystem
 {
 protected:
-    /** Carries out a request, returns its whole answer, and goes back. */
-    std::string carryOut (const EveryRequest::Request& request)
+    void SetUp() override
     {
-        const auto answer = ask (request.text);
-        if (! request.back.empty())
-            ask (request.back);
-        client->ask ("get /devices?recursive=0"); // units may have changed places
-        return answer;
+        ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
+        RunningSystem::SetUp();
     }
-
-    std::string ask (const std::string& request)
-    {
-        client->send (request);
-        const auto path = request.find ('/');
-        const auto start = "{\"path\": \"" + request.substr (path, request.find (' ', path) - path) + "\"";
-        std::string answer;
-        do
-            answer = client->next();
-        while (! answer.empty() && answer.compare (0, start.size(), start) != 0);
-        return answer;
-    }
-
-    std::unique_ptr<MixerClient> client;
 };
 
 TEST_F (EveryRequestTest, NobodyWaitsForTheDisk)
@@ -37,14 +21,78 @@ TEST_F (EveryRequestTest, NobodyWaitsForTheDisk)
     ASSERT_TRUE (engine.stop());
     const SlowDisk disk (50);
     ASSERT_TRUE (engine.start());
-    client = std::make_unique<MixerClient> (engine.getPort());
-    const auto requests = EveryRequest (*client).plain();
+    MixerClient client (engine.getPort());
+    EveryRequest every (client);
     std::this_thread::sleep_for (std::chrono::seconds (3)); // until the state is kept
     disk.takeWaits();
-    for (const auto& request : requests)
+    for (const auto& request : every.plain())
     {
-        const auto answer = carryOut (request);
-        EXPECT_NE ("", answer) << request.text;
+        EXPECT_NE ("", every.carryOut (request)) << request.text;
         EXPECT_EQ ("", disk.takeWaits()) << request.text;
     }
+}
+
+/** Files that could be loaded lie in a folder that no client has anything to do with. */
+class OutsideTest : public EveryRequestTest
+{
+protected:
+    void SetUp() override
+    {
+        EveryRequestTest::SetUp();
+        MixerClient client (engine.getPort());
+        client.set (input + "/Name", "\"" + mark + "\"");
+        client.ask (R"(post /SaveSessionAs {"name": "known"})");
+        client.ask (R"(post /SaveIOMapPreset {"ioPresetName": "known"})");
+        client.ask (R"(post /SaveAsPreset {"pluginName": "Channel Strip", "path": ")" + input
+                    + R"(", "presetName": "known"})");
+        client.set (input + "/Name", "\"x\"");
+        client.set (input + "/effects/0/EffectName", "\"ZTK Sample Strip\"");
+
+        fs::create_directories (outside / mark);
+        std::vector<fs::path> made;
+        for (const auto& entry : fs::recursive_directory_iterator (home))
+            if (entry.path().stem() == "known")
+                made.push_back (entry.path());
+        ASSERT_EQ (made.size(), 3u);
+        for (const auto& file : made)
+        {
+            fs::copy_file (file, outside / (mark + file.extension().string()));
+            fs::rename (file, outside / file.filename());
+        }
+    }
+
+    std::string list() const
+    {
+        std::string files;
+        for (const auto& entry : fs::recursive_directory_iterator (outside))
+            files += entry.path().string() + " "
+                     + std::to_string (entry.last_write_time().time_since_epoch().count()) + "\n";
+        return files;
+    }
+
+    const std::string mark = "nobody else's";
+    const fs::path home = std::getenv ("HOME"), outside = home / "outside";
+};
+
+TEST_F (OutsideTest, NoNameLeadsThere)
+{
+    const auto before = list();
+    MixerClient client (engine.getPort());
+    EveryRequest every (client);
+    const std::string up = "../../../../../../../../../..";
+    for (const auto& path : { outside, outside / "known" })
+        for (const auto& name : { path.string(), up + path.string() })
+        {
+            const auto tells = [&] (const std::string& question)
+            { return every.ask (question).find (mark) != std::string::npos; };
+            for (const auto& request : every.with (juce::String (name)))
+            {
+                EXPECT_FALSE (tells (request.text)) << request.text;
+                if (const auto end = request.name.rfind ('/'); end != std::string::npos)
+                    EXPECT_FALSE (tells ("get " + request.name.substr (0, std::max<size_t> (end, 1))))
+                        << request.text;
+            }
+            EXPECT_FALSE (tells ("get /?recursive=1")) << name;
+        }
+    EXPECT_EQ (before, list());
 }

@@ -54,6 +54,29 @@ public:
         return requests;
     }
 
+    /** Waits for the answer, returns it whole, and goes back. */
+    std::string carryOut (const Request& request)
+    {
+        const auto answer = ask (request.text);
+        if (! request.back.empty())
+            ask (request.back);
+        client.ask ("get /devices?recursive=0"); // units may have changed places
+        return answer;
+    }
+
+    std::string ask (const std::string& request)
+    {
+        client.send (request);
+        const auto path = request.find ('/');
+        const auto start =
+            "{\"path\": \"" + request.substr (path, request.find_first_of (" ?", path) - path) + "\"";
+        std::string answer;
+        do
+            answer = client.next();
+        while (! answer.empty() && answer.compare (0, start.size(), start) != 0);
+        return answer;
+    }
+
 private:
     using Named = std::pair<std::string, juce::var>;
 
