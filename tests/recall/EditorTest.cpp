@@ -100,13 +100,21 @@ TEST_F (RecallEditor, ShowsTheConsolesMonitorAndSetsIt)
     EXPECT_TRUE (runUntil (shown)) << label->getText() << " " << get ("CRMonitorLevel");
     takePicture (*editor, "recall-level");
 
-    // A frozen engine holds the window up for a moment only, and afterwards everything shows again.
+    // A frozen engine holds the window up for a moment only, and afterwards everything shows again. A project that is saved
+    // meanwhile waits longer, since a busy engine answers at last.
+    MixerClient (engine.getPort()).set (input + "/Name", "\"before the freeze\"");
     ::kill (engine.id(), SIGSTOP);
     const auto start = juce::Time::getMillisecondCounterHiRes();
     knob->setValue (0.5, juce::sendNotificationSync);
     knob->setValue (0.4, juce::sendNotificationSync);
     EXPECT_LT (juce::Time::getMillisecondCounterHiRes() - start, 4000);
+    juce::MemoryBlock project;
+    std::thread saver ([&] { filter.getStateInformation (project); });
+    runFor (7000);
     ::kill (engine.id(), SIGCONT);
+    saver.join();
+    EXPECT_TRUE (std::string (project.begin(), project.getSize()).find ("before the freeze")
+                 != std::string::npos);
     set ("Mute", "true");
     EXPECT_TRUE (runUntil (
         [&]
