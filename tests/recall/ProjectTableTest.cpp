@@ -14,6 +14,10 @@ protected:
         table.settle (&plugIns[plugIn]);
         return table.handOut (&plugIns[plugIn]);
     }
+    void give (char plugIn, const char* mixer, int number)
+    {
+        table.find (&plugIns[plugIn])->mixer = { ProjectTable::Mixer::Claim::own, mixer, {}, number };
+    }
     void remove (char plugIn) { table.remove (&plugIns[plugIn]); }
 
     std::string projects()
@@ -95,10 +99,23 @@ TEST_F (Songs, ARemovedTrackComesBackToItsSong)
     EXPECT_EQ (projects(), "ab c");
 }
 
+TEST_F (Songs, ARemovedTrackBringsItsMixerBack)
+{
+    open ('a', one);
+    open ('b', two);
+    const auto second = save ('b');
+    remove ('b');
+    give ('a', "x", 1);
+    open ('b', second);
+    give ('b', "y", 2);
+    EXPECT_EQ (table.settle (&plugIns['b'])->mixer.name, "y");
+    EXPECT_EQ (projects(), "ab");
+}
+
 TEST_F (Songs, NewTracksBelongToTheMixerThatTheyTake)
 {
     open ('a', one);
-    table.find (&plugIns['a'])->mixer = { ProjectTable::Mixer::Claim::own, "x", {} };
+    give ('a', "x", 1);
     table.begin (&plugIns['b'], "x");
     table.begin (&plugIns['c'], "y");
     table.begin (&plugIns['d'], "y");

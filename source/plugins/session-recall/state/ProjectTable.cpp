@@ -157,8 +157,8 @@ ProjectTable::ProjectPtr ProjectTable::settle (Instance instance)
     return project;
 }
 
-/** The mixer that came last is the project's. */
-void ProjectTable::absorb (const ProjectPtr& whole, const ProjectPtr& part)
+/** The mixer that came last is the project's. By value: the rows that the two may have been named by change. */
+void ProjectTable::absorb (const ProjectPtr whole, const ProjectPtr part)
 {
     for (auto& [other, row] : rows)
         if (row.project == part)

@@ -104,7 +104,7 @@ private:
     ProjectPtr findCopied (const StateOrigin&) const;
     ProjectPtr findPlace (const StateOrigin&);
     bool hasInstance (const Project&, const juce::String& name) const;
-    void absorb (const ProjectPtr& whole, const ProjectPtr& part);
+    void absorb (ProjectPtr whole, ProjectPtr part);
 
     std::map<Instance, Row> rows;
     int numOpenings = 0;
