@@ -128,7 +128,7 @@ void CMxInput::JoinPair (CMxInput& left)
 {
     BecomeRightChannel();
     if (left.m_48V != 0)
-        left.SetBool (kProp48VEnable, true, kSetUnchanged); // which it may have had alone
+        left.SetBool (kProp48VEnable, true, kSetUnchanged); // looks at both microphones now
     StereoHasChanged();
 }
 
