@@ -119,6 +119,9 @@ TEST_F (Inputs, WhatIsSetAtTheRightChannelIsSetAtThePair)
 
     second.SetString (kPropName, "Overhead right");
     EXPECT_NE (first.GetString (kPropName), "Overhead right");
+    first.SetInt (kPropLatency, 64);
+    second.SetInt (kPropLatency, 0); // it has no plug-ins
+    EXPECT_EQ (first.GetInt (kPropLatency), 64);
 }
 
 TEST_F (Inputs, ChangesForAllReachEveryUnitOnce)

@@ -50,7 +50,7 @@ const CMxInput::Field& CMxInput::FindField (Property property)
               { both, F::forAll | F::resetAlone, F::Of<&I::m_directOutputMonitorMix> } },
             { kPropASIOSendPreInsert, { pair, F::resetAlone, F::Of<&I::m_sendBeforeInserts> } },
             { kPropEnabledByUser, { each, 0, F::Of<&I::m_enabledByUser> } },
-            { kPropLatency, { pair, F::resetAlone, F::Of<&I::m_latency> } },
+            { kPropLatency, { each, F::resetAlone, F::Of<&I::m_latency> } },
             { kPropTalkbackEnabled, { each, 0, F::Of<&I::m_talkbackEnabled> } },
             { kPropChannelHidden, { each, 0, F::Of<&I::m_channelHidden> } },
             { kPropPreset, { pair, 0, F::Of<&I::m_preset> } },
