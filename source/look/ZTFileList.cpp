@@ -29,7 +29,7 @@ std::unique_ptr<juce::Drawable> chevron (ZTRole role)
 } // namespace
 
 ZTFileList::ZTFileList (const ZTFileQuestion& q, std::function<void (const juce::File&)> whenChosen)
-    : ZTPanelWithKeys (q.title), question (q), chosen (std::move (whenChosen)),
+    : ZTPanelWithKeys (q.title, q.isOfSomebodyElse), question (q), chosen (std::move (whenChosen)),
       filter (question.pattern, "*", {}), reader ("files"), contents (&filter, reader),
       up ("up", juce::DrawableButton::ImageFitted),
       name (question.start.isDirectory() ? juce::String() : question.start.getFileName())

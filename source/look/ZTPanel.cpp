@@ -84,7 +84,7 @@ void ZTPanel::install()
 juce::Font ZTPanel::getFont (float height) { return { ZTTypefaces::mainFamily, "Bold", height }; }
 
 ZTPanel::ZTPanel (const ZTQuestion& q, std::function<void (int)> whenAnswered)
-    : ZTPanelWithKeys (q.title), question (q), answered (std::move (whenAnswered))
+    : ZTPanelWithKeys (q.title, q.isOfSomebodyElse), question (q), answered (std::move (whenAnswered))
 {
     setDescription (question.text);
     addKeys();

@@ -3,8 +3,9 @@
 #include "look/ZTFrame.h"
 #include "look/ZTPanel.h"
 #include "look/ZTPanelKey.h"
+#include "platform/app/ZTWindowLayer.h"
 
-ZTPanelWithKeys::ZTPanelWithKeys (const juce::String& title)
+ZTPanelWithKeys::ZTPanelWithKeys (const juce::String& title, bool pushed) : canBePushed (pushed)
 {
     setName (title); // also of the native window
     setTitle (title);
@@ -46,4 +47,24 @@ void ZTPanelWithKeys::paintOverChildren (juce::Graphics& g)
 void ZTPanelWithKeys::inputAttemptWhenModal()
 {
     juce::ModalComponentManager::getInstance()->bringModalComponentsToFront();
+}
+
+bool ZTPanelWithKeys::isPushed (const juce::MouseEvent& e) const
+{
+    return canBePushed && isOnDesktop() && e.getMouseDownY() < ZTPanel::headerHeight;
+}
+
+void ZTPanelWithKeys::mouseDown (const juce::MouseEvent& e)
+{
+    if (isPushed (e))
+        dragger.startDraggingComponent (this, e);
+}
+
+void ZTPanelWithKeys::mouseDrag (const juce::MouseEvent& e)
+{
+    if (! isPushed (e))
+        return;
+
+    dragger.dragComponent (this, e, nullptr);
+    ZTWindowLayer::keepPlace (*this);
 }

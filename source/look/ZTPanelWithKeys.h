@@ -5,7 +5,8 @@
 class ZTPanelKey;
 
 /** What questions and lists of files have in common: the row of keys below, with the bright one at the right, the edge of
-    a window of their own, and that they come to the front when somebody clicks beside them. */
+    a window of their own, and that they come to the front when somebody clicks beside them. One that leaves the other
+    windows alone can be pushed aside by its title. */
 class ZTPanelWithKeys : public juce::Component
 {
 public:
@@ -13,9 +14,11 @@ public:
 
     void paintOverChildren (juce::Graphics&) override;
     void inputAttemptWhenModal() override;
+    void mouseDown (const juce::MouseEvent&) override;
+    void mouseDrag (const juce::MouseEvent&) override;
 
 protected:
-    explicit ZTPanelWithKeys (const juce::String& title);
+    ZTPanelWithKeys (const juce::String& title, bool canBePushed);
 
     /** They stand as they were added; the bright one comes last. */
     void addKey (const juce::String& text, bool isBright, std::function<void()> pressed);
@@ -25,7 +28,11 @@ protected:
     int getWidthOfKeys() const;
 
 private:
+    bool isPushed (const juce::MouseEvent&) const;
+
     juce::OwnedArray<ZTPanelKey> keys;
+    juce::ComponentDragger dragger;
+    const bool canBePushed;
 
     JUCE_DECLARE_NON_COPYABLE (ZTPanelWithKeys)
 };

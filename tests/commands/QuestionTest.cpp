@@ -21,6 +21,7 @@ struct Sitter
                                                     ZTDialogs::Answered answered) const override
         {
             sitter.text = question.text;
+            sitter.isOfSomebodyElse = question.isOfSomebodyElse;
             sitter.press = std::move (answered);
             return makeWindow();
         }
@@ -28,6 +29,7 @@ struct Sitter
                                                        ZTDialogs::Chosen chosen) const override
         {
             sitter.text = question.title;
+            sitter.isOfSomebodyElse = question.isOfSomebodyElse;
             sitter.choose = std::move (chosen);
             return makeWindow();
         }
@@ -48,6 +50,7 @@ struct Sitter
     ~Sitter() { ZTDialogs::setWindows (nullptr); }
 
     juce::String text;
+    bool isOfSomebodyElse = false;
     ZTDialogs::Answered press;
     ZTDialogs::Chosen choose;
 };
@@ -111,6 +114,24 @@ TEST_F (QuestionTest, HoldsUpNobodyAndItsAnswerLooksAtEverythingAnew)
     EXPECT_NE (level(), -30);
     EXPECT_EQ (sessions.Open (show, false), 0);
     EXPECT_EQ (level(), -30) << "with what has changed while the question was open";
+}
+
+TEST_F (QuestionTest, OnlyWhoHasCausedItIsHeldUp)
+{
+    sessions.ClearCurSession();
+    for (const bool isThisUser : { true, false })
+    {
+        client->isThisUser = isThisUser;
+        setFader (-20);
+        ask ("NewSession");
+        ASSERT_TRUE (isOpen());
+        EXPECT_EQ (sitter->isOfSomebodyElse, ! isThisUser);
+        sitter->isOfSomebodyElse = isThisUser;
+        sitter->press (save);
+        ASSERT_TRUE (isOpen());
+        EXPECT_EQ (sitter->isOfSomebodyElse, ! isThisUser) << "the list of files that comes of it";
+        ask ("CloseModalDialog");
+    }
 }
 
 TEST_F (QuestionTest, ClosesByItselfWithWhatItIsAbout)
@@ -187,6 +208,7 @@ TEST_F (QuestionTest, PhantomPowerIsForTheSessionThatWantsIt)
     open (other);
     client = nullptr; // a script that opens a session and leaves
     ASSERT_TRUE (isOpen()) << "whoever works elsewhere is told";
+    EXPECT_TRUE (sitter->isOfSomebodyElse);
     sitter->press (0);
     EXPECT_FALSE (isOpen());
     EXPECT_TRUE (power());

@@ -141,6 +141,42 @@ TEST_F (Dialogs, WhatLiesBehindOneIsDimmedAsLongAsItIsThere)
     EXPECT_EQ (shades(), 0);
 }
 
+TEST_F (Dialogs, SomebodyElsesQuestionLeavesTheUserAlone)
+{
+    juce::TextEditor field;
+    field.setOpaque (true);
+    show (field, 100, 30);
+    field.grabKeyboardFocus();
+    runFor (100);
+
+    ZTQuestion question;
+    question.title = "New session";
+    question.buttons = { "SAVE", "CANCEL" };
+    question.isOfSomebodyElse = true;
+    std::optional<int> answer;
+    const auto open = [&] { return ZTDialogs::show (question, [&] (int button) { answer = button; }); };
+    auto dialog = open();
+    runFor (300);
+    ASSERT_TRUE (dialog.isOpen());
+    EXPECT_EQ (juce::Component::getCurrentlyModalComponent(), nullptr);
+    hand->type ("6");
+    hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+    EXPECT_EQ (field.getText(), "6");
+    EXPECT_FALSE (answer);
+
+    auto* panel =
+        juce::Desktop::getInstance().getComponent (juce::Desktop::getInstance().getNumComponents() - 1);
+    ASSERT_EQ (panel->getTitle(), question.title);
+    const auto middle = panel->getPosition();
+    hand->drag (*panel, { 50, 10 }, { 100, 50 });
+    runFor (1500); // a window manager that moves it is over by now
+    EXPECT_EQ (panel->getPosition(), middle + juce::Point<int> (100, 50)) << "pushed aside by its title";
+
+    ZTDialogs::cancelOpenOne();
+    runFor (100);
+    EXPECT_EQ (answer, ZTDialogs::cancelled) << "whoever waits for it can give up";
+}
+
 TEST_F (Dialogs, ATextIsTakenOnlyWhenItIsConfirmedAndGoodEnough)
 {
     juce::String name = "Untitled";

@@ -10,8 +10,9 @@ public:
 
     struct Kind
     {
-        bool isModal = true;
-        bool isPart = false; ///< of another dialog, which is the one that can be cancelled
+        bool isAwaited = true; ///< nothing else goes on before its answer, unless it is quiet
+        bool isQuiet = false;  ///< it leaves the user's windows and his keyboard alone
+        bool isPart = false;   ///< of another dialog, which is the one that can be cancelled
         juce::Component::SafePointer<juce::Component> source;
     };
 
@@ -29,12 +30,13 @@ public:
     void close();
     bool isOpen() const { return ! hasEnded; }
 
-    /** The dialog in front that whoever can't see it may cancel; null when there is none. */
+    /** The awaited dialog in front, which whoever can't see it may cancel; null when there is none. */
     static std::shared_ptr<Shown> findFront();
 
 private:
     Shown (const Kind&, Maker, End);
 
+    bool isModal() const { return kind.isAwaited && ! kind.isQuiet; }
     void timerCallback() override;
     void show();
     void place();

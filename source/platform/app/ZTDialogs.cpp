@@ -104,7 +104,7 @@ ZTOpenDialog ZTDialogs::open (const ZTQuestion& question, bool isPart, Answered 
     }
 
     return ZTOpenDialog (ZTOpenDialog::Shown::open (
-        { ! question.holdsUpNobody, isPart, question.source },
+        { ! question.holdsUpNobody, question.isOfSomebodyElse, isPart, question.source },
         [question] (Answered end) { return windows()->makePanel (question, std::move (end)); },
         std::move (answered)));
 }
@@ -247,11 +247,13 @@ ZTOpenDialog ZTDialogs::openFileList (const ZTFileQuestion& question, Chosen cho
                 replacement->dialog = openReplacement (f, question.pattern, take, [] {});
             });
     };
+    ZTOpenDialog::Shown::Kind kind;
+    kind.isQuiet = question.isOfSomebodyElse;
     return ZTOpenDialog (ZTOpenDialog::Shown::open (
-        {}, makeList, [=] (int answer) { chosen (answer == 0 ? *file : juce::File()); }));
+        kind, makeList, [=] (int answer) { chosen (answer == 0 ? *file : juce::File()); }));
 }
 
-ZTOpenDialog ZTDialogs::choose (const ZTFileQuestion& question, Chosen chosen)
+ZTOpenDialog ZTDialogs::chooseFile (const ZTFileQuestion& question, Chosen chosen)
 {
     if (! canAsk())
     {
@@ -266,13 +268,13 @@ ZTOpenDialog ZTDialogs::choose (const ZTFileQuestion& question, Chosen chosen)
 ZTOpenDialog ZTDialogs::chooseFileToOpenLater (const juce::String& title, const juce::File& folder,
                                                const juce::String& pattern, Chosen chosen)
 {
-    return choose ({ title, folder, pattern, false }, std::move (chosen));
+    return chooseFile ({ title, folder, pattern }, std::move (chosen));
 }
 
 ZTOpenDialog ZTDialogs::chooseFileToSaveLater (const juce::String& title, const juce::File& proposed,
                                                const juce::String& pattern, Chosen chosen)
 {
-    return choose ({ title, proposed, pattern, true }, std::move (chosen));
+    return chooseFile ({ title, proposed, pattern, true }, std::move (chosen));
 }
 
 juce::File ZTDialogs::chooseFileToSave (const juce::String& title, const juce::File& proposed,

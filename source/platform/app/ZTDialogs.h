@@ -50,12 +50,15 @@ public:
     static int ask (const juce::String& title, const juce::String& text, const juce::StringArray& buttons,
                     int defaultButton = 0);
 
-    /** Has the user choose a file. The pattern is one like "*.txt"; no file means cancelled. */
+    /** Has the user choose a file; none means cancelled. One to be written has the pattern's ending, also when that wasn't
+        typed, its folder exists, and the user has agreed to replace it when it exists. */
+    static ZTOpenDialog chooseFile (const ZTFileQuestion&, Chosen);
+
+    /** The same for one to be read. The pattern is one like "*.txt". */
     static ZTOpenDialog chooseFileToOpenLater (const juce::String& title, const juce::File& folder,
                                                const juce::String& pattern, Chosen);
 
-    /** The same for a file to be written, whose folder exists. It has the pattern's ending, also when that wasn't typed, and
-        the user has agreed to replace it when it exists. */
+    /** The same for one to be written. */
     static ZTOpenDialog chooseFileToSaveLater (const juce::String& title, const juce::File& proposed,
                                                const juce::String& pattern, Chosen);
     static juce::File chooseFileToSave (const juce::String& title, const juce::File& proposed,
@@ -94,7 +97,6 @@ public:
 
 private:
     static ZTOpenDialog open (const ZTQuestion&, bool isPart, Answered);
-    static ZTOpenDialog choose (const ZTFileQuestion&, Chosen);
     static ZTOpenDialog openReplacement (const juce::File& typed, const juce::String& pattern, Chosen take,
                                          std::function<void()> chooseAgain);
     static ZTOpenDialog openFileList (const ZTFileQuestion&, Chosen);

@@ -101,13 +101,16 @@ void ZTOpenDialog::Shown::show()
     window->setAlwaysOnTop (true); // before the native window exists, or it would be made twice
     place();
     window->addToDesktop (0);
+    if (kind.isQuiet)
+        ZTWindowLayer::appearQuietly (*window);
     window->setVisible (true);
-    dress = ZTDialogs::getWindows().dress (*window, kind.isModal);
-    if (kind.isModal)
+    dress = ZTDialogs::getWindows().dress (*window, isModal());
+    if (isModal())
         // Whatever else takes it away counts as well.
         window->enterModalState (true, juce::ModalCallbackFunction::create (
                                            [whenAnswered] (int) { whenAnswered (ZTDialogs::cancelled); }));
-    ZTWindowLayer::bringToFront (*window, true);
+    ZTWindowLayer::keepPlace (*window);
+    ZTWindowLayer::bringToFront (*window, ! kind.isQuiet);
 }
 
 /** In the middle of the monitor that the user looks at. */
@@ -179,6 +182,6 @@ std::shared_ptr<ZTOpenDialog::Shown> ZTOpenDialog::Shown::findFront()
     const auto found =
         std::find_if (all.rbegin(), all.rend(),
                       [] (const auto& dialog)
-                      { return dialog->isOpen() && dialog->kind.isModal && ! dialog->kind.isPart; });
+                      { return dialog->isOpen() && dialog->kind.isAwaited && ! dialog->kind.isPart; });
     return found != all.rend() ? *found : nullptr;
 }

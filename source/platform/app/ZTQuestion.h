@@ -23,6 +23,9 @@ struct ZTQuestion
     /** A message beside the other windows, which go on meanwhile. */
     bool holdsUpNobody = false;
 
+    /** Who sits here hasn't caused it: he works on, has the keyboard where it was, and can push the question aside. */
+    bool isOfSomebodyElse = false;
+
     /** On whose monitor it opens; else where the user is. */
     juce::Component::SafePointer<juce::Component> source;
 };
@@ -34,4 +37,5 @@ struct ZTFileQuestion
     juce::File start;     ///< the folder, or the file that is proposed
     juce::String pattern; ///< such as "*.txt"
     bool isSaving = false;
+    bool isOfSomebodyElse = false; ///< as in ZTQuestion
 };

@@ -292,6 +292,31 @@ void ZTWindowLayer::setFloating (juce::Component& window, bool shouldFloat)
         shouldFloat);
 }
 
+void ZTWindowLayer::keepPlace (juce::Component& window)
+{
+    if (getNative (window) == 0)
+        return;
+
+    static const juce::Identifier placeX ("placeX"), placeY ("placeY");
+    const bool isWatched = window.getProperties().contains (placeX);
+    window.getProperties().set (placeX, window.getX());
+    window.getProperties().set (placeY, window.getY());
+    if (isWatched)
+        return;
+
+    WaitingWindows::add (window,
+                         [] (juce::Component& w, ::Window)
+                         {
+                             const juce::Point<int> place (w.getProperties()[placeX],
+                                                           w.getProperties()[placeY]);
+                             if (w.getPosition() == place)
+                                 return true;
+
+                             w.setTopLeftPosition (place);
+                             return false;
+                         });
+}
+
 void ZTWindowLayer::bringToFront (juce::Component& window, bool shouldTakeKeyboard)
 {
     const auto native = getNative (window);

@@ -10,6 +10,10 @@ namespace ZTWindowLayer
     with it whatever a plug-in has put into it. */
 void setFloating (juce::Component& window, bool shouldFloat);
 
+/** A window manager may put a new window into a corner while it frames it. Until it has let it be for a while, the window goes
+    back to where it is now. Who moves it meanwhile calls this again. */
+void keepPlace (juce::Component& window);
+
 /** Also without a window manager. A window that isn't visible stays so. */
 void bringToFront (juce::Component& window, bool takeKeyboard);
 void putBehind (juce::Component& window, juce::Component& other);

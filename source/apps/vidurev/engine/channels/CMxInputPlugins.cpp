@@ -9,8 +9,8 @@
 #include "engine/root/DMixer.h"
 #include "engine/root/StSuppressDirtying.h"
 #include "engine/services/MixerPluginManager.h"
+#include "engine/session/EngineQuestions.h"
 #include "engine/topology/MixerTypeBase.h"
-#include "platform/app/ZTDialogs.h"
 
 using namespace DMixer;
 
@@ -156,11 +156,12 @@ bool CMxInput::CheckForDelayCompOverload()
 {
     if (! PluginDelayCompIsOverloaded())
         return false;
-    ZTDialogs::tell ("Input Delay Compensation Exceeded",
-                     "To maintain input phase alignment, either increase the Input Delay Compensation value "
-                     "in the Hardware panel within the Vidurev Settings window, or remove some ZTK plug-ins "
-                     "from the \""
-                         + GetChannelName (IsStereo()) + "\" input.");
+    EngineQuestions::tell (
+        "Input Delay Compensation Exceeded",
+        "To maintain input phase alignment, either increase the Input Delay Compensation value "
+        "in the Hardware panel within the Vidurev Settings window, or remove some ZTK plug-ins "
+        "from the \""
+            + GetChannelName (IsStereo()) + "\" input.");
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include "engine/root/SessionMixers.h"
 #include "engine/root/SessionTree.h"
 #include "engine/session/EngineQuestions.h"
+#include "server/tree/ZTSrv_Client.h"
 #include "vocabulary/HardwareIds.h"
 
 using namespace DMixer;
@@ -24,6 +25,8 @@ struct Question
     St48VPower::Reason reason;
     bool isOfPair;
     int session = GetSessionNumber();
+    std::weak_ptr<ZTSrv_Client> client = ZTSrv_Client::current();
+    bool isOfSomebodyElse = EngineQuestions::isOfSomebodyElse(); ///< also when he has gone
 };
 
 constexpr auto inSession =
@@ -100,8 +103,10 @@ void askNext()
         shown.text = "Channel " + nameOf (*input)
                      + (question.reason == St48VPower::Reason::session ? inSession : ofOtherUnit);
         shown.buttons = { "OK", "Cancel" };
+        shown.isOfSomebodyElse = question.isOfSomebodyElse;
 
         asked = question;
+        const ZTSrv_Client::StRequest whoeverHasLoaded (question.client.lock());
         EngineQuestions::ask (
             shown,
             [question, unit = unitOf (*input)] (int answer)

@@ -140,19 +140,20 @@ constexpr auto ioMapPreset = "IOMapPreset";
 const juce::String ioMapPattern = "*" + juce::String (CMxSaveIOMapPreset::extension);
 
 /** Does something with a file that the user chooses. Nobody there to choose one is a failure. */
-DMixer::Status withChosenFile (decltype (EngineQuestions::chooseFileToOpen)& choose, const char* title,
-                               bool mayCreateFolder, bool (*work) (const juce::File&))
+DMixer::Status withChosenFile (const char* title, bool isSaving, bool (*work) (const juce::File&))
 {
     if (! ZTDialogs::canAsk())
         return failed;
 
-    choose (juce::translate (title), CMxSaveIOMapPreset::getIOPresetsFolder (mayCreateFolder), ioMapPattern,
-            [work] (const juce::File& chosen)
-            {
-                if (! work (chosen))
-                    ZTDialogs::tell ("Vidurev", "The I/O routes in " + chosen.getFullPathName()
-                                                    + " could not be read or written.");
-            });
+    EngineQuestions::chooseFile ({ juce::translate (title), CMxSaveIOMapPreset::getIOPresetsFolder (isSaving),
+                                   ioMapPattern, isSaving },
+                                 [work] (const juce::File& chosen)
+                                 {
+                                     if (! work (chosen))
+                                         EngineQuestions::tell (
+                                             "Vidurev", "The I/O routes in " + chosen.getFullPathName()
+                                                            + " could not be read or written.");
+                                 });
     return DMixer::kStatusOk;
 }
 
@@ -168,8 +169,7 @@ public:
         if (in["type"].toString() != ioMapPreset)
             return SetErrorMessage ("The emport type is not supported: '" + in["type"].toString() + "'", out);
 
-        return withChosenFile (EngineQuestions::chooseFileToSave,
-                               "Choose a location to save the current I/O routes:", true,
+        return withChosenFile ("Choose a location to save the current I/O routes:", true,
                                CMxSaveIOMapPreset::Export);
     }
 };
@@ -188,8 +188,7 @@ public:
         if (const auto why = DMixer::GetRoot()->WhyNotWhileRecording (kPropIOMapPreset); why.isNotEmpty())
             return SetErrorMessage (why, out);
 
-        return withChosenFile (EngineQuestions::chooseFileToOpen, "Choose a I/O routes file to open:", false,
-                               CMxSaveIOMapPreset::Import);
+        return withChosenFile ("Choose a I/O routes file to open:", false, CMxSaveIOMapPreset::Import);
     }
 };
 

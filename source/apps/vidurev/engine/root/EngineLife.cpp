@@ -267,7 +267,7 @@ void ConnectToHardware (const juce::String& deviceName, bool disableTimers, std:
 //======================================================================================================================
 void TwiddlePlugins()
 {
-    ZTDialogs::tell (
+    EngineQuestions::tell (
         "Vidurev - Twiddle Plugins",
         "This will suspend and then immediately resume all currently running plugins in the Vidurev "
         "(including input header plugins). This can sometimes cause plugins to become 'unwedged' when "

@@ -2,7 +2,7 @@
 
 #include "engine/services/DelayedPluginDeleter.h"
 #include "engine/services/PluginWindow.h"
-#include "platform/app/ZTDialogs.h"
+#include "engine/session/EngineQuestions.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTPrograms.h"
@@ -239,7 +239,7 @@ ZTPlugInInstance* MixerPluginManager::CreateInputHeaderPlugin (InputHeaderPlugin
     { return file.getFileName() == name; };
     const auto installed = ZTPlugInFiles::FindInstalled();
     if (std::any_of (installed.begin(), installed.end(), hasFile))
-        ZTDialogs::tell ("Vidurev", headerErrorText);
+        EngineQuestions::tell ("Vidurev", headerErrorText);
     else
         std::cerr << "The plug-ins for the input channels are not installed: channels have no input stage."
                   << std::endl;

@@ -128,21 +128,23 @@ private:
 };
 } // namespace
 
-void EngineQuestions::ask (const ZTQuestion& question, Answered answered, std::function<bool()> isMeant,
+void EngineQuestions::ask (const ZTQuestion& asked, Answered answered, std::function<bool()> isMeant,
                            Lasts lasts)
 {
+    auto question = asked;
+    question.isOfSomebodyElse = asked.isOfSomebodyElse || isOfSomebodyElse();
     AllQuestions::get().open<int> (
         { question.title, question.text, [answered] { answered (ZTDialogs::cancelled); }, std::move (isMeant),
           lasts },
         [&question] (auto answer) { return ZTDialogs::show (question, answer); }, answered);
 }
 
-void EngineQuestions::chooseFileToOpen (const juce::String& title, const juce::File& folder,
-                                        const juce::String& pattern, Chosen chosen)
+void EngineQuestions::chooseFile (const ZTFileQuestion& asked, Chosen chosen)
 {
+    auto question = asked;
+    question.isOfSomebodyElse = isOfSomebodyElse();
     AllQuestions::get().open<const juce::File&> (
-        { title },
-        [&] (auto answer) { return ZTDialogs::chooseFileToOpenLater (title, folder, pattern, answer); },
+        { question.title }, [&question] (auto answer) { return ZTDialogs::chooseFile (question, answer); },
         [chosen] (const juce::File& file)
         {
             if (file != juce::File())
@@ -150,17 +152,19 @@ void EngineQuestions::chooseFileToOpen (const juce::String& title, const juce::F
         });
 }
 
-void EngineQuestions::chooseFileToSave (const juce::String& title, const juce::File& proposed,
-                                        const juce::String& pattern, Chosen chosen)
+void EngineQuestions::tell (const juce::String& title, const juce::String& text)
 {
-    AllQuestions::get().open<const juce::File&> (
-        { title },
-        [&] (auto answer) { return ZTDialogs::chooseFileToSaveLater (title, proposed, pattern, answer); },
-        [chosen] (const juce::File& file)
-        {
-            if (file != juce::File())
-                chosen (file);
-        });
+    ZTQuestion message;
+    message.title = title;
+    message.text = text;
+    message.isOfSomebodyElse = isOfSomebodyElse();
+    ZTDialogs::show (message, [] (int) {});
+}
+
+bool EngineQuestions::isOfSomebodyElse()
+{
+    const auto client = ZTSrv_Client::current();
+    return client != nullptr && ! client->isThisUser;
 }
 
 void EngineQuestions::cancelOne()

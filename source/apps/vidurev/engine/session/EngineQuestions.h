@@ -4,6 +4,8 @@
 
 /** The questions and file lists of the engine, on the mixer's own screen.
 
+    Whoever sits there works on when somebody else has caused it (ZTQuestion::isOfSomebodyElse).
+
     Nobody waits for the answer: what it leads to is kept with the question, and has to look at everything anew. A
     question closes by itself, as if it were cancelled, with the client whose request has led to it, with the session that
     was there, and when `isMeant` says so. Clients read in "kPropQuestion" what is being asked, and the one that has caused
@@ -24,10 +26,13 @@ enum class Lasts
 void ask (const ZTQuestion&, Answered, std::function<bool()> isMeant = {}, Lasts = Lasts::withClient);
 
 /** Nobody gets an answer when no file is chosen. */
-void chooseFileToOpen (const juce::String& title, const juce::File& folder, const juce::String& pattern,
-                       Chosen);
-void chooseFileToSave (const juce::String& title, const juce::File& proposed, const juce::String& pattern,
-                       Chosen);
+void chooseFile (const ZTFileQuestion&, Chosen);
+
+/** Shows a message of the engine. */
+void tell (const juce::String& title, const juce::String& text);
+
+/** Whether the request that is being worked on comes from somebody else than the user at this computer. */
+bool isOfSomebodyElse();
 
 /** Cancels what whoever asks for it has caused, or else the question in front. */
 void cancelOne();

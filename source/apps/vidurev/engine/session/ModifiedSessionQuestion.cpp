@@ -30,8 +30,8 @@ void AskAboutModifiedSession (SessionFileManager& sessions, const juce::String& 
                                   mayGo();
                               else if (answer == save && present != nullptr
                                        && present->TrySave (mayGo) == SessionFileManager::SaveResult::failed)
-                                  ZTDialogs::tell (title,
-                                                   "The session could not be saved, so it stays open. The "
-                                                   "disk may be full, or its folder can't be written.");
+                                  EngineQuestions::tell (
+                                      title, "The session could not be saved, so it stays open. The "
+                                             "disk may be full, or its folder can't be written.");
                           });
 }

@@ -168,14 +168,14 @@ void SessionFileManager::New (int mixerType)
 
 void SessionFileManager::Open()
 {
-    whenReplaceable ("OPEN SESSION",
-                     []
-                     {
-                         EngineQuestions::chooseFileToOpen (
-                             juce::translate ("Choose a session file to open:"), GetSessionsFolder(), pattern,
-                             [] (const juce::File& file)
-                             { gSessionFileManager->OpenFileFromUser (file, false); });
-                     });
+    whenReplaceable (
+        "OPEN SESSION",
+        []
+        {
+            EngineQuestions::chooseFile (
+                { juce::translate ("Choose a session file to open:"), GetSessionsFolder(), pattern },
+                [] (const juce::File& file) { gSessionFileManager->OpenFileFromUser (file, false); });
+        });
 }
 
 void SessionFileManager::OpenFileFromUser (const juce::File& file, bool ask)
@@ -248,15 +248,15 @@ DMixer::Status SessionFileManager::load (const juce::File& file, std::unique_ptr
         if (root == nullptr || root->ChildrenOfType (kMixer).isEmpty())
             SessionLoadFailed (true);
         else
-            ZTDialogs::tell ("Vidurev", "The session \"" + file.getFileNameWithoutExtension()
-                                            + "\" could not be opened. The mixer stays as it is.");
+            EngineQuestions::tell ("Vidurev", "The session \"" + file.getFileNameWithoutExtension()
+                                                  + "\" could not be opened. The mixer stays as it is.");
         return status;
     }
 
     if (const auto path = currentPath(); path != pathBefore && path.contains (replacedSessionName))
     {
         ClearCurSession();
-        ZTDialogs::tell (
+        EngineQuestions::tell (
             newSessionTitle,
             "The specified Vidurev session is incompatible with the active hardware configuration. "
             "A new Vidurev session was created instead.");
@@ -334,9 +334,10 @@ void SessionFileManager::SessionLoadFailed (bool showMessage)
 
     ClearCurSession();
     if (showMessage)
-        ZTDialogs::tell (newSessionTitle,
-                         "The specified Vidurev session is incompatible with the active Corvane software. "
-                         "A new Vidurev session was created instead.");
+        EngineQuestions::tell (
+            newSessionTitle,
+            "The specified Vidurev session is incompatible with the active Corvane software. "
+            "A new Vidurev session was created instead.");
 }
 
 //======================================================================================================================
@@ -395,16 +396,17 @@ SessionFileManager::SaveResult SessionFileManager::TrySaveAs (const juce::String
 
     const auto proposed = folder.getChildFile (
         curSession != juce::File() ? curSession.getFileName() : "Session" + juce::String (extension));
-    EngineQuestions::chooseFileToSave (
-        juce::translate ("Save session file as:"), proposed, pattern,
-        [saved] (const juce::File& chosen)
-        {
-            if (! gSessionFileManager->Save (chosen))
-                ZTDialogs::tell ("Vidurev", "The session could not be saved to " + chosen.getFullPathName()
-                                                + ". The disk may be full, or its folder can't be written.");
-            else if (saved != nullptr)
-                saved();
-        });
+    EngineQuestions::chooseFile ({ juce::translate ("Save session file as:"), proposed, pattern, true },
+                                 [saved] (const juce::File& chosen)
+                                 {
+                                     if (! gSessionFileManager->Save (chosen))
+                                         EngineQuestions::tell (
+                                             "Vidurev",
+                                             "The session could not be saved to " + chosen.getFullPathName()
+                                                 + ". The disk may be full, or its folder can't be written.");
+                                     else if (saved != nullptr)
+                                         saved();
+                                 });
     return SaveResult::asked;
 }
 
@@ -454,10 +456,10 @@ void SessionFileManager::stateWasWritten (bool success)
         return;
 
     const auto folder = GetLastUsedSessionFile (false).getParentDirectory().getFullPathName();
-    ZTDialogs::tell ("Vidurev",
-                     "The mixer's state can't be saved in " + folder
-                         + ". The disk may be full. After a restart the mixer goes on with the last "
-                           "state that was saved.");
+    EngineQuestions::tell ("Vidurev",
+                           "The mixer's state can't be saved in " + folder
+                               + ". The disk may be full. After a restart the mixer goes on with the last "
+                                 "state that was saved.");
 }
 
 void SessionFileManager::KeepChangedState()

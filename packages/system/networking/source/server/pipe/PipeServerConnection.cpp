@@ -67,6 +67,7 @@ PipeServerConnection::PipeServerConnection (PipeServer& server)
     : PipeConnection (Callbacks::onMessageThread), mServer (server),
       mStartTime (juce::Time::getMillisecondCounter())
 {
+    mClient->isThisUser = true; // nobody else gets at the pipe
 }
 
 PipeServerConnection::~PipeServerConnection()

@@ -16,6 +16,9 @@ public:
     ZTSrv_Client() = default;
     ~ZTSrv_Client();
 
+    /** The user at this computer and nobody elsewhere, by his own word: good for what a question looks like, and for no right. */
+    bool isThisUser = false;
+
     /** Whose set or post is being worked on; null while nobody's is. */
     static Ptr current();
 

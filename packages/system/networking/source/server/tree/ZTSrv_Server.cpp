@@ -1,6 +1,7 @@
 #include "server/tree/ZTSrv_Server.h"
 
 #include "platform/ZTFileOps.h"
+#include "server/transport/Ntwk_ID.h"
 #include "server/transport/Ntwk_Utils.h"
 
 #include <cstdarg>
@@ -429,7 +430,9 @@ void ZTSrv_Server::tellOfFailure (const juce::URL& url, std::function<bool()> wa
 
 ZTSrv_Client::Ptr ZTSrv_Server::getClient (Ntwk_Socket* socket)
 {
-    return static_cast<ClientSocket*> (socket)->client;
+    const auto& client = static_cast<ClientSocket*> (socket)->client;
+    client->isThisUser = socket->getPeerNetworkID() == Ntwk_ID::get();
+    return client;
 }
 
 void ZTSrv_Server::receiveSetOfGoneClient (const Ntwk_SetCommand& command, const ZTSrv_Client::Ptr& client)
