@@ -4,6 +4,7 @@
 #include "engine/buses/ChoiceRecord.h"
 #include "engine/buses/CMxASIORoutes.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/model/GivenName.h"
 #include "engine/model/StCaptureForUndo.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/root/CMxRoot.h"
@@ -296,7 +297,7 @@ Status CMxIORoutes::SetProperty (Property property, const PropValue& value, unsi
     switch (property)
     {
         case kPropName:
-            setName (record, value.GetString());
+            setName (record, GivenName (value));
             break;
         case kPropIOType:
             record.channelID = channelWord (ZTChanTypeFromIOType (value.GetInt()), indexOf (record));

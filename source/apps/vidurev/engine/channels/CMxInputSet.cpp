@@ -9,6 +9,7 @@
 #include "engine/commands/CMxSetStereo.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/CMxPathConverter.h"
+#include "engine/model/GivenName.h"
 #include "engine/model/StCaptureForUndo.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/model/StSuspendHardwareUpdates.h"
@@ -72,7 +73,7 @@ Status CMxInput::SetOwn (Property property, const PropValue& value, unsigned fla
 
         case kPropName:
         case kPropStereoName:
-            return SetChannelName (value.GetString(), property == kPropStereoName);
+            return SetChannelName (GivenName (value), property == kPropStereoName);
 
         case kPropIOType:
             SetField (property, value, flags);

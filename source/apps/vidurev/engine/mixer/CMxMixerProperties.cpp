@@ -7,6 +7,7 @@
 #include "engine/channels/ValueEntry.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/UnitPanel.h"
+#include "engine/model/GivenName.h"
 #include "engine/root/CMxMixerManager.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
@@ -172,8 +173,8 @@ Status CMxMixer::SetProperty (Property property, const PropValue& value, unsigne
         case kPropDeviceName:
             if (TypeOfDeviceHwID (m_deviceHwID) != 2)
                 return kStatusRefused;
-            GetDeviceList()->SetNameForHwId (m_deviceHwID, value.GetString());
-            return value.GetString().isEmpty() ? kStatusStoredDifferently : kStatusOk;
+            GetDeviceList()->SetNameForHwId (m_deviceHwID, GivenName (value));
+            return GivenName (value).isEmpty() ? kStatusStoredDifferently : kStatusOk;
         case kPropTemperature:
             m_temperature = value.GetFloat();
             return kStatusOk;

@@ -4,6 +4,7 @@
 #include "engine/model/CMxMixerTree.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/CMxUndoableProperty.h"
+#include "engine/model/GivenName.h"
 #include "engine/model/ObjectCommand.h"
 #include "engine/model/PropertyVar.h"
 #include "engine/model/StCaptureForUndo.h"
@@ -169,7 +170,7 @@ Status CMxBase::SetProperty (Property property, const PropValue& value, unsigned
     switch (property)
     {
         case kPropName:
-            name = value.GetString();
+            name = GivenName (value);
             return kStatusOk;
         case kPropIsolate:
             isolated = value.GetBool();

@@ -60,9 +60,16 @@ void Rack_ChannelNamePopover::showName()
     name.SetText (shownName);
 }
 
-juce::String Rack_ChannelNamePopover::GetNameFromEditText()
+/** Blanks alone are no name. */
+juce::String Rack_ChannelNamePopover::getTypedName() const
 {
     const auto text = name.GetText();
+    return text.containsNonWhitespaceChars() ? text : juce::String();
+}
+
+juce::String Rack_ChannelNamePopover::GetNameFromEditText()
+{
+    const auto text = getTypedName();
     return text.isNotEmpty() ? text : GetMixer()->GetDefaultChannelName (area, channel);
 }
 
@@ -75,7 +82,7 @@ void Rack_ChannelNamePopover::StoreName()
     if (const auto text = name.GetText(); std::exchange (shownName, text) == text)
         return;
 
-    typedName = name.GetText();
+    typedName = getTypedName();
     if (const auto newName = GetNameFromEditText(); newName.isNotEmpty())
         GetMixer()->SetChannelName (area, channel, newName, true);
 }

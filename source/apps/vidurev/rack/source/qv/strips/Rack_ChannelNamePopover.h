@@ -24,6 +24,7 @@ public:
 
     void SetChannel (int channel);
     /** What was typed, or the channel's default name for an empty field. */
+    juce::String getTypedName() const;
     juce::String GetNameFromEditText();
     /** Keeps what was typed: nothing happens to a name that was left alone, an empty field means the default name. */
     void StoreName();
