@@ -1,6 +1,7 @@
 #include "monitor/Rack_FlexRoutePopover.h"
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
+#include "look/ZTFrame.h"
 #include "strips/StripChannels.h"
 #include "window/AddOwned.h"
 #include "window/SetShown.h"
@@ -96,7 +97,7 @@ void Rack_FlexRoutePopover::resized()
     Rack_Popover::resized();
     const int width = getWidth();
     title.setBounds (getLocalBounds().removeFromTop (40).reduced (hasArrows ? 80 : 40, 0));
-    list.setBounds (0, 40, width, listHeight);
+    list.setBounds (ZTFrame::width, 40, width - 2 * ZTFrame::width, listHeight);
     if (available != nullptr)
     {
         availableLabel->setBounds (0, 44 + listHeight, width, 20);
