@@ -55,9 +55,6 @@ constexpr Rule rules[] = {
       always & ~in (Strip::kShowCueSends) } // main part
 };
 
-/** What a fader can lose before it has less than 100 pixels. */
-constexpr int spareFaderHeight = 152;
-
 bool holds (Modes modes, Strip::EShowMode mode) { return (modes & in (mode)) != 0; }
 } // namespace
 
@@ -195,7 +192,8 @@ Rack_ChannelStrip::Cells Rack_ChannelStrip::getCells()
     for (const auto* leaving :
          std::initializer_list<Rack_ChannelStripSection*>{ &sendsOverview, &insertsOverview })
         for (auto& [cell, isShown] : cells)
-            if (cell == leaving && getRoomBelow (cells) < mainNaturalHeight - spareFaderHeight)
+            if (cell == leaving
+                && getRoomBelow (cells) < mainNaturalHeight - Rack_FaderAndMeters::spareHeight)
                 isShown = false;
     return cells;
 }

@@ -18,7 +18,7 @@ constexpr auto wheelPauseMs =
     250; ///< for so long the fader shows its own value, or it would twitch with each echo
 constexpr auto fineFactor = 0.25f;
 constexpr auto highestFireWireSend = 0.78181f; ///< 0 dB
-constexpr auto knobHeight = 40, lowestCapFader = 120, narrowestKnobSlot = 7;
+constexpr auto knobHeight = 40, narrowestKnobSlot = 7;
 } // namespace
 
 Rack_Fader::Rack_Fader (Rack_Window& window)
@@ -95,7 +95,7 @@ juce::Colour Rack_Fader::GetMarkColor() const
 bool Rack_Fader::ShowKnob()
 {
     const auto* record = GetFaderInfo();
-    return record != nullptr && record->widthSlot >= narrowestKnobSlot && getHeight() < lowestCapFader;
+    return record != nullptr && record->widthSlot >= narrowestKnobSlot && getHeight() < lowestWithCap;
 }
 
 void Rack_Fader::resized()

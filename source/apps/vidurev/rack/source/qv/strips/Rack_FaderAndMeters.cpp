@@ -32,7 +32,7 @@ void Rack_FaderAndMeters::SetShowChannelIndex (bool show)
     resized();
 }
 
-void Rack_FaderAndMeters::GetHeights (std::vector<int>& heights) { heights.push_back (270); }
+void Rack_FaderAndMeters::GetHeights (std::vector<int>& heights) { heights.push_back (naturalHeight); }
 
 void Rack_FaderAndMeters::updateChannel()
 {
@@ -72,7 +72,7 @@ void Rack_FaderAndMeters::resized()
     const auto w = getWidth(), h = getHeight();
 
     const auto faderX = hasMeters() ? 0 : w / 4;
-    fader.setBounds (faderX, 4, w / 2, h - 4);
+    fader.setBounds (faderX, aboveFader, w / 2, h - aboveFader);
     referenceMark.setBounds (faderX + w / 4 - 1, fader.getBottom() - 27, referenceMark.GetInfoWidth(),
                              referenceMark.GetInfoHeight());
     faderMarks.setBounds (faderX + w / 2 - 20, fader.getY() - scaleOverhang, 21,
