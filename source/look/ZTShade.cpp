@@ -97,10 +97,21 @@ bool ZTShade::liesOver (const juce::Component& component)
     return false;
 }
 
+juce::RectangleList<int> ZTShade::getBrightAreas() const
+{
+    juce::RectangleList<int> areas;
+    for (const auto& part : bright)
+        if (part != nullptr && part->isShowing())
+            areas.add (getLocalArea (part, part->getLocalBounds()));
+    return areas;
+}
+
+bool ZTShade::hitTest (int x, int y) { return ! getBrightAreas().containsPoint (x, y); }
+
 void ZTShade::paint (juce::Graphics& g)
 {
-    if (bright != nullptr)
-        g.excludeClipRegion (getLocalArea (bright, bright->getLocalBounds()));
+    for (const auto& area : getBrightAreas())
+        g.excludeClipRegion (area);
     g.fillAll (juce::Colours::black.withAlpha (0.5f));
 }
 

@@ -10,8 +10,8 @@ public:
     explicit ZTShade (juce::Component& parent, int height = 0);
     ~ZTShade() override;
 
-    /** A part that stays bright. */
-    void leaveOut (juce::Component* part) { bright = part; }
+    /** Parts that stay bright, and can be used. */
+    void leaveOut (const std::vector<juce::Component*>& parts) { bright.assign (parts.begin(), parts.end()); }
 
     /** For those who show windows of other programs: no paint of ours lies over them. */
     struct Listener
@@ -24,6 +24,7 @@ public:
     static bool liesOver (const juce::Component&);
 
     void paint (juce::Graphics&) override;
+    bool hitTest (int x, int y) override;
     void parentSizeChanged() override;
 
     /** A property of windows that lie in one of another program, which stays bright round them. */
@@ -43,6 +44,8 @@ public:
     };
 
 private:
+    juce::RectangleList<int> getBrightAreas() const;
+
     const int height;
-    SafePointer<juce::Component> bright;
+    std::vector<SafePointer<juce::Component>> bright;
 };

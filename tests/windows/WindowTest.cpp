@@ -174,6 +174,38 @@ TEST_F (Windows, TheKeysDoTheirWork)
     EXPECT_FALSE (window->isVisible());
 }
 
+TEST_F (Windows, WhoseMixerHasGoneCanBeLeftAndTurnedToAnotherOne)
+{
+    auto* window = manager().OpenVidurevWindow();
+    ASSERT_TRUE (runUntil ([&] { return window->isShowing(); }));
+    manager().ClientLoaded(); // and no connection
+
+    const auto press = [&] (int key)
+    { return window->keyPressed (juce::KeyPress (key, juce::ModifierKeys::ctrlModifier, 0)); };
+    EXPECT_TRUE (press ('3'));
+    EXPECT_TRUE (press (' ')) << "nobody else gets it";
+    EXPECT_EQ (window->GetSelection()->GetVidurevDisplay(), kVidurevDisplayOverview);
+
+    const std::function<bool (juce::Component&, const char*)> isReached =
+        [&] (juce::Component& part, const char* text)
+    {
+        if (auto* button = dynamic_cast<juce::Button*> (&part);
+            button != nullptr && button->isShowing() && button->getButtonText() == text)
+            return window->getComponentAt (
+                       window->getLocalPoint (button, button->getLocalBounds().getCentre()))
+                   == button;
+        return std::any_of (part.getChildren().begin(), part.getChildren().end(),
+                            [&] (juce::Component* child) { return isReached (*child, text); });
+    };
+    EXPECT_TRUE (isReached (*window, "SETTINGS"));
+    EXPECT_FALSE (isReached (*window, "INSERTS"));
+
+    EXPECT_TRUE (press ('7'));
+    EXPECT_NE (manager().FindWindow (kPageSettings, kNoArea, -1, -1), nullptr);
+    EXPECT_TRUE (press ('w'));
+    EXPECT_FALSE (window->isVisible());
+}
+
 TEST_F (Windows, AGestureIsOneUndoStepWhateverHappensToItsControl)
 {
     auto* window = manager().OpenVidurevWindow();

@@ -262,6 +262,8 @@ void Rack_VidurevNavigator::paint (juce::Graphics& g)
     Rack_KeyboardFocus::PaintFocus (g, this, panel, "Vidurev-Nav-Keyboard-Focus");
 }
 
+juce::Component& Rack_VidurevNavigator::GetSettingsButton() { return settings; }
+
 //======================================================================================================================
 void Rack_VidurevNavigator::UpdateGUI()
 {

@@ -25,6 +25,9 @@ class Rack_VidurevNavigator : public Rack_Section,
 public:
     explicit Rack_VidurevNavigator (Rack_Window&);
 
+    /** The way to another mixer when this one has gone. */
+    juce::Component& GetSettingsButton();
+
     void UpdateGUI();
     void SetVidurevDisplay (EVidurevDisplay);
     /** Whether the modifiers have something to work on in this view. */

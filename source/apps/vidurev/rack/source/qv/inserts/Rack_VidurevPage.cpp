@@ -47,10 +47,10 @@ int Rack_VidurevPage::GetChannelsPerGroup()
 bool Rack_VidurevPage::ShowInsertOperations() { return strips.ShowInsertOperations(); }
 
 //======================================================================================================================
-juce::Component* Rack_VidurevPage::ReachOfMixerChanged()
+std::vector<juce::Component*> Rack_VidurevPage::ReachOfMixerChanged()
 {
     infoSection.ServerConnectionChanged();
-    return &infoSection;
+    return { &infoSection, &navigator.GetSettingsButton() };
 }
 
 void Rack_VidurevPage::resized()

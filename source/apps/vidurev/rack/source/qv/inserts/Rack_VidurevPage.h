@@ -25,7 +25,7 @@ public:
     /** Whether the navigator's modifiers work on the inserts that the strips show. */
     bool ShowInsertOperations() override;
 
-    juce::Component* ReachOfMixerChanged() override;
+    std::vector<juce::Component*> ReachOfMixerChanged() override;
 
     void paint (juce::Graphics&) override {}
     void resized() override;

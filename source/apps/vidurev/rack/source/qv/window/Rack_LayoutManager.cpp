@@ -171,7 +171,7 @@ void Rack_LayoutManager::ShowReachOfMixer()
 
     shade.reset();
     auto* const page = getPage (GetPage());
-    auto* const bright = page != nullptr ? page->ReachOfMixerChanged() : nullptr;
+    const auto bright = page != nullptr ? page->ReachOfMixerChanged() : std::vector<juce::Component*>();
     if (! isLost)
         return;
 

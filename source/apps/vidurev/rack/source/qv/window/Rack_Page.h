@@ -18,8 +18,8 @@ public:
     virtual void ClientConnected() {}
     virtual void ClientLoaded() {}
 
-    /** The mixer can't be reached any more, or again. Answers the part that says so, and stays bright. */
-    virtual juce::Component* ReachOfMixerChanged() { return nullptr; }
+    /** The mixer can't be reached any more, or again. Answers what stays bright and can be used. */
+    virtual std::vector<juce::Component*> ReachOfMixerChanged() { return {}; }
 
     /** The console page: how many strips fit, and whether it shows what the insert keys work on. */
     virtual int GetChannelsPerGroup() { return 1; }

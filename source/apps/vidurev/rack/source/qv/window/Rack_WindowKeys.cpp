@@ -20,6 +20,7 @@ struct Rack_Window::KeyTable
         bool (*areHeld) (const juce::ModifierKeys&);
         int key;
         bool (*action) (Rack_Window&);
+        bool needsMixer = true;
     };
 
     static const std::vector<Row>& get();
@@ -73,17 +74,17 @@ const std::vector<Rack_Window::KeyTable::Row>& Rack_Window::KeyTable::get()
         { isOnlyCommand, '4', run<show<kVidurevDisplaySends>> },
         { isOnlyCommand, '5', run<nothing> },
         { isOnlyCommand, '6', run<nothing> },
-        { isOnlyCommand, '7', run<&Rack_Window::DisplaySettings> },
-        { isOnlyCommand, ',', run<&Rack_Window::DisplaySettings> },
+        { isOnlyCommand, '7', run<&Rack_Window::DisplaySettings>, false },
+        { isOnlyCommand, ',', run<&Rack_Window::DisplaySettings>, false },
         { isOnlyCommand, 'A', run<showAuxes> },
-        { isOnlyCommand, 'H', hide },
+        { isOnlyCommand, 'H', hide, false },
         { isOnlyCommand, 'I', run<showInputs> },
         { isOnlyCommand, 'N', run<&Rack_Window::NewSession> },
         { isOnlyCommand, 'O', run<&Rack_Window::OpenSession> },
         { isOnlyCommand, 'S', run<&Rack_Window::SaveSession> },
         { isOnlyCommand, 'P', run<&Rack_Window::BringAllPluginWindowsToFront> },
-        { isOnlyCommand, 'Q', askToQuit },
-        { isOnlyCommand, 'W', run<&Rack_Window::closeButtonPressed> },
+        { isOnlyCommand, 'Q', askToQuit, false },
+        { isOnlyCommand, 'W', run<&Rack_Window::closeButtonPressed>, false },
         { isOnlyCommand, 'Z', run<undo> },
         { isOnlyCommand, juce::KeyPress::leftKey, run<back> },
         { isOnlyCommand, juce::KeyPress::rightKey, run<forward> },
@@ -91,19 +92,20 @@ const std::vector<Rack_Window::KeyTable::Row>& Rack_Window::KeyTable::get()
         { isOnlyCommand, juce::KeyPress::deleteKey, removePlugIn },
         { isCommandAndShift, 'Z', run<redo> },
         { isCommandAndShift, 'S', run<&Rack_Window::SaveSessionAs> },
-        { isCommandAndOption, 'W', run<&Rack_Window::CloseAllPluginWindows> },
-        { isCommandAndOption, 'H', hideOthers },
-        { isCommandAndOption, 'Q', run<quit> },
+        { isCommandAndOption, 'W', run<&Rack_Window::CloseAllPluginWindows>, false },
+        { isCommandAndOption, 'H', hideOthers, false },
+        { isCommandAndOption, 'Q', run<quit>, false },
     };
     return rows;
 }
 
 bool Rack_Window::KeyTable::CommandKeyPressed (Rack_Window& window, const juce::KeyPress& key)
 {
+    const bool isDimmed = window.objects.content->GetLayout().IsDimmed();
     const juce::KeyPress pressed (key.getKeyCode()); // compares letters without their case
     for (const auto& row : get())
         if (row.areHeld (key.getModifiers()) && pressed == juce::KeyPress (row.key))
-            return row.action (window);
+            return (row.needsMixer && isDimmed) || row.action (window);
 
     return false;
 }
@@ -111,7 +113,10 @@ bool Rack_Window::KeyTable::CommandKeyPressed (Rack_Window& window, const juce::
 bool Rack_Window::keyPressed (const juce::KeyPress& key)
 {
     if (objects.content->GetLayout().IsDimmed())
+    {
+        KeyTable::CommandKeyPressed (*this, key);
         return true;
+    }
 
     const auto isTaken =
         ZTKeys::isNone (key.getModifiers()) ? RawKeyPressed (key) : KeyTable::CommandKeyPressed (*this, key);
