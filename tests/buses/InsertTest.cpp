@@ -1,7 +1,9 @@
 #include "buses/EngineWithUnits.h"
+#include "engine/plugins/ChainWiring.h"
 #include "engine/plugins/CMxEffect.h"
 #include "engine/plugins/CMxPlugIn.h"
 #include "engine/plugins/CMxPluginHelper.h"
+#include "engine/plugins/KeptPlaces.h"
 #include "engine/plugins/StEffectLoader.h"
 #include "engine/root/SessionTree.h"
 #include "support/InstalledPlugIns.h"
@@ -104,6 +106,41 @@ TEST_F (InsertTest, ThoseWithoutAPlaceAreTriedAgainWhenThereIsRoom)
     for (int second = 0; second < 5; ++second)
         startsAtLoad (3000);
     EXPECT_EQ (another.starts + beside.starts, startsBefore + 1) << "one is enough to know";
+}
+
+TEST_F (InsertTest, ThePlaceOfOneThatIsBeingComparedIsOfferedToNobody)
+{
+    engine.driver.AddUnit (EngineWithUnits::firstUnit, 5, 4);
+    insert (0, 0).SetString (kPropEffectName, "Alpha");
+    insert (1, 0).SetString (kPropEffectName, "Alpha");
+    auto& compared = *insert (0, 0).getAudioPluginInstance();
+    auto& waiting = InstalledPlugIns::logOf (*insert (1, 0).getAudioPluginInstance());
+    waiting.errorDisabled = true;
+
+    auto& load = engine.driver.dspLoad;
+    const auto startsIn = [&] (int seconds)
+    {
+        const int before = waiting.starts;
+        for (; seconds > 0; --seconds)
+            engine.Root().CallTimerCallbacks (MixerTimerPriority::low);
+        return waiting.starts - before;
+    };
+    load = 9000;
+    startsIn (1);
+    KeptPlaces::get().switchOff (*insert (0, 0).getPluginHelper(), compared, [&] { load -= 1000; });
+    EXPECT_EQ (startsIn (12), 0);
+    load -= 500;
+    EXPECT_EQ (startsIn (1), 1) << "room that comes from elsewhere is offered at once";
+
+    load += 1000;
+    KeptPlaces::get().switchedOn (compared);
+    EXPECT_EQ (startsIn (1), 0);
+
+    KeptPlaces::get().switchOff (*insert (0, 0).getPluginHelper(), compared, [&] { load -= 1000; });
+    EXPECT_EQ (startsIn (1), 0);
+    insert (0, 0).SetString (kPropEffectName, {});
+    engine.RunFor (100);
+    EXPECT_EQ (startsIn (1), 1) << "it doesn't come back";
 }
 
 TEST_F (InsertTest, ParametersHaveStepsWherePlugInsDescribeThem)
@@ -357,4 +394,64 @@ TEST_F (InsertTest, InstalledPlugInsAreOffered)
     EXPECT_EQ (first->GetString (kPropCategories), "Other");
     CMxPlugIn::CreatePlugIns();
     EXPECT_EQ (engine.Root().NumChildrenOfType (kPlugIn), 3);
+}
+
+TEST (InsertStatus, TellsWhyAPlugInThatIsOnIsNotHeard)
+{
+    EngineWithUnits engine;
+    InstalledPlugIns::folder().createDirectory();
+    InstalledPlugIns::install ("ZTK Alpha");
+    auto& insert = static_cast<CMxEffect&> (*engine.Mixer().FindChild (kInput, 0)->FindChild (kEffect, 0));
+    insert.SetString (kPropEffectName, "Alpha");
+    auto& log = InstalledPlugIns::logOf (*insert.getAudioPluginInstance());
+    auto& unit = engine.driver.units.front().info;
+
+    static int numTold;
+    const auto listen = [] (Property, const PropValue&, void*, CMxObject*) -> Status
+    {
+        ++numTold;
+        return 0;
+    };
+    std::uint64_t id;
+    insert.SetPropertyChangeCallback (kPropEffectStatus, listen, nullptr, id);
+    const auto statusAfter = [&] (const std::function<void()>& happens)
+    {
+        numTold = 0;
+        happens();
+        engine.Root().CallTimerCallbacks (MixerTimerPriority::low);
+        engine.Root().CallTimerCallbacks (MixerTimerPriority::low);
+        return insert.GetString (kPropEffectStatus).toStdString();
+    };
+    engine.Root().SetBool (kPropDirty, false);
+    const int steps = engine.Root().GetInt (kPropUndoRedo);
+
+    const struct
+    {
+        const char* what;
+        std::function<void()> happens;
+        const char* status;
+    } cases[] = {
+        { "it runs", [] {}, "" },
+        { "its DSP has gone", [&] { log.errorDisabled = true; }, "There is no room on the DSPs." },
+        { "its chain waits", [&] { engine.Mixer().PluginSuspendAll(); }, "" },
+        { "wired again", [&] { engine.Mixer().PluginResumeAll(); }, "There is no room on the DSPs." },
+        { "switched off in the panel", [&] { unit.allocationEnabled = 0; },
+          "The interface is switched off for plug-ins." },
+        { "on again", [&] { unit.allocationEnabled = 1; }, "There is no room on the DSPs." },
+        { "pulled, and the mixer hasn't noticed", [&] { engine.driver.units.clear(); },
+          "The interface is not connected." },
+        { "it runs again", [&] { log.errorDisabled = false; }, "" },
+    };
+    for (const auto& c : cases)
+    {
+        const auto before = insert.GetString (kPropEffectStatus).toStdString();
+        EXPECT_EQ (statusAfter (c.happens), c.status) << c.what;
+        EXPECT_EQ (numTold, before != c.status ? 1 : 0) << c.what;
+    }
+
+    EXPECT_FALSE (engine.Root().GetBool (kPropDirty)) << "the mix is the same";
+    EXPECT_EQ (engine.Root().GetInt (kPropUndoRedo), steps);
+    log.errorDisabled = true;
+    EXPECT_EQ (statusAfter ([&] { insert.SetBool (kPropPower, false); }), "")
+        << "somebody has switched it off";
 }

@@ -189,11 +189,11 @@ TEST (Data, EveryValueIsBoundToAProperty)
         "HasTalkback",         "TalkbackChannel",     "HiddenChannelsInSession",
         "ChannelShown",        "InputConfiguration",  "SupportsPan",
         "SupportsFlexRouting", "SupportsMixInSource", "FlexRoutesAvailable",
-        "EffectStatus",        "RouteName",           "RouteNameIndirectly",
-        "RouteType",           "RouteHwID",           "RouteIndex",
-        "RouteActive",         "DeviceRouteName",     "DeviceRouteType",
-        "DeviceRouteIndex",    "DeviceRouteActive",   "PlugInCategories",
-        "PlugInTandor",        "PlugInRemoteGUI",     "PlugInPresets"
+        "RouteName",           "RouteNameIndirectly", "RouteType",
+        "RouteHwID",           "RouteIndex",          "RouteActive",
+        "DeviceRouteName",     "DeviceRouteType",     "DeviceRouteIndex",
+        "DeviceRouteActive",   "PlugInCategories",    "PlugInTandor",
+        "PlugInRemoteGUI",     "PlugInPresets"
     };
 #define MX_VALUE(id, name, callback, keys, selector, undo)                                                   \
     EXPECT_NE (bound.count (id), others.count (#name))                                                       \

@@ -233,6 +233,7 @@ void MxClnt_DataPaths::AddInsertPaths (EChannelArea area, int channel, int inser
     bind (effectInstance, kPropEffectInstance);
     bind (canPastePluginBarSettings, kPropEffectCanPastePluginBarSettings);
     bind (effectPreset, kPropPreset);
+    bind (effectStatus, kPropEffectStatus);
 }
 
 //======================================================================================================================

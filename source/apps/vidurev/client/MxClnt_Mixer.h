@@ -44,6 +44,11 @@ public:
     int GetFirstEffect (EChannelArea area, int channel);
     /** A negative channel asks for any of the area's, a negative insert for any of the channel's. */
     bool HasEffect (EChannelArea area, int channel, int insert) override;
+    /** Why an insert that is on isn't heard; empty when it is. Without any unit nothing is heard, and no insert stands out. */
+    String GetEffectFailure (EChannelArea area, int channel, int insert) const
+    {
+        return IsADeviceOnline() ? GetEffectStatus (area, channel, insert) : String();
+    }
     /** The longest of the plug-in's names that fits into a width. */
     String GetEffectNameForFont (EChannelArea area, int channel, int insert, const juce::Font* font,
                                  int width);

@@ -70,9 +70,22 @@ struct KeptRecords
         Record record;
     };
     std::map<uint32_t, Answer<ZTK2DeviceInfo>> units;
+    std::map<uint64_t, Answer<ZTK2DeviceInfo>> unitsByID;
     std::map<std::tuple<uint32_t, uint32_t, uint32_t>, Answer<ZTK2DSPInfo>> dsps;
 };
 KeptRecords* keptRecords = nullptr;
+
+/** The record that was kept for a key, or what `read` has of the driver now. */
+template <class Kept, class Key, class Record, class Read>
+ZTK2Status ReadOnce (Kept& kept, Key key, Record& record, Read&& read)
+{
+    const auto [place, isNew] = kept.try_emplace (key);
+    auto& answer = place->second;
+    if (isNew)
+        answer.status = read (&(answer.record = record));
+    record = answer.record;
+    return answer.status;
+}
 
 float LargestProgramLoad (const ZTK2DSPInfo& info)
 {
@@ -148,12 +161,24 @@ ZTK2Status CZTK2Info::GetDeviceInfo (int unit, ZTK2DeviceInfo* info, uint32_t si
     if (keptRecords == nullptr || size != sizeof (*info))
         return driver->GetDeviceInfo ((uint32_t) unit, info, size);
 
-    const auto [place, isNew] = keptRecords->units.try_emplace ((uint32_t) unit);
-    auto& [status, record] = place->second;
-    if (isNew)
-        status = driver->GetDeviceInfo ((uint32_t) unit, &(record = *info), size);
-    *info = record;
-    return status;
+    return ReadOnce (keptRecords->units, (uint32_t) unit, *info,
+                     [&] (ZTK2DeviceInfo* record)
+                     { return driver->GetDeviceInfo ((uint32_t) unit, record, size); });
+}
+
+ZTK2Status CZTK2Info::GetDeviceInfoForHwID (uint64_t hardwareID, ZTK2DeviceInfo* info, uint32_t size)
+{
+    if (driver == nullptr)
+        return kZTK2ErrNoDriver;
+    const auto read = [&] (ZTK2DeviceInfo* record)
+    {
+        const auto status = driver->GetDeviceInfoForHwID (hardwareID, record, size);
+        hasLostDriver = hasLostDriver || status == kZTK2ErrNoDriver;
+        return status;
+    };
+    return keptRecords == nullptr || size != sizeof (*info)
+               ? read (info)
+               : ReadOnce (keptRecords->unitsByID, hardwareID, *info, read);
 }
 
 int CZTK2Info::NumUnits()
@@ -261,20 +286,13 @@ bool CZTK2Info::GetDSPInfo (int unit, int dsp, ZTK2DSPInfo& info, bool measured)
     info.measuredLoad = measured ? 1 : 0;
     if (driver == nullptr)
         return false;
-    const auto read = [&]
-    { return driver->GetDSPInfo ((uint32_t) unit, (uint32_t) dsp, &info, sizeof (info)); };
+    const auto read = [&] (ZTK2DSPInfo* record)
+    { return driver->GetDSPInfo ((uint32_t) unit, (uint32_t) dsp, record, sizeof (*record)); };
     if (keptRecords == nullptr)
-        return read() == kZTK2OK;
+        return read (&info) == kZTK2OK;
 
-    const auto [place, isNew] =
-        keptRecords->dsps.try_emplace ({ (uint32_t) unit, (uint32_t) dsp, info.measuredLoad });
-    if (isNew)
-    {
-        const auto status = read();
-        place->second = { status, info };
-    }
-    info = place->second.record;
-    return place->second.status == kZTK2OK;
+    const std::tuple key{ (uint32_t) unit, (uint32_t) dsp, info.measuredLoad };
+    return ReadOnce (keptRecords->dsps, key, info, read) == kZTK2OK;
 }
 
 float CZTK2Info::AverageOverDSPs (int unit, const std::function<float (int dsp)>& load)
@@ -353,6 +371,24 @@ void CZTK2Info::GetAllocatedLoads (int unit, float* dsp, float* program, float* 
     *dsp = sums[0] / (float) count;
     *program = sums[1] / (float) count;
     *memory = sums[2] / (float) count;
+}
+
+CZTK2Info::Loads CZTK2Info::GetTotalLoads()
+{
+    Loads sum;
+    unsigned dspCount = 0;
+    for (int unit = 0, n = NumUnits(); unit < n; ++unit)
+    {
+        Loads ofUnit;
+        unsigned count = 0;
+        GetAllocatedLoads (unit, &ofUnit.dsp, &ofUnit.program, &ofUnit.memory, &count);
+        sum.dsp += ofUnit.dsp * (float) count;
+        sum.program += ofUnit.program * (float) count;
+        sum.memory += ofUnit.memory * (float) count;
+        dspCount += count;
+    }
+    const auto average = [dspCount] (float total) { return dspCount != 0 ? total / (float) dspCount : 0.0f; };
+    return { average (sum.dsp), average (sum.program), average (sum.memory) };
 }
 
 void CZTK2Info::InternalMemLoad (int unit, int dsp, float& first, float& second, float& third)

@@ -61,6 +61,7 @@ public:
     virtual int NumUnits();
     virtual ZTK2Status GetHardwareID (int unit, char* text);
     virtual ZTK2Status GetDeviceInfo (int unit, ZTK2DeviceInfo* info, uint32_t size);
+    ZTK2Status GetDeviceInfoForHwID (uint64_t hardwareID, ZTK2DeviceInfo* info, uint32_t size);
     virtual ZTK2Status GetLinkBoardType (int unit, ZTKLinkBoardType* type);
 
     /** Units that answer, those that are away for a moment included. */
@@ -102,6 +103,13 @@ public:
     float ProgramMemLoad (int unit);
     float ProgramMemLoad (int unit, int dsp);
     void GetAllocatedLoads (int unit, float* dsp, float* program, float* memory, unsigned* dspCount);
+    struct Loads
+    {
+        float dsp = 0, program = 0, memory = 0;
+        float getSum() const { return dsp + program + memory; }
+    };
+    /** Averages over all DSPs of all units. */
+    Loads GetTotalLoads();
     void InternalMemLoad (int unit, int dsp, float& first, float& second, float& third);
     int NumPluginsRunning (int unit, bool asynchronous);
     int NumPluginsRunning (int unit, int dsp, bool asynchronous);
@@ -129,7 +137,6 @@ public:
 
     //==================================================================================================================
     // Straight to the driver.
-    ZTK2Status GetDeviceInfoForHwID (uint64_t hardwareID, ZTK2DeviceInfo* info, uint32_t size);
     ZTK2Status GetSystemInfo (ZTK2SystemInfo* info, uint32_t size);
     ZTK2Status GetSessionInfo (int session, ZTK2SessionInfo* info, uint32_t size);
     ZTK2Status GetBusInfo (int bus, ZTK2BusInfo* info, uint32_t size);

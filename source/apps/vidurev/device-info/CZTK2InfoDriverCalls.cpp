@@ -13,11 +13,6 @@ ZTK2Status CZTK2Info::Call (ZTK2Status (IZTK2Driver::*operation) (Parameters...)
     return status;
 }
 
-ZTK2Status CZTK2Info::GetDeviceInfoForHwID (uint64_t hardwareID, ZTK2DeviceInfo* info, uint32_t size)
-{
-    return Call (&IZTK2Driver::GetDeviceInfoForHwID, hardwareID, info, size);
-}
-
 ZTK2Status CZTK2Info::GetSystemInfo (ZTK2SystemInfo* info, uint32_t size)
 {
     return Call (&IZTK2Driver::GetSystemInfo, info, size);

@@ -163,8 +163,8 @@ public:
     void PluginResumeAll();
     /** Wires them anew when one of them has found no place on a DSP. */
     void PluginRetryAll();
-    /** Only those that got no place; all others play on. A probe ends with the first that still finds none. */
-    void PluginRetryFailed (bool isProbe);
+    /** Only those that got no place, one after the other for as long as the function agrees; all others play on. */
+    void PluginRetryFailed (const std::function<bool (bool lastOneRuns)>& mayGoOn);
     void PluginDeallocateAll (bool includingHeader);
     void PluginSetSampleRateAll (int rate);
     void PluginSetTempoAll (float tempo);

@@ -323,7 +323,7 @@ void CMxMixer::PluginRetryAll()
     PluginResumeAll();
 }
 
-void CMxMixer::PluginRetryFailed (bool isProbe)
+void CMxMixer::PluginRetryFailed (const std::function<bool (bool lastOneRuns)>& mayGoOn)
 {
     bool anyRuns = false, goesOn = true;
     ForEachPluginRow (
@@ -335,7 +335,7 @@ void CMxMixer::PluginRetryFailed (bool isProbe)
                     continue;
                 const bool runs = row.PluginRetry (slot);
                 anyRuns |= runs;
-                goesOn = runs || ! isProbe;
+                goesOn = mayGoOn (runs);
             }
         });
     if (anyRuns)

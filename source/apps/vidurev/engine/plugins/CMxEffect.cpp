@@ -13,6 +13,7 @@
 #include "engine/plugins/CMxParameter.h"
 #include "engine/plugins/CMxPlugIn.h"
 #include "engine/plugins/CMxPluginHelper.h"
+#include "engine/plugins/KeptPlaces.h"
 #include "engine/plugins/StEffectLoader.h"
 #include "engine/plugins/VendorRequests.h"
 #include "engine/root/CMxRoot.h"
@@ -130,6 +131,9 @@ DMixer::Status CMxEffect::GetProperty (DMixer::Property property, DMixer::PropVa
         case kPropEffectCanPastePluginBarSettings:
             value.SetBool (m_canPastePluginBarSettings);
             return DMixer::kStatusOk;
+        case kPropEffectStatus:
+            value.SetString (m_status);
+            return DMixer::kStatusOk;
         default:
             return CMxBase::GetProperty (property, value);
     }
@@ -241,12 +245,16 @@ DMixer::Status CMxEffect::SetPower (bool on)
         return status;
 
     m_insert.power = on ? 1 : 0;
-    if (auto* helper = getPluginHelper())
+    if (auto* helper = getPluginHelper(); helper != nullptr && m_insert.instance != nullptr)
     {
+        const int slot = getUserInsertFXIndexBase();
         if (on)
-            helper->PluginResume (getUserInsertFXIndexBase());
+        {
+            helper->PluginResume (slot);
+            KeptPlaces::get().switchedOn (*m_insert.instance);
+        }
         else
-            helper->PluginSuspend (getUserInsertFXIndexBase());
+            KeptPlaces::get().switchOff (*helper, *m_insert.instance, [=] { helper->PluginSuspend (slot); });
     }
     requestDelayCompCheck();
     return status;
@@ -331,6 +339,28 @@ int CMxEffect::getLatency()
     const int driverLatency =
         info->GetDriverLatency (plugIn->getBlockSize(), 0, (int) plugIn->getSampleRate());
     return delay >= driverLatency ? delay - driverLatency : delay;
+}
+
+void CMxEffect::updateLatency()
+{
+    const int latency = getLatency();
+    if (std::exchange (m_toldLatency, latency) != latency)
+        DoPropertyChangeCallbacks (kPropLatency);
+}
+
+void CMxEffect::updateStatus()
+{
+    if (m_listeningTo == 0 && m_status.isEmpty())
+        return;
+
+    // While a preamp is off or comes in, the unit's own one has its slot.
+    auto* row = getPluginHelper();
+    const int slot = getUserInsertFXIndexBase();
+    const auto* plugIn = GetInstance();
+    const bool isInRow = plugIn != nullptr && row != nullptr && row->PluginInSlot (slot) == plugIn;
+    const auto status = isInRow ? row->PluginStatus (slot) : juce::String();
+    if (std::exchange (m_status, status) != status)
+        DoPropertyChangeCallbacks (kPropEffectStatus);
 }
 
 //======================================================================================================================

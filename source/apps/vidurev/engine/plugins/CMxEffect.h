@@ -42,6 +42,9 @@ public:
     void AnnouncePlugIn();
     /** The delay in samples that the plug-in adds to the channel as things are. */
     int getLatency();
+    /** Announce what the plug-ins of the channel have changed about this one. */
+    void updateStatus();
+    void updateLatency();
 
     /** Makes one parameter node for each parameter of the plug-in, in its order. */
     void AddPluginControls();
@@ -106,6 +109,8 @@ private:
     CMxInsertEffectInfo m_insert;
     juce::String m_presetName;
     bool m_canPastePluginBarSettings = false;
+    juce::String m_status; ///< as it was told last
+    int m_toldLatency = 0;
     const bool m_writtenToXml;
     std::uint64_t m_listeningTo = 0; ///< number of the instance, which may be gone
 

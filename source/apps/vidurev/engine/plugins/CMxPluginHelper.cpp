@@ -1,5 +1,6 @@
 #include "engine/plugins/CMxPluginHelper.h"
 
+#include "device-info/CZTK2Info.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/plugins/ChainWiring.h"
 #include "engine/plugins/StSuspendResume.h"
@@ -49,6 +50,18 @@ int nextTransaction()
     static int last = 0;
     last = last == std::numeric_limits<int>::max() ? 1 : last + 1;
     return last;
+}
+
+/** Why a unit has no place for a plug-in. */
+juce::String whyNoPlace (juce::uint64 unit)
+{
+    ZTK2DeviceInfo record{};
+    auto* info = DMixer::GetZTK2Info();
+    if (unit == 0 || info == nullptr
+        || info->GetDeviceInfoForHwID (unit, &record, sizeof (record)) != kZTK2OK)
+        return "The interface is not connected.";
+    return record.allocationEnabled == 0 ? "The interface is switched off for plug-ins."
+                                         : "There is no room on the DSPs.";
 }
 } // namespace
 
@@ -235,6 +248,8 @@ void CMxPluginHelper::resumeAndConnect()
             node.plugin->prepareToPlay (m_sampleRate, m_blockSize);
     m_processing = true;
     PluginChainChanged();
+    if (auto* channel = dynamic_cast<CMxBase*> (this); channel != nullptr && DMixer::GetRoot() != nullptr)
+        DMixer::GetRoot()->UpdateEffectStatusForChannel (*channel, false);
 }
 
 void CMxPluginHelper::WireChain()
@@ -303,6 +318,22 @@ bool CMxPluginHelper::AskErrorState (int slot, int question)
 }
 
 bool CMxPluginHelper::PluginIsErrorDisabled (int slot) { return AskErrorState (slot, kIsErrorDisabled); }
+
+/** Whether a plug-in has yet to be given its place: what it says of itself is older. */
+bool CMxPluginHelper::isOnItsWay (int slot) const
+{
+    return ! m_processing || (m_headerOnly && slot != 0) || ChainWiring::get().waits (*this);
+}
+
+juce::String CMxPluginHelper::PluginStatus (int slot)
+{
+    if (! PluginExistsAndResumed (slot) || ! isGraphEnabled())
+        return {};
+
+    const auto unit = GetHwId();
+    const bool runs = unit != 0 && (isOnItsWay (slot) || ! PluginIsErrorDisabled (slot));
+    return runs ? juce::String() : whyNoPlace (unit);
+}
 
 bool CMxPluginHelper::PluginRetry (int slot)
 {

@@ -34,9 +34,14 @@ bool ChainWiring::add (CMxPluginHelper& chain)
 {
     if (numScopes == 0)
         return false;
-    if (std::find (chains.begin(), chains.end(), &chain) == chains.end())
+    if (! waits (chain))
         chains.push_back (&chain);
     return true;
+}
+
+bool ChainWiring::waits (const CMxPluginHelper& chain) const
+{
+    return std::find (chains.begin(), chains.end(), &chain) != chains.end();
 }
 
 bool ChainWiring::remove (CMxPluginHelper& chain)

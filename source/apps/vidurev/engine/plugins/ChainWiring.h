@@ -34,6 +34,7 @@ public:
     bool add (CMxPluginHelper&);
     /** True when it was waiting. */
     bool remove (CMxPluginHelper&);
+    bool waits (const CMxPluginHelper&) const;
 
     /** Calls the function when no chain waits any more. */
     void whenDone (std::function<void()>);

@@ -248,7 +248,10 @@ private:
 
     void SlowTick();
     void UpdateFromSharedSettings();
+    template <typename Function>
+    void ForEachChannelWithInserts (Function&&);
     void UpdatePluginClipboard();
+    void UpdateEffectStatus();
     void UpdateTotalLoads();
     void RetryPlugins();
     void RetryPluginsWithRoom (float loads);
@@ -355,8 +358,8 @@ private:
     bool deviceListChanged = false;
     bool delayCompCheckPending = false;
     int unitsWithoutPlugins = 0; ///< switched off for them by the user
-    float allocatedLoads = 0;    ///< of all DSPs, in percent of each kind of room
-    int ticksSinceRetry = 0;     ///< of inserts that had found no room
+    float claimedLoads = 0;  ///< of all DSPs, with the places that are kept, in percent of each kind of room
+    int ticksSinceRetry = 0; ///< of inserts that had found no room
     bool latencyUpdatePending = false;
     int muteCountdown = 0;                        ///< slow ticks until the outputs are un-muted
     std::set<std::uint64_t> unitsWithOldFirmware; ///< the user has been told of these

@@ -8,12 +8,27 @@
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StMixerState.h"
 #include "engine/plugins/CMxEffect.h"
+#include "engine/plugins/KeptPlaces.h"
 #include "engine/root/DMixer.h"
 #include "engine/services/DeviceList.h"
 #include "engine/services/IdentifyDevice.h"
 #include "shared/EditMode.h"
 
 using DMixer::PropValue;
+
+namespace
+{
+/** Calls function (CMxEffect&) for the inserts of a channel, the one at its preamp first. */
+template <typename Function>
+void forEachInsert (CMxBase& channel, Function&& function)
+{
+    if (auto* preamp = channel.FindChild (kPreamp, 0))
+        if (auto* insert = static_cast<CMxEffect*> (preamp->FindChild (kEffect, 0)))
+            function (*insert);
+    for (auto* insert : TypedChildren<CMxEffect> (channel, kEffect))
+        function (*insert);
+}
+} // namespace
 
 void CMxRoot::TimerCallback (MixerTimerPriority priority)
 {
@@ -52,6 +67,8 @@ void CMxRoot::SlowTick()
         CallPropertyChangeCallbacks (kPropDirty, PropValue::FromInt (dirty));
 
     UpdateTotalLoads();
+    if (mixerState == kMixerStateReady)
+        UpdateEffectStatus();
 
     if (std::exchange (latencyUpdatePending, false))
         UpdateLatencyInfo();
@@ -73,6 +90,15 @@ void CMxRoot::UpdateFromSharedSettings()
     }
 }
 
+template <typename Function>
+void CMxRoot::ForEachChannelWithInserts (Function&& function)
+{
+    for (auto* mixer : MixersInStorageOrder())
+        for (const auto type : { kInput, kAuxBus })
+            for (auto* channel : TypedChildren<CMxBase> (*mixer, type))
+                function (*channel);
+}
+
 /** A new file in the clipboard that all plug-ins share changes what the inserts can paste. */
 void CMxRoot::UpdatePluginClipboard()
 {
@@ -81,66 +107,59 @@ void CMxRoot::UpdatePluginClipboard()
         return;
 
     pluginClipboardTime = time;
-    for (auto* mixer : MixersInStorageOrder())
-        for (const auto type : { kInput, kAuxBus })
-            for (auto* channel : TypedChildren<CMxBase> (*mixer, type))
-                UpdateEffectStatusForChannel (*channel, true);
+    ForEachChannelWithInserts ([this] (CMxBase& channel) { UpdateEffectStatusForChannel (channel, true); });
 }
 
 void CMxRoot::UpdateEffectStatusForChannel (CMxBase& channel, bool updatePaste)
 {
-    if (! updatePaste)
-        return;
+    forEachInsert (channel,
+                   [updatePaste] (CMxEffect& insert)
+                   {
+                       insert.updateStatus();
+                       if (updatePaste)
+                           insert.updatePluginBarCanPasteSettings();
+                   });
+}
 
-    if (auto* preamp = channel.FindChild (kPreamp, 0))
-        if (auto* effect = static_cast<CMxEffect*> (preamp->FindChild (kEffect, 0)))
-            effect->updatePluginBarCanPasteSettings();
-
-    for (auto* effect : TypedChildren<CMxEffect> (channel, kEffect))
-        effect->updatePluginBarCanPasteSettings();
+/** DSPs also go by themselves. */
+void CMxRoot::UpdateEffectStatus()
+{
+    const CZTK2Info::StReadOnce together;
+    ForEachChannelWithInserts ([this] (CMxBase& channel) { UpdateEffectStatusForChannel (channel, false); });
 }
 
 //======================================================================================================================
 void CMxRoot::UpdateTotalLoads()
 {
-    float dsp = 0.0f, program = 0.0f, memory = 0.0f;
-    unsigned dspCount = 0;
-
     auto* info = CZTK2Info::GetInstance (true);
-    for (int unit = 0, n = info->NumUnits(); unit < n; ++unit)
-    {
-        float unitDSP = 0.0f, unitProgram = 0.0f, unitMemory = 0.0f;
-        unsigned unitDSPCount = 0;
-        info->GetAllocatedLoads (unit, &unitDSP, &unitProgram, &unitMemory, &unitDSPCount);
-        if (unitDSPCount == 0)
-            continue; // its averages are no numbers
-
-        dsp += unitDSP * (float) unitDSPCount;
-        program += unitProgram * (float) unitDSPCount;
-        memory += unitMemory * (float) unitDSPCount;
-        dspCount += unitDSPCount;
-    }
+    const auto loads = info->GetTotalLoads();
     info->Release();
 
-    const auto average = [dspCount] (float sum) { return dspCount != 0 ? sum / (float) dspCount : 0.0f; };
-    SetFloat (kPropTotalDSPLoad, average (dsp));
-    SetFloat (kPropTotalPGMLoad, average (program));
-    SetFloat (kPropTotalMEMLoad, average (memory));
-    RetryPluginsWithRoom (average (dsp + program + memory));
+    SetFloat (kPropTotalDSPLoad, loads.dsp);
+    SetFloat (kPropTotalPGMLoad, loads.program);
+    SetFloat (kPropTotalMEMLoad, loads.memory);
+    RetryPluginsWithRoom (loads.getSum());
 }
 
 /** Whoever else had the DSPs may have made room for inserts that found none. A DSP that hung says nothing when it
-    goes on: now and then one insert tries. */
+    goes on: now and then one insert tries, unless it could take the place of one that is only being compared. */
 void CMxRoot::RetryPluginsWithRoom (float loads)
 {
     constexpr float smallestPlugin = 0.1f;
     constexpr int ticksBetweenProbes = 5;
-    const bool hasRoom = std::exchange (allocatedLoads, loads) - loads >= smallestPlugin;
-    if (mixerState != kMixerStateReady || (! hasRoom && ++ticksSinceRetry < ticksBetweenProbes))
+    auto& places = KeptPlaces::get();
+    const float kept = places.getLoads();
+    const float claimedBefore = std::exchange (claimedLoads, loads + kept);
+    const auto isRoomIn = [=] (float claimed) { return claimedBefore - claimed >= smallestPlugin; };
+
+    const bool hasRoom = isRoomIn (loads + kept), isProbeDue = ++ticksSinceRetry >= ticksBetweenProbes;
+    if (mixerState != kMixerStateReady || ! (hasRoom || (isProbeDue && kept == 0)))
         return;
     ticksSinceRetry = 0;
+    const auto goesOn = [&] (bool lastOneRuns)
+    { return hasRoom ? kept == 0 || isRoomIn (places.readAllocated() + kept) : lastOneRuns; };
     for (auto* mixer : MixersInStorageOrder())
-        mixer->PluginRetryFailed (! hasRoom);
+        mixer->PluginRetryFailed (goesOn);
 }
 
 /** Those that found no place while a unit was switched off for plug-ins find one as soon as it is on. */
@@ -169,6 +188,9 @@ void CMxRoot::UpdateLatencyInfo()
     };
     std::map<int, Group> groups;
     bool anyOnline = false;
+    ForEachChannelWithInserts (
+        [] (CMxBase& channel)
+        { forEachInsert (channel, [] (CMxEffect& insert) { insert.updateLatency(); }); });
 
     for (auto* mixer : MixersInStorageOrder())
     {

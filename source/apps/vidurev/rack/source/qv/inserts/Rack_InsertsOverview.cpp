@@ -231,8 +231,7 @@ void Rack_InsertsOverview::paintPlugIn (juce::Graphics& g, Rack_Button& button, 
     auto* mixer = GetMixer();
     const auto* info = getInsertInfo (button);
     const bool isOn = mixer->GetEffectPower (GetChannelArea(), GetChannel(), slot);
-    const bool cannotRun = mixer->GetEffectStatus (GetChannelArea(), GetChannel(), slot).isNotEmpty()
-                           && mixer->IsADeviceOnline();
+    const bool cannotRun = mixer->GetEffectFailure (GetChannelArea(), GetChannel(), slot).isNotEmpty();
 
     if (info != nullptr)
     {

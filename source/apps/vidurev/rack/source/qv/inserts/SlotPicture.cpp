@@ -10,7 +10,7 @@ float SlotPicture::getIconOpacity (Rack_Window& window, EChannelArea area, int c
 {
     auto* mixer = window.GetMixer();
     if (mixer->GetEffectPower (area, channel, slot)
-        && mixer->GetEffectStatus (area, channel, slot).isNotEmpty() && mixer->IsADeviceOnline())
+        && mixer->GetEffectFailure (area, channel, slot).isNotEmpty())
         return 0.65f;
     return window.GetSelection()->GetVidurevOperation() == kVidurevOperationNone ? 0.5f : 1.0f;
 }

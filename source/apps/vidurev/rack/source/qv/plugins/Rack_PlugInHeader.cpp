@@ -6,15 +6,17 @@
 #include "inserts/Rack_InsertPopover.h"
 #include "paint/Rack_ButtonInfo.h"
 #include "paint/Rack_LookAndFeel.h"
+#include "paint/ZTPalette.h"
 #include "platform/app/ZTCapitals.h"
 #include "plugins/AdjustPlugInWindow.h"
+#include "plugins/PowerKey.h"
 #include "window/Rack_Window.h"
 #include "window/Rack_WindowManager.h"
 
 namespace
 {
-constexpr int iconWidth = 40, fullWidth = 360, assignItem = 2000;
-constexpr ERackFont zoomFont = 7;
+constexpr int iconWidth = 40, fullWidth = 360, statusWidth = 240, assignItem = 2000;
+constexpr ERackFont zoomFont = 7, statusFont = 4;
 constexpr ERackColor zoomColour = 38;
 } // namespace
 
@@ -23,14 +25,16 @@ Rack_PlugInHeader::Rack_PlugInHeader (Rack_Window& window)
 {
     SetBackgroundInfoID ("Plug-In-Header");
 
-    const std::pair<Rack_Button*, const char*> buttons[] = {
-        { &power, "Plug-In-Power-Button" }, { &channelStrip, "Channel-Strip-Button" },
-        { &name, "Plug-In-Assign-Button" }, { &presets, "Plug-In-Presets-Button" },
-        { &copy, "Plug-In-Copy-Button" },   { &paste, "Plug-In-Paste-Button" }
-    };
+    const std::pair<Rack_Button*, const char*> buttons[] = { { &power, nullptr },
+                                                             { &channelStrip, "Channel-Strip-Button" },
+                                                             { &name, "Plug-In-Assign-Button" },
+                                                             { &presets, "Plug-In-Presets-Button" },
+                                                             { &copy, "Plug-In-Copy-Button" },
+                                                             { &paste, "Plug-In-Paste-Button" } };
     for (const auto& [button, record] : buttons)
     {
-        button->SetButtonInfoID (record);
+        if (record != nullptr)
+            button->SetButtonInfoID (record);
         button->SetOwner (this);
         addAndMakeVisible (button);
     }
@@ -40,6 +44,10 @@ Rack_PlugInHeader::Rack_PlugInHeader (Rack_Window& window)
     zoomLabel.setFont (look->getFont (zoomFont, juce::Font::bold));
     zoomLabel.setColour (juce::Label::textColourId, look->getColor (zoomColour));
     addChildComponent (zoomLabel);
+    status.setFont (look->getFont (statusFont, juce::Font::bold));
+    status.setColour (juce::Label::textColourId, ZTPalette::asText (ZTRole::alarm));
+    status.setInterceptsMouseClicks (false, false);
+    addChildComponent (status);
     addChildComponent (zoomSlider);
 }
 
@@ -74,6 +82,7 @@ void Rack_PlugInHeader::resized()
     place (power, iconWidth, ! strip);
     place (copy, iconWidth, ! strip);
     place (paste, iconWidth, ! strip);
+    place (status, juce::jmax (0, getWidth() - x), ! strip && HasRoomForStatus (getWidth()));
     UpdatePresetsButton();
     UpdateNavigationButton();
 }
@@ -81,9 +90,13 @@ void Rack_PlugInHeader::resized()
 //======================================================================================================================
 void Rack_PlugInHeader::UpdatePowerButton()
 {
-    power.setToggleState (GetMixer()->GetEffectPower (GetChannelArea(), GetChannel(), GetInsert()),
-                          juce::dontSendNotification);
+    auto& mixer = *GetMixer();
+    ShowPowerOf (mixer, GetChannelArea(), GetChannel(), GetInsert(), power, "Plug-In-Power-Button");
+    status.setText (mixer.GetEffectFailure (GetChannelArea(), GetChannel(), GetInsert()),
+                    juce::dontSendNotification);
 }
+
+bool Rack_PlugInHeader::HasRoomForStatus (int width) { return width >= fullWidth + statusWidth; }
 
 void Rack_PlugInHeader::UpdatePresetsButton()
 {
@@ -155,8 +168,8 @@ void Rack_PlugInHeader::preferenceChanged (ERackPreference preference)
 //======================================================================================================================
 void Rack_PlugInHeader::RegisterMixerCallbackMethods()
 {
-    for (const auto selector :
-         { kInsertChanged, kInstanceChanged, kPowerChanged, kCanPastePluginBarSettingsChanged })
+    for (const auto selector : { kInsertChanged, kInstanceChanged, kPowerChanged, kStatusChanged,
+                                 kDeviceOnlineChanged, kCanPastePluginBarSettingsChanged })
         RegisterMixerCallback (selector);
 }
 
@@ -185,6 +198,20 @@ void Rack_PlugInHeader::PowerChanged (EChannelArea area, int channel, int insert
 {
     if (isSelected (area, channel, insert))
         UpdatePowerButton();
+}
+
+void Rack_PlugInHeader::StatusChanged (EChannelArea area, int channel, int insert)
+{
+    if (! isSelected (area, channel, insert))
+        return;
+    UpdatePowerButton();
+    if (GetSelection()->PlugInDisplayed())
+        GetWindow()->UpdateTitle();
+}
+
+void Rack_PlugInHeader::DeviceOnlineChanged (int)
+{
+    StatusChanged (GetChannelArea(), GetChannel(), GetInsert());
 }
 
 void Rack_PlugInHeader::CanPastePluginBarSettingsChanged (EChannelArea area, int channel, int insert)

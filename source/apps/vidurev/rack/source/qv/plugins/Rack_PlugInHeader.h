@@ -14,6 +14,9 @@ class Rack_PlugInHeader : public Rack_Section,
 public:
     explicit Rack_PlugInHeader (Rack_Window&);
 
+    /** Whether it says why an insert can't run; else the window's title does. */
+    static bool HasRoomForStatus (int width);
+
     juce::Slider* GetZoomSlider() { return &zoomSlider; }
     juce::Label* GetZoomLabel() { return &zoomLabel; }
 
@@ -30,6 +33,8 @@ public:
     void InsertChanged (EChannelArea, int channel, int insert) override;
     void InstanceChanged (EChannelArea, int channel, int insert) override;
     void PowerChanged (EChannelArea, int channel, int insert) override;
+    void StatusChanged (EChannelArea, int channel, int insert) override;
+    void DeviceOnlineChanged (int device) override;
     void CanPastePluginBarSettingsChanged (EChannelArea, int channel, int insert) override;
 
 private:
@@ -54,6 +59,6 @@ private:
     Rack_Button channelStrip{ {}, nullptr };
     Rack_TextButton name{ {}, nullptr }, presets{ "PRESETS", nullptr }, copy{ "COPY", nullptr },
         paste{ "PASTE", nullptr };
-    juce::Label zoomLabel{ {}, "ZOOM" };
+    juce::Label zoomLabel{ {}, "ZOOM" }, status;
     juce::Slider zoomSlider{ juce::Slider::LinearHorizontal, juce::Slider::NoTextBox };
 };

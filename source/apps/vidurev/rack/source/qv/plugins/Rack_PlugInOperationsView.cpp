@@ -1,12 +1,10 @@
 #include "plugins/Rack_PlugInOperationsView.h"
 
-#include "client/MxClnt_Mixer.h"
-#include "window/SetShown.h"
+#include "plugins/PowerKey.h"
 
 Rack_PlugInOperationsView::Rack_PlugInOperationsView (Rack_Window& window, EChannelArea a, int c, int s)
     : Rack_Refs (window), Rack_MixerListener (window), area (a), channel (c), slot (s)
 {
-    power.SetButtonInfoID ("Plug-In-Popover-Power-Button");
     remove.SetButtonInfoID ("Remove-Popover-Text-Button");
     for (auto* button : { &power, &remove })
     {
@@ -29,7 +27,7 @@ void Rack_PlugInOperationsView::UpdateGUI()
 {
     const bool hasPlugIn = slot >= 0 && GetMixer()->HasEffect (area, channel, slot);
     if (hasPlugIn)
-        SetShown (power, GetMixer()->GetEffectPower (area, channel, slot));
+        ShowPowerOf (*GetMixer(), area, channel, slot, power, "Plug-In-Popover-Power-Button");
     power.setVisible (hasPlugIn);
     remove.setVisible (hasPlugIn);
 }
@@ -53,6 +51,7 @@ void Rack_PlugInOperationsView::RegisterMixerCallbackMethods()
 {
     RegisterMixerCallback (kInsertChanged);
     RegisterMixerCallback (kPowerChanged);
+    RegisterMixerCallback (kStatusChanged);
 }
 
 void Rack_PlugInOperationsView::VerifyMixerCallbacks()
@@ -67,6 +66,11 @@ void Rack_PlugInOperationsView::InsertChanged (EChannelArea changedArea, int cha
 }
 
 void Rack_PlugInOperationsView::PowerChanged (EChannelArea changedArea, int changedChannel, int changedSlot)
+{
+    InsertChanged (changedArea, changedChannel, changedSlot);
+}
+
+void Rack_PlugInOperationsView::StatusChanged (EChannelArea changedArea, int changedChannel, int changedSlot)
 {
     InsertChanged (changedArea, changedChannel, changedSlot);
 }

@@ -25,6 +25,7 @@ public:
     void VerifyMixerCallbacks() override;
     void InsertChanged (EChannelArea, int channel, int slot) override;
     void PowerChanged (EChannelArea, int channel, int slot) override;
+    void StatusChanged (EChannelArea, int channel, int slot) override;
 
 private:
     EChannelArea area;

@@ -8,6 +8,7 @@
 #include "paint/Rack_Images.h"
 #include "paint/Rack_LookAndFeel.h"
 #include "platform/app/ZTWindowLayer.h"
+#include "plugins/Rack_PlugInHeader.h"
 #include "widgets/Rack_Popover.h"
 #include "widgets/Rack_Question.h"
 #include "window/Rack_Application.h"
@@ -325,6 +326,10 @@ void Rack_Window::UpdateTitle()
                 title << ", Tandor";
             else if (! objects.selection.ChannelStripDisplayed())
                 title << ", Insert " << GetInsert() + 1;
+            if (const auto why = mixer.GetEffectFailure (GetChannelArea(), GetChannel(), GetInsert());
+                why.isNotEmpty() && ! objects.selection.ChannelStripDisplayed()
+                && ! Rack_PlugInHeader::HasRoomForStatus (getWidth()))
+                title << ": " << why;
             break;
         case kPageChannel:
             title = "Channel: " + channelName();
