@@ -398,9 +398,12 @@ TEST_F (InsertTest, InstalledPlugInsAreOffered)
 
 TEST (InsertStatus, TellsWhyAPlugInThatIsOnIsNotHeard)
 {
-    EngineWithUnits engine;
+    RunningEngine engine;
     InstalledPlugIns::folder().createDirectory();
     InstalledPlugIns::install ("ZTK Alpha");
+    engine.driver.AddUnit (EngineWithUnits::firstUnit, 5, 4).info.firmwareVersion =
+        EngineWithUnits::workingFirmware;
+    engine.StartWithUnits();
     auto& insert = static_cast<CMxEffect&> (*engine.Mixer().FindChild (kInput, 0)->FindChild (kEffect, 0));
     insert.SetString (kPropEffectName, "Alpha");
     auto& log = InstalledPlugIns::logOf (*insert.getAudioPluginInstance());
@@ -434,7 +437,13 @@ TEST (InsertStatus, TellsWhyAPlugInThatIsOnIsNotHeard)
         { "it runs", [] {}, "" },
         { "its DSP has gone", [&] { log.errorDisabled = true; }, "There is no room on the DSPs." },
         { "its chain waits", [&] { engine.Mixer().PluginSuspendAll(); }, "" },
-        { "wired again", [&] { engine.Mixer().PluginResumeAll(); }, "There is no room on the DSPs." },
+        { "wired again",
+          [&]
+          {
+              engine.Mixer().PluginResumeAll();
+              engine.RunFor (100);
+          },
+          "There is no room on the DSPs." },
         { "switched off in the panel", [&] { unit.allocationEnabled = 0; },
           "The interface is switched off for plug-ins." },
         { "on again", [&] { unit.allocationEnabled = 1; }, "There is no room on the DSPs." },

@@ -131,6 +131,7 @@ TEST_F (QuestionTest, OnlyWhoHasCausedItIsHeldUp)
         ASSERT_TRUE (isOpen());
         EXPECT_EQ (sitter->isOfSomebodyElse, ! isThisUser) << "the list of files that comes of it";
         ask ("CloseModalDialog");
+        EXPECT_FALSE (isOpen());
     }
 }
 

@@ -240,11 +240,17 @@ ZTSkinRecords ZTSkin::inserts()
     };
     constexpr Slot slots[] = { { "Small-Normal", 18, 9 }, { "Medium-Normal", 50, 14 } };
 
-    // An empty slot, or one whose plug-in is off (grey) or can't run (red).
+    // An empty slot, or one whose plug-in is off (grey) or can't run: that is red as a whole, since it is looked for among
+    // dozens.
     const auto ground = [] (const ZTRole* mark)
     {
         return [mark] (ZTCanvas& c)
-        { ZTPaint::slot (c.g, c.area, colour (ZTRole::wellInTray), ZTPaint::Height::sunken, mark); };
+        {
+            const auto well = colour (ZTRole::wellInTray);
+            const bool isRed = mark != nullptr && *mark == ZTRole::alarm;
+            ZTPaint::slot (c.g, c.area, isRed ? ZTPalette::mixed (well, colour (ZTRole::alarm), 0.45f) : well,
+                           ZTPaint::Height::sunken, mark);
+        };
     };
     static constexpr ZTRole off = ZTRole::away, broken = ZTRole::alarm;
 

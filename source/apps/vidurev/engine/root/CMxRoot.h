@@ -110,6 +110,8 @@ public:
     void RequestLatencyUpdate() { latencyUpdatePending = true; }
 
     void UpdateLatencyInfo();
+    /** Looks at all inserts, and announces where one has begun to be heard, or no longer is. */
+    void UpdateEffectStatus();
     void UpdateEffectStatusForChannel (CMxBase& channel, bool updatePaste);
     void actionListenerCallback (const juce::String& message) override;
 
@@ -251,7 +253,6 @@ private:
     template <typename Function>
     void ForEachChannelWithInserts (Function&&);
     void UpdatePluginClipboard();
-    void UpdateEffectStatus();
     void UpdateTotalLoads();
     void RetryPlugins();
     void RetryPluginsWithRoom (float loads);

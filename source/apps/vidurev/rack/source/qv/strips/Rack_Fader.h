@@ -41,6 +41,8 @@ public:
     void PaintFader (juce::Graphics&, float x, float y, float width, float height, float value);
     /** For a moment after each movement of the wheel. */
     bool IsMouseWheelMoving() const;
+    /** A lower one is a knob. */
+    static constexpr int lowestWithCap = 120;
     virtual bool ShowKnob();
 
     void mouseEnter (const juce::MouseEvent&) override { repaint(); }

@@ -26,6 +26,16 @@ std::string hex (uint32_t value)
     std::snprintf (text, sizeof (text), "%08x", value);
     return text;
 }
+
+/** Four letters, where a number stands for some. */
+std::string letters (uint32_t value)
+{
+    std::string text;
+    for (int shift = 24; shift >= 0; shift -= 8)
+        text += char (value >> shift & 0xff);
+    const auto isLetter = [] (unsigned char c) { return std::isalnum (c) != 0; };
+    return std::all_of (text.begin(), text.end(), isLetter) ? text : hex (value);
+}
 } // namespace
 
 struct CardControl::Command
@@ -50,6 +60,8 @@ const CardControl::Command CardControl::commands[] = {
       "somebody turns the unit's own controls" },
     { "freeze", "HWID DSP", 3, 3, &CardControl::freeze, "a DSP takes nothing any more" },
     { "thaw", "HWID DSP", 3, 3, &CardControl::thaw, "it goes on" },
+    { "programs", "HWID", 2, 2, &CardControl::programs,
+      "what runs in the strip of each input, in its order" },
     { "feed", "HWID FILE|band|off", 3, 3, &CardControl::feed,
       "lays a WAV file or a small band on the inputs, over and over" },
     { "record", "HWID FILE|off", 3, 3, &CardControl::record,
@@ -194,6 +206,26 @@ std::string CardControl::freeze (const Words& words)
 }
 
 std::string CardControl::thaw (const Words& words) { return freeze (words); }
+
+std::string CardControl::programs (const Words& words)
+{
+    const auto card = findCard (host, words[1]);
+    if (card == nullptr)
+        return kNoCard;
+    std::string text;
+    const auto strips = card->strips().read();
+    for (size_t input = 0; input < strips->chains.size(); ++input)
+    {
+        const auto& running = strips->chains[input].programs;
+        if (running.empty())
+            continue;
+        text += std::to_string (input);
+        for (const CardProgram& program : running)
+            text += " " + letters (program.id);
+        text += "\n";
+    }
+    return text;
+}
 
 std::string CardControl::feed (const Words& words)
 {

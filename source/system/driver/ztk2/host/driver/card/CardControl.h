@@ -33,6 +33,7 @@ private:
     std::string panel (const Words& words);
     std::string freeze (const Words& words);
     std::string thaw (const Words& words);
+    std::string programs (const Words& words);
     std::string feed (const Words& words);
     std::string record (const Words& words);
     std::string help (const Words& words);

@@ -58,6 +58,9 @@ public:
         mixer.turnPanel (setting, mask, value);
     }
 
+    /** The programs that it runs, by the input in whose strip they are. */
+    const CZTPublished<CardStrips>& strips() const { return mixer.strips(); }
+
     /** A frozen DSP takes nothing from its rings. */
     void freeze (uint32_t dsp, bool frozen);
 
