@@ -49,20 +49,16 @@ void ZTPanelWithKeys::inputAttemptWhenModal()
     juce::ModalComponentManager::getInstance()->bringModalComponentsToFront();
 }
 
-bool ZTPanelWithKeys::isPushed (const juce::MouseEvent& e) const
-{
-    return canBePushed && isOnDesktop() && e.getMouseDownY() < ZTPanel::headerHeight;
-}
-
 void ZTPanelWithKeys::mouseDown (const juce::MouseEvent& e)
 {
-    if (isPushed (e))
+    isPushed = canBePushed && isOnDesktop() && e.y < ZTPanel::headerHeight;
+    if (isPushed)
         dragger.startDraggingComponent (this, e);
 }
 
 void ZTPanelWithKeys::mouseDrag (const juce::MouseEvent& e)
 {
-    if (! isPushed (e))
+    if (! isPushed)
         return;
 
     dragger.dragComponent (this, e, nullptr);

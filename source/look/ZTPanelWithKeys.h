@@ -28,11 +28,10 @@ protected:
     int getWidthOfKeys() const;
 
 private:
-    bool isPushed (const juce::MouseEvent&) const;
-
     juce::OwnedArray<ZTPanelKey> keys;
     juce::ComponentDragger dragger;
     const bool canBePushed;
+    bool isPushed = false;
 
     JUCE_DECLARE_NON_COPYABLE (ZTPanelWithKeys)
 };

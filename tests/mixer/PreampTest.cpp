@@ -4,6 +4,7 @@
 #include "engine/commands/CMxAssignInsert.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/SessionUpgrade.h"
+#include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/CMxPreamp.h"
 #include "engine/root/SessionMixers.h"
 #include "engine/root/StHardwareCache.h"
@@ -336,4 +337,49 @@ TEST_F (CustomPreampsOnUnits, TellWhichGainTextIsLeftWithoutThem)
     EXPECT_EQ (heard, "+6");
     mic.SetString (kPropCustomIntegratedPreampName, "");
     EXPECT_EQ (heard, "---");
+}
+
+TEST_F (CustomPreampsOnUnits, OneThatFindsNoRoomIsOffButNotForTheSession)
+{
+    auto& mixer = AddUnit (0x00A1B2C3, kDesktop);
+    auto& mic = TestEngine::Input (mixer, 0);
+    auto& shown = *mic.FindChild (kPreamp, 0)->FindChild (kEffect, 0);
+    Root().SetInt (kPropMixerState, kMixerStateReady);
+    const auto wait = [&]
+    {
+        for (int i = 0; i < 30; ++i, juce::Thread::sleep (10))
+            mixer.CallTimerCallbacks (MixerTimerPriority::high);
+        Root().UpdateEffectStatus();
+    };
+    mic.SetString (kPropCustomIntegratedPreampName, "ZTK Preamp 1");
+    wait();
+    ASSERT_EQ (mic.PluginInSlot (0), mic.GetPreampPlugIn());
+    EXPECT_EQ (shown.GetString (kPropEffectStatus), "");
+
+    auto& preamp = *mic.GetPreampPlugIn();
+    InstalledPlugIns::logOf (preamp).errorDisabled = true;
+    mic.SetBool (kPropCustomIntegratedPreampPower, false);
+    wait();
+    EXPECT_EQ (shown.GetString (kPropEffectStatus), "") << "somebody has switched it off";
+
+    mic.SetBool (kPropCustomIntegratedPreampPower, true);
+    Root().SetBool (kPropDirty, false);
+    wait();
+    EXPECT_FALSE (shown.GetBool (kPropPower)) << "the input has its own stage";
+    EXPECT_EQ (shown.GetString (kPropEffectStatus), "There is no room on the DSPs.");
+    EXPECT_FALSE (Root().GetBool (kPropDirty));
+
+    const auto savedPower = [&mic]
+    { return FindPropertyElement (*mic.ToXml(), kPropCustomIntegratedPreampPower)->getAllSubText(); };
+    EXPECT_EQ (savedPower(), "1") << "nobody has chosen that";
+    {
+        const StPellaneXMLMode undo;
+        EXPECT_EQ (savedPower(), "0") << "it doesn't come back by itself";
+    }
+
+    InstalledPlugIns::logOf (preamp).errorDisabled = false;
+    mic.SetBool (kPropCustomIntegratedPreampPower, true);
+    wait();
+    EXPECT_TRUE (shown.GetBool (kPropPower));
+    EXPECT_EQ (shown.GetString (kPropEffectStatus), "");
 }

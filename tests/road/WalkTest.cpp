@@ -6,6 +6,8 @@
 #include "platform/app/ZTSafeParser.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
+#include "road/CardWitness.h"
+#include "road/DSPGuest.h"
 #include "road/MixRecord.h"
 #include "road/RandomHand.h"
 #include "road/RandomScript.h"
@@ -127,9 +129,10 @@ protected:
         MixerClient other (engine.getPort());
         const auto session = "Walk " + std::to_string (hand->roll (3));
         const auto level = std::to_string (-hand->roll (60)) + ".0";
-        static constexpr const char* guests[] = { "b1b2b3", "c1c2c3", "d1d2d3" };
-        const std::string guest = guests[hand->roll ((int) std::size (guests))];
-        switch (hand->roll (10))
+        static constexpr const char* visitors[] = { "b1b2b3", "c1c2c3", "d1d2d3" };
+        const std::string guest = visitors[hand->roll ((int) std::size (visitors))];
+        const auto strip = "/devices/0/inputs/" + std::to_string (hand->roll (16));
+        switch (hand->roll (15))
         {
             case 0:
                 driver.control ("unplug " + card);
@@ -157,10 +160,35 @@ protected:
             case 8:
                 other.set ("/SampleRate", hand->roll (2) == 0 ? "44100" : "96000");
                 return "the sample rate changes";
+            case 9:
+                program.isHere() ? program.go() : program.come();
+                return program.isHere() ? "a program takes what is left of the DSPs" : "it gives them back";
+            case 10:
+                return switchUnit();
+            case 11:
+                other.set (strip + "/preamps/0/effects/0/EffectName", "\"Sample Preamp\"");
+                return "somebody puts a preamp on " + strip;
+            case 12:
+            case 13:
+                other.set (strip + "/effects/" + std::to_string (hand->roll (4)) + "/EffectName",
+                           "\"Sample Strip\"");
+                return "somebody puts a plug-in on " + strip;
             default:
                 other.set ("/devices/0/inputs/" + std::to_string (hand->roll (12)) + "/FaderLevel", level);
                 return "somebody moves a fader to " + level;
         }
+    }
+
+    /** In the control panel. */
+    static std::string switchUnit()
+    {
+        auto& info = *CZTK2Info::GetInstance (true);
+        if (! info.CanCommunicateWithDevice (true))
+            info.OpenDevice();
+        const bool on = ! info.Enabled (0);
+        info.SetEnabled (0, on);
+        info.Release();
+        return std::string ("the first unit is switched ") + (on ? "on" : "off") + " for plug-ins";
     }
 
     /** The engine may have been asked to end; then it has to end well, and starts anew. */
@@ -214,6 +242,12 @@ protected:
                                        + " here, " + juce::JSON::toString (answer["data"], true).toStdString()
                                        + " there");
         }
+
+        CardWitness::Copies shown;
+        for (const auto& entry : *copies.getArray())
+            shown[entry[0].toString().toStdString()] = entry[1];
+        for (auto& difference : CardWitness::findDifferences (shown, mixer, driver))
+            differences.push_back (std::move (difference));
         return differences;
     }
 
@@ -258,14 +292,98 @@ protected:
             << differences.size() << " differences, at first\n  " << firstOf (differences) << story();
     }
 
+    /** A place on a fader of the first console, as far as the screen shows one. */
+    std::optional<juce::Point<int>> findFader()
+    {
+        MixerClient console (automationPort);
+        console.send ("get /?recursive=1");
+        const auto windows =
+            ZTSafeParser::parseJson (juce::String::fromUTF8 (console.next().c_str()))["data"];
+        const auto shown = ScreenHand().findWindows();
+        const auto isOnTop = [&shown] (juce::Point<int> place, juce::Point<int> window)
+        {
+            const auto top =
+                std::find_if (shown.rbegin(), shown.rend(),
+                              [place] (const ScreenHand::Place& w) {
+                                  return juce::Rectangle<int> (w.x, w.y, w.width, w.height).contains (place);
+                              });
+            return top != shown.rend() && juce::Point<int> (top->x, top->y) == window;
+        };
+
+        std::optional<juce::Point<int>> found;
+        const std::function<void (const juce::var&, juce::Rectangle<int>, juce::Point<int>)> look =
+            [&] (const juce::var& component, juce::Rectangle<int> parent, juce::Point<int> window)
+        {
+            const auto& properties = component["properties"];
+            const auto number = [&properties] (const char* name) { return (int) properties[name]["value"]; };
+            if (found.has_value() || ! properties["visible"]["value"])
+                return;
+
+            const auto whole =
+                juce::Rectangle<int> (number ("x"), number ("y"), number ("width"), number ("height"))
+                + parent.getPosition();
+            const auto isWindow = parent.isEmpty();
+            if (isWindow)
+                window = whole.getPosition();
+            else if (properties["id"]["value"] == "Fader" && parent.contains (whole.getCentre())
+                     && isOnTop (whole.getCentre(), window))
+                found = whole.getCentre();
+            if (auto* children = component["children"].getDynamicObject())
+                for (const auto& child : children->getProperties())
+                    look (child.value, whole, window);
+        };
+        if (auto* all = windows["children"].getDynamicObject())
+            for (const auto& window : all->getProperties())
+                look (window.value, {}, {});
+        return found;
+    }
+
+    std::string getLevels()
+    {
+        MixerClient client (engine.getPort());
+        std::string levels;
+        for (int unit = 0; unit < 4; ++unit)
+            for (int channel = 0; channel < 32; ++channel)
+                levels += client.get ("/devices/" + std::to_string (unit) + "/inputs/"
+                                      + std::to_string (channel) + "/FaderLevel")
+                          + " ";
+        return levels;
+    }
+
+    /** Somebody who asks for a new session holds up nobody at the console. */
+    void expectWorkGoesOnBesideAQuestion()
+    {
+        MixerClient other (engine.getPort());
+        other.set ("/devices/0/inputs/0/FaderLevel", "-" + std::to_string (10 + hand->roll (20)) + ".0");
+        other.send ("post /NewSession {}");
+        EXPECT_TRUE (eventually ([&] { return other.get ("/Question").size() > 2; })) << story();
+
+        if (const auto place = findFader())
+        {
+            ScreenHand mouse;
+            mouse.moveTo (place->x, place->y);
+            const auto before = getLevels();
+            EXPECT_TRUE (eventually (
+                [&, notches = 3]() mutable
+                {
+                    mouse.turnWheel (notches = -notches); // it may be at one of its ends
+                    return getLevels() != before;
+                }))
+                << "the fader at " << place->toString() << " doesn't move; " << story();
+            ++numFadersMoved;
+        }
+        other.ask ("post /CloseModalDialog {}");
+    }
+
     const unsigned seed = (unsigned) numberFrom ("ZT_WALK_SEED", 1);
     // below those of all tests' mixers, and no other walk's
     const int automationPort = engine.getPort() - 12000;
     const int secondAutomationPort = 5001 + 2 * (::getpid() % 1450);
+    DSPGuest program;
     ChildProgram second; ///< only with two consoles
     RandomHand::Leaves leaves = RandomHand::Leaves::nothing;
     std::optional<RandomHand> hand; ///< it needs the display
-    int step = 0;
+    int step = 0, numFadersMoved = 0;
     std::mutex noting;
     std::deque<std::string> last;
 };
@@ -446,11 +564,14 @@ TEST_F (Walk, LeavesConsoleAndMixerInAgreement)
             ASSERT_TRUE (! client.get ("/MixerState").empty() || ! engine.isRunning())
                 << "no answer; " << story();
         if (step % stepsBetweenChecks == 0)
+        {
             expectAgreement();
+            expectWorkGoesOnBesideAQuestion();
+        }
     }
 
     expectAgreement();
-    std::printf ("%d steps\n", step);
+    std::printf ("%d steps, %d faders moved beside a question\n", step, numFadersMoved);
     EXPECT_TRUE (engine.stop()) << story();
 }
 } // namespace

@@ -168,9 +168,9 @@ TEST_F (Dialogs, SomebodyElsesQuestionLeavesTheUserAlone)
         juce::Desktop::getInstance().getComponent (juce::Desktop::getInstance().getNumComponents() - 1);
     ASSERT_EQ (panel->getTitle(), question.title);
     const auto middle = panel->getPosition();
-    hand->drag (*panel, { 50, 10 }, { 100, 50 });
+    hand->drag (*panel, { 50, 10 }, { -100, -50 });
     runFor (1500); // a window manager that moves it is over by now
-    EXPECT_EQ (panel->getPosition(), middle + juce::Point<int> (100, 50)) << "pushed aside by its title";
+    EXPECT_EQ (panel->getPosition(), middle - juce::Point<int> (100, 50)) << "pushed aside by its title";
 
     ZTDialogs::cancelOpenOne();
     runFor (100);

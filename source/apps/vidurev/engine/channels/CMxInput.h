@@ -170,6 +170,7 @@ public:
     juce::String GetAsText (DMixer::Property) override;
     DMixer::Status RestoreIsolatedStateFromXml (const juce::XmlElement&);
     juce::uint64 GetHwId() override;
+    juce::String PluginStatus (int slot) override;
 
     //==================================================================================================================
     DMixer::Status RemoveAllChildren() override;
@@ -356,6 +357,8 @@ private:
     DMixer::Status Set48V (const DMixer::PropValue&, unsigned flags);
     DMixer::Status SetCustomPreamp (const void* instance);
     DMixer::Status SetCustomPreampPower (int power);
+    void SwitchCustomPreamp (int power);
+    void GiveUpCustomPreamp (const juce::String& why);
     DMixer::Status setPreampEffectName (const juce::String&);
     DMixer::Status setPreampPreset (const juce::String&);
     void PreampEffectChanged();
@@ -489,6 +492,8 @@ private:
     std::unique_ptr<juce::XmlElement> m_missingPreamp;
     std::vector<std::unique_ptr<PreampListener>> m_preampListeners;
     std::optional<bool> m_deferredPreampPower;
+    bool m_preampLacksPlace = false;           ///< which is why it is to be switched off
+    juce::String m_whyPreampGaveUp;            ///< until somebody switches it; sessions keep it on
     std::optional<bool> m_customPreampInUnit;  ///< as the unit was told last
     double m_preampSwitchEnd = 0;              ///< in milliseconds; the preamp takes nothing before
     bool m_stateWaits = false;                 ///< for that

@@ -6,6 +6,7 @@
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/plugins/CMxEffect.h"
+#include "engine/plugins/KeptPlaces.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/StSuppressDirtying.h"
 #include "engine/services/MixerPluginManager.h"
@@ -120,6 +121,8 @@ void CMxInput::ReplaceHeader (EHeader kind)
     }
     if (IsInUse())
         PluginResume (0);
+    if (kind == kCustomPreamp && plugin != nullptr)
+        KeptPlaces::get().switchedOn (*plugin);
     _checkPreampAllocError();
 }
 

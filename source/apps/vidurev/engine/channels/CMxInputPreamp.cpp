@@ -5,12 +5,15 @@
 #include "engine/channels/Ganging.h"
 #include "engine/channels/St48VPower.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/model/StDisableUndo.h"
 #include "engine/plugins/CMxPlugIn.h"
 #include "engine/plugins/CMxPreamp.h"
+#include "engine/plugins/KeptPlaces.h"
 #include "engine/plugins/StEffectLoader.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/StHardwareCache.h"
+#include "engine/root/StSuppressDirtying.h"
 #include "engine/services/MixerPluginManager.h"
 #include "shared/ZTPlugInFiles.h"
 #include "vocabulary/PreampCallbacks.h"
@@ -121,6 +124,7 @@ Status CMxInput::SetCustomPreamp (const void* address)
 
     Status status = kStatusOk;
     m_customPreamp = {};
+    m_whyPreampGaveUp.clear();
     if (instance != nullptr)
     {
         m_customPreamp = { instance, instance->getName(), 0, 1 };
@@ -149,6 +153,8 @@ Status CMxInput::SetCustomPreamp (const void* address)
 Status CMxInput::SetCustomPreampPower (int power)
 {
     m_deferredPreampPower.reset(); // what the plug-in said before is older
+    m_preampLacksPlace = false;
+    m_whyPreampGaveUp.clear();
     if (power == m_customPreamp.power)
         return kStatusOk;
     if (power != 0 && StEffectLoader::isActive())
@@ -157,6 +163,15 @@ Status CMxInput::SetCustomPreampPower (int power)
         m_customPreamp.power = 0;
         return kStatusStoredDifferently;
     }
+    if (power != 0 || m_customPreamp.instance == nullptr)
+        SwitchCustomPreamp (power);
+    else
+        KeptPlaces::get().switchOff (*this, *m_customPreamp.instance, [this] { SwitchCustomPreamp (0); });
+    return kStatusOk;
+}
+
+void CMxInput::SwitchCustomPreamp (int power)
+{
     if (power != 0 && GetFixedLineMode())
         SetBool (kPropPGADisabledInLineMode, false);
     m_customPreamp.power = power;
@@ -164,7 +179,6 @@ Status CMxInput::SetCustomPreampPower (int power)
         kPropCustomIntegratedPreampPower); // before the gain becomes that of another preamp
     AllocateHeaderPlugin (false);
     requestLatencyWork();
-    return kStatusOk;
 }
 
 Status CMxInput::setPreampEffectName (const juce::String& newName)
@@ -257,13 +271,40 @@ void CMxInput::DeferredPreampPowerChange (bool on)
 void CMxInput::_checkPreampAllocError()
 {
     if (m_headerKind == kCustomPreamp && IsOnline() && PluginIsErrorDisabled (0))
+    {
         DeferredPreampPowerChange (false);
+        m_preampLacksPlace = true;
+    }
+}
+
+/** The unit's own preamp takes its place. Nobody has chosen that: it is no step of undo, and the session is as it was. */
+void CMxInput::GiveUpCustomPreamp (const juce::String& why)
+{
+    if (why.isEmpty())
+        return; // it has found one meanwhile
+
+    const StSuppressDirtying suppress;
+    const StDisableUndo noUndo;
+    m_whyPreampGaveUp = why;
+    SwitchCustomPreamp (0);
+}
+
+juce::String CMxInput::PluginStatus (int slot)
+{
+    const bool isOthersSlot = slot == 0 && PluginInSlot (0) != m_customPreamp.instance;
+    return isOthersSlot ? m_whyPreampGaveUp : CMxPluginHelper::PluginStatus (slot);
 }
 
 void CMxInput::_checkPreampPower()
 {
+    const bool lacksPlace = std::exchange (m_preampLacksPlace, false);
     if (const auto power = std::exchange (m_deferredPreampPower, std::nullopt))
-        SetBool (kPropCustomIntegratedPreampPower, *power);
+    {
+        if (lacksPlace)
+            GiveUpCustomPreamp (PluginStatus (0));
+        else if (*power || m_customPreamp.power != 0) // it may repeat what it was told
+            SetBool (kPropCustomIntegratedPreampPower, *power);
+    }
 
     // A preamp that is not in the chain may ask to be switched on.
     if (m_customPreamp.instance != nullptr && m_headerKind != kCustomPreamp)

@@ -98,7 +98,12 @@ Status CMxInput::SaveStateToXml (juce::XmlElement* element)
         else if (hasPreamp)
             write ({ kPropCustomIntegratedPreampName });
         if (hasPreamp)
-            write ({ kPropCustomIntegratedPreampPower });
+        {
+            // One that found no room is off, but nobody has chosen that.
+            const bool isWanted = m_whyPreampGaveUp.isNotEmpty() && ! StPellaneXMLMode::Active();
+            AddPropertyXmlElement (element, kPropCustomIntegratedPreampPower,
+                                   isWanted ? "1" : GetAsText (kPropCustomIntegratedPreampPower));
+        }
     }
     write ({ kPropIOType, kPropFWSynchIn, kPropStereo, kPropPhaseInvert, kPropMute, kPropSolo,
              kPropFaderLevel, kPropEnabledByUser, kPropASIOSendPreInsert });

@@ -348,17 +348,9 @@ void CMxEffect::updateLatency()
         DoPropertyChangeCallbacks (kPropLatency);
 }
 
-void CMxEffect::updateStatus()
+void CMxEffect::updateStatus (CMxPluginHelper& row)
 {
-    if (m_listeningTo == 0 && m_status.isEmpty())
-        return;
-
-    // While a preamp is off or comes in, the unit's own one has its slot.
-    auto* row = getPluginHelper();
-    const int slot = getUserInsertFXIndexBase();
-    const auto* plugIn = GetInstance();
-    const bool isInRow = plugIn != nullptr && row != nullptr && row->PluginInSlot (slot) == plugIn;
-    const auto status = isInRow ? row->PluginStatus (slot) : juce::String();
+    const auto status = row.PluginStatus (getUserInsertFXIndexBase());
     if (std::exchange (m_status, status) != status)
         DoPropertyChangeCallbacks (kPropEffectStatus);
 }

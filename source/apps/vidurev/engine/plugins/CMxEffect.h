@@ -43,7 +43,7 @@ public:
     /** The delay in samples that the plug-in adds to the channel as things are. */
     int getLatency();
     /** Announce what the plug-ins of the channel have changed about this one. */
-    void updateStatus();
+    void updateStatus (CMxPluginHelper& row);
     void updateLatency();
 
     /** Makes one parameter node for each parameter of the plug-in, in its order. */

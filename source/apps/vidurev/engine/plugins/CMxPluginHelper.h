@@ -61,7 +61,7 @@ public:
     }
     /** Why a plug-in that is on isn't heard, in words for the user; empty when it runs, is off or isn't there. All others ask
         "kPropEffectStatus", which comes from here. */
-    juce::String PluginStatus (int slot);
+    virtual juce::String PluginStatus (int slot);
     /** Starts one that got no place once more, without a word when there still is none. The others of the chain
         play on. Answers whether it runs. */
     bool PluginRetry (int slot);

@@ -30,6 +30,8 @@ public:
 
     static ChainWiring& get();
 
+    bool isPutOff() const { return numScopes > 0; }
+
     /** False when no scope lives: the chain is to be wired at once. */
     bool add (CMxPluginHelper&);
     /** True when it was waiting. */

@@ -1,7 +1,9 @@
 #include "engine/plugins/KeptPlaces.h"
 
 #include "device-info/CZTK2Info.h"
+#include "engine/plugins/ChainWiring.h"
 #include "engine/plugins/CMxPluginHelper.h"
+#include "engine/plugins/StSuspendResume.h"
 
 namespace
 {
@@ -25,10 +27,13 @@ float KeptPlaces::readAllocated()
 void KeptPlaces::switchOff (const CMxPluginHelper& row, const ZTPlugInInstance& plugIn,
                             const std::function<void()>& act)
 {
+    if (ChainWiring::get().isPutOff() || StSuspendResume::isActive())
+        return act(); // it goes with many, as by a snapshot: nobody compares one of them
+
     const float before = readAllocated();
     act();
     if (! row.PluginGraphIsRunning())
-        return; // the others of its chain have left, too, and come back later
+        return; // its neighbours have left, too
 
     if (const float load = before - readAllocated(); load > 0)
         places[plugIn.GetNumber()] = { load, juce::Time::getMillisecondCounter() };

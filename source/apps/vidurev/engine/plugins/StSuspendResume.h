@@ -14,6 +14,8 @@ public:
     StSuspendResume();
     ~StSuspendResume();
 
+    static bool isActive() { return sSuspendResume != nullptr; }
+
 private:
     friend class CMxPluginHelper;
 

@@ -8,6 +8,7 @@
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StMixerState.h"
 #include "engine/plugins/CMxEffect.h"
+#include "engine/plugins/CMxPluginHelper.h"
 #include "engine/plugins/KeptPlaces.h"
 #include "engine/root/DMixer.h"
 #include "engine/services/DeviceList.h"
@@ -112,10 +113,11 @@ void CMxRoot::UpdatePluginClipboard()
 
 void CMxRoot::UpdateEffectStatusForChannel (CMxBase& channel, bool updatePaste)
 {
+    auto& row = dynamic_cast<CMxPluginHelper&> (channel);
     forEachInsert (channel,
-                   [updatePaste] (CMxEffect& insert)
+                   [&row, updatePaste] (CMxEffect& insert)
                    {
-                       insert.updateStatus();
+                       insert.updateStatus (row);
                        if (updatePaste)
                            insert.updatePluginBarCanPasteSettings();
                    });

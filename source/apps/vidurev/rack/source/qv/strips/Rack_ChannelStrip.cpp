@@ -192,8 +192,7 @@ Rack_ChannelStrip::Cells Rack_ChannelStrip::getCells()
     for (const auto* leaving :
          std::initializer_list<Rack_ChannelStripSection*>{ &sendsOverview, &insertsOverview })
         for (auto& [cell, isShown] : cells)
-            if (cell == leaving
-                && getRoomBelow (cells) < mainNaturalHeight - Rack_FaderAndMeters::spareHeight)
+            if (cell == leaving && getRoomBelow (cells) < Rack_MainChannelStrip::lowestHeight)
                 isShown = false;
     return cells;
 }

@@ -24,6 +24,7 @@ constexpr auto knobHeight = 40, narrowestKnobSlot = 7;
 Rack_Fader::Rack_Fader (Rack_Window& window)
     : Rack_Refs (window), Rack_MixerListener (window), Rack_DoToAllHelper (window), knob (window)
 {
+    setComponentID ("Fader");
     knob.setRange (0, 1, 0);
     knob.SetKnobInfoID ("Level-Small");
     knob.setLookAndFeel (GetRackLookAndFeel());

@@ -32,7 +32,7 @@ void Rack_FaderAndMeters::SetShowChannelIndex (bool show)
     resized();
 }
 
-void Rack_FaderAndMeters::GetHeights (std::vector<int>& heights) { heights.push_back (naturalHeight); }
+void Rack_FaderAndMeters::GetHeights (std::vector<int>& heights) { heights.push_back (270); }
 
 void Rack_FaderAndMeters::updateChannel()
 {

@@ -13,9 +13,8 @@ class Rack_FaderAndMeters : public Rack_ChannelStripSection, public Rack_ButtonO
 public:
     explicit Rack_FaderAndMeters (Rack_Window&);
 
-    /** What it can lose before a knob takes the fader's place. */
-    static constexpr int aboveFader = 4, naturalHeight = 270,
-                         spareHeight = naturalHeight - aboveFader - Rack_Fader::lowestWithCap;
+    /** In a lower one a knob takes the fader's place. */
+    static constexpr int aboveFader = 4, lowestHeight = aboveFader + Rack_Fader::lowestWithCap;
 
     void SetShowChannelIndex (bool);
     void UpdateFaderValue();

@@ -6,7 +6,6 @@
 namespace
 {
 constexpr auto heightWithPans = 390, heightWithoutPans = 350;
-constexpr auto nameHeight = 40;
 } // namespace
 
 Rack_MainChannelStrip::Rack_MainChannelStrip (Rack_Window& window)
@@ -63,15 +62,14 @@ void Rack_MainChannelStrip::resized()
     {
         preAndPost.setBounds (0, 18, w, 40);
         monoAndMute.setBounds (0, 58, w, 40);
-        y = 98;
+        y = faderTop;
     }
     else
     {
         talkback.setBounds (0, 18, w, 40);
         pans.setBounds (0, -2, w, 70);
-        y = hasPans() ? 58 : 8;
-        soloAndMute.setBounds (0, y, w, 40);
-        y += 40;
+        y = hasPans() ? faderTop : faderTop - 50;
+        soloAndMute.setBounds (0, y - 40, w, 40);
     }
 
     faderAndMeters.setBounds (0, y, w, h - y - nameHeight);

@@ -15,6 +15,10 @@ class Rack_MainChannelStrip : public Rack_ChannelStripSection
 public:
     explicit Rack_MainChannelStrip (Rack_Window&);
 
+    /** The least at which a strip with pans has a fader, and not a knob in its place. */
+    static constexpr int faderTop = 98, nameHeight = 40,
+                         lowestHeight = faderTop + Rack_FaderAndMeters::lowestHeight + nameHeight;
+
     void SetShowChannelIndex (bool show) { faderAndMeters.SetShowChannelIndex (show); }
 
     void GetHeights (std::vector<int>&) override;
