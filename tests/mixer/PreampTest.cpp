@@ -4,6 +4,7 @@
 #include "engine/commands/CMxAssignInsert.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/SessionUpgrade.h"
+#include "engine/model/StMixerState.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/CMxPreamp.h"
 #include "engine/root/SessionMixers.h"

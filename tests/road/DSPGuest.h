@@ -1,6 +1,7 @@
 #pragma once
 
-#include "device-info/CZTK2Info.h"
+#include "interface/ZTK2PluginRecords.h"
+#include "library/IZTK2PlugIn.h"
 #include "library/ZTK2PluginSupport.h"
 
 #include <memory>

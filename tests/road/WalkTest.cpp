@@ -3,6 +3,7 @@
 // begins with $ZT_WALK_WINDOWS. Where scripts work beside them, $ZT_WALK_SCRIPTS in number on $ZT_WALK_UNITS, everything is
 // undone at the end; with a pause of $ZT_WALK_PAUSE ms after each thing that anybody does, the history holds a longer walk.
 
+#include "device-info/CZTK2Info.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"

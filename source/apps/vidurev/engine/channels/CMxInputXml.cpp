@@ -223,6 +223,10 @@ void CMxInput::RestoreCustomPreamp (const juce::XmlElement& saved)
     {
         PluginDestroy (restored);
         LoadStateInformation (held, saved);
+
+        // What it says of its power is older than the session's own word, which follows.
+        m_deferredPreampPower.reset();
+        DoPropertyChangeCallbacks (kPropCustomIntegratedPreampPower);
         if (auto* effect = GetPreampEffect())
             effect->ParametersChanged();
         return;
