@@ -189,6 +189,19 @@ protected:
         return command.str();
     }
 
+    /** Mixers and their strips change places with the units, and nobody presses a strip that is about to do that. */
+    void awaitUnits (int count) const
+    {
+        EXPECT_TRUE (eventually (
+            [&]
+            {
+                int numOnline = 0;
+                for (int device = 0; device < numUnits; ++device)
+                    numOnline += get ("/devices/" + std::to_string (device) + "/DeviceOnline") == "true";
+                return numOnline == count;
+            }));
+    }
+
     std::string act()
     {
         const int device = roll (numUnits), index = roll (numMicrophones), unit = unitOf (device);
@@ -208,12 +221,14 @@ protected:
         if (turn < 69)
         {
             pull (unit);
+            awaitUnits (driver.control ("trace " + cardOf (1 - unit)).find ("error") == std::string::npos);
             return "pulls " + cardOf (unit);
         }
         if (turn < 76)
         {
             for (int i = 0; i < numUnits; ++i)
                 plug ((unit + i) % numUnits);
+            awaitUnits (numUnits);
             if (roll (5) != 0)
                 return "plugs all";
             EXPECT_TRUE (engine.stop() && engine.start());
