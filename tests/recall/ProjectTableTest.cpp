@@ -108,7 +108,11 @@ TEST_F (Songs, ARemovedTrackBringsItsMixerBack)
     give ('a', "x", 1);
     open ('b', second);
     give ('b', "y", 2);
-    EXPECT_EQ (table.settle (&plugIns['b'])->mixer.name, "y");
+    remove ('b');
+    EXPECT_EQ (table.settle (&plugIns['a'])->mixer.name, "y") << "also when it is removed again";
+    open ('b', second);
+    give ('b', "z", 3);
+    EXPECT_EQ (table.settle (&plugIns['b'])->mixer.name, "z");
     EXPECT_EQ (projects(), "ab");
 }
 

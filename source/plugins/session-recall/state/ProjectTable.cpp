@@ -197,10 +197,16 @@ void ProjectTable::remove (Instance instance)
     const auto row = rows.find (instance);
     if (row == rows.end())
         return;
-    const auto& [project, name, brought, lastSave] = row->second;
+    const auto [project, name, brought, lastSave] = row->second;
     project->removed[name] = lastSave.isNotEmpty() ? lastSave : brought.save;
     project->round = {};
     rows.erase (row);
+
+    const bool isLast =
+        std::none_of (rows.begin(), rows.end(),
+                      [&, &p = project] (const auto& entry) { return entry.second.project == p; });
+    if (isLast && project->host != nullptr)
+        absorb (project->host, project); // it came back and was removed again, but its mixer is still there
 }
 
 std::vector<ProjectTable::ProjectPtr> ProjectTable::getOthers (const ProjectPtr& project) const
