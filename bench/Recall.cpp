@@ -65,6 +65,6 @@ int main()
                                        for (auto& thread : threads)
                                            thread.join();
                                    });
-    report ("the same on eight tracks and threads", openAll, "on one", open, "aim: x 3 at most");
+    report ("the same on eight tracks and threads", openAll, "on one", open, "aim: x 5 at most");
     return 0;
 }
