@@ -254,6 +254,22 @@ TEST_F (RecallRoad, TwoOpenProjectsKeepEachTheirOwnMixer)
     EXPECT_EQ (faderIn (changed), "-4.0");
 }
 
+/** Or it would cut the plug-ins of whoever copies a track while he mixes. */
+TEST_F (RecallRoad, ACopiedTrackHasNothingBuiltAnew)
+{
+    const auto isUntouched = [this] { return MixerClient (engine.getPort()).get ("/Dirty") == "false"; };
+    PlugInHost song, copy;
+    song.open (projectWith ("-3.0"));
+    EXPECT_TRUE (isUntouched());
+    setFader ("-4.0");
+    const auto track = song.save();
+    copy.open (track);
+    EXPECT_FALSE (isUntouched());
+    setFader ("-5.0");
+    copy.open (track);
+    EXPECT_EQ (fader(), "-4.0") << "the host undoes something";
+}
+
 /** Also when the engine has started anew since. */
 TEST_F (RecallRoad, AnEngineKnowsWhoseMixerItGoesOnWith)
 {

@@ -44,16 +44,18 @@ DMixer::Status OpenProjects::recall (Instance instance, const ProjectState& stat
     const auto name = project->name;
     const bool wasBuilt = project->isOrBelongsTo (last.project) && last.session == session
                           && last.broughtBy.insert (instance).second;
-    const bool hasOthers = ! table.getOthers (project).empty();
+    const bool isAlone = table.getOthers (project).empty() && project->mixer.claim != Claim::own;
     guard.unlock();
 
     auto status = PipeClient::noAnswer;
     if (hasLink)
     {
-        const PresentMixer present (wasBuilt || hasOthers ? DMixerRemote::SaveToText() : juce::MemoryBlock());
+        const PresentMixer present (isAlone ? juce::MemoryBlock() : DMixerRemote::SaveToText());
         if (wasBuilt && present.owner == last.name
             && DMixerRemote::GetRootProperty (kPropDirty).GetInt() == 0)
             return DMixer::kStatusOk;
+        if (isHeard (project, present) && state.isCurrentSession (present.session))
+            return DMixer::kStatusOk; // a copied track, or one that comes back
         keepForOthers (present, project);
         status = build (state, name);
     }
@@ -72,6 +74,12 @@ DMixer::Status OpenProjects::recall (Instance instance, const ProjectState& stat
         project->mixer = { Claim::owed, mayBeTaken ? name : juce::String(), {} };
     }
     return status;
+}
+
+bool OpenProjects::isHeard (const ProjectTable::ProjectPtr& project, const PresentMixer& present) const
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    return ! present.isEmpty() && project->isHeard (present.owner);
 }
 
 /** What was mixed since the last save would go with the mixer that is replaced. */

@@ -43,6 +43,7 @@ private:
     using Claim = ProjectTable::Mixer::Claim;
 
     bool isOwn (const ProjectTable::ProjectPtr&, const juce::String& owner, bool loadsMixer) const;
+    bool isHeard (const ProjectTable::ProjectPtr&, const PresentMixer&) const;
     void keepForOthers (const PresentMixer&, const ProjectTable::ProjectPtr&);
 
     std::mutex loading; ///< one at a time

@@ -148,6 +148,12 @@ std::string ProjectState::getCurrentSession() const
     return current != trees.end() ? current->second : std::string();
 }
 
+bool ProjectState::isCurrentSession (const std::string& session) const
+{
+    const auto tree = parse (juce::String::fromUTF8 (session.data(), (int) session.size()));
+    return tree != nullptr && textOf (*tree) == getCurrentSession();
+}
+
 juce::int64 ProjectState::hashOf (const Trees& trees)
 {
     const auto current = trees.find (currentSession);

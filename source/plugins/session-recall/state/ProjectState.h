@@ -36,6 +36,9 @@ public:
     /** The current session's text; empty when there are only sessions of single types. */
     std::string getCurrentSession() const;
 
+    /** Whether that is this one, however it is written. */
+    bool isCurrentSession (const std::string&) const;
+
     /** Tells the sessions apart that projects hold. */
     juce::int64 getSessionHash() const { return hashOf (trees); }
 

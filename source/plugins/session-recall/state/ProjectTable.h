@@ -45,6 +45,13 @@ public:
             return other != nullptr && (other.get() == this || other == host);
         }
 
+        /** Whether the engine's mixer is the one that the project has, or that of the one it may be a part of. */
+        bool isHeard (const juce::String& owner) const
+        {
+            return (mixer.claim == Mixer::Claim::own && mixer.name == owner)
+                   || (host != nullptr && host->isHeard (owner));
+        }
+
     private:
         friend class ProjectTable;
 
