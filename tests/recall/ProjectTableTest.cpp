@@ -99,6 +99,18 @@ TEST_F (Songs, ARemovedTrackComesBackToItsSong)
     EXPECT_EQ (projects(), "ab c");
 }
 
+TEST_F (Songs, NoTwoTracksHaveOneName)
+{
+    open ('a', one);
+    open ('b', two);
+    const auto second = save ('b');
+    remove ('b');
+    open ('b', second);
+    open ('c', second); // a copy of what the host still has
+    EXPECT_EQ (projects(), "abc");
+    EXPECT_NE (save ('b').instance, save ('c').instance);
+}
+
 TEST_F (Songs, ARemovedTrackBringsItsMixerBack)
 {
     open ('a', one);

@@ -162,7 +162,11 @@ void ProjectTable::absorb (const ProjectPtr whole, const ProjectPtr part)
 {
     for (auto& [other, row] : rows)
         if (row.project == part)
+        {
+            if (hasInstance (*whole, row.name))
+                row.name = StateOrigin::newName(); // a copy of one that has come back
             row.project = whole;
+        }
     if (part->mixer.claim == Mixer::Claim::own && part->mixer.number > whole->mixer.number)
         whole->mixer = part->mixer;
     whole->removed.merge (part->removed);
