@@ -1,6 +1,7 @@
 #include "mixer/TestUnits.h"
 
 #include "engine/buses/CMxOutput.h"
+#include "engine/commands/CMxUndoManager.h"
 #include "engine/root/MixerSet.h"
 #include "engine/settings/GlobalSettings.h"
 
@@ -183,6 +184,24 @@ TEST_F (UnitsWithPreamps, AreSentSilenceBeforeTheirMixersAreMadeAnew)
         ASSERT_NE (first, calls.end()) << channel;
         EXPECT_EQ ((Numbers{ first->arguments[5], first->arguments[8] }), (Numbers{ 0, 0 })) << channel;
     }
+}
+
+TEST_F (TestUnits, WhatAUnitHasNoRoomForIsUndoneToo)
+{
+    auto& mixer = AddUnit (kId, kCorvane);
+    CMxUndoManager undo;
+    SetUndoManager (&undo);
+    constexpr int mostDirectOutputs = 8;
+    for (int i = 0; i < mostDirectOutputs; ++i)
+        ASSERT_EQ (inputOn (mixer, i).SetInt (kPropOutputDestination, 8 + i), kStatusOk);
+
+    auto& next = inputOn (mixer, mostDirectOutputs);
+    EXPECT_EQ (next.SetInt (kPropOutputDestination, 16), kStatusOutOfRange);
+    EXPECT_EQ (next.GetInt (kPropOutputDestination), 16);
+    Root().SetInt (kPropUndoRedo, Root().GetInt (kPropUndoRedo) - 1);
+    EXPECT_EQ (next.GetInt (kPropOutputDestination), -1);
+    EXPECT_EQ (inputOn (mixer, mostDirectOutputs - 1).GetInt (kPropOutputDestination), 15);
+    SetUndoManager (nullptr);
 }
 
 TEST_F (TestUnits, SendsAreTappedWhereTheMixerSays)

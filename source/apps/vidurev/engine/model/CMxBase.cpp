@@ -204,8 +204,9 @@ Status CMxBase::Set (Property property, const PropValue& given, unsigned flags)
         return kStatusOk;
 
     StCaptureForUndo undo (*this, property, value);
-    const auto status = ActuallySetProperty (property, value, flags);
-    if (status == kStatusOk)
+    bool isStored = false;
+    const auto status = ActuallySetProperty (property, value, flags, &isStored);
+    if (status == kStatusOk || isStored)
         undo.Capture();
     return status;
 }
@@ -220,11 +221,14 @@ bool CMxBase::HasValue (Property property, const PropValue& value)
     return Get (property, current) == kStatusOk && AreEqual (current, value, valueType);
 }
 
-Status CMxBase::ActuallySetProperty (Property property, const PropValue& value, unsigned flags)
+Status CMxBase::ActuallySetProperty (Property property, const PropValue& value, unsigned flags,
+                                     bool* isStored)
 {
     auto status = SetProperty (property, value, flags);
     if (status != kStatusOk && status != kStatusStoredDifferently)
         return ShouldPropagateError (property, status) ? status : kStatusOk;
+    if (isStored != nullptr)
+        *isStored = true;
 
     if (const auto isTracked = TrackChanges (property);
         (flags & kSetUntracked) == 0 && (isTracked || CanUndo (property)))

@@ -48,8 +48,11 @@ public:
     DMixer::Status Set (DMixer::Property, const DMixer::PropValue&, unsigned flags = 0) override;
 
     /** Stores, marks the session modified, pushes to the hardware and calls the change callbacks; no
-        clamping, no shortcut, no undo. For a class that applies one set to several objects. */
-    DMixer::Status ActuallySetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags);
+        clamping, no shortcut, no undo. For a class that applies one set to several objects.
+
+        @param isStored  becomes true for a value that has been taken, also when the hardware refuses it then */
+    DMixer::Status ActuallySetProperty (DMixer::Property, const DMixer::PropValue&, unsigned flags,
+                                        bool* isStored = nullptr);
 
     int GetInt (DMixer::Property) override;
     int GetBool (DMixer::Property) override;
