@@ -4,6 +4,7 @@
 #include "client/MxClnt_Paths.h"
 #include "client/MxClnt_PropertyName.h"
 #include "client/MxClnt_Snapshots.h"
+#include "client/MxClnt_TreeReading.h"
 #include "server/transport/Ntwk_Debug.h"
 #include "server/transport/Ntwk_Server.h"
 #include "server/transport/Ntwk_Socket.h"
@@ -46,13 +47,6 @@ enum Question
     kAskFuncSwitchModes = 28,
     kAskSurroundModes = 32,
     kAskWhetherCaughtUp = 33
-};
-
-enum MixerState
-{
-    kMixerReady = 1,
-    kMixerUnloaded = 3,
-    kMixerOrderChanged = 4
 };
 
 constexpr auto cServiceType = "_ztmixer._tcp.";
@@ -136,9 +130,11 @@ bool getChannel (const juce::var& parameters, EChannelArea& area, int& channel)
 } // namespace
 
 MxClnt_Client::MxClnt_Client (ZTClnt_Application& app, MxClnt_Application& mixerApp)
-    : ZTClnt_Client (app), appRef (mixerApp), lateSets (mixerApp), inputs (mixerApp)
+    : ZTClnt_Client (app), appRef (mixerApp), reading (std::make_unique<MxClnt_TreeReading> (mixerApp))
 {
 }
+
+MxClnt_Client::~MxClnt_Client() = default;
 
 void MxClnt_Client::initialize()
 {
@@ -208,9 +204,9 @@ void MxClnt_Client::GetMixerInfo()
 
     request (kAskTree, "/",
              makeFilter (cTreeProperties) + "&propinfo=0&recursive=1&commands=0"
-                 + (inputs.canStay() ? String ("&") + cWithoutKey + "=inputs" : String()));
+                 + (reading->canInputsStay() ? String ("&") + cWithoutKey + "=inputs" : String()));
     if (getSocket() != nullptr)
-        ++awaitedTrees;
+        reading->hasBeenAsked();
     request (kAskClipHolds, rootPath (kPropClipHold) + "/values/");
     request (kAskPeakHolds, rootPath (kPropPeakHold) + "/values/");
     request (kAskDelayComps, rootPath (kPropMaxDelayComp) + "/values/");
@@ -247,7 +243,7 @@ void MxClnt_Client::GetUndoRedoEnable() { request (kAskUndoRedo, rootPath (kProp
 
 void MxClnt_Client::GetIORoutes (EChannelArea area)
 {
-    if (area != kNoArea && awaitedTrees == 0) // the next tree leads here again
+    if (area != kNoArea && ! reading->isComing()) // the next tree leads here again
         request (kAskIORoutes, area == kAreaOutput ? "/outputroutes" : "/inputroutes",
                  makeQuery ({ { "channelArea", area } }) + "&recursive=1");
 }
@@ -417,12 +413,8 @@ void MxClnt_Client::connectionLost (Ntwk_Socket* socket)
 {
     ZTClnt_Client::connectionLost (socket);
 
-    // half a load is not what the next connection's marker ends
-    ++currentLoad;
-    isPerhapsUnloaded = false;
     caughtUpCallbacks.clear();
-    inputs.reset();
-    lateSets.forget();
+    reading->connectionIsLost();
     appRef.GetMixer()->ForgetMixers();
     appRef.GetMixer()->SetConnected (false);
     endLoading();
@@ -431,8 +423,7 @@ void MxClnt_Client::connectionLost (Ntwk_Socket* socket)
 
 void MxClnt_Client::onlineSocketChanged()
 {
-    awaitedTrees = 0;
-    awaitsFirstState = getSocket() != nullptr;
+    reading->connectionHasChanged (getSocket() != nullptr);
     appRef.GetMixer()->SetConnected (getSocket() != nullptr);
 
     if (getSocket() == nullptr)
@@ -451,68 +442,35 @@ void MxClnt_Client::updatePathInt (const String& path, const juce::var& data, co
     if (path == statePath)
         takeState (data);
     else if (path == cPlaces)
-        inputs.takePlaces (data);
+        reading->takePlaces (data);
     else
         ZTClnt_Client::updatePathInt (path, data, parameters);
 }
 
 void MxClnt_Client::takeState (int state)
 {
-    auto& mixer = *appRef.GetMixer();
+    using Answer = MxClnt_TreeReading::Answer;
+    const auto answer = reading->takeState (state);
 
-    // the first tree has been asked for after it
-    const auto isFirst = std::exchange (awaitsFirstState, false);
-    const auto wasPerhapsUnloaded = std::exchange (isPerhapsUnloaded, false);
+    if (answer != Answer::nothing)
+        appRef.GetMixer()->SetConnected (answer != Answer::showNoMixer);
 
-    switch (state)
-    {
-        case kMixerReady:
-            mixer.SetConnected (true);
-
-            if (! isFirst)
-                GetMixerInfo();
-
-            return;
-
-        case kMixerOrderChanged:
-            return;
-
-        case kMixerUnloaded:
-            isPerhapsUnloaded = inputs.outliveChanges();
-
-            if (! isPerhapsUnloaded)
-                mixer.SetConnected (false);
-
-            return;
-
-        default: // busy with other mixers than before; it says so when it has done
-            inputs.forget();
-
-            if (wasPerhapsUnloaded)
-                mixer.SetConnected (false);
-    }
+    if (answer == Answer::showMixerAndRead)
+        GetMixerInfo();
 }
 
-juce::String MxClnt_Client::getPathHere (const String& path) const { return inputs.getPathHere (path); }
+bool MxClnt_Client::areInputsStaying() const { return reading->areInputsStaying(); }
+void MxClnt_Client::awaitInputs() { reading->awaitInputs(); }
+juce::String MxClnt_Client::getPathHere (const String& path) const { return reading->getPathHere (path); }
 
 bool MxClnt_Client::staysFollowed (const String& path) const
 {
-    return inputsStay && MxClnt_Places::isInput (path);
+    return areInputsStaying() && MxClnt_Places::isInput (path);
 }
 
-/** Units may have changed places since the last tree: a fader that is held then would move another unit's. */
 bool MxClnt_Client::putsOff (const String& path, const juce::var& value)
 {
-    if (! path.startsWith ("/devices/") || (awaitedTrees == 0 && ! isTakingTree))
-        return false;
-
-    // gestures that end with the old tree have its numbers, and the new one's paths
-    const bool hasMeaning = ! isTakingTree || lateSets.isForMonitor (path);
-    if (hasMeaning && awaitedTrees == 0)
-        return false;
-    if (hasMeaning)
-        lateSets.add (path, value);
-    return true;
+    return reading->putsOff (path, value);
 }
 
 void MxClnt_Client::handleError (const Ntwk_Command& command, Ntwk_Socket* socket)
@@ -526,7 +484,7 @@ void MxClnt_Client::handleError (const Ntwk_Command& command, Ntwk_Socket* socke
     // its news of the change are on their way
     if (command.getError() == Refusals::placesHaveChanged)
         if (const auto copy = appRef.GetMixer()->getValueList().getCopy (path); ! copy.isVoid())
-            return lateSets.add (path, copy);
+            return reading->sendLater (path, copy);
 
     Ntwk_Debug::release_printf ("The mixer refused %s: %s\n", path.toRawUTF8(),
                                 command.getError().toRawUTF8());
@@ -537,14 +495,6 @@ void MxClnt_Client::handleError (const Ntwk_Command& command, Ntwk_Socket* socke
 
 //======================================================================================================================
 
-int MxClnt_Client::BeginLoadingMixerInfo()
-{
-    if (loadingCache == nullptr)
-        loadingCache = std::make_unique<ZTClnt_ChangedValueCache>();
-
-    return ++currentLoad;
-}
-
 void MxClnt_Client::MarkLastMixerInfo (int load)
 {
     request (kMarkEndOfLoad, rootPath (kPropType) + "/value/", makeQuery ({ { cLoadKey, load } }));
@@ -554,10 +504,9 @@ void MxClnt_Client::EndLoadingMixerInfo (const juce::var& parameters)
 {
     int load = 0;
 
-    if (! getNumber (parameters, cLoadKey, load) || load != currentLoad || loadingCache == nullptr)
+    if (! getNumber (parameters, cLoadKey, load) || ! reading->endLoad (load))
         return;
 
-    inputs.loadHasEnded (load);
     endLoading();
     appRef.GetMixer()->CheckPlugInList();
     appRef.GetMixer()->TakeUnits(); // after the changes: those who hear of them still have the old numbers
@@ -570,7 +519,7 @@ void MxClnt_Client::endLoading()
     // what follows from the changes leaves in a few large requests
     const ZTClnt_SubscribeCache subscribing (*this);
     const ZTClnt_UnsubscribeCache unsubscribing (*this);
-    const auto ended = std::move (loadingCache);
+    const auto ended = reading->takeChanges();
 }
 
 void MxClnt_Client::MixerConneted()
@@ -585,26 +534,20 @@ void MxClnt_Client::ParseObjectHeirarchy (const juce::var& data, bool hasInputs)
     if (! MxClnt_Paths::IsTree (data))
         return;
 
-    // more has changed since it was asked for
-    if (! hasInputs && ! inputs.canStay (MxClnt_Paths::ReadPlaces (data)))
-    {
-        inputs.forget();
+    if (! reading->canTake (data, hasInputs))
         return GetMixerInfo();
-    }
 
-    const auto load = BeginLoadingMixerInfo();
+    const auto load = reading->beginLoad();
     appRef.GetMixer()->ForgetUnits();
     appRef.GetMixerPaths()->Parse (data, hasInputs);
-    inputs.takeTree (hasInputs, load);
-    lateSets.placesAreKnown();
+    reading->pathsAreKnown (hasInputs);
 
     // in front of thousands of subscriptions: a monitor may be waiting to be dimmed no longer
-    if (awaitedTrees == 0)
-        for (auto& [path, value] : lateSets.take())
-            setValue (path, value, false);
+    for (auto& [path, value] : reading->takeLateSets())
+        setValue (path, value, false);
     {
         const ZTClnt_SubscribeCache afterwards (*this);
-        const juce::ScopedValueSetter<bool> taking (isTakingTree, true), staying (inputsStay, ! hasInputs);
+        const MxClnt_TreeReading::StTaking taking (*reading, hasInputs);
         MixerConneted();
     }
 
@@ -637,8 +580,7 @@ void MxClnt_Client::handleUpdate (const Ntwk_UpdateCommand& update, Ntwk_Socket*
     // the marker at the end of its questions has to follow what it subscribes to
     if (cmdID == kAskTree)
     {
-        awaitsFirstState = false;
-        awaitedTrees = std::max (0, awaitedTrees - 1);
+        reading->hasCome();
         return ParseObjectHeirarchy (update.getData(), ! update.getParameters().hasProperty (cWithoutKey));
     }
 

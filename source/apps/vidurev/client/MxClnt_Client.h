@@ -1,11 +1,10 @@
 #pragma once
 
 #include "client/MxClnt_Application.h"
-#include "client/MxClnt_KnownInputs.h"
-#include "client/MxClnt_LateSets.h"
 #include "client/MxClnt_Types.h"
-#include "client/ZTClnt_ChangedValueCache.h"
 #include "client/ZTClnt_Client.h"
+
+class MxClnt_TreeReading;
 
 /** The console's connection to a mixer, at first to the one in its own program.
 
@@ -20,6 +19,7 @@ public:
     using String = juce::String;
 
     MxClnt_Client (ZTClnt_Application&, MxClnt_Application&);
+    ~MxClnt_Client() override;
 
     /** Connects to the mixer in this program, unless another has been chosen. */
     virtual void initialize();
@@ -66,8 +66,9 @@ public:
     void GetInputConfigurations();
 
     /** While paths are added anew: whether those of the inputs are still followed, and have their values. */
-    bool areInputsStaying() const { return inputsStay; }
-    MxClnt_KnownInputs& getInputs() { return inputs; }
+    bool areInputsStaying() const;
+    /** Some values of inputs have been asked for anew: as long as they are on their way, not all is known. */
+    void awaitInputs();
 
     void ServerInfoChanged() override;
     void connectionMade (Ntwk_Socket*) override;
@@ -87,7 +88,6 @@ private:
     /** The path of the property by which a channel is routed; empty when it can't be. */
     String getFlexRoutePath (EChannelArea area, int channel) const;
 
-    int BeginLoadingMixerInfo();
     void MarkLastMixerInfo (int load);
     void EndLoadingMixerInfo (const juce::var& parameters);
     void endLoading();
@@ -99,15 +99,7 @@ private:
     void ParseInputConfiguration (int input, const juce::var& properties);
 
     MxClnt_ApplicationRef appRef;
-    std::unique_ptr<ZTClnt_ChangedValueCache> loadingCache;
-    int currentLoad = 0;
-    int awaitedTrees = 0;          ///< asked for on this connection
-    bool awaitsFirstState = false; ///< that of the mixer when the connection was made
-    MxClnt_LateSets lateSets;
-    bool isTakingTree = false;
-    MxClnt_KnownInputs inputs;
-    bool inputsStay = false;        ///< in the tree that is being taken
-    bool isPerhapsUnloaded = false; ///< or units change places, which the next state tells
+    const std::unique_ptr<MxClnt_TreeReading> reading;
     std::map<int, std::function<void()>> caughtUpCallbacks; ///< by the number of their question
     int lastCatchUp = 0;
 };

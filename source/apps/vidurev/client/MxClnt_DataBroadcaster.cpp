@@ -95,7 +95,7 @@ void MxClnt_DataBroadcaster::followStereoLink (int input)
         ResetMeterPaths (input + 1); // the other half
     ResetPanPaths (input);
     getValue (GetMixerPaths()->GetInputPropertyDefaultPath (input, MxClnt_PropertyName (DMixer::kPropName)));
-    GetMixerClient()->getInputs().await();
+    GetMixerClient()->awaitInputs();
 }
 
 //======================================================================================================================

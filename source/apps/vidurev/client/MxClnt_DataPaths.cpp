@@ -406,7 +406,7 @@ void MxClnt_DataPaths::FollowMovedLinks()
             if (isPair)
                 ResetMeterPaths (input + 1);
 
-            GetMixerClient()->getInputs().await();
+            GetMixerClient()->awaitInputs();
         }
     }
 }

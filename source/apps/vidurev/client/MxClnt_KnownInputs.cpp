@@ -21,7 +21,7 @@ bool MxClnt_KnownInputs::canStay (const MxClnt_Places& order) const
     return true;
 }
 
-void MxClnt_KnownInputs::takePlaces (const juce::var& mixersInOrder)
+void MxClnt_KnownInputs::takePlaces (const juce::var& mixersInOrder, bool isLoading)
 {
     std::vector<int> order;
 
@@ -40,7 +40,6 @@ void MxClnt_KnownInputs::takePlaces (const juce::var& mixersInOrder)
 
 void MxClnt_KnownInputs::takeTree (bool hasInputs, int load)
 {
-    isLoading = true;
     const auto before = std::exchange (placesInTree, appRef.GetMixerPaths()->GetPlaces());
 
     if (! hasInputs)
@@ -50,11 +49,7 @@ void MxClnt_KnownInputs::takeTree (bool hasInputs, int load)
     wholeLoad = load;
 }
 
-void MxClnt_KnownInputs::loadHasEnded (int load)
-{
-    isLoading = false;
-    areComplete = areComplete || load == wholeLoad;
-}
+void MxClnt_KnownInputs::loadHasEnded (int load) { areComplete = areComplete || load == wholeLoad; }
 
 void MxClnt_KnownInputs::await()
 {
@@ -90,7 +85,6 @@ void MxClnt_KnownInputs::reset()
     forget();
     places = {};
     numAwaited = 0;
-    isLoading = false;
 }
 
 juce::String MxClnt_KnownInputs::getPathHere (const juce::String& path) const

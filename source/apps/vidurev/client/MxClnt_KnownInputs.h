@@ -21,7 +21,7 @@ public:
     bool canStay() const { return canStay (places); }
     bool canStay (const MxClnt_Places& order) const;
 
-    void takePlaces (const juce::var& mixersInOrder);
+    void takePlaces (const juce::var& mixersInOrder, bool isLoading);
     /** The load of a new tree has begun. When it has no inputs, what is known of them moves to their new places. */
     void takeTree (bool hasInputs, int load);
     void loadHasEnded (int load);
@@ -39,7 +39,7 @@ public:
 private:
     MxClnt_ApplicationRef appRef;
     MxClnt_Places places, placesInTree; ///< the mixer's are unknown when it doesn't tell
-    bool areComplete = false, isLoading = false;
+    bool areComplete = false;
     int wholeLoad = 0; ///< at whose end they are
     int numAwaited = 0;
     bool willAsk = false;
