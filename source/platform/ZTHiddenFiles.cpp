@@ -75,8 +75,7 @@ std::optional<ZTHiddenFile> ZTHiddenFile::parse (const Path& path)
     if (name[0] != '.' || ! std::regex_match (name, parts, pattern))
         return {};
     return ZTHiddenFile{ path, path.parent_path() / parts[1].str(), parts[2],
-                         static_cast<size_t> (std::strtoull (parts[3].str().c_str(), nullptr, 10)),
-                         parts[4] };
+                         std::strtoull (parts[3].str().c_str(), nullptr, 10), parts[4] };
 }
 
 std::vector<ZTHiddenFile> ZTHiddenFile::findOf (const Path& file)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -42,6 +43,6 @@ struct ZTHiddenFile
 
     Path path, file; ///< where it lies, and whose it is
     std::string purpose;
-    size_t size = 0; ///< a number behind the purpose
+    uint64_t number = 0; ///< behind the purpose
     std::string tag;
 };

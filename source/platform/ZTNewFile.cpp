@@ -12,6 +12,29 @@ namespace fs = std::filesystem;
 namespace
 {
 constexpr auto newText = "new", oldFile = "before", noFile = "first";
+
+/** Not to be forged, only to tell one text from what is left of it. */
+class Sum
+{
+public:
+    void add (const char* data, size_t size)
+    {
+        for (size_t i = 0; i < size; ++i)
+            value = (value ^ (unsigned char) data[i]) * 0x100000001b3;
+    }
+
+    uint64_t value = 0xcbf29ce484222325;
+};
+
+uint64_t sumOf (int file)
+{
+    Sum sum;
+    char buffer[65536];
+    off_t place = 0;
+    for (ssize_t got; (got = ::pread (file, buffer, sizeof (buffer), place)) > 0; place += got)
+        sum.add (buffer, (size_t) got);
+    return sum.value;
+}
 } // namespace
 
 ZTNewFile::ZTNewFile (const Path& place, const std::string& newTag, int newHandle)
@@ -42,8 +65,8 @@ std::unique_ptr<ZTNewFile> ZTNewFile::make (const Path& file)
     {
         const auto tag = ZTHiddenFile::makeTag();
         const int handle =
-            ::open (ZTHiddenFile::nameOf (file, newText, tag).c_str(),
-                    O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, isThere ? old.st_mode & 0777 : 0644);
+            ::open (ZTHiddenFile::nameOf (file, newText, tag).c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC,
+                    isThere ? old.st_mode & 0777 : 0644);
         if (handle < 0)
             return {};
 
@@ -81,7 +104,7 @@ std::unique_ptr<ZTNewFile> ZTNewFile::adopt (const ZTHiddenFile& leftover)
         return {};
     }
     std::unique_ptr<ZTNewFile> adopted (new ZTNewFile (leftover.file, leftover.tag, handle));
-    adopted->size = leftover.size;
+    adopted->sum = leftover.number;
     if (leftover.purpose != newText)
         adopted->before = leftover.path;
     adopted->hadFile = leftover.purpose == oldFile;
@@ -90,7 +113,9 @@ std::unique_ptr<ZTNewFile> ZTNewFile::adopt (const ZTHiddenFile& leftover)
 
 bool ZTNewFile::write (const std::string& text)
 {
-    size = text.size();
+    Sum all;
+    all.add (text.data(), text.size());
+    sum = all.value;
     return ZTFileOps::writeAll (handle, text.data(), text.size());
 }
 
@@ -101,7 +126,7 @@ bool ZTNewFile::hasRoomFor (size_t wanted) const
 
 bool ZTNewFile::takePlace()
 {
-    const auto purpose = [this] (const char* what) { return what + std::to_string (size); };
+    const auto purpose = [this] (const char* what) { return what + std::to_string (sum); };
     const auto second = ZTHiddenFile::nameOf (file, newText, ZTHiddenFile::makeTag());
     if (! ZTHiddenFile::hasRoomFor (file, purpose (oldFile), tag)
         || ::link (path.c_str(), second.c_str()) != 0)
@@ -135,8 +160,9 @@ bool ZTNewFile::isCutOff() const
 {
     constexpr std::chrono::seconds longestWrite{ 60 }; // what is younger somebody has written into it since
     struct stat ours;
-    return isPresent() && ::fstat (handle, &ours) == 0 && (size_t) ours.st_size < size
-           && std::chrono::seconds (ours.st_mtim.tv_sec) <= ZTHiddenFile::timeOf (tag) + longestWrite;
+    return isPresent() && ::fstat (handle, &ours) == 0
+           && std::chrono::seconds (ours.st_mtim.tv_sec) <= ZTHiddenFile::timeOf (tag) + longestWrite
+           && sumOf (handle) != sum;
 }
 
 void ZTNewFile::giveBack()

@@ -9,8 +9,8 @@
 
     It lies beside the file under a hidden name, with the purpose "new". Most disks can give it a second name: then it takes
     the file's place at once. As long as it keeps the hidden name, no other file can be taken for it. What was there before is
-    kept, too, with the purpose "before", or "first" notes that there was nothing; behind that stands the size of the new
-    text, of which a power cut may have left less.
+    kept, too, with the purpose "before", or "first" notes that there was nothing. Behind that stands a sum of the new text:
+    after a power cut the file may be shorter, or have its size and nothing but zeros.
 
     Its maker holds a lock on it. Destruction removes what is hidden, so only a killed program leaves something.
 */
@@ -44,7 +44,7 @@ public:
     /** Whether this is what others find in the file's place. */
     bool isPresent() const;
 
-    /** The same, and a power cut has left less of it than was written. */
+    /** The same, and a power cut has not left what was written. */
     bool isCutOff() const;
 
     /** Puts back what was there before takePlace(), if the file is still this one. */
@@ -69,7 +69,7 @@ private:
 
     const std::string tag;
     const int handle;
-    size_t size = 0;
-    Path before; ///< or the note that there was nothing; empty until it has taken its place
+    uint64_t sum = 0; ///< of the text
+    Path before;      ///< or the note that there was nothing; empty until it has taken its place
     bool hadFile = false;
 };

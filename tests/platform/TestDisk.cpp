@@ -51,5 +51,10 @@ void TestDisk::cutPower (const std::string& folder)
 {
     for (const auto& entry : fs::directory_iterator (folder))
         if (entry.is_regular_file() && (entry.status().permissions() & onDisk) == fs::perms::none)
-            fs::resize_file (entry, static_cast<size_t> (std::rand()) % (entry.file_size() + 1));
+        {
+            const auto size = entry.file_size();
+            fs::resize_file (entry, static_cast<size_t> (std::rand()) % (size + 1));
+            if (std::rand() % 2 != 0)
+                fs::resize_file (entry, size); // with zeros
+        }
 }
