@@ -27,6 +27,13 @@ int sooner (int pollTime, juce::int64 remaining)
 }
 } // namespace
 
+void ZTConnection::eraseStart (std::vector<char>& bytes, size_t numBytes)
+{
+    bytes.erase (bytes.begin(), bytes.begin() + static_cast<std::ptrdiff_t> (numBytes));
+    if (bytes.size() < cChunkBytes && bytes.capacity() > 2 * cChunkBytes)
+        bytes.shrink_to_fit();
+}
+
 ZTConnection::ZTConnection (Callbacks callbacks, juce::uint32 magicNumber)
     : mCallbacks (callbacks), mMagicNumber (magicNumber),
       mWakeHandle (::eventfd (0, EFD_CLOEXEC | EFD_NONBLOCK))
@@ -86,13 +93,23 @@ bool ZTConnection::start (std::unique_ptr<ZTConnectionStream> stream)
     post ({ [this] { connectionMade(); }, {} });
 
     const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
-    mThread = std::thread (
-        [this]
-        {
-            run();
-            ZTEndedThreads::get().add();
-        });
-    return true;
+    try
+    {
+        mThread = std::thread (
+            [this]
+            {
+                run();
+                ZTEndedThreads::get().add();
+            });
+        return true;
+    }
+    catch (const std::system_error&) // the system has no room for another one
+    {
+        mConnected = false;
+        mStream.reset();
+        post ({ [this] { connectionLost(); }, {} });
+        return false;
+    }
 }
 
 void ZTConnection::disconnect()
@@ -604,20 +621,21 @@ bool ZTConnection::readNextMessageInt()
         position += cHeaderBytes + size;
     }
 
-    mPartial.erase (mPartial.begin(), mPartial.begin() + static_cast<std::ptrdiff_t> (position));
-    notePartialBytes (mPartial.size());
+    eraseStart (mPartial, position);
+    notePartialBytes (mPartial.capacity());
     return true;
 }
 
 //======================================================================================================================
 
-void ZTConnection::deliverDataInt (const juce::MemoryBlock& message) { post ({ {}, message }); }
+void ZTConnection::deliverDataInt (juce::MemoryBlock message) { post ({ {}, std::move (message) }); }
 
 void ZTConnection::callAfterMessages (std::function<void()> function) { post ({ std::move (function), {} }); }
 
-void ZTConnection::handle (const Event& event)
+void ZTConnection::handle (Event& event)
 {
     const ZTSenderNames::StReading reading (mNames);
+    mPresentMessage = &event.message;
 
     if (event.function != nullptr)
         event.function();

@@ -137,7 +137,13 @@ protected:
     void notePartialBytes (size_t numBytes);
 
     /** Hands a message upwards, after all earlier ones. */
-    void deliverDataInt (const juce::MemoryBlock& message);
+    void deliverDataInt (juce::MemoryBlock message);
+
+    /** For messageReceived(): the message itself, which saves a copy of a long one. */
+    juce::MemoryBlock takePresentMessage() { return std::move (*mPresentMessage); }
+
+    /** Takes bytes from the beginning. What a long message needed is given back: its sender may stay and say no more. */
+    static void eraseStart (std::vector<char>& bytes, size_t numBytes);
 
     /** Calls a function on the message thread after all earlier messages, unless the connection has ended by
         then. */
@@ -187,7 +193,7 @@ private:
     bool hasRoom();
     bool isRoomLeft() const;
     bool takeNext (Event& event);
-    void handle (const Event& event);
+    void handle (Event& event);
     void endWork();
 
     const Callbacks mCallbacks;
@@ -219,6 +225,7 @@ private:
     std::mutex mIncomingLock;
     std::deque<Event> mIncoming;
     size_t mIncomingBytes = 0, mBytesInWork = 0;
+    juce::MemoryBlock* mPresentMessage = nullptr; ///< the handler's own
     bool mIsInLine = false;
     bool mIsHeld = false; ///< until work on another thread is done
 

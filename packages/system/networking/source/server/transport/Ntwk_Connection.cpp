@@ -123,7 +123,7 @@ bool Ntwk_Connection::readNextMessageInt()
         taken += used;
     } while (used > 0 && taken < mReceived.size());
 
-    mReceived.erase (mReceived.begin(), mReceived.begin() + static_cast<std::ptrdiff_t> (taken));
+    eraseStart (mReceived, taken);
     noteRest (taken > 0);
     return true;
 }
@@ -132,7 +132,7 @@ bool Ntwk_Connection::readNextMessageInt()
 void Ntwk_Connection::noteRest (bool isNew)
 {
     const auto size = mReceived.size() + mFragments.size();
-    notePartialBytes (size);
+    notePartialBytes (mReceived.capacity() + mFragments.capacity());
 
     if (! mReadsHead && (isNew || ! mHasBegun))
         setReadDeadline (size > 0 ? cMessageMs : 0);
@@ -290,7 +290,7 @@ bool Ntwk_Connection::receiveFrame (int opcode, bool isLast, std::vector<char> p
             return refuseFrame (isNoText);
 
         deliverText (mFragments.data(), mFragments.size());
-        mFragments.clear();
+        eraseStart (mFragments, mFragments.size());
     }
 
     return true;
@@ -322,7 +322,7 @@ void Ntwk_Connection::deliverText (const char* text, size_t size)
 {
     juce::MemoryBlock message (text, size);
     message.append ("", 1);
-    deliverDataInt (message);
+    deliverDataInt (std::move (message));
 }
 
 //==================================================================================================================

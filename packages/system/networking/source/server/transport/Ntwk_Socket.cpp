@@ -64,8 +64,15 @@ void Ntwk_Socket::messageReceived (const juce::MemoryBlock& message)
 
     const auto command = std::make_shared<Ntwk_Command>();
     const auto code = std::make_shared<int>();
-    const auto text = std::make_shared<juce::MemoryBlock> (message);
-    continueAfter ([=] { *code = command->StreamIn (*text); }, [=] { takeCommand (*code, *command, *text); });
+    const auto text = std::make_shared<juce::MemoryBlock> (takePresentMessage());
+    continueAfter (
+        [=]
+        {
+            *code = command->StreamIn (*text);
+            if (*code != Ntwk_Command::unknown)
+                text->reset(); // here, and not where others wait
+        },
+        [=] { takeCommand (*code, *command, *text); });
 }
 
 void Ntwk_Socket::takeCommand (int code, Ntwk_Command& command, const juce::MemoryBlock& message)
