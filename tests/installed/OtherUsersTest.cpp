@@ -113,6 +113,23 @@ soon eval "! pgrep zt-mixer > /dev/null" || echo "Its own user couldn't end it."
                "");
 }
 
+TEST_F (OtherUsers, RecordOnThroughAnUpdate)
+{
+    EXPECT_EQ (isWrong (R"sh(
+cmake --install "$build" --prefix /usr/local > /dev/null
+cp "$build/bin/test-sound-probe" /usr/local/bin
+for user in anna berta; do as "$user" ztk2-system --card corvane > /home/$user/log 2>&1 & done
+soon as berta test-sound-probe corvane > /dev/null || echo "There is nothing to record."
+as berta test-sound-probe corvane 6 > /home/take 2>&1 &
+sleep 2
+drivers=$(pgrep ztk2-system)
+"$running" restart | grep -q "next login" || echo "It doesn't say when the new version starts."
+[ "$(pgrep ztk2-system)" = "$drivers" ] || echo "Somebody's driver was started again."
+soon grep -x "264600 frames" /home/take > /dev/null || cat /home/take
+)sh"),
+               "");
+}
+
 /** Whatever becomes of the folder that somebody has installed into. */
 TEST_F (OtherUsers, KeepTheirSound)
 {

@@ -3,6 +3,7 @@
 
 #include <alsa/asoundlib.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <vector>
@@ -21,8 +22,11 @@ int main (int count, char** words)
     std::vector<short> frames (2 * 4096);
     long got = 0;
     while (status >= 0 && got < wanted)
-        if ((status = int (snd_pcm_readi (device, frames.data(), 4096))) > 0)
-            got += status;
+    {
+        const auto most = std::min (4096L, wanted - got);
+        status = int (snd_pcm_readi (device, frames.data(), snd_pcm_uframes_t (most)));
+        got += std::max (0, status);
+    }
     if (device != nullptr)
         snd_pcm_close (device);
     if (status < 0)
