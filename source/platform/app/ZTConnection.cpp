@@ -347,6 +347,21 @@ void ZTConnection::forgetMessages()
     endConnection();
 }
 
+/** The memory goes back here: the message thread may have much to do. */
+void ZTConnection::dropMessages()
+{
+    std::deque<Event> dropped, left;
+    const std::lock_guard<std::mutex> guard (mIncomingLock);
+
+    for (auto& event : mIncoming)
+        (event.function == nullptr ? dropped : left).push_back (std::move (event));
+
+    mIncoming = std::move (left);
+    mIncomingBytes = 0;
+    noteUnreadBytes();
+    noteHeldBytes();
+}
+
 void ZTConnection::endConnection()
 {
     mConnected = false;
@@ -378,6 +393,11 @@ void ZTConnection::run()
     while (! mMustEnd && poll())
     {
     }
+
+    forgetPartialMessage();
+
+    if (mMustForget)
+        dropMessages();
 
     answerLastMessages();
 
@@ -728,15 +748,6 @@ bool ZTConnection::isRoomLeft() const
 bool ZTConnection::takeNext (Event& event)
 {
     const std::lock_guard<std::mutex> guard (mIncomingLock);
-
-    if (mMustForget)
-    {
-        mIncoming.erase (std::remove_if (mIncoming.begin(), mIncoming.end(),
-                                         [] (const Event& waiting) { return waiting.function == nullptr; }),
-                         mIncoming.end());
-        mIncomingBytes = 0;
-    }
-
     mIsInLine = ! mIsHeld && mIncoming.size() > 1;
 
     if (mIsHeld || mIncoming.empty())

@@ -129,7 +129,7 @@ protected:
     /** Called before the first byte of a new peer is read: what the last one left half said counts no more. */
     virtual void forgetPartialMessage()
     {
-        mPartial.clear();
+        mPartial = {};
         notePartialBytes (0);
     }
 
@@ -178,6 +178,7 @@ private:
     void noteHeldBytes();
     void noteUnreadBytes();
     void forgetMessages();
+    void dropMessages();
 
     void run();
     void answerLastMessages();

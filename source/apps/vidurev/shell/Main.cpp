@@ -2,6 +2,7 @@
 #include "shell/ZTKVidurevApp.h"
 
 #include <cstdlib>
+#include <malloc.h>
 
 namespace
 {
@@ -21,6 +22,10 @@ int main (int argc, char* argv[])
         tokens.add (juce::CharPointer_UTF8 (argv[i]));
     if (const auto exitCode = CommandLine::answer (tokens))
         return *exitCode;
+
+    // What a long message has needed goes back to the system at once, and is not kept for the next one.
+    constexpr int longMessage = 1 << 20;
+    ::mallopt (M_MMAP_THRESHOLD, longMessage);
 
     // Without a display the toolkit takes the first one that it finds, which is somebody else's.
     if (! isSet ("DISPLAY") && ! isSet ("WAYLAND_DISPLAY"))

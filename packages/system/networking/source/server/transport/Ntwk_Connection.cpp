@@ -143,8 +143,8 @@ void Ntwk_Connection::noteRest (bool isNew)
 void Ntwk_Connection::forgetPartialMessage()
 {
     ZTConnection::forgetPartialMessage();
-    mReceived.clear();
-    mFragments.clear();
+    mReceived = {};
+    mFragments = {};
     mSearched = 0;
     mReadsHead = mIsMessageOpen = mHasBegun = false;
 }
