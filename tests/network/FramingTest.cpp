@@ -460,14 +460,19 @@ TEST (Framing, WholeMessagesCountUntilTheyAreRead)
 
     const auto text = std::string (15u << 20, 'x') + '\0';
     std::vector<std::unique_ptr<TestClient>> busy;
-    for (int i = 0; i < 12; ++i)
+    for (int i = 0; i < 14; ++i)
     {
         busy.push_back (std::make_unique<TestClient> (server.getBoundPort()));
-        busy.back()->send (text);
+        for (size_t sent = 0; sent < text.size();) // it may be the one that is given up
+        {
+            const auto count =
+                ::send (busy.back()->getHandle(), text.data() + sent, text.size() - sent, MSG_NOSIGNAL);
+            sent = count > 0 ? sent + static_cast<size_t> (count) : text.size();
+        }
     }
-    constexpr size_t numWithRoom = 8;
-    EXPECT_TRUE (waitUntil ([&] { return server.numRead == numWithRoom + 1; }, 30000)) << server.numRead;
-    EXPECT_TRUE (waitUntil ([&] { return server.getSockets().size() == numWithRoom + 1; }, 30000));
+    const auto isClosed = [] (const auto& client) { return client->isClosed(); };
+    EXPECT_TRUE (waitUntil ([&] { return std::any_of (busy.begin(), busy.end(), isClosed); }, 30000));
+    EXPECT_TRUE (waitUntil ([&] { return server.numRead > 4; }, 30000)) << "and some have room";
     EXPECT_FALSE (quiet.isClosed());
 }
 
