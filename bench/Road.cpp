@@ -1,10 +1,11 @@
 // What a gesture costs from the client to the card and back, measured on the real programs. Every figure
 // stands beside its yardstick, which is measured in the same run. One part alone: requests, drag, card,
-// meters, memory, question, sessions or waits.
+// meters, memory, question, recalls, sessions or waits.
 
 #include "EchoServer.h"
 #include "FaderHand.h"
 #include "Figures.h"
+#include "road/CardCables.h"
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
 #include "support/EveryRequest.h"
@@ -233,6 +234,66 @@ void measureQuestion (EngineProcess& engine)
     asker.ask ("post /CloseModalDialog {}");
 }
 
+/** From the request on, in milliseconds, until what leaves the card no longer changes. */
+double timeUntilHeard (const CardCables& cables, const std::function<void()>& change)
+{
+    constexpr double framesPerMs = 44.1, tolerance = 0.01;
+    const auto recording = cables.record (
+        [&change]
+        {
+            change();
+            std::this_thread::sleep_for (std::chrono::milliseconds (500));
+        });
+    size_t frame = recording.numFrames();
+    const double end = frame > 0 ? recording.at (frame - 1, monitorLeft) : 0;
+    while (frame > 0 && std::abs (recording.at (frame - 1, monitorLeft) - end) <= tolerance * std::abs (end))
+        --frame;
+    return double (frame) / framesPerMs;
+}
+
+/** Two mixes that differ in gain and fader, and in an insert if there is one. */
+void measureRecalls (const std::string& insert)
+{
+    ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
+    DriverProcess driver;
+    EngineProcess engine;
+    driver.start();
+    engine.start();
+    MixerClient client (engine.getPort());
+    const CardCables cables (driver, "a1b2c3");
+    cables.feed ({ 0.01f });
+    client.set ("/devices/0/outputs/22/CRMonitorLevel", "0.0");
+
+    const std::string input = "/devices/0/inputs/0", gain = input + "/effects/0/parameters/0/NormalizedValue";
+    client.set (input + "/effects/0/EffectName", "\"" + insert + "\"");
+    const auto save =
+        [&] (const char* name, const char* preampGain, const char* fader, const char* insertGain)
+    {
+        client.set (input + "/preamps/0/Gain", preampGain);
+        client.set (cFader, fader);
+        if (! insert.empty())
+            eventually ([&] { return client.set (gain, insertGain) == insertGain; });
+        client.ask (std::string ("post /SaveAsSnapshot {\"snapshotName\": \"001 - Bench/") + name + "\"}");
+    };
+    save ("001 - Loud", "20.0", "-3.0", "0.25");
+    save ("002 - Soft", "12.0", "-9.0", "0.5");
+
+    Times recalls, faders;
+    for (int i = 0; i < 20; ++i)
+    {
+        const bool isSoft = i % 2 != 0;
+        recalls.push_back (timeUntilHeard (cables,
+                                           [&] {
+                                               client.set ("/Snapshot", isSoft
+                                                                            ? "\"001 - Bench/002 - Soft\""
+                                                                            : "\"001 - Bench/001 - Loud\"");
+                                           }));
+        faders.push_back (timeUntilHeard (cables, [&] { client.set (cFader, isSoft ? "-6.0" : "-12.0"); }));
+    }
+    report (insert.empty() ? "recall until the new mix is heard" : "the same with an insert",
+            median (recalls), "ms", "a fader until it is heard, ms", median (faders), "");
+}
+
 void waitUntilServing (int port)
 {
     eventually ([port] { return MixerClient (port).get ("/MixerState") == "1"; });
@@ -405,6 +466,9 @@ int main (int argc, char** argv)
         if (isWanted ("question"))
             measureQuestion (engine);
     }
+    if (isWanted ("recalls"))
+        for (const std::string insert : { "", "ZTK Sample Strip" })
+            measureRecalls (insert);
     if (isWanted ("sessions"))
         for (const int units : { 1, 2, 4 })
             measureSessions (units);

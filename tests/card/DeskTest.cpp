@@ -354,6 +354,46 @@ TEST (CardChainSoundTest, TheRecordPointNeverJumps)
     EXPECT_LT (farthestStep, 0.005f);
 }
 
+/** A chain is loaded anew whenever one of its programs comes, goes or moves. */
+TEST (CardChainSoundTest, ProgramsTakeTheirSettingsAlong)
+{
+    constexpr uint32_t rate = 48000;
+    const auto withGain = [] (float gain)
+    {
+        CardProgram program;
+        program.id = idOf ("ZTSs");
+        program.parameters = { gain, 0, 0.5f, 1, 1 };
+        return program;
+    };
+    const CardProgram softer = withGain (0.25f), louder = withGain (0.75f); // -12 and +12 dB
+    const float plain = 0.01f, loud = plain * float (std::pow (10, 12 / 20.0)), soft = plain * plain / loud;
+    const struct
+    {
+        CardChain chain;
+        float end;
+    } steps[] = { { { { softer, louder } }, plain }, { { { louder, softer } }, plain },
+                  { { { louder } }, loud },          { { { softer, louder } }, plain },
+                  { { { softer } }, soft },          { { { louder, softer } }, plain } };
+
+    CardChainSound sound;
+    sound.start (steps[0].chain, plain);
+    float before = plain;
+    for (const auto& step : steps)
+    {
+        float highest = 0, last = 0;
+        for (uint32_t frame = 0; frame < rate / 4; frame += kFrames)
+        {
+            std::vector<float> samples (kFrames, plain);
+            sound.run (step.chain, samples.data(), kFrames, rate);
+            highest = std::max (highest, *std::max_element (samples.begin(), samples.end()));
+            last = samples.back();
+        }
+        EXPECT_NEAR (last, step.end, 1e-2f * step.end);
+        EXPECT_LT (highest, 1.06f * std::max (before, step.end)) << &step - steps;
+        before = step.end;
+    }
+}
+
 /** Two clocks, one of them 100 millionths faster, in steps that jitter: after half a minute they are as far apart as they
     shall be, and stay there. */
 TEST (CardServoTest, HoldsTheDistanceOfTwoClocks)

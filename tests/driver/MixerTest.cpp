@@ -96,6 +96,32 @@ TEST_F (MixerTest, SettingsWaitForASlowUnitAndGoOutWithAReadback)
     EXPECT_EQ (card->peek (0x38C4), 0x00FF007Fu);
 }
 
+TEST_F (MixerTest, SaysWhenTheUnitPlaysAllThatItWasSent)
+{
+    const auto hasTakenAll = [this]
+    {
+        return program->words (kZTK2SelGetMixerParam,
+                               { uint32_t (kCorvaneID), 0, kZTK2MixerHasTakenAll, 0, 0 }, 8)
+               == Words{ 0, 1 };
+    };
+    EXPECT_TRUE (eventually (hasTakenAll));
+
+    card->setSettingsDelay (std::chrono::hours (1));
+    EXPECT_EQ (setMixer (1, 0, 3, 1), 0);
+    EXPECT_EQ (setMixer (2, 1, 0x7F, 0), 0); // gathers in the driver, and nobody reads the unit
+    EXPECT_FALSE (hasTakenAll());
+    card->setSettingsDelay (std::chrono::milliseconds (0));
+    EXPECT_TRUE (eventually (hasTakenAll));
+    EXPECT_EQ (card->peek (0x38C4), 0x00FF007Fu);
+
+    const auto mixer = host.findService (kCorvaneID)->Device()->Query<CZTK2DeviceMixer>();
+    mixer->SetMixerBusParam (5, 0, 0, kUnity);
+    EXPECT_FALSE (hasTakenAll()) << "a level takes its way to the DSPs, too";
+    EXPECT_TRUE (eventually (hasTakenAll));
+    EXPECT_EQ (program->words (kZTK2SelGetMixerParam, { uint32_t (kCorvaneID), 0, 2, 0, 0 }, 8)[0],
+               uint32_t (kZTK2ErrInvalidArgument));
+}
+
 TEST_F (MixerTest, OtherParameters)
 {
     struct Case

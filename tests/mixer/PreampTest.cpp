@@ -11,6 +11,7 @@
 #include "engine/root/StHardwareCache.h"
 #include "root/RunningEngine.h"
 #include "support/InstalledPlugIns.h"
+#include "support/ToolkitLoop.h"
 
 using namespace DMixer;
 
@@ -53,6 +54,7 @@ TEST_F (CustomPreamps, OwnTheGainWhileTheyArePowered)
     EXPECT_EQ (mic.GetFloat (kPropGainTapered), 0.25f);
     EXPECT_EQ (mic.GetFloat (kPropGain), 30.0f);
 
+    runFor (1); // whoever else wants something is served, and then its chain is wired
     // The plug-in may not be switched off from within itself.
     value.SetBool (false);
     EXPECT_EQ (host.setProp (host.context, kPropCustomIntegratedPreampPower, value), 0);

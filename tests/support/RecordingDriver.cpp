@@ -96,10 +96,13 @@ RecordingDriver::Unit* RecordingDriver::Find (uint64_t hardwareID)
 }
 
 //======================================================================================================================
-ZTK2Status RecordingDriver::QueryInterface (ZTK2Interface, void** object)
+ZTK2Status RecordingDriver::QueryInterface (ZTK2Interface id, void** object)
 {
-    *object = nullptr;
-    return kZTK2ErrInvalidInterface;
+    const bool known = id == kIZTK2MixerProgress;
+    *object = known ? static_cast<IZTK2MixerProgress*> (this) : nullptr;
+    if (known)
+        AddRef();
+    return known ? kZTK2OK : kZTK2ErrInvalidInterface;
 }
 
 uint32_t RecordingDriver::AddRef() { return (uint32_t) ++references; }

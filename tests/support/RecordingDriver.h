@@ -12,7 +12,7 @@
     While one lives, the device services open it instead of the real one. Destroy whatever holds the device
     services first.
 */
-class RecordingDriver : public IZTK2Driver
+class RecordingDriver : public IZTK2Driver, public IZTK2MixerProgress
 {
 public:
     struct Unit
@@ -56,7 +56,8 @@ public:
     ZTK2ClockSource clockSource = 0;
     std::vector<ZTK2ClockSourceInfo> clockSources;
     uint32_t rateCapabilities = 0x78;
-    uint32_t dspLoad = 0; ///< of each DSP, in hundredths of a percent
+    bool takesSettings = true; ///< at once, that is
+    uint32_t dspLoad = 0;      ///< of each DSP, in hundredths of a percent
 
     //==================================================================================================================
     ZTK2Status QueryInterface (ZTK2Interface, void**) override;
@@ -156,6 +157,11 @@ public:
     ZTK2Status WaitForBufferSwitch (void*) override { return kZTK2ErrNotImplemented; }
     ZTK2Status GetAudioMixerLatency (uint32_t*, uint32_t*) override { return kZTK2ErrNotImplemented; }
     void SetCompatibilityModeOverride (uint32_t) override {}
+    ZTK2Status MixerHasTakenAll (uint64_t, uint32_t* hasTaken) override
+    {
+        *hasTaken = takesSettings;
+        return kZTK2OK;
+    }
 
 private:
     ZTK2Status Note (const char* operation, std::vector<uint64_t> arguments);

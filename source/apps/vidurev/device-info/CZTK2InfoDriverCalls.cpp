@@ -110,6 +110,22 @@ ZTK2Status CZTK2Info::SetMixerOtherParam (uint64_t hardwareID, uint32_t paramete
     return Call (&IZTK2Driver::SetMixerOtherParam, hardwareID, parameter, value);
 }
 
+ZTK2Status CZTK2Info::MixerHasTakenAll (uint64_t hardwareID, bool& hasTaken)
+{
+    if (driver == nullptr)
+        return kZTK2ErrNoDriver;
+    void* object = nullptr;
+    if (const auto status = driver->QueryInterface (kIZTK2MixerProgress, &object); status != kZTK2OK)
+        return status;
+
+    auto* const mixers = static_cast<IZTK2MixerProgress*> (object);
+    uint32_t answer = 0;
+    const auto status = mixers->MixerHasTakenAll (hardwareID, &answer);
+    mixers->Release();
+    hasTaken = answer != 0;
+    return status;
+}
+
 ZTK2Status CZTK2Info::SetMaximumDelayComp (uint32_t samples)
 {
     return Call (&IZTK2Driver::SetMaximumDelayComp, samples);

@@ -37,8 +37,7 @@ public:
 
     juce::uint64 GetHwId() override;
 
-    void FeedBusLevels (unsigned bus) override;
-    bool MeetsPlugIns (unsigned bus) override;
+    bool ServesAux() const override { return true; }
 
     void AddedToParent() override;
     DMixer::Status RemoveAllChildren() override;

@@ -1,9 +1,7 @@
 #include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxAuxBus.h"
 #include "engine/channels/ChannelSends.h"
-#include "engine/channels/CMxInput.h"
-#include "engine/channels/StLevelsRiseLater.h"
-#include "engine/channels/TypedChildren.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/Mixers.h"
 #include "engine/model/StPellaneXMLMode.h"
@@ -72,9 +70,10 @@ Status CMxAuxBus::UpdateHardwareState (Property property)
             break;
 
         case kPropEffectInputFaderLevel:
-            info->SetMixerInputParam (
-                mixer->GetStoredDeviceHwID(), (unsigned) m_synchIn, effectInputLevel,
-                ChannelMath::floatBits (ChannelMath::linearGain (m_effectInputFaderLevel)));
+            MixOnItsWay::get()->send (
+                { { { mixer->GetStoredDeviceHwID(), MixOnItsWay::Place::setting, (unsigned) m_synchIn,
+                      effectInputLevel },
+                    MixOnItsWay::levelOf (ChannelMath::linearGain (m_effectInputFaderLevel)) } });
             break;
 
         default:
@@ -121,45 +120,20 @@ void CMxAuxBus::SendMonoAndMute()
 
 void CMxAuxBus::SendOther (int firstBusCode, int secondBusCode, int value)
 {
-    if (GetRelativeIndex() < 2)
-        GetZTK2Info()->SetMixerOtherParam (
-            GetMixer()->GetStoredDeviceHwID(),
-            (unsigned) (GetRelativeIndex() == 0 ? firstBusCode : secondBusCode), value);
+    if (GetRelativeIndex() >= 2)
+        return;
+    const auto code = (unsigned) (GetRelativeIndex() == 0 ? firstBusCode : secondBusCode);
+    MixOnItsWay::get()->sendUnitSetting (GetMixer()->GetStoredDeviceHwID(), code, value);
 }
 
 void CMxAuxBus::SendBusLevel (unsigned bus, float gain)
 {
-    const auto id = GetMixer()->GetStoredDeviceHwID();
-    const auto channel = (unsigned) m_synchIn;
-    const unsigned buses[] = { bus, bus };
-    const unsigned sides[] = { 0, 1 };
-    float levels[2];
-    for (const auto side : sides)
-        levels[side] = StLevelsRiseLater::limit (*this, { id, channel, bus, side }, gain);
-    GetZTK2Info()->SetMixerBusParams (id, channel, buses, 2, sides, levels);
-}
-
-void CMxAuxBus::FeedBusLevels (unsigned bus)
-{
-    if (! GetMixer()->IsOnline() || GetZTK2Info() == nullptr)
-        return;
-    if (bus == monitorBus)
-        _UpdateCRSend();
-    for (int i = 0; i < kNumSends; ++i)
-        if (bus == kChannelSends[kSendCue1 + i].bus)
-            _UpdateHPSend (i, false);
-}
-
-/** All inputs may come by here. */
-bool CMxAuxBus::MeetsPlugIns (unsigned)
-{
-    if (HasInserts())
-        return true;
-    for (auto* mixer : Mixers::all())
-        for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
-            if (input->HasPlugIns())
-                return true;
-    return false;
+    MixOnItsWay::Messages sides;
+    for (const unsigned side : { 0u, 1u })
+        sides.push_back ({ { GetMixer()->GetStoredDeviceHwID(), MixOnItsWay::Place::returnLevel,
+                             (unsigned) m_synchIn, bus, side },
+                           MixOnItsWay::levelOf (gain) });
+    MixOnItsWay::get()->send (sides);
 }
 
 //======================================================================================================================

@@ -1,6 +1,6 @@
-#include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/ChannelMath.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/Mixers.h"
@@ -92,8 +92,8 @@ Status CMxOutput::UpdateHardwareState (Property property)
 
 void CMxOutput::SendOther (int code, int value)
 {
-    if (auto* info = GetZTK2Info(); info != nullptr && code != 0)
-        info->SetMixerOtherParam (GetMixer()->GetStoredDeviceHwID(), (unsigned) code, value);
+    if (code != 0)
+        MixOnItsWay::get()->sendUnitSetting (GetMixer()->GetStoredDeviceHwID(), (unsigned) code, value);
 }
 
 void CMxOutput::SendToUnit (Property property)
@@ -200,9 +200,8 @@ void CMxOutput::SendToUnit (Property property)
 void CMxOutput::SendMonoAndMute()
 {
     auto* place = findPlace (m_synchOut);
-    auto* info = GetZTK2Info();
     const bool isMonitor = m_ioType == kIOMonitor;
-    if (place == nullptr || place->monoAndMute == 0 || info == nullptr || ! (isMonitor || m_ioType == kIOCue))
+    if (place == nullptr || place->monoAndMute == 0 || ! (isMonitor || m_ioType == kIOCue))
         return;
 
     const int value =
@@ -217,8 +216,8 @@ void CMxOutput::SendMonoAndMute()
             mixer != nullptr && mixer != GetMixer() && mixer->IsOnline())
             for (auto* output : TypedChildren<CMxOutput> (*mixer, kOutput))
                 if (output->m_ioType >= kIOHeadphone && output->m_ioType <= kIOMonitor)
-                    info->SetMixerOtherParam (mixer->GetStoredDeviceHwID(), (unsigned) place->monoAndMute,
-                                              value);
+                    MixOnItsWay::get()->sendUnitSetting (mixer->GetStoredDeviceHwID(),
+                                                         (unsigned) place->monoAndMute, value);
 }
 
 void CMxOutput::SendSurroundTrims()

@@ -1,5 +1,6 @@
 #include "engine/channels/CMxChannel.h"
 
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/commands/CMxAssignPreset.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/plugins/CMxPlugIn.h"
@@ -40,6 +41,7 @@ Status CMxChannel::SetChannelStripPreset (const PropValue& preset)
     if (channel == nullptr)
         return kStatusStoredDifferently;
 
+    const MixOnItsWay::StTogether fallFirst;
     NamePreset (name);
     LoadChannelStripEffects (channel);
     if (ContainsPreampInfo (channel))

@@ -13,11 +13,6 @@ public:
     DMixer::Status SetChannelStripPreset (const DMixer::PropValue& name);
     DMixer::Status GetChannelStripPresetInfo (DMixer::PropValue&);
 
-    /** Sends the unit what goes from here into one of its buses. */
-    virtual void FeedBusLevels (unsigned) {}
-    /** Whether plug-ins, its own or others on that way, have a say in how loud it is. */
-    virtual bool MeetsPlugIns (unsigned) { return false; }
-
     std::unique_ptr<juce::UndoableAction> CreateUndoableAction (DMixer::Property,
                                                                 const DMixer::PropValue& newValue) override;
 

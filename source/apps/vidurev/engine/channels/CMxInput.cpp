@@ -1,4 +1,5 @@
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/MixOnItsWay.h"
 
 #include "engine/buses/CMxMeter.h"
 #include "engine/buses/CMxSend.h"

@@ -5,7 +5,6 @@
 #include "engine/channels/ChannelSends.h"
 #include "engine/channels/CMxChannel.h"
 #include "engine/channels/IOTypes.h"
-#include "engine/channels/StLevelsRiseLater.h"
 #include "engine/model/KeptValue.h"
 #include "engine/model/ReadbackLag.h"
 #include "engine/plugins/CMxInsertEffectInfo.h"
@@ -18,6 +17,7 @@ class CMxMeter;
 class CMxMixer;
 class CMxPreampEffect;
 class MixerTypeBase;
+class StAwaitedPlugIn;
 
 /** An input channel of one mixer.
 
@@ -112,10 +112,8 @@ public:
         meanwhile. */
     DMixer::Status SetGlobalSoloInProgress (bool soloActive);
 
-    void FeedBusLevels (unsigned bus) override;
-    bool MeetsPlugIns (unsigned bus) override;
     /** True with an insert or a custom preamp, which can change the level. */
-    bool HasPlugIns() const { return HasInserts() || m_customPreamp.instance != nullptr; }
+    bool HasPlugIns() const override { return HasInserts() || m_customPreamp.instance != nullptr; }
 
     /** Takes a gain from the front panel, unless the user has just set one here. */
     void SetGainSettingFromHardware (float dB);
@@ -155,9 +153,6 @@ public:
     const CMxInsertEffectInfo& GetHeaderPluginInfo() const { return m_header; }
     /** That one, or the custom preamp that is about to take its place. */
     ZTPlugInInstance* GetPreampPlugIn();
-    /** The unit's gain falls before a custom preamp is switched on. To be called for all inputs first: they need
-        time for it, and do it side by side. */
-    void TakePreampGainBack();
     /** Switches the custom preamp on the next tick, since the request may come from within that plug-in. */
     void DeferredPreampPowerChange (bool on);
 
@@ -402,13 +397,9 @@ private:
     /** The one way by which anything that the unit is told of an input, or of the right channel beside it, leaves. */
     DMixer::Status Leave (bool ofRightChannel, const std::variant<Levels, Setting>&);
 
-    /** The level of a stage in front of all buses that the unit gets now, in the place of one that must wait for
-        plug-ins. */
-    float LimitStage (unsigned stage, float level);
-    StLevelsRiseLater::Place PlaceOfStage (unsigned stage);
-    int LimitPreampGain (int step);
     /** Until a custom preamp that leaves is no longer heard, the unit's gain doesn't rise. */
     void KeepPreampGainDown();
+    void NotePreampGain (int step);
     void SendCustomPreampSwitch();
     int GetRestOfPreampSwitch(); ///< in milliseconds
     void PushWaitingState();
@@ -498,8 +489,7 @@ private:
     double m_preampSwitchEnd = 0;              ///< in milliseconds; the preamp takes nothing before
     bool m_stateWaits = false;                 ///< for that
     std::optional<double> m_preampGainSettled; ///< in milliseconds; unset while the unit's gain isn't down
-    std::unique_ptr<StLevelsRiseLater::StAwaited>
-        m_customPreampComes; ///< until it is in front of the inserts
+    std::unique_ptr<StAwaitedPlugIn> m_customPreampComes; ///< until it is in front of the inserts
     int m_ticksForGain = 0;
     bool m_restorePreampGain = false;
     float m_preampOutputLevelTapered = 0;

@@ -1,9 +1,8 @@
 // What the unit's DSP mixer is sent for an input.
 
 #include "device-info/CZTK2Info.h"
-#include "engine/buses/CMxAuxBus.h"
 #include "engine/channels/CMxInput.h"
-#include "engine/channels/StLevelsRiseLater.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/Mixers.h"
@@ -21,10 +20,6 @@ using ChannelMath::PanPair;
 namespace
 {
 constexpr unsigned kMainMix = 0;
-/** In front of all buses; what raises the sound there waits for plug-ins as the levels of buses do. */
-constexpr unsigned kPreampGainStage = 1000;
-constexpr unsigned kPadStage = 1001;
-constexpr float levelWithPad = 0, levelWithoutPad = 1;
 constexpr unsigned kCustomPreampCode = 8;
 constexpr unsigned kOutputDestinationCode = 19;
 constexpr int kNoOutputDestination = 0x1FFFF;
@@ -46,6 +41,34 @@ constexpr Status kStatusFeedFailed = -10;
 
 /** Tells a channel that a solo silences from one that is simply down. */
 constexpr float kSilencedBySolo = -1.0e-9f;
+
+MixOnItsWay::Place placeOf (CMxInput& input, unsigned code, bool ofRightChannel = false)
+{
+    return { input.GetHwId(), MixOnItsWay::Place::setting,
+             static_cast<unsigned> (input.GetHardwareChannel() + ofRightChannel), code };
+}
+
+/** How a setting is heard; nothing for those that aren't. */
+std::optional<MixOnItsWay::Value> heardValue (CMxInput& input, unsigned code, int value)
+{
+    switch (code)
+    {
+        case kZTK2InputGain:
+            return MixOnItsWay::Value{ value, static_cast<float> (value) };
+        case kZTK2InputPad: // of a line input it is the reference level, which is louder with it
+            return MixOnItsWay::Value{ value, input.GetPad() == input.SupportsPreamp() ? 0.0f : 1.0f };
+        case kZTK2InputScale:
+            return MixOnItsWay::Value{ value, std::abs (ChannelMath::floatOfBits (value)) };
+        case kZTK2InputIsLine:
+        case kZTK2InputLink:
+        case kZTK2InputLowCut:
+        case kZTK2InputFixedLine:
+        case kOutputDestinationCode:
+            return MixOnItsWay::Value{ value, {} };
+        default:
+            return {};
+    }
+}
 } // namespace
 
 /** A parameter that the unit keeps for each input, and the property it follows. */
@@ -148,7 +171,7 @@ std::optional<int> CMxInput::PadParameter()
         return {};
     // FireWire units switch the reference level of a line input the other way round.
     const bool inverted = m_ioType == kIOLine && ! SupportsPreamp() && Mixers::useFirewire();
-    return (LimitStage (kPadStage, GetPad() ? levelWithPad : levelWithoutPad) == levelWithPad) != inverted;
+    return GetPad() != inverted;
 }
 
 std::optional<int> CMxInput::LineGainParameter()
@@ -239,20 +262,10 @@ void CMxInput::SendParameters (Property property, unsigned microphones)
         if (parameter.property == property
             && (parameter.condition == InputParameter::always || SupportsPreamp()))
             if (const auto value = parameter.value (*this))
-                SendInputParam (
-                    parameter.code, parameter.code == kZTK2InputGain ? LimitPreampGain (*value) : *value,
-                    isOfPair && parameter.condition != InputParameter::ofModel ? microphones
-                                                                               : microphones & ownMicrophone);
-}
-
-StLevelsRiseLater::Place CMxInput::PlaceOfStage (unsigned stage)
-{
-    return { GetMixer()->GetDeviceHwID(), static_cast<unsigned> (m_hardwareChannel), stage, 0 };
-}
-
-float CMxInput::LimitStage (unsigned stage, float level)
-{
-    return StLevelsRiseLater::limit (*this, PlaceOfStage (stage), level);
+                SendInputParam (parameter.code, *value,
+                                isOfPair && parameter.condition != InputParameter::ofModel
+                                    ? microphones
+                                    : microphones & ownMicrophone);
 }
 
 void CMxInput::SetAtUnit (Property property, const PropValue& value, bool onlyThisProperty)
@@ -277,35 +290,25 @@ void CMxInput::SetAtUnit (Property property, const PropValue& value, bool onlyTh
 
 void CMxInput::NoteUnitHas (Property property)
 {
+    const auto note = [this] (unsigned code, std::optional<int> value)
+    {
+        if (const auto heard = value ? heardValue (*this, code, *value) : std::nullopt)
+            MixOnItsWay::get()->unitHas (placeOf (*this, code), *heard);
+    };
     if (property == kPropPad)
-        StLevelsRiseLater::isSet (PlaceOfStage (kPadStage), GetPad() ? levelWithPad : levelWithoutPad);
+        note (kZTK2InputPad, PadParameter());
     else if (property == kPropGain)
-        StLevelsRiseLater::isSet (
-            PlaceOfStage (kPreampGainStage),
-            static_cast<float> (ChannelMath::preampGainCode (GetFloat (kPropGain), false)));
+        note (kZTK2InputGain, ChannelMath::preampGainCode (GetFloat (kPropGain), false));
 }
 
-int CMxInput::LimitPreampGain (int step)
+void CMxInput::KeepPreampGainDown() { MixOnItsWay::get()->hold (placeOf (*this, kZTK2InputGain)); }
+
+void CMxInput::NotePreampGain (int step)
 {
-    const auto sent = static_cast<int> (LimitStage (kPreampGainStage, static_cast<float> (step)));
-    if (sent > ChannelMath::preampGainCode (0, true))
+    if (step > ChannelMath::preampGainCode (0, true))
         m_preampGainSettled.reset();
     else if (! m_preampGainSettled)
         m_preampGainSettled = juce::Time::getMillisecondCounterHiRes() + kPreampGainSettleMs;
-    return sent;
-}
-
-void CMxInput::TakePreampGainBack()
-{
-    if (IsInUse() && IsOnline() && SupportsPreamp() && m_customPreamp.instance != nullptr)
-        SendInputParam (kZTK2InputGain, LimitPreampGain (ChannelMath::preampGainCode (0, true)),
-                        bothMicrophones);
-}
-
-void CMxInput::KeepPreampGainDown()
-{
-    if (IsOnline())
-        StLevelsRiseLater::awaitPlugIn (*this, kPreampGainStage);
 }
 
 void CMxInput::SendCustomPreampSwitch()
@@ -459,38 +462,6 @@ Status CMxInput::FeedFaderSends()
     return status;
 }
 
-void CMxInput::FeedBusLevels (unsigned bus)
-{
-    if (IsLinkedRightChannel())
-        return GetStereoPartner()->FeedBusLevels (bus); // its own have become the pair's
-    if (! IsOnline())
-        return;
-    if (bus == kPreampGainStage)
-    {
-        m_gainLag.Begin();
-        UpdateHardwareState (HasCustomPreamp (true) ? kPropPreampInputPGAGain : kPropGain);
-    }
-    if (bus == kPadStage)
-        UpdateHardwareState (kPropPad);
-    if (bus == kMainMix)
-        FeedMainMix();
-    for (int send = 0; send < kNumChannelSends; ++send)
-        if (bus == kChannelSends[send].bus)
-            FeedSend (send);
-}
-
-bool CMxInput::MeetsPlugIns (unsigned bus)
-{
-    if (HasPlugIns())
-        return true;
-    for (auto* mixer : Mixers::all())
-        for (auto* aux : TypedChildren<CMxAuxBus> (*mixer, kAuxBus))
-            if ((bus >= kPreampGainStage || bus == kChannelSends[kSendAux1 + aux->GetRelativeIndex()].bus)
-                && aux->HasInserts())
-                return true;
-    return false;
-}
-
 Status CMxInput::SetGlobalSoloInProgress (bool soloActive)
 {
     if (m_ioType == kIOTalkbackMic)
@@ -512,6 +483,8 @@ void CMxInput::SendInputParam (unsigned code, int value, unsigned microphones)
         m_stateWaits = true; // the preamp misses this one, and is sent all once it has switched
     if (isPanelKnob (code))
         GetMixer()->PanelKnobSent();
+    if (code == kZTK2InputGain)
+        NotePreampGain (value);
     if ((microphones & ownMicrophone) != 0)
         Leave (false, Setting{ code, value });
     if ((microphones & rightMicrophone) != 0 && GetLinkedRightChannel() != nullptr)
@@ -526,20 +499,29 @@ Status CMxInput::Leave (bool ofRightChannel, const std::variant<Levels, Setting>
 
     const auto id = GetMixer()->GetDeviceHwID();
     const auto channel = static_cast<unsigned> (m_hardwareChannel + ofRightChannel);
+    auto& mix = *MixOnItsWay::get();
     if (const auto* setting = std::get_if<Setting> (&message))
     {
-        if (SupportsPreamp() && isPanelSwitch (setting->code))
-            GetMixer()->PreampSwitchSent (static_cast<int> (channel), setting->code, setting->value);
-        unit->SetMixerInputParam (id, channel, setting->code, setting->value);
+        const auto [code, value] = *setting;
+        const bool isOnPanel = SupportsPreamp() && isPanelSwitch (code);
+        if (auto heard = heardValue (*this, code, value))
+        {
+            heard->isOnPanel = isOnPanel;
+            mix.send ({ { placeOf (*this, code, ofRightChannel), *heard } });
+            return kStatusOk;
+        }
+        if (isOnPanel)
+            GetMixer()->PreampSwitchSent (static_cast<int> (channel), code, value);
+        unit->SetMixerInputParam (id, channel, code, value);
         return kStatusOk;
     }
 
-    auto [bus, levels] = std::get<Levels> (message);
-    const unsigned buses[] = { bus, bus }, sides[] = { 0, 1 };
-    for (const auto side : sides)
-        levels[side] = StLevelsRiseLater::limit (*this, { id, channel, bus, side }, levels[side]);
-    return unit->SetMixerBusParams (id, channel, buses, 2, sides, levels.data()) < 0 ? kStatusFeedFailed
-                                                                                     : kStatusOk;
+    const auto& [bus, sides] = std::get<Levels> (message);
+    const MixOnItsWay::Place left{ id, MixOnItsWay::Place::level, channel, bus, 0 },
+        right{ id, MixOnItsWay::Place::level, channel, bus, 1 };
+    const int status =
+        mix.send ({ { left, MixOnItsWay::levelOf (sides[0]) }, { right, MixOnItsWay::levelOf (sides[1]) } });
+    return status < 0 ? kStatusFeedFailed : kStatusOk;
 }
 
 Status CMxInput::PushOutputDestination()
@@ -571,7 +553,7 @@ void CMxInput::ClearOutputDestinationOnHardware()
 
 void CMxInput::SetGainSettingFromHardware (float dB)
 {
-    if (m_gainLag.IsOn() || m_restorePreampGain || StLevelsRiseLater::isAwaited (*this, kPreampGainStage))
+    if (m_gainLag.IsOn() || m_restorePreampGain)
         return;
     SetAtUnit (kPropGain, PropValue::FromFloat (dB));
     m_gainLag.End();

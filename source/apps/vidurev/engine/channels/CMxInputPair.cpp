@@ -1,6 +1,7 @@
 // Two inputs that are linked: one thing with two microphones. Whose a property is then says Field::whose.
 
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StSuspendHardwareUpdates.h"
@@ -49,6 +50,7 @@ Status CMxInput::SetStereo (const PropValue& value, unsigned flags)
 
 void CMxInput::ChangeStereo (bool link, CMxInput* right)
 {
+    const MixOnItsWay::StTogether fallFirst;
     const bool bothHavePower = m_48V != 0 && right != nullptr && right->m_48V != 0;
     const bool pairChanges = right != nullptr && right->IsStereo() != link;
 

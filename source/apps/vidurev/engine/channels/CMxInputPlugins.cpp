@@ -1,7 +1,7 @@
 // The plug-in in front of an input's inserts, and its disk channels.
 
 #include "engine/channels/CMxInput.h"
-#include "engine/channels/StLevelsRiseLater.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StDisableUndo.h"
@@ -62,14 +62,11 @@ bool CMxInput::AwaitPreampGain()
         return true;
 
     m_restorePreampGain = false;
-    {
-        const StLevelsRiseLater gainFirst;
-        SetFloat (kPropPreampInputPGAGain, 0, kSetUnchanged);
-    }
+    SetFloat (kPropPreampInputPGAGain, 0, kSetUnchanged);
     if (! IsOnline() || ! m_preampGainSettled)
         return false;
 
-    m_customPreampComes = std::make_unique<StLevelsRiseLater::StAwaited>();
+    m_customPreampComes = std::make_unique<StAwaitedPlugIn>();
     m_ticksForGain = ticksUntilGainLeaves;
     PreampEffectChanged(); // its parameters can be set from now on
     return true;

@@ -2,6 +2,7 @@
 // one.
 
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/channels/Ganging.h"
 #include "engine/channels/St48VPower.h"
 #include "engine/mixer/CMxMixer.h"
@@ -113,6 +114,7 @@ Status CMxInput::SetCustomPreamp (const void* address)
     if (instance == nullptr && address != nullptr)
         return kStatusMissingArgument;
 
+    const MixOnItsWay::StTogether fallFirst;
     m_missingPreamp = nullptr;
     auto* previous = m_customPreamp.instance;
     if (previous != nullptr)
@@ -172,6 +174,7 @@ Status CMxInput::SetCustomPreampPower (int power)
 
 void CMxInput::SwitchCustomPreamp (int power)
 {
+    const MixOnItsWay::StTogether fallFirst;
     if (power != 0 && GetFixedLineMode())
         SetBool (kPropPGADisabledInLineMode, false);
     m_customPreamp.power = power;

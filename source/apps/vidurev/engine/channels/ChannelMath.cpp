@@ -68,6 +68,13 @@ int floatBits (float value)
     return bits;
 }
 
+float floatOfBits (int bits)
+{
+    float value;
+    std::memcpy (&value, &bits, sizeof value);
+    return value;
+}
+
 int gainCode16 (float gain)
 {
     return std::isfinite (gain) && gain > 0 ? static_cast<int> (std::min (gain * 65535.0f, 65535.0f)) : 0;

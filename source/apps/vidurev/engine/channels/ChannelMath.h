@@ -51,6 +51,7 @@ float mainFaderTaperTodB (CMxBase& channel, float position);
 
 /** A float parameter travels as its bit pattern. */
 int floatBits (float value);
+float floatOfBits (int bits);
 /** 16-bit gain of the buses on FireWire units. */
 int gainCode16 (float gain);
 /** Level of a monitor or headphone output in half-dB steps, 0 below -95.5 dB and 192 at 0 dB. */

@@ -1,6 +1,6 @@
 #include "engine/commands/CMxPasteAction.h"
 
-#include "engine/channels/StLevelsRiseLater.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/plugins/StEffectLoader.h"
 
@@ -11,7 +11,7 @@ CMxPasteAction::CMxPasteAction (const juce::String& objectPath, const juce::XmlE
 
 bool CMxPasteAction::perform()
 {
-    const StLevelsRiseLater plugInsFirst;
+    const MixOnItsWay::StTogether fallFirst;
     const StEffectLoader loadLater (true);
     if (auto* object = CMxPathConverter::PathToObject (path))
         object->FromXml (pasted, false, 0);

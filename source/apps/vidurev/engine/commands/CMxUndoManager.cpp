@@ -1,5 +1,6 @@
 #include "engine/commands/CMxUndoManager.h"
 
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/model/CMxMixerTree.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/plugins/StSuspendResume.h"
@@ -187,6 +188,7 @@ DMixer::Status CMxUndoManager::undoOrRedo (int newState)
         return DMixer::kStatusRefused; // the toolkit would forget everything if the step itself said no
 
     const StDisableUndo noRecords;
+    const MixOnItsWay::StTogether fallFirst;
     {
         std::deque<CMxUndoStep::StFollow> followers;
         openSteps.forEach ([&followers] (Step& open) { followers.emplace_back (*open); });

@@ -1,6 +1,6 @@
 #include "engine/commands/ObjectXml.h"
 
-#include "engine/channels/StLevelsRiseLater.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/model/CMxPathConverter.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/StEffectLoader.h"
@@ -24,7 +24,7 @@ void load (const juce::String& path, const juce::XmlElement* state)
         return;
 
     const StPellaneXMLMode fragment;
-    const StLevelsRiseLater plugInsFirst;
+    const MixOnItsWay::StTogether fallFirst;
     const StEffectLoader loadLater (true);
     object->FromXml (*state, false, 0);
 }

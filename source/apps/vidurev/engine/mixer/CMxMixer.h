@@ -160,6 +160,8 @@ public:
     //==================================================================================================================
     // The plug-ins of all channels.
     void PluginSuspendAll();
+    /** Before they are taken down: their unit plays on, but without them. */
+    void PluginSilenceAll();
     void PluginResumeAll();
     /** Wires them anew when one of them has found no place on a DSP. */
     void PluginRetryAll();

@@ -293,6 +293,11 @@ void CMxMixer::ForEachPluginRow (const std::function<void (CMxPluginHelper&)>& f
         function (static_cast<CMxPluginHelper&> (*aux));
 }
 
+void CMxMixer::PluginSilenceAll()
+{
+    ForEachPluginRow ([] (CMxPluginHelper& row) { row.PluginSilence(); });
+}
+
 void CMxMixer::PluginSuspendAll()
 {
     const StSettingsTogether together; // the places on the DSPs are given back in one piece

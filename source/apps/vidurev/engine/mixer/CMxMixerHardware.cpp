@@ -5,6 +5,7 @@
 #include "engine/buses/CMxAuxBus.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/UnitPanel.h"
@@ -235,9 +236,14 @@ void CMxMixer::PushEntireMixerTreeToHardware()
     if (! IsOnline() || ! ConfirmUnit())
         return;
 
-    UnitPanel::Report report;
-    if (m_topology != nullptr && m_topology->ReportsLinkBoardMod() && m_panel->Read (report))
-        SetBool (kPropLowNoisePreamps, (report[kZTK2ReadMonitor] >> 30) & 1);
+    const MixOnItsWay::StTogether fallFirst;
+    if (UnitPanel::Report report; m_panel->Read (report))
+    {
+        if (UnitPanel::HasJustCome (report))
+            MixOnItsWay::get()->forget (GetDeviceHwID());
+        if (m_topology != nullptr && m_topology->ReportsLinkBoardMod())
+            SetBool (kPropLowNoisePreamps, (report[kZTK2ReadMonitor] >> 30) & 1);
+    }
 
     const StDisableUndo noUndo; // nothing of this is the user's doing
     m_sentRole = {};

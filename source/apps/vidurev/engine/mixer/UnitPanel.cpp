@@ -3,6 +3,7 @@
 #include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/CMxMixerTree.h"
@@ -52,18 +53,13 @@ constexpr ZTK2ReadbackWord switchWords[] = { kZTK2ReadSwitches, kZTK2ReadSwitche
 constexpr ZTK2ReadbackWord panelWords[] = { kZTK2ReadSwitches, kZTK2ReadMonitor, kZTK2ReadGains,
                                             kZTK2ReadSwitches2, kZTK2ReadGains2 };
 
-/** Whether the unit was away between two reports. One that has just come reports no setting at all, and no hand does
-    that at once. */
+/** Whether the unit was away between two reports. No hand clears several of its words at once. */
 bool hasStartedAnew (const UnitPanel::Report& last, const UnitPanel::Report& now)
 {
-    int numCleared = 0;
-    for (const auto word : panelWords)
-    {
-        if (now[word] != 0)
-            return false;
-        numCleared += last[word] != 0 ? 1 : 0;
-    }
-    return numCleared > 1;
+    return UnitPanel::HasJustCome (now)
+           && std::count_if (std::begin (panelWords), std::end (panelWords),
+                             [&last] (auto word) { return last[word] != 0; })
+                  > 1;
 }
 
 /** Gain knobs: 0, then 10 to 65 dB. */
@@ -86,6 +82,12 @@ bool readReport (CMxMixer& mixer, UnitPanel::Report& report)
            && report[kZTK2ReadCheckInverse] != kInvalidWord;
 }
 } // namespace
+
+bool UnitPanel::HasJustCome (const Report& report)
+{
+    return std::all_of (std::begin (panelWords), std::end (panelWords),
+                        [&report] (auto word) { return report[word] == 0; });
+}
 
 bool UnitPanel::Read (Report& report)
 {
@@ -169,11 +171,12 @@ void UnitPanel::Follow (const Report& report)
 
     // Its changes are taken afterwards. Taken at once, the old position of a link that was undone would link the
     // pair again, and the right channel would lose its settings.
-    const bool panelLags = isOld || switchLag.IsOn();
+    const bool isBehind = MixOnItsWay::get()->isAheadOf (mixer.GetDeviceHwID());
+    const bool panelLags = isOld || isBehind || switchLag.IsOn();
     const bool focusEnded = ! panelLags && applySettings1 (report);
     if (! panelLags)
         applyControlRoomSettings (report);
-    if (ticksToSettle == 0)
+    if (ticksToSettle == 0 && ! isBehind)
     {
         applyInputGainSettings (report, focusEnded);
         if (! knobLag.IsOn())

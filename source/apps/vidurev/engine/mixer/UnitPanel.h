@@ -22,6 +22,9 @@ public:
 
     explicit UnitPanel (CMxMixer& m) : mixer (m) {}
 
+    /** True for a unit that nobody has told anything since it was switched on. */
+    static bool HasJustCome (const Report&);
+
     /** False while the unit doesn't answer. */
     bool Read (Report&);
     /** Takes over what hands have changed since the last report. */

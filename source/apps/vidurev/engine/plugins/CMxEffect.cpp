@@ -531,6 +531,8 @@ DMixer::Status CMxEffect::RestoreStateFromXml (const juce::XmlElement& element)
 
 void CMxEffect::RestorePlugInSettings (const juce::XmlElement& saved)
 {
+    if (auto* helper = getPluginHelper())
+        helper->PlugInsMove();
     CMxPluginHelper::LoadStateInformation (GetInstance(), saved);
     ParametersChanged();
 }

@@ -1,6 +1,7 @@
 #include "engine/plugins/CMxPluginHelper.h"
 
 #include "device-info/CZTK2Info.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/plugins/ChainWiring.h"
 #include "engine/plugins/StSuspendResume.h"
@@ -109,6 +110,20 @@ bool CMxPluginHelper::HasInserts() const
     return hasInsert;
 }
 
+void CMxPluginHelper::PlugInsMove()
+{
+    if (auto* mix = MixOnItsWay::get(); mix != nullptr && HasPlugIns())
+        for (int side = 0; side < m_channels; ++side)
+            mix->plugInsMove (GetHwId(), static_cast<unsigned> (m_hardwareChannel + side), ServesAux());
+}
+
+void CMxPluginHelper::PluginSilence()
+{
+    PlugInsMove();
+    for (int side = 0; side < m_channels && HasPlugIns(); ++side)
+        MixOnItsWay::get()->silence (GetHwId(), static_cast<unsigned> (m_hardwareChannel + side));
+}
+
 bool CMxPluginHelper::PluginExistsAndResumed (int slot) const
 {
     return PluginInSlot (slot) != nullptr && m_slots[(size_t) slot].active;
@@ -212,6 +227,7 @@ void CMxPluginHelper::PluginUserDisableGraph()
 
 void CMxPluginHelper::suspendAndDisconnect()
 {
+    PlugInsMove();
     if (sIgnoreSuspendAndResume || StSuspendResume::suspendAndDisconnect (this))
         return;
     if (ChainWiring::get().remove (*this) && m_isApart)
@@ -230,6 +246,7 @@ void CMxPluginHelper::suspendAndDisconnect()
 
 void CMxPluginHelper::resumeAndConnect()
 {
+    PlugInsMove();
     if (sIgnoreSuspendAndResume || StSuspendResume::resumeAndConnect (this) || ChainWiring::get().add (*this))
         return;
 
@@ -443,13 +460,15 @@ int CMxPluginHelper::PluginGetMixerInfo (ZTPlugInInstance& asking, void* record)
 
 void CMxPluginHelper::audioProcessorParameterChanged (juce::AudioProcessor*, int, float)
 {
+    PlugInsMove();
     if (auto* root = DMixer::GetRoot(); root != nullptr && root->GetInt (kPropMixerState) == 1)
         DMixer::MixerTreeHasBeenModified (true);
 }
 
 void CMxPluginHelper::PluginProcessGraph()
 {
-    if (! m_processing)
+    const auto* mix = MixOnItsWay::get();
+    if (! m_processing || (mix != nullptr && mix->holdsPlugIns()))
         return;
     auto* root = DMixer::GetRoot();
     m_audio.clear(); // what the plug-ins left in it must not come round again

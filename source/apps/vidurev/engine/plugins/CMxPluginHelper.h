@@ -52,6 +52,13 @@ public:
     ZTPlugInInstance* PluginInSlot (int slot) const;
     int PluginSlotCount() const { return (int) m_slots.size(); }
     bool HasInserts() const;
+    /** Whether one of them can change the level. */
+    virtual bool HasPlugIns() const { return HasInserts(); }
+    virtual bool ServesAux() const { return false; }
+    /** To be called when they come or go, or get other settings: levels that change with them follow later. */
+    void PlugInsMove();
+    /** Before they are taken down: the unit plays on, but without them. */
+    void PluginSilence();
     bool PluginExistsAndResumed (int slot) const;
     /** True when the plug-in got no place on a DSP. */
     bool PluginIsErrorDisabled (int slot);

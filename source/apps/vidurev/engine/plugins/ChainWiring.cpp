@@ -23,7 +23,7 @@ ChainWiring::StLater::StLater()
 ChainWiring::StLater::~StLater()
 {
     auto& wiring = get();
-    if (--wiring.numScopes > 0)
+    if (--wiring.numScopes > 0 || (wiring.chains.empty() && wiring.followers.empty()))
         return;
     // Who has held up everybody for longer than that leaves the wiring to the slices.
     wiring.triggerAsyncUpdate();

@@ -1,7 +1,6 @@
 #include "engine/plugins/StEffectLoader.h"
 
 #include "engine/channels/CMxInput.h"
-#include "engine/channels/StLevelsRiseLater.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/plugins/CMxEffect.h"
 #include "engine/root/DMixer.h"
@@ -62,10 +61,6 @@ bool StEffectLoader::loadSettingsLater (CMxEffect& effect, const juce::XmlElemen
 void StEffectLoader::loadPlugIns()
 {
     const StDisableUndo noUndo; // as for the rest of what is loaded
-    for (const auto& [id, on] : m_preampPower)
-        if (auto* input = dynamic_cast<CMxInput*> (DMixer::FindObject (id)); input != nullptr && on)
-            input->TakePreampGainBack();
-    StLevelsRiseLater::waitForFallen();
     for (const auto& [id, saved] : m_settings)
         if (auto* effect = dynamic_cast<CMxEffect*> (DMixer::FindObject (id)))
             effect->RestorePlugInSettings (saved);

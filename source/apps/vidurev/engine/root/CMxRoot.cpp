@@ -1,6 +1,7 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/root/CMxOverridingApp.h"
 
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/ComputerRoutes.h"
@@ -15,6 +16,7 @@
 
 CMxRoot::CMxRoot()
     : CMxBase (kRoot, "Root", 1), routes (std::make_unique<ComputerRoutes> (*this)),
+      mixOnItsWay (std::make_unique<MixOnItsWay>()),
       overridingApp (std::make_unique<CMxOverridingApp> (*this))
 {
     SetObjectID (0);

@@ -8,6 +8,7 @@
 class CMxMixer;
 class CMxOverridingApp;
 class ComputerRoutes;
+class MixOnItsWay;
 
 /**
     The single node at the top of the mixer tree.
@@ -161,6 +162,8 @@ public:
     int OnlineMixerCount();
 
     UnitArrivals& GetArrivals() { return arrivals; }
+    /** What channels send to the units passes there. */
+    MixOnItsWay& GetMixOnItsWay() { return *mixOnItsWay; }
     bool isDeviceInSystem (std::uint64_t id) const;
     /** Loosely, the unit of an offline mixer counts, too. */
     bool isDeviceAssignedToMixer (std::uint64_t id, bool exact) const;
@@ -296,6 +299,7 @@ private:
     //==================================================================================================================
     UnitArrivals arrivals{ *this };
     const std::unique_ptr<ComputerRoutes> routes;
+    const std::unique_ptr<MixOnItsWay> mixOnItsWay;
     int sampleRate = ClockTables::kFirstRate;
     int previousSampleRate = ClockTables::kFirstRate;
     juce::StringPairArray sampleRates; ///< display name to device identifier

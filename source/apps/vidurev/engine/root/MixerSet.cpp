@@ -1,7 +1,7 @@
 #include "engine/root/MixerSet.h"
 
 #include "engine/channels/ChannelSends.h"
-#include "engine/channels/StLevelsRiseLater.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
@@ -88,7 +88,7 @@ void DMixer::NewMixer (int mixerType, std::uint64_t, bool newSession)
     StHardwareCache before;
     before.initialize (GetRoot());
 
-    const StLevelsRiseLater plugInsFirst;
+    const MixOnItsWay::StTogether fallFirst;
     StMixerState state;
     if (auto* files = getSessionFileManager())
         files->SaveModifiedSession();

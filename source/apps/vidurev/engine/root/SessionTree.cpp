@@ -4,8 +4,8 @@
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/IOTypes.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/channels/St48VPower.h"
-#include "engine/channels/StLevelsRiseLater.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/mixer/CMxMixer.h"
@@ -243,7 +243,8 @@ IsolatedInputs MakeRoom (juce::XmlElement& session, CMxRoot& root, const LoadOpt
 
     SessionMixers::adoptSoftwareIds (session, root);
     auto isolated = CopyIsolatedXML (savedLayout == kCurrentLayout ? &session : nullptr);
-    StLevelsRiseLater::silencePlugIns();
+    for (auto* mixer : root.MixersInStorageOrder())
+        mixer->PluginSilenceAll();
     EmptyTree();
     return isolated;
 }
@@ -307,7 +308,7 @@ Status DMixer::BuildMixerTreeFromXMLElement (juce::XmlElement session, const Loa
 
     const StSettingsTogether together;
     const ChainWiring::StLater wireOnce; // the end of the state looks at all mixers again
-    const StLevelsRiseLater plugInsFirst;
+    const MixOnItsWay::StTogether fallFirst;
     const StDisableUndo noUndo; // the history is cleared at the end
     StMixerState state;
     const bool append = options.mode == LoadOptions::append;

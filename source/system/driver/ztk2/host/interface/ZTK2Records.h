@@ -362,11 +362,17 @@ enum ZTK2MixerParamKind : uint32_t
     kZTK2MixerAckSampleRate = 3 // rate
 };
 
+enum ZTK2MixerQuestion : uint32_t
+{
+    kZTK2MixerEnabledBuses = 0, // bit b: bus b
+    kZTK2MixerHasTakenAll = 1   // 1 when the unit plays everything that it was sent
+};
+
 /** Selector 170. */
 struct ZTK2GetMixerParam
 {
     uint64_t hardwareID;
-    uint32_t kind;
+    uint32_t kind; // ZTK2MixerQuestion
     uint32_t reserved[2];
 };
 static_assert (sizeof (ZTK2GetMixerParam) == 20);

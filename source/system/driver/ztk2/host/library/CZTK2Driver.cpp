@@ -65,11 +65,15 @@ ZTK2Status CZTK2Driver::QueryInterface (ZTK2Interface id, void** object)
 {
     if (object == nullptr)
         return kZTK2ErrInvalidParameter;
-    const bool known = id == kIZTK2Unknown || id == kIZTK2Driver;
-    *object = known ? static_cast<IZTK2Driver*> (this) : nullptr;
-    if (known)
+    if (id == kIZTK2Unknown || id == kIZTK2Driver)
+        *object = static_cast<IZTK2Driver*> (this);
+    else if (id == kIZTK2MixerProgress)
+        *object = static_cast<IZTK2MixerProgress*> (this);
+    else
+        *object = nullptr;
+    if (*object != nullptr)
         AddRef();
-    return known ? kZTK2OK : kZTK2ErrInvalidInterface;
+    return *object != nullptr ? kZTK2OK : kZTK2ErrInvalidInterface;
 }
 
 uint32_t CZTK2Driver::AddRef()

@@ -17,7 +17,7 @@ struct PluginResourceHeader;
     fails with kZTK2ErrNoDriver until somebody opens it again; the object then goes on with a new connection,
     and with it whoever still holds it.
 */
-class CZTK2Driver final : public IZTK2Driver
+class CZTK2Driver final : public IZTK2Driver, public IZTK2MixerProgress
 {
 public:
     /** The shared object with a reference for the caller, or null and the reason. */
@@ -118,6 +118,8 @@ public:
 
     virtual ZTK2Status AudioMixerOutputReady (uint64_t hardwareID);
 
+    ZTK2Status MixerHasTakenAll (uint64_t hardwareID, uint32_t* hasTaken) override;
+
     //==================================================================================================================
     /** Gives the driver a DSP code or data image that plug-ins share. */
     ZTK2Status RegisterSharedResource (const PluginResourceHeader* header);
@@ -168,6 +170,7 @@ private:
         return ZTK2RequestStatus (handle, selector, request);
     }
     ZTK2Status Send (uint32_t selector) const;
+    ZTK2Status AskMixer (uint64_t hardwareID, ZTK2MixerQuestion question, uint32_t& answer) const;
 
     /** Goes on without the driver's answer: a moving fader sends thousands a second. */
     template <class Request>

@@ -387,6 +387,20 @@ ZTK2Status CZTK2Driver::GetMixerReadback (uint64_t hardwareID, uint32_t count, u
     return isChecked && sum != reply.words[sumWord] ? kZTK2ErrReadback : kZTK2OK;
 }
 
+ZTK2Status CZTK2Driver::AskMixer (uint64_t hardwareID, ZTK2MixerQuestion question, uint32_t& answer) const
+{
+    const ZTK2GetMixerParam request{ hardwareID, question, {} };
+    ZTK2GetMixerParamReply reply{ kZTK2ErrNoDriver, 0 };
+    ZTK2Ioctl (handle, kZTK2SelGetMixerParam, &request, sizeof (request), &reply, sizeof (reply), nullptr);
+    answer = reply.value;
+    return reply.status;
+}
+
+ZTK2Status CZTK2Driver::MixerHasTakenAll (uint64_t hardwareID, uint32_t* hasTaken)
+{
+    return AskMixer (hardwareID, kZTK2MixerHasTakenAll, *hasTaken);
+}
+
 uint32_t CZTK2Driver::MixerBusCount (uint64_t hardwareID)
 {
     // Also while it is asked, or the answer may be an old one.
@@ -399,13 +413,10 @@ uint32_t CZTK2Driver::MixerBusCount (uint64_t hardwareID)
             || unit.type == kZTK2VeskFirewire || unit.type == kZTK2Vesk)
             return 0;
 
-        const ZTK2GetMixerParam request{ hardwareID, 0, {} };
-        ZTK2GetMixerParamReply reply{ kZTK2ErrNoDriver, 0 };
-        ZTK2Ioctl (handle, kZTK2SelGetMixerParam, &request, sizeof (request), &reply, sizeof (reply),
-                   nullptr);
-        if (reply.status != kZTK2OK)
+        uint32_t buses = 0;
+        if (AskMixer (hardwareID, kZTK2MixerEnabledBuses, buses) != kZTK2OK)
             return 0;
-        known = enabledBuses.emplace (hardwareID, reply.value).first;
+        known = enabledBuses.emplace (hardwareID, buses).first;
     }
     const uint32_t existing = sampleRate > 100000 ? 0x0F : 0x7F;
     return uint32_t (__builtin_popcount (known->second & existing));

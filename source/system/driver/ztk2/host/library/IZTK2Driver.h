@@ -143,3 +143,14 @@ public:
 protected:
     ~IZTK2Driver() = default;
 };
+
+/** What a driver object of today has beside that. */
+class IZTK2MixerProgress : public IZTK2Unknown
+{
+public:
+    /** Whether a unit plays everything that its mixer was sent. Who gets a no asks again soon. */
+    virtual ZTK2Status MixerHasTakenAll (uint64_t hardwareID, uint32_t* hasTaken) = 0;
+
+protected:
+    ~IZTK2MixerProgress() = default;
+};

@@ -9,7 +9,8 @@ enum : ZTK2Interface
 {
     kIZTK2Unknown = 0,
     kIZTK2Driver = 1,
-    kIZTK2DriverCachedInfo = 9
+    kIZTK2DriverCachedInfo = 9,
+    kIZTK2MixerProgress = 15
 };
 
 /** The first three operations of every interface on the driver side. Objects are freed by their last Release.

@@ -115,12 +115,29 @@ void CardDesk::finishOutputs (const CardFactors& factors)
 
 // ---- factors ----
 
+/** Where something always moves, what moved before has arrived after a while, too. */
+void CardDesk::noteReached (const CardFactors& factors)
+{
+    constexpr uint32_t longestPerSecond = 50;
+    if (movingFrames == 0 && sources == wantedSources)
+        framesToAwaited = 0;
+    if (framesToAwaited == 0)
+        reached = awaited;
+    framesToAwaited -= std::min (framesToAwaited, numFrames);
+    if (reached == awaited && awaited != factors.number)
+    {
+        awaited = factors.number;
+        framesToAwaited = sampleRate / longestPerSecond;
+    }
+}
+
 /** A factor that jumps clicks, so all of them take some milliseconds. An output that gets another signal falls silent
     before. */
 void CardDesk::moveFactors (const CardFactors& factors)
 {
     constexpr uint32_t movesPerSecond = 200;
     now = next;
+    noteReached (factors);
     if (movingFrames == 0 && sources != wantedSources)
     {
         sources = wantedSources;

@@ -43,6 +43,9 @@ public:
     float takeInputPeak (uint32_t input) { return peaks[input].exchange (0); }
     float takeMonitorPeak (uint32_t side) { return peaks[CardSignal::kNumInputs + side].exchange (0); }
 
+    /** Whether the sound has arrived at the factors with this number, or later ones. From any thread. */
+    bool hasReached (uint32_t number) const { return int32_t (reached - number) >= 0; }
+
 private:
     /** The odd length keeps the same frame of many signals from falling into the same place of the cache. */
     static constexpr uint32_t kStride = kMaxFrames + 16;
@@ -63,6 +66,7 @@ private:
     const float* bus (uint32_t side) const { return &buses[size_t (side) * kStride]; }
 
     void moveFactors (const CardFactors&);
+    void noteReached (const CardFactors&);
     void runInputs (const CardFactors&, const CardStrips&);
     void runStrip (const CardFactors&, const CardStrips&, uint32_t input);
     void runPrograms (const CardChain&, uint32_t input, uint32_t recordedInput);
@@ -93,6 +97,8 @@ private:
     Factors now{}, next{}, target{};
     decltype (CardFactors::sources) sources{}, wantedSources{};
     uint32_t movingFrames = 0;
+    uint32_t awaited = 0, framesToAwaited = 0; ///< the factors that are reached next
+    std::atomic<uint32_t> reached{ 0 };
 
     std::atomic<float> peaks[CardSignal::kNumInputs + 2] = {};
 };

@@ -83,6 +83,9 @@ private:
 /** The settings of a card as the factors and switches of its sound. This is where it is decided what a setting does. */
 struct CardFactors
 {
+    /** Counts what has been set on the card. */
+    uint32_t number = 0;
+
     /** By CardFactor. */
     std::array<float, CardFactor::kCount> target{};
 

@@ -55,29 +55,63 @@ uint32_t levelWord (float left, float right, uint32_t fullScale)
 
 CardMixer::CardMixer (VirtualCard& ownerCard) : card (ownerCard) {}
 
-void CardMixer::run (Clock::time_point now)
+bool CardMixer::run (Clock::time_point now)
 {
     const std::lock_guard<std::mutex> held (lock);
-    const uint32_t hostSequence = card.get (kRegMixerWindow + kMixerHostSequence);
-    if (hostSequence != card.get (kRegMixerWindow + kMixerConsumedSequence))
-    {
-        if (hostSequence != announcedSequence)
-        {
-            announcedSequence = hostSequence;
-            announcedAt = now;
-        }
-        if (now - announcedAt >= settingsDelay)
-        {
-            applySettings();
-            card.set (kRegMixerWindow + kMixerConsumedSequence, hostSequence);
-        }
-    }
-    publishFactors();
+    const bool isBusy = takeSettings (now);
     if (now - lastReadback >= kReadbackInterval && card.get (kRegMixerWindow + kMixerReadbackReady) == 0)
     {
         writeReadback (now);
         lastReadback = now;
     }
+    return isBusy;
+}
+
+void CardMixer::CommandsBefore::note (const VirtualCard& card)
+{
+    for (uint32_t dsp = 0; dsp < card.model().numDSPs(); ++dsp)
+    {
+        last[dsp] = card.get (PcieRingBase (dsp) + kRingProducer);
+        left[dsp] = kNumRingEntries;
+    }
+}
+
+bool CardMixer::CommandsBefore::areDone (const VirtualCard& card)
+{
+    bool result = true;
+    for (uint32_t dsp = 0; dsp < card.model().numDSPs(); ++dsp)
+    {
+        const uint32_t distance =
+            (last[dsp] - card.get (PcieRingBase (dsp) + kRingConsumer)) & (kNumRingEntries - 1);
+        left[dsp] = distance < left[dsp] ? distance : 0; // it grows when the card is past them
+        result &= left[dsp] == 0;
+    }
+    return result;
+}
+
+/** Settings count as taken when they are heard, and so is everything that was sent before them. */
+bool CardMixer::takeSettings (Clock::time_point now)
+{
+    constexpr auto longestCommand = std::chrono::milliseconds (50); // a DSP that hangs holds up no other part
+    const uint32_t hostSequence = card.get (kRegMixerWindow + kMixerHostSequence);
+    const bool isNew = hostSequence != card.get (kRegMixerWindow + kMixerConsumedSequence);
+    if (isNew && hostSequence != announcedSequence)
+    {
+        announcedSequence = hostSequence;
+        announcedAt = now;
+        commandsBefore.note (card);
+        isApplied = false;
+    }
+    if (! isApplied && now - announcedAt >= settingsDelay
+        && (commandsBefore.areDone (card) || now - announcedAt >= longestCommand))
+    {
+        applySettings();
+        isApplied = true;
+    }
+    publishFactors();
+    if (isNew && isApplied && sound.hasReached (numPublished))
+        card.set (kRegMixerWindow + kMixerConsumedSequence, hostSequence);
+    return isNew;
 }
 
 void CardMixer::applySettings()
@@ -99,7 +133,9 @@ void CardMixer::publishFactors()
     if (! isChanged && sampleRate == settings.sampleRate)
         return;
     settings.sampleRate = sampleRate;
-    published.publish (std::make_unique<CardFactors> (card.model(), settings));
+    auto factors = std::make_unique<CardFactors> (card.model(), settings);
+    factors->number = ++numPublished;
+    published.publish (std::move (factors));
     isChanged = false;
 }
 

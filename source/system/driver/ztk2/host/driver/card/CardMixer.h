@@ -2,6 +2,8 @@
 
 #include "driver/card/CardDesk.h"
 #include "driver/common/CZTPublished.h"
+#include "driver/pcie/PcieRegisters.h"
+#include <array>
 #include <chrono>
 #include <mutex>
 
@@ -19,9 +21,9 @@ public:
 
     explicit CardMixer (VirtualCard& ownerCard);
 
-    /** The firmware's round: settings first, then a new readback block when the driver has taken the last
-        one. */
-    void run (Clock::time_point now);
+    /** The firmware's round: settings first, then a new readback block when the driver has taken the last one. True while it
+        has settings that aren't heard yet. */
+    bool run (Clock::time_point now);
 
     void setBusEnabled (uint32_t bus, bool enabled);
 
@@ -48,6 +50,18 @@ public:
     CardDesk& desk() { return sound; }
 
 private:
+    /** What was on the DSPs' command rings when something else came. The card takes everything in order. */
+    class CommandsBefore
+    {
+    public:
+        void note (const VirtualCard&);
+        bool areDone (const VirtualCard&);
+
+    private:
+        std::array<uint32_t, PcieCard::kMaxDSPs> last{}, left{};
+    };
+
+    bool takeSettings (Clock::time_point now);
     void applySettings();
     void writeReadback (Clock::time_point now);
     void publishFactors();
@@ -65,5 +79,8 @@ private:
     std::chrono::milliseconds settingsDelay{ 0 };
     uint32_t announcedSequence = 0;
     Clock::time_point announcedAt;
+    CommandsBefore commandsBefore;
+    bool isApplied = true;     ///< what was announced
+    uint32_t numPublished = 0; ///< of the factors
     Clock::time_point lastReadback;
 };

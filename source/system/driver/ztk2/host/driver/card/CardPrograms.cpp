@@ -153,6 +153,54 @@ void CardChainSound::record (Place& place, const float* samples, const float* un
         std::copy (samples + frame, samples + numFrames, recorded + frame);
 }
 
+/** A program takes its place along when others come, go or change places. The chain is loaded anew then, and only what a
+    program is set to tells which one it was. Those that have gone move behind the others, where they fade. */
+void CardChainSound::followPrograms (const CardChain& chain)
+{
+    const auto& programs = chain.programs;
+    const auto numPrograms = uint32_t (std::min<size_t> (programs.size(), places.size()));
+    if (std::equal (programs.begin(), programs.begin() + numPrograms, places.begin(),
+                    [] (const CardProgram& program, const Place& place) { return program == place.program; }))
+        return;
+
+    constexpr uint32_t none = CardChain::kMaxPrograms;
+    std::array<uint32_t, CardChain::kMaxPrograms> origins;
+    std::array<bool, CardChain::kMaxPrograms> isTaken{};
+    origins.fill (none);
+    const auto take = [&] (uint32_t program, uint32_t place)
+    {
+        if (origins[program] == none && place < numUsed && ! isTaken[place]
+            && places[place].program.id == programs[program].id)
+        {
+            origins[program] = place;
+            isTaken[place] = true;
+        }
+    };
+    const auto isSetAlike = [&] (uint32_t program, uint32_t place)
+    { return places[place].program.parameters == programs[program].parameters; };
+    for (uint32_t i = 0; i < numPrograms; ++i)
+        if (isSetAlike (i, i))
+            take (i, i);
+    for (uint32_t i = 0; i < numPrograms; ++i)
+        for (uint32_t place = 0; place < numUsed; ++place)
+            if (isSetAlike (i, place))
+                take (i, place);
+    for (uint32_t i = 0; i < numPrograms; ++i)
+        take (i, i); // somebody turns it
+
+    const auto before = places;
+    uint32_t next = numPrograms;
+    for (uint32_t i = 0; i < numPrograms; ++i)
+    {
+        places[i] = origins[i] != none ? before[origins[i]] : Place();
+        places[i].program = programs[i];
+    }
+    for (uint32_t place = 0; place < numUsed && next < places.size(); ++place)
+        if (! isTaken[place])
+            places[next++] = before[place];
+    numUsed = next;
+}
+
 void CardChainSound::start (const CardChain& chain, float sample)
 {
     *this = {};
@@ -160,6 +208,7 @@ void CardChainSound::start (const CardChain& chain, float sample)
     for (uint32_t i = 0; i < numUsed; ++i)
     {
         Place& place = places[i];
+        place.program = chain.programs[i];
         place.wanted = treatmentOf (chain.programs[i], chain.isInStrip);
         place.now = place.target = place.wanted.shares;
         place.isRecordPoint = (chain.programs[i].flags & kFlagASIOSend) != 0;
@@ -180,6 +229,8 @@ void CardChainSound::run (const CardChain& chain, float* samples, uint32_t numFr
     if (recorded != nullptr)
         std::copy_n (recorded, numFrames, untreated);
 
+    if (! isReloading)
+        followPrograms (chain);
     uint32_t stillUsed = numPrograms;
     for (uint32_t i = 0; i < std::max (numPrograms, numUsed); ++i)
     {

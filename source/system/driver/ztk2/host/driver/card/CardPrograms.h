@@ -79,6 +79,7 @@ private:
     };
     struct Place
     {
+        CardProgram program;
         Treatment wanted;
         bool isRecordPoint = false;
         Shares now, target;
@@ -89,6 +90,7 @@ private:
         bool passes() const { return movingFrames == 0 && now == Shares(); }
     };
 
+    void followPrograms (const CardChain&);
     static Treatment treatmentOf (const CardProgram&, bool isInStrip);
     static void treat (Place&, const Treatment&, float* samples, uint32_t numFrames, uint32_t sampleRate);
     static void record (Place&, const float* samples, const float* untreated, uint32_t numFrames,

@@ -396,9 +396,9 @@ void VirtualCard::runFirmware()
             held.unlock();
             const Clock::time_point now = Clock::now();
             followLink();
-            mixer.run (now);
+            const bool isBusy = mixer.run (now);
             audio.run (now);
-            const bool streaming = audio.isRunning();
+            const bool streaming = audio.isRunning() || isBusy;
             held.lock();
             firmwareWork.wait_for (held, streaming ? streamingInterval : idleInterval,
                                    [this] { return firmwarePending || ending; });

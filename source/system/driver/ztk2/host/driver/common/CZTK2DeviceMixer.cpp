@@ -79,6 +79,7 @@ ZTK2Status CZTK2DeviceMixer::sendToDSP (uint32_t dsp, uint32_t word0, uint32_t w
                                         uint32_t word3)
 {
     IZTK2DSP* const target = m_device != nullptr ? m_device->DSP (dsp) : nullptr;
+    m_hasSentMessages = true;
     return target != nullptr ? target->SendCommand (word0, word1, word2, word3) : kZTK2OK;
 }
 

@@ -69,10 +69,17 @@ public:
 
     /** Copies words of the newest block of levels and front-panel state. */
     virtual ZTK2Status GetReadback (uint32_t count, uint32_t first, uint32_t* words) = 0;
+
+    /** True when the unit plays everything that it was sent. Who gets a no asks again soon, which also sends on what has
+        gathered meanwhile. */
+    virtual bool HasTakenAll() = 0;
     virtual void UnmapHardware() = 0;
 
 protected:
     virtual void WriteSetting (uint32_t word, Setting setting) = 0;
+
+    /** Whether the DSPs have been sent a message since the last call. */
+    bool takeMessageMark() { return m_hasSentMessages.exchange (false); }
 
 private:
     struct Input
@@ -103,6 +110,7 @@ private:
     void sendInput (uint32_t input);
     ZTK2Status setPanelInputParam (uint32_t input, uint32_t kind, uint32_t value);
 
+    std::atomic<bool> m_hasSentMessages{ false };
     mutable std::recursive_mutex m_lock; // spans make one operation call another
     IZTK2Device* m_device = nullptr;
     std::atomic<int32_t> m_mixerType{ -1 };

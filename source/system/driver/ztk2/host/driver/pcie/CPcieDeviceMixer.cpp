@@ -87,6 +87,19 @@ void CPcieDeviceMixer::_flushCachedSettings()
     publishSettings();
 }
 
+/** Messages to the DSPs aren't acknowledged. But the card takes a new sequence number only when it has carried out what was
+    sent before, so a round without settings tells. */
+bool CPcieDeviceMixer::HasTakenAll()
+{
+    const bool hasSentMessages = takeMessageMark();
+    const CZTSpinLock held (m_lock);
+    if (m_window == nullptr)
+        return true;
+    m_flushPending |= hasSentMessages;
+    _flushCachedSettings();
+    return ! m_flushPending && settingsConsumed();
+}
+
 ZTK2Status CPcieDeviceMixer::GetReadback (uint32_t count, uint32_t first, uint32_t* words)
 {
     if (count > kZTK2NumReadbackWords || first > kZTK2NumReadbackWords - count)

@@ -15,6 +15,7 @@ public:
 
     ZTK2Status GetReadback (uint32_t count, uint32_t first, uint32_t* words) override;
     void UnmapHardware() override;
+    bool HasTakenAll() override;
 
 protected:
     void WriteSetting (uint32_t word, Setting setting) override;

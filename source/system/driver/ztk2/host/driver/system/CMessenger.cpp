@@ -520,8 +520,10 @@ ZTK2Status CMessenger::DispatchGetMixerParam (MessengerCall& call)
     const CZTLockedDevice device (*m_pDeviceManager, uint64_t (request.hardwareID));
     ZTK2Status status;
     const auto mixer = findMixer (device, status);
-    if (mixer != nullptr && request.kind == kZTK2MixerBusEnable)
+    if (mixer != nullptr && request.kind == kZTK2MixerEnabledBuses)
         reply.value = mixer->GetBusEnabled();
+    else if (mixer != nullptr && request.kind == kZTK2MixerHasTakenAll)
+        reply.value = mixer->HasTakenAll();
     else if (mixer != nullptr)
         status = kZTK2ErrInvalidArgument;
     reply.status = status;

@@ -1,0 +1,354 @@
+#include "engine/channels/MixOnItsWay.h"
+
+#include "device-info/CZTK2Info.h"
+#include "device-info/StSettingsTogether.h"
+#include "engine/channels/ChannelMath.h"
+#include "engine/channels/ChannelSends.h"
+#include "engine/mixer/CMxMixer.h"
+#include "engine/mixer/Mixers.h"
+#include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
+
+#include <tuple>
+
+namespace
+{
+constexpr int plugInsMoveMs = 150; ///< they glide to new settings, most within a tenth of a second
+constexpr int longestWayMs = 1000; ///< for a unit that doesn't answer
+constexpr int readbackMs = 200;
+constexpr int pollMs = 3;
+
+double now() { return juce::Time::getMillisecondCounterHiRes(); }
+
+bool feedsAux (unsigned bus)
+{
+    return bus == kChannelSends[kSendAux1].bus || bus == kChannelSends[kSendAux2].bus;
+}
+} // namespace
+
+MixOnItsWay* MixOnItsWay::get()
+{
+    auto* root = DMixer::GetRoot();
+    return root != nullptr ? &root->GetMixOnItsWay() : nullptr;
+}
+
+bool MixOnItsWay::Place::operator<(const Place& other) const
+{
+    return std::tie (unit, kind, channel, code, side)
+           < std::tie (other.unit, other.kind, other.channel, other.code, other.side);
+}
+
+bool MixOnItsWay::Place::isOfSameBus (const Place& other) const
+{
+    return std::tie (unit, kind, channel, code)
+           == std::tie (other.unit, other.kind, other.channel, other.code);
+}
+
+/** What a solo has muted is negative, and as silent as 0. */
+MixOnItsWay::Value MixOnItsWay::levelOf (float level)
+{
+    return { ChannelMath::floatBits (level), std::max (level, 0.0f) };
+}
+
+//======================================================================================================================
+int MixOnItsWay::send (const Messages& messages)
+{
+    for (const auto& [place, value] : messages)
+    {
+        auto& entry = waiting.try_emplace (place, Waiting{ value, false, now() }).first->second;
+        entry.value = value;
+        entry.isTogether |= numScopes > 0;
+    }
+    if (numScopes > 0)
+        return 0;
+
+    const int status = sendAllThatMay();
+    keepGoing();
+    return status;
+}
+
+void MixOnItsWay::sendUnitSetting (std::uint64_t unit, unsigned code, int value)
+{
+    send ({ { { unit, Place::unitSetting, 0, code }, { value, std::nullopt } } });
+}
+
+MixOnItsWay::Step MixOnItsWay::stepOf (const Message& message) const
+{
+    const auto& [place, value] = message;
+    if (! value.loudness)
+        return changesPlaces;
+    const auto before = sent.find (place);
+    if (before == sent.end()) // a unit that nobody has told anything is silent
+        return place.kind == Place::setting || *value.loudness <= 0 ? falls : rises;
+    return value.loudness <= before->second.loudness ? falls : rises;
+}
+
+bool MixOnItsWay::mayLeave (const Place& place, const Waiting& message) const
+{
+    const auto own = stepOf ({ place, message.value });
+    if (message.isTogether && own > step)
+        return false;
+    return own != rises || (! isChannelBehind (place) && ! waitsForPlugIns (place));
+}
+
+bool MixOnItsWay::isChannelBehind (const Place& place) const
+{
+    const auto unit = behind.find (place.unit);
+    return unit != behind.end() && unit->second.channels.count (place.channel) > 0;
+}
+
+/** Plug-ins in front of a level or behind it. All inputs may come by an aux. */
+bool MixOnItsWay::waitsForPlugIns (const Place& place) const
+{
+    return movingPlugIns.count ({ place.unit, place.channel }) > 0 || held.count (place) > 0
+           || (place.kind == Place::returnLevel && ! movingPlugIns.empty())
+           || (doAuxesMove && (place.kind == Place::setting || feedsAux (place.code)));
+}
+
+int MixOnItsWay::sendAllThatMay()
+{
+    if (std::any_of (
+            waiting.begin(), waiting.end(),
+            [this] (const auto& entry) {
+                return isChannelBehind (entry.first) && stepOf ({ entry.first, entry.second.value }) == rises;
+            }))
+        haveUnitsCaughtUp();
+
+    Messages ready;
+    for (const auto& [place, message] : waiting)
+        if (mayLeave (place, message))
+            ready.emplace_back (place, message.value);
+    for (const auto& [place, value] : ready)
+    {
+        const auto entry = waiting.find (place);
+        if (now() - entry->second.since > pollMs)
+            leftLate[place.unit] = now();
+        waiting.erase (entry);
+    }
+    return leave (ready);
+}
+
+int MixOnItsWay::leave (const Messages& messages)
+{
+    auto* info = DMixer::GetZTK2Info();
+    if (info == nullptr)
+        return 0;
+
+    const StSettingsTogether inOnePiece;
+    int status = 0;
+    for (auto message = messages.begin(); message != messages.end();)
+    {
+        const auto& [place, value] = *message;
+        for (; message != messages.end() && message->first.isOfSameBus (place); ++message)
+            note (*message);
+
+        if (auto* mixer = value.isOnPanel ? Mixers::find (place.unit) : nullptr)
+            mixer->PreampSwitchSent (static_cast<int> (place.channel), place.code, value.word);
+        if (place.kind == Place::setting)
+            info->SetMixerInputParam (place.unit, place.channel, place.code, value.word);
+        else if (place.kind == Place::unitSetting)
+            info->SetMixerOtherParam (place.unit, place.code, value.word);
+        else
+            status = std::min (status, sendLevels (*info, place));
+    }
+    return status;
+}
+
+/** Both sides in one request, of which one may be as it was. */
+int MixOnItsWay::sendLevels (CZTK2Info& info, Place place)
+{
+    const unsigned buses[] = { place.code, place.code };
+    unsigned sides[2], count = 0;
+    float levels[2];
+    for (place.side = 0; place.side < 2; ++place.side)
+        if (const auto level = sent.find (place); level != sent.end())
+        {
+            sides[count] = place.side;
+            levels[count++] = ChannelMath::floatOfBits (level->second.word);
+        }
+    return info.SetMixerBusParams (place.unit, place.channel, buses, count, sides, levels);
+}
+
+/** What its channel waits for before something rises there; in a change all channels wait for each other. */
+void MixOnItsWay::note (const Message& message)
+{
+    const auto& [place, value] = message;
+    const auto before = sent.find (place);
+    const bool isOther = before == sent.end() || before->second.word != value.word;
+    if (isOther && stepOf (message) != rises
+        && (place.kind == Place::setting || step != rises || numScopes > 0))
+    {
+        auto& unit = behind.try_emplace (place.unit, Behind{ now(), {} }).first->second;
+        if (place.kind == Place::setting)
+            unit.channels.insert (place.channel);
+    }
+    sent[place] = value;
+}
+
+//======================================================================================================================
+MixOnItsWay::StTogether::StTogether()
+{
+    if (auto* mix = get(); mix != nullptr && mix->numScopes++ == 0 && ! mix->chains)
+        mix->chains.emplace();
+}
+
+MixOnItsWay::StTogether::~StTogether()
+{
+    if (auto* mix = get(); mix != nullptr && --mix->numScopes == 0)
+        mix->begin();
+}
+
+void MixOnItsWay::begin()
+{
+    step = falls;
+    sendAllThatMay();
+    goOn();
+}
+
+void MixOnItsWay::goOn()
+{
+    if (numScopes > 0)
+        return;
+    while (haveUnitsCaughtUp() && step != rises)
+    {
+        step = static_cast<Step> (step + 1);
+        if (step == changesPlaces)
+        {
+            movePlugIns();
+            announceSettings();
+        }
+        sendAllThatMay();
+    }
+    if (step == rises && numAwaited == 0 && plugInsArrive && now() >= *plugInsArrive)
+    {
+        movingPlugIns.clear();
+        doAuxesMove = false;
+        held.clear();
+        plugInsArrive.reset();
+    }
+    if (step == rises)
+        sendAllThatMay();
+
+    keepGoing();
+}
+
+/** Until nothing is on its way any more. Where nobody waits for a unit, there is no hurry to ask it. */
+void MixOnItsWay::keepGoing()
+{
+    constexpr int restMs = 20;
+    const bool isUrgent = step != rises || ! waiting.empty() || ! movingPlugIns.empty() || ! held.empty();
+    const int interval = isUrgent ? pollMs : behind.empty() ? 0 : restMs;
+    if (interval == 0)
+        stopTimer();
+    else if (getTimerInterval() != interval)
+        startTimer (interval);
+}
+
+/** A unit takes the first setting at once, and those that follow together. What changes places does so in one moment, such
+    as the source of a cue and whether it is mono; so a setting that the unit has already goes ahead. */
+void MixOnItsWay::announceSettings()
+{
+    Messages known;
+    for (const auto& entry : waiting)
+        if (const auto before = sent.find (entry.first);
+            before != sent.end() && entry.first.kind == Place::unitSetting
+            && (known.empty() || known.back().first.unit != entry.first.unit))
+            known.push_back (*before);
+    leave (known);
+}
+
+/** A unit that doesn't answer is waited for only so long. */
+bool MixOnItsWay::haveUnitsCaughtUp()
+{
+    for (auto unit = behind.begin(); unit != behind.end();)
+    {
+        bool hasTaken = false;
+        const auto status = DMixer::GetZTK2Info()->MixerHasTakenAll (unit->first, hasTaken);
+        const bool isAway = status == kZTK2ErrNoDriver || status == kZTK2ErrInvalidDevice;
+        const bool isBehind = ! hasTaken && ! isAway && now() - unit->second.since < longestWayMs;
+        unit = isBehind ? std::next (unit) : behind.erase (unit);
+    }
+    return behind.empty();
+}
+
+//======================================================================================================================
+void MixOnItsWay::plugInsMove (std::uint64_t unit, unsigned channel, bool ofAux)
+{
+    if (numScopes == 0) // a hand at one of them
+        return;
+    movingPlugIns.insert ({ unit, channel });
+    doAuxesMove |= ofAux;
+}
+
+void MixOnItsWay::hold (const Place& place)
+{
+    const StTogether andAwaitThem;
+    held.insert (place);
+}
+
+void MixOnItsWay::movePlugIns()
+{
+    const ChainWiring::StLater later;
+    chains.reset();
+    if (movingPlugIns.empty() && held.empty())
+        return;
+    plugInsArrive.reset();
+    ChainWiring::get().whenDone (
+        [number = ++numWirings]
+        {
+            if (auto* mix = get(); mix != nullptr && number == mix->numWirings)
+                mix->plugInsArrive = now() + plugInsMoveMs;
+        });
+}
+
+StAwaitedPlugIn::StAwaitedPlugIn()
+{
+    if (auto* mix = MixOnItsWay::get())
+        ++mix->numAwaited;
+}
+
+StAwaitedPlugIn::~StAwaitedPlugIn()
+{
+    if (auto* mix = MixOnItsWay::get(); mix != nullptr && --mix->numAwaited == 0)
+        const MixOnItsWay::StTogether begin;
+}
+
+void MixOnItsWay::silence (std::uint64_t unit, unsigned channel)
+{
+    Messages messages;
+    for (const auto& [place, value] : sent)
+        if (place.unit == unit && place.channel == channel
+            && (place.kind == Place::level || place.kind == Place::returnLevel))
+            messages.emplace_back (place, levelOf (0));
+    leave (messages);
+}
+
+//======================================================================================================================
+bool MixOnItsWay::isAheadOf (std::uint64_t unit) const
+{
+    const auto isSetting = [unit] (const Place& place)
+    { return place.unit == unit && (place.kind == Place::setting || place.kind == Place::unitSetting); };
+    const auto left = leftLate.find (unit);
+    return (left != leftLate.end() && now() - left->second < readbackMs)
+           || std::any_of (held.begin(), held.end(), isSetting)
+           || std::any_of (waiting.begin(), waiting.end(),
+                           [&isSetting] (const auto& entry) { return isSetting (entry.first); });
+}
+
+void MixOnItsWay::unitHas (const Place& place, const Value& value)
+{
+    waiting.erase (place);
+    sent[place] = value;
+}
+
+void MixOnItsWay::forget (std::uint64_t unit)
+{
+    const auto forgetIn = [unit] (auto& places)
+    {
+        for (auto place = places.begin(); place != places.end();)
+            place = place->first.unit == unit ? places.erase (place) : std::next (place);
+    };
+    forgetIn (waiting);
+    forgetIn (sent);
+    behind.erase (unit);
+}

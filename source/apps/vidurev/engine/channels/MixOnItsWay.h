@@ -1,0 +1,162 @@
+#pragma once
+
+#include "engine/plugins/ChainWiring.h"
+
+#include <map>
+#include <optional>
+#include <set>
+
+class CZTK2Info;
+
+/** The mix on its way from the mixers to the units.
+
+    Every level passes here, and every setting that makes the sound another one. What changes together leaves in three steps:
+    first what falls, then what changes places, last what rises. Each begins when the units play the one before. So no mix is
+    louder on the way than before or after.
+
+    Values belong to places at a unit, not to the channels that send them: what was said last arrives, whatever has become of
+    the channel meanwhile. The root owns the only one. Message thread only.
+*/
+class MixOnItsWay : private juce::Timer
+{
+public:
+    static MixOnItsWay* get(); ///< null while there is no root
+
+    /** Where a value counts. */
+    struct Place
+    {
+        enum Kind
+        {
+            setting,     ///< of an input, by its code
+            level,       ///< of an input, by the bus and its side
+            returnLevel, ///< the same of an aux
+            unitSetting  ///< by its code, without a channel
+        };
+
+        std::uint64_t unit;
+        Kind kind;
+        unsigned channel, code, side = 0;
+
+        bool operator<(const Place&) const;
+        bool isOfSameBus (const Place&) const;
+    };
+
+    /** A value as the unit takes it, and how loud it is among those of its place. Without that it changes places. */
+    struct Value
+    {
+        std::int32_t word;
+        std::optional<float> loudness;
+        bool isOnPanel = false; ///< the unit has a switch for it
+    };
+    static Value levelOf (float);
+
+    using Message = std::pair<Place, Value>;
+    using Messages = std::vector<Message>;
+
+    /** Answers what the driver says, which can mean an earlier message. */
+    int send (const Messages&);
+    void sendUnitSetting (std::uint64_t unit, unsigned code, int value);
+
+    /** While one exists, everything that is sent waits, and then changes together: a session, a pasted channel, a step of
+        undo. */
+    class StTogether
+    {
+    public:
+        StTogether();
+        ~StTogether();
+
+    private:
+        JUCE_DECLARE_NON_COPYABLE (StTogether)
+    };
+
+    //==================================================================================================================
+    /** Plug-ins of a channel come, go or get other settings. What rises together with that waits until they are in place
+        and have moved there. */
+    void plugInsMove (std::uint64_t unit, unsigned channel, bool ofAux);
+
+    /** What rises there from now on waits for these plug-ins, too, although it is sent later. */
+    void hold (const Place&);
+
+    /** Whether plug-ins keep new settings to themselves: something is still to fall. */
+    bool holdsPlugIns() const { return step == falls; }
+
+    /** At once, for a channel that plays on while its plug-ins are taken down. */
+    void silence (std::uint64_t unit, unsigned channel);
+
+    //==================================================================================================================
+    /** True while a unit may still report settings from before. */
+    bool isAheadOf (std::uint64_t unit) const;
+
+    /** Somebody has changed it at the unit: what comes next is compared with that. */
+    void unitHas (const Place&, const Value&);
+
+    /** The unit has just been switched on, and plays nothing. */
+    void forget (std::uint64_t unit);
+
+private:
+    friend class StAwaitedPlugIn;
+
+    enum Step
+    {
+        falls,
+        changesPlaces,
+        rises
+    };
+
+    struct Waiting
+    {
+        Value value;
+        bool isTogether; ///< with others
+        double since;
+    };
+
+    /** A unit that may not play yet what it was sent, and the channels with settings among that. */
+    struct Behind
+    {
+        double since;
+        std::set<unsigned> channels;
+    };
+
+    Step stepOf (const Message&) const;
+    bool mayLeave (const Place&, const Waiting&) const;
+    bool isChannelBehind (const Place&) const;
+    bool waitsForPlugIns (const Place&) const;
+    int sendAllThatMay();
+    int leave (const Messages&);
+    int sendLevels (CZTK2Info&, Place);
+    void note (const Message&);
+
+    void begin();
+    void goOn();
+    void keepGoing();
+    void announceSettings();
+    bool haveUnitsCaughtUp();
+    void movePlugIns();
+    void timerCallback() override { goOn(); }
+
+    int numScopes = 0;
+    Step step = rises; ///< as far as what changes together has come
+
+    std::map<Place, Waiting> waiting;
+    std::map<Place, Value> sent;
+    std::map<std::uint64_t, double> leftLate; ///< when a unit got the last setting that had to wait
+    std::map<std::uint64_t, Behind> behind;   ///< by unit
+
+    std::optional<ChainWiring::StLater> chains; ///< until it is their turn
+    std::set<std::pair<std::uint64_t, unsigned>> movingPlugIns;
+    bool doAuxesMove = false;
+    std::set<Place> held;
+    int numAwaited = 0, numWirings = 0;
+    std::optional<double> plugInsArrive; ///< unset while chains are wired
+};
+
+/** A plug-in that is still to come. As long as one exists, nothing rises that waits for plug-ins. */
+class StAwaitedPlugIn
+{
+public:
+    StAwaitedPlugIn();
+    ~StAwaitedPlugIn();
+
+private:
+    JUCE_DECLARE_NON_COPYABLE (StAwaitedPlugIn)
+};

@@ -1,0 +1,80 @@
+#include "engine/channels/MixOnItsWay.h"
+
+#include "interface/ZTK2MixerWords.h"
+#include "mixer/TestUnits.h"
+#include "support/ToolkitLoop.h"
+
+class MixOnItsWayTest : public TestUnits
+{
+protected:
+    static constexpr std::uint64_t unit = 0xA1B2C3;
+
+    CMxInput& input (int number) { return TestEngine::Input (mixer, number); }
+    /** Whether an input's level in the main mix has left since the calls were forgotten. */
+    bool isFaderSent (unsigned number) const { return ! Feed (number, 0).empty(); }
+
+    CMxMixer& mixer = AddUnit (unit, kCorvane);
+};
+
+TEST_F (MixOnItsWayTest, WhatChangesTogetherFallsFirstThenChangesPlacesAndRisesLast)
+{
+    input (0).SetFloat (kPropGain, 50);
+    input (0).SetFloat (kPropFaderLevel, -40);
+    driver.ForgetCalls();
+    driver.takesSettings = false;
+    {
+        const MixOnItsWay::StTogether together;
+        input (0).SetFloat (kPropFaderLevel, 0);
+        input (0).SetFloat (kPropGain, 10);
+        input (1).SetBool (kPropLowCut, true);
+        input (2).SetFloat (kPropFaderLevel, -20);
+        EXPECT_EQ (InputParam (0, kZTK2InputGain), ~std::uint64_t (0));
+    }
+    EXPECT_EQ (InputParam (0, kZTK2InputGain), 1u);
+    EXPECT_TRUE (isFaderSent (2));
+    EXPECT_FALSE (isFaderSent (0));
+    EXPECT_EQ (InputParam (1, kZTK2InputLowCut), ~std::uint64_t (0));
+
+    driver.takesSettings = true;
+    EXPECT_TRUE (runUntil ([this] { return isFaderSent (0); }));
+    EXPECT_EQ (InputParam (1, kZTK2InputLowCut), 1u);
+}
+
+/** By hand or by a script, one after the other. */
+TEST_F (MixOnItsWayTest, AFaderWaitsForTheGainOfItsOwnChannelAlone)
+{
+    input (0).SetFloat (kPropGain, 50);
+    for (const int number : { 0, 1 })
+        input (number).SetFloat (kPropFaderLevel, -40);
+    runFor (50); // nothing is on its way any more
+    driver.ForgetCalls();
+    driver.takesSettings = false;
+    input (0).SetFloat (kPropGain, 10);
+    for (const int number : { 0, 1 })
+        input (number).SetFloat (kPropFaderLevel, 0);
+    EXPECT_FALSE (isFaderSent (0));
+    EXPECT_TRUE (isFaderSent (1));
+
+    input (0).SetFloat (kPropFaderLevel, -60);
+    EXPECT_TRUE (isFaderSent (0)) << "what falls never waits";
+    driver.ForgetCalls();
+    input (0).SetFloat (kPropFaderLevel, 0);
+    EXPECT_TRUE (runUntil ([this] { return isFaderSent (0); }))
+        << "a unit that doesn't answer holds nothing up";
+}
+
+TEST_F (MixOnItsWayTest, WhatWaitsArrivesAlthoughItsMixerIsMadeAnew)
+{
+    input (0).SetFloat (kPropFaderLevel, -40);
+    input (1).SetFloat (kPropFaderLevel, 0);
+    driver.ForgetCalls();
+    driver.takesSettings = false;
+    {
+        const MixOnItsWay::StTogether together;
+        input (0).SetFloat (kPropFaderLevel, 0);
+        input (1).SetFloat (kPropFaderLevel, -40);
+    }
+    mixer.RemoveAllChildrenOfType (kInput);
+    driver.takesSettings = true;
+    EXPECT_TRUE (runUntil ([this] { return isFaderSent (0); }));
+}

@@ -1,0 +1,405 @@
+// Random mixes follow each other in every way in which a studio changes many things at once, and somebody listens: the sound
+// ends where the same mix ended when it was set by hand, and on the way it is never louder than before or after. It goes for
+// $ZT_WALK_SECONDS from $ZT_WALK_SEED on, on $ZT_WALK_UNITS, which with ZT_WALK_PULLS=1 lose their cables
+// now and then, with $ZT_WALK_INSERTS in a channel, and with ZT_WALK_MODELS=1 also with models of preamps.
+
+#include "road/MixRecord.h"
+#include "road/RunningSystem.h"
+#include "support/NumberFrom.h"
+
+#include <deque>
+#include <random>
+
+namespace
+{
+class WalkThatListens : public RunningSystem
+{
+protected:
+    WalkThatListens() : RunningSystem (numberFrom ("ZT_WALK_UNITS", 1)) {}
+
+    void SetUp() override
+    {
+        ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
+        RunningSystem::SetUp();
+        client.emplace (engine.getPort());
+        for (int unit = 0; unit < numUnits; ++unit)
+        {
+            ASSERT_TRUE (isOnline (true, unit));
+            cables.emplace_back (driver, cardOf (unit));
+            ASSERT_TRUE (feed (unit));
+        }
+        client->set (monitor + "/CRMonitorLevel", "0.0");
+    }
+
+    /** Each input with a level of its own, or two that are mistaken for each other sound right. */
+    bool feed (int unit) const
+    {
+        std::vector<float> constants (numSockets);
+        for (size_t i = 0; i < constants.size(); ++i)
+            constants[i] = 0.0004f * (1 + 0.13f * float (i) + 0.07f * float (unit));
+        return cables[(size_t) unit].feed (constants);
+    }
+
+    // ---- mixes ----
+
+    using Setting = std::pair<std::string, std::string>; ///< a path and its value
+    using Sound = std::vector<double>;                   ///< by output
+
+    struct Mix
+    {
+        std::string name;
+        std::vector<Setting> settings;
+        Sound sound;
+        std::shared_ptr<const MixRecord> record; ///< tells whether it is wrong in the mixer or at the unit
+    };
+
+    int roll (int sides) { return std::uniform_int_distribution (0, sides - 1) (random); }
+    std::string level (int lowest, int highest)
+    {
+        return std::to_string (lowest + roll (highest - lowest + 1)) + ".0";
+    }
+    std::string yes (int oneOf) { return roll (oneOf) == 0 ? "true" : "false"; }
+    std::string pan() { return std::to_string (roll (5) / 2.0 - 1); }
+    static std::string quote (const std::string& text) { return '"' + text + '"'; }
+    std::string inputPath (int unit, int number) const
+    {
+        return "/devices/" + std::to_string (unit) + "/inputs/" + std::to_string (number);
+    }
+
+    /** What a strip's preset has. */
+    std::vector<Setting> choosePreset (const std::string& channel, bool hasPreamp)
+    {
+        std::vector<Setting> settings;
+        if (hasPreamp)
+        {
+            const auto preamp = channel + "/preamps/0";
+            const bool hasModel = numModels > 0 && roll (3) == 0;
+            if (numModels > 0)
+                settings.emplace_back (preamp + "/effects/0/EffectName",
+                                       quote (hasModel ? "ZTK Sample Preamp" : ""));
+            if (hasModel)
+                settings.emplace_back (preamp + "/GainTapered", std::to_string (roll (8) / 10.0));
+            else
+                settings.emplace_back (preamp + "/Gain", level (10, 50));
+            settings.emplace_back (preamp + "/Pad", yes (4));
+        }
+        for (int i = 0; i < numInserts; ++i)
+        {
+            const auto insert = channel + "/effects/" + std::to_string (i);
+            const bool isThere = roll (3) > 0;
+            settings.emplace_back (insert + "/EffectName", isThere ? quote ("ZTK Sample Strip") : quote (""));
+            if (! isThere)
+                continue;
+            settings.emplace_back (insert + "/parameters/0/NormalizedValue",
+                                   std::to_string (0.25 + roll (9) / 16.0)); // -12 to +12 dB
+            settings.emplace_back (insert + "/Power", roll (4) == 0 ? "false" : "true");
+        }
+        return settings;
+    }
+
+    std::vector<Setting> chooseStrip (const std::string& channel, bool hasPreamp)
+    {
+        auto settings = choosePreset (channel, hasPreamp);
+        settings.insert (settings.end(), { { channel + "/FaderLevel", level (-40, 6) },
+                                           { channel + "/Mute", yes (6) },
+                                           { channel + "/Solo", yes (20) },
+                                           { channel + "/Pan", pan() },
+                                           { channel + "/Pan2", pan() } });
+        for (const int send : { aux1, cue1, cue2 })
+        {
+            const auto path = channel + "/sends/" + std::to_string (send);
+            settings.emplace_back (path + "/Gain", roll (2) == 0 ? "-144.0" : level (-30, 0));
+            settings.emplace_back (path + "/Pan", pan());
+            settings.emplace_back (path + "/Bypass", yes (6));
+        }
+        return settings;
+    }
+
+    Mix chooseMix()
+    {
+        Mix mix;
+        const auto add = [&mix] (const std::vector<Setting>& settings)
+        { mix.settings.insert (mix.settings.end(), settings.begin(), settings.end()); };
+        for (int unit = 0; unit < numUnits; ++unit)
+        {
+            for (int input = 0; input < numInputs; input += 2)
+            {
+                const bool isPair = roll (3) == 0;
+                add ({ { inputPath (unit, input) + "/Stereo", isPair ? "true" : "false" } });
+                for (int side = 0; side < (isPair ? 1 : 2); ++side)
+                    add (chooseStrip (inputPath (unit, input + side), input < numPreamps));
+            }
+            const auto unitPath = "/devices/" + std::to_string (unit);
+            add ({ { unitPath + "/auxs/0/FaderLevel", level (-30, 0) } });
+        }
+        return mix;
+    }
+
+    /** These belong to the studio, not to its mixes. */
+    std::vector<Setting> chooseCues()
+    {
+        std::vector<Setting> settings;
+        for (const std::string cue : { "18", "19" })
+            settings.insert (settings.end(), { { "/devices/0/outputs/" + cue + "/MixInSource",
+                                                 quote (roll (2) == 0 ? "mon" : "cue") },
+                                               { "/devices/0/outputs/" + cue + "/MixToMono", yes (4) } });
+        return settings;
+    }
+
+    void set (const std::vector<Setting>& settings)
+    {
+        for (const auto& [path, value] : settings)
+        {
+            if (path.find ("/parameters/") != std::string::npos)
+                EXPECT_TRUE (eventually ([&, &p = path] { return ! client->get (p).empty(); })) << path;
+            client->set (path, value);
+        }
+    }
+
+    // ---- listening ----
+
+    /** What is heard now, once it stays the same. */
+    Mix listen()
+    {
+        Sound heard, before;
+        const bool isSteady = eventually (
+            [&]
+            {
+                before = heard;
+                heard = endOf (cables[0].record ([] { pause (200); }));
+                return isSame (before, heard);
+            });
+        EXPECT_TRUE (isSteady);
+        return { {}, {}, heard, std::make_shared<MixRecord> (*client) };
+    }
+
+    static void pause (int milliseconds)
+    {
+        std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds));
+    }
+
+    static Sound endOf (const CardRecording& recording)
+    {
+        Sound sound (numCardOutputs);
+        if (recording.numFrames() > 0)
+            for (const int output : heardOutputs)
+                sound[(size_t) output] = recording.at (recording.numFrames() - 1, output);
+        return sound;
+    }
+
+    static bool isSame (const Sound& a, const Sound& b)
+    {
+        constexpr double tolerance = 0.023, silence = 1e-6; // a fifth of a decibel
+        for (const int output : heardOutputs)
+            if (a.empty()
+                || std::abs (a[(size_t) output] - b[(size_t) output])
+                       > tolerance * std::max (std::abs (a[(size_t) output]), std::abs (b[(size_t) output]))
+                             + silence)
+                return false;
+        return true;
+    }
+
+    /** How much louder than all of these it has been on the way. */
+    static std::string findBursts (const CardRecording& recording, const std::vector<Sound>& allowed)
+    {
+        constexpr double tolerance = 1.06, silence = 1e-5; // half a decibel
+        std::string bursts;
+        for (const int output : heardOutputs)
+        {
+            double limit = 0;
+            for (const auto& sound : allowed)
+                limit = std::max (limit, std::abs (sound[(size_t) output]));
+            int numTooLoud = 0;
+            size_t first = 0;
+            double peak = 0;
+            for (size_t frame = 0; frame < recording.numFrames(); ++frame)
+                if (const double sample = std::abs (recording.at (frame, output));
+                    sample > tolerance * limit + silence)
+                {
+                    first = numTooLoud++ == 0 ? frame : first;
+                    peak = std::max (peak, sample);
+                }
+            if (numTooLoud > 0)
+                bursts +=
+                    "  output " + std::to_string (output) + " is "
+                    + std::to_string (CardRecording::toDecibels (peak) - CardRecording::toDecibels (limit))
+                    + " dB too loud for " + std::to_string (numTooLoud / 44.1) + " ms, "
+                    + std::to_string (double (first) / 44.1) + " ms after the start\n";
+        }
+        return bursts;
+    }
+
+    /** Does something that has to end with this mix. */
+    void step (const std::string& what, const Mix& end, const std::function<void()>& act,
+               std::vector<Sound> allowed = {})
+    {
+        if (HasFailure())
+            return;
+        ++numSteps;
+        allowed.insert (allowed.end(), { current.sound, end.sound });
+        const auto story =
+            "seed " + std::to_string (seed) + ", step " + std::to_string (numSteps) + ": " + what;
+        const auto recording = cables[0].record (
+            [&]
+            {
+                act();
+                pause (400);
+            });
+        EXPECT_EQ (findBursts (recording, allowed), "") << story;
+
+        auto heard = endOf (recording);
+        const bool isRight = eventually (
+            [&]
+            {
+                if (isSame (heard, end.sound))
+                    return true;
+                const auto later = cables[0].record ([] { pause (50); });
+                EXPECT_EQ (findBursts (later, allowed), "") << story << ", later";
+                heard = endOf (later);
+                return false;
+            },
+            std::chrono::seconds (10));
+        std::string differences;
+        for (const int output : heardOutputs)
+            differences +=
+                "  output " + std::to_string (output) + ": "
+                + std::to_string (CardRecording::toDecibels (std::abs (heard[(size_t) output])))
+                + " dB instead of "
+                + std::to_string (CardRecording::toDecibels (std::abs (end.sound[(size_t) output]))) + "\n";
+        if (! isRight)
+            for (const auto& difference : end.record->findDifferences (MixRecord (*client)))
+                differences += "  " + difference + "\n";
+        EXPECT_TRUE (isRight) << story << " ends with\n" << differences;
+        current = end;
+    }
+
+    static constexpr int numSockets = 18, numInputs = 6, numPreamps = 4;
+    enum
+    {
+        aux1,
+        cue1 = 2,
+        cue2
+    };
+    static constexpr int heardOutputs[] = { monitorLeft, monitorRight,    phonesLeft,
+                                            phonesRight, phonesRight + 1, phonesRight + 2 };
+
+    const unsigned seed = (unsigned) numberFrom ("ZT_WALK_SEED", 1);
+    const int numUnits = numberFrom ("ZT_WALK_UNITS", 1);
+    const int numInserts = numberFrom ("ZT_WALK_INSERTS", 0), numModels = numberFrom ("ZT_WALK_MODELS", 0);
+    std::mt19937 random{ seed };
+    std::deque<CardCables> cables;
+    std::optional<MixerClient> client;
+    Mix current;
+    int numSteps = 0;
+};
+
+TEST_F (WalkThatListens, NoMixIsLouderOnTheWayThanBeforeAndAfter)
+{
+    const auto end =
+        std::chrono::steady_clock::now() + std::chrono::seconds (numberFrom ("ZT_WALK_SECONDS", 10));
+    std::printf ("seed %u\n", seed);
+
+    set (chooseCues());
+    std::vector<Mix> mixes;
+    const auto setByHand = [this] (const std::vector<Setting>& settings)
+    {
+        set (settings);
+        return current = listen();
+    };
+    const auto makeMix = [&] (int number)
+    {
+        const auto settings = chooseMix().settings;
+        auto mix = setByHand (settings);
+        mix.settings = settings;
+        mix.name = "00" + std::to_string (number + 1) + " - Mix";
+        client->ask ("post /SaveAsSnapshot {\"snapshotName\": \"001 - Walk/" + mix.name + "\"}");
+        client->ask ("post /SaveSessionAs {\"name\": \"" + mix.name + "\"}");
+        return mix;
+    };
+    for (int i = 0; i < 3; ++i)
+        mixes.push_back (makeMix (i));
+
+    const auto recall = [&] (const Mix& mix) { client->set ("/Snapshot", quote ("001 - Walk/" + mix.name)); };
+    const auto chooseInput = [&] { return roll (numInputs / 2) * 2; };
+    while (std::chrono::steady_clock::now() < end && ! HasFailure())
+    {
+        const int number = roll ((int) mixes.size());
+        const auto& mix = mixes[(size_t) number];
+        const auto before = current;
+        switch (roll (8))
+        {
+            case 0:
+            case 1:
+            case 2:
+                step ("recall of " + mix.name, mix, [&] { recall (mix); });
+                break;
+            case 3:
+                step ("session " + mix.name, mix, [&] { client->set ("/Session", quote (mix.name)); });
+                break;
+            case 4:
+            {
+                const auto& other = mixes[(size_t) roll ((int) mixes.size())];
+                step ("recall of " + other.name + " and at once of " + mix.name, mix,
+                      [&]
+                      {
+                          recall (other);
+                          pause (roll (60));
+                          recall (mix);
+                      },
+                      { other.sound });
+                break;
+            }
+            case 5:
+            {
+                client->set ("/UndoRecording", "true");
+                set (roll (4) == 0 ? chooseCues() : mix.settings);
+                client->set ("/UndoRecording", "false");
+                const auto after = current = listen();
+                for (const std::string way : { "undo", "redo", "undo" })
+                {
+                    const auto steps = client->ask ("get /UndoRedo/values");
+                    const auto value = steps.rfind ("\"value\": ", steps.find (quote (way))) + 9;
+                    const auto state = steps.substr (value, steps.find (',', value) - value);
+                    step (way, way == "undo" ? before : after,
+                          [&] { client->ask ("set /UndoRedo " + state); });
+                }
+                break;
+            }
+            case 6:
+            {
+                const auto channel = inputPath (roll (numUnits), chooseInput());
+                client->ask ("post /CopyChannel {\"channelPath\": " + quote (channel) + "}");
+                setByHand (chooseStrip (channel, false)); // preamps stay as they are
+                step ("paste to " + channel, before,
+                      [&]
+                      { client->ask ("post /PasteChannel {\"channelPaths\": [" + quote (channel) + "]}"); });
+                break;
+            }
+            case 7:
+            {
+                const auto channel = inputPath (roll (numUnits), chooseInput());
+                client->ask ("post /SaveAsPreset {\"pluginName\": \"Channel Strip\", \"presetName\": "
+                             "\"Walk\", \"path\": "
+                             + quote (channel) + "}");
+                setByHand (choosePreset (channel, channel.back() < '0' + numPreamps));
+                step ("preset of " + channel, before,
+                      [&] { client->set (channel + "/Preset", quote ("Walk")); });
+                break;
+            }
+        }
+        if (numberFrom ("ZT_WALK_PULLS", 0) != 0 && roll (5) == 0)
+        {
+            const int unit = numUnits > 1 ? 1 + roll (numUnits - 1) : 0; // the monitors stay
+            pull (unit);
+            pause (roll (500));
+            plug (unit);
+            EXPECT_TRUE (feed (unit)); // the card is a new one
+            step ("pull and plug", current, [] {});
+        }
+        if (roll (12) == 0)
+            mixes[(size_t) number] = makeMix (number);
+    }
+    std::printf ("%d steps\n", numSteps);
+    EXPECT_TRUE (engine.stop());
+}
+} // namespace
