@@ -237,8 +237,7 @@ protected:
             return;
         ++numSteps;
         allowed.insert (allowed.end(), { current.sound, end.sound });
-        const auto story =
-            "seed " + std::to_string (seed) + ", step " + std::to_string (numSteps) + ": " + what;
+        story += "\n  " + std::to_string (numSteps) + ": " + what;
         const auto recording = cables[0].record (
             [&]
             {
@@ -291,6 +290,7 @@ protected:
     std::optional<MixerClient> client;
     Mix current;
     int numSteps = 0;
+    std::string story = "seed " + std::to_string (seed);
 };
 
 TEST_F (WalkThatListens, NoMixIsLouderOnTheWayThanBeforeAndAfter)
@@ -351,9 +351,12 @@ TEST_F (WalkThatListens, NoMixIsLouderOnTheWayThanBeforeAndAfter)
             }
             case 5:
             {
+                const auto state = client->get ("/UndoRedo");
                 client->set ("/UndoRecording", "true");
                 set (roll (4) == 0 ? chooseCues() : mix.settings);
                 client->set ("/UndoRecording", "false");
+                if (client->get ("/UndoRedo") == state)
+                    break; // it was that mix already
                 const auto after = current = listen();
                 for (const std::string way : { "undo", "redo", "undo" })
                 {
