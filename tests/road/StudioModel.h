@@ -1,0 +1,134 @@
+#pragma once
+
+#include <algorithm>
+#include <map>
+#include <set>
+#include <string>
+#include <tuple>
+#include <vector>
+
+/** Who has which mix, as a studio expects it, whatever units come and go and which sessions are loaded.
+
+    Where several mixes are free for a stranger it may take any of them, so there can be several worlds.
+*/
+namespace StudioModel
+{
+using Units = std::set<std::string>;
+
+struct Mix
+{
+    int id;                                     ///< stays the same as long as the mixer does
+    std::string unit;                           ///< whose it is; empty when it never had any
+    std::map<std::string, std::string> content; ///< an empty value is the unit's own affair
+    bool hasPhantomPower = false;
+
+    bool operator== (const Mix& other) const
+    {
+        return std::tie (id, unit, content, hasPhantomPower)
+               == std::tie (other.id, other.unit, other.content, other.hasPhantomPower);
+    }
+};
+
+struct Session
+{
+    std::vector<Mix> mixes;
+    std::vector<Mix> asides; ///< with the identifier of the mixer that each had
+
+    bool operator== (const Session& other) const { return mixes == other.mixes && asides == other.asides; }
+};
+using Worlds = std::vector<Session>;
+
+template <typename Mixes>
+auto find (Mixes& mixes, const std::string& unit)
+{
+    return std::find_if (mixes.begin(), mixes.end(), [&] (auto& mix) { return mix.unit == unit; });
+}
+
+inline Session give (Session session, int id, const std::string& unit)
+{
+    auto& mix =
+        *std::find_if (session.mixes.begin(), session.mixes.end(), [id] (auto& m) { return m.id == id; });
+    const auto own = find (session.asides, unit);
+    const bool hadPhantomPower = own != session.asides.end() && own->hasPhantomPower;
+    if (own != session.asides.end())
+        session.asides.erase (own);
+    if (! mix.unit.empty())
+        session.asides.push_back (mix);
+    mix.unit = unit;
+    mix.hasPhantomPower = hadPhantomPower;
+    return session;
+}
+
+/** A unit comes, while these are there. */
+inline Worlds come (Session session, const std::string& unit, const Units& there, Mix newMix)
+{
+    const auto isFree = [&] (const Mix& mix) { return there.count (mix.unit) == 0; };
+    newMix.unit = unit;
+    if (find (session.mixes, unit) != session.mixes.end())
+        return { session };
+
+    if (const auto own = find (session.asides, unit); own != session.asides.end())
+    {
+        for (const auto& mix : session.mixes)
+            if (mix.id == own->id && isFree (mix))
+                return { give (session, mix.id, unit) };
+        session.mixes.push_back (*own);
+        session.mixes.back().id = newMix.id;
+        session.asides.erase (own);
+        return { session };
+    }
+
+    Worlds worlds;
+    const bool isOnePrepared = find (session.mixes, {}) != session.mixes.end();
+    for (const auto& mix : session.mixes)
+        if (isFree (mix) && mix.unit.empty() == isOnePrepared)
+            worlds.push_back (give (session, mix.id, unit));
+    if (worlds.empty())
+    {
+        session.mixes.push_back (newMix);
+        worlds.push_back (session);
+    }
+    return worlds;
+}
+
+/** Several units come at once, and are seen at one look or one after the other. */
+inline Worlds come (const Session& session, const Units& coming, const Units& there, const Mix& newMix,
+                    bool atOneLook)
+{
+    if (coming.empty())
+        return { session };
+
+    Worlds worlds;
+    for (const auto& first : coming)
+    {
+        auto all = there, others = coming;
+        all.insert (first);
+        others.erase (first);
+        if (atOneLook)
+            all.insert (others.begin(), others.end());
+        auto next = newMix;
+        ++next.id;
+        for (const auto& world : come (session, first, all, newMix))
+            for (auto& end : come (world, others, all, next, atOneLook))
+                worlds.push_back (std::move (end));
+    }
+    return worlds;
+}
+
+/** The units that are there choose among the mixes of a session. Phantom power stays on where it is, and nowhere else. */
+inline Worlds load (const Session& saved, const Units& there, const Session& before, const Mix& newMix)
+{
+    auto worlds = come (saved, there, there, newMix, true);
+    for (auto& world : worlds)
+        for (auto& mix : world.mixes)
+        {
+            const auto original = std::find_if (saved.mixes.begin(), saved.mixes.end(),
+                                                [&] (auto& m) { return m.id == mix.id; });
+            const auto present = find (before.mixes, mix.unit);
+            mix.hasPhantomPower =
+                (mix.hasPhantomPower || (original != saved.mixes.end() && original->hasPhantomPower))
+                && present != before.mixes.end() && present->hasPhantomPower;
+        }
+    return worlds;
+}
+} // namespace StudioModel
