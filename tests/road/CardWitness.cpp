@@ -48,22 +48,49 @@ std::map<std::string, Programs> findShown (const CardWitness::Copies& copies)
     return shown;
 }
 
-/** By the number of the input. */
-std::map<int, Programs> findRunning (const std::string& card, const DriverProcess& driver)
+/** What a card runs in the strips of its inputs. */
+struct Running
 {
-    std::map<int, Programs> running;
+    std::map<int, Programs> strips; ///< by the input's number
+    std::vector<Programs> rests;    ///< of strips that had no room on one DSP, and go on in a virtual channel
+};
+
+Running findRunning (const std::string& card, const DriverProcess& driver)
+{
+    const std::string link =
+        "000008d9"; // the input stage of a virtual channel that goes on with another one's sound
+    Running running;
     std::istringstream strips (driver.control ("programs " + card));
     for (std::string line; std::getline (strips, line);)
     {
         std::istringstream words (line);
         int input = 0;
+        Programs programs;
         if (words >> input)
             for (std::string id; words >> id;)
                 if (std::any_of (std::begin (plugIns), std::end (plugIns),
                                  [&id] (const auto& plugIn) { return id == plugIn.second; }))
-                    running[input].insert (id);
+                    programs.insert (id);
+        if (line.find (link) != std::string::npos)
+            running.rests.push_back (std::move (programs));
+        else
+            running.strips[input] = std::move (programs);
     }
     return running;
+}
+
+/** Whether what a strip lacks goes on elsewhere, on both sides of a pair. That is taken then. */
+bool takeRest (std::vector<Programs>& rests, const Programs& shown, const Programs& here, int numSides)
+{
+    Programs lacks;
+    std::set_difference (shown.begin(), shown.end(), here.begin(), here.end(),
+                         std::inserter (lacks, lacks.end()));
+    if (lacks.size() + here.size() != shown.size()
+        || std::count (rests.begin(), rests.end(), lacks) < numSides)
+        return false;
+    while (numSides-- > 0)
+        rests.erase (std::find (rests.begin(), rests.end(), lacks));
+    return true;
 }
 
 std::string toText (const Programs& programs)
@@ -79,23 +106,28 @@ std::vector<std::string> CardWitness::findDifferences (const Copies& copies, Mix
                                                        const DriverProcess& driver)
 {
     std::vector<std::string> differences;
-    std::map<std::string, std::map<int, Programs>> cards; ///< by unit
+    std::map<std::string, Running> cards; ///< by unit
     for (const auto& [strip, shown] : findShown (copies))
     {
         const auto unit = begin (strip, 2);
-        if (mixer.get (strip + "/Active") != "true")
-            continue; // the right channel of a pair, say
-
         const auto [card, isNew] = cards.try_emplace (unit);
         if (isNew)
         {
             const auto id = std::strtoull (mixer.get (unit + "/DeviceHwID").c_str(), nullptr, 10);
             card->second = findRunning (juce::String::toHexString ((juce::int64) id).toStdString(), driver);
         }
-        const auto running = card->second[std::atoi (mixer.get (strip + "/FWSynchIn").c_str())];
-        if (running != shown)
+        if (mixer.get (strip + "/Active") != "true")
+            continue; // the right channel of a pair, say
+
+        auto& [strips, rests] = card->second;
+        const auto here = strips[std::atoi (mixer.get (strip + "/FWSynchIn").c_str())];
+        const int numSides = mixer.get (strip + "/Stereo") == "true" ? 2 : 1;
+        if (here != shown && ! takeRest (rests, shown, here, numSides))
             differences.push_back (strip + ": the console shows" + toText (shown) + ", the card runs"
-                                   + toText (running));
+                                   + toText (here));
     }
+    for (const auto& [unit, card] : cards)
+        for (const auto& rest : card.rests)
+            differences.push_back (unit + ": a virtual channel runs" + toText (rest) + " for nobody");
     return differences;
 }
