@@ -339,18 +339,6 @@ protected:
         return found;
     }
 
-    std::string getLevels()
-    {
-        MixerClient client (engine.getPort());
-        std::string levels;
-        for (int unit = 0; unit < 4; ++unit)
-            for (int channel = 0; channel < 32; ++channel)
-                levels += client.get ("/devices/" + std::to_string (unit) + "/inputs/"
-                                      + std::to_string (channel) + "/FaderLevel")
-                          + " ";
-        return levels;
-    }
-
     /** Somebody who asks for a new session holds up nobody at the console. */
     void expectWorkGoesOnBesideAQuestion()
     {
@@ -363,12 +351,12 @@ protected:
         {
             ScreenHand mouse;
             mouse.moveTo (place->x, place->y);
-            const auto before = getLevels();
+            const MixRecord before (other); // the fader may be that of a send
             EXPECT_TRUE (eventually (
                 [&, notches = 3]() mutable
                 {
                     mouse.turnWheel (notches = -notches); // it may be at one of its ends
-                    return getLevels() != before;
+                    return ! before.findDifferences (MixRecord (other)).empty();
                 }))
                 << "the fader at " << place->toString() << " doesn't move; " << story();
             ++numFadersMoved;

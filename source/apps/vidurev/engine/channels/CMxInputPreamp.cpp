@@ -156,7 +156,8 @@ Status CMxInput::SetCustomPreampPower (int power)
 {
     m_deferredPreampPower.reset(); // what the plug-in said before is older
     m_preampLacksPlace = false;
-    m_whyPreampGaveUp.clear();
+    if (std::exchange (m_whyPreampGaveUp, {}).isNotEmpty())
+        TellPluginStatus();
     if (power == m_customPreamp.power)
         return kStatusOk;
     if (power != 0 && StEffectLoader::isActive())

@@ -265,8 +265,7 @@ void CMxPluginHelper::resumeAndConnect()
             node.plugin->prepareToPlay (m_sampleRate, m_blockSize);
     m_processing = true;
     PluginChainChanged();
-    if (auto* channel = dynamic_cast<CMxBase*> (this); channel != nullptr && DMixer::GetRoot() != nullptr)
-        DMixer::GetRoot()->UpdateEffectStatusForChannel (*channel, false);
+    TellPluginStatus();
 }
 
 void CMxPluginHelper::WireChain()
@@ -350,6 +349,23 @@ juce::String CMxPluginHelper::PluginStatus (int slot)
     const auto unit = GetHwId();
     const bool runs = unit != 0 && (isOnItsWay (slot) || ! PluginIsErrorDisabled (slot));
     return runs ? juce::String() : whyNoPlace (unit);
+}
+
+void CMxPluginHelper::TellPluginStatus()
+{
+    m_wasAnySilent = true; // the next look finds out
+    if (auto* channel = dynamic_cast<CMxBase*> (this); channel != nullptr && DMixer::GetRoot() != nullptr)
+        DMixer::GetRoot()->UpdateEffectStatusForChannel (*channel, false);
+}
+
+void CMxPluginHelper::CheckPluginStatus()
+{
+    bool isAnySilent = false;
+    for (int slot = 0; slot < PluginSlotCount(); ++slot)
+        isAnySilent = isAnySilent || (PluginExistsAndResumed (slot) && PluginStatus (slot).isNotEmpty());
+    if (m_wasAnySilent || isAnySilent)
+        TellPluginStatus();
+    m_wasAnySilent = isAnySilent;
 }
 
 bool CMxPluginHelper::PluginRetry (int slot)

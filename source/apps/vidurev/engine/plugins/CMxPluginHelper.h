@@ -69,6 +69,10 @@ public:
     /** Why a plug-in that is on isn't heard, in words for the user; empty when it runs, is off or isn't there. All others ask
         "kPropEffectStatus", which comes from here. */
     virtual juce::String PluginStatus (int slot);
+    /** Announces what has changed about that. */
+    void TellPluginStatus();
+    /** The look once a second: DSPs also go by themselves. It passes rows in which all is heard, and was. */
+    void CheckPluginStatus();
     /** Starts one that got no place once more, without a word when there still is none. The others of the chain
         play on. Answers whether it runs. */
     bool PluginRetry (int slot);
@@ -169,7 +173,8 @@ private:
     bool m_systemEnabled = true;
     bool m_userEnabled = true;
     bool m_processing = false;
-    bool m_isApart = false; ///< since it was taken apart, nothing has been wired
+    bool m_wasAnySilent = false; ///< at the last look
+    bool m_isApart = false;      ///< since it was taken apart, nothing has been wired
     bool m_chainChangedSuppressed = false;
     bool m_diskSwitch = true;
     float m_diskGain = 1.0f;

@@ -3,6 +3,7 @@
 #include "engine/root/CMxRoot.h"
 
 #include "device-info/CZTK2Info.h"
+#include "engine/buses/CMxAuxBus.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
@@ -123,11 +124,16 @@ void CMxRoot::UpdateEffectStatusForChannel (CMxBase& channel, bool updatePaste)
                    });
 }
 
-/** DSPs also go by themselves. */
 void CMxRoot::UpdateEffectStatus()
 {
     const CZTK2Info::StReadOnce together;
-    ForEachChannelWithInserts ([this] (CMxBase& channel) { UpdateEffectStatusForChannel (channel, false); });
+    for (auto* mixer : MixersInStorageOrder())
+    {
+        for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
+            input->CheckPluginStatus();
+        for (auto* aux : TypedChildren<CMxAuxBus> (*mixer, kAuxBus))
+            aux->CheckPluginStatus();
+    }
 }
 
 //======================================================================================================================
