@@ -339,26 +339,36 @@ protected:
         return found;
     }
 
+    /** Whether a turn of the wheel there changes the mix. */
+    bool movesFader (juce::Point<int> place)
+    {
+        MixerClient client (engine.getPort());
+        ScreenHand mouse;
+        mouse.moveTo (place.x, place.y);
+        const MixRecord before (client); // the fader may be that of a send
+        return eventually (
+            [&, notches = 3]() mutable
+            {
+                mouse.turnWheel (notches = -notches); // it may be at one of its ends
+                std::this_thread::sleep_for (std::chrono::milliseconds (200));
+                return ! before.findDifferences (MixRecord (client)).empty();
+            },
+            std::chrono::seconds (10));
+    }
+
     /** Somebody who asks for a new session holds up nobody at the console. */
     void expectWorkGoesOnBesideAQuestion()
     {
+        const auto place = findFader();
+        if (! place.has_value() || ! movesFader (*place))
+            return; // as where settings have locked it
+
         MixerClient other (engine.getPort());
-        other.set ("/devices/0/inputs/0/FaderLevel", "-" + std::to_string (10 + hand->roll (20)) + ".0");
         other.send ("post /NewSession {}");
         EXPECT_TRUE (eventually ([&] { return other.get ("/Question").size() > 2; })) << story();
-
-        if (const auto place = findFader())
+        if (findFader() == place)
         {
-            ScreenHand mouse;
-            mouse.moveTo (place->x, place->y);
-            const MixRecord before (other); // the fader may be that of a send
-            EXPECT_TRUE (eventually (
-                [&, notches = 3]() mutable
-                {
-                    mouse.turnWheel (notches = -notches); // it may be at one of its ends
-                    return ! before.findDifferences (MixRecord (other)).empty();
-                }))
-                << "the fader at " << place->toString() << " doesn't move; " << story();
+            EXPECT_TRUE (movesFader (*place)) << "the fader at " << place->toString() << "; " << story();
             ++numFadersMoved;
         }
         other.ask ("post /CloseModalDialog {}");
