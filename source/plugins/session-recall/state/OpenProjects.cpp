@@ -35,51 +35,59 @@ void OpenProjects::open (Instance instance, const ProjectState& state, bool isTo
 DMixer::Status OpenProjects::recall (Instance instance, const ProjectState& state, bool hasLink)
 {
     const std::lock_guard<std::mutex> oneAtATime (loading);
-    const auto session = state.getSessionHash();
+    const auto arrival = bring (instance, state);
+    if (hasLink && isThereAlready (arrival, state))
+        return DMixer::kStatusOk;
 
-    std::unique_lock<std::mutex> guard (lock);
-    const auto before = table.find (instance);
-    auto project = table.bring (instance, state.getOrigin());
-    const bool isRevert = project == before;
-    const auto name = project->name;
-    const bool wasBuilt = project->isOrBelongsTo (last.project) && last.session == session
-                          && last.broughtBy.insert (instance).second;
-    const bool isAlone = table.getOthers (project).empty() && project->mixer.claim != Claim::own;
-    guard.unlock();
+    const auto status = hasLink ? build (state, arrival.project->name) : PipeClient::noAnswer;
+    const bool mayBeTaken = hasLink && status == PipeClient::noAnswer;
+    const auto name = mayBeTaken || status == DMixer::kStatusOk ? arrival.project->name : juce::String();
 
-    auto status = PipeClient::noAnswer;
-    if (hasLink)
-    {
-        const PresentMixer present (isAlone ? juce::MemoryBlock() : DMixerRemote::SaveToText());
-        if (wasBuilt && present.owner == last.name
-            && DMixerRemote::GetRootProperty (kPropDirty).GetInt() == 0)
-            return DMixer::kStatusOk;
-        if (isHeard (project, present) && state.isCurrentSession (present.session))
-            return DMixer::kStatusOk; // a copied track, or one that comes back
-        keepForOthers (present, project);
-        status = build (state, name);
-    }
-
-    guard.lock();
-    project = table.find (instance); // a part may have become one with the whole
+    const std::lock_guard<std::mutex> guard (lock);
+    const auto project = table.find (instance); // a part may have become one with the whole
     ProjectTable::noteArrival (*project);
     if (status == DMixer::kStatusOk)
     {
         project->mixer = { Claim::own, name, state.getCurrentSession(), ++numMixers };
-        last = { project, name, session, { instance } };
+        last = { project, name, arrival.session, { instance } };
     }
-    else if (isRevert || project->mixer.claim != Claim::own)
-    {
-        const bool mayBeTaken = hasLink && status == PipeClient::noAnswer;
-        project->mixer = { Claim::owed, mayBeTaken ? name : juce::String(), {} };
-    }
+    else if (arrival.isRevert || project->mixer.claim != Claim::own)
+        project->mixer = { Claim::owed, name, {} };
     return status;
 }
 
-bool OpenProjects::isHeard (const ProjectTable::ProjectPtr& project, const PresentMixer& present) const
+OpenProjects::Arrival OpenProjects::bring (Instance instance, const ProjectState& state)
 {
+    const auto session = state.getSessionHash();
     const std::lock_guard<std::mutex> guard (lock);
-    return ! present.isEmpty() && project->isHeard (present.owner);
+    const auto before = table.find (instance);
+    const auto project = table.bring (instance, state.getOrigin());
+    return { project, session, project == before,
+             project->isOrBelongsTo (last.project) && last.session == session
+                 && last.broughtBy.insert (instance).second,
+             table.getOthers (project).empty() && project->mixer.claim != Claim::own };
+}
+
+/** Tracks of one opening, a copied one and one that comes back bring what the engine has. When it has another mix, that is
+    kept for its project. */
+bool OpenProjects::isThereAlready (const Arrival& arrival, const ProjectState& state)
+{
+    if (arrival.isAlone)
+        return false;
+    const PresentMixer present (DMixerRemote::SaveToText());
+    if (arrival.wasBuilt && present.owner == last.name
+        && DMixerRemote::GetRootProperty (kPropDirty).GetInt() == 0)
+        return true;
+    if (present.isEmpty())
+        return false;
+
+    std::unique_lock<std::mutex> guard (lock);
+    const bool isHeard = arrival.project->isHeard (present.owner);
+    guard.unlock();
+    if (isHeard && state.isCurrentSession (present.session))
+        return true;
+    keepForOthers (present, arrival.project);
+    return false;
 }
 
 /** What was mixed since the last save would go with the mixer that is replaced. */
@@ -87,7 +95,7 @@ void OpenProjects::keepForOthers (const PresentMixer& present, const ProjectTabl
 {
     const std::lock_guard<std::mutex> guard (lock);
     for (const auto& other : table.getOthers (project))
-        if (! present.isEmpty() && other->mixer.claim == Claim::own && other->mixer.name == present.owner)
+        if (other->mixer.claim == Claim::own && other->mixer.name == present.owner)
             other->mixer.session = present.session;
 }
 

@@ -43,7 +43,17 @@ private:
     using Claim = ProjectTable::Mixer::Claim;
 
     bool isOwn (const ProjectTable::ProjectPtr&, const juce::String& owner, bool loadsMixer) const;
-    bool isHeard (const ProjectTable::ProjectPtr&, const PresentMixer&) const;
+    /** An instance that was brought a state to recall. */
+    struct Arrival
+    {
+        ProjectTable::ProjectPtr project;
+        juce::int64 session;
+        bool isRevert, ///< it had one of this project's before
+            wasBuilt,  ///< the engine was last given this very mixer, by another track
+            isAlone;   ///< no project has a mixer yet
+    };
+    Arrival bring (Instance, const ProjectState&);
+    bool isThereAlready (const Arrival&, const ProjectState&);
     void keepForOthers (const PresentMixer&, const ProjectTable::ProjectPtr&);
 
     std::mutex loading; ///< one at a time

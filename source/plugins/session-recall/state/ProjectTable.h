@@ -60,9 +60,8 @@ public:
         std::chrono::steady_clock::time_point lastArrival{};
         std::shared_ptr<Project> host; ///< it may be a part of that one
 
-        std::map<juce::String, juce::String>
-            removed;              ///< instances that have gone, and the last state of each
-        std::set<Instance> asked; ///< in this round
+        std::map<juce::String, juce::String> removed; ///< the last states of instances that have gone
+        std::set<Instance> asked;                     ///< in this round
         Instance lastAsked = nullptr;
         juce::String round;
     };
