@@ -99,6 +99,20 @@ TEST_F (Songs, ARemovedTrackComesBackToItsSong)
     EXPECT_EQ (projects(), "ab c");
 }
 
+TEST_F (Songs, ARemovedTrackStaysWithItsSongWhenAnOlderVersionIsOpenedNext)
+{
+    open ('a', one);
+    open ('b', two);
+    const auto first = save ('a');
+    save ('b');
+    save ('a');
+    const auto second = save ('b');
+    remove ('b');
+    open ('b', second);
+    open ('c', first);
+    EXPECT_EQ (projects(), "ab c");
+}
+
 TEST_F (Songs, NoTwoTracksHaveOneName)
 {
     open ('a', one);

@@ -113,14 +113,22 @@ ProjectTable::ProjectPtr ProjectTable::findPlace (const StateOrigin& origin)
         return removed->second == origin.save ? hasLeft : unlikely;
     };
 
+    const auto isMissing = [&] (const Project& project)
+    {
+        // What seems to be a part is another version when the next one was saved with it, and lives in the whole.
+        const bool livesInWhole = project.host != nullptr && hasInstance (*project.host, origin.instance);
+        return (origin.project == project.name || origin.project == project.openedFrom.project)
+               && ! hasInstance (project, origin.instance)
+               && (! livesInWhole || judge (project) == isAwaited);
+    };
+
     ProjectPtr best;
     std::pair<Likelihood, int> likelihood;
     for (const auto& [other, row] : rows)
     {
-        const auto& project = *row.project;
-        const auto next = std::make_pair (judge (project), project.opening); // the newest of equal ones
-        if ((origin.project == project.name || origin.project == project.openedFrom.project)
-            && ! hasInstance (project, origin.instance) && (best == nullptr || next > likelihood))
+        const auto next =
+            std::make_pair (judge (*row.project), row.project->opening); // the newest of equal ones
+        if (isMissing (*row.project) && (best == nullptr || next > likelihood))
         {
             best = row.project;
             likelihood = next;
@@ -129,7 +137,7 @@ ProjectTable::ProjectPtr ProjectTable::findPlace (const StateOrigin& origin)
     if (best == nullptr)
         return nullptr;
     if (best->host != nullptr && hasInstance (*best->host, origin.instance))
-        best->host = nullptr; // what seemed to be a part is another version
+        best->host = nullptr;
     if (best->host != nullptr || likelihood.first == isAwaited)
         return best;
 
