@@ -1,6 +1,6 @@
 // What a gesture costs from the client to the card and back, measured on the real programs. Every figure
 // stands beside its yardstick, which is measured in the same run. One part alone: requests, drag, card,
-// meters, memory, question, recalls, sessions or waits.
+// meters, memory, question, recalls, sessions, waits or stand-in.
 
 #include "EchoServer.h"
 #include "FaderHand.h"
@@ -353,6 +353,52 @@ void measureSessions (int numUnits)
             "the program alone, -quit, ms", median (programs), "under 500 ms");
 }
 
+/** How long others wait at most for an answer while a snapshot is recalled. */
+double waitForRecall (int port, const std::string& snapshot)
+{
+    MixerClient hand (port), other (port);
+    Times longest;
+    for (int i = 0; i < 20; ++i)
+    {
+        longest.push_back (0);
+        std::atomic<bool> isOver{ false };
+        std::thread recall (
+            [&]
+            {
+                hand.set ("/Snapshot", snapshot);
+                isOver = true;
+            });
+        while (! isOver)
+            longest.back() = std::max (longest.back(), timeOf ([&] { other.get (cFader); }));
+        recall.join();
+    }
+    return median (longest);
+}
+
+void measureRecallBesideStandIn()
+{
+    const std::string name = "\"001 - Song/001 - Verse\"";
+    DriverProcess driver (2);
+    EngineProcess engine;
+    driver.start();
+    engine.start();
+    const auto secondIsOnline = [&engine] (const char* online)
+    {
+        return eventually (
+            [&] { return MixerClient (engine.getPort()).get ("/devices/1/DeviceOnline") == online; });
+    };
+    secondIsOnline ("true");
+    MixerClient (engine.getPort()).ask ("post /SaveAsSnapshot {\"snapshotName\": " + name + "}");
+    const double itself = waitForRecall (engine.getPort(), name);
+
+    driver.control ("unplug a1b2c4");
+    secondIsOnline ("false");
+    driver.control ("plug corvane a1b2c5");
+    secondIsOnline ("true");
+    report ("others wait for a recall beside a stand-in", waitForRecall (engine.getPort(), name), "ms",
+            "with the unit itself, ms", itself, "under 1.3 times");
+}
+
 //======================================================================================================================
 
 /** What every command and every property costs somebody else, who moves a fader meanwhile. */
@@ -474,4 +520,6 @@ int main (int argc, char** argv)
             measureSessions (units);
     if (isWanted ("waits"))
         measureWaits();
+    if (isWanted ("stand-in"))
+        measureRecallBesideStandIn();
 }
