@@ -122,9 +122,15 @@ TEST_F (RealTree, ASetOnItsWayHitsNoOtherUnit)
     EXPECT_EQ ("", text (fader.ask (late)["error"]));
     EXPECT_FLOAT_EQ (-20, input().GetFloat (kPropFaderLevel));
 
+    TestClient console (server.getBoundPort());
+    console.sendText ("subscribe mode=asks");
+    console.ask ("get /Type/value");
     Root().SetInt (kPropMixerState, kMixerStateOrderChanged);
     juce::Thread::sleep (1050);
     EXPECT_EQ ("", text (fader.ask ("set /devices/0/inputs/0/FaderLevel -5")["error"])) << "it never asks";
+    EXPECT_NE ("", text (console.ask (late)["error"])) << "it will ask, whenever it hears of the change";
+    console.ask ("get /devices?recursive=0");
+    EXPECT_EQ ("", text (console.ask (late)["error"]));
 }
 
 TEST_F (RealTree, WhoHearsOfPlacesKeepsSubscriptionsAndKnowsWhatTheyMean)

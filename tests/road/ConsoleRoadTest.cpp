@@ -2,13 +2,16 @@
 // watches.
 
 #include "client/MxClnt_Mixer.h"
+#include "client/MxClnt_Paths.h"
 #include "inserts/Rack_InsertsOverview.h"
 #include "road/RunningSystem.h"
 #include "strips/FaderGeometry.h"
 #include "strips/Rack_ChannelStripLabel.h"
 #include "strips/Rack_FaderAndMeters.h"
+#include "strips/Rack_PreampChannelStrip.h"
 #include "support/Hand.h"
 #include "support/HiddenDisplay.h"
+#include "support/NumberFrom.h"
 #include "support/ToolkitLoop.h"
 #include "window/Rack_Application.h"
 #include "window/Rack_Window.h"
@@ -197,4 +200,63 @@ TEST_F (ConsoleRoad, AMixerThatStartsAnewIsFoundAgain)
     ASSERT_TRUE (showsMixer());
     EXPECT_TRUE (cardFollows (0));
     EXPECT_NEAR (mixer.GetGain (kAreaInput, 0), position, 0.001);
+}
+
+/** $ZT_PRESSES of them, with other pauses each time. */
+TEST_F (ConsoleRoad, APressIsNeverMeantForTheUnitThatComesUnderTheHand)
+{
+    constexpr std::pair<const char*, const char*> switches[] = { { "Input-48v", "48V" },
+                                                                 { "Input-Phase", "Phase" },
+                                                                 { "Input-Pad", "Pad" },
+                                                                 { "Input-Mic-Small", "IOType" } };
+    const auto findSwitch = [this] (const char* record) -> juce::Component*
+    {
+        auto& paths = *console->GetMixerPaths();
+        int channel = 0;
+        while (channel < 200 && ! paths.GetInputPath (channel).startsWith ("/devices/1/inputs/0/"))
+            ++channel;
+        window->GetSelection()->SetLeftDisplayChannel (channel);
+        runFor (100);
+        auto* strip = find<Rack_PreampChannelStrip> (*window, channel);
+        if (strip != nullptr)
+            for (auto* child : strip->getChildren())
+                if (auto* button = dynamic_cast<Rack_Button*> (child);
+                    button != nullptr && button->GetButtonInfoID() == record)
+                    return button;
+        return nullptr;
+    };
+    const auto read = [this] (int device, const std::string& name)
+    { return get ("/devices/" + std::to_string (device) + "/inputs/0/" + name); };
+    const auto find = [&] (int unit)
+    {
+        const auto id = std::to_string (0xA1B2C3 + unit);
+        return get ("/devices/0/DeviceHwID") == id ? 0 : 1;
+    };
+
+    plug (1);
+    ASSERT_TRUE (soon ([&] { return console->GetMixer()->GetNumDevices() == 2; }) && showsMixer());
+    for (int i = 0, end = numberFrom ("ZT_PRESSES", 4); i < end; ++i)
+    {
+        const auto [record, name] = switches[i % (int) std::size (switches)];
+        auto* button = findSwitch (record);
+        ASSERT_NE (button, nullptr) << record;
+        const int pressed = find (0) == 1 ? 0 : 1, other = 1 - pressed; // units
+        const auto before = read (find (other), name);
+
+        hand->moveTo (*button);
+        hand->press();
+        pull (other);
+        runFor (200 + i * 37 % 400);
+        plug (other);
+        runFor (i * 71 % 700);
+        hand->release();
+        ASSERT_TRUE (soon ([&] { return get ("/devices/1/DeviceOnline") == "true"; }) && showsMixer());
+        EXPECT_EQ (read (find (other), name), before) << name << ", press " << i;
+    }
+
+    auto* button = findSwitch ("Input-48v");
+    ASSERT_NE (button, nullptr);
+    const auto before = read (1, "48V");
+    hand->click (*button);
+    EXPECT_TRUE (becomes ("/devices/1/inputs/0/48V", before == "true" ? "false" : "true"));
 }
