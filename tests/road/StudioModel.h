@@ -21,11 +21,12 @@ struct Mix
     std::string unit;                           ///< whose it is; empty when it never had any
     std::map<std::string, std::string> content; ///< an empty value is the unit's own affair
     bool hasPhantomPower = false;
+    bool isAsked = false; ///< whether it would have that, had somebody answered
 
     bool operator== (const Mix& other) const
     {
-        return std::tie (id, unit, content, hasPhantomPower)
-               == std::tie (other.id, other.unit, other.content, other.hasPhantomPower);
+        return std::tie (id, unit, content, hasPhantomPower, isAsked)
+               == std::tie (other.id, other.unit, other.content, other.hasPhantomPower, other.isAsked);
     }
 };
 
@@ -55,6 +56,7 @@ inline Session give (Session session, int id, const std::string& unit)
     if (! mix.unit.empty())
         session.asides.push_back (mix);
     mix.unit = unit;
+    mix.isAsked = mix.isAsked || (mix.hasPhantomPower && ! hadPhantomPower);
     mix.hasPhantomPower = hadPhantomPower;
     return session;
 }
@@ -125,9 +127,10 @@ inline Worlds load (const Session& saved, const Units& there, const Session& bef
             const auto original = std::find_if (saved.mixes.begin(), saved.mixes.end(),
                                                 [&] (auto& m) { return m.id == mix.id; });
             const auto present = find (before.mixes, mix.unit);
-            mix.hasPhantomPower =
-                (mix.hasPhantomPower || (original != saved.mixes.end() && original->hasPhantomPower))
-                && present != before.mixes.end() && present->hasPhantomPower;
+            const bool isWanted = mix.hasPhantomPower || mix.isAsked
+                                  || (original != saved.mixes.end() && original->hasPhantomPower);
+            mix.hasPhantomPower = isWanted && present != before.mixes.end() && present->hasPhantomPower;
+            mix.isAsked = isWanted && ! mix.hasPhantomPower;
         }
     return worlds;
 }

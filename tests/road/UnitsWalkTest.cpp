@@ -225,6 +225,7 @@ protected:
             mix->unit = unit;
             mix->content = made;
             mix->hasPhantomPower = isOn;
+            mix->isAsked = false;
         }
     }
 

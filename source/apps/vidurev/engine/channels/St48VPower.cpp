@@ -166,9 +166,14 @@ void St48VPower::writeUnanswered (CMxInput& input, juce::XmlElement& power)
     power.setAttribute (unansweredAttribute, 1);
 }
 
+bool St48VPower::isUnanswered (const juce::XmlElement& power)
+{
+    return power.hasAttribute (unansweredAttribute);
+}
+
 bool St48VPower::takeUnanswered (juce::XmlElement& power)
 {
-    if (GetHaveLoadedSession() || ! power.hasAttribute (unansweredAttribute))
+    if (GetHaveLoadedSession() || ! isUnanswered (power))
         return false;
     SessionMixers::setText (power, "0");
     return true;

@@ -50,6 +50,9 @@ public:
     /** In a session that is saved, says what the input was loaded with while there is no answer. */
     static void writeUnanswered (CMxInput&, juce::XmlElement& power);
 
+    /** Whether a saved "on" is one that nobody has agreed to. */
+    static bool isUnanswered (const juce::XmlElement& power);
+
     /** The program's start asks nobody what its session says. True when that had no answer yet: then it says "off". */
     static bool takeUnanswered (juce::XmlElement& power);
 

@@ -108,7 +108,8 @@ bool hadPhantomPower (const juce::XmlElement* mix, int input)
 {
     const auto* saved = mix != nullptr ? SessionMixers::findInput (*mix, input) : nullptr;
     const auto* power = saved != nullptr ? FindPropertyElement (*saved, kProp48VEnable) : nullptr;
-    return power != nullptr && power->getAllSubText().getIntValue() != 0;
+    return power != nullptr && power->getAllSubText().getIntValue() != 0
+           && ! St48VPower::isUnanswered (*power);
 }
 
 /** Of a pair, both microphones. */
