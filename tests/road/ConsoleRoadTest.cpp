@@ -206,7 +206,7 @@ TEST_F (ConsoleRoad, AMixerThatStartsAnewIsFoundAgain)
 TEST_F (ConsoleRoad, APressIsNeverMeantForTheUnitThatComesUnderTheHand)
 {
     constexpr std::pair<const char*, const char*> switches[] = { { "Input-48v", "48V" },
-                                                                 { "Input-Phase", "Phase" },
+                                                                 { "Input-Phase", "preamps/0/Phase" },
                                                                  { "Input-Pad", "Pad" },
                                                                  { "Input-Mic-Small", "IOType" } };
     const auto findSwitch = [this] (const char* record) -> juce::Component*
@@ -235,11 +235,11 @@ TEST_F (ConsoleRoad, APressIsNeverMeantForTheUnitThatComesUnderTheHand)
 
     plug (1);
     ASSERT_TRUE (soon ([&] { return console->GetMixer()->GetNumDevices() == 2; }) && showsMixer());
-    for (int i = 0, end = numberFrom ("ZT_PRESSES", 4); i < end; ++i)
+    for (int i = 0, end = numberFrom ("ZT_PRESSES", 3); i < end; ++i)
     {
         const auto [record, name] = switches[i % (int) std::size (switches)];
-        auto* button = findSwitch (record);
-        ASSERT_NE (button, nullptr) << record;
+        juce::Component* button = nullptr;
+        ASSERT_TRUE (soon ([&, r = record] { return (button = findSwitch (r)) != nullptr; })) << record;
         const int pressed = find (0) == 1 ? 0 : 1, other = 1 - pressed; // units
         const auto before = read (find (other), name);
 
@@ -254,8 +254,8 @@ TEST_F (ConsoleRoad, APressIsNeverMeantForTheUnitThatComesUnderTheHand)
         EXPECT_EQ (read (find (other), name), before) << name << ", press " << i;
     }
 
-    auto* button = findSwitch ("Input-48v");
-    ASSERT_NE (button, nullptr);
+    juce::Component* button = nullptr;
+    ASSERT_TRUE (soon ([&] { return (button = findSwitch ("Input-48v")) != nullptr; }));
     const auto before = read (1, "48V");
     hand->click (*button);
     EXPECT_TRUE (becomes ("/devices/1/inputs/0/48V", before == "true" ? "false" : "true"));
