@@ -225,12 +225,17 @@ TEST_F (ConsoleRoad, APressIsNeverMeantForTheUnitThatComesUnderTheHand)
                     return button;
         return nullptr;
     };
-    const auto read = [this] (int device, const std::string& name)
-    { return get ("/devices/" + std::to_string (device) + "/inputs/0/" + name); };
     const auto find = [&] (int unit)
+    { return get ("/devices/0/DeviceHwID") == std::to_string (0xA1B2C3 + unit) ? 0 : 1; };
+    const auto read = [&] (int unit, const std::string& name)
     {
-        const auto id = std::to_string (0xA1B2C3 + unit);
-        return get ("/devices/0/DeviceHwID") == id ? 0 : 1;
+        for (;;)
+        {
+            const int device = find (unit);
+            const auto value = get ("/devices/" + std::to_string (device) + "/inputs/0/" + name);
+            if (find (unit) == device) // else they have changed places in between
+                return value;
+        }
     };
 
     plug (1);
@@ -241,7 +246,7 @@ TEST_F (ConsoleRoad, APressIsNeverMeantForTheUnitThatComesUnderTheHand)
         juce::Component* button = nullptr;
         ASSERT_TRUE (soon ([&, r = record] { return (button = findSwitch (r)) != nullptr; })) << record;
         const int pressed = find (0) == 1 ? 0 : 1, other = 1 - pressed; // units
-        const auto before = read (find (other), name);
+        const auto before = read (other, name);
 
         hand->moveTo (*button);
         hand->press();
@@ -250,13 +255,17 @@ TEST_F (ConsoleRoad, APressIsNeverMeantForTheUnitThatComesUnderTheHand)
         plug (other);
         runFor (i * 71 % 700);
         hand->release();
-        ASSERT_TRUE (soon ([&] { return get ("/devices/1/DeviceOnline") == "true"; }) && showsMixer());
-        EXPECT_EQ (read (find (other), name), before) << name << ", press " << i;
+        runFor (1500); // by then the mixer has seen both
+        ASSERT_TRUE (soon ([&] { return get ("/devices/1/DeviceOnline") == "true"; }))
+            << get ("/devices/0/DeviceHwID") << " " << get ("/devices/0/DeviceOnline") << " "
+            << get ("/devices/1/DeviceHwID") << " " << get ("/devices/1/DeviceOnline");
+        ASSERT_TRUE (showsMixer());
+        EXPECT_EQ (read (other, name), before) << name << ", press " << i;
     }
 
     juce::Component* button = nullptr;
     ASSERT_TRUE (soon ([&] { return (button = findSwitch ("Input-48v")) != nullptr; }));
-    const auto before = read (1, "48V");
+    const auto before = get ("/devices/1/inputs/0/48V");
     hand->click (*button);
     EXPECT_TRUE (becomes ("/devices/1/inputs/0/48V", before == "true" ? "false" : "true"));
 }

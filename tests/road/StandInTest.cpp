@@ -27,7 +27,7 @@ protected:
     /** Whether each of the card's outputs goes on as loud as it begins. */
     static bool isEven (const CardRecording& sound, int output)
     {
-        const double level = sound.at (0, output);
+        const double level = sound.numFrames() > 0 ? sound.at (0, output) : 0;
         for (size_t frame = 0; frame < sound.numFrames(); ++frame)
             if (std::abs (sound.at (frame, output) - level) > 0.01 * level)
                 return false;
@@ -60,7 +60,14 @@ TEST_F (StandIn, ARecallSilencesNobodyAndLeavesPhantomPowerOn)
 
     const CardCables own{ driver, cardOf (present) }, other{ driver, cardOf (stranger) };
     ASSERT_TRUE (own.feed ({ 0.1f, 0.1f }) && other.feed ({ 0.1f, 0.1f }));
-    std::this_thread::sleep_for (std::chrono::seconds (1)); // for plug-ins and preamps
+    const auto listen = [] (const CardCables& card)
+    { return card.record ([] { std::this_thread::sleep_for (std::chrono::milliseconds (500)); }); };
+    const auto isSettled = [&] (const CardCables& card)
+    {
+        const auto sound = listen (card);
+        return isEven (sound, monitorLeft) && isEven (sound, line1);
+    };
+    ASSERT_TRUE (eventually ([&] { return isSettled (own) && isSettled (other); }));
 
     std::atomic<bool> isOver{ false };
     int timesOff = 0;
