@@ -1,6 +1,7 @@
 #include "platform/ZTFolders.h"
 
 #include <atomic>
+#include <climits>
 #include <cstdio>
 #include <cstdlib>
 #include <dlfcn.h>
@@ -97,6 +98,17 @@ std::string findPrefix (const std::filesystem::path& file)
     return {};
 }
 
+std::string findPrefix()
+{
+    for (const auto& file : { ownFile(), ownLibrary() })
+        if (auto folder = findPrefix (file); ! folder.empty())
+            return folder;
+
+    std::error_code ignored;
+    const std::string local = "/usr/local";
+    return std::filesystem::is_directory (shareBelow (local), ignored) ? local : "/usr";
+}
+
 bool belongsToUserAlone (const std::string& path)
 {
     struct stat info;
@@ -126,19 +138,18 @@ std::string autostart() { return made (baseFolder ("XDG_CONFIG_HOME", ".config")
 
 std::string prefix()
 {
-    // Never destroyed: a library's thread may still ask when the program ends.
-    static const auto& found = *new std::string (
-        []
-        {
-            for (const auto& file : { ownFile(), ownLibrary() })
-                if (auto folder = findPrefix (file); ! folder.empty())
-                    return folder;
-
-            std::error_code ignored;
-            const std::string local = "/usr/local";
-            return std::filesystem::is_directory (shareBelow (local), ignored) ? local : std::string ("/usr");
-        }());
-    return found;
+    // Nothing to destroy: a library's thread may still ask when the program ends, and a plug-in leaves nothing behind.
+    struct Path
+    {
+        char text[PATH_MAX] = {};
+    };
+    static const Path found = []
+    {
+        Path path;
+        findPrefix().copy (path.text, sizeof (path.text) - 1);
+        return path;
+    }();
+    return found.text;
 }
 
 std::string installedSupport()
