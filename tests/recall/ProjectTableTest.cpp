@@ -113,6 +113,24 @@ TEST_F (Songs, ARemovedTrackStaysWithItsSongWhenAnOlderVersionIsOpenedNext)
     EXPECT_EQ (projects(), "ab c");
 }
 
+/** Nor does the older version's first track join the one that came back. */
+TEST_F (Songs, AnOlderVersionIsKeptApartFromATrackThatCameBack)
+{
+    open ('a', one);
+    open ('b', two);
+    open ('c', save ('a'));
+    const auto first = save ('a'), second = save ('b');
+    save ('c');
+    remove ('a');
+    save ('b');
+    const auto third = save ('c');
+    remove ('c');
+    open ('c', third);
+    open ('d', first);
+    open ('e', second);
+    EXPECT_EQ (projects(), "bc de");
+}
+
 TEST_F (Songs, NoTwoTracksHaveOneName)
 {
     open ('a', one);

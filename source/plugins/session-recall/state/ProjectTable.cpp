@@ -138,12 +138,12 @@ ProjectTable::ProjectPtr ProjectTable::findPlace (const StateOrigin& origin)
         return nullptr;
     if (best->host != nullptr && hasInstance (*best->host, origin.instance))
         best->host = nullptr;
-    if (best->host != nullptr || likelihood.first == isAwaited)
+    if (likelihood.first == isAwaited)
         return best;
 
     // A removed track that comes back, or the first one of another version. Whoever comes or saves next tells.
     const auto part = open (origin);
-    part->host = best;
+    part->host = best->host != nullptr ? best->host : best;
     return part;
 }
 
