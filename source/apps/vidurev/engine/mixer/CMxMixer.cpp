@@ -96,6 +96,7 @@ void CMxMixer::SetDeviceHwID (std::uint64_t id)
     {
         manager->invalidateMultiUnitOrders (false);
         m_deviceHwID |= HardwareIds::offlineBit;
+        DoPropertyChangeCallbacks (kPropDeviceHwID);
     }
 }
 
