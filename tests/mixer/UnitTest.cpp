@@ -460,6 +460,29 @@ TEST_F (TestUnits, AStaleFrontPanelUndoesNothing)
     EXPECT_TRUE (left.GetBool (kPropLowCut)) << "what was pressed meanwhile counts afterwards";
 }
 
+/** Switched off at the unit before that could once report it as on. */
+TEST_F (TestUnits, AHandThatIsFasterThanAReportCounts)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    auto& mic = inputOn (mixer, 0);
+    const auto tickOften = [&mixer]
+    {
+        for (int i = 0; i < 10; ++i)
+            mixer.CallTimerCallbacks (MixerTimerPriority::high);
+    };
+    Root().SetInt (kPropMixerState, 1);
+    tickOften();
+
+    driver.takesSettings = false;
+    mic.SetBool (kProp48VEnable, true);
+    juce::Thread::sleep (210);
+    tickOften();
+    EXPECT_TRUE (mic.GetBool (kProp48VEnable)) << "the unit has still to take it";
+    driver.takesSettings = true;
+    tickOften();
+    EXPECT_FALSE (mic.GetBool (kProp48VEnable));
+}
+
 TEST_F (TestUnits, AUnitThatLeavesKeepsItsMixer)
 {
     auto& mixer = AddUnit (kId, kDesktop);

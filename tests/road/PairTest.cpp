@@ -184,7 +184,6 @@ protected:
         std::ostringstream command;
         command << "panel " << cardOf (unit) << " 0 " << std::hex << (1u << bit) << " "
                 << (on ? 1u << bit : 0);
-        std::this_thread::sleep_for (seconds (0.2)); // who presses a strip isn't at the unit yet
         driver.control (command.str());
         std::this_thread::sleep_for (seconds (0.5));
         return command.str();

@@ -19,6 +19,7 @@ namespace
 {
 constexpr std::uint32_t kInvalidWord = 0xFFFFFFFF;
 constexpr int kSettleTicks = 10;           ///< before knobs count again after a unit was sent everything
+constexpr int kReportTicks = 4;            ///< after which no report is from before what the unit has taken
 constexpr int kFocusCue = 2;               ///< sync out of the headphones that the monitor knob can control
 constexpr std::uint32_t kKnobUnused = 254; ///< and 255, one that the preamp doesn't have
 
@@ -126,12 +127,28 @@ void UnitPanel::PreampSwitchSent (int channel, unsigned code, int value)
     switches.bits |= mask;
     switches.values = isOn ? switches.values | mask : switches.values & ~mask;
     switches.reported &= ~mask;
+    ticksWithAll = 0;
 }
 
 void UnitPanel::NoteSentSwitches (const Report& report)
 {
     for (size_t four = 0; four < sent.size(); ++four)
         sent[four].reported |= sent[four].bits & ~(report[switchWords[four]] ^ sent[four].values);
+    if (HasUnitSwitches())
+        for (auto& switches : sent)
+            switches.reported = switches.bits;
+}
+
+/** The unit is asked only about switches that it doesn't report as they were sent. */
+bool UnitPanel::HasUnitSwitches()
+{
+    if (std::all_of (sent.begin(), sent.end(),
+                     [] (const auto& switches) { return switches.reported == switches.bits; }))
+        return false;
+    bool hasTaken = ticksWithAll > 0;
+    if (! hasTaken)
+        GetZTK2Info()->MixerHasTakenAll (mixer.GetDeviceHwID(), hasTaken);
+    return hasTaken && ++ticksWithAll > kReportTicks;
 }
 
 std::uint32_t UnitPanel::TakeChanges (const Report& report, size_t word)
@@ -142,8 +159,12 @@ std::uint32_t UnitPanel::TakeChanges (const Report& report, size_t word)
 std::uint32_t UnitPanel::TakeSwitchChanges (const Report& report, size_t four)
 {
     const auto word = switchWords[four];
-    const auto [bits, values, reported] = std::exchange (sent[four], {});
-    return (TakeChanges (report, word) & ~reported) | ((report[word] ^ values) & reported);
+    auto& switches = sent[four];
+    const auto reported = std::exchange (switches.reported, 0);
+    const auto changes =
+        (TakeChanges (report, word) & ~reported) | ((report[word] ^ switches.values) & reported);
+    switches.bits &= ~(reported | changes);
+    return changes;
 }
 
 void UnitPanel::Follow (const Report& report)

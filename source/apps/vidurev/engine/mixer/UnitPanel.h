@@ -42,6 +42,7 @@ private:
     std::uint32_t TakeChanges (const Report&, size_t word);
     std::uint32_t TakeSwitchChanges (const Report&, size_t four);
     void NoteSentSwitches (const Report&);
+    bool HasUnitSwitches();
     void ForEachPanelInput (const std::function<void (CMxInput&, int channel)>&);
     bool HasMonitorFocus() const;
     void ShowMonitorFocus (bool onMonitor, bool onHeadphones);
@@ -62,11 +63,12 @@ private:
     ReadbackLag switchLag, knobLag;
     bool isNextOld = false; ///< the unit keeps its report until somebody reads it
 
-    /** Preamps' switches that were sent since hands were last looked for. Once the unit has reported one as it was sent, a
-        hand is what changes it. */
+    /** Preamps' switches that were sent. Once the unit has reported one as it was sent, a hand is what changes it. A hand may
+        be faster than the first report; then it is known when the unit has had all for a while. */
     struct SentSwitches
     {
         std::uint32_t bits = 0, values = 0, reported = 0;
     };
     std::array<SentSwitches, 2> sent; ///< of inputs 0 to 3 and 4 to 7
+    int ticksWithAll = 0;             ///< since the unit has taken them
 };
