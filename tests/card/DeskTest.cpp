@@ -354,7 +354,7 @@ TEST (CardChainSoundTest, TheRecordPointNeverJumps)
     EXPECT_LT (farthestStep, 0.005f);
 }
 
-/** A chain is loaded anew whenever one of its programs comes, goes or moves. */
+/** A chain is loaded anew whenever one of its programs comes, goes or moves. A take through all of them hears the same. */
 TEST (CardChainSoundTest, ProgramsTakeTheirSettingsAlong)
 {
     constexpr uint32_t rate = 48000;
@@ -380,13 +380,16 @@ TEST (CardChainSoundTest, ProgramsTakeTheirSettingsAlong)
     float before = plain;
     for (const auto& step : steps)
     {
+        auto chain = step.chain;
+        chain.programs.back().flags = kFlagASIOSend;
         float highest = 0, last = 0;
         for (uint32_t frame = 0; frame < rate / 4; frame += kFrames)
         {
-            std::vector<float> samples (kFrames, plain);
-            sound.run (step.chain, samples.data(), kFrames, rate);
-            highest = std::max (highest, *std::max_element (samples.begin(), samples.end()));
-            last = samples.back();
+            std::vector<float> samples (kFrames, plain), recorded = samples;
+            sound.run (chain, samples.data(), kFrames, rate, recorded.data());
+            for (const auto* heard : { &samples, &recorded })
+                highest = std::max (highest, *std::max_element (heard->begin(), heard->end()));
+            last = recorded.back();
         }
         EXPECT_NEAR (last, step.end, 1e-2f * step.end);
         EXPECT_LT (highest, 1.06f * std::max (before, step.end)) << &step - steps;

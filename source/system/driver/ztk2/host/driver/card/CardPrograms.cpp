@@ -153,6 +153,32 @@ void CardChainSound::record (Place& place, const float* samples, const float* un
         std::copy (samples + frame, samples + numFrames, recorded + frame);
 }
 
+constexpr uint32_t kNowhere = CardChain::kMaxPrograms;
+
+/** What is recorded is the sound behind certain programs, in whatever order. Where others have come between them, it stays
+    with the last one. */
+void CardChainSound::keepRecordPoint (const Places& before, const Origins& origins)
+{
+    std::array<bool, CardChain::kMaxPrograms> isKept{};
+    uint32_t numPassed = 0, last = 0;
+    for (uint32_t i = 0; i < numUsed; ++i)
+    {
+        places[i].recordedShare = 0;
+        if (origins[i] == kNowhere)
+            continue;
+        ++numPassed;
+        last = std::max (last, origins[i]);
+        if (numPassed == last + 1)
+        {
+            places[i].recordedShare = before[last].recordedShare;
+            isKept[last] = true;
+        }
+    }
+    for (uint32_t i = 0; i < numUsed; ++i)
+        if (origins[i] != kNowhere && ! isKept[origins[i]])
+            places[i].recordedShare += before[origins[i]].recordedShare;
+}
+
 /** A program takes its place along when others come, go or change places. The chain is loaded anew then, and only what a
     program is set to tells which one it was. Those that have gone move behind the others, where they fade. */
 void CardChainSound::followPrograms (const CardChain& chain)
@@ -163,13 +189,12 @@ void CardChainSound::followPrograms (const CardChain& chain)
                     [] (const CardProgram& program, const Place& place) { return program == place.program; }))
         return;
 
-    constexpr uint32_t none = CardChain::kMaxPrograms;
-    std::array<uint32_t, CardChain::kMaxPrograms> origins;
+    Origins origins;
     std::array<bool, CardChain::kMaxPrograms> isTaken{};
-    origins.fill (none);
+    origins.fill (kNowhere);
     const auto take = [&] (uint32_t program, uint32_t place)
     {
-        if (origins[program] == none && place < numUsed && ! isTaken[place]
+        if (origins[program] == kNowhere && place < numUsed && ! isTaken[place]
             && places[place].program.id == programs[program].id)
         {
             origins[program] = place;
@@ -192,13 +217,17 @@ void CardChainSound::followPrograms (const CardChain& chain)
     uint32_t next = numPrograms;
     for (uint32_t i = 0; i < numPrograms; ++i)
     {
-        places[i] = origins[i] != none ? before[origins[i]] : Place();
+        places[i] = origins[i] != kNowhere ? before[origins[i]] : Place();
         places[i].program = programs[i];
     }
     for (uint32_t place = 0; place < numUsed && next < places.size(); ++place)
         if (! isTaken[place])
+        {
+            origins[next] = place;
             places[next++] = before[place];
+        }
     numUsed = next;
+    keepRecordPoint (before, origins);
 }
 
 void CardChainSound::start (const CardChain& chain, float sample)

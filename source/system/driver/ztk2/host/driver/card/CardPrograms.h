@@ -90,12 +90,16 @@ private:
         bool passes() const { return movingFrames == 0 && now == Shares(); }
     };
 
+    using Places = std::array<Place, CardChain::kMaxPrograms>;
+    using Origins = std::array<uint32_t, CardChain::kMaxPrograms>;
+
     void followPrograms (const CardChain&);
+    void keepRecordPoint (const Places& before, const Origins&);
     static Treatment treatmentOf (const CardProgram&, bool isInStrip);
     static void treat (Place&, const Treatment&, float* samples, uint32_t numFrames, uint32_t sampleRate);
     static void record (Place&, const float* samples, const float* untreated, uint32_t numFrames,
                         uint32_t sampleRate, float* recorded);
 
-    std::array<Place, CardChain::kMaxPrograms> places;
+    Places places;
     uint32_t numUsed = 0, framesWithoutChain = 0;
 };
