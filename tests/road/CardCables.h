@@ -19,10 +19,14 @@ enum CardOutput
     numCardOutputs = 24
 };
 
-/** What left the sockets of a card for a while. */
+/** What left the sockets of a card for a while, or a program got of its inputs. */
 class CardRecording
 {
 public:
+    CardRecording (std::vector<int32_t> interleaved, int channels)
+        : samples (std::move (interleaved)), numChannels (size_t (channels))
+    {
+    }
     explicit CardRecording (const std::string& file)
     {
         constexpr int headerSize = 68;
@@ -34,10 +38,10 @@ public:
                      std::streamsize (samples.size() * sizeof (int32_t)));
     }
 
-    size_t numFrames() const { return samples.size() / numCardOutputs; }
-    double at (size_t frame, int output) const
+    size_t numFrames() const { return samples.size() / numChannels; }
+    double at (size_t frame, int channel) const
     {
-        return samples[frame * numCardOutputs + size_t (output)] / 2147483648.0;
+        return samples[frame * numChannels + size_t (channel)] / 2147483648.0;
     }
 
     /** The largest sample from a frame on, 1 at full scale. */
@@ -53,6 +57,7 @@ public:
 
 private:
     std::vector<int32_t> samples;
+    size_t numChannels = numCardOutputs;
 };
 
 /** The cables at the sockets of a virtual card. With constants on its inputs, each sample that leaves it is the gain of the
@@ -73,32 +78,13 @@ public:
     CardCables (const CardCables&) = delete;
 
     /** One value for each socket, from the first input on, 1 at full scale. False when there is no such card. */
-    bool feed (const std::vector<float>& constants) const
-    {
-        constexpr uint32_t numFrames = 64, sampleRate = 44100;
-        constexpr uint16_t isFloat = 3;
-        const auto frameSize = uint32_t (constants.size() * sizeof (float)), dataSize = numFrames * frameSize;
-        {
-            std::ofstream file (fileIn(), std::ios::binary);
-            const auto write = [&file] (auto value)
-            { file.write (reinterpret_cast<const char*> (&value), sizeof (value)); };
-            file << "RIFF";
-            write (dataSize + 36);
-            file << "WAVEfmt ";
-            write (uint32_t (16));
-            write (isFloat);
-            write (uint16_t (constants.size()));
-            write (sampleRate);
-            write (sampleRate * frameSize);
-            write (uint16_t (frameSize));
-            write (uint16_t (8 * sizeof (float)));
-            file << "data";
-            write (dataSize);
-            for (uint32_t frame = 0; frame < numFrames; ++frame)
-                file.write (reinterpret_cast<const char*> (constants.data()), frameSize);
-        }
-        return feedFile (fileIn());
-    }
+    bool feed (const std::vector<float>& constants) const { return feedFrames (constants, false); }
+
+    /** The last socket numbers the frames: each sample is larger than the one before by the same step. */
+    bool feedNumbered (const std::vector<float>& constants) const { return feedFrames (constants, true); }
+    static constexpr uint32_t numberedFrames = 9973; ///< then it begins anew
+    static constexpr float numberStep = 1.0f / 16384;
+
     /** Any WAV file. */
     bool feedFile (const std::string& file) const { return asks ("feed", file); }
 
@@ -112,6 +98,38 @@ public:
     }
 
 private:
+    bool feedFrames (std::vector<float> frame, bool isNumbered) const
+    {
+        constexpr uint32_t sampleRate = 44100;
+        constexpr uint16_t isFloat = 3;
+        const uint32_t numFrames = isNumbered ? numberedFrames : 64;
+        const auto frameSize = uint32_t (frame.size() * sizeof (float)), dataSize = numFrames * frameSize;
+        {
+            std::ofstream file (fileIn(), std::ios::binary);
+            const auto write = [&file] (auto value)
+            { file.write (reinterpret_cast<const char*> (&value), sizeof (value)); };
+            file << "RIFF";
+            write (dataSize + 36);
+            file << "WAVEfmt ";
+            write (uint32_t (16));
+            write (isFloat);
+            write (uint16_t (frame.size()));
+            write (sampleRate);
+            write (sampleRate * frameSize);
+            write (uint16_t (frameSize));
+            write (uint16_t (8 * sizeof (float)));
+            file << "data";
+            write (dataSize);
+            for (uint32_t i = 0; i < numFrames; ++i)
+            {
+                if (isNumbered)
+                    frame.back() = float (i + 1) * numberStep;
+                file.write (reinterpret_cast<const char*> (frame.data()), frameSize);
+            }
+        }
+        return feedFile (fileIn());
+    }
+
     bool asks (const std::string& command, const std::string& argument) const
     {
         return driver.control (command + " " + card + " " + argument) == "\n.\n";

@@ -1,10 +1,12 @@
 // Random mixes follow each other in every way in which a studio changes many things at once, and somebody listens: the sound
-// ends where the same mix ended when it was set by hand, and on the way it is never louder than before or after. It goes for
+// ends where the same mix ended when it was set by hand, and on the way it is never louder than before or after. A program
+// records meanwhile: the same holds for its take, and where a channel's own way stays as it is, the take is even. It goes for
 // $ZT_WALK_SECONDS from $ZT_WALK_SEED on, on $ZT_WALK_UNITS, which with ZT_WALK_PULLS=1 lose their cables
 // now and then, with $ZT_WALK_INSERTS in a channel, and with ZT_WALK_MODELS=1 also with models of preamps.
 
 #include "road/MixRecord.h"
 #include "road/RunningSystem.h"
+#include "road/Take.h"
 #include "support/NumberFrom.h"
 
 #include <deque>
@@ -29,6 +31,9 @@ protected:
             ASSERT_TRUE (feed (unit));
         }
         client->set (monitor + "/CRMonitorLevel", "0.0");
+        client->set (numberedInput + "/FaderLevel", "-144.0");
+        if (numUnits > 1 || ! arePulled)
+            ASSERT_TRUE (take.emplace().start());
     }
 
     /** Each input with a level of its own, or two that are mistaken for each other sound right. */
@@ -37,13 +42,13 @@ protected:
         std::vector<float> constants (numSockets);
         for (size_t i = 0; i < constants.size(); ++i)
             constants[i] = 0.0004f * (1 + 0.13f * float (i) + 0.07f * float (unit));
-        return cables[(size_t) unit].feed (constants);
+        return cables[(size_t) unit].feedNumbered (constants);
     }
 
     // ---- mixes ----
 
     using Setting = std::pair<std::string, std::string>; ///< a path and its value
-    using Sound = std::vector<double>;                   ///< by output
+    using Sound = std::vector<double>;                   ///< by what is listened to
 
     struct Mix
     {
@@ -99,7 +104,7 @@ protected:
 
     std::vector<Setting> chooseStrip (const std::string& channel, bool hasPreamp)
     {
-        auto settings = choosePreset (channel, hasPreamp);
+        auto settings = roll (3) > 0 ? choosePreset (channel, hasPreamp) : std::vector<Setting>();
         settings.insert (settings.end(), { { channel + "/FaderLevel", level (-40, 6) },
                                            { channel + "/Mute", yes (6) },
                                            { channel + "/Solo", yes (20) },
@@ -158,6 +163,46 @@ protected:
 
     // ---- listening ----
 
+    /** Where somebody listens: at a socket of the card, or to what a program records of an input. */
+    struct Ear
+    {
+        bool isInTake;
+        int channel;
+    };
+    static constexpr Ear ears[] = { { false, monitorLeft },
+                                    { false, monitorRight },
+                                    { false, phonesLeft },
+                                    { false, phonesRight },
+                                    { false, phonesRight + 1 },
+                                    { false, phonesRight + 2 },
+                                    { true, 0 },
+                                    { true, 1 },
+                                    { true, 2 },
+                                    { true, 3 },
+                                    { true, 4 },
+                                    { true, 5 } };
+    static std::string nameOf (const Ear& ear)
+    {
+        return (ear.isInTake ? "the take of input " : "output ") + std::to_string (ear.channel);
+    }
+
+    struct Hearing
+    {
+        CardRecording sockets, take;
+        const CardRecording& at (const Ear& ear) const { return ear.isInTake ? take : sockets; }
+    };
+
+    Hearing hear (const std::function<void()>& meanwhile) const
+    {
+        Hearing hearing{ { {}, numCardOutputs }, { {}, Take::numChannels } };
+        const auto listenToSockets = [&] { hearing.sockets = cables[0].record (meanwhile); };
+        if (take)
+            hearing.take = take->record (listenToSockets);
+        else
+            listenToSockets();
+        return hearing;
+    }
+
     /** What is heard now, once it stays the same. */
     Mix listen()
     {
@@ -166,7 +211,7 @@ protected:
             [&]
             {
                 before = heard;
-                heard = endOf (cables[0].record ([] { pause (200); }));
+                heard = endOf (hear ([] { pause (200); }));
                 return isSame (before, heard);
             });
         EXPECT_TRUE (isSteady);
@@ -178,42 +223,43 @@ protected:
         std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds));
     }
 
-    static Sound endOf (const CardRecording& recording)
+    static Sound endOf (const Hearing& hearing)
     {
-        Sound sound (numCardOutputs);
-        if (recording.numFrames() > 0)
-            for (const int output : heardOutputs)
-                sound[(size_t) output] = recording.at (recording.numFrames() - 1, output);
+        Sound sound;
+        for (const auto& ear : ears)
+        {
+            const auto& recording = hearing.at (ear);
+            const auto numFrames = recording.numFrames();
+            sound.push_back (numFrames > 0 ? std::abs (recording.at (numFrames - 1, ear.channel)) : 0);
+        }
         return sound;
     }
 
     static bool isSame (const Sound& a, const Sound& b)
     {
         constexpr double tolerance = 0.023, silence = 1e-6; // a fifth of a decibel
-        for (const int output : heardOutputs)
-            if (a.empty()
-                || std::abs (a[(size_t) output] - b[(size_t) output])
-                       > tolerance * std::max (std::abs (a[(size_t) output]), std::abs (b[(size_t) output]))
-                             + silence)
-                return false;
-        return true;
+        return std::equal (
+            a.begin(), a.end(), b.begin(), b.end(),
+            [] (double first, double second)
+            { return std::abs (first - second) <= tolerance * std::max (first, second) + silence; });
     }
 
     /** How much louder than all of these it has been on the way. */
-    static std::string findBursts (const CardRecording& recording, const std::vector<Sound>& allowed)
+    static std::string findBursts (const Hearing& hearing, const std::vector<Sound>& allowed)
     {
         constexpr double tolerance = 1.06, silence = 1e-5; // half a decibel
         std::string bursts;
-        for (const int output : heardOutputs)
+        for (size_t i = 0; i < std::size (ears); ++i)
         {
+            const auto& recording = hearing.at (ears[i]);
             double limit = 0;
             for (const auto& sound : allowed)
-                limit = std::max (limit, std::abs (sound[(size_t) output]));
+                limit = std::max (limit, sound[i]);
             int numTooLoud = 0;
             size_t first = 0;
             double peak = 0;
             for (size_t frame = 0; frame < recording.numFrames(); ++frame)
-                if (const double sample = std::abs (recording.at (frame, output));
+                if (const double sample = std::abs (recording.at (frame, ears[i].channel));
                     sample > tolerance * limit + silence)
                 {
                     first = numTooLoud++ == 0 ? frame : first;
@@ -221,12 +267,58 @@ protected:
                 }
             if (numTooLoud > 0)
                 bursts +=
-                    "  output " + std::to_string (output) + " is "
+                    "  " + nameOf (ears[i]) + " is "
                     + std::to_string (CardRecording::toDecibels (peak) - CardRecording::toDecibels (limit))
                     + " dB too loud for " + std::to_string (numTooLoud / 44.1) + " ms, "
                     + std::to_string (double (first) / 44.1) + " ms after the start\n";
         }
         return bursts;
+    }
+
+    /** A take has each frame once. */
+    static std::string findLostFrames (const CardRecording& take)
+    {
+        constexpr double step = CardCables::numberStep;
+        for (size_t frame = 1; frame < take.numFrames(); ++frame)
+        {
+            const double before = take.at (frame - 1, numberedChannel),
+                         now = take.at (frame, numberedChannel),
+                         next = before > (CardCables::numberedFrames - 0.5) * step ? step : before + step;
+            if (std::abs (now - next) > step / 10)
+                return "  frame " + std::to_string (before / step) + " of the take is followed by "
+                       + std::to_string (now / step) + "\n";
+        }
+        return {};
+    }
+
+    /** Where the way of an input is the same before and after, its take doesn't notice that something else has changed. */
+    std::string findHoles (const CardRecording& take, const Mix& end) const
+    {
+        constexpr double tolerance = 0.06, silence = 1e-6; // half a decibel
+        const auto differences = current.record->findDifferences (*end.record);
+        std::string holes;
+        for (int input = 0; input < numInputs && take.numFrames() > 0; ++input)
+        {
+            const auto isOnItsWay = [&, path = inputPath (0, input)] (const std::string& difference)
+            {
+                for (const auto* part : { "/preamps/", "/effects/", "/Stereo", "/RecordPreEffects" })
+                    if (difference.rfind (path + part, 0) == 0)
+                        return true;
+                return false;
+            };
+            if (std::any_of (differences.begin(), differences.end(), isOnItsWay))
+                continue;
+            const double level = take.at (0, input);
+            for (size_t frame = 0; frame < take.numFrames(); ++frame)
+                if (std::abs (take.at (frame, input) - level) > tolerance * std::abs (level) + silence)
+                {
+                    holes += "  the take of input " + std::to_string (input) + " goes from "
+                             + std::to_string (level) + " to " + std::to_string (take.at (frame, input)) + " "
+                             + std::to_string (double (frame) / 44.1) + " ms after the start\n";
+                    break;
+                }
+        }
+        return holes;
     }
 
     /** Does something that has to end with this mix. */
@@ -238,33 +330,34 @@ protected:
         ++numSteps;
         allowed.insert (allowed.end(), { current.sound, end.sound });
         story += "\n  " + std::to_string (numSteps) + ": " + what;
-        const auto recording = cables[0].record (
+        const auto hearing = hear (
             [&]
             {
                 act();
                 pause (400);
             });
-        EXPECT_EQ (findBursts (recording, allowed), "") << story;
+        EXPECT_EQ (findBursts (hearing, allowed) + findLostFrames (hearing.take), "") << story;
+        if (allowed.size() == 2)
+            EXPECT_EQ (findHoles (hearing.take, end), "") << story;
+        EXPECT_TRUE (! take || take->runs()) << story;
 
-        auto heard = endOf (recording);
+        auto heard = endOf (hearing);
         const bool isRight = eventually (
             [&]
             {
                 if (isSame (heard, end.sound))
                     return true;
-                const auto later = cables[0].record ([] { pause (50); });
+                const auto later = hear ([] { pause (50); });
                 EXPECT_EQ (findBursts (later, allowed), "") << story << ", later";
                 heard = endOf (later);
                 return false;
             },
             std::chrono::seconds (10));
         std::string differences;
-        for (const int output : heardOutputs)
-            differences +=
-                "  output " + std::to_string (output) + ": "
-                + std::to_string (CardRecording::toDecibels (std::abs (heard[(size_t) output])))
-                + " dB instead of "
-                + std::to_string (CardRecording::toDecibels (std::abs (end.sound[(size_t) output]))) + "\n";
+        for (size_t i = 0; i < std::size (ears); ++i)
+            differences += "  " + nameOf (ears[i]) + ": "
+                           + std::to_string (CardRecording::toDecibels (heard[i])) + " dB instead of "
+                           + std::to_string (CardRecording::toDecibels (end.sound[i])) + "\n";
         if (! isRight)
             for (const auto& difference : end.record->findDifferences (MixRecord (*client)))
                 differences += "  " + difference + "\n";
@@ -272,21 +365,21 @@ protected:
         current = end;
     }
 
-    static constexpr int numSockets = 18, numInputs = 6, numPreamps = 4;
+    static constexpr int numSockets = 18, numInputs = 6, numPreamps = 4, numberedChannel = numSockets - 1;
+    const std::string numberedInput = "/devices/0/inputs/16";
     enum
     {
         aux1,
         cue1 = 2,
         cue2
     };
-    static constexpr int heardOutputs[] = { monitorLeft, monitorRight,    phonesLeft,
-                                            phonesRight, phonesRight + 1, phonesRight + 2 };
-
     const unsigned seed = (unsigned) numberFrom ("ZT_WALK_SEED", 1);
     const int numUnits = numberFrom ("ZT_WALK_UNITS", 1);
     const int numInserts = numberFrom ("ZT_WALK_INSERTS", 0), numModels = numberFrom ("ZT_WALK_MODELS", 0);
     std::mt19937 random{ seed };
+    const bool arePulled = numberFrom ("ZT_WALK_PULLS", 0) != 0;
     std::deque<CardCables> cables;
+    std::optional<Take> take;
     std::optional<MixerClient> client;
     Mix current;
     int numSteps = 0;
@@ -390,7 +483,7 @@ TEST_F (WalkThatListens, NoMixIsLouderOnTheWayThanBeforeAndAfter)
                 break;
             }
         }
-        if (numberFrom ("ZT_WALK_PULLS", 0) != 0 && roll (5) == 0)
+        if (arePulled && roll (5) == 0)
         {
             const int unit = numUnits > 1 ? 1 + roll (numUnits - 1) : 0; // the monitors stay
             pull (unit);

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "road/CardCables.h"
+#include "stream/ProgramStream.h"
+
+#include <memory>
+
+/** A program that records what lies on the inputs of the first card, as long as one exists. */
+class Take
+{
+public:
+    static constexpr int numChannels = 18;
+
+    /** False when the driver refuses. */
+    bool start()
+    {
+        constexpr uint32_t period = 256, framesKept = 1 << 18;
+        stream = ProgramStream::open (ProgramStream::kRecord);
+        if (stream == nullptr || ! stream->allocate (numChannels, period, framesKept))
+            return false;
+        stream->start();
+        return true;
+    }
+
+    /** False when the card has stood still, or is gone. */
+    bool runs() const { return stream->state() == ProgramStream::kFine; }
+
+    /** What it got meanwhile, which is some seconds at most. */
+    CardRecording record (const std::function<void()>& meanwhile) const
+    {
+        const auto first = stream->position();
+        meanwhile();
+        const auto end = stream->position();
+
+        std::vector<int32_t> samples;
+        for (auto frame = first; frame < end;)
+        {
+            auto count = uint32_t (end - frame);
+            const float* const frames = stream->frames (frame, count);
+            for (uint32_t i = 0; i < count * numChannels; ++i)
+                samples.push_back (int32_t (std::clamp (frames[i], -1.0f, 1.0f) * 2147483520.0f));
+            frame += count;
+        }
+        return CardRecording (std::move (samples), numChannels);
+    }
+
+private:
+    std::unique_ptr<ProgramStream> stream;
+};
