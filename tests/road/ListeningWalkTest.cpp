@@ -42,7 +42,8 @@ protected:
         std::vector<float> constants (numSockets);
         for (size_t i = 0; i < constants.size(); ++i)
             constants[i] = 0.0004f * (1 + 0.13f * float (i) + 0.07f * float (unit));
-        return cables[(size_t) unit].feedNumbered (constants);
+        const auto& cable = cables[(size_t) unit];
+        return unit == 0 ? cable.feedNumbered (constants) : cable.feed (constants);
     }
 
     // ---- mixes ----
@@ -159,6 +160,14 @@ protected:
                 EXPECT_TRUE (eventually ([&, &p = path] { return ! client->get (p).empty(); })) << path;
             client->set (path, value);
         }
+    }
+
+    /** Where "undo" or "redo" leads to. */
+    std::string findStep (const std::string& way)
+    {
+        const auto steps = client->ask ("get /UndoRedo/values");
+        const auto value = steps.rfind ("\"value\": ", steps.find (quote (way))) + 9;
+        return steps.substr (value, steps.find (',', value) - value);
     }
 
     // ---- listening ----
@@ -419,7 +428,7 @@ TEST_F (WalkThatListens, NoMixIsLouderOnTheWayThanBeforeAndAfter)
         const int number = roll ((int) mixes.size());
         const auto& mix = mixes[(size_t) number];
         const auto before = current;
-        switch (roll (8))
+        switch (roll (9))
         {
             case 0:
             case 1:
@@ -453,11 +462,8 @@ TEST_F (WalkThatListens, NoMixIsLouderOnTheWayThanBeforeAndAfter)
                 const auto after = current = listen();
                 for (const std::string way : { "undo", "redo", "undo" })
                 {
-                    const auto steps = client->ask ("get /UndoRedo/values");
-                    const auto value = steps.rfind ("\"value\": ", steps.find (quote (way))) + 9;
-                    const auto state = steps.substr (value, steps.find (',', value) - value);
-                    step (way, way == "undo" ? before : after,
-                          [&] { client->ask ("set /UndoRedo " + state); });
+                    const auto state = findStep (way);
+                    step (way, way == "undo" ? before : after, [&] { client->set ("/UndoRedo", state); });
                 }
                 break;
             }
@@ -480,6 +486,20 @@ TEST_F (WalkThatListens, NoMixIsLouderOnTheWayThanBeforeAndAfter)
                 setByHand (choosePreset (channel, channel.back() < '0' + numPreamps));
                 step ("preset of " + channel, before,
                       [&] { client->set (channel + "/Preset", quote ("Walk")); });
+                break;
+            }
+            case 8:
+            {
+                const auto link = inputPath (roll (numUnits), chooseInput()) + "/Stereo";
+                const auto press = [&, wanted = client->get (link) == "true" ? "false" : "true"]
+                { client->set (link, wanted); };
+                client->set ("/UndoRecording", "true");
+                press();
+                client->set ("/UndoRecording", "false");
+                const auto after = current = listen();
+                step ("undo of " + link, before,
+                      [&, state = findStep ("undo")] { client->set ("/UndoRedo", state); });
+                step (link, after, press);
                 break;
             }
         }
