@@ -50,8 +50,11 @@ TEST_F (InsertTest, APlugInIsAssignedByNameAndRuns)
     std::uint64_t id;
     effect.SetPropertyChangeCallback (kPropEffectName, listen, nullptr, id);
     EXPECT_EQ (effect.SetString (kPropEffectName, "Nobody"), kStatusRefused);
-    EXPECT_EQ (effect.SetString (kPropEffectName, "Alpha"), kStatusOk);
-    EXPECT_EQ (heard, "ZTK Alpha");
+    for (int time = 0; time < 2; ++time)
+    {
+        EXPECT_EQ (effect.SetString (kPropEffectName, "Alpha"), kStatusOk);
+        EXPECT_EQ (heard, "ZTK Alpha") << "the name that it has";
+    }
     EXPECT_EQ (effect.GetString (kPropEffectName), "ZTK Alpha");
     EXPECT_TRUE (effect.GetBool (kPropPower));
     EXPECT_TRUE (InstalledPlugIns::logOf (*effect.getAudioPluginInstance()).running);

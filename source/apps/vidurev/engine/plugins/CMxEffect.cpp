@@ -208,10 +208,12 @@ DMixer::Status CMxEffect::SetInstanceFrom (const void* pointer)
 DMixer::Status CMxEffect::SetByName (const juce::String& text)
 {
     const auto plugInName = ZTPlugInFiles::TruncatePluginName (text);
+    const auto answer = [this, &text]
+    { return GetString (kPropEffectName) == text ? DMixer::kStatusOk : DMixer::kStatusStoredDifferently; };
     if (m_insert.instance != nullptr && plugInName == ZTPlugInFiles::TruncatePluginName (m_insert.name))
     {
         SetBool (kPropPower, true); // its settings stay
-        return DMixer::kStatusOk;
+        return answer();
     }
 
     auto* instance = plugInName.isNotEmpty()
@@ -229,7 +231,7 @@ DMixer::Status CMxEffect::SetByName (const juce::String& text)
     }
     if (instance != nullptr)
         SetBool (kPropPower, true);
-    return GetString (kPropEffectName) == text ? DMixer::kStatusOk : DMixer::kStatusStoredDifferently;
+    return answer();
 }
 
 DMixer::Status CMxEffect::SetPower (bool on)
