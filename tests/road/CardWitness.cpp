@@ -65,12 +65,14 @@ Running findRunning (const std::string& card, const DriverProcess& driver)
     {
         std::istringstream words (line);
         int input = 0;
+        if (! (words >> input))
+            continue; // the answer's end
+
         Programs programs;
-        if (words >> input)
-            for (std::string id; words >> id;)
-                if (std::any_of (std::begin (plugIns), std::end (plugIns),
-                                 [&id] (const auto& plugIn) { return id == plugIn.second; }))
-                    programs.insert (id);
+        for (std::string id; words >> id;)
+            if (std::any_of (std::begin (plugIns), std::end (plugIns),
+                             [&id] (const auto& plugIn) { return id == plugIn.second; }))
+                programs.insert (id);
         if (line.find (link) != std::string::npos)
             running.rests.push_back (std::move (programs));
         else
