@@ -144,6 +144,24 @@ TEST_F (InsertTest, ThePlaceOfOneThatIsBeingComparedIsOfferedToNobody)
     insert (0, 0).SetString (kPropEffectName, {});
     engine.RunFor (100);
     EXPECT_EQ (startsIn (1), 1) << "it doesn't come back";
+
+    // Those beside it are wired again a moment later, as behind a preamp model.
+    auto& row = *insert (2, 0).getPluginHelper();
+    insert (2, 0).SetString (kPropEffectName, "Alpha");
+    std::optional<ChainWiring::StLater> later;
+    KeptPlaces::get().switchOff (row, *insert (2, 0).getAudioPluginInstance(),
+                                 [&]
+                                 {
+                                     later.emplace();
+                                     row.PluginSuspendGraph();
+                                     row.PluginResumeGraph();
+                                     load -= 3000;
+                                 });
+    EXPECT_EQ (startsIn (2), 0);
+    load += 2000;
+    later.reset();
+    load -= 500;
+    EXPECT_EQ (startsIn (1), 1);
 }
 
 TEST_F (InsertTest, ParametersHaveStepsWherePlugInsDescribeThem)

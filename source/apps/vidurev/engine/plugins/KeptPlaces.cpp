@@ -31,12 +31,27 @@ void KeptPlaces::switchOff (const CMxPluginHelper& row, const ZTPlugInInstance& 
         return act(); // it goes with many, as by a snapshot: nobody compares one of them
 
     const float before = readAllocated();
+    const auto number = plugIn.GetNumber();
     act();
-    if (! row.PluginGraphIsRunning())
+    auto& wiring = ChainWiring::get();
+    if (! wiring.waits (row) && ! row.PluginGraphIsRunning())
         return; // its neighbours have left, too
 
-    if (const float load = before - readAllocated(); load > 0)
-        places[plugIn.GetNumber()] = { load, juce::Time::getMillisecondCounter() };
+    keep (number, before - readAllocated());
+    if (wiring.waits (row)) // its neighbours come back in a moment
+        wiring.whenDone (
+            [this, number, before]
+            {
+                if (places.count (number) > 0)
+                    keep (number, before - readAllocated());
+            });
+}
+
+void KeptPlaces::keep (std::uint64_t plugIn, float load)
+{
+    places.erase (plugIn);
+    if (load > 0)
+        places[plugIn] = { load, juce::Time::getMillisecondCounter() };
 }
 
 void KeptPlaces::switchedOn (const ZTPlugInInstance& plugIn) { places.erase (plugIn.GetNumber()); }

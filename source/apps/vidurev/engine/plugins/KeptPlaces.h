@@ -32,5 +32,7 @@ private:
         float load;
         juce::uint32 since;
     };
+    void keep (std::uint64_t plugIn, float load);
+
     std::map<std::uint64_t, Place> places; ///< by the plug-in's number
 };
