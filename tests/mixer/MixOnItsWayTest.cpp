@@ -9,6 +9,8 @@ class MixOnItsWayTest : public TestUnits
 protected:
     static constexpr std::uint64_t unit = 0xA1B2C3;
 
+    MixOnItsWayTest() : TestUnits ({ "ZTK Alpha" }) {}
+
     CMxInput& input (int number) { return TestEngine::Input (mixer, number); }
     /** Whether an input's level in the main mix has left since the calls were forgotten. */
     bool isFaderSent (unsigned number) const { return ! Feed (number, 0).empty(); }
@@ -77,4 +79,32 @@ TEST_F (MixOnItsWayTest, WhatWaitsArrivesAlthoughItsMixerIsMadeAnew)
     mixer.RemoveAllChildrenOfType (kInput);
     driver.takesSettings = true;
     EXPECT_TRUE (runUntil ([this] { return isFaderSent (0); }));
+}
+
+/** One that is turned alone is heard all the way, and so are those that get the settings that they have. */
+TEST_F (MixOnItsWayTest, PlugInsThatMoveAtTheSameTimeDoSoUnheard)
+{
+    const auto insert = [this] (int number) { return input (number).CMxBase::FindChild (kEffect, 0); };
+    for (const int number : { 0, 1 })
+        insert (number)->SetString (kPropEffectName, "Alpha");
+    runFor (400); // they are in place
+
+    const auto isSilent = [this] (unsigned number) { return Feed (number, 0) == Numbers{ 0, 0 }; };
+    const auto turn = [&] (float first, float second)
+    {
+        driver.takesSettings = false;
+        {
+            const MixOnItsWay::StTogether together;
+            insert (0)->FindChild (kParameter, 0)->SetFloat (kPropNormalizedValue, first);
+            insert (1)->FindChild (kParameter, 0)->SetFloat (kPropNormalizedValue, second);
+        }
+        const bool areSilent[] = { isSilent (0), isSilent (1) };
+        EXPECT_EQ (areSilent[0], areSilent[1]);
+        driver.takesSettings = true;
+        EXPECT_TRUE (runUntil ([&] { return ! isSilent (0) && ! isSilent (1); }));
+        return areSilent[0];
+    };
+    EXPECT_TRUE (turn (0.9f, 0.1f));
+    EXPECT_FALSE (turn (0.9f, 0.2f));
+    EXPECT_FALSE (turn (0.9f, 0.2f));
 }

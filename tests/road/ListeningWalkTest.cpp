@@ -384,7 +384,7 @@ protected:
     };
     const unsigned seed = (unsigned) numberFrom ("ZT_WALK_SEED", 1);
     const int numUnits = numberFrom ("ZT_WALK_UNITS", 1);
-    const int numInserts = numberFrom ("ZT_WALK_INSERTS", 0), numModels = numberFrom ("ZT_WALK_MODELS", 0);
+    const int numInserts = numberFrom ("ZT_WALK_INSERTS", 1), numModels = numberFrom ("ZT_WALK_MODELS", 0);
     std::mt19937 random{ seed };
     const bool arePulled = numberFrom ("ZT_WALK_PULLS", 0) != 0;
     std::deque<CardCables> cables;
@@ -394,6 +394,28 @@ protected:
     int numSteps = 0;
     std::string story = "seed " + std::to_string (seed);
 };
+
+/** A unit knows of a pair before it takes the source of a cue, and uses other levels from then on. */
+TEST_F (WalkThatListens, ALinkIsHeardInNoCueThatIsSwitchedWithIt)
+{
+    const auto left = inputPath (0, 0);
+    const std::string source = "/devices/0/outputs/18/MixInSource";
+    set ({ { left + "/FaderLevel", "-30.0" },
+           { left + "/Solo", "true" },
+           { left + "/sends/2/Gain", "-40.0" },
+           { inputPath (0, 1) + "/sends/2/Gain", "0.0" },
+           { source, quote ("mon") } });
+    const auto before = listen();
+    client->set ("/UndoRecording", "true");
+    set ({ { left + "/Stereo", "true" }, { source, quote ("cue") } });
+    client->set ("/UndoRecording", "false");
+    const auto after = current = listen();
+    for (const std::string way : { "undo", "redo" })
+    {
+        const auto state = findStep (way);
+        step (way, way == "undo" ? before : after, [&] { client->set ("/UndoRedo", state); });
+    }
+}
 
 TEST_F (WalkThatListens, NoMixIsLouderOnTheWayThanBeforeAndAfter)
 {
@@ -455,7 +477,10 @@ TEST_F (WalkThatListens, NoMixIsLouderOnTheWayThanBeforeAndAfter)
             {
                 const auto state = client->get ("/UndoRedo");
                 client->set ("/UndoRecording", "true");
-                set (roll (4) == 0 ? chooseCues() : mix.settings);
+                if (roll (4) > 0)
+                    set (mix.settings);
+                if (roll (2) == 0)
+                    set (chooseCues());
                 client->set ("/UndoRecording", "false");
                 if (client->get ("/UndoRedo") == state)
                     break; // it was that mix already

@@ -20,6 +20,11 @@ constexpr int pollMs = 3;
 
 double now() { return juce::Time::getMillisecondCounterHiRes(); }
 
+bool isLevel (const MixOnItsWay::Place& place)
+{
+    return place.kind == MixOnItsWay::Place::level || place.kind == MixOnItsWay::Place::returnLevel;
+}
+
 bool feedsAux (unsigned bus)
 {
     return bus == kChannelSends[kSendAux1].bus || bus == kChannelSends[kSendAux2].bus;
@@ -188,7 +193,11 @@ void MixOnItsWay::note (const Message& message)
 //======================================================================================================================
 MixOnItsWay::StTogether::StTogether()
 {
-    if (auto* mix = get(); mix != nullptr && mix->numScopes++ == 0 && ! mix->chains)
+    auto* mix = get();
+    if (mix == nullptr || mix->numScopes++ > 0)
+        return;
+    mix->plugInsThen.emplace();
+    if (! mix->chains)
         mix->chains.emplace();
 }
 
@@ -198,11 +207,42 @@ MixOnItsWay::StTogether::~StTogether()
         mix->begin();
 }
 
+/** Plug-ins, links and sources change places each at a pace of their own, and nobody knows what a plug-in's settings do to its
+    level. One alone stays between the old mix and the new one, but two can meet at their loudest. So they meet unheard. */
 void MixOnItsWay::begin()
 {
     step = falls;
+    moves.add (plugInsThen->findMoves());
+    plugInsThen.reset();
+    if (moves.numPlugIns + moves.areLinks + doSourcesMove() > 1)
+        for (const auto& [unit, channel] : moves.channels)
+            hush (unit, channel);
+
     sendAllThatMay();
     goOn();
+}
+
+bool MixOnItsWay::doSourcesMove() const
+{
+    return std::any_of (waiting.begin(), waiting.end(),
+                        [this] (const auto& entry)
+                        {
+                            const auto& [place, message] = entry;
+                            const auto before = sent.find (place);
+                            return place.kind == Place::unitSetting && before != sent.end()
+                                   && before->second.word != message.value.word;
+                        });
+}
+
+/** Until all is in place. */
+void MixOnItsWay::hush (std::uint64_t unit, unsigned channel)
+{
+    for (const auto& [place, value] : sent)
+        if (place.unit == unit && place.channel == channel && isLevel (place) && *value.loudness > 0)
+            waiting.try_emplace (place, Waiting{ value, true, now() });
+    if (moves.numPlugIns > 0)
+        movingPlugIns.insert ({ unit, channel });
+    silence (unit, channel);
 }
 
 void MixOnItsWay::goOn()
@@ -226,6 +266,8 @@ void MixOnItsWay::goOn()
         held.clear();
         plugInsArrive.reset();
     }
+    if (step == rises && movingPlugIns.empty())
+        moves = {};
     if (step == rises)
         sendAllThatMay();
 
@@ -317,8 +359,7 @@ void MixOnItsWay::silence (std::uint64_t unit, unsigned channel)
 {
     Messages messages;
     for (const auto& [place, value] : sent)
-        if (place.unit == unit && place.channel == channel
-            && (place.kind == Place::level || place.kind == Place::returnLevel))
+        if (place.unit == unit && place.channel == channel && isLevel (place))
             messages.emplace_back (place, levelOf (0));
     leave (messages);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/plugins/ChainWiring.h"
+#include "engine/plugins/PlugInMoves.h"
 
 #include <map>
 #include <optional>
@@ -127,6 +128,8 @@ private:
     void note (const Message&);
 
     void begin();
+    bool doSourcesMove() const;
+    void hush (std::uint64_t unit, unsigned channel);
     void goOn();
     void keepGoing();
     void announceSettings();
@@ -143,6 +146,8 @@ private:
     std::map<std::uint64_t, Behind> behind;   ///< by unit
 
     std::optional<ChainWiring::StLater> chains; ///< until it is their turn
+    std::optional<PlugInsThen> plugInsThen;     ///< when the change began
+    PlugInMoves moves;                          ///< that haven't arrived
     std::set<std::pair<std::uint64_t, unsigned>> movingPlugIns;
     bool doAuxesMove = false;
     std::set<Place> held;

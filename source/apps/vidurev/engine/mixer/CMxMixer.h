@@ -159,6 +159,7 @@ public:
 
     //==================================================================================================================
     // The plug-ins of all channels.
+    void ForEachPluginRow (const std::function<void (CMxPluginHelper&)>&);
     void PluginSuspendAll();
     /** Before they are taken down: their unit plays on, but without them. */
     void PluginSilenceAll();
@@ -202,7 +203,6 @@ private:
     /** The master unit's mixer, which is this one when nobody knows better. */
     CMxMixer* GetMaster();
     int* FindField (DMixer::Property);
-    void ForEachPluginRow (const std::function<void (CMxPluginHelper&)>&);
     void WireAll (bool headerOnly);
     /** Takes the step when all chains are wired, which can be a while later. It replaces one that is waiting. */
     void WhenWired (void (CMxMixer::*step)());

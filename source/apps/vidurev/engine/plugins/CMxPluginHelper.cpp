@@ -110,6 +110,21 @@ bool CMxPluginHelper::HasInserts() const
     return hasInsert;
 }
 
+std::vector<std::vector<double>> CMxPluginHelper::GetPluginSettings() const
+{
+    std::vector<std::vector<double>> plugIns;
+    for (int slot = 0; slot < m_diskSlot; ++slot)
+    {
+        if (! HasPlugIns() || ! PluginExistsAndResumed (slot))
+            continue;
+        auto& plugIn = *PluginInSlot (slot);
+        auto& settings = plugIns.emplace_back (1, plugIn.getEffect()->uniqueID);
+        for (const auto* parameter : plugIn.getParameters())
+            settings.push_back (parameter->getValue());
+    }
+    return plugIns;
+}
+
 void CMxPluginHelper::PlugInsMove()
 {
     if (auto* mix = MixOnItsWay::get(); mix != nullptr && HasPlugIns())

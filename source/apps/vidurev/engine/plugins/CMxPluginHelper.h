@@ -52,6 +52,8 @@ public:
     ZTPlugInInstance* PluginInSlot (int slot) const;
     int PluginSlotCount() const { return (int) m_slots.size(); }
     bool HasInserts() const;
+    /** Which plug-ins are on, each with the values of its parameters behind. */
+    std::vector<std::vector<double>> GetPluginSettings() const;
     /** Whether one of them can change the level. */
     virtual bool HasPlugIns() const { return HasInserts(); }
     virtual bool ServesAux() const { return false; }
@@ -83,7 +85,9 @@ public:
         next. */
     void PluginSetSampleRate (double rate) { m_sampleRate = rate; }
     void PluginSetChannels (int channels) { m_channels = channels; }
+    int PluginGetChannels() const { return m_channels; }
     void PluginSetHardwareChannel (int channel) { m_hardwareChannel = channel; }
+    unsigned PluginGetHardwareChannel() const { return static_cast<unsigned> (m_hardwareChannel); }
     /** The send point lies after slot 0, or after the last active slot of 0 to 4. */
     void PluginSetSendBeforeInserts (bool before) { m_sendBeforeInserts = before; }
     /** Only slot 0 is in the chain. */
