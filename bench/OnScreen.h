@@ -1,8 +1,7 @@
 #pragma once
 
+#include "support/ThreadTime.h"
 #include "ZTToolkit.h"
-
-#include <ctime>
 
 namespace juce
 {
@@ -15,14 +14,6 @@ inline void runMessagesFor (int milliseconds)
     const auto start = juce::Time::getMillisecondCounter();
     while (juce::Time::getMillisecondCounter() - start < (juce::uint32) milliseconds)
         juce::dispatchNextMessageOnSystemQueue (false);
-}
-
-/** Milliseconds that the processor has spent on this thread: other programs don't count. */
-inline double getThreadTime()
-{
-    timespec time{};
-    ::clock_gettime (CLOCK_THREAD_CPUTIME_ID, &time);
-    return (double) time.tv_sec * 1e3 + (double) time.tv_nsec / 1e6;
 }
 
 /** The median cost of some work and of all the painting that it asks for, at once or a little later, in milliseconds. */

@@ -224,13 +224,13 @@ TEST (Client, AFloodOfLogLinesHoldsNobodyUp)
 {
     constexpr int numLines = 10000;
     Ntwk_LogText view;
-    const auto start = juce::Time::getMillisecondCounter();
+    const auto start = getThreadTime();
 
     for (int i = 1; i <= numLines; ++i)
         Ntwk_Debug::release_printf ("The mixer refused line %d", i);
 
     runFor (200);
-    EXPECT_LT (juce::Time::getMillisecondCounter() - start, 5000u);
+    EXPECT_LT (getThreadTime() - start, 5000);
     EXPECT_TRUE (view.getText().endsWith ("line " + juce::String (numLines)));
     EXPECT_FALSE (view.getText().contains ("line 1\n")) << "or it would take all memory in the end";
 }

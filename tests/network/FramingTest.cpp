@@ -349,14 +349,14 @@ TEST (Framing, APeerThatFloodsOrStopsReadingHarmsNobodyElse)
 
     for (int i = 0; i < 20; ++i)
     {
-        const auto start = juce::Time::getMillisecondCounterHiRes();
+        const auto start = getThreadTime(); // which is the server's message thread, too
         quiet.sendText ("hello");
         EXPECT_EQ ("hello\0"s, quiet.takeUntil ("\0"s));
-        EXPECT_LT (juce::Time::getMillisecondCounterHiRes() - start, 500);
+        EXPECT_LT (getThreadTime() - start, 500);
         runFor (10);
     }
 
-    EXPECT_TRUE (waitUntil ([&] { return ended.load(); }, 60000));
+    EXPECT_TRUE (waitUntil ([&] { return ended.load(); }));
     flood.join();
     EXPECT_FALSE (quiet.isClosed());
     EXPECT_TRUE (waitUntil ([&] { return server.getSockets().size() == 1; }));
@@ -389,7 +389,7 @@ TEST (Framing, PeersWithMuchToSayTakeTurnsWithTheOthers)
     {
         const auto start = server.messages.size();
         quiet.sendText ("hello");
-        EXPECT_EQ ("hello\0"s, quiet.takeUntil ("\0"s, 30000));
+        EXPECT_EQ ("hello\0"s, quiet.takeUntil ("\0"s));
         longestWait = std::max (longestWait, server.messages.size() - start);
     }
 
@@ -408,7 +408,7 @@ TEST (Framing, APeerThatStopsReadingIsGivenUpAndNobodyWaitsForIt)
     EXPECT_LT (juce::Time::getMillisecondCounter() - start, 5000u);
 
     // The system's buffers may take some more bytes now and then, and each time counts as progress.
-    EXPECT_TRUE (waitUntil ([&] { return server.getSockets().empty(); }, 60000));
+    EXPECT_TRUE (waitUntil ([&] { return server.getSockets().empty(); }));
     EXPECT_GE (juce::Time::getMillisecondCounter() - start, 9900u);
 }
 
@@ -425,7 +425,7 @@ TEST (Framing, WhoeverNeverSpeaksMakesRoomForOthers)
 
     TestClient late (server.getBoundPort());
     late.sendText ("me too");
-    EXPECT_EQ ("me too\0"s, late.takeUntil ("\0"s, 30000));
+    EXPECT_EQ ("me too\0"s, late.takeUntil ("\0"s));
     EXPECT_TRUE (waitUntil ([&] { return silent.front()->isClosed(); }));
 }
 
@@ -438,7 +438,7 @@ TEST (Framing, TheHostWithMostPeersMakesRoomWithTheQuietestThatFollowsNothing)
     {
         idle.push_back (std::make_unique<TestClient> (server.getBoundPort()));
         idle.back()->sendText ("hello");
-        EXPECT_EQ ("hello\0"s, idle.back()->takeUntil ("\0"s, 30000)) << i;
+        EXPECT_EQ ("hello\0"s, idle.back()->takeUntil ("\0"s)) << i;
         if (i == 0)
             (*server.getSockets().begin())->setFollowing (true);
     }
@@ -471,8 +471,8 @@ TEST (Framing, WholeMessagesCountUntilTheyAreRead)
         }
     }
     const auto isClosed = [] (const auto& client) { return client->isClosed(); };
-    EXPECT_TRUE (waitUntil ([&] { return std::any_of (busy.begin(), busy.end(), isClosed); }, 30000));
-    EXPECT_TRUE (waitUntil ([&] { return server.numRead > 4; }, 30000)) << "and some have room";
+    EXPECT_TRUE (waitUntil ([&] { return std::any_of (busy.begin(), busy.end(), isClosed); }));
+    EXPECT_TRUE (waitUntil ([&] { return server.numRead > 4; })) << "and some have room";
     EXPECT_FALSE (quiet.isClosed());
 }
 

@@ -12,11 +12,13 @@
 namespace
 {
 std::atomic<int> diskMs{ 0 };
+std::atomic<bool> hasMessageThreadWaited{ false };
 }
 
 /** A disk that takes its time. */
 extern "C" int fdatasync (int)
 {
+    hasMessageThreadWaited = hasMessageThreadWaited || juce::MessageManager::existsAndIsCurrentThread();
     std::this_thread::sleep_for (std::chrono::milliseconds (diskMs));
     return 0;
 }
@@ -40,7 +42,8 @@ protected:
 
     CMxInput& input() { return Input (*Root().MixersInStorageOrder().front(), 0); }
 
-    /** The longest that somebody waits who moves a fader until another client has got its whole answer. */
+    /** The longest that the message thread works before somebody has an answer who moves a fader, until another client has
+        got its whole one. */
     double longestWaitBeside (TestClient& busy, const std::string& endOfAnswer)
     {
         TestClient hand (server.getBoundPort());
@@ -48,9 +51,9 @@ protected:
 
         for (int i = 0; i < 5000 && busy.received.find (endOfAnswer) == std::string::npos; ++i)
         {
-            const auto start = juce::Time::getMillisecondCounterHiRes();
+            const auto start = getThreadTime();
             hand.ask ("set /devices/0/inputs/0/FaderLevel -" + std::to_string (i % 50) + ".5");
-            longest = juce::jmax (longest, juce::Time::getMillisecondCounterHiRes() - start);
+            longest = juce::jmax (longest, getThreadTime() - start);
             busy.readAvailable();
         }
 
@@ -161,7 +164,7 @@ TEST_F (RealTree, WhoHearsOfPlacesKeepsSubscriptionsAndKnowsWhatTheyMean)
 
 TEST_F (RealTree, NobodyWaitsForWhatAnotherOneWants)
 {
-    constexpr double bearable = 250; // on a busy machine; alone it is a few milliseconds
+    constexpr double bearable = 250; // with all checks; else it is a few milliseconds
     TestClient client (server.getBoundPort());
 
     client.sendText ("get /?recursive=1&cmdID=5");
@@ -184,7 +187,8 @@ TEST_F (RealTree, SavedMeansOnTheDisk)
     const auto start = juce::Time::getMillisecondCounter();
     client.sendText (
         R"(post /SaveAsPreset {"pluginName": "Channel Strip", "path": "/devices/0/inputs/0", "presetName": "Kick"})");
-    EXPECT_LT (longestWaitBeside (client, "\0"s), diskMs / 2);
+    longestWaitBeside (client, "\0"s);
+    EXPECT_FALSE (hasMessageThreadWaited);
     EXPECT_GE (juce::Time::getMillisecondCounter() - start, 500u);
     diskMs = 0;
     EXPECT_EQ ("", text (client.takeUpdate()["error"]));

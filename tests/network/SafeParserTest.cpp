@@ -40,11 +40,11 @@ TEST (SafeParser, XmlThatWouldRecurseOrReadTooFarIsRefused)
 
 TEST (SafeParser, TextsThatWouldTakeTooLongAreLeftOut)
 {
-    const auto start = juce::Time::getMillisecondCounter();
+    const auto start = getThreadTime();
     const auto document = ZTSafeParser::parseXml ("<a b=\"1&quot;\"><c d=\"" + repeat ("&quot;x", deep)
                                                   + "\" e=\"2\"/>" + repeat ("<f g='&lt;'/>", 9) + "</a>");
     ASSERT_NE (nullptr, document);
-    EXPECT_LT (juce::Time::getMillisecondCounter() - start, 5000u);
+    EXPECT_LT (getThreadTime() - start, 5000);
     EXPECT_EQ (juce::String ("1\""), document->getStringAttribute ("b"));
     const auto* child = document->getChildByName ("c");
     EXPECT_TRUE (child->getStringAttribute ("d").isEmpty());

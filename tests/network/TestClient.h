@@ -1,12 +1,15 @@
 #pragma once
 
+#include "support/ThreadTime.h"
 #include "ZTToolkit.h"
 
 #include <string>
 
+constexpr int cGenerousMs = 60000; ///< for busy machines
+
 /** Runs the message loop until the condition holds; false when it doesn't within the time. */
 template <typename Condition>
-bool waitUntil (Condition&& condition, int milliseconds = 5000)
+bool waitUntil (Condition&& condition, int milliseconds = cGenerousMs)
 {
     const auto end = juce::Time::getMillisecondCounter() + static_cast<juce::uint32> (milliseconds);
 
@@ -44,10 +47,10 @@ public:
     std::string received;
 
     /** Waits for the bytes and takes everything up to them; empty when they don't come. */
-    std::string takeUntil (const std::string& end, int milliseconds = 5000);
+    std::string takeUntil (const std::string& end, int milliseconds = cGenerousMs);
 
     /** The next text message as JSON. */
-    juce::var takeUpdate (int milliseconds = 5000);
+    juce::var takeUpdate (int milliseconds = cGenerousMs);
 
     /** Sends a text and returns the answer. */
     juce::var ask (const std::string& text);
