@@ -296,8 +296,10 @@ TEST_F (MixerServer, NonsenseIsIgnored)
            "{\"data\": " + deep, "subscribe {\"paths\": " + deep, std::string (5000, ' '), std::string() })
         client.sendText (text);
 
-    // an object in the place of a path has no text but its address
-    EXPECT_EQ ("/nobody", text (client.ask (R"(subscribe {"paths": [{}, "/nobody"]})")["path"]));
+    // an object in the place of a path has no text but its address, and to look for a long one would take its time
+    const auto longPath = "/" + std::string (20000, 'x');
+    EXPECT_EQ ("/nobody",
+               text (client.ask ("subscribe {\"paths\": [{}, \"" + longPath + "\", \"/nobody\"]}")["path"]));
 
     EXPECT_TRUE (error (client.ask ("set /devices/0/inputs/0/Name \"")).empty());
     EXPECT_EQ ("", tree.input (0).GetString (kPropName).toStdString());

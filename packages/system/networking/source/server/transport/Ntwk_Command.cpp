@@ -246,11 +246,15 @@ juce::var Ntwk_Command::createUpdateObject (const juce::URL* url) const
     return result;
 }
 
+bool Ntwk_Command::canBeURL (const juce::String& text)
+{
+    const std::string_view bytes (text.toRawUTF8());
+    return bytes.size() <= cMaxURLBytes && std::count (bytes.begin(), bytes.end(), '&') < cMaxParameters;
+}
+
 std::optional<juce::URL> Ntwk_Command::parseURL (const juce::String& text)
 {
-    const std::string_view bytes (text.toRawUTF8(), text.getNumBytesAsUTF8());
-
-    if (bytes.size() > cMaxURLBytes || std::count (bytes.begin(), bytes.end(), '&') >= cMaxParameters)
+    if (! canBeURL (text))
         return {};
 
     const juce::URL url (text);

@@ -43,6 +43,9 @@ public:
         its escapes don't stand for text. */
     static std::optional<juce::URL> parseURL (const juce::String& text);
 
+    /** Whether it is short enough for that. */
+    static bool canBeURL (const juce::String& text);
+
     /** Copies everything but the block. */
     void TransferData (const Ntwk_Command* other);
 

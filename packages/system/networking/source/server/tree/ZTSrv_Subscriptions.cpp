@@ -86,7 +86,8 @@ void ZTSrv_Server::receiveSubscribe (const Ntwk_Command& command, Ntwk_Socket* s
     else if (const auto* paths = command.getData().getProperty ("paths", {}).getArray())
         for (auto& entry : *paths)
             if (! entry.isObject()) // whose text is its address
-                request->paths.push_back (entry.toString());
+                if (const auto text = entry.toString(); Ntwk_Command::canBeURL (text))
+                    request->paths.push_back (text);
 
     if (! request->isList && getMaps()->getObject (path) == nullptr)
         return goOnSubscribing (request, socket);
