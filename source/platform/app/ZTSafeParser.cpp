@@ -154,8 +154,10 @@ private:
     /** False when the text ends first. */
     bool skipTextUntil (char end)
     {
-        while (*mText != 0 && *mText != end)
-            if (*mText++ == '&' && ! (skipName ("#") && skip (";")))
+        const char stops[] = { end, '&', 0 };
+
+        while (*(mText += std::strcspn (mText, stops)) == '&')
+            if (++mText; ! (skipName ("#") && skip (";")))
                 return false;
 
         return *mText == end;

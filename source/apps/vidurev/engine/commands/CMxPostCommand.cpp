@@ -7,6 +7,7 @@
 #include "engine/plugins/CMxEffect.h"
 #include "platform/app/ZTDialogs.h"
 
+#include <cstring>
 #include <set>
 
 namespace
@@ -16,7 +17,7 @@ bool fits (const juce::var& value, size_t& room)
 {
     const auto take = [&room] (const juce::String& text)
     {
-        const auto size = text.getNumBytesAsUTF8() + 1;
+        const auto size = std::strlen (text.toRawUTF8()) + 1; // the toolkit would count letter by letter
         const bool isRoom = size <= room;
         room -= isRoom ? size : 0;
         return isRoom;

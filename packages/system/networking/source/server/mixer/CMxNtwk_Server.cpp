@@ -85,6 +85,16 @@ bool tellsPlaces (const juce::String& path)
                && ! juce::StringArray ("inputs", "auxs", "outputs").contains (names[3]));
 }
 
+/** Whether any of a command's arguments is the path of a unit, or of what belongs to one. */
+bool namesUnit (const juce::var& arguments)
+{
+    if (const auto* list = arguments.getArray())
+        return std::any_of (list->begin(), list->end(), namesUnit);
+    if (auto* object = arguments.getDynamicObject())
+        return std::any_of (object->getProperties().begin(), object->getProperties().end(),
+                            [] (const auto& entry) { return namesUnit (entry.value); });
+    return arguments.isString() && arguments.toString().startsWith ("/devices/");
+}
 } // namespace
 
 CMxNtwk_Server::CMxNtwk_Server() : mObjectCallbacks (_propertyChangeCallback, this) {}
@@ -202,7 +212,7 @@ bool CMxNtwk_Server::isOutdated (Ntwk_Socket* socket, const Ntwk_Command& comman
 
     const bool isPost = verb == Ntwk_Command::post; // which names objects among its arguments
     return ((verb == Ntwk_Command::set || isPost) && path.startsWith ("/devices/"))
-           || (isPost && juce::JSON::toString (command.getData()).contains ("\"/devices/"));
+           || (isPost && namesUnit (command.getData()));
 }
 
 void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command)
