@@ -48,11 +48,12 @@ inline void report (const std::string& figure, double value, const char* unit, c
     std::fflush (stdout);
 }
 
-inline double residentMegabytes (pid_t process)
+/** The present size, or with "VmHWM:" the largest so far. */
+inline double residentMegabytes (pid_t process, const std::string& which = "VmRSS:")
 {
     std::ifstream file ("/proc/" + std::to_string (process) + "/status");
     for (std::string line; std::getline (file, line);)
-        if (line.compare (0, 6, "VmRSS:") == 0)
-            return std::stod (line.substr (6)) / 1024;
+        if (line.compare (0, which.size(), which) == 0)
+            return std::stod (line.substr (which.size())) / 1024;
     return 0;
 }

@@ -1,6 +1,6 @@
 // What a gesture costs from the client to the card and back, measured on the real programs. Every figure
 // stands beside its yardstick, which is measured in the same run. One part alone: requests, drag, card,
-// meters, memory, question, recalls, sessions, waits or stand-in.
+// meters, memory, question, recalls, sessions, waits, crowd or stand-in.
 
 #include "EchoServer.h"
 #include "FaderHand.h"
@@ -439,6 +439,52 @@ void measureWaits()
             report (cause, wait, "ms", "the longest wait without, ms", without, "under 100 ms");
 }
 
+/** The same for clients that all send something long at once. */
+void measureCrowd()
+{
+    constexpr int numClients = 100;
+    constexpr size_t size = 15 << 20;
+    const auto repeated = [] (const std::string& part)
+    { return juce::String::repeatedString (part.c_str(), int (size / part.size())).toStdString(); };
+    const std::pair<const char*, std::string> messages[] = {
+        { "names", "set /devices/0/inputs/1/Name/value \"" + repeated ("x") + "\"" },
+        { "lists", "{\"path\": \"x\", \"data\": [" + repeated ("[],") + "[]]}" },
+        { "states", "post /FromXML {\"path\": \"/devices/0/inputs/1\", \"xml\": \"<mixer_object "
+                    "type='kInput' version='3' state='"
+                        + repeated ("x") + "'/>\"}" },
+    };
+
+    DriverProcess driver;
+    driver.start();
+    for (const auto& [name, message] : messages)
+    {
+        EngineProcess engine;
+        engine.start();
+        FaderHand hand (engine.getPort());
+        std::this_thread::sleep_for (std::chrono::seconds (3));
+        hand.takeLongest();
+        std::this_thread::sleep_for (std::chrono::seconds (3));
+        const auto without = hand.takeLongest();
+
+        std::vector<std::thread> clients;
+        for (int i = 0; i < numClients; ++i)
+            clients.emplace_back (
+                [&engine, &text = message]
+                {
+                    MixerClient client (engine.getPort());
+                    client.send (text);
+                    client.next (2000);
+                });
+        for (auto& client : clients)
+            client.join();
+
+        const auto crowd = "100 clients with 15 MB of " + std::string (name);
+        report (crowd, hand.takeLongest(), "ms", "the longest wait without, ms", without, "under 100 ms");
+        report (crowd + ", memory", residentMegabytes (engine.id(), "VmHWM:"), "MB", "afterwards, MB",
+                residentMegabytes (engine.id()), "under 800 MB");
+    }
+}
+
 //======================================================================================================================
 
 void measureMemory (EngineProcess& engine)
@@ -520,6 +566,8 @@ int main (int argc, char** argv)
             measureSessions (units);
     if (isWanted ("waits"))
         measureWaits();
+    if (isWanted ("crowd"))
+        measureCrowd();
     if (isWanted ("stand-in"))
         measureRecallBesideStandIn();
 }

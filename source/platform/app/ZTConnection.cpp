@@ -394,10 +394,13 @@ void ZTConnection::run()
     {
     }
 
-    forgetPartialMessage();
+    {
+        const auto turn = takeTurnIfLong();
+        forgetPartialMessage();
 
-    if (mMustForget)
-        dropMessages();
+        if (mMustForget)
+            dropMessages();
+    }
 
     answerLastMessages();
 
@@ -450,6 +453,15 @@ void ZTConnection::answerLastMessages()
         if (! writeQueued (getNow()))
             return;
     }
+}
+
+/** Long messages are read by one thread at a time. A hundred together would take the processors from everybody else, and hold
+    up whoever needs memory. */
+std::unique_lock<std::mutex> ZTConnection::takeTurnIfLong() const
+{
+    static auto* const turns = new std::mutex; // connections may outlive everything else
+    const bool isLong = mCallbacks == Callbacks::onMessageThread && mPartialBytes > 2 * cChunkBytes;
+    return isLong ? std::unique_lock<std::mutex> (*turns) : std::unique_lock<std::mutex>();
 }
 
 /** Waits for the next thing to do and does it; false when the connection is over. */
@@ -515,6 +527,7 @@ bool ZTConnection::read (juce::int64 now)
 
     do
     {
+        const auto turn = takeTurnIfLong();
         if (! readNextMessageInt())
             return false;
     } while (waitTime > 1 && ! mNothingToRead && ! mMustEnd && hasRoom());

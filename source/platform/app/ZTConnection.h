@@ -185,6 +185,7 @@ private:
     bool poll();
     bool isSkipped (size_t messageBytes, size_t bytesThere, bool hasReadAll) const;
     bool read (juce::int64 now);
+    std::unique_lock<std::mutex> takeTurnIfLong() const;
     bool writeQueued (juce::int64 now);
     bool takeNextPeer();
     void wakeThread() const;

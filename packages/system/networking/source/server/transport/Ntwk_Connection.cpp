@@ -7,7 +7,7 @@
 
 namespace
 {
-constexpr int cReadBytes = 4000;
+constexpr int cReadBytes = 1 << 16;
 constexpr int cHeadMs = 5000, cMessageMs = 30000; ///< from the first byte to the last
 constexpr size_t cThirdKeyBytes = 8, cMaxControlBytes = 125;
 

@@ -14,6 +14,20 @@ std::atomic<int> sLastSocketID{ 0 };
 
 /** To read a longer one would take more than a moment, and others wait for the message thread. */
 constexpr size_t cLongMessage = 64u << 10;
+
+/** To give it back takes its time, too, so nobody does that on the message thread. */
+struct LongMessage
+{
+    static std::shared_ptr<LongMessage> make (juce::MemoryBlock text)
+    {
+        return { new LongMessage{ std::move (text) },
+                 [] (LongMessage* old) { ZTBackground::run ([old] { delete old; }); } };
+    }
+
+    juce::MemoryBlock text;
+    Ntwk_Command command{};
+    int code = Ntwk_Command::unknown;
+};
 } // namespace
 
 Ntwk_Socket::Ntwk_Socket (Ntwk_Socket_Owner& owner, const Ntwk_ServerInfo* info)
@@ -62,17 +76,15 @@ void Ntwk_Socket::messageReceived (const juce::MemoryBlock& message)
         return takeCommand (code, command, message);
     }
 
-    const auto command = std::make_shared<Ntwk_Command>();
-    const auto code = std::make_shared<int>();
-    const auto text = std::make_shared<juce::MemoryBlock> (takePresentMessage());
+    const auto read = LongMessage::make (takePresentMessage());
     continueAfter (
-        [=]
+        [read]
         {
-            *code = command->StreamIn (*text);
-            if (*code != Ntwk_Command::unknown)
-                text->reset(); // here, and not where others wait
+            read->code = read->command.StreamIn (read->text);
+            if (read->code != Ntwk_Command::unknown)
+                read->text.reset();
         },
-        [=] { takeCommand (*code, *command, *text); });
+        [this, read] { takeCommand (read->code, read->command, read->text); });
 }
 
 void Ntwk_Socket::takeCommand (int code, Ntwk_Command& command, const juce::MemoryBlock& message)
