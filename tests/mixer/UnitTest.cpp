@@ -4,6 +4,7 @@
 #include "engine/commands/CMxUndoManager.h"
 #include "engine/root/MixerSet.h"
 #include "engine/settings/GlobalSettings.h"
+#include "support/PropertyListener.h"
 
 using namespace DMixer;
 
@@ -341,19 +342,10 @@ TEST_F (TestUnits, WhoeverListensToAnyUnitHearsOfASettingOfAll)
 {
     auto& mixer = AddUnit (kId, kDesktop);
     auto& other = AddUnit (kId + 1, kDesktop);
-    int heard = 0;
-    std::uint64_t id;
-    other.SetPropertyChangeCallback (
-        kPropDimAttenuation,
-        [] (Property, const PropValue& value, void* context, CMxObject*) -> Status
-        {
-            *static_cast<int*> (context) = value.GetInt();
-            return kStatusOk;
-        },
-        &heard, id);
-
+    const PropertyListener listener (other, kPropDimAttenuation);
     mixer.SetInt (kPropDimAttenuation, 30);
-    EXPECT_EQ (heard, 30);
+    ASSERT_FALSE (listener.heard.empty());
+    EXPECT_EQ (listener.heard.back().GetInt(), 30);
     EXPECT_EQ (other.GetInt (kPropDimAttenuation), 30);
 }
 
@@ -495,6 +487,37 @@ TEST_F (TestUnits, AUnitThatLeavesKeepsItsMixer)
     EXPECT_TRUE (driver.CallsTo ("SetMixerBusParams").empty());
     mixer.SetBool (kPropDeviceOnline, true);
     EXPECT_EQ (Feed (13, 0)[0], bits (ChannelMath::panLaw (0).left * ChannelMath::linearGain (-10)));
+}
+
+TEST_F (TestUnits, WhoeverFollowsAMixerHearsOfItsUnitAndOfThatOnesSettings)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    auto* first = mixer.FindChild (kInput, 0);
+    const bool pad = first->GetBool (kPropPad);
+    GetGlobalSettings()->SetPad (kId + 1, false, 0, ! pad);
+    mixer.SetBool (kPropDeviceOnline, false);
+
+    const PropertyListener ids (mixer, kPropDeviceHwID), pads (*first, kPropPad);
+    mixer.SetInt64 (kPropDeviceHwID, kId + 1); // as a session does, whose unit isn't there
+    ASSERT_FALSE (ids.heard.empty() || pads.heard.empty());
+    EXPECT_EQ (ids.heard.back().GetInt64(), (kId + 1) | HardwareIds::offlineBit);
+    EXPECT_EQ (pads.heard.back().GetBool(), ! pad);
+}
+
+TEST_F (TestUnits, AUnitThatHasGoneBeforeItsTurnIsToldOfToo)
+{
+    auto& mixer = AddUnit (kId, kDesktop);
+    const PropertyListener online (mixer, kPropDeviceOnline), dsps (mixer, kPropDSPCount);
+    driver.RemoveUnit (kId);
+    bool changed, modeChanged;
+    GetDeviceList()->UpdateDeviceList (changed, modeChanged);
+    mixer.GetDeviceHwID(); // as anybody asks who looks at all mixers
+
+    mixer.PushEntireMixerTreeToHardware();
+    Root().CheckDeviceListAndMixerList();
+    ASSERT_FALSE (online.heard.empty() || dsps.heard.empty());
+    EXPECT_FALSE (online.heard.back().GetBool());
+    EXPECT_EQ (dsps.heard.back().GetInt(), 0);
 }
 
 TEST_F (TestUnits, AUnitThatComesBackFindsItsPairsAsTheyWereLeft)

@@ -67,7 +67,7 @@ TEST (PropertyState, FirstOneIsSilentAndChangesAreHeard)
 {
     TestNode node (kInput);
     node.values[kPropGain];
-    Listener listener (node, kPropGain);
+    PropertyListener listener (node, kPropGain);
     EXPECT_TRUE (node.GetPropertyState (kPropGain));
 
     node.SetPropertyState (kPropGain, false);

@@ -57,7 +57,7 @@ TEST_F (SetPipeline, RefusesWrongTypesAndUnknownProperties)
 
 TEST_F (SetPipeline, SkipsUnchangedValuesUnlessTold)
 {
-    Listener gain (node, kPropGain), name (node, kPropSessionGetName);
+    PropertyListener gain (node, kPropGain), name (node, kPropSessionGetName);
     node.SetFloat (kPropGain, 2);
     node.SetFloat (kPropGain, 2);
     EXPECT_EQ (gain.heard.size(), 1u);
@@ -108,7 +108,7 @@ TEST_F (SetPipeline, StatusDecidesWhatHappens)
         if (c.heard == 7.0f)
             fresh.storedInstead = PropValue::FromFloat (7);
 
-        Listener listener (fresh, kPropGain);
+        PropertyListener listener (fresh, kPropGain);
         EXPECT_EQ (fresh.SetFloat (kPropGain, 5), c.answer);
         EXPECT_EQ (fresh.pushed.size(), c.pushes ? 1u : 0u);
         ASSERT_EQ (listener.heard.size(), c.heard.has_value() ? 1u : 0u);
@@ -121,7 +121,7 @@ TEST_F (SetPipeline, StatusDecidesWhatHappens)
 
 TEST_F (SetPipeline, ValuesReadFromTheUnitAreNotSentBack)
 {
-    Listener mute (node, kPropMute);
+    PropertyListener mute (node, kPropMute);
     node.SetInTimerCallbackForProperty (kPropMute, true);
     node.SetBool (kPropMute, 1);
     node.SetInTimerCallbackForProperty (kPropGain, false);
@@ -138,8 +138,8 @@ TEST_F (SetPipeline, ValuesReadFromTheUnitAreNotSentBack)
 TEST_F (SetPipeline, NewestListenerHearsFirstAndMayLeaveMeanwhile)
 {
     juce::String order;
-    Listener first (node, kPropGain), second (node, kPropGain), third (node, kPropGain);
-    std::unique_ptr<Listener> late;
+    PropertyListener first (node, kPropGain), second (node, kPropGain), third (node, kPropGain);
+    std::unique_ptr<PropertyListener> late;
     first.react = [&]
     {
         order << "1";
@@ -154,7 +154,7 @@ TEST_F (SetPipeline, NewestListenerHearsFirstAndMayLeaveMeanwhile)
     {
         order << "3";
         third.Remove();
-        late = std::make_unique<Listener> (node, kPropGain);
+        late = std::make_unique<PropertyListener> (node, kPropGain);
         return kStatusOk;
     };
 
@@ -170,7 +170,7 @@ TEST_F (SetPipeline, NewestListenerHearsFirstAndMayLeaveMeanwhile)
 
 TEST_F (SetPipeline, ListenerThatRemovesAnOlderOneCausesNoSecondCall)
 {
-    Listener older (node, kPropGain), middle (node, kPropGain), newest (node, kPropGain);
+    PropertyListener older (node, kPropGain), middle (node, kPropGain), newest (node, kPropGain);
     newest.react = [&]
     {
         older.Remove();
@@ -187,7 +187,7 @@ TEST_F (SetPipeline, ListenerMayDestroyTheObject)
     auto& root = TestNode::NewTree();
     auto& mixer = TestNode::AddTo (root, kMixer);
     mixer.values[kPropMixMerge];
-    Listener never (mixer, kPropMixMerge), destroyer (mixer, kPropMixMerge);
+    PropertyListener never (mixer, kPropMixMerge), destroyer (mixer, kPropMixMerge);
     destroyer.react = [&]
     {
         root.RemoveChild (kMixer, 0);

@@ -2,6 +2,7 @@
 
 #include "engine/model/CMxBase.h"
 #include "engine/model/CMxMixerTree.h"
+#include "support/PropertyListener.h"
 
 #include <map>
 #include <optional>
@@ -74,32 +75,4 @@ protected:
             values[property] = storedInstead.value_or (value);
         return storeStatus;
     }
-};
-
-/** Hears one property of one object. */
-class Listener
-{
-public:
-    Listener (DMixer::CMxObject& o, DMixer::Property p) : object (o), property (p)
-    {
-        object.SetPropertyChangeCallback (
-            property,
-            [] (DMixer::Property, const DMixer::PropValue& value, void* context, DMixer::CMxObject*)
-            {
-                auto& self = *static_cast<Listener*> (context);
-                self.heard.push_back (value);
-                return self.react != nullptr ? self.react() : DMixer::kStatusOk;
-            },
-            this, id);
-    }
-
-    void Remove() { object.RemovePropertyChangeCallback (property, id); }
-
-    std::vector<DMixer::PropValue> heard;
-    std::function<DMixer::Status()> react;
-
-private:
-    DMixer::CMxObject& object;
-    const DMixer::Property property;
-    std::uint64_t id = 0;
 };

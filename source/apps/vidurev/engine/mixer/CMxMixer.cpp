@@ -53,6 +53,9 @@ std::uint64_t CMxMixer::GetDeviceHwID()
         SetDeviceHwID (GetGlobalSettings()->GetHardwareIDAtIndex (ids, GetRelativeIndex()));
     }
 
+    if (m_topology == nullptr)
+        return m_deviceHwID; // nobody can say yet which units it fits
+
     const int unitType = MixerFactory::get().GetMixerTypeIdForDevice (
         static_cast<unsigned> (GetDeviceList()->GetDeviceType (m_deviceHwID)));
     if (m_mixerTypeId == kMixerTypeFennick && unitType == kMixerTypeCorvaneDovra)

@@ -227,7 +227,7 @@ bool CMxMixer::ConfirmUnit()
     if ((m_deviceHwID & HardwareIds::offlineBit) != 0)
         GetDeviceHwID();
     if ((m_deviceHwID & HardwareIds::offlineBit) != 0)
-        m_online = 0;
+        SetBool (kPropDeviceOnline, false);
     return IsOnline();
 }
 

@@ -285,9 +285,11 @@ Status CMxMixer::SetProperty (Property property, const PropValue& value, unsigne
     return CMxBase::SetProperty (property, value, flags);
 }
 
+/** Another unit has other settings. These are read where they are kept, so nobody else tells of them. */
 void CMxMixer::TakeUnit (std::uint64_t id)
 {
     SetDeviceHwID (id);
+    TellUnitSettings();
     if (TypeOfDeviceHwID (id) == 2)
         PushEntireMixerTreeToHardware();
 }
@@ -303,13 +305,13 @@ Status CMxMixer::SetDeviceHwIDProperty (std::uint64_t id)
     if (TypeOfDeviceHwID (id) == 0)
         return kStatusRefused;
     TakeUnit (id);
-    return kStatusOk;
+    return GetDeviceHwID() == id ? kStatusOk : kStatusStoredDifferently; // the unit may be away
 }
 
 Status CMxMixer::SetOnline (int online)
 {
     if (online != 0 && TypeOfDeviceHwID (m_deviceHwID) != 2)
-        return kStatusOk;
+        return kStatusStoredDifferently;
 
     const bool comesOnline = m_online == 0 && online == 1;
     m_online = online;
@@ -343,7 +345,7 @@ Status CMxMixer::SetOnline (int online)
              root->MixersInStorageOrder()) // names say whose they are while there are several units
             mixer->TellDriverChannels();
     refreshCustomPreampGainText();
-    return kStatusOk;
+    return m_online == online ? kStatusOk : kStatusStoredDifferently; // the unit may have gone meanwhile
 }
 
 Status CMxMixer::SetMixerTypeId (int typeId)

@@ -55,14 +55,15 @@ Status CMxMixer::SaveStateToXml (juce::XmlElement* element)
 void CMxMixer::TakeSavedSettings (const juce::XmlElement& saved)
 {
     auto& units = GetGlobalSettings()->Units();
-    if (! HardwareIds::isMakeshift (GetDeviceHwID()))
-        return units.fromXml (saved, m_deviceHwID, UnitCopy::keepsOwn);
-
-    const auto savedId = UnitSettings::savedId (saved);
-    if (HardwareIds::isMakeshift (savedId) && ! CMxMixerManager::get()->isHeldByOther (savedId, *this))
-        SetDeviceHwID (savedId);
-    units.forget (m_deviceHwID);
-    units.fromXml (saved, m_deviceHwID, UnitCopy::replacesOwn);
+    const bool hasUnit = ! HardwareIds::isMakeshift (GetDeviceHwID());
+    if (! hasUnit)
+    {
+        const auto savedId = UnitSettings::savedId (saved);
+        if (HardwareIds::isMakeshift (savedId) && ! CMxMixerManager::get()->isHeldByOther (savedId, *this))
+            SetDeviceHwID (savedId);
+        units.forget (m_deviceHwID);
+    }
+    units.fromXml (saved, m_deviceHwID, hasUnit ? UnitCopy::keepsOwn : UnitCopy::replacesOwn);
     TellUnitSettings();
 }
 
