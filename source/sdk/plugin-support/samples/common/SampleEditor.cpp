@@ -12,6 +12,7 @@ using ZTPalette::colour;
 namespace
 {
 constexpr float headHeight = 30, bodyHeight = 122, margin = 6;
+constexpr float narrowest = 420; // the plug-in bar has its room, and what recording programs put above
 constexpr int allBarFeatures = 0x1F;
 constexpr float nameSize = 10.5f, keySize = 36, knobRadius = 25;
 
@@ -26,6 +27,14 @@ float widthOf (SampleParameter::Kind kind)
         default:
             return 74;
     }
+}
+
+float widthOf (const std::vector<SampleParameter>& parameters)
+{
+    float width = 0;
+    for (const auto& parameter : parameters)
+        width += widthOf (parameter.kind);
+    return width;
 }
 
 void line (juce::Graphics& g, float y, float width)
@@ -135,9 +144,7 @@ int SampleEditor::getBarHeight (float scale)
 
 juce::Point<int> SampleEditor::getSize (const SampleEffect::Facts& facts, float scale)
 {
-    float width = 2 * margin;
-    for (const auto& parameter : facts.parameters)
-        width += widthOf (parameter.kind);
+    const float width = juce::jmax (narrowest, widthOf (facts.parameters) + 2 * margin);
     return { juce::roundToInt (width * scale), juce::roundToInt ((headHeight + bodyHeight) * scale) };
 }
 
@@ -180,16 +187,17 @@ SampleEditor::~SampleEditor() { pointerReleased(); }
 std::vector<SampleEditor::Control> SampleEditor::layOut (const SampleEffect::Facts& facts)
 {
     std::vector<Control> controls;
-    Area rest (margin, headHeight + margin, 10000, bodyHeight - 2 * margin);
+    const float width = widthOf (facts.parameters), left = (float (getSize (facts, 1).x) - width) / 2;
+    Area rest (left, headHeight + margin, width, bodyHeight - 2 * margin);
     for (const auto& parameter : facts.parameters)
     {
         const auto column = rest.removeFromLeft (widthOf (parameter.kind));
         const juce::Point<float> middle (column.getCentreX(), headHeight + 55);
-        const float width = parameter.kind == SampleParameter::knob    ? 2 * knobRadius
-                            : parameter.kind == SampleParameter::steps ? column.getWidth() - 12
-                                                                       : keySize + 4;
+        const float size = parameter.kind == SampleParameter::knob    ? 2 * knobRadius
+                           : parameter.kind == SampleParameter::steps ? column.getWidth() - 12
+                                                                      : keySize + 4;
         controls.push_back (
-            { column, Area (width, parameter.kind == SampleParameter::knob ? width : keySize + 4)
+            { column, Area (size, parameter.kind == SampleParameter::knob ? size : keySize + 4)
                           .withCentre (middle) });
     }
     return controls;
