@@ -374,6 +374,39 @@ protected:
         current = end;
     }
 
+    void loseCable (int unit)
+    {
+        const auto what = "cable of unit " + std::to_string (unit);
+        const auto lose = [this, unit]
+        {
+            pull (unit);
+            pause (roll (2000));
+            plug (unit);
+            EXPECT_TRUE (feed (unit)); // the card is a new one
+        };
+        if (unit != 0)
+            return step (what, current, lose, listenWithoutSolosOf (unit));
+        lose(); // nobody hears anything there until it is back
+        step (what, current, [] {});
+    }
+
+    /** While a unit is away, its solos silence nobody. Nothing when it has none. */
+    std::vector<Sound> listenWithoutSolosOf (int unit)
+    {
+        std::vector<Setting> solos;
+        for (int input = 0; input < numInputs; ++input)
+            if (const auto solo = inputPath (unit, input) + "/Solo"; client->get (solo) == "true")
+                solos.emplace_back (solo, "true");
+        if (solos.empty())
+            return {};
+        for (const auto& solo : solos)
+            client->set (solo.first, "false");
+        const auto sound = listen().sound;
+        set (solos);
+        listen();
+        return { sound };
+    }
+
     static constexpr int numSockets = 18, numInputs = 6, numPreamps = 4, numberedChannel = numSockets - 1;
     const std::string numberedInput = "/devices/0/inputs/16";
     enum
@@ -529,14 +562,7 @@ TEST_F (WalkThatListens, NoMixIsLouderOnTheWayThanBeforeAndAfter)
             }
         }
         if (arePulled && roll (5) == 0)
-        {
-            const int unit = numUnits > 1 ? 1 + roll (numUnits - 1) : 0; // the monitors stay
-            pull (unit);
-            pause (roll (500));
-            plug (unit);
-            EXPECT_TRUE (feed (unit)); // the card is a new one
-            step ("pull and plug", current, [] {});
-        }
+            loseCable (numUnits > 1 ? 1 + roll (numUnits - 1) : 0);
         if (roll (12) == 0)
             mixes[(size_t) number] = makeMix (number);
     }
