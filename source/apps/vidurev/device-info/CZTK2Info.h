@@ -73,6 +73,11 @@ public:
     bool CanCommunicateWithDevice (bool probe);
     /** Without a unit the driver runs, but can't be opened. */
     bool IsDriverRunning();
+    /** As far as is known without asking it. */
+    bool IsDriverMissing() const
+    {
+        return driver != nullptr ? hasLostDriver : openStatus == kZTK2ErrNoDriver;
+    }
     /** Whether a call has found the driver dead since the last question. Later ones may have reached a new driver, which
         knows nothing of what the old one was told. */
     static bool TakeLoss() { return std::exchange (hasLostDriver, false); }

@@ -127,6 +127,8 @@ void CMxRoot::CheckForDeviceListChange()
 
     if (IsUnitWaiting())
         CheckDeviceListAndMixerList();
+    if (devices.HasPassedOver())
+        TriggerCheckForDeviceListChange();
 }
 
 //======================================================================================================================

@@ -116,6 +116,7 @@ void CMxRoot::DeviceLockChanged()
 /** Catches the device up on what could not be sent while it was away. */
 void CMxRoot::DeviceMounted()
 {
+    TriggerCheckForDeviceListChange();
     ForgetSentSampleRate();
     SetSampleRateInDevice (sampleRate);
     SetClockSourceInDevice (clockSource);

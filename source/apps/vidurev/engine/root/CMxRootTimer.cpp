@@ -37,6 +37,8 @@ void CMxRoot::TimerCallback (MixerTimerPriority priority)
     if (priority == MixerTimerPriority::low)
         return SlowTick();
 
+    if (DMixer::GetDeviceList()->SeekDriver())
+        TriggerCheckForDeviceListChange();
     if (midiInputDevice.isNotEmpty())
         TakeMidiBlock();
     DMixer::GetDeviceIdentifier()->Do();

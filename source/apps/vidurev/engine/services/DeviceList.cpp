@@ -171,6 +171,16 @@ int DeviceList::GetDeviceType (juce::uint64 id) const
 
 void DeviceList::ForgetUnit (juce::uint64 id) { forgotten.insert (withoutOfflineBit (id)); }
 
+bool DeviceList::SeekDriver()
+{
+    constexpr juce::uint32 restMs = 200;
+    const auto now = juce::Time::getMillisecondCounter();
+    if (info == nullptr || ! info->IsDriverMissing() || now - soughtAt < restMs)
+        return false;
+    soughtAt = now;
+    return info->OpenDevice() || driverIsRunning;
+}
+
 void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
 {
     listChanged = modeChanged = false;
@@ -192,11 +202,14 @@ void DeviceList::UpdateDeviceList (bool& listChanged, bool& modeChanged)
             ForgetUnit (device.hardwareId);
     const auto overlooked = std::exchange (forgotten, {});
     std::vector<SupportedDevice> now;
+    passedOver = false;
     FindSupported (
         false,
         [&] (int, const ZTK2DeviceInfo& unit)
         {
-            if (unit.hardwareID != 0 && overlooked.count (withoutOfflineBit (unit.hardwareID)) == 0)
+            if (overlooked.count (withoutOfflineBit (unit.hardwareID)) != 0)
+                passedOver = true;
+            else if (unit.hardwareID != 0)
                 now.push_back ({ unit.hardwareID, unit.hardwareIDCopy, DeviceTypes::CardType (unit) });
             return false;
         });

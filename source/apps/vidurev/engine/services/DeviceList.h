@@ -32,6 +32,12 @@ public:
         any other. */
     void ForgetUnit (juce::uint64 id);
 
+    /** Whether the last look passed a unit over that is there: the next one is due at once. */
+    bool HasPassedOver() const { return passedOver; }
+
+    /** Looks for a driver that is missing, a few times a second. True when it has come or gone: the list is old then. */
+    bool SeekDriver();
+
     /** As the last look found it. */
     bool IsDriverRunning() const { return driverIsRunning; }
 
@@ -68,5 +74,6 @@ private:
     std::vector<SupportedDevice> devices;
     std::vector<DeviceName> names;
     std::set<juce::uint64> forgotten;
-    bool driverIsRunning = false;
+    bool driverIsRunning = false, passedOver = false;
+    juce::uint32 soughtAt = 0;
 };
