@@ -118,6 +118,11 @@ TEST_F (MixerTest, SaysWhenTheUnitPlaysAllThatItWasSent)
     mixer->SetMixerBusParam (5, 0, 0, kUnity);
     EXPECT_FALSE (hasTakenAll()) << "a level takes its way to the DSPs, too";
     EXPECT_TRUE (eventually (hasTakenAll));
+    card->freeze (0, true);
+    mixer->SetMixerBusParam (5, 0, 0, 0);
+    EXPECT_FALSE (eventually (hasTakenAll, std::chrono::milliseconds (200)));
+    card->freeze (0, false);
+    EXPECT_TRUE (eventually (hasTakenAll));
     EXPECT_EQ (program->words (kZTK2SelGetMixerParam, { uint32_t (kCorvaneID), 0, 2, 0, 0 }, 8)[0],
                uint32_t (kZTK2ErrInvalidArgument));
 }

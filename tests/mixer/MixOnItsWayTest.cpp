@@ -63,6 +63,29 @@ TEST_F (MixOnItsWayTest, AFaderWaitsForTheGainOfItsOwnChannelAlone)
     input (0).SetFloat (kPropFaderLevel, 0);
     EXPECT_TRUE (runUntil ([this] { return isFaderSent (0); }))
         << "a unit that doesn't answer holds nothing up";
+
+    driver.ForgetCalls();
+    {
+        const MixOnItsWay::StTogether together;
+        input (1).SetFloat (kPropFaderLevel, -40);
+        input (0).SetFloat (kPropFaderLevel, 3);
+    }
+    EXPECT_TRUE (isFaderSent (0)) << "it is waited for once";
+}
+
+TEST_F (MixOnItsWayTest, ADriverThatIsTooOldToBeAskedGetsAMoment)
+{
+    input (0).SetFloat (kPropGain, 50);
+    runFor (50);
+    driver.ForgetCalls();
+    driver.knowsMixerProgress = false;
+    {
+        const MixOnItsWay::StTogether together;
+        input (0).SetFloat (kPropGain, 10);
+        input (0).SetFloat (kPropFaderLevel, 3);
+    }
+    EXPECT_FALSE (isFaderSent (0));
+    EXPECT_TRUE (runUntil ([this] { return isFaderSent (0); }, 1000));
 }
 
 TEST_F (MixOnItsWayTest, WhatWaitsArrivesAlthoughItsMixerIsMadeAnew)

@@ -57,7 +57,8 @@ public:
     std::vector<ZTK2ClockSourceInfo> clockSources;
     uint32_t rateCapabilities = 0x78;
     bool takesSettings = true; ///< at once, that is
-    uint32_t dspLoad = 0;      ///< of each DSP, in hundredths of a percent
+    bool knowsMixerProgress = true;
+    uint32_t dspLoad = 0; ///< of each DSP, in hundredths of a percent
 
     //==================================================================================================================
     ZTK2Status QueryInterface (ZTK2Interface, void**) override;
@@ -159,8 +160,8 @@ public:
     void SetCompatibilityModeOverride (uint32_t) override {}
     ZTK2Status MixerHasTakenAll (uint64_t, uint32_t* hasTaken) override
     {
-        *hasTaken = takesSettings;
-        return kZTK2OK;
+        *hasTaken = takesSettings && knowsMixerProgress;
+        return knowsMixerProgress ? kZTK2OK : kZTK2ErrInvalidArgument;
     }
 
 private:

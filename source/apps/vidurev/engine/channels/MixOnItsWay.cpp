@@ -14,7 +14,8 @@
 namespace
 {
 constexpr int plugInsMoveMs = 150; ///< they glide to new settings, most within a tenth of a second
-constexpr int longestWayMs = 1000; ///< for a unit that doesn't answer
+constexpr int longestWayMs = 2000; ///< for a unit that doesn't answer
+constexpr int blindWayMs = 100;    ///< for one whose driver is too old to be asked
 constexpr int readbackMs = 200;
 constexpr int pollMs = 3;
 
@@ -99,7 +100,8 @@ bool MixOnItsWay::mayLeave (const Place& place, const Waiting& message) const
 bool MixOnItsWay::isChannelBehind (const Place& place) const
 {
     const auto unit = behind.find (place.unit);
-    return unit != behind.end() && unit->second.channels.count (place.channel) > 0;
+    return unit != behind.end() && isAwaited (unit->second)
+           && unit->second.channels.count (place.channel) > 0;
 }
 
 /** Plug-ins in front of a level or behind it. All inputs may come by an aux. */
@@ -299,18 +301,21 @@ void MixOnItsWay::announceSettings()
     leave (known);
 }
 
-/** A unit that doesn't answer is waited for only so long. */
+bool MixOnItsWay::isAwaited (const Behind& unit) { return now() - unit.since < longestWayMs; }
+
+/** A unit that doesn't answer is waited for once, and then no more until it does. */
 bool MixOnItsWay::haveUnitsCaughtUp()
 {
     for (auto unit = behind.begin(); unit != behind.end();)
     {
         bool hasTaken = false;
         const auto status = DMixer::GetZTK2Info()->MixerHasTakenAll (unit->first, hasTaken);
+        if (status == kZTK2ErrInvalidArgument) // an old driver refuses the question
+            hasTaken = now() - unit->second.since >= blindWayMs;
         const bool isAway = status == kZTK2ErrNoDriver || status == kZTK2ErrInvalidDevice;
-        const bool isBehind = ! hasTaken && ! isAway && now() - unit->second.since < longestWayMs;
-        unit = isBehind ? std::next (unit) : behind.erase (unit);
+        unit = hasTaken || isAway ? behind.erase (unit) : std::next (unit);
     }
-    return behind.empty();
+    return std::none_of (behind.begin(), behind.end(), [] (auto& unit) { return isAwaited (unit.second); });
 }
 
 //======================================================================================================================

@@ -120,6 +120,7 @@ private:
 
     Step stepOf (const Message&) const;
     bool mayLeave (const Place&, const Waiting&) const;
+    static bool isAwaited (const Behind&);
     bool isChannelBehind (const Place&) const;
     bool waitsForPlugIns (const Place&) const;
     int sendAllThatMay();

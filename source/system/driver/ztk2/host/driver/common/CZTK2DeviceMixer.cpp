@@ -79,7 +79,7 @@ ZTK2Status CZTK2DeviceMixer::sendToDSP (uint32_t dsp, uint32_t word0, uint32_t w
                                         uint32_t word3)
 {
     IZTK2DSP* const target = m_device != nullptr ? m_device->DSP (dsp) : nullptr;
-    m_hasSentMessages = true;
+    m_sentTo |= 1u << dsp;
     return target != nullptr ? target->SendCommand (word0, word1, word2, word3) : kZTK2OK;
 }
 
@@ -97,6 +97,19 @@ ZTK2Status CZTK2DeviceMixer::sendForInput (const Input& input, uint32_t word0, u
 {
     const ZTK2Status status = sendToDSP (input.dsp, word0, word1, word2, word3);
     return ZTSUCCEEDED (status) && input.dsp != 0 ? sendToDSP (0, word0, word1, word2, word3) : status;
+}
+
+CZTK2DeviceMixer::Messages CZTK2DeviceMixer::followMessages()
+{
+    const Lock held (m_lock);
+    if (m_sentTo == 0)
+        return Messages::none;
+    const uint32_t numDSPs = m_device != nullptr ? m_device->NumDSPs() : 0;
+    for (uint32_t dsp = 0; dsp < numDSPs; ++dsp)
+        if ((m_sentTo >> dsp & 1) != 0 && ! m_device->DSP (dsp)->HasTakenAll())
+            return Messages::underWay;
+    m_sentTo = 0;
+    return Messages::taken;
 }
 
 // ---- buses and levels ----

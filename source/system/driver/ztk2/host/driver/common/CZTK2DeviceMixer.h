@@ -78,8 +78,15 @@ public:
 protected:
     virtual void WriteSetting (uint32_t word, Setting setting) = 0;
 
-    /** Whether the DSPs have been sent a message since the last call. */
-    bool takeMessageMark() { return m_hasSentMessages.exchange (false); }
+    enum class Messages
+    {
+        none,
+        underWay,
+        taken
+    };
+
+    /** What has become of those to the DSPs. That they are taken is said once. */
+    Messages followMessages();
 
 private:
     struct Input
@@ -110,7 +117,6 @@ private:
     void sendInput (uint32_t input);
     ZTK2Status setPanelInputParam (uint32_t input, uint32_t kind, uint32_t value);
 
-    std::atomic<bool> m_hasSentMessages{ false };
     mutable std::recursive_mutex m_lock; // spans make one operation call another
     IZTK2Device* m_device = nullptr;
     std::atomic<int32_t> m_mixerType{ -1 };
@@ -118,6 +124,7 @@ private:
     uint32_t m_numBuses = 0;
     int32_t m_lastPreampInput = -1;
     uint32_t m_busEnable[kNumBuses] = {};
+    uint32_t m_sentTo = 0; // bit d: DSP d has messages that nobody has followed yet
     Input m_inputs[kNumInputs];
     uint32_t m_otherParams[kNumOtherParams] = {};
 };

@@ -24,6 +24,9 @@ public:
             m_since[dsp] = now() - kLongestMs;
     }
 
+    /** Whether commands wait that it hasn't taken. */
+    bool isUnderWay (uint32_t dsp) const { return m_since[dsp] != kNever; }
+
     bool isLong (uint32_t dsp) const
     {
         const int64_t since = m_since[dsp];

@@ -83,6 +83,13 @@ public:
     virtual void ResetDSP() = 0;
     virtual IZTK2Device* Device() const = 0;
 
+    /** Whether it has carried out all commands. */
+    bool HasTakenAll()
+    {
+        ServiceQueues();
+        return ! m_pauses->isUnderWay (Index());
+    }
+
     /** Somebody has waited for it in vain, or it takes nothing any more. Holds until it has taken what it was sent. */
     void SetStandsStill() { m_pauses->giveUp (Index()); }
     bool StandsStill()

@@ -87,17 +87,17 @@ void CPcieDeviceMixer::_flushCachedSettings()
     publishSettings();
 }
 
-/** Messages to the DSPs aren't acknowledged. But the card takes a new sequence number only when it has carried out what was
-    sent before, so a round without settings tells. */
+/** A DSP has taken a message before it is heard. But the card takes a new sequence number only when all that it had before is
+    heard, so a round without settings tells. */
 bool CPcieDeviceMixer::HasTakenAll()
 {
-    const bool hasSentMessages = takeMessageMark();
+    const auto messages = followMessages();
     const CZTSpinLock held (m_lock);
     if (m_window == nullptr)
         return true;
-    m_flushPending |= hasSentMessages;
+    m_flushPending |= messages == Messages::taken;
     _flushCachedSettings();
-    return ! m_flushPending && settingsConsumed();
+    return messages != Messages::underWay && ! m_flushPending && settingsConsumed();
 }
 
 ZTK2Status CPcieDeviceMixer::GetReadback (uint32_t count, uint32_t first, uint32_t* words)

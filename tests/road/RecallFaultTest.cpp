@@ -1,0 +1,98 @@
+// Something fails while the next song is called up. It comes up all the same, within a second after all is well again, and is
+// never louder on the way than before or after.
+
+#include "road/RunningSystem.h"
+
+#include <optional>
+#include <thread>
+
+class RecallFault : public RunningSystem
+{
+protected:
+    /** A song that is loud at the preamp, on the left, and one that is loud at the fader, on the right. */
+    void SetUp() override
+    {
+        RunningSystem::SetUp();
+        client.emplace (engine.getPort());
+        client->set (monitor + "/CRMonitorLevel", "0.0");
+        for (const auto& [song, gain, fader, pan] :
+             { std::tuple{ monitorRight, "10.0", "0.0", "1.0" }, { monitorLeft, "50.0", "-40.0", "-1.0" } })
+        {
+            client->set (input + "/FaderLevel", "-40.0");
+            client->set (input + "/preamps/0/Gain", gain);
+            client->set (input + "/FaderLevel", fader);
+            client->set (input + "/Pan", pan);
+            client->ask ("post /SaveAsSnapshot {\"snapshotName\": \"" + name (song) + "\"}");
+        }
+        ASSERT_TRUE (cables.feed ({ constant }));
+        ASSERT_TRUE (eventually ([this] { return hears (monitorLeft); }));
+    }
+
+    static std::string name (CardOutput song)
+    {
+        return "001 - Night/00" + std::to_string (song + 1) + " - Song";
+    }
+    void recall (CardOutput song) { client->set ("/Snapshot", '"' + name (song) + '"'); }
+
+    static void pause (int milliseconds)
+    {
+        std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds));
+    }
+
+    CardRecording listen (const std::function<void()>& meanwhile) const
+    {
+        auto recording = cables.record (meanwhile);
+        for (const auto output : { monitorLeft, monitorRight })
+            EXPECT_LT (recording.peak (output), 1.06 * constant) << "output " << output;
+        return recording;
+    }
+
+    bool hears (CardOutput song) const
+    {
+        const auto recording = listen ([] { pause (20); });
+        return recording.numFrames() > 0
+               && std::abs (recording.at (recording.numFrames() - 1, song) - constant) < 0.02 * constant;
+    }
+
+    static constexpr float constant = 0.01f;
+    static constexpr auto aSecond = std::chrono::seconds (1);
+    static constexpr CardOutput otherSongs[] = { monitorRight, monitorLeft, monitorRight };
+
+    std::optional<MixerClient> client;
+    const CardCables cables{ driver, card };
+};
+
+TEST_F (RecallFault, DSPsStandStill)
+{
+    constexpr int numDSPs = 4;
+    const auto tellAll = [this] (const std::string& command)
+    {
+        for (int dsp = 0; dsp < numDSPs; ++dsp)
+            driver.control (command + " " + card + " " + std::to_string (dsp));
+    };
+    for (const auto song : otherSongs)
+    {
+        listen (
+            [&]
+            {
+                tellAll ("freeze");
+                recall (song);
+                pause (1100);
+                tellAll ("thaw");
+            });
+        EXPECT_TRUE (eventually ([&] { return hears (song); }, aSecond)) << name (song);
+    }
+}
+
+TEST_F (RecallFault, TheDriverDies)
+{
+    for (const auto song : otherSongs)
+    {
+        recall (song);
+        pause (15);
+        driver.kill();
+        ASSERT_TRUE (driver.start());
+        ASSERT_TRUE (cables.feed ({ constant }));
+        EXPECT_TRUE (eventually ([&] { return hears (song); }, aSecond)) << name (song);
+    }
+}
