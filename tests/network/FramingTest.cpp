@@ -447,6 +447,30 @@ TEST (Framing, TheHostWithMostPeersMakesRoomWithTheQuietestThatFollowsNothing)
     EXPECT_FALSE (idle.back()->isClosed());
 }
 
+TEST (Framing, AStudiosTabletsKeepTheirPlaceBesideManyHosts)
+{
+    Ntwk_Socket_Server::sMaxSockets = 100;
+    EchoServer server;
+    TestClient tablets[] = { TestClient (server.getBoundPort()), TestClient (server.getBoundPort()) };
+    for (auto& tablet : tablets)
+    {
+        tablet.sendText ("hello");
+        EXPECT_EQ ("hello\0"s, tablet.takeUntil ("\0"s));
+    }
+    for (auto* socket : server.getSockets())
+        socket->setFollowing (true);
+
+    std::vector<std::unique_ptr<TestClient>> idle;
+    for (int host = 2; host < 122; ++host)
+    {
+        idle.push_back (std::make_unique<TestClient> (server.getBoundPort(), host));
+        idle.back()->sendText ("hello");
+        EXPECT_EQ ("hello\0"s, idle.back()->takeUntil ("\0"s)) << host;
+    }
+    for (auto& tablet : tablets)
+        EXPECT_FALSE (tablet.isClosed());
+}
+
 /** While nobody reads them, as behind a long piece of work. */
 TEST (Framing, WholeMessagesCountUntilTheyAreRead)
 {

@@ -7,10 +7,12 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-TestClient::TestClient (int port) : handle (::socket (AF_INET, SOCK_STREAM, 0))
+TestClient::TestClient (int port, int host) : handle (::socket (AF_INET, SOCK_STREAM, 0))
 {
     sockaddr_in address{};
     address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl (INADDR_LOOPBACK + static_cast<in_addr_t> (host) - 1);
+    EXPECT_EQ (0, ::bind (handle, reinterpret_cast<sockaddr*> (&address), sizeof (address)));
     address.sin_port = htons (static_cast<uint16_t> (port));
     address.sin_addr.s_addr = htonl (INADDR_LOOPBACK);
     EXPECT_EQ (0, ::connect (handle, reinterpret_cast<sockaddr*> (&address), sizeof (address)));

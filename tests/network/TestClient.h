@@ -35,7 +35,8 @@ inline std::string text (const juce::var& value) { return value.toString().toStd
 class TestClient
 {
 public:
-    explicit TestClient (int port);
+    /** The host is the last number of the address that it comes from. */
+    explicit TestClient (int port, int host = 1);
     ~TestClient();
 
     void send (const std::string& bytes);

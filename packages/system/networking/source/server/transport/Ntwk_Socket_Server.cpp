@@ -46,27 +46,27 @@ Ntwk_Socket* findOldestSilent (const Ntwk_Sockets& sockets)
     return oldest;
 }
 
-/** Of those that follow nothing, if there are any, the one on which nothing has happened for longest. */
+/** The one on which nothing has happened for longest, of the host with most peers; first those that follow nothing. As long as
+    there are others, hosts with a few keep all that follow something. */
 Ntwk_Socket* findQuietestOfLargestHost (const Ntwk_Sockets& sockets)
 {
-    std::map<size_t, std::vector<Ntwk_Socket*>> hosts;
+    constexpr size_t ofAStudio = 10;
+    std::map<size_t, size_t> numOfHost;
 
-    for (auto* socket : sockets)
-        if (socket->isConnected())
-            hosts[socket->getHostNumber()].push_back (socket);
-
-    const auto largest =
-        std::max_element (hosts.begin(), hosts.end(),
-                          [] (const auto& a, const auto& b) { return a.second.size() < b.second.size(); });
-
-    if (largest == hosts.end())
-        return nullptr;
+    for (const auto* socket : sockets)
+        numOfHost[socket->getHostNumber()] += socket->isConnected() ? 1 : 0;
 
     const auto now = juce::Time::getMillisecondCounter();
-    const auto quiet = [now] (const Ntwk_Socket* socket)
-    { return std::make_pair (! socket->isFollowing(), now - socket->getLastUse()); };
-    return *std::max_element (largest->second.begin(), largest->second.end(),
-                              [&] (const auto* a, const auto* b) { return quiet (a) < quiet (b); });
+    const auto order = [&] (const Ntwk_Socket* socket)
+    {
+        const auto number = numOfHost[socket->getHostNumber()];
+        const auto isFollowing = socket->isFollowing();
+        return std::make_tuple (socket->isConnected(), ! isFollowing || number > ofAStudio, number,
+                                ! isFollowing, now - socket->getLastUse());
+    };
+    const auto quietest = std::max_element (
+        sockets.begin(), sockets.end(), [&] (const auto* a, const auto* b) { return order (a) < order (b); });
+    return quietest != sockets.end() && (*quietest)->isConnected() ? *quietest : nullptr;
 }
 
 void makeRoom (const Ntwk_Sockets& sockets)
