@@ -302,12 +302,6 @@ bool copyToTrash (const std::string& path)
                       });
 }
 
-std::string setAside (const std::string& path)
-{
-    const auto aside = ZTHiddenFile::nameOf (path, "aside", ZTHiddenFile::makeTag());
-    return ::rename (path.c_str(), aside.c_str()) == 0 ? aside.string() : std::string();
-}
-
 bool keepDamaged (const std::string& path)
 {
     auto kept = path + ".bad";

@@ -33,16 +33,12 @@ bool copy (const std::string& from, const std::string& to);
     file there. */
 bool rename (const std::string& from, const std::string& to);
 
-/** Moves a file or folder into the desktop's trash, made if there is none. One that was set aside goes there
-    under its `original` path. */
+/** Moves a file or folder into the desktop's trash, made if there is none. One that was renamed meanwhile goes
+    there under its `original` path. */
 bool moveToTrash (const std::string& path, const std::string& original = {});
 
 /** Puts a copy of a file into the trash, for a file that is about to be replaced. */
 bool copyToTrash (const std::string& path);
-
-/** Renames a file or folder to a hidden sibling and returns the new path, empty on failure. Renaming it back
-    is the way to undo. */
-std::string setAside (const std::string& path);
 
 /** Renames a file that cannot be read to a name with the suffix ".bad", so that nothing is written over it.
     An older ".bad" file is kept under a numbered name. */

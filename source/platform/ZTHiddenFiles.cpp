@@ -92,8 +92,6 @@ std::vector<ZTHiddenFile> ZTHiddenFile::findBelow (const Path& folder)
     return collect<fs::recursive_directory_iterator> (folder);
 }
 
-int ZTHiddenFile::process() const { return std::atoi (tag.c_str()); }
-
 std::chrono::seconds ZTHiddenFile::timeOf (const std::string& tag)
 {
     const std::chrono::nanoseconds time (std::atoll (tag.c_str() + tag.find ('-') + 1));

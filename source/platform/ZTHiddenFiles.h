@@ -38,9 +38,6 @@ struct ZTHiddenFile
     /** The one of the same work with another purpose. */
     Path twin (const std::string& otherPurpose) const { return nameOf (file, otherPurpose, tag); }
 
-    /** Who made it, by the number that the system gave him then. */
-    int process() const;
-
     Path path, file; ///< where it lies, and whose it is
     std::string purpose;
     uint64_t number = 0; ///< behind the purpose

@@ -2,33 +2,17 @@
 
 #include "platform/ZTFileOps.h"
 #include "platform/ZTNewFile.h"
+#include "platform/ZTSetAside.h"
 
 #include <algorithm>
-#include <csignal>
 #include <map>
 #include <sys/stat.h>
-#include <unistd.h>
 
 namespace fs = std::filesystem;
 
 namespace
 {
 using HiddenFiles = std::vector<ZTHiddenFile>;
-
-/** Whether another program of that number runs, and may still be at work. */
-bool isOtherProcess (int id) { return id != ::getpid() && (::kill (id, 0) == 0 || errno == EPERM); }
-
-void takeBack (const ZTHiddenFile& aside)
-{
-    if (isOtherProcess (aside.process()))
-        return;
-    std::error_code error;
-    auto original = aside.file;
-    for (int n = 2; fs::exists (fs::symlink_status (original, error)); ++n)
-        original.replace_filename (aside.file.stem().string() + " (" + std::to_string (n) + ")"
-                                   + aside.file.extension().string());
-    fs::rename (aside.path, original, error);
-}
 
 /** Earlier versions gave a new file no second name, so nobody can tell it from others. What was there before comes back only
     where nothing else is. */
@@ -108,7 +92,7 @@ void ZTLeftovers::mendFolder (const Path& folder)
     std::map<fs::path, HiddenFiles> texts;
     for (auto& hidden : ZTHiddenFile::findBelow (folder))
         if (hidden.purpose == "aside")
-            takeBack (hidden);
+            ZTSetAside::takeBack (hidden);
         else
             texts[hidden.file].push_back (std::move (hidden));
     for (auto& [file, left] : texts)

@@ -2,6 +2,7 @@
 #include "platform/ZTFolders.h"
 #include "platform/ZTLeftovers.h"
 #include "platform/ZTSafeName.h"
+#include "platform/ZTSetAside.h"
 #include "TestDisk.h"
 
 #include <csignal>
@@ -210,26 +211,27 @@ TEST_F (FilesTest, WhatKilledProgramsLeftIsPutRight)
 {
     const auto folder = home + "/Snapshots/001 - Live";
     fs::create_directories (folder);
-    const auto dead = ::fork();
-    if (dead == 0)
-        ::_exit (0);
-    ::waitpid (dead, nullptr, 0);
-
-    const auto make = [&] (const std::string& name, const std::string& purpose, int id)
+    const int numberOfOthersByNow = ::getppid();
+    const auto make = [&] (const std::string& name, const std::string& purpose)
     {
-        const auto path = folder + "/." + name + "." + purpose + "-" + std::to_string (id) + "-3";
+        const auto path =
+            folder + "/." + name + "." + purpose + "-" + std::to_string (numberOfOthersByNow) + "-3";
         std::ofstream (path) << name;
         return path;
     };
     std::ofstream (folder + "/002 - B.ztkmix") << "another";
-    make ("001 - A.ztkmix", "aside", dead);
-    make ("002 - B.ztkmix", "aside", dead);
-    const auto half = make ("003 - C.ztkmix", "new", dead);
-    const auto busy = make ("004 - D.ztkmix", "new", dead);
+    make ("001 - A.ztkmix", "aside");
+    make ("002 - B.ztkmix", "aside");
+    const auto half = make ("003 - C.ztkmix", "new");
+    const auto busy = make ("004 - D.ztkmix", "new");
     const int writer = ::open (busy.c_str(), O_RDONLY | O_CLOEXEC);
     ASSERT_EQ (::flock (writer, LOCK_EX), 0);
 
+    fs::create_directory (folder + "/005 - E");
+    const ZTSetAside folderOnItsWay (folder + "/005 - E");
+
     ZTLeftovers::mendFolder (home + "/Snapshots");
+    EXPECT_TRUE (fs::exists (folderOnItsWay.getPath()));
     EXPECT_EQ (read (folder + "/001 - A.ztkmix"), "001 - A.ztkmix");
     EXPECT_EQ (read (folder + "/002 - B.ztkmix"), "another");
     EXPECT_EQ (read (folder + "/002 - B (2).ztkmix"), "002 - B.ztkmix");

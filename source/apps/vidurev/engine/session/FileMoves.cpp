@@ -1,9 +1,11 @@
 #include "engine/session/FileMoves.h"
 
 #include "platform/ZTFileOps.h"
+#include "platform/ZTSetAside.h"
 #include "shared/ZTSnapshotUtils.h"
 
 #include <algorithm>
+#include <deque>
 
 namespace
 {
@@ -28,6 +30,7 @@ namespace FileMoves
 bool renameAll (std::vector<Move> pending)
 {
     std::vector<Move> done;
+    std::deque<ZTSetAside> setAside;
     const auto giveUp = [&done]
     {
         for (auto move = done.rbegin(); move != done.rend(); ++move)
@@ -52,8 +55,10 @@ bool renameAll (std::vector<Move> pending)
         auto& blocking = pending.front();
         const bool isCircle = std::any_of (pending.begin(), pending.end(),
                                            [&] (const Move& m) { return m.to == blocking.from; });
-        const juce::File aside (isCircle ? ZTFileOps::setAside (blocking.from.getFullPathName().toStdString())
-                                         : std::string());
+        const juce::File aside (
+            isCircle
+                ? setAside.emplace_back (blocking.from.getFullPathName().toStdString()).getPath().string()
+                : std::string());
         if (aside == juce::File())
             return giveUp();
         done.push_back ({ blocking.from, aside });
