@@ -21,6 +21,7 @@
 #include "platform/ZTFolders.h"
 #include "platform/ZTLeftovers.h"
 #include "shared/ZTNamedFile.h"
+#include "shared/ZTPlugInFiles.h"
 #include "shared/ZTSessionFolder.h"
 #include "shared/ZTSnapshotUtils.h"
 
@@ -548,8 +549,8 @@ bool SessionFileManager::LoadLastUsedSession()
     awaitState();
     FolderCopy::clearLeftovers (ZTSnapshotUtils::getSnapshotsFolder (false));
     for (const auto& folder :
-         { preferencesFile ({}), GetSessionsFolder(), ZTSnapshotUtils::getSnapshotsFolder (false) })
-        ZTLeftovers::mendFolder (folder.getFullPathName().toStdString());
+         { ZTFolders::preferences(), ZTFolders::documents(), ZTPlugInFiles::Presets().getFullPathName().toStdString() })
+        ZTLeftovers::mendFolder (folder);
     setAsideStateThatEndedTheStart();
 
     const auto file = GetLastUsedSessionFile (true);
