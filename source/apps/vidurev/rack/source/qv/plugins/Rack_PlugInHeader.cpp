@@ -15,7 +15,8 @@
 
 namespace
 {
-constexpr int iconWidth = 40, fullWidth = 360, statusWidth = 240, assignItem = 2000;
+constexpr int iconWidth = 40, fullWidth = 360, assignItem = 2000;
+constexpr int statusWidth = 240, stripKeysWidth = 120, stripStatusWidth = 350;
 constexpr ERackFont zoomFont = 7, statusFont = 4;
 constexpr ERackColor zoomColour = 38;
 } // namespace
@@ -82,7 +83,7 @@ void Rack_PlugInHeader::resized()
     place (power, iconWidth, ! strip);
     place (copy, iconWidth, ! strip);
     place (paste, iconWidth, ! strip);
-    place (status, juce::jmax (0, getWidth() - x), ! strip && HasRoomForStatus (getWidth()));
+    place (status, juce::jmax (0, getWidth() - x), HasRoomForStatus (*GetWindow()));
     UpdatePresetsButton();
     UpdateNavigationButton();
 }
@@ -90,13 +91,35 @@ void Rack_PlugInHeader::resized()
 //======================================================================================================================
 void Rack_PlugInHeader::UpdatePowerButton()
 {
-    auto& mixer = *GetMixer();
-    ShowPowerOf (mixer, GetChannelArea(), GetChannel(), GetInsert(), power, "Plug-In-Power-Button");
-    status.setText (mixer.GetEffectFailure (GetChannelArea(), GetChannel(), GetInsert()),
-                    juce::dontSendNotification);
+    ShowPowerOf (*GetMixer(), GetChannelArea(), GetChannel(), GetInsert(), power, "Plug-In-Power-Button");
+    status.setText (GetStatus (*GetWindow()), juce::dontSendNotification);
 }
 
-bool Rack_PlugInHeader::HasRoomForStatus (int width) { return width >= fullWidth + statusWidth; }
+juce::String Rack_PlugInHeader::GetStatus (Rack_Window& window)
+{
+    auto& mixer = *window.GetMixer();
+    const auto area = window.GetChannelArea();
+    const int channel = window.GetChannel();
+    if (! window.GetSelection()->ChannelStripDisplayed())
+        return mixer.GetEffectFailure (area, channel, window.GetInsert());
+
+    juce::StringArray numbers;
+    juce::String reason;
+    for (int insert = mixer.GetNumInserts (area, channel, ENumInserts (0)); --insert >= 0;)
+        if (const auto why = mixer.GetEffectFailure (area, channel, insert); why.isNotEmpty())
+        {
+            numbers.insert (0, juce::String (insert + 1));
+            reason = why;
+        }
+    return numbers.isEmpty() ? reason : "Insert " + numbers.joinIntoString (", ") + ": " + reason;
+}
+
+bool Rack_PlugInHeader::HasRoomForStatus (Rack_Window& window)
+{
+    return window.getWidth()
+           >= (window.GetSelection()->ChannelStripDisplayed() ? stripKeysWidth + stripStatusWidth
+                                                              : fullWidth + statusWidth);
+}
 
 void Rack_PlugInHeader::UpdatePresetsButton()
 {
@@ -202,7 +225,7 @@ void Rack_PlugInHeader::PowerChanged (EChannelArea area, int channel, int insert
 
 void Rack_PlugInHeader::StatusChanged (EChannelArea area, int channel, int insert)
 {
-    if (! isSelected (area, channel, insert))
+    if (! isSelected (area, channel, showsStrip() ? GetInsert() : insert))
         return;
     UpdatePowerButton();
     if (GetSelection()->PlugInDisplayed())

@@ -14,8 +14,10 @@ class Rack_PlugInHeader : public Rack_Section,
 public:
     explicit Rack_PlugInHeader (Rack_Window&);
 
-    /** Whether it says why an insert can't run; else the window's title does. */
-    static bool HasRoomForStatus (int width);
+    /** Why what the window shows isn't heard; of a strip, which inserts. */
+    static juce::String GetStatus (Rack_Window&);
+    /** Whether that fits beside the keys; else the window's title says it. */
+    static bool HasRoomForStatus (Rack_Window&);
 
     juce::Slider* GetZoomSlider() { return &zoomSlider; }
     juce::Label* GetZoomLabel() { return &zoomLabel; }

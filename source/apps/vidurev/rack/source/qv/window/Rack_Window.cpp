@@ -326,9 +326,8 @@ void Rack_Window::UpdateTitle()
                 title << ", Tandor";
             else if (! objects.selection.ChannelStripDisplayed())
                 title << ", Insert " << GetInsert() + 1;
-            if (const auto why = mixer.GetEffectFailure (GetChannelArea(), GetChannel(), GetInsert());
-                why.isNotEmpty() && ! objects.selection.ChannelStripDisplayed()
-                && ! Rack_PlugInHeader::HasRoomForStatus (getWidth()))
+            if (const auto why = Rack_PlugInHeader::GetStatus (*this);
+                why.isNotEmpty() && ! Rack_PlugInHeader::HasRoomForStatus (*this))
                 title << ": " << why;
             break;
         case kPageChannel:
