@@ -1,5 +1,6 @@
 // What a client sets is heard: a file lies on the card's inputs, and another one takes what leaves its outputs.
 
+#include "device-info/CZTK2Info.h"
 #include "platform/ZTFolders.h"
 #include "road/RunningSystem.h"
 
@@ -217,6 +218,33 @@ TEST_F (SoundRoad, NoPreampIsLouderOnTheWayThanBeforeAndAfter)
         EXPECT_LT (listen (monitorLeft, make), -9) << property << ' ' << value;
         ASSERT_TRUE (hears (monitorLeft, -10)) << property << ' ' << value;
     }
+}
+
+/** Nobody had chosen to do without it: its unit was switched off for plug-ins when the session was saved. */
+TEST_F (SoundRoad, AModelThatGaveUpIsHeardAgainWithItsSession)
+{
+    MixerClient client (engine.getPort());
+    feedFile (client);
+    const auto preamp = input + "/preamps/0", model = preamp + "/effects/0";
+    client.set (preamp + "/Gain", "20.0");
+    client.set (model + "/EffectName", "\"ZTK Sample Preamp\"");
+    client.set (preamp + "/GainTapered", "0.090909"); // 15 dB
+    ASSERT_TRUE (hears (monitorLeft, -15));
+
+    auto* const info = CZTK2Info::GetInstance (true);
+    ASSERT_TRUE (info->SetEnabled (0, false));
+    client.set (model + "/Power", "false");
+    client.set (model + "/Power", "true");
+    client.send ("subscribe " + model + "/EffectStatus");
+    EXPECT_TRUE (client.hears (model + "/EffectStatus", [] (const std::string& why)
+                               { return why == "\"The interface is switched off for plug-ins.\""; }));
+    EXPECT_TRUE (hears (monitorLeft, -10));
+    client.ask ("post /SaveSessionAs {\"name\": \"Take\"}");
+
+    ASSERT_TRUE (info->SetEnabled (0, true));
+    info->Release();
+    client.set ("/Session", "\"Take\"");
+    EXPECT_TRUE (hears (monitorLeft, -15));
 }
 
 /** A pad in front of an insert that makes up for it, and the sound as it comes. */
