@@ -293,8 +293,8 @@ protected:
             << differences.size() << " differences, at first\n  " << firstOf (differences) << story();
     }
 
-    /** A place on a fader of the first console, as far as the screen shows one. */
-    std::optional<juce::Point<int>> findFader()
+    /** Places on what the first console has as faders, as far as the screen shows them. */
+    std::vector<juce::Point<int>> findFaders()
     {
         MixerClient console (automationPort);
         console.send ("get /?recursive=1");
@@ -311,36 +311,41 @@ protected:
             return top != shown.rend() && juce::Point<int> (top->x, top->y) == window;
         };
 
-        std::optional<juce::Point<int>> found;
-        const std::function<void (const juce::var&, juce::Rectangle<int>, juce::Point<int>)> look =
-            [&] (const juce::var& component, juce::Rectangle<int> parent, juce::Point<int> window)
+        std::vector<juce::Point<int>> found;
+        using Look = void (const juce::var&, juce::Point<int> parent, juce::Rectangle<int> seenOfParent,
+                           juce::Point<int> window);
+        const std::function<Look> look = [&] (const juce::var& component, juce::Point<int> parent,
+                                              juce::Rectangle<int> seenOfParent, juce::Point<int> window)
         {
             const auto& properties = component["properties"];
             const auto number = [&properties] (const char* name) { return (int) properties[name]["value"]; };
-            if (found.has_value() || ! properties["visible"]["value"])
+            if (! properties["visible"]["value"])
                 return;
 
             const auto whole =
                 juce::Rectangle<int> (number ("x"), number ("y"), number ("width"), number ("height"))
-                + parent.getPosition();
-            const auto isWindow = parent.isEmpty();
+                + parent;
+            const auto isWindow = seenOfParent.isEmpty();
+            const auto seen = isWindow ? whole : whole.getIntersection (seenOfParent);
+            if (seen.isEmpty())
+                return;
             if (isWindow)
                 window = whole.getPosition();
-            else if (properties["id"]["value"] == "Fader" && parent.contains (whole.getCentre())
+            else if (properties["id"]["value"] == "Fader" && seen.contains (whole.getCentre())
                      && isOnTop (whole.getCentre(), window))
-                found = whole.getCentre();
+                found.push_back (whole.getCentre());
             if (auto* children = component["children"].getDynamicObject())
                 for (const auto& child : children->getProperties())
-                    look (child.value, whole, window);
+                    look (child.value, whole.getPosition(), seen, window);
         };
         if (auto* all = windows["children"].getDynamicObject())
             for (const auto& window : all->getProperties())
-                look (window.value, {}, {});
+                look (window.value, {}, {}, {});
         return found;
     }
 
     /** Whether a turn of the wheel there changes the mix. */
-    bool movesFader (juce::Point<int> place)
+    bool movesFader (juce::Point<int> place, std::chrono::seconds limit)
     {
         MixerClient client (engine.getPort());
         ScreenHand mouse;
@@ -353,22 +358,28 @@ protected:
                 std::this_thread::sleep_for (std::chrono::milliseconds (200));
                 return ! before.findDifferences (MixRecord (client)).empty();
             },
-            std::chrono::seconds (10));
+            limit);
     }
 
     /** Somebody who asks for a new session holds up nobody at the console. */
     void expectWorkGoesOnBesideAQuestion()
     {
-        const auto place = findFader();
-        if (! place.has_value() || ! movesFader (*place))
-            return; // as where settings have locked it
+        constexpr int fewEnough = 5; // where settings have locked them, none moves
+        auto faders = findFaders();
+        faders.resize (std::min (faders.size(), size_t (fewEnough)));
+        const auto place =
+            std::find_if (faders.begin(), faders.end(),
+                          [this] (auto p) { return movesFader (p, std::chrono::seconds (1)); });
+        if (place == faders.end())
+            return;
 
         MixerClient other (engine.getPort());
         other.send ("post /NewSession {}");
         EXPECT_TRUE (eventually ([&] { return other.get ("/Question").size() > 2; })) << story();
-        if (findFader() == place)
+        if (const auto now = findFaders(); std::find (now.begin(), now.end(), *place) != now.end())
         {
-            EXPECT_TRUE (movesFader (*place)) << "the fader at " << place->toString() << "; " << story();
+            EXPECT_TRUE (movesFader (*place, std::chrono::seconds (10)))
+                << "the fader at " << place->toString() << "; " << story();
             ++numFadersMoved;
         }
         other.ask ("post /CloseModalDialog {}");
