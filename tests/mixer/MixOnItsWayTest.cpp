@@ -104,30 +104,35 @@ TEST_F (MixOnItsWayTest, WhatWaitsArrivesAlthoughItsMixerIsMadeAnew)
     EXPECT_TRUE (runUntil ([this] { return isFaderSent (0); }));
 }
 
-/** One that is turned alone is heard all the way, and so are those that get the settings that they have. */
-TEST_F (MixOnItsWayTest, PlugInsThatMoveAtTheSameTimeDoSoUnheard)
+/** Those that are turned glide side by side, and are heard; so are those that get the settings that they have. */
+TEST_F (MixOnItsWayTest, PlugInsThatMoveAtTheirOwnPacesDoSoUnheard)
 {
-    const auto insert = [this] (int number) { return input (number).CMxBase::FindChild (kEffect, 0); };
-    for (const int number : { 0, 1 })
-        insert (number)->SetString (kPropEffectName, "Alpha");
+    const auto insert = [this] (int number, unsigned position)
+    { return input (number).CMxBase::FindChild (kEffect, position); };
+    insert (0, 0)->SetString (kPropEffectName, "Alpha");
+    insert (0, 1)->SetString (kPropEffectName, "Alpha");
+    insert (1, 0)->SetString (kPropEffectName, "Alpha");
     runFor (400); // they are in place
 
     const auto isSilent = [this] (unsigned number) { return Feed (number, 0) == Numbers{ 0, 0 }; };
-    const auto turn = [&] (float first, float second)
+    const auto findSilent = [&] (float first, float second, float ofOther)
     {
+        const auto turn = [] (DMixer::CMxObject* plugIn, float value)
+        { plugIn->FindChild (kParameter, 0)->SetFloat (kPropNormalizedValue, value); };
         driver.takesSettings = false;
         {
             const MixOnItsWay::StTogether together;
-            insert (0)->FindChild (kParameter, 0)->SetFloat (kPropNormalizedValue, first);
-            insert (1)->FindChild (kParameter, 0)->SetFloat (kPropNormalizedValue, second);
+            turn (insert (0, 0), first);
+            turn (insert (0, 1), second);
+            turn (insert (1, 0), ofOther);
         }
-        const bool areSilent[] = { isSilent (0), isSilent (1) };
-        EXPECT_EQ (areSilent[0], areSilent[1]);
+        const std::pair<bool, bool> silent{ isSilent (0), isSilent (1) };
         driver.takesSettings = true;
         EXPECT_TRUE (runUntil ([&] { return ! isSilent (0) && ! isSilent (1); }));
-        return areSilent[0];
+        runFor (200);
+        return silent;
     };
-    EXPECT_TRUE (turn (0.9f, 0.1f));
-    EXPECT_FALSE (turn (0.9f, 0.2f));
-    EXPECT_FALSE (turn (0.9f, 0.2f));
+    EXPECT_EQ (findSilent (0.9f, 0.1f, 0.1f), std::pair (true, false));
+    EXPECT_EQ (findSilent (0.9f, 0.2f, 0.2f), std::pair (false, false));
+    EXPECT_EQ (findSilent (0.9f, 0.2f, 0.2f), std::pair (false, false));
 }

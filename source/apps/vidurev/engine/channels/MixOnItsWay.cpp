@@ -210,15 +210,18 @@ MixOnItsWay::StTogether::~StTogether()
 }
 
 /** Plug-ins, links and sources change places each at a pace of their own, and nobody knows what a plug-in's settings do to its
-    level. One alone stays between the old mix and the new one, but two can meet at their loudest. So they meet unheard. */
+    level. What moves alone, or side by side, stays between the old mix and the new one. Others can meet at their loudest, and
+    so they do that unheard. */
 void MixOnItsWay::begin()
 {
     step = falls;
     moves.add (plugInsThen->findMoves());
     plugInsThen.reset();
-    if (moves.numPlugIns + moves.areLinks + doSourcesMove() > 1)
-        for (const auto& [unit, channel] : moves.channels)
-            hush (unit, channel);
+    const bool doSources = doSourcesMove(), areTurned = ! moves.turned.empty();
+    if (moves.numPlugIns + moves.areLinks + areTurned + doSources > 1)
+        hush (moves.channels);
+    if (areTurned && doSources)
+        hush (moves.turned);
 
     sendAllThatMay();
     goOn();
@@ -237,14 +240,18 @@ bool MixOnItsWay::doSourcesMove() const
 }
 
 /** Until all is in place. */
-void MixOnItsWay::hush (std::uint64_t unit, unsigned channel)
+void MixOnItsWay::hush (const PlugInMoves::Channels& channels)
 {
-    for (const auto& [place, value] : sent)
-        if (place.unit == unit && place.channel == channel && isLevel (place) && *value.loudness > 0)
-            waiting.try_emplace (place, Waiting{ value, true, now() });
-    if (moves.numPlugIns > 0)
-        movingPlugIns.insert ({ unit, channel });
-    silence (unit, channel);
+    for (const auto& channel : channels)
+    {
+        const auto [unit, number] = channel;
+        for (const auto& [place, value] : sent)
+            if (place.unit == unit && place.channel == number && isLevel (place) && *value.loudness > 0)
+                waiting.try_emplace (place, Waiting{ value, true, now() });
+        if (moves.numPlugIns > 0 || ! moves.turned.empty())
+            movingPlugIns.insert (channel);
+        silence (unit, number);
+    }
 }
 
 void MixOnItsWay::goOn()

@@ -130,7 +130,7 @@ private:
 
     void begin();
     bool doSourcesMove() const;
-    void hush (std::uint64_t unit, unsigned channel);
+    void hush (const PlugInMoves::Channels&);
     void goOn();
     void keepGoing();
     void announceSettings();
@@ -149,7 +149,7 @@ private:
     std::optional<ChainWiring::StLater> chains; ///< until it is their turn
     std::optional<PlugInsThen> plugInsThen;     ///< when the change began
     PlugInMoves moves;                          ///< that haven't arrived
-    std::set<std::pair<std::uint64_t, unsigned>> movingPlugIns;
+    PlugInMoves::Channels movingPlugIns;
     bool doAuxesMove = false;
     std::set<Place> held;
     int numAwaited = 0, numWirings = 0;

@@ -6,11 +6,15 @@
 
 #include <algorithm>
 
-void PlugInMoves::add (const PlugInMoves& others)
+void PlugInMoves::add (const PlugInMoves& later)
 {
-    channels.insert (others.channels.begin(), others.channels.end());
-    numPlugIns += others.numPlugIns;
-    areLinks |= others.areLinks;
+    if (later.areNone())
+        return;
+    channels.insert (turned.begin(), turned.end());
+    channels.insert (later.channels.begin(), later.channels.end());
+    numPlugIns += static_cast<int> (turned.size()) + later.numPlugIns;
+    areLinks |= later.areLinks;
+    turned = later.turned;
 }
 
 PlugInsThen::Rows PlugInsThen::readRows()
@@ -29,14 +33,14 @@ PlugInsThen::Rows PlugInsThen::readRows()
 }
 
 /** A link gives its plug-ins to another microphone, too, so all of them count. */
-int PlugInsThen::countOthers (const Row& row, const Row& known)
+PlugInsThen::PlugIns PlugInsThen::findOthers (const Row& row, const Row& known)
 {
     if (row.numChannels != known.numChannels)
-        return static_cast<int> (row.plugIns.size());
-    std::vector<std::vector<double>> others;
+        return row.plugIns;
+    PlugIns others;
     std::set_difference (row.plugIns.begin(), row.plugIns.end(), known.plugIns.begin(), known.plugIns.end(),
                          std::back_inserter (others));
-    return static_cast<int> (others.size());
+    return others;
 }
 
 PlugInMoves PlugInsThen::findMoves() const
@@ -47,15 +51,18 @@ PlugInMoves PlugInsThen::findMoves() const
         const auto found = rows.find (channel);
         const auto then = found != rows.end() ? found->second : Row{ now.numChannels, {} };
         const bool isLink = then.numChannels != now.numChannels;
-        const int numPlugIns = std::max (countOthers (then, now), countOthers (now, then));
-        if (! isLink && numPlugIns == 0)
+        const auto before = findOthers (then, now), after = findOthers (now, then);
+        if (! isLink && before.empty() && after.empty())
             continue;
 
-        moves.numPlugIns += numPlugIns;
-        moves.areLinks |= isLink;
-        moves.channels.insert (channel);
+        const bool isTurned =
+            ! isLink && before.size() == 1 && after.size() == 1 && before[0][0] == after[0][0];
+        auto& channels = isTurned ? moves.turned : moves.channels;
+        channels.insert (channel);
         if (now.numChannels > 1)
-            moves.channels.insert ({ channel.first, channel.second | 1 });
+            channels.insert ({ channel.first, channel.second | 1 });
+        moves.numPlugIns += isTurned ? 0 : static_cast<int> (std::max (before.size(), after.size()));
+        moves.areLinks |= isLink;
     }
     return moves;
 }

@@ -9,11 +9,16 @@
 /** What changes places in the channels of all units, each at a pace of its own. */
 struct PlugInMoves
 {
-    std::set<std::pair<std::uint64_t, unsigned>> channels; ///< a unit and a channel there
+    using Channels = std::set<std::pair<std::uint64_t, unsigned>>; ///< a unit and a channel there
+
+    Channels channels;
     int numPlugIns = 0;
     bool areLinks = false; ///< these move at the same time
+    Channels turned;       ///< where a single plug-in gets other settings; they do so at the same time, too
 
-    void add (const PlugInMoves&);
+    bool areNone() const { return channels.empty() && turned.empty(); }
+    /** Who is still on his way when others start no longer moves at the same time. */
+    void add (const PlugInMoves& later);
 };
 
 /** The plug-ins of all channels as they are when this is made. */
@@ -26,15 +31,16 @@ public:
     PlugInMoves findMoves() const;
 
 private:
+    using PlugIns = std::vector<std::vector<double>>; ///< which one each of them is, and what it is set to
     struct Row
     {
         int numChannels;
-        std::vector<std::vector<double>> plugIns; ///< which one each of them is, and what it is set to
+        PlugIns plugIns;
     };
     using Rows = std::map<std::pair<std::uint64_t, unsigned>, Row>;
 
     static Rows readRows();
-    static int countOthers (const Row&, const Row& known);
+    static PlugIns findOthers (const Row&, const Row& known);
 
     const Rows rows;
 };

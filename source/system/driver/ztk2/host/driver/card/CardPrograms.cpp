@@ -107,10 +107,10 @@ void CardChainSound::treat (Place& place, const Treatment& treatment, float* sam
     if (! (treatment.shares == place.target))
     {
         // Whatever comes or goes does so at once, without a click.
-        const bool comesOrGoes = place.target == Shares() || treatment.shares == Shares();
-        place.movingFrames = uint32_t ((comesOrGoes ? Treatment().seconds : treatment.seconds) * sampleRate);
+        place.movingFrames = uint32_t (std::min (place.seconds, treatment.seconds) * sampleRate);
         place.target = treatment.shares;
     }
+    place.seconds = treatment.seconds;
     if (place.passes())
     {
         place.lowCut = {};
@@ -240,6 +240,7 @@ void CardChainSound::start (const CardChain& chain, float sample)
         place.program = chain.programs[i];
         place.wanted = treatmentOf (chain.programs[i], chain.isInStrip);
         place.now = place.target = place.wanted.shares;
+        place.seconds = place.wanted.seconds;
         place.isRecordPoint = (chain.programs[i].flags & kFlagASIOSend) != 0;
         place.recordedShare = place.isRecordPoint ? 1.0f : 0.0f;
         place.lowCut.settle (sample);

@@ -83,6 +83,7 @@ private:
         Treatment wanted;
         bool isRecordPoint = false;
         Shares now, target;
+        double seconds = Treatment().seconds; ///< that it takes from there to other settings
         uint32_t movingFrames = 0;
         float recordedShare = 0;
         CardLowCut lowCut;
