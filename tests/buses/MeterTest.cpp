@@ -74,7 +74,7 @@ TEST (MeterTest, AnnouncesEachChangeOnceWhoeverReads)
                           { kPropMeterLevel, 0 }, { kPropMeterPeakLevel, 0 }, { kPropMeterClip, 1 } }));
 
     heard.clear();
-    meter.ClearPeak();
+    meter.Clear (kPropClearPeak);
     meter.GetFloat (kPropMeterPeakLevel);
     meter.Update (-20, 160, true, -1, -1);
     EXPECT_EQ (heard.back(), (std::pair{ kPropMeterPeakLevel, -20.0f }))

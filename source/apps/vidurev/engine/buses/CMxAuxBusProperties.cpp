@@ -172,12 +172,7 @@ Status CMxAuxBus::SetProperty (Property property, const PropValue& value, unsign
         case kPropClearClip2:
             for (auto* meter : m_meters)
                 if (meter != nullptr)
-                {
-                    if (property == kPropClearPeak || property == kPropClearPeak2)
-                        meter->ClearPeak();
-                    else
-                        meter->ClearClip();
-                }
+                    meter->Clear (property);
             return kStatusOk;
 
         case kPropAux1SendPostFaderOverride:

@@ -28,6 +28,12 @@ void CMxMeter::Update (float level, std::uint32_t now, bool clipping, int peakHo
     AnnounceClip (m_clip.Update (clipping ? clipped : ZTKMeterValue::floor, now, decay) == clipped);
 }
 
+void CMxMeter::Clear (DMixer::Property property)
+{
+    const bool isPeak = property == kPropClearPeak || property == kPropClearPeak2;
+    (isPeak ? m_peak : m_clip).Clear();
+}
+
 void CMxMeter::ClearClips (bool all)
 {
     SetBool (kPropClearPeak, true);
@@ -100,10 +106,8 @@ DMixer::Status CMxMeter::SetProperty (DMixer::Property property, const DMixer::P
         case kPropMeterClip:
             return DMixer::kStatusOk;
         case kPropClearPeak:
-            ClearPeak();
-            return DMixer::kStatusOk;
         case kPropClearClip:
-            ClearClip();
+            Clear (property);
             return DMixer::kStatusOk;
         default:
             return CMxBase::SetProperty (property, value, flags);

@@ -25,8 +25,8 @@ public:
     /** One meter tick. Holds are in milliseconds, -1 until cleared. */
     void Update (float level, std::uint32_t now, bool clipping, int peakHold, int clipHold);
 
-    void ClearPeak() { m_peak.Clear(); }
-    void ClearClip() { m_clip.Clear(); }
+    /** What "kPropClearPeak" or "kPropClearClip" asks for, also when a channel's second meter is meant. */
+    void Clear (DMixer::Property);
 
     /** Clears peak and clip; with `all` everything drops to silence at once. */
     void ClearClips (bool all);

@@ -459,13 +459,10 @@ Status CMxOutput::SetProperty (Property property, const PropValue& value, unsign
             return kStatusOk;
         case kPropClearPeak:
         case kPropClearPeak2:
-            if (auto* meter = GetMeter (property == kPropClearPeak2))
-                meter->ClearPeak();
-            return kStatusOk;
         case kPropClearClip:
         case kPropClearClip2:
-            if (auto* meter = GetMeter (property == kPropClearClip2))
-                meter->ClearClip();
+            if (auto* meter = GetMeter (property == kPropClearPeak2 || property == kPropClearClip2))
+                meter->Clear (property);
             return kStatusOk;
         default:
             return CMxChannel::SetProperty (property, value, flags);

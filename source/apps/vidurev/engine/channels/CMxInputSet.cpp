@@ -136,8 +136,7 @@ Status CMxInput::SetOwn (Property property, const PropValue& value, unsigned fla
         case kPropClearClip2:
             for (auto* meter : m_meters)
                 if (meter != nullptr)
-                    property == kPropClearPeak || property == kPropClearPeak2 ? meter->ClearPeak()
-                                                                              : meter->ClearClip();
+                    meter->Clear (property);
             return kStatusOk;
 
         case kPropGain:
