@@ -7,7 +7,9 @@
 #include "engine/root/ComputerRoutes.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/MixerServerObjectFactory.h"
+#include "engine/root/OverriddenSession.h"
 #include "engine/root/StSuppressDirtying.h"
+#include "engine/root/UnitArrivals.h"
 #include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"
 #include "interface/ZTK2Models.h"
@@ -15,9 +17,10 @@
 #include "shared/ZTPlugInFiles.h"
 
 CMxRoot::CMxRoot()
-    : CMxBase (kRoot, "Root", 1), routes (std::make_unique<ComputerRoutes> (*this)),
-      mixOnItsWay (std::make_unique<MixOnItsWay>()),
-      overridingApp (std::make_unique<CMxOverridingApp> (*this))
+    : CMxBase (kRoot, "Root", 1), arrivals (std::make_unique<UnitArrivals> (*this)),
+      routes (std::make_unique<ComputerRoutes> (*this)), mixOnItsWay (std::make_unique<MixOnItsWay>()),
+      overridingApp (std::make_unique<CMxOverridingApp> (*this)),
+      overriddenSession (std::make_unique<OverriddenSession> (*this))
 {
     SetObjectID (0);
     InitializeSampleRateListWithDefaults();

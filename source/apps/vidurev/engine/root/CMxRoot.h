@@ -2,13 +2,14 @@
 
 #include "engine/model/CMxBase.h"
 #include "engine/root/ClockTables.h"
-#include "engine/root/UnitArrivals.h"
 #include "engine/services/ZTDeviceManager.h"
 
 class CMxMixer;
 class CMxOverridingApp;
 class ComputerRoutes;
 class MixOnItsWay;
+class OverriddenSession;
+class UnitArrivals;
 
 /**
     The single node at the top of the mixer tree.
@@ -161,7 +162,7 @@ public:
     int GetMaxOnlineAudioDevices();
     int OnlineMixerCount();
 
-    UnitArrivals& GetArrivals() { return arrivals; }
+    UnitArrivals& GetArrivals() { return *arrivals; }
     /** What channels send to the units passes there. */
     MixOnItsWay& GetMixOnItsWay() { return *mixOnItsWay; }
     bool isDeviceInSystem (std::uint64_t id) const;
@@ -238,8 +239,6 @@ private:
     void IdentifyMaster (std::uint64_t command);
     DMixer::Status SetCueBusCount (int count);
     DMixer::Status SetOverridingApp (const juce::String& name);
-    bool SaveSessionForOverride();
-    void RestoreSessionAfterOverride();
     void TellHeaderPluginOfOverride (bool active);
 
     void InitializeSampleRateListWithDefaults();
@@ -297,7 +296,7 @@ private:
     void PushDeviceModeAllDevices();
 
     //==================================================================================================================
-    UnitArrivals arrivals{ *this };
+    const std::unique_ptr<UnitArrivals> arrivals;
     const std::unique_ptr<ComputerRoutes> routes;
     const std::unique_ptr<MixOnItsWay> mixOnItsWay;
     int sampleRate = ClockTables::kFirstRate;
@@ -377,11 +376,8 @@ private:
     MidiBlocks recentMidi;
     juce::String midiInputDevice;
 
-    std::unique_ptr<CMxOverridingApp> overridingApp;
-    juce::File overrideSavedSession; ///< the user's session while another application has the mixer
-    juce::File overrideCurrentSession;
-    juce::String overrideSessionName;
-    int overrideDirty = 0;
+    const std::unique_ptr<CMxOverridingApp> overridingApp;
+    const std::unique_ptr<OverriddenSession> overriddenSession;
 
     int disabledAltMons = 0;
 

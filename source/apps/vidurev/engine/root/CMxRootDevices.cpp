@@ -19,6 +19,7 @@
 #include "engine/root/MixerSet.h"
 #include "engine/root/StSuppressDirtying.h"
 #include "engine/root/StValidateFlexRoutes.h"
+#include "engine/root/UnitArrivals.h"
 #include "engine/services/DeviceList.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
@@ -397,7 +398,7 @@ void CMxRoot::CheckForDevicesWithoutAMixer()
     if (areAllDevicesAssignedToAMixer (true))
         return;
 
-    arrivals.take (GetConnectedUnits());
+    arrivals->take (GetConnectedUnits());
     updateOnlineDevices();
 }
 

@@ -4,16 +4,14 @@
 #include "engine/root/CMxRoot.h"
 
 #include "engine/buses/CMxOutput.h"
-#include "engine/channels/CMxInput.h"
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/root/ComputerRoutes.h"
 #include "engine/root/DMixer.h"
+#include "engine/root/OverriddenSession.h"
 #include "engine/root/StValidateFlexRoutes.h"
-#include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"
-#include "platform/ZTFolders.h"
 #include "shared/ZTPlugInInstance.h"
 
 using DMixer::Property, DMixer::PropValue, DMixer::Status;
@@ -103,14 +101,17 @@ void CMxRoot::NotifyExpanderMixers (Property property, const PropValue& value, u
 Status CMxRoot::SetOverridingApp (const juce::String& appName)
 {
     // Without a copy of the user's session nobody takes the mixer over.
-    if (appName.isNotEmpty() && ! SaveSessionForOverride())
+    if (appName.isNotEmpty() && ! overriddenSession->Save())
         return DMixer::kStatusRefused;
 
     if (! overridingApp->Set (appName))
         return DMixer::kStatusStoredDifferently;
 
     if (appName.isEmpty())
-        RestoreSessionAfterOverride();
+    {
+        overriddenSession->Restore();
+        SetBool (kPropRemoteSolo, false);
+    }
     TellHeaderPluginOfOverride (appName.isNotEmpty());
 
     routes->OverridingAppHasChanged();
@@ -123,70 +124,6 @@ void CMxRoot::EndOverridingApp()
 {
     if (overridingApp->IsActive())
         SetString (kPropOverridingApp, {});
-}
-
-bool CMxRoot::SaveSessionForOverride()
-{
-    auto* manager = getSessionFileManager();
-    if (manager == nullptr || overridingApp->IsActive())
-        return true;
-
-    const auto file =
-        juce::File (ZTFolders::caches())
-            .getNonexistentChildFile ("OverriddenSession", SessionFileManager::extension, false);
-    if (! manager->SaveWithOrigPathAndState (file))
-    {
-        juce::Logger::writeToLog ("The session could not be saved to " + file.getFullPathName()
-                                  + ": the mixer is not handed over to another application");
-        return false;
-    }
-
-    manager->SaveLastUsedSession(); // after a crash the next start must have the user's mixer
-    overrideSavedSession = file;
-    overrideCurrentSession = manager->GetCurSession();
-    overrideSessionName = sessionFileName;
-    overrideDirty = dirty;
-    manager->ClearCurSession(); // or saving would put the application's mixer into the user's file
-    return true;
-}
-
-void CMxRoot::RestoreSessionAfterOverride()
-{
-    constexpr unsigned kUserInserts = 4;
-
-    auto* manager = getSessionFileManager();
-    if (manager != nullptr && overrideSavedSession.existsAsFile())
-    {
-        for (auto* mixer : MixersByPosition())
-        {
-            mixer->DisableLLMDiskChannels();
-            mixer->ResetToDefaultPostFaderState();
-            for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
-            {
-                input->SetBool (kPropSoloSafe, false);
-                for (unsigned i = kUserInserts; auto* effect = input->FindChild (kEffect, i); ++i)
-                    effect->SetString (kPropEffectName, {});
-            }
-        }
-
-        // A copy of the application's mixer would take the place of one that the user needs.
-        SetBool (kPropDirty, false);
-        if (manager->Open (overrideSavedSession, false) == DMixer::kStatusOk)
-        {
-            overrideSavedSession.deleteFile();
-            overrideSavedSession = juce::File();
-            manager->SetCurSession (overrideCurrentSession);
-            SetString (kPropSessionGetName, overrideSessionName); // a recording project's has no file
-            SetBool (kPropDirty, overrideDirty);
-        }
-        else
-        {
-            juce::Logger::writeToLog ("The session from before could not be restored; it is kept in "
-                                      + overrideSavedSession.getFullPathName());
-        }
-    }
-
-    SetBool (kPropRemoteSolo, false);
 }
 
 void CMxRoot::TellHeaderPluginOfOverride (bool active)

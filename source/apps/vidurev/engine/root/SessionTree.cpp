@@ -23,6 +23,7 @@
 #include "engine/root/SessionMixers.h"
 #include "engine/root/StHardwareCache.h"
 #include "engine/root/StValidateFlexRoutes.h"
+#include "engine/root/UnitArrivals.h"
 #include "engine/session/SessionFileManager.h"
 #include "engine/settings/GlobalSettings.h"
 #include "vocabulary/HardwareIds.h"
