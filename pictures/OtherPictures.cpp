@@ -46,6 +46,7 @@ std::shared_ptr<void> openSample (const juce::String& name)
 }
 std::shared_ptr<void> openSampleStrip() { return openSample ("ZTK Sample Strip"); }
 std::shared_ptr<void> openSamplePreamp() { return openSample ("ZTK Sample Preamp"); }
+std::shared_ptr<void> openSampleInput() { return openSample ("ZTK Sample Input"); }
 std::shared_ptr<void> openLicence() { return start ("zt-licence", {}); }
 } // namespace
 
@@ -78,6 +79,7 @@ const std::vector<OtherPicture> otherPictures = {
     { "recall-plug-in", openRecall },
     { "sample-strip", openSampleStrip },
     { "sample-preamp", openSamplePreamp },
+    { "sample-input", openSampleInput },
     { "licence", openLicence },
     { "meter", openMeter<-1> },
     { "meter-system", openMeter<kPageSystemInfo> },
