@@ -1,6 +1,7 @@
 // The installed form: everything is found there, and nothing in the folder that it was built in.
 
 #include "installed/Installation.h"
+#include "meter/FirmwareFile.h"
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
 
@@ -101,6 +102,28 @@ TEST_F (Installation, StartsDriverAndMixerAgainAsTheyWere)
 
     EXPECT_EQ (std::system (("\"" + script + "\" stop").c_str()), 0);
     EXPECT_EQ (MixerClient (engine.getPort()).get (level), "");
+}
+
+/** The meter would say that it has failed, while the unit still writes. */
+TEST_F (Installation, NoUpdateEndsTheDriverWhileAUnitWritesItsFirmware)
+{
+    ::setenv ("DISPLAY", "", 1);
+    const auto script = prefix() + "/lib/zentara-audio/running-programs";
+    const auto image =
+        FirmwareFile{ 9, 0x0A000000 }.writeTo (juce::File (juce::String (root())).getChildFile ("new.bin"));
+    DriverProcess driver;
+    ChildProgram meter;
+    driver.programFolder = meter.programFolder = prefix() + "/bin";
+    ASSERT_TRUE (driver.start());
+    driver.control ("freeze 00A1B2C3 0");
+    meter.start ("ztk-meter", { "-q", image.getFullPathName().toStdString() });
+    ASSERT_TRUE (eventually (
+        [&] { return textOf ("/proc/" + std::to_string (meter.id()) + "/maps").contains ("ztk2-buffer"); }));
+
+    EXPECT_EQ (std::system (("\"" + script + "\" restart").c_str()), 0);
+    EXPECT_TRUE (driver.isRunning());
+    driver.control ("thaw 00A1B2C3 0");
+    EXPECT_TRUE (meter.endsWell());
 }
 
 /** Two users are logged in: other programs find the same mixer as before, whichever starts sooner. */
