@@ -181,8 +181,12 @@ TEST_F (SoundCardTest, LinkedUnitsAreHeardTogether)
     const auto mixerOf = [this] (uint64_t id)
     { return host.findService (id)->Device()->Query<CZTK2DeviceMixer>(); };
     constexpr uint32_t unity = 0x3F800000, monitorLevel = 1;
-    mixerOf (kCorvaneID)->SetOtherParam (monitorLevel, 192);
-    mixerOf (secondID)->SetMixerBusParam (5, 0, 0, unity);
+    const auto mix = [&]
+    {
+        mixerOf (kCorvaneID)->SetOtherParam (monitorLevel, 192);
+        mixerOf (secondID)->SetMixerBusParam (5, 0, 0, unity);
+    };
+    mix();
     second->setTestTone (5, -6);
     const auto monitorOf = [] (VirtualCard& unit)
     { return unit.peek (kRegMixerWindow + kMixerReadback + 4 * 18) >> 16; };
@@ -196,6 +200,11 @@ TEST_F (SoundCardTest, LinkedUnitsAreHeardTogether)
                 return std::abs (int (monitorOf (unit)) - 2052) < 3;
             });
     };
+    EXPECT_TRUE (isHeard (*card));
+    EXPECT_TRUE (isHeard (*second));
+    host.sleep();
+    host.wake();
+    mix();
     EXPECT_TRUE (isHeard (*card));
     EXPECT_TRUE (isHeard (*second));
 

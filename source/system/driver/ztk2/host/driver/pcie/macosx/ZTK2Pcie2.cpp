@@ -185,14 +185,13 @@ void com_zentra_driver_ZTK2Pcie2::setPowerState (PowerState state)
 {
     const CZTRef<CPcieDevice> device = Device();
     const CZTRef<CDeviceManager> manager = deviceManager();
-    const PowerState previous = m_powerState;
-    if (device == nullptr || state == previous)
+    if (device == nullptr || state == m_powerState)
         return;
     if (state == kPaused && manager != nullptr)
         manager->PauseDevice (device.get());
     getWorkLoop()->runAction ([&] { state == kOn ? _startPowerGated (state) : _stopPowerGated (state); });
-    if (state == kOn && previous == kPaused && manager != nullptr)
-        manager->ResumeDevice (device.get());
+    if (state == kOn && manager != nullptr)
+        manager->ResumeDevice (device.get()); // also from off: the card has forgotten whom it is linked to
 }
 
 void com_zentra_driver_ZTK2Pcie2::_stopPowerGated (PowerState state)
