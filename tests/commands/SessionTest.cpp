@@ -137,9 +137,9 @@ TEST_F (SessionTest, FiveCopiesAreKept)
         sessions.SaveModifiedSession();
         std::vector<juce::File> files;
         sessions.GetModifiedSessions (files);
-        for (const auto& file : files) // all of one moment, so only names could tell them apart
+        for (const auto& file : files) // the clock is set back before each of them
             file.setLastModificationTime (
-                juce::Time (2026, 1, 1, 0, file.getFileNameWithoutExtension().getIntValue()));
+                juce::Time (2036, 1, 1, 0, file.getFileNameWithoutExtension().getIntValue()));
     }
     EXPECT_EQ (copies(), juce::StringArray ("7", "6", "5", "4", "3"));
 }

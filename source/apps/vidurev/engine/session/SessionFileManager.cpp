@@ -612,6 +612,7 @@ void SessionFileManager::SaveModifiedSession()
         return;
 
     heldCopies.erase (copy.getFullPathName());
+    dateEarlierCopies();
     if (! SessionDocument::write (*document, copy))
     {
         std::fprintf (
@@ -628,6 +629,20 @@ void SessionFileManager::SaveModifiedSession()
 
     ReduceNumberOfModifiedSessions();
     DMixer::GetRoot()->SetModifiedSession (copy.getFileNameWithoutExtension());
+}
+
+/** Where somebody has set the clock back, they would count as newer than the one that comes now, which then had to go. */
+void SessionFileManager::dateEarlierCopies() const
+{
+    std::vector<juce::File> copies;
+    GetModifiedSessions (copies);
+    auto next = juce::Time::getCurrentTime();
+    for (const auto& copy : copies)
+    {
+        next -= juce::RelativeTime::seconds (1);
+        if (copy.getLastModificationTime() > next)
+            copy.setLastModificationTime (next);
+    }
 }
 
 void SessionFileManager::ReduceNumberOfModifiedSessions()

@@ -122,6 +122,7 @@ private:
     static void askAboutNewerVersion (const juce::File&);
     DMixer::Status load (const juce::File&, std::unique_ptr<juce::XmlElement> document);
     bool isOwnCopy (const juce::File&) const;
+    void dateEarlierCopies() const;
     void restoreOriginalSession (const juce::XmlElement& settings);
 
     void setAsideStateThatEndedTheStart();
