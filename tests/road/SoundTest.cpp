@@ -280,3 +280,26 @@ TEST_F (SoundRoad, NoPadIsOutBeforeTheInsertBehindItIsDown)
         ASSERT_TRUE (hears (monitorLeft, -22)) << name;
     }
 }
+
+/** The unit plays on with its inserts, until the next mixer has them. */
+TEST_F (SoundRoad, AMixerThatDiesLeavesTheMixAsItIs)
+{
+    {
+        MixerClient client (engine.getPort());
+        feedFile (client);
+        const auto insert = input + "/effects/0", gain = insert + "/parameters/0/NormalizedValue";
+        client.set (insert + "/EffectName", "\"ZTK Sample Strip\"");
+        ASSERT_TRUE (eventually ([&] { return ! client.get (gain).empty(); }));
+        client.set (gain, "0.083333"); // -20 dB
+        ASSERT_TRUE (hears (monitorLeft, -40));
+        client.ask ("post /SaveLastUsedSession {}");
+    }
+    const auto die = [&]
+    {
+        engine.kill();
+        std::this_thread::sleep_for (std::chrono::milliseconds (300));
+    };
+    EXPECT_LT (listen (monitorLeft, die), -39);
+    EXPECT_TRUE (hears (monitorLeft, -40));
+    EXPECT_LT (listen (monitorLeft, [&] { EXPECT_TRUE (engine.start()); }), -39);
+}

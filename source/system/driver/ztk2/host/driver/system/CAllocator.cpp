@@ -105,9 +105,14 @@ void CAllocator::RemoveSession (CSession* session)
         const CZTLock held (m_listLock);
         m_sessions.Remove (session);
     }
+    bool hasStrips = false;
+    session->ForEachPluginInstance ([&hasStrips] (const CPluginInstance& instance)
+                                    { hasStrips |= instance.IsSynchronous(); });
+    if (hasStrips && ! ShutDownInProgress())
+        closeGate (session); // the mixer has died: its units play on with the inserts that they have
+    session->ForEachPluginInstance ([this] (CPluginInstance& instance) { FreePluginInstance (instance); });
     if (m_shutDownOwner == session)
         ClearShutDownInProgress();
-    session->ForEachPluginInstance ([this] (CPluginInstance& instance) { FreePluginInstance (instance); });
 }
 
 uint32_t CAllocator::NumSessions() const
@@ -183,15 +188,18 @@ ZTK2Status CAllocator::RegisterSharedResource (const std::vector<uint8_t>& image
 
 // ---- the gate ----
 
-void CAllocator::SetShutDownInProgress (const CSession* owner)
+void CAllocator::closeGate (const CSession* owner)
 {
     m_shutDownOwner = owner;
     m_shutDownEvent.Reset();
-    {
-        const CZTLock held (m_mutex);
-        for (CDSPResourceManager* const manager : m_managers)
-            manager->SetShutDownInProgress();
-    }
+    const CZTLock held (m_mutex);
+    for (CDSPResourceManager* const manager : m_managers)
+        manager->SetShutDownInProgress();
+}
+
+void CAllocator::SetShutDownInProgress (const CSession* owner)
+{
+    closeGate (owner);
     if (owner != nullptr && owner->IsClosed())
         ClearShutDownInProgress(); // its program died meanwhile, and nobody else would
 }

@@ -86,6 +86,8 @@ public:
     void DumpStateToLog() const;
 
 private:
+    void closeGate (const CSession* owner);
+
     using Managers = CZTDynamicArray<CDSPResourceManager>;
 
     /** Where an instance is to go. */
