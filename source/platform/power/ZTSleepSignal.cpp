@@ -53,7 +53,7 @@ ZTSleepSignal::ZTSleepSignal (std::string program, std::string reason, Work work
 ZTSleepSignal::~ZTSleepSignal()
 {
     letSleep();
-    ::sd_bus_flush_close_unref (bus);
+    ::sd_bus_close_unref (bus); // without a last word, which such a bus would never take
 }
 
 bool ZTSleepSignal::process()
@@ -83,7 +83,6 @@ void ZTSleepSignal::holdSleepBack()
     };
     ::sd_bus_call_method_async (bus, nullptr, service, path, interface, "Inhibit", granted, this, "ssss",
                                 "sleep", programName.c_str(), reasonText.c_str(), "delay");
-    ::sd_bus_flush (bus);
 }
 
 void ZTSleepSignal::letSleep()

@@ -4,6 +4,7 @@
 #include "device-info/SoundCardUse.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/IOTypes.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/Mixers.h"
@@ -42,6 +43,13 @@ void SuspendAllPlugins()
 {
     for (auto* mixer : Mixers::all())
         mixer->PluginSuspendAll();
+}
+
+/** Without their plug-ins, channels are as loud as they like. */
+void SilenceWhatHasPlugins()
+{
+    for (auto* mixer : Mixers::all())
+        mixer->PluginSilenceAll();
 }
 
 void ResumeAllPlugins()
@@ -86,6 +94,12 @@ bool AllUnitsAnswer()
     const auto mixers = Mixers::all();
     return std::all_of (mixers.begin(), mixers.end(),
                         [] (CMxMixer* mixer) { return ! mixer->IsOnline() || mixer->UnitAnswers(); });
+}
+
+/** The driver switches one on after the other. */
+bool HaveAllUnitsWoken()
+{
+    return DMixer::GetDeviceList()->GetNumSupportedDevices (false) >= s_numConnectedDevicesOnSleep;
 }
 
 void ApplySettingsToMonitors (const GlobalSettings& settings)
@@ -211,7 +225,10 @@ void SystemSleep()
         SuspendAllPlugins();
     }
 
-    s_numConnectedDevicesOnSleep = GetDeviceList()->GetNumSupportedDevices (false);
+    // The driver may have switched some off already. Its answer also says that the plug-ins are out of their places:
+    // in the middle of waking up, that would be heard.
+    s_numConnectedDevicesOnSleep =
+        std::max (GetDeviceList()->GetNumSupportedDevices (false), GetDeviceList()->NumDeviceHwIds());
 }
 
 void SystemWake()
@@ -223,7 +240,10 @@ void SystemWake()
     if (s_pZTK2Info == nullptr)
         s_pZTK2Info = CZTK2Info::GetInstance (true);
 
+    const MixOnItsWay::StTogether untilPluginsPlay;
     root->ForgetSentSampleRate();
+    if (! HaveAllUnitsWoken())
+        ConnectToHardware ({}, false, HaveAllUnitsWoken);
     const int now = GetDeviceList()->GetNumSupportedDevices (false);
     if (now == s_numConnectedDevicesOnSleep && now != 0)
     {
@@ -243,12 +263,14 @@ void SystemWake()
     if (now != s_numConnectedDevicesOnSleep)
         root->CheckForDeviceListChange();
     if (! s_inMixdownMode)
+    {
+        SilenceWhatHasPlugins();
         ResumeAllPlugins();
+    }
 
     if (auto* timer = MixerServerUpdateTimer::sInstance.get())
         timer->startAllTimers();
 
-    const ChainWiring::StLater wireOnce;
     for (auto* mixer : Mixers::all())
         mixer->PushEntireMixerTreeToHardware();
 }
