@@ -6,6 +6,7 @@
 #include "engine/channels/ChannelSends.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/Mixers.h"
+#include "engine/plugins/CMxPluginHelper.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 
@@ -268,7 +269,7 @@ void MixOnItsWay::goOn()
         }
         sendAllThatMay();
     }
-    if (step == rises && numAwaited == 0 && plugInsArrive && now() >= *plugInsArrive)
+    if (step == rises && numAwaited == 0 && plugInsArrive && now() >= *plugInsArrive && ! moveSendPoints())
     {
         movingPlugIns.clear();
         doAuxesMove = false;
@@ -344,8 +345,25 @@ void MixOnItsWay::movePlugIns()
 {
     const ChainWiring::StLater later;
     chains.reset();
-    if (movingPlugIns.empty() && held.empty())
-        return;
+    if (! movingPlugIns.empty() || ! held.empty())
+        awaitPlugIns();
+}
+
+/** Takes that are to hear their plug-ins do so before anything rises. */
+bool MixOnItsWay::moveSendPoints()
+{
+    const ChainWiring::StLater inOneGo;
+    bool doesAny = false;
+    for (auto* mixer : Mixers::all())
+        mixer->ForEachPluginRow ([&doesAny] (CMxPluginHelper& row)
+                                 { doesAny = row.PluginMoveSendPoint() || doesAny; });
+    if (doesAny)
+        awaitPlugIns();
+    return doesAny;
+}
+
+void MixOnItsWay::awaitPlugIns()
+{
     plugInsArrive.reset();
     ChainWiring::get().whenDone (
         [number = ++numWirings]

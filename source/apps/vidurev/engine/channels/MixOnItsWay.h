@@ -81,6 +81,9 @@ public:
     /** Whether plug-ins keep new settings to themselves: something is still to fall. */
     bool holdsPlugIns() const { return step == falls; }
 
+    /** Whether some are on their way to their places or settings. */
+    bool movesPlugIns() const { return ! movingPlugIns.empty(); }
+
     /** At once, for a channel that plays on while its plug-ins are taken down. */
     void silence (std::uint64_t unit, unsigned channel);
 
@@ -136,6 +139,8 @@ private:
     void announceSettings();
     bool haveUnitsCaughtUp();
     void movePlugIns();
+    bool moveSendPoints();
+    void awaitPlugIns();
     void timerCallback() override { goOn(); }
 
     int numScopes = 0;

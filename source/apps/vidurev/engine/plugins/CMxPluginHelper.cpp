@@ -288,13 +288,16 @@ void CMxPluginHelper::WireChain()
     m_chain.clear();
     m_sendPointPlugin = nullptr;
     std::size_t afterSendPoint = 0;
+    const auto* mix = MixOnItsWay::get();
+    m_sendsBeforeInserts =
+        m_sendBeforeInserts || (m_sendsBeforeInserts && mix != nullptr && mix->movesPlugIns());
 
     for (int slot = 0; slot < (m_headerOnly ? 1 : PluginSlotCount()); ++slot)
     {
         if (slot == m_diskSlot || ! PluginExistsAndResumed (slot))
             continue;
         m_chain.push_back (PluginInSlot (slot));
-        if (slot <= (m_sendBeforeInserts ? 0 : lastSlotBeforeSendPoint))
+        if (slot <= (m_sendsBeforeInserts ? 0 : lastSlotBeforeSendPoint))
         {
             m_sendPointPlugin = m_chain.back();
             afterSendPoint = m_chain.size();
@@ -305,6 +308,16 @@ void CMxPluginHelper::WireChain()
 
     for (auto* plugin : m_chain)
         plugin->SetChannelCount (m_channels);
+}
+
+bool CMxPluginHelper::PluginMoveSendPoint()
+{
+    if (! m_sendsBeforeInserts || m_sendBeforeInserts || ! PluginGraphIsRunning())
+        return false;
+    m_sendsBeforeInserts = false;
+    suspendAndDisconnect();
+    resumeAndConnect();
+    return true;
 }
 
 void CMxPluginHelper::PluginChainChanged()

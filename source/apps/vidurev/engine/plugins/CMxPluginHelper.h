@@ -90,6 +90,8 @@ public:
     unsigned PluginGetHardwareChannel() const { return static_cast<unsigned> (m_hardwareChannel); }
     /** The send point lies after slot 0, or after the last active slot of 0 to 4. */
     void PluginSetSendBeforeInserts (bool before) { m_sendBeforeInserts = before; }
+    /** While plug-ins are on their way no take goes on behind them. True when this one does so now. */
+    bool PluginMoveSendPoint();
     /** Only slot 0 is in the chain. */
     void PluginSetHeaderOnly (bool headerOnly) { m_headerOnly = headerOnly; }
     void PluginSetDelayCompGroup (int group, bool reconnect);
@@ -173,6 +175,7 @@ private:
     int m_hardwareChannel = 32;
     int m_delayCompGroup = 0;
     bool m_sendBeforeInserts = true;
+    bool m_sendsBeforeInserts = false; ///< as it is wired
     bool m_headerOnly = false;
     bool m_systemEnabled = true;
     bool m_userEnabled = true;
