@@ -11,6 +11,10 @@ constexpr uint32_t fourLetters (const char (&text)[5])
 }
 constexpr uint32_t kStrip = fourLetters ("ZTSs"), kPreamp = fourLetters ("ZTSp");
 
+constexpr uint32_t kNowhere = CardChain::kMaxPrograms;
+
+constexpr uint32_t fadeFrames (uint32_t sampleRate) { return sampleRate / 200; }
+
 float fromDecibels (double decibels) { return float (std::pow (10.0, decibels / 20)); }
 } // namespace
 
@@ -101,180 +105,154 @@ CardChainSound::Treatment CardChainSound::treatmentOf (const CardProgram& progra
     return treatment;
 }
 
-void CardChainSound::treat (Place& place, const Treatment& treatment, float* samples, uint32_t numFrames,
-                            uint32_t sampleRate)
+/** Anew, a program has its settings from the first frame on; later it moves to others. */
+void CardChainSound::Place::set (const CardProgram& newProgram, bool isInStrip)
 {
-    if (! (treatment.shares == place.target))
+    const bool isNew = program.id == 0;
+    program = newProgram;
+    const double before = wanted.seconds;
+    wanted = treatmentOf (program, isInStrip);
+    seconds = std::min (before, wanted.seconds); // one that is switched does so at once, without a click
+    if (isNew)
+        now = target = wanted.shares;
+}
+
+void CardChainSound::Place::treat (float* samples, uint32_t numFrames, uint32_t sampleRate)
+{
+    if (! (wanted.shares == target))
     {
-        // Whatever comes or goes does so at once, without a click.
-        place.movingFrames = uint32_t (std::min (place.seconds, treatment.seconds) * sampleRate);
-        place.target = treatment.shares;
+        movingFrames = uint32_t (seconds * sampleRate);
+        target = wanted.shares;
     }
-    place.seconds = treatment.seconds;
-    if (place.passes())
+    if (passes())
     {
-        place.lowCut = {};
+        lowCut = {};
         return;
     }
-    const Shares from = place.now;
-    const float part =
-        place.movingFrames > numFrames ? 1 / float (place.movingFrames) : 1 / float (numFrames);
-    const float straightStep = (place.target.straight - from.straight) * part,
-                cutStep = (place.target.cut - from.cut) * part;
-    const CardLowCut::Coefficients cut (treatment.cutHertz, sampleRate);
-    const bool hasCut = from.cut != 0 || place.target.cut != 0;
+    const Shares from = now;
+    const float part = movingFrames > numFrames ? 1 / float (movingFrames) : 1 / float (numFrames);
+    const float straightStep = (target.straight - from.straight) * part,
+                cutStep = (target.cut - from.cut) * part;
+    const CardLowCut::Coefficients cut (wanted.cutHertz, sampleRate);
+    const bool hasCut = from.cut != 0 || target.cut != 0;
     for (uint32_t i = 0; i < numFrames; ++i)
     {
         const float straight = (from.straight + straightStep * float (i)) * samples[i];
-        samples[i] = hasCut
-                         ? straight + (from.cut + cutStep * float (i)) * place.lowCut.next (cut, samples[i])
-                         : straight;
+        samples[i] =
+            hasCut ? straight + (from.cut + cutStep * float (i)) * lowCut.next (cut, samples[i]) : straight;
     }
-    place.movingFrames -= std::min (place.movingFrames, numFrames);
-    place.now = place.movingFrames == 0 ? place.target
-                                        : Shares{ from.straight + straightStep * float (numFrames),
-                                                  from.cut + cutStep * float (numFrames) };
+    movingFrames -= std::min (movingFrames, numFrames);
+    now = movingFrames == 0 ? target
+                            : Shares{ from.straight + straightStep * float (numFrames),
+                                      from.cut + cutStep * float (numFrames) };
 }
 
-/** The record point moves over a few milliseconds: a jump would be a click in somebody's take. From one place to another
-    it does so without a detour by the untreated sound. */
-void CardChainSound::record (Place& place, const float* samples, const float* untreated, uint32_t numFrames,
-                             uint32_t sampleRate, float* recorded)
+void CardChainSound::Row::run (float* samples, uint32_t numFrames, uint32_t sampleRate, float* recorded)
 {
-    const float target = place.isRecordPoint ? 1.0f : 0.0f;
-    const float step = (target > place.recordedShare ? 1 : -1) / float (Treatment().seconds * sampleRate);
-    uint32_t frame = 0;
-    for (; frame < numFrames && place.recordedShare != target; ++frame)
+    for (uint32_t i = 0; i < count; ++i)
     {
-        place.recordedShare = std::min (std::max (place.recordedShare + step, 0.0f), 1.0f);
-        recorded[frame] += place.recordedShare * (samples[frame] - untreated[frame]);
+        places[i].treat (samples, numFrames, sampleRate);
+        if (recorded != nullptr && places[i].isRecordPoint())
+            std::copy_n (samples, numFrames, recorded);
     }
-    if (place.isRecordPoint)
-        std::copy (samples + frame, samples + numFrames, recorded + frame);
 }
 
-constexpr uint32_t kNowhere = CardChain::kMaxPrograms;
-
-/** What is recorded is the sound behind certain programs, in whatever order. Where others have come between them, it stays
-    with the last one. */
-void CardChainSound::keepRecordPoint (const Places& before, const Origins& origins)
+/** Where each program was in the chain that is at work. When others come, go or change places it is loaded anew, and only what
+    a program is set to tells which one it was. */
+CardChainSound::Origins CardChainSound::findOrigins (const CardChain& chain, uint32_t count) const
 {
-    std::array<bool, CardChain::kMaxPrograms> isKept{};
-    uint32_t numPassed = 0, last = 0;
-    for (uint32_t i = 0; i < numUsed; ++i)
-    {
-        places[i].recordedShare = 0;
-        if (origins[i] == kNowhere)
-            continue;
-        ++numPassed;
-        last = std::max (last, origins[i]);
-        if (numPassed == last + 1)
-        {
-            places[i].recordedShare = before[last].recordedShare;
-            isKept[last] = true;
-        }
-    }
-    for (uint32_t i = 0; i < numUsed; ++i)
-        if (origins[i] != kNowhere && ! isKept[origins[i]])
-            places[i].recordedShare += before[origins[i]].recordedShare;
-}
-
-/** A program takes its place along when others come, go or change places. The chain is loaded anew then, and only what a
-    program is set to tells which one it was. Those that have gone move behind the others, where they fade. */
-void CardChainSound::followPrograms (const CardChain& chain)
-{
-    const auto& programs = chain.programs;
-    const auto numPrograms = uint32_t (std::min<size_t> (programs.size(), places.size()));
-    if (std::equal (programs.begin(), programs.begin() + numPrograms, places.begin(),
-                    [] (const CardProgram& program, const Place& place) { return program == place.program; }))
-        return;
-
     Origins origins;
     std::array<bool, CardChain::kMaxPrograms> isTaken{};
     origins.fill (kNowhere);
+    if (chain.owner != current.owner)
+        return origins;
     const auto take = [&] (uint32_t program, uint32_t place)
     {
-        if (origins[program] == kNowhere && place < numUsed && ! isTaken[place]
-            && places[place].program.id == programs[program].id)
+        if (origins[program] == kNowhere && place < current.count && ! isTaken[place]
+            && current.places[place].program.id == chain.programs[program].id)
         {
             origins[program] = place;
             isTaken[place] = true;
         }
     };
     const auto isSetAlike = [&] (uint32_t program, uint32_t place)
-    { return places[place].program.parameters == programs[program].parameters; };
-    for (uint32_t i = 0; i < numPrograms; ++i)
+    { return current.places[place].program.parameters == chain.programs[program].parameters; };
+    for (uint32_t i = 0; i < count; ++i)
         if (isSetAlike (i, i))
             take (i, i);
-    for (uint32_t i = 0; i < numPrograms; ++i)
-        for (uint32_t place = 0; place < numUsed; ++place)
+    for (uint32_t i = 0; i < count; ++i)
+        for (uint32_t place = 0; place < current.count; ++place)
             if (isSetAlike (i, place))
                 take (i, place);
-    for (uint32_t i = 0; i < numPrograms; ++i)
+    for (uint32_t i = 0; i < count; ++i)
         take (i, i); // somebody turns it
+    return origins;
+}
 
-    const auto before = places;
-    uint32_t next = numPrograms;
-    for (uint32_t i = 0; i < numPrograms; ++i)
+void CardChainSound::follow (const CardChain& chain, uint32_t sampleRate)
+{
+    const auto& programs = chain.programs;
+    const auto count = uint32_t (std::min<size_t> (programs.size(), CardChain::kMaxPrograms));
+    if (count == current.count && chain.owner == current.owner
+        && std::equal (programs.begin(), programs.begin() + count, current.places.begin(),
+                       [] (const CardProgram& program, const Place& place)
+                       { return program == place.program; }))
+        return;
+
+    const auto origins = findOrigins (chain, count);
+    bool isOther = count != current.count;
+    for (uint32_t i = 0; i < count && ! isOther; ++i)
+        isOther =
+            origins[i] != i || ((programs[i].flags ^ current.places[i].program.flags) & kFlagASIOSend) != 0;
+    if (isOther && fadingFrames > 0)
+        return; // one after the other
+    if (isOther)
     {
-        places[i] = origins[i] != kNowhere ? before[origins[i]] : Place();
-        places[i].program = programs[i];
+        former = current;
+        fadingFrames = fadeFrames (sampleRate);
+        for (uint32_t i = 0; i < count; ++i)
+            current.places[i] = origins[i] != kNowhere ? former.places[origins[i]] : Place();
     }
-    for (uint32_t place = 0; place < numUsed && next < places.size(); ++place)
-        if (! isTaken[place])
-        {
-            origins[next] = place;
-            places[next++] = before[place];
-        }
-    numUsed = next;
-    keepRecordPoint (before, origins);
+    for (uint32_t i = 0; i < count; ++i)
+        current.places[i].set (programs[i], chain.isInStrip);
+    current.count = count;
+    current.owner = chain.owner;
 }
 
 void CardChainSound::start (const CardChain& chain, float sample)
 {
     *this = {};
-    numUsed = uint32_t (std::min<size_t> (chain.programs.size(), places.size()));
-    for (uint32_t i = 0; i < numUsed; ++i)
+    follow (chain, 0);
+    for (uint32_t i = 0; i < current.count; ++i)
     {
-        Place& place = places[i];
-        place.program = chain.programs[i];
-        place.wanted = treatmentOf (chain.programs[i], chain.isInStrip);
-        place.now = place.target = place.wanted.shares;
-        place.seconds = place.wanted.seconds;
-        place.isRecordPoint = (chain.programs[i].flags & kFlagASIOSend) != 0;
-        place.recordedShare = place.isRecordPoint ? 1.0f : 0.0f;
-        place.lowCut.settle (sample);
-        sample *= place.now.straight;
+        current.places[i].lowCut.settle (sample);
+        sample *= current.places[i].now.straight;
     }
 }
 
 void CardChainSound::run (const CardChain& chain, float* samples, uint32_t numFrames, uint32_t sampleRate,
                           float* recorded)
 {
-    const auto numPrograms = uint32_t (std::min<size_t> (chain.programs.size(), places.size()));
-    framesWithoutChain = numPrograms > 0 ? 0 : framesWithoutChain + numFrames;
-    const bool isReloading = numPrograms == 0 && framesWithoutChain < kLongestReload * sampleRate;
+    framesWithoutChain = chain.programs.empty() ? framesWithoutChain + numFrames : 0;
+    if (framesWithoutChain == 0 || framesWithoutChain >= kLongestReload * sampleRate)
+        follow (chain, sampleRate);
+    if (fadingFrames == 0)
+        return current.run (samples, numFrames, sampleRate, recorded);
 
-    float untreated[kMaxFrames];
+    float before[kMaxFrames], recordedBefore[kMaxFrames];
+    std::copy_n (samples, numFrames, before);
     if (recorded != nullptr)
-        std::copy_n (recorded, numFrames, untreated);
+        std::copy_n (recorded, numFrames, recordedBefore);
+    former.run (before, numFrames, sampleRate, recorded != nullptr ? recordedBefore : nullptr);
+    current.run (samples, numFrames, sampleRate, recorded);
 
-    if (! isReloading)
-        followPrograms (chain);
-    uint32_t stillUsed = numPrograms;
-    for (uint32_t i = 0; i < std::max (numPrograms, numUsed); ++i)
+    const float step = 1 / float (fadeFrames (sampleRate));
+    for (uint32_t i = 0; i < std::min (numFrames, fadingFrames); ++i)
     {
-        Place& place = places[i];
-        if (! isReloading)
-        {
-            place.wanted = i < numPrograms ? treatmentOf (chain.programs[i], chain.isInStrip) : Treatment();
-            place.isRecordPoint = i < numPrograms && (chain.programs[i].flags & kFlagASIOSend) != 0;
-        }
-        treat (place, place.wanted, samples, numFrames, sampleRate);
+        const float share = float (fadingFrames - i) * step;
+        samples[i] += share * (before[i] - samples[i]);
         if (recorded != nullptr)
-            record (place, samples, untreated, numFrames, sampleRate, recorded);
-        if (! place.passes() || place.recordedShare > 0 || isReloading)
-            stillUsed = std::max (stillUsed, i + 1);
+            recorded[i] += share * (recordedBefore[i] - recorded[i]);
     }
-    numUsed = stillUsed;
+    fadingFrames -= std::min (fadingFrames, numFrames);
 }

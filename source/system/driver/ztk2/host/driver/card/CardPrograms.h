@@ -34,10 +34,11 @@ struct CardChain
 
     /** Behind a preamp of the unit, which has done its share already. */
     bool isInStrip = false;
+    uint32_t owner = 0; ///< the input whose chain it is: a pair has that of one
 
     bool operator== (const CardChain& other) const
     {
-        return programs == other.programs && isInStrip == other.isInStrip;
+        return programs == other.programs && isInStrip == other.isInStrip && owner == other.owner;
     }
 
     static CardChain read (const CardMemory&, uint32_t head);
@@ -53,8 +54,8 @@ public:
     static constexpr double kLongestReload = 0.1;
 
     /** In place. `recorded` receives the sound as it is behind the program that has the record point; without one it is
-        left alone. A chain that is loaded anew is gone for a moment: until it is back, all goes on as it was. At most
-        kMaxFrames at once. */
+        left alone. A chain that is loaded anew is gone for a moment: until it is back, all goes on as it was. The sound of
+        another one fades in, so nothing is louder on the way than before or after. At most kMaxFrames at once. */
     void run (const CardChain&, float* samples, uint32_t numFrames, uint32_t sampleRate,
               float* recorded = nullptr);
 
@@ -63,7 +64,7 @@ public:
     void start (const CardChain&, float sample = 0);
 
     /** Whether it has nothing left to do, not even for programs that have gone. */
-    bool isIdle() const { return numUsed == 0; }
+    bool isIdle() const { return current.count == 0 && fadingFrames == 0; }
 
 private:
     /** By what the sound counts as it is, and behind a low cut. */
@@ -81,26 +82,32 @@ private:
     {
         CardProgram program;
         Treatment wanted;
-        bool isRecordPoint = false;
+        double seconds = 0; ///< for the way there
         Shares now, target;
-        double seconds = Treatment().seconds; ///< that it takes from there to other settings
         uint32_t movingFrames = 0;
-        float recordedShare = 0;
         CardLowCut lowCut;
 
         bool passes() const { return movingFrames == 0 && now == Shares(); }
+        bool isRecordPoint() const { return (program.flags & kFlagASIOSend) != 0; }
+        void set (const CardProgram&, bool isInStrip);
+        void treat (float* samples, uint32_t numFrames, uint32_t sampleRate);
     };
 
-    using Places = std::array<Place, CardChain::kMaxPrograms>;
+    /** Programs at work, in their order. */
+    struct Row
+    {
+        std::array<Place, CardChain::kMaxPrograms> places;
+        uint32_t count = 0, owner = 0;
+
+        void run (float* samples, uint32_t numFrames, uint32_t sampleRate, float* recorded);
+    };
     using Origins = std::array<uint32_t, CardChain::kMaxPrograms>;
 
-    void followPrograms (const CardChain&);
-    void keepRecordPoint (const Places& before, const Origins&);
     static Treatment treatmentOf (const CardProgram&, bool isInStrip);
-    static void treat (Place&, const Treatment&, float* samples, uint32_t numFrames, uint32_t sampleRate);
-    static void record (Place&, const float* samples, const float* untreated, uint32_t numFrames,
-                        uint32_t sampleRate, float* recorded);
+    Origins findOrigins (const CardChain&, uint32_t count) const;
+    void follow (const CardChain&, uint32_t sampleRate);
 
-    Places places;
-    uint32_t numUsed = 0, framesWithoutChain = 0;
+    Row current, former;
+    uint32_t fadingFrames = 0; ///< as long as the former one is heard
+    uint32_t framesWithoutChain = 0;
 };
