@@ -111,6 +111,8 @@ protected:
                                            { channel + "/Solo", yes (20) },
                                            { channel + "/Pan", pan() },
                                            { channel + "/Pan2", pan() } });
+        if (numInserts + numModels == 1) // a take behind two that are turned against each other hears it
+            settings.emplace_back (channel + "/RecordPreEffects", yes (2));
         for (const int send : { aux1, cue1, cue2 })
         {
             const auto path = channel + "/sends/" + std::to_string (send);
@@ -315,11 +317,14 @@ protected:
                         return true;
                 return false;
             };
-            if (std::any_of (differences.begin(), differences.end(), isOnItsWay))
-                continue;
             const double level = take.at (0, input);
+            const auto isEven = [&] (size_t frame)
+            { return std::abs (take.at (frame, input) - level) <= tolerance * std::abs (level) + silence; };
+            if (std::any_of (differences.begin(), differences.end(), isOnItsWay)
+                || ! isEven (take.numFrames() - 1)) // the settings of an insert, which aren't in the record
+                continue;
             for (size_t frame = 0; frame < take.numFrames(); ++frame)
-                if (std::abs (take.at (frame, input) - level) > tolerance * std::abs (level) + silence)
+                if (! isEven (frame))
                 {
                     holes += "  the take of input " + std::to_string (input) + " goes from "
                              + std::to_string (level) + " to " + std::to_string (take.at (frame, input)) + " "
