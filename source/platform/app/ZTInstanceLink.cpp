@@ -89,6 +89,16 @@ void tell (int connection, Message message, const std::string& text = {})
     const auto whole = std::string ((const char*) &message, sizeof (message)) + text;
     ::send (connection, whole.data(), whole.size(), MSG_NOSIGNAL | MSG_DONTWAIT);
 }
+
+/** The toolkit reads on behind a text that ends within a letter. The names of files may hold anything else. */
+bool endsWell (const std::string& text)
+{
+    constexpr size_t longestRest = 3;
+    const auto last = text.end() - (std::ptrdiff_t) std::min (text.size(), longestRest);
+    return text.find ('\0') == text.npos
+           && (std::all_of (last, text.end(), [] (char c) { return c > 0; })
+               || juce::CharPointer_UTF8::isValidString (text.data(), (int) text.size()));
+}
 } // namespace
 
 ZTInstanceLink::Caller::~Caller() { ::close (connection); }
@@ -257,7 +267,8 @@ void ZTInstanceLink::read (int connection)
 
     // A launch that has given up, or is about to take this one's place, must not be obeyed as well.
     const char answer = onLaterWork != nullptr ? takenWithResult : takenForGood;
-    const bool taken = count == 0 && ! juce::MessageManager::getInstance()->hasStopMessageBeenSent()
+    const bool taken = count == 0 && endsWell (text)
+                       && ! juce::MessageManager::getInstance()->hasStopMessageBeenSent()
                        && ::send (connection, &answer, 1, MSG_NOSIGNAL) == 1;
     const auto commandLine = juce::String::fromUTF8 (text.data(), (int) text.size());
     if (taken && onLaterWork != nullptr)

@@ -2,8 +2,22 @@
 
 #include "engine/model/CMxBase.h"
 
+#include <filesystem>
+
 namespace
 {
+/** Without those whose names are no text, as some on old disks: the toolkit would read on behind their ends. */
+std::vector<juce::File> entriesOf (const juce::String& folder)
+{
+    std::vector<juce::File> entries;
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry (folder.toStdString(), error), end;
+         ! error && entry != end; entry.increment (error))
+        if (const auto path = entry->path().string();
+            juce::CharPointer_UTF8::isValidString (path.data(), (int) path.size()))
+            entries.emplace_back (juce::String::fromUTF8 (path.c_str()));
+    return entries;
+}
 
 void ListEntry (const juce::File& entry, const juce::String& extension, juce::var& list, int depth,
                 bool& hasLocked)
@@ -44,7 +58,7 @@ bool CMxBase::GetDirectoryInfo (const juce::String& folder, const juce::String& 
     if (! juce::File::isAbsolutePath (folder))
         return false;
 
-    auto entries = juce::File (folder).findChildFiles (juce::File::findFilesAndDirectories, false);
+    auto entries = entriesOf (folder);
     std::sort (entries.begin(), entries.end(),
                [] (const juce::File& a, const juce::File& b)
                {
