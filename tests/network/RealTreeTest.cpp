@@ -6,6 +6,7 @@
 #include "server/pipe/PipeServer.h"
 
 #include <atomic>
+#include <deque>
 #include <thread>
 #include <unistd.h>
 
@@ -178,6 +179,28 @@ TEST_F (RealTree, NobodyWaitsForWhatAnotherOneWants)
         paths += "\"/devices/0/inputs/" + std::to_string (i % 8) + "/FaderLevel\", ";
     client.sendText ("subscribe {\"paths\": [" + paths + "\"/SampleRate\"]}");
     EXPECT_LT (longestWaitBeside (client, "/SampleRate/value"), bearable);
+}
+
+TEST_F (RealTree, WhoCameFirstHasTheWholeTreeFirstAndWhoWantsLittleWaitsForNoTree)
+{
+    const auto isAnswered = [] (TestClient& client)
+    {
+        client.readAvailable();
+        return client.received.find ('\0') != std::string::npos;
+    };
+    std::deque<TestClient> clients;
+    for (int i = 0; i < 6; ++i)
+        clients.emplace_back (server.getBoundPort()).sendText ("get /?recursive=1");
+    TestClient late (server.getBoundPort());
+    late.sendText ("get /devices/0/inputs/0/preamps/0");
+
+    const auto start = getThreadTime();
+    EXPECT_TRUE (waitUntil ([&] { return isAnswered (late); }));
+    EXPECT_FALSE (std::any_of (clients.begin(), clients.end(), isAnswered));
+    EXPECT_TRUE (waitUntil ([&] { return std::any_of (clients.begin(), clients.end(), isAnswered); }));
+    const auto first = getThreadTime() - start;
+    EXPECT_TRUE (waitUntil ([&] { return std::all_of (clients.begin(), clients.end(), isAnswered); }));
+    EXPECT_LT (first, (getThreadTime() - start) / 2) << "or each would need memory for a half";
 }
 
 TEST_F (RealTree, SavedMeansOnTheDisk)

@@ -83,7 +83,7 @@ bool ZTConnection::start (std::unique_ptr<ZTConnectionStream> stream)
         mStream = std::move (stream);
     }
 
-    mMustEnd = mMustForget = mIsSilent = mWriteFailed = false;
+    mMustEnd = mMustForget = mIsSilent = mWriteFailed = mHasSaidAll = false;
     mReadDeadline = mNextRead = 0;
     forgetPartialMessage();
     mConnected = true;
@@ -393,6 +393,7 @@ void ZTConnection::run()
     while (! mMustEnd && poll())
     {
     }
+    mHasSaidAll = true;
 
     {
         const auto turn = takeTurnIfLong();
@@ -412,7 +413,7 @@ void ZTConnection::run()
 
     // what a peer leaves behind may be much, and others hang up at the same time
     if (! mIsSilent)
-        post ({ [this] { connectionLost(); }, {}, true });
+        post ({ [this] { connectionLost(); }, {}, Turn::start });
 }
 
 /** A peer that has sent all it will may still listen, as one does that pipes its requests in. */
@@ -669,6 +670,7 @@ void ZTConnection::handle (Event& event)
 {
     const ZTSenderNames::StReading reading (mNames);
     mPresentMessage = &event.message;
+    mPresentTurn = event.turn;
 
     if (event.function != nullptr)
         event.function();
@@ -679,6 +681,8 @@ void ZTConnection::handle (Event& event)
 /** What another thread works on counts until that is done. */
 void ZTConnection::endWork()
 {
+    mPresentTurn = Turn::goOn;
+
     if (mUnreadBytes == 0)
         return;
 
@@ -706,16 +710,19 @@ void ZTConnection::post (Event event)
     mIncoming.push_back (std::move (event));
 
     if (! std::exchange (mIsInLine, true))
-        Line::get().add (*this, false);
+        Line::get().add (*this, mIncoming.front().turn);
 }
 
 void ZTConnection::continueWith (std::function<void()> function)
 {
+    const auto turn = mPresentTurn == Turn::message ? Turn::start
+                      : mPresentTurn == Turn::start ? Turn::rest
+                                                    : Turn::goOn;
     const std::lock_guard<std::mutex> guard (mIncomingLock);
-    mIncoming.push_front ({ std::move (function), {}, true });
+    mIncoming.push_front ({ std::move (function), {}, turn });
 
     if (! std::exchange (mIsInLine, true))
-        Line::get().add (*this, true);
+        Line::get().add (*this, turn);
 }
 
 void ZTConnection::continueAfter (std::function<void()> work, std::function<void()> function,
@@ -778,7 +785,7 @@ bool ZTConnection::takeNext (Event& event)
         wakeThread();
 
     if (mIsInLine)
-        Line::get().add (*this, mIncoming.front().goesOn);
+        Line::get().add (*this, mIncoming.front().turn);
 
     return true;
 }

@@ -49,6 +49,9 @@ public:
 
     bool isConnected() const { return mConnected; }
 
+    /** Whether the peer has hung up, or will at least say nothing more: it may still wait for answers. */
+    bool hasSaidAll() const { return mHasSaidAll; }
+
     /** False while a created pipe waits for somebody to open it. */
     bool hasPeer() const;
 
@@ -167,11 +170,21 @@ private:
     class Line;
     class Memory;
 
+    /** Which line an event waits in. Much work is done bit by bit: so what needs only one bit never waits for the rest of
+        others', and nobody's half is kept for long. */
+    enum class Turn : char
+    {
+        message,
+        start, ///< of work that may be long
+        rest,  ///< of such work, behind what others have begun before
+        goOn   ///< with what has had its turn
+    };
+
     struct Event
     {
         std::function<void()> function;
         juce::MemoryBlock message;
-        bool goesOn = false;
+        Turn turn = Turn::message;
     };
 
     void noteQueuedBytes (size_t numBytes);
@@ -205,7 +218,7 @@ private:
     std::thread mThread;
     const int mWakeHandle;
     std::atomic<bool> mMustEnd{ false }, mMustForget{ false }, mIsSilent{ false }, mConnected{ false },
-        mAllHandled{ false };
+        mAllHandled{ false }, mHasSaidAll{ false };
     std::atomic<size_t> mHostNumber{ 0 };
     std::atomic<size_t> mPartialBytes{ 0 }, mUnreadBytes{ 0 }, mNotedBytes{ 0 };
 
@@ -228,6 +241,7 @@ private:
     std::deque<Event> mIncoming;
     size_t mIncomingBytes = 0, mBytesInWork = 0;
     juce::MemoryBlock* mPresentMessage = nullptr; ///< the handler's own
+    Turn mPresentTurn = Turn::goOn;
     bool mIsInLine = false;
     bool mIsHeld = false; ///< until work on another thread is done
 

@@ -37,17 +37,20 @@ void ZTConnection::Line::close()
     isOpen = isTurnPosted = false;
 }
 
-void ZTConnection::Line::add (ZTConnection& connection, bool goesOn)
+void ZTConnection::Line::add (ZTConnection& connection, Turn turn)
 {
     const std::lock_guard<std::mutex> guard (lock);
-    (goesOn ? goingOn : waiting).emplace_back (&connection);
+    if (turn == Turn::goOn)
+        begun.emplace_front (&connection);
+    else
+        (turn == Turn::message ? waiting : turn == Turn::start ? starting : begun).emplace_back (&connection);
     callForTurn();
 }
 
 /** With the lock held. */
 void ZTConnection::Line::callForTurn()
 {
-    if (! isOpen || isTurnPosted || (waiting.empty() && goingOn.empty()))
+    if (! isOpen || isTurnPosted || (waiting.empty() && starting.empty() && begun.empty()))
         return;
     const auto now = getNowExactly();
     isTurnPosted = now >= pauseEnd && juce::MessageManager::callAsync ([this] { takeTurn(); });
@@ -99,9 +102,10 @@ void ZTConnection::Line::takeTurn()
     while (auto next = takeFirst())
     {
         // It may have come into the line of the new ones before its handler left long work.
-        if (isNew && *next != nullptr && goesOnNext (**next))
+        if (const auto turn = isNew && *next != nullptr ? nextTurnOf (**next) : Turn::message;
+            turn != Turn::message)
         {
-            add (**next, true);
+            add (**next, turn);
             continue;
         }
 
@@ -125,19 +129,22 @@ void ZTConnection::Line::takeTurn()
     endTurn (start);
 }
 
-bool ZTConnection::Line::goesOnNext (ZTConnection& connection)
+ZTConnection::Turn ZTConnection::Line::nextTurnOf (ZTConnection& connection)
 {
     const std::lock_guard<std::mutex> guard (connection.mIncomingLock);
-    return ! connection.mIncoming.empty() && connection.mIncoming.front().goesOn;
+    return connection.mIncoming.empty() ? Turn::message : connection.mIncoming.front().turn;
 }
 
 std::optional<juce::WeakReference<ZTConnection>> ZTConnection::Line::takeFirst()
 {
     const std::lock_guard<std::mutex> guard (lock);
-    isNew = ! waiting.empty() && (goingOn.empty() || newMs < cTurnMs);
+    isNew = ! waiting.empty() && ((starting.empty() && begun.empty()) || newMs < cTurnMs);
     if (! isNew)
+    {
         newMs = 0;
-    auto& line = isNew ? waiting : goingOn;
+        wasBegun = ! begun.empty() && (starting.empty() || ! wasBegun);
+    }
+    auto& line = isNew ? waiting : wasBegun ? begun : starting;
     if (line.empty())
         return {};
     auto first = std::move (line.front());

@@ -20,8 +20,8 @@ public:
     /** The toolkit runs, and connections begin. Nobody is called from its end on until this is said again. */
     void open();
 
-    /** Any thread. Who goes on with long work lets those with something new pass, for a moment each time. */
-    void add (ZTConnection&, bool goesOn);
+    /** Any thread. Who has long work lets those with something new pass, for a moment each time. */
+    void add (ZTConnection&, Turn);
 
 private:
     struct End;
@@ -33,15 +33,16 @@ private:
     void callAgainAt (double time);
     void callAgain();
     void takeTurn();
-    static bool goesOnNext (ZTConnection&);
+    static Turn nextTurnOf (ZTConnection&);
     std::optional<juce::WeakReference<ZTConnection>> takeFirst();
     void endTurn (double start);
 
     std::mutex lock;
     std::condition_variable alarm;
-    std::deque<juce::WeakReference<ZTConnection>> waiting, goingOn;
+    std::deque<juce::WeakReference<ZTConnection>> waiting, starting, begun;
     bool isNew = false; ///< who is being served
-    double newMs = 0;   ///< what those with something new have taken since somebody went on with long work
+    double newMs = 0;   ///< what those with something new have taken since somebody had a turn for long work
+    bool wasBegun = false; ///< the long work that had the last turn
     bool isOpen = false, isTurnPosted = false, hasThread = false;
     double pauseEnd = 0, callTime = 0, busyMs = 0, lastEnd = 0;
 

@@ -24,10 +24,12 @@ constexpr juce::uint32 cSilentMs = 1000;
 constexpr double cNearlyAll = 0.98;
 constexpr std::chrono::seconds cLeaveTime{ 1 };
 
+/** By those who stay: others are about to leave in any case. */
 bool areTaken (const Ntwk_Sockets& sockets, double part)
 {
-    return static_cast<double> (sockets.size())
-           >= part * static_cast<double> (Ntwk_Socket_Server::sMaxSockets);
+    const auto numStaying = std::count_if (sockets.begin(), sockets.end(),
+                                           [] (const auto* socket) { return socket->isConnected(); });
+    return static_cast<double> (numStaying) >= part * static_cast<double> (Ntwk_Socket_Server::sMaxSockets);
 }
 
 Ntwk_Socket* findOldestSilent (const Ntwk_Sockets& sockets)
@@ -46,8 +48,8 @@ Ntwk_Socket* findOldestSilent (const Ntwk_Sockets& sockets)
     return oldest;
 }
 
-/** The one on which nothing has happened for longest, of the host with most peers; first those that follow nothing. As long as
-    there are others, hosts with a few keep all that follow something. */
+/** One that has hung up, if there is any. Else the one on which nothing has happened for longest, of the host with most peers;
+    first those that follow nothing. As long as there are others, hosts with a few keep all that follow something. */
 Ntwk_Socket* findQuietestOfLargestHost (const Ntwk_Sockets& sockets)
 {
     constexpr size_t ofAStudio = 10;
@@ -61,8 +63,9 @@ Ntwk_Socket* findQuietestOfLargestHost (const Ntwk_Sockets& sockets)
     {
         const auto number = numOfHost[socket->getHostNumber()];
         const auto isFollowing = socket->isFollowing();
-        return std::make_tuple (socket->isConnected(), ! isFollowing || number > ofAStudio, number,
-                                ! isFollowing, now - socket->getLastUse());
+        return std::make_tuple (socket->isConnected(), socket->hasSaidAll(),
+                                ! isFollowing || number > ofAStudio, number, ! isFollowing,
+                                now - socket->getLastUse());
     };
     const auto quietest = std::max_element (
         sockets.begin(), sockets.end(), [&] (const auto* a, const auto* b) { return order (a) < order (b); });
