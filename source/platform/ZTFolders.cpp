@@ -86,14 +86,24 @@ std::filesystem::path ownLibrary()
     return file;
 }
 
+std::string supportBase() { return baseFolder ("XDG_DATA_HOME", ".local/share") + "/" + maker; }
 std::string shareBelow (const std::string& prefix) { return prefix + "/share/" + maker; }
 
-/** Empty when no folder above the file holds the product's share. */
-std::string findPrefix (const std::filesystem::path& file)
+/** The user's own folder may have the same name, and his plug-ins lie in it. It counts where the product is installed there. */
+bool isInstalledBelow (const std::filesystem::path& folder)
 {
     std::error_code ignored;
+    const auto share = shareBelow (folder.string());
+    return std::filesystem::is_directory (share, ignored)
+           && (! std::filesystem::equivalent (share, supportBase(), ignored)
+               || std::filesystem::is_directory (share + "/Fonts", ignored));
+}
+
+/** Empty when the product is installed in no folder above the file. */
+std::string findPrefix (const std::filesystem::path& file)
+{
     for (auto folder = file.parent_path(); folder.has_relative_path(); folder = folder.parent_path())
-        if (std::filesystem::is_directory (shareBelow (folder.string()), ignored))
+        if (isInstalledBelow (folder))
             return folder.string();
     return {};
 }
@@ -130,7 +140,7 @@ std::string home()
 
 std::string preferences() { return made (baseFolder ("XDG_CONFIG_HOME", ".config") + "/" + maker); }
 std::string documents() { return made (documentsBase() + "/" + maker); }
-std::string support() { return made (baseFolder ("XDG_DATA_HOME", ".local/share") + "/" + maker); }
+std::string support() { return made (supportBase()); }
 std::string logs() { return made (baseFolder ("XDG_STATE_HOME", ".local/state") + "/" + maker); }
 std::string caches() { return made (baseFolder ("XDG_CACHE_HOME", ".cache") + "/" + maker); }
 

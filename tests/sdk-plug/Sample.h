@@ -12,10 +12,15 @@
 class Sample
 {
 public:
-    explicit Sample (const char* name)
+    static juce::File built (const char* name)
     {
         const auto share = juce::File (BinFolder()).getSiblingFile ("share");
-        const auto file = share.getChildFile ("Zentara Audio/Corvane/Plugins").getChildFile (name);
+        return share.getChildFile ("Zentara Audio/Corvane/Plugins").getChildFile (name);
+    }
+
+    explicit Sample (const char* name) : Sample (built (name)) {}
+    explicit Sample (const juce::File& file)
+    {
         module = ::dlopen (file.getFullPathName().toRawUTF8(), RTLD_NOW | RTLD_LOCAL);
         using Main = ZTVst2::AEffect* (*) (ZTVst2::audioMasterCallback);
         const auto start =

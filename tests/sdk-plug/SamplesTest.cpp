@@ -1,5 +1,6 @@
 // The plug-ins that makers of others start from, in a plain host.
 
+#include "platform/ZTFolders.h"
 #include "sdk-plug/PlugEffect.h"
 #include "sdk-plug/Sample.h"
 #include "support/DriverProcess.h"
@@ -7,6 +8,7 @@
 #include "support/PrivateHome.h"
 
 #include <X11/Xlib.h>
+#include <X11/Xutil.h>
 
 namespace
 {
@@ -15,7 +17,50 @@ struct HeavyEffect : PlugEffect
 {
     int32_t ZTKLoad (int32_t) override { return 8700; }
 };
+
+/** What the editor shows above the plug-in bar. */
+std::string pictureOf (const juce::File& file)
+{
+    constexpr int width = 460, height = 150;
+    auto* const display = ::XOpenDisplay (nullptr);
+    const auto window =
+        ::XCreateSimpleWindow (display, DefaultRootWindow (display), 0, 0, width, height, 0, 0, 0);
+    ::XMapWindow (display, window);
+    ::XSync (display, False);
+    std::string picture;
+    {
+        Sample sample (file);
+        sample.call (ZTVst2::effEditOpen, 0, reinterpret_cast<void*> (window));
+        sample.call (ZTVst2::effEditIdle);
+        if (auto* const image = ::XGetImage (display, window, 0, 0, width, height, AllPlanes, ZPixmap))
+        {
+            picture.assign (image->data, size_t (image->bytes_per_line * image->height));
+            XDestroyImage (image);
+        }
+        sample.call (ZTVst2::effEditClose);
+    }
+    ::XCloseDisplay (display);
+    return picture;
+}
 } // namespace
+
+/** Their folder has the name of the installation's, which has the letters. */
+TEST (Samples, LookTheSameAmongTheUsersOwnPlugIns)
+{
+    if (! HiddenDisplay::get().isRunning())
+        GTEST_SKIP() << "There is no hidden display here.";
+    const PrivateHome home;
+    ::unsetenv ("ZTK_INSTALL_SUPPORT");
+    ::unsetenv ("XDG_DATA_HOME");
+    const auto built = Sample::built ("ZTK Sample Strip.vst");
+    const auto own = juce::File (juce::String (ZTFolders::support()))
+                         .getChildFile ("Corvane/Plugins/" + built.getFileName());
+    own.getParentDirectory().createDirectory();
+    ASSERT_TRUE (built.copyFileTo (own));
+    const auto picture = pictureOf (built);
+    EXPECT_GT (std::set<char> (picture.begin(), picture.end()).size(), 10u) << "something is there";
+    EXPECT_TRUE (pictureOf (own) == picture);
+}
 
 /** It closes its windows in the wrong order, and ends with the first error that reaches it. */
 TEST (Samples, DoNotEndTheirHostWithItsWindow)
