@@ -102,13 +102,13 @@ TEST_F (InsertTest, ThoseWithoutAPlaceAreTriedAgainWhenThereIsRoom)
     EXPECT_EQ (startsAtLoad (3000), 1);
     EXPECT_EQ (placed.starts, placedStarts) << "it plays on";
 
-    // A DSP that hung goes on.
-    auto& another = logOfInsert (1, 0);
-    another.errorDisabled = beside.errorDisabled = true;
-    const int startsBefore = another.starts + beside.starts;
-    for (int second = 0; second < 5; ++second)
-        startsAtLoad (3000);
-    EXPECT_EQ (another.starts + beside.starts, startsBefore + 1) << "one is enough to know";
+    beside.errorDisabled = true;
+    for (int second = 0; second < 20; ++second)
+        EXPECT_EQ (startsAtLoad (3000), 1) << "a try is heard in other strips";
+    engine.driver.dspState = kDSPCrashed;
+    EXPECT_EQ (startsAtLoad (3000), 1);
+    engine.driver.dspState = kDSPEnabled;
+    EXPECT_EQ (startsAtLoad (3000), 2) << "it goes on";
 }
 
 TEST_F (InsertTest, ThePlaceOfOneThatIsBeingComparedIsOfferedToNobody)
@@ -448,6 +448,8 @@ TEST (InsertStatus, TellsWhyAPlugInThatIsOnIsNotHeard)
     };
     engine.Root().SetBool (kPropDirty, false);
     const int steps = engine.Root().GetInt (kPropUndoRedo);
+    engine.driver.dspLoad = 9000;
+    int starts = 0;
 
     const struct
     {
@@ -467,7 +469,20 @@ TEST (InsertStatus, TellsWhyAPlugInThatIsOnIsNotHeard)
           "There is no room on the DSPs." },
         { "switched off in the panel", [&] { unit.allocationEnabled = 0; },
           "The interface is switched off for plug-ins." },
-        { "on again", [&] { unit.allocationEnabled = 1; }, "There is no room on the DSPs." },
+        { "with room",
+          [&]
+          {
+              engine.driver.dspLoad = 1000;
+              starts = log.starts;
+          },
+          "The interface is switched off for plug-ins." },
+        { "on again",
+          [&]
+          {
+              EXPECT_EQ (log.starts, starts) << "a try would cost the others of its chain their places";
+              unit.allocationEnabled = 1;
+          },
+          "There is no room on the DSPs." },
         { "pulled, and the mixer hasn't noticed", [&] { engine.driver.units.clear(); },
           "The interface is not connected." },
         { "it runs again", [&] { log.errorDisabled = false; }, "" },

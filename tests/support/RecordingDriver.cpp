@@ -148,6 +148,7 @@ ZTK2Status RecordingDriver::GetDSPInfo (uint32_t device, uint32_t dsp, ZTK2DSPIn
     ZTK2DSPInfo record{};
     record.codeSize = record.pm.size = record.dm.size = record.sdram.size = 1000;
     record.load = dspLoad;
+    record.state = dspState;
     return Give (record, info, size);
 }
 

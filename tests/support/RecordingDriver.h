@@ -59,6 +59,7 @@ public:
     bool takesSettings = true; ///< at once, that is
     bool knowsMixerProgress = true;
     uint32_t dspLoad = 0; ///< of each DSP, in hundredths of a percent
+    uint32_t dspState = kDSPEnabled;
 
     //==================================================================================================================
     ZTK2Status QueryInterface (ZTK2Interface, void**) override;

@@ -391,6 +391,18 @@ CZTK2Info::Loads CZTK2Info::GetTotalLoads()
     return { average (sum.dsp), average (sum.program), average (sum.memory) };
 }
 
+int CZTK2Info::NumCrashedDSPs()
+{
+    int count = 0;
+    for (int unit = 0, n = NumUnits(); unit < n; ++unit)
+        for (int dsp = 0, numDSPs = NumDSPs (unit); dsp < numDSPs; ++dsp)
+        {
+            ZTK2DSPInfo info;
+            count += GetDSPInfo (unit, dsp, info, false) && info.state == kDSPCrashed ? 1 : 0;
+        }
+    return count;
+}
+
 void CZTK2Info::InternalMemLoad (int unit, int dsp, float& first, float& second, float& third)
 {
     ZTK2DSPInfo info;

@@ -115,6 +115,7 @@ public:
     };
     /** Averages over all DSPs of all units. */
     Loads GetTotalLoads();
+    int NumCrashedDSPs();
     void InternalMemLoad (int unit, int dsp, float& first, float& second, float& third);
     int NumPluginsRunning (int unit, bool asynchronous);
     int NumPluginsRunning (int unit, int dsp, bool asynchronous);

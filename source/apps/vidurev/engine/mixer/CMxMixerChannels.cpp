@@ -328,7 +328,7 @@ void CMxMixer::PluginRetryAll()
     PluginResumeAll();
 }
 
-void CMxMixer::PluginRetryFailed (const std::function<bool (bool lastOneRuns)>& mayGoOn)
+void CMxMixer::PluginRetryFailed (const std::function<bool()>& mayGoOn)
 {
     bool anyRuns = false, goesOn = true;
     ForEachPluginRow (
@@ -338,9 +338,8 @@ void CMxMixer::PluginRetryFailed (const std::function<bool (bool lastOneRuns)>& 
             {
                 if (! row.PluginLacksPlace (slot))
                     continue;
-                const bool runs = row.PluginRetry (slot);
-                anyRuns |= runs;
-                goesOn = mayGoOn (runs);
+                anyRuns |= row.PluginRetry (slot);
+                goesOn = mayGoOn();
             }
         });
     if (anyRuns)

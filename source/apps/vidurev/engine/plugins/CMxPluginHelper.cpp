@@ -53,6 +53,8 @@ int nextTransaction()
     return last;
 }
 
+constexpr const char* switchedOff = "The interface is switched off for plug-ins.";
+
 /** Why a unit has no place for a plug-in. */
 juce::String whyNoPlace (juce::uint64 unit)
 {
@@ -61,8 +63,7 @@ juce::String whyNoPlace (juce::uint64 unit)
     if (unit == 0 || info == nullptr
         || info->GetDeviceInfoForHwID (unit, &record, sizeof (record)) != kZTK2OK)
         return "The interface is not connected.";
-    return record.allocationEnabled == 0 ? "The interface is switched off for plug-ins."
-                                         : "There is no room on the DSPs.";
+    return record.allocationEnabled == 0 ? switchedOff : "There is no room on the DSPs.";
 }
 } // namespace
 
@@ -377,6 +378,12 @@ juce::String CMxPluginHelper::PluginStatus (int slot)
     const auto unit = GetHwId();
     const bool runs = unit != 0 && (isOnItsWay (slot) || ! PluginIsErrorDisabled (slot));
     return runs ? juce::String() : whyNoPlace (unit);
+}
+
+bool CMxPluginHelper::PluginLacksPlace (int slot)
+{
+    return m_processing && PluginExistsAndResumed (slot) && PluginIsErrorDisabled (slot)
+           && whyNoPlace (GetHwId()) != switchedOff;
 }
 
 void CMxPluginHelper::TellPluginStatus()

@@ -64,10 +64,8 @@ public:
     bool PluginExistsAndResumed (int slot) const;
     /** True when the plug-in got no place on a DSP. */
     bool PluginIsErrorDisabled (int slot);
-    bool PluginLacksPlace (int slot)
-    {
-        return m_processing && PluginExistsAndResumed (slot) && PluginIsErrorDisabled (slot);
-    }
+    /** True when it may get one. On a unit that is switched off for plug-ins, a try would cost the others theirs. */
+    bool PluginLacksPlace (int slot);
     /** Why a plug-in that is on isn't heard, in words for the user; empty when it runs, is off or isn't there. All others ask
         "kPropEffectStatus", which comes from here. */
     virtual juce::String PluginStatus (int slot);

@@ -257,7 +257,7 @@ private:
     void UpdatePluginClipboard();
     void UpdateTotalLoads();
     void RetryPlugins();
-    void RetryPluginsWithRoom (float loads);
+    void RetryPluginsWithRoom (float loads, int numCrashed);
 
     void DeviceClockChanged();
     void DeviceClockNamesChanged();
@@ -363,7 +363,7 @@ private:
     bool delayCompCheckPending = false;
     int unitsWithoutPlugins = 0; ///< switched off for them by the user
     float claimedLoads = 0;  ///< of all DSPs, with the places that are kept, in percent of each kind of room
-    int ticksSinceRetry = 0; ///< of inserts that had found no room
+    int crashedDSPs = 0;
     bool latencyUpdatePending = false;
     int muteCountdown = 0;                        ///< slow ticks until the outputs are un-muted
     std::set<std::uint64_t> unitsWithOldFirmware; ///< the user has been told of these

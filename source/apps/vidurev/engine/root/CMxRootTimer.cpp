@@ -142,34 +142,34 @@ void CMxRoot::UpdateEffectStatus()
 void CMxRoot::UpdateTotalLoads()
 {
     auto* info = CZTK2Info::GetInstance (true);
+    const CZTK2Info::StReadOnce together;
     const auto loads = info->GetTotalLoads();
+    const int numCrashed = info->NumCrashedDSPs();
     info->Release();
 
     SetFloat (kPropTotalDSPLoad, loads.dsp);
     SetFloat (kPropTotalPGMLoad, loads.program);
     SetFloat (kPropTotalMEMLoad, loads.memory);
-    RetryPluginsWithRoom (loads.getSum());
+    if (mixerState == kMixerStateReady)
+        RetryPluginsWithRoom (loads.getSum(), numCrashed);
 }
 
-/** Whoever else had the DSPs may have made room for inserts that found none. A DSP that hung says nothing when it
-    goes on: now and then one insert tries, unless it could take the place of one that is only being compared. */
-void CMxRoot::RetryPluginsWithRoom (float loads)
+/** Whoever else had the DSPs may have made room for inserts that found none, or a DSP that had crashed goes on. They don't
+    try without a reason: to find out whether there is room, the driver moves other plug-ins, and that is heard. */
+void CMxRoot::RetryPluginsWithRoom (float loads, int numCrashed)
 {
     constexpr float smallestPlugin = 0.1f;
-    constexpr int ticksBetweenProbes = 5;
     auto& places = KeptPlaces::get();
     const float kept = places.getLoads();
     const float claimedBefore = std::exchange (claimedLoads, loads + kept);
     const auto isRoomIn = [=] (float claimed) { return claimedBefore - claimed >= smallestPlugin; };
 
-    const bool hasRoom = isRoomIn (loads + kept), isProbeDue = ++ticksSinceRetry >= ticksBetweenProbes;
-    if (mixerState != kMixerStateReady || ! (hasRoom || (isProbeDue && kept == 0)))
+    const bool isDSPBack = std::exchange (crashedDSPs, numCrashed) > numCrashed;
+    if (! isDSPBack && ! isRoomIn (loads + kept))
         return;
-    ticksSinceRetry = 0;
-    const auto goesOn = [&] (bool lastOneRuns)
-    { return hasRoom ? kept == 0 || isRoomIn (places.readAllocated() + kept) : lastOneRuns; };
+    const auto mayGoOn = [&] { return isDSPBack || kept == 0 || isRoomIn (places.readAllocated() + kept); };
     for (auto* mixer : MixersInStorageOrder())
-        mixer->PluginRetryFailed (goesOn);
+        mixer->PluginRetryFailed (mayGoOn);
 }
 
 /** Those that found no place while a unit was switched off for plug-ins find one as soon as it is on. */

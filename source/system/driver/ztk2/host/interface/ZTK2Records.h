@@ -130,11 +130,19 @@ struct ZTK2DSPMemoryInfo
 };
 static_assert (sizeof (ZTK2DSPMemoryInfo) == 12);
 
+enum ZTK2DSPState : uint32_t
+{
+    kDSPEnabled = 0,
+    kDSPFailedDiagnostics = 2,
+    kDSPCrashed = 3, // it takes nothing, but may go on
+    kDSPNone = 4
+};
+
 /** Selector 112. The caller sets `measuredLoad` to ask for it. */
 struct ZTK2DSPInfo
 {
     uint32_t recordSize; // 80
-    uint32_t state;
+    uint32_t state; // ZTK2DSPState
     uint32_t architecture;
     uint32_t reserved;
     uint32_t numPlugins;

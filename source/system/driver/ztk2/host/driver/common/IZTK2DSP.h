@@ -2,6 +2,7 @@
 
 #include "driver/common/CDMADescriptor.h"
 #include "driver/common/DSPPauses.h"
+#include "interface/ZTK2Records.h"
 #include <memory>
 
 class IZTK2Device;
@@ -40,13 +41,6 @@ enum ZTK2DSPProperty : uint32_t
 };
 
 constexpr uint32_t kDSPFaultCorruptStream = 2; // the DSP has lost its place among the commands
-
-enum ZTK2DSPState : uint32_t
-{
-    kDSPEnabled = 0,
-    kDSPFailedDiagnostics = 2,
-    kDSPNone = 4
-};
 
 /** Addresses and sizes of a DSP's memories, in DSP words. */
 struct ZTK2DSPMemoryMap
