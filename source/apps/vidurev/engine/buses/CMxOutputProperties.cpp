@@ -9,7 +9,6 @@
 #include "engine/root/StValidateFlexRoutes.h"
 #include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
-#include "vocabulary/HardwareIds.h"
 
 using namespace DMixer;
 
@@ -19,11 +18,6 @@ constexpr int noDestination = -1;
 constexpr int noSource = 7;
 
 GlobalSettings& settings() { return *GetGlobalSettings(); }
-
-std::uint64_t unitOf (CMxMixer* mixer)
-{
-    return mixer != nullptr ? HardwareIds::withoutOfflineBit (mixer->GetInt64 (kPropDeviceHwID)) : 0;
-}
 
 /** The set of a value that somebody else keeps: listeners hear of it only when it is true. */
 Status announceIf (bool isStored) { return isStored ? kStatusOk : kStatusSilentlyRefused; }
@@ -49,7 +43,7 @@ int CMxOutput::GetMixInSource()
             if (HasFixedSource())
                 return DefaultHeadphoneSource();
             return HeadphoneNumber() > 0
-                       ? settings().GetHpDeviceMixInSource (unitOf (GetMixer()), (unsigned) HeadphoneNumber())
+                       ? settings().GetHpDeviceMixInSource (GetUnit(), (unsigned) HeadphoneNumber())
                        : noSource;
         case kIOCue:
             return CueNumber() >= 0 ? settings().GetCueMixInSource ((unsigned) CueNumber()) : 0;
@@ -73,7 +67,7 @@ Status CMxOutput::StoreMixInSource (int wanted, unsigned flags)
             else if (! ((wanted >= 1 && wanted <= 4) || wanted == noSource))
                 return kStatusUnknownProperty;
             if (HeadphoneNumber() > 0)
-                settings().SetHpDeviceMixInSource (unitOf (GetMixer()), (unsigned) HeadphoneNumber(),
+                settings().SetHpDeviceMixInSource (GetUnit(), (unsigned) HeadphoneNumber(),
                                                    (unsigned) source);
             break;
 

@@ -8,7 +8,6 @@
 #include "engine/settings/GlobalSettings.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTSafeName.h"
-#include "vocabulary/HardwareIds.h"
 
 using namespace DMixer;
 
@@ -99,17 +98,14 @@ std::unique_ptr<juce::UndoableAction> CMxChannel::CreateUndoableAction (Property
 //======================================================================================================================
 bool CMxChannel::GetPad (bool isOutput, bool hint)
 {
-    auto* mixer = ParentOfType (kMixer);
-    return mixer != nullptr
-           && GetGlobalSettings()->GetPad (HardwareIds::withoutOfflineBit (mixer->GetInt64 (kPropDeviceHwID)),
-                                           isOutput, GetRelativeIndex(), hint);
+    return ParentOfType (kMixer) != nullptr
+           && GetGlobalSettings()->GetPad (GetUnit(), isOutput, GetRelativeIndex(), hint);
 }
 
 void CMxChannel::SetPad (bool isOutput, bool on)
 {
-    if (auto* mixer = ParentOfType (kMixer))
-        GetGlobalSettings()->SetPad (HardwareIds::withoutOfflineBit (mixer->GetInt64 (kPropDeviceHwID)),
-                                     isOutput, GetRelativeIndex(), on);
+    if (ParentOfType (kMixer) != nullptr)
+        GetGlobalSettings()->SetPad (GetUnit(), isOutput, GetRelativeIndex(), on);
 }
 
 void CMxChannel::SetCounterpart (Property property, float value, unsigned flags)

@@ -198,16 +198,13 @@ bool CMxInput::GetPad()
 bool CMxInput::GetFixedLineMode()
 {
     auto* mixer = GetMixer();
-    return mixer != nullptr
-           && GetGlobalSettings()->GetFixedLineMode (HardwareIds::withoutOfflineBit (mixer->GetDeviceHwID()),
-                                                     GetRelativeIndex());
+    return mixer != nullptr && GetGlobalSettings()->GetFixedLineMode (mixer->GetUnit(), GetRelativeIndex());
 }
 
 void CMxInput::SetFixedLineMode (bool on)
 {
     if (auto* mixer = GetMixer())
-        GetGlobalSettings()->SetFixedLineMode (HardwareIds::withoutOfflineBit (mixer->GetDeviceHwID()),
-                                               GetRelativeIndex(), on);
+        GetGlobalSettings()->SetFixedLineMode (mixer->GetUnit(), GetRelativeIndex(), on);
 }
 
 //======================================================================================================================
@@ -251,9 +248,9 @@ void CMxInput::GetIOTypeIndexAndCount (int& index, int& count)
 juce::String CMxInput::GetChannelNameForDevice (bool stereo)
 {
     auto* mixer = GetMixer();
-    return mixer != nullptr ? GetGlobalSettings()->GetChannelNameForDevice (
-               HardwareIds::withoutOfflineBit (mixer->GetDeviceHwID()), GetRelativeIndex(), stereo)
-                            : juce::String();
+    return mixer != nullptr
+               ? GetGlobalSettings()->GetChannelNameForDevice (mixer->GetUnit(), GetRelativeIndex(), stereo)
+               : juce::String();
 }
 
 juce::String CMxInput::GetChannelName (bool stereo)
@@ -269,8 +266,7 @@ Status CMxInput::SetChannelName (const juce::String& newName, bool stereo)
 
     auto* mixer = GetMixer();
     if (mixer != nullptr && newName != GetChannelNameForDevice (stereo))
-        GetGlobalSettings()->SetChannelNameForDevice (HardwareIds::withoutOfflineBit (mixer->GetDeviceHwID()),
-                                                      GetRelativeIndex(), stereo, newName);
+        GetGlobalSettings()->SetChannelNameForDevice (mixer->GetUnit(), GetRelativeIndex(), stereo, newName);
     if (GetGlobalSettings()->GetEnableSessionChannelNames())
         (stereo ? secondName : name) = newName;
     return kStatusOk;

@@ -9,7 +9,6 @@
 #include "engine/root/SessionTree.h"
 #include "engine/session/EngineQuestions.h"
 #include "server/tree/ZTSrv_Client.h"
-#include "vocabulary/HardwareIds.h"
 
 using namespace DMixer;
 
@@ -72,13 +71,6 @@ void forget (std::uint32_t input)
                    waiting.end());
 }
 
-std::uint64_t unitOf (CMxInput& input)
-{
-    std::uint64_t id = 0;
-    input.GetDeviceHwID (&id);
-    return HardwareIds::withoutOfflineBit (id);
-}
-
 /** With whose it is while there are several units: their inputs have the same names. */
 juce::String nameOf (CMxInput& input)
 {
@@ -109,12 +101,12 @@ void askNext()
         const ZTSrv_Client::StRequest whoeverHasLoaded (question.client.lock());
         EngineQuestions::ask (
             shown,
-            [question, unit = unitOf (*input)] (int answer)
+            [question, unit = input->GetUnit()] (int answer)
             {
                 asked.reset();
                 if (auto* answered = findInput (question))
                 {
-                    if (unitOf (*answered) != unit)
+                    if (answered->GetUnit() != unit)
                         waiting.push_back (question); // what hangs there now is not what was asked for
                     else if (answer == 0)
                         answered->SetBool (kProp48VEnable, true);

@@ -158,8 +158,7 @@ CMxOutput* CMxMixer::FindOutput (IOType type)
 //======================================================================================================================
 unsigned CMxMixer::GetTOSLINKInputType()
 {
-    const auto stored =
-        GetGlobalSettings()->GetTOSLINKInputType (HardwareIds::withoutOfflineBit (GetDeviceHwID()));
+    const auto stored = GetGlobalSettings()->GetTOSLINKInputType (GetUnit());
     if (stored != kNoStoredOpticalMode)
         return stored;
     return static_cast<unsigned> (m_topology != nullptr ? m_topology->DefaultTOSLinkInputType()
@@ -168,8 +167,7 @@ unsigned CMxMixer::GetTOSLINKInputType()
 
 unsigned CMxMixer::GetTOSLINKOutputType()
 {
-    const auto stored =
-        GetGlobalSettings()->GetTOSLINKOutputType (HardwareIds::withoutOfflineBit (GetDeviceHwID()));
+    const auto stored = GetGlobalSettings()->GetTOSLINKOutputType (GetUnit());
     if (stored != kNoStoredOpticalMode)
         return stored;
     return static_cast<unsigned> (m_topology != nullptr ? m_topology->DefaultTOSLinkOutputType()
@@ -182,7 +180,7 @@ Status CMxMixer::SetTOSLINKInputType (unsigned type)
         return kStatusUnknownProperty;
     if (! isOpticalMode (type))
         return kStatusOutOfRange;
-    GetGlobalSettings()->SetTOSLINKInputType (HardwareIds::withoutOfflineBit (GetDeviceHwID()), type);
+    GetGlobalSettings()->SetTOSLINKInputType (GetUnit(), type);
     _disableInactiveChannels (true);
     OpticalModeChanged();
     return kStatusOk;
@@ -194,7 +192,7 @@ Status CMxMixer::SetTOSLINKOutputType (unsigned type)
         return kStatusUnknownProperty;
     if (! isOpticalMode (type))
         return kStatusOutOfRange;
-    GetGlobalSettings()->SetTOSLINKOutputType (HardwareIds::withoutOfflineBit (GetDeviceHwID()), type);
+    GetGlobalSettings()->SetTOSLINKOutputType (GetUnit(), type);
     OpticalModeChanged();
     return kStatusOk;
 }

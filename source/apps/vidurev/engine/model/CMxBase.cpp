@@ -10,6 +10,7 @@
 #include "engine/model/StCaptureForUndo.h"
 #include "engine/model/StCollectChildChanges.h"
 #include "engine/model/StDisableUndo.h"
+#include "vocabulary/HardwareIds.h"
 
 using namespace DMixer;
 
@@ -552,6 +553,13 @@ Status CMxBase::GetDeviceHwID (std::uint64_t* id)
 {
     auto* mixer = dynamic_cast<CMxBase*> (ParentOfType (kMixer));
     return mixer != nullptr ? mixer->GetDeviceHwID (id) : kStatusMissingArgument;
+}
+
+std::uint64_t CMxBase::GetUnit()
+{
+    std::uint64_t id = 0;
+    GetDeviceHwID (&id);
+    return HardwareIds::withoutOfflineBit (id);
 }
 
 int CMxBase::GetNumInserts()

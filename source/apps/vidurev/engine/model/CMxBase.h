@@ -113,6 +113,8 @@ public:
     /** The hardware identifier of the unit this object belongs to; kStatusMissingArgument without a mixer
         above. */
     virtual DMixer::Status GetDeviceHwID (std::uint64_t*);
+    /** The same without the mark of one that is away: what the unit's settings are kept by. 0 without a mixer above. */
+    std::uint64_t GetUnit();
 
     /** The insert positions of a channel on the mixer above. */
     virtual int GetNumInserts();

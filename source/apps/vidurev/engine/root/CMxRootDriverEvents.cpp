@@ -149,10 +149,9 @@ void CMxRoot::DeviceMasterChanged()
 
     if (clockMasterHwId != 0 && clockMasterHwId != kNoClockMaster)
     {
-        const bool isHere = std::any_of (
-            mixers.begin(), mixers.end(),
-            [this] (CMxMixer* mixer)
-            { return HardwareIds::withoutOfflineBit (mixer->GetDeviceHwID()) == clockMasterHwId; });
+        const bool isHere =
+            std::any_of (mixers.begin(), mixers.end(),
+                         [this] (CMxMixer* mixer) { return mixer->GetUnit() == clockMasterHwId; });
         if (isHere && detected != clockMasterHwId)
             SetClockMasterInDevice();
     }

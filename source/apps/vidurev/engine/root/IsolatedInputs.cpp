@@ -65,7 +65,7 @@ void ForEachInput (Function&& function)
     if (auto* root = GetRoot())
         for (auto* mixer : root->MixersInStorageOrder())
         {
-            const auto id = HardwareIds::withoutOfflineBit (mixer->GetInt64 (kPropDeviceHwID));
+            const auto id = mixer->GetUnit();
             for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
                 function (*input, IsolatedInput (id, input->GetRelativeIndex()));
         }

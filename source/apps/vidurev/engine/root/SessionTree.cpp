@@ -156,7 +156,7 @@ std::vector<CMxMixer*> MixersThatLoad (CMxRoot& root, const LoadOptions& options
 {
     auto mixers = root.MixersInStorageOrder();
     const auto isOther = [id = HardwareIds::withoutOfflineBit (options.hardwareId)] (CMxMixer* mixer)
-    { return HardwareIds::withoutOfflineBit (mixer->GetDeviceHwID()) != id; };
+    { return mixer->GetUnit() != id; };
     if (options.mode == LoadOptions::intoExisting)
         mixers.erase (std::remove_if (mixers.begin(), mixers.end(), isOther), mixers.end());
     return mixers;

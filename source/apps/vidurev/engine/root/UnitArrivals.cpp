@@ -35,8 +35,6 @@ int typeOf (std::uint64_t unit)
         static_cast<unsigned> (GetDeviceList()->GetDeviceType (unit)));
 }
 
-std::uint64_t unitOf (CMxMixer& mixer) { return HardwareIds::withoutOfflineBit (mixer.GetDeviceHwID()); }
-
 /** Whether a unit of that model can play a mix that was made for this one. */
 bool canPlay (int type, int mixType)
 {
@@ -214,7 +212,7 @@ void UnitArrivals::take (std::uint64_t unit)
 
         AddMixer (*own, unit);
         for (auto* mixer : root.MixersInStorageOrder())
-            if (unitOf (*mixer) == unit)
+            if (mixer->GetUnit() == unit)
                 returnPhantomPower (*mixer, *own);
         return;
     }
@@ -227,7 +225,7 @@ void UnitArrivals::take (std::uint64_t unit)
 
 bool UnitArrivals::canTake (CMxMixer& mixer, std::uint64_t unit)
 {
-    return ! mixer.IsOnline() && ! root.isDeviceInSystem (unitOf (mixer))
+    return ! mixer.IsOnline() && ! root.isDeviceInSystem (mixer.GetUnit())
            && canPlay (typeOf (unit), mixer.GetMixerTypeId()) && root.CanComeOnline (mixer, unit);
 }
 
@@ -250,7 +248,7 @@ CMxMixer* UnitArrivals::findMixerFor (std::uint64_t unit)
     const auto mixers = root.MixersInStorageOrder();
     std::vector<Mix> mixes;
     for (auto* mixer : mixers)
-        mixes.push_back ({ unitOf (*mixer), mixer->GetMixerTypeId(), mixer->GetInt (kPropMultiUnitOrder),
+        mixes.push_back ({ mixer->GetUnit(), mixer->GetMixerTypeId(), mixer->GetInt (kPropMultiUnitOrder),
                            canTake (*mixer, unit) });
     const int found = choose (mixes, typeOf (unit));
     return found != -1 ? mixers[static_cast<size_t> (found)] : nullptr;
@@ -258,7 +256,7 @@ CMxMixer* UnitArrivals::findMixerFor (std::uint64_t unit)
 
 void UnitArrivals::give (CMxMixer& mixer, std::uint64_t unit, const juce::XmlElement* ownMix)
 {
-    const auto before = unitOf (mixer);
+    const auto before = mixer.GetUnit();
     if (! HardwareIds::isMakeshift (before) && ! ZTK2Models::IsRackSystem (mixer.GetMixerTypeId()))
         putAside (mixer);
 
@@ -288,10 +286,10 @@ void UnitArrivals::putAside (CMxMixer& mixer)
 {
     auto mix = mixer.ToXml();
     if (mix == nullptr)
-        return forget (asides, unitOf (mixer));
+        return forget (asides, mixer.GetUnit());
     if (! GetGlobalSettings()->GetEnableSessionChannelNames())
         SessionMixers::removeNames (*mix);
-    add (asides, { unitOf (mixer), mixer.GetObjectID(), std::move (mix) });
+    add (asides, { mixer.GetUnit(), mixer.GetObjectID(), std::move (mix) });
 }
 
 //======================================================================================================================
@@ -309,7 +307,7 @@ UnitArrivals::Asides UnitArrivals::settle (juce::XmlElement& mixerTree) const
         const bool standsIn =
             std::any_of (saved.begin(), saved.end(),
                          [&] (const auto& mix) { return standsInFor (*mixer, mix.hardwareId); });
-        return find (absent, unitOf (*mixer)) != nullptr ? 0 : standsIn ? 1 : 2;
+        return find (absent, mixer->GetUnit()) != nullptr ? 0 : standsIn ? 1 : 2;
     };
     auto mixers = root.MixersInStorageOrder();
     mixers.erase (
@@ -330,7 +328,7 @@ bool UnitArrivals::standsInFor (const CMxMixer& mixer, std::uint64_t unit) const
 
 void UnitArrivals::settle (CMxMixer& mixer, juce::XmlElement& mixerTree, Asides& absent) const
 {
-    const auto unit = unitOf (mixer);
+    const auto unit = mixer.GetUnit();
     const int type = mixer.GetMixerTypeId();
     const auto saved = SessionMixers::list (mixerTree);
     std::vector<Mix> mixes;

@@ -134,7 +134,7 @@ void GlobalSettings::LastSessionLoaded()
     HardwareIds::Set present;
     if (auto* root = CMxMixerTree::get().GetRoot())
         for (auto* mixer : root->ChildrenOfType (kMixer))
-            present.insert (HardwareIds::withoutOfflineBit (mixer->GetInt64 (kPropDeviceHwID)));
+            present.insert (mixer->GetUnit());
 
     units.channels.prune (app.maxDevicesSaved, present);
     units.orders.prune (app.maxDevicesSaved, present);

@@ -5,11 +5,6 @@
 
 namespace
 {
-std::uint64_t unitOf (CMxBase& mixer)
-{
-    return HardwareIds::withoutOfflineBit (mixer.GetInt64 (kPropDeviceHwID));
-}
-
 /** The input that an entry of the cache is about, -1 for none. */
 int channelOf (const juce::var& entry)
 {
@@ -57,13 +52,13 @@ void HiddenChannelCache::applyToTree() const
     // Hiding a channel marks its unit, so the units are chosen before the first one is touched.
     std::vector<CMxBase*> mixers;
     for (auto* mixer : root->ChildrenOfType (kMixer))
-        if (! isSet (unitOf (*mixer)))
+        if (! isSet (mixer->GetUnit()))
             mixers.push_back (mixer);
 
     std::set<std::pair<std::uint64_t, int>> hidden;
     for (const auto& entry : *entries.getArray())
         for (auto* mixer : mixers)
-            if (const auto id = (std::uint64_t) (juce::int64) entry["hwId"]; id == unitOf (*mixer))
+            if (const auto id = (std::uint64_t) (juce::int64) entry["hwId"]; id == mixer->GetUnit())
                 hidden.insert ({ id, channelOf (entry) });
 
     if (hidden.empty())
@@ -71,7 +66,7 @@ void HiddenChannelCache::applyToTree() const
 
     for (auto* mixer : mixers)
     {
-        const auto id = unitOf (*mixer);
+        const auto id = mixer->GetUnit();
         for (int i = 0; i < mixer->NumChildrenOfType (kInput); ++i)
             mixer->FindChild (kInput, (unsigned) i)
                 ->SetBool (kPropChannelHidden, hidden.count ({ id, i }) != 0, DMixer::kSetUntracked);
