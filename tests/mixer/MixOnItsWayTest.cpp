@@ -135,4 +135,14 @@ TEST_F (MixOnItsWayTest, PlugInsThatMoveAtTheirOwnPacesDoSoUnheard)
     EXPECT_EQ (findSilent (0.9f, 0.1f, 0.1f), std::pair (true, false));
     EXPECT_EQ (findSilent (0.9f, 0.2f, 0.2f), std::pair (false, false));
     EXPECT_EQ (findSilent (0.9f, 0.2f, 0.2f), std::pair (false, false));
+
+    input (2).SetFloat (kPropFaderLevel, -40);
+    driver.ForgetCalls();
+    {
+        const MixOnItsWay::StTogether together;
+        insert (1, 0)->FindChild (kParameter, 0)->SetFloat (kPropNormalizedValue, 0.5f);
+        input (2).SetFloat (kPropFaderLevel, 0);
+    }
+    EXPECT_FALSE (isFaderSent (2)) << "nothing rises while the plug-in may still be on its way down";
+    EXPECT_TRUE (runUntil ([this] { return isFaderSent (2); }));
 }

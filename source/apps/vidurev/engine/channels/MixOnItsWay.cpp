@@ -93,7 +93,7 @@ MixOnItsWay::Step MixOnItsWay::stepOf (const Message& message) const
 bool MixOnItsWay::mayLeave (const Place& place, const Waiting& message) const
 {
     const auto own = stepOf ({ place, message.value });
-    if (message.isTogether && own > step)
+    if (message.isTogether && (own > step || (own == rises && moves.arePlugIns())))
         return false;
     return own != rises || (! isChannelBehind (place) && ! waitsForPlugIns (place));
 }
@@ -218,10 +218,14 @@ void MixOnItsWay::begin()
     step = falls;
     moves.add (plugInsThen->findMoves());
     plugInsThen.reset();
-    const bool doSources = doSourcesMove(), areTurned = ! moves.turned.empty();
-    if (moves.numPlugIns + moves.areLinks + areTurned + doSources > 1)
+    if (moves.arePlugIns())
+        for (const auto* channels : { &moves.channels, &moves.turned })
+            movingPlugIns.insert (channels->begin(), channels->end());
+
+    const int numOthers = numAwaited + doSourcesMove(), areTurned = ! moves.turned.empty();
+    if (moves.numPlugIns + moves.areLinks + areTurned + numOthers > 1)
         hush (moves.channels);
-    if (areTurned && doSources)
+    if (areTurned && numOthers > 0)
         hush (moves.turned);
 
     sendAllThatMay();
@@ -243,14 +247,11 @@ bool MixOnItsWay::doSourcesMove() const
 /** Until all is in place. */
 void MixOnItsWay::hush (const PlugInMoves::Channels& channels)
 {
-    for (const auto& channel : channels)
+    for (const auto& [unit, number] : channels)
     {
-        const auto [unit, number] = channel;
         for (const auto& [place, value] : sent)
             if (place.unit == unit && place.channel == number && isLevel (place) && *value.loudness > 0)
                 waiting.try_emplace (place, Waiting{ value, true, now() });
-        if (moves.numPlugIns > 0 || ! moves.turned.empty())
-            movingPlugIns.insert (channel);
         silence (unit, number);
     }
 }

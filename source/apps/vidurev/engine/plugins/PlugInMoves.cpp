@@ -46,6 +46,7 @@ PlugInsThen::PlugIns PlugInsThen::findOthers (const Row& row, const Row& known)
 PlugInMoves PlugInsThen::findMoves() const
 {
     PlugInMoves moves;
+    std::map<double, PlugInMoves::Channels> turned; // by plug-in: another one takes longer, or less
     for (const auto& [channel, now] : readRows())
     {
         const auto found = rows.find (channel);
@@ -57,12 +58,19 @@ PlugInMoves PlugInsThen::findMoves() const
 
         const bool isTurned =
             ! isLink && before.size() == 1 && after.size() == 1 && before[0][0] == after[0][0];
-        auto& channels = isTurned ? moves.turned : moves.channels;
+        auto& channels = isTurned ? turned[after[0][0]] : moves.channels;
         channels.insert (channel);
         if (now.numChannels > 1)
             channels.insert ({ channel.first, channel.second | 1 });
         moves.numPlugIns += isTurned ? 0 : static_cast<int> (std::max (before.size(), after.size()));
         moves.areLinks |= isLink;
+    }
+    for (auto& [plugIn, channels] : turned)
+    {
+        if (channels.size() > moves.turned.size())
+            std::swap (channels, moves.turned);
+        moves.numPlugIns += channels.empty() ? 0 : 1;
+        moves.channels.insert (channels.begin(), channels.end());
     }
     return moves;
 }

@@ -14,9 +14,10 @@ struct PlugInMoves
     Channels channels;
     int numPlugIns = 0;
     bool areLinks = false; ///< these move at the same time
-    Channels turned;       ///< where a single plug-in gets other settings; they do so at the same time, too
+    Channels turned;       ///< where only the same plug-in gets other settings; these move side by side
 
     bool areNone() const { return channels.empty() && turned.empty(); }
+    bool arePlugIns() const { return numPlugIns > 0 || ! turned.empty(); }
     /** Who is still on his way when others start no longer moves at the same time. */
     void add (const PlugInMoves& later);
 };
