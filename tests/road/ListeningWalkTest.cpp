@@ -379,20 +379,41 @@ protected:
         current = end;
     }
 
-    void loseCable (int unit)
+    void recall (const Mix& mix) { client->set ("/Snapshot", quote ("001 - Walk/" + mix.name)); }
+
+    /** For a moment, in which the next mix may be called up. */
+    void loseCable (int unit, const Mix& next)
     {
-        const auto what = "cable of unit " + std::to_string (unit);
-        const auto lose = [this, unit]
+        const auto withoutSolos = listenWithoutSolosOf (unit);
+        const bool isCalled = withoutSolos.empty() && ! hasSolos (next, unit) && roll (2) == 0;
+        const auto end = isCalled ? next : current;
+        const auto what = "cable of unit " + std::to_string (unit)
+                          + (isCalled ? ", and meanwhile recall of " + next.name : "");
+        const auto lose = [&]
         {
             pull (unit);
-            pause (roll (2000));
+            pause (roll (1000));
+            if (isCalled)
+                recall (next);
+            pause (roll (1000));
             plug (unit);
             EXPECT_TRUE (feed (unit)); // the card is a new one
         };
         if (unit != 0)
-            return step (what, current, lose, listenWithoutSolosOf (unit));
+            return step (what, end, lose, withoutSolos);
         lose(); // nobody hears anything there until it is back
-        step (what, current, [] {});
+        step (what, end, [] {});
+    }
+
+    bool hasSolos (const Mix& mix, int unit) const
+    {
+        return std::any_of (mix.settings.begin(), mix.settings.end(),
+                            [start = "/devices/" + std::to_string (unit) + "/"] (const Setting& setting)
+                            {
+                                const auto& [path, value] = setting;
+                                return value == "true" && path.rfind (start, 0) == 0
+                                       && path.find ("/Solo") != std::string::npos;
+                            });
     }
 
     /** While a unit is away, its solos silence nobody. Nothing when it has none. */
@@ -481,7 +502,6 @@ TEST_F (WalkThatListens, NoMixIsLouderOnTheWayThanBeforeAndAfter)
     for (int i = 0; i < 3; ++i)
         mixes.push_back (makeMix (i));
 
-    const auto recall = [&] (const Mix& mix) { client->set ("/Snapshot", quote ("001 - Walk/" + mix.name)); };
     const auto chooseInput = [&] { return roll (numInputs / 2) * 2; };
     while (std::chrono::steady_clock::now() < end && ! HasFailure())
     {
@@ -567,7 +587,7 @@ TEST_F (WalkThatListens, NoMixIsLouderOnTheWayThanBeforeAndAfter)
             }
         }
         if (arePulled && roll (5) == 0)
-            loseCable (numUnits > 1 ? 1 + roll (numUnits - 1) : 0);
+            loseCable (numUnits > 1 ? 1 + roll (numUnits - 1) : 0, mix);
         if (roll (12) == 0)
             mixes[(size_t) number] = makeMix (number);
     }
