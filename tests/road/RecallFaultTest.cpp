@@ -1,5 +1,5 @@
-// Something fails while the next song is called up. It comes up all the same, within a second after all is well again, and is
-// never louder on the way than before or after.
+// Something fails in the middle of the music. A song that is called up then comes up all the same, within a second after all is
+// well again, and is never louder on the way than before or after.
 
 #include "road/RunningSystem.h"
 
@@ -95,4 +95,50 @@ TEST_F (RecallFault, TheDriverDies)
         ASSERT_TRUE (cables.feed ({ constant }));
         EXPECT_TRUE (eventually ([&] { return hears (song); }, aSecond)) << name (song);
     }
+}
+
+class LooseCable : public RunningSystem
+{
+protected:
+    LooseCable() : RunningSystem (2) {}
+    void SetUp() override
+    {
+        ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
+        RunningSystem::SetUp();
+    }
+};
+
+TEST_F (LooseCable, TheOtherUnitGoesOnWithItsPlugIns)
+{
+    MixerClient client (engine.getPort());
+    const CardCables cables{ driver, card };
+    const auto insert = input + "/effects/0", gain = insert + "/parameters/0/NormalizedValue";
+    ASSERT_TRUE (cables.feed ({ 0.01f }));
+    client.set (monitor + "/CRMonitorLevel", "0.0");
+    client.set (input + "/Pan", "-1.0");
+    client.set (insert + "/EffectName", "\"ZTK Sample Strip\"");
+    ASSERT_TRUE (eventually ([&] { return ! client.get (gain).empty(); }));
+    client.set (gain, "0.25");
+    ASSERT_TRUE (isOnline (true, 1));
+
+    const auto countOthers = [level = 0.01 * std::pow (10, -12 / 20.)] (const CardRecording& recording)
+    {
+        size_t count = recording.numFrames() == 0;
+        for (size_t frame = 0; frame < recording.numFrames(); ++frame)
+            count += std::abs (recording.at (frame, monitorLeft) / level - 1) > 0.06;
+        return count;
+    };
+    const auto waitATenth = [] { std::this_thread::sleep_for (std::chrono::milliseconds (100)); };
+    ASSERT_TRUE (eventually ([&] { return countOthers (cables.record (waitATenth)) == 0; }));
+
+    const auto recording = cables.record (
+        [&]
+        {
+            pull (1);
+            EXPECT_TRUE (isOnline (false, 1));
+            plug (1);
+            EXPECT_TRUE (isOnline (true, 1));
+            waitATenth();
+        });
+    EXPECT_EQ (countOthers (recording), 0u) << "of " << recording.numFrames() << " frames";
 }

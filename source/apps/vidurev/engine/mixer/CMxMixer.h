@@ -161,6 +161,9 @@ public:
     // The plug-ins of all channels.
     void ForEachPluginRow (const std::function<void (CMxPluginHelper&)>&);
     void PluginSuspendAll();
+
+    /** The unit has the rate, so its plug-ins may run. */
+    void AcknowledgeSampleRate (int rate);
     /** Before they are taken down: their unit plays on, but without them. */
     void PluginSilenceAll();
     void PluginResumeAll();
@@ -275,6 +278,12 @@ private:
     int m_talkbackOn = 0;
     int m_talkbackMaster = -1;
     int m_highestSurroundTrim = 0;
+
+    friend class StPluginsStay;
+    /** What its plug-ins depend on, beside their channels. */
+    std::vector<int> GetPluginConditions();
+    bool m_keepsPlugins = false;
+    int m_acknowledgedRate = 0; ///< since the unit has come
 
     void (CMxMixer::*m_nextWiringStep)() = nullptr;
     int m_maxSpans = 0;

@@ -300,13 +300,15 @@ void CMxMixer::PluginSilenceAll()
 
 void CMxMixer::PluginSuspendAll()
 {
+    if (m_keepsPlugins)
+        return;
     const StSettingsTogether together; // the places on the DSPs are given back in one piece
     ForEachPluginRow ([] (CMxPluginHelper& row) { row.PluginSuspendGraph(); });
 }
 
 void CMxMixer::PluginResumeAll()
 {
-    if (! IsOnline())
+    if (! IsOnline() || m_keepsPlugins)
         return;
     const ChainWiring::StLater later;
     WireAll (false);

@@ -489,15 +489,22 @@ void CMxMixer::SynchDependentPropertiesFromMaster()
 }
 
 //======================================================================================================================
+namespace
+{
+constexpr IOType inputTypes[] = { kIOMic, kIOLine, kIODigital, kIOAdat, kIOVirtual, kIOMadi, kIOTalkbackMic };
+}
+
 void CMxMixer::_disableInactiveChannels (bool reconnect)
 {
+    if (m_keepsPlugins)
+        return;
     ForEachPluginRow ([] (CMxPluginHelper& row) { row.PluginSystemDisableGraph(); });
     auto* root = GetRoot();
     if (m_topology == nullptr || root == nullptr)
         return;
 
     std::map<int, int> left; // sessions can hold any I/O type
-    for (auto type : { kIOMic, kIOLine, kIODigital, kIOAdat, kIOVirtual, kIOMadi, kIOTalkbackMic })
+    for (const auto type : inputTypes)
         left[type] = m_topology->ChannelCount (this, kInput, type);
     for (auto* input : TypedChildren<CMxInput> (*this, kInput))
         if (left[input->GetIOType()]-- > 0)
@@ -509,6 +516,24 @@ void CMxMixer::_disableInactiveChannels (bool reconnect)
     for (auto* aux : TypedChildren<CMxAuxBus> (*this, kAuxBus))
         if (juce::isPositiveAndBelow (aux->GetRelativeIndex(), 2) && available[aux->GetRelativeIndex()] != 0)
             aux->PluginSystemEnableGraph (reconnect);
+}
+
+void CMxMixer::AcknowledgeSampleRate (int rate)
+{
+    GetZTK2Info()->AckMixerSampleRateChange (m_deviceHwID, static_cast<unsigned> (rate));
+    m_acknowledgedRate = rate;
+}
+
+std::vector<int> CMxMixer::GetPluginConditions()
+{
+    auto* root = GetRoot();
+    if (m_topology == nullptr || root == nullptr)
+        return {};
+    std::vector<int> conditions{ m_online,      GetMultiUnitOrder(), root->GetInt (kPropSampleRate),
+                                 m_cueBusCount, m_acknowledgedRate,  m_maxSpans };
+    for (const auto type : inputTypes)
+        conditions.push_back (m_topology->ChannelCount (this, kInput, type));
+    return conditions;
 }
 
 void CMxMixer::UpdateActiveStates()

@@ -314,6 +314,8 @@ Status CMxMixer::SetOnline (int online)
         return kStatusStoredDifferently;
 
     const bool comesOnline = m_online == 0 && online == 1;
+    if (comesOnline)
+        m_acknowledgedRate = 0;
     m_online = online;
     if (online != 0)
         m_deviceHwID = HardwareIds::withoutOfflineBit (m_deviceHwID);

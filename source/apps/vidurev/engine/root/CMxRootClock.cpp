@@ -108,7 +108,7 @@ Status CMxRoot::SetSampleRateInMixerServer()
         info->SetSessionFormat ((unsigned) sampleRate, (unsigned) info->BufferSize());
         for (auto* mixer : mixers)
             if (mixer->IsOnline())
-                info->AckMixerSampleRateChange (mixer->GetInt64 (kPropDeviceHwID), (unsigned) sampleRate);
+                mixer->AcknowledgeSampleRate (sampleRate);
     }
 
     // Only now: the units must have acknowledged the rate before their plug-ins run again.

@@ -9,6 +9,7 @@
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/mixer/StPluginsStay.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/model/StMixerState.h"
 #include "engine/plugins/ChainWiring.h"
@@ -115,6 +116,7 @@ void CMxRoot::CheckForDeviceListChange()
     const StSettingsTogether setTogether;
     const CMxIORoutes::StReadTogether readTogether;
     const ChainWiring::StLater wireOnce; // the end of the state looks at all mixers again
+    const StPluginsStay othersGoOn;
     StMixerState state;
     if (modeSwitched)
         state.SetMixerState (kMixerStateBuilding);

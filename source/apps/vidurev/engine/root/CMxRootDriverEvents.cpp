@@ -5,6 +5,7 @@
 #include "device-info/StSettingsTogether.h"
 #include "engine/buses/CMxIORoutes.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/mixer/StPluginsStay.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/root/DMixer.h"
 #include "engine/services/DeviceList.h"
@@ -40,6 +41,7 @@ void CMxRoot::DeviceClockChanged()
         || (deviceChangeRunning && ! IsInFirewireMode()))
         return;
 
+    const StPluginsStay othersGoOn;
     const int id = (int) GetClock();
     const int rate = ClockTables::rateFromName (GetSampleRateNameFromId (id));
     if (ClockTables::IsValidLumbrelSampleRate (rate))

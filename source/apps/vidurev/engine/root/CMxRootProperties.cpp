@@ -489,6 +489,8 @@ void CMxRoot::HandleDeviceListChanged()
 {
     CheckDeviceListAndMixerList();
     deviceListChanged = true;
+    RequestDelayCompCheck();
+    RequestLatencyUpdate();
     DoPropertyChangeCallbacks (kPropSerialNumber);
     routes->UnitsHaveChanged();
 }
