@@ -179,6 +179,8 @@ void CardFactors::setOutputs (const CardModel& model, const CardSettings& settin
         return;
     constexpr double unityTrim = 60;
     sources[0] = sources[1] = kNothing;
+    if (read (model, settings, kZTK2UnitAltMon1Enabled + alternate - 1) == 0)
+        return; // loudspeakers are at the first unit: another one's lines go on with what they carry
     const uint32_t left = model.alternates[alternate - 1];
     lay (left, kMonitor);
     for (uint32_t side = 0; side < 2; ++side)
