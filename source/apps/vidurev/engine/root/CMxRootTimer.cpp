@@ -142,7 +142,6 @@ void CMxRoot::UpdateEffectStatus()
 void CMxRoot::UpdateTotalLoads()
 {
     auto* info = CZTK2Info::GetInstance (true);
-    const CZTK2Info::StReadOnce together;
     const auto loads = info->GetTotalLoads();
     const int numCrashed = info->NumCrashedDSPs();
     info->Release();
@@ -164,10 +163,14 @@ void CMxRoot::RetryPluginsWithRoom (float loads, int numCrashed)
     const float claimedBefore = std::exchange (claimedLoads, loads + kept);
     const auto isRoomIn = [=] (float claimed) { return claimedBefore - claimed >= smallestPlugin; };
 
-    const bool isDSPBack = std::exchange (crashedDSPs, numCrashed) > numCrashed;
+    // Where somebody compares, it waits for that, too.
+    crashedDSPs = std::max (crashedDSPs, numCrashed);
+    const bool isDSPBack = kept == 0 && crashedDSPs > numCrashed;
     if (! isDSPBack && ! isRoomIn (loads + kept))
         return;
-    const auto mayGoOn = [&] { return isDSPBack || kept == 0 || isRoomIn (places.readAllocated() + kept); };
+    if (isDSPBack)
+        crashedDSPs = numCrashed;
+    const auto mayGoOn = [&] { return kept == 0 || isRoomIn (places.readAllocated() + kept); };
     for (auto* mixer : MixersInStorageOrder())
         mixer->PluginRetryFailed (mayGoOn);
 }
