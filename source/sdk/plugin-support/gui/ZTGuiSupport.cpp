@@ -1,6 +1,7 @@
 #include "gui/ZTGuiSupport.h"
 
 #include "platform/app/HostDisplay.h"
+#include "platform/app/ZTDesktopScale.h"
 #include "platform/ZTProgramEnd.h"
 
 #include "look/ZTKLookAndFeel.h"
@@ -16,6 +17,8 @@ namespace
 /** Longer than any piece of work on the message thread takes that waits for nobody. At the program's end it is waited for
     in any case, on the slowest computer: only a window system that hangs takes longer. */
 constexpr std::chrono::seconds patience{ 3 }, lastPatience{ 20 };
+
+constexpr int heightOfDialogs = 500;
 
 class MessageThread
 {
@@ -61,6 +64,7 @@ public:
         {
             look = std::make_unique<ZTKLookAndFeel>();
             look->install();
+            ZTDesktopScale::apply (heightOfDialogs); // until a host says how large it wants its plug-ins
         }
         if (isProgramEnding)
             waitForEver();
