@@ -308,7 +308,8 @@ protected:
                               [place] (const ScreenHand::Place& w) {
                                   return juce::Rectangle<int> (w.x, w.y, w.width, w.height).contains (place);
                               });
-            return top != shown.rend() && juce::Point<int> (top->x, top->y) == window;
+            return top != shown.rend() && juce::Point<int> (top->x, top->y) == window
+                   && top->title.find ("Settings") == std::string::npos; // sliders there have the name, too
         };
 
         std::vector<juce::Point<int>> found;
