@@ -2,6 +2,7 @@
 #include "driver/pcie/PcieAudioRegisters.h"
 #include "driver/pcie/PcieModels.h"
 #include "DriverFixture.h"
+#include "support/Eventually.h"
 
 // ---- which card is it? ----
 
@@ -116,6 +117,22 @@ TEST_F (RingTest, MoreCommandsThanTheRingHoldsArriveInOrder)
     while (next < count)
         for (const auto& entry : traceOf (*card))
             ASSERT_EQ (entry.second, (Words{ 0x00200002, next++ }));
+}
+
+TEST_F (RingTest, ADSPThatHungForAMomentIsSeenByWhoLooksOnceASecond)
+{
+    Program program;
+    const auto isIn = [&program] (uint32_t state) {
+        return program.words (kZTK2SelGetDSPInfo, { 0, 0, 0 }, 168)[2] == state;
+    };
+    EXPECT_TRUE (isIn (kDSPEnabled));
+    card->freeze (0, true);
+    dsp().SendCommand (0x00200002, 1);
+    EXPECT_TRUE (eventually ([&] { return isIn (kDSPCrashed); }));
+    card->freeze (0, false);
+    EXPECT_TRUE (eventually ([this] { return ! dsp().StandsStill(); }));
+    EXPECT_TRUE (isIn (kDSPCrashed));
+    EXPECT_TRUE (eventually ([&] { return isIn (kDSPEnabled); }));
 }
 
 TEST_F (RingTest, WhatWaitedDuringASleepIsGivenBack)

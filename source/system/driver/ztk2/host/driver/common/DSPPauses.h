@@ -13,8 +13,11 @@ public:
 
     void note (uint32_t dsp, bool hasTaken, bool hasMore)
     {
-        if (hasTaken || ! hasMore || m_since[dsp] == kNever)
-            m_since[dsp] = hasMore ? now() : kNever;
+        if (! hasTaken && hasMore && m_since[dsp] != kNever)
+            return;
+        if (isLong (dsp))
+            m_wentOn[dsp] = now();
+        m_since[dsp] = hasMore ? now() : kNever;
     }
 
     /** Holds until the DSP goes on. */
@@ -31,6 +34,13 @@ public:
     {
         const int64_t since = m_since[dsp];
         return since != kNever && now() - since >= kLongestMs;
+    }
+
+    /** Also for a while afterwards: programs look once a second. */
+    bool wasLong (uint32_t dsp) const
+    {
+        constexpr int64_t shownMs = 2000;
+        return isLong (dsp) || now() - m_wentOn[dsp] < shownMs;
     }
 
     bool anyIsLong() const
@@ -51,5 +61,6 @@ private:
         return std::chrono::duration_cast<std::chrono::milliseconds> (time).count();
     }
 
-    std::atomic<int64_t> m_since[kMaxDSPs] = {}; // when
+    std::atomic<int64_t> m_since[kMaxDSPs] = {};  // when
+    std::atomic<int64_t> m_wentOn[kMaxDSPs] = {}; // after a long one
 };

@@ -91,6 +91,12 @@ public:
         ServiceQueues();
         return m_pauses->isLong (Index());
     }
+    /** Whether it does, or did a moment ago. */
+    bool HasStoodStill()
+    {
+        ServiceQueues();
+        return m_pauses->wasLong (Index());
+    }
 
     /** How long to wait for an answer that may take `longestMs`: not at all while it stands still, and for a moment while
         another DSP of its unit does. So a unit that hangs is waited for once.

@@ -684,7 +684,7 @@ void CDSPResourceManager::GetDSPInfo (ZTK2DSPInfo* info, uint32_t sampleRate)
         *info = m_lastInfo;
     }
     info->recordSize = sizeof (*info);
-    info->state = dsp->StandsStill() ? uint32_t (kDSPCrashed) : dsp->Property (kDSPState);
+    info->state = dsp->HasStoodStill() ? uint32_t (kDSPCrashed) : dsp->Property (kDSPState);
     info->architecture = m_architecture;
     info->load += uint32_t (clockAdjusted (audioOverhead (sampleRate)));
     info->measuredLoad = wantsMeasuredLoad ? dsp->Property (kDSPMeasuredLoad) : 0;
