@@ -123,6 +123,15 @@ TEST_F (MixerTest, SaysWhenTheUnitPlaysAllThatItWasSent)
     EXPECT_FALSE (eventually (hasTakenAll, std::chrono::milliseconds (200)));
     card->freeze (0, false);
     EXPECT_TRUE (eventually (hasTakenAll));
+
+    card->freeze (0, true);
+    mixer->SetBusEnable (1, 0); // all DSPs hear of that
+    EXPECT_FALSE (eventually (hasTakenAll, std::chrono::milliseconds (200)));
+    card->freeze (1, true);
+    host.findService (kCorvaneID)->Device()->DSP (1)->SendCommand (0x00200002, 1);
+    card->freeze (0, false);
+    EXPECT_TRUE (eventually (hasTakenAll)) << "what others have sent later doesn't count";
+    card->freeze (1, false);
     EXPECT_EQ (program->words (kZTK2SelGetMixerParam, { uint32_t (kCorvaneID), 0, 2, 0, 0 }, 8)[0],
                uint32_t (kZTK2ErrInvalidArgument));
 }

@@ -71,6 +71,7 @@ void CZTK2DeviceMixer::DetachDevice()
 {
     const Lock held (m_lock);
     m_device = nullptr;
+    m_sentTo = 0;
 }
 
 // ---- messages ----
@@ -79,8 +80,10 @@ ZTK2Status CZTK2DeviceMixer::sendToDSP (uint32_t dsp, uint32_t word0, uint32_t w
                                         uint32_t word3)
 {
     IZTK2DSP* const target = m_device != nullptr ? m_device->DSP (dsp) : nullptr;
+    if (target == nullptr)
+        return kZTK2OK;
     m_sentTo |= 1u << dsp;
-    return target != nullptr ? target->SendCommand (word0, word1, word2, word3) : kZTK2OK;
+    return target->SendCommand (word0, word1, word2, word3);
 }
 
 ZTK2Status CZTK2DeviceMixer::sendToAll (uint32_t word0, uint32_t word1, uint32_t word2)
@@ -99,6 +102,7 @@ ZTK2Status CZTK2DeviceMixer::sendForInput (const Input& input, uint32_t word0, u
     return ZTSUCCEEDED (status) && input.dsp != 0 ? sendToDSP (0, word0, word1, word2, word3) : status;
 }
 
+/** DSPs that process sound get new commands all the time. So each is done once it had none left, whatever comes later. */
 CZTK2DeviceMixer::Messages CZTK2DeviceMixer::followMessages()
 {
     const Lock held (m_lock);
@@ -106,10 +110,9 @@ CZTK2DeviceMixer::Messages CZTK2DeviceMixer::followMessages()
         return Messages::none;
     const uint32_t numDSPs = m_device != nullptr ? m_device->NumDSPs() : 0;
     for (uint32_t dsp = 0; dsp < numDSPs; ++dsp)
-        if ((m_sentTo >> dsp & 1) != 0 && ! m_device->DSP (dsp)->HasTakenAll())
-            return Messages::underWay;
-    m_sentTo = 0;
-    return Messages::taken;
+        if ((m_sentTo >> dsp & 1) != 0 && m_device->DSP (dsp)->HasTakenAll())
+            m_sentTo &= ~(1u << dsp);
+    return m_sentTo != 0 ? Messages::underWay : Messages::taken;
 }
 
 // ---- buses and levels ----

@@ -124,7 +124,7 @@ private:
     uint32_t m_numBuses = 0;
     int32_t m_lastPreampInput = -1;
     uint32_t m_busEnable[kNumBuses] = {};
-    uint32_t m_sentTo = 0; // bit d: DSP d has messages that nobody has followed yet
+    uint32_t m_sentTo = 0; // bit d: DSP d may not have taken its messages yet
     Input m_inputs[kNumInputs];
     uint32_t m_otherParams[kNumOtherParams] = {};
 };
