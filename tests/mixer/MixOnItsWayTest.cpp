@@ -136,6 +136,22 @@ TEST_F (MixOnItsWayTest, PlugInsThatMoveAtTheirOwnPacesDoSoUnheard)
     EXPECT_EQ (findSilent (0.9f, 0.2f, 0.2f), std::pair (false, false));
     EXPECT_EQ (findSilent (0.9f, 0.2f, 0.2f), std::pair (false, false));
 
+    auto& away = AddUnit (unit + 1, kCorvane);
+    const auto insertAway = [&away] (unsigned position)
+    { return TestEngine::Input (away, 0).CMxBase::FindChild (kEffect, position); };
+    insertAway (0)->SetString (kPropEffectName, "Alpha");
+    away.SetBool (kPropDeviceOnline, false);
+    runFor (400);
+    driver.takesSettings = false;
+    {
+        const MixOnItsWay::StTogether together;
+        insertAway (1)->SetString (kPropEffectName, "Alpha");
+        insert (1, 1)->SetString (kPropEffectName, "Alpha");
+    }
+    EXPECT_FALSE (isSilent (1)) << "nobody hears the other one";
+    driver.takesSettings = true;
+    runFor (400);
+
     input (2).SetFloat (kPropFaderLevel, -40);
     driver.ForgetCalls();
     {

@@ -24,6 +24,8 @@ PlugInsThen::Rows PlugInsThen::readRows()
         mixer->ForEachPluginRow (
             [&rows] (CMxPluginHelper& row)
             {
+                if (row.GetHwId() == 0)
+                    return; // its unit is away, and nobody hears it
                 auto plugIns = row.GetPluginSettings();
                 std::sort (plugIns.begin(), plugIns.end()); // those that only change places sound alike
                 rows[{ row.GetHwId(), row.PluginGetHardwareChannel() }] = { row.PluginGetChannels(),
