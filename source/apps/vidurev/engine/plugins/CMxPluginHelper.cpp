@@ -53,17 +53,35 @@ int nextTransaction()
     return last;
 }
 
-constexpr const char* switchedOff = "The interface is switched off for plug-ins.";
+enum class Obstacle
+{
+    unitIsAway,
+    unitIsSwitchedOff,
+    noRoom
+};
 
 /** Why a unit has no place for a plug-in. */
-juce::String whyNoPlace (juce::uint64 unit)
+Obstacle findObstacle (juce::uint64 unit)
 {
     ZTK2DeviceInfo record{};
     auto* info = DMixer::GetZTK2Info();
     if (unit == 0 || info == nullptr
         || info->GetDeviceInfoForHwID (unit, &record, sizeof (record)) != kZTK2OK)
-        return "The interface is not connected.";
-    return record.allocationEnabled == 0 ? switchedOff : "There is no room on the DSPs.";
+        return Obstacle::unitIsAway;
+    return record.allocationEnabled == 0 ? Obstacle::unitIsSwitchedOff : Obstacle::noRoom;
+}
+
+const char* describe (Obstacle obstacle)
+{
+    switch (obstacle)
+    {
+        case Obstacle::unitIsAway:
+            return "The interface is not connected.";
+        case Obstacle::unitIsSwitchedOff:
+            return "The interface is switched off for plug-ins.";
+        default:
+            return "There is no room on the DSPs.";
+    }
 }
 } // namespace
 
@@ -377,13 +395,13 @@ juce::String CMxPluginHelper::PluginStatus (int slot)
 
     const auto unit = GetHwId();
     const bool runs = unit != 0 && (isOnItsWay (slot) || ! PluginIsErrorDisabled (slot));
-    return runs ? juce::String() : whyNoPlace (unit);
+    return runs ? juce::String() : describe (findObstacle (unit));
 }
 
 bool CMxPluginHelper::PluginLacksPlace (int slot)
 {
     return m_processing && PluginExistsAndResumed (slot) && PluginIsErrorDisabled (slot)
-           && whyNoPlace (GetHwId()) != switchedOff;
+           && findObstacle (GetHwId()) != Obstacle::unitIsSwitchedOff;
 }
 
 void CMxPluginHelper::TellPluginStatus()
