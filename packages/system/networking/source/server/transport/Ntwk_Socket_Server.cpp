@@ -65,7 +65,7 @@ Ntwk_Socket* findQuietestOfLargestHost (const Ntwk_Sockets& sockets)
         const auto isFollowing = socket->isFollowing();
         return std::make_tuple (socket->isConnected(), socket->hasSaidAll(),
                                 ! isFollowing || number > ofAStudio, number, ! isFollowing,
-                                now - socket->getLastUse());
+                                static_cast<juce::int32> (now - socket->getLastUse())); // some speak just now
     };
     const auto quietest = std::max_element (
         sockets.begin(), sockets.end(), [&] (const auto* a, const auto* b) { return order (a) < order (b); });
