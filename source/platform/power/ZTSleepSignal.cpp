@@ -53,7 +53,7 @@ ZTSleepSignal::ZTSleepSignal (std::string program, std::string reason, Work work
 ZTSleepSignal::~ZTSleepSignal()
 {
     letSleep();
-    ::sd_bus_close_unref (bus); // without a last word, which such a bus would never take
+    ::sd_bus_close_unref (bus); // to flush it would take as long as the bus likes
 }
 
 bool ZTSleepSignal::process()
