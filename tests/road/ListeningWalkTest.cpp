@@ -222,6 +222,8 @@ protected:
             [&]
             {
                 before = heard;
+                for (int turn = 0; turn < 20; ++turn) // a mixer that gets no processor is steady, too
+                    client->get ("/MixerState");
                 heard = endOf (hear ([] { pause (200); }));
                 return isSame (before, heard);
             });

@@ -284,8 +284,8 @@ void CMxInput::_checkPreampAllocError()
 /** The unit's own preamp takes its place. Nobody has chosen that: it is no step of undo, and the session is as it was. */
 void CMxInput::GiveUpCustomPreamp (const juce::String& why)
 {
-    if (why.isEmpty())
-        return; // it has found one meanwhile
+    if (why.isEmpty() || ! GetRoot()->DoesUnitAnswer (GetHwId()))
+        return; // it has found one meanwhile, or gets one when the unit is back
 
     const StSuppressDirtying suppress;
     const StDisableUndo noUndo;

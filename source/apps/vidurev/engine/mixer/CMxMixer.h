@@ -161,9 +161,6 @@ public:
     // The plug-ins of all channels.
     void ForEachPluginRow (const std::function<void (CMxPluginHelper&)>&);
     void PluginSuspendAll();
-
-    /** The unit has the rate, so its plug-ins may run. */
-    void AcknowledgeSampleRate (int rate);
     /** Before they are taken down: their unit plays on, but without them. */
     void PluginSilenceAll();
     void PluginResumeAll();
@@ -283,7 +280,6 @@ private:
     /** What its plug-ins depend on, beside their channels. */
     std::vector<int> GetPluginConditions();
     bool m_keepsPlugins = false;
-    int m_acknowledgedRate = 0; ///< since the unit has come
 
     void (CMxMixer::*m_nextWiringStep)() = nullptr;
     int m_maxSpans = 0;

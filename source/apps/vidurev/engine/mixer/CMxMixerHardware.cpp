@@ -518,19 +518,13 @@ void CMxMixer::_disableInactiveChannels (bool reconnect)
             aux->PluginSystemEnableGraph (reconnect);
 }
 
-void CMxMixer::AcknowledgeSampleRate (int rate)
-{
-    GetZTK2Info()->AckMixerSampleRateChange (m_deviceHwID, static_cast<unsigned> (rate));
-    m_acknowledgedRate = rate;
-}
-
 std::vector<int> CMxMixer::GetPluginConditions()
 {
     auto* root = GetRoot();
     if (m_topology == nullptr || root == nullptr)
         return {};
-    std::vector<int> conditions{ m_online,      GetMultiUnitOrder(), root->GetInt (kPropSampleRate),
-                                 m_cueBusCount, m_acknowledgedRate,  m_maxSpans };
+    std::vector<int> conditions{ m_online, GetMultiUnitOrder(), root->GetInt (kPropSampleRate), m_cueBusCount,
+                                 m_maxSpans };
     for (const auto type : inputTypes)
         conditions.push_back (m_topology->ChannelCount (this, kInput, type));
     return conditions;

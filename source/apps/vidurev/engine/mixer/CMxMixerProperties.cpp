@@ -3,6 +3,7 @@
 #include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/channels/ValueEntry.h"
 #include "engine/mixer/CMxMixer.h"
@@ -314,8 +315,6 @@ Status CMxMixer::SetOnline (int online)
         return kStatusStoredDifferently;
 
     const bool comesOnline = m_online == 0 && online == 1;
-    if (comesOnline)
-        m_acknowledgedRate = 0;
     m_online = online;
     if (online != 0)
         m_deviceHwID = HardwareIds::withoutOfflineBit (m_deviceHwID);
@@ -326,8 +325,6 @@ Status CMxMixer::SetOnline (int online)
     auto* root = GetRoot();
     if (root != nullptr)
         root->MuteUntilSettleDown (0, false);
-    if (root != nullptr && root->GetSoloCount() > 0)
-        UpdateSoloState (nullptr);
     if (comesOnline)
     {
         m_panel->PushBegins();
@@ -336,7 +333,16 @@ Status CMxMixer::SetOnline (int online)
             ConnectToHardware (GetString (kPropDeviceName), true, [this] { return UnitAnswers(); });
             DoPropertyChangeCallbacks (kPropDeviceName);
         }
+    }
+    const MixOnItsWay::StTogether fallFirst;
+    if (root != nullptr && root->GetSoloCount() > 0)
+        UpdateSoloState (nullptr);
+    if (comesOnline)
+    {
         PushEntireMixerTreeToHardware();
+        if (auto* info = GetZTK2Info(); info != nullptr && root != nullptr) // before its plug-ins run
+            info->AckMixerSampleRateChange (GetDeviceHwID(),
+                                            static_cast<unsigned> (root->GetInt (kPropSampleRate)));
         m_panel->PushHasEnded();
         if (root != nullptr && root->GetBool (kPropHiddenChannelsInSession))
             GetGlobalSettings()->UpdateMixerTreeFromClientHiddenChannelCache();

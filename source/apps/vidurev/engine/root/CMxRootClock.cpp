@@ -108,7 +108,7 @@ Status CMxRoot::SetSampleRateInMixerServer()
         info->SetSessionFormat ((unsigned) sampleRate, (unsigned) info->BufferSize());
         for (auto* mixer : mixers)
             if (mixer->IsOnline())
-                mixer->AcknowledgeSampleRate (sampleRate);
+                info->AckMixerSampleRateChange (mixer->GetInt64 (kPropDeviceHwID), (unsigned) sampleRate);
     }
 
     // Only now: the units must have acknowledged the rate before their plug-ins run again.

@@ -12,6 +12,8 @@
 #include "engine/settings/GlobalSettings.h"
 #include "vocabulary/HardwareIds.h"
 
+#include <optional>
+
 void CMxRoot::actionListenerCallback (const juce::String& message)
 {
     using Handler = void (CMxRoot::*)();
@@ -41,12 +43,14 @@ void CMxRoot::DeviceClockChanged()
         || (deviceChangeRunning && ! IsInFirewireMode()))
         return;
 
-    const StPluginsStay othersGoOn;
     const int id = (int) GetClock();
     const int rate = ClockTables::rateFromName (GetSampleRateNameFromId (id));
     if (ClockTables::IsValidLumbrelSampleRate (rate))
     {
         refusedDeviceRate.reset();
+        std::optional<StPluginsStay> goOn; // at another rate they can't
+        if (rate == previousSampleRate)
+            goOn.emplace();
         SetSampleRate (rate);
         SetSampleRateInMixerServer();
         UpdateStreamingFormat ((ZTK2SampleRate) id);
