@@ -160,6 +160,7 @@ TEST_F (InsertTest, ThePlaceOfOneThatIsBeingComparedIsOfferedToNobody)
     EXPECT_EQ (startsIn (2), 0);
     load += 2000;
     later.reset();
+    ChainWiring::get().finish();
     load -= 500;
     EXPECT_EQ (startsIn (1), 1);
 }

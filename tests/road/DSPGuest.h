@@ -15,7 +15,14 @@ public:
 
     void come()
     {
-        constexpr uint32_t load = 1000; // in hundredths of a percent
+        for (const uint32_t load : { 1000, 100 }) // in hundredths of a percent
+            take (load);
+    }
+    void go() { places.clear(); }
+
+private:
+    void take (uint32_t load)
+    {
         ZTK2PluginAllocInfo info{};
         info.recordSize = sizeof (info);
         info.numBlocks = 1;
@@ -35,9 +42,7 @@ public:
                 places.push_back (std::move (place));
         }
     }
-    void go() { places.clear(); }
 
-private:
     struct Release
     {
         void operator() (IZTK2PlugIn* plugIn) const

@@ -2,6 +2,7 @@
 
 #include "device-info/CZTK2Info.h"
 #include "platform/ZTFolders.h"
+#include "road/DSPGuest.h"
 #include "road/RunningSystem.h"
 
 #include <fstream>
@@ -218,6 +219,39 @@ TEST_F (SoundRoad, NoPreampIsLouderOnTheWayThanBeforeAndAfter)
         EXPECT_LT (listen (monitorLeft, make), -9) << property << ' ' << value;
         ASSERT_TRUE (hears (monitorLeft, -10)) << property << ' ' << value;
     }
+}
+
+/** One lifts the sound, and the next one takes that back. */
+TEST_F (SoundRoad, PlugInsThatFindRoomComeInTogether)
+{
+    MixerClient client (engine.getPort());
+    feedFile (client);
+    DSPGuest program;
+    program.come();
+    const std::pair<const char*, const char*> inserts[] = { { "/effects/0", "0.75" },
+                                                            { "/effects/1", "0.25" } };
+    for (const auto& [insert, gain] : inserts)
+    {
+        client.set (input + insert + "/EffectName", "\"ZTK Sample Strip\"");
+        client.set (input + insert + "/parameters/0/NormalizedValue", gain);
+        client.send ("subscribe " + input + insert + "/EffectStatus");
+    }
+    const auto tells = [&] (const char* insert, const std::string& status)
+    {
+        return client.hears (input + insert + "/EffectStatus",
+                             [&] (const std::string& told) { return told == '"' + status + '"'; });
+    };
+    EXPECT_TRUE (tells ("/effects/1", "There is no room on the DSPs."));
+
+    const auto leave = [&]
+    {
+        program.go();
+        EXPECT_TRUE (tells ("/effects/1", ""));
+        waitATenth();
+    };
+    EXPECT_NEAR (listen (monitorLeft, leave), -20, 0.5);
+    client.set (input + "/effects/1/Power", "false");
+    EXPECT_TRUE (hears (monitorLeft, -8));
 }
 
 /** Nobody had chosen to do without it: its unit was switched off for plug-ins when the session was saved. */

@@ -347,6 +347,12 @@ void CMxPluginHelper::PluginChainChanged()
     for (const auto& node : m_slots)
         if (node.plugin != nullptr && node.active)
             node.plugin->chainChanged (transaction);
+
+    bool lacksRoom = false;
+    for (int slot = 0; slot < PluginSlotCount(); ++slot)
+        lacksRoom = lacksRoom || PluginLacksPlace (slot);
+    if (auto* root = DMixer::GetRoot(); root != nullptr && lacksRoom)
+        root->PluginLacksRoom();
 }
 
 //======================================================================================================================

@@ -115,6 +115,8 @@ public:
     /** Looks at all inserts, and announces where one has begun to be heard, or no longer is. */
     void UpdateEffectStatus();
     void UpdateEffectStatusForChannel (CMxBase& channel, bool updatePaste);
+    /** Some plug-in has just found no room: it gets what becomes free from now on. */
+    void PluginLacksRoom();
     void actionListenerCallback (const juce::String& message) override;
 
     //==================================================================================================================

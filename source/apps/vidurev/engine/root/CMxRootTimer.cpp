@@ -175,6 +175,12 @@ void CMxRoot::RetryPluginsWithRoom (float loads, int numCrashed)
         mixer->PluginRetryFailed (mayGoOn);
 }
 
+void CMxRoot::PluginLacksRoom()
+{
+    auto& places = KeptPlaces::get();
+    claimedLoads = std::max (claimedLoads, places.readAllocated() + places.getLoads());
+}
+
 /** Those that found no place while a unit was switched off for plug-ins find one as soon as it is on. */
 void CMxRoot::RetryPlugins()
 {
