@@ -369,9 +369,19 @@ void MixOnItsWay::awaitPlugIns()
     ChainWiring::get().whenDone (
         [number = ++numWirings]
         {
-            if (auto* mix = get(); mix != nullptr && number == mix->numWirings)
-                mix->plugInsArrive = now() + plugInsMoveMs;
+            auto* mix = get();
+            if (mix == nullptr || number != mix->numWirings)
+                return;
+            mix->plugInsArrive = now() + longestWayMs;
+            mix->areSettingsKept = true;
         });
+}
+
+/** On a busy computer that can be long after they were wired. */
+void MixOnItsWay::plugInsHavePassedSettings()
+{
+    if (step != falls && plugInsArrive && std::exchange (areSettingsKept, false))
+        plugInsArrive = now() + plugInsMoveMs;
 }
 
 StAwaitedPlugIn::StAwaitedPlugIn()

@@ -84,6 +84,9 @@ public:
     /** Whether some are on their way to their places or settings. */
     bool movesPlugIns() const { return ! movingPlugIns.empty(); }
 
+    /** To be called when all plug-ins have passed on what they are set to. */
+    void plugInsHavePassedSettings();
+
     /** At once, for a channel that plays on while its plug-ins are taken down. */
     void silence (std::uint64_t unit, unsigned channel);
 
@@ -159,6 +162,7 @@ private:
     std::set<Place> held;
     int numAwaited = 0, numWirings = 0;
     std::optional<double> plugInsArrive; ///< unset while chains are wired
+    bool areSettingsKept = false;        ///< by plug-ins that have been wired since
 };
 
 /** A plug-in that is still to come. As long as one exists, nothing rises that waits for plug-ins. */

@@ -1,5 +1,6 @@
 #include "engine/root/MixerServerUpdateTimer.h"
 
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/channels/St48VPower.h"
 #include "engine/model/EngineServers.h"
 #include "engine/root/CMxRoot.h"
@@ -56,6 +57,8 @@ void MixerServerUpdateTimer::timerCallback (int priority)
         St48VPower::askWhatWaits();
         return;
     }
+    if (root != nullptr)
+        root->GetMixOnItsWay().plugInsHavePassedSettings();
 
     // The meters' values wait in a queue of their own, which the server sends when the pulse advances.
     if (auto* server = EngineServers::Get();
