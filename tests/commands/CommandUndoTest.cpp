@@ -112,6 +112,14 @@ TEST_F (CommandUndoTest, EachCommandThatEditsIsOneStep)
     }
 }
 
+TEST_F (CommandUndoTest, NothingMovesOntoAnIsolatedChannel)
+{
+    second.SetBool (kPropIsolate, true);
+    const auto before = wholeMix();
+    EXPECT_NE (post ("MoveChannel", { { "srcPath", pathOf (first) }, { "dstPath", pathOf (second) } }), 0);
+    EXPECT_EQ (difference (before, wholeMix()), "") << "plug-ins that arrive nowhere would be lost";
+}
+
 TEST_F (CommandUndoTest, AStateForAWholeUnitEndsTheHistory)
 {
     ASSERT_TRUE (undo.canUndo());

@@ -255,12 +255,13 @@ TEST_F (UndoTest, TwoHandsOnWhatNeighboursShareLeadBackToWhereItWas)
 
 TEST_F (UndoTest, HoweverManyHandsWorkAllStepsLeadBackToTheStart)
 {
-    const DMixer::Property properties[] = { kPropFaderLevel, kPropFaderLevelTapered, kPropMute, kPropSolo };
+    const DMixer::Property properties[] = { kPropFaderLevel, kPropFaderLevelTapered, kPropMute, kPropSolo,
+                                            kPropIsolate };
     const auto read = [&]
     {
         std::vector<float> values;
         for (auto* input : { &a, &b })
-            for (const auto property : { kPropFaderLevel, kPropMute, kPropSolo })
+            for (const auto property : { kPropFaderLevel, kPropMute, kPropSolo, kPropIsolate })
                 values.push_back (input->GetAsText (property).getFloatValue());
         for (auto* object : std::initializer_list<CMxBase*>{ &a, &Root() })
             values.push_back ((float) object->GetBool (object == &a ? kPropStereo : kPropIOMapUsingDefault));
@@ -288,7 +289,7 @@ TEST_F (UndoTest, HoweverManyHandsWorkAllStepsLeadBackToTheStart)
         for (int i = 0; i < 40; ++i)
         {
             const auto& hand = hands[random.nextInt (3)];
-            const auto property = properties[random.nextInt (4)];
+            const auto property = properties[random.nextInt (5)];
             auto& input = random.nextBool() ? a : b;
             ask (hand,
                  [&]

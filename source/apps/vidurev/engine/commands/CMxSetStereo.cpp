@@ -3,7 +3,7 @@
 #include "engine/model/CMxPathConverter.h"
 
 CMxSetStereo::CMxSetStereo (const juce::String& inputPath, bool on)
-    : path (inputPath), stereo (on), before (inputPath, { kPropIsolate })
+    : path (inputPath), stereo (on), before (inputPath)
 {
 }
 

@@ -14,11 +14,11 @@ namespace
 bool isRestoredWithObject (const CMxUndoableProperty::Target& target)
 {
     const auto& [path, property] = target;
-    if (property == kPropIsolate || property == kPropTalkbackEnabled)
-        return false; // they belong to the studio
+    if (property == kPropTalkbackEnabled)
+        return false; // it belongs to the studio
     if (auto* input = dynamic_cast<CMxInput*> (CMxPathConverter::PathToObject (path)))
         return IsRestoredWithInput (*input, property);
-    return property != kPropName; // a send's is that of its bus
+    return property != kPropName && property != kPropIsolate; // of a bus
 }
 
 /** The property itself, or the level that it is the position of on a fader. */

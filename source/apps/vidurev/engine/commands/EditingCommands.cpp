@@ -285,7 +285,7 @@ public:
         auto state = source != nullptr && destination != nullptr && source != destination
                          ? copyChannelXML (*source)
                          : nullptr;
-        if (state == nullptr)
+        if (state == nullptr || destination->GetBool (kPropIsolate)) // that one would take nothing
             return failed;
 
         const StRecordUndo oneStep;

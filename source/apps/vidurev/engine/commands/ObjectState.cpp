@@ -9,8 +9,8 @@
 namespace
 {
 /** What can be undone on an input and is in no session, in the order in which it can be restored. */
-constexpr DMixer::Property notInSessions[] = { kPropSoloSafe, kPropLLMDiskTrimLevel, kPropLLMDiskEnabled,
-                                               kPropLLMDiskSwitch, kPropLLMDiskMix };
+constexpr DMixer::Property notInSessions[] = { kPropSoloSafe,      kPropLLMDiskTrimLevel, kPropLLMDiskEnabled,
+                                               kPropLLMDiskSwitch, kPropLLMDiskMix,       kPropIsolate };
 
 juce::StringArray channelsOf (const juce::String& path, CMxInput& input)
 {
@@ -33,7 +33,7 @@ ObjectState::Object::Object (const juce::String& objectPath)
         halfWay = undo->GetOthersOpenChanges (path);
 }
 
-ObjectState::ObjectState (const juce::String& path, std::initializer_list<DMixer::Property> alsoKept)
+ObjectState::ObjectState (const juce::String& path)
 {
     auto* input = dynamic_cast<CMxInput*> (CMxPathConverter::PathToObject (path));
     if (input == nullptr)
@@ -47,8 +47,6 @@ ObjectState::ObjectState (const juce::String& path, std::initializer_list<DMixer
         auto* state = objects.emplace_back (channel).state.get();
         auto& object = *static_cast<CMxInput*> (CMxPathConverter::PathToObject (channel));
         for (const auto property : notInSessions)
-            CMxBase::AddPropertyXmlElement (state, property, object.GetAsText (property));
-        for (const auto property : alsoKept)
             CMxBase::AddPropertyXmlElement (state, property, object.GetAsText (property));
     }
 }

@@ -9,7 +9,7 @@
 class ObjectState
 {
 public:
-    explicit ObjectState (const juce::String& path, std::initializer_list<DMixer::Property> alsoKept = {});
+    explicit ObjectState (const juce::String& path);
 
     void restore() const;
     juce::StringArray GetPlaces() const;
