@@ -322,6 +322,37 @@ TEST_F (UndoTest, HoweverManyHandsWorkAllStepsLeadBackToTheStart)
     }
 }
 
+TEST_F (UndoTest, AFaderThatIsWhereItWasAfterAnUndoStillFollowsIt)
+{
+    const int start = state();
+    ask (tablet, [&] { a.SetFloat (kPropFaderLevelTapered, 0.5f); });
+    record (console, true);
+    fade (console, a, { 0 });
+    ask (tablet, [&] { stepBack(); }); // to where the console's hand is
+    record (console, false);
+
+    while (state() != start)
+        ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), 0);
+}
+
+TEST_F (UndoTest, AnUndoBesideANewLinkLeavesTheSecondChannelWhereItWas)
+{
+    a.SetFloat (kPropFaderLevel, -5);
+    const int start = state();
+    record (console, true);
+    fade (console, b, { -3, 0 });
+    fade (tablet, a, { -16 });
+    ask (console, [&] { a.SetBool (kPropStereo, true); });
+    ask (tablet, [&] { stepBack(); });
+    record (console, false);
+
+    while (state() != start)
+        ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), -5);
+    EXPECT_EQ (b.GetFloat (kPropFaderLevel), 0);
+}
+
 TEST_F (UndoTest, AnIOMapWhoseFirstChangeIsUndoneMeanwhileLeadsBackToTheStart)
 {
     const auto useDefault = [] (const ZTSrv_Client::Ptr& client, bool on)

@@ -165,20 +165,24 @@ void CMxUndoStep::AddInFront (std::unique_ptr<CMxUndoableProperty> changes)
     actions.insert (actions.begin(), std::move (changes));
 }
 
-juce::StringArray CMxUndoStep::GetPlaces (const Actions& actions)
+juce::StringArray CMxUndoStep::GetPlaces (Actions::const_iterator first, Actions::const_iterator end)
 {
     juce::StringArray places;
-    for (const auto& action : actions)
-        if (const auto* whole = dynamic_cast<const CMxWholeChange*> (action.get()))
+    for (; first != end; ++first)
+        if (const auto* whole = dynamic_cast<const CMxWholeChange*> (first->get()))
             places.addArray (whole->GetPlaces());
     return places;
 }
 
-bool CMxUndoStep::HasChangedWhole (const juce::String& path) const
+bool CMxUndoStep::IsInOneOf (const juce::StringArray& places, const juce::String& path)
 {
-    const auto places = GetPlaces (actions);
     return std::any_of (places.begin(), places.end(),
                         [&path] (auto& place) { return CMxWholeChange::IsIn (path, place); });
+}
+
+bool CMxUndoStep::HasChangedWhole (const juce::String& path) const
+{
+    return IsInOneOf (GetPlaces (actions), path);
 }
 
 bool CMxUndoStep::Overlaps (const Actions& others) const
@@ -217,18 +221,34 @@ void CMxUndoStep::CollectChanges (const juce::String& path, CMxUndoableProperty:
 CMxUndoStep::StFollow::StFollow (CMxUndoStep& s) : step (s)
 {
     step.moved = {}; // the way back or forward may yet be refused
-    step.ForEachChange ([this] (auto& target, auto&)
-                        { before.push_back (CMxUndoableProperty::Read (target)); });
+    for (auto action = step.actions.begin(); action != step.actions.end(); ++action)
+        if (auto* changes = dynamic_cast<CMxUndoableProperty*> (action->get()))
+        {
+            const auto changedLater = GetPlaces (std::next (action), step.actions.end());
+            changes->ForEach (
+                [&] (auto& target, auto&)
+                {
+                    before.push_back (IsInOneOf (changedLater, target.first)
+                                          ? std::nullopt
+                                          : std::optional (CMxUndoableProperty::Read (target)));
+                });
+        }
 }
 
 CMxUndoStep::StFollow::~StFollow()
 {
+    const auto& moved = step.moved;
+    std::set<Control> movedControls; // where both hands were, a value may be what it was and yet be another's
+    for (const auto& target : moved.targets)
+        movedControls.insert (controlOf (target));
+
     auto value = before.begin();
     step.ForEachChange (
-        [&value, &moved = step.moved] (auto& target, auto& change)
+        [&] (auto& target, auto& change)
         {
             const auto now = CMxUndoableProperty::Read (target);
-            if (now != *value++ || moved.targets.count (target) != 0
+            const auto& then = *value++;
+            if ((then.has_value() && now != *then) || movedControls.count (controlOf (target)) != 0
                 || (moved.step != nullptr && moved.step->HasChangedWhole (target.first)
                     && isRestoredWithObject (target)))
                 change.oldValue = change.newValue = now;

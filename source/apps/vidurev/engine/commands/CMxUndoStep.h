@@ -3,6 +3,7 @@
 #include "engine/model/CMxUndoableProperty.h"
 
 #include <memory>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -58,7 +59,8 @@ public:
 
     private:
         CMxUndoStep& step;
-        std::vector<juce::var> before;
+        /** Of each change. What the step has changed as a whole afterwards goes back to before that, whatever it is now. */
+        std::vector<std::optional<juce::var>> before;
         JUCE_DECLARE_NON_COPYABLE (StFollow)
     };
 
@@ -77,7 +79,10 @@ private:
     void AddInFront (std::unique_ptr<CMxUndoableProperty>);
     void NoteMoved();
 
-    static juce::StringArray GetPlaces (const Actions&);
+    /** Of the objects that were changed as a whole. */
+    static juce::StringArray GetPlaces (Actions::const_iterator first, Actions::const_iterator end);
+    static juce::StringArray GetPlaces (const Actions& all) { return GetPlaces (all.begin(), all.end()); }
+    static bool IsInOneOf (const juce::StringArray& places, const juce::String& path);
 
     Moved& moved;
     Actions actions;
