@@ -5,6 +5,7 @@
 #include "platform/ZTUserClientFrame.h"
 #include <algorithm>
 #include <atomic>
+#include <cstdlib>
 #include <cstring>
 #include <functional>
 #include <map>
@@ -285,15 +286,18 @@ private:
     {
         const std::shared_ptr<IOUserClient> target = currentClient();
         size_t length = std::min (frame.header.capacity, Frame::kMaxLength);
-        std::vector<uint8_t> output (length);
-        const IOReturn result = target != nullptr
+        // Whoever asks for much room he doesn't need must not cost the others the time to clear it.
+        const std::unique_ptr<uint8_t[], decltype (&std::free)> output (
+            static_cast<uint8_t*> (std::calloc (length + 1, 1)), &std::free);
+        const bool canCall = target != nullptr && output != nullptr;
+        const IOReturn result = canCall
                                     ? target->callMethod (uint32_t (frame.header.value), frame.data.data(),
-                                                          frame.data.size(), output.data(), length)
+                                                          frame.data.size(), output.get(), length)
                                     : kIOReturnNotOpen;
         const bool isPlainSuccess = result == kIOReturnSuccess && length == sizeof (uint32_t)
-                                    && std::equal (output.begin(), output.begin() + 4, "\0\0\0");
+                                    && std::equal (output.get(), output.get() + 4, "\0\0\0");
         if (frame.header.kind == Frame::kCall || (frame.header.kind == Frame::kPost && ! isPlainSuccess))
-            reply (frame, result, output.data(), target != nullptr ? length : 0);
+            reply (frame, result, output.get(), canCall ? length : 0);
     }
 
     void reply (const Frame& request, IOReturn result, const void* data, size_t size)
