@@ -52,3 +52,17 @@ TEST (PoolTest, HolesAreClosedAndScratchGrowsIntoThem)
     EXPECT_EQ (p.pool.ChangeScratchSize (0, p.load), kZTK2OK);
     EXPECT_EQ (p.pool.ScratchSize(), 100u);
 }
+
+/** A mixer that has ended leaves its unit at work. */
+TEST (PoolTest, WhatMayBeInUseIsGivenAwayLast)
+{
+    Pool p;
+    p.pool.Initialize (nullptr, kResourceDM, 0, 1000, 100);
+    EXPECT_EQ (p.map (200), 800);
+    EXPECT_EQ (p.map (200), 600);
+    p.pool.UnmapResource (p.resources[0].get(), true);
+    p.pool.UnmapResource (p.resources[1].get(), true);
+    EXPECT_EQ (p.map (200), 400);
+    EXPECT_EQ (p.map (350), 650);
+    EXPECT_EQ (p.map (299), 101);
+}

@@ -315,8 +315,8 @@ TEST_F (SoundRoad, NoPadIsOutBeforeTheInsertBehindItIsDown)
     }
 }
 
-/** The unit plays on with its inserts, until the next mixer has them. */
-TEST_F (SoundRoad, AMixerThatDiesLeavesTheMixAsItIs)
+/** The unit plays on with its inserts, whoever else comes, until the next mixer has them. */
+TEST_F (SoundRoad, AMixerThatEndsLeavesTheMixAsItIs)
 {
     {
         MixerClient client (engine.getPort());
@@ -328,12 +328,20 @@ TEST_F (SoundRoad, AMixerThatDiesLeavesTheMixAsItIs)
         ASSERT_TRUE (hears (monitorLeft, -40));
         client.ask ("post /SaveLastUsedSession {}");
     }
-    const auto die = [&]
+    for (const bool dies : { true, false })
     {
-        engine.kill();
-        std::this_thread::sleep_for (std::chrono::milliseconds (300));
-    };
-    EXPECT_LT (listen (monitorLeft, die), -39);
-    EXPECT_TRUE (hears (monitorLeft, -40));
-    EXPECT_LT (listen (monitorLeft, [&] { EXPECT_TRUE (engine.start()); }), -39);
+        const auto end = [&]
+        {
+            dies ? engine.kill() : void (engine.stop());
+            std::this_thread::sleep_for (std::chrono::milliseconds (300));
+            DSPGuest guest;
+            guest.come();
+            waitATenth();
+        };
+        EXPECT_LT (listen (monitorLeft, end), -39) << dies;
+        EXPECT_TRUE (hears (monitorLeft, -40)) << dies;
+        EXPECT_LT (listen (monitorLeft, [&] { EXPECT_TRUE (engine.start()); }), -39) << dies;
+        EXPECT_TRUE (
+            eventually ([&] { return ! MixerClient (engine.getPort()).get (input + "/Pan").empty(); }));
+    }
 }

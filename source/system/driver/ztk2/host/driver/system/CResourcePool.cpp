@@ -133,7 +133,8 @@ std::vector<CResourcePool::Mapping>::iterator CResourcePool::_mapResource (CReso
     for (auto block = m_blocks.begin(); block != m_blocks.end(); ++block)
     {
         const bool isEnd = block + 1 == m_blocks.end();
-        if (block->resource != nullptr || block->size < size || (isEnd && block->size == size))
+        if (block->resource != nullptr || block->mayBeInUse || block->size < size
+            || (isEnd && block->size == size))
             continue;
         m_free -= size;
         if (block->size == size)
@@ -166,6 +167,11 @@ ZTK2Status CResourcePool::MapResource (CResource* resource, Load& load, bool& ma
     }
 
     block = _mapResource (resource);
+    if (block == m_blocks.end())
+    {
+        takeBackAll();
+        block = _mapResource (resource);
+    }
     if (block == m_blocks.end() && load.real && m_free >= resource->FunctionalSize())
     {
         _compact (load);
@@ -249,8 +255,18 @@ ZTK2Status CResourcePool::UnmapResource (const CResource* resource, bool quiet)
     m_free += block->size;
     tellAddress (*block->resource, CResource::kNotMapped);
     block->resource = nullptr;
+    block->mayBeInUse = quiet;
     merge (size_t (block - m_blocks.begin()));
     return kZTK2OK;
+}
+
+/** Those who need the room come first. */
+void CResourcePool::takeBackAll()
+{
+    for (auto& block : m_blocks)
+        block.mayBeInUse = false;
+    for (size_t i = m_blocks.size(); i-- > 0;)
+        merge (i);
 }
 
 /** Joins a free block with the free ones beside it. */
@@ -259,7 +275,8 @@ void CResourcePool::merge (size_t index)
     const auto joinWithNext = [this] (size_t first)
     {
         if (first + 1 >= m_blocks.size() || m_blocks[first].resource != nullptr
-            || m_blocks[first + 1].resource != nullptr)
+            || m_blocks[first + 1].resource != nullptr
+            || m_blocks[first].mayBeInUse != m_blocks[first + 1].mayBeInUse)
             return;
         m_blocks[first + 1].size += m_blocks[first].size;
         m_blocks[first + 1].startAddr = std::min (m_blocks[first].startAddr, m_blocks[first + 1].startAddr);
@@ -278,6 +295,8 @@ ZTK2Status CResourcePool::ChangeScratchSize (uint32_t size, Load& load)
     if (size > m_currScratchSize)
     {
         const uint32_t diff = size - m_currScratchSize;
+        if (diff >= m_blocks.back().size)
+            takeBackAll();
         if (diff >= m_blocks.back().size)
         {
             if (m_free <= diff)

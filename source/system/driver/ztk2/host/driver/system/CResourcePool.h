@@ -32,7 +32,8 @@ public:
         `mapped` tells whether it has to be unmapped again, also after a failure. */
     ZTK2Status MapResource (CResource* resource, Load& load, bool& mapped);
 
-    /** `quiet`: the DSP is not told. -20 when the resource is not here. */
+    /** `quiet`: the DSP is not told, and may go on with it. As long as there is other room, nobody gets its place. -20 when
+        the resource is not here. */
     ZTK2Status UnmapResource (const CResource* resource, bool quiet);
 
     ZTK2Status ChangeScratchSize (uint32_t size, Load& load);
@@ -58,6 +59,7 @@ private:
         uint32_t startAddr;
         uint32_t size;
         uint32_t useCount;
+        bool mayBeInUse = false; // free, but the DSP was not told
     };
 
     bool isCode() const { return m_type == kResourceCode; }
@@ -65,6 +67,7 @@ private:
     std::vector<Mapping>::iterator _mapResource (CResource* resource);
     void _compact (Load& load);
     void merge (size_t block);
+    void takeBackAll();
     ZTK2Status announce (const CResource& resource, uint32_t address);
     ZTK2Status _transmitResource (const CSharedResource& resource, uint32_t address);
     ZTK2Status sendBlock (const CSharedResource& resource, uint32_t address);
