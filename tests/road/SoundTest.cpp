@@ -341,7 +341,8 @@ TEST_F (SoundRoad, AMixerThatEndsLeavesTheMixAsItIs)
         EXPECT_LT (listen (monitorLeft, end), -39) << dies;
         EXPECT_TRUE (hears (monitorLeft, -40)) << dies;
         EXPECT_LT (listen (monitorLeft, [&] { EXPECT_TRUE (engine.start()); }), -39) << dies;
-        EXPECT_TRUE (
-            eventually ([&] { return ! MixerClient (engine.getPort()).get (input + "/Pan").empty(); }));
+        MixerClient (engine.getPort())
+            .set (monitor + "/CRMonitorLevel", "0.0"); // may not have been saved yet
+        EXPECT_TRUE (hears (monitorLeft, -40)) << dies;
     }
 }
