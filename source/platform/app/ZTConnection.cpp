@@ -5,6 +5,7 @@
 #include "platform/app/ZTNamedPipe.h"
 
 #include <climits>
+#include <cmath>
 #include <map>
 #include <poll.h>
 #include <sys/eventfd.h>
@@ -718,11 +719,24 @@ void ZTConnection::continueWith (std::function<void()> function)
     const auto turn = mPresentTurn == Turn::message ? Turn::start
                       : mPresentTurn == Turn::start ? Turn::rest
                                                     : Turn::goOn;
+    if (turn == Turn::start)
+        noteLongWorkBegins();
+
     const std::lock_guard<std::mutex> guard (mIncomingLock);
     mIncoming.push_front ({ std::move (function), {}, turn });
 
     if (! std::exchange (mIsInLine, true))
         Line::get().add (*this, turn);
+}
+
+/** What was a while ago counts less and less. */
+void ZTConnection::noteLongWorkBegins()
+{
+    constexpr double whileMs = 30000;
+    const auto now = getNow();
+    mLongWork *= std::exp (static_cast<double> (mLongWorkBegan - now) / whileMs);
+    mLongWorkBegan = now;
+    mEarlierLongWork = mLongWork;
 }
 
 void ZTConnection::continueAfter (std::function<void()> work, std::function<void()> function,

@@ -210,6 +210,7 @@ private:
     bool takeNext (Event& event);
     void handle (Event& event);
     void endWork();
+    void noteLongWorkBegins();
 
     const Callbacks mCallbacks;
     const juce::uint32 mMagicNumber;
@@ -242,6 +243,10 @@ private:
     size_t mIncomingBytes = 0, mBytesInWork = 0;
     juce::MemoryBlock* mPresentMessage = nullptr; ///< the handler's own
     Turn mPresentTurn = Turn::goOn;
+
+    // what much work for this peer has taken lately, and had taken before the present one, in milliseconds
+    double mLongWork = 0, mEarlierLongWork = 0;
+    juce::int64 mLongWorkBegan = 0;
     bool mIsInLine = false;
     bool mIsHeld = false; ///< until work on another thread is done
 

@@ -121,7 +121,10 @@ void ZTConnection::Line::takeTurn()
             (*next)->handle (event);
             if (*next != nullptr)
                 (*next)->endWork();
-            newMs += isNew ? getNowExactly() - before : 0;
+            const auto taken = getNowExactly() - before;
+            newMs += isNew ? taken : 0;
+            if (! isNew && *next != nullptr)
+                (*next)->mLongWork += taken;
         }
         if (getNowExactly() - start >= cTurnMs)
             break;
@@ -147,8 +150,14 @@ std::optional<juce::WeakReference<ZTConnection>> ZTConnection::Line::takeFirst()
     auto& line = isNew ? waiting : wasBegun ? begun : starting;
     if (line.empty())
         return {};
-    auto first = std::move (line.front());
-    line.pop_front();
+
+    // Who has had the least goes on, or some who always want everything would keep a new console waiting.
+    const auto hasHadLess = [] (const auto& a, const auto& b)
+    { return a != nullptr && b != nullptr && a->mEarlierLongWork < b->mEarlierLongWork; };
+    const auto next =
+        ! isNew && wasBegun ? std::min_element (line.begin(), line.end(), hasHadLess) : line.begin();
+    auto first = std::move (*next);
+    line.erase (next);
     return first;
 }
 
