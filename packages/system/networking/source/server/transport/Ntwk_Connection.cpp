@@ -8,6 +8,7 @@
 namespace
 {
 constexpr int cReadBytes = 1 << 16;
+constexpr size_t cKeptBytes = 4096; ///< by each of many idle connections
 constexpr int cHeadMs = 5000, cMessageMs = 30000; ///< from the first byte to the last
 constexpr size_t cThirdKeyBytes = 8, cMaxControlBytes = 125;
 
@@ -124,6 +125,8 @@ bool Ntwk_Connection::readNextMessageInt()
     } while (used > 0 && taken < mReceived.size());
 
     eraseStart (mReceived, taken);
+    if (mReceived.empty() && mReceived.capacity() > cKeptBytes)
+        mReceived = {};
     noteRest (taken > 0);
     return true;
 }
