@@ -353,6 +353,25 @@ TEST_F (UndoTest, AnUndoBesideANewLinkLeavesTheSecondChannelWhereItWas)
     EXPECT_EQ (b.GetFloat (kPropFaderLevel), 0);
 }
 
+TEST_F (UndoTest, AnUndoOfBothChannelsBesideTheirNewLinkLeadsEachBackToItsOwn)
+{
+    a.SetFloat (kPropFaderLevel, -5);
+    const int start = state();
+    record (tablet, true);
+    fade (tablet, a, { -20 });
+    fade (tablet, b, { -30 });
+    record (tablet, false);
+    record (console, true);
+    ask (console, [&] { a.SetBool (kPropStereo, true); });
+    ask (tablet, [&] { stepBack(); });
+    record (console, false);
+
+    while (state() != start)
+        ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), -5);
+    EXPECT_EQ (b.GetFloat (kPropFaderLevel), 0);
+}
+
 TEST_F (UndoTest, AnIOMapWhoseFirstChangeIsUndoneMeanwhileLeadsBackToTheStart)
 {
     const auto useDefault = [] (const ZTSrv_Client::Ptr& client, bool on)

@@ -239,7 +239,7 @@ CMxUndoStep::StFollow::~StFollow()
 {
     const auto& moved = step.moved;
     std::set<Control> movedControls; // where both hands were, a value may be what it was and yet be another's
-    for (const auto& target : moved.targets)
+    for (const auto& [target, change] : moved.targets)
         movedControls.insert (controlOf (target));
 
     auto value = before.begin();
@@ -255,6 +255,16 @@ CMxUndoStep::StFollow::~StFollow()
         });
 }
 
+juce::var CMxUndoStep::Moved::Read (const CMxUndoableProperty::Target& target) const
+{
+    const auto entry = targets.find (target);
+    auto* input = entry != targets.end()
+                      ? dynamic_cast<CMxInput*> (CMxPathConverter::PathToObject (target.first))
+                      : nullptr;
+    return input != nullptr && input->IsLinkedRightChannel() ? entry->second.newValue
+                                                             : CMxUndoableProperty::Read (target);
+}
+
 void CMxUndoStep::FollowObjects()
 {
     if (moved.step == nullptr || ! Overlaps (moved.step->actions))
@@ -265,12 +275,18 @@ void CMxUndoStep::FollowObjects()
         if (const auto* whole = dynamic_cast<const CMxWholeChange*> (action.get()))
             for (auto& record : whole->RecordWhatStands())
                 left.push_back (std::move (record));
-    for (const auto& target : moved.targets)
+
+    // A level and its position lead back in the order in which they did just now.
+    std::multimap<std::int64_t, CMxUndoableProperty::Target> inOrder;
+    for (const auto& [target, change] : moved.targets)
         if (HasChangedWhole (target.first))
-        {
-            const auto now = CMxUndoableProperty::Read (target);
-            left.push_back (std::make_unique<CMxUndoableProperty> (target.first, target.second, now, now));
-        }
+            inOrder.emplace (change.firstSet, target);
+    for (const auto& [number, target] : inOrder)
+    {
+        const auto now = moved.Read (target);
+        left.push_back (std::make_unique<CMxUndoableProperty> (target.first, target.second, now, now));
+    }
+
     for (const auto& action : left)
     {
         action->perform();
@@ -289,23 +305,27 @@ bool CMxUndoStep::perform()
         return true;
     }
 
-    NoteMoved();
+    moved = { this, {} };
+    ForEachChange (
+        [this] (auto& target, auto& change) {
+            moved.targets[target] = { change.newValue, change.newValue, -change.lastSet, -change.firstSet };
+        });
     for (const auto& action : actions)
         action->perform();
     return true;
-}
-
-void CMxUndoStep::NoteMoved()
-{
-    moved = { this, {} };
-    ForEachChange ([this] (auto& target, auto&) { moved.targets.insert (target); });
 }
 
 /** What can't go back, as to an output that somebody else has taken meanwhile, stays. Were this false, the toolkit would
     drop the whole history. */
 bool CMxUndoStep::undo()
 {
-    NoteMoved();
+    moved = { this, {} };
+    ForEachChange (
+        [this] (auto& target, auto& change)
+        {
+            moved.targets.insert (
+                { target, { change.oldValue, change.oldValue, change.firstSet, change.lastSet } });
+        });
     std::for_each (actions.rbegin(), actions.rend(), [] (auto& action) { action->undo(); });
     return true;
 }

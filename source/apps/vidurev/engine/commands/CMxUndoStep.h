@@ -25,7 +25,11 @@ public:
     struct Moved
     {
         const CMxUndoStep* step = nullptr;
-        std::set<CMxUndoableProperty::Target> targets;
+        CMxUndoableProperty::Changes targets; ///< as records of where to
+
+        /** The value that stands there now. A pair shows that of its left channel; the right one's own comes back when the two
+            are taken apart. */
+        juce::var Read (const CMxUndoableProperty::Target&) const;
     };
 
     explicit CMxUndoStep (Moved& ofHistory) : moved (ofHistory) {}
@@ -77,7 +81,6 @@ private:
     void ForEachChange (Function&&);
     void NoteTouched (juce::UndoableAction&);
     void AddInFront (std::unique_ptr<CMxUndoableProperty>);
-    void NoteMoved();
 
     /** Of the objects that were changed as a whole. */
     static juce::StringArray GetPlaces (Actions::const_iterator first, Actions::const_iterator end);
