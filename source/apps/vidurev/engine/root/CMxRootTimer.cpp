@@ -142,8 +142,11 @@ void CMxRoot::UpdateEffectStatus()
 void CMxRoot::UpdateTotalLoads()
 {
     auto* info = CZTK2Info::GetInstance (true);
-    const auto loads = info->GetTotalLoads();
-    const int numCrashed = info->NumCrashedDSPs();
+    const auto [loads, numCrashed] = [info]
+    {
+        const CZTK2Info::StReadOnce together; // no longer: whoever gets room reads what is left
+        return std::pair (info->GetTotalLoads(), info->NumCrashedDSPs());
+    }();
     info->Release();
 
     SetFloat (kPropTotalDSPLoad, loads.dsp);
