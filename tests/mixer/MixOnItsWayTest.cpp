@@ -162,3 +162,23 @@ TEST_F (MixOnItsWayTest, PlugInsThatMoveAtTheirOwnPacesDoSoUnheard)
     EXPECT_FALSE (isFaderSent (2)) << "nothing rises while the plug-in may still be on its way down";
     EXPECT_TRUE (runUntil ([this] { return isFaderSent (2); }));
 }
+
+/** Until plug-ins have arrived, a take stays in front of them, but only where it hears that very chain. */
+TEST_F (MixOnItsWayTest, TakesGoOnBehindPlugInsOnceTheseAreThere)
+{
+    auto& mix = *MixOnItsWay::get();
+    const auto wire = [&mix] (unsigned channel, int numChannels, bool areInFront)
+    { return mix.wireTakes (unit, channel, numChannels, areInFront); };
+    EXPECT_TRUE (wire (1, 1, true));
+    EXPECT_TRUE (wire (3, 1, true));
+    EXPECT_FALSE (wire (5, 1, false));
+    {
+        const MixOnItsWay::StTogether together;
+        for (const unsigned channel : { 1, 3, 5 })
+            mix.plugInsMove (unit, channel, false);
+    }
+    EXPECT_TRUE (wire (1, 1, false));
+    EXPECT_FALSE (wire (5, 1, false));
+    EXPECT_FALSE (wire (2, 2, false)) << "the chain of a pair";
+    EXPECT_FALSE (wire (3, 1, false)) << "and apart again";
+}

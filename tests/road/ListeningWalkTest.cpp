@@ -2,7 +2,8 @@
 // ends where the same mix ended when it was set by hand, and on the way it is never louder than before or after. A program
 // records meanwhile: the same holds for its take, and where a channel's own way stays as it is, the take is even. It goes for
 // $ZT_WALK_SECONDS from $ZT_WALK_SEED on, on $ZT_WALK_UNITS, which with ZT_WALK_PULLS=1 lose their cables
-// now and then, with $ZT_WALK_INSERTS in a channel, and with ZT_WALK_MODELS=1 also with models of preamps.
+// now and then, with $ZT_WALK_INSERTS in a channel, and with ZT_WALK_MODELS=1 also with models of preamps. With
+// ZT_WALK_PRINTS=1 some takes are recorded behind the inserts: one is enough then, since two can meet at their loudest.
 
 #include "road/MixRecord.h"
 #include "road/RunningSystem.h"
@@ -111,7 +112,7 @@ protected:
                                            { channel + "/Solo", yes (20) },
                                            { channel + "/Pan", pan() },
                                            { channel + "/Pan2", pan() } });
-        if (numInserts + numModels == 1) // a take behind two that are turned against each other hears it
+        if (isPrinted)
             settings.emplace_back (channel + "/RecordPreEffects", yes (2));
         for (const int send : { aux1, cue1, cue2 })
         {
@@ -447,7 +448,8 @@ protected:
     const int numUnits = numberFrom ("ZT_WALK_UNITS", 1);
     const int numInserts = numberFrom ("ZT_WALK_INSERTS", 1), numModels = numberFrom ("ZT_WALK_MODELS", 0);
     std::mt19937 random{ seed };
-    const bool arePulled = numberFrom ("ZT_WALK_PULLS", 0) != 0;
+    const bool arePulled = numberFrom ("ZT_WALK_PULLS", 0) != 0,
+               isPrinted = numberFrom ("ZT_WALK_PRINTS", 0) != 0;
     std::deque<CardCables> cables;
     std::optional<Take> take;
     std::optional<MixerClient> client;
@@ -476,6 +478,28 @@ TEST_F (WalkThatListens, ALinkIsHeardInNoCueThatIsSwitchedWithIt)
         const auto state = findStep (way);
         step (way, way == "undo" ? before : after, [&] { client->set ("/UndoRedo", state); });
     }
+}
+
+/** One song records in front of an insert that is loud there, the next one behind it. */
+TEST_F (WalkThatListens, ATakeHearsNoPlugInOnItsWay)
+{
+    const auto channel = inputPath (0, 0), insert = channel + "/effects/0";
+    const struct
+    {
+        std::string name, gain, isInFront;
+    } songs[] = { { "001 - Song/001 - Dry", "0.75", "true" },
+                  { "001 - Song/002 - Printed", "0.25", "false" } };
+    std::vector<Mix> mixes;
+    for (const auto& song : songs)
+    {
+        set ({ { insert + "/EffectName", quote ("ZTK Sample Strip") },
+               { insert + "/parameters/0/NormalizedValue", song.gain },
+               { channel + "/RecordPreEffects", song.isInFront } });
+        mixes.push_back (current = listen());
+        client->ask ("post /SaveAsSnapshot {\"snapshotName\": " + quote (song.name) + "}");
+    }
+    for (const size_t next : { 0, 1, 0, 1 })
+        step (songs[next].name, mixes[next], [&] { client->set ("/Snapshot", quote (songs[next].name)); });
 }
 
 TEST_F (WalkThatListens, NoMixIsLouderOnTheWayThanBeforeAndAfter)

@@ -216,6 +216,7 @@ MixOnItsWay::StTogether::~StTogether()
 void MixOnItsWay::begin()
 {
     step = falls;
+    doTakesMove = false;
     moves.add (plugInsThen->findMoves());
     plugInsThen.reset();
     if (moves.arePlugIns())
@@ -354,13 +355,22 @@ void MixOnItsWay::movePlugIns()
 bool MixOnItsWay::moveSendPoints()
 {
     const ChainWiring::StLater inOneGo;
-    bool doesAny = false;
+    doTakesMove = false;
     for (auto* mixer : Mixers::all())
-        mixer->ForEachPluginRow ([&doesAny] (CMxPluginHelper& row)
-                                 { doesAny = row.PluginMoveSendPoint() || doesAny; });
-    if (doesAny)
+        mixer->ForEachPluginRow ([this] (CMxPluginHelper& row)
+                                 { doTakesMove = row.PluginMoveSendPoint() || doTakesMove; });
+    if (doTakesMove)
         awaitPlugIns();
-    return doesAny;
+    return doTakesMove;
+}
+
+bool MixOnItsWay::wireTakes (std::uint64_t unit, unsigned channel, int numChannels, bool areInFront)
+{
+    const bool stay = takesInFront[{ unit, channel }] == numChannels && ! movingPlugIns.empty();
+    areInFront = areInFront || (stay && ! doTakesMove);
+    for (int side = 0; side < numChannels; ++side)
+        takesInFront[{ unit, channel + static_cast<unsigned> (side) }] = areInFront ? numChannels : 0;
+    return areInFront;
 }
 
 void MixOnItsWay::awaitPlugIns()

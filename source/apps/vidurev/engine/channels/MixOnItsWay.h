@@ -81,8 +81,9 @@ public:
     /** Whether plug-ins keep new settings to themselves: something is still to fall. */
     bool holdsPlugIns() const { return step == falls; }
 
-    /** Whether some are on their way to their places or settings. */
-    bool movesPlugIns() const { return ! movingPlugIns.empty(); }
+    /** A chain is wired for one channel or two, whose takes want to hear it in front of its inserts or behind them. Answers
+        whether they do so in front: they stay there as long as plug-ins are on their way. */
+    bool wireTakes (std::uint64_t unit, unsigned channel, int numChannels, bool areInFront);
 
     /** To be called when all plug-ins have passed on what they are set to. */
     void plugInsHavePassedSettings();
@@ -159,6 +160,9 @@ private:
     PlugInMoves moves;                          ///< that haven't arrived
     PlugInMoves::Channels movingPlugIns;
     bool doAuxesMove = false;
+    std::map<std::pair<std::uint64_t, unsigned>, int>
+        takesInFront; ///< how many channels the chain has; 0 is behind
+    bool doTakesMove = false;
     std::set<Place> held;
     int numAwaited = 0, numWirings = 0;
     std::optional<double> plugInsArrive; ///< unset while chains are wired

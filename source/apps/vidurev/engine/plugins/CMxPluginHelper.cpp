@@ -307,9 +307,10 @@ void CMxPluginHelper::WireChain()
     m_chain.clear();
     m_sendPointPlugin = nullptr;
     std::size_t afterSendPoint = 0;
-    const auto* mix = MixOnItsWay::get();
-    m_sendsBeforeInserts =
-        m_sendBeforeInserts || (m_sendsBeforeInserts && mix != nullptr && mix->movesPlugIns());
+    auto* mix = MixOnItsWay::get();
+    m_sendsBeforeInserts = mix != nullptr ? mix->wireTakes (GetHwId(), PluginGetHardwareChannel(), m_channels,
+                                                            m_sendBeforeInserts)
+                                          : m_sendBeforeInserts;
 
     for (int slot = 0; slot < (m_headerOnly ? 1 : PluginSlotCount()); ++slot)
     {
@@ -333,7 +334,6 @@ bool CMxPluginHelper::PluginMoveSendPoint()
 {
     if (! m_sendsBeforeInserts || m_sendBeforeInserts || ! PluginGraphIsRunning())
         return false;
-    m_sendsBeforeInserts = false;
     suspendAndDisconnect();
     resumeAndConnect();
     return true;

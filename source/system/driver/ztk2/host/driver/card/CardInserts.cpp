@@ -27,7 +27,7 @@ void CardInserts::readChains (CardMemory& memory)
         {
             chain = CardChain::read (memory, place.head);
             chain.isInStrip = true;
-            chain.owner = input;
+            chain.owner = input | place.secondInput << 8;
             memory.watch (place.head);
             for (const CardProgram& program : chain.programs)
                 memory.watch (program.block);

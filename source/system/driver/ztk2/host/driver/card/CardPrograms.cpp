@@ -236,6 +236,7 @@ void CardChainSound::run (const CardChain& chain, float* samples, uint32_t numFr
     framesWithoutChain = chain.programs.empty() ? framesWithoutChain + numFrames : 0;
     if (framesWithoutChain == 0 || framesWithoutChain >= kLongestReload * sampleRate)
         follow (chain, sampleRate);
+    fadingFrames = std::min (fadingFrames, fadeFrames (sampleRate)); // the rate may be another one by now
     if (fadingFrames == 0)
         return current.run (samples, numFrames, sampleRate, recorded);
 

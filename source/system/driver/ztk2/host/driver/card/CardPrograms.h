@@ -34,7 +34,7 @@ struct CardChain
 
     /** Behind a preamp of the unit, which has done its share already. */
     bool isInStrip = false;
-    uint32_t owner = 0; ///< the input whose chain it is: a pair has that of one
+    uint32_t owner = 0; ///< the inputs that it is for: a pair has a chain of its own
 
     bool operator== (const CardChain& other) const
     {
