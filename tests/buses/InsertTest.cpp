@@ -104,7 +104,7 @@ TEST_F (InsertTest, ThoseWithoutAPlaceAreTriedAgainWhenThereIsRoom)
 
     beside.errorDisabled = true;
     for (int second = 0; second < 20; ++second)
-        EXPECT_EQ (startsAtLoad (3000), 1) << "a try is heard in other strips";
+        EXPECT_EQ (startsAtLoad (3000), 1) << "a try interrupts the others of its chain";
     engine.driver.dspState = kDSPCrashed;
     EXPECT_EQ (startsAtLoad (3000), 1);
     engine.driver.dspState = kDSPEnabled;

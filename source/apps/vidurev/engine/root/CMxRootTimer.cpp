@@ -157,7 +157,7 @@ void CMxRoot::UpdateTotalLoads()
 }
 
 /** Whoever else had the DSPs may have made room for inserts that found none, or a DSP that had crashed goes on. They don't
-    try without a reason: to find out whether there is room, the driver moves other plug-ins, and that is heard. */
+    try without a reason: that takes the others of their chain down for a moment, which is heard. */
 void CMxRoot::RetryPluginsWithRoom (float loads, int numCrashed)
 {
     constexpr float smallestPlugin = 0.1f;
