@@ -400,6 +400,34 @@ TEST (CardChainSoundTest, ProgramsTakeTheirSettingsAlong)
     }
 }
 
+TEST (CardChainSoundTest, ProgramsThatAreTurnedAgainstEachOtherStayAsLoud)
+{
+    constexpr uint32_t rate = 48000;
+    const auto chainWith = [] (float first, float second)
+    {
+        CardChain chain;
+        for (const float gain : { first, second })
+        {
+            CardProgram program;
+            program.id = idOf ("ZTSs");
+            program.block = 100 * uint32_t (chain.programs.size() + 1);
+            program.parameters = { gain, 0, 0.5f, 1, 1 };
+            chain.programs.push_back (program);
+        }
+        return chain;
+    };
+    constexpr float plain = 0.01f;
+    CardChainSound sound;
+    sound.start (chainWith (0.25f, 0.75f), plain); // -12 and +12 dB
+    for (uint32_t frame = 0; frame < rate / 4; frame += kFrames)
+    {
+        std::vector<float> samples (kFrames, plain);
+        sound.run (chainWith (0.7f, 0.3f), samples.data(), kFrames, rate);
+        for (const float sample : samples)
+            ASSERT_NEAR (sample, plain, 0.001f * plain) << frame;
+    }
+}
+
 /** Two clocks, one of them 100 millionths faster, in steps that jitter: after half a minute they are as far apart as they
     shall be, and stay there. */
 TEST (CardServoTest, HoldsTheDistanceOfTwoClocks)

@@ -16,6 +16,27 @@ constexpr uint32_t kNowhere = CardChain::kMaxPrograms;
 constexpr uint32_t fadeFrames (uint32_t sampleRate) { return sampleRate / 200; }
 
 float fromDecibels (double decibels) { return float (std::pow (10.0, decibels / 20)); }
+
+/** A factor on its way, by equal steps in decibels where it can be. So programs of one chain that are turned against each
+    other are together never louder than before or after. */
+struct Glide
+{
+    Glide (float from, float to, uint32_t numFrames)
+        : value (from), ratio (from * to > 0 ? std::pow (to / from, 1 / float (numFrames)) : 1),
+          step (from * to > 0 ? 0 : (to - from) / float (numFrames))
+    {
+    }
+
+    float next()
+    {
+        const float present = value;
+        value = value * ratio + step;
+        return present;
+    }
+
+    float value;
+    const float ratio, step;
+};
 } // namespace
 
 // ---- what the driver says ----
@@ -129,22 +150,19 @@ void CardChainSound::Place::treat (float* samples, uint32_t numFrames, uint32_t 
         lowCut = {};
         return;
     }
-    const Shares from = now;
-    const float part = movingFrames > numFrames ? 1 / float (movingFrames) : 1 / float (numFrames);
-    const float straightStep = (target.straight - from.straight) * part,
-                cutStep = (target.cut - from.cut) * part;
-    const CardLowCut::Coefficients cut (wanted.cutHertz, sampleRate);
-    const bool hasCut = from.cut != 0 || target.cut != 0;
+    const uint32_t framesLeft = std::max (movingFrames, numFrames);
+    Glide straight (now.straight, target.straight, framesLeft), cut (now.cut, target.cut, framesLeft);
+    const CardLowCut::Coefficients coefficients (wanted.cutHertz, sampleRate);
+    const bool hasCut = now.cut != 0 || target.cut != 0;
     for (uint32_t i = 0; i < numFrames; ++i)
     {
-        const float straight = (from.straight + straightStep * float (i)) * samples[i];
-        samples[i] =
-            hasCut ? straight + (from.cut + cutStep * float (i)) * lowCut.next (cut, samples[i]) : straight;
+        const float sample = samples[i];
+        samples[i] = straight.next() * sample;
+        if (hasCut)
+            samples[i] += cut.next() * lowCut.next (coefficients, sample);
     }
     movingFrames -= std::min (movingFrames, numFrames);
-    now = movingFrames == 0 ? target
-                            : Shares{ from.straight + straightStep * float (numFrames),
-                                      from.cut + cutStep * float (numFrames) };
+    now = movingFrames == 0 ? target : Shares{ straight.value, cut.value };
 }
 
 void CardChainSound::Row::run (float* samples, uint32_t numFrames, uint32_t sampleRate, float* recorded)
