@@ -386,3 +386,30 @@ TEST_F (CustomPreampsOnUnits, OneThatFindsNoRoomIsOffButNotForTheSession)
     EXPECT_TRUE (shown.GetBool (kPropPower));
     EXPECT_EQ (shown.GetString (kPropEffectStatus), "");
 }
+
+/** Its settings say that it is off, but nobody has chosen that: a redo brings it back as it was wanted. */
+TEST_F (CustomPreampsOnUnits, OneThatFoundNoRoomTriesAgainWhenItsChoiceIsRedone)
+{
+    auto& mixer = AddUnit (0x00A1B2C3, kDesktop);
+    auto& mic = TestEngine::Input (mixer, 0);
+    auto& shown = *mic.FindChild (kPreamp, 0)->FindChild (kEffect, 0);
+    Root().SetInt (kPropMixerState, kMixerStateReady);
+    const auto wait = [&]
+    {
+        for (int i = 0; i < 30; ++i, juce::Thread::sleep (10))
+            mixer.CallTimerCallbacks (MixerTimerPriority::high);
+    };
+
+    CMxAssignInsert choice (CMxPathConverter::ObjectToPath (&shown), "ZTK Preamp 1");
+    choice.redo();
+    InstalledPlugIns::logOf (*mic.GetPreampPlugIn()).errorDisabled = true;
+    wait();
+    ASSERT_FALSE (shown.GetBool (kPropPower));
+
+    choice.undo();
+    wait();
+    EXPECT_EQ (shown.GetString (kPropEffectName), "");
+    choice.redo();
+    wait();
+    EXPECT_TRUE (shown.GetBool (kPropPower));
+}

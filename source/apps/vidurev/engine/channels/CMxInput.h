@@ -61,6 +61,8 @@ public:
     /** Whether a powered custom preamp owns the gain. The right channel of a pair can answer for its
         partner. */
     bool HasCustomPreamp (bool askPartner);
+    /** Whether it is off only because it found no room. */
+    bool HasPreampGivenUp() const { return m_whyPreampGaveUp.isNotEmpty(); }
     /** The pad, or the reference level of a line input, as the settings keep it for this channel. */
     bool GetPad();
     bool GetFixedLineMode();

@@ -100,7 +100,7 @@ Status CMxInput::SaveStateToXml (juce::XmlElement* element)
         if (hasPreamp)
         {
             // One that found no room is off, but nobody has chosen that.
-            const bool isWanted = m_whyPreampGaveUp.isNotEmpty() && ! StPellaneXMLMode::Active();
+            const bool isWanted = HasPreampGivenUp() && ! StPellaneXMLMode::Active();
             AddPropertyXmlElement (element, kPropCustomIntegratedPreampPower,
                                    isWanted ? "1" : GetAsText (kPropCustomIntegratedPreampPower));
         }

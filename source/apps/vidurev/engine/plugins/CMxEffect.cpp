@@ -518,7 +518,7 @@ DMixer::Status CMxEffect::SaveStateToXml (juce::XmlElement* element)
     auto* saved = element->createNewChildElement (pluginTag);
     saved->setAttribute ("version", 1);
     CMxPluginHelper::PluginSaveStateToXml (GetInstance(), saved);
-    AddPropertyXmlElement (element, kPropPower, juce::String (GetBool (kPropPower)));
+    AddPropertyXmlElement (element, kPropPower, juce::String (IsWanted() ? 1 : 0));
     return status;
 }
 

@@ -23,6 +23,8 @@ public:
     virtual ZTPlugInInstance* getAudioPluginInstance() { return m_insert.instance; }
     /** The slot of the channel's plug-in row that belongs to this node. */
     virtual int getUserInsertFXIndexBase() { return GetInt (kPropParentRelativeIndex) + 1; }
+    /** Whether it is on, or would be if it had found room. */
+    virtual bool IsWanted() { return GetBool (kPropPower) != 0; }
     virtual bool isPreamp() const { return false; }
 
     /** Gives the plug-in that is here settings from a session. */

@@ -64,6 +64,8 @@ CMxPreampEffect::CMxPreampEffect (CMxInput& input) : CMxBorrowing (true), m_inpu
 
 ZTPlugInInstance* CMxPreampEffect::getAudioPluginInstance() { return m_input.GetPreampPlugIn(); }
 
+bool CMxPreampEffect::IsWanted() { return CMxEffect::IsWanted() || m_input.HasPreampGivenUp(); }
+
 void CMxPreampEffect::AddedToParent() { PreampEffectChanged(); }
 
 void CMxPreampEffect::PreampEffectChanged()

@@ -38,6 +38,7 @@ public:
 
     ZTPlugInInstance* getAudioPluginInstance() override;
     int getUserInsertFXIndexBase() override { return GetInt (kPropParentRelativeIndex); }
+    bool IsWanted() override;
     bool isPreamp() const override { return true; }
 
     void AddedToParent() override;
