@@ -177,7 +177,7 @@ ZTKernelReturn IOAudioEngine::startHardware()
     hardwareFrame = (hardwareFrame / numFrames + 1) * numFrames;
     recordedTo = erasedTo = passedFrame = hardwareFrame;
     lastSampleFrame = numRounds = 0;
-    lastLook = std::chrono::steady_clock::now();
+    lastMove = std::chrono::steady_clock::now();
     wasRecording = false;
     const auto current = programs.read();
     for (const auto& stream : *current) // before anything moves
@@ -266,10 +266,10 @@ std::chrono::nanoseconds IOAudioEngine::performIO()
     const uint64_t complete = hardwareFrame - std::min<uint64_t> (hardwareFrame - recordedTo, safetyOffset);
     if (complete - recordedTo >= block)
         record (*current, recordedTo + (complete - recordedTo) / block * block);
+    performErase(); // before new sound is added to what lies there from the last round
     play (*current);
     if (! std::exchange (wasRecording, isStreaming (1)) && wasRecording)
         recordingHasBegun();
-    performErase();
     passedFrame = recordedTo;
     for (const auto& stream : *current)
         stream->passed (recordedTo);
@@ -285,22 +285,26 @@ void IOAudioEngine::followHardware()
     const uint32_t loopsBefore = loops; // before the position, which then knows of them
     const uint32_t sampleFrame = getCurrentSampleFrame() % numFrames;
     const uint32_t numPassed = (sampleFrame + numFrames - lastSampleFrame) % numFrames;
-    if (numPassed < numFrames - kLargestDifference)
+    const auto now = std::chrono::steady_clock::now();
+    const std::chrono::duration<double> standing = now - lastMove;
+    // An interface that takes over may be behind, by much if it tells what it said last. None is ahead of the time.
+    if (numPassed < numFrames - kLargestDifference
+        && numPassed <= standing.count() * currentRate + numFrames / 2)
     {
         numRounds += sampleFrame < lastSampleFrame ? 1 : 0;
         hardwareFrame += numPassed;
         lastSampleFrame = sampleFrame;
+        lastMove = numPassed != 0 ? now : lastMove;
     }
 
     // The interrupt that counts the rounds may come late, but never early, unless another interface counts from now on.
-    const auto now = std::chrono::steady_clock::now();
-    const auto timeAway = now - std::exchange (lastLook, now);
     if (loopsBefore <= numRounds)
         return;
     numRounds = loopsBefore;
-    if (timeAway < std::chrono::milliseconds (500 * numFrames / currentRate))
+    if (standing.count() * currentRate < numFrames / 2)
         return;
-    const auto current = programs.read(); // this thread was away for longer than the buffer: samples are lost
+    const auto current =
+        programs.read(); // nobody has followed it for longer than the buffer: samples are lost
     for (const auto& stream : *current)
         stream->interrupt();
 }

@@ -131,7 +131,7 @@ private:
     std::vector<float> inputBuffer, mixBuffer;
     std::atomic<uint32_t> channelCounts[2] = {};
     uint32_t lastSampleFrame = 0, numRounds = 0;
-    std::chrono::steady_clock::time_point lastLook;
+    std::chrono::steady_clock::time_point lastMove; // of the hardware, as far as this thread has seen
     bool wasRecording = false;
     uint64_t hardwareFrame = 0, recordedTo = 0, erasedTo = 0;
     std::thread ioThread;
