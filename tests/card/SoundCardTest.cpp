@@ -39,11 +39,35 @@ public:
 
 class SoundCardTest : public CorvaneTest
 {
+protected:
+    /** Units that have just come still turn themselves up, and may be telling what they have, which interrupts a take. */
+    void waitUntilSettled (std::initializer_list<uint64_t> units)
+    {
+        constexpr uint32_t monitorLevel = 1;
+        for (const uint64_t id : units)
+        {
+            const auto mixer = host.findService (id)->Device()->Query<CZTK2DeviceMixer>();
+            mixer->SetOtherParam (monitorLevel, 0); // arrives behind all that was set before
+            EXPECT_TRUE (eventually ([&] { return mixer->HasTakenAll(); }));
+        }
+        const auto recorder = startLocalStream (ProgramStream::kRecord, 1);
+        EXPECT_TRUE (eventually (
+            [&]
+            {
+                if (recorder->state() == ProgramStream::kInterrupted)
+                {
+                    recorder->prepare();
+                    recorder->start();
+                }
+                return recorder->position() > 10000;
+            }));
+    }
 };
 
 /** What a program plays comes back in the very frame in which it plays it, whatever others do. */
 TEST_F (SoundCardTest, RecordingsLieWhereTheyBelongWhileOthersDoWhatTheyLike)
 {
+    waitUntilSettled ({ kCorvaneID });
     for (const bool playerFirst : { true, false })
     {
         Player player (kVirtualOutput, kNumFrames);
@@ -259,6 +283,7 @@ TEST_F (SoundCardTest, ATakeHasNoHoleWhereAnotherUnitGoesAndComes)
         EXPECT_EQ (manager->SetDriverIoRoutings (direction, 0, &loop, 1), kZTK2OK);
         EXPECT_EQ (manager->SetDriverIoRoutingCount (direction, 1), kZTK2OK);
     }
+    waitUntilSettled ({ kCorvaneID, secondID });
 
     const Player player (0, numFrames);
     const auto recorder = openLocalStream (ProgramStream::kRecord);
