@@ -387,7 +387,7 @@ TEST_F (CustomPreampsOnUnits, OneThatFindsNoRoomIsOffButNotForTheSession)
     EXPECT_EQ (shown.GetString (kPropEffectStatus), "");
 }
 
-/** Its settings say that it is off, but nobody has chosen that: a redo brings it back as it was wanted. */
+/** Nobody has chosen that it is off: a redo brings it back as it was wanted. */
 TEST_F (CustomPreampsOnUnits, OneThatFoundNoRoomTriesAgainWhenItsChoiceIsRedone)
 {
     auto& mixer = AddUnit (0x00A1B2C3, kDesktop);
@@ -400,15 +400,18 @@ TEST_F (CustomPreampsOnUnits, OneThatFoundNoRoomTriesAgainWhenItsChoiceIsRedone)
             mixer.CallTimerCallbacks (MixerTimerPriority::high);
     };
 
+    mic.SetFloat (kPropGain, 44);
     CMxAssignInsert choice (CMxPathConverter::ObjectToPath (&shown), "ZTK Preamp 1");
     choice.redo();
     InstalledPlugIns::logOf (*mic.GetPreampPlugIn()).errorDisabled = true;
     wait();
     ASSERT_FALSE (shown.GetBool (kPropPower));
 
+    mic.SetFloat (kPropGainTapered, 0); // as an undo of what was turned at the plug-in does
     choice.undo();
     wait();
     EXPECT_EQ (shown.GetString (kPropEffectName), "");
+    EXPECT_EQ (mic.GetFloat (kPropGain), 44);
     choice.redo();
     wait();
     EXPECT_TRUE (shown.GetBool (kPropPower));

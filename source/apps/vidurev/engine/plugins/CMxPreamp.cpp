@@ -2,6 +2,11 @@
 
 #include "engine/channels/CMxInput.h"
 
+namespace
+{
+constexpr const char* gainWithoutPlugIn = "gain";
+}
+
 CMxPreamp::CMxPreamp (CMxInput& input) : CMxBorrowing (kPreamp, "Preamp"), m_input (input)
 {
     if (input.SupportsHiZ())
@@ -67,6 +72,23 @@ ZTPlugInInstance* CMxPreampEffect::getAudioPluginInstance() { return m_input.Get
 bool CMxPreampEffect::IsWanted() { return CMxEffect::IsWanted() || m_input.HasPreampGivenUp(); }
 
 void CMxPreampEffect::AddedToParent() { PreampEffectChanged(); }
+
+DMixer::Status CMxPreampEffect::SaveStateToXml (juce::XmlElement* element)
+{
+    if (! m_input.HasCustomPreamp (true))
+        element->setAttribute (gainWithoutPlugIn, m_input.GetFloat (kPropGain));
+    return CMxBorrowing::SaveStateToXml (element);
+}
+
+/** On its way back to here an undo has turned the knob of a plug-in that had found no room: it was the unit's own then. */
+DMixer::Status CMxPreampEffect::RestoreStateFromXml (const juce::XmlElement& element)
+{
+    const bool hadGivenUp = m_input.HasPreampGivenUp();
+    const auto status = CMxBorrowing::RestoreStateFromXml (element);
+    if (hadGivenUp && element.hasAttribute (gainWithoutPlugIn))
+        m_input.SetFloat (kPropGain, static_cast<float> (element.getDoubleAttribute (gainWithoutPlugIn)));
+    return status;
+}
 
 void CMxPreampEffect::PreampEffectChanged()
 {

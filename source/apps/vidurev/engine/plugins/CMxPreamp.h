@@ -42,6 +42,8 @@ public:
     bool isPreamp() const override { return true; }
 
     void AddedToParent() override;
+    DMixer::Status SaveStateToXml (juce::XmlElement*) override;
+    DMixer::Status RestoreStateFromXml (const juce::XmlElement&) override;
     /** A plug-in's standard, not the input's. */
     DMixer::Status GetPropertyDefault (DMixer::Property property, DMixer::PropValue& value) override
     {
