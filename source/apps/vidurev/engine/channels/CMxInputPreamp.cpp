@@ -51,11 +51,11 @@ Status CMxInput::SetGain (float dB, unsigned flags)
         SetCounterpart (kPropGainTapered, ChannelMath::dBToMainFaderTaper (*this, m_gain));
         return kStatusOk;
     }
+    m_savedPreampGain = std::max (m_gain, kLowestPreampGain);
     if (HasCustomPreamp (true))
-        return kStatusOk; // the plug-in owns the gain
+        return kStatusOk; // the plug-in owns the gain, and this one is heard when it has gone
 
-    m_gain = std::max (m_gain, kLowestPreampGain);
-    m_savedPreampGain = m_gain;
+    m_gain = m_savedPreampGain;
     if (! m_converting)
     {
         const juce::ScopedValueSetter<bool> guard (m_converting, true);
