@@ -416,3 +416,25 @@ TEST_F (CustomPreampsOnUnits, OneThatFoundNoRoomTriesAgainWhenItsChoiceIsRedone)
     wait();
     EXPECT_TRUE (shown.GetBool (kPropPower));
 }
+
+TEST_F (CustomPreampsOnUnits, LeaveTheGainOfTheMixThatWasCalledUpMeanwhile)
+{
+    auto& mixer = AddUnit (0x00A1B2C3, kDesktop);
+    auto& mic = TestEngine::Input (mixer, 0);
+    const auto choose = [&] (const char* name)
+    {
+        mic.SetString (kPropCustomIntegratedPreampName, name);
+        for (int i = 0; i < 30; ++i, juce::Thread::sleep (10))
+            mixer.CallTimerCallbacks (MixerTimerPriority::high);
+    };
+    mic.SetFloat (kPropGain, 34);
+    choose ("ZTK Preamp 1");
+    const auto song = mic.ToXml();
+    choose ("");
+
+    mic.SetFloat (kPropGain, 44);
+    choose ("ZTK Preamp 1");
+    mic.FromXml (*song, false, 0);
+    choose ("");
+    EXPECT_EQ (mic.GetFloat (kPropGain), 34);
+}

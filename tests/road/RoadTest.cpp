@@ -123,18 +123,8 @@ TEST_F (PlugInsOnTheRoad, AChannelHasItsGainBackWhenItsPreampIsTakenOut)
         client.set (input + "/EnabledByUser", on);
     EXPECT_EQ (steps, client.get ("/UndoRedo")) << "what it reports as it starts is no step";
 
-    client.ask ("post /SaveAsSnapshot {\"snapshotName\": \"001 - Song/001 - Verse\"}");
-    const auto takeOut = [&]
-    {
-        client.set (name, "\"\"");
-        EXPECT_TRUE (eventually ([&] { return client.get (gain) == "29.0"; })) << client.get (gain);
-    };
-    takeOut();
-
-    client.set (gain, "44.0");
-    client.set (name, "\"ZTK Sample Preamp\"");
-    client.set ("/Snapshot", "\"001 - Song/001 - Verse\"");
-    takeOut();
+    client.set (name, "\"\"");
+    EXPECT_TRUE (eventually ([&] { return client.get (gain) == "29.0"; })) << client.get (gain);
 }
 
 TEST_F (PlugInsOnTheRoad, APastedPreampLeavesTheSwitchOfALineInputAlone)
