@@ -79,6 +79,13 @@ TEST_F (PlugInRowTest, TellsEachPlugInItsNeighborsAndItsPlace)
     EXPECT_FALSE (logOf (second).running);
 }
 
+/** A DSP gets a plug-in's settings with its blocks. A take would hear the sound without them. */
+TEST_F (PlugInRowTest, APlugInHasItsSettingsBeforeTheSoundPassesIt)
+{
+    Channel channel;
+    EXPECT_GT (logOf (insert (channel, 1)).blocksWhenChained, 0);
+}
+
 TEST_F (PlugInRowTest, WiresOnceAtTheEndOfALongOperation)
 {
     Channel channel;

@@ -114,6 +114,7 @@ struct PlugIn
             case fourLetters ('C', 'H', 'C', 'C'):
                 ++log.chainChanges;
                 log.transaction = value;
+                log.blocksWhenChained = log.blocks;
                 askHost();
                 return 1;
             case fourLetters ('C', 'H', 'S', 'P'):

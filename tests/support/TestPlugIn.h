@@ -18,6 +18,7 @@ struct TestPlugInLog
     int starts = 0;
     int channels = 0;
     int blocks = 0;
+    int blocksWhenChained = 0; ///< how many there had been at the last change of the chain
     int midiEvents = 0;
     int lastRequest = 0;
     std::intptr_t lastValue = 0;

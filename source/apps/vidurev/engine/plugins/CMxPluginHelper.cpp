@@ -298,6 +298,7 @@ void CMxPluginHelper::resumeAndConnect()
         if (node.plugin != nullptr && node.active)
             node.plugin->prepareToPlay (m_sampleRate, m_blockSize);
     m_processing = true;
+    PluginProcessGraph(); // which takes their settings to the DSP before the sound passes them
     PluginChainChanged();
     TellPluginStatus();
 }
