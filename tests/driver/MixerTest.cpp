@@ -131,6 +131,10 @@ TEST_F (MixerTest, SaysWhenTheUnitPlaysAllThatItWasSent)
     host.findService (kCorvaneID)->Device()->DSP (1)->SendCommand (0x00200002, 1);
     card->freeze (0, false);
     EXPECT_TRUE (eventually (hasTakenAll)) << "what others have sent later doesn't count";
+
+    mixer->SetBusEnable (1, 1);
+    EXPECT_FALSE (hasTakenAll());
+    EXPECT_TRUE (eventually (hasTakenAll)) << "a DSP that mixes nothing holds nobody up for good";
     card->freeze (1, false);
     EXPECT_EQ (program->words (kZTK2SelGetMixerParam, { uint32_t (kCorvaneID), 0, 2, 0, 0 }, 8)[0],
                uint32_t (kZTK2ErrInvalidArgument));

@@ -62,15 +62,51 @@ TEST_F (MixOnItsWayTest, AFaderWaitsForTheGainOfItsOwnChannelAlone)
     driver.ForgetCalls();
     input (0).SetFloat (kPropFaderLevel, 0);
     EXPECT_TRUE (runUntil ([this] { return isFaderSent (0); }))
-        << "a unit that doesn't answer holds nothing up";
+        << "a unit that takes nothing holds no hand up";
+}
 
-    driver.ForgetCalls();
+TEST_F (MixOnItsWayTest, AUnitThatIsLateGetsWhatRisesOnceItHasTakenWhatFalls)
+{
+    auto& prompt = TestEngine::Input (AddUnit (unit + 1, kCorvane), 5);
+    prompt.SetFloat (kPropFaderLevel, -40);
+    for (const int number : { 0, 1 })
+        input (number).SetFloat (kPropFaderLevel, -40);
+    runFor (50); // nothing is on its way any more
+    driver.takesSettings = false;
+    driver.promptUnit = unit + 1;
+    const auto change = [&] (float level)
     {
+        driver.ForgetCalls();
         const MixOnItsWay::StTogether together;
-        input (1).SetFloat (kPropFaderLevel, -40);
-        input (0).SetFloat (kPropFaderLevel, 3);
-    }
-    EXPECT_TRUE (isFaderSent (0)) << "it is waited for once";
+        input (2).SetFloat (kPropFaderLevel, -10 - level);
+        for (const int number : { 0, 1 })
+            input (number).SetFloat (kPropFaderLevel, level);
+        prompt.SetFloat (kPropFaderLevel, level);
+    };
+    change (-5);
+    EXPECT_FALSE (isFaderSent (5));
+    EXPECT_TRUE (runUntil ([this] { return isFaderSent (5); }));
+    change (0);
+    EXPECT_TRUE (isFaderSent (5)) << "others wait for it once";
+    runFor (100);
+    EXPECT_FALSE (isFaderSent (0));
+
+    input (1).SetFloat (kPropFaderLevel, -3);
+    EXPECT_TRUE (isFaderSent (1)) << "a hand needn't wait";
+    EXPECT_FALSE (isFaderSent (0));
+    driver.takesSettings = true;
+    EXPECT_TRUE (runUntil ([this] { return isFaderSent (0); }, 1000));
+
+    driver.takesSettings = false;
+    change (-5);
+    change (0);
+    EXPECT_TRUE (runUntil (
+        [this, gain = 60.0f]() mutable
+        {
+            input (3).SetFloat (kPropGain, gain -= 0.01f);
+            return isFaderSent (0);
+        }))
+        << "a hand that turns all the time holds no mix up";
 }
 
 TEST_F (MixOnItsWayTest, ADriverThatIsTooOldToBeAskedGetsAMoment)

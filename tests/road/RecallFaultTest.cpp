@@ -70,17 +70,17 @@ TEST_F (RecallFault, DSPsStandStill)
         for (int dsp = 0; dsp < numDSPs; ++dsp)
             driver.control (command + " " + card + " " + std::to_string (dsp));
     };
-    for (const auto song : otherSongs)
+    for (const auto& [song, milliseconds] : { std::pair{ monitorRight, 1100 }, { monitorLeft, 3000 } })
     {
         listen (
-            [&]
+            [&, milliseconds = milliseconds, song = song]
             {
                 tellAll ("freeze");
                 recall (song);
-                pause (1100);
+                pause (milliseconds);
                 tellAll ("thaw");
             });
-        EXPECT_TRUE (eventually ([&] { return hears (song); }, aSecond)) << name (song);
+        EXPECT_TRUE (eventually ([&, song = song] { return hears (song); }, aSecond)) << name (song);
     }
 }
 

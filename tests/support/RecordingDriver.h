@@ -57,6 +57,7 @@ public:
     std::vector<ZTK2ClockSourceInfo> clockSources;
     uint32_t rateCapabilities = 0x78;
     bool takesSettings = true; ///< at once, that is
+    uint64_t promptUnit = 0;   ///< takes them all the same
     bool knowsMixerProgress = true;
     uint32_t dspLoad = 0; ///< of each DSP, in hundredths of a percent
     uint32_t dspState = kDSPEnabled;
@@ -159,9 +160,9 @@ public:
     ZTK2Status WaitForBufferSwitch (void*) override { return kZTK2ErrNotImplemented; }
     ZTK2Status GetAudioMixerLatency (uint32_t*, uint32_t*) override { return kZTK2ErrNotImplemented; }
     void SetCompatibilityModeOverride (uint32_t) override {}
-    ZTK2Status MixerHasTakenAll (uint64_t, uint32_t* hasTaken) override
+    ZTK2Status MixerHasTakenAll (uint64_t hardwareID, uint32_t* hasTaken) override
     {
-        *hasTaken = takesSettings && knowsMixerProgress;
+        *hasTaken = (takesSettings || hardwareID == promptUnit) && knowsMixerProgress;
         return knowsMixerProgress ? kZTK2OK : kZTK2ErrInvalidArgument;
     }
 

@@ -15,9 +15,10 @@
 namespace
 {
 constexpr int plugInsMoveMs = 150; ///< they glide to new settings, most within a tenth of a second
-constexpr int longestWayMs = 2000; ///< for a unit that doesn't answer
+constexpr int longestWayMs = 2000; ///< in which all others wait for a unit
 constexpr int blindWayMs = 100;    ///< for one whose driver is too old to be asked
 constexpr int readbackMs = 200;
+constexpr int handRestsMs = 100;
 constexpr int pollMs = 3;
 
 double now() { return juce::Time::getMillisecondCounterHiRes(); }
@@ -63,13 +64,17 @@ int MixOnItsWay::send (const Messages& messages)
     for (const auto& [place, value] : messages)
     {
         auto& entry = waiting.try_emplace (place, Waiting{ value, false, now() }).first->second;
+        const bool isMoved = entry.value.word != value.word && isLate (place.unit); // by a hand
+        entry.isTogether = numScopes > 0 || (entry.isTogether && ! isMoved);
         entry.value = value;
-        entry.isTogether |= numScopes > 0;
     }
     if (numScopes > 0)
         return 0;
 
     const int status = sendAllThatMay();
+    for (const auto& [place, value] : messages)
+        if (const auto unit = behind.find (place.unit); unit != behind.end() && place.kind == Place::setting)
+            unit->second.turned = now();
     keepGoing();
     return status;
 }
@@ -93,7 +98,8 @@ MixOnItsWay::Step MixOnItsWay::stepOf (const Message& message) const
 bool MixOnItsWay::mayLeave (const Place& place, const Waiting& message) const
 {
     const auto own = stepOf ({ place, message.value });
-    if (message.isTogether && (own > step || (own == rises && moves.arePlugIns())))
+    if (message.isTogether
+        && (own > step || (own == rises && moves.arePlugIns()) || (own != falls && isLate (place.unit))))
         return false;
     return own != rises || (! isChannelBehind (place) && ! waitsForPlugIns (place));
 }
@@ -290,7 +296,9 @@ void MixOnItsWay::goOn()
 void MixOnItsWay::keepGoing()
 {
     constexpr int restMs = 20;
-    const bool isUrgent = step != rises || ! waiting.empty() || ! movingPlugIns.empty() || ! held.empty();
+    const bool isUrgent = step != rises || ! movingPlugIns.empty() || ! held.empty()
+                          || std::any_of (waiting.begin(), waiting.end(),
+                                          [this] (const auto& entry) { return ! isLate (entry.first.unit); });
     const int interval = isUrgent ? pollMs : behind.empty() ? 0 : restMs;
     if (interval == 0)
         stopTimer();
@@ -313,7 +321,25 @@ void MixOnItsWay::announceSettings()
 
 bool MixOnItsWay::isAwaited (const Behind& unit) { return now() - unit.since < longestWayMs; }
 
-/** A unit that doesn't answer is waited for once, and then no more until it does. */
+bool MixOnItsWay::isLate (std::uint64_t unit) const
+{
+    const auto found = behind.find (unit);
+    return found != behind.end() && found->second.saysSo && ! isAwaited (found->second)
+           && now() - found->second.turned > handRestsMs;
+}
+
+/** A late unit gets the rest of the mix as a change of its own, behind plug-ins that were as late. */
+void MixOnItsWay::catchUp (std::uint64_t unit)
+{
+    for (const auto& [place, message] : waiting)
+        if (place.unit == unit && message.isTogether)
+        {
+            held.insert (place);
+            step = falls;
+        }
+}
+
+/** Others wait for a unit once, and then no more until it has caught up. */
 bool MixOnItsWay::haveUnitsCaughtUp()
 {
     for (auto unit = behind.begin(); unit != behind.end();)
@@ -323,6 +349,9 @@ bool MixOnItsWay::haveUnitsCaughtUp()
         if (status == kZTK2ErrInvalidArgument) // an old driver refuses the question
             hasTaken = now() - unit->second.since >= blindWayMs;
         const bool isAway = status == kZTK2ErrNoDriver || status == kZTK2ErrInvalidDevice;
+        if (isLate (unit->first) && (hasTaken || isAway))
+            catchUp (unit->first);
+        unit->second.saysSo = status == kZTK2OK;
         unit = hasTaken || isAway ? behind.erase (unit) : std::next (unit);
     }
     return std::none_of (behind.begin(), behind.end(), [] (auto& unit) { return isAwaited (unit.second); });

@@ -123,11 +123,17 @@ private:
     {
         double since;
         std::set<unsigned> channels;
+        bool saysSo = false; ///< which means little while a hand turns its settings
+        double turned = 0;
     };
 
     Step stepOf (const Message&) const;
     bool mayLeave (const Place&, const Waiting&) const;
     static bool isAwaited (const Behind&);
+    /** It says that it still has settings to take, and nobody else waits for it any more. Until it has taken them it gets
+        nothing that rises in a change. */
+    bool isLate (std::uint64_t unit) const;
+    void catchUp (std::uint64_t unit);
     bool isChannelBehind (const Place&) const;
     bool waitsForPlugIns (const Place&) const;
     int sendAllThatMay();

@@ -102,16 +102,18 @@ ZTK2Status CZTK2DeviceMixer::sendForInput (const Input& input, uint32_t word0, u
     return ZTSUCCEEDED (status) && input.dsp != 0 ? sendToDSP (0, word0, word1, word2, word3) : status;
 }
 
-/** DSPs that process sound get new commands all the time. So each is done once it had none left, whatever comes later. */
+/** DSPs that process sound get new commands all the time. So each is done once it had none left, whatever comes later. The
+    first one mixes. Any other that never goes on must not hold up the mix for good. */
 CZTK2DeviceMixer::Messages CZTK2DeviceMixer::followMessages()
 {
     const Lock held (m_lock);
     if (m_sentTo == 0)
         return Messages::none;
     const uint32_t numDSPs = m_device != nullptr ? m_device->NumDSPs() : 0;
-    for (uint32_t dsp = 0; dsp < numDSPs; ++dsp)
-        if ((m_sentTo >> dsp & 1) != 0 && m_device->DSP (dsp)->HasTakenAll())
-            m_sentTo &= ~(1u << dsp);
+    for (uint32_t index = 0; index < numDSPs; ++index)
+        if (auto* const dsp = m_device->DSP (index);
+            (m_sentTo >> index & 1) != 0 && (dsp->HasTakenAll() || (index != 0 && dsp->IsHopeless())))
+            m_sentTo &= ~(1u << index);
     return m_sentTo != 0 ? Messages::underWay : Messages::taken;
 }
 

@@ -30,11 +30,10 @@ public:
     /** Whether commands wait that it hasn't taken. */
     bool isUnderWay (uint32_t dsp) const { return m_since[dsp] != kNever; }
 
-    bool isLong (uint32_t dsp) const
-    {
-        const int64_t since = m_since[dsp];
-        return since != kNever && now() - since >= kLongestMs;
-    }
+    bool isLong (uint32_t dsp) const { return hasLasted (dsp, kLongestMs); }
+
+    /** Nobody counts on that DSP any more. */
+    bool isHopeless (uint32_t dsp) const { return hasLasted (dsp, 2000); }
 
     /** Also for a while afterwards: programs look once a second. */
     bool wasLong (uint32_t dsp) const
@@ -54,6 +53,12 @@ public:
 private:
     static constexpr int64_t kNever = 0; // no command waits
     static constexpr int64_t kLongestMs = 600;
+
+    bool hasLasted (uint32_t dsp, int64_t milliseconds) const
+    {
+        const int64_t since = m_since[dsp];
+        return since != kNever && now() - since >= milliseconds;
+    }
 
     static int64_t now()
     {

@@ -91,6 +91,8 @@ public:
         ServiceQueues();
         return m_pauses->isLong (Index());
     }
+    /** Whether it has done so for too long to be waited for with a mix. */
+    bool IsHopeless() const { return m_pauses->isHopeless (Index()); }
     /** Whether it does, or did a moment ago. */
     bool HasStoodStill()
     {
