@@ -199,6 +199,36 @@ TEST_F (MixOnItsWayTest, PlugInsThatMoveAtTheirOwnPacesDoSoUnheard)
     EXPECT_TRUE (runUntil ([this] { return isFaderSent (2); }));
 }
 
+/** These take all plug-ins down and up again. */
+TEST_F (MixOnItsWayTest, ChannelsAreSilentUntilTheirPlugInsAreBack)
+{
+    input (0).CMxBase::FindChild (kEffect, 0)->SetString (kPropEffectName, "Alpha");
+    input (0).SetFloat (kPropFaderLevel, -6);
+    runFor (400); // it is in place
+    const auto level = Feed (0, 0);
+
+    auto& root = *DMixer::GetRoot();
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        { "delay compensation", [&] { root.SetInt (kPropMaxDelayComp, 3); } },
+        { "cue buses", [&] { root.SetInt (kPropCueBusCount, 4); } },
+        { "spans", [&] { mixer.SetInt (kPropMaxSpans, 8); } },
+        { "sample rate",
+          [&]
+          {
+              root.SetInt (kPropSampleRate, 96000);
+              root.SetSampleRateInMixerServer();
+          } },
+    };
+    for (const auto& [name, change] : changes)
+    {
+        driver.ForgetCalls();
+        change();
+        EXPECT_EQ (Feed (0, 0), (Numbers{ 0, 0 })) << name;
+        EXPECT_FALSE (isFaderSent (1)) << name;
+        EXPECT_TRUE (runUntil ([&] { return Feed (0, 0) == level; })) << name;
+    }
+}
+
 /** Until plug-ins have arrived, a take stays in front of them, but only where it hears that very chain. */
 TEST_F (MixOnItsWayTest, TakesGoOnBehindPlugInsOnceTheseAreThere)
 {

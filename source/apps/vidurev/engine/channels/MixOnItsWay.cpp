@@ -231,9 +231,11 @@ void MixOnItsWay::begin()
 
     const int numOthers = numAwaited + doSourcesMove(), areTurned = ! moves.turned.empty();
     if (moves.numPlugIns + moves.areLinks + areTurned + numOthers > 1)
-        hush (moves.channels);
+        for (const auto& [unit, channel] : moves.channels)
+            silenceMeanwhile (unit, channel);
     if (areTurned && numOthers > 0)
-        hush (moves.turned);
+        for (const auto& [unit, channel] : moves.turned)
+            silenceMeanwhile (unit, channel);
 
     sendAllThatMay();
     goOn();
@@ -249,18 +251,6 @@ bool MixOnItsWay::doSourcesMove() const
                             return place.kind == Place::unitSetting && before != sent.end()
                                    && before->second.word != message.value.word;
                         });
-}
-
-/** Until all is in place. */
-void MixOnItsWay::hush (const PlugInMoves::Channels& channels)
-{
-    for (const auto& [unit, number] : channels)
-    {
-        for (const auto& [place, value] : sent)
-            if (place.unit == unit && place.channel == number && isLevel (place) && *value.loudness > 0)
-                waiting.try_emplace (place, Waiting{ value, true, now() });
-        silence (unit, number);
-    }
 }
 
 void MixOnItsWay::goOn()
@@ -442,6 +432,14 @@ void MixOnItsWay::silence (std::uint64_t unit, unsigned channel)
         if (place.unit == unit && place.channel == channel && isLevel (place))
             messages.emplace_back (place, levelOf (0));
     leave (messages);
+}
+
+void MixOnItsWay::silenceMeanwhile (std::uint64_t unit, unsigned channel)
+{
+    for (const auto& [place, value] : sent)
+        if (place.unit == unit && place.channel == channel && isLevel (place) && *value.loudness > 0)
+            waiting.try_emplace (place, Waiting{ value, true, now() });
+    silence (unit, channel);
 }
 
 //======================================================================================================================

@@ -91,6 +91,10 @@ public:
     /** At once, for a channel that plays on while its plug-ins are taken down. */
     void silence (std::uint64_t unit, unsigned channel);
 
+    /** The same until all that changes together is in place. */
+    void silenceMeanwhile (std::uint64_t unit, unsigned channel);
+    bool doesMuchChange() const { return numScopes > 0; }
+
     //==================================================================================================================
     /** True while a unit may still report settings from before. */
     bool isAheadOf (std::uint64_t unit) const;
@@ -143,7 +147,6 @@ private:
 
     void begin();
     bool doSourcesMove() const;
-    void hush (const PlugInMoves::Channels&);
     void goOn();
     void keepGoing();
     void announceSettings();

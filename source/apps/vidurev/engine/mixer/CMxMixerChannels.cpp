@@ -7,6 +7,7 @@
 #include "engine/buses/CMxIORoutes.h"
 #include "engine/buses/CMxOutput.h"
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/plugins/ChainWiring.h"
@@ -62,6 +63,7 @@ void CMxMixer::setMaxSpans (unsigned spans)
     if (before == m_maxSpans || NumChildrenOfType (kInput) == 0)
         return;
 
+    const MixOnItsWay::StTogether untilPluginsPlay;
     PluginSuspendAll();
     CMxPluginHelper::SetIgnoreSuspendAndResume (true);
     UpdateMaxSpans();
@@ -302,6 +304,7 @@ void CMxMixer::PluginSuspendAll()
 {
     if (m_keepsPlugins)
         return;
+    ForEachPluginRow ([] (CMxPluginHelper& row) { row.PluginSilenceMeanwhile(); });
     const StSettingsTogether together; // the places on the DSPs are given back in one piece
     ForEachPluginRow ([] (CMxPluginHelper& row) { row.PluginSuspendGraph(); });
 }

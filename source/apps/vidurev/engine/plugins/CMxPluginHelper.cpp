@@ -158,6 +158,13 @@ void CMxPluginHelper::PluginSilence()
         MixOnItsWay::get()->silence (GetHwId(), static_cast<unsigned> (m_hardwareChannel + side));
 }
 
+void CMxPluginHelper::PluginSilenceMeanwhile()
+{
+    auto* mix = MixOnItsWay::get();
+    for (int side = 0; side < m_channels && mix != nullptr && mix->doesMuchChange() && HasPlugIns(); ++side)
+        mix->silenceMeanwhile (GetHwId(), static_cast<unsigned> (m_hardwareChannel + side));
+}
+
 bool CMxPluginHelper::PluginExistsAndResumed (int slot) const
 {
     return PluginInSlot (slot) != nullptr && m_slots[(size_t) slot].active;

@@ -61,6 +61,8 @@ public:
     void PlugInsMove();
     /** Before they are taken down: the unit plays on, but without them. */
     void PluginSilence();
+    /** Within a MixOnItsWay::StTogether: the same until they are back. */
+    void PluginSilenceMeanwhile();
     bool PluginExistsAndResumed (int slot) const;
     /** True when the plug-in got no place on a DSP. */
     bool PluginIsErrorDisabled (int slot);

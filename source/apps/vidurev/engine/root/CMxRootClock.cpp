@@ -4,6 +4,7 @@
 
 #include "device-info/CZTK2Info.h"
 #include "engine/buses/CMxIORoutes.h"
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/commands/StRecordUndo.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/plugins/ChainWiring.h"
@@ -96,6 +97,7 @@ Status CMxRoot::SetSampleRateInMixerServer()
     midiCollector.reset (sampleRate);
 
     const ChainWiring::StLater wireOnce;
+    const MixOnItsWay::StTogether untilPluginsPlay;
     const auto mixers = MixersInStorageOrder();
     for (auto* mixer : mixers)
     {
@@ -218,6 +220,7 @@ Status CMxRoot::SetMaximumDelayCompInMixerServer (int samples)
     if (info == nullptr || ! info->CanCommunicateWithDevice (false))
         return DMixer::kStatusOk;
 
+    const MixOnItsWay::StTogether untilPluginsPlay;
     const auto mixers = MixersInStorageOrder();
     for (auto* mixer : mixers)
         mixer->PluginSuspendAll();
@@ -298,6 +301,7 @@ Status CMxRoot::SetCueBusCount (int count)
 
     actual = GetActualCueBusCount (settable);
     const ChainWiring::StLater wireOnce;
+    const MixOnItsWay::StTogether untilPluginsPlay;
     for (auto* mixer : MixersInStorageOrder())
     {
         mixer->PluginSuspendAll();
