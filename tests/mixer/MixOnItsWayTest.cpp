@@ -1,5 +1,6 @@
 #include "engine/channels/MixOnItsWay.h"
 
+#include "engine/mixer/StPluginsStay.h"
 #include "interface/ZTK2MixerWords.h"
 #include "mixer/TestUnits.h"
 #include "support/ToolkitLoop.h"
@@ -211,6 +212,12 @@ TEST_F (MixOnItsWayTest, ChannelsAreSilentUntilTheirPlugInsAreBack)
     const std::pair<const char*, std::function<void()>> changes[] = {
         { "delay compensation", [&] { root.SetInt (kPropMaxDelayComp, 3); } },
         { "cue buses", [&] { root.SetInt (kPropCueBusCount, 4); } },
+        { "units that came or went",
+          [&]
+          {
+              const StPluginsStay stay;
+              root.SetInt (kPropCueBusCount, 2);
+          } },
         { "spans", [&] { mixer.SetInt (kPropMaxSpans, 8); } },
         { "sample rate",
           [&]

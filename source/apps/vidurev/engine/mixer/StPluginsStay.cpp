@@ -1,5 +1,6 @@
 #include "engine/mixer/StPluginsStay.h"
 
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/Mixers.h"
 #include "interface/ZTK2Models.h"
@@ -21,6 +22,7 @@ StPluginsStay::~StPluginsStay()
             mixer->m_keepsPlugins = false;
             if (mixer->GetPluginConditions() == unit.conditions)
                 continue;
+            const MixOnItsWay::StTogether untilPluginsPlay;
             mixer->PluginSuspendAll();
             mixer->_disableInactiveChannels (false);
             mixer->PluginResumeAll();
