@@ -689,6 +689,46 @@ TEST_F (UndoTest, PastingOverAPairCanBeUndoneOnBothChannels)
         EXPECT_EQ (channel->GetFloat (kPropFaderLevel), -42);
 }
 
+TEST_F (UndoTest, APastedMixLeavesTheSidesOfAPairWhereTheyAre)
+{
+    auto& pair = Input (*mixer, 2);
+    pair.SetBool (kPropStereo, true);
+    a.SetFloat (kPropPan, 0.25f);
+    for (const auto& [from, to] : { std::pair (&a, &pair), { &pair, &a } })
+    {
+        ASSERT_EQ (post ("CopyChannel", { { "channelPath", pathOf (*from) } }), 0);
+        ASSERT_EQ (post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (*to) } } }), 0);
+        EXPECT_EQ (a.GetFloat (kPropPan), 0.25f);
+        EXPECT_EQ (pair.GetFloat (kPropPan), -1);
+        EXPECT_EQ (pair.GetFloat (kPropPan2), 1);
+    }
+}
+
+/** Nobody's step links them then, so an undo finds a pair where there was a single microphone. */
+TEST_F (UndoTest, ALinkMadeAtTheUnitGivesNoMicrophoneWhatTheOtherOneHad)
+{
+    const auto linkAtUnit = [this] (bool link)
+    {
+        const StDisableUndo noStep;
+        a.SetAtUnit (kPropStereo, link, true);
+    };
+    for (auto* had : { &a, &b })
+    {
+        had->SetBool (kProp48VEnable, true);
+        had->SetBool (kProp48VEnable, false);
+        linkAtUnit (true);
+        stepBack();
+        EXPECT_FALSE (a.GetBool (kProp48VEnable));
+
+        a.SetBool (kProp48VEnable, true);
+        a.SetBool (kProp48VEnable, false);
+        stepBack();
+        EXPECT_TRUE (b.GetBool (kProp48VEnable)) << "the pair itself had it";
+        a.SetBool (kProp48VEnable, false);
+        linkAtUnit (false);
+    }
+}
+
 TEST_F (UndoTest, LinkedPreampsGoBackToTheirOwnGains)
 {
     ASSERT_TRUE (a.SupportsPreamp() && b.SupportsPreamp());

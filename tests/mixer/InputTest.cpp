@@ -94,13 +94,16 @@ TEST_F (Inputs, WhatIsSetAtTheRightChannelIsSetAtThePair)
     second.SetPropertyChangeCallback (kPropStereo, listen, &heard, id);
     first.SetBool (kPropStereo, true);
     EXPECT_EQ (heard, 1);
-    const std::pair<Property, float> values[] = { { kPropIOType, kIOLine }, { kPropGain, 31 },
-                                                  { kPropPad, 1 },          { kPropLowCut, 1 },
-                                                  { kPropPhaseInvert, 1 },  { kPropImpedance, 3 },
-                                                  { kPropFaderLevel, -7 },  { kPropMute, 1 },
-                                                  { kPropSolo, 1 },         { kPropPan, 0.5f },
-                                                  { kPropPan2, -0.25f },    { kPropHP3SendLevel, -3 },
-                                                  { kPropAux1Bypass, 1 },   { kPropDelayCompGroup, 2 } };
+    const std::pair<Property, float> values[] = {
+        { kPropIOType, kIOLine }, { kPropGain, 31 },
+        { kPropPad, 1 },          { kPropLowCut, 1 },
+        { kPropPhaseInvert, 1 },  { kPropImpedance, 3 },
+        { kPropFaderLevel, -7 },  { kPropMute, 1 },
+        { kPropSolo, 1 },         { kPropPan, 0.5f },
+        { kPropPan2, -0.25f },    { kPropHP3SendLevel, -3 },
+        { kPropAux1Bypass, 1 },   { kPropDelayCompGroup, 2 },
+        { kPropIsolate, 1 },      { kPropDirectOutputMonitorMixEnable, 0 }
+    };
     for (const auto& [property, value] : values)
     {
         const bool isFloat = g_PropertyDescriptions[property].type == kPTFloat;
@@ -122,6 +125,44 @@ TEST_F (Inputs, WhatIsSetAtTheRightChannelIsSetAtThePair)
     first.SetInt (kPropLatency, 64);
     second.SetInt (kPropLatency, 0); // it has no plug-ins
     EXPECT_EQ (first.GetInt (kPropLatency), 64);
+}
+
+TEST_F (Inputs, TheRightChannelOfAPairHasTheNextOutput)
+{
+    auto& corvane = AddMixer (kMixerTypeCorvane);
+    auto &left = Input (corvane, 0), &right = Input (corvane, 1);
+    left.SetBool (kPropStereo, true);
+    for (const auto& [asked, output, ofLeft] :
+         { std::tuple (&left, 8, 8), { &right, 12, 12 }, { &right, 15, 14 }, { &right, -1, -1 } })
+    {
+        EXPECT_EQ (asked->SetInt (kPropOutputDestination, output), kStatusOk);
+        EXPECT_EQ (left.GetInt (kPropOutputDestination), ofLeft);
+        EXPECT_EQ (right.GetInt (kPropOutputDestination), ofLeft == -1 ? -1 : ofLeft + 1);
+    }
+
+    // Older sessions have pairs whose halves differ.
+    left.SetInt (kPropOutputDestination, 8);
+    auto half = right.ToXml();
+    for (const auto& [property, text] :
+         { std::pair (kPropOutputDestination, "14"), { kPropDirectOutputMonitorMixEnable, "0" } })
+        half->getChildByAttribute ("id", PropertyToCStr (property))->getFirstChildElement()->setText (text);
+    EXPECT_EQ (right.FromXml (*half, false, 0), kStatusOk);
+    EXPECT_EQ (right.GetInt (kPropOutputDestination), 9);
+    EXPECT_TRUE (right.GetBool (kPropDirectOutputMonitorMixEnable));
+}
+
+TEST_F (Inputs, AnInstrumentIsLinkedWithNobody)
+{
+    auto& corvane = AddMixer (kMixerTypeCorvane);
+    auto &guitar = Input (corvane, 0), &microphone = Input (corvane, 1);
+    microphone.SetFloat (kPropGain, 40);
+    guitar.SetBool (kPropHiZ, true);
+    for (auto* asked : { &guitar, &microphone })
+    {
+        EXPECT_EQ (asked->SetBool (kPropStereo, true), kStatusOk);
+        EXPECT_FALSE (guitar.IsStereo() || microphone.IsStereo());
+    }
+    EXPECT_EQ (microphone.GetFloat (kPropGain), 40.0f);
 }
 
 TEST_F (Inputs, ChangesForAllReachEveryUnitOnce)

@@ -294,8 +294,10 @@ TEST_F (TestUnits, DirectOutputsHoldOneOfEightSignals)
     auto& mono = inputOn (mixer, 0);
     mono.SetInt (kPropOutputDestination, 8);
     EXPECT_EQ (InputParam (0, 19), 0x10800u);
+    mono.SetBool (kPropDirectOutputMonitorMixEnable, false);
+    EXPECT_EQ (InputParam (0, 19), 0x800u);
     mono.SetInt (kPropOutputDestination, -1);
-    EXPECT_EQ (InputParam (0, 19), 0x1FFFFu);
+    EXPECT_EQ (InputParam (0, 19), 0x1FFFFu) << "or it would be heard nowhere";
 
     mono.SetBool (kPropStereo, true);
     mono.SetInt (kPropOutputDestination, 8);

@@ -214,14 +214,19 @@ TEST (Session, AnIsolatedInputKeepsItsSettings)
 {
     RunningEngine engine;
     engine.Start();
-    const auto other = DMixer::SaveToXml();
-
     auto* input = engine.Mixer().FindChild (kInput, 3);
+    auto* neighbour = engine.Mixer().FindChild (kInput, 2);
+    input->SetBool (kPropStereo, true);
+    const auto other = DMixer::SaveToXml(); // where the two are a pair
+    input->SetBool (kPropStereo, false);
+
     input->SetFloat (kPropFaderLevel, -20.0f);
     input->SetBool (kPropIsolate, true);
 
     ASSERT_EQ (DMixer::BuildMixerTreeFromXMLElement (*other), 0);
     EXPECT_FLOAT_EQ (input->GetFloat (kPropFaderLevel), -20.0f);
+    EXPECT_FALSE (input->GetBool (kPropStereo) || neighbour->GetBool (kPropStereo));
+    EXPECT_EQ (neighbour->GetFloat (kPropPan), 0) << "a single channel has no left side";
 
     // The same when the mixers are made anew.
     DMixer::LoadOptions options;
@@ -229,8 +234,10 @@ TEST (Session, AnIsolatedInputKeepsItsSettings)
     ASSERT_EQ (DMixer::BuildMixerTreeFromXMLElement (*other, options), 0);
     input = engine.Mixer().FindChild (kInput, 3);
     EXPECT_FLOAT_EQ (input->GetFloat (kPropFaderLevel), -20.0f);
+    neighbour = engine.Mixer().FindChild (kInput, 2);
     EXPECT_EQ (input->GetBool (kPropIsolate), 1);
-    EXPECT_FLOAT_EQ (engine.Mixer().FindChild (kInput, 2)->GetFloat (kPropFaderLevel), 0.0f);
+    EXPECT_FALSE (input->GetBool (kPropStereo) || neighbour->GetBool (kPropStereo));
+    EXPECT_FLOAT_EQ (neighbour->GetFloat (kPropFaderLevel), 0.0f);
 }
 
 TEST (Session, DriverRoutesAndTheirIdentifiersOutliveTheMixers)

@@ -101,6 +101,8 @@ public:
 
     /** What a channel has because of its socket, not because of its mix. */
     static bool StaysWithSocket (DMixer::Property);
+    /** Says in a copied mix, which has no link, whether it is that of a pair. */
+    static constexpr auto copiedPair = "of_pair";
 
     //==================================================================================================================
     float dBToInputPGATaper (float dB);
@@ -180,6 +182,7 @@ public:
     bool ExportedAsString (DMixer::Property) override;
     std::unique_ptr<juce::UndoableAction> CreateUndoableAction (DMixer::Property,
                                                                 const DMixer::PropValue& newValue) override;
+    bool CanComeBack (DMixer::Property, std::int64_t record) override;
     DMixer::Status FromOwnXml (juce::XmlElement&, bool createNew, std::uint64_t hardwareId) override;
     bool ContainsPreampInfo (const juce::XmlElement*) override;
     void LoadChannelStripPreampEffect (const juce::XmlElement*) override;
@@ -309,6 +312,9 @@ private:
     /** The left channel of the pair, asked of the right one for what is the pair's; null otherwise. */
     CMxInput* GetLeftThatHas (DMixer::Property);
     void NoteUnitHas (DMixer::Property);
+    /** What the right channel has while this one, at its left, has its own: the next output, and the same of all else. */
+    int GetOfRight (DMixer::Property);
+    void LeadRight (CMxInput& right);
     /** Calls the function with each property of that kind that the input has, and its value. */
     template <typename Function>
     void ForEachProperty (Field::Whose, Function&&);
@@ -327,6 +333,8 @@ private:
     DMixer::Status SetEnabledByUser (bool enabled);
     void SwitchPlugins (bool on, bool reconnect);
     DMixer::Status SetStereo (const DMixer::PropValue&, unsigned flags);
+    /** Not while an instrument is plugged in at one of the two. */
+    bool CanBeLinked();
     /** Makes a pair of this channel and its right neighbour, or two channels of a pair. */
     void ChangeStereo (bool link, CMxInput* right);
     /** What each of the two does by itself. */
@@ -430,6 +438,7 @@ private:
     void AnnounceDiskChannels();
 
     bool CanLoadPellaneXML (const juce::XmlElement&);
+    void KeepSides (juce::XmlElement&);
     void ClearInsertsAfter (const juce::XmlElement&);
     void RestoreCustomPreamp (const juce::XmlElement& saved);
     void CheckPowerOfOlderPair (const juce::XmlElement&);
@@ -438,6 +447,7 @@ private:
 
     int m_ioType = DMixer::kIOUnassigned;
     int m_stereo = 0;
+    std::int64_t m_lastRecordApart = 0; ///< of undo, when somebody linked it at the unit
     int m_phaseInvert = 0;
     int m_mute = 0;
     int m_solo = 0;

@@ -30,6 +30,11 @@ Status CMxInput::SetStereo (const PropValue& value, unsigned flags)
     if (link && (m_ioType == kIOTalkbackMic || (partner != nullptr && partner->m_ioType == kIOTalkbackMic)))
         return kStatusSilentlyRefused;
 
+    // The unit would take the pair apart at once, and the other microphone's settings would be lost. Only what the unit
+    // itself says is taken as it is.
+    if (link && ! CanBeLinked() && ! IsInTimerCallbackForProperty (kPropStereo))
+        return kStatusSilentlyRefused;
+
     if (isRight && partner->IsStereo() != link)
     {
         partner->Set (kPropStereo, value, flags); // it links both channels or takes them apart
@@ -47,6 +52,8 @@ Status CMxInput::SetStereo (const PropValue& value, unsigned flags)
     Gang (kPropStereo, value, flags, 0, IsThisInputToBeLinkedOrNot, link);
     return kStatusOk;
 }
+
+bool CMxInput::CanBeLinked() { return ! HasPropertyState (kPropStereo) || GetPropertyState (kPropStereo); }
 
 void CMxInput::ChangeStereo (bool link, CMxInput* right)
 {
@@ -129,6 +136,7 @@ void CMxInput::BecomeRightChannel()
 void CMxInput::JoinPair (CMxInput& left)
 {
     BecomeRightChannel();
+    left.LeadRight (*this);
     if (left.m_48V != 0)
         left.SetBool (kProp48VEnable, true, kSetUnchanged); // looks at both microphones now
     StereoHasChanged();
@@ -136,16 +144,13 @@ void CMxInput::JoinPair (CMxInput& left)
 
 void CMxInput::LinkPartner (CMxInput& right, bool bothHavePower)
 {
-    ForEachProperty (Field::ofBoth,
-                     [&] (Property property, const PropValue& value) { right.Set (property, value); });
-
     auto* mixer = GetMixer();
     if (mixer != nullptr && ! ZTK2Models::IsRackSystem (mixer->GetInt (kPropMixerTypeId)))
-        for (auto* input : { this, &right })
-        {
-            input->SetInt (kPropOutputDestination, -1);
-            input->SetBool (kPropDirectOutputMonitorMixEnable, true);
-        }
+    {
+        SetInt (kPropOutputDestination, -1);
+        SetBool (kPropDirectOutputMonitorMixEnable, true);
+    }
+    LeadRight (right);
 
     if (SupportsPreamp())
         SetBool (kProp48VEnable, bothHavePower); // a link must not power a ribbon microphone
@@ -153,6 +158,12 @@ void CMxInput::LinkPartner (CMxInput& right, bool bothHavePower)
     PushMix();
     PushOutputDestination(); // which tells the unit of the pair
     right.AnnouncePair();
+}
+
+void CMxInput::LeadRight (CMxInput& right)
+{
+    ForEachProperty (Field::ofBoth, [&] (Property property, const PropValue&)
+                     { right.Set (property, PropValue::FromInt (GetOfRight (property))); });
 }
 
 void CMxInput::ResetPartner (CMxInput& right)

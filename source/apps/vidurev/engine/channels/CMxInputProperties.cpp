@@ -45,7 +45,7 @@ const CMxInput::Field& CMxInput::FindField (Property property)
             { kPropPan2, { pair, 0, pan, 1 } },
             { kPropCRPanPosition2, { pair, 0, pan, 1 } },
             { kPropFWSynchIn, { each, F::ofSocket, F::Of<&I::m_hardwareChannel> } },
-            { kPropOutputDestination, { each, F::resetAlone, F::Of<&I::m_outputDestination> } },
+            { kPropOutputDestination, { both, F::resetAlone, F::Of<&I::m_outputDestination> } },
             { kPropDirectOutputMonitorMixEnable,
               { both, F::forAll | F::resetAlone, F::Of<&I::m_directOutputMonitorMix> } },
             { kPropASIOSendPreInsert, { pair, F::resetAlone, F::Of<&I::m_sendBeforeInserts> } },
@@ -360,8 +360,9 @@ Status CMxInput::GetOutputDestinationInfo (PropValue& value)
     if (! SupportsOutputDestination())
         return kStatusUnknownProperty;
 
+    const bool isNamedAsPair = IsStereo() && ! IsLinkedRightChannel(); // the right one has the second output
     const auto status =
-        GetMixer()->getOutputDestinationPropertyInfo (value, m_outputDestination, IsStereo(), kInput);
+        GetMixer()->getOutputDestinationPropertyInfo (value, m_outputDestination, isNamedAsPair, kInput);
     if (status == kStatusOk && HasPropertyState (kPropOutputDestination))
         if (auto* record = value.GetInfoSlot()->getDynamicObject())
         {

@@ -46,17 +46,36 @@ bool IsThisInputTheSamePadChannelType (CMxInput& input, int type) { return PadCh
 //======================================================================================================================
 Status CMxInput::SetProperty (Property property, const PropValue& value, unsigned flags)
 {
-    if (auto* left = GetLeftThatHas (property))
+    const auto setAtLeft = [&] (CMxInput& left, const PropValue& ofPair)
     {
-        const auto changed = left->Set (property, value, flags);
+        const auto changed = left.Set (property, ofPair, flags);
         return changed == kStatusOk ? kStatusStoredDifferently : changed;
-    }
+    };
 
+    if (auto* left = GetLeftThatHas (property))
+        return setAtLeft (*left, value);
+    if (FindField (property).whose != Field::ofBoth)
+        return SetOwn (property, value, flags);
+
+    // The right channel only follows: whoever asks it for anything else means the pair.
+    if (IsLinkedRightChannel() && value.GetInt() != GetStereoPartner()->GetOfRight (property))
+    {
+        const int asked = value.GetInt();
+        const bool isSecondOutput = property == kPropOutputDestination && asked > 0 && asked % 2 == 1;
+        return setAtLeft (*GetStereoPartner(), PropValue::FromInt (isSecondOutput ? asked - 1 : asked));
+    }
     const auto status = SetOwn (property, value, flags);
-    if (FindField (property).whose == Field::ofBoth)
-        if (auto* right = GetLinkedRightChannel())
-            right->Set (property, value);
+    if (auto* right = GetLinkedRightChannel())
+        right->Set (property, PropValue::FromInt (GetOfRight (property)));
     return status;
+}
+
+int CMxInput::GetOfRight (Property property)
+{
+    PropValue own;
+    Get (property, own);
+    const bool isOutput = property == kPropOutputDestination && own.GetInt() != -1;
+    return own.GetInt() + isOutput;
 }
 
 Status CMxInput::SetOwn (Property property, const PropValue& value, unsigned flags)
@@ -286,16 +305,20 @@ Status CMxInput::SetPadSwitch (const PropValue& value, unsigned flags)
 Status CMxInput::SetOutputDestination (const PropValue& value, unsigned flags)
 {
     const int destination = value.GetInt();
-    auto* right = GetLinkedRightChannel();
-    const int rightDestination = destination == -1 ? -1 : destination + 1;
-    if (! isDestination (destination) || (right != nullptr && ! isDestination (rightDestination)))
+    const bool isPair = GetLinkedRightChannel() != nullptr && destination != -1;
+    if (! isDestination (destination) || (isPair && ! isDestination (destination + 1)))
         return kStatusOutOfRange;
 
-    if (right != nullptr)
-        right->SetInt (kPropOutputDestination, rightDestination);
     auto* mixer = GetMixer();
-    if (std::exchange (m_outputDestination, destination) != destination && mixer != nullptr)
+    const bool changes = std::exchange (m_outputDestination, destination) != destination;
+    if (changes && mixer != nullptr)
         mixer->UpdateIORoutePropertyStates();
+    if (changes && destination == -1 && m_directOutputMonitorMix == 0)
+    {
+        // Who has no output of his own left would be heard nowhere, and nothing would show it.
+        StCaptureForUndo::AddFollower (*this, kPropDirectOutputMonitorMixEnable, PropValue::FromBool (true));
+        SetBool (kPropDirectOutputMonitorMixEnable, true);
+    }
     if ((flags & kSetOthersToo) != 0 && destination == -1)
     {
         Gang (kPropOutputDestination, value, flags);
@@ -323,6 +346,14 @@ std::unique_ptr<juce::UndoableAction> CMxInput::CreateUndoableAction (Property p
     if (auto* left = GetLeftThatHas (property))
         return left->CreateUndoableAction (property, newValue);
     return CMxChannel::CreateUndoableAction (property, newValue);
+}
+
+/** No step takes a link back that was made at the unit. What a microphone had before it was given to that one alone. */
+bool CMxInput::CanComeBack (Property property, std::int64_t record)
+{
+    const bool wasOfOne =
+        IsStereo() && record <= m_lastRecordApart && FindField (property).whose == Field::ofPair;
+    return ! wasOfOne || (property != kProp48VEnable && ! IsLinkedRightChannel());
 }
 
 //======================================================================================================================

@@ -149,6 +149,7 @@ Status CMxInput::FromOwnXml (juce::XmlElement& element, bool createNew, std::uin
     if (auto* power = FindPropertyElement (element, kProp48VEnable);
         power != nullptr && St48VPower::takeUnanswered (*power))
         St48VPower::set48VPowerLater (*this);
+    KeepSides (element);
     const auto status = CMxChannel::FromOwnXml (element, createNew, hardwareId);
     if (! StPellaneXMLMode::Active() && GetBool (kPropIsolate) == 0)
         ClearInsertsAfter (element);
@@ -156,6 +157,23 @@ Status CMxInput::FromOwnXml (juce::XmlElement& element, bool createNew, std::uin
         for (int i = 0; i < kInsertsOfOlderInputs; ++i)
             AddChild (std::make_unique<CMxEffect> (false));
     return status;
+}
+
+/** A session links nobody with an isolated neighbour or an instrument, and a copied mix links nobody at all. Then the pans
+    of a pair mean nothing to a single channel, nor does its own to a pair. */
+void CMxInput::KeepSides (juce::XmlElement& element)
+{
+    auto* link = FindPropertyElement (element, kPropStereo);
+    const bool isPair = link != nullptr ? link->getAllSubText().getIntValue() != 0
+                                        : element.getBoolAttribute (copiedPair, IsStereo());
+    auto* partner = GetStereoPartner();
+    const bool partnerTakesPart =
+        partner == nullptr || partner->GetBool (kPropIsolate) == 0 || StPellaneXMLMode::Active();
+    const bool mayFollow = link != nullptr && partnerTakesPart && (! isPair || CanBeLinked());
+    if (isPair == IsStereo() || mayFollow)
+        return;
+    for (const auto property : { kPropStereo, kPropCRPanPosition, kPropCRPanPosition2 })
+        element.removeChildElement (FindPropertyElement (element, property), true);
 }
 
 /** An insert that a session says nothing of was empty when it was saved. */
@@ -262,7 +280,9 @@ bool CMxInput::ShouldLoadPropertyOnRestoreState (Property property, juce::String
 {
     if (property == kPropFWSynchIn && StPellaneXMLMode::Active())
         return false; // a channel stays at its socket, whoever's state it takes
-    return GetLeftThatHas (property) == nullptr && IsRestoredWithInput (*this, property);
+    const bool isOfPair =
+        IsProperty (property) && FindField (property).whose != Field::ofEach && IsLinkedRightChannel();
+    return ! isOfPair && IsRestoredWithInput (*this, property);
 }
 
 Status CMxInput::UpdateXml (juce::XmlElement& element)

@@ -85,6 +85,7 @@ std::unique_ptr<juce::XmlElement> CMxPostCommand::copyChannelXML (CMxBase& chann
     state->deleteAllChildElementsWithTagName ("preamp_effect");
     for (const auto* name : { "kPropName", "kPropStereoName" })
         state->removeChildElement (state->getChildByAttribute ("id", name), true);
+    state->setAttribute (CMxInput::copiedPair, channel.GetBool (kPropStereo));
     return state;
 }
 

@@ -145,6 +145,7 @@ public:
 
     /** While on, the property is being read from the hardware and its sets are not sent back. */
     void SetInTimerCallbackForProperty (DMixer::Property, bool on);
+    bool IsInTimerCallbackForProperty (DMixer::Property property) const { return inTimerProperty == property; }
 
     /** Runs the periodic work of this object and of everything below it, undo disabled. */
     void CallTimerCallbacks (MixerTimerPriority);
@@ -168,6 +169,9 @@ public:
 
     //==================================================================================================================
     virtual bool CanUndo (DMixer::Property);
+
+    /** Whether a value of that record still belongs here; CMxUndoableProperty counts them. */
+    virtual bool CanComeBack (DMixer::Property, std::int64_t /*record*/) { return true; }
 
     /** The undo record of a set that is about to happen, or null. */
     virtual std::unique_ptr<juce::UndoableAction> CreateUndoableAction (DMixer::Property,

@@ -6,9 +6,8 @@
 CMxUndoableProperty::CMxUndoableProperty (const juce::String& path, DMixer::Property property,
                                           const juce::var& oldValue, const juce::var& newValue)
 {
-    static std::int64_t numSets = 0;
-    ++numSets;
-    changes.emplace (Target (path, property), Change{ oldValue, newValue, numSets, numSets });
+    ++numRecords;
+    changes.emplace (Target (path, property), Change{ oldValue, newValue, numRecords, numRecords });
 }
 
 CMxUndoableProperty::CMxUndoableProperty (Changes merged) : changes (std::move (merged))
@@ -39,6 +38,8 @@ bool CMxUndoableProperty::apply (const Steps& steps)
     {
         const auto& [path, property] = step.first;
         auto* object = path.isNotEmpty() ? CMxPathConverter::PathToObject (path) : nullptr;
+        if (object != nullptr && ! object->CanComeBack (property, std::abs (place)))
+            continue;
 
         DMixer::PropValue value;
         allSet = object != nullptr && DMixer::setPropertyValueFromVar (property, step.second, value)

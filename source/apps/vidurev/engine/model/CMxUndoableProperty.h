@@ -44,6 +44,9 @@ public:
     /** Whether each property has its first value again. */
     bool IsVoid() const;
 
+    /** How many changes have been recorded up to now, by which they are counted. */
+    static std::int64_t GetNumRecords() { return numRecords; }
+
     /** The present value; void when the object is gone. */
     static juce::var Read (const Target&);
 
@@ -52,6 +55,8 @@ private:
     using Steps = std::map<std::int64_t, Step>;
 
     static bool apply (const Steps&);
+
+    inline static std::int64_t numRecords = 0;
 
     Changes changes;
 };

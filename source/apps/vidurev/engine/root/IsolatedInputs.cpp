@@ -3,6 +3,7 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/model/SessionUpgrade.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/SessionMixers.h"
@@ -21,6 +22,22 @@ InputXml& Orphans()
     return orphans;
 }
 
+/** The session links an isolated input with nobody, nor does it take its pair apart. */
+void KeepLink (const juce::XmlElement& mixer, const juce::XmlElement& isolated)
+{
+    const auto numberIn = [] (const juce::XmlElement& input, Property property)
+    {
+        const auto* saved = FindPropertyElement (input, property);
+        return saved != nullptr ? saved->getAllSubText().getIntValue() : -1;
+    };
+    const int partner = numberIn (isolated, kPropFWSynchIn) ^ 1;
+    for (auto* input : mixer.getChildWithTagNameIterator ("mixer_object"))
+        if (numberIn (*input, kPropFWSynchIn) == partner
+            && numberIn (*input, kPropStereo) != numberIn (isolated, kPropStereo))
+            for (const auto property : { kPropStereo, kPropCRPanPosition, kPropCRPanPosition2 })
+                input->removeChildElement (FindPropertyElement (*input, property), true);
+}
+
 /** Gives the element to the session when that has the input; otherwise the element stays. */
 bool ReplaceIsolatedXML (const IsolatedInput& input, std::unique_ptr<juce::XmlElement>& element,
                          juce::XmlElement& mixerTree, std::uint64_t fallbackHardwareId)
@@ -32,7 +49,10 @@ bool ReplaceIsolatedXML (const IsolatedInput& input, std::unique_ptr<juce::XmlEl
             continue;
 
         auto* old = SessionMixers::findInput (*mixer.element, input.second);
-        return old != nullptr && mixer.element->replaceChildElement (old, element.release());
+        if (old == nullptr)
+            return false;
+        KeepLink (*mixer.element, *element);
+        return mixer.element->replaceChildElement (old, element.release());
     }
 
     return false;
