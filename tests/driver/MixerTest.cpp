@@ -140,6 +140,19 @@ TEST_F (MixerTest, SaysWhenTheUnitPlaysAllThatItWasSent)
                uint32_t (kZTK2ErrInvalidArgument));
 }
 
+/** Whoever gathers them may die before he lets them go. */
+TEST_F (MixerTest, GatheredSettingsLeaveWithAReadbackAtTheLatest)
+{
+    waitForSettings();
+    const uint32_t sequence = card->peek (0x3808);
+    EXPECT_EQ (setMixer (kZTK2MixerGather, 1, 0, 0), 0);
+    EXPECT_EQ (setMixer (2, 1, 0x7F, 0), 0);
+    EXPECT_EQ (card->peek (0x3808), sequence);
+    readback (40, 0);
+    EXPECT_EQ (card->peek (0x3808), sequence + 1);
+    EXPECT_EQ (card->peek (0x38C4), 0x00FF007Fu);
+}
+
 TEST_F (MixerTest, OtherParameters)
 {
     struct Case

@@ -1,3 +1,4 @@
+#include "interface/ZTK2MixerWords.h"
 #include "interface/ZTK2Selectors.h"
 #include "library/IZTK2DeviceInterface.h"
 #include "library/ZTK2PluginSupport.h"
@@ -113,6 +114,32 @@ TEST_F (RealDriver, LevelsReachTheUnit)
     driver->SetMixerBusParam (kUnit + 1, 3, 0, 0, 0.5f); // no such unit: the next call tells
     driver->ResetAudioMixerStatistics();                 // comes after it
     EXPECT_EQ (driver->SetMixerBusParam (kUnit, 3, 0, 0, 0.5f), -16);
+}
+
+/** The source of a cue without its switch to mono is a mix that nobody has asked for. */
+TEST_F (RealDriver, SettingsThatAreGatheredReachTheUnitInOneMoment)
+{
+    void* object = nullptr;
+    ASSERT_EQ (driver->QueryInterface (kIZTK2MixerProgress, &object), 0);
+    auto* const mixers = static_cast<IZTK2MixerProgress*> (object);
+    const auto countBatches = [&]
+    {
+        EXPECT_TRUE (eventually (
+            [&]
+            {
+                uint32_t hasTaken = 0;
+                return mixers->MixerHasTakenAll (kUnit, &hasTaken) == 0 && hasTaken != 0;
+            }));
+        return std::stoul (process.control ("peek a1b2c3 3808"), nullptr, 16);
+    };
+    const auto before = countBatches();
+    GatherZTK2MixerSettings (1);
+    driver->SetMixerOtherParam (kUnit, kZTK2UnitCue1Source, 0);
+    driver->SetMixerOtherParam (kUnit, kZTK2UnitCue1Switches, 1);
+    driver->SetMixerInputParam (kUnit, 0, kZTK2InputPad, 1);
+    GatherZTK2MixerSettings (0);
+    EXPECT_EQ (countBatches(), before + 1);
+    mixers->Release();
 }
 
 TEST_F (RealDriver, UnitsComeAndGo)

@@ -261,10 +261,7 @@ void MixOnItsWay::goOn()
     {
         step = static_cast<Step> (step + 1);
         if (step == changesPlaces)
-        {
             movePlugIns();
-            announceSettings();
-        }
         sendAllThatMay();
     }
     if (step == rises && numAwaited == 0 && plugInsArrive && now() >= *plugInsArrive && ! moveSendPoints())
@@ -294,19 +291,6 @@ void MixOnItsWay::keepGoing()
         stopTimer();
     else if (getTimerInterval() != interval)
         startTimer (interval);
-}
-
-/** A unit takes the first setting at once, and those that follow together. What changes places does so in one moment, such
-    as the source of a cue and whether it is mono; so a setting that the unit has already goes ahead. */
-void MixOnItsWay::announceSettings()
-{
-    Messages known;
-    for (const auto& entry : waiting)
-        if (const auto before = sent.find (entry.first);
-            before != sent.end() && entry.first.kind == Place::unitSetting
-            && (known.empty() || known.back().first.unit != entry.first.unit))
-            known.push_back (*before);
-    leave (known);
 }
 
 bool MixOnItsWay::isAwaited (const Behind& unit) { return now() - unit.since < longestWayMs; }

@@ -149,7 +149,6 @@ private:
     bool doSourcesMove() const;
     void goOn();
     void keepGoing();
-    void announceSettings();
     bool haveUnitsCaughtUp();
     void movePlugIns();
     bool moveSendPoints();

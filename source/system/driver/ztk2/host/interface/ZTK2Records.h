@@ -364,10 +364,11 @@ static_assert (offsetof (ZTK2SetMixerParam, a) == 12);
 
 enum ZTK2MixerParamKind : uint32_t
 {
-    kZTK2MixerBusEnable = 0,    // bus, enable
-    kZTK2MixerInput = 1,        // input, parameter, value
-    kZTK2MixerOther = 2,        // parameter, value
-    kZTK2MixerAckSampleRate = 3 // rate
+    kZTK2MixerBusEnable = 0,     // bus, enable
+    kZTK2MixerInput = 1,         // input, parameter, value
+    kZTK2MixerOther = 2,         // parameter, value
+    kZTK2MixerAckSampleRate = 3, // rate
+    kZTK2MixerGather = 16        // 1: what follows waits; 0: it leaves, all together
 };
 
 enum ZTK2MixerQuestion : uint32_t

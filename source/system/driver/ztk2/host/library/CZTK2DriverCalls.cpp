@@ -345,14 +345,13 @@ ZTK2Status CZTK2Driver::SetMixerBusEnable (uint64_t hardwareID, uint32_t bus, ui
 ZTK2Status CZTK2Driver::SetMixerInputParam (uint64_t hardwareID, uint32_t input, uint32_t parameter,
                                             int32_t value)
 {
-    return Post (kZTK2SelSetMixerParam,
-                 ZTK2SetMixerParam{ hardwareID, kZTK2MixerInput, input, parameter, value });
+    return ZTK2SystemDevice::PostSetting (handle, { hardwareID, kZTK2MixerInput, input, parameter, value });
 }
 
 ZTK2Status CZTK2Driver::SetMixerOtherParam (uint64_t hardwareID, uint32_t parameter, int32_t value)
 {
-    return Post (kZTK2SelSetMixerParam,
-                 ZTK2SetMixerParam{ hardwareID, kZTK2MixerOther, parameter, uint32_t (value), 0 });
+    return ZTK2SystemDevice::PostSetting (handle,
+                                          { hardwareID, kZTK2MixerOther, parameter, uint32_t (value), 0 });
 }
 
 ZTK2Status CZTK2Driver::AckMixerSampleRateChange (uint64_t hardwareID, uint32_t newRate)

@@ -45,7 +45,7 @@ extern "C"
     ZTK2_EXPORT void SetZTK2ThreadExecutor (ZTK2Executor executor, void* context);
 
     /** Between 1 and 0, what the calling thread sets in units' mixers waits and then leaves in one piece, at the
-        latest before the thread's next other call.
+        latest before the thread's next other call. Each unit gets its settings in one moment.
     */
     ZTK2_EXPORT void GatherZTK2MixerSettings (uint32_t gather);
 }

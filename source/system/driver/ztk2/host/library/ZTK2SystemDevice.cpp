@@ -2,10 +2,12 @@
 
 #include "library/ZTK2PluginSupport.h"
 #include "platform/ZTUserClient.h"
+#include <algorithm>
 #include <memory>
 #include <mutex>
 #include <shared_mutex>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace
@@ -51,6 +53,16 @@ private:
     std::unordered_map<ZTK2Handle, std::shared_ptr<ZTUserClient>> clients;
     ZTK2Handle lastHandle = 0;
 };
+/** The units whose mixers the calling thread gathers settings for, each with its connection. */
+thread_local std::vector<std::pair<ZTK2Handle, uint64_t>> gatheringMixers;
+
+/** Nobody waits for the answer: a driver that doesn't know of it sends the settings one by one. */
+void tellWhetherMixerGathers (ZTK2Handle handle, uint64_t hardwareID, uint32_t gathers)
+{
+    const ZTK2SetMixerParam request{ hardwareID, kZTK2MixerGather, gathers, 0, 0 };
+    if (const auto client = Connections::instance().find (handle))
+        client->tell (kZTK2SelSetMixerParam, &request, sizeof (request), sizeof (ZTK2Status));
+}
 } // namespace
 
 ZTK2Handle OpenZTK2SystemDevice()
@@ -115,6 +127,18 @@ ZTK2Status ZTK2SystemDevice::Post (ZTK2Handle handle, uint32_t selector, const v
     return ZTK2Status (status);
 }
 
+ZTK2Status ZTK2SystemDevice::PostSetting (ZTK2Handle handle, const ZTK2SetMixerParam& request)
+{
+    auto& mixers = gatheringMixers;
+    const std::pair mixer{ handle, uint64_t (request.hardwareID) };
+    if (ZTUserClient::isGathering() && std::find (mixers.begin(), mixers.end(), mixer) == mixers.end())
+    {
+        mixers.push_back (mixer);
+        tellWhetherMixerGathers (handle, request.hardwareID, 1);
+    }
+    return Post (handle, kZTK2SelSetMixerParam, &request, sizeof (request));
+}
+
 void ZTK2SystemDevice::GiveBack (ZTK2Handle handle, uint32_t selector, const void* input, uint32_t inputSize,
                                  uint32_t replySize)
 {
@@ -128,4 +152,10 @@ void ZTK2SystemDevice::GiveBack (ZTK2Handle handle, uint32_t selector, const voi
     client->call (selector, input, inputSize, reply.data(), &size);
 }
 
-void GatherZTK2MixerSettings (uint32_t gather) { ZTUserClient::gatherPosts (gather != 0); }
+void GatherZTK2MixerSettings (uint32_t gather)
+{
+    if (gather == 0)
+        for (const auto& [handle, hardwareID] : std::exchange (gatheringMixers, {}))
+            tellWhetherMixerGathers (handle, hardwareID, 0);
+    ZTUserClient::gatherPosts (gather != 0);
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "interface/ZTK2Records.h"
 #include "interface/ZTK2Selectors.h"
 #include "interface/ZTK2Status.h"
 #include "library/ZTK2Export.h"
@@ -55,6 +56,11 @@ bool SetEventReceiver (ZTK2Handle handle, std::function<void (uint32_t event)> r
 
 /** ZTUserClient::post(): the status, which can be that of a former call, or kZTK2ErrNoDriver. */
 ZTK2Status Post (ZTK2Handle handle, uint32_t selector, const void* input, uint32_t inputSize);
+
+/** Post() of a setting in a unit's mixer. The unit gets all that a thread gathers in one moment, and plays none of it
+    without the rest.
+*/
+ZTK2Status PostSetting (ZTK2Handle handle, const ZTK2SetMixerParam& request);
 
 /** A call that gives something back, whose answer of `replySize` bytes nobody needs. Who gathers a mixer's settings gives
     back plug-ins by the dozen, and doesn't wait for each. For others it would keep the sound of further plug-ins waiting

@@ -73,6 +73,9 @@ public:
     /** True when the unit plays everything that it was sent. Who gets a no asks again soon, which also sends on what has
         gathered meanwhile. */
     virtual bool HasTakenAll() = 0;
+
+    /** Settings wait from now on, until this is called with false. Then they reach the unit together. */
+    virtual void GatherSettings (bool gather) = 0;
     virtual void UnmapHardware() = 0;
 
 protected:

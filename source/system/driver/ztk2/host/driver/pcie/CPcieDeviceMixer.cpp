@@ -57,8 +57,8 @@ void CPcieDeviceMixer::publishSettings()
 void CPcieDeviceMixer::WriteSetting (uint32_t word, Setting setting)
 {
     const CZTSpinLock held (m_lock);
-    const bool consumed = settingsConsumed();
-    if (consumed)
+    const bool leaves = ! m_isGathering && settingsConsumed();
+    if (leaves)
         for (uint32_t other = 0; other < kNumSettings; ++other)
             if (other != word)
                 _writeSetting (other);
@@ -66,7 +66,7 @@ void CPcieDeviceMixer::WriteSetting (uint32_t word, Setting setting)
     m_pendingMasks[word] |= setting.mask;
     m_values[word] = setting.value | (m_values[word] & ~setting.mask);
 
-    if (consumed)
+    if (leaves)
     {
         _writeSetting (word);
         publishSettings();
@@ -85,6 +85,14 @@ void CPcieDeviceMixer::_flushCachedSettings()
     for (uint32_t word = 0; word < kNumSettings; ++word)
         _writeSetting (word);
     publishSettings();
+}
+
+void CPcieDeviceMixer::GatherSettings (bool gather)
+{
+    const CZTSpinLock held (m_lock);
+    m_isGathering = gather;
+    if (! gather)
+        _flushCachedSettings();
 }
 
 /** A DSP has taken a message before it is heard. But the card takes a new sequence number only when all that it had before is

@@ -6,7 +6,8 @@
     front panel from it.
 
     The card takes the settings over as a whole, when it sees a new sequence number. Until it has done so,
-    further settings wait here; they go out with the next setting or readback after that.
+    further settings wait here; they go out with the next setting or readback after that. So do those that are to
+    arrive together, in case whoever gathers them is gone.
 */
 class CPcieDeviceMixer final : public CZTK2DeviceMixer
 {
@@ -16,6 +17,7 @@ public:
     ZTK2Status GetReadback (uint32_t count, uint32_t first, uint32_t* words) override;
     void UnmapHardware() override;
     bool HasTakenAll() override;
+    void GatherSettings (bool gather) override;
 
 protected:
     void WriteSetting (uint32_t word, Setting setting) override;
@@ -37,4 +39,5 @@ private:
     uint32_t m_pendingMasks[kNumSettings] = {};
     bool m_registersCleared[kNumSettings] = {};
     bool m_flushPending = false;
+    bool m_isGathering = false;
 };

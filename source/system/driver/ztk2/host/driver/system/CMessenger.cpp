@@ -503,6 +503,9 @@ ZTK2Status CMessenger::DispatchSetMixerParam (MessengerCall& call)
             case kZTK2MixerAckSampleRate:
                 status = mixer->AckSampleRateChange (request.a);
                 break;
+            case kZTK2MixerGather:
+                mixer->GatherSettings (request.a != 0);
+                break;
             default:
                 status = kZTK2ErrInvalidArgument;
                 break;
