@@ -1,9 +1,11 @@
 #include "engine/channels/MixOnItsWay.h"
 
 #include "engine/mixer/StPluginsStay.h"
+#include "engine/root/MixerSet.h"
 #include "interface/ZTK2MixerWords.h"
 #include "mixer/TestUnits.h"
 #include "support/ToolkitLoop.h"
+#include "vocabulary/HardwareIds.h"
 
 class MixOnItsWayTest : public TestUnits
 {
@@ -234,6 +236,11 @@ TEST_F (MixOnItsWayTest, ChannelsAreSilentUntilTheirPlugInsAreBack)
         EXPECT_FALSE (isFaderSent (1)) << name;
         EXPECT_TRUE (runUntil ([&] { return Feed (0, 0) == level; })) << name;
     }
+
+    driver.ForgetCalls();
+    DMixer::AddMixer (kMixerTypeCorvane, HardwareIds::noUnitYet);
+    DMixer::DeleteMixer (root.MixerAt (1));
+    EXPECT_NE (Feed (0, 0), (Numbers{ 0, 0 })) << "a mix that is prepared interrupts nobody";
 }
 
 /** Until plug-ins have arrived, a take stays in front of them, but only where it hears that very chain. */

@@ -3,6 +3,7 @@
 #include "engine/channels/ChannelSends.h"
 #include "engine/channels/MixOnItsWay.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/mixer/StPluginsStay.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/MixerFactory.h"
@@ -60,6 +61,8 @@ void LoadFactoryDefault (const juce::XmlElement* document, const LoadOptions& op
 /** Adds a session's mixer to those that are there. The user's unsaved changes stay what they are. */
 void Join (const juce::XmlElement& mixerTree, std::uint64_t hardwareId)
 {
+    const StPluginsStay othersGoOn;
+
     // All mixers share these switches, and the new one would bring its own.
     auto* master = GetRoot()->MixerAt (0);
     std::vector<int> switches;
@@ -141,6 +144,7 @@ void DMixer::DeleteMixer (CMxObject* mixer)
     if (found == mixers.end())
         return;
 
+    const StPluginsStay othersGoOn;
     StMixerState state;
     state.SetMixerState (kMixerStateBuilding);
     root->RemoveChild (kMixer, (unsigned) (found - mixers.begin()));
