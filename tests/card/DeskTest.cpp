@@ -311,6 +311,39 @@ TEST (DeskTest, ProgramsAreHeardAndRecordedWhereTheirFlagSaysSo)
     EXPECT_NEAR (heard(), -20, 0.1) << "gone";
 }
 
+/** A fader makes up for a program that doesn't come back. The old one still plays when it does so. */
+TEST (DeskTest, AStripGetsNoLouderBeforeItsOldProgramsAreGone)
+{
+    const float loud = float (std::pow (10, 12 / 20.0));
+    CardProgram program;
+    program.id = idOf ("ZTSs");
+    program.parameters = { 0.75f, 0, 1, 1, 1 }; // +12 dB
+
+    Desk desk;
+    desk.sounds = { { CardSignal::input (3), 0.1f } };
+    desk.setLevel (3, 1, 1, 0);
+    desk.strips.chains[3].programs = { program };
+    desk.run();
+    ASSERT_NEAR (desk.heard (kPhones1), -8, 0.1);
+
+    desk.strips = {};
+    desk.setLevel (3, 1, loud, 0);
+    const CardFactors factors (desk.model, desk.settings);
+    float highest = 0;
+    for (uint32_t frame = 0; frame < 44100 * (CardChainSound::kLongestReload + 0.1); frame += kFrames)
+    {
+        desk.desk.clearInputs (kFrames);
+        for (uint32_t i = 0; i < kFrames; ++i)
+            desk.desk.input (3)[i] = 0.1f * desk.sample (frame + i);
+        desk.desk.process (factors, desk.strips, kFrames, 44100);
+        const float* const samples = desk.desk.output (kPhones1);
+        highest = std::max (highest, *std::max_element (samples, samples + kFrames));
+    }
+    EXPECT_NEAR (highest, 0.1f * loud, 0.005f);
+    desk.run();
+    EXPECT_NEAR (desk.heard (kPhones1), -8, 0.1);
+}
+
 /** A take through a strip's inserts: what is done to them meanwhile makes no click in it. */
 TEST (CardChainSoundTest, TheRecordPointNeverJumps)
 {

@@ -267,11 +267,17 @@ TEST_F (SoundRoad, AModelThatGaveUpIsHeardAgainWithItsSession)
 
     auto* const info = CZTK2Info::GetInstance (true);
     ASSERT_TRUE (info->SetEnabled (0, false));
-    client.set (model + "/Power", "false");
-    client.set (model + "/Power", "true");
-    client.send ("subscribe " + model + "/EffectStatus");
-    EXPECT_TRUE (client.hears (model + "/EffectStatus", [] (const std::string& why)
-                               { return why == "\"The interface is switched off for plug-ins.\""; }));
+    const auto loseIt = [&]
+    {
+        client.set (model + "/Power", "false");
+        client.set (model + "/Power", "true");
+        client.send ("subscribe " + model + "/EffectStatus");
+        EXPECT_TRUE (client.hears (model + "/EffectStatus", [] (const std::string& why)
+                                   { return why == "\"The interface is switched off for plug-ins.\""; }));
+        std::this_thread::sleep_for (
+            std::chrono::milliseconds (2500)); // the card lets it play on for a while
+    };
+    EXPECT_LT (listen (monitorLeft, loseIt), -9); // never together with the unit's own preamp
     EXPECT_TRUE (hears (monitorLeft, -10));
     client.ask ("post /SaveSessionAs {\"name\": \"Take\"}");
 

@@ -78,7 +78,7 @@ void CardDesk::mixInputs (const CardFactors& factors, const CardStrips& strips, 
     toneFrame = (toneFrame + numFrames) % TestTone::kPeriod;
     numFrames = frames;
     sampleRate = rate;
-    moveFactors (factors);
+    moveFactors (factors, strips);
     runInputs (factors, strips);
     fillBuses();
     addPrograms (CardBuses::kMix, 0);
@@ -131,9 +131,29 @@ void CardDesk::noteReached (const CardFactors& factors)
     }
 }
 
+/** A strip that has lost its programs gets no louder as long as they play on: it may be to make up for them. */
+CardDesk::Factors CardDesk::findTarget (const CardFactors& factors, const CardStrips& strips) const
+{
+    Factors found = factors.target;
+    const auto hold = [&] (uint32_t factor)
+    {
+        if (std::abs (found[factor]) > std::abs (target[factor]))
+            found[factor] = target[factor];
+    };
+    for (uint32_t n = 0; n < CardSignal::kNumInputs; ++n)
+    {
+        if (! strips.chains[n].programs.empty() || inserts[n].isIdle())
+            continue;
+        hold (CardFactor::gain (n));
+        for (uint32_t side = 0; side < kNumBusSides; ++side)
+            hold (CardFactor::level (n, side));
+    }
+    return found;
+}
+
 /** A factor that jumps clicks, so all of them take some milliseconds. An output that gets another signal falls silent
     before. */
-void CardDesk::moveFactors (const CardFactors& factors)
+void CardDesk::moveFactors (const CardFactors& factors, const CardStrips& strips)
 {
     constexpr uint32_t movesPerSecond = 200;
     now = next;
@@ -143,9 +163,10 @@ void CardDesk::moveFactors (const CardFactors& factors)
         sources = wantedSources;
         movingFrames = sampleRate / movesPerSecond;
     }
-    if (factors.target != target || factors.sources != wantedSources)
+    if (const Factors wanted = findTarget (factors, strips);
+        wanted != target || factors.sources != wantedSources)
     {
-        target = factors.target;
+        target = wanted;
         wantedSources = factors.sources;
         movingFrames = sampleRate / movesPerSecond;
     }

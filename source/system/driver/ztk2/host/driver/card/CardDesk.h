@@ -65,8 +65,9 @@ private:
     const float* signal (uint32_t source) const { return &signals[size_t (source) * kStride]; }
     const float* bus (uint32_t side) const { return &buses[size_t (side) * kStride]; }
 
-    void moveFactors (const CardFactors&);
+    void moveFactors (const CardFactors&, const CardStrips&);
     void noteReached (const CardFactors&);
+    Factors findTarget (const CardFactors&, const CardStrips&) const;
     void runInputs (const CardFactors&, const CardStrips&);
     void runStrip (const CardFactors&, const CardStrips&, uint32_t input);
     void runPrograms (const CardChain&, uint32_t input, uint32_t recordedInput);

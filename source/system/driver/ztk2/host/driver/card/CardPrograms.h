@@ -50,8 +50,9 @@ class CardChainSound
 public:
     static constexpr uint32_t kMaxFrames = 1024;
 
-    /** In seconds. A snapshot that changes the inserts of all strips has them back within 60 ms, on a busy machine too. */
-    static constexpr double kLongestReload = 0.1;
+    /** In seconds. A snapshot that changes the inserts of all strips has them back within 60 ms. On a computer that is much
+        too busy it can take more than one, and nothing tells before whether a chain comes back. */
+    static constexpr double kLongestReload = 2;
 
     /** In place. `recorded` receives the sound as it is behind the program that has the record point; without one it is
         left alone. A chain that is loaded anew is gone for a moment: until it is back, all goes on as it was. The sound of
