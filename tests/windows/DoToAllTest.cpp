@@ -160,6 +160,20 @@ TEST (DoToAll, WhatSomebodyElseMovesMeanwhileGoesOnFromThere)
     mix.expect ({ -10, -40, -144, -22 }, "the new balance comes back");
 }
 
+/** Asked twice, it would go on from where the first request has left it. */
+TEST (DoToAll, APairIsMovedOnce)
+{
+    if (! HiddenDisplay::get().isRunning())
+        GTEST_SKIP() << "no display here";
+
+    Mix mix ({ 0, 0, 0, 0, 0, 0 });
+    auto& window = *mix.GetWindowMgr()->NewWindow();
+    for (const int pair : { 0, 4 })
+        mix.GetMixer()->SetStereo (kAreaInput, pair, true, false);
+    EXPECT_EQ (StripChannels::others (window, kAreaInput, 0), (std::vector{ 2, 3, 4 }));
+    EXPECT_EQ (StripChannels::others (window, kAreaInputSend, 3), (std::vector{ 0, 2, 4 }));
+}
+
 TEST (DoToAll, SoDoPansAndGains)
 {
     if (! HiddenDisplay::get().isRunning())

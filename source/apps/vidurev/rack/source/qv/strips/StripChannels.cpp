@@ -11,8 +11,11 @@ std::vector<int> StripChannels::others (Rack_Window& window, EChannelArea area, 
     if (window.IsTalkbackChannel (area, channel))
         return found;
 
-    for (int i = 0; i < window.GetMixer()->GetNumChannels (area); ++i)
-        if (i != channel && ! window.IsTalkbackChannel (area, i))
+    auto& mixer = *window.GetMixer();
+    const bool hasPairs = GetOwnerArea (area) == kAreaInput;
+    for (int i = 0; i < mixer.GetNumChannels (area); ++i)
+        if (i != channel && ! window.IsTalkbackChannel (area, i)
+            && ! (hasPairs && mixer.IsRightChannel (kAreaInput, i)))
             found.push_back (i);
     return found;
 }

@@ -8,7 +8,7 @@ class Rack_Window;
 /** Which channels a gesture reaches that began on one strip. */
 namespace StripChannels
 {
-/** All other channels of the area, without the talkback's. A talkback channel has no others. */
+/** All other channels of the area, without the talkback's; a pair is its left one. A talkback channel has no others. */
 std::vector<int> others (Rack_Window&, EChannelArea, int channel);
 
 /** Those with a strip in the window, from one to the other, both included. */
