@@ -729,6 +729,37 @@ TEST_F (UndoTest, ALinkMadeAtTheUnitGivesNoMicrophoneWhatTheOtherOneHad)
     }
 }
 
+/** His step joins the history after the link, and is undone while that stands. */
+TEST_F (UndoTest, ALinkBesideAnOpenStepGivesNobodyWhatOneChannelHad)
+{
+    a.SetBool (kProp48VEnable, true);
+    b.SetFloat (kPropFaderLevel, 6);
+    const float ofLeft = a.GetFloat (kPropFaderLevel);
+    record (tablet, true);
+    ask (tablet, [&] { a.SetBool (kProp48VEnable, false); });
+    fade (tablet, b, { -12 });
+    ask (console, [&] { a.SetBool (kPropStereo, true); });
+    fade (tablet, b, { -8 });
+    record (tablet, false);
+
+    stepBack();
+    EXPECT_FALSE (b.GetBool (kProp48VEnable));
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), ofLeft);
+    stepBack();
+    EXPECT_TRUE (a.GetBool (kProp48VEnable));
+    EXPECT_FALSE (b.GetBool (kProp48VEnable));
+    EXPECT_EQ (b.GetFloat (kPropFaderLevel), 6);
+
+    // A pair that has had it gets it back, however often it was linked and taken apart.
+    stepForward();
+    a.SetBool (kProp48VEnable, true);
+    a.SetBool (kPropStereo, false);
+    stepBack();
+    stepBack();
+    stepForward();
+    EXPECT_TRUE (a.IsStereo() && b.GetBool (kProp48VEnable));
+}
+
 TEST_F (UndoTest, LinkedPreampsGoBackToTheirOwnGains)
 {
     ASSERT_TRUE (a.SupportsPreamp() && b.SupportsPreamp());

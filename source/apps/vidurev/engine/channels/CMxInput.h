@@ -80,6 +80,10 @@ public:
     CMxInput* GetLinkedRightChannel();
     /** Whether this is the right channel of a linked pair. */
     bool IsLinkedRightChannel();
+    /** The record of undo, as CMxUndoableProperty counts them, before which the two were apart. A link that comes back has
+        that of its first time. */
+    std::int64_t GetPairedSince() { return GetSpeaker().m_pairedSince; }
+    void SetPairedSince (std::int64_t record) { GetSpeaker().m_pairedSince = record; }
     /** The left channel of a linked pair, this one otherwise. */
     CMxInput& GetSpeaker() { return IsLinkedRightChannel() ? *GetStereoPartner() : *this; }
 
@@ -447,7 +451,7 @@ private:
 
     int m_ioType = DMixer::kIOUnassigned;
     int m_stereo = 0;
-    std::int64_t m_lastRecordApart = 0; ///< of undo, when somebody linked it at the unit
+    std::int64_t m_pairedSince = 0; ///< that record of undo
     int m_phaseInvert = 0;
     int m_mute = 0;
     int m_solo = 0;

@@ -6,7 +6,6 @@
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/Mixers.h"
-#include "engine/model/CMxUndoableProperty.h"
 #include "engine/model/StSuspendHardwareUpdates.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/StSuppressDirtying.h"
@@ -284,10 +283,6 @@ void CMxInput::SetAtUnit (Property property, const PropValue& value, bool onlyTh
         owner.SetInTimerCallbackForProperty (property, false);
     }
     NoteUnitHas (property);
-    if (auto* right = property == kPropStereo && owner.GetAsText (property) != before
-                          ? owner.GetLinkedRightChannel()
-                          : nullptr)
-        owner.m_lastRecordApart = right->m_lastRecordApart = CMxUndoableProperty::GetNumRecords();
     if (owner.IsOnline() && owner.GetAsText (property) != before
         && FindField (property).whose == Field::ofPair && owner.GetLinkedRightChannel() != nullptr)
         owner.SendParameters (property, left != nullptr ? ownMicrophone : rightMicrophone);

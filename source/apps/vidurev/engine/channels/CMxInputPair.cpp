@@ -4,6 +4,7 @@
 #include "engine/channels/MixOnItsWay.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/model/CMxUndoableProperty.h"
 #include "engine/model/StSuspendHardwareUpdates.h"
 #include "engine/plugins/CMxEffect.h"
 #include "engine/root/CMxRoot.h"
@@ -62,6 +63,7 @@ void CMxInput::ChangeStereo (bool link, CMxInput* right)
     const bool pairChanges = right != nullptr && right->IsStereo() != link;
 
     SwitchStereo (link);
+    m_pairedSince = CMxUndoableProperty::GetNumRecords();
     if (pairChanges && link)
         right->BecomeRightChannel();
     if (pairChanges && ! link)

@@ -348,12 +348,13 @@ std::unique_ptr<juce::UndoableAction> CMxInput::CreateUndoableAction (Property p
     return CMxChannel::CreateUndoableAction (property, newValue);
 }
 
-/** No step takes a link back that was made at the unit. What a microphone had before it was given to that one alone. */
+/** Somebody else, or a hand at the unit, may have linked two channels since. What one microphone had then was given to that
+    one alone. */
 bool CMxInput::CanComeBack (Property property, std::int64_t record)
 {
-    const bool wasOfOne =
-        IsStereo() && record <= m_lastRecordApart && FindField (property).whose == Field::ofPair;
-    return ! wasOfOne || (property != kProp48VEnable && ! IsLinkedRightChannel());
+    if (GetLeftThatHas (property) != nullptr)
+        return false; // the pair's own records name the left channel
+    return property != kProp48VEnable || ! IsStereo() || record > m_pairedSince;
 }
 
 //======================================================================================================================

@@ -15,7 +15,10 @@ public:
     juce::StringArray GetPlaces() const override { return before.GetPlaces(); }
 
 private:
+    void set (bool on) const;
+
     const juce::String path;
     const bool stereo;
     const ObjectState before;
+    std::int64_t pairedSince; ///< of the link that it makes or ends
 };
