@@ -150,6 +150,8 @@ Status CMxInput::FromOwnXml (juce::XmlElement& element, bool createNew, std::uin
         power != nullptr && St48VPower::takeUnanswered (*power))
         St48VPower::set48VPowerLater (*this);
     KeepSides (element);
+    if (element.hasAttribute (copiedPair))
+        KeepOutput (element);
     const auto status = CMxChannel::FromOwnXml (element, createNew, hardwareId);
     if (! StPellaneXMLMode::Active() && GetBool (kPropIsolate) == 0)
         ClearInsertsAfter (element);
@@ -173,6 +175,22 @@ void CMxInput::KeepSides (juce::XmlElement& element)
     if (isPair == IsStereo() || mayFollow)
         return;
     for (const auto property : { kPropStereo, kPropCRPanPosition, kPropCRPanPosition2 })
+        element.removeChildElement (FindPropertyElement (element, property), true);
+}
+
+/** An output carries one channel, so a copied mix brings none that another channel has, as that from which it comes. */
+void CMxInput::KeepOutput (juce::XmlElement& element)
+{
+    auto* mixer = GetMixer();
+    const auto* saved = FindPropertyElement (element, kPropOutputDestination);
+    const int output = saved != nullptr ? saved->getAllSubText().getIntValue() : -1;
+    const auto isFree = [&] (int side)
+    { return mixer->IsSyncOutEnabled (side, m_outputDestination, IsStereo(), true, this); };
+    if (mixer == nullptr || output == -1
+        || (mixer->IsSyncOutSupported (output, IsStereo()) && isFree (output)
+            && (! IsStereo() || output == m_outputDestination || isFree (output + 1))))
+        return;
+    for (const auto property : { kPropOutputDestination, kPropDirectOutputMonitorMixEnable })
         element.removeChildElement (FindPropertyElement (element, property), true);
 }
 
