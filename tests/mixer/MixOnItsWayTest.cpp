@@ -199,7 +199,13 @@ TEST_F (MixOnItsWayTest, PlugInsThatMoveAtTheirOwnPacesDoSoUnheard)
         input (2).SetFloat (kPropFaderLevel, 0);
     }
     EXPECT_FALSE (isFaderSent (2)) << "nothing rises while the plug-in may still be on its way down";
-    EXPECT_TRUE (runUntil ([this] { return isFaderSent (2); }));
+    auto turn = [this, gain = 60.0f]() mutable
+    {
+        driver.takesSettings = ! driver.takesSettings;
+        input (3).SetFloat (kPropGain, gain -= 0.01f);
+        return isFaderSent (2);
+    };
+    EXPECT_TRUE (runUntil (turn, 1000)) << "a hand that turns all the time holds no mix up";
 }
 
 /** These take all plug-ins down and up again. */

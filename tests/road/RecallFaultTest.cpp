@@ -34,6 +34,12 @@ protected:
     }
     void recall (CardOutput song) { client->set ("/Snapshot", '"' + name (song) + '"'); }
 
+    void tellDSPs (const std::string& command) const
+    {
+        for (const std::string dsp : { "0", "1", "2", "3" })
+            driver.control (command + " " + card + " " + dsp);
+    }
+
     static void pause (int milliseconds)
     {
         std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds));
@@ -64,21 +70,15 @@ protected:
 
 TEST_F (RecallFault, DSPsStandStill)
 {
-    constexpr int numDSPs = 4;
-    const auto tellAll = [this] (const std::string& command)
-    {
-        for (int dsp = 0; dsp < numDSPs; ++dsp)
-            driver.control (command + " " + card + " " + std::to_string (dsp));
-    };
     for (const auto& [song, milliseconds] : { std::pair{ monitorRight, 1100 }, { monitorLeft, 3000 } })
     {
         listen (
             [&, milliseconds = milliseconds, song = song]
             {
-                tellAll ("freeze");
+                tellDSPs ("freeze");
                 recall (song);
                 pause (milliseconds);
-                tellAll ("thaw");
+                tellDSPs ("thaw");
             });
         EXPECT_TRUE (eventually ([&, song = song] { return hears (song); }, aSecond)) << name (song);
     }
@@ -94,6 +94,88 @@ TEST_F (RecallFault, TheDriverDies)
         ASSERT_TRUE (driver.start());
         ASSERT_TRUE (cables.feed ({ constant }));
         EXPECT_TRUE (eventually ([&] { return hears (song); }, aSecond)) << name (song);
+    }
+}
+
+/** Songs that sound alike, with an insert that is soft in one, loud in another, and missing in the third. */
+class RecallWithInserts : public RecallFault
+{
+protected:
+    enum Song
+    {
+        soft,
+        loud,
+        dry
+    };
+
+    void SetUp() override
+    {
+        ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
+        RecallFault::SetUp();
+        const auto insert = input + "/effects/0", gain = insert + "/parameters/0/NormalizedValue";
+        client->set (input + "/Pan", "-1.0");
+        for (const auto& [song, ofPreamp, ofInsert, fader] : { std::tuple{ soft, "50.0", "0.25", "-28.0" },
+                                                               { loud, "10.0", "0.75", "-12.0" },
+                                                               { dry, "10.0", "", "0.0" } })
+        {
+            client->set (input + "/FaderLevel", "-60.0");
+            client->set (input + "/preamps/0/Gain", ofPreamp);
+            client->set (insert + "/EffectName", song == dry ? "\"\"" : "\"ZTK Sample Strip\"");
+            if (song != dry)
+            {
+                ASSERT_TRUE (eventually ([&] { return ! client->get (gain).empty(); }));
+                client->set (gain, ofInsert);
+            }
+            client->set (input + "/FaderLevel", fader);
+            client->ask ("post /SaveAsSnapshot {\"snapshotName\": \"" + nameOf (song) + "\"}");
+        }
+    }
+
+    static std::string nameOf (Song song)
+    {
+        return "002 - Inserts/00" + std::to_string (song + 1) + " - Song";
+    }
+    void recall (Song song) { client->set ("/Snapshot", '"' + nameOf (song) + '"'); }
+};
+
+/** A second song is called up within the first, and the DSPs stop somewhere in that. */
+TEST_F (RecallWithInserts, DSPsStandStill)
+{
+    const struct
+    {
+        Song before, first, second;
+        int stopsAfter, milliseconds; ///< of the recalls
+    } cases[] = { { loud, loud, soft, 0, 1000 },
+                  { soft, soft, dry, 2, 300 },
+                  { dry, dry, soft, 1, 1000 },
+                  { soft, dry, loud, 1, 300 },
+                  { dry, loud, soft, 1, 3000 } };
+    for (const auto& c : cases)
+    {
+        recall (c.before);
+        pause (500);
+        ASSERT_TRUE (hears (monitorLeft));
+        int numRecalls = 0;
+        const auto stop = [&]
+        {
+            if (numRecalls++ == c.stopsAfter)
+                tellDSPs ("freeze");
+        };
+        listen (
+            [&]
+            {
+                stop();
+                recall (c.first);
+                stop();
+                pause (50);
+                recall (c.second);
+                stop();
+                pause (c.milliseconds);
+                tellDSPs ("thaw");
+            });
+        EXPECT_TRUE (eventually ([&] { return hears (monitorLeft); }, aSecond)) << nameOf (c.second);
+        listen ([] { pause (500); });
+        EXPECT_TRUE (hears (monitorLeft)) << nameOf (c.second);
     }
 }
 

@@ -7,6 +7,7 @@
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/Mixers.h"
 #include "engine/plugins/CMxPluginHelper.h"
+#include "engine/plugins/KeptPlaces.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 
@@ -20,6 +21,7 @@ constexpr int blindWayMs = 100;    ///< for one whose driver is too old to be as
 constexpr int readbackMs = 200;
 constexpr int handRestsMs = 100;
 constexpr int pollMs = 3;
+constexpr int roundMs = 15; ///< in which a unit says that it has taken all
 
 double now() { return juce::Time::getMillisecondCounterHiRes(); }
 
@@ -257,19 +259,27 @@ void MixOnItsWay::goOn()
 {
     if (numScopes > 0)
         return;
-    while (haveUnitsCaughtUp() && step != rises)
+    bool haveCaughtUp;
+    while ((haveCaughtUp = haveUnitsCaughtUp()) && step != rises)
     {
         step = static_cast<Step> (step + 1);
         if (step == changesPlaces)
             movePlugIns();
         sendAllThatMay();
     }
-    if (step == rises && numAwaited == 0 && plugInsArrive && now() >= *plugInsArrive && ! moveSendPoints())
+    if (doSettingsWait)
+    {
+        doSettingsWait = ! haveCaughtUp;
+        plugInsArrive = std::max (*plugInsArrive, now() + plugInsMoveMs - roundMs);
+    }
+    if (step == rises && numAwaited == 0 && plugInsArrive && now() >= *plugInsArrive && ! bringBackPlugIns()
+        && ! moveSendPoints())
     {
         movingPlugIns.clear();
         doAuxesMove = false;
         held.clear();
         plugInsArrive.reset();
+        haveTriedAgain = false;
     }
     if (step == rises && movingPlugIns.empty())
         moves = {};
@@ -354,6 +364,28 @@ void MixOnItsWay::movePlugIns()
         awaitPlugIns();
 }
 
+/** While DSPs stood still some may have found no place, or have lost it. They try again before anything rises. */
+bool MixOnItsWay::bringBackPlugIns()
+{
+    if (std::exchange (haveTriedAgain, true) || DMixer::GetZTK2Info()->NumCrashedDSPs() == 0
+        || KeptPlaces::get().getLoads() > 0)
+        return false;
+    std::set<std::uint64_t> units;
+    for (const auto& channel : movingPlugIns)
+        units.insert (channel.first);
+    for (const auto& place : held)
+        units.insert (place.unit);
+
+    bool areBack = false;
+    const ChainWiring::StLater inOneGo;
+    for (const auto unit : units)
+        if (auto* mixer = Mixers::find (unit))
+            areBack = mixer->PluginRetryFailed ([] { return true; }) || areBack;
+    if (areBack)
+        awaitPlugIns();
+    return areBack;
+}
+
 /** Takes that are to hear their plug-ins do so before anything rises. */
 bool MixOnItsWay::moveSendPoints()
 {
@@ -379,6 +411,7 @@ bool MixOnItsWay::wireTakes (std::uint64_t unit, unsigned channel, int numChanne
 void MixOnItsWay::awaitPlugIns()
 {
     plugInsArrive.reset();
+    doSettingsWait = false;
     ChainWiring::get().whenDone (
         [number = ++numWirings]
         {
@@ -393,8 +426,24 @@ void MixOnItsWay::awaitPlugIns()
 /** On a busy computer that can be long after they were wired. */
 void MixOnItsWay::plugInsHavePassedSettings()
 {
-    if (step != falls && plugInsArrive && std::exchange (areSettingsKept, false))
-        plugInsArrive = now() + plugInsMoveMs;
+    if (step == falls || ! plugInsArrive || ! std::exchange (areSettingsKept, false))
+        return;
+    plugInsArrive = now() + plugInsMoveMs;
+    followPlugIns();
+}
+
+/** A DSP takes everything in order. So once it has taken a level that it has already, it has their settings. */
+void MixOnItsWay::followPlugIns()
+{
+    Messages known;
+    auto channels = movingPlugIns;
+    for (const auto& level : sent)
+        if (isLevel (level.first) && channels.erase ({ level.first.unit, level.first.channel }) > 0)
+            known.push_back (level);
+    leave (known);
+    for (const auto& level : known)
+        behind.try_emplace (level.first.unit, Behind{ now(), {} });
+    doSettingsWait = ! known.empty();
 }
 
 StAwaitedPlugIn::StAwaitedPlugIn()

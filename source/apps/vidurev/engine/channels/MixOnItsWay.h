@@ -151,8 +151,10 @@ private:
     void keepGoing();
     bool haveUnitsCaughtUp();
     void movePlugIns();
+    bool bringBackPlugIns();
     bool moveSendPoints();
     void awaitPlugIns();
+    void followPlugIns();
     void timerCallback() override { goOn(); }
 
     int numScopes = 0;
@@ -175,6 +177,8 @@ private:
     int numAwaited = 0, numWirings = 0;
     std::optional<double> plugInsArrive; ///< unset while chains are wired
     bool areSettingsKept = false;        ///< by plug-ins that have been wired since
+    bool doSettingsWait = false;         ///< in front of a DSP
+    bool haveTriedAgain = false;         ///< plug-ins without a place
 };
 
 /** A plug-in that is still to come. As long as one exists, nothing rises that waits for plug-ins. */

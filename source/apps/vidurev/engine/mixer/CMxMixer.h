@@ -166,8 +166,9 @@ public:
     void PluginResumeAll();
     /** Wires them anew when one of them has found no place on a DSP. */
     void PluginRetryAll();
-    /** Only those that got no place, one after the other for as long as the function agrees; all others play on. */
-    void PluginRetryFailed (const std::function<bool()>& mayGoOn);
+    /** Only those that got no place, one after the other for as long as the function agrees; all others play on.
+        True when one of them runs now. */
+    bool PluginRetryFailed (const std::function<bool()>& mayGoOn);
     void PluginDeallocateAll (bool includingHeader);
     void PluginSetSampleRateAll (int rate);
     void PluginSetTempoAll (float tempo);

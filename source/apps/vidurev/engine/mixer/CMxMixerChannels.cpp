@@ -333,7 +333,7 @@ void CMxMixer::PluginRetryAll()
     PluginResumeAll();
 }
 
-void CMxMixer::PluginRetryFailed (const std::function<bool()>& mayGoOn)
+bool CMxMixer::PluginRetryFailed (const std::function<bool()>& mayGoOn)
 {
     bool anyRuns = false, goesOn = true;
     ForEachPluginRow (
@@ -349,6 +349,7 @@ void CMxMixer::PluginRetryFailed (const std::function<bool()>& mayGoOn)
         });
     if (anyRuns)
         TellLatencies();
+    return anyRuns;
 }
 
 void CMxMixer::WireAll (bool headerOnly)

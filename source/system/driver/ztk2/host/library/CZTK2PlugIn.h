@@ -2,7 +2,9 @@
 
 #include "library/PlugInMember.h"
 #include "library/PlugInParameters.h"
+#include <chrono>
 #include <memory>
+#include <optional>
 
 /** A DSP plug-in instance: one effect, or a chain of them that one request runs.
 
@@ -96,6 +98,7 @@ private:
     ZTK2Status sendPending();
     ZTK2Status runLink (uint32_t ticks, bool withParameters, bool withReadback, uint32_t framesWanted);
     const float* const* inputChannels (const float* const* inputs);
+    bool mayGoOn (ZTK2Status status);
     ZTK2Status reportOnce (ZTK2Status status);
 
     PlugInParameters m_parameters;
@@ -113,7 +116,8 @@ private:
     std::atomic<bool> m_zeroLatency{ false }, m_bypassed{ false }, m_clearOldSamples{ false };
     bool m_limitsParameterRate = false;
     bool m_hasProcessed = false;
-    bool m_parametersLost = false; // the DSP has none since the driver moved the instance
+    bool m_parametersLost = false; // the DSP has none since the driver moved the instance, or misses some
+    std::optional<std::chrono::steady_clock::time_point> m_stoodStillAt; // the DSP
     uint32_t m_framesSincePacking = 0;
     bool m_hasReported[2] = {}; // that other programs work with another format
 

@@ -49,7 +49,7 @@ ZTK2Status CZTK2PlugIn::Process (const float* const* inputs, float* const* outpu
     m_parameters.packTimed (ticks, reachesDSP);
 
     status = runLink (ticks, withParameters, reachesDSP && isDue, frames);
-    if (m_synchronousMode && status == kZTK2ErrBusReset)
+    if (m_synchronousMode && (status == kZTK2ErrBusReset || mayGoOn (status)))
         status = kZTK2OK;
     if (ZTFAILED (status))
     {
@@ -60,6 +60,22 @@ ZTK2Status CZTK2PlugIn::Process (const float* const* inputs, float* const* outpu
         EnableSynchProcessing (1);
     const ZTK2Status output = m_link->ReadOutputFrames (outputs, frames, sum != 0, subPlug);
     return output != kZTK2OK ? output : reportOnce (status);
+}
+
+/** A DSP that stands still may only be slow. An insert keeps its place for a while, and sends its settings when the DSP goes
+    on. */
+bool CZTK2PlugIn::mayGoOn (ZTK2Status status)
+{
+    constexpr std::chrono::milliseconds longest{ 1400 }; // the driver has waited for 0.6 s
+    const auto now = std::chrono::steady_clock::now();
+    if (status != kZTK2ErrRequestTimedOut)
+        m_stoodStillAt.reset();
+    else if (! m_stoodStillAt)
+        m_stoodStillAt = now;
+    if (! m_stoodStillAt || now - *m_stoodStillAt >= longest)
+        return false;
+    m_parametersLost = true;
+    return true;
 }
 
 /** A note on the format of other programs is worth telling once. */
