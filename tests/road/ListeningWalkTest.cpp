@@ -34,7 +34,7 @@ protected:
         client->set (monitor + "/CRMonitorLevel", "0.0");
         client->set (numberedInput + "/FaderLevel", "-144.0");
         if (numUnits > 1 || ! arePulled)
-            ASSERT_TRUE (take.emplace().start());
+            ASSERT_TRUE (take.emplace (numUnitsInTake).start());
     }
 
     /** Each input with a level of its own, or two that are mistaken for each other sound right. */
@@ -175,27 +175,25 @@ protected:
 
     // ---- listening ----
 
-    /** Where somebody listens: at a socket of the card, or to what a program records of an input. */
+    /** Where somebody listens: at a socket of the first card, or to what a program records of an input. */
     struct Ear
     {
         bool isInTake;
         int channel;
+        std::string name;
     };
-    static constexpr Ear ears[] = { { false, monitorLeft },
-                                    { false, monitorRight },
-                                    { false, phonesLeft },
-                                    { false, phonesRight },
-                                    { false, phonesRight + 1 },
-                                    { false, phonesRight + 2 },
-                                    { true, 0 },
-                                    { true, 1 },
-                                    { true, 2 },
-                                    { true, 3 },
-                                    { true, 4 },
-                                    { true, 5 } };
-    static std::string nameOf (const Ear& ear)
+    std::vector<Ear> makeEars() const
     {
-        return (ear.isInTake ? "the take of input " : "output ") + std::to_string (ear.channel);
+        std::vector<Ear> all;
+        constexpr int outputs[] = { monitorLeft, monitorRight,    phonesLeft,
+                                    phonesRight, phonesRight + 1, phonesRight + 2 };
+        for (const int output : outputs)
+            all.push_back ({ false, output, "output " + std::to_string (output) });
+        for (int unit = 0; unit < numUnitsInTake; ++unit)
+            for (int input = 0; input < numInputs; ++input)
+                all.push_back (
+                    { true, Take::channelOf (unit, input), "the take of " + inputPath (unit, input) });
+        return all;
     }
 
     struct Hearing
@@ -206,7 +204,7 @@ protected:
 
     Hearing hear (const std::function<void()>& meanwhile) const
     {
-        Hearing hearing{ { {}, numCardOutputs }, { {}, Take::numChannels } };
+        Hearing hearing{ { {}, numCardOutputs }, { {}, 1 } };
         const auto listenToSockets = [&] { hearing.sockets = cables[0].record (meanwhile); };
         if (take)
             hearing.take = take->record (listenToSockets);
@@ -237,7 +235,7 @@ protected:
         std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds));
     }
 
-    static Sound endOf (const Hearing& hearing)
+    Sound endOf (const Hearing& hearing) const
     {
         Sound sound;
         for (const auto& ear : ears)
@@ -259,7 +257,7 @@ protected:
     }
 
     /** How much louder than all of these it has been on the way. */
-    static std::string findBursts (const Hearing& hearing, const std::vector<Sound>& allowed)
+    std::string findBursts (const Hearing& hearing, const std::vector<Sound>& allowed) const
     {
         constexpr double tolerance = 1.06, silence = 1e-5; // half a decibel
         std::string bursts;
@@ -281,7 +279,7 @@ protected:
                 }
             if (numTooLoud > 0)
                 bursts +=
-                    "  " + nameOf (ears[i]) + " is "
+                    "  " + ears[i].name + " is "
                     + std::to_string (CardRecording::toDecibels (peak) - CardRecording::toDecibels (limit))
                     + " dB too loud for " + std::to_string (numTooLoud / 44.1) + " ms, "
                     + std::to_string (double (first) / 44.1) + " ms after the start\n";
@@ -311,9 +309,11 @@ protected:
         constexpr double tolerance = 0.06, silence = 1e-6; // half a decibel
         const auto differences = current.record->findDifferences (*end.record);
         std::string holes;
-        for (int input = 0; input < numInputs && take.numFrames() > 0; ++input)
+        for (int i = 0; i < numUnitsInTake * numInputs && take.numFrames() > 0; ++i)
         {
-            const auto isOnItsWay = [&, path = inputPath (0, input)] (const std::string& difference)
+            const int unit = i / numInputs, input = Take::channelOf (unit, i % numInputs);
+            const auto path = inputPath (unit, i % numInputs);
+            const auto isOnItsWay = [&] (const std::string& difference)
             {
                 for (const auto* part : { "/preamps/", "/effects/", "/Stereo", "/RecordPreEffects" })
                     if (difference.rfind (path + part, 0) == 0)
@@ -329,8 +329,8 @@ protected:
             for (size_t frame = 0; frame < take.numFrames(); ++frame)
                 if (! isEven (frame))
                 {
-                    holes += "  the take of input " + std::to_string (input) + " goes from "
-                             + std::to_string (level) + " to " + std::to_string (take.at (frame, input)) + " "
+                    holes += "  the take of " + path + " goes from " + std::to_string (level) + " to "
+                             + std::to_string (take.at (frame, input)) + " "
                              + std::to_string (double (frame) / 44.1) + " ms after the start\n";
                     break;
                 }
@@ -372,9 +372,9 @@ protected:
             std::chrono::seconds (10));
         std::string differences;
         for (size_t i = 0; i < std::size (ears); ++i)
-            differences += "  " + nameOf (ears[i]) + ": "
-                           + std::to_string (CardRecording::toDecibels (heard[i])) + " dB instead of "
-                           + std::to_string (CardRecording::toDecibels (end.sound[i])) + "\n";
+            differences += "  " + ears[i].name + ": " + std::to_string (CardRecording::toDecibels (heard[i]))
+                           + " dB instead of " + std::to_string (CardRecording::toDecibels (end.sound[i]))
+                           + "\n";
         if (! isRight)
             for (const auto& difference : end.record->findDifferences (MixRecord (*client)))
                 differences += "  " + difference + "\n";
@@ -450,6 +450,8 @@ protected:
     std::mt19937 random{ seed };
     const bool arePulled = numberFrom ("ZT_WALK_PULLS", 0) != 0,
                isPrinted = numberFrom ("ZT_WALK_PRINTS", 0) != 0;
+    const int numUnitsInTake = arePulled ? 1 : numUnits;
+    const std::vector<Ear> ears = makeEars();
     std::deque<CardCables> cables;
     std::optional<Take> take;
     std::optional<MixerClient> client;

@@ -5,18 +5,21 @@
 
 #include <memory>
 
-/** A program that records what lies on the inputs of the first card, as long as one exists. */
+/** A program that records what lies on the inputs of the first cards, as long as one exists. */
 class Take
 {
 public:
-    static constexpr int numChannels = 18;
+    explicit Take (int numUnits = 1) : numChannels (channelOf (numUnits - 1, 18)) {}
+
+    /** A card also has what its mixer sends to programs, before the next one follows. */
+    static constexpr int channelOf (int unit, int input) { return 32 * unit + input; }
 
     /** False when the driver refuses. */
     bool start()
     {
-        constexpr uint32_t period = 256, framesKept = 1 << 18;
+        constexpr uint32_t period = 256, framesKept = 1 << 17;
         stream = ProgramStream::open (ProgramStream::kRecord);
-        if (stream == nullptr || ! stream->allocate (numChannels, period, framesKept))
+        if (stream == nullptr || ! stream->allocate (uint32_t (numChannels), period, framesKept))
             return false;
         stream->start();
         return true;
@@ -37,7 +40,7 @@ public:
         {
             auto count = uint32_t (end - frame);
             const float* const frames = stream->frames (frame, count);
-            for (uint32_t i = 0; i < count * numChannels; ++i)
+            for (uint32_t i = 0; i < count * uint32_t (numChannels); ++i)
                 samples.push_back (int32_t (std::clamp (frames[i], -1.0f, 1.0f) * 2147483520.0f));
             frame += count;
         }
@@ -45,5 +48,6 @@ public:
     }
 
 private:
+    const int numChannels;
     std::unique_ptr<ProgramStream> stream;
 };
