@@ -1,6 +1,7 @@
 #include "engine/channels/MixOnItsWay.h"
 
 #include "engine/mixer/StPluginsStay.h"
+#include "engine/plugins/CMxEffect.h"
 #include "engine/root/MixerSet.h"
 #include "interface/ZTK2MixerWords.h"
 #include "mixer/TestUnits.h"
@@ -247,6 +248,34 @@ TEST_F (MixOnItsWayTest, ChannelsAreSilentUntilTheirPlugInsAreBack)
     DMixer::AddMixer (kMixerTypeCorvane, HardwareIds::noUnitYet);
     DMixer::DeleteMixer (root.MixerAt (1));
     EXPECT_NE (Feed (0, 0), (Numbers{ 0, 0 })) << "a mix that is prepared interrupts nobody";
+}
+
+/** Who calls up a mix takes plug-ins out of their channels before anything has fallen. */
+TEST_F (MixOnItsWayTest, PlugInsPlayOnUntilItIsTheirTurn)
+{
+    auto* insert = input (0).CMxBase::FindChild (kEffect, 0);
+    insert->SetString (kPropEffectName, "Alpha");
+    runFor (400); // it is in place
+    const auto& log = InstalledPlugIns::logOf (*static_cast<CMxEffect*> (insert)->getAudioPluginInstance());
+    const int starts = log.starts;
+    {
+        const MixOnItsWay::StTogether together;
+        insert->SetBool (kPropPower, false);
+        insert->SetBool (kPropPower, true);
+    }
+    runFor (400);
+    EXPECT_EQ (log.starts, starts) << "where all is as it was, nobody interrupts it";
+
+    driver.takesSettings = false;
+    {
+        const MixOnItsWay::StTogether together;
+        insert->SetBool (kPropPower, false);
+        EXPECT_TRUE (log.running);
+        input (0).SetFloat (kPropFaderLevel, -40);
+    }
+    EXPECT_TRUE (log.running);
+    driver.takesSettings = true;
+    EXPECT_TRUE (runUntil ([&log] { return ! log.running; }));
 }
 
 /** Until plug-ins have arrived, a take stays in front of them, but only where it hears that very chain. */

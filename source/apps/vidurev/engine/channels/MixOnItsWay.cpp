@@ -360,6 +360,11 @@ void MixOnItsWay::movePlugIns()
 {
     const ChainWiring::StLater later;
     chains.reset();
+    {
+        const StSettingsTogether inOnePiece; // places on the DSPs are given back
+        for (auto* mixer : Mixers::all())
+            mixer->ForEachPluginRow ([] (CMxPluginHelper& row) { row.PluginMakeRoom(); });
+    }
     if (! movingPlugIns.empty() || ! held.empty())
         awaitPlugIns();
 }

@@ -78,6 +78,9 @@ public:
     /** What rises there from now on waits for these plug-ins, too, although it is sent later. */
     void hold (const Place&);
 
+    /** Whether rows of plug-ins that are taken apart stay as they are at the units: it isn't their turn yet. */
+    bool keepsChains() const { return chains.has_value(); }
+
     /** Whether plug-ins keep new settings to themselves: something is still to fall. */
     bool holdsPlugIns() const { return step == falls; }
 

@@ -306,7 +306,12 @@ void CMxMixer::PluginSuspendAll()
         return;
     ForEachPluginRow ([] (CMxPluginHelper& row) { row.PluginSilenceMeanwhile(); });
     const StSettingsTogether together; // the places on the DSPs are given back in one piece
-    ForEachPluginRow ([] (CMxPluginHelper& row) { row.PluginSuspendGraph(); });
+    ForEachPluginRow (
+        [] (CMxPluginHelper& row)
+        {
+            row.PluginSuspendGraph();
+            row.PluginEndGraph();
+        });
 }
 
 void CMxMixer::PluginResumeAll()

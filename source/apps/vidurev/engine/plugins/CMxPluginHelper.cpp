@@ -104,6 +104,7 @@ CMxPluginHelper::~CMxPluginHelper() { PluginReleaseAll(); }
 void CMxPluginHelper::PluginReleaseAll()
 {
     suspendAndDisconnect();
+    PluginEndGraph();
     StSuspendResume::deleteHelper (this);
     ChainWiring::get().remove (*this);
     for (int slot = 0; slot < PluginSlotCount(); ++slot)
@@ -186,14 +187,12 @@ void CMxPluginHelper::PluginInsert (ZTPlugInInstance* instance, int slot, bool r
 
     if (auto* previous = std::exchange (node.plugin, nullptr); previous != nullptr && previous != instance)
     {
-        m_chain.erase (std::remove (m_chain.begin(), m_chain.end(), previous), m_chain.end());
-        if (m_sendPointPlugin == previous)
-            m_sendPointPlugin = nullptr;
-        previous->releaseResources();
         previous->removeListener (this);
-        previous->SetHost (nullptr);
-        if (! keepPrevious)
-            PluginDestroy (previous);
+        const auto playing = std::find (m_playingOn.begin(), m_playingOn.end(), previous);
+        if (playing != m_playingOn.end() && keepPrevious)
+            m_playingOn.erase (playing);
+        if (playing == m_playingOn.end() || keepPrevious)
+            endPlugIn (*previous, keepPrevious);
     }
 
     node = { instance, false };
@@ -206,6 +205,18 @@ void CMxPluginHelper::PluginInsert (ZTPlugInInstance* instance, int slot, bool r
 
     if (reconnect)
         resumeAndConnect();
+}
+
+void CMxPluginHelper::endPlugIn (ZTPlugInInstance& plugIn, bool keep)
+{
+    auto& chained = m_chain.plugIns;
+    chained.erase (std::remove (chained.begin(), chained.end(), &plugIn), chained.end());
+    if (m_chain.sendPoint == &plugIn)
+        m_chain.sendPoint = nullptr;
+    plugIn.releaseResources();
+    plugIn.SetHost (nullptr);
+    if (! keep)
+        PluginDestroy (&plugIn);
 }
 
 void CMxPluginHelper::PluginRemoveGraph()
@@ -274,15 +285,44 @@ void CMxPluginHelper::suspendAndDisconnect()
     if (ChainWiring::get().remove (*this) && m_isApart)
         return;
 
-    const StSuppressDirtying suppress;
-    m_processing = false;
-    for (const auto& node : m_slots)
-        if (node.plugin != nullptr && node.active)
-            node.plugin->releaseResources();
-    m_chain.clear();
-    m_sendPointPlugin = nullptr;
+    if (std::exchange (m_processing, false))
+        m_playingOn = findActive();
     m_isApart = true;
+    if (const auto* mix = MixOnItsWay::get(); mix == nullptr || ! mix->keepsChains())
+        PluginEndGraph();
+}
+
+const CMxPluginHelper::PluginNodeInfo* CMxPluginHelper::findNode (const ZTPlugInInstance* plugIn) const
+{
+    const auto node = std::find_if (m_slots.begin(), m_slots.end(),
+                                    [plugIn] (const auto& other) { return other.plugin == plugIn; });
+    return node != m_slots.end() ? &*node : nullptr;
+}
+
+void CMxPluginHelper::PluginEndGraph()
+{
+    if (! m_isApart || (m_chain.plugIns.empty() && m_playingOn.empty()))
+        return;
+    const StSuppressDirtying suppress;
+    for (auto* plugIn : std::exchange (m_playingOn, {}))
+        if (findNode (plugIn) != nullptr)
+            plugIn->releaseResources();
+        else
+            endPlugIn (*plugIn, false);
+    m_chain = {};
     PluginChainChanged();
+}
+
+void CMxPluginHelper::PluginMakeRoom()
+{
+    const auto comesBack = [this] (const auto* plugIn)
+    {
+        const auto* node = findNode (plugIn);
+        return node != nullptr && node->active;
+    };
+    if (! ChainWiring::get().waits (*this) || m_chain.place != findPlace()
+        || ! std::all_of (m_playingOn.begin(), m_playingOn.end(), comesBack))
+        PluginEndGraph();
 }
 
 void CMxPluginHelper::resumeAndConnect()
@@ -293,27 +333,64 @@ void CMxPluginHelper::resumeAndConnect()
 
     const StSuppressDirtying suppress;
     const StDisableUndo noUndo; // what plug-ins report as they start is nobody's doing
+    auto chain = findChain();
+    const bool staysAsItIs = isAsBefore (chain);
+    if (staysAsItIs)
+        m_playingOn.clear();
+    else
+        PluginEndGraph();
     m_isApart = false;
-    WireChain();
+    m_chain = std::move (chain);
+    for (auto* plugin : m_chain.plugIns)
+        plugin->SetChannelCount (m_channels);
     m_audio.setSize (m_channels, m_blockSize);
     m_audio.clear();
     PluginSetTempo (m_tempo);
     if (! isGraphEnabled())
         return;
 
-    for (const auto& node : m_slots)
-        if (node.plugin != nullptr && node.active)
-            node.plugin->prepareToPlay (m_sampleRate, m_blockSize);
+    for (auto* plugin : findActive())
+        if (! staysAsItIs)
+            plugin->prepareToPlay (m_sampleRate, m_blockSize);
     m_processing = true;
     PluginProcessGraph(); // which takes their settings to the DSP before the sound passes them
-    PluginChainChanged();
+    if (! staysAsItIs)
+    {
+        PluginChainChanged();
+        PluginProcessGraph(); // and now the sound, which has been without them since the last chain
+    }
     TellPluginStatus();
 }
 
-void CMxPluginHelper::WireChain()
+std::vector<ZTPlugInInstance*> CMxPluginHelper::findActive() const
 {
-    m_chain.clear();
-    m_sendPointPlugin = nullptr;
+    std::vector<ZTPlugInInstance*> active;
+    for (const auto& node : m_slots)
+        if (node.plugin != nullptr && node.active)
+            active.push_back (node.plugin);
+    return active;
+}
+
+CMxPluginHelper::Place CMxPluginHelper::findPlace()
+{
+    return { GetHwId(), m_hardwareChannel, m_channels, m_delayCompGroup, m_blockSize, m_sampleRate };
+}
+
+/** Whoever was taken apart and is put together in the same way plays on, and no take notices. Plug-ins without a place try again
+    to get one. */
+bool CMxPluginHelper::isAsBefore (const Chain& chain)
+{
+    bool isSame =
+        isGraphEnabled() && ! m_playingOn.empty() && m_playingOn == findActive() && chain == m_chain;
+    for (int slot = 0; slot < PluginSlotCount() && isSame; ++slot)
+        isSame = ! PluginExistsAndResumed (slot) || ! PluginIsErrorDisabled (slot);
+    return isSame;
+}
+
+CMxPluginHelper::Chain CMxPluginHelper::findChain()
+{
+    Chain chain;
+    chain.place = findPlace();
     std::size_t afterSendPoint = 0;
     auto* mix = MixOnItsWay::get();
     m_sendsBeforeInserts = mix != nullptr ? mix->wireTakes (GetHwId(), PluginGetHardwareChannel(), m_channels,
@@ -324,32 +401,30 @@ void CMxPluginHelper::WireChain()
     {
         if (slot == m_diskSlot || ! PluginExistsAndResumed (slot))
             continue;
-        m_chain.push_back (PluginInSlot (slot));
+        chain.plugIns.push_back (PluginInSlot (slot));
         if (slot <= (m_sendsBeforeInserts ? 0 : lastSlotBeforeSendPoint))
         {
-            m_sendPointPlugin = m_chain.back();
-            afterSendPoint = m_chain.size();
+            chain.sendPoint = chain.plugIns.back();
+            afterSendPoint = chain.plugIns.size();
         }
     }
-    if (! m_headerOnly && m_sendPointPlugin != nullptr && PluginExistsAndResumed (m_diskSlot))
-        m_chain.insert (m_chain.begin() + (std::ptrdiff_t) afterSendPoint, PluginInSlot (m_diskSlot));
-
-    for (auto* plugin : m_chain)
-        plugin->SetChannelCount (m_channels);
+    if (! m_headerOnly && chain.sendPoint != nullptr && PluginExistsAndResumed (m_diskSlot))
+        chain.plugIns.insert (chain.plugIns.begin() + (std::ptrdiff_t) afterSendPoint,
+                              PluginInSlot (m_diskSlot));
+    return chain;
 }
 
 bool CMxPluginHelper::PluginMoveSendPoint()
 {
     if (! m_sendsBeforeInserts || m_sendBeforeInserts || ! PluginGraphIsRunning())
         return false;
-    suspendAndDisconnect();
-    resumeAndConnect();
+    resumeAndConnect(); // it plays on until its turn
     return true;
 }
 
 void CMxPluginHelper::PluginChainChanged()
 {
-    if (m_chainChangedSuppressed)
+    if (m_chainChangedSuppressed || ! m_playingOn.empty())
         return;
     const int transaction = nextTransaction();
     for (const auto& node : m_slots)
@@ -508,14 +583,15 @@ int CMxPluginHelper::PluginGetNeighbors (ZTPlugInInstance& asking, void* record)
     if (words[0] < neighborsRecordSize)
         return 0;
 
-    const auto effectAt = [this] (std::ptrdiff_t position) -> juce::uint64
+    const auto& chained = m_chain.plugIns;
+    const auto effectAt = [&chained] (std::ptrdiff_t position) -> juce::uint64
     {
-        return juce::isPositiveAndBelow (position, (std::ptrdiff_t) m_chain.size())
-                   ? (juce::uint64) reinterpret_cast<std::uintptr_t> (m_chain[(size_t) position]->getEffect())
+        return juce::isPositiveAndBelow (position, (std::ptrdiff_t) chained.size())
+                   ? (juce::uint64) reinterpret_cast<std::uintptr_t> (chained[(size_t) position]->getEffect())
                    : 0;
     };
-    const auto place = std::find (m_chain.begin(), m_chain.end(), &asking) - m_chain.begin();
-    const bool wired = place < (std::ptrdiff_t) m_chain.size();
+    const auto place = std::find (chained.begin(), chained.end(), &asking) - chained.begin();
+    const bool wired = place < (std::ptrdiff_t) chained.size();
 
     words[0] = neighborsRecordSize;
     words[1] = wired ? 3 : 1;
@@ -536,7 +612,7 @@ int CMxPluginHelper::PluginGetMixerInfo (ZTPlugInInstance& asking, void* record)
     words[2] = GetHwId();
     words[3] = (juce::uint64) m_hardwareChannel;
     words[4] = (juce::uint64) (m_channels == 1 ? noHardwareChannel : m_hardwareChannel + 1);
-    *reinterpret_cast<char*> (words + 5) = &asking == m_sendPointPlugin ? 1 : 0;
+    *reinterpret_cast<char*> (words + 5) = &asking == m_chain.sendPoint ? 1 : 0;
     words[6] = (juce::uint64) (juce::int64) m_delayCompGroup;
     return 1;
 }

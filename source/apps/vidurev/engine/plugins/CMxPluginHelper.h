@@ -2,6 +2,7 @@
 
 #include "shared/ZTPlugInInstance.h"
 
+#include <tuple>
 #include <vector>
 
 /** The plug-ins of one channel: a row of numbered slots, of which the active ones form a chain.
@@ -38,6 +39,12 @@ public:
     void PluginResume (int slot);
     void PluginSuspendGraph() { suspendAndDisconnect(); }
     void PluginResumeGraph() { resumeAndConnect(); }
+
+    /** Who changes a mix takes rows apart before anything has fallen. Their plug-ins play on until it is their turn
+        (MixOnItsWay), or until this is called. */
+    void PluginEndGraph();
+    /** To be called for all rows before the first one is wired: what doesn't come back, or comes elsewhere, is in others' way. */
+    void PluginMakeRoom();
 
     /** The chain runs while the mixer and the user both have it enabled. */
     void PluginSystemEnableGraph (bool reconnect);
@@ -151,9 +158,29 @@ private:
         bool active = false;
     };
 
+    using Place = std::tuple<juce::uint64, int, int, int, int, double>;
+
+    /** Plug-ins in their order, and what they are told about their place. */
+    struct Chain
+    {
+        std::vector<ZTPlugInInstance*> plugIns;
+        ZTPlugInInstance* sendPoint = nullptr;
+        Place place;
+
+        bool operator== (const Chain& other) const
+        {
+            return plugIns == other.plugIns && sendPoint == other.sendPoint && place == other.place;
+        }
+    };
+
+    const PluginNodeInfo* findNode (const ZTPlugInInstance*) const;
+    std::vector<ZTPlugInInstance*> findActive() const;
+    Place findPlace();
+    Chain findChain();
+    bool isAsBefore (const Chain&);
+    void endPlugIn (ZTPlugInInstance&, bool keep);
     void suspendAndDisconnect();
     void resumeAndConnect();
-    void WireChain();
     bool isOnItsWay (int slot) const;
     bool AskErrorState (int slot, int question);
     void SetDiskParameter (int index, float value);
@@ -164,8 +191,9 @@ private:
     void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override {}
 
     std::vector<PluginNodeInfo> m_slots;
-    std::vector<ZTPlugInInstance*> m_chain; ///< the wired plug-ins, first to last; empty while disconnected
-    ZTPlugInInstance* m_sendPointPlugin = nullptr;
+    Chain m_chain; ///< as it is wired
+    /** Although the row is apart. Who is in no slot any more ends with that. */
+    std::vector<ZTPlugInInstance*> m_playingOn;
     int m_diskSlot;
 
     double m_sampleRate = 44100;
