@@ -153,6 +153,24 @@ TEST_F (MixerTest, GatheredSettingsLeaveWithAReadbackAtTheLatest)
     EXPECT_EQ (card->peek (0x38C4), 0x00FF007Fu);
 }
 
+TEST_F (MixerTest, SaysWhatIsTakenWhileSomebodyMovesAFader)
+{
+    const auto mixer = host.findService (kCorvaneID)->Device()->Query<CZTK2DeviceMixer>();
+    auto hasTaken = [&mixer, level = 0u] (uint32_t mark) mutable
+    {
+        mixer->SetMixerBusParam (5, 0, 0, ++level);
+        return mixer->HasTakenAll (mark);
+    };
+    EXPECT_EQ (setMixer (1, 0, 3, 1), 0);
+    EXPECT_TRUE (eventually ([&] { return hasTaken (1); }));
+
+    card->setSettingsDelay (std::chrono::hours (1));
+    EXPECT_EQ (setMixer (1, 0, 3, 0), 0);
+    EXPECT_FALSE (eventually ([&] { return hasTaken (2); }, std::chrono::milliseconds (200)));
+    card->setSettingsDelay (std::chrono::milliseconds (0));
+    EXPECT_TRUE (eventually ([&] { return hasTaken (2); }));
+}
+
 TEST_F (MixerTest, OtherParameters)
 {
     struct Case

@@ -101,7 +101,7 @@ TEST_F (MixOnItsWayTest, AUnitThatIsLateGetsWhatRisesOnceItHasTakenWhatFalls)
     driver.takesSettings = true;
     EXPECT_TRUE (runUntil ([this] { return isFaderSent (0); }, 1000));
 
-    driver.takesSettings = false;
+    driver.takesTime = true;
     change (-5);
     change (0);
     EXPECT_TRUE (runUntil (
@@ -109,7 +109,8 @@ TEST_F (MixOnItsWayTest, AUnitThatIsLateGetsWhatRisesOnceItHasTakenWhatFalls)
         {
             input (3).SetFloat (kPropGain, gain -= 0.01f);
             return isFaderSent (0);
-        }))
+        },
+        1000))
         << "a hand that turns all the time holds no mix up";
 }
 

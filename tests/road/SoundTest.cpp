@@ -5,8 +5,10 @@
 #include "road/DSPGuest.h"
 #include "road/RunningSystem.h"
 
+#include <atomic>
 #include <fstream>
 #include <functional>
+#include <thread>
 
 class SoundRoad : public RunningSystem
 {
@@ -181,6 +183,37 @@ TEST_F (SoundRoad, NoMixIsLouderOnTheWayThanBeforeAndAfter)
         client.set (input + "/sends/0/Pan", "-1.0");
         client.set (input + "/sends/0/Gain", "0.0");
     }
+}
+
+/** A fader that rises waits for its own channel's gain to fall, whatever else the card is told meanwhile. */
+TEST_F (SoundRoad, OtherHandsHoldNoFaderUp)
+{
+    MixerClient client (engine.getPort());
+    feedFile (client);
+    std::atomic<bool> isOver{ false };
+    std::thread others (
+        [&]
+        {
+            MixerClient hand (engine.getPort());
+            for (int step = 0; ! isOver; ++step)
+                hand.set ("/devices/0/inputs/" + std::to_string (2 + step % 16) + "/FaderLevel",
+                          std::to_string (-(step % 60)) + ".0");
+        });
+    const auto set = [&] (const char* gain, const char* fader)
+    {
+        client.set (input + "/preamps/0/Gain", gain);
+        client.set (input + "/FaderLevel", fader);
+    };
+    for (int i = 0; i < 5; ++i)
+    {
+        set ("30.0", "-30.0");
+        EXPECT_TRUE (hears (monitorLeft, -30));
+        set ("10.0", "0.0");
+        std::this_thread::sleep_for (std::chrono::milliseconds (500));
+        EXPECT_NEAR (listen (monitorLeft), -20, 0.1);
+    }
+    isOver = true;
+    others.join();
 }
 
 /** A preamp by the unit and one by a model, which must never both be at work. */

@@ -58,6 +58,7 @@ public:
     uint32_t rateCapabilities = 0x78;
     bool takesSettings = true; ///< at once, that is
     uint64_t promptUnit = 0;   ///< takes them all the same
+    bool takesTime = false;    ///< until it is asked again
     bool knowsMixerProgress = true;
     uint32_t dspLoad = 0; ///< of each DSP, in hundredths of a percent
     uint32_t dspState = kDSPEnabled;
@@ -160,9 +161,11 @@ public:
     ZTK2Status WaitForBufferSwitch (void*) override { return kZTK2ErrNotImplemented; }
     ZTK2Status GetAudioMixerLatency (uint32_t*, uint32_t*) override { return kZTK2ErrNotImplemented; }
     void SetCompatibilityModeOverride (uint32_t) override {}
-    ZTK2Status MixerHasTakenAll (uint64_t hardwareID, uint32_t* hasTaken) override
+    ZTK2Status MixerHasTakenAll (uint64_t hardwareID, uint32_t mark, uint32_t* hasTaken) override
     {
-        *hasTaken = (takesSettings || hardwareID == promptUnit) && knowsMixerProgress;
+        const bool isFirst = std::exchange (lastMark, mark) != mark;
+        *hasTaken =
+            (takesSettings || hardwareID == promptUnit) && knowsMixerProgress && ! (takesTime && isFirst);
         return knowsMixerProgress ? kZTK2OK : kZTK2ErrInvalidArgument;
     }
 
@@ -171,6 +174,7 @@ private:
     Unit* Find (uint64_t hardwareID);
 
     int references = 0;
+    uint32_t lastMark = 0;
     uint64_t clockMaster = 0;
     ZTK2NotificationCallback callback = nullptr;
     void* callbackContext = nullptr;

@@ -165,8 +165,9 @@ public:
                                   const uint32_t* sides, const float* levels);
     ZTK2Status SetMixerInputParam (uint64_t hardwareID, uint32_t input, uint32_t parameter, int32_t value);
     ZTK2Status SetMixerOtherParam (uint64_t hardwareID, uint32_t parameter, int32_t value);
-    /** Whether the unit plays everything that it was sent. Who gets a no asks again soon. */
-    ZTK2Status MixerHasTakenAll (uint64_t hardwareID, bool& hasTaken);
+    /** Whether the unit plays everything that it was sent before it was first asked with this mark, whatever has come later.
+        Who gets a no asks again soon. */
+    ZTK2Status MixerHasTakenAll (uint64_t hardwareID, uint32_t mark, bool& hasTaken);
     ZTK2Status SetMaximumDelayComp (uint32_t samples);
     ZTK2Status AckMixerSampleRateChange (uint64_t hardwareID, uint32_t sampleRate);
     ZTK2Status GetDriverIoRoutings (ZTK2AudioDirection, uint32_t first, ZTK2DriverIoRouting*,

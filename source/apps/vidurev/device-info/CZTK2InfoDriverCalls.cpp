@@ -110,7 +110,7 @@ ZTK2Status CZTK2Info::SetMixerOtherParam (uint64_t hardwareID, uint32_t paramete
     return Call (&IZTK2Driver::SetMixerOtherParam, hardwareID, parameter, value);
 }
 
-ZTK2Status CZTK2Info::MixerHasTakenAll (uint64_t hardwareID, bool& hasTaken)
+ZTK2Status CZTK2Info::MixerHasTakenAll (uint64_t hardwareID, uint32_t mark, bool& hasTaken)
 {
     if (driver == nullptr)
         return kZTK2ErrNoDriver;
@@ -120,7 +120,7 @@ ZTK2Status CZTK2Info::MixerHasTakenAll (uint64_t hardwareID, bool& hasTaken)
 
     auto* const mixers = static_cast<IZTK2MixerProgress*> (object);
     uint32_t answer = 0;
-    const auto status = mixers->MixerHasTakenAll (hardwareID, &answer);
+    const auto status = mixers->MixerHasTakenAll (hardwareID, mark, &answer);
     mixers->Release();
     hasTaken = answer != 0;
     return status;

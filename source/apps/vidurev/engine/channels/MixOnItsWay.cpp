@@ -16,10 +16,8 @@
 namespace
 {
 constexpr int plugInsMoveMs = 150; ///< they glide to new settings, most within a tenth of a second
-constexpr int longestWayMs = 2000; ///< in which all others wait for a unit
-constexpr int blindWayMs = 100;    ///< for one whose driver is too old to be asked
+constexpr int longestWayMs = 2000; ///< for plug-ins that don't say they have passed on their settings
 constexpr int readbackMs = 200;
-constexpr int handRestsMs = 100;
 constexpr int pollMs = 3;
 constexpr int roundMs = 15; ///< in which a unit says that it has taken all
 
@@ -66,7 +64,7 @@ int MixOnItsWay::send (const Messages& messages)
     for (const auto& [place, value] : messages)
     {
         auto& entry = waiting.try_emplace (place, Waiting{ value, false, now() }).first->second;
-        const bool isMoved = entry.value.word != value.word && isLate (place.unit); // by a hand
+        const bool isMoved = entry.value.word != value.word && units.isLate (place.unit); // by a hand
         entry.isTogether = numScopes > 0 || (entry.isTogether && ! isMoved);
         entry.value = value;
     }
@@ -74,9 +72,6 @@ int MixOnItsWay::send (const Messages& messages)
         return 0;
 
     const int status = sendAllThatMay();
-    for (const auto& [place, value] : messages)
-        if (const auto unit = behind.find (place.unit); unit != behind.end() && place.kind == Place::setting)
-            unit->second.turned = now();
     keepGoing();
     return status;
 }
@@ -101,16 +96,16 @@ bool MixOnItsWay::mayLeave (const Place& place, const Waiting& message) const
 {
     const auto own = stepOf ({ place, message.value });
     if (message.isTogether
-        && (own > step || (own == rises && moves.arePlugIns()) || (own != falls && isLate (place.unit))))
+        && (own > step || (own == rises && moves.arePlugIns())
+            || (own != falls && units.isLate (place.unit))))
         return false;
     return own != rises || (! isChannelBehind (place) && ! waitsForPlugIns (place));
 }
 
 bool MixOnItsWay::isChannelBehind (const Place& place) const
 {
-    const auto unit = behind.find (place.unit);
-    return unit != behind.end() && isAwaited (unit->second)
-           && unit->second.channels.count (place.channel) > 0;
+    const auto last = lastSettings.find ({ place.unit, place.channel });
+    return last != lastSettings.end() && units.isAwaited (place.unit, last->second);
 }
 
 /** Plug-ins in front of a level or behind it. All inputs may come by an aux. */
@@ -123,12 +118,14 @@ bool MixOnItsWay::waitsForPlugIns (const Place& place) const
 
 int MixOnItsWay::sendAllThatMay()
 {
-    if (std::any_of (
+    const bool isAskingAnyway = getTimerInterval() == pollMs;
+    if (! isAskingAnyway
+        && std::any_of (
             waiting.begin(), waiting.end(),
             [this] (const auto& entry) {
                 return isChannelBehind (entry.first) && stepOf ({ entry.first, entry.second.value }) == rises;
             }))
-        haveUnitsCaughtUp();
+        askUnits();
 
     Messages ready;
     for (const auto& [place, message] : waiting)
@@ -194,9 +191,9 @@ void MixOnItsWay::note (const Message& message)
     if (isOther && stepOf (message) != rises
         && (place.kind == Place::setting || step != rises || numScopes > 0))
     {
-        auto& unit = behind.try_emplace (place.unit, Behind{ now(), {} }).first->second;
+        const auto mark = units.mark (place.unit);
         if (place.kind == Place::setting)
-            unit.channels.insert (place.channel);
+            lastSettings[{ place.unit, place.channel }] = mark;
     }
     sent[place] = value;
 }
@@ -239,7 +236,7 @@ void MixOnItsWay::begin()
         for (const auto& [unit, channel] : moves.turned)
             silenceMeanwhile (unit, channel);
 
-    sendAllThatMay();
+    sendStep();
     goOn();
 }
 
@@ -259,17 +256,17 @@ void MixOnItsWay::goOn()
 {
     if (numScopes > 0)
         return;
-    bool haveCaughtUp;
-    while ((haveCaughtUp = haveUnitsCaughtUp()) && step != rises)
+    while (hasStepArrived() && step != rises)
     {
         step = static_cast<Step> (step + 1);
         if (step == changesPlaces)
             movePlugIns();
-        sendAllThatMay();
+        sendStep();
     }
-    if (doSettingsWait)
+    if (plugInSettings)
     {
-        doSettingsWait = ! haveCaughtUp;
+        if (! units.isAnyAwaited (*plugInSettings))
+            plugInSettings.reset();
         plugInsArrive = std::max (*plugInsArrive, now() + plugInsMoveMs - roundMs);
     }
     if (step == rises && numAwaited == 0 && plugInsArrive && now() >= *plugInsArrive && ! bringBackPlugIns()
@@ -289,27 +286,37 @@ void MixOnItsWay::goOn()
     keepGoing();
 }
 
+void MixOnItsWay::sendStep()
+{
+    sendAllThatMay();
+    stepSent = units.newestMark();
+}
+
+void MixOnItsWay::askUnits()
+{
+    for (const auto unit : units.ask())
+        catchUp (unit);
+}
+
+bool MixOnItsWay::hasStepArrived()
+{
+    askUnits();
+    return ! units.isAnyAwaited (stepSent);
+}
+
 /** Until nothing is on its way any more. Where nobody waits for a unit, there is no hurry to ask it. */
 void MixOnItsWay::keepGoing()
 {
     constexpr int restMs = 20;
-    const bool isUrgent = step != rises || ! movingPlugIns.empty() || ! held.empty()
-                          || std::any_of (waiting.begin(), waiting.end(),
-                                          [this] (const auto& entry) { return ! isLate (entry.first.unit); });
-    const int interval = isUrgent ? pollMs : behind.empty() ? 0 : restMs;
+    const bool isUrgent =
+        step != rises || ! movingPlugIns.empty() || ! held.empty()
+        || std::any_of (waiting.begin(), waiting.end(),
+                        [this] (const auto& entry) { return ! units.isLate (entry.first.unit); });
+    const int interval = isUrgent ? pollMs : units.isAnyBehind() ? restMs : 0;
     if (interval == 0)
         stopTimer();
     else if (getTimerInterval() != interval)
         startTimer (interval);
-}
-
-bool MixOnItsWay::isAwaited (const Behind& unit) { return now() - unit.since < longestWayMs; }
-
-bool MixOnItsWay::isLate (std::uint64_t unit) const
-{
-    const auto found = behind.find (unit);
-    return found != behind.end() && found->second.saysSo && ! isAwaited (found->second)
-           && now() - found->second.turned > handRestsMs;
 }
 
 /** A late unit gets the rest of the mix as a change of its own, behind plug-ins that were as late. */
@@ -321,24 +328,6 @@ void MixOnItsWay::catchUp (std::uint64_t unit)
             held.insert (place);
             step = falls;
         }
-}
-
-/** Others wait for a unit once, and then no more until it has caught up. */
-bool MixOnItsWay::haveUnitsCaughtUp()
-{
-    for (auto unit = behind.begin(); unit != behind.end();)
-    {
-        bool hasTaken = false;
-        const auto status = DMixer::GetZTK2Info()->MixerHasTakenAll (unit->first, hasTaken);
-        if (status == kZTK2ErrInvalidArgument) // an old driver refuses the question
-            hasTaken = now() - unit->second.since >= blindWayMs;
-        const bool isAway = status == kZTK2ErrNoDriver || status == kZTK2ErrInvalidDevice;
-        if (isLate (unit->first) && (hasTaken || isAway))
-            catchUp (unit->first);
-        unit->second.saysSo = status == kZTK2OK;
-        unit = hasTaken || isAway ? behind.erase (unit) : std::next (unit);
-    }
-    return std::none_of (behind.begin(), behind.end(), [] (auto& unit) { return isAwaited (unit.second); });
 }
 
 //======================================================================================================================
@@ -416,7 +405,7 @@ bool MixOnItsWay::wireTakes (std::uint64_t unit, unsigned channel, int numChanne
 void MixOnItsWay::awaitPlugIns()
 {
     plugInsArrive.reset();
-    doSettingsWait = false;
+    plugInSettings.reset();
     ChainWiring::get().whenDone (
         [number = ++numWirings]
         {
@@ -447,8 +436,7 @@ void MixOnItsWay::followPlugIns()
             known.push_back (level);
     leave (known);
     for (const auto& level : known)
-        behind.try_emplace (level.first.unit, Behind{ now(), {} });
-    doSettingsWait = ! known.empty();
+        plugInSettings = units.mark (level.first.unit);
 }
 
 StAwaitedPlugIn::StAwaitedPlugIn()
@@ -470,6 +458,7 @@ void MixOnItsWay::silence (std::uint64_t unit, unsigned channel)
         if (place.unit == unit && place.channel == channel && isLevel (place))
             messages.emplace_back (place, levelOf (0));
     leave (messages);
+    stepSent = units.newestMark();
 }
 
 void MixOnItsWay::silenceMeanwhile (std::uint64_t unit, unsigned channel)
@@ -481,6 +470,20 @@ void MixOnItsWay::silenceMeanwhile (std::uint64_t unit, unsigned channel)
 }
 
 //======================================================================================================================
+UnitProgress::Mark MixOnItsWay::markSent (std::uint64_t unit)
+{
+    const auto mark = units.mark (unit);
+    keepGoing();
+    return mark;
+}
+
+bool MixOnItsWay::hasReached (std::uint64_t unit, UnitProgress::Mark mark)
+{
+    if (! units.hasReached (unit, mark))
+        askUnits();
+    return units.hasReached (unit, mark);
+}
+
 bool MixOnItsWay::isAheadOf (std::uint64_t unit) const
 {
     const auto isSetting = [unit] (const Place& place)
@@ -507,5 +510,5 @@ void MixOnItsWay::forget (std::uint64_t unit)
     };
     forgetIn (waiting);
     forgetIn (sent);
-    behind.erase (unit);
+    units.forget (unit);
 }

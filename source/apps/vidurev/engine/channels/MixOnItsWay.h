@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/channels/UnitProgress.h"
 #include "engine/plugins/ChainWiring.h"
 #include "engine/plugins/PlugInMoves.h"
 
@@ -99,6 +100,10 @@ public:
     bool doesMuchChange() const { return numScopes > 0; }
 
     //==================================================================================================================
+    /** Behind a setting that has left without passing here. */
+    UnitProgress::Mark markSent (std::uint64_t unit);
+    bool hasReached (std::uint64_t unit, UnitProgress::Mark);
+
     /** True while a unit may still report settings from before. */
     bool isAheadOf (std::uint64_t unit) const;
 
@@ -125,21 +130,9 @@ private:
         double since;
     };
 
-    /** A unit that may not play yet what it was sent, and the channels with settings among that. */
-    struct Behind
-    {
-        double since;
-        std::set<unsigned> channels;
-        bool saysSo = false; ///< which means little while a hand turns its settings
-        double turned = 0;
-    };
-
     Step stepOf (const Message&) const;
     bool mayLeave (const Place&, const Waiting&) const;
-    static bool isAwaited (const Behind&);
-    /** It says that it still has settings to take, and nobody else waits for it any more. Until it has taken them it gets
-        nothing that rises in a change. */
-    bool isLate (std::uint64_t unit) const;
+    void askUnits();
     void catchUp (std::uint64_t unit);
     bool isChannelBehind (const Place&) const;
     bool waitsForPlugIns (const Place&) const;
@@ -152,7 +145,8 @@ private:
     bool doSourcesMove() const;
     void goOn();
     void keepGoing();
-    bool haveUnitsCaughtUp();
+    void sendStep();
+    bool hasStepArrived();
     void movePlugIns();
     bool bringBackPlugIns();
     bool moveSendPoints();
@@ -162,11 +156,13 @@ private:
 
     int numScopes = 0;
     Step step = rises; ///< as far as what changes together has come
+    UnitProgress::Mark stepSent = 0;
 
     std::map<Place, Waiting> waiting;
     std::map<Place, Value> sent;
     std::map<std::uint64_t, double> leftLate; ///< when a unit got the last setting that had to wait
-    std::map<std::uint64_t, Behind> behind;   ///< by unit
+    UnitProgress units;
+    std::map<std::pair<std::uint64_t, unsigned>, UnitProgress::Mark> lastSettings; ///< of each channel
 
     std::optional<ChainWiring::StLater> chains; ///< until it is their turn
     std::optional<PlugInsThen> plugInsThen;     ///< when the change began
@@ -178,10 +174,10 @@ private:
     bool doTakesMove = false;
     std::set<Place> held;
     int numAwaited = 0, numWirings = 0;
-    std::optional<double> plugInsArrive; ///< unset while chains are wired
-    bool areSettingsKept = false;        ///< by plug-ins that have been wired since
-    bool doSettingsWait = false;         ///< in front of a DSP
-    bool haveTriedAgain = false;         ///< plug-ins without a place
+    std::optional<double> plugInsArrive;              ///< unset while chains are wired
+    bool areSettingsKept = false;                     ///< by plug-ins that have been wired since
+    std::optional<UnitProgress::Mark> plugInSettings; ///< behind them, until the DSPs have taken them
+    bool haveTriedAgain = false;                      ///< plug-ins without a place
 };
 
 /** A plug-in that is still to come. As long as one exists, nothing rises that waits for plug-ins. */

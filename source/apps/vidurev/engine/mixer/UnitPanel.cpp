@@ -127,6 +127,7 @@ void UnitPanel::PreampSwitchSent (int channel, unsigned code, int value)
     switches.bits |= mask;
     switches.values = isOn ? switches.values | mask : switches.values & ~mask;
     switches.reported &= ~mask;
+    switchesSent = MixOnItsWay::get()->markSent (mixer.GetDeviceHwID());
     ticksWithAll = 0;
 }
 
@@ -145,10 +146,8 @@ bool UnitPanel::HasUnitSwitches()
     if (std::all_of (sent.begin(), sent.end(),
                      [] (const auto& switches) { return switches.reported == switches.bits; }))
         return false;
-    bool hasTaken = ticksWithAll > 0;
-    if (! hasTaken)
-        GetZTK2Info()->MixerHasTakenAll (mixer.GetDeviceHwID(), hasTaken);
-    return hasTaken && ++ticksWithAll > kReportTicks;
+    return MixOnItsWay::get()->hasReached (mixer.GetDeviceHwID(), switchesSent)
+           && ++ticksWithAll > kReportTicks;
 }
 
 std::uint32_t UnitPanel::TakeChanges (const Report& report, size_t word)

@@ -70,5 +70,6 @@ private:
         std::uint32_t bits = 0, values = 0, reported = 0;
     };
     std::array<SentSwitches, 2> sent; ///< of inputs 0 to 3 and 4 to 7
-    int ticksWithAll = 0;             ///< since the unit has taken them
+    std::int64_t switchesSent = 0;    ///< a mark behind the last one
+    int ticksWithAll = 0;             ///< since the unit has reached that
 };

@@ -142,7 +142,7 @@ enum ZTK2DSPState : uint32_t
 struct ZTK2DSPInfo
 {
     uint32_t recordSize; // 80
-    uint32_t state; // ZTK2DSPState
+    uint32_t state;      // ZTK2DSPState
     uint32_t architecture;
     uint32_t reserved;
     uint32_t numPlugins;
@@ -374,7 +374,7 @@ enum ZTK2MixerParamKind : uint32_t
 enum ZTK2MixerQuestion : uint32_t
 {
     kZTK2MixerEnabledBuses = 0, // bit b: bus b
-    kZTK2MixerHasTakenAll = 1   // 1 when the unit plays everything that it was sent
+    kZTK2MixerHasTakenAll = 1   // 1 when the unit plays everything that it was sent before the mark
 };
 
 /** Selector 170. */
@@ -382,7 +382,8 @@ struct ZTK2GetMixerParam
 {
     uint64_t hardwareID;
     uint32_t kind; // ZTK2MixerQuestion
-    uint32_t reserved[2];
+    uint32_t mark; // stands for the moment in which it is first asked with; 0 for now
+    uint32_t reserved;
 };
 static_assert (sizeof (ZTK2GetMixerParam) == 20);
 

@@ -118,7 +118,7 @@ public:
 
     virtual ZTK2Status AudioMixerOutputReady (uint64_t hardwareID);
 
-    ZTK2Status MixerHasTakenAll (uint64_t hardwareID, uint32_t* hasTaken) override;
+    ZTK2Status MixerHasTakenAll (uint64_t hardwareID, uint32_t mark, uint32_t* hasTaken) override;
 
     //==================================================================================================================
     /** Gives the driver a DSP code or data image that plug-ins share. */
@@ -170,7 +170,8 @@ private:
         return ZTK2RequestStatus (handle, selector, request);
     }
     ZTK2Status Send (uint32_t selector) const;
-    ZTK2Status AskMixer (uint64_t hardwareID, ZTK2MixerQuestion question, uint32_t& answer) const;
+    ZTK2Status AskMixer (uint64_t hardwareID, ZTK2MixerQuestion question, uint32_t mark,
+                         uint32_t& answer) const;
 
     /** Goes on without the driver's answer: a moving fader sends thousands a second. */
     template <class Request>

@@ -386,18 +386,19 @@ ZTK2Status CZTK2Driver::GetMixerReadback (uint64_t hardwareID, uint32_t count, u
     return isChecked && sum != reply.words[sumWord] ? kZTK2ErrReadback : kZTK2OK;
 }
 
-ZTK2Status CZTK2Driver::AskMixer (uint64_t hardwareID, ZTK2MixerQuestion question, uint32_t& answer) const
+ZTK2Status CZTK2Driver::AskMixer (uint64_t hardwareID, ZTK2MixerQuestion question, uint32_t mark,
+                                  uint32_t& answer) const
 {
-    const ZTK2GetMixerParam request{ hardwareID, question, {} };
+    const ZTK2GetMixerParam request{ hardwareID, question, mark, 0 };
     ZTK2GetMixerParamReply reply{ kZTK2ErrNoDriver, 0 };
     ZTK2Ioctl (handle, kZTK2SelGetMixerParam, &request, sizeof (request), &reply, sizeof (reply), nullptr);
     answer = reply.value;
     return reply.status;
 }
 
-ZTK2Status CZTK2Driver::MixerHasTakenAll (uint64_t hardwareID, uint32_t* hasTaken)
+ZTK2Status CZTK2Driver::MixerHasTakenAll (uint64_t hardwareID, uint32_t mark, uint32_t* hasTaken)
 {
-    return AskMixer (hardwareID, kZTK2MixerHasTakenAll, *hasTaken);
+    return AskMixer (hardwareID, kZTK2MixerHasTakenAll, mark, *hasTaken);
 }
 
 uint32_t CZTK2Driver::MixerBusCount (uint64_t hardwareID)
@@ -413,7 +414,7 @@ uint32_t CZTK2Driver::MixerBusCount (uint64_t hardwareID)
             return 0;
 
         uint32_t buses = 0;
-        if (AskMixer (hardwareID, kZTK2MixerEnabledBuses, buses) != kZTK2OK)
+        if (AskMixer (hardwareID, kZTK2MixerEnabledBuses, 0, buses) != kZTK2OK)
             return 0;
         known = enabledBuses.emplace (hardwareID, buses).first;
     }

@@ -148,8 +148,9 @@ protected:
 class IZTK2MixerProgress : public IZTK2Unknown
 {
 public:
-    /** Whether a unit plays everything that its mixer was sent. Who gets a no asks again soon. */
-    virtual ZTK2Status MixerHasTakenAll (uint64_t hardwareID, uint32_t* hasTaken) = 0;
+    /** Whether a unit plays everything that its mixer was sent before it was first asked with this mark, whatever has come
+        later. Who gets a no asks again soon. */
+    virtual ZTK2Status MixerHasTakenAll (uint64_t hardwareID, uint32_t mark, uint32_t* hasTaken) = 0;
 
 protected:
     ~IZTK2MixerProgress() = default;

@@ -109,7 +109,7 @@ bool CardMixer::takeSettings (Clock::time_point now)
         isApplied = true;
     }
     publishFactors();
-    if (isNew && isApplied && sound.hasReached (numPublished))
+    if (isNew && isApplied && sound.hasReached (appliedWith))
         card.set (kRegMixerWindow + kMixerConsumedSequence, hostSequence);
     return isNew;
 }
@@ -125,6 +125,7 @@ void CardMixer::applySettings()
         setBits (settings.words, word, mask, value);
     }
     isChanged = true;
+    appliedWith = numPublished + 1;
 }
 
 void CardMixer::publishFactors()

@@ -82,5 +82,6 @@ private:
     CommandsBefore commandsBefore;
     bool isApplied = true;     ///< what was announced
     uint32_t numPublished = 0; ///< of the factors
+    uint32_t appliedWith = 0;  ///< which of them have what was announced
     Clock::time_point lastReadback;
 };

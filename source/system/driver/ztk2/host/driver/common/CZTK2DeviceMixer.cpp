@@ -71,7 +71,7 @@ void CZTK2DeviceMixer::DetachDevice()
 {
     const Lock held (m_lock);
     m_device = nullptr;
-    m_sentTo = 0;
+    m_sentTo = m_awaited = 0;
 }
 
 // ---- messages ----
@@ -104,17 +104,19 @@ ZTK2Status CZTK2DeviceMixer::sendForInput (const Input& input, uint32_t word0, u
 
 /** DSPs that process sound get new commands all the time. So each is done once it had none left, whatever comes later. The
     first one mixes. Any other that never goes on must not hold up the mix for good. */
-CZTK2DeviceMixer::Messages CZTK2DeviceMixer::followMessages()
+CZTK2DeviceMixer::Messages CZTK2DeviceMixer::followMessages (bool isNewMark)
 {
     const Lock held (m_lock);
-    if (m_sentTo == 0)
+    if (isNewMark)
+        m_awaited |= std::exchange (m_sentTo, 0);
+    if (m_awaited == 0)
         return Messages::none;
     const uint32_t numDSPs = m_device != nullptr ? m_device->NumDSPs() : 0;
     for (uint32_t index = 0; index < numDSPs; ++index)
         if (auto* const dsp = m_device->DSP (index);
-            (m_sentTo >> index & 1) != 0 && (dsp->HasTakenAll() || (index != 0 && dsp->IsHopeless())))
-            m_sentTo &= ~(1u << index);
-    return m_sentTo != 0 ? Messages::underWay : Messages::taken;
+            (m_awaited >> index & 1) != 0 && (dsp->HasTakenAll() || (index != 0 && dsp->IsHopeless())))
+            m_awaited &= ~(1u << index);
+    return m_awaited != 0 ? Messages::underWay : Messages::taken;
 }
 
 // ---- buses and levels ----

@@ -70,9 +70,9 @@ public:
     /** Copies words of the newest block of levels and front-panel state. */
     virtual ZTK2Status GetReadback (uint32_t count, uint32_t first, uint32_t* words) = 0;
 
-    /** True when the unit plays everything that it was sent. Who gets a no asks again soon, which also sends on what has
-        gathered meanwhile. */
-    virtual bool HasTakenAll() = 0;
+    /** True when the unit plays everything that it was sent before it was first asked with this mark, whatever has come
+        later; 0 is always a new one. Who gets a no asks again soon, which also sends on what has gathered meanwhile. */
+    virtual bool HasTakenAll (uint32_t mark = 0) = 0;
 
     /** Settings wait from now on, until this is called with false. Then they reach the unit together. */
     virtual void GatherSettings (bool gather) = 0;
@@ -88,8 +88,8 @@ protected:
         taken
     };
 
-    /** What has become of those to the DSPs. That they are taken is said once. */
-    Messages followMessages();
+    /** What has become of those to the DSPs that were sent before the newest mark. That they are taken is said once. */
+    Messages followMessages (bool isNewMark);
 
 private:
     struct Input
@@ -127,7 +127,8 @@ private:
     uint32_t m_numBuses = 0;
     int32_t m_lastPreampInput = -1;
     uint32_t m_busEnable[kNumBuses] = {};
-    uint32_t m_sentTo = 0; // bit d: DSP d may not have taken its messages yet
+    uint32_t m_sentTo = 0;  // bit d: DSP d got messages since the newest mark
+    uint32_t m_awaited = 0; // the same of those before it, until they are taken
     Input m_inputs[kNumInputs];
     uint32_t m_otherParams[kNumOtherParams] = {};
 };

@@ -97,15 +97,19 @@ void CPcieDeviceMixer::GatherSettings (bool gather)
 
 /** A DSP has taken a message before it is heard. But the card takes a new sequence number only when all that it had before is
     heard, so a round without settings tells. */
-bool CPcieDeviceMixer::HasTakenAll()
+bool CPcieDeviceMixer::HasTakenAll (uint32_t mark)
 {
-    const auto messages = followMessages();
+    const bool isNewMark = m_mark.exchange (mark) != mark || mark == 0;
+    const auto messages = followMessages (isNewMark);
     const CZTSpinLock held (m_lock);
     if (m_window == nullptr)
         return true;
     m_flushPending |= messages == Messages::taken;
+    if (isNewMark || messages == Messages::taken)
+        m_awaitedSequence = m_sequence + m_flushPending;
     _flushCachedSettings();
-    return messages != Messages::underWay && ! m_flushPending && settingsConsumed();
+    return messages != Messages::underWay
+           && static_cast<int32_t> (read (kMixerConsumedSequence) - m_awaitedSequence) >= 0;
 }
 
 ZTK2Status CPcieDeviceMixer::GetReadback (uint32_t count, uint32_t first, uint32_t* words)

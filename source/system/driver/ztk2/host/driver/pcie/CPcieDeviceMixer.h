@@ -16,7 +16,7 @@ public:
 
     ZTK2Status GetReadback (uint32_t count, uint32_t first, uint32_t* words) override;
     void UnmapHardware() override;
-    bool HasTakenAll() override;
+    bool HasTakenAll (uint32_t mark) override;
     void GatherSettings (bool gather) override;
 
 protected:
@@ -31,10 +31,13 @@ private:
     uint32_t read (uint32_t offset) const;
     void write (uint32_t offset, uint32_t value);
 
+    std::atomic<uint32_t> m_mark{ 0 }; // the newest
+
     CMacSpinLock m_lock{ false };
     volatile uint32_t* m_window = nullptr;
     uint32_t m_readback[kZTK2NumReadbackWords] = {};
     uint32_t m_sequence = 0;
+    uint32_t m_awaitedSequence = 0; // has everything from before the mark
     uint32_t m_values[kNumSettings] = {};
     uint32_t m_pendingMasks[kNumSettings] = {};
     bool m_registersCleared[kNumSettings] = {};

@@ -526,7 +526,7 @@ ZTK2Status CMessenger::DispatchGetMixerParam (MessengerCall& call)
     if (mixer != nullptr && request.kind == kZTK2MixerEnabledBuses)
         reply.value = mixer->GetBusEnabled();
     else if (mixer != nullptr && request.kind == kZTK2MixerHasTakenAll)
-        reply.value = mixer->HasTakenAll();
+        reply.value = mixer->HasTakenAll (request.mark);
     else if (mixer != nullptr)
         status = kZTK2ErrInvalidArgument;
     reply.status = status;
