@@ -128,7 +128,7 @@ TEST_F (RealDriver, SettingsThatAreGatheredReachTheUnitInOneMoment)
             [&]
             {
                 uint32_t hasTaken = 0;
-                return mixers->MixerHasTakenAll (kUnit, &hasTaken) == 0 && hasTaken != 0;
+                return mixers->MixerHasTakenAll (kUnit, 0, &hasTaken) == 0 && hasTaken != 0;
             }));
         return std::stoul (process.control ("peek a1b2c3 3808"), nullptr, 16);
     };

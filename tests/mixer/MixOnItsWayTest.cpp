@@ -114,6 +114,27 @@ TEST_F (MixOnItsWayTest, AUnitThatIsLateGetsWhatRisesOnceItHasTakenWhatFalls)
         << "a hand that turns all the time holds no mix up";
 }
 
+TEST_F (MixOnItsWayTest, AFaderFollowsAGainThatIsTurnedAgainstItAllTheWhile)
+{
+    float gain = 60, fader = -60;
+    const auto move = [&]
+    {
+        input (0).SetFloat (kPropGain, gain -= 1);
+        input (0).SetFloat (kPropFaderLevel, fader += 1);
+        return isFaderSent (0);
+    };
+    move();
+    runFor (50); // nothing is on its way any more
+    driver.takesTime = true;
+    for (int i = 0; i < 3; ++i)
+    {
+        driver.ForgetCalls();
+        EXPECT_FALSE (move());
+        EXPECT_TRUE (runUntil (move, 1000));
+    }
+    EXPECT_GT (gain, 10) << "it stands still";
+}
+
 TEST_F (MixOnItsWayTest, ADriverThatIsTooOldToBeAskedGetsAMoment)
 {
     input (0).SetFloat (kPropGain, 50);

@@ -62,18 +62,29 @@ MixOnItsWay::Value MixOnItsWay::levelOf (float level)
 int MixOnItsWay::send (const Messages& messages)
 {
     for (const auto& [place, value] : messages)
-    {
-        auto& entry = waiting.try_emplace (place, Waiting{ value, false, now() }).first->second;
-        const bool isMoved = entry.value.word != value.word && units.isLate (place.unit); // by a hand
-        entry.isTogether = numScopes > 0 || (entry.isTogether && ! isMoved);
-        entry.value = value;
-    }
+        put (place, value);
     if (numScopes > 0)
         return 0;
 
     const int status = sendAllThatMay();
     keepGoing();
     return status;
+}
+
+/** Where a hand turns a gain down and another one its fader up, the fader follows in steps: each value waits only for what the
+    gain was when it was set. */
+void MixOnItsWay::put (const Place& place, const Value& value)
+{
+    const auto last = findLastSetting (place);
+    const auto [found, isNew] = waiting.try_emplace (place, Waiting{ value, false, now(), last, {} });
+    auto& entry = found->second;
+    const bool isMoved = entry.value.word != value.word && units.isLate (place.unit); // by a hand
+    entry.isTogether = numScopes > 0 || (entry.isTogether && ! isMoved);
+    entry.next.reset();
+    if (! isNew && ! entry.isTogether && value.loudness > entry.value.loudness)
+        entry.next = value;
+    else
+        entry.value = value;
 }
 
 void MixOnItsWay::sendUnitSetting (std::uint64_t unit, unsigned code, int value)
@@ -99,13 +110,19 @@ bool MixOnItsWay::mayLeave (const Place& place, const Waiting& message) const
         && (own > step || (own == rises && moves.arePlugIns())
             || (own != falls && units.isLate (place.unit))))
         return false;
-    return own != rises || (! isChannelBehind (place) && ! waitsForPlugIns (place));
+    return own != rises || (! isChannelBehind (place, message) && ! waitsForPlugIns (place));
 }
 
-bool MixOnItsWay::isChannelBehind (const Place& place) const
+/** A mark behind it. */
+UnitProgress::Mark MixOnItsWay::findLastSetting (const Place& place) const
 {
     const auto last = lastSettings.find ({ place.unit, place.channel });
-    return last != lastSettings.end() && units.isAwaited (place.unit, last->second);
+    return last != lastSettings.end() ? last->second : 0;
+}
+
+bool MixOnItsWay::isChannelBehind (const Place& place, const Waiting& message) const
+{
+    return units.isAwaited (place.unit, message.isTogether ? findLastSetting (place) : message.after);
 }
 
 /** Plug-ins in front of a level or behind it. All inputs may come by an aux. */
@@ -120,11 +137,12 @@ int MixOnItsWay::sendAllThatMay()
 {
     const bool isAskingAnyway = getTimerInterval() == pollMs;
     if (! isAskingAnyway
-        && std::any_of (
-            waiting.begin(), waiting.end(),
-            [this] (const auto& entry) {
-                return isChannelBehind (entry.first) && stepOf ({ entry.first, entry.second.value }) == rises;
-            }))
+        && std::any_of (waiting.begin(), waiting.end(),
+                        [this] (const auto& entry)
+                        {
+                            return isChannelBehind (entry.first, entry.second)
+                                   && stepOf ({ entry.first, entry.second.value }) == rises;
+                        }))
         askUnits();
 
     Messages ready;
@@ -136,7 +154,10 @@ int MixOnItsWay::sendAllThatMay()
         const auto entry = waiting.find (place);
         if (now() - entry->second.since > pollMs)
             leftLate[place.unit] = now();
-        waiting.erase (entry);
+        if (const auto next = entry->second.next)
+            entry->second = { *next, false, now(), findLastSetting (place), {} };
+        else
+            waiting.erase (entry);
     }
     return leave (ready);
 }
@@ -465,7 +486,7 @@ void MixOnItsWay::silenceMeanwhile (std::uint64_t unit, unsigned channel)
 {
     for (const auto& [place, value] : sent)
         if (place.unit == unit && place.channel == channel && isLevel (place) && *value.loudness > 0)
-            waiting.try_emplace (place, Waiting{ value, true, now() });
+            waiting.try_emplace (place, Waiting{ value, true, now(), 0, {} });
     silence (unit, channel);
 }
 

@@ -128,13 +128,17 @@ private:
         Value value;
         bool isTogether; ///< with others
         double since;
+        UnitProgress::Mark after;  ///< what a hand's value waits for
+        std::optional<Value> next; ///< a louder one, for when this has left
     };
 
     Step stepOf (const Message&) const;
     bool mayLeave (const Place&, const Waiting&) const;
     void askUnits();
     void catchUp (std::uint64_t unit);
-    bool isChannelBehind (const Place&) const;
+    void put (const Place&, const Value&);
+    UnitProgress::Mark findLastSetting (const Place&) const;
+    bool isChannelBehind (const Place&, const Waiting&) const;
     bool waitsForPlugIns (const Place&) const;
     int sendAllThatMay();
     int leave (const Messages&);
