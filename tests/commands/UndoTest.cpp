@@ -704,21 +704,25 @@ TEST_F (UndoTest, APastedMixLeavesTheSidesOfAPairWhereTheyAre)
     }
 }
 
-TEST_F (UndoTest, APastedMixTakesNobodysOutput)
+TEST_F (UndoTest, APastedMixBringsWhatItsNewChannelCanHave)
 {
     auto &corvane = AddMixer (kMixerTypeCorvane), &another = AddMixer (kMixerTypeCorvane);
     auto &source = Input (corvane, 0), &neighbour = Input (corvane, 1), &elsewhere = Input (another, 0);
     source.SetInt (kPropOutputDestination, 9);
     neighbour.SetInt (kPropOutputDestination, 12);
-    auto& pair = Input (another, 2);
+    auto &pair = Input (another, 2), &line = Input (another, 6);
     pair.SetBool (kPropStereo, true);
+    source.SetBool (kPropPhaseInvert, true);
 
     ASSERT_EQ (post ("CopyChannel", { { "channelPath", pathOf (source) } }), 0);
-    const juce::Array<juce::var> targets{ pathOf (neighbour), pathOf (elsewhere), pathOf (pair) };
+    const juce::Array<juce::var> targets{ pathOf (neighbour), pathOf (elsewhere), pathOf (pair),
+                                          pathOf (line) };
     ASSERT_EQ (post ("PasteChannel", { { "channelPaths", targets } }), 0);
     EXPECT_EQ (neighbour.GetInt (kPropOutputDestination), 12);
     EXPECT_EQ (elsewhere.GetInt (kPropOutputDestination), 9);
     EXPECT_EQ (pair.GetInt (kPropOutputDestination), -1) << "no pair begins with a second output";
+    EXPECT_TRUE (pair.GetBool (kPropPhaseInvert));
+    EXPECT_FALSE (line.GetBool (kPropPhaseInvert)) << "it has no switch for that";
 }
 
 /** Nobody's step links them then, so an undo finds a pair where there was a single microphone. */

@@ -443,7 +443,7 @@ private:
 
     bool CanLoadPellaneXML (const juce::XmlElement&);
     void KeepSides (juce::XmlElement&);
-    void KeepOutput (juce::XmlElement&);
+    void FitCopy (juce::XmlElement&);
     void ClearInsertsAfter (const juce::XmlElement&);
     void RestoreCustomPreamp (const juce::XmlElement& saved);
     void CheckPowerOfOlderPair (const juce::XmlElement&);

@@ -151,7 +151,7 @@ Status CMxInput::FromOwnXml (juce::XmlElement& element, bool createNew, std::uin
         St48VPower::set48VPowerLater (*this);
     KeepSides (element);
     if (element.hasAttribute (copiedPair))
-        KeepOutput (element);
+        FitCopy (element);
     const auto status = CMxChannel::FromOwnXml (element, createNew, hardwareId);
     if (! StPellaneXMLMode::Active() && GetBool (kPropIsolate) == 0)
         ClearInsertsAfter (element);
@@ -178,9 +178,13 @@ void CMxInput::KeepSides (juce::XmlElement& element)
         element.removeChildElement (FindPropertyElement (element, property), true);
 }
 
-/** An output carries one channel, so a copied mix brings none that another channel has, as that from which it comes. */
-void CMxInput::KeepOutput (juce::XmlElement& element)
+/** A copied mix brings no inverted phase where there is no switch for it. An output carries one channel, so it brings none
+    that another one has, as that from which it comes. */
+void CMxInput::FitCopy (juce::XmlElement& element)
 {
+    if (! SupportsPreamp())
+        element.removeChildElement (FindPropertyElement (element, kPropPhaseInvert), true);
+
     auto* mixer = GetMixer();
     const auto* saved = FindPropertyElement (element, kPropOutputDestination);
     const int output = saved != nullptr ? saved->getAllSubText().getIntValue() : -1;
