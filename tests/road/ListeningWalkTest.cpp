@@ -326,14 +326,18 @@ protected:
             if (std::any_of (differences.begin(), differences.end(), isOnItsWay)
                 || ! isEven (take.numFrames() - 1)) // the settings of an insert, which aren't in the record
                 continue;
+            size_t first = 0, numUneven = 0;
+            double farthest = level;
             for (size_t frame = 0; frame < take.numFrames(); ++frame)
-                if (! isEven (frame))
+                if (const double now = take.at (frame, input); ! isEven (frame))
                 {
-                    holes += "  the take of " + path + " goes from " + std::to_string (level) + " to "
-                             + std::to_string (take.at (frame, input)) + " "
-                             + std::to_string (double (frame) / 44.1) + " ms after the start\n";
-                    break;
+                    first = numUneven++ == 0 ? frame : first;
+                    farthest = std::abs (now - level) > std::abs (farthest - level) ? now : farthest;
                 }
+            if (numUneven > 0)
+                holes += "  the take of " + path + " goes from " + std::to_string (level) + " to "
+                         + std::to_string (farthest) + " for " + std::to_string (double (numUneven) / 44.1)
+                         + " ms, " + std::to_string (double (first) / 44.1) + " ms after the start\n";
         }
         return holes;
     }
