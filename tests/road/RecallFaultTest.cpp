@@ -190,37 +190,43 @@ protected:
     }
 };
 
+/** Whichever of them is the first. */
 TEST_F (LooseCable, TheOtherUnitGoesOnWithItsPlugIns)
 {
     MixerClient client (engine.getPort());
-    const CardCables cables{ driver, card };
-    const auto insert = input + "/effects/0", gain = insert + "/parameters/0/NormalizedValue";
-    ASSERT_TRUE (cables.feed ({ 0.01f }));
-    client.set (monitor + "/CRMonitorLevel", "0.0");
-    client.set (input + "/Pan", "-1.0");
-    client.set (insert + "/EffectName", "\"ZTK Sample Strip\"");
-    ASSERT_TRUE (eventually ([&] { return ! client.get (gain).empty(); }));
-    client.set (gain, "0.25");
     ASSERT_TRUE (isOnline (true, 1));
-
-    const auto countOthers = [level = 0.01 * std::pow (10, -12 / 20.)] (const CardRecording& recording)
+    client.set (monitor + "/CRMonitorLevel", "0.0");
+    for (const int unit : { 0, 1 })
     {
-        size_t count = recording.numFrames() == 0;
-        for (size_t frame = 0; frame < recording.numFrames(); ++frame)
-            count += std::abs (recording.at (frame, monitorLeft) / level - 1) > 0.06;
-        return count;
-    };
-    const auto waitATenth = [] { std::this_thread::sleep_for (std::chrono::milliseconds (100)); };
-    ASSERT_TRUE (eventually ([&] { return countOthers (cables.record (waitATenth)) == 0; }));
+        const CardCables cables{ driver, cardOf (unit) };
+        const auto channel = "/devices/" + std::to_string (unit) + "/inputs/0",
+                   insert = channel + "/effects/0", gain = insert + "/parameters/0/NormalizedValue";
+        ASSERT_TRUE (cables.feed ({ 0.01f }));
+        client.set (channel + "/Pan", "-1.0");
+        client.set (insert + "/EffectName", "\"ZTK Sample Strip\"");
+        ASSERT_TRUE (eventually ([&] { return ! client.get (gain).empty(); }));
+        client.set (gain, "0.25");
 
-    const auto recording = cables.record (
-        [&]
+        const auto countOthers = [level = 0.01 * std::pow (10, -12 / 20.)] (const CardRecording& recording)
         {
-            pull (1);
-            EXPECT_TRUE (isOnline (false, 1));
-            plug (1);
-            EXPECT_TRUE (isOnline (true, 1));
-            waitATenth();
-        });
-    EXPECT_EQ (countOthers (recording), 0u) << "of " << recording.numFrames() << " frames";
+            size_t count = recording.numFrames() == 0;
+            for (size_t frame = 0; frame < recording.numFrames(); ++frame)
+                count += std::abs (recording.at (frame, monitorLeft) / level - 1) > 0.06;
+            return count;
+        };
+        const auto waitATenth = [] { std::this_thread::sleep_for (std::chrono::milliseconds (100)); };
+        ASSERT_TRUE (eventually ([&] { return countOthers (cables.record (waitATenth)) == 0; }));
+
+        const auto recording = cables.record (
+            [&]
+            {
+                pull (1 - unit);
+                EXPECT_TRUE (isOnline (false, 1));
+                plug (1 - unit);
+                EXPECT_TRUE (isOnline (true, 1));
+                waitATenth();
+            });
+        EXPECT_EQ (countOthers (recording), 0u) << "of " << recording.numFrames() << " frames";
+        ASSERT_TRUE (cables.feed ({ 0 }));
+    }
 }

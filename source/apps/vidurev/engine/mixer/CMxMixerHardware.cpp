@@ -8,6 +8,7 @@
 #include "engine/channels/MixOnItsWay.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/mixer/StPluginsStay.h"
 #include "engine/mixer/UnitPanel.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/model/StMixerState.h"
@@ -345,6 +346,7 @@ void CMxMixer::SetMultiUnitOrder (unsigned order)
     if (root == nullptr)
         return;
 
+    const StPluginsStay allGoOn;
     StMixerState state;
     state.SetMixerState (kMixerStateUnloaded);
     const bool isRackUnit = ZTK2Models::IsRackSystem (m_mixerTypeId);
@@ -523,8 +525,7 @@ std::vector<int> CMxMixer::GetPluginConditions()
     auto* root = GetRoot();
     if (m_topology == nullptr || root == nullptr)
         return {};
-    std::vector<int> conditions{ m_online, GetMultiUnitOrder(), root->GetInt (kPropSampleRate), m_cueBusCount,
-                                 m_maxSpans };
+    std::vector<int> conditions{ m_online, root->GetInt (kPropSampleRate), m_cueBusCount, m_maxSpans };
     for (const auto type : inputTypes)
         conditions.push_back (m_topology->ChannelCount (this, kInput, type));
     return conditions;
