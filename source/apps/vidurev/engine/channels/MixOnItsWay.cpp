@@ -146,9 +146,14 @@ int MixOnItsWay::sendAllThatMay()
         askUnits();
 
     Messages ready;
+    std::set<std::uint64_t> changed; // who then takes nothing for long may lose its plug-ins
     for (const auto& [place, message] : waiting)
         if (mayLeave (place, message))
+        {
             ready.emplace_back (place, message.value);
+            if (message.isTogether)
+                changed.insert (place.unit);
+        }
     for (const auto& [place, value] : ready)
     {
         const auto entry = waiting.find (place);
@@ -159,7 +164,10 @@ int MixOnItsWay::sendAllThatMay()
         else
             waiting.erase (entry);
     }
-    return leave (ready);
+    const int status = leave (ready);
+    for (const auto unit : changed)
+        units.mark (unit);
+    return status;
 }
 
 int MixOnItsWay::leave (const Messages& messages)
@@ -296,6 +304,7 @@ void MixOnItsWay::goOn()
         movingPlugIns.clear();
         doAuxesMove = false;
         held.clear();
+        haveBeenLate.clear();
         plugInsArrive.reset();
         haveTriedAgain = false;
     }
@@ -330,7 +339,7 @@ void MixOnItsWay::keepGoing()
 {
     constexpr int restMs = 20;
     const bool isUrgent =
-        step != rises || ! movingPlugIns.empty() || ! held.empty()
+        step != rises || ! movingPlugIns.empty() || ! held.empty() || ! haveBeenLate.empty()
         || std::any_of (waiting.begin(), waiting.end(),
                         [this] (const auto& entry) { return ! units.isLate (entry.first.unit); });
     const int interval = isUrgent ? pollMs : units.isAnyBehind() ? restMs : 0;
@@ -343,12 +352,11 @@ void MixOnItsWay::keepGoing()
 /** A late unit gets the rest of the mix as a change of its own, behind plug-ins that were as late. */
 void MixOnItsWay::catchUp (std::uint64_t unit)
 {
+    step = falls;
+    haveBeenLate.insert (unit);
     for (const auto& [place, message] : waiting)
         if (place.unit == unit && message.isTogether)
-        {
             held.insert (place);
-            step = falls;
-        }
 }
 
 //======================================================================================================================
@@ -375,7 +383,7 @@ void MixOnItsWay::movePlugIns()
         for (auto* mixer : Mixers::all())
             mixer->ForEachPluginRow ([] (CMxPluginHelper& row) { row.PluginMakeRoom(); });
     }
-    if (! movingPlugIns.empty() || ! held.empty())
+    if (! movingPlugIns.empty() || ! held.empty() || ! haveBeenLate.empty())
         awaitPlugIns();
 }
 
@@ -385,16 +393,14 @@ bool MixOnItsWay::bringBackPlugIns()
     if (std::exchange (haveTriedAgain, true) || DMixer::GetZTK2Info()->NumCrashedDSPs() == 0
         || KeptPlaces::get().getLoads() > 0)
         return false;
-    std::set<std::uint64_t> units;
+    auto wanting = haveBeenLate;
     for (const auto& channel : movingPlugIns)
-        units.insert (channel.first);
-    for (const auto& place : held)
-        units.insert (place.unit);
+        wanting.insert (channel.first);
 
     bool areBack = false;
     const ChainWiring::StLater inOneGo;
-    for (const auto unit : units)
-        if (auto* mixer = Mixers::find (unit))
+    for (const auto unit : wanting)
+        if (auto* mixer = Mixers::find (unit); mixer != nullptr && ! units.isLate (unit))
             areBack = mixer->PluginRetryFailed ([] { return true; }) || areBack;
     if (areBack)
         awaitPlugIns();

@@ -177,6 +177,7 @@ private:
         takesInFront; ///< how many channels the chain has; 0 is behind
     bool doTakesMove = false;
     std::set<Place> held;
+    std::set<std::uint64_t> haveBeenLate; ///< units whose plug-ins may have lost their places
     int numAwaited = 0, numWirings = 0;
     std::optional<double> plugInsArrive;              ///< unset while chains are wired
     bool areSettingsKept = false;                     ///< by plug-ins that have been wired since

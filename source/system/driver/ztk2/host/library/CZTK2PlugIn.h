@@ -94,7 +94,9 @@ private:
     int64_t sumOfLoads() const;
     int32_t loadAdjustment() const;
 
-    // Processing.
+    // Processing, with the mutex held.
+    ZTK2Status exchange (const float* const* inputs, float* const* outputs, uint32_t frames, uint32_t sum,
+                         int32_t* subPlug);
     ZTK2Status sendPending();
     ZTK2Status runLink (uint32_t ticks, bool withParameters, bool withReadback, uint32_t framesWanted);
     const float* const* inputChannels (const float* const* inputs);

@@ -21,7 +21,13 @@ ZTK2Status CZTK2PlugIn::Process (const float* const* inputs, float* const* outpu
         frames = 0;
     if (frames > m_maxFrames)
         return kZTK2ErrInvalidFrameCount;
+    const ZTK2Status status = exchange (inputs, outputs, frames, sum, subPlug);
+    return m_synchronousMode && mayGoOn (status) ? kZTK2OK : status;
+}
 
+ZTK2Status CZTK2PlugIn::exchange (const float* const* inputs, float* const* outputs, uint32_t frames,
+                                  uint32_t sum, int32_t* subPlug)
+{
     ZTK2Status status = kZTK2OK;
     if (! std::exchange (m_hasProcessed, true) && m_driver->SendAllParametersOnFirstProcess())
         status = sendPending();
@@ -49,7 +55,7 @@ ZTK2Status CZTK2PlugIn::Process (const float* const* inputs, float* const* outpu
     m_parameters.packTimed (ticks, reachesDSP);
 
     status = runLink (ticks, withParameters, reachesDSP && isDue, frames);
-    if (m_synchronousMode && (status == kZTK2ErrBusReset || mayGoOn (status)))
+    if (m_synchronousMode && status == kZTK2ErrBusReset)
         status = kZTK2OK;
     if (ZTFAILED (status))
     {
