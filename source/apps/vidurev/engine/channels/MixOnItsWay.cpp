@@ -397,14 +397,14 @@ bool MixOnItsWay::bringBackPlugIns()
     for (const auto& channel : movingPlugIns)
         wanting.insert (channel.first);
 
-    bool areBack = false;
+    bool areAwaited = ! haveBeenLate.empty(); // others may just have brought some back
     const ChainWiring::StLater inOneGo;
     for (const auto unit : wanting)
         if (auto* mixer = Mixers::find (unit); mixer != nullptr && ! units.isLate (unit))
-            areBack = mixer->PluginRetryFailed ([] { return true; }) || areBack;
-    if (areBack)
+            areAwaited = mixer->PluginRetryFailed ([] { return true; }) || areAwaited;
+    if (areAwaited)
         awaitPlugIns();
-    return areBack;
+    return areAwaited;
 }
 
 /** Takes that are to hear their plug-ins do so before anything rises. */
