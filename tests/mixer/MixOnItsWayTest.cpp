@@ -300,6 +300,33 @@ TEST_F (MixOnItsWayTest, PlugInsPlayOnUntilItIsTheirTurn)
     EXPECT_TRUE (runUntil ([&log] { return ! log.running; }));
 }
 
+/** DSPs that stand still may cost plug-ins their places. */
+TEST_F (MixOnItsWayTest, PlugInsThatWereLostAreBackBeforeAnythingRises)
+{
+    auto& insert = dynamic_cast<CMxEffect&> (*input (0).CMxBase::FindChild (kEffect, 0));
+    insert.SetString (kPropEffectName, "Alpha");
+    input (1).SetFloat (kPropFaderLevel, -40);
+    runFor (400); // it is in place
+    auto& plugIn = InstalledPlugIns::logOf (*insert.getAudioPluginInstance());
+    const int starts = plugIn.starts;
+
+    driver.ForgetCalls();
+    driver.takesSettings = false;
+    {
+        const MixOnItsWay::StTogether together;
+        input (0).SetFloat (kPropFaderLevel, -40);
+        input (1).SetFloat (kPropFaderLevel, 0);
+    }
+    plugIn.errorDisabled = true;
+    driver.dspState = kDSPCrashed;
+    runFor (2200); // nobody waits for it any more
+    EXPECT_EQ (plugIn.starts, starts);
+    driver.takesSettings = true;
+    EXPECT_TRUE (runUntil ([&] { return plugIn.starts > starts; }, 1000));
+    EXPECT_FALSE (isFaderSent (1));
+    EXPECT_TRUE (runUntil ([this] { return isFaderSent (1); }, 1000));
+}
+
 /** Until plug-ins have arrived, a take stays in front of them, but only where it hears that very chain. */
 TEST_F (MixOnItsWayTest, TakesGoOnBehindPlugInsOnceTheseAreThere)
 {
