@@ -386,6 +386,17 @@ protected:
         current = end;
     }
 
+    void savePreset (const std::string& channel)
+    {
+        client->ask (
+            "post /SaveAsPreset {\"pluginName\": \"Channel Strip\", \"presetName\": \"Walk\", \"path\": "
+            + quote (channel) + "}");
+    }
+    void stepToPreset (const std::string& channel, const Mix& end)
+    {
+        step ("preset of " + channel, end, [&] { client->set (channel + "/Preset", quote ("Walk")); });
+    }
+
     void recall (const Mix& mix) { client->set ("/Snapshot", quote ("001 - Walk/" + mix.name)); }
 
     /** For a moment, in which the next mix may be called up. */
@@ -508,6 +519,16 @@ TEST_F (WalkThatListens, ATakeHearsNoPlugInOnItsWay)
         step (songs[next].name, mixes[next], [&] { client->set ("/Snapshot", quote (songs[next].name)); });
 }
 
+TEST_F (WalkThatListens, ATakeHearsNothingOfAPresetWithTheModelThatIsThere)
+{
+    const auto channel = inputPath (0, 0), preamp = channel + "/preamps/0";
+    set ({ { preamp + "/effects/0/EffectName", quote ("ZTK Sample Preamp") },
+           { preamp + "/GainTapered", "0.5" } });
+    current = listen();
+    savePreset (channel);
+    stepToPreset (channel, current);
+}
+
 TEST_F (WalkThatListens, NoMixIsLouderOnTheWayThanBeforeAndAfter)
 {
     const auto end =
@@ -595,12 +616,9 @@ TEST_F (WalkThatListens, NoMixIsLouderOnTheWayThanBeforeAndAfter)
             case 7:
             {
                 const auto channel = inputPath (roll (numUnits), chooseInput());
-                client->ask ("post /SaveAsPreset {\"pluginName\": \"Channel Strip\", \"presetName\": "
-                             "\"Walk\", \"path\": "
-                             + quote (channel) + "}");
+                savePreset (channel);
                 setByHand (choosePreset (channel, channel.back() < '0' + numPreamps));
-                step ("preset of " + channel, before,
-                      [&] { client->set (channel + "/Preset", quote ("Walk")); });
+                stepToPreset (channel, before);
                 break;
             }
             case 8:

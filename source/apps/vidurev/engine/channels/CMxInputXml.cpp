@@ -255,6 +255,7 @@ void CMxInput::CheckPowerOfOlderPair (const juce::XmlElement& element)
     SetBool (kProp48VEnable, false);
 }
 
+/** The same model plays on with other settings. */
 void CMxInput::RestoreCustomPreamp (const juce::XmlElement& saved)
 {
     auto* restored = PluginRestoreStateFromXml (saved);
@@ -334,11 +335,11 @@ void CMxInput::LoadChannelStripPreampEffect (const juce::XmlElement* element)
 {
     if (element == nullptr || ! SupportsPreamp())
         return;
+    if (const auto* saved = element->getChildByName (kPreampTag))
+        RestoreCustomPreamp (*saved);
+    else
+        Set (kPropCustomIntegratedPreamp, PropValue::FromPointer (nullptr));
     m_missingPreamp = nullptr;
-    Set (kPropCustomIntegratedPreamp, PropValue::FromPointer (nullptr));
-    for (auto* saved : element->getChildWithTagNameIterator (kPreampTag))
-        if (auto* restored = PluginRestoreStateFromXml (*saved))
-            Set (kPropCustomIntegratedPreamp, PropValue::FromPointer (restored));
 }
 
 void CMxInput::LoadChannelStripPreampProperties (const juce::XmlElement* element)
