@@ -217,6 +217,26 @@ TEST (DirectOutputs, StayWhereTheUserHasPutThem)
     EXPECT_EQ (input (7)->GetInt (kPropOutputDestination), -1) << "the monitor needs it, and says so at once";
 }
 
+/** A cue of the first unit needs that output, and the other one has the cues meanwhile. */
+TEST (DirectOutputs, ComeBackWithTheFirstUnit)
+{
+    constexpr int lineOne = 8;
+    TwoUnits units (kCorvane);
+    auto* const input = units.Expander().FindChild (kInput, 0);
+    units.Master().FindOutput (DMixer::kIOCue)->SetInt (kPropOutputDestination, lineOne);
+    input->SetInt (kPropOutputDestination, lineOne);
+
+    units.Pull (kFirst);
+    EXPECT_EQ (input->GetInt (kPropOutputDestination), -1);
+    units.PlugInAgain (kFirst);
+    EXPECT_EQ (input->GetInt (kPropOutputDestination), lineOne);
+
+    units.Pull (kFirst);
+    input->SetInt (kPropOutputDestination, lineOne + 4);
+    units.PlugInAgain (kFirst);
+    EXPECT_EQ (input->GetInt (kPropOutputDestination), lineOne + 4) << "somebody has chosen another one";
+}
+
 TEST (RemoteMonitor, StaysOffWhenTheUserWantsItOff)
 {
     TwoUnits units (kKelmoor);

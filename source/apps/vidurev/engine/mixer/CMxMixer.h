@@ -289,6 +289,14 @@ private:
     std::bitset<32> m_diskChannels; ///< those in use
     std::bitset<8> m_directOutputSignals;
 
+    /** A channel's output that somebody else has while a unit is away. It counts for the same session only. */
+    struct DisplacedRoute
+    {
+        juce::WeakReference<CMxBase> channel;
+        int destination, session;
+    };
+    std::vector<DisplacedRoute> m_displacedRoutes;
+
     int m_soloCount = 0;
     std::vector<std::uint32_t> m_clearedSolos; ///< object identifiers
 

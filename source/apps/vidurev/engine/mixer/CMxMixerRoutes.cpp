@@ -7,8 +7,10 @@
 #include "engine/channels/TypedChildren.h"
 #include "engine/channels/ValueEntry.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/mixer/Mixers.h"
 #include "engine/model/CMxMixerTree.h"
 #include "engine/root/DMixer.h"
+#include "engine/root/SessionTree.h"
 #include "engine/topology/CMxStrings.h"
 #include "engine/topology/MixerTypeBase.h"
 
@@ -133,12 +135,31 @@ bool CMxMixer::OccupiesSyncOut (CMxOutput& physical, int output, bool stereo)
 void CMxMixer::ValidateFlexRoutes()
 {
     // How many inputs have a destination doesn't count here: those that have one already keep it.
-    const auto validate = [this] (CMxBase& channel)
+    const auto isFree = [this] (CMxBase& channel, int destination)
+    { return IsSyncOutEnabled (destination, kNone, channel.GetBool (kPropStereo), false, &channel); };
+
+    // A unit that stands in for the first one has its cues, which may take the outputs of channels meanwhile.
+    const bool isOneAway = Mixers::countOnline() < static_cast<int> (Mixers::all().size());
+    for (const auto& displaced : std::exchange (m_displacedRoutes, {}))
+    {
+        auto* channel = displaced.channel.get();
+        if (channel == nullptr || displaced.session != GetSessionNumber()
+            || channel->GetInt (kPropOutputDestination) != kNone)
+            continue;
+        if (isFree (*channel, displaced.destination))
+            channel->SetInt (kPropOutputDestination, displaced.destination);
+        else
+            m_displacedRoutes.push_back (displaced);
+    }
+
+    const auto validate = [&] (CMxBase& channel)
     {
         const int destination = channel.GetInt (kPropOutputDestination);
-        if (destination != kNone
-            && ! IsSyncOutEnabled (destination, kNone, channel.GetBool (kPropStereo), false, &channel))
-            channel.SetInt (kPropOutputDestination, kNone);
+        if (destination == kNone || isFree (channel, destination))
+            return;
+        channel.SetInt (kPropOutputDestination, kNone);
+        if (isOneAway)
+            m_displacedRoutes.push_back ({ &channel, destination, GetSessionNumber() });
     };
     for (auto* input : TypedChildren<CMxInput> (*this, kInput))
         validate (*input);
