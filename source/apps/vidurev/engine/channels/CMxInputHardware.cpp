@@ -20,8 +20,6 @@ using ChannelMath::PanPair;
 namespace
 {
 constexpr unsigned kMainMix = 0;
-constexpr unsigned kCustomPreampCode = 8;
-constexpr unsigned kOutputDestinationCode = 19;
 constexpr int kNoOutputDestination = 0x1FFFF;
 
 /** The DSP needs this long to switch a custom preamp in or out. */
@@ -30,8 +28,7 @@ constexpr int kCustomPreampSwitchMs = 80;
 /** The DSP needs this long to take the gain back before a custom preamp takes over. */
 constexpr int kPreampGainSettleMs = 80;
 
-/** Line or mic, pad, link, phantom power, low cut and phase; Hi-Z. */
-constexpr bool isPanelSwitch (unsigned code) { return code <= 5 || code == 20; }
+constexpr bool isPanelSwitch (unsigned code) { return code <= kZTK2InputScale || code == kZTK2InputHiZ; }
 constexpr bool isPanelKnob (unsigned code)
 {
     return code == kZTK2InputGainKnob || code == kZTK2InputOutputKnob || code == kZTK2InputCleanOutputKnob;
@@ -63,7 +60,7 @@ std::optional<MixOnItsWay::Value> heardValue (CMxInput& input, unsigned code, in
         case kZTK2InputLink:
         case kZTK2InputLowCut:
         case kZTK2InputFixedLine:
-        case kOutputDestinationCode:
+        case kZTK2InputDirectOutput:
             return MixOnItsWay::Value{ value, {} };
         default:
             return {};
@@ -315,7 +312,7 @@ void CMxInput::SendCustomPreampSwitch()
 {
     const bool isOn =
         m_customPreamp.instance != nullptr && m_customPreamp.power != 0 && m_customPreampComes == nullptr;
-    SendInputParam (kCustomPreampCode, isOn, ownMicrophone);
+    SendInputParam (kZTK2InputCustomPreamp, isOn, ownMicrophone);
     if (std::exchange (m_customPreampInUnit, isOn) != isOn)
         m_preampSwitchEnd = juce::Time::getMillisecondCounterHiRes() + kCustomPreampSwitchMs;
 }
@@ -479,7 +476,7 @@ void CMxInput::SendInputParam (unsigned code, int value, unsigned microphones)
 {
     if (GetZTK2Info() == nullptr)
         return;
-    if (code != kOutputDestinationCode && GetRestOfPreampSwitch() > 0)
+    if (code != kZTK2InputDirectOutput && GetRestOfPreampSwitch() > 0)
         m_stateWaits = true; // the preamp misses this one, and is sent all once it has switched
     if (isPanelKnob (code))
         GetMixer()->PanelKnobSent();
@@ -537,7 +534,7 @@ Status CMxInput::PushOutputDestination()
     const bool inMonitor = m_ioType == kIOTalkbackMic ? mixer.GetBool (kPropTalkbackInPhysicalCR)
                                                       : m_directOutputMonitorMix != 0;
     const bool feedsPair = IsStereo() && (m_hardwareChannel & 1) == 0;
-    SendInputParam (kOutputDestinationCode,
+    SendInputParam (kZTK2InputDirectOutput,
                     static_cast<int> (m_directOutputSignal) | (m_outputDestination & 0xFF) << 8
                         | inMonitor << 16 | feedsPair << 17,
                     ownMicrophone);
@@ -547,7 +544,7 @@ Status CMxInput::PushOutputDestination()
 void CMxInput::ClearOutputDestinationOnHardware()
 {
     if (IsInUse() && GetMixer() != nullptr)
-        SendInputParam (kOutputDestinationCode, kNoOutputDestination, ownMicrophone);
+        SendInputParam (kZTK2InputDirectOutput, kNoOutputDestination, ownMicrophone);
     m_directOutputSignal = CMxMixer::noDirectOutputSignal;
 }
 

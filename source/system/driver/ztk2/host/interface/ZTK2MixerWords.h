@@ -15,6 +15,7 @@ enum ZTK2InputParam : uint32_t
     kZTK2InputScale = 5, ///< the bits of a float: -1 turns the phase
     kZTK2InputGain = 6,
     kZTK2InputImpedance = 7,
+    kZTK2InputCustomPreamp = 8, ///< whether a plug-in takes the place of the unit's preamp
     kZTK2InputGainDisplay = 9,
     kZTK2InputGainKnob = 10,
     kZTK2InputOutputKnob = 11,
@@ -25,8 +26,10 @@ enum ZTK2InputParam : uint32_t
     kZTK2InputKnobSteps = 16,
     kZTK2InputHiZImpedance = 17,
     kZTK2InputSelectedKnob = 18,
+    kZTK2InputDirectOutput = 19,
     kZTK2InputHiZ = 20,
-    kZTK2InputFixedLine = 21
+    kZTK2InputFixedLine = 21,
+    kZTK2InputSpan = 22 ///< the input whose DSP goes on with this one's plug-ins
 };
 
 /** What can be set on a unit as a whole: ZTK2SetMixerParam::a of kind kZTK2MixerOther. */

@@ -60,9 +60,9 @@ ZTK2Status CZTK2DeviceMixer::Initialize (IZTK2Device* device, ZTK2DeviceType dev
     for (Input& input : m_inputs)
     {
         input = Input();
-        input.params[kInputScale] = kUnityGain;
-        input.params[kInputDirectOutRoute] = kNoRoute;
-        input.params[kInputSpan] = FW_SYNCH_IN_INVALID;
+        input.params[kZTK2InputScale] = kUnityGain;
+        input.params[kZTK2InputDirectOutput] = kNoRoute;
+        input.params[kZTK2InputSpan] = FW_SYNCH_IN_INVALID;
     }
     return kZTK2OK;
 }
@@ -199,7 +199,7 @@ ZTK2Status CZTK2DeviceMixer::SetInputParam (uint32_t input, uint32_t kind, uint3
         return kZTK2ErrInvalidArgument;
     const bool scalesInDSP = input >= firstDSPScaledInput[m_mixerType];
     const bool forDSP =
-        kind == kInputDirectOutRoute || kind == kInputSpan || (kind == kInputScale && scalesInDSP);
+        kind == kZTK2InputDirectOutput || kind == kZTK2InputSpan || (kind == kZTK2InputScale && scalesInDSP);
     return forDSP ? setDSPInputParam (input, kind, value, true) : setPanelInputParam (input, kind, value);
 }
 
@@ -207,9 +207,9 @@ ZTK2Status CZTK2DeviceMixer::setDSPInputParam (uint32_t input, uint32_t kind, ui
 {
     switch (kind)
     {
-        case kInputScale:
+        case kZTK2InputScale:
             return setScale (input, value);
-        case kInputDirectOutRoute:
+        case kZTK2InputDirectOutput:
             return setDirectOutRoute (input, value);
         default:
             return setSpan (input, value, store);
@@ -221,7 +221,7 @@ ZTK2Status CZTK2DeviceMixer::setScale (uint32_t input, uint32_t value)
     Input& target = m_inputs[input];
     if (isSpanTermination (target))
         return kZTK2OK;
-    target.params[kInputScale] = value;
+    target.params[kZTK2InputScale] = value;
     return sendForInput (target, kMsgInputParam, input, kDSPInputScale, value);
 }
 
@@ -237,11 +237,11 @@ ZTK2Status CZTK2DeviceMixer::setDirectOutRoute (uint32_t input, uint32_t value)
             logMixer (0x30194);
             return kZTK2ErrBrokenSpan;
         }
-        value = origin->params[kInputDirectOutRoute];
+        value = origin->params[kZTK2InputDirectOutput];
     }
     else
     {
-        target.params[kInputDirectOutRoute] = value;
+        target.params[kZTK2InputDirectOutput] = value;
     }
 
     ZTK2Status status = sendForInput (target, kMsgInputParam, input, kDSPInputRoute, value);
@@ -281,7 +281,7 @@ ZTK2Status CZTK2DeviceMixer::setSpan (uint32_t input, uint32_t value, bool store
     }
 
     if (store)
-        source.params[kInputSpan] = value;
+        source.params[kZTK2InputSpan] = value;
     ZTK2Status status = sendToDSP (source.dsp, kMsgInputParam, input, kDSPInputSpan, value);
     if (ZTFAILED (status))
         return status;
@@ -370,14 +370,14 @@ ZTK2Status CZTK2DeviceMixer::MoveInputToDSP (uint32_t input, uint32_t dsp, bool 
 
     Input& moved = m_inputs[input];
     if (clearSpan)
-        moved.params[kInputSpan] = FW_SYNCH_IN_INVALID;
+        moved.params[kZTK2InputSpan] = FW_SYNCH_IN_INVALID;
     setSpan (input, FW_SYNCH_IN_INVALID, false);
 
     if (moved.dsp == dsp)
     {
         logMixer (0x3062E, input);
-        setSpan (input, moved.params[kInputSpan], true);
-        return setDirectOutRoute (input, moved.params[kInputDirectOutRoute]);
+        setSpan (input, moved.params[kZTK2InputSpan], true);
+        return setDirectOutRoute (input, moved.params[kZTK2InputDirectOutput]);
     }
     moved.dsp = dsp;
     sendInput (input);
@@ -393,9 +393,9 @@ void CZTK2DeviceMixer::sendInput (uint32_t input)
             SetMixerBusParam (input, bus, side, sent.levels[bus][side]);
     logMixer (0x30652, input);
     if (input >= firstDSPScaledInput[m_mixerType])
-        setScale (input, sent.params[kInputScale]);
-    setDirectOutRoute (input, sent.params[kInputDirectOutRoute]);
-    setSpan (input, sent.params[kInputSpan], true);
+        setScale (input, sent.params[kZTK2InputScale]);
+    setDirectOutRoute (input, sent.params[kZTK2InputDirectOutput]);
+    setSpan (input, sent.params[kZTK2InputSpan], true);
 }
 
 void CZTK2DeviceMixer::SendAgain()

@@ -25,13 +25,6 @@ public:
     static constexpr uint32_t kNumSettings = 35;
     static constexpr uint32_t FW_SYNCH_IN_INVALID = 32;
 
-    enum InputParam : uint32_t
-    {
-        kInputScale = 5,
-        kInputDirectOutRoute = 19,
-        kInputSpan = 22
-    };
-
     struct Setting
     {
         uint32_t value;
