@@ -3,7 +3,8 @@
 // records meanwhile: the same holds for its take, and where a channel's own way stays as it is, the take is even. It goes for
 // $ZT_WALK_SECONDS from $ZT_WALK_SEED on, on $ZT_WALK_UNITS, which with ZT_WALK_PULLS=1 lose their cables
 // now and then, with $ZT_WALK_INSERTS in a channel, and with ZT_WALK_MODELS=1 also with models of preamps. With
-// ZT_WALK_PRINTS=1 some takes are recorded behind the inserts: one is enough then, since two can meet at their loudest.
+// ZT_WALK_PRINTS=1 some takes are recorded behind the inserts: one is enough then, without models, since two plug-ins can meet
+// at their loudest.
 
 #include "road/MixRecord.h"
 #include "road/RunningSystem.h"
