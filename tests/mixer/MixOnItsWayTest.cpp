@@ -332,14 +332,14 @@ TEST_F (MixOnItsWayTest, TakesGoOnBehindPlugInsOnceTheseAreThere)
 {
     auto& mix = *MixOnItsWay::get();
     const auto wire = [&mix] (unsigned channel, int numChannels, bool areInFront)
-    { return mix.wireTakes (unit, channel, numChannels, areInFront); };
+    { return mix.getPlugIns().wireTakes (unit, channel, numChannels, areInFront); };
     EXPECT_TRUE (wire (1, 1, true));
     EXPECT_TRUE (wire (3, 1, true));
     EXPECT_FALSE (wire (5, 1, false));
     {
         const MixOnItsWay::StTogether together;
         for (const unsigned channel : { 1, 3, 5 })
-            mix.plugInsMove (unit, channel, false);
+            mix.getPlugIns().move (unit, channel, false);
     }
     EXPECT_TRUE (wire (1, 1, false));
     EXPECT_FALSE (wire (5, 1, false));

@@ -6,8 +6,6 @@
 #include "engine/channels/ChannelSends.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/Mixers.h"
-#include "engine/plugins/CMxPluginHelper.h"
-#include "engine/plugins/KeptPlaces.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 
@@ -15,11 +13,8 @@
 
 namespace
 {
-constexpr int plugInsMoveMs = 150; ///< they glide to new settings, most within a tenth of a second
-constexpr int longestWayMs = 2000; ///< for plug-ins that don't say they have passed on their settings
 constexpr int readbackMs = 200;
 constexpr int pollMs = 3;
-constexpr int roundMs = 15; ///< in which a unit says that it has taken all
 
 double now() { return juce::Time::getMillisecondCounterHiRes(); }
 
@@ -107,7 +102,7 @@ bool MixOnItsWay::mayLeave (const Place& place, const Waiting& message) const
 {
     const auto own = stepOf ({ place, message.value });
     if (message.isTogether
-        && (own > step || (own == rises && moves.arePlugIns())
+        && (own > step || (own == rises && plugIns.areOnTheirWay())
             || (own != falls && units.isLate (place.unit))))
         return false;
     return own != rises || (! isChannelBehind (place, message) && ! waitsForPlugIns (place));
@@ -128,9 +123,10 @@ bool MixOnItsWay::isChannelBehind (const Place& place, const Waiting& message) c
 /** Plug-ins in front of a level or behind it. All inputs may come by an aux. */
 bool MixOnItsWay::waitsForPlugIns (const Place& place) const
 {
-    return movingPlugIns.count ({ place.unit, place.channel }) > 0 || held.count (place) > 0
-           || (place.kind == Place::returnLevel && ! movingPlugIns.empty())
-           || (doAuxesMove && (place.kind == Place::setting || feedsAux (place.code)));
+    const auto& moving = plugIns.channels();
+    return moving.count ({ place.unit, place.channel }) > 0 || held.count (place) > 0
+           || (place.kind == Place::returnLevel && ! moving.empty())
+           || (plugIns.areAuxes() && (place.kind == Place::setting || feedsAux (place.code)));
 }
 
 int MixOnItsWay::sendAllThatMay()
@@ -230,12 +226,8 @@ void MixOnItsWay::note (const Message& message)
 //======================================================================================================================
 MixOnItsWay::StTogether::StTogether()
 {
-    auto* mix = get();
-    if (mix == nullptr || mix->numScopes++ > 0)
-        return;
-    mix->plugInsThen.emplace();
-    if (! mix->chains)
-        mix->chains.emplace();
+    if (auto* mix = get(); mix != nullptr && mix->numScopes++ == 0)
+        mix->plugIns.changeBegins();
 }
 
 MixOnItsWay::StTogether::~StTogether()
@@ -244,27 +236,11 @@ MixOnItsWay::StTogether::~StTogether()
         mix->begin();
 }
 
-/** Plug-ins, links and sources change places each at a pace of their own, and nobody knows what a plug-in's settings do to its
-    level. What moves alone, or side by side, stays between the old mix and the new one. Others can meet at their loudest, and
-    so they do that unheard. */
 void MixOnItsWay::begin()
 {
     step = falls;
-    doTakesMove = false;
-    moves.add (plugInsThen->findMoves());
-    plugInsThen.reset();
-    if (moves.arePlugIns())
-        for (const auto* channels : { &moves.channels, &moves.turned })
-            movingPlugIns.insert (channels->begin(), channels->end());
-
-    const int numOthers = numAwaited + doSourcesMove(), areTurned = ! moves.turned.empty();
-    if (moves.numPlugIns + moves.areLinks + areTurned + numOthers > 1)
-        for (const auto& [unit, channel] : moves.channels)
-            silenceMeanwhile (unit, channel);
-    if (areTurned && numOthers > 0)
-        for (const auto& [unit, channel] : moves.turned)
-            silenceMeanwhile (unit, channel);
-
+    for (const auto& [unit, channel] : plugIns.changeEnds (doSourcesMove()))
+        silenceMeanwhile (unit, channel);
     sendStep();
     goOn();
 }
@@ -289,27 +265,12 @@ void MixOnItsWay::goOn()
     {
         step = static_cast<Step> (step + 1);
         if (step == changesPlaces)
-            movePlugIns();
+            plugIns.wire (! held.empty());
         sendStep();
     }
-    if (plugInSettings)
-    {
-        if (! units.isAnyAwaited (*plugInSettings))
-            plugInSettings.reset();
-        plugInsArrive = std::max (*plugInsArrive, now() + plugInsMoveMs - roundMs);
-    }
-    if (step == rises && numAwaited == 0 && plugInsArrive && now() >= *plugInsArrive && ! bringBackPlugIns()
-        && ! moveSendPoints())
-    {
-        movingPlugIns.clear();
-        doAuxesMove = false;
+    plugIns.followSettings();
+    if (step == rises && plugIns.haveArrived())
         held.clear();
-        haveBeenLate.clear();
-        plugInsArrive.reset();
-        haveTriedAgain = false;
-    }
-    if (step == rises && movingPlugIns.empty())
-        moves = {};
     if (step == rises)
         sendAllThatMay();
 
@@ -339,7 +300,7 @@ void MixOnItsWay::keepGoing()
 {
     constexpr int restMs = 20;
     const bool isUrgent =
-        step != rises || ! movingPlugIns.empty() || ! held.empty() || ! haveBeenLate.empty()
+        step != rises || plugIns.isAny() || ! held.empty()
         || std::any_of (waiting.begin(), waiting.end(),
                         [this] (const auto& entry) { return ! units.isLate (entry.first.unit); });
     const int interval = isUrgent ? pollMs : units.isAnyBehind() ? restMs : 0;
@@ -353,129 +314,32 @@ void MixOnItsWay::keepGoing()
 void MixOnItsWay::catchUp (std::uint64_t unit)
 {
     step = falls;
-    haveBeenLate.insert (unit);
+    plugIns.mayBeLostAt (unit);
     for (const auto& [place, message] : waiting)
         if (place.unit == unit && message.isTogether)
             held.insert (place);
 }
 
 //======================================================================================================================
-void MixOnItsWay::plugInsMove (std::uint64_t unit, unsigned channel, bool ofAux)
-{
-    if (numScopes == 0) // a hand at one of them
-        return;
-    movingPlugIns.insert ({ unit, channel });
-    doAuxesMove |= ofAux;
-}
-
 void MixOnItsWay::hold (const Place& place)
 {
     const StTogether andAwaitThem;
     held.insert (place);
 }
 
-void MixOnItsWay::movePlugIns()
-{
-    const ChainWiring::StLater later;
-    chains.reset();
-    {
-        const StSettingsTogether inOnePiece; // places on the DSPs are given back
-        for (auto* mixer : Mixers::all())
-            mixer->ForEachPluginRow ([] (CMxPluginHelper& row) { row.PluginMakeRoom(); });
-    }
-    if (! movingPlugIns.empty() || ! held.empty() || ! haveBeenLate.empty())
-        awaitPlugIns();
-}
-
-/** While DSPs stood still some may have found no place, or have lost it. They try again before anything rises. */
-bool MixOnItsWay::bringBackPlugIns()
-{
-    if (std::exchange (haveTriedAgain, true) || DMixer::GetZTK2Info()->NumCrashedDSPs() == 0
-        || KeptPlaces::get().getLoads() > 0)
-        return false;
-    auto wanting = haveBeenLate;
-    for (const auto& channel : movingPlugIns)
-        wanting.insert (channel.first);
-
-    bool areAwaited = ! haveBeenLate.empty(); // others may just have brought some back
-    const ChainWiring::StLater inOneGo;
-    for (const auto unit : wanting)
-        if (auto* mixer = Mixers::find (unit); mixer != nullptr && ! units.isLate (unit))
-            areAwaited = mixer->PluginRetryFailed ([] { return true; }) || areAwaited;
-    if (areAwaited)
-        awaitPlugIns();
-    return areAwaited;
-}
-
-/** Takes that are to hear their plug-ins do so before anything rises. */
-bool MixOnItsWay::moveSendPoints()
-{
-    const ChainWiring::StLater inOneGo;
-    doTakesMove = false;
-    for (auto* mixer : Mixers::all())
-        mixer->ForEachPluginRow ([this] (CMxPluginHelper& row)
-                                 { doTakesMove = row.PluginMoveSendPoint() || doTakesMove; });
-    if (doTakesMove)
-        awaitPlugIns();
-    return doTakesMove;
-}
-
-bool MixOnItsWay::wireTakes (std::uint64_t unit, unsigned channel, int numChannels, bool areInFront)
-{
-    const bool stay = takesInFront[{ unit, channel }] == numChannels && ! movingPlugIns.empty();
-    areInFront = areInFront || (stay && ! doTakesMove);
-    for (int side = 0; side < numChannels; ++side)
-        takesInFront[{ unit, channel + static_cast<unsigned> (side) }] = areInFront ? numChannels : 0;
-    return areInFront;
-}
-
-void MixOnItsWay::awaitPlugIns()
-{
-    plugInsArrive.reset();
-    plugInSettings.reset();
-    ChainWiring::get().whenDone (
-        [number = ++numWirings]
-        {
-            auto* mix = get();
-            if (mix == nullptr || number != mix->numWirings)
-                return;
-            mix->plugInsArrive = now() + longestWayMs;
-            mix->areSettingsKept = true;
-        });
-}
-
-/** On a busy computer that can be long after they were wired. */
+/** A DSP takes everything in order. So once it has taken a level that it has already, it has their settings. */
 void MixOnItsWay::plugInsHavePassedSettings()
 {
-    if (step == falls || ! plugInsArrive || ! std::exchange (areSettingsKept, false))
+    if (step == falls || ! plugIns.haveSettingsPassed())
         return;
-    plugInsArrive = now() + plugInsMoveMs;
-    followPlugIns();
-}
-
-/** A DSP takes everything in order. So once it has taken a level that it has already, it has their settings. */
-void MixOnItsWay::followPlugIns()
-{
     Messages known;
-    auto channels = movingPlugIns;
+    auto channels = plugIns.channels();
     for (const auto& level : sent)
         if (isLevel (level.first) && channels.erase ({ level.first.unit, level.first.channel }) > 0)
             known.push_back (level);
     leave (known);
     for (const auto& level : known)
-        plugInSettings = units.mark (level.first.unit);
-}
-
-StAwaitedPlugIn::StAwaitedPlugIn()
-{
-    if (auto* mix = MixOnItsWay::get())
-        ++mix->numAwaited;
-}
-
-StAwaitedPlugIn::~StAwaitedPlugIn()
-{
-    if (auto* mix = MixOnItsWay::get(); mix != nullptr && --mix->numAwaited == 0)
-        const MixOnItsWay::StTogether begin;
+        plugIns.awaitSettings (units.mark (level.first.unit));
 }
 
 void MixOnItsWay::silence (std::uint64_t unit, unsigned channel)

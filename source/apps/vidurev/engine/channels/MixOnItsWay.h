@@ -1,8 +1,7 @@
 #pragma once
 
 #include "engine/channels/UnitProgress.h"
-#include "engine/plugins/ChainWiring.h"
-#include "engine/plugins/PlugInMoves.h"
+#include "engine/plugins/PlugInsOnTheirWay.h"
 
 #include <map>
 #include <optional>
@@ -72,22 +71,14 @@ public:
     };
 
     //==================================================================================================================
-    /** Plug-ins of a channel come, go or get other settings. What rises together with that waits until they are in place
-        and have moved there. */
-    void plugInsMove (std::uint64_t unit, unsigned channel, bool ofAux);
+    /** What rises together with them waits until they are in place and have moved there. */
+    PlugInsOnTheirWay& getPlugIns() { return plugIns; }
 
     /** What rises there from now on waits for these plug-ins, too, although it is sent later. */
     void hold (const Place&);
 
-    /** Whether rows of plug-ins that are taken apart stay as they are at the units: it isn't their turn yet. */
-    bool keepsChains() const { return chains.has_value(); }
-
     /** Whether plug-ins keep new settings to themselves: something is still to fall. */
     bool holdsPlugIns() const { return step == falls; }
-
-    /** A chain is wired for one channel or two, whose takes want to hear it in front of its inserts or behind them. Answers
-        whether they do so in front: they stay there as long as plug-ins are on their way. */
-    bool wireTakes (std::uint64_t unit, unsigned channel, int numChannels, bool areInFront);
 
     /** To be called when all plug-ins have passed on what they are set to. */
     void plugInsHavePassedSettings();
@@ -114,8 +105,6 @@ public:
     void forget (std::uint64_t unit);
 
 private:
-    friend class StAwaitedPlugIn;
-
     enum Step
     {
         falls,
@@ -151,11 +140,6 @@ private:
     void keepGoing();
     void sendStep();
     bool hasStepArrived();
-    void movePlugIns();
-    bool bringBackPlugIns();
-    bool moveSendPoints();
-    void awaitPlugIns();
-    void followPlugIns();
     void timerCallback() override { goOn(); }
 
     int numScopes = 0;
@@ -168,30 +152,6 @@ private:
     UnitProgress units;
     std::map<std::pair<std::uint64_t, unsigned>, UnitProgress::Mark> lastSettings; ///< of each channel
 
-    std::optional<ChainWiring::StLater> chains; ///< until it is their turn
-    std::optional<PlugInsThen> plugInsThen;     ///< when the change began
-    PlugInMoves moves;                          ///< that haven't arrived
-    PlugInMoves::Channels movingPlugIns;
-    bool doAuxesMove = false;
-    std::map<std::pair<std::uint64_t, unsigned>, int>
-        takesInFront; ///< how many channels the chain has; 0 is behind
-    bool doTakesMove = false;
-    std::set<Place> held;
-    std::set<std::uint64_t> haveBeenLate; ///< units whose plug-ins may have lost their places
-    int numAwaited = 0, numWirings = 0;
-    std::optional<double> plugInsArrive;              ///< unset while chains are wired
-    bool areSettingsKept = false;                     ///< by plug-ins that have been wired since
-    std::optional<UnitProgress::Mark> plugInSettings; ///< behind them, until the DSPs have taken them
-    bool haveTriedAgain = false;                      ///< plug-ins without a place
-};
-
-/** A plug-in that is still to come. As long as one exists, nothing rises that waits for plug-ins. */
-class StAwaitedPlugIn
-{
-public:
-    StAwaitedPlugIn();
-    ~StAwaitedPlugIn();
-
-private:
-    JUCE_DECLARE_NON_COPYABLE (StAwaitedPlugIn)
+    PlugInsOnTheirWay plugIns{ units };
+    std::set<Place> held; ///< until they have arrived
 };

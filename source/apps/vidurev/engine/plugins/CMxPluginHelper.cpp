@@ -149,7 +149,7 @@ void CMxPluginHelper::PlugInsMove()
 {
     if (auto* mix = MixOnItsWay::get(); mix != nullptr && HasPlugIns())
         for (int side = 0; side < m_channels; ++side)
-            mix->plugInsMove (GetHwId(), static_cast<unsigned> (m_hardwareChannel + side), ServesAux());
+            mix->getPlugIns().move (GetHwId(), static_cast<unsigned> (m_hardwareChannel + side), ServesAux());
 }
 
 void CMxPluginHelper::PluginSilence()
@@ -288,7 +288,7 @@ void CMxPluginHelper::suspendAndDisconnect()
     if (std::exchange (m_processing, false))
         m_playingOn = findActive();
     m_isApart = true;
-    if (const auto* mix = MixOnItsWay::get(); mix == nullptr || ! mix->keepsChains())
+    if (auto* mix = MixOnItsWay::get(); mix == nullptr || ! mix->getPlugIns().keepsChains())
         PluginEndGraph();
 }
 
@@ -392,10 +392,10 @@ CMxPluginHelper::Chain CMxPluginHelper::findChain()
     Chain chain;
     chain.place = findPlace();
     std::size_t afterSendPoint = 0;
-    auto* mix = MixOnItsWay::get();
-    m_sendsBeforeInserts = mix != nullptr ? mix->wireTakes (GetHwId(), PluginGetHardwareChannel(), m_channels,
-                                                            m_sendBeforeInserts)
-                                          : m_sendBeforeInserts;
+    m_sendsBeforeInserts = m_sendBeforeInserts;
+    if (auto* mix = MixOnItsWay::get())
+        m_sendsBeforeInserts = mix->getPlugIns().wireTakes (GetHwId(), PluginGetHardwareChannel(), m_channels,
+                                                            m_sendBeforeInserts);
 
     for (int slot = 0; slot < (m_headerOnly ? 1 : PluginSlotCount()); ++slot)
     {
