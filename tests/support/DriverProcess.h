@@ -4,12 +4,13 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <sstream>
 #include <string>
 #include <sys/socket.h>
 #include <sys/un.h>
 
-/** The driver program with virtual Corvanes, one if nothing else is said, reached by whoever opens the driver in this
-    process. */
+/** The driver program with virtual cards, one if nothing else is said, reached by whoever opens the driver in this process.
+    They are Corvanes, or what $ZT_WALK_CARDS names, with blanks between them. */
 class DriverProcess : public ChildProgram
 {
 public:
@@ -19,7 +20,7 @@ public:
     {
         for (int unit = 0; unit < numUnits; ++unit)
             for (const auto& argument :
-                 { std::string ("--card"), "corvane:00A1B2C" + std::to_string (3 + unit) })
+                 { std::string ("--card"), modelOf (unit) + ":00A1B2C" + std::to_string (3 + unit) })
                 arguments.push_back (argument);
 
         for (const auto& argument :
@@ -33,6 +34,18 @@ public:
         kill();
         ::unlink (socketPath.c_str());
         ::unlink (controlPath.c_str());
+    }
+
+    /** The last name counts for all further units. */
+    static std::string modelOf (int unit)
+    {
+        const char* const names = std::getenv ("ZT_WALK_CARDS");
+        std::istringstream all (names != nullptr ? names : "");
+        std::string model = "corvane";
+        for (int i = 0; i <= unit && all >> model; ++i)
+        {
+        }
+        return model;
     }
 
     /** True when the driver answers. */

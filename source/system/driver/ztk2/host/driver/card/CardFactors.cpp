@@ -63,10 +63,13 @@ void CardFactors::setInputs (const CardModel& model, const CardSettings& setting
 {
     for (const CardSignal socket : model.inputSockets)
         inputs[socket.index].hasConverter = true;
+    const bool isTalking = read (model, settings, kZTK2UnitTalkback) != 0
+                           && read (model, settings, kZTK2UnitTalkbackMaster) != 0;
     for (uint32_t n = 0; n < CardSignal::kNumInputs; ++n)
     {
         const CardSettings::Input& set = settings.inputs[n];
-        target[CardFactor::gain (n)] = silent[n] ? 0 : inputGain (model, settings, n);
+        const bool isClosed = silent[n] || (CardSignal::input (n) == model.talkback && ! isTalking);
+        target[CardFactor::gain (n)] = isClosed ? 0 : inputGain (model, settings, n);
         target[CardFactor::lowCut (n)] = float (DeviceMixerSettings::readInputParam (
             model.mixer().type, model.mixer().lastPreampInput, n, kZTK2InputLowCut, settings.words, 0));
         inputs[n].testTone = set.testTone;

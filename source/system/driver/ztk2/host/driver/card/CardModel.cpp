@@ -34,14 +34,12 @@ std::vector<CardModel::Channel> channels (std::initializer_list<Run> runs)
     return all;
 }
 
-CardModel makeCorvane()
+/** The rack interfaces with ADAT and S/PDIF are alike but for their analog inputs. */
+CardModel makeRack (ZTK2DeviceType type, std::initializer_list<Run> analogInputs, uint32_t numReserved)
 {
-    CardModel model;
-    model.name = "corvane";
-    model.inputChannels = channels ({
-        { in, 0, 2, 0x0001 },  // MIC/LINE/HIZ
-        { in, 2, 2, 0x0103 },  // MIC/LINE
-        { in, 4, 4, 0x0305 },  // LINE
+    CardModel model (type);
+    model.inputChannels = channels (analogInputs);
+    const auto others = channels ({
         { in, 12, 4, 0x0401 }, // ADAT
         { in, 20, 4, 0x0405 },
         { in, 8, 2, 0x0501 },  // S/PDIF
@@ -49,15 +47,16 @@ CardModel makeCorvane()
         { out, 0, 2, 0x0901 }, // MON
         { in, 16, 4, 0x0201 }, // AUX
     });
+    model.inputChannels.insert (model.inputChannels.end(), others.begin(), others.end());
     model.outputChannels = channels ({
-        { out, 0, 2, 0x0901 },      // MON
-        { out, 8, 8, 0x0301 },      // LINE
-        { out, 16, 8, 0x0401 },     // ADAT
-        { out, 6, 2, 0x0501 },      // S/PDIF
-        { in, 24, 8, 0x0701 },      // VIRTUAL
-        { out, 2, 4, 0x0A01 },      // CUE 1 and 2
-        { out, 24, 4, 0x0A05 },     // CUE 3 and 4
-        { nullptr, 0, 10, 0x0C01 }, // RESERVED
+        { out, 0, 2, 0x0901 },               // MON
+        { out, 8, 8, 0x0301 },               // LINE
+        { out, 16, 8, 0x0401 },              // ADAT
+        { out, 6, 2, 0x0501 },               // S/PDIF
+        { in, 24, 8, 0x0701 },               // VIRTUAL
+        { out, 2, 4, 0x0A01 },               // CUE 1 and 2
+        { out, 24, 4, 0x0A05 },              // CUE 3 and 4
+        { nullptr, 0, numReserved, 0x0C01 }, // RESERVED
     });
     // MIC/LINE, LINE, ADAT, S/PDIF; MONITOR, LINE, ADAT, S/PDIF, PHONES
     model.inputSockets = signals ({ { in, 0, 8 }, { in, 12, 4 }, { in, 20, 4 }, { in, 8, 2 } });
@@ -68,14 +67,44 @@ CardModel makeCorvane()
     return model;
 }
 
+/** MIC/LINE/HIZ, MIC/LINE, LINE */
+CardModel makeRackWithFourPreamps (ZTK2DeviceType type, uint32_t numReserved)
+{
+    return makeRack (type, { { in, 0, 2, 0x0001 }, { in, 2, 2, 0x0103 }, { in, 4, 4, 0x0305 } }, numReserved);
+}
+
+CardModel addTalkback (CardModel model)
+{
+    model.talkback = in (10);
+    model.inputSockets.push_back (model.talkback);
+    const auto more = channels ({ { in, 10, 2, 0x0B01 } });
+    model.inputChannels.insert (model.inputChannels.end(), more.begin(), more.end());
+    return model;
+}
+
 template <typename Fits>
 const CardModel* findModel (Fits&& fits)
 {
-    static const CardModel models[] = { makeCorvane() };
+    static const CardModel models[] = { makeRackWithFourPreamps (kZTK2Corvane, 10),
+                                        makeRackWithFourPreamps (kZTK2CorvaneBlack, 16),
+                                        addTalkback (makeRackWithFourPreamps (kZTK2Talvik4, 16)) };
     const auto found = std::find_if (std::begin (models), std::end (models), fits);
     return found != std::end (models) ? found : nullptr;
 }
 } // namespace
+
+CardModel::CardModel (ZTK2DeviceType deviceType)
+    : name (ZTK2Models::Find (deviceType)->picture), type (deviceType)
+{
+    constexpr uint32_t isNewFormat = 1u << 31, revision = 1 << 4, familyNamedBySerial = 15;
+    const ZTK2Model& model = *ZTK2Models::Find (type);
+    const auto& identity = model.identity;
+    const uint32_t numDSPs = model.Has (ZTK2Model::sixDSPs) ? 6 : std::max (model.cards[0].numDSPs, 1u);
+    descriptor = isNewFormat | (identity.family != 0 ? identity.family : familyNamedBySerial) << 20
+                 | numDSPs << 8 | revision;
+    if (identity.serial[0] != 0)
+        serial.replace (4, 4, identity.serial);
+}
 
 CardModel CardModel::corvane() { return *find (kZTK2Corvane); }
 

@@ -34,18 +34,22 @@ struct CardModel
     /** The line outputs that can take the place of the monitors. */
     static constexpr uint32_t kNumAlternates = 2;
 
+    /** What is to be known of it by its type alone. */
+    explicit CardModel (ZTK2DeviceType deviceType);
+
     std::string name;
-    ZTK2DeviceType type = kZTK2Corvane;
+    ZTK2DeviceType type;
     uint16_t deviceID = 2;
     uint16_t subsystem = 2;
     uint32_t fpgaRevision = 0x81090020;
-    uint32_t descriptor = 0x80100410;
+    uint32_t descriptor;
     std::string serial = "ZTA0202400001700";
     uint32_t firmwareVersion = 0x090D0014;
     std::vector<Channel> inputChannels;  ///< that programs record
     std::vector<Channel> outputChannels; ///< that programs play
     std::vector<CardSignal> inputSockets, outputSockets;
     std::vector<CardSignal> silentAtHighRates;
+    CardSignal talkback = CardSignal::none(); ///< its own microphone
     uint32_t alternates[kNumAlternates] = { 8, 10 }; ///< the left output of each pair
 
     uint32_t numDSPs() const { return descriptor >> 8 & 0xFF; }
