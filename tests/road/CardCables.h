@@ -29,10 +29,14 @@ public:
     }
     explicit CardRecording (const std::string& file)
     {
-        constexpr int headerSize = 68;
+        constexpr int headerSize = 68, placeOfChannels = 22;
         std::ifstream stream (file, std::ios::binary | std::ios::ate);
         const auto size = std::max<std::streamoff> (stream.tellg() - std::streamoff (headerSize), 0);
-        samples.resize (size_t (size) / sizeof (int32_t) / numCardOutputs * numCardOutputs);
+        uint16_t channels = 0;
+        stream.seekg (placeOfChannels);
+        stream.read (reinterpret_cast<char*> (&channels), sizeof (channels));
+        numChannels = std::max<size_t> (channels, 1);
+        samples.resize (size_t (size) / sizeof (int32_t) / numChannels * numChannels);
         stream.seekg (headerSize);
         stream.read (reinterpret_cast<char*> (samples.data()),
                      std::streamsize (samples.size() * sizeof (int32_t)));

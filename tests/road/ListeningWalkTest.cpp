@@ -33,15 +33,16 @@ protected:
             ASSERT_TRUE (feed (unit));
         }
         client->set (monitor + "/CRMonitorLevel", "0.0");
+        client->set (numberedInput + "/Stereo", "true");
         client->set (numberedInput + "/FaderLevel", "-144.0");
-        if (numUnits > 1 || ! arePulled)
+        if (numUnitsInTake > 0 && (numUnits > 1 || ! arePulled))
             ASSERT_TRUE (take.emplace (numUnitsInTake).start());
     }
 
     /** Each input with a level of its own, or two that are mistaken for each other sound right. */
     bool feed (int unit) const
     {
-        std::vector<float> constants (numSockets);
+        std::vector<float> constants ((size_t) numSockets);
         for (size_t i = 0; i < constants.size(); ++i)
             constants[i] = 0.0004f * (1 + 0.13f * float (i) + 0.07f * float (unit));
         const auto& cable = cables[(size_t) unit];
@@ -73,6 +74,8 @@ protected:
     {
         return "/devices/" + std::to_string (unit) + "/inputs/" + std::to_string (number);
     }
+
+    bool hasPreamp (const std::string& channel) { return ! client->get (channel + "/preamps/0/48V").empty(); }
 
     /** What a strip's preset has. */
     std::vector<Setting> choosePreset (const std::string& channel, bool hasPreamp)
@@ -137,7 +140,10 @@ protected:
                 const bool isPair = roll (3) == 0;
                 add ({ { inputPath (unit, input) + "/Stereo", isPair ? "true" : "false" } });
                 for (int side = 0; side < (isPair ? 1 : 2); ++side)
-                    add (chooseStrip (inputPath (unit, input + side), input < numPreamps));
+                {
+                    const auto channel = inputPath (unit, input + side);
+                    add (chooseStrip (channel, hasPreamp (channel)));
+                }
             }
             const auto unitPath = "/devices/" + std::to_string (unit);
             add ({ { unitPath + "/auxs/0/FaderLevel", level (-30, 0) } });
@@ -149,10 +155,13 @@ protected:
     std::vector<Setting> chooseCues()
     {
         std::vector<Setting> settings;
-        for (const std::string cue : { "18", "19" })
-            settings.insert (settings.end(), { { "/devices/0/outputs/" + cue + "/MixInSource",
-                                                 quote (roll (2) == 0 ? "mon" : "cue") },
-                                               { "/devices/0/outputs/" + cue + "/MixToMono", yes (4) } });
+        for (int cue = 0; cue < 2; ++cue)
+        {
+            const auto path = "/devices/0/outputs/" + std::to_string (firstModel.firstCue + cue);
+            settings.insert (settings.end(),
+                             { { path + "/MixInSource", quote (roll (2) == 0 ? "mon" : "cue") },
+                               { path + "/MixToMono", yes (4) } });
+        }
         return settings;
     }
 
@@ -186,8 +195,9 @@ protected:
     std::vector<Ear> makeEars() const
     {
         std::vector<Ear> all;
-        constexpr int outputs[] = { monitorLeft, monitorRight,    phonesLeft,
-                                    phonesRight, phonesRight + 1, phonesRight + 2 };
+        std::vector<int> outputs{ monitorLeft, monitorRight };
+        for (int i = 0; i < 4 && firstModel.phones != 0; ++i)
+            outputs.push_back (firstModel.phones + i);
         for (const int output : outputs)
             all.push_back ({ false, output, "output " + std::to_string (output) });
         for (int unit = 0; unit < numUnitsInTake; ++unit)
@@ -289,7 +299,7 @@ protected:
     }
 
     /** A take has each frame once. */
-    static std::string findLostFrames (const CardRecording& take)
+    std::string findLostFrames (const CardRecording& take) const
     {
         constexpr double step = CardCables::numberStep;
         for (size_t frame = 1; frame < take.numFrames(); ++frame)
@@ -452,8 +462,9 @@ protected:
         return { sound };
     }
 
-    static constexpr int numSockets = 18, numInputs = 6, numPreamps = 4, numberedChannel = numSockets - 1;
-    const std::string numberedInput = "/devices/0/inputs/16";
+    static constexpr int numInputs = 6;
+    const int numberedChannel = firstModel.digitalInput + 1, numSockets = numberedChannel + 1;
+    const std::string numberedInput = inputPath (0, firstModel.digitalInput);
     enum
     {
         aux1,
@@ -466,7 +477,7 @@ protected:
     std::mt19937 random{ seed };
     const bool arePulled = numberFrom ("ZT_WALK_PULLS", 0) != 0,
                isPrinted = numberFrom ("ZT_WALK_PRINTS", 0) != 0;
-    const int numUnitsInTake = arePulled ? 1 : numUnits;
+    const int numUnitsInTake = firstModel.numTaken == 0 ? 0 : arePulled ? 1 : numUnits;
     const std::vector<Ear> ears = makeEars();
     std::deque<CardCables> cables;
     std::optional<Take> take;
@@ -480,7 +491,8 @@ protected:
 TEST_F (WalkThatListens, ALinkIsHeardInNoCueThatIsSwitchedWithIt)
 {
     const auto left = inputPath (0, 0);
-    const std::string source = "/devices/0/outputs/18/MixInSource";
+    const std::string source =
+        "/devices/0/outputs/" + std::to_string (firstModel.firstCue) + "/MixInSource";
     set ({ { left + "/FaderLevel", "-30.0" },
            { left + "/Solo", "true" },
            { left + "/sends/2/Gain", "-40.0" },
@@ -618,7 +630,7 @@ TEST_F (WalkThatListens, NoMixIsLouderOnTheWayThanBeforeAndAfter)
             {
                 const auto channel = inputPath (roll (numUnits), chooseInput());
                 savePreset (channel);
-                setByHand (choosePreset (channel, channel.back() < '0' + numPreamps));
+                setByHand (choosePreset (channel, hasPreamp (channel)));
                 stepToPreset (channel, before);
                 break;
             }

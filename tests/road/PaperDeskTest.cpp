@@ -6,15 +6,23 @@
 #include "support/NumberFrom.h"
 
 #include <deque>
+#include <numeric>
 #include <optional>
 #include <random>
 
 namespace
 {
-constexpr int numUnits = 2, numLines = 8, numSnapshots = 3;
-/** Microphones, lines and S/PDIF, each at the socket of its number. */
-constexpr int inputs[] = { 0, 1, 2, 3, 4, 5, 16, 17 };
-constexpr int numMicrophones = 4, firstDigital = 16;
+constexpr int numUnits = 2, numLines = 8, numSnapshots = 3, numSockets = 18;
+
+/** Microphones, lines and a digital pair, each at the socket of its number. */
+std::vector<int> inputsOf (int unit)
+{
+    const auto& card = WalkedCard::of (unit);
+    std::vector<int> inputs ((size_t) card.numAnalog);
+    std::iota (inputs.begin(), inputs.end(), 0);
+    inputs.insert (inputs.end(), { card.digitalInput, card.digitalInput + 1 });
+    return inputs;
+}
 
 double linear (double dB) { return dB <= -144 ? 0 : std::pow (10, dB / 20); }
 
@@ -42,6 +50,9 @@ struct Strip
 
     double number (const char* name) const { return own[name]; }
     bool is (const char* name) const { return own[name]; }
+    bool hasPreamp() const { return ! preamp["48V"].isVoid(); }
+    bool isLine() const { return own["IOType"] == "Line"; }
+    bool isInMonitors() const { return own["OutputMonitorMixEnable"].isVoid() || is ("OutputMonitorMixEnable"); }
 };
 } // namespace
 
@@ -58,15 +69,15 @@ protected:
         {
             ASSERT_TRUE (isOnline (true, unit));
             // No two are alike, or one that stands in for another would sound right.
-            std::vector<float> constants (firstDigital + 2);
-            for (const int input : inputs)
+            std::vector<float> constants (numSockets);
+            for (const int input : inputsOf (unit))
                 constants[size_t (input)] = 0.0004f * (1 + 0.37f * float (input) + 0.11f * float (unit));
             feeds.push_back (constants);
             cables.emplace_back (driver, cardOf (unit));
             ASSERT_TRUE (cables.back().feed (constants));
         }
         client->set (monitor + "/CRMonitorLevel", "0.0");
-        client->set ("/devices/0/outputs/18/MixInSource", "\"cue\"");
+        client->set ("/devices/0/outputs/" + std::to_string (firstModel.firstCue) + "/MixInSource", "\"cue\"");
         // A recall ends the history: nobody undoes these two.
         for (int part = 0; part < numSnapshots; ++part)
             ask ("post /SaveAsSnapshot {\"snapshotName\": " + snapshot (part) + "}");
@@ -88,7 +99,7 @@ protected:
     {
         Strips strips;
         for (int unit = 0; unit < numUnits; ++unit)
-            for (const int input : inputs)
+            for (const int input : inputsOf (unit))
             {
                 const auto tree = ZTSafeParser::parseJson (
                     juce::String (client->ask ("get " + pathOf (unit, input) + "?recursive=1&flatvalue=1")));
@@ -101,13 +112,13 @@ protected:
     }
 
     /** What lies behind the preamp, or the converter of a line. */
-    static double receive (double signal, int input, const Strip& strip)
+    static double receive (double signal, const Strip& strip)
     {
         constexpr double unityGain = 10, pad = -20, betweenReferences = 11.78;
-        if (input < numMicrophones)
+        if (strip.hasPreamp())
             return signal * linear (double (strip.preamp["Gain"]) - unityGain)
                    * (strip.preamp["Pad"] ? linear (pad) : 1) * (strip.preamp["Phase"] ? -1 : 1);
-        return input < firstDigital && ! strip.is ("Pad") ? signal * linear (betweenReferences) : signal;
+        return strip.isLine() && ! strip.is ("Pad") ? signal * linear (betweenReferences) : signal;
     }
 
     /** Monitors, phones, and the lines of each unit. */
@@ -123,12 +134,12 @@ protected:
             const auto& left = strips.at ({ unit, input & ~1 });
             const bool isRight = input % 2 == 1 && left.is ("Stereo");
             const auto& strip = isRight ? left : own; // the one that somebody sees
-            const double signal = receive (feeds[size_t (unit)][size_t (input)], input, strip);
+            const double signal = receive (feeds[size_t (unit)][size_t (input)], strip);
             const double fader = strip.number ("FaderLevel");
             const bool isSilent =
                 strip.is ("Mute") || (anySolo && ! strip.is ("Solo") && ! strip.is ("SoloSafe"));
 
-            if (strip.is ("OutputMonitorMixEnable") && ! isSilent)
+            if (strip.isInMonitors() && ! isSilent)
                 monitors.add (signal * linear (fader), Sides::at (strip.number (isRight ? "Pan2" : "Pan")));
             for (const auto& [send, mix] : { std::pair (&strip.aux, &monitors), { &strip.cue, &phones } })
             {
@@ -145,6 +156,8 @@ protected:
             if (const auto output = strip.own["OutputDestination"].toString(); output.startsWith ("Line "))
                 lines[size_t (unit * numLines + output.substring (5).getIntValue() - 1 + isRight)] += signal;
         }
+        if (firstModel.phones == 0)
+            phones = {};
         std::vector<double> all{ monitors.left, monitors.right, phones.left, phones.right };
         all.insert (all.end(), lines.begin(), lines.end());
         return all;
@@ -159,12 +172,16 @@ protected:
                 [] { std::this_thread::sleep_for (std::chrono::milliseconds (30)); });
             const auto last = [&sound] (int output)
             { return sound.numFrames() > 0 ? sound.at (sound.numFrames() - 1, output) : -1; };
+            const auto& card = WalkedCard::of (unit);
             if (unit == 0)
-                for (const int output :
-                     { int (monitorLeft), int (monitorRight), int (phonesLeft), int (phonesRight) })
+            {
+                for (const int output : { int (monitorLeft), int (monitorRight) })
                     heard.push_back (last (output));
+                for (const int side : { 0, 1 })
+                    heard.push_back (card.phones != 0 ? last (card.phones + side) : 0);
+            }
             for (int line = 0; line < numLines; ++line)
-                heard.push_back (last (line1 + line));
+                heard.push_back (line < card.numLines ? last (line1 + line) : 0);
         }
         return heard;
     }
@@ -176,7 +193,12 @@ protected:
     {
         return request + " -> " + client->ask (request).substr (0, 60);
     }
-    std::string input() { return pathOf (roll (numUnits), inputs[roll (int (std::size (inputs)))]); }
+    std::string input()
+    {
+        const int unit = roll (numUnits);
+        const auto inputs = inputsOf (unit);
+        return pathOf (unit, inputs[size_t (roll (int (inputs.size())))]);
+    }
 
     std::string step (const char* way)
     {
@@ -217,9 +239,13 @@ protected:
     /** An output that no other channel has, which only the list of a left or single channel tells. */
     std::string chooseOutput()
     {
-        const int number = inputs[roll (int (std::size (inputs)))] & ~1;
-        const auto path = pathOf (roll (numUnits), number) + "/OutputDestination";
+        const int unit = roll (numUnits);
+        const auto inputs = inputsOf (unit);
+        const int number = inputs[size_t (roll (int (inputs.size())))] & ~1;
+        const auto path = pathOf (unit, number) + "/OutputDestination";
         const auto choices = ZTSafeParser::parseJson (juce::String (client->ask ("get " + path + "/values")));
+        if (choices.size() == 0)
+            return "finds no outputs";
         const auto& choice = choices[roll (std::min (choices.size(), numLines))];
         return choice["enabled"]
                    ? ask ("set " + path + " \"" + choice["value"].toString().toStdString() + "\"")

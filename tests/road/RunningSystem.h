@@ -4,6 +4,7 @@
 #include "driver/pcie/PcieRegisters.h"
 #include "interface/ZTK2MixerWords.h"
 #include "road/CardCables.h"
+#include "road/WalkedCard.h"
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
 
@@ -12,7 +13,7 @@
 #include <map>
 #include <sstream>
 
-/** Driver and engine as a user starts them, with one virtual Corvane or more. What lies on their sockets and leaves them is
+/** Driver and engine as a user starts them, with one virtual card or more. What lies on their sockets and leaves them is
     there for each by its CardCables. */
 class RunningSystem : public testing::Test
 {
@@ -97,8 +98,9 @@ protected:
     }
 
     const std::string card = cardOf (0);
+    const WalkedCard& firstModel = WalkedCard::of (0);
     const std::string input = "/devices/0/inputs/0", secondInput = "/devices/0/inputs/1",
-                      monitor = "/devices/0/outputs/22";
+                      monitor = "/devices/0/outputs/" + std::to_string (firstModel.monitor);
     DriverProcess driver;
     EngineProcess engine;
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "road/CardCables.h"
+#include "road/WalkedCard.h"
 #include "stream/ProgramStream.h"
 
 #include <memory>
@@ -12,7 +13,10 @@ public:
     explicit Take (int numUnits = 1) : numChannels (channelOf (numUnits - 1, 18)) {}
 
     /** A card also has what its mixer sends to programs, before the next one follows. */
-    static constexpr int channelOf (int unit, int input) { return 32 * unit + input; }
+    static int channelOf (int unit, int input)
+    {
+        return unit == 0 ? input : WalkedCard::of (unit - 1).numTaken + channelOf (unit - 1, input);
+    }
 
     /** False when the driver refuses. */
     bool start()

@@ -67,10 +67,69 @@ CardModel makeRack (ZTK2DeviceType type, std::initializer_list<Run> analogInputs
     return model;
 }
 
-/** MIC/LINE/HIZ, MIC/LINE, LINE */
-CardModel makeRackWithFourPreamps (ZTK2DeviceType type, uint32_t numReserved)
+const std::initializer_list<Run> fourPreamps = { { in, 0, 2, 0x0001 },  // MIC/LINE/HIZ
+                                                 { in, 2, 2, 0x0103 },  // MIC/LINE
+                                                 { in, 4, 4, 0x0305 } }, // LINE
+    eightPreamps = { { in, 0, 2, 0x0001 }, { in, 2, 6, 0x0103 } };
+
+/** With sixteen lines each way, and no phones. */
+CardModel makeLineRack (ZTK2DeviceType type)
 {
-    return makeRack (type, { { in, 0, 2, 0x0001 }, { in, 2, 2, 0x0103 }, { in, 4, 4, 0x0305 } }, numReserved);
+    CardModel model (type);
+    model.inputChannels = channels ({
+        { in, 0, 8, 0x0301 }, // LINE
+        { in, 12, 4, 0x0309 },
+        { in, 20, 4, 0x030D },
+        { in, 8, 2, 0x0601 },  // AES/EBU
+        { in, 24, 8, 0x0701 }, // VIRTUAL
+        { out, 0, 2, 0x0901 }, // MON
+        { in, 16, 4, 0x0201 }, // AUX
+    });
+    model.outputChannels = channels ({
+        { out, 0, 2, 0x0901 },      // MON
+        { out, 8, 16, 0x0301 },     // LINE
+        { out, 6, 2, 0x0601 },      // AES/EBU
+        { in, 24, 8, 0x0701 },      // VIRTUAL
+        { out, 2, 4, 0x0A01 },      // CUE 1 and 2
+        { out, 24, 4, 0x0A05 },     // CUE 3 and 4
+        { nullptr, 0, 16, 0x0C01 }, // RESERVED
+    });
+    model.inputSockets = signals ({ { in, 0, 8 }, { in, 12, 4 }, { in, 20, 4 }, { in, 8, 2 } });
+    model.outputSockets = signals ({ { out, 0, 2 }, { out, 8, 16 }, { out, 6, 2 } });
+    model.silentAtHighRates = signals ({ { in, 24, 8 }, { in, 18, 2 }, { out, 24, 4 } });
+    return model;
+}
+
+/** The desktop interface. Its first cues leave through the phones and through lines 3 and 4. */
+CardModel makeDesktop (ZTK2DeviceType type)
+{
+    CardModel model (type);
+    model.inputChannels = channels ({
+        { in, 0, 1, 0x0001 },  // MIC/LINE/HIZ
+        { in, 1, 1, 0x0102 },  // MIC/LINE
+        { out, 0, 2, 0x0901 }, // MON
+        { in, 24, 4, 0x0701 }, // VIRTUAL
+        { in, 12, 4, 0x0401 }, // ADAT
+        { in, 20, 4, 0x0405 },
+        { in, 8, 2, 0x0501 },  // S/PDIF
+        { in, 16, 4, 0x0201 }, // AUX
+        { in, 2, 2, 0x0B01 },  // TALKBACK
+    });
+    model.outputChannels = channels ({
+        { out, 0, 2, 0x0901 },      // MON
+        { out, 4, 2, 0x0303 },      // LINE 3 and 4
+        { in, 24, 4, 0x0701 },      // VIRTUAL
+        { out, 2, 2, 0x0A01 },      // CUE 1, in the phones
+        { nullptr, 0, 10, 0x0C01 }, // RESERVED
+    });
+    // MIC/LINE, ADAT, S/PDIF, TALKBACK; MONITOR, PHONES, LINE 3 and 4
+    model.talkback = in (2);
+    model.inputSockets =
+        signals ({ { in, 0, 2 }, { in, 12, 4 }, { in, 20, 4 }, { in, 8, 2 }, { in, 2, 1 } });
+    model.outputSockets = signals ({ { out, 0, 2 }, { out, 28, 4 } });
+    model.silentAtHighRates = signals ({ { in, 14, 2 }, { in, 20, 4 }, { in, 24, 4 }, { in, 18, 2 } });
+    model.alternates[0] = 30;
+    return model;
 }
 
 CardModel addTalkback (CardModel model)
@@ -85,9 +144,12 @@ CardModel addTalkback (CardModel model)
 template <typename Fits>
 const CardModel* findModel (Fits&& fits)
 {
-    static const CardModel models[] = { makeRackWithFourPreamps (kZTK2Corvane, 10),
-                                        makeRackWithFourPreamps (kZTK2CorvaneBlack, 16),
-                                        addTalkback (makeRackWithFourPreamps (kZTK2Talvik4, 16)) };
+    static const CardModel models[] = { makeRack (kZTK2Corvane, fourPreamps, 10),
+                                        makeRack (kZTK2CorvaneBlack, fourPreamps, 16),
+                                        makeLineRack (kZTK2C16Black),
+                                        addTalkback (makeRack (kZTK2Talvik4, fourPreamps, 16)),
+                                        addTalkback (makeRack (kZTK2Talvik8, eightPreamps, 16)),
+                                        makeDesktop (kZTK2Kelmoor) };
     const auto found = std::find_if (std::begin (models), std::end (models), fits);
     return found != std::end (models) ? found : nullptr;
 }
