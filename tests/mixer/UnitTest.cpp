@@ -312,6 +312,16 @@ TEST_F (TestUnits, DirectOutputsHoldOneOfEightSignals)
     EXPECT_EQ (inputOn (mixer, 2).SetInt (kPropOutputDestination, 12), kStatusOutOfRange);
 }
 
+TEST_F (TestUnits, ChannelsWithoutAChoiceOfOutputsStayInTheMonitors)
+{
+    auto& desktop = inputOn (AddUnit (kId, kDesktop), 12);
+    auto& rack = inputOn (AddUnit (kId + 1, kCorvane), 13);
+    rack.SetBool (kPropDirectOutputMonitorMixEnable, false, kSetOthersToo);
+    desktop.UpdateHardwareState (kPropDirectOutputMonitorMixEnable);
+    EXPECT_EQ (InputParam (13, 19), 0xFFFFu);
+    EXPECT_EQ (InputParam (12, 19), 0x1FFFFu);
+}
+
 TEST_F (TestUnits, EachUnitLearnsItsPlaceAndModes)
 {
     std::vector<CMxMixer*> units;

@@ -491,8 +491,7 @@ protected:
 TEST_F (WalkThatListens, ALinkIsHeardInNoCueThatIsSwitchedWithIt)
 {
     const auto left = inputPath (0, 0);
-    const std::string source =
-        "/devices/0/outputs/" + std::to_string (firstModel.firstCue) + "/MixInSource";
+    const std::string source = "/devices/0/outputs/" + std::to_string (firstModel.firstCue) + "/MixInSource";
     set ({ { left + "/FaderLevel", "-30.0" },
            { left + "/Solo", "true" },
            { left + "/sends/2/Gain", "-40.0" },

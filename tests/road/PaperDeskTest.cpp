@@ -52,7 +52,10 @@ struct Strip
     bool is (const char* name) const { return own[name]; }
     bool hasPreamp() const { return ! preamp["48V"].isVoid(); }
     bool isLine() const { return own["IOType"] == "Line"; }
-    bool isInMonitors() const { return own["OutputMonitorMixEnable"].isVoid() || is ("OutputMonitorMixEnable"); }
+    bool isInMonitors() const
+    {
+        return own["OutputMonitorMixEnable"].isVoid() || is ("OutputMonitorMixEnable");
+    }
 };
 } // namespace
 
@@ -77,7 +80,8 @@ protected:
             ASSERT_TRUE (cables.back().feed (constants));
         }
         client->set (monitor + "/CRMonitorLevel", "0.0");
-        client->set ("/devices/0/outputs/" + std::to_string (firstModel.firstCue) + "/MixInSource", "\"cue\"");
+        client->set ("/devices/0/outputs/" + std::to_string (firstModel.firstCue) + "/MixInSource",
+                     "\"cue\"");
         // A recall ends the history: nobody undoes these two.
         for (int part = 0; part < numSnapshots; ++part)
             ask ("post /SaveAsSnapshot {\"snapshotName\": " + snapshot (part) + "}");

@@ -30,7 +30,10 @@ protected:
     static std::string cardOf (int unit) { return "a1b2c" + std::to_string (3 + unit); }
 
     void pull (int unit = 0) { driver.control ("unplug " + cardOf (unit)); }
-    void plug (int unit = 0) { driver.control ("plug " + DriverProcess::modelOf (unit) + " " + cardOf (unit)); }
+    void plug (int unit = 0)
+    {
+        driver.control ("plug " + DriverProcess::modelOf (unit) + " " + cardOf (unit));
+    }
 
     /** True when the mixer with this number gets its unit, or loses it. */
     bool isOnline (bool online, int device = 0) const

@@ -531,8 +531,10 @@ Status CMxInput::PushOutputDestination()
     if (m_outputDestination != -1 && m_directOutputSignal == CMxMixer::noDirectOutputSignal)
         return kStatusOutOfRange;
 
-    const bool inMonitor = m_ioType == kIOTalkbackMic ? mixer.GetBool (kPropTalkbackInPhysicalCR)
-                                                      : m_directOutputMonitorMix != 0;
+    // Where no output can be chosen, nothing shows that a channel isn't in the monitors.
+    const bool inMonitor = m_ioType == kIOTalkbackMic
+                               ? mixer.GetBool (kPropTalkbackInPhysicalCR)
+                               : m_directOutputMonitorMix != 0 || ! SupportsOutputDestination();
     const bool feedsPair = IsStereo() && (m_hardwareChannel & 1) == 0;
     SendInputParam (kZTK2InputDirectOutput,
                     static_cast<int> (m_directOutputSignal) | (m_outputDestination & 0xFF) << 8

@@ -10,6 +10,7 @@
 #include "engine/model/StSuspendHardwareUpdates.h"
 #include "engine/root/DMixer.h"
 #include "engine/services/DeviceList.h"
+#include "engine/settings/GlobalSettings.h"
 #include "engine/topology/MixerTypeBase.h"
 #include "interface/ZTK2MixerWords.h"
 
@@ -150,6 +151,27 @@ bool UnitPanel::HasUnitSwitches()
            && ++ticksWithAll > kReportTicks;
 }
 
+void UnitPanel::NoteSentUnitSwitches (const Report& report)
+{
+    const auto& settings = *GetGlobalSettings();
+    const struct
+    {
+        size_t word;
+        int bit;
+        bool isOn;
+    } switches[] = {
+        { kZTK2ReadUnit, 8, CMxMixerTree::get().GetRoot()->GetBool (kPropTalkbackOn) != 0 },
+        { kZTK2ReadMonitor, 16, settings.GetControlRoomMonitorMute() != 0 },
+        { kZTK2ReadMonitor, 31, settings.GetControlRoomDimOn() != 0 },
+    };
+    for (const auto& sentSwitch : switches)
+        if (bit (report[sentSwitch.word], sentSwitch.bit) == sentSwitch.isOn)
+        {
+            const auto mask = 1u << sentSwitch.bit;
+            last[sentSwitch.word] = (last[sentSwitch.word] & ~mask) | (report[sentSwitch.word] & mask);
+        }
+}
+
 std::uint32_t UnitPanel::TakeChanges (const Report& report, size_t word)
 {
     return report[word] ^ std::exchange (last[word], report[word]);
@@ -193,6 +215,8 @@ void UnitPanel::Follow (const Report& report)
     // pair again, and the right channel would lose its settings.
     const bool isBehind = MixOnItsWay::get()->isAheadOf (mixer.GetDeviceHwID());
     const bool panelLags = isOld || isBehind || switchLag.IsOn();
+    if (panelLags)
+        NoteSentUnitSwitches (report);
     const bool focusEnded = ! panelLags && applySettings1 (report);
     if (! panelLags)
         applyControlRoomSettings (report);
@@ -411,10 +435,10 @@ void UnitPanel::applySettings14 (const Report& report, bool panelLags)
 {
     auto* root = CMxMixerTree::get().GetRoot();
     const auto word = report[kZTK2ReadUnit];
-    const auto changes = panelLags ? 0 : TakeChanges (report, kZTK2ReadUnit);
+    const auto changes = panelLags || ticksToSettle != 0 ? 0 : TakeChanges (report, kZTK2ReadUnit);
     const bool isMaster = mixer.GetMultiUnitOrder() == 0;
 
-    if (auto* topology = mixer.GetTopology(); changes != 0 && topology != nullptr && ticksToSettle == 0)
+    if (auto* topology = mixer.GetTopology(); changes != 0 && topology != nullptr)
     {
         const bool isRemote = mixer.GetRemoteMonitorController();
         if (field (changes, 28, 2) != 0 && topology->SupportsAltMonSwitch() && (isMaster || isRemote))

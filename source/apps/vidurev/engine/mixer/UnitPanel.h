@@ -38,6 +38,8 @@ public:
     void KnobSent() { knobLag.Begin(); } ///< of a custom preamp
 
 private:
+    /** What the unit reports as it was sent can be a hand's from then on, also while the panel lags. */
+    void NoteSentUnitSwitches (const Report&);
     /** The bits of a word that differ from the last report, which then holds the new word. */
     std::uint32_t TakeChanges (const Report&, size_t word);
     std::uint32_t TakeSwitchChanges (const Report&, size_t four);

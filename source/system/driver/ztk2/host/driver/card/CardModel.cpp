@@ -67,8 +67,8 @@ CardModel makeRack (ZTK2DeviceType type, std::initializer_list<Run> analogInputs
     return model;
 }
 
-const std::initializer_list<Run> fourPreamps = { { in, 0, 2, 0x0001 },  // MIC/LINE/HIZ
-                                                 { in, 2, 2, 0x0103 },  // MIC/LINE
+const std::initializer_list<Run> fourPreamps = { { in, 0, 2, 0x0001 },   // MIC/LINE/HIZ
+                                                 { in, 2, 2, 0x0103 },   // MIC/LINE
                                                  { in, 4, 4, 0x0305 } }, // LINE
     eightPreamps = { { in, 0, 2, 0x0001 }, { in, 2, 6, 0x0103 } };
 
@@ -124,8 +124,7 @@ CardModel makeDesktop (ZTK2DeviceType type)
     });
     // MIC/LINE, ADAT, S/PDIF, TALKBACK; MONITOR, PHONES, LINE 3 and 4
     model.talkback = in (2);
-    model.inputSockets =
-        signals ({ { in, 0, 2 }, { in, 12, 4 }, { in, 20, 4 }, { in, 8, 2 }, { in, 2, 1 } });
+    model.inputSockets = signals ({ { in, 0, 2 }, { in, 12, 4 }, { in, 20, 4 }, { in, 8, 2 }, { in, 2, 1 } });
     model.outputSockets = signals ({ { out, 0, 2 }, { out, 28, 4 } });
     model.silentAtHighRates = signals ({ { in, 14, 2 }, { in, 20, 4 }, { in, 24, 4 }, { in, 18, 2 } });
     model.alternates[0] = 30;

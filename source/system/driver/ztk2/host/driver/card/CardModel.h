@@ -49,7 +49,7 @@ struct CardModel
     std::vector<Channel> outputChannels; ///< that programs play
     std::vector<CardSignal> inputSockets, outputSockets;
     std::vector<CardSignal> silentAtHighRates;
-    CardSignal talkback = CardSignal::none(); ///< its own microphone
+    CardSignal talkback = CardSignal::none();        ///< its own microphone
     uint32_t alternates[kNumAlternates] = { 8, 10 }; ///< the left output of each pair
 
     uint32_t numDSPs() const { return descriptor >> 8 & 0xFF; }
