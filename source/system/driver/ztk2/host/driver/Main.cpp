@@ -33,9 +33,8 @@ const ZTOptions kProgram{
     "The driver of Zentara Audio interfaces, with virtual ones behind it. It runs until it is stopped.",
     {
         { "--card NAME[:HWID]",
-          "a virtual card: corvane, corvane_8, corvane_r8, corvane_r8p, corvane_16mkii or corvane_brisa_mk2; "
-          "HWID in hexadecimal, from 8000 on, 00A1B2C3 when it is "
-          "left out" },
+          "a virtual card: corvane, corvane_8, corvane_16mkii, corvane_r8, corvane_r8p or corvane_brisa_mk2; "
+          "HWID in hexadecimal, from 8000 on, 00A1B2C3 when it is left out" },
         { "--feed FILE|band",
           "what lies on the first card's inputs, over and over: a WAV file or a small band; else silence" },
         { "--speakers DEVICE", "an ALSA name, such as default: it plays the first card's monitors" },
