@@ -101,3 +101,22 @@ TEST_F (Talkback, GoesOnWhileSongsChange)
             ASSERT_NEAR (sound.at (frame, phonesLeft), before, 0.05 * before) << song << ", frame " << frame;
     }
 }
+
+/** The unit's own switches count as soon as it has reported what was clicked. */
+TEST_F (Talkback, IsSwitchedOffAtTheUnitRightAfterAClick)
+{
+    const struct
+    {
+        std::string path, wordAndMask;
+    } switches[] = { { "/TalkbackOn", "d 100" },
+                     { monitor + "/Mute", "2 10000" },
+                     { monitor + "/DimOn", "2 80000000" } };
+    std::this_thread::sleep_for (std::chrono::milliseconds (500)); // the unit has just come
+    for (const auto& [path, wordAndMask] : switches)
+    {
+        client->set (path, "true");
+        std::this_thread::sleep_for (std::chrono::milliseconds (100));
+        driver.control ("panel " + card + " " + wordAndMask + " 0");
+        EXPECT_TRUE (eventually ([&, &p = path] { return client->get (p) == "false"; })) << path;
+    }
+}
