@@ -157,8 +157,10 @@ protected:
                               : isRight             ? Sides{ 0, 1 }
                                                     : Sides{ 1, 0 });
             }
-            if (const auto output = strip.own["OutputDestination"].toString(); output.startsWith ("Line "))
-                lines[size_t (unit * numLines + output.substring (5).getIntValue() - 1 + isRight)] += signal;
+            const auto output = strip.own["OutputDestination"].toString();
+            const int line = output.substring (5).getIntValue() - 1 + isRight;
+            if (output.startsWith ("Line ") && line < numLines) // nobody listens to others
+                lines[size_t (unit * numLines + line)] += signal;
         }
         if (firstModel.phones == 0)
             phones = {};
