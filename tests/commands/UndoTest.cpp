@@ -1,38 +1,11 @@
-#include "commands/CommandsTest.h"
+#include "commands/UndoSteps.h"
 #include "engine/commands/StRecordUndo.h"
 #include "engine/model/StDisableUndo.h"
-#include "server/tree/ZTSrv_Client.h"
 
 namespace
 {
-class UndoTest : public CommandsTest
+class UndoTest : public UndoSteps
 {
-protected:
-    int state() { return Root().GetInt (kPropUndoRedo); }
-    DMixer::Status stepBack() { return Root().SetInt (kPropUndoRedo, state() - 1); }
-    DMixer::Status stepForward() { return Root().SetInt (kPropUndoRedo, state() + 1); }
-
-    /** What a client asks for. */
-    template <typename Request>
-    static void ask (const ZTSrv_Client::Ptr& client, Request&& request)
-    {
-        const ZTSrv_Client::StRequest working (client);
-        request();
-    }
-
-    void record (const ZTSrv_Client::Ptr& client, bool on)
-    {
-        ask (client, [&] { Root().SetBool (kPropUndoRecording, on); });
-    }
-    static void fade (const ZTSrv_Client::Ptr& client, CMxInput& input, std::initializer_list<float> levels)
-    {
-        for (const float dB : levels)
-            ask (client, [&] { input.SetFloat (kPropFaderLevel, dB); });
-    }
-
-    ZTSrv_Client::Ptr console = std::make_shared<ZTSrv_Client>(), tablet = std::make_shared<ZTSrv_Client>();
-    CMxInput& a = Input (*mixer, 0);
-    CMxInput& b = Input (*mixer, 1);
 };
 
 TEST_F (UndoTest, ClientsStepBackAndForward)
@@ -466,62 +439,6 @@ TEST_F (UndoTest, SendsCanBeCopiedAndBroughtBackInOneStep)
     EXPECT_EQ (send->GetFloat (kPropGain), -40);
 }
 
-TEST_F (UndoTest, APastedChannelKeepsItsSocket)
-{
-    a.SetFloat (kPropFaderLevel, -7);
-    a.SetBool (kPropMute, true);
-    b.SetFloat (kPropFaderLevel, 0);
-    a.SetString (kPropName, "Voice");
-    b.SetString (kPropName, "Bass");
-    a.SetFloat (kPropGain, 25);
-    b.SetFloat (kPropGain, 33);
-    const int socket = b.GetInt (kPropFWSynchIn);
-
-    EXPECT_EQ (post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (b) } } }), -4);
-    EXPECT_EQ (post ("CopyChannel", { { "channelPath", pathOf (a) } }), 0);
-    EXPECT_EQ (post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (b) } } }), 0);
-    EXPECT_EQ (b.GetFloat (kPropFaderLevel), -7);
-    EXPECT_TRUE (b.GetBool (kPropMute));
-    EXPECT_EQ (b.GetInt (kPropFWSynchIn), socket);
-    EXPECT_EQ (b.GetString (kPropName), "Bass");
-    EXPECT_EQ (b.GetFloat (kPropGain), 33);
-
-    stepBack();
-    EXPECT_EQ (b.GetFloat (kPropFaderLevel), 0);
-    EXPECT_FALSE (b.GetBool (kPropMute));
-
-    juce::Array<juce::var> manyTimes;
-    manyTimes.insertMultiple (0, pathOf (b), 1000);
-    const int before = state();
-    EXPECT_EQ (post ("PasteChannel", { { "channelPaths", manyTimes } }), 0);
-    EXPECT_EQ (state(), before + 1);
-
-    b.SetFloat (kPropFaderLevel, 0);
-    ASSERT_EQ (post ("ToXML", { { "path", pathOf (a) } }), 0);
-    EXPECT_EQ (post ("FromXML", { { "path", pathOf (b) }, { "xml", result["xml"] } }), 0);
-    EXPECT_EQ (b.GetFloat (kPropFaderLevel), -7);
-    EXPECT_EQ (b.GetInt (kPropFWSynchIn), socket);
-}
-
-TEST_F (UndoTest, AClientPastesWhatItHasCopiedItself)
-{
-    const auto paste = [this]
-    {
-        return post ("PasteChannel",
-                     { { "channelPaths", juce::Array<juce::var>{ pathOf (Input (*mixer, 4)) } } });
-    };
-    const auto pasted = [this] { return Input (*mixer, 4).GetFloat (kPropFaderLevel); };
-    fade (nullptr, a, { -7 });
-    fade (nullptr, b, { -9 });
-
-    ask (console, [&] { post ("CopyChannel", { { "channelPath", pathOf (a) } }); });
-    ask (tablet, [&] { post ("CopyChannel", { { "channelPath", pathOf (b) } }); });
-    ask (console, [&] { EXPECT_EQ (paste(), 0); });
-    EXPECT_EQ (pasted(), -7);
-    ask (std::make_shared<ZTSrv_Client>(), [&] { EXPECT_EQ (paste(), 0); });
-    EXPECT_EQ (pasted(), -9) << "a script, which has copied with another connection, gets the last copy";
-}
-
 TEST_F (UndoTest, AWholeChannelThatChangesUnderAHandLeadsBackToTheStart)
 {
     EXPECT_EQ (
@@ -647,82 +564,6 @@ TEST_F (UndoTest, WhatAllUnitsShareLeadsBackToTheStart)
     while (state() != start)
         ASSERT_EQ (stepBack(), DMixer::kStatusOk);
     EXPECT_EQ (first->GetInt (kPropMixInSource), 0);
-}
-
-TEST_F (UndoTest, WhatAPasteLeavesAloneStaysInAnOpenStepWhenThePasteIsUndone)
-{
-    const auto name = a.GetString (kPropName);
-    const int start = state();
-    post ("CopyChannel", { { "channelPath", pathOf (b) } });
-    ask (tablet,
-         [&] {
-             post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (a) } } });
-         });
-    record (console, true);
-    ask (console,
-         [&]
-         {
-             a.SetString (kPropName, "Kick");
-             a.SetBool (kPropTalkbackEnabled, true);
-             a.SetBool (kPropIsolate, true);
-         });
-    ask (tablet, [&] { stepBack(); });
-    record (console, false);
-
-    while (state() != start)
-        ASSERT_EQ (stepBack(), DMixer::kStatusOk);
-    EXPECT_EQ (a.GetString (kPropName), name);
-    EXPECT_FALSE (a.GetBool (kPropTalkbackEnabled) || a.GetBool (kPropIsolate));
-}
-
-TEST_F (UndoTest, PastingOverAPairCanBeUndoneOnBothChannels)
-{
-    a.SetBool (kPropStereo, true);
-    b.SetFloat (kPropFaderLevel, -42);
-    ASSERT_EQ (post ("CopyChannel", { { "channelPath", pathOf (Input (*mixer, 2)) } }), 0);
-    const juce::Array<juce::var> pair{ pathOf (b), pathOf (a) };
-    ASSERT_EQ (post ("PasteChannel", { { "channelPaths", pair } }), 0);
-    ASSERT_NE (b.GetFloat (kPropFaderLevel), -42);
-
-    stepBack();
-    for (auto* channel : { &a, &b })
-        EXPECT_EQ (channel->GetFloat (kPropFaderLevel), -42);
-}
-
-TEST_F (UndoTest, APastedMixLeavesTheSidesOfAPairWhereTheyAre)
-{
-    auto& pair = Input (*mixer, 2);
-    pair.SetBool (kPropStereo, true);
-    a.SetFloat (kPropPan, 0.25f);
-    for (const auto& [from, to] : { std::pair (&a, &pair), { &pair, &a } })
-    {
-        ASSERT_EQ (post ("CopyChannel", { { "channelPath", pathOf (*from) } }), 0);
-        ASSERT_EQ (post ("PasteChannel", { { "channelPaths", juce::Array<juce::var>{ pathOf (*to) } } }), 0);
-        EXPECT_EQ (a.GetFloat (kPropPan), 0.25f);
-        EXPECT_EQ (pair.GetFloat (kPropPan), -1);
-        EXPECT_EQ (pair.GetFloat (kPropPan2), 1);
-    }
-}
-
-TEST_F (UndoTest, APastedMixBringsWhatItsNewChannelCanHave)
-{
-    auto &corvane = AddMixer (kMixerTypeCorvane), &another = AddMixer (kMixerTypeCorvane);
-    auto &source = Input (corvane, 0), &neighbour = Input (corvane, 1), &elsewhere = Input (another, 0);
-    source.SetInt (kPropOutputDestination, 9);
-    neighbour.SetInt (kPropOutputDestination, 12);
-    auto &pair = Input (another, 2), &line = Input (another, 6);
-    pair.SetBool (kPropStereo, true);
-    source.SetBool (kPropPhaseInvert, true);
-
-    ASSERT_EQ (post ("CopyChannel", { { "channelPath", pathOf (source) } }), 0);
-    const juce::Array<juce::var> targets{ pathOf (neighbour), pathOf (elsewhere), pathOf (pair),
-                                          pathOf (line) };
-    ASSERT_EQ (post ("PasteChannel", { { "channelPaths", targets } }), 0);
-    EXPECT_EQ (neighbour.GetInt (kPropOutputDestination), 12);
-    EXPECT_EQ (elsewhere.GetInt (kPropOutputDestination), 9);
-    EXPECT_EQ (pair.GetInt (kPropOutputDestination), -1) << "no pair begins with a second output";
-    EXPECT_TRUE (pair.GetBool (kPropPhaseInvert));
-    EXPECT_FALSE (line.GetBool (kPropPhaseInvert)) << "it has no switch for that";
 }
 
 /** Nobody's step links them then, so an undo finds a pair where there was a single microphone. */
