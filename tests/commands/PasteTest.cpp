@@ -82,8 +82,7 @@ TEST_F (PasteTest, WhatAPasteLeavesAloneStaysInAnOpenStepWhenThePasteIsUndone)
     ask (tablet, [&] { stepBack(); });
     record (console, false);
 
-    while (state() != start)
-        ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+    ASSERT_TRUE (stepBackTo (start));
     EXPECT_EQ (a.GetString (kPropName), name);
     EXPECT_FALSE (a.GetBool (kPropTalkbackEnabled) || a.GetBool (kPropIsolate));
 }

@@ -9,6 +9,14 @@ class UndoSteps : public CommandsTest
 protected:
     int state() { return Root().GetInt (kPropUndoRedo); }
     DMixer::Status stepBack() { return Root().SetInt (kPropUndoRedo, state() - 1); }
+    /** False when a step is refused. */
+    bool stepBackTo (int start)
+    {
+        while (state() != start)
+            if (stepBack() != DMixer::kStatusOk)
+                return false;
+        return true;
+    }
     DMixer::Status stepForward() { return Root().SetInt (kPropUndoRedo, state() + 1); }
 
     /** What a client asks for. */

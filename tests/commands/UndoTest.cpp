@@ -156,8 +156,7 @@ TEST_F (UndoTest, TwoHandsOnOneFaderLeadBackToWhereItWas)
     fade (console, a, { -6 });
     record (console, false);
 
-    while (state() != start)
-        ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+    ASSERT_TRUE (stepBackTo (start));
     EXPECT_NEAR (a.GetFloat (kPropFaderLevel), -12, 0.001);
 }
 
@@ -304,8 +303,7 @@ TEST_F (UndoTest, AFaderThatIsWhereItWasAfterAnUndoStillFollowsIt)
     ask (tablet, [&] { stepBack(); }); // to where the console's hand is
     record (console, false);
 
-    while (state() != start)
-        ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+    ASSERT_TRUE (stepBackTo (start));
     EXPECT_EQ (a.GetFloat (kPropFaderLevel), 0);
 }
 
@@ -320,8 +318,7 @@ TEST_F (UndoTest, AnUndoBesideANewLinkLeavesTheSecondChannelWhereItWas)
     ask (tablet, [&] { stepBack(); });
     record (console, false);
 
-    while (state() != start)
-        ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+    ASSERT_TRUE (stepBackTo (start));
     EXPECT_EQ (a.GetFloat (kPropFaderLevel), -5);
     EXPECT_EQ (b.GetFloat (kPropFaderLevel), 0);
 }
@@ -339,8 +336,7 @@ TEST_F (UndoTest, AnUndoOfBothChannelsBesideTheirNewLinkLeadsEachBackToItsOwn)
     ask (tablet, [&] { stepBack(); });
     record (console, false);
 
-    while (state() != start)
-        ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+    ASSERT_TRUE (stepBackTo (start));
     EXPECT_EQ (a.GetFloat (kPropFaderLevel), -5);
     EXPECT_EQ (b.GetFloat (kPropFaderLevel), 0);
 }
@@ -476,8 +472,7 @@ TEST_F (UndoTest, AWholeChannelThatChangesUnderAHandLeadsBackToTheStart)
             fade (console, a, { -3 });
             record (console, false);
 
-            while (state() != start)
-                ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+            ASSERT_TRUE (stepBackTo (start));
             EXPECT_NEAR (a.GetFloat (kPropFaderLevel), -12, 0.001);
             EXPECT_FALSE (a.GetBool (kPropSolo) || a.GetBool (kPropStereo));
         }
@@ -530,8 +525,7 @@ TEST_F (UndoTest, AValueThatSomebodyElseHasSetBackLeadsBackToTheStart)
         work();
         record (console, false);
 
-        while (state() != start)
-            ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+        ASSERT_TRUE (stepBackTo (start));
         EXPECT_NEAR (a.GetFloat (kPropFaderLevel), -12, 0.001) << "case " << &work - hands;
     }
 }
@@ -561,8 +555,7 @@ TEST_F (UndoTest, WhatAllUnitsShareLeadsBackToTheStart)
     record (console, false);
     EXPECT_EQ (first->GetInt (kPropMixInSource), 3);
 
-    while (state() != start)
-        ASSERT_EQ (stepBack(), DMixer::kStatusOk);
+    ASSERT_TRUE (stepBackTo (start));
     EXPECT_EQ (first->GetInt (kPropMixInSource), 0);
 }
 

@@ -287,6 +287,14 @@ class CustomPreampsOnUnits : public TestUnits
 {
 protected:
     CustomPreampsOnUnits() : TestUnits ({ "ZTK Preamp 1" }) {}
+
+    /** Until the unit has taken its own gain back, and the preamp has come or given up. */
+    void waitForPreamp (CMxMixer& mixer)
+    {
+        for (int i = 0; i < 30; ++i, juce::Thread::sleep (10))
+            mixer.CallTimerCallbacks (MixerTimerPriority::high);
+        Root().UpdateEffectStatus();
+    }
 };
 
 TEST_F (CustomPreampsOnUnits, KeepTheirKnobsWhereTheUserTurnsThem)
@@ -348,26 +356,20 @@ TEST_F (CustomPreampsOnUnits, OneThatFindsNoRoomIsOffButNotForTheSession)
     auto& mic = TestEngine::Input (mixer, 0);
     auto& shown = *mic.FindChild (kPreamp, 0)->FindChild (kEffect, 0);
     Root().SetInt (kPropMixerState, kMixerStateReady);
-    const auto wait = [&]
-    {
-        for (int i = 0; i < 30; ++i, juce::Thread::sleep (10))
-            mixer.CallTimerCallbacks (MixerTimerPriority::high);
-        Root().UpdateEffectStatus();
-    };
     mic.SetString (kPropCustomIntegratedPreampName, "ZTK Preamp 1");
-    wait();
+    waitForPreamp (mixer);
     ASSERT_EQ (mic.PluginInSlot (0), mic.GetPreampPlugIn());
     EXPECT_EQ (shown.GetString (kPropEffectStatus), "");
 
     auto& preamp = *mic.GetPreampPlugIn();
     InstalledPlugIns::logOf (preamp).errorDisabled = true;
     mic.SetBool (kPropCustomIntegratedPreampPower, false);
-    wait();
+    waitForPreamp (mixer);
     EXPECT_EQ (shown.GetString (kPropEffectStatus), "") << "somebody has switched it off";
 
     mic.SetBool (kPropCustomIntegratedPreampPower, true);
     Root().SetBool (kPropDirty, false);
-    wait();
+    waitForPreamp (mixer);
     EXPECT_FALSE (shown.GetBool (kPropPower)) << "the input has its own stage";
     EXPECT_EQ (shown.GetString (kPropEffectStatus), "There is no room on the DSPs.");
     EXPECT_FALSE (Root().GetBool (kPropDirty));
@@ -382,7 +384,7 @@ TEST_F (CustomPreampsOnUnits, OneThatFindsNoRoomIsOffButNotForTheSession)
 
     InstalledPlugIns::logOf (preamp).errorDisabled = false;
     mic.SetBool (kPropCustomIntegratedPreampPower, true);
-    wait();
+    waitForPreamp (mixer);
     EXPECT_TRUE (shown.GetBool (kPropPower));
     EXPECT_EQ (shown.GetString (kPropEffectStatus), "");
 }
@@ -394,26 +396,20 @@ TEST_F (CustomPreampsOnUnits, OneThatFoundNoRoomTriesAgainWhenItsChoiceIsRedone)
     auto& mic = TestEngine::Input (mixer, 0);
     auto& shown = *mic.FindChild (kPreamp, 0)->FindChild (kEffect, 0);
     Root().SetInt (kPropMixerState, kMixerStateReady);
-    const auto wait = [&]
-    {
-        for (int i = 0; i < 30; ++i, juce::Thread::sleep (10))
-            mixer.CallTimerCallbacks (MixerTimerPriority::high);
-    };
-
     mic.SetFloat (kPropGain, 44);
     CMxAssignInsert choice (CMxPathConverter::ObjectToPath (&shown), "ZTK Preamp 1");
     choice.redo();
     InstalledPlugIns::logOf (*mic.GetPreampPlugIn()).errorDisabled = true;
-    wait();
+    waitForPreamp (mixer);
     ASSERT_FALSE (shown.GetBool (kPropPower));
 
     mic.SetFloat (kPropGainTapered, 0); // as an undo of what was turned at the plug-in does
     choice.undo();
-    wait();
+    waitForPreamp (mixer);
     EXPECT_EQ (shown.GetString (kPropEffectName), "");
     EXPECT_EQ (mic.GetFloat (kPropGain), 44);
     choice.redo();
-    wait();
+    waitForPreamp (mixer);
     EXPECT_TRUE (shown.GetBool (kPropPower));
 }
 
