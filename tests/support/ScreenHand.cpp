@@ -1,7 +1,8 @@
 #include "support/ScreenHand.h"
 
+#include "platform/app/WindowProperty.h"
+
 #include <X11/extensions/XTest.h>
-#include <X11/Xlib.h>
 #include <X11/Xutil.h>
 
 #include <algorithm>
@@ -30,6 +31,20 @@ int countBelow (Display* display, Window window)
     int all = 0;
     forEachChild (display, window, [&] (Window child) { all += 1 + countBelow (display, child); });
     return all;
+}
+
+/** A question's window, which may be in a window manager's frame, says so itself. */
+bool isDeaf (Display* display, Window window)
+{
+    XWindowAttributes a;
+    if (::XGetWindowAttributes (display, window, &a) == 0 || a.map_state != IsViewable)
+        return false;
+
+    const auto listens = readWindowProperty (display, window, "ZT_LISTENS", XA_CARDINAL);
+    bool isAnyDeaf = ! listens.empty() && listens[0] == 0;
+    forEachChild (display, window,
+                  [&] (Window child) { isAnyDeaf = isAnyDeaf || isDeaf (display, child); });
+    return isAnyDeaf;
 }
 
 /** Windows go while they are looked at. */
@@ -91,6 +106,14 @@ void ScreenHand::strike (std::initializer_list<Key> keys)
 }
 
 int ScreenHand::countWindows() const { return countBelow (x (display), DefaultRootWindow (x (display))); }
+
+bool ScreenHand::doQuestionsListen() const
+{
+    auto* const before = ::XSetErrorHandler (ignore);
+    const bool isAnyDeaf = isDeaf (x (display), DefaultRootWindow (x (display)));
+    ::XSetErrorHandler (before);
+    return ! isAnyDeaf;
+}
 
 std::vector<ScreenHand::Place> ScreenHand::findWindows() const
 {

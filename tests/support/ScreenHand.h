@@ -34,6 +34,8 @@ public:
 
     /** The top-level windows, as far as the screen shows them, from the lowest to the one on top. */
     std::vector<Place> findWindows() const;
+    /** Whether each question on the screen takes answers by now, whatever program asks it. Also true when there is none. */
+    bool doQuestionsListen() const;
     /** All windows of the display, with those inside others. */
     int countWindows() const;
     /** What is on the screen there, a value for each pixel. */

@@ -101,6 +101,7 @@ void ZTOpenDialog::Shown::show()
     window->setAlwaysOnTop (true); // before the native window exists, or it would be made twice
     place();
     window->addToDesktop (0);
+    ZTWindowLayer::setListening (*window, true);
     if (kind.isQuiet)
         ZTWindowLayer::appearQuietly (*window);
     window->setVisible (true);

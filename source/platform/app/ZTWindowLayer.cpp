@@ -417,6 +417,17 @@ void ZTWindowLayer::appearQuietly (juce::Component& window)
                            PropModeReplace, reinterpret_cast<const unsigned char*> (&nobodysTime), 1);
 }
 
+void ZTWindowLayer::setListening (juce::Component& question, bool listens)
+{
+    const long value = listens ? 1 : 0;
+    if (const auto native = getNative (question); native != 0)
+    {
+        ::XChangeProperty (ToolkitDisplay(), native, getAtom ("ZT_LISTENS"), XA_CARDINAL, 32, PropModeReplace,
+                           reinterpret_cast<const unsigned char*> (&value), 1);
+        ::XFlush (ToolkitDisplay());
+    }
+}
+
 void ZTWindowLayer::handleWaitingEvents()
 {
     auto* display = ToolkitDisplay();

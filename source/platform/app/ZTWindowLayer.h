@@ -30,6 +30,9 @@ bool tookKeyboardLast (const juce::Component& window);
 /** Has a window leave the keyboard where it is when it appears. */
 void appearQuietly (juce::Component& window);
 
+/** Marks a question's window for whoever answers it by program, such as a test: what is pressed sooner doesn't count. */
+void setListening (juce::Component& question, bool listens);
+
 /** Has the toolkit look at events that lie about. Every question to the window system, the toolkit's own too, takes them
     off the line, and then nobody handles them before the next one arrives: what a popover had covered, say, stays as it
     was until the mouse moves. While setDisplaysChanged() is in force, this is done all the time. */
