@@ -38,12 +38,13 @@ if(ZT_SANITIZE)
     add_link_options(-fsanitize=address,undefined)
 endif()
 
-# Without these settings a cached object is only found again in the folder that made it.
+# Without these settings a cached object is only found again in the folder that made it. CCACHE_DEPEND goes by the
+# compiler's own list of headers, which saves a run of the preprocessor.
 find_program(ZT_CCACHE ccache)
 if(ZT_CCACHE)
     set(CMAKE_CXX_COMPILER_LAUNCHER
         ${CMAKE_COMMAND} -E env CCACHE_NOHASHDIR=1 CCACHE_BASEDIR=${CMAKE_SOURCE_DIR}
-        CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1 ${ZT_CCACHE})
+        CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1 CCACHE_DEPEND=1 ${ZT_CCACHE})
 endif()
 
 find_package(Threads REQUIRED)
