@@ -200,6 +200,8 @@ void Stage::closeWhatOpened()
         runFor (60);
         if (auto* open = juce::ModalComponentManager::getInstance()->getModalComponent (0))
             open->exitModalState (0);
+        else
+            ZTDialogs::cancelOpenOne(); // somebody else's
     }
 }
 

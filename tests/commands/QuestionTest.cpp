@@ -6,7 +6,7 @@
 #include "engine/settings/GlobalSettings.h"
 #include "platform/app/ZTDialogs.h"
 #include "support/HiddenDisplay.h"
-#include "support/ToolkitLoop.h"
+#include "support/Questions.h"
 
 namespace
 {
@@ -82,7 +82,7 @@ protected:
     bool isOpen()
     {
         runFor (400);
-        return Root().GetString (kPropQuestion).isNotEmpty();
+        return Root().GetString (kPropQuestion).isNotEmpty() && haveReadQuestions();
     }
 
     std::unique_ptr<Sitter> sitter;

@@ -2,7 +2,7 @@
 #include "messages/AsyncMessageDisplay.h"
 #include "sdk-messages/UsageFixture.h"
 #include "support/HiddenDisplay.h"
-#include "support/ToolkitLoop.h"
+#include "support/Questions.h"
 
 namespace
 {
@@ -25,7 +25,8 @@ private:
     void timerCallback() override
     {
         auto* window = juce::Component::getCurrentlyModalComponent();
-        if (window == nullptr || window->getProperties().contains ("answered"))
+        if (window == nullptr || window->getProperties().contains ("answered")
+            || ! ScreenHand().doQuestionsListen())
             return;
         window->getProperties().set ("answered", true);
         texts.add (window->getDescription());

@@ -3,6 +3,7 @@
 #include "support/ConsoleOnScreen.h"
 
 #include "platform/app/ZTDialogs.h"
+#include "support/Questions.h"
 #include "widgets/Rack_GetStringDialog.h"
 #include "widgets/Rack_Question.h"
 
@@ -11,13 +12,14 @@ namespace
 class Dialogs : public ConsoleOnScreen
 {
 protected:
-    /** Does something as soon as a dialog is open. */
+    /** Does something as soon as a dialog is open and takes answers. */
     static void whenOpen (std::function<void()> action)
     {
         juce::Timer::callAfterDelay (250,
                                      [action = std::move (action)]
                                      {
-                                         if (juce::Component::getCurrentlyModalComponent() != nullptr)
+                                         if (juce::Component::getCurrentlyModalComponent() != nullptr
+                                             && ScreenHand().doQuestionsListen())
                                              action();
                                          else
                                              whenOpen (action);
@@ -87,6 +89,7 @@ TEST_F (Dialogs, WhoOpensOneClosesThatOneAlone)
     EXPECT_EQ (juce::Component::getCurrentlyModalComponent()->getTitle(), "second");
 
     first.close();
+    ASSERT_TRUE (haveReadQuestions());
     hand->type (juce::KeyPress (juce::KeyPress::returnKey));
     runFor (100);
     EXPECT_FALSE (second.isOpen());
@@ -112,6 +115,7 @@ TEST_F (Dialogs, ReturnEndsTheTextThatSomebodyTypesAndAnswersNothing)
     runFor (200);
     ASSERT_TRUE (question.isOpen());
     ASSERT_NE (juce::Component::getCurrentlyModalComponent(), nullptr);
+    ASSERT_TRUE (haveReadQuestions());
     hand->type (juce::KeyPress (juce::KeyPress::returnKey));
     runFor (100);
     EXPECT_EQ (answer, 0);
@@ -242,7 +246,7 @@ TEST_F (Dialogs, ADoubleClickOnAFolderOpensNoFileInIt)
     // The folder is read before the second half comes.
     for (const int numClicks : { 1, 2 })
     {
-        ASSERT_TRUE (runUntil (hasRows));
+        ASSERT_TRUE (runUntil (hasRows) && haveReadQuestions());
         click (numClicks);
     }
     runFor (100);
