@@ -145,6 +145,14 @@ int takeAll (const juce::File& folder, const juce::StringArray& wanted)
 }
 } // namespace
 
+int explain (bool isAskedFor)
+{
+    std::fputs ("Usage: zt-pictures FOLDER [PART OF A NAME]...\n"
+                "Writes pictures of all windows to the folder, or of those with such names.\n",
+                isAskedFor ? stdout : stderr);
+    return isAskedFor ? 0 : 2;
+}
+
 int main (int argc, char** argv)
 {
     // Only programs of their own forgive the display its complaints.
@@ -157,10 +165,12 @@ int main (int argc, char** argv)
         const juce::ScopedJuceInitialiser_GUI toolkit;
         return words[0] == meterOption ? showMeter (words[1].getIntValue()) : showPlugIn (words[1]);
     }
+    if (words.isEmpty() || words[0].startsWithChar ('-'))
+        return explain (words.contains ("--help"));
     HiddenDisplay::size = "3840x2160"; // the largest pictures are twice as large
-    if (argc < 2 || ! HiddenDisplay::get().isRunning())
+    if (! HiddenDisplay::get().isRunning())
     {
-        std::fprintf (stderr, argc < 2 ? "Which folder?\n" : "There is no display here.\n");
+        std::fputs ("There is no display here.\n", stderr);
         return 2;
     }
     const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile (words[0]);

@@ -54,6 +54,8 @@ TEST_F (PostTest, NoCommandNeedsArgumentsToSurvive)
             command->Post (in, out);
         }
     }
+    for (const auto* needsOne : { "CopyChannel", "CopyToSends", "RemoveDevice" })
+        EXPECT_EQ (post (needsOne, {}), -4) << needsOne;
 }
 
 TEST_F (PostTest, ObjectsTravelAsXml)

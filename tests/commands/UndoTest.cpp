@@ -385,6 +385,15 @@ TEST_F (UndoTest, WhatAChangeBringsWithItIsNoStepOfItsOwn)
     EXPECT_EQ (state(), start + 1);
 }
 
+TEST_F (UndoTest, AChannelThatWasHeardNowhereIsSoAgain)
+{
+    a.SetBool (kPropDirectOutputMonitorMixEnable, false);
+    a.SetInt (kPropOutputDestination, 9);
+    stepBack();
+    EXPECT_EQ (a.GetInt (kPropOutputDestination), -1);
+    EXPECT_FALSE (a.GetBool (kPropDirectOutputMonitorMixEnable));
+}
+
 TEST_F (UndoTest, UnlinkingAPairBringsBothChannelsBack)
 {
     a.SetBool (kPropStereo, false);

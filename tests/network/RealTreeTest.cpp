@@ -7,6 +7,7 @@
 
 #include <atomic>
 #include <deque>
+#include <set>
 #include <thread>
 #include <unistd.h>
 
@@ -14,7 +15,7 @@ namespace
 {
 std::atomic<int> diskMs{ 0 };
 std::atomic<bool> hasMessageThreadWaited{ false };
-}
+} // namespace
 
 /** A disk that takes its time. */
 extern "C" int fdatasync (int)
@@ -78,6 +79,19 @@ TEST_F (RealTree, AFaderMovesInItsTaperAndShowsInDecibels)
     EXPECT_LT (static_cast<float> (level["data"]), 0.0f);
 
     EXPECT_EQ ("Line", text (client.ask ("set /devices/0/inputs/0/IOType \"line\"")["data"]));
+}
+
+TEST_F (RealTree, WhoFollowsAllOutputsHearsOfNothingElse)
+{
+    TestClient client (server.getBoundPort());
+    client.sendText ("subscribe /devices/0/outputs?recursive=1");
+    client.sendText ("subscribe /SampleRate");
+
+    std::set<std::string> objects;
+    for (auto path = text (client.takeUpdate()["path"]); path != "/SampleRate/value";
+         path = text (client.takeUpdate()["path"]))
+        objects.insert (path.substr (0, path.find ('/', sizeof ("/devices/0"))));
+    EXPECT_EQ (std::set<std::string>{ "/devices/0/outputs" }, objects);
 }
 
 /** Or a client would keep what went with a value in between, when the old one is back before it has heard of another. */

@@ -171,6 +171,8 @@ TEST (RootProperties, SessionNamesStayInTheirFolder)
     EXPECT_EQ (root.GetString (kPropSessionFile), "Live/Show");
 
     ASSERT_TRUE (engine.sessions->Save (sessions.getSiblingFile ("Outside.ztkmix")));
+    EXPECT_EQ (root.GetString (kPropSessionFile), "Outside");
+    EXPECT_EQ (root.SetString (kPropSessionFile, "Outside"), 0) << "what a client has just read";
     EXPECT_EQ (root.SetString (kPropSessionFile, "Live/Show"), 0);
     EXPECT_EQ (root.GetString (kPropSessionFile), "Live/Show");
     EXPECT_EQ (root.SetString (kPropSessionFile, "../Outside"), -1);

@@ -13,6 +13,7 @@
 #include "engine/model/StCaptureForUndo.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/model/StSuspendHardwareUpdates.h"
+#include "engine/model/UndoKeeper.h"
 #include "engine/plugins/CMxPreamp.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
@@ -313,7 +314,9 @@ Status CMxInput::SetOutputDestination (const PropValue& value, unsigned flags)
     const bool changes = std::exchange (m_outputDestination, destination) != destination;
     if (changes && mixer != nullptr)
         mixer->UpdateIORoutePropertyStates();
-    if (changes && destination == -1 && m_directOutputMonitorMix == 0)
+    const auto* undo = UndoKeeper::Get();
+    if (changes && destination == -1 && m_directOutputMonitorMix == 0
+        && (undo == nullptr || ! undo->IsSteppingThroughHistory()))
     {
         // Who has no output of his own left would be heard nowhere, and nothing would show it.
         StCaptureForUndo::AddFollower (*this, kPropDirectOutputMonitorMixEnable, PropValue::FromBool (true));

@@ -32,6 +32,12 @@ bool fits (const juce::var& value, size_t& room)
                                { return take (entry.name.toString()) && fits (entry.value, room); });
     return take (value.isString() ? value.toString() : juce::String());
 }
+
+/** An empty path names nothing here; elsewhere it is the root. */
+CMxBase* objectAt (const juce::String& path)
+{
+    return path.isNotEmpty() ? CMxPathConverter::PathToObject (path) : nullptr;
+}
 } // namespace
 
 CMxPostCommand::CMxPostCommand (const juce::String& commandName, std::initializer_list<Argument> args)
@@ -91,12 +97,12 @@ std::unique_ptr<juce::XmlElement> CMxPostCommand::copyChannelXML (CMxBase& chann
 
 CMxBase* CMxPostCommand::findObject (const juce::var& in, const char* key)
 {
-    return CMxPathConverter::PathToObject (in[key].toString());
+    return objectAt (in[key].toString());
 }
 
 CMxBase* CMxPostCommand::findChannel (const juce::String& path)
 {
-    auto* object = CMxPathConverter::PathToObject (path);
+    auto* object = objectAt (path);
     if (auto* input = dynamic_cast<CMxInput*> (object))
         return &input->GetSpeaker();
     if (auto* insert = dynamic_cast<CMxEffect*> (object); insert != nullptr && ! insert->isPreamp())

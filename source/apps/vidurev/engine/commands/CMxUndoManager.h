@@ -24,6 +24,7 @@ public:
     void AddUndoableAction (std::unique_ptr<juce::UndoableAction>);
     /** The same with several that are one step. Null ones are left out. */
     void AddUndoableActions (CMxUndoStep::Actions) override;
+    bool IsSteppingThroughHistory() const override { return isPerformingUndoRedo(); }
 
     using juce::UndoManager::canRedo;
     using juce::UndoManager::canUndo;

@@ -62,7 +62,7 @@ public:
 
     DMixer::Status execute (juce::var& in, juce::var&) override
     {
-        auto* mixer = isObject (in) ? findObject (in, "path") : nullptr;
+        auto* mixer = findObject (in, "path");
         if (mixer == nullptr || mixer->GetBool (kPropDeviceOnline))
             return failed;
 
@@ -201,7 +201,7 @@ public:
     DMixer::Status execute (juce::var& in, juce::var& out) override
     {
         const StPellaneXMLMode fragment;
-        auto* object = in["path"].toString().isNotEmpty() ? findObject (in, "path") : nullptr;
+        auto* object = findObject (in, "path");
         const auto state = object != nullptr ? object->ToXml() : nullptr;
         if (state == nullptr)
             return failed;
@@ -219,7 +219,7 @@ public:
 
     DMixer::Status execute (juce::var& in, juce::var&) override
     {
-        auto* object = in["path"].toString().isNotEmpty() ? findObject (in, "path") : nullptr;
+        auto* object = findObject (in, "path");
         const auto state =
             object != nullptr ? ZTSafeParser::parseXml (in["xml"].toString(), moreThanUnitsNeed) : nullptr;
         if (state == nullptr)

@@ -305,7 +305,7 @@ public:
     DMixer::Status execute (juce::var& in, juce::var&) override
     {
         auto* root = CMxMixerTree::get().GetRoot();
-        if (! isObject (in) || root == nullptr)
+        if (! in.hasProperty ("send") || root == nullptr)
             return failed;
 
         const StRecordUndo oneStep;

@@ -17,6 +17,9 @@ public:
     /** Keeps several records as one step. Null ones are left out. */
     virtual void AddUndoableActions (std::vector<std::unique_ptr<juce::UndoableAction>>) = 0;
 
+    /** Whether a step is being undone or redone. It holds all that has changed, so nothing has to follow. */
+    virtual bool IsSteppingThroughHistory() const = 0;
+
 protected:
     ~UndoKeeper() = default;
 

@@ -23,7 +23,9 @@ juce::String CMxRoot::GetCurrentSessionRelativeName() const
     if (sessionFileName.isEmpty())
         return {};
 
-    const auto relative = juce::File (sessionFileName).getRelativePathFrom (GetSessionsFolder());
+    const juce::File file (sessionFileName);
+    const auto folder = GetSessionsFolder();
+    const auto relative = file.isAChildOf (folder) ? file.getRelativePathFrom (folder) : file.getFileName();
     return relative.containsIgnoreCase (SessionFileManager::extension)
                ? relative.upToLastOccurrenceOf (SessionFileManager::extension, false, true)
                : relative;
@@ -32,10 +34,10 @@ juce::String CMxRoot::GetCurrentSessionRelativeName() const
 Status CMxRoot::OpenSessionFile (const juce::String& relativeName)
 {
     auto* manager = DMixer::CMxFileMgr::sFileMgr;
+    auto file = ResolveSession (GetSessionsFolder(), relativeName);
     // A client may set the value that it has just read, also for a session outside the folder.
-    const bool isCurrent = relativeName.isNotEmpty() && relativeName == GetCurrentSessionRelativeName();
-    const auto file =
-        isCurrent ? juce::File (sessionFileName) : ResolveSession (GetSessionsFolder(), relativeName);
+    if (relativeName.isNotEmpty() && relativeName == GetCurrentSessionRelativeName() && ! file.existsAsFile())
+        file = juce::File (sessionFileName);
     return manager != nullptr && file != juce::File() ? manager->Open (file, true)
                                                       : DMixer::kStatusUnknownProperty;
 }

@@ -405,24 +405,25 @@ int CMxNtwk_Server::setObjectValue (ZTSrv_Object* target, ZTSrv_Property number,
     float real = 0;
     int whole = 0;
     long long large = 0;
+    const auto type = getType (property);
 
-    switch (getType (property))
-    {
-        case kPTBoolean:
-            return command.GetBoolValue (flag) ? object.SetBool (property, flag, setFlags) : 0;
-        case kPTFloat:
-            return command.GetFloatValue (real) ? object.SetFloat (property, real, setFlags) : 0;
-        case kPTInt:
-            return command.GetIntValue (whole) ? object.SetInt (property, whole, setFlags) : 0;
-        case kPTString:
-            return isText ? object.Set (property, DMixer::PropValue::FromString (text), setFlags) : 0;
-        case kPTInt64:
-            return command.GetInt64Value (large)
-                       ? object.SetInt64 (property, static_cast<std::uint64_t> (large), setFlags)
-                       : 0;
-        default:
-            return 0;
-    }
+    if (type == kPTBoolean && command.GetBoolValue (flag))
+        return object.SetBool (property, flag, setFlags);
+
+    if (type == kPTFloat && command.GetFloatValue (real))
+        return object.SetFloat (property, real, setFlags);
+
+    if (type == kPTInt && command.GetIntValue (whole))
+        return object.SetInt (property, whole, setFlags);
+
+    if (type == kPTString && isText)
+        return object.Set (property, DMixer::PropValue::FromString (text), setFlags);
+
+    if (type == kPTInt64 && command.GetInt64Value (large))
+        return object.SetInt64 (property, static_cast<std::uint64_t> (large), setFlags);
+
+    // The answer is the present value, so there has to be one.
+    return StPropertyRead (object, property).succeeded() ? DMixer::kStatusOk : DMixer::kStatusUnknownProperty;
 }
 
 juce::String CMxNtwk_Server::whyRefused (ZTSrv_Object* object, ZTSrv_Property property)
@@ -465,13 +466,19 @@ void CMxNtwk_Server::subscribeToObjectChildren (ZTSrv_Object* target, ZTSrv_Para
                                                 Ntwk_Socket* socket, bool subscribe)
 {
     auto* object = CMxNtwk_Maps::toMixerObject (target);
+    const auto* container = dynamic_cast<const CMxContainer*> (object); // answers all of its owner's children
 
-    for (int type = 0; type < DMixer::kObjectTypeCount; ++type)
-        for (int index = 0; index < object->NumChildrenOfType (static_cast<DMixer::ObjectType> (type));
-             ++index)
-            if (auto* child =
-                    object->FindChild (static_cast<DMixer::ObjectType> (type), static_cast<unsigned> (index)))
+    for (int number = 0; number < DMixer::kObjectTypeCount; ++number)
+    {
+        const auto type = static_cast<DMixer::ObjectType> (number);
+
+        if (container != nullptr && container->GetChildType() != type)
+            continue;
+
+        for (int index = 0; index < object->NumChildrenOfType (type); ++index)
+            if (auto* child = object->FindChild (type, static_cast<unsigned> (index)))
                 subscribeToObject (CMxNtwk_Maps::toServerObject (child), parameters, socket, subscribe);
+    }
 }
 
 void CMxNtwk_Server::addPropertyArrayEntry (ZTSrv_Object* object, ZTSrv_Property property,
