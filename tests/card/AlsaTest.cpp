@@ -3,7 +3,11 @@
 #include "driver/DriverFixture.h"
 #include "driver/kernel/UserClientServer.h"
 #include "LocalStream.h"
+#include "support/BinFolder.h"
+#include "support/DyingSoundServer.h"
+#include "support/Eventually.h"
 #include <alsa/asoundlib.h>
+#include <dlfcn.h>
 #include <filesystem>
 #include <fstream>
 
@@ -265,4 +269,34 @@ TEST_F (AlsaTest, ACardIsHeardThroughASoundCardAndHearsIt)
     }
     EXPECT_TRUE (isHeard);
     EXPECT_NEAR (loudest, 0.501, 0.01);
+}
+
+/** What was open at the one before can be prepared for ever. */
+TEST (CardSoundDeviceTest, IsHeardAgainAfterARestartOfTheSoundServer)
+{
+    const auto module = BinFolder() + "/dying-sound-server.so";
+    const std::string configuration = "/tmp/zt-card-" + std::to_string (::getpid()) + ".conf";
+    std::ofstream (configuration) << "pcm.dying { type dying }\npcm_type.dying { lib \"" << module << "\" }\n";
+    ::setenv ("ALSA_CONFIG_PATH", configuration.c_str(), 1);
+    void* const library = ::dlopen (module.c_str(), RTLD_NOW);
+    ASSERT_NE (library, nullptr) << ::dlerror();
+    auto& server = *reinterpret_cast<DyingSoundServer* (*) ()> (::dlsym (library, "dyingSoundServer")) ();
+
+    constexpr uint32_t numFrames = 128, rate = 44100;
+    const std::vector<float> sound (numFrames, 0.25f);
+    CardSoundDevice speakers (CardSoundDevice::kSpeakers, "dying");
+    for (int restart = 0; restart < 3; ++restart)
+    {
+        server.framesHeard = 0;
+        EXPECT_TRUE (eventually (
+            [&]
+            {
+                speakers.play (sound.data(), sound.data(), numFrames, rate);
+                std::this_thread::sleep_for (std::chrono::milliseconds (2));
+                return server.framesHeard > rate / 2;
+            }))
+            << "restart " << restart;
+        ++server.number;
+    }
+    std::filesystem::remove (configuration);
 }

@@ -1,3 +1,11 @@
 target_link_libraries(test-card PRIVATE ztk2_program_stream PkgConfig::ALSA)
 target_compile_definitions(test-card PRIVATE ZTK2_ALSA_CONFIGURATION="${ZTK2_ALSA_CONFIGURATION}")
 add_dependencies(test-card ztk2-alsa)
+
+add_library(dying-sound-server MODULE ${CMAKE_SOURCE_DIR}/tests/support/DyingSoundServer.cpp)
+target_include_directories(dying-sound-server PRIVATE ${CMAKE_SOURCE_DIR}/tests)
+target_compile_options(dying-sound-server PRIVATE ${ZT_WARNINGS})
+target_compile_definitions(dying-sound-server PRIVATE PIC)
+target_link_libraries(dying-sound-server PRIVATE PkgConfig::ALSA)
+set_target_properties(dying-sound-server PROPERTIES PREFIX "")
+add_dependencies(test-card dying-sound-server)

@@ -7,6 +7,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
+#include <optional>
 #include <pthread.h>
 #include <samplerate.h>
 #include <thread>
@@ -17,6 +18,8 @@ namespace
 {
 constexpr uint32_t kNumChannels = 2;
 constexpr std::chrono::milliseconds kRound{ 2 }, kRetryInterval{ 1000 };
+
+using Clock = std::chrono::steady_clock;
 
 void tellNothing (const char*, int, const char*, int, const char*, ...) {}
 
@@ -121,6 +124,8 @@ struct CardSoundDevice::Link
     void tell (int error);
     void ranDry();
     void startPlaying (snd_pcm_t* device, uint32_t deviceRate);
+    void startRecording (snd_pcm_t* device);
+    bool isDead() const;
     bool pause (std::chrono::milliseconds time);
 
     const Direction direction;
@@ -135,7 +140,7 @@ struct CardSoundDevice::Link
 
     CardServo servo;
     std::atomic<double> distance{ kDistance };
-    std::chrono::steady_clock::time_point lastDry;
+    Clock::time_point lastStart, lastDry;
     int lastError = 0;
 };
 
@@ -209,13 +214,16 @@ void CardSoundDevice::Link::tell (int error)
         IOLog ("ZTK2System: '%s' has the card's %s.\n", name.c_str(), what);
 }
 
+/** A device that fails is opened anew at once: a sound server that restarts may be back already. */
 void CardSoundDevice::Link::run()
 {
+    int numFailures = 0; // in a row
     bool goesOn = true;
     while (goesOn)
     {
         uint32_t deviceRate = cardRate;
         int error = -ENODEV;
+        const auto start = Clock::now();
         if (const Device device = open (deviceRate))
         {
             tell (0);
@@ -223,11 +231,14 @@ void CardSoundDevice::Link::run()
             // Until the device fails, which is the answer, or the card has another rate.
             error = direction == kSpeakers ? serveSpeakers (device.get(), deviceRate)
                                            : serveMicrophone (device.get(), deviceRate);
-            if (error != 0)
-                tell (error);
             isAway = true;
         }
-        goesOn = pause (error != 0 ? kRetryInterval : kRound);
+        if (error == 0 || Clock::now() - start >= kRetryInterval)
+            numFailures = 0;
+        numFailures += error != 0;
+        if (numFailures > 1)
+            tell (error);
+        goesOn = pause (numFailures > 1 ? kRetryInterval : kRound);
     }
 }
 
@@ -263,7 +274,7 @@ void CardSoundDevice::Link::ranDry()
 {
     constexpr auto soon = std::chrono::minutes (1);
     constexpr double longer = 0.01, longest = 0.08;
-    const auto now = std::chrono::steady_clock::now();
+    const auto now = Clock::now();
     if (now - std::exchange (lastDry, now) > soon || distance >= longest)
         return;
     distance = distance + longer;
@@ -282,12 +293,28 @@ void CardSoundDevice::Link::startPlaying (snd_pcm_t* device, uint32_t deviceRate
     if (snd_pcm_state (device) == SND_PCM_STATE_PREPARED)
         snd_pcm_start (device);
     servo.restart();
+    lastStart = Clock::now();
+}
+
+void CardSoundDevice::Link::startRecording (snd_pcm_t* device)
+{
+    snd_pcm_prepare (device);
+    snd_pcm_start (device);
+    lastStart = Clock::now();
+}
+
+/** A device that is only late has sound, or room for some, for as long as the distance after each start. One that fails
+    before has nobody behind it any more, as after a restart of the sound server. */
+bool CardSoundDevice::Link::isDead() const
+{
+    return Clock::now() - lastStart < std::chrono::duration<double> (distance);
 }
 
 /** Everything goes on to the device at once, whose buffer is the distance. */
 int CardSoundDevice::Link::serveSpeakers (snd_pcm_t* device, uint32_t deviceRate)
 {
     const uint32_t rate = cardRate;
+    std::optional<Clock::time_point> fullSince;
     Converter converter;
     std::vector<float> input;
     startPlaying (device, deviceRate);
@@ -300,14 +327,27 @@ int CardSoundDevice::Link::serveSpeakers (snd_pcm_t* device, uint32_t deviceRate
             continue;
         snd_pcm_sframes_t delay = 0;
         snd_pcm_delay (device, &delay);
-        const double behind = double (numFrames) / rate + double (delay) / deviceRate;
+        const double inDevice = double (delay) / deviceRate, behind = inDevice + double (numFrames) / rate;
+        if (fullSince && inDevice > distance) // what it still has is old
+        {
+            if (Clock::now() - *fullSince >= kRetryInterval)
+                return -EAGAIN;
+            ring.skip (numFrames);
+            continue;
+        }
+        fullSince.reset();
         const double speed = servo.follow (behind - distance, double (numFrames) / rate);
         input.resize (size_t (numFrames) * kNumChannels);
         ring.take (input.data(), input.data() + 1, kNumChannels, numFrames);
         const auto& output = converter.convert (input, double (deviceRate) / rate / speed);
         const snd_pcm_sframes_t written =
             snd_pcm_writei (device, output.data(), output.size() / kNumChannels);
-        if (written == -EPIPE || written == -EAGAIN) // it has run dry, or stood still until it was full
+        if (written == -EAGAIN) // it stands still, as while a sound server looks for a place for it
+        {
+            fullSince = Clock::now();
+            servo.restart();
+        }
+        else if (written == -EPIPE && ! isDead()) // it has run dry
         {
             ranDry();
             startPlaying (device, deviceRate);
@@ -324,7 +364,7 @@ int CardSoundDevice::Link::serveMicrophone (snd_pcm_t* device, uint32_t deviceRa
     bool wasAway = true;
     Converter converter;
     std::vector<float> input;
-    snd_pcm_start (device);
+    startRecording (device);
     while (cardRate == rate)
     {
         if (! pause (kRound))
@@ -336,13 +376,11 @@ int CardSoundDevice::Link::serveMicrophone (snd_pcm_t* device, uint32_t deviceRa
             continue; // the device has no time of its own
         input.resize (size_t (kDistance * deviceRate) * kNumChannels);
         const snd_pcm_sframes_t numFrames = snd_pcm_readi (device, input.data(), input.size() / kNumChannels);
-        if (numFrames == -EPIPE)
-        {
-            snd_pcm_prepare (device);
-            snd_pcm_start (device);
-        }
-        else if (numFrames < 0 && numFrames != -EAGAIN)
+        const bool isLate = numFrames == -EPIPE;
+        if (numFrames < 0 && numFrames != -EAGAIN && (! isLate || isDead()))
             return int (numFrames);
+        if (isLate)
+            startRecording (device);
         if (numFrames <= 0)
             continue;
         input.resize (size_t (numFrames) * kNumChannels);
