@@ -47,6 +47,57 @@ TEST_F (PlugDSPTest, APulseComesBackAsLateAsTold)
     EXPECT_EQ (effect.delayOfPulse (40), effect.latency);
 }
 
+/** Some hosts set both for each file, some tell the length of each block, and some start an effect anew as soon as it has
+    another delay. */
+TEST_F (PlugDSPTest, AHostMaySetAnotherFormatWhileTheEffectRuns)
+{
+    PlugEffect effect (kZTKPlugInterfaceWithEvents);
+    effect.start();
+    const auto numCreated = [&]
+    { return std::count (effect.events.begin(), effect.events.end(), kZTKPlugVendorSpecific_WillCreateDSP); };
+    const struct
+    {
+        int opcode;
+        int64_t blockSize;
+        float rate;
+        int numCreated;
+        float rateOnDSP;
+        int room;
+    } steps[] = {
+        { ZTVst2::effSetBlockSize, 17, 0, 1, 48000, 64 },
+        { ZTVst2::effSetSampleRate, 0, 48000, 1, 48000, 64 },
+        { ZTVst2::effSetSampleRate, 0, 96000, 2, 96000, 64 },
+        { ZTVst2::effSetBlockSize, 256, 0, 3, 96000, 256 },
+        { ZTVst2::effSetBlockSize, 64, 0, 3, 96000, 256 },
+        { ZTVst2::kEffectSetBlockSizeAndSampleRate, 512, 44100, 4, 44100, 512 },
+    };
+    for (const auto& step : steps)
+    {
+        effect.call (step.opcode, step.blockSize, step.rate);
+        EXPECT_EQ (numCreated(), step.numCreated);
+        EXPECT_EQ (effect.plug->GetSampleRate(), step.rateOnDSP);
+        EXPECT_EQ (effect.plug->GetBlockSize(), step.room);
+        EXPECT_EQ (numOnCard(), 1);
+        EXPECT_EQ (effect.delayOfPulse (40), effect.latency);
+    }
+
+    int numTold = 0;
+    effect.hostHearsDelay = [&]
+    {
+        ++numTold;
+        effect.stop();
+        effect.call (ZTVst2::effMainsChanged, 1);
+    };
+    effect.call (ZTVst2::effSetBlockSize, 2048);
+    EXPECT_EQ (numTold, 1);
+    EXPECT_EQ (numOnCard(), 1);
+    EXPECT_EQ (effect.delayOfPulse (80), effect.latency);
+
+    effect.stop();
+    effect.call (ZTVst2::effSetSampleRate, 0, 88200);
+    EXPECT_EQ (numOnCard(), 0) << "its host has stopped it";
+}
+
 TEST_F (PlugDSPTest, APlaceThatIsKeptIsUsedAgain)
 {
     ZT::OsDataSetVal (PlugSettings::kDeallocOnSuspend.path, PlugSettings::kDeallocOnSuspend.name, 0);

@@ -101,6 +101,7 @@ public:
     bool hasFailed = false;
     bool hasText = true;
     bool tellsDelay = false; ///< its host then makes up for it
+    std::function<void()> hostHearsDelay;
 
     int64_t Dispatch (int32_t opcode, int32_t index, int64_t value, void* pointer, float) override
     {
@@ -143,10 +144,12 @@ public:
     void HandleZTKSleep() override {}
     void HandleSetBufferingLatency (int32_t samples, int32_t failed) override
     {
-        latency = samples;
+        const bool isOther = std::exchange (latency, samples) != samples;
         hasFailed = failed != 0;
         if (tellsDelay)
             effect.initialDelay = samples;
+        if (isOther && hostHearsDelay != nullptr)
+            hostHearsDelay();
     }
     int32_t OffersZeroLatency() override { return 1; }
     int32_t AcceptsPresetID (int32_t id) override { return id == pluginID; }

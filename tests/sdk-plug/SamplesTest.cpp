@@ -171,27 +171,32 @@ TEST (Samples, AreHeardInAPlainHost)
     }
 }
 
-/** A song may have another rate than the interface. */
+/** A song may have another rate than the interface, and some hosts set each song's while the effect runs. */
 TEST (Samples, CutWhereTheySayAtTheirHostsRate)
 {
     const PrivateHome home;
     DriverProcess driver; // its unit runs at 44.1 kHz
     ASSERT_TRUE (driver.start());
-    constexpr float rate = 96000, hertz = 100;
+    constexpr float hertz = 100;
     Sample strip ("ZTK Sample Strip.vst");
     strip.effect->setParameter (strip.effect, 1, 1);
-    strip.call (ZTVst2::effSetSampleRate, 0, nullptr, rate);
     strip.call (ZTVst2::effSetBlockSize, 64);
-    strip.call (ZTVst2::effMainsChanged, 1);
-    float loudest = 0;
-    for (int frame = 0; frame < rate; frame += 64)
+    for (const float rate : { 96000.0f, 44100.0f })
     {
-        float samples[2][64], *inPlace[] = { samples[0], samples[1] };
-        for (int i = 0; i < 64; ++i)
-            samples[0][i] = samples[1][i] = std::sin (2 * float (M_PI) * hertz * float (frame + i) / rate);
-        strip.effect->processReplacing (strip.effect, inPlace, inPlace, 64);
-        if (frame > rate / 2)
-            loudest = std::max (loudest, *std::max_element (samples[0], samples[0] + 64));
+        strip.call (ZTVst2::effSetSampleRate, 0, nullptr, rate);
+        if (rate == 96000)
+            strip.call (ZTVst2::effMainsChanged, 1);
+        float loudest = 0;
+        for (int frame = 0; frame < rate; frame += 64)
+        {
+            float samples[2][64], *inPlace[] = { samples[0], samples[1] };
+            for (int i = 0; i < 64; ++i)
+                samples[0][i] = samples[1][i] =
+                    std::sin (2 * float (M_PI) * hertz * float (frame + i) / rate);
+            strip.effect->processReplacing (strip.effect, inPlace, inPlace, 64);
+            if (frame > rate / 2)
+                loudest = std::max (loudest, *std::max_element (samples[0], samples[0] + 64));
+        }
+        EXPECT_NEAR (loudest, std::sqrt (0.5f), 0.01f) << "3 dB down at " << rate;
     }
-    EXPECT_NEAR (loudest, std::sqrt (0.5f), 0.01f) << "3 dB down";
 }

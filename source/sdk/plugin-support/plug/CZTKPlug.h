@@ -220,6 +220,7 @@ private:
                                                         ZTVst2::VstIntPtr value, void* const pointer,
                                                         float option);
     int64_t dispatchInterceptor (int opcode, int index, int64_t value, void* pointer, float option);
+    int64_t setFormat (uint32_t blockSize, float sampleRate, int64_t effectsAnswer);
     int64_t interceptSetEditKnobMode (int requested);
     int64_t interceptVendorSpecific (int index, int64_t value, void* pointer, float option);
     std::optional<int64_t> answerWrapper (int index, int64_t value, void* pointer);
@@ -267,6 +268,7 @@ private:
     void leaveDSP();
     void ZTKPrepareDSP();
     void ZTKStopDSP();
+    void startAnew();
     bool RequestResume();
 
     // Audio (CZTKPlugProcess.cpp).

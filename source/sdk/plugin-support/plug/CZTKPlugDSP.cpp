@@ -157,14 +157,21 @@ void CZTKPlug::ZTKSuspend()
         RemoveZTK2Topology();
 }
 
-/** Starts the effect anew and has the host ask for its delay again. */
-bool CZTKPlug::RequestResume()
+/** While it is in transition. The effect itself tells its host a new delay, which may have it stop and start the effect in
+    the middle of this. */
+void CZTKPlug::startAnew()
 {
-    isInTransition = true;
     ZTKSuspend();
     ZTKResume();
     if (chainManager)
         chainManager->ChainChanged (services.get(), 0);
+}
+
+/** Starts the effect anew and has the host ask for its delay again. */
+bool CZTKPlug::RequestResume()
+{
+    isInTransition = true;
+    startAnew();
     const bool isKnown = host.DispatchHostMessage (ZTVst2::kHostIOChanged) != 0;
     isInTransition = false;
     return isKnown;

@@ -104,15 +104,11 @@ int64_t CZTKPlug::dispatchInterceptor (int opcode, int index, int64_t value, voi
     switch (opcode)
     {
         case ZTVst2::effSetSampleRate:
-            hostSampleRate = option;
-            return passOn();
+            return setFormat (hostBlockSize, option, passOn());
         case ZTVst2::effSetBlockSize:
-            hostBlockSize = uint32_t (value);
-            return passOn();
+            return setFormat (uint32_t (value), hostSampleRate, passOn());
         case ZTVst2::kEffectSetBlockSizeAndSampleRate:
-            hostBlockSize = uint32_t (value);
-            hostSampleRate = option;
-            return passOn();
+            return setFormat (uint32_t (value), option, passOn());
         case ZTVst2::effMainsChanged:
             if (hasEvents)
                 return passOn();
@@ -147,6 +143,23 @@ int64_t CZTKPlug::dispatchInterceptor (int opcode, int index, int64_t value, voi
         default:
             return passOn();
     }
+}
+
+/** Some hosts set both for each file, while the effect runs, and some tell it the length of each block. */
+int64_t CZTKPlug::setFormat (uint32_t blockSize, float sampleRate, int64_t effectsAnswer)
+{
+    const bool isRunning = isWanted && ! isAsleep && ! isRemote;
+    if (isRunning && sampleRate == hostSampleRate && blockSize <= topology.blockSize)
+        return effectsAnswer;
+    hostBlockSize = blockSize;
+    hostSampleRate = sampleRate;
+    if (isRunning)
+    {
+        isInTransition = true;
+        startAnew();
+        isInTransition = false;
+    }
+    return effectsAnswer;
 }
 
 int64_t CZTKPlug::interceptSetEditKnobMode (int requested)
