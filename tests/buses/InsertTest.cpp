@@ -7,6 +7,7 @@
 #include "engine/plugins/StEffectLoader.h"
 #include "engine/root/SessionTree.h"
 #include "support/InstalledPlugIns.h"
+#include "support/ToolkitLoop.h"
 
 #include <gtest/gtest.h>
 
@@ -500,4 +501,29 @@ TEST (InsertStatus, TellsWhyAPlugInThatIsOnIsNotHeard)
     log.errorDisabled = true;
     EXPECT_EQ (statusAfter ([&] { insert.SetBool (kPropPower, false); }), "")
         << "somebody has switched it off";
+}
+
+/** On and off again between two looks. */
+TEST (InsertStatus, OneThatComesWhileItsUnitIsSwitchedOffRunsAsSoonAsItIsOn)
+{
+    RunningEngine engine;
+    InstalledPlugIns::folder().createDirectory();
+    InstalledPlugIns::install ("ZTK Alpha");
+    engine.driver.AddUnit (EngineWithUnits::firstUnit, 5, 4).info.firmwareVersion =
+        EngineWithUnits::workingFirmware;
+    engine.StartWithUnits();
+    auto& insert = static_cast<CMxEffect&> (*engine.Mixer().FindChild (kInput, 0)->FindChild (kEffect, 0));
+    insert.SetString (kPropEffectName, "Alpha");
+    insert.SetBool (kPropPower, false);
+    engine.Root().CallTimerCallbacks (MixerTimerPriority::low);
+
+    auto& log = InstalledPlugIns::logOf (*insert.getAudioPluginInstance());
+    auto& unit = engine.driver.units.front().info;
+    unit.allocationEnabled = 0;
+    log.errorDisabled = true;
+    insert.SetBool (kPropPower, true);
+    unit.allocationEnabled = 1;
+    const int starts = log.starts;
+    engine.Root().CallTimerCallbacks (MixerTimerPriority::low);
+    EXPECT_TRUE (runUntil ([&] { return log.starts > starts; }));
 }

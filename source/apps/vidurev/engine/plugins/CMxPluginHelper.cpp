@@ -431,10 +431,11 @@ void CMxPluginHelper::PluginChainChanged()
         if (node.plugin != nullptr && node.active)
             node.plugin->chainChanged (transaction);
 
-    bool lacksRoom = false;
+    bool foundNoPlace = false;
     for (int slot = 0; slot < PluginSlotCount(); ++slot)
-        lacksRoom = lacksRoom || PluginLacksPlace (slot);
-    if (auto* root = DMixer::GetRoot(); root != nullptr && lacksRoom)
+        foundNoPlace =
+            foundNoPlace || (m_processing && PluginExistsAndResumed (slot) && PluginIsErrorDisabled (slot));
+    if (auto* root = DMixer::GetRoot(); root != nullptr && foundNoPlace)
         root->PluginLacksRoom();
 }
 

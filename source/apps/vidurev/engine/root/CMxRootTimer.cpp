@@ -20,6 +20,17 @@ using DMixer::PropValue;
 
 namespace
 {
+/** Those that their user has switched off for them. */
+int countUnitsWithoutPlugins()
+{
+    int count = 0;
+    auto* info = CZTK2Info::GetInstance (true);
+    for (int unit = 0, n = info->NumUnits(); unit < n; ++unit)
+        count += info->Enabled (unit) ? 0 : 1;
+    info->Release();
+    return count;
+}
+
 /** Calls function (CMxEffect&) for the inserts of a channel, the one at its preamp first. */
 template <typename Function>
 void forEachInsert (CMxBase& channel, Function&& function)
@@ -178,8 +189,10 @@ void CMxRoot::RetryPluginsWithRoom (float loads, int numCrashed)
         mixer->PluginRetryFailed (mayGoOn);
 }
 
+/** A unit that is off for plug-ins may be on again before anybody looks. */
 void CMxRoot::PluginLacksRoom()
 {
+    unitsWithoutPlugins = std::max (unitsWithoutPlugins, countUnitsWithoutPlugins());
     auto& places = KeptPlaces::get();
     claimedLoads = std::max (claimedLoads, places.readAllocated() + places.getLoads());
 }
@@ -187,12 +200,7 @@ void CMxRoot::PluginLacksRoom()
 /** Those that found no place while a unit was switched off for plug-ins find one as soon as it is on. */
 void CMxRoot::RetryPlugins()
 {
-    int count = 0;
-    auto* info = CZTK2Info::GetInstance (true);
-    for (int unit = 0, n = info->NumUnits(); unit < n; ++unit)
-        count += info->Enabled (unit) ? 0 : 1;
-    info->Release();
-
+    const int count = countUnitsWithoutPlugins();
     if (std::exchange (unitsWithoutPlugins, count) > count)
         for (auto* mixer : MixersInStorageOrder())
             mixer->PluginRetryAll();
