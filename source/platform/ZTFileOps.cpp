@@ -302,11 +302,11 @@ bool copyToTrash (const std::string& path)
                       });
 }
 
-bool keepDamaged (const std::string& path)
+std::optional<std::string> keepDamaged (const std::string& path)
 {
     auto kept = path + ".bad";
     for (int n = 2; ::access (kept.c_str(), F_OK) == 0 && n < 10000; ++n)
         kept = path + "." + std::to_string (n) + ".bad";
-    return ::rename (path.c_str(), kept.c_str()) == 0;
+    return ::rename (path.c_str(), kept.c_str()) == 0 ? std::make_optional (kept) : std::nullopt;
 }
 } // namespace ZTFileOps

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -41,8 +42,8 @@ bool moveToTrash (const std::string& path, const std::string& original = {});
 bool copyToTrash (const std::string& path);
 
 /** Renames a file that cannot be read to a name with the suffix ".bad", so that nothing is written over it.
-    An older ".bad" file is kept under a numbered name. */
-bool keepDamaged (const std::string& path);
+    An older ".bad" file is kept under a numbered name. Answers where it is now, or nothing when that failed. */
+std::optional<std::string> keepDamaged (const std::string& path);
 
 /** While one exists, writeWhole() and rename() on its thread return as soon as their files can be read. The disk takes its
     time for them, which is for another thread to wait for. Where a power cut or a failure comes first, the next reader finds

@@ -419,6 +419,52 @@ TEST_F (InsertTest, InstalledPlugInsAreOffered)
     EXPECT_EQ (engine.Root().NumChildrenOfType (kPlugIn), 3);
 }
 
+/** They have ended two runs. What the song before had would be just as wrong. */
+TEST (InsertWithPassedOverSettings, HasItsPlugInsOwnUntilSomebodyTurnsAKnob)
+{
+    RunningEngine engine;
+    InstalledPlugIns::folder().createDirectory();
+    InstalledPlugIns::install ("ZTK Alpha");
+    juce::String error;
+    auto original = ZTPlugInInstance::Create (InstalledPlugIns::folder().getChildFile ("ZTK Alpha.vst"),
+                                              48000, 64, error);
+    original->getParameters()[1]->setValue (0.25f);
+    juce::MemoryBlock state;
+    original->getStateInformation (state);
+    juce::XmlElement saved ("insert_effect");
+    saved.setAttribute ("version", 1);
+    for (const auto& [tag, text] :
+         { std::pair ("plugin_unique_id", juce::String::toHexString (original->getEffect()->uniqueID)),
+           std::pair ("plugin_name", juce::String ("ZTK Alpha")),
+           std::pair ("plugin_state", state.toBase64Encoding()) })
+        saved.createNewChildElement (tag)->addTextElement (text);
+    const auto load = [&saved]
+    {
+        ::setenv ("ZT_TEST_PLUG_INS_FAIL", "on settings", 1);
+        CMxPluginHelper::PluginRestoreStateFromXml (saved);
+    };
+    for (int run = 0; run < 2; ++run)
+        EXPECT_EXIT (load(), testing::ExitedWithCode (7), "");
+
+    engine.Start();
+    auto& effect = static_cast<CMxEffect&> (*engine.Mixer().FindChild (kInput, 0)->FindChild (kEffect, 0));
+    effect.SetString (kPropEffectName, "Alpha");
+    const auto knob = [&effect]() -> CMxBase& { return *effect.FindChild (kParameter, 1); };
+    knob().SetFloat (kPropNormalizedValue, 0.75f); // the song before
+    auto song = effect.ToXml();
+    song->removeChildElement (song->getChildByName ("insert_effect"), true);
+    song->addChildElement (new juce::XmlElement (saved));
+    effect.FromXml (*song, false, 0);
+
+    const auto settings = [&effect] { return effect.ToXml()->getChildByName ("insert_effect")->toString(); };
+    EXPECT_EQ (knob().GetFloat (kPropNormalizedValue), 0);
+    EXPECT_EQ (settings(), saved.toString());
+    engine.RunFor (700);
+    EXPECT_EQ (settings(), saved.toString());
+    knob().SetFloat (kPropNormalizedValue, 0.5f);
+    EXPECT_NE (settings(), saved.toString());
+}
+
 TEST (InsertStatus, TellsWhyAPlugInThatIsOnIsNotHeard)
 {
     RunningEngine engine;

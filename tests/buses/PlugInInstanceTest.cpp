@@ -72,9 +72,10 @@ TEST_F (PlugInInstanceTest, IsKnownByANumberUntilItIsGivenBack)
 TEST_F (PlugInInstanceTest, ScanPassesOverAPlugInThatBringsTheProgramDown)
 {
     installed.install ("ZTK Crash");
-    EXPECT_EXIT (MixerPluginManager::getInstance(), testing::ExitedWithCode (7), "");
+    for (int start = 0; start < 2; ++start)
+        EXPECT_EXIT (MixerPluginManager::getInstance(), testing::ExitedWithCode (7), "");
 
-    auto& manager = MixerPluginManager::getInstance(); // the next start
+    auto& manager = MixerPluginManager::getInstance(); // the third
     EXPECT_NE (std::unique_ptr<ZTPlugInInstance> (manager.CreatePluginFromName ("Beta")), nullptr);
     EXPECT_EQ (manager.CreatePluginFromName ("Crash"), nullptr);
 }
@@ -87,9 +88,10 @@ TEST_F (PlugInInstanceTest, AKnownPlugInThatBringsTheProgramDownIsPassedOverToo)
         ::setenv ("ZT_TEST_PLUG_INS_FAIL", "on loading", 1);
         manager.CreatePluginFromName ("Alpha");
     };
-    EXPECT_EXIT (failLater(), testing::ExitedWithCode (7), "");
+    for (int start = 0; start < 2; ++start)
+        EXPECT_EXIT (failLater(), testing::ExitedWithCode (7), "");
 
-    auto& manager = MixerPluginManager::getInstance(); // the next start
+    auto& manager = MixerPluginManager::getInstance(); // the third
     EXPECT_EQ (manager.CreatePluginFromName ("Alpha"), nullptr);
     EXPECT_NE (std::unique_ptr<ZTPlugInInstance> (manager.CreatePluginFromName ("Beta")), nullptr);
 }
@@ -100,19 +102,14 @@ TEST_F (PlugInInstanceTest, SettingsThatBringTheProgramDownArePassedOverToo)
     create ("ZTK Alpha.vst")->getStateInformation (state);
     const auto restore = [&]
     {
+        ::setenv ("ZT_TEST_PLUG_INS_FAIL", "on settings", 1);
         auto& manager = MixerPluginManager::getInstance();
         const std::unique_ptr<ZTPlugInInstance> plugIn (manager.CreatePluginFromName ("Alpha"));
         manager.RestorePluginState (*plugIn, state);
     };
-    const auto failOnSettings = [&]
-    {
-        ::setenv ("ZT_TEST_PLUG_INS_FAIL", "on settings", 1);
-        restore();
-    };
-    EXPECT_EXIT (failOnSettings(), testing::ExitedWithCode (7), "");
-
-    ::setenv ("ZT_TEST_PLUG_INS_FAIL", "on settings", 1);
-    restore(); // the next start
+    for (int start = 0; start < 2; ++start)
+        EXPECT_EXIT (restore(), testing::ExitedWithCode (7), "");
+    restore(); // the third
     ::unsetenv ("ZT_TEST_PLUG_INS_FAIL");
 }
 

@@ -276,11 +276,12 @@ TEST (CardSoundDeviceTest, IsHeardAgainAfterARestartOfTheSoundServer)
 {
     const auto module = BinFolder() + "/dying-sound-server.so";
     const std::string configuration = "/tmp/zt-card-" + std::to_string (::getpid()) + ".conf";
-    std::ofstream (configuration) << "pcm.dying { type dying }\npcm_type.dying { lib \"" << module << "\" }\n";
+    std::ofstream (configuration) << "pcm.dying { type dying }\npcm_type.dying { lib \"" << module
+                                  << "\" }\n";
     ::setenv ("ALSA_CONFIG_PATH", configuration.c_str(), 1);
     void* const library = ::dlopen (module.c_str(), RTLD_NOW);
     ASSERT_NE (library, nullptr) << ::dlerror();
-    auto& server = *reinterpret_cast<DyingSoundServer* (*) ()> (::dlsym (library, "dyingSoundServer")) ();
+    auto& server = *reinterpret_cast<DyingSoundServer* (*) ()> (::dlsym (library, "dyingSoundServer"))();
 
     constexpr uint32_t numFrames = 128, rate = 44100;
     const std::vector<float> sound (numFrames, 0.25f);

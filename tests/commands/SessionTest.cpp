@@ -246,7 +246,8 @@ TEST_F (SessionTest, AForeignFileDoesNotChooseWhatTheNextSaveOverwrites)
     EXPECT_EQ (sessions.GetCurSession(), other);
 }
 
-TEST_F (SessionTest, AStateThatEndsTheStartEndsOnlyOne)
+/** Whoever ends the program once says nothing against the mix. */
+TEST_F (SessionTest, AStateThatEndsTheStartEndsOnlyTwo)
 {
     const auto file = sessions.GetLastUsedSessionFile (false);
     const auto startWith = [&] (float dB)
@@ -260,10 +261,15 @@ TEST_F (SessionTest, AStateThatEndsTheStartEndsOnlyOne)
     startWith (-9);              // and this time the program ends here
 
     EXPECT_TRUE (sessions.LoadLastUsedSession());
+    EXPECT_EQ (fader(), -9) << "somebody may have ended it";
+    EXPECT_TRUE (sessions.LoadLastUsedSession());
     EXPECT_EQ (fader(), -4);
-    EXPECT_TRUE (juce::File (file.getFullPathName() + ".bad").existsAsFile());
+    const juce::File kept (file.getFullPathName() + ".bad");
     EXPECT_FALSE (file.existsAsFile());
+    EXPECT_EQ (sessions.Open (kept, false), 0);
+    EXPECT_EQ (fader(), -9);
 
+    EXPECT_TRUE (sessions.LoadLastUsedSession());
     EXPECT_FALSE (sessions.LoadLastUsedSession()) << "that one did not get through either";
     EXPECT_EQ (Root().NumChildrenOfType (kMixer), 1) << "factory settings";
 }

@@ -1,6 +1,7 @@
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTLeftovers.h"
+#include "platform/ZTRunMark.h"
 #include "platform/ZTSafeName.h"
 #include "platform/ZTSetAside.h"
 #include "TestDisk.h"
@@ -205,6 +206,20 @@ TEST_F (FilesTest, DamagedFilesAreNeverOverwritten)
     }
     EXPECT_EQ (read (home + "/s.bad"), "first");
     EXPECT_EQ (read (home + "/s.2.bad"), "second");
+}
+
+/** As two computers do that share a home folder. */
+TEST_F (FilesTest, WhatAProgramIsDoingIsNoEndOfAnother)
+{
+    const auto open = [this] { return std::make_unique<ZTRunMark> (home, "doing"); };
+    auto first = open(), second = open();
+    first->write ("a long piece of work");
+    first->write ("this");
+    second->write ("that");
+    first.reset(); // it is killed
+    EXPECT_EQ ((first = open())->getLast(), "this");
+    second.reset();
+    EXPECT_EQ (open()->getLast(), "that");
 }
 
 TEST_F (FilesTest, WhatKilledProgramsLeftIsPutRight)

@@ -38,8 +38,8 @@ const snd_pcm_ioplug_callback_t callbacks = []
         const std::chrono::duration<double> elapsed = Clock::now() - of (io).start;
         return snd_pcm_sframes_t (elapsed.count() * io->rate) % snd_pcm_sframes_t (io->buffer_size);
     };
-    table.transfer = [] (snd_pcm_ioplug_t* io, const snd_pcm_channel_area_t*, snd_pcm_uframes_t,
-                         snd_pcm_uframes_t size)
+    table.transfer =
+        [] (snd_pcm_ioplug_t* io, const snd_pcm_channel_area_t*, snd_pcm_uframes_t, snd_pcm_uframes_t size)
     {
         server.framesHeard += of (io).number == server.number ? long (size) : 0;
         return snd_pcm_sframes_t (size);

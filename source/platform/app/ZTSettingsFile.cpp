@@ -37,7 +37,7 @@ const juce::File& WithoutDamage (const juce::File& path)
         return path;
 
     const auto name = path.getFullPathName().toStdString();
-    const bool kept = ZTFileOps::keepDamaged (name);
+    const bool kept = ZTFileOps::keepDamaged (name).has_value();
     const bool hasRest = isReadable && ZTFileOps::writeWhole (name, document->toString().toStdString());
     std::fprintf (stderr, "The settings file %s %s%s.\n", name.c_str(),
                   hasRest ? "has texts that are too long, which count as empty"

@@ -260,7 +260,8 @@ void CMxInput::RestoreCustomPreamp (const juce::XmlElement& saved)
 {
     auto* restored = PluginRestoreStateFromXml (saved);
     auto* held = m_customPreamp.instance;
-    if (restored != nullptr && held != nullptr && restored->getName() == held->getName())
+    if (restored != nullptr && held != nullptr && restored->getName() == held->getName()
+        && CanTakeSettings (*held, saved))
     {
         PluginDestroy (restored);
         LoadStateInformation (held, saved);

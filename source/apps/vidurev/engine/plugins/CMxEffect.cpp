@@ -542,8 +542,9 @@ void CMxEffect::RestorePlugInSettings (const juce::XmlElement& saved)
 void CMxEffect::RestorePlugIn (const juce::XmlElement& saved, const juce::XmlElement& element)
 {
     auto* current = GetInstance();
+    const bool canStay = current != nullptr && CMxPluginHelper::CanTakeSettings (*current, saved);
     const auto savedID = saved.getChildElementAllSubText ("plugin_unique_id", {});
-    if (current != nullptr && savedID == juce::String::toHexString (current->getEffect()->uniqueID))
+    if (canStay && savedID == juce::String::toHexString (current->getEffect()->uniqueID))
     {
         if (! StEffectLoader::loadSettingsLater (*this, saved))
             RestorePlugInSettings (saved);
@@ -552,7 +553,7 @@ void CMxEffect::RestorePlugIn (const juce::XmlElement& saved, const juce::XmlEle
 
     m_missingPlugIn.reset();
     auto* restored = CMxPluginHelper::PluginRestoreStateFromXml (saved);
-    if (restored != nullptr && current != nullptr && restored->getName() == current->getName())
+    if (restored != nullptr && canStay && restored->getName() == current->getName())
     {
         CMxPluginHelper::PluginDestroy (restored);
         if (! StEffectLoader::loadSettingsLater (*this, saved))

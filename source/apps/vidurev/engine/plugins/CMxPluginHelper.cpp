@@ -650,7 +650,7 @@ void CMxPluginHelper::PluginSaveStateToXml (ZTPlugInInstance* instance, juce::Xm
         return;
 
     juce::MemoryBlock state;
-    instance->getStateInformation (state);
+    MixerPluginManager::getInstance().SavePluginState (*instance, state);
     const auto addText = [element] (const char* tag, const juce::String& text)
     { element->createNewChildElement (tag)->addTextElement (text); };
     element->setAttribute ("version", stateVersion);
@@ -680,13 +680,26 @@ ZTPlugInInstance* CMxPluginHelper::PluginRestoreStateFromXml (const juce::XmlEle
     return instance;
 }
 
+namespace
+{
+/** False when the element has none. */
+bool readSettings (const juce::XmlElement& element, juce::MemoryBlock& settings)
+{
+    const auto* saved = element.getChildByName ("plugin_state");
+    return saved != nullptr && ZTSafeParser::parseBytes (saved->getAllSubText().trim(), settings);
+}
+} // namespace
+
 void CMxPluginHelper::LoadStateInformation (ZTPlugInInstance* instance, const juce::XmlElement& element)
 {
-    auto* saved = element.getChildByName ("plugin_state");
-    if (instance == nullptr || saved == nullptr)
-        return;
+    juce::MemoryBlock settings;
+    if (instance != nullptr && readSettings (element, settings))
+        MixerPluginManager::getInstance().RestorePluginState (*instance, settings);
+}
 
-    juce::MemoryBlock state;
-    if (ZTSafeParser::parseBytes (saved->getAllSubText().trim(), state))
-        MixerPluginManager::getInstance().RestorePluginState (*instance, state);
+bool CMxPluginHelper::CanTakeSettings (const ZTPlugInInstance& instance, const juce::XmlElement& element)
+{
+    juce::MemoryBlock settings;
+    return ! readSettings (element, settings)
+           || ! MixerPluginManager::getInstance().PassesOver (instance, settings);
 }

@@ -138,6 +138,8 @@ public:
         not installed. */
     static ZTPlugInInstance* PluginRestoreStateFromXml (const juce::XmlElement& element);
     static void LoadStateInformation (ZTPlugInInstance* instance, const juce::XmlElement& element);
+    /** Whether the plug-in goes on with settings from the element. When these are passed over, it would keep others. */
+    static bool CanTakeSettings (const ZTPlugInInstance& instance, const juce::XmlElement& element);
 
     /** While set, no chain is taken apart or wired. */
     static void SetIgnoreSuspendAndResume (bool ignore) { sIgnoreSuspendAndResume = ignore; }

@@ -221,7 +221,7 @@ bool TakesNewMixers (juce::XmlElement& session, CMxRoot& root, const LoadOptions
     switch (options.mode)
     {
         case LoadOptions::replace:
-            return savedLayout != kCurrentLayout || ! SessionMixers::fitTree (session, root);
+            return options.anew || savedLayout != kCurrentLayout || ! SessionMixers::fitTree (session, root);
         case LoadOptions::intoExisting:
             return false;
         default:

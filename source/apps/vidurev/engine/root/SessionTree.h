@@ -22,6 +22,7 @@ struct LoadOptions
     Mode mode = replace;
     std::uint64_t hardwareId = 0; ///< the unit that the session's one mixer is for, 0 for the units it names
     bool newSession = false;      ///< shows all channels, under default names unless isolated
+    bool anew = false;            ///< in the place of the mixers there are, also where these fit
     bool keepCopy = true;         ///< keep a copy of a session with unsaved changes before it is replaced
 };
 

@@ -1,17 +1,17 @@
 #include "engine/services/MixerPluginManager.h"
 
 #include "engine/services/DelayedPluginDeleter.h"
+#include "engine/services/PassedOverPlugIns.h"
+#include "engine/services/PlugInTrials.h"
 #include "engine/services/PluginWindow.h"
 #include "engine/session/EngineQuestions.h"
+#include "engine/session/SessionFileManager.h"
 #include "platform/app/ZTSettingsFile.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTPrograms.h"
 #include "platform/ZTTurn.h"
 #include "shared/StPluginBarDisabled.h"
 #include "shared/ZTPlugInFiles.h"
-
-#include <fcntl.h>
-#include <unistd.h>
 
 namespace
 {
@@ -20,53 +20,11 @@ constexpr double initialSampleRate = 44100;
 constexpr int initialBlockSize = 1024;
 
 constexpr const char* knownPluginsKey = "PluginCache";
-/** What brought the program down: files with their modification times, some with settings of theirs. */
-constexpr const char* suspectsKey = "PluginsThatDidNotLoad";
-
-constexpr const char* passedOverText =
-    " brought the program down when it was loaded. It is passed over until it is replaced.";
 
 constexpr const char* headerErrorText =
     "There was an error initializing the input channel plugins.  You may not be able to route audio through "
     "your Corvane until this error is fixed, and instantiating other plugins may cause crashes.\n\n"
     "Please verify your installation, and contact ZT customer support if the problem persists.";
-
-juce::String entryOf (const juce::File& file)
-{
-    return juce::String (file.getLastModificationTime().toMilliseconds()) + " " + file.getFullPathName();
-}
-
-/** Notes what is being loaded. When that brings the program down, the next start finds the note. */
-class StNoteLoading
-{
-public:
-    explicit StNoteLoading (const juce::String& entry) { write (entry.toStdString()); }
-    ~StNoteLoading() { write ({}); }
-
-    /** What the last run ended with, or nothing. The file stays open from then on: a session has a hundred settings to
-        note, and to make a file for each would take as long as to load them. */
-    static juce::String take()
-    {
-        const auto path =
-            juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Plugin.loading");
-        const auto entry = path.loadFileAsString();
-        path.getParentDirectory().createDirectory();
-        if (file >= 0)
-            ::close (file);
-        file = ::open (path.getFullPathName().toRawUTF8(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
-        return entry;
-    }
-
-private:
-    /** It is never flushed: it has to outlive the program, not the machine. */
-    static void write (const std::string& entry)
-    {
-        if (entry.empty() || ::pwrite (file, entry.data(), entry.size(), 0) != (ssize_t) entry.size())
-            std::ignore = ::ftruncate (file, 0);
-    }
-
-    static inline int file = -1;
-};
 
 /** After a power cut in an update, plug-ins are missing until the updater has run once more, and inserts would lose them. */
 void endCutOffUpdate()
@@ -98,8 +56,12 @@ MixerPluginManager& MixerPluginManager::getInstance()
 }
 
 MixerPluginManager::MixerPluginManager()
+    : m_trials (std::make_unique<PlugInTrials> (ZTFolders::preferences())),
+      m_passedOver (std::make_unique<PassedOverPlugIns> ([this] { TryAllAgain(); }))
 {
     endCutOffUpdate();
+    if (m_trials->loadsNone())
+        m_passedOver->addAll();
     ScanPlugins();
 }
 MixerPluginManager::~MixerPluginManager() { s_instance = nullptr; }
@@ -112,36 +74,29 @@ void MixerPluginManager::ScanPlugins()
         juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Plugins.cache"));
     m_facts = PlugInFacts (ZTPlugInFiles::AllFolders());
 
-    m_suspects = juce::StringArray::fromLines (cache.getValue (suspectsKey));
-    if (const auto last = StNoteLoading::take(); last.isNotEmpty())
-    {
-        m_suspects.add (last);
-        cache.setValue (suspectsKey, m_suspects.joinIntoString ("\n"));
-        cache.save(); // now: the next plug-in may bring the program down as well
-    }
-
     if (const auto known = cache.getXmlValue (knownPluginsKey))
         m_known.recreateFromXml (*known);
     for (const auto& plugIn : m_known.getTypes())
-        if (! isUpToDate (plugIn, installed) || m_suspects.contains (entryOf (plugIn.fileOrIdentifier)))
+        if (! isUpToDate (plugIn, installed) || IsSuspect (plugIn.fileOrIdentifier))
             m_known.removeType (plugIn);
 
     for (const auto& file : installed)
-    {
-        if (m_known.getTypeForFile (file.getFullPathName()) != nullptr)
-            continue;
-        if (m_suspects.contains (entryOf (file)))
-            std::cerr << "The plug-in " << file.getFullPathName() << passedOverText << std::endl;
-        else
+        if (IsSuspect (file))
+            m_passedOver->add (file.getFileNameWithoutExtension());
+        else if (m_known.getTypeForFile (file.getFullPathName()) == nullptr && ! m_trials->loadsNone())
             ScanFile (file);
-    }
 
     cache.setValue (knownPluginsKey, m_known.createXml().get());
 }
 
+bool MixerPluginManager::IsSuspect (const juce::File& file) const
+{
+    return m_trials->isSuspect (PlugInTrials::Item (file));
+}
+
 void MixerPluginManager::ScanFile (const juce::File& file)
 {
-    const StNoteLoading note (entryOf (file));
+    const PlugInTrials::StLoading loading (*m_trials, PlugInTrials::Item (file));
     juce::String error;
     if (const auto instance = ZTPlugInInstance::Create (file, initialSampleRate, initialBlockSize, error))
         m_known.addType (instance->getPluginDescription());
@@ -152,8 +107,10 @@ void MixerPluginManager::ScanFile (const juce::File& file)
 //======================================================================================================================
 ZTPlugInInstance* MixerPluginManager::CreatePluginFromDesc (const juce::PluginDescription& known)
 {
+    if (m_trials->loadsNone())
+        return nullptr;
     const StPluginBarDisabled pluginBar;
-    const StNoteLoading note (entryOf (known.fileOrIdentifier));
+    const PlugInTrials::StLoading loading (*m_trials, PlugInTrials::Item (known.fileOrIdentifier));
     juce::String error;
     auto instance =
         ZTPlugInInstance::Create (known.fileOrIdentifier, initialSampleRate, initialBlockSize, error);
@@ -162,19 +119,40 @@ ZTPlugInInstance* MixerPluginManager::CreatePluginFromDesc (const juce::PluginDe
     return instance.release();
 }
 
+bool MixerPluginManager::PassesOver (const ZTPlugInInstance& instance, const juce::MemoryBlock& state) const
+{
+    return m_trials->isSuspect ({ instance.getPluginDescription().fileOrIdentifier, state });
+}
+
 void MixerPluginManager::RestorePluginState (ZTPlugInInstance& instance, const juce::MemoryBlock& state)
 {
-    const juce::File file (instance.getPluginDescription().fileOrIdentifier);
-    const auto entry = entryOf (file) + " " + juce::String (state.toBase64Encoding().hashCode64());
-    if (m_suspects.contains (entry))
-    {
-        std::cerr << "Saved settings brought the plug-in " << file.getFullPathName()
-                  << " and the program down. It starts with its own." << std::endl;
-        return;
-    }
+    if (PassesOver (instance, state))
+        return m_passedOver->add (instance, state);
 
-    const StNoteLoading note (entry);
+    m_passedOver->forget (instance);
+    const PlugInTrials::StLoading loading (*m_trials,
+                                           { instance.getPluginDescription().fileOrIdentifier, state });
     instance.setStateInformation (state.getData(), (int) state.getSize());
+}
+
+void MixerPluginManager::SavePluginState (ZTPlugInInstance& instance, juce::MemoryBlock& state)
+{
+    if (const auto* wanted = m_passedOver->findSettings (instance))
+        state = *wanted;
+    else
+        instance.getStateInformation (state);
+}
+
+void MixerPluginManager::StartHasSucceeded() { m_trials->startHasSucceeded(); }
+bool MixerPluginManager::HasEndedLastStart() const { return m_trials->hasEndedLastStart(); }
+
+void MixerPluginManager::TryAllAgain()
+{
+    m_trials->tryAllAgain();
+    m_passedOver->forgetAll();
+    ScanPlugins();
+    if (auto* sessions = getSessionFileManager())
+        sessions->LoadMixAgain();
 }
 
 template <typename Predicate>
@@ -238,11 +216,12 @@ ZTPlugInInstance* MixerPluginManager::CreateInputHeaderPlugin (InputHeaderPlugin
     const auto hasFile = [name = m_facts.FindRole ("line header") + ".vst"] (const juce::File& file)
     { return file.getFileName() == name; };
     const auto installed = ZTPlugInFiles::FindInstalled();
-    if (std::any_of (installed.begin(), installed.end(), hasFile))
-        EngineQuestions::tell ("Vidurev", headerErrorText);
-    else
+    const auto found = std::find_if (installed.begin(), installed.end(), hasFile);
+    if (found == installed.end())
         std::cerr << "The plug-ins for the input channels are not installed: channels have no input stage."
                   << std::endl;
+    else if (! m_trials->loadsNone() && ! IsSuspect (*found)) // else the user is asked about that
+        EngineQuestions::tell ("Vidurev", headerErrorText);
     return nullptr;
 }
 
@@ -265,6 +244,7 @@ void MixerPluginManager::DestroyPlugin (ZTPlugInInstance* instance)
     if (instance == nullptr)
         return;
     PluginWindow::closeCurrentlyOpenWindowsFor (*instance);
+    m_passedOver->forget (*instance);
     instance->Retire();
     new DelayedPluginDeleter (std::unique_ptr<ZTPlugInInstance> (instance));
 }

@@ -4,7 +4,11 @@
 #include "engine/services/PlugInSteps.h"
 #include "shared/ZTPlugInInstance.h"
 
+#include <memory>
 #include <vector>
+
+class PassedOverPlugIns;
+class PlugInTrials;
 
 /** What a plug-in can be used for. */
 enum PluginType : int
@@ -25,9 +29,9 @@ enum InputHeaderPluginType : int
 
 /** The installed plug-ins and their instances.
 
-    The plug-in folders are scanned on first use; what was found is kept for the next start, and a plug-in
-    that brought the program down is passed over from then on. A plug-in is only ever made from a known file
-    of those folders. Message thread only.
+    The plug-in folders are scanned on first use; what was found is kept for the next start. A plug-in is only ever made
+    from a known file of those folders, and what brings the program down again and again is passed over (PlugInTrials).
+    Message thread only.
 */
 class MixerPluginManager : private juce::DeletedAtShutdown
 {
@@ -49,8 +53,12 @@ public:
     /** The first failure of a run is shown to the user. */
     ZTPlugInInstance* CreateInputHeaderPlugin (InputHeaderPluginType kind);
     ZTPlugInInstance* CreateLLMPlugin();
-    /** Gives a plug-in settings from a file or a client, but never again those that brought the program down. */
+    /** Gives a plug-in settings from a file or a client, or leaves it as it is when they are passed over. So whoever has one
+        with other settings asks first, and makes a new one. */
     void RestorePluginState (ZTPlugInInstance& instance, const juce::MemoryBlock& state);
+    bool PassesOver (const ZTPlugInInstance& instance, const juce::MemoryBlock& state) const;
+    /** The settings for a session. Those that were passed over count until somebody has turned a knob. */
+    void SavePluginState (ZTPlugInInstance& instance, juce::MemoryBlock& state);
     /** Another instance with the same settings. */
     ZTPlugInInstance* CreatePluginFromPlugin (ZTPlugInInstance& instance);
 
@@ -68,6 +76,11 @@ public:
     void AddPluginsToMenu (PluginType type, juce::PopupMenu& menu) const;
     ZTPlugInInstance* CreatePluginFromMenuSelection (int itemId);
 
+    /** To be called once the program runs. */
+    void StartHasSucceeded();
+    /** Whether the last start got no further than a plug-in. */
+    bool HasEndedLastStart() const;
+
     /** The steps of the parameters of a known plug-in. */
     PlugInSteps GetParameterSteps (const juce::String& plugInName) const;
 
@@ -81,10 +94,13 @@ private:
     template <typename Predicate>
     ZTPlugInInstance* CreateFirst (Predicate&& wanted);
     ZTPlugInInstance* CreateForRole (const char* role);
+    bool IsSuspect (const juce::File& file) const;
     void ScanFile (const juce::File& file);
+    void TryAllAgain();
 
     juce::KnownPluginList m_known;
-    juce::StringArray m_suspects;
+    std::unique_ptr<PlugInTrials> m_trials;
+    std::unique_ptr<PassedOverPlugIns> m_passedOver;
     PlugInFacts m_facts;
 
     PluginType m_pasteboardType = kPluginInsert;

@@ -10,16 +10,19 @@
 #include "engine/root/SessionTree.h"
 #include "engine/root/StHardwareCache.h"
 #include "engine/services/DeviceList.h"
+#include "engine/services/MixerPluginManager.h"
 #include "engine/services/PluginWindow.h"
 #include "engine/session/EngineQuestions.h"
 #include "engine/session/FolderCopy.h"
 #include "engine/session/ModifiedSessionQuestion.h"
+#include "engine/session/QuestionForLater.h"
 #include "engine/session/SessionDocument.h"
 #include "platform/app/ZTBackground.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTLeftovers.h"
+#include "platform/ZTRunMark.h"
 #include "shared/ZTNamedFile.h"
 #include "shared/ZTPlugInFiles.h"
 #include "shared/ZTSessionFolder.h"
@@ -36,8 +39,8 @@ constexpr auto pattern = "*.ztkmix";
 constexpr auto newSessionTitle = "New Vidurev Session Created";
 constexpr size_t maxModifiedSessions = 5;
 
-/** Holds the path of the state that the program is starting with, until it has. */
-constexpr auto startMark = "LastUsedSession.starting";
+/** Says with which state the program is starting, until it has, and at how many starts in a row. */
+constexpr auto startMarkName = "LastUsedSession.starting";
 
 /** The last state that the program got through its start with. */
 constexpr auto stateOfLastStart = "LastUsedSession_Started.ztkmix";
@@ -289,7 +292,9 @@ std::unique_ptr<juce::XmlElement> SessionFileManager::readSession (const juce::F
 /** Whether the manager wrote the file itself: only then does it say which session the state belongs to. */
 bool SessionFileManager::isOwnCopy (const juce::File& file) const
 {
-    return file.getParentDirectory() == GetModifiedSessionsDir() || file == GetLastUsedSessionFile (true);
+    const auto folder = file.getParentDirectory();
+    return folder == GetModifiedSessionsDir()
+           || folder == GetLastUsedSessionFile (false).getParentDirectory();
 }
 
 juce::String SessionFileManager::GetProject() { return sProject; }
@@ -518,27 +523,52 @@ void SessionFileManager::awaitState()
         keptState.wait();
 }
 
+/** Whoever ends the program once, or a plug-in that does, says nothing against the state. */
 void SessionFileManager::setAsideStateThatEndedTheStart()
 {
-    const auto mark = preferencesFile (startMark);
+    constexpr int mostFailedStarts = 2;
+    startMark.reset(); // where this program has started before
+    startMark = std::make_unique<ZTRunMark> (ZTFolders::preferences(), startMarkName);
+    const auto last = juce::String::fromUTF8 (startMark->getLast().c_str());
     const auto state = GetLastUsedSessionFile (true).getFullPathName();
-    if (mark.existsAsFile() && mark.loadFileAsString() == state
-        && ZTFileOps::keepDamaged (state.toStdString()))
-        std::fprintf (
-            stderr,
-            "The program ended while it started with the state in %s. It starts with the one before "
-            "and keeps the file as .bad.\n",
-            state.toRawUTF8());
-    mark.deleteFile();
+    const bool isGuilty = last.fromFirstOccurrenceOf (" ", false, false) == state
+                          && ! MixerPluginManager::getInstance().HasEndedLastStart();
+    numFailedStarts = isGuilty ? last.getIntValue() : 0;
+    startMark->write ({});
+    if (numFailedStarts < mostFailedStarts)
+        return;
+    if (const auto kept = ZTFileOps::keepDamaged (state.toStdString()))
+        offerKeptState (juce::File (*kept),
+                        "The mixer ended twice while it started with its last mix. Now it has "
+                        "started with the one before.");
+    numFailedStarts = 0;
+}
+
+void SessionFileManager::offerKeptState (const juce::File& state, const juce::String& why)
+{
+    ZTQuestion question;
+    question.title = "Vidurev";
+    question.text =
+        why + "\n\nThe last mix is kept in " + state.getFullPathName() + ". Do you want to open it?";
+    question.buttons = { "Open", "Not Now" };
+    question.defaultButton = question.escapeButton = 1;
+    QuestionForLater::ask (question,
+                           [state] (int answer)
+                           {
+                               constexpr int open = 0;
+                               if (answer == open && gSessionFileManager != nullptr)
+                                   gSessionFileManager->Open (state, true);
+                           });
 }
 
 /** What the program has started with once it will start with again. */
 void SessionFileManager::startHasSucceeded()
 {
+    MixerPluginManager::getInstance().StartHasSucceeded();
     if (! std::exchange (isStarting, false))
         return;
 
-    preferencesFile (startMark).deleteFile();
+    startMark->write ({});
     if (const auto state = GetLastUsedSessionFile (false); state.existsAsFile())
         ZTFileOps::writeWhole (preferencesFile (stateOfLastStart).getFullPathName().toStdString(),
                                state.loadFileAsString().toStdString());
@@ -548,8 +578,8 @@ bool SessionFileManager::LoadLastUsedSession()
 {
     awaitState();
     FolderCopy::clearLeftovers (ZTSnapshotUtils::getSnapshotsFolder (false));
-    for (const auto& folder :
-         { ZTFolders::preferences(), ZTFolders::documents(), ZTPlugInFiles::Presets().getFullPathName().toStdString() })
+    for (const auto& folder : { ZTFolders::preferences(), ZTFolders::documents(),
+                                ZTPlugInFiles::Presets().getFullPathName().toStdString() })
         ZTLeftovers::mendFolder (folder);
     setAsideStateThatEndedTheStart();
 
@@ -560,8 +590,8 @@ bool SessionFileManager::LoadLastUsedSession()
         return false;
     }
 
-    isStarting = ZTFileOps::writeWhole (preferencesFile (startMark).getFullPathName().toStdString(),
-                                        file.getFullPathName().toStdString());
+    isStarting = true;
+    startMark->write ((juce::String (numFailedStarts + 1) + " " + file.getFullPathName()).toStdString());
     const StLastUsedSession lastUsed;
     const auto status = Open (file, true);
 
@@ -570,6 +600,23 @@ bool SessionFileManager::LoadLastUsedSession()
         && file == GetLastUsedSessionFile (false))
         ZTFileOps::keepDamaged (file.getFullPathName().toStdString());
     return status == DMixer::kStatusOk;
+}
+
+void SessionFileManager::LoadMixAgain()
+{
+    const bool dirty = hasUnsavedChanges();
+    auto document = SessionDocument::makeState();
+    if (document == nullptr)
+        return;
+
+    PluginWindow::closeAllCurrentlyOpenWindows (true);
+    DMixer::StHardwareCache hardware;
+    hardware.initialize (DMixer::GetRoot());
+    DMixer::LoadOptions options;
+    options.anew = true;
+    options.keepCopy = false;
+    DMixer::BuildMixerTreeFromXML (std::move (*document), options);
+    setUnsavedChanges (dirty);
 }
 
 bool SessionFileManager::LastUsedSessionExists() const

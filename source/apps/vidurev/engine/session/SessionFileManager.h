@@ -8,6 +8,8 @@
 #include <memory>
 #include <vector>
 
+class ZTRunMark;
+
 /** Keeps the mixer's state in files: the user's sessions, the last state, and copies of sessions
     that were replaced while they had unsaved changes.
 
@@ -83,9 +85,12 @@ public:
     juce::File GetLastUsedSessionFile (bool lookForOlder) const;
     bool SaveLastUsedSession();
 
-    /** A state with which the program did not get through its last start is kept as ".bad"; then the one of the
-        start before is loaded, or factory settings. */
+    /** A state with which the program did not get through two starts in a row is kept as ".bad", and offered to the user. Then
+        the one of the start before is loaded, or factory settings. */
     bool LoadLastUsedSession();
+
+    /** Makes the mix that is there anew, for plug-ins that can be loaded now. */
+    void LoadMixAgain();
 
     /** Called every second. Saves a state that has changed, so that a crash costs two seconds and not the mix. The file is
         written in the background. */
@@ -126,8 +131,11 @@ private:
     void restoreOriginalSession (const juce::XmlElement& settings);
 
     void setAsideStateThatEndedTheStart();
+    static void offerKeptState (const juce::File&, const juce::String& why);
     void startHasSucceeded();
     bool isStarting = false;
+    int numFailedStarts = 0; ///< in a row, with the state that is there
+    std::unique_ptr<ZTRunMark> startMark;
 
     std::unique_ptr<juce::XmlElement> readSession (const juce::File&) const;
     void writeHeldCopies();
