@@ -5,6 +5,7 @@
 #include "engine/model/StDisableUndo.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
+#include "engine/session/FileMoves.h"
 #include "engine/settings/GlobalSettings.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFileOps.h"
@@ -204,7 +205,7 @@ public:
         const auto target = CMxSaveIOMapPreset::getPresetFile (to);
         if (! source.existsAsFile())
             return SetErrorMessage ("The preset file does not exist for renaming.", out);
-        if (target.exists())
+        if (target.exists() && ! FileMoves::isSame (source, target))
             return SetErrorMessage ("The renamed preset file already exists.", out);
         if (target == juce::File()
             || ! ZTFileOps::rename (source.getFullPathName().toStdString(),

@@ -4,6 +4,7 @@
 #include "engine/model/CMxPathConverter.h"
 #include "engine/plugins/CMxEffect.h"
 #include "engine/plugins/CMxPlugIn.h"
+#include "engine/session/FileMoves.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTSafeName.h"
 #include "shared/ZTNamedFile.h"
@@ -150,7 +151,7 @@ private:
 
     static DMixer::Status moveFolder (const juce::File& from, const juce::File& to, juce::var& out)
     {
-        if (to.exists())
+        if (to.exists() && ! FileMoves::isSame (from, to))
             return SetErrorMessage ("Preset folder already exists: " + to.getFullPathName(), out);
         if (to == juce::File() || ! rename (from, to))
             return SetErrorMessage ("Unable to rename the folder.", out);

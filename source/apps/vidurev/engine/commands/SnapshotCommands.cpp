@@ -150,7 +150,7 @@ private:
         if (shuffle && index >= 0)
             moves = FileMoves::makeRoom (neighbours, index);
         else if (! discard (index >= 0 ? FileMoves::findIndex (neighbours, index) : juce::File())
-                 || ! discard (target))
+                 || ! (FileMoves::isSame (source, target) || discard (target)))
             return false;
 
         moves.push_back ({ source, target });

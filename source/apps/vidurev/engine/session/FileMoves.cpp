@@ -27,6 +27,11 @@ juce::File withIndex (const juce::File& file, int index)
 
 namespace FileMoves
 {
+bool isSame (const juce::File& a, const juce::File& b)
+{
+    return a == b || (a.exists() && a.getFileIdentifier() == b.getFileIdentifier());
+}
+
 bool renameAll (std::vector<Move> pending)
 {
     std::vector<Move> done;
@@ -54,7 +59,7 @@ bool renameAll (std::vector<Move> pending)
         // Every name is taken: if by one of these files, it can step aside, else the names can't be had.
         auto& blocking = pending.front();
         const bool isCircle = std::any_of (pending.begin(), pending.end(),
-                                           [&] (const Move& m) { return m.to == blocking.from; });
+                                           [&] (const Move& m) { return isSame (m.to, blocking.from); });
         const juce::File aside (
             isCircle
                 ? setAside.emplace_back (blocking.from.getFullPathName().toStdString()).getPath().string()

@@ -13,6 +13,9 @@ struct Move
     juce::File to;
 };
 
+/** Whether two names lead to one file or folder: some disks don't tell small letters from capitals. */
+bool isSame (const juce::File&, const juce::File&);
+
 /** Renames all or nothing, in whatever order works; names may change places. Never replaces a file. */
 bool renameAll (std::vector<Move>);
 
