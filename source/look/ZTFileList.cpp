@@ -42,12 +42,14 @@ ZTFileList::ZTFileList (const ZTFileQuestion& q, std::function<void (const juce:
     addAndMakeVisible (up);
 
     list.setModel (this);
+    list.addKeyListener (this);
     list.setRowHeight (rowHeight);
     list.setColour (juce::ListBox::backgroundColourId, juce::Colours::transparentBlack);
     addAndMakeVisible (list);
 
     if (question.isSaving)
     {
+        name.onTextChange = [this] { ZTDialogs::hasBeenUsed (*this); };
         addAndMakeVisible (name);
         addKey ("NEW FOLDER", false, [this] { askForNewFolder(); });
     }
@@ -66,6 +68,7 @@ ZTFileList::~ZTFileList()
 {
     folderQuestion.close();
     contents.removeChangeListener (this);
+    list.removeKeyListener (this);
     list.setModel (nullptr);
 }
 
@@ -275,12 +278,26 @@ bool ZTFileList::keyPressed (const juce::KeyPress& key)
     if (key == juce::KeyPress (juce::KeyPress::returnKey))
         confirm();
     else if (key == juce::KeyPress (juce::KeyPress::escapeKey))
+    {
+        ZTDialogs::hasBeenUsed (*this);
         chosen ({});
+    }
     else if (key == juce::KeyPress (juce::KeyPress::backspaceKey))
         goUp();
     else if (key.isKeyCode (juce::KeyPress::upKey) || key.isKeyCode (juce::KeyPress::downKey))
+    {
+        ZTDialogs::hasBeenUsed (*this);
         return list.keyPressed (key);
+    }
     else
         return false;
     return true;
+}
+
+/** The list has it before the panel. */
+bool ZTFileList::keyPressed (const juce::KeyPress& key, juce::Component*)
+{
+    if (! key.isKeyCode (juce::KeyPress::returnKey))
+        ZTDialogs::hasBeenUsed (*this);
+    return false;
 }

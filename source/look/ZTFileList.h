@@ -7,7 +7,10 @@
 
 /** Has the user find a file where the desktop has no dialog for that. It looks like the console's list of sessions: the
     folder's name, a row for each file, and an arrow behind each folder. */
-class ZTFileList : public ZTPanelWithKeys, private juce::ListBoxModel, private juce::ChangeListener
+class ZTFileList : public ZTPanelWithKeys,
+                   private juce::ListBoxModel,
+                   private juce::ChangeListener,
+                   private juce::KeyListener
 {
 public:
     /** `chosen` hears of each file that the user wants, which may still be refused, and of none when he gives up. */
@@ -26,6 +29,7 @@ private:
         bool isFolder;
     };
 
+    bool keyPressed (const juce::KeyPress&, juce::Component* list) override;
     void changeListenerCallback (juce::ChangeBroadcaster*) override;
     int getNumRows() override { return (int) entries.size(); }
     void paintListBoxItem (int row, juce::Graphics&, int width, int height, bool isSelected) override;

@@ -14,6 +14,7 @@ using ZTPalette::colour;
 
 namespace
 {
+constexpr juce::juce_wchar opensSession = 'O'; ///< with Ctrl, in the console
 constexpr float titleSize = 17, textSize = 15;
 constexpr int minWidth = 320, textSides = 20, lineOfText = 40, fieldHeight = ZTPanelField::height,
               barHeight = 16;
@@ -113,7 +114,11 @@ void ZTPanel::addKeys()
 void ZTPanel::addField()
 {
     field = std::make_unique<ZTPanelField> (question.field.toString());
-    field->onTextChange = [this, value = question.field]() mutable { value = field->getText(); };
+    field->onTextChange = [this, value = question.field]() mutable
+    {
+        value = field->getText();
+        ZTDialogs::hasBeenUsed (*this);
+    };
     addAndMakeVisible (*field);
 }
 
@@ -236,10 +241,12 @@ bool ZTPanel::keyPressed (const juce::KeyPress& key)
     {
         // With Ctrl the key's text is a control code.
         const auto letter = juce::CharacterFunctions::toUpperCase (juce::juce_wchar (key.getKeyCode()));
+        if (question.isAnswerKept && letter == opensSession)
+            return false;
         for (int i = 0; i < question.buttons.size(); ++i)
             if (ZTCapitals (question.buttons[i]).startsWithChar (letter))
             {
-                answered (i);
+                answerAtOnce (i);
                 return true;
             }
         return false;
@@ -250,8 +257,16 @@ bool ZTPanel::keyPressed (const juce::KeyPress& key)
     if (key.isKeyCode (juce::KeyPress::returnKey))
         answered (question.defaultButton);
     else if (key.isKeyCode (juce::KeyPress::escapeKey))
-        answered (question.escapeButton);
+        answerAtOnce (question.escapeButton);
     else
         return false;
     return true;
+}
+
+/** With a key that hardly means anything else. */
+void ZTPanel::answerAtOnce (int button)
+{
+    if (! question.isAnswerKept)
+        ZTDialogs::hasBeenUsed (*this);
+    answered (button);
 }

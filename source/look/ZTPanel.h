@@ -34,6 +34,7 @@ private:
     void timerCallback() override;
     void addKeys();
     void addField();
+    void answerAtOnce (int button);
     void setSizeForText();
     juce::Rectangle<int> getTray() const;
 

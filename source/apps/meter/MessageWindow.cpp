@@ -21,9 +21,10 @@ void MessageWindow::Warn (const juce::String& title, const juce::String& text)
 namespace
 {
 int ask (const juce::String& title, const juce::String& text, const juce::StringArray& buttons,
-         int defaultButton)
+         int defaultButton, bool isAnswerKept = false)
 {
     ZTQuestion question;
+    question.isAnswerKept = isAnswerKept;
     question.title = title;
     question.text = text;
     question.buttons = buttons;
@@ -40,12 +41,13 @@ int MessageWindow::Ask (const juce::String& title, const juce::String& text, con
 }
 
 bool MessageWindow::Agrees (const MeterJob& job, const juce::String& title, const juce::String& text,
-                            const juce::String& button, Return whatReturnDoes)
+                            const juce::String& button, Return whatReturnDoes, bool isAnswerKept)
 {
     if (! job.asks)
         return true;
     if (ZTDialogs::canAsk())
-        return ask (title, text, { button, "Cancel" }, whatReturnDoes == Return::agrees ? 0 : 1) == 0;
+        return ask (title, text, { button, "Cancel" }, whatReturnDoes == Return::agrees ? 0 : 1, isAnswerKept)
+               == 0;
 
     job.complain (title + ": nobody can be asked, so it isn't done. With -q it is.");
     return false;

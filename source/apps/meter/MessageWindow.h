@@ -18,9 +18,10 @@ enum class Return
 };
 
 /** Whether the user agrees to what a job is about to do, with this button beside "Cancel". A job without questions has his word
-    already. Where nobody can be asked the answer is no, and whoever has given the job hears of it. */
+    already. Where nobody can be asked the answer is no, and whoever has given the job hears of it. For `isAnswerKept` see
+    ZTQuestion. */
 bool Agrees (const MeterJob&, const juce::String& title, const juce::String& text, const juce::String& button,
-             Return = Return::agrees);
+             Return = Return::agrees, bool isAnswerKept = false);
 
 /** Shows a warning beside the windows, which go on meanwhile. While it is there, the same isn't shown again. */
 void Warn (const juce::String& title, const juce::String& text);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/app/AnswerWatch.h"
 #include "platform/app/ZTOpenDialog.h"
 
 /** One dialog from its opening to its answer. For ZTDialogs alone. */
@@ -16,8 +17,15 @@ public:
         juce::Component::SafePointer<juce::Component> source;
     };
 
-    /** Makes the window and hands it what it calls, once, with its answer. A desktop's own dialog has none. */
-    using Maker = std::function<std::unique_ptr<juce::Component> (End)>;
+    /** What a window does with an answer: `end` ends the dialog with it, unless it was meant for something else. */
+    struct Answers
+    {
+        End end;
+        std::function<bool()> areHeard;
+    };
+
+    /** Makes the window. A desktop's own dialog has none. */
+    using Maker = std::function<std::unique_ptr<juce::Component> (const Answers&)>;
 
     /** It appears as soon as no hand is on a fader, which it would take away, or in the middle of a text, whose Return would
         answer it. */
@@ -30,6 +38,10 @@ public:
     void close();
     bool isOpen() const { return ! hasEnded; }
 
+    /** Null for a part of any other window. */
+    static std::shared_ptr<Shown> findAround (const juce::Component& part);
+    void hasBeenUsed();
+
     /** The awaited dialog in front, which whoever can't see it may cancel; null when there is none. */
     static std::shared_ptr<Shown> findFront();
 
@@ -37,6 +49,7 @@ private:
     Shown (const Kind&, Maker, End);
 
     bool isModal() const { return kind.isAwaited && ! kind.isQuiet; }
+    bool isListening() const { return watch == nullptr || watch->isListening(); }
     void timerCallback() override;
     void show();
     void place();
@@ -47,6 +60,7 @@ private:
     Maker make;
     End answered;
     std::unique_ptr<juce::Component> window;
+    std::unique_ptr<AnswerWatch> watch;
     std::shared_ptr<void> dress;
     juce::Component::SafePointer<juce::Component> keyboardBefore;
     bool hasEnded = false;

@@ -93,6 +93,12 @@ void ZTDialogs::cancelOpenOne()
         dialog->end (cancelled);
 }
 
+void ZTDialogs::hasBeenUsed (const juce::Component& part)
+{
+    if (const auto dialog = ZTOpenDialog::Shown::findAround (part))
+        dialog->hasBeenUsed();
+}
+
 //======================================================================================================================
 ZTOpenDialog ZTDialogs::open (const ZTQuestion& question, bool isPart, Answered answered)
 {
@@ -105,7 +111,7 @@ ZTOpenDialog ZTDialogs::open (const ZTQuestion& question, bool isPart, Answered 
 
     return ZTOpenDialog (ZTOpenDialog::Shown::open (
         { ! question.holdsUpNobody, question.isOfSomebodyElse, isPart, question.source },
-        [question] (Answered end) { return windows()->makePanel (question, std::move (end)); },
+        [question] (const auto& answers) { return windows()->makePanel (question, answers.end); },
         std::move (answered)));
 }
 
@@ -211,9 +217,9 @@ ZTOpenDialog ZTDialogs::openDesktopsDialog (const ZTFileQuestion& question, Chos
 
     // It goes with these functions.
     const auto dialog = std::make_shared<Dialog> (question);
-    const auto launch = [dialog] (Answered end)
+    const auto launch = [dialog] (const ZTOpenDialog::Shown::Answers& answers)
     {
-        dialog->end = std::move (end);
+        dialog->end = answers.end;
         dialog->ask();
         return nullptr;
     };
@@ -231,17 +237,19 @@ ZTOpenDialog ZTDialogs::openFileList (const ZTFileQuestion& question, Chosen cho
     };
 
     const auto file = std::make_shared<juce::File>();
-    const auto makeList = [=] (Answered end)
+    const auto makeList = [=] (const ZTOpenDialog::Shown::Answers& answers)
     {
-        const auto take = [=] (const juce::File& f)
+        const auto take = [=, end = answers.end] (const juce::File& f)
         {
             *file = f;
             end (f != juce::File() ? 0 : cancelled);
         };
         return windows()->makeFileList (
             question,
-            [=, replacement = std::make_shared<Replacement>()] (const juce::File& f)
+            [=, areHeard = answers.areHeard, replacement = std::make_shared<Replacement>()] (const juce::File& f)
             {
+                if (! areHeard())
+                    return;
                 if (! question.isSaving || f == juce::File())
                     return take (f);
                 replacement->dialog = openReplacement (f, question.pattern, take, [] {});
@@ -331,7 +339,7 @@ int ZTDialogs::run (juce::Component& dialog)
             window->exitModalState (cancelled);
     };
     auto opened = ZTOpenDialog (ZTOpenDialog::Shown::open (
-        {}, [] (Answered) { return nullptr; }, whenCancelled));
+        {}, [] (const auto&) { return nullptr; }, whenCancelled));
     const auto dress = getWindows().dress (dialog, true);
     runLoopUntil ([&] { return result->has_value(); });
     opened.close();

@@ -74,13 +74,18 @@ public:
     static int run (const ZTQuestion&);
     static int run (juce::Component& dialog);
 
+    /** Whoever types into a dialog's part or moves through its list turns to it: what he presses next is his answer, however
+        short the dialog has been there. Else it takes answers only when he could have read it. */
+    static void hasBeenUsed (const juce::Component& part);
+
     //==================================================================================================================
     /** Makes the windows of all dialogs; it stands above this folder. */
     struct Windows
     {
         virtual ~Windows() = default;
 
-        /** The window calls the function once, with its answer. */
+        /** The window calls the function with each answer. What was pressed before it could be read counts as none, and the
+            window stays. */
         virtual std::unique_ptr<juce::Component> makePanel (const ZTQuestion&, Answered) const = 0;
 
         /** The window calls the function with each file that the user wants, which may still be refused, and with none when

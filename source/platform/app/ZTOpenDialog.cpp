@@ -77,9 +77,10 @@ std::shared_ptr<ZTOpenDialog::Shown> ZTOpenDialog::Shown::open (const Kind& kind
 
 void ZTOpenDialog::Shown::timerCallback()
 {
-    constexpr int lookEveryMs = 30;
+    if (watch != nullptr)
+        return watch->look();
     if (isHandAtWork())
-        return startTimer (lookEveryMs);
+        return startTimer (AnswerWatch::lookEveryMs);
 
     stopTimer();
     show();
@@ -87,12 +88,18 @@ void ZTOpenDialog::Shown::timerCallback()
 
 void ZTOpenDialog::Shown::show()
 {
-    const auto whenAnswered = [dialog = weak_from_this()] (int result)
+    const auto dialog = weak_from_this();
+    const auto areHeard = [dialog]
     {
-        if (const auto d = dialog.lock())
+        const auto d = dialog.lock();
+        return d != nullptr && d->isListening();
+    };
+    const auto endIfHeard = [dialog] (int result)
+    {
+        if (const auto d = dialog.lock(); d != nullptr && d->isListening())
             d->end (result);
     };
-    window = make (whenAnswered);
+    window = make ({ endIfHeard, areHeard });
     if (window == nullptr)
         return;
 
@@ -101,7 +108,7 @@ void ZTOpenDialog::Shown::show()
     window->setAlwaysOnTop (true); // before the native window exists, or it would be made twice
     place();
     window->addToDesktop (0);
-    ZTWindowLayer::setListening (*window, true);
+    watch = std::make_unique<AnswerWatch> (*window);
     if (kind.isQuiet)
         ZTWindowLayer::appearQuietly (*window);
     window->setVisible (true);
@@ -109,9 +116,20 @@ void ZTOpenDialog::Shown::show()
     if (isModal())
         // Whatever else takes it away counts as well.
         window->enterModalState (true, juce::ModalCallbackFunction::create (
-                                           [whenAnswered] (int) { whenAnswered (ZTDialogs::cancelled); }));
+                                           [dialog] (int)
+                                           {
+                                               if (const auto d = dialog.lock())
+                                                   d->end (ZTDialogs::cancelled);
+                                           }));
     ZTWindowLayer::keepPlace (*window);
     ZTWindowLayer::bringToFront (*window, ! kind.isQuiet);
+    startTimer (AnswerWatch::lookEveryMs);
+}
+
+void ZTOpenDialog::Shown::hasBeenUsed()
+{
+    if (watch != nullptr)
+        watch->hasBeenUsed();
 }
 
 /** In the middle of the monitor that the user looks at. */
@@ -159,6 +177,7 @@ void ZTOpenDialog::Shown::close()
 void ZTOpenDialog::Shown::hide()
 {
     dress = nullptr;
+    stopTimer();
     if (window == nullptr || ! window->isVisible())
         return;
 
@@ -170,11 +189,24 @@ void ZTOpenDialog::Shown::hide()
 
 void ZTOpenDialog::Shown::remove()
 {
-    stopTimer();
     make = nullptr;
     hide();
+    watch = nullptr;
     window = nullptr;
     All::remove (this);
+}
+
+std::shared_ptr<ZTOpenDialog::Shown> ZTOpenDialog::Shown::findAround (const juce::Component& part)
+{
+    const auto& all = All::get();
+    const auto found =
+        std::find_if (all.begin(), all.end(),
+                      [&] (const auto& dialog)
+                      {
+                          const auto* const window = dialog->window.get();
+                          return window != nullptr && (window == &part || window->isParentOf (&part));
+                      });
+    return found != all.end() ? *found : nullptr;
 }
 
 std::shared_ptr<ZTOpenDialog::Shown> ZTOpenDialog::Shown::findFront()

@@ -12,6 +12,10 @@ struct ZTQuestion
     int defaultButton = 0; ///< the bright one, which Return presses; it stands at the right
     int escapeButton = -1; ///< what Escape means; -1 is ZTDialogs::cancelled
 
+    /** What it decides can't be taken back with a key, so neither Escape nor a shortcut counts before somebody can have read
+        it. Ctrl O, which opens a session, never means "OK". */
+    bool isAnswerKept = false;
+
     bool isWarning = false;
 
     /** Where it holds a text, there is a field for it, and what was typed is here with the answer. */

@@ -126,6 +126,27 @@ unsigned long getProcessOf (::Window window)
     return 0;
 }
 
+/** On the whole screen, in the window system's pixels. */
+juce::Rectangle<int> getScreenBounds (::Window window)
+{
+    ::Window root = 0, child = 0;
+    int x = 0, y = 0;
+    unsigned width = 0, height = 0, border = 0, depth = 0;
+    auto* const display = ToolkitDisplay();
+    if (::XGetGeometry (display, window, &root, &x, &y, &width, &height, &border, &depth) == 0
+        || ::XTranslateCoordinates (display, window, root, 0, 0, &x, &y, &child) == 0)
+        return {};
+    return { x, y, (int) width, (int) height };
+}
+
+bool isOnShownDesktop (::Window window)
+{
+    constexpr unsigned long all = 0xffffffff;
+    const auto own = readProperty (window, "_NET_WM_DESKTOP", XA_CARDINAL);
+    const auto shown = readProperty (DefaultRootWindow (ToolkitDisplay()), "_NET_CURRENT_DESKTOP", XA_CARDINAL);
+    return own.empty() || shown.empty() || own[0] == all || own[0] == shown[0];
+}
+
 /** Nobody's while the keyboard is on its way to another window: the window manager holds it then. */
 ::Window getFocusedWindow()
 {
@@ -363,6 +384,41 @@ bool ZTWindowLayer::isProgramInFront()
         wasInFront = false;
 
     return wasInFront;
+}
+
+bool ZTWindowLayer::canBeSeen (juce::Component& window)
+{
+    const auto native = getNative (window);
+    if (native == 0 || getMapState (native) != IsViewable || ! isOnShownDesktop (native))
+        return false;
+
+    // The lowest comes first. Without a window manager there is no such list.
+    const auto middle = getScreenBounds (native).getCentre();
+    const auto all = readProperty (DefaultRootWindow (ToolkitDisplay()), "_NET_CLIENT_LIST_STACKING", XA_WINDOW);
+    const auto own = std::find (all.begin(), all.end(), native);
+    return std::none_of (own, all.end(),
+                         [&] (::Window other)
+                         {
+                             return other != native && getMapState (other) == IsViewable
+                                    && getScreenBounds (other).contains (middle);
+                         });
+}
+
+bool ZTWindowLayer::isAnswerKeyDown()
+{
+    auto* const display = ToolkitDisplay();
+    if (display == nullptr)
+        return false;
+
+    char keys[32] = {};
+    ::XQueryKeymap (display, keys);
+    const auto isDown = [&] (::KeySym symbol)
+    {
+        const auto code = ::XKeysymToKeycode (display, symbol);
+        return (keys[code / 8] >> (code % 8) & 1) != 0;
+    };
+    return isDown (XK_Return) || isDown (XK_KP_Enter) || isDown (XK_Escape) || isDown (XK_Control_L)
+           || isDown (XK_Control_R);
 }
 
 void ZTWindowLayer::takeKeyboard (juce::Component& window)

@@ -21,6 +21,12 @@ void putBehind (juce::Component& window, juce::Component& other);
 /** Whether the keyboard is with one of this program's windows. Without a window manager it always is. */
 bool isProgramInFront();
 
+/** Whether the window, or at least its middle, is on the desktop that is shown, and nothing lies over it. */
+bool canBeSeen (juce::Component& window);
+
+/** Whether a key that answers questions is held, in whatever program it went down. */
+bool isAnswerKeyDown();
+
 /** Gives a window the keyboard as soon as it can have it. */
 void takeKeyboard (juce::Component& window);
 /** The same at once for the part of a window that had it before another one opened. */

@@ -311,7 +311,8 @@ int ZTKMeterApp::UpdateUnit (const MeterJob& job, CZTK2Info& info, int unit, con
         ShowMainWindow();
 
     // While the question is open, another unit may take the place of this one.
-    if (! MessageWindow::Agrees (job, name + question->title, question->text, "Load")
+    if (! MessageWindow::Agrees (job, name + question->title, question->text, "Load",
+                                 MessageWindow::Return::agrees, true)
         || info.CardType (unit) != cardType)
     {
         if (! explicitRequest)

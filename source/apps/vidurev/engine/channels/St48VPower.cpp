@@ -95,6 +95,7 @@ void askNext()
         shown.text = "Channel " + nameOf (*input)
                      + (question.reason == St48VPower::Reason::session ? inSession : ofOtherUnit);
         shown.buttons = { "OK", "Cancel" };
+        shown.isAnswerKept = true;
         shown.isOfSomebodyElse = question.isOfSomebodyElse;
 
         asked = question;
