@@ -182,6 +182,13 @@ std::string find (const std::string& identifier)
     return findOnPath (name);
 }
 
+bool isThisOne (const std::string& identifier)
+{
+    std::error_code error;
+    const auto file = fs::read_symlink ("/proc/self/exe", error).filename().string();
+    return ! file.empty() && file == programName (identifier);
+}
+
 pid_t findProcess (const std::string& identifier)
 {
     const auto name = programName (identifier);

@@ -21,6 +21,9 @@ constexpr auto webView = "com.zentara-audio.web-view";
 /** The file of the program, empty when it is not installed. */
 std::string find (const std::string& identifier);
 
+/** Whether this process is that program. */
+bool isThisOne (const std::string& identifier);
+
 /** A running process of the program, 0 when there is none. */
 pid_t findProcess (const std::string& identifier);
 

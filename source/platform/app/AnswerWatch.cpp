@@ -28,7 +28,11 @@ void AnswerWatch::look()
 
 bool AnswerWatch::isListening() const { return looks >= enoughLooks && ! hasComeWithKeyHeld(); }
 
-void AnswerWatch::hasBeenUsed() { setLooks (enoughLooks); }
+void AnswerWatch::hasBeenUsed()
+{
+    hadKeyboard = true;
+    setLooks (enoughLooks);
+}
 
 bool AnswerWatch::hasComeWithKeyHeld() const
 {

@@ -4,7 +4,10 @@
 #include "platform/app/ZTOpenDialog.h"
 
 /** One dialog from its opening to its answer. For ZTDialogs alone. */
-class ZTOpenDialog::Shown : public std::enable_shared_from_this<Shown>, private juce::Timer
+class ZTOpenDialog::Shown : public std::enable_shared_from_this<Shown>,
+                            private juce::Timer,
+                            private juce::KeyListener,
+                            private juce::MouseListener
 {
 public:
     using End = std::function<void (int)>;
@@ -28,7 +31,7 @@ public:
     using Maker = std::function<std::unique_ptr<juce::Component> (const Answers&)>;
 
     /** It appears as soon as no hand is on a fader, which it would take away, or in the middle of a text, whose Return would
-        answer it. */
+        answer it. Only who works at one of our windows then has his keyboard there, and unless it is quiet. */
     static std::shared_ptr<Shown> open (const Kind&, Maker, End answered);
 
     ~Shown() override;
@@ -42,6 +45,10 @@ public:
     static std::shared_ptr<Shown> findAround (const juce::Component& part);
     void hasBeenUsed();
 
+    /** The newest one on the screen that doesn't have the keyboard. */
+    static std::shared_ptr<Shown> findWithoutKeyboard();
+    void takeKeyboard();
+
     /** The awaited dialog in front, which whoever can't see it may cancel; null when there is none. */
     static std::shared_ptr<Shown> findFront();
 
@@ -51,6 +58,12 @@ private:
     bool isModal() const { return kind.isAwaited && ! kind.isQuiet; }
     bool isListening() const { return watch == nullptr || watch->isListening(); }
     void timerCallback() override;
+    bool keyPressed (const juce::KeyPress&, juce::Component*) override;
+    void mouseDown (const juce::MouseEvent&) override;
+    bool hasKeyboard() const { return window != nullptr && window->hasKeyboardFocus (true); }
+    void look();
+    void rememberKeyboard();
+    void setAcceptsKeyboard (bool);
     void show();
     void place();
     void hide();
@@ -63,6 +76,8 @@ private:
     std::unique_ptr<AnswerWatch> watch;
     std::shared_ptr<void> dress;
     juce::Component::SafePointer<juce::Component> keyboardBefore;
+    unsigned long othersKeyboardBefore = 0; ///< the window
+    bool acceptsKeyboard = true;
     bool hasEnded = false;
 
     JUCE_DECLARE_NON_COPYABLE (Shown)

@@ -87,6 +87,14 @@ bool ZTDialogs::isOpen() { return openQuestions > 0; }
 void ZTDialogs::setWindows (std::unique_ptr<const Windows> w) { windows() = std::move (w); }
 const ZTDialogs::Windows& ZTDialogs::getWindows() { return *windows(); }
 
+bool ZTDialogs::turnToOpenOne()
+{
+    const auto dialog = ZTOpenDialog::Shown::findWithoutKeyboard();
+    if (dialog != nullptr)
+        dialog->takeKeyboard();
+    return dialog != nullptr;
+}
+
 void ZTDialogs::cancelOpenOne()
 {
     if (const auto dialog = ZTOpenDialog::Shown::findFront())

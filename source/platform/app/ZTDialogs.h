@@ -31,6 +31,9 @@ public:
     /** True while a question runs its own message loop; the tree must not be rebuilt then. */
     static bool isOpen();
 
+    /** Gives the keyboard to a dialog that waits without it; false when there is none. */
+    static bool turnToOpenOne();
+
     /** Closes the front dialog that waits for an answer, whoever opened it; it counts as cancelled. Menus, popovers
         and messages that hold up nobody are none. */
     static void cancelOpenOne();

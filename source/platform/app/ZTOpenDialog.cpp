@@ -78,8 +78,8 @@ std::shared_ptr<ZTOpenDialog::Shown> ZTOpenDialog::Shown::open (const Kind& kind
 void ZTOpenDialog::Shown::timerCallback()
 {
     if (watch != nullptr)
-        return watch->look();
-    if (isHandAtWork())
+        return look();
+    if (isHandAtWork() || ZTWindowLayer::isKeyboardOnItsWay())
         return startTimer (AnswerWatch::lookEveryMs);
 
     stopTimer();
@@ -103,27 +103,79 @@ void ZTOpenDialog::Shown::show()
     if (window == nullptr)
         return;
 
-    keyboardBefore = juce::Component::getCurrentlyFocusedComponent();
+    const bool takesKeyboard = ! kind.isQuiet && ZTWindowLayer::isUserHere();
+    rememberKeyboard();
 
     window->setAlwaysOnTop (true); // before the native window exists, or it would be made twice
     place();
     window->addToDesktop (0);
+    window->addKeyListener (this);
+    window->addMouseListener (this, true);
     watch = std::make_unique<AnswerWatch> (*window);
-    if (kind.isQuiet)
+    ZTWindowLayer::showOnAllDesktops (*window);
+    if (! takesKeyboard)
+    {
         ZTWindowLayer::appearQuietly (*window);
+        setAcceptsKeyboard (false);
+    }
     window->setVisible (true);
     dress = ZTDialogs::getWindows().dress (*window, isModal());
     if (isModal())
         // Whatever else takes it away counts as well.
-        window->enterModalState (true, juce::ModalCallbackFunction::create (
-                                           [dialog] (int)
-                                           {
-                                               if (const auto d = dialog.lock())
-                                                   d->end (ZTDialogs::cancelled);
-                                           }));
+        window->enterModalState (takesKeyboard, juce::ModalCallbackFunction::create (
+                                                    [dialog] (int)
+                                                    {
+                                                        if (const auto d = dialog.lock())
+                                                            d->end (ZTDialogs::cancelled);
+                                                    }));
     ZTWindowLayer::keepPlace (*window);
-    ZTWindowLayer::bringToFront (*window, ! kind.isQuiet);
+    ZTWindowLayer::bringToFront (*window, takesKeyboard);
     startTimer (AnswerWatch::lookEveryMs);
+}
+
+void ZTOpenDialog::Shown::look()
+{
+    watch->look();
+    if (! hasKeyboard())
+        rememberKeyboard();
+    else if (! acceptsKeyboard)
+        setAcceptsKeyboard (true); // the user has gone there himself
+}
+
+/** It goes back to where it was at last, whenever the question got it. */
+void ZTOpenDialog::Shown::rememberKeyboard()
+{
+    othersKeyboardBefore = ZTWindowLayer::findOthersKeyboard();
+    if (auto* const focused = juce::Component::getCurrentlyFocusedComponent(); othersKeyboardBefore != 0 || focused != nullptr)
+        keyboardBefore = focused;
+}
+
+void ZTOpenDialog::Shown::setAcceptsKeyboard (bool accepts)
+{
+    acceptsKeyboard = accepts;
+    ZTWindowLayer::setAcceptsKeyboard (*window, accepts);
+}
+
+void ZTOpenDialog::Shown::takeKeyboard()
+{
+    setAcceptsKeyboard (true);
+    ZTWindowLayer::bringToFront (*window, true);
+}
+
+/** A modal one is handed the keys of the windows that it holds up. */
+bool ZTOpenDialog::Shown::keyPressed (const juce::KeyPress& key, juce::Component*)
+{
+    if (hasKeyboard())
+        return false;
+    if (key.isKeyCode (juce::KeyPress::F6Key))
+        takeKeyboard();
+    return true;
+}
+
+void ZTOpenDialog::Shown::mouseDown (const juce::MouseEvent&)
+{
+    if (! hasKeyboard())
+        takeKeyboard();
 }
 
 void ZTOpenDialog::Shown::hasBeenUsed()
@@ -181,9 +233,11 @@ void ZTOpenDialog::Shown::hide()
     if (window == nullptr || ! window->isVisible())
         return;
 
-    const bool hasKeyboard = window->hasKeyboardFocus (true);
+    const bool hadKeyboard = hasKeyboard();
+    if (hadKeyboard && othersKeyboardBefore != 0)
+        ZTWindowLayer::giveKeyboardTo (othersKeyboardBefore); // before the window manager looks for somebody to have it
     window->setVisible (false);
-    if (hasKeyboard && keyboardBefore != nullptr)
+    if (hadKeyboard && othersKeyboardBefore == 0 && keyboardBefore != nullptr)
         ZTWindowLayer::returnKeyboard (*keyboardBefore);
 }
 
@@ -207,6 +261,15 @@ std::shared_ptr<ZTOpenDialog::Shown> ZTOpenDialog::Shown::findAround (const juce
                           return window != nullptr && (window == &part || window->isParentOf (&part));
                       });
     return found != all.end() ? *found : nullptr;
+}
+
+std::shared_ptr<ZTOpenDialog::Shown> ZTOpenDialog::Shown::findWithoutKeyboard()
+{
+    const auto& all = All::get();
+    const auto found = std::find_if (
+        all.rbegin(), all.rend(), [] (const auto& dialog)
+        { return dialog->isOpen() && dialog->window != nullptr && ! dialog->hasKeyboard(); });
+    return found != all.rend() ? *found : nullptr;
 }
 
 std::shared_ptr<ZTOpenDialog::Shown> ZTOpenDialog::Shown::findFront()

@@ -4,6 +4,7 @@
 #include "platform/app/WindowProperty.h"
 #include "platform/app/ZTFdListener.h"
 #include "platform/app/ZTTermination.h"
+#include "platform/ZTPrograms.h"
 
 #include <atomic>
 #include <unistd.h>
@@ -107,23 +108,63 @@ private:
     static inline WaitingWindows* instance = nullptr;
 };
 
-/** The process that owns a window, or the nearest one around it; 0 when nobody says. */
+/** The window around it, 0 for one that lies on the desktop itself. */
+::Window getParent (::Window window)
+{
+    ::Window root = 0, parent = 0, *children = nullptr;
+    unsigned count = 0;
+    if (::XQueryTree (ToolkitDisplay(), window, &root, &parent, &children, &count) == 0)
+        return 0;
+    if (children != nullptr)
+        ::XFree (children);
+    return parent != root ? parent : 0;
+}
+
+/** The process that owns a window, or the nearest one around it; 0 for what is no program's window. */
 unsigned long getProcessOf (::Window window)
 {
-    while (window != 0)
+    constexpr unsigned long unknown = ~0ul; // some programs don't say
+    for (; window != 0; window = getParent (window))
     {
         if (const auto process = readProperty (window, "_NET_WM_PID", XA_CARDINAL); ! process.empty())
             return process[0];
-
-        ::Window root = 0, parent = 0, *children = nullptr;
-        unsigned count = 0;
-        if (::XQueryTree (ToolkitDisplay(), window, &root, &parent, &children, &count) == 0)
-            return 0;
-        if (children != nullptr)
-            ::XFree (children);
-        window = parent != root ? parent : 0;
+        if (! readProperty (window, "WM_STATE", getAtom ("WM_STATE")).empty())
+            return unknown;
     }
     return 0;
+}
+
+/** With the window manager's frame. */
+::Window getOutermost (::Window window)
+{
+    for (auto parent = window; parent != 0; parent = getParent (parent))
+        window = parent;
+    return window;
+}
+
+/** Whether a window of ours is or lies in it. */
+bool holdsOneOfOurs (::Window outermost)
+{
+    for (int i = 0; i < juce::ComponentPeer::getNumPeers(); ++i)
+        if (auto* const peer = juce::ComponentPeer::getPeer (i);
+            peer->getComponent().isVisible() && getOutermost ((::Window) peer->getNativeHandle()) == outermost)
+            return true;
+    return false;
+}
+
+bool isOneOfOurs (::Window window)
+{
+    for (int i = 0; i < juce::ComponentPeer::getNumPeers(); ++i)
+        if ((::Window) juce::ComponentPeer::getPeer (i)->getNativeHandle() == window)
+            return true;
+    return false;
+}
+
+/** In a host the toolkit has no application. Neither has that of a plug-in in the mixer, whose windows are all ours. */
+bool isProgramOurs()
+{
+    static const bool isMixer = ZTPrograms::isThisOne (ZTPrograms::mixerEngine);
+    return isMixer || juce::JUCEApplicationBase::getInstance() != nullptr;
 }
 
 /** On the whole screen, in the window system's pixels. */
@@ -344,11 +385,18 @@ void ZTWindowLayer::bringToFront (juce::Component& window, bool shouldTakeKeyboa
     if (native == 0 || ! window.isVisible())
         return;
 
-    window.toFront (shouldTakeKeyboard);
-    if (! hasWindowManager())
+    // What the toolkit brings to the front is always made active by the window manager.
+    const bool takesIt = shouldTakeKeyboard && ! StQuietly::isActive();
+    if (takesIt)
+        window.toFront (true);
+    else
+        window.getPeer()->handleBroughtToFront();
+    if (! takesIt || ! hasWindowManager())
         ::XRaiseWindow (ToolkitDisplay(), native);
-    if (shouldTakeKeyboard)
+    if (takesIt)
         takeKeyboard (window);
+    else
+        ::XFlush (ToolkitDisplay());
 }
 
 void ZTWindowLayer::putBehind (juce::Component& window, juce::Component& other)
@@ -370,20 +418,32 @@ bool ZTWindowLayer::isProgramInFront()
     if (ToolkitDisplay() == nullptr || ! hasWindowManager())
         return true;
 
-    // For longer than it takes to hand it over, it is nobody's only after a click on the bare desktop.
-    constexpr juce::uint32 handingOverMs = 500;
     static bool wasInFront = true;
-    static juce::uint32 nobodysSince = 0, lastLook = 0;
-    const auto now = juce::Time::getMillisecondCounter();
-    const auto process = getProcessOf (getFocusedWindow());
-    if (process != 0 || now - std::exchange (lastLook, now) > handingOverMs)
-        nobodysSince = now;
-    if (process != 0)
-        wasInFront = process == (unsigned long) ::getpid();
-    else if (now - nobodysSince > handingOverMs)
-        wasInFront = false;
+    if (! isKeyboardOnItsWay())
+        wasInFront = getProcessOf (getFocusedWindow()) == (unsigned long) ::getpid();
 
     return wasInFront;
+}
+
+bool ZTWindowLayer::isKeyboardOnItsWay()
+{
+    if (ToolkitDisplay() == nullptr || ! hasWindowManager())
+        return false;
+
+    // For longer than it takes to hand it over, it is nobody's only after a click on the bare desktop.
+    constexpr juce::uint32 handingOverMs = 500;
+    static juce::uint32 nobodysSince = 0, lastLook = 0;
+    const auto now = juce::Time::getMillisecondCounter();
+    const bool isNobodys = getFocusedWindow() == 0;
+    if (! isNobodys || now - std::exchange (lastLook, now) > handingOverMs)
+        nobodysSince = now;
+    return isNobodys && now - nobodysSince <= handingOverMs;
+}
+
+bool ZTWindowLayer::isUserHere()
+{
+    return isProgramInFront()
+           && (isProgramOurs() || ! hasWindowManager() || holdsOneOfOurs (getOutermost (getFocusedWindow())));
 }
 
 bool ZTWindowLayer::canBeSeen (juce::Component& window)
@@ -471,6 +531,49 @@ void ZTWindowLayer::appearQuietly (juce::Component& window)
     if (const auto native = getNative (window); native != 0)
         ::XChangeProperty (ToolkitDisplay(), native, getAtom ("_NET_WM_USER_TIME"), XA_CARDINAL, 32,
                            PropModeReplace, reinterpret_cast<const unsigned char*> (&nobodysTime), 1);
+}
+
+void ZTWindowLayer::setAcceptsKeyboard (juce::Component& window, bool accepts)
+{
+    const auto native = getNative (window);
+    if (native == 0)
+        return;
+
+    auto* const display = ToolkitDisplay();
+    auto* hints = ::XGetWMHints (display, native);
+    if (hints == nullptr)
+        hints = ::XAllocWMHints();
+    hints->flags |= InputHint;
+    hints->input = accepts ? True : False;
+    ::XSetWMHints (display, native, hints);
+    ::XFree (hints);
+
+    ::Atom protocols[] = { getAtom ("WM_DELETE_WINDOW"), getAtom ("WM_TAKE_FOCUS") };
+    ::XSetWMProtocols (display, native, protocols, accepts ? 2 : 1);
+}
+
+void ZTWindowLayer::showOnAllDesktops (juce::Component& window)
+{
+    const long all = 0xffffffff;
+    if (const auto native = getNative (window); native != 0)
+        ::XChangeProperty (ToolkitDisplay(), native, getAtom ("_NET_WM_DESKTOP"), XA_CARDINAL, 32, PropModeReplace,
+                           reinterpret_cast<const unsigned char*> (&all), 1);
+}
+
+unsigned long ZTWindowLayer::findOthersKeyboard()
+{
+    if (ToolkitDisplay() == nullptr || ! hasWindowManager())
+        return 0;
+    const auto focused = getFocusedWindow();
+    return focused != 0 && ! isOneOfOurs (focused) ? focused : 0;
+}
+
+void ZTWindowLayer::giveKeyboardTo (unsigned long othersWindow)
+{
+    if (getMapState (othersWindow) != IsViewable)
+        return;
+    ::XSetInputFocus (ToolkitDisplay(), othersWindow, RevertToParent, CurrentTime);
+    ::XSync (ToolkitDisplay(), False);
 }
 
 void ZTWindowLayer::setListening (juce::Component& question, bool listens)

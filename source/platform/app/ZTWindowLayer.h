@@ -16,10 +16,33 @@ void keepPlace (juce::Component& window);
 
 /** Also without a window manager. A window that isn't visible stays so. */
 void bringToFront (juce::Component& window, bool takeKeyboard);
+
+/** While one lives, windows that appear or come to the front leave the keyboard where it is. The toolkit gives it to each
+    window that appears, unless `visibilityChanged` asks here first. */
+class StQuietly
+{
+public:
+    explicit StQuietly (bool isQuiet = true) : before (std::exchange (active, active || isQuiet)) {}
+    ~StQuietly() { active = before; }
+    static bool isActive() { return active; }
+
+private:
+    const bool before;
+    static inline bool active = false;
+
+    JUCE_DECLARE_NON_COPYABLE (StQuietly)
+};
 void putBehind (juce::Component& window, juce::Component& other);
 
 /** Whether the keyboard is with one of this program's windows. Without a window manager it always is. */
 bool isProgramInFront();
+
+/** Whether the user works at one of our windows. In a host that is one that holds something of ours: what he does in all others
+    is none of our business. */
+bool isUserHere();
+
+/** Whether the keyboard is between two windows, so that nobody can say yet where the user is. That doesn't last. */
+bool isKeyboardOnItsWay();
 
 /** Whether the window, or at least its middle, is on the desktop that is shown, and nothing lies over it. */
 bool canBeSeen (juce::Component& window);
@@ -35,6 +58,14 @@ void returnKeyboard (juce::Component& part);
 bool tookKeyboardLast (const juce::Component& window);
 /** Has a window leave the keyboard where it is when it appears. */
 void appearQuietly (juce::Component& window);
+/** Whether the window manager may give it the keyboard, as it does when another program's window has closed. */
+void setAcceptsKeyboard (juce::Component& window, bool accepts);
+/** Call it before the window appears. */
+void showOnAllDesktops (juce::Component& window);
+
+/** The window of somebody else that has the keyboard, a host's too; 0 while one of ours or nobody has it. */
+unsigned long findOthersKeyboard();
+void giveKeyboardTo (unsigned long othersWindow);
 
 /** Marks a question's window for whoever answers it by program, such as a test: what is pressed sooner doesn't count. */
 void setListening (juce::Component& question, bool listens);

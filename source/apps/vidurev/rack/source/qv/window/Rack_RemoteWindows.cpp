@@ -5,6 +5,7 @@
 #include "client/MxClnt_Paths.h"
 #include "paint/Rack_FastPaintManager.h"
 #include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTWindowLayer.h"
 #include "strips/Rack_MeterManager.h"
 #include "window/Rack_Content.h"
 #include "window/Rack_Window.h"
@@ -129,8 +130,10 @@ void Rack_WindowManager::UpdateCloseWindowPath (const juce::var& request)
         NetworkClosePlugInWindow (request["all"], request["path"].toString());
 }
 
+/** Whoever asks for it sits elsewhere, or runs a script. */
 void Rack_WindowManager::UpdateOpenWindowPath (const juce::var& request)
 {
+    const ZTWindowLayer::StQuietly quietly;
     const auto type = request["type"].toString();
     if (type == "Vidurev")
         OpenVidurevWindow();

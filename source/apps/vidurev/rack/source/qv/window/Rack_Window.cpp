@@ -567,7 +567,8 @@ void Rack_Window::moved()
 
 void Rack_Window::visibilityChanged()
 {
-    juce::DocumentWindow::visibilityChanged();
+    if (! ZTWindowLayer::StQuietly::isActive())
+        juce::DocumentWindow::visibilityChanged();
     if (isVisible())
         UpdateAlwaysOnTop(); // it has been forgotten with the last appearance
     GetWindowMgr()->UpdateClientConnections();

@@ -2,6 +2,7 @@
 
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
+#include "platform/app/ZTDialogs.h"
 #include "plugins/Rack_EditorPlugIns.h"
 #include "shared/ApplicationCommands.h"
 #include "shared/OutsidePrograms.h"
@@ -59,6 +60,7 @@ struct Rack_Window::KeyTable
     static void quit (Rack_Window&) { juce::JUCEApplicationBase::getInstance()->systemRequestedQuit(); }
 
     static bool askToQuit (Rack_Window& window) { return window.GetApplication().QuitKeyCommand(); }
+    static bool turnToQuestion (Rack_Window&) { return ZTDialogs::turnToOpenOne(); }
     static bool removePlugIn (Rack_Window& window) { return window.DeleteKeyPressed(); }
     static bool hide (Rack_Window& window) { return window.DoHide (false); }
     static bool hideOthers (Rack_Window& window) { return window.DoHide (true); }
@@ -95,6 +97,7 @@ const std::vector<Rack_Window::KeyTable::Row>& Rack_Window::KeyTable::get()
         { isCommandAndOption, 'W', run<&Rack_Window::CloseAllPluginWindows>, false },
         { isCommandAndOption, 'H', hideOthers, false },
         { isCommandAndOption, 'Q', run<quit>, false },
+        { isNone, juce::KeyPress::F6Key, turnToQuestion, false },
     };
     return rows;
 }
@@ -118,8 +121,8 @@ bool Rack_Window::keyPressed (const juce::KeyPress& key)
         return true;
     }
 
-    const auto isTaken =
-        ZTKeys::isNone (key.getModifiers()) ? RawKeyPressed (key) : KeyTable::CommandKeyPressed (*this, key);
+    const auto isTaken = KeyTable::CommandKeyPressed (*this, key)
+                         || (ZTKeys::isNone (key.getModifiers()) && RawKeyPressed (key));
     return isTaken || OutsidePrograms::SendKeyToDAW (key);
 }
 

@@ -446,9 +446,10 @@ Rack_Window* Rack_WindowManager::FindWindow (EPage page, EChannelArea area, int 
 
 void Rack_WindowManager::SetVisible (Rack_Window* window, bool visible, bool toFront)
 {
+    const ZTWindowLayer::StQuietly quietly (! toFront);
     if (window->isVisible() != visible)
     {
-        if (visible && ! toFront)
+        if (visible && ZTWindowLayer::StQuietly::isActive())
             ZTWindowLayer::appearQuietly (*window);
         window->setVisible (visible);
         if (visible)
