@@ -182,10 +182,10 @@ juce::Rectangle<int> getScreenBounds (::Window window)
 
 bool isOnShownDesktop (::Window window)
 {
-    constexpr unsigned long all = 0xffffffff;
+    const auto isAll = [] (unsigned long desktop) { return (std::uint32_t) desktop == 0xffffffff; }; // with its sign
     const auto own = readProperty (window, "_NET_WM_DESKTOP", XA_CARDINAL);
     const auto shown = readProperty (DefaultRootWindow (ToolkitDisplay()), "_NET_CURRENT_DESKTOP", XA_CARDINAL);
-    return own.empty() || shown.empty() || own[0] == all || own[0] == shown[0];
+    return own.empty() || shown.empty() || isAll (own[0]) || own[0] == shown[0];
 }
 
 /** Nobody's while the keyboard is on its way to another window: the window manager holds it then. */

@@ -133,8 +133,10 @@ void EngineQuestions::ask (const ZTQuestion& asked, Answered answered, std::func
 {
     auto question = asked;
     question.isOfSomebodyElse = asked.isOfSomebodyElse || isOfSomebodyElse();
+    if (ZTSrv_Client::current() != nullptr && isOfSomebodyElse())
+        question.text << "\n\nSomebody else has asked for this, at another console or with a program.";
     AllQuestions::get().open<int> (
-        { question.title, question.text, [answered] { answered (ZTDialogs::cancelled); }, std::move (isMeant),
+        { asked.title, asked.text, [answered] { answered (ZTDialogs::cancelled); }, std::move (isMeant),
           lasts },
         [&question] (auto answer) { return ZTDialogs::show (question, answer); }, answered);
 }
