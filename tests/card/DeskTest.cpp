@@ -390,6 +390,22 @@ TEST (CardChainSoundTest, TheRecordPointNeverJumps)
     EXPECT_LT (farthestStep, 0.005f);
 }
 
+/** Else it would be far too loud for a moment, or for as long as it takes to turn its knob. */
+TEST (CardChainSoundTest, AnInsertBeginsWithItsOwnSettings)
+{
+    CardProgram softer;
+    softer.id = idOf ("ZTSs");
+    softer.parameters = { 0.25f, 0, 0, 1, 1 }; // -12 dB
+    const float plain = 0.1f;
+
+    CardChainSound sound;
+    sound.start ({ { softer } }, plain);
+    std::vector<float> samples (kFrames, plain);
+    sound.run ({ { softer } }, samples.data(), kFrames, 48000);
+    for (const float sample : samples)
+        ASSERT_NEAR (sample, plain * std::pow (10, -12 / 20.0), 1e-5);
+}
+
 /** A chain is loaded anew whenever one of its programs comes, goes or moves. A take through all of them hears the same. */
 TEST (CardChainSoundTest, ProgramsTakeTheirSettingsAlong)
 {

@@ -208,29 +208,38 @@ TEST_F (SoundCardTest, LinkedUnitsAreHeardTogether)
     const auto mix = [&]
     {
         mixerOf (kCorvaneID)->SetOtherParam (monitorLevel, 192);
-        mixerOf (secondID)->SetMixerBusParam (5, 0, 0, unity);
+        for (const uint64_t id : { kCorvaneID, secondID })
+            mixerOf (id)->SetMixerBusParam (5, 0, 0, unity);
     };
     mix();
-    second->setTestTone (5, -6);
     const auto monitorOf = [] (VirtualCard& unit)
     { return unit.peek (kRegMixerWindow + kMixerReadback + 4 * 18) >> 16; };
-    const auto isHeard = [&] (VirtualCard& unit)
+    const auto isHeard = [&] (VirtualCard& unit, int level)
     {
         return eventually (
             [&]
             {
                 unit.poke (kRegMixerWindow + kMixerReadbackReady, 0);
                 std::this_thread::sleep_for (std::chrono::milliseconds (10));
-                return std::abs (int (monitorOf (unit)) - 2052) < 3;
+                return std::abs (int (monitorOf (unit)) - level) < 3;
             });
     };
-    EXPECT_TRUE (isHeard (*card));
-    EXPECT_TRUE (isHeard (*second));
+    const auto expectBothHearBoth = [&]
+    {
+        for (const auto& [player, decibels, level] :
+             { std::tuple (card.get(), -6, 2052), { second.get(), -12, 1029 } })
+        {
+            player->setTestTone (5, decibels);
+            EXPECT_TRUE (isHeard (*card, level)) << decibels;
+            EXPECT_TRUE (isHeard (*second, level)) << decibels;
+            player->clearTestTone (5);
+        }
+    };
+    expectBothHearBoth();
     host.sleep();
     host.wake();
     mix();
-    EXPECT_TRUE (isHeard (*card));
-    EXPECT_TRUE (isHeard (*second));
+    expectBothHearBoth();
 
     constexpr uint32_t numChannels = 2 * 46, secondVirtual = 46 + kVirtualOutput,
                        secondInput = 32 + kVirtualInput;

@@ -38,6 +38,7 @@ protected:
         first.SetFloat (kPropFaderLevel, -7);
         first.SetFloat (kPropHP1SendLevel, -9);
         first.SetBool (kPropSolo, true);
+        Input (*mixer, 4).SetBool (kPropSolo, true); // one alone is a single step anyway
         Input (*mixer, 3).SetFloat (kPropHP1SendLevel, -12);
         second.SetBool (kPropStereo, true);
     }

@@ -5,7 +5,7 @@
 #include "engine/root/MixerSet.h"
 #include "interface/ZTK2MixerWords.h"
 #include "mixer/TestUnits.h"
-#include "support/ToolkitLoop.h"
+#include "support/PlugInsInPlace.h"
 #include "vocabulary/HardwareIds.h"
 
 class MixOnItsWayTest : public TestUnits
@@ -174,7 +174,7 @@ TEST_F (MixOnItsWayTest, PlugInsThatMoveAtTheirOwnPacesDoSoUnheard)
     insert (0, 0)->SetString (kPropEffectName, "Alpha");
     insert (0, 1)->SetString (kPropEffectName, "Alpha");
     insert (1, 0)->SetString (kPropEffectName, "Alpha");
-    runFor (400); // they are in place
+    ASSERT_TRUE (untilPlugInsAreInPlace());
 
     const auto isSilent = [this] (unsigned number) { return Feed (number, 0) == Numbers{ 0, 0 }; };
     const auto findSilent = [&] (float first, float second, float ofOther)
@@ -203,7 +203,7 @@ TEST_F (MixOnItsWayTest, PlugInsThatMoveAtTheirOwnPacesDoSoUnheard)
     { return TestEngine::Input (away, 0).CMxBase::FindChild (kEffect, position); };
     insertAway (0)->SetString (kPropEffectName, "Alpha");
     away.SetBool (kPropDeviceOnline, false);
-    runFor (400);
+    ASSERT_TRUE (untilPlugInsAreInPlace());
     driver.takesSettings = false;
     {
         const MixOnItsWay::StTogether together;
@@ -212,7 +212,7 @@ TEST_F (MixOnItsWayTest, PlugInsThatMoveAtTheirOwnPacesDoSoUnheard)
     }
     EXPECT_FALSE (isSilent (1)) << "nobody hears the other one";
     driver.takesSettings = true;
-    runFor (400);
+    ASSERT_TRUE (untilPlugInsAreInPlace());
 
     input (2).SetFloat (kPropFaderLevel, -40);
     driver.ForgetCalls();
@@ -236,7 +236,7 @@ TEST_F (MixOnItsWayTest, ChannelsAreSilentUntilTheirPlugInsAreBack)
 {
     input (0).CMxBase::FindChild (kEffect, 0)->SetString (kPropEffectName, "Alpha");
     input (0).SetFloat (kPropFaderLevel, -6);
-    runFor (400); // it is in place
+    ASSERT_TRUE (untilPlugInsAreInPlace());
     const auto level = Feed (0, 0);
 
     auto& root = *DMixer::GetRoot();
@@ -277,7 +277,7 @@ TEST_F (MixOnItsWayTest, PlugInsPlayOnUntilItIsTheirTurn)
 {
     auto* insert = input (0).CMxBase::FindChild (kEffect, 0);
     insert->SetString (kPropEffectName, "Alpha");
-    runFor (400); // it is in place
+    ASSERT_TRUE (untilPlugInsAreInPlace());
     const auto& log = InstalledPlugIns::logOf (*static_cast<CMxEffect*> (insert)->getAudioPluginInstance());
     const int starts = log.starts;
     {
@@ -285,7 +285,7 @@ TEST_F (MixOnItsWayTest, PlugInsPlayOnUntilItIsTheirTurn)
         insert->SetBool (kPropPower, false);
         insert->SetBool (kPropPower, true);
     }
-    runFor (400);
+    ASSERT_TRUE (untilPlugInsAreInPlace());
     EXPECT_EQ (log.starts, starts) << "where all is as it was, nobody interrupts it";
 
     driver.takesSettings = false;
@@ -306,7 +306,7 @@ TEST_F (MixOnItsWayTest, PlugInsThatWereLostAreBackBeforeAnythingRises)
     auto& insert = dynamic_cast<CMxEffect&> (*input (0).CMxBase::FindChild (kEffect, 0));
     insert.SetString (kPropEffectName, "Alpha");
     input (1).SetFloat (kPropFaderLevel, -40);
-    runFor (400); // it is in place
+    ASSERT_TRUE (untilPlugInsAreInPlace());
     auto& plugIn = InstalledPlugIns::logOf (*insert.getAudioPluginInstance());
     const int starts = plugIn.starts;
 

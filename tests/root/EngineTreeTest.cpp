@@ -2,6 +2,7 @@
 
 #include "engine/channels/CMxChannel.h"
 #include "engine/model/CMxPathConverter.h"
+#include "engine/model/SessionUpgrade.h"
 #include "engine/model/StMixerState.h"
 #include "engine/plugins/CMxPlugIn.h"
 #include "engine/root/CMxMixerManager.h"
@@ -69,6 +70,33 @@ TEST_F (EngineTree, EveryPropertyThatClientsSeeCanBeReadAndDescribed)
         broken.erase (juce::String (empty) + " can't be read");
     for (const auto& text : broken)
         ADD_FAILURE() << text;
+}
+
+TEST_F (EngineTree, WhatSomebodySetsOnAnInputIsInItsSession)
+{
+    // These follow from others, or the studio keeps them.
+    const std::set<Property> notInSessions{ kPropFaderLevelTapered,
+                                            kPropGainTapered,
+                                            kPropPan,
+                                            kPropPan2,
+                                            kPropPreset,
+                                            kPropTalkbackEnabled,
+                                            kPropIsolate,
+                                            kPropSoloSafe,
+                                            kPropLLMDiskMix,
+                                            kPropLLMDiskEnabled,
+                                            kPropLLMDiskSwitch,
+                                            kPropLLMDiskTrimLevel,
+                                            kPropLLMDiskTrimLevelTapered };
+    auto& input = *engine.Mixer().FindChild (kInput, 0);
+    const auto session = input.ToXml();
+    std::set<Property> exported;
+    input.GetExportedProperties (exported);
+    for (const auto property : exported)
+        if ((g_PropertyDescriptions[property].flags & (PropDesc::kUndoable | PropDesc::kTracked)) != 0
+            && notInSessions.count (property) == 0)
+            EXPECT_NE (FindPropertyElement (*session, property), nullptr)
+                << GetPropertyName (property) << " is lost with the session: does it want kSaved?";
 }
 
 TEST_F (EngineTree, UndoTakesTheOuterChangeOnly)

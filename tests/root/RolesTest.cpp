@@ -8,6 +8,7 @@
 #include "engine/root/MixerSet.h"
 #include "engine/settings/GlobalSettings.h"
 #include "interface/ZTK2Models.h"
+#include "support/PlugInsInPlace.h"
 
 #include <gtest/gtest.h>
 
@@ -80,6 +81,7 @@ public:
     /** The units work as if they had been sent everything just now. */
     testing::AssertionResult AreUpToDate()
     {
+        EXPECT_TRUE (untilPlugInsAreInPlace());
         const auto before = Listen();
         for (const auto& [what, value] : SendEverything())
             if (const auto found = before.find (what); found == before.end() || found->second != value)

@@ -160,18 +160,18 @@ void ZTClnt_Values<K, T>::ParseValueStrings (const K& key, const juce::var& list
     auto& entry = choices[key];
     entry = {};
 
-    ZTClnt_ValueConversion::forEachChoice<T> (
-        list,
-        [&entry] (const T& choice, const juce::var& description)
-        {
-            entry.values.push_back (choice);
+    ZTClnt_ValueConversion::forEachChoice<T> (list,
+                                              [&entry] (const T& choice, const juce::var& description)
+                                              {
+                                                  entry.values.push_back (choice);
 
-            if (description.hasProperty ("string"))
-                entry.strings.emplace (choice, description["string"].toString());
+                                                  if (description.hasProperty ("string"))
+                                                      entry.strings.emplace (
+                                                          choice, description["string"].toString());
 
-            if (description.hasProperty ("enabled"))
-                entry.enabled.emplace (choice, description["enabled"]);
-        });
+                                                  if (description.hasProperty ("enabled"))
+                                                      entry.enabled.emplace (choice, description["enabled"]);
+                                              });
 
     owner.PosibleValuesChanged (id, key);
 }

@@ -30,6 +30,7 @@ std::vector<std::unique_ptr<MixerTypeBase>> createEach()
 
 } // namespace
 
+/** New ones last: the order decides who gets a unit. */
 std::vector<std::unique_ptr<MixerTypeBase>> CreateMixerTypes()
 {
     // clang-format off
