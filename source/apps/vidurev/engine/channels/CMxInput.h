@@ -5,6 +5,7 @@
 #include "engine/channels/ChannelSends.h"
 #include "engine/channels/CMxChannel.h"
 #include "engine/channels/IOTypes.h"
+#include "engine/channels/PreampSwitch.h"
 #include "engine/model/KeptValue.h"
 #include "engine/model/ReadbackLag.h"
 #include "engine/plugins/CMxInsertEffectInfo.h"
@@ -136,7 +137,7 @@ public:
         switch side by side instead of one after the other. */
     void PrepareForUnit();
     /** The unit doesn't have all settings yet: what its panel shows is nobody's doing. */
-    bool StateWaits() const { return m_stateWaits || m_customPreampComes != nullptr; }
+    bool StateWaits() const { return m_preampSwitch.isBehind() || m_customPreampComes != nullptr; }
 
     /** Whether the input works: switched on by the user, not lent to a DSP span, offered by the unit in
         its mode. */
@@ -413,9 +414,9 @@ private:
 
     /** Until a custom preamp that leaves is no longer heard, the unit's gain doesn't rise. */
     void KeepPreampGainDown();
-    void NotePreampGain (int step);
     void SendCustomPreampSwitch();
-    int GetRestOfPreampSwitch(); ///< in milliseconds
+    /** Asks both microphones of a pair. */
+    bool IsAnyMicrophone (bool (PreampSwitch::*busy)() const);
     void PushWaitingState();
     void Push (std::initializer_list<DMixer::Property>);
     void PushPreamp();
@@ -500,12 +501,9 @@ private:
     std::unique_ptr<juce::XmlElement> m_missingPreamp;
     std::vector<std::unique_ptr<PreampListener>> m_preampListeners;
     std::optional<bool> m_deferredPreampPower;
-    bool m_preampLacksPlace = false;           ///< which is why it is to be switched off
-    juce::String m_whyPreampGaveUp;            ///< until somebody switches it; sessions keep it on
-    std::optional<bool> m_customPreampInUnit;  ///< as the unit was told last
-    double m_preampSwitchEnd = 0;              ///< in milliseconds; the preamp takes nothing before
-    bool m_stateWaits = false;                 ///< for that
-    std::optional<double> m_preampGainSettled; ///< in milliseconds; unset while the unit's gain isn't down
+    bool m_preampLacksPlace = false; ///< which is why it is to be switched off
+    juce::String m_whyPreampGaveUp;  ///< until somebody switches it; sessions keep it on
+    PreampSwitch m_preampSwitch;
     std::unique_ptr<StAwaitedPlugIn> m_customPreampComes; ///< until it is in front of the inserts
     int m_ticksForGain = 0;
     bool m_restorePreampGain = false;

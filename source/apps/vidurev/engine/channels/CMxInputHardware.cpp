@@ -22,12 +22,6 @@ namespace
 constexpr unsigned kMainMix = 0;
 constexpr int kNoOutputDestination = 0x1FFFF;
 
-/** The DSP needs this long to switch a custom preamp in or out. */
-constexpr int kCustomPreampSwitchMs = 80;
-
-/** The DSP needs this long to take the gain back before a custom preamp takes over. */
-constexpr int kPreampGainSettleMs = 80;
-
 constexpr bool isPanelSwitch (unsigned code) { return code <= kZTK2InputScale || code == kZTK2InputHiZ; }
 constexpr bool isPanelKnob (unsigned code)
 {
@@ -300,43 +294,31 @@ void CMxInput::NoteUnitHas (Property property)
 
 void CMxInput::KeepPreampGainDown() { MixOnItsWay::get()->hold (placeOf (*this, kZTK2InputGain)); }
 
-void CMxInput::NotePreampGain (int step)
-{
-    if (step > ChannelMath::preampGainCode (0, true))
-        m_preampGainSettled.reset();
-    else if (! m_preampGainSettled)
-        m_preampGainSettled = juce::Time::getMillisecondCounterHiRes() + kPreampGainSettleMs;
-}
-
 void CMxInput::SendCustomPreampSwitch()
 {
     const bool isOn =
         m_customPreamp.instance != nullptr && m_customPreamp.power != 0 && m_customPreampComes == nullptr;
     SendInputParam (kZTK2InputCustomPreamp, isOn, ownMicrophone);
-    if (std::exchange (m_customPreampInUnit, isOn) != isOn)
-        m_preampSwitchEnd = juce::Time::getMillisecondCounterHiRes() + kCustomPreampSwitchMs;
+    m_preampSwitch.wasSent (isOn);
 }
 
-int CMxInput::GetRestOfPreampSwitch()
+bool CMxInput::IsAnyMicrophone (bool (PreampSwitch::*busy)() const)
 {
     auto* right = GetLinkedRightChannel();
-    const auto end =
-        right != nullptr ? std::max (m_preampSwitchEnd, right->m_preampSwitchEnd) : m_preampSwitchEnd;
-    const auto rest = end - juce::Time::getMillisecondCounterHiRes();
-    return rest > 0 ? static_cast<int> (rest) + 1 : 0;
+    return (m_preampSwitch.*busy)() || (right != nullptr && (right->m_preampSwitch.*busy)());
 }
 
 void CMxInput::PrepareForUnit()
 {
     ClearOutputDestinationOnHardware();
-    m_customPreampInUnit = {};
+    m_preampSwitch.forgetUnit();
     if (IsInUse() && SupportsChannelOnHW() && SupportsPreamp())
         SendCustomPreampSwitch();
 }
 
 void CMxInput::PushWaitingState()
 {
-    if (! m_stateWaits || GetRestOfPreampSwitch() > 0)
+    if (! m_preampSwitch.isBehind() || IsAnyMicrophone (&PreampSwitch::isSwitching))
         return;
     const StSuppressDirtying suppress;
     PushStateToHardware();
@@ -345,8 +327,8 @@ void CMxInput::PushWaitingState()
 void CMxInput::PushStateToHardware()
 {
     // A fast tick goes on when it has switched. To wait here would keep everybody waiting.
-    m_stateWaits = GetRestOfPreampSwitch() > 0;
-    if (m_stateWaits)
+    m_preampSwitch.setBehind (IsAnyMicrophone (&PreampSwitch::isSwitching));
+    if (m_preampSwitch.isBehind())
         return;
 
     PushPreamp();
@@ -476,16 +458,21 @@ void CMxInput::SendInputParam (unsigned code, int value, unsigned microphones)
 {
     if (GetZTK2Info() == nullptr)
         return;
-    if (code != kZTK2InputDirectOutput && GetRestOfPreampSwitch() > 0)
-        m_stateWaits = true; // the preamp misses this one, and is sent all once it has switched
+    if (code != kZTK2InputDirectOutput && IsAnyMicrophone (&PreampSwitch::isSwitching))
+        m_preampSwitch.setBehind (true); // the preamp misses this one, and is sent all once it has switched
     if (isPanelKnob (code))
         GetMixer()->PanelKnobSent();
-    if (code == kZTK2InputGain)
-        NotePreampGain (value);
+
+    const auto send = [&] (CMxInput& input)
+    {
+        if (code == kZTK2InputGain)
+            input.m_preampSwitch.gainWasSent (value);
+        Leave (&input != this, Setting{ code, value });
+    };
     if ((microphones & ownMicrophone) != 0)
-        Leave (false, Setting{ code, value });
-    if ((microphones & rightMicrophone) != 0 && GetLinkedRightChannel() != nullptr)
-        Leave (true, Setting{ code, value });
+        send (*this);
+    if (auto* right = GetLinkedRightChannel(); (microphones & rightMicrophone) != 0 && right != nullptr)
+        send (*right);
 }
 
 Status CMxInput::Leave (bool ofRightChannel, const std::variant<Levels, Setting>& message)

@@ -63,7 +63,7 @@ bool CMxInput::AwaitPreampGain()
 
     m_restorePreampGain = false;
     SetFloat (kPropPreampInputPGAGain, 0, kSetUnchanged);
-    if (! IsOnline() || ! m_preampGainSettled)
+    if (! IsOnline() || ! m_preampSwitch.isGainTakenBack())
         return false;
 
     m_customPreampComes = std::make_unique<StAwaitedPlugIn>();
@@ -74,9 +74,8 @@ bool CMxInput::AwaitPreampGain()
 
 void CMxInput::TakeCustomPreamp()
 {
-    const bool isGainDown =
-        ! m_preampGainSettled || juce::Time::getMillisecondCounterHiRes() >= *m_preampGainSettled;
-    if (m_customPreampComes == nullptr || --m_ticksForGain > 0 || ! isGainDown)
+    if (m_customPreampComes == nullptr || --m_ticksForGain > 0
+        || IsAnyMicrophone (&PreampSwitch::isGainFalling))
         return;
 
     const StSuppressDirtying suppress; // that was when it was switched on
@@ -84,7 +83,7 @@ void CMxInput::TakeCustomPreamp()
     const auto levelsStay = std::move (m_customPreampComes);
     ReplaceHeader (kCustomPreamp);
     UpdateHardwareState (kPropCustomIntegratedPreampPower);
-    m_stateWaits = true; // the gain that it wants of the unit
+    m_preampSwitch.setBehind (true); // the gain that it wants of the unit
 }
 
 void CMxInput::ReplaceHeader (EHeader kind)

@@ -326,7 +326,7 @@ void CMxInput::TimerCallback (MixerTimerPriority priority)
     TakeCustomPreamp();
     PushWaitingState();
     _checkPreampPower();
-    if (GetRestOfPreampSwitch() == 0 && std::exchange (m_restorePreampGain, false))
+    if (! IsAnyMicrophone (&PreampSwitch::isSwitching) && std::exchange (m_restorePreampGain, false))
         SetFloat (kPropGain, m_savedPreampGain, kSetUnchanged | kSetUntracked);
     PluginProcessGraph();
 }
