@@ -36,8 +36,9 @@ struct Sitter
 
         std::shared_ptr<void> dress (juce::Component&, bool) const override { return {}; }
 
-        static std::unique_ptr<juce::Component> makeWindow()
+        std::unique_ptr<juce::Component> makeWindow() const
         {
+            ++sitter.numOpened;
             auto window = std::make_unique<juce::Component>();
             window->setSize (100, 100);
             return window;
@@ -50,6 +51,7 @@ struct Sitter
     ~Sitter() { ZTDialogs::setWindows (nullptr); }
 
     juce::String text;
+    int numOpened = 0;
     bool isOfSomebodyElse = false;
     ZTDialogs::Answered press;
     ZTDialogs::Chosen choose;
@@ -173,6 +175,57 @@ TEST_F (QuestionTest, AFileIsChosenWhileTheMixerGoesOn)
     EXPECT_NE (level(), -20);
     EXPECT_EQ (sessions.Open (other, false), 0);
     EXPECT_EQ (level(), -20);
+}
+
+TEST_F (QuestionTest, OneListOfFilesServesAllOthersAndOneTheUser)
+{
+    const auto import = [this]
+    {
+        const ZTSrv_Client::StRequest request (client);
+        EXPECT_EQ (post ("Import", { { "type", "IOMapPreset" } }), 0);
+    };
+    const auto change = [this] (const ZTSrv_Client::Ptr& to) { return std::exchange (client, to); };
+    for (int i = 0; i < 100; ++i)
+        import();
+    auto first = change (std::make_shared<ZTSrv_Client>());
+    import();
+    EXPECT_TRUE (isOpen());
+    EXPECT_EQ (sitter->numOpened, 1);
+
+    first = nullptr;
+    EXPECT_TRUE (isOpen()) << "somebody else still wants it";
+    const auto second = change (std::make_shared<ZTSrv_Client>());
+    client->isThisUser = true;
+    import();
+    import();
+    EXPECT_TRUE (isOpen());
+    EXPECT_EQ (sitter->numOpened, 2);
+    ask ("CloseModalDialog");
+    EXPECT_TRUE (isOpen());
+
+    change (second);
+    ask ("CloseModalDialog");
+    EXPECT_FALSE (isOpen());
+}
+
+TEST_F (QuestionTest, UnsavedChangesAreAskedAboutOneAfterTheOther)
+{
+    std::vector<ZTSrv_Client::Ptr> others;
+    for (int i = 0; i < 20; ++i)
+    {
+        others.push_back (std::exchange (client, std::make_shared<ZTSrv_Client>()));
+        EXPECT_EQ (ask ("NewSession"), 0);
+        EXPECT_EQ (ask ("NewSession"), 0);
+    }
+    EXPECT_TRUE (isOpen());
+    EXPECT_EQ (sitter->numOpened, 1);
+    sitter->press (cancel);
+    EXPECT_TRUE (isOpen());
+    EXPECT_EQ (sitter->numOpened, 2);
+    EXPECT_EQ (level(), -20);
+    sitter->press (dontSave);
+    EXPECT_FALSE (isOpen()) << "the others asked about a mix that has gone";
+    EXPECT_EQ (sitter->numOpened, 2);
 }
 
 TEST_F (QuestionTest, ANewerSessionIsAskedAboutBeforeAnythingChanges)

@@ -6,6 +6,8 @@
 #include "engine/root/SessionTree.h"
 #include "server/tree/ZTSrv_Client.h"
 
+#include <deque>
+
 namespace
 {
 constexpr int lookMs = 200;
@@ -18,17 +20,45 @@ struct Question
     std::function<void()> cancel; ///< called when it closes by itself
     std::function<bool()> isMeant;
     EngineQuestions::Lasts lasts = EngineQuestions::Lasts::withClient;
-    const std::weak_ptr<ZTSrv_Client> client = ZTSrv_Client::current();
+    std::vector<std::weak_ptr<ZTSrv_Client>> clients{ ZTSrv_Client::current() }; ///< whose request it is
     const bool endsWithClient =
         lasts == EngineQuestions::Lasts::withClient && ZTSrv_Client::current() != nullptr;
     const int session = DMixer::GetSessionNumber();
     ZTOpenDialog dialog{};
+    bool isOfSomebodyElse = false;
+    bool servesAll = false; ///< who wants the same joins it
+
+    /** The first who is still there, or null. */
+    ZTSrv_Client::Ptr getClient() const
+    {
+        for (const auto& client : clients)
+            if (auto present = client.lock())
+                return present;
+        return {};
+    }
+
+    bool isOf (const ZTSrv_Client::Ptr& client) const
+    {
+        return std::any_of (clients.begin(), clients.end(), [&] (auto& c) { return c.lock() == client; });
+    }
 
     bool hasGone() const
     {
-        return (endsWithClient && client.expired()) || session != DMixer::GetSessionNumber()
+        return (endsWithClient && getClient() == nullptr) || session != DMixer::GetSessionNumber()
                || (isMeant != nullptr && ! isMeant());
     }
+};
+
+/** One that appears when those before it are answered. */
+struct Turn
+{
+    ZTQuestion question;
+    EngineQuestions::Answered answered;
+    std::weak_ptr<ZTSrv_Client> client = ZTSrv_Client::current();
+    bool hasClient = ZTSrv_Client::current() != nullptr;
+    int session = DMixer::GetSessionNumber();
+
+    bool hasGone() const { return (hasClient && client.expired()) || session != DMixer::GetSessionNumber(); }
 };
 
 class AllQuestions : private juce::Timer, private juce::DeletedAtShutdown
@@ -56,7 +86,7 @@ public:
                 if (! asked)
                     return;
 
-                const ZTSrv_Client::StRequest request (asked->client.lock());
+                const ZTSrv_Client::StRequest request (asked->getClient());
                 answered (answer);
             });
 
@@ -76,10 +106,68 @@ public:
         {
             auto dialog = question->dialog;
             dialog.close();
-            const ZTSrv_Client::StRequest request (question->client.lock());
+            const ZTSrv_Client::StRequest request (question->getClient());
             if (question->cancel != nullptr)
                 question->cancel();
         }
+    }
+
+    /** Whose request is being worked on joins whoever has asked for the same; false when nobody has. */
+    bool join (const juce::String& title, bool isOfSomebodyElse)
+    {
+        const auto open = std::find_if (questions.begin(), questions.end(),
+                                        [&] (auto& entry)
+                                        {
+                                            auto& q = entry.second;
+                                            return q.servesAll && q.title == title
+                                                   && q.isOfSomebodyElse == isOfSomebodyElse;
+                                        });
+        if (open == questions.end())
+            return false;
+
+        const auto client = ZTSrv_Client::current();
+        if (client != nullptr && ! open->second.isOf (client))
+        {
+            open->second.clients.push_back (client);
+            tell (*client, open->second, true);
+        }
+        return true;
+    }
+
+    /** Cancels what a client has caused last, or leaves it to the others who want it. */
+    bool cancelOneOf (const ZTSrv_Client::Ptr& client)
+    {
+        const auto found = std::find_if (questions.rbegin(), questions.rend(),
+                                         [&] (auto& entry) { return entry.second.isOf (client); });
+        if (client == nullptr || found == questions.rend())
+            return false;
+
+        auto& clients = found->second.clients;
+        const auto isOther = [&] (auto& entry)
+        {
+            const auto other = entry.lock();
+            return other != nullptr && other != client;
+        };
+        const auto others = std::stable_partition (clients.begin(), clients.end(), isOther);
+        if (others == clients.begin())
+            cancel (found->first);
+        else
+        {
+            clients.erase (others, clients.end());
+            tell (*client, found->second, false);
+        }
+        return true;
+    }
+
+    /** Whoever asks again has changed his mind. */
+    void askInTurn (Turn turn)
+    {
+        const auto client = turn.client.lock();
+        turns.erase (std::remove_if (turns.begin(), turns.end(),
+                                     [&] (auto& other) { return other.client.lock() == client; }),
+                     turns.end());
+        turns.push_back (std::move (turn));
+        askNext();
     }
 
     std::map<int, Question> questions;
@@ -100,15 +188,44 @@ private:
         if (auto* root = CMxMixerTree::get().GetRoot())
             root->DoPropertyChangeCallbacks (kPropQuestion);
 
-        const auto client = question.client.lock();
-        if (client == nullptr || EngineServers::Get() == nullptr)
+        for (const auto& entry : question.clients)
+            if (const auto client = entry.lock())
+                tell (*client, question, isOpen);
+    }
+
+    static void tell (const ZTSrv_Client& client, const Question& question, bool isOpen)
+    {
+        if (EngineServers::Get() == nullptr)
             return;
 
         const juce::var told (new juce::DynamicObject);
         told.getDynamicObject()->setProperty ("title", question.title);
         told.getDynamicObject()->setProperty ("text", question.text);
         told.getDynamicObject()->setProperty ("open", isOpen);
-        EngineServers::Get()->Tell (*client, toldPath, told);
+        EngineServers::Get()->Tell (client, toldPath, told);
+    }
+
+    void askNext()
+    {
+        while (! isTurnTaken && ! turns.empty())
+        {
+            const auto turn = std::move (turns.front());
+            turns.pop_front();
+            if (turn.hasGone())
+                continue;
+
+            isTurnTaken = true;
+            const ZTSrv_Client::StRequest request (turn.client.lock());
+            EngineQuestions::ask (turn.question,
+                                  [answered = turn.answered] (int answer)
+                                  {
+                                      if (instance != nullptr)
+                                          instance->isTurnTaken = false;
+                                      answered (answer);
+                                      if (instance != nullptr)
+                                          instance->askNext();
+                                  });
+        }
     }
 
     void timerCallback() override
@@ -124,6 +241,8 @@ private:
     }
 
     int lastId = 0;
+    std::deque<Turn> turns;
+    bool isTurnTaken = false;
     inline static AllQuestions* instance = nullptr;
 };
 } // namespace
@@ -141,12 +260,23 @@ void EngineQuestions::ask (const ZTQuestion& asked, Answered answered, std::func
         [&question] (auto answer) { return ZTDialogs::show (question, answer); }, answered);
 }
 
-void EngineQuestions::chooseFile (const ZTFileQuestion& asked, Chosen chosen)
+void EngineQuestions::askInTurn (const ZTQuestion& question, Answered answered)
+{
+    AllQuestions::get().askInTurn ({ question, std::move (answered) });
+}
+
+void EngineQuestions::chooseFile (const ZTFileQuestion& asked, Chosen chosen, bool servesAll)
 {
     auto question = asked;
     question.isOfSomebodyElse = isOfSomebodyElse();
+    if (servesAll && AllQuestions::get().join (question.title, question.isOfSomebodyElse))
+        return;
+
+    Question open{ question.title };
+    open.isOfSomebodyElse = question.isOfSomebodyElse;
+    open.servesAll = servesAll;
     AllQuestions::get().open<const juce::File&> (
-        { question.title }, [&question] (auto answer) { return ZTDialogs::chooseFile (question, answer); },
+        std::move (open), [&question] (auto answer) { return ZTDialogs::chooseFile (question, answer); },
         [chosen] (const juce::File& file)
         {
             if (file != juce::File())
@@ -171,13 +301,8 @@ bool EngineQuestions::isOfSomebodyElse()
 
 void EngineQuestions::cancelOne()
 {
-    auto& all = AllQuestions::get();
-    const auto client = ZTSrv_Client::current();
-    for (auto question = all.questions.rbegin(); question != all.questions.rend(); ++question)
-        if (client != nullptr && question->second.client.lock() == client)
-            return all.cancel (question->first);
-
-    ZTDialogs::cancelOpenOne();
+    if (! AllQuestions::get().cancelOneOf (ZTSrv_Client::current()))
+        ZTDialogs::cancelOpenOne();
 }
 
 juce::String EngineQuestions::getText()

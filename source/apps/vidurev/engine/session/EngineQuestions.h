@@ -25,8 +25,13 @@ enum class Lasts
 
 void ask (const ZTQuestion&, Answered, std::function<bool()> isMeant = {}, Lasts = Lasts::withClient);
 
-/** Nobody gets an answer when no file is chosen. */
-void chooseFile (const ZTFileQuestion&, Chosen);
+/** The same, as soon as all others that were asked in this way are answered. Each client has one that waits, his latest. */
+void askInTurn (const ZTQuestion&, Answered);
+
+/** Nobody gets an answer when no file is chosen.
+    @param servesAll  whoever asks under the same title meanwhile gets no list of his own: the user has one, and all others
+                      share one, which closes with the last of them */
+void chooseFile (const ZTFileQuestion&, Chosen, bool servesAll = true);
 
 /** Shows a message of the engine. */
 void tell (const juce::String& title, const juce::String& text);

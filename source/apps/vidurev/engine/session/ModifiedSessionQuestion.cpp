@@ -22,16 +22,16 @@ void AskAboutModifiedSession (SessionFileManager& sessions, const juce::String& 
     question.buttons = { "DON'T SAVE", "CANCEL", name.isEmpty() ? "SAVE AS..." : "SAVE" };
     question.defaultButton = save;
 
-    EngineQuestions::ask (question,
-                          [title, mayGo] (int answer)
-                          {
-                              auto* present = getSessionFileManager();
-                              if (answer == dontSave)
-                                  mayGo();
-                              else if (answer == save && present != nullptr
-                                       && present->TrySave (mayGo) == SessionFileManager::SaveResult::failed)
-                                  EngineQuestions::tell (
-                                      title, "The session could not be saved, so it stays open. The "
-                                             "disk may be full, or its folder can't be written.");
-                          });
+    EngineQuestions::askInTurn (
+        question,
+        [title, mayGo] (int answer)
+        {
+            auto* present = getSessionFileManager();
+            if (answer == dontSave)
+                mayGo();
+            else if (answer == save && present != nullptr
+                     && present->TrySave (mayGo) == SessionFileManager::SaveResult::failed)
+                EngineQuestions::tell (title, "The session could not be saved, so it stays open. The "
+                                              "disk may be full, or its folder can't be written.");
+        });
 }

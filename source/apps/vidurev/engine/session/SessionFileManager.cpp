@@ -402,17 +402,18 @@ SessionFileManager::SaveResult SessionFileManager::TrySaveAs (const juce::String
 
     const auto proposed = folder.getChildFile (
         curSession != juce::File() ? curSession.getFileName() : "Session" + juce::String (extension));
-    EngineQuestions::chooseFile ({ juce::translate ("Save session file as:"), proposed, pattern, true },
-                                 [saved] (const juce::File& chosen)
-                                 {
-                                     if (! gSessionFileManager->Save (chosen))
-                                         EngineQuestions::tell (
-                                             "Vidurev",
-                                             "The session could not be saved to " + chosen.getFullPathName()
-                                                 + ". The disk may be full, or its folder can't be written.");
-                                     else if (saved != nullptr)
-                                         saved();
-                                 });
+    EngineQuestions::chooseFile (
+        { juce::translate ("Save session file as:"), proposed, pattern, true },
+        [saved] (const juce::File& chosen)
+        {
+            if (! gSessionFileManager->Save (chosen))
+                EngineQuestions::tell ("Vidurev",
+                                       "The session could not be saved to " + chosen.getFullPathName()
+                                           + ". The disk may be full, or its folder can't be written.");
+            else if (saved != nullptr)
+                saved();
+        },
+        saved == nullptr); // what follows is this client's own
     return SaveResult::asked;
 }
 
