@@ -298,22 +298,6 @@ protected:
         return bursts;
     }
 
-    /** A take has each frame once. */
-    std::string findLostFrames (const CardRecording& take) const
-    {
-        constexpr double step = CardCables::numberStep;
-        for (size_t frame = 1; frame < take.numFrames(); ++frame)
-        {
-            const double before = take.at (frame - 1, numberedChannel),
-                         now = take.at (frame, numberedChannel),
-                         next = before > (CardCables::numberedFrames - 0.5) * step ? step : before + step;
-            if (std::abs (now - next) > step / 10)
-                return "  frame " + std::to_string (before / step) + " of the take is followed by "
-                       + std::to_string (now / step) + "\n";
-        }
-        return {};
-    }
-
     /** Where the way of an input is the same before and after, its take doesn't notice that something else has changed. */
     std::string findHoles (const CardRecording& take, const Mix& end) const
     {
@@ -368,7 +352,8 @@ protected:
                 act();
                 pause (400);
             });
-        EXPECT_EQ (findBursts (hearing, allowed) + findLostFrames (hearing.take), "") << story;
+        EXPECT_EQ (findBursts (hearing, allowed) + Take::findGap (hearing.take, numberedChannel), "")
+            << story;
         if (allowed.size() == 2)
             EXPECT_EQ (findHoles (hearing.take, end), "") << story;
         EXPECT_TRUE (! take || take->runs()) << story;

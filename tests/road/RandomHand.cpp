@@ -1,5 +1,7 @@
 #include "road/RandomHand.h"
 
+#include "road/Typist.h"
+
 #include <X11/keysym.h>
 #include <X11/Xlib.h>
 
@@ -23,6 +25,15 @@ constexpr ScreenHand::Key plainKeys[] = { XK_Escape, XK_Escape, XK_Return, XK_Ta
 
 std::string at (int x, int y) { return " at " + std::to_string (x) + "," + std::to_string (y); }
 } // namespace
+
+std::vector<ScreenHand::Place> RandomHand::findWindows() const
+{
+    auto windows = screen.findWindows();
+    windows.erase (std::remove_if (windows.begin(), windows.end(),
+                                   [] (const auto& window) { return window.title == Typist::windowTitle; }),
+                   windows.end());
+    return windows;
+}
 
 std::string RandomHand::useKeys()
 {
@@ -77,7 +88,7 @@ std::string RandomHand::useMouse (int x, int y)
 
 std::string RandomHand::act()
 {
-    const auto windows = screen.findWindows();
+    const auto windows = findWindows();
     if (windows.empty())
         return "nothing";
     if (leaves == Leaves::session)
@@ -117,7 +128,7 @@ void RandomHand::rest()
 {
     constexpr int deepest = 6; // a question above a file dialog above a popover, and more
     for (int i = 0; i < deepest; ++i)
-        if (const auto windows = screen.findWindows(); ! windows.empty())
+        if (const auto windows = findWindows(); ! windows.empty())
         {
             const auto& top = windows.back();
             screen.click (top.x + top.width / 2, top.y + 8); // gives it the keyboard

@@ -22,10 +22,12 @@ public:
     /** Lets go of everything, and closes what Escape closes. */
     void rest();
 
-    bool seesWindows() const { return ! screen.findWindows().empty(); }
+    bool seesWindows() const { return ! findWindows().empty(); }
     int roll (int sides) { return std::uniform_int_distribution (0, sides - 1) (random); }
 
 private:
+    /** Without that of the other program, where somebody types. */
+    std::vector<ScreenHand::Place> findWindows() const;
     std::string useKeys();
     std::string useMouse (int x, int y);
 

@@ -21,7 +21,7 @@ public:
     /** False when the driver refuses. */
     bool start()
     {
-        constexpr uint32_t period = 256, framesKept = 1 << 17;
+        constexpr uint32_t period = 256;
         stream = ProgramStream::open (ProgramStream::kRecord);
         if (stream == nullptr || ! stream->allocate (uint32_t (numChannels), period, framesKept))
             return false;
@@ -37,8 +37,38 @@ public:
     {
         const auto first = stream->position();
         meanwhile();
-        const auto end = stream->position();
+        return read (first, stream->position());
+    }
 
+    /** What it gets from now on is next. */
+    void forget() { nextFrame = stream->position(); }
+
+    /** What it has got since the last call. After more than two seconds only the end is left. */
+    CardRecording next()
+    {
+        const auto first = std::exchange (nextFrame, stream->position());
+        return read (nextFrame - std::min<uint64_t> (nextFrame - first, framesKept * 2 / 3), nextFrame);
+    }
+
+    /** The first two frames that don't follow each other, in words, where the channel numbers them (CardCables). */
+    static std::string findGap (const CardRecording& take, int numberedChannel)
+    {
+        constexpr double step = CardCables::numberStep;
+        for (size_t frame = 1; frame < take.numFrames(); ++frame)
+        {
+            const double before = take.at (frame - 1, numberedChannel),
+                         now = take.at (frame, numberedChannel),
+                         next = before > (CardCables::numberedFrames - 0.5) * step ? step : before + step;
+            if (std::abs (now - next) > step / 10)
+                return "  frame " + std::to_string (before / step) + " of the take is followed by "
+                       + std::to_string (now / step) + "\n";
+        }
+        return {};
+    }
+
+private:
+    CardRecording read (uint64_t first, uint64_t end) const
+    {
         std::vector<int32_t> samples;
         for (auto frame = first; frame < end;)
         {
@@ -51,7 +81,8 @@ public:
         return CardRecording (std::move (samples), numChannels);
     }
 
-private:
+    static constexpr uint32_t framesKept = 1 << 17;
     const int numChannels;
     std::unique_ptr<ProgramStream> stream;
+    uint64_t nextFrame = 0;
 };

@@ -1,7 +1,8 @@
-// A random walk over everything that the console shows, while units come and go, the driver dies and sessions load. It goes
-// for $ZT_WALK_SECONDS from $ZT_WALK_SEED on, over the windows of two consoles with ZT_WALK_CONSOLES=2, of which the first
-// begins with $ZT_WALK_WINDOWS. Where scripts work beside them, $ZT_WALK_SCRIPTS in number on $ZT_WALK_UNITS, everything is
-// undone at the end; with a pause of $ZT_WALK_PAUSE ms after each thing that anybody does, the history holds a longer walk.
+// A random walk over everything that the console shows, while units come and go, the driver dies and sessions load. Half of the
+// time its user types in another program, where no key may get lost. It goes for $ZT_WALK_SECONDS from $ZT_WALK_SEED on, with
+// $ZT_WALK_UNITS, over the windows of two consoles with ZT_WALK_CONSOLES=2, of which the first begins with $ZT_WALK_WINDOWS.
+// Where scripts work beside them, $ZT_WALK_SCRIPTS in number, everything is undone at the end; with a pause of $ZT_WALK_PAUSE ms
+// after each thing that anybody does, the history holds a longer walk.
 
 #include "device-info/CZTK2Info.h"
 #include "platform/app/ZTSafeParser.h"
@@ -10,9 +11,12 @@
 #include "road/CardWitness.h"
 #include "road/DSPGuest.h"
 #include "road/MixRecord.h"
+#include "road/QuestionWatch.h"
+#include "road/RandomAsker.h"
 #include "road/RandomHand.h"
 #include "road/RandomScript.h"
 #include "road/RunningSystem.h"
+#include "road/Typist.h"
 #include "support/HiddenDisplay.h"
 #include "support/NumberFrom.h"
 #include "support/SameValue.h"
@@ -22,6 +26,9 @@
 #include <filesystem>
 #include <mutex>
 #include <optional>
+
+#include "support/WindowManager.h" // its words are macros
+#include <X11/keysym.h>
 
 namespace
 {
@@ -45,14 +52,34 @@ protected:
             GTEST_SKIP() << "no display here";
 
         hand.emplace (seed, leaves);
+        questions.emplace();
+        if (hasTypist && manager.start())
+            typist.emplace ([this] (int sides) { return hand->roll (sides); });
         ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
         ::setenv ("ZT_AUTOMATION_PORT", std::to_string (automationPort).c_str(), 1);
         if (const int numWindows = numberFrom ("ZT_WALK_WINDOWS", 1); numWindows > 1)
             arrangeWindows (numWindows);
         RunningSystem::SetUp();
+        plugMoreUnits();
+        if (hasTypist)
+            asker.prepare();
         openConsole();
         if (numberFrom ("ZT_WALK_CONSOLES", 1) > 1)
             openSecondConsole();
+    }
+
+    void plugMoreUnits()
+    {
+        for (int unit = 2; unit <= numberFrom ("ZT_WALK_UNITS", 1); ++unit)
+        {
+            driver.control ("plug corvane " + std::string (6, char ('a' + unit)));
+            EXPECT_TRUE (eventually (
+                [&]
+                {
+                    const auto online = "/devices/" + std::to_string (unit - 1) + "/DeviceOnline";
+                    return MixerClient (engine.getPort()).get (online) == "true";
+                }));
+        }
     }
 
     /** As on another machine: a program with a home of its own and without units. */
@@ -133,7 +160,8 @@ protected:
         static constexpr const char* visitors[] = { "b1b2b3", "c1c2c3", "d1d2d3" };
         const std::string guest = visitors[hand->roll ((int) std::size (visitors))];
         const auto strip = "/devices/0/inputs/" + std::to_string (hand->roll (16));
-        switch (hand->roll (15))
+        questions->excuse (std::chrono::seconds (1));
+        switch (hand->roll (16))
         {
             case 0:
                 driver.control ("unplug " + card);
@@ -174,6 +202,10 @@ protected:
                 other.set (strip + "/effects/" + std::to_string (hand->roll (4)) + "/EffectName",
                            "\"Sample Strip\"");
                 return "somebody puts a plug-in on " + strip;
+            case 14:
+                driver.control ("unplug " + card);
+                driver.control ("plug corvane " + guest);
+                return "unit " + guest + " comes in the place of the first";
             default:
                 other.set ("/devices/0/inputs/" + std::to_string (hand->roll (12)) + "/FaderLevel", level);
                 return "somebody moves a fader to " + level;
@@ -272,6 +304,8 @@ protected:
 
     void expectAgreement()
     {
+        if (typist.has_value())
+            typist->stepBack();
         hand->rest();
         note ("a rest");
         driver.control ("plug corvane " + card);
@@ -386,14 +420,110 @@ protected:
         other.ask ("post /CloseModalDialog {}");
     }
 
+    /** A question comes while the hand is in the middle of something, and goes on with it. */
+    std::string goOn()
+    {
+        ScreenHand fingers;
+        const bool usesKeyboard = hand->roll (2) == 0;
+        for (int i = 0, times = 8 + hand->roll (30); i < times; ++i)
+        {
+            usesKeyboard ? fingers.strike ({ XK_Return }) : (fingers.press(), fingers.release());
+            std::this_thread::sleep_for (std::chrono::milliseconds (50));
+        }
+        return usesKeyboard ? "Return, again and again" : "clicks there, again and again";
+    }
+
+    /** What nobody could have read, nobody has answered. */
+    void expectQuestionsAreRead()
+    {
+        if (const auto hasty = questions->takeHasty(); ! hasty.empty())
+            ADD_FAILURE() << hasty << story();
+    }
+
+    /** One thing at the console. */
+    void work()
+    {
+        if (hand->roll (80) == 0)
+        {
+            note (asker.act());
+            note (goOn());
+        }
+        else if (hand->roll (40) == 0)
+            note (happen());
+        else
+        {
+            const auto deed = hand->act();
+            note (deed);
+            const bool isMouse = deed.find (" at ") != std::string::npos;
+            if (! isMouse && deed.find ("Return") == std::string::npos)
+                questions->excuse(); // Escape counts at once, and so does what is typed into a field
+        }
+        if (typist.has_value())
+            typist->stepBack();
+    }
+
+    /** The mix once nothing changes it any more. */
+    MixRecord recordMix()
+    {
+        MixerClient client (engine.getPort());
+        MixRecord record (client);
+        const auto isSame = [&]
+        {
+            std::this_thread::sleep_for (std::chrono::milliseconds (300));
+            const auto before = std::exchange (record, MixRecord (client));
+            return before.findDifferences (record).empty();
+        };
+        EXPECT_TRUE (eventually (isSame)) << story();
+        return record;
+    }
+
+    /** In the recording program, where each key is meant for it, whatever happens in the mixer. */
+    void nameTracks (std::chrono::steady_clock::duration time)
+    {
+        // Either others change the mix meanwhile, or nobody does.
+        std::optional<MixRecord> before;
+        if (hand->roll (2) == 0)
+        {
+            MixerClient (engine.getPort())
+                .set (input + "/FaderLevel", std::to_string (-hand->roll (60)) + ".5");
+            before = recordMix();
+        }
+        note ("turns to the other program");
+        ASSERT_TRUE (typist->begin()) << "it doesn't get the keyboard; " << story();
+        for (const auto end = std::chrono::steady_clock::now() + time;
+             std::chrono::steady_clock::now() < end && ! HasFailure();)
+        {
+            ++step;
+            keepGoing();
+            if (hand->roll (8) != 0)
+                note (typist->act());
+            else
+                note (before.has_value() || hand->roll (2) == 0 ? asker.act() : happen());
+            EXPECT_EQ (typist->findLoss(), "") << story();
+            expectQuestionsAreRead();
+        }
+        if (before.has_value())
+        {
+            const auto differences = before->findDifferences (recordMix());
+            EXPECT_TRUE (differences.empty()) << firstOf (differences) << story();
+        }
+        typist->stepBack();
+        note ("turns to the console");
+    }
+
     const unsigned seed = (unsigned) numberFrom ("ZT_WALK_SEED", 1);
     // below those of all tests' mixers, and no other walk's
     const int automationPort = engine.getPort() - 12000;
     const int secondAutomationPort = 5001 + 2 * (::getpid() % 1450);
     DSPGuest program;
     ChildProgram second; ///< only with two consoles
+    RandomAsker asker{ engine.getPort(), [this] (int sides) { return hand->roll (sides); } };
     RandomHand::Leaves leaves = RandomHand::Leaves::nothing;
+    bool hasTypist = true;
+    WindowManager manager;
+    std::optional<QuestionWatch> questions;
     std::optional<RandomHand> hand; ///< it needs the display
+    std::optional<Typist> typist;   ///< and a window manager
     int step = 0, numFadersMoved = 0;
     std::mutex noting;
     std::deque<std::string> last;
@@ -403,23 +533,12 @@ protected:
 class WalkWithScripts : public Walk
 {
 protected:
-    WalkWithScripts() { leaves = RandomHand::Leaves::session; }
-    ~WalkWithScripts() override { stopScripts(); }
-
-    void SetUp() override
+    WalkWithScripts()
     {
-        Walk::SetUp();
-        for (int unit = 2; unit <= numberFrom ("ZT_WALK_UNITS", 1) && ! IsSkipped(); ++unit)
-        {
-            driver.control ("plug corvane " + std::string (6, char ('a' + unit)));
-            EXPECT_TRUE (eventually (
-                [&]
-                {
-                    const auto online = "/devices/" + std::to_string (unit - 1) + "/DeviceOnline";
-                    return MixerClient (engine.getPort()).get (online) == "true";
-                }));
-        }
+        leaves = RandomHand::Leaves::session;
+        hasTypist = false;
     }
+    ~WalkWithScripts() override { stopScripts(); }
 
     void startScripts()
     {
@@ -559,25 +678,33 @@ TEST_F (WalkWithScripts, UndoneToItsStartTheMixIsWhatItWas)
 
 TEST_F (Walk, LeavesConsoleAndMixerInAgreement)
 {
-    const auto end =
-        std::chrono::steady_clock::now() + std::chrono::seconds (numberFrom ("ZT_WALK_SECONDS", 20));
+    using Clock = std::chrono::steady_clock;
+    const auto end = Clock::now() + std::chrono::seconds (numberFrom ("ZT_WALK_SECONDS", 20));
     std::printf ("seed %u\n", seed);
 
-    while (std::chrono::steady_clock::now() < end && ! HasFailure())
+    int lastCheck = 0;
+    for (auto turned = Clock::now(); Clock::now() < end && ! HasFailure();)
     {
         ++step;
-        note (hand->roll (40) == 0 ? happen() : hand->act());
+        work();
         keepGoing();
+        expectQuestionsAreRead();
 
         // its answer comes when it has seen to the hand's wish
         MixerClient client (engine.getPort());
         if (engine.isRunning())
             ASSERT_TRUE (! client.get ("/MixerState").empty() || ! engine.isRunning())
                 << "no answer; " << story();
-        if (step % stepsBetweenChecks == 0)
+        if (step - lastCheck >= stepsBetweenChecks)
         {
+            lastCheck = step;
             expectAgreement();
             expectWorkGoesOnBesideAQuestion();
+        }
+        if (typist.has_value() && hand->roll (100) == 0)
+        {
+            nameTracks (Clock::now() - turned); // half of the time
+            turned = Clock::now();
         }
     }
 

@@ -4,18 +4,19 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <optional>
 #include <sys/socket.h>
 
-/** A recording program of its own, in which the recall plug-in lives. ProjectHost.cpp has what can be told to it. */
+/** A recording program of its own, in which plug-ins live. ProjectHost.cpp and TypingHost.cpp have what can be told to it. */
 class HostProgram
 {
 public:
-    HostProgram()
+    explicit HostProgram (const std::string& name = "test-project-host")
     {
         int ends[2] = {};
         EXPECT_EQ (::socketpair (AF_UNIX, SOCK_STREAM, 0, ends), 0);
         ::fcntl (ends[0], F_SETFD, FD_CLOEXEC);
-        child.start ("test-project-host", { std::to_string (ends[1]) });
+        child.start (name, { std::to_string (ends[1]) });
         ::close (ends[1]);
         socket = ends[0];
     }
@@ -25,13 +26,20 @@ public:
         EXPECT_TRUE (child.endsWell());
     }
 
-    /** False when the program has died. */
-    bool tell (const std::string& command)
+    /** The line that it answers with; none when the program has died. */
+    std::optional<std::string> ask (const std::string& command)
     {
         const auto line = command + "\n";
-        char answer[8];
-        return ::write (socket, line.data(), line.size()) > 0 && ::read (socket, answer, sizeof (answer)) > 0;
+        if (::write (socket, line.data(), line.size()) <= 0)
+            return std::nullopt;
+
+        std::string answer;
+        for (char letter; ::read (socket, &letter, 1) == 1; answer += letter)
+            if (letter == '\n')
+                return answer;
+        return std::nullopt;
     }
+    bool tell (const std::string& command) { return ask (command).has_value(); }
 
 private:
     ChildProgram child;

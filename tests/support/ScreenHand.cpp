@@ -1,9 +1,9 @@
 #include "support/ScreenHand.h"
 
 #include "platform/app/WindowProperty.h"
+#include "support/WindowTitle.h"
 
 #include <X11/extensions/XTest.h>
-#include <X11/Xutil.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -42,9 +42,18 @@ bool isDeaf (Display* display, Window window)
 
     const auto listens = readWindowProperty (display, window, "ZT_LISTENS", XA_CARDINAL);
     bool isAnyDeaf = ! listens.empty() && listens[0] == 0;
-    forEachChild (display, window,
-                  [&] (Window child) { isAnyDeaf = isAnyDeaf || isDeaf (display, child); });
+    forEachChild (display, window, [&] (Window child) { isAnyDeaf = isAnyDeaf || isDeaf (display, child); });
     return isAnyDeaf;
+}
+
+/** Its own, or in a window manager's frame that of the window there. */
+std::string findTitle (Display* display, Window window)
+{
+    auto title = titleOf (display, window);
+    if (title.empty())
+        forEachChild (display, window,
+                      [&] (Window child) { title = title.empty() ? findTitle (display, child) : title; });
+    return title;
 }
 
 /** Windows go while they are looked at. */
@@ -129,12 +138,8 @@ std::vector<ScreenHand::Place> ScreenHand::findWindows() const
                       const int left = std::max (a.x, 0), top = std::max (a.y, 0);
                       const int width = std::min (a.x + a.width, DisplayWidth (x (display), 0)) - left;
                       const int height = std::min (a.y + a.height, DisplayHeight (x (display), 0)) - top;
-                      XTextProperty title{};
-                      ::XGetWMName (x (display), window, &title);
                       if (width > 10 && height > 10)
-                          windows.push_back ({ left, top, width, height,
-                                               title.value != nullptr ? (const char*) title.value : "" });
-                      ::XFree (title.value);
+                          windows.push_back ({ left, top, width, height, findTitle (x (display), window) });
                   });
     ::XSetErrorHandler (before);
     return windows;

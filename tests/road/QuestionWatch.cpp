@@ -1,0 +1,84 @@
+#include "road/QuestionWatch.h"
+
+#include "platform/app/WindowProperty.h"
+#include "support/WindowTitle.h"
+
+#include <map>
+#include <poll.h>
+#include <utility>
+
+namespace
+{
+/** Windows go while they are looked at. */
+int ignore (Display*, XErrorEvent*) { return 0; }
+
+/** A message that only waits for the hardware has nothing to answer. */
+bool isQuestion (Display* display, Window window)
+{
+    return ! readWindowProperty (display, window, "ZT_LISTENS", XA_CARDINAL).empty()
+           && titleOf (display, window).rfind ("Connecting to", 0) != 0;
+}
+} // namespace
+
+QuestionWatch::~QuestionWatch()
+{
+    isOver = true;
+    thread.join();
+}
+
+void QuestionWatch::excuse (std::chrono::milliseconds later)
+{
+    const std::lock_guard guard (lock);
+    excused = std::max (excused, Clock::now() + later);
+}
+
+std::string QuestionWatch::takeHasty()
+{
+    const std::lock_guard guard (lock);
+    return std::exchange (hasty, {});
+}
+
+void QuestionWatch::note (const Question& gone)
+{
+    using namespace std::chrono;
+    constexpr milliseconds tooSoon{ 450 }; // and what a busy machine may see late
+    const auto time = duration_cast<milliseconds> (Clock::now() - gone.came);
+    const std::lock_guard guard (lock);
+    if (time < tooSoon && excused < gone.came)
+        hasty += "\"" + gone.title + "\" was there for " + std::to_string (time.count()) + " ms; ";
+}
+
+void QuestionWatch::watch()
+{
+    ::XSetErrorHandler (ignore);
+    auto* const display = ::XOpenDisplay (nullptr);
+    ::XSelectInput (display, DefaultRootWindow (display), SubstructureNotifyMask);
+
+    std::map<Window, Question> open;
+    const auto read = [&] (const XEvent& event)
+    {
+        // A window manager puts frames round them, and so they are followed from their creation on.
+        if (event.type == CreateNotify)
+            ::XSelectInput (display, event.xcreatewindow.window, StructureNotifyMask);
+        else if (event.type == MapNotify && event.xmap.event == event.xmap.window
+                 && isQuestion (display, event.xmap.window))
+            open[event.xmap.window] = { titleOf (display, event.xmap.window), Clock::now() };
+        else if (event.type == UnmapNotify || event.type == DestroyNotify)
+            if (const auto question = open.extract (event.xany.window); ! question.empty())
+                note (question.mapped());
+    };
+
+    constexpr int lookEveryMs = 20;
+    while (! isOver)
+    {
+        while (::XPending (display) > 0)
+        {
+            XEvent event;
+            ::XNextEvent (display, &event);
+            read (event);
+        }
+        pollfd news{ ConnectionNumber (display), POLLIN, 0 };
+        ::poll (&news, 1, lookEveryMs);
+    }
+    ::XCloseDisplay (display);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "support/HostProgram.h"
+#include "support/ScreenHand.h"
+
+#include <functional>
+
+/** Somebody who names tracks in a recording program beside the mixer. Whatever happens there, each key is meant for him. It
+    takes a window manager. */
+class Typist
+{
+public:
+    static constexpr const char* windowTitle = "Tracks";
+
+    /** The function is a die with that many sides. */
+    explicit Typist (std::function<int (int)> roll);
+    ~Typist();
+
+    /** Turns to his program, as by its button in a task bar, and says whether it has the keyboard. */
+    bool begin();
+    /** Strikes a few keys or holds one, and says which. Now and then a plug-in in his program has a message for him. */
+    std::string act();
+    /** His program's window lies below those of the console then. */
+    void stepBack();
+
+    /** What has arrived of what he has typed since he began, where it isn't all. */
+    std::string findLoss();
+
+private:
+    unsigned long findFocused() const;
+
+    const std::function<int (int)> roll;
+    HostProgram program{ "test-typing-host" };
+    ScreenHand screen;
+    void* const display;
+    unsigned long window = 0;
+    std::string typed;
+    size_t begun = 0; ///< how much had arrived before
+};
