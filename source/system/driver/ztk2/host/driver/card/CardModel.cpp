@@ -34,12 +34,14 @@ std::vector<CardModel::Channel> channels (std::initializer_list<Run> runs)
     return all;
 }
 
-/** The rack interfaces with ADAT and S/PDIF are alike but for their analog inputs. */
-CardModel makeRack (ZTK2DeviceType type, std::initializer_list<Run> analogInputs, uint32_t numReserved)
+/** The rack interfaces with ADAT and S/PDIF, whatever their line inputs can do besides. */
+CardModel makeRack (ZTK2DeviceType type, uint32_t numReserved)
 {
     CardModel model (type);
-    model.inputChannels = channels (analogInputs);
-    const auto others = channels ({
+    model.inputChannels = channels ({
+        { in, 0, 2, 0x0001 },  // MIC/LINE/HIZ
+        { in, 2, 2, 0x0103 },  // MIC/LINE
+        { in, 4, 4, 0x0305 },  // LINE, or MIC/LINE
         { in, 12, 4, 0x0401 }, // ADAT
         { in, 20, 4, 0x0405 },
         { in, 8, 2, 0x0501 },  // S/PDIF
@@ -47,7 +49,6 @@ CardModel makeRack (ZTK2DeviceType type, std::initializer_list<Run> analogInputs
         { out, 0, 2, 0x0901 }, // MON
         { in, 16, 4, 0x0201 }, // AUX
     });
-    model.inputChannels.insert (model.inputChannels.end(), others.begin(), others.end());
     model.outputChannels = channels ({
         { out, 0, 2, 0x0901 },               // MON
         { out, 8, 8, 0x0301 },               // LINE
@@ -66,11 +67,6 @@ CardModel makeRack (ZTK2DeviceType type, std::initializer_list<Run> analogInputs
         signals ({ { in, 20, 4 }, { in, 24, 8 }, { in, 18, 2 }, { out, 20, 4 }, { out, 24, 4 } });
     return model;
 }
-
-const std::initializer_list<Run> fourPreamps = { { in, 0, 2, 0x0001 },   // MIC/LINE/HIZ
-                                                 { in, 2, 2, 0x0103 },   // MIC/LINE
-                                                 { in, 4, 4, 0x0305 } }, // LINE
-    eightPreamps = { { in, 0, 2, 0x0001 }, { in, 2, 6, 0x0103 } };
 
 /** With sixteen lines each way, and no phones. */
 CardModel makeLineRack (ZTK2DeviceType type)
@@ -105,8 +101,7 @@ CardModel makeDesktop (ZTK2DeviceType type)
 {
     CardModel model (type);
     model.inputChannels = channels ({
-        { in, 0, 1, 0x0001 },  // MIC/LINE/HIZ
-        { in, 1, 1, 0x0102 },  // MIC/LINE
+        { in, 0, 2, 0x0001 },  // MIC/LINE/HIZ and MIC/LINE
         { out, 0, 2, 0x0901 }, // MON
         { in, 24, 4, 0x0701 }, // VIRTUAL
         { in, 12, 4, 0x0401 }, // ADAT
@@ -117,7 +112,7 @@ CardModel makeDesktop (ZTK2DeviceType type)
     });
     model.outputChannels = channels ({
         { out, 0, 2, 0x0901 },      // MON
-        { out, 4, 2, 0x0303 },      // LINE 3 and 4
+        { out, 4, 2, 0x0A03 },      // CUE 2, in lines 3 and 4
         { in, 24, 4, 0x0701 },      // VIRTUAL
         { out, 2, 2, 0x0A01 },      // CUE 1, in the phones
         { nullptr, 0, 10, 0x0C01 }, // RESERVED
@@ -131,8 +126,17 @@ CardModel makeDesktop (ZTK2DeviceType type)
     return model;
 }
 
-CardModel addTalkback (CardModel model)
+CardModel addGainBypass (CardModel model)
 {
+    model.canBypassMonitorGain = true;
+    return model;
+}
+
+/** The racks that one can talk from. */
+CardModel makeTalkbackRack (ZTK2DeviceType type)
+{
+    CardModel model = makeRack (type, 16);
+    model.hasMonitorReferences = true;
     model.talkback = in (10);
     model.inputSockets.push_back (model.talkback);
     const auto more = channels ({ { in, 10, 2, 0x0B01 } });
@@ -143,11 +147,11 @@ CardModel addTalkback (CardModel model)
 template <typename Fits>
 const CardModel* findModel (Fits&& fits)
 {
-    static const CardModel models[] = { makeRack (kZTK2Corvane, fourPreamps, 10),
-                                        makeRack (kZTK2CorvaneBlack, fourPreamps, 16),
-                                        makeLineRack (kZTK2C16Black),
-                                        addTalkback (makeRack (kZTK2Talvik4, fourPreamps, 16)),
-                                        addTalkback (makeRack (kZTK2Talvik8, eightPreamps, 16)),
+    static const CardModel models[] = { makeRack (kZTK2Corvane, 10),
+                                        addGainBypass (makeRack (kZTK2CorvaneBlack, 16)),
+                                        addGainBypass (makeLineRack (kZTK2C16Black)),
+                                        makeTalkbackRack (kZTK2Talvik4),
+                                        makeTalkbackRack (kZTK2Talvik8),
                                         makeDesktop (kZTK2Kelmoor) };
     const auto found = std::find_if (std::begin (models), std::end (models), fits);
     return found != std::end (models) ? found : nullptr;

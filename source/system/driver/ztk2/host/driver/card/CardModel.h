@@ -51,6 +51,8 @@ struct CardModel
     std::vector<CardSignal> silentAtHighRates;
     CardSignal talkback = CardSignal::none();        ///< its own microphone
     uint32_t alternates[kNumAlternates] = { 8, 10 }; ///< the left output of each pair
+    bool canBypassMonitorGain = false;               ///< the monitors at full level then
+    bool hasMonitorReferences = false;               ///< +4 dBu and -10 dBV; others have 20 and 14 dBu
 
     uint32_t numDSPs() const { return descriptor >> 8 & 0xFF; }
 
