@@ -12,6 +12,8 @@ constexpr uint32_t kFrames = 64;
 class Desk
 {
 public:
+    explicit Desk (ZTK2DeviceType type = kZTK2Corvane) : model (*CardModel::find (type)) {}
+
     void setInput (uint32_t input, uint32_t kind, uint32_t value)
     {
         const auto& mixer = model.mixer();
@@ -55,7 +57,7 @@ public:
         return float (std::sin (2 * M_PI * hertz * frame / settings.sampleRate));
     }
 
-    const CardModel model = CardModel::corvane();
+    const CardModel model;
     CardSettings settings;
     CardStrips strips;
     CardDesk desk;
@@ -105,6 +107,8 @@ TEST (DeskTest, SettingsAreHeardAsTheySay)
         { "bus off", [] (Desk& d) { d.settings.busEnabled[0] = false; }, kMonitorLeft, -200 },
         { "monitor level", [] (Desk& d) { d.setOther (1, kUnity - 60); }, kMonitorLeft, -50 },
         { "monitors off", [] (Desk& d) { d.setOther (1, 0); }, kMonitorLeft, -200 },
+        { "monitors at 14 dBu", [] (Desk& d) { d.setOther (50, 1); }, kMonitorLeft, -26 },
+        { "all outputs muted", [] (Desk& d) { d.setOther (32, 1); }, kMonitorLeft, -200 },
         { "mute", [] (Desk& d) { d.setOther (3, 2); }, kMonitorLeft, -200 },
         { "mono", [] (Desk& d) { d.setOther (3, 1); }, kMonitorRight, -26.02 },
         { "dim", [] (Desk& d) { d.setOther (67, 2), d.setOther (68, 1); }, kMonitorLeft, -20 - 120.0 / 7 },
@@ -122,6 +126,8 @@ TEST (DeskTest, SettingsAreHeardAsTheySay)
         { "cue 4 on a pair", [] (Desk& d) { d.setLevel (0, 6, 0.1f, 0), d.setOther (49, 16); }, 16, -40 },
         { "phones 1 play cue 2", [] (Desk& d) { d.setLevel (0, 2, 1, 0), d.setOther (63, 1); }, kPhones1,
           -20 },
+        { "phones' own level", [] (Desk& d) { d.setOther (5, 0), d.setOther (2, kUnity - 20); }, kPhones1,
+          -30 },
         { "phones play none", [] (Desk& d) { d.setOther (5, 0), d.setOther (63, 7); }, kPhones1, -200 },
         { "aux 1 returns", [] (Desk& d) { d.setLevel (0, 3, 0, 1), d.setLevel (16, 0, 1, 1); }, kMonitorRight,
           -20 },
@@ -159,6 +165,67 @@ TEST (DeskTest, APairIsStereoOnEveryBus)
     {
         EXPECT_NEAR (desk.heard (output), -20 + level, 0.1) << output;
         EXPECT_NEAR (desk.heard (output + 1), -40 + level, 0.1) << output;
+    }
+}
+
+/** At -20 dB, while the phones play the mix, in which it may be as well. */
+TEST (DeskTest, AVoiceReachesThePhonesAtTheLevelOfTheirCue)
+{
+    constexpr uint32_t voice = 10;
+    for (const bool isInMonitors : { false, true })
+        for (const float level : { 1.0f, 0.1f, 0.0f })
+        {
+            Desk desk (kZTK2Talvik4);
+            desk.sounds = { { CardSignal::input (voice), 0.1f } };
+            desk.settings.inputs[voice].route = isInMonitors ? 0x1FFFF : 0xFFFF;
+            desk.setLevel (voice, 0, 0.5f, 0.5f);
+            desk.setLevel (voice, 1, level, level);
+            for (const auto& [id, value] : { std::pair (1u, kUnity), { 5, 0 }, { 70, 1 }, { 72, 1 } })
+                desk.setOther (id, value);
+            desk.run();
+            EXPECT_NEAR (desk.heard (kMonitorLeft), isInMonitors ? -26 : -200, 0.1);
+            EXPECT_NEAR (desk.heard (kPhones1), level > 0 ? -20 + 20 * std::log10 (level) : -200, 0.1);
+        }
+}
+
+/** 5.1, with a program on the monitors and the first five lines. */
+TEST (DeskTest, AllLoudspeakersDoWhatTheControlRoomSays)
+{
+    struct Case
+    {
+        const char* what;
+        std::vector<std::pair<uint32_t, uint32_t>> settings;
+        double left, centre, behind; ///< of the monitors, LINE 1 and LINE 3
+    };
+    const double dim = -120.0 / 7, folded = 20 * std::log10 (1 + 2 * std::sqrt (0.5));
+    const Case cases[] = {
+        { "as it is", {}, 0, 0, 0 },
+        { "level", { { 1, kUnity - 40 } }, -20, -20, -20 },
+        { "mute", { { 3, 2 } }, -180, -180, -180 },
+        { "dim", { { 67, 2 }, { 68, 1 } }, dim, dim, dim },
+        { "the centre at -2 dB", { { 77, 20 } }, 0, -2, 0 },
+        { "the centre at 3 dB", { { 100, 30 }, { 75, 30 }, { 77, 0 }, { 79, 30 } }, 0, 3, 0 },
+        { "one alone", { { 83 + 4, 1 } }, -180, -180, 0 },
+        { "one muted", { { 91 + 2, 1 } }, 0, -180, 0 },
+        { "in stereo", { { 99, 1 } }, folded, -180, -180 },
+        { "2.1", { { 74, 1 }, { 1, kUnity - 40 } }, -20, 0, 0 },
+        { "a further unit", { { 33, 1 << 6 }, { 1, kUnity - 40 } }, -20, 0, 0 },
+    };
+    for (const Case& each : cases)
+    {
+        SCOPED_TRACE (each.what);
+        Desk desk (kZTK2Talvik8);
+        for (const uint32_t output : { kMonitorLeft, kLine1, kLine1 + 1, kLine1 + 2, kLine1 + 3, kLine1 + 4 })
+            desk.sounds.push_back ({ CardSignal::output (output), 0.1f });
+        desk.setOther (1, kUnity);
+        desk.setOther (74, 5);
+        for (const auto& [id, value] : each.settings)
+            desk.setOther (id, value);
+        desk.run();
+        EXPECT_NEAR (desk.heard (kMonitorLeft), -20 + each.left, 0.1);
+        EXPECT_NEAR (desk.heard (kLine1), -20 + each.centre, 0.1);
+        EXPECT_NEAR (desk.heard (kLine1 + 2), -20 + each.behind, 0.1);
+        EXPECT_NEAR (desk.heard (kLine1 + 4), -20, 0.1) << "no loudspeaker";
     }
 }
 

@@ -5,15 +5,22 @@
 namespace
 {
 /** For the system that begins after it. */
-struct UnitWithTalkback
+struct Studio
 {
-    UnitWithTalkback() { ::setenv ("ZT_WALK_CARDS", "corvane_r8", 1); }
-    ~UnitWithTalkback() { ::unsetenv ("ZT_WALK_CARDS"); }
+    explicit Studio (const char* cards) { ::setenv ("ZT_WALK_CARDS", cards, 1); }
+    ~Studio() { ::unsetenv ("ZT_WALK_CARDS"); }
 };
 
-class Talkback : UnitWithTalkback, public RunningSystem
+class Talkback : Studio, public RunningSystem
 {
 protected:
+    Talkback() : Talkback ("corvane_r8", 1, 18) {}
+    Talkback (const char* cards, int numUnits, size_t socketOfMicrophone)
+        : Studio (cards), RunningSystem (numUnits), microphone (socketOfMicrophone),
+          atMicrophone (driver, cardOf (numUnits - 1))
+    {
+    }
+
     void SetUp() override
     {
         RunningSystem::SetUp();
@@ -21,7 +28,7 @@ protected:
         ASSERT_TRUE (isOnline (true));
         std::vector<float> constants (microphone + 1);
         constants[microphone] = loudness;
-        ASSERT_TRUE (cables.feed (constants));
+        ASSERT_TRUE (atMicrophone.feed (constants));
         client->set (monitor + "/CRMonitorLevel", "0.0");
         client->set (phones + "/MixInSource", "\"cue\"");
         client->set ("/TalkbackInPhysicalCR", "false"); // it outlives the mixer
@@ -43,15 +50,40 @@ protected:
             });
     }
 
-    static constexpr size_t microphone = 18; // its socket
+    /** Phones that play the mix have the voice just as loud as those with a mix of their own, and once. */
+    void expectInPhonesWithTheMix()
+    {
+        client->set (phones + "/MixInSource", "\"mon\"");
+        EXPECT_TRUE (isHeard (silence, silence));
+        client->set ("/TalkbackOn", "true");
+        EXPECT_TRUE (isHeard (silence, atUnity - 6));
+        client->set ("/TalkbackInPhysicalCR", "true");
+        EXPECT_TRUE (isHeard (atUnity - 6, atUnity - 6));
+    }
+
     static constexpr float loudness = 0.01f;
     /** It arrives with a trim of 15 dB, and in the middle of two sides. */
     static constexpr double atUnity = -40 + 15 - 3, silence = -140;
     const std::string voice = "/devices/0/inputs/26", phones = "/devices/0/outputs/18";
-    const CardCables cables{ driver, card };
+    const size_t microphone; ///< its socket, at the last unit
+    const CardCables atMicrophone, cables{ driver, card };
     std::optional<MixerClient> client;
 };
+
+class TalkbackFromASecondUnit : public Talkback
+{
+protected:
+    TalkbackFromASecondUnit() : Talkback ("corvane corvane_brisa_mk2", 2, 12) {}
+};
 } // namespace
+
+TEST_F (Talkback, ReachesPhonesThatPlayTheMix) { expectInPhonesWithTheMix(); }
+
+TEST_F (TalkbackFromASecondUnit, ReachesPhonesThatPlayTheMix)
+{
+    ASSERT_TRUE (isOnline (true, 1));
+    expectInPhonesWithTheMix();
+}
 
 TEST_F (Talkback, ReachesThePhonesAndWhoeverElseIsToHearIt)
 {

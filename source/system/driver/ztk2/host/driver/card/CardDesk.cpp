@@ -49,8 +49,9 @@ struct CardDesk::Terms
 };
 
 CardDesk::CardDesk()
-    : signals (new float[CardFactors::kNumSources * kStride]()), buses (new float[kNumBusSides * kStride]()),
+    : signals (new float[CardFactors::kNumSources * kStride]()),
       ownOutputs (new float[CardSignal::kNumOutputs * kStride]()),
+      buses (new float[(kNumBusSides + kNumCueSides) * kStride]()),
       apart (new float[CardSignal::kNumInputs * kStride]())
 {
     sources.fill (CardFactors::kNothing);
@@ -81,6 +82,7 @@ void CardDesk::mixInputs (const CardFactors& factors, const CardStrips& strips, 
     moveFactors (factors, strips);
     runInputs (factors, strips);
     fillBuses();
+    fillVoices (factors);
     addPrograms (CardBuses::kMix, 0);
     for (uint32_t cue = 0; cue < CardBuses::kNumCues; ++cue)
         addPrograms (CardBuses::cues[cue], CardBuses::cueOutputs[cue]);
@@ -88,7 +90,7 @@ void CardDesk::mixInputs (const CardFactors& factors, const CardStrips& strips, 
 
 void CardDesk::join (const CardDesk& follower)
 {
-    for (uint32_t side = 0; side < kNumBusSides; ++side)
+    for (uint32_t side = 0; side < kNumBusSides + kNumCueSides; ++side)
         addSignal (follower.bus (side), bus (side));
 }
 
@@ -308,6 +310,25 @@ void CardDesk::fillBuses()
     }
 }
 
+/** Who talks to the musicians is heard at the level for their cue, also where that plays the mix. This is what the mix
+    lacks for it, which is less than nothing where the monitors hear the voice louder. */
+void CardDesk::fillVoices (const CardFactors& factors)
+{
+    for (uint32_t cueSide = 0; cueSide < kNumCueSides; ++cueSide)
+    {
+        Terms terms;
+        if (factors.talkback.exists())
+        {
+            const uint32_t number = factors.talkback.index, side = cueSide % 2;
+            const Term inCue = term (input (number),
+                                     CardFactor::level (number, 2 * CardBuses::cues[cueSide / 2] + side)),
+                       inMix = term (input (number), CardFactor::level (number, side));
+            terms.add ({ inCue.signal, inCue.factor - inMix.factor, inCue.slope - inMix.slope });
+        }
+        sum (terms, voice (cueSide));
+    }
+}
+
 void CardDesk::returnAux (const CardFactors& factors, const CardStrips& strips, uint32_t aux)
 {
     const uint32_t left = CardBuses::auxReturns[aux];
@@ -367,8 +388,11 @@ void CardDesk::mixCues()
             Terms terms;
             terms.add (term (bus (cueSide + side), own.same));
             terms.add (term (bus (cueSide + 1 - side), own.other));
-            terms.add (term (bus (side), mix.same));
-            terms.add (term (bus (1 - side), mix.other));
+            for (const float* const ofMix : { bus (0), voice (2 * cue) })
+            {
+                terms.add (term (ofMix + side * kStride, mix.same));
+                terms.add (term (ofMix + (1 - side) * kStride, mix.other));
+            }
             sum (terms, signal (CardFactors::kCue0 + 2 * cue + side));
         }
     }
@@ -388,8 +412,13 @@ void CardDesk::mixMonitors (const CardFactors& factors)
             terms.add (term (source (number, side), width.same));
             terms.add (term (source (number, 1 - side), width.other));
         }
+        for (uint32_t line = 0; line < CardFactor::kNumSpeakerLines; ++line)
+            terms.add (term (program (CardFactor::kFirstLine + line), CardFactor::folded (line, side)));
         sum (terms, signal (CardFactors::kMonitor + side));
     }
+    for (uint32_t n = 0; n < factors.numSpeakers; ++n)
+        raisePeak (CardSignal::kNumInputs + 2 + n,
+                   program (CardFactor::kFirstLine + factors.speakerLines[n]));
 }
 
 void CardDesk::fillOutputs()

@@ -38,10 +38,10 @@ public:
     const float* recorded (CardSignal) const;
     const float* output (uint32_t number) const { return outputs[number]; }
 
-    /** The largest sample since the last call, of an input behind its inserts or of the monitors' sides. From any
-        thread. */
+    /** The largest sample since the last call, of an input behind its inserts or of a loudspeaker, left and right first.
+        From any thread. */
     float takeInputPeak (uint32_t input) { return peaks[input].exchange (0); }
-    float takeMonitorPeak (uint32_t side) { return peaks[CardSignal::kNumInputs + side].exchange (0); }
+    float takeMonitorPeak (uint32_t speaker) { return peaks[CardSignal::kNumInputs + speaker].exchange (0); }
 
     /** Whether the sound has arrived at the factors with this number, or later ones. From any thread. */
     bool hasReached (uint32_t number) const { return int32_t (reached - number) >= 0; }
@@ -49,7 +49,7 @@ public:
 private:
     /** The odd length keeps the same frame of many signals from falling into the same place of the cache. */
     static constexpr uint32_t kStride = kMaxFrames + 16;
-    static constexpr uint32_t kNumBusSides = CardFactor::kNumBusSides;
+    static constexpr uint32_t kNumBusSides = CardFactor::kNumBusSides, kNumCueSides = 2 * CardBuses::kNumCues;
     using Factors = decltype (CardFactors::target);
 
     struct Term
@@ -62,6 +62,7 @@ private:
     float* signal (uint32_t source) { return &signals[size_t (source) * kStride]; }
     float* program (uint32_t output) { return signal (CardFactors::kProgram0 + output); }
     float* bus (uint32_t side) { return &buses[size_t (side) * kStride]; }
+    float* voice (uint32_t cueSide) { return bus (kNumBusSides + cueSide); }
     const float* signal (uint32_t source) const { return &signals[size_t (source) * kStride]; }
     const float* bus (uint32_t side) const { return &buses[size_t (side) * kStride]; }
 
@@ -73,6 +74,7 @@ private:
     void runPrograms (const CardChain&, uint32_t input, uint32_t recordedInput);
     void lowCut (uint32_t input);
     void fillBuses();
+    void fillVoices (const CardFactors&);
     void addPrograms (uint32_t bus, uint32_t output);
     void returnAux (const CardFactors&, const CardStrips&, uint32_t aux);
     void mixCues();
@@ -87,7 +89,9 @@ private:
     void raisePeak (uint32_t meter, const float* from);
 
     uint32_t numFrames = 0, sampleRate = 44100;
-    std::unique_ptr<float[]> signals, buses, ownOutputs, apart; ///< the last: recorded before the last insert
+    std::unique_ptr<float[]> signals, ownOutputs;
+    std::unique_ptr<float[]> buses; ///< and the voices for the cues
+    std::unique_ptr<float[]> apart; ///< recorded before the last insert
     const float* outputs[CardSignal::kNumOutputs];
     CardLowCut lowCuts[CardSignal::kNumInputs];
     CardChainSound inserts[CardSignal::kNumInputs];
@@ -101,5 +105,5 @@ private:
     uint32_t awaited = 0, framesToAwaited = 0; ///< the factors that are reached next
     std::atomic<uint32_t> reached{ 0 };
 
-    std::atomic<float> peaks[CardSignal::kNumInputs + 2] = {};
+    std::atomic<float> peaks[CardSignal::kNumInputs + 2 + CardFactor::kNumSpeakerLines] = {};
 };

@@ -55,7 +55,10 @@ struct CardFactor
     static constexpr uint32_t kWidths = kOutputs + CardSignal::kNumOutputs;
     static constexpr uint32_t kNumWidths =
         CardBuses::kNumAuxes + 2 * CardBuses::kNumCues + kNumMonitorSources;
-    static constexpr uint32_t kCount = kWidths + 2 * kNumWidths;
+    static constexpr uint32_t kFirstLine = 8,
+                              kNumSpeakerLines = 6; // in surround, loudspeakers hang on these, too
+    static constexpr uint32_t kFolded = kWidths + 2 * kNumWidths;
+    static constexpr uint32_t kCount = kFolded + 2 * kNumSpeakerLines;
 
     static constexpr uint32_t gain (uint32_t input) { return input; }
     static constexpr uint32_t level (uint32_t input, uint32_t busSide)
@@ -64,6 +67,8 @@ struct CardFactor
     }
     static constexpr uint32_t lowCut (uint32_t input) { return kLowCuts + input; }
     static constexpr uint32_t output (uint32_t number) { return kOutputs + number; }
+    /** By what the monitors take over what programs play for the loudspeaker on a line. */
+    static constexpr uint32_t folded (uint32_t line, uint32_t side) { return kFolded + 2 * line + side; }
 
     static constexpr Width auxReturn (uint32_t aux) { return width (aux); }
     static constexpr Width cueOfItsOwn (uint32_t cue) { return width (CardBuses::kNumAuxes + cue); }
@@ -111,6 +116,9 @@ struct CardFactors
     };
     Input inputs[CardSignal::kNumInputs];
     uint32_t monitorSource = 0;
+    CardSignal talkback = CardSignal::none(); ///< where somebody talks to the musicians
+    uint32_t numSpeakers = 0;                 ///< beside the monitors
+    std::array<uint8_t, CardFactor::kNumSpeakerLines> speakerLines{};
     std::array<bool, CardSignal::kCount> silent{}; ///< by signal: it does not exist at this rate
 
     CardFactors() { sources.fill (kNothing); }
@@ -122,5 +130,7 @@ private:
     void setCues (const CardModel&, const CardSettings&);
     void setMonitors (const CardModel&, const CardSettings&);
     void setOutputs (const CardModel&, const CardSettings&);
+    void setOutputLevels (const CardModel&, const CardSettings&);
+    void setSurround (const CardModel&, const CardSettings&);
     void setWidth (CardFactor::Width, float factor, bool mono);
 };

@@ -155,8 +155,13 @@ void CardMixer::writeReadback (Clock::time_point now)
     for (uint32_t input = kFirstVirtualInput; input < kNumInputs; input += 2)
         words[ZTK2InputLevelWord (input)] = pair (input, kZTK2InputFullScale);
     words[kZTK2ReadTemperature] = (words[kZTK2ReadTemperature] & ~0xFF00u) | kTemperature << 8;
-    words[kZTK2ReadMonitorLevel] =
-        levelWord (sound.takeMonitorPeak (0), sound.takeMonitorPeak (1), kZTK2BusFullScale);
+    const auto speakers = [this] (uint32_t first) {
+        return levelWord (sound.takeMonitorPeak (first), sound.takeMonitorPeak (first + 1),
+                          kZTK2BusFullScale);
+    };
+    words[kZTK2ReadMonitorLevel] = speakers (0);
+    for (uint32_t pair = 0; pair < CardFactor::kNumSpeakerLines / 2; ++pair)
+        words[kZTK2ReadSurroundLevels + pair] = speakers (2 + 2 * pair);
     words[kZTK2ReadAux1Level] = pair (CardBuses::auxReturns[0], kZTK2BusFullScale);
     words[kZTK2ReadAux2Level] = pair (CardBuses::auxReturns[1], kZTK2BusFullScale);
 

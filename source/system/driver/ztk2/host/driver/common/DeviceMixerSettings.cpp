@@ -249,7 +249,7 @@ constexpr OtherField otherFields[] = {
     { kZTK2UnitJackSensingOff, 1, 7, 0x00000800, kSwitch },
     { kZTK2UnitTalkback, 1, 13, 0x00000100, kSwitch },
     { kZTK2UnitTalkbackInMonitor, 2, 7, 0x00001000, kSwitch },
-    { kZTK2Unit24dBMode, 1, 14, 0x80000000, kSwitch, types ({ kZTK2UnitAux1Switches, 11, 12, 13 }) },
+    { kZTK2Unit24dBMode, 1, 14, 0x80000000, kSwitch, types ({ 10, 11, 12, 13 }) },
     { kZTK2UnitSurroundMode, 1, 32, 0x000000FF, kField },
     { kZTK2UnitSurroundTrims, 4, 33, 0x000000FF, kField },
     { kZTK2UnitSurroundTrims + 4, 4, 34, 0x000000FF, kField },
