@@ -60,3 +60,5 @@ ZTHostProcess ZTHostProcess::get()
     controlGroups << std::ifstream ("/proc/self/cgroup").rdbuf();
     return fromSystem (std::filesystem::read_symlink ("/proc/self/exe", error), controlGroups.str());
 }
+
+bool ZTHostProcess::asksForStates() const { return inSmallLetters (name) != "audacity"; }

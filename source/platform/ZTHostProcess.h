@@ -14,6 +14,9 @@ struct ZTHostProcess
 
     static ZTHostProcess get();
 
+    /** Whether it asks plug-ins for their states when it saves a project. Whoever doesn't gives them old ones later. */
+    bool asksForStates() const;
+
     /** What a program file and the content of its /proc/PID/cgroup say. */
     static ZTHostProcess fromSystem (const std::string& programFile, const std::string& controlGroups);
 };

@@ -1,4 +1,5 @@
 #include "commands/CommandsTest.h"
+#include "engine/root/SessionTree.h"
 #include "engine/settings/GlobalSettings.h"
 #include "platform/ZTVolumes.h"
 #include "support/Eventually.h"
@@ -123,14 +124,33 @@ TEST_F (SessionTest, ACopyOpenedWhileItsSessionIsModifiedAgainDoesNotTakeTheNewC
 
     EXPECT_EQ (sessions.LoadModifiedSession ("Show"), 0);
     EXPECT_EQ (fader(), -2);
-    EXPECT_EQ (copies(), juce::StringArray ("Show"));
-    EXPECT_EQ (sessions.LoadModifiedSession ("Show"), 0);
+    EXPECT_EQ (copies(), juce::StringArray ("Show (2)"));
+    EXPECT_EQ (sessions.LoadModifiedSession ("Show (2)"), 0);
     EXPECT_EQ (fader(), -3);
 }
 
-TEST_F (SessionTest, FiveCopiesAreKept)
+/** The one of a project without changes is in the project's file, and has no need of more than one. */
+TEST_F (SessionTest, EachMixThatIsDroppedHasACopyOfItsOwn)
 {
-    for (int i = 1; i <= 7; ++i)
+    Root().SetString (
+        kPropSessionGetName,
+        sessions.GetLastUsedSessionFile (false).getSiblingFile ("extAppSyncSession").getFullPathName());
+    for (const bool dirty : { true, false, true, false })
+    {
+        Root().SetBool (kPropDirty, dirty);
+        sessions.SaveModifiedSession();
+    }
+    sessions.KeepProjectMix (DMixer::SaveToXml()->toString());
+    auto names = copies();
+    names.sort (false);
+    EXPECT_EQ (names, juce::StringArray ("extAppSyncSession", "extAppSyncSession (2)",
+                                         "extAppSyncSession (3)", "extAppSyncSession (4)"));
+}
+
+TEST_F (SessionTest, FiftyCopiesAreKept)
+{
+    constexpr int most = 50;
+    for (int i = 1; i <= most + 2; ++i)
     {
         sessions.Save (documents ("Sessions/" + juce::String (i) + ".ztkmix"));
         setFader ((float) -i);
@@ -141,7 +161,8 @@ TEST_F (SessionTest, FiveCopiesAreKept)
             file.setLastModificationTime (
                 juce::Time (2036, 1, 1, 0, file.getFileNameWithoutExtension().getIntValue()));
     }
-    EXPECT_EQ (copies(), juce::StringArray ("7", "6", "5", "4", "3"));
+    EXPECT_EQ (copies().size(), most);
+    EXPECT_EQ (copies()[most - 1], "3");
 }
 
 TEST_F (SessionTest, TheNextStartGoesOnWhereTheLastOneEnded)

@@ -4,7 +4,6 @@
 #include "look/ZTKLookAndFeel.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTHostProcess.h"
-#include "state/OpenProjects.h"
 
 using namespace DMixer;
 
@@ -12,6 +11,9 @@ namespace
 {
 constexpr int saveLimitMs = 10000, recallLimitMs = 30000;
 constexpr float dirtyStep = 0.01f;
+
+/** Who was switched off for longer than the first gets back its old state within the second. */
+constexpr juce::uint32 sleepMs = 1000, wakingMs = 3000;
 
 /** A host whose projects have a sample rate that the mixer has to know before its session. */
 bool isLogic10Running() { return ZTHostProcess::get().identifier == "com.apple.logic10"; }
@@ -123,7 +125,7 @@ SnapshotJuceFilter::SnapshotJuceFilter()
 
 SnapshotJuceFilter::~SnapshotJuceFilter()
 {
-    OpenProjects::get().forget (this);
+    voice.leave();
     DMixerRemote::RemoveTreeListener (*this);
     if (hasLinkReference)
         DMixerRemote::
@@ -166,6 +168,15 @@ bool SnapshotJuceFilter::isBusesLayoutSupported (const BusesLayout& layout) cons
            && layout.getMainOutputChannelSet() == juce::AudioChannelSet::stereo();
 }
 
+void SnapshotJuceFilter::prepareToPlay (double, int) { wokeAt = juce::Time::getMillisecondCounter(); }
+void SnapshotJuceFilter::releaseResources() { sleptAt = juce::Time::getMillisecondCounter(); }
+
+bool SnapshotJuceFilter::hasWoken() const
+{
+    return sleptAt != 0 && wokeAt - sleptAt > sleepMs
+           && juce::Time::getMillisecondCounter() - wokeAt < wakingMs;
+}
+
 void SnapshotJuceFilter::processBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffer&)
 {
     for (int channel = getTotalNumInputChannels(); channel < getTotalNumOutputChannels(); ++channel)
@@ -188,17 +199,15 @@ void SnapshotJuceFilter::getStateInformation (juce::MemoryBlock& block)
         block = project.write ({}, {});
         return;
     }
-    auto& projects = OpenProjects::get();
     if (hasDecided.exchange (false))
-    {
         project.decide();
-        if (synchroniseOnLoad)
-            projects.choosePresentMixer (this);
-    }
     PresentMixer present;
-    if (projects.wantsPresentMixer (this, project) && initializeRemoteMixerInterfaceIfNeeded (saveLimitMs))
-        present = PresentMixer (DMixerRemote::SaveToText());
-    block = projects.save (this, project, present);
+    if (initializeRemoteMixerInterfaceIfNeeded (saveLimitMs))
+        present = voice.ask();
+    const auto untouched = project.getUntouched();
+    block = present.isEmpty() && voice.isOwed() && ! untouched.isEmpty()
+                ? untouched
+                : project.write (voice.getWords(), present.session);
 }
 
 void SnapshotJuceFilter::setStateInformation (const void* data, int size)
@@ -217,10 +226,12 @@ void SnapshotJuceFilter::setStateInformation (const void* data, int size)
         synchroniseOnLoad = project.getLoadsMixer();
     if (onlyFormatsTexts)
         return;
-    if (result == ProjectState::Result::recalled)
+    const bool isNew =
+        synchroniseOnLoad && result == ProjectState::Result::notRecalled; // there is no mix in it
+    if (result == ProjectState::Result::recalled && ZTHostProcess::get().asksForStates())
         recall();
     else
-        OpenProjects::get().open (this, project, isTooNew);
+        voice.bring (isNew ? StateOrigin() : project.getOrigin(), isNew, isTooNew);
 
     sendChangeMessage();
 }
@@ -230,7 +241,7 @@ void SnapshotJuceFilter::recall()
     const bool hasLink = initializeRemoteMixerInterfaceIfNeeded (recallLimitMs);
     if (hasLink && isLogic10Running())
         DMixerRemote::SetRootProperty (kPropSampleRate, PropValue::FromInt ((int) getSampleRate()));
-    const auto status = OpenProjects::get().recall (this, project, hasLink);
+    const auto status = voice.recall (project, hasLink, hasWoken());
     if (status != kStatusOk)
         tellNotRecalled (status == PipeClient::noAnswer ? noAnswerText : notRecalledText);
 }
@@ -239,6 +250,7 @@ void SnapshotJuceFilter::SetSynchVidurevOnLoad (bool shouldLoad)
 {
     synchroniseOnLoad = shouldLoad;
     hasDecided = true;
+    voice.click (shouldLoad);
 }
 
 //======================================================================================================================
@@ -272,6 +284,13 @@ void SnapshotJuceFilter::mixerTreeHasCome (bool engineWasRestarted)
     followMixer();
     if (engineWasRestarted && synchroniseOnLoad)
         incDirtyState();
+}
+
+void SnapshotJuceFilter::noteHasCome (const PlugInNote& note)
+{
+    const bool isElsewhere = note.verb == PlugInNote::Verb::lacks;
+    if (voice.isMeant (note) && isMixerElsewhere.exchange (isElsewhere) != isElsewhere)
+        sendChangeMessage();
 }
 
 /** The mixer differs from the one in the project, unless it was the project that has just loaded it. */

@@ -3,6 +3,7 @@
 #include "remote/DMixerRemote.h"
 #include "shared/PropertyChangeListener.h"
 #include "state/ProjectState.h"
+#include "state/ProjectVoice.h"
 
 /** The plug-in that keeps the console's mixer in a recording project. Sound passes through it untouched.
 
@@ -30,11 +31,14 @@ public:
     void SetSynchVidurevOnLoad (bool shouldLoad);
     bool GetSynchVidurevOnLoad() const { return synchroniseOnLoad; }
 
+    /** Whether another song has the mixer now. This one keeps the mix that it had then. A change message tells of changes. */
+    bool IsMixerElsewhere() const { return isMixerElsewhere; }
+
     //==================================================================================================================
     const juce::String getName() const override { return "Vidurev Tessary"; }
     bool isBusesLayoutSupported (const BusesLayout&) const override;
-    void prepareToPlay (double, int) override {}
-    void releaseResources() override {}
+    void prepareToPlay (double, int) override;
+    void releaseResources() override;
     void processBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&) override;
     using AudioProcessor::processBlock;
     double getTailLengthSeconds() const override { return 0; }
@@ -70,14 +74,19 @@ private:
     void AddPropertyChangedCallbacks();
     void PropertyChangedCallback (DMixer::Property, const DMixer::PropValue&, void*) override;
     void mixerTreeHasCome (bool engineWasRestarted) override;
+    void noteHasCome (const PlugInNote&) override;
+    bool hasWoken() const;
 
     juce::AudioProcessorParameter& sessionState;
 
     juce::CriticalSection stateCalls; ///< held by a host's whole call
     ProjectState project;
 
+    ProjectVoice voice;
     std::atomic<bool> synchroniseOnLoad{ false }, hasDecided{ false }, hasLinkReference{ false },
-        isApplyingState{ false };
+        isApplyingState{ false }, isMixerElsewhere{ false };
+
+    std::atomic<juce::uint32> sleptAt{ 0 }, wokeAt{ 0 }; ///< by the host's wish; 0 for never
     bool onlyFormatsTexts = false;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (SnapshotJuceFilter)

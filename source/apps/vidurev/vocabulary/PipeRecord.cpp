@@ -30,7 +30,8 @@ constexpr const char* cCodeTexts[] = { "FindChild",
                                        "SaveToSessionXml",
                                        "PropertyChangeNotification",
                                        "ObjectChangeNotification",
-                                       "RequestCommunicationPipe" };
+                                       "RequestCommunicationPipe",
+                                       "PlugInNote" };
 
 juce::MemoryBlock finish (juce::MemoryOutputStream& texts)
 {

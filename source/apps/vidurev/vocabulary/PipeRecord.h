@@ -25,6 +25,7 @@ enum PipeMessageCode : juce::uint32
     kPipePropertyChangeNotification = 10,
     kPipeObjectChangeNotification = 11,
     kPipeRequestCommunicationPipe = 12,
+    kPipePlugInNote = 13, ///< a PlugInNote as text, either way
     kPipePropertyInformation = 4096
 };
 
@@ -43,8 +44,8 @@ enum PipeStatus : int
     kPipeNotSent = -9
 };
 
-/** The attribute of a session's `mixer_tree` that names the recording project whose mixer it is. The engine keeps it until it
-    is given another session, from wherever, and sends it along. */
+/** The attribute of a session's `mixer_tree` by which older plug-ins name the recording project whose mixer it is. They find it
+    again in the sessions that they ask for. */
 inline constexpr auto pipeProjectAttribute = "project";
 
 const char* getPipeStatusStr (int status);

@@ -63,11 +63,11 @@ bool WaitForMixer (int limitMs)
 void ExcludeObjectType (ObjectType type) { EngineLink::get().ExcludeObjectType (type); }
 
 //======================================================================================================================
-juce::MemoryBlock SaveToText()
+juce::MemoryBlock SaveToText (PlugInNote* speaker)
 {
     juce::MemoryBlock text;
     if (const auto engine = EngineLink::get().getClient())
-        engine->SaveToSessionText (text);
+        engine->SaveToSessionText (text, speaker);
     return text;
 }
 
@@ -79,11 +79,14 @@ std::unique_ptr<juce::XmlElement> SaveToXml()
     return session;
 }
 
-Status LoadFromXml (const juce::XmlElement& session)
+Status LoadFromXml (const juce::XmlElement& session, PlugInNote* speaker)
 {
     const auto engine = EngineLink::get().getClient();
-    return engine != nullptr ? engine->LoadFromSessionXml (session) : PipeClient::noAnswer;
+    return engine != nullptr ? engine->LoadFromSessionXml (session, speaker) : PipeClient::noAnswer;
 }
+
+void Introduce (const PlugInNote& note, bool isNews) { EngineLink::get().introduce (note, isNews); }
+void Dismiss (const juce::String& plugIn, bool isNews) { EngineLink::get().dismiss (plugIn, isNews); }
 
 bool WaitUntilLoaded (int limitMs)
 {

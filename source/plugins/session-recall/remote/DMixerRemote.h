@@ -37,11 +37,18 @@ void ExcludeObjectType (DMixer::ObjectType);
 /** The engine's session: its `mixer_tree`, or null without a link. */
 std::unique_ptr<juce::XmlElement> SaveToXml();
 
-/** The same as the text of an XML document, which is empty without a link. */
-juce::MemoryBlock SaveToText();
+/** The same as the text of an XML document, which is empty without a link. A plug-in that speaks for its project gets that one's,
+    and the words for its next state in the note. */
+juce::MemoryBlock SaveToText (PlugInNote* speaker = nullptr);
 
-/** Has the engine build its mixer from a session. */
-DMixer::Status LoadFromXml (const juce::XmlElement&);
+/** Has the engine build its mixer from a session, if the speaker's project needs it. */
+DMixer::Status LoadFromXml (const juce::XmlElement&, PlugInNote* speaker = nullptr);
+
+/** Each later engine hears this of the plug-in, and with news the present one does, too. Nobody waits for it. */
+void Introduce (const PlugInNote&, bool isNews);
+
+/** The engine has nothing to do with the plug-in any more. */
+void Dismiss (const juce::String& plugIn, bool isNews);
 
 /** Reads kPropMixerState until it is 1; false when that takes longer. */
 bool WaitUntilLoaded (int limitMs);
@@ -66,6 +73,9 @@ public:
     /** The tree has been read anew: at the first link, after the engine has built a mixer, and when the engine itself was
         restarted. */
     virtual void mixerTreeHasCome (bool engineWasRestarted) = 0;
+
+    /** The engine tells some plug-in of this process how its project is doing. */
+    virtual void noteHasCome (const PlugInNote&) {}
 };
 
 void AddTreeListener (TreeListener&);

@@ -92,7 +92,10 @@ bool EngineLink::removeReference()
         return false;
     last = std::move (client);
     if (last != nullptr)
+    {
+        last->sendNotes();
         last->disconnect();
+    }
     tree = nullptr;
     lastNeed = {};
     state = State::watching;
@@ -154,7 +157,11 @@ void EngineLink::run()
             read (guard);
         else
             changed.wait_for (guard, pauseOtherwise);
-        mustReadTree = mustReadTree || (client != nullptr && client->takeGap());
+        if (client != nullptr)
+        {
+            client->sendNotes();
+            mustReadTree = mustReadTree || client->takeGap();
+        }
     }
     isRunning = false;
 }
@@ -178,6 +185,8 @@ void EngineLink::connect (std::unique_lock<std::mutex>& guard)
     if (isReady && references > 0)
     {
         client = next;
+        for (auto& [name, note] : plugIns)
+            tell (note);
         mustReadTree = true;
         lastNeed = {};
         on (Event::found);
@@ -223,6 +232,31 @@ bool EngineLink::isMixerReady (PipeClient& engine)
 }
 
 //======================================================================================================================
+void EngineLink::introduce (const PlugInNote& note, bool isNews)
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    auto& known = plugIns[note.plugIn] = note;
+    if (isNews && isUp())
+        tell (known);
+}
+
+/** A click is told once. With the lock held, and a client that is there. */
+void EngineLink::tell (PlugInNote& note)
+{
+    client->tell (note);
+    if (note.verb == PlugInNote::Verb::takes)
+        note.verb = PlugInNote::Verb::lives;
+}
+
+void EngineLink::dismiss (const juce::String& plugIn, bool isNews)
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    plugIns.erase (plugIn);
+    PlugInNote last{ PlugInNote::Verb::goes, plugIn };
+    if (isNews && isUp())
+        tell (last);
+}
+
 void EngineLink::readTree()
 {
     const std::lock_guard<std::mutex> guard (lock);

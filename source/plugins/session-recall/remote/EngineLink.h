@@ -3,6 +3,7 @@
 #include "remote/PipeClient.h"
 
 #include <condition_variable>
+#include <map>
 #include <mutex>
 
 /** The one link of this process to the mixer engine, as long as somebody holds a reference.
@@ -41,6 +42,11 @@ public:
     /** Children of that type are not looked for. Call it before the first reference. */
     void ExcludeObjectType (DMixer::ObjectType);
 
+    /** Each new link begins with these notes. News are told to the present engine as well. Nobody waits for it. */
+    void introduce (const PlugInNote&, bool isNews);
+
+    void dismiss (const juce::String& plugIn, bool isNews);
+
     /** Has the tree read, on the link's thread. Every new connection does the same by itself. */
     void readTree();
 
@@ -63,6 +69,7 @@ private:
     void run();
     void connect (std::unique_lock<std::mutex>&);
     void read (std::unique_lock<std::mutex>&);
+    void tell (PlugInNote&);
     void tellMessageThread();
     bool waitForMixer (PipeClient&) const;
     void addObjectsBelow (Tree&, juce::uint32 parent) const;
@@ -106,6 +113,8 @@ private:
 
     State state = State::watching;
     Clock::time_point firstNeed{}, lastNeed{}; ///< since the link is down
+
+    std::map<juce::String, PlugInNote> plugIns; ///< who lives, as the next engine will hear it
 
     bool mustReadTree = false;
     std::unique_ptr<Tree> tree;

@@ -113,10 +113,11 @@ void PipeClient::disconnect()
         connection->hangUp();
 }
 
-void PipeClient::startNotifications (PropertyChangeHandler property, ObjectChangeHandler object)
+void PipeClient::startNotifications (PropertyChangeHandler property, ObjectChangeHandler object,
+                                     NoteHandler note)
 {
     if (connection != nullptr)
-        connection->startNotifications (std::move (property), std::move (object));
+        connection->startNotifications (std::move (property), std::move (object), std::move (note));
 }
 
 bool PipeClient::sendsNotifications() const
@@ -136,9 +137,10 @@ bool PipeClient::takeGap() { return connection != nullptr && connection->takeGap
 bool PipeClient::isFromOwnLoad() const { return connection != nullptr && connection->isFromOwnLoad(); }
 
 PipeClient::Answer PipeClient::exchange (int code, const juce::MemoryBlock& payload,
-                                         const juce::String& extra)
+                                         const juce::String& extra, const juce::String& note)
 {
-    return connection != nullptr ? connection->ask ((PipeMessageCode) code, payload, extra) : PipeAnswer();
+    return connection != nullptr ? connection->ask ((PipeMessageCode) code, payload, extra, note)
+                                 : PipeAnswer();
 }
 
 template <typename... Fields>
@@ -226,16 +228,39 @@ DMixer::Status PipeClient::RemoveObjectChangeCallback (juce::uint32 object, std:
 }
 
 //======================================================================================================================
-DMixer::Status PipeClient::LoadFromSessionXml (const juce::XmlElement& session)
+/** An older engine answers without words. */
+PipeClient::Answer PipeClient::speak (int code, const juce::String& extra, PlugInNote* speaker)
 {
-    return exchange (kPipeLoadFromSessionXml, {},
-                     session.toString (juce::XmlElement::TextFormat().singleLine()))
+    const auto answer = exchange (code, {}, extra, speaker != nullptr ? speaker->toText() : juce::String());
+    if (speaker != nullptr && answer.came())
+        speaker->words = PlugInNote::readWords (answer.payload.toString());
+    return answer;
+}
+
+void PipeClient::tell (const PlugInNote& note)
+{
+    if (connection == nullptr)
+        return;
+    connection->addNote (note.toText());
+    connection->sendNotes();
+}
+
+void PipeClient::sendNotes()
+{
+    if (connection != nullptr)
+        connection->sendNotes();
+}
+
+DMixer::Status PipeClient::LoadFromSessionXml (const juce::XmlElement& session, PlugInNote* speaker)
+{
+    return speak (kPipeLoadFromSessionXml, session.toString (juce::XmlElement::TextFormat().singleLine()),
+                  speaker)
         .status;
 }
 
-DMixer::Status PipeClient::SaveToSessionText (juce::MemoryBlock& text)
+DMixer::Status PipeClient::SaveToSessionText (juce::MemoryBlock& text, PlugInNote* speaker)
 {
-    auto answer = exchange (kPipeSaveToSessionXml, {});
+    auto answer = speak (kPipeSaveToSessionXml, {}, speaker);
     text = std::move (answer.extra);
     return answer.status;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "vocabulary/CMxObject.h"
+#include "vocabulary/PlugInNote.h"
 
 class PipeClientConnection;
 
@@ -15,6 +16,7 @@ public:
     using PropertyChangeHandler =
         std::function<void (juce::uint32 object, DMixer::Property, const DMixer::PropValue&)>;
     using ObjectChangeHandler = std::function<void (juce::uint32 object, DMixer::ObjectChangeCallbackReason)>;
+    using NoteHandler = std::function<void (const PlugInNote&)>;
 
     static constexpr juce::uint32 noObject = 0x12345678;
     static constexpr DMixer::Status noAnswer = -11;
@@ -32,7 +34,7 @@ public:
     void disconnect();
 
     /** From now on changes are handed over, on the message thread. Call it there, and delete the client there too. */
-    void startNotifications (PropertyChangeHandler, ObjectChangeHandler);
+    void startNotifications (PropertyChangeHandler, ObjectChangeHandler, NoteHandler);
     bool sendsNotifications() const;
 
     /** On the message thread too; afterwards any thread may delete the client. */
@@ -66,20 +68,27 @@ public:
     DMixer::Status RemoveObjectChangeCallback (juce::uint32 object, std::uint64_t registration);
 
     //==================================================================================================================
-    DMixer::Status LoadFromSessionXml (const juce::XmlElement&);
+    /** A plug-in that speaks for its project finds the words for its next state in its note afterwards. */
+    DMixer::Status LoadFromSessionXml (const juce::XmlElement&, PlugInNote* speaker = nullptr);
 
-    /** The engine's session: a whole XML document in UTF-8, as it came. */
-    DMixer::Status SaveToSessionText (juce::MemoryBlock&);
+    /** The engine's session: a whole XML document in UTF-8, as it came. Who speaks for a project gets that one's. */
+    DMixer::Status SaveToSessionText (juce::MemoryBlock&, PlugInNote* speaker = nullptr);
 
     /** The same, read; -5 when the document is damaged. */
     DMixer::Status SaveToSessionXml (std::unique_ptr<juce::XmlElement>&);
+
+    /** Nobody answers, and nobody waits: what can't leave now leaves in front of the next command, or with sendNotes(). */
+    void tell (const PlugInNote&);
+    void sendNotes();
 
 private:
     struct Answer;
 
     template <typename... Fields>
     Answer ask (int code, const Fields&...);
-    Answer exchange (int code, const juce::MemoryBlock& payload, const juce::String& extra = {});
+    Answer exchange (int code, const juce::MemoryBlock& payload, const juce::String& extra = {},
+                     const juce::String& note = {});
+    Answer speak (int code, const juce::String& extra, PlugInNote*);
 
     std::unique_ptr<PipeClientConnection> connection;
 

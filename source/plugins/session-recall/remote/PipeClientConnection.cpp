@@ -42,7 +42,7 @@ PipeClientConnection::~PipeClientConnection()
 }
 
 PipeAnswer PipeClientConnection::ask (PipeMessageCode code, const juce::MemoryBlock& payload,
-                                      const juce::String& extra)
+                                      const juce::String& extra, const juce::String& note)
 {
     auto data = payload;
     data.append (extra.toRawUTF8(), extra.getNumBytesAsUTF8());
@@ -55,6 +55,9 @@ PipeAnswer PipeClientConnection::ask (PipeMessageCode code, const juce::MemoryBl
         return {};
     }
 
+    if (note.isNotEmpty())
+        addNote (note);
+    sendWaitingNotes();
     isLoading = isLoading || code == kPipeLoadFromSessionXml;
     const int sent = send (kPipeCommand, code, data.getData(), (juce::uint32) payload.getSize(),
                            (juce::uint32) extra.getNumBytesAsUTF8(), 0, 0);
@@ -67,7 +70,34 @@ PipeAnswer PipeClientConnection::ask (PipeMessageCode code, const juce::MemoryBl
             isLoading = false;
         return { sent };
     }
+    sendWaitingNotes();
     return std::move (answer);
+}
+
+void PipeClientConnection::addNote (const juce::String& note)
+{
+    const juce::ScopedLock guard (notesLock);
+    notes.add (note);
+}
+
+void PipeClientConnection::sendNotes()
+{
+    const std::unique_lock<std::timed_mutex> guard (commandLock, std::try_to_lock);
+    if (guard.owns_lock() && ! isAwaitingResponse())
+        sendWaitingNotes();
+}
+
+/** With the command lock held, so that they keep their order. */
+void PipeClientConnection::sendWaitingNotes()
+{
+    juce::StringArray next;
+    {
+        const juce::ScopedLock guard (notesLock);
+        next.swapWith (notes);
+    }
+    for (const auto& note : next)
+        send (kPipeNotification, kPipePlugInNote, note.toRawUTF8(), (juce::uint32) note.getNumBytesAsUTF8(),
+              0, 0, 0);
 }
 
 /** A busy engine may still answer whom a window didn't wait for. But all together wait no longer than one would. */
@@ -112,10 +142,11 @@ int PipeClientConnection::dispatchResponse()
 void PipeClientConnection::dispatchMessage()
 {
     const auto& header = getHeader();
-    const bool isProperty = header.code == kPipePropertyChangeNotification;
-    const size_t needed = isProperty ? 8 + DMixer::PropValue::kSize : 8;
+    const bool isProperty = header.code == kPipePropertyChangeNotification,
+               isNote = header.code == kPipePlugInNote;
+    const size_t needed = isProperty ? 8 + DMixer::PropValue::kSize : isNote ? 0 : 8;
     if (header.type != kPipeNotification || header.payloadLength < needed
-        || ! (isProperty || header.code == kPipeObjectChangeNotification))
+        || ! (isProperty || isNote || header.code == kPipeObjectChangeNotification))
         return;
 
     const auto* bytes = getBuffer().begin();
@@ -130,6 +161,8 @@ void PipeClientConnection::dispatchMessage()
             return;
         std::memcpy (news.value.bytes, bytes + 8, DMixer::PropValue::kSize);
     }
+    else if (isNote)
+        news.value.SetString (juce::String::createStringFromData (bytes, (int) header.payloadLength));
 
     const juce::ScopedLock guard (queueLock);
     if (isProperty && isMeter (news.number))
@@ -143,10 +176,12 @@ void PipeClientConnection::dispatchMessage()
 }
 
 void PipeClientConnection::startNotifications (PipeClient::PropertyChangeHandler property,
-                                               PipeClient::ObjectChangeHandler object)
+                                               PipeClient::ObjectChangeHandler object,
+                                               PipeClient::NoteHandler note)
 {
     propertyChanged = std::move (property);
     objectChanged = std::move (object);
+    noteHasCome = std::move (note);
     startTimer (deliveryMs);
 }
 
@@ -170,6 +205,8 @@ void PipeClientConnection::timerCallback()
         deliversOwnLoad = news.cameDuringLoad;
         if (news.code == kPipePropertyChangeNotification)
             propertyChanged (news.object, (DMixer::Property) news.number, news.value);
+        else if (news.code == kPipePlugInNote)
+            noteHasCome (PlugInNote::read (news.value.GetString()));
         else
             objectChanged (news.object, (DMixer::ObjectChangeCallbackReason) news.number);
     }

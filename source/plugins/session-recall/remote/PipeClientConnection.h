@@ -20,9 +20,18 @@ class PipeClientConnection : public PipeConnection, private juce::Timer
 public:
     ~PipeClientConnection() override;
 
-    PipeAnswer ask (PipeMessageCode, const juce::MemoryBlock& payload, const juce::String& extra);
+    /** A note with text goes right in front of the command. */
+    PipeAnswer ask (PipeMessageCode, const juce::MemoryBlock& payload, const juce::String& extra,
+                    const juce::String& note = {});
 
-    void startNotifications (PipeClient::PropertyChangeHandler, PipeClient::ObjectChangeHandler);
+    /** A note leaves with sendNotes(), or in front of the next command. */
+    void addNote (const juce::String&);
+
+    /** Never waits: while a command does, it sends none. */
+    void sendNotes();
+
+    void startNotifications (PipeClient::PropertyChangeHandler, PipeClient::ObjectChangeHandler,
+                             PipeClient::NoteHandler);
     void stopNotifications() { stopTimer(); }
     bool sendsNotifications() const { return isTimerRunning(); }
 
@@ -39,8 +48,8 @@ private:
     struct MessageNotificationInfo
     {
         juce::uint32 code, object;
-        juce::int32 number; ///< a property, or the reason of an object's change
-        DMixer::PropValue value;
+        juce::int32 number;      ///< a property, or the reason of an object's change
+        DMixer::PropValue value; ///< also a note's text
         bool cameDuringLoad;
     };
 
@@ -50,12 +59,16 @@ private:
     void timerCallback() override;
     bool awaitLastAnswer (int patience);
     bool takeNotification (MessageNotificationInfo&);
+    void sendWaitingNotes();
 
     std::timed_mutex commandLock; ///< held until the answer has been taken
     PipeAnswer answer;
     int waitedMs = 0; ///< for the answer that is due, by all together
 
     std::atomic<bool> hasGap{ false };
+
+    juce::CriticalSection notesLock;
+    juce::StringArray notes;
 
     juce::CriticalSection queueLock;
     std::deque<MessageNotificationInfo> queue;
@@ -65,6 +78,7 @@ private:
 
     PipeClient::PropertyChangeHandler propertyChanged;
     PipeClient::ObjectChangeHandler objectChanged;
+    PipeClient::NoteHandler noteHasCome;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (PipeClientConnection)
 };

@@ -42,10 +42,11 @@ void RemoteTree::takeClient (EngineLink::Client next)
         client->stopNotifications();
     client = std::move (next);
     mixerState = 1;
-    client->startNotifications ([this] (auto object, auto property, const auto& value)
-                                { DispatchRemotePropertyChangeCallback (object, property, value); },
-                                [this] (auto object, auto reason)
-                                { DispatchRemoteObjectChangeCallback (object, reason); });
+    client->startNotifications (
+        [this] (auto object, auto property, const auto& value)
+        { DispatchRemotePropertyChangeCallback (object, property, value); },
+        [this] (auto object, auto reason) { DispatchRemoteObjectChangeCallback (object, reason); },
+        [this] (const auto& note) { listeners.call ([&] (TreeListener& l) { l.noteHasCome (note); }); });
 
     if (root == nullptr)
         root = std::make_unique<CMxRemote> (0);

@@ -4,7 +4,7 @@
 
 #include <string>
 
-/** The engine's session as it came over the link, and whose it is. Empty when the engine didn't answer. */
+/** A session as it came over the link, and whose it is for older engines. Empty when there was no answer. */
 struct PresentMixer
 {
     PresentMixer() = default;

@@ -40,8 +40,8 @@ std::unique_ptr<juce::XmlElement> readElement (const void* data, size_t size)
 juce::String readName (const juce::XmlElement& state, const char* attribute)
 {
     const auto& name = state.getStringAttribute (attribute);
-    const bool isOurs = name.containsOnly ("0123456789abcdef") && name.length() <= 32;
-    return isOurs ? name : juce::String::toHexString (name.hashCode64());
+    return name.isEmpty() || StateOrigin::isName (name) ? name
+                                                        : juce::String::toHexString (name.hashCode64());
 }
 
 std::string textOf (const juce::XmlElement& tree)
@@ -140,18 +140,6 @@ std::unique_ptr<juce::XmlElement> ProjectState::getSessionToLoad() const
         if (object->getStringAttribute ("type") == "kMixer")
             object->setAttribute ("relative_index", index++);
     return merged;
-}
-
-std::string ProjectState::getCurrentSession() const
-{
-    const auto current = trees.find (currentSession);
-    return current != trees.end() ? current->second : std::string();
-}
-
-bool ProjectState::isCurrentSession (const std::string& session) const
-{
-    const auto tree = parse (juce::String::fromUTF8 (session.data(), (int) session.size()));
-    return tree != nullptr && textOf (*tree) == getCurrentSession();
 }
 
 juce::int64 ProjectState::hashOf (const Trees& trees)

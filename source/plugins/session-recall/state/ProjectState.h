@@ -1,6 +1,6 @@
 #pragma once
 
-#include "state/StateOrigin.h"
+#include "vocabulary/StateOrigin.h"
 
 #include <map>
 #include <string>
@@ -32,15 +32,6 @@ public:
 
     /** The session to load now; null when there is none. */
     std::unique_ptr<juce::XmlElement> getSessionToLoad() const;
-
-    /** The current session's text; empty when there are only sessions of single types. */
-    std::string getCurrentSession() const;
-
-    /** Whether that is this one, however it is written. */
-    bool isCurrentSession (const std::string&) const;
-
-    /** Tells the sessions apart that projects hold. */
-    juce::int64 getSessionHash() const { return hashOf (trees); }
 
     /** The state with this session as the current one. Without one it has what was brought, or known last. */
     juce::MemoryBlock write (const StateOrigin&, const std::string& session);

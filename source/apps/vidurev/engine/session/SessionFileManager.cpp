@@ -37,7 +37,7 @@ namespace
 {
 constexpr auto pattern = "*.ztkmix";
 constexpr auto newSessionTitle = "New Vidurev Session Created";
-constexpr size_t maxModifiedSessions = 5;
+constexpr size_t maxModifiedSessions = 50;
 
 /** Says with which state the program is starting, until it has, and at how many starts in a row. */
 constexpr auto startMarkName = "LastUsedSession.starting";
@@ -48,7 +48,8 @@ constexpr auto stateOfLastStart = "LastUsedSession_Started.ztkmix";
 /** The name under which the tree loader reports that a session was made for other units. */
 constexpr auto replacedSessionName = "newDeviceSession";
 
-/** The name of a session that a recording project has loaded; nobody else keeps its changes. */
+/** The name of a session that a recording project has loaded. Its copy without a number is the last one that was replaced
+    without changes. */
 constexpr auto projectSessionName = "extAppSyncSession";
 constexpr auto projectAttribute = "origSessionProject";
 juce::String sProject;
@@ -273,6 +274,8 @@ DMixer::Status SessionFileManager::load (const juce::File& file, std::unique_ptr
 
     if (settings.has_value() && isOwnCopy (file))
         restoreOriginalSession (*settings);
+    if (settings.has_value() && file == GetLastUsedSessionFile (true))
+        sProject = settings->getStringAttribute (projectAttribute);
 
     // The session goes on under its old name, unless its replaced state has just been kept in this file. Until
     // the next quit, nothing else holds it.
@@ -302,7 +305,6 @@ void SessionFileManager::SetProject (const juce::String& project) { sProject = p
 
 void SessionFileManager::restoreOriginalSession (const juce::XmlElement& settings)
 {
-    sProject = settings.getStringAttribute (projectAttribute);
     if (settings.hasAttribute ("origSessionPath"))
     {
         const auto original = fileAt (settings.getStringAttribute ("origSessionPath"));
@@ -655,10 +657,39 @@ void SessionFileManager::SaveModifiedSession()
 
     juce::File copy;
     CreateModifedSessionFile (copy);
-    auto document = makeDocumentWithOrigin();
-    if (document == nullptr)
-        return;
+    if (auto document = makeDocumentWithOrigin())
+        keepCopy (std::move (document), hasUnsavedChanges() ? findUnusedCopy (copy) : copy);
+}
 
+void SessionFileManager::KeepProjectMix (const juce::String& mix)
+{
+    auto tree = ZTSafeParser::parseXml (mix);
+    if (tree == nullptr)
+        return;
+    auto document = std::make_unique<juce::XmlElement> ("ztk_mixer_session");
+    auto* settings = document->createNewChildElement ("vidurev_settings");
+    settings->setAttribute ("version", 1);
+    settings->setAttribute ("origSessionPath", preferencesFile (projectSessionName).getFullPathName());
+    settings->setAttribute ("origSessionDirty", 1);
+    document->addChildElement (tree.release());
+    keepCopy (std::move (document), findUnusedCopy (GetModifiedSessionsDir().getChildFile (
+                                        projectSessionName + juce::String (extension))));
+}
+
+/** "Show", "Show (2)" and so on. */
+juce::File SessionFileManager::findUnusedCopy (const juce::File& first) const
+{
+    const auto name = first.getFileNameWithoutExtension();
+    auto copy = first;
+    for (int number = 2; copy.exists() || heldCopies.count (copy.getFullPathName()) != 0
+                         || copy.getFileNameWithoutExtension() == projectSessionName;
+         ++number)
+        copy = first.getSiblingFile (name + " (" + juce::String (number) + ")" + extension);
+    return copy;
+}
+
+void SessionFileManager::keepCopy (std::unique_ptr<juce::XmlElement> document, const juce::File& copy)
+{
     heldCopies.erase (copy.getFullPathName());
     dateEarlierCopies();
     if (! SessionDocument::write (*document, copy))

@@ -29,7 +29,7 @@ public:
     void SetCurSession (const juce::File&);
     void ClearCurSession() { SetCurSession ({}); }
 
-    /** The recording project that brought the last session that had no file. The mixer's state keeps it. */
+    /** The recording project whose mix the mixer has. The mixer's state keeps it. */
     static juce::String GetProject();
     static void SetProject (const juce::String&);
 
@@ -110,9 +110,12 @@ public:
     juce::File GetModifiedSessionsDir() const;
     bool CreateModifedSessionFile (juce::File& result) const;
 
-    /** Keeps a copy of a session with unsaved changes. Whoever replaces the tree calls it first. What can't be
-        written, as on a full disk, is kept in memory and tried again. */
+    /** Keeps a copy of a session with unsaved changes, each time in a new file. Whoever replaces the tree calls it first. What
+        can't be written, as on a full disk, is kept in memory and tried again. */
     void SaveModifiedSession();
+
+    /** The same for a recording project's mix that isn't in the mixer: a `mixer_tree` as text. */
+    void KeepProjectMix (const juce::String&);
     void ReduceNumberOfModifiedSessions();
 
     /** Newest first, also those that only memory has yet. */
@@ -127,6 +130,8 @@ private:
     static void askAboutNewerVersion (const juce::File&);
     DMixer::Status load (const juce::File&, std::unique_ptr<juce::XmlElement> document);
     bool isOwnCopy (const juce::File&) const;
+    juce::File findUnusedCopy (const juce::File&) const;
+    void keepCopy (std::unique_ptr<juce::XmlElement> document, const juce::File&);
     void dateEarlierCopies() const;
     void restoreOriginalSession (const juce::XmlElement& settings);
 

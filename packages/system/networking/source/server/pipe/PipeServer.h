@@ -1,5 +1,6 @@
 #pragma once
 
+#include "server/pipe/ProjectMixes.h"
 #include "vocabulary/PipeConnection.h"
 
 class PipeServerConnection;
@@ -23,9 +24,12 @@ public:
     /** Deletes the connection and takes its registrations back from the engine. */
     void RemoveConnection (PipeServerConnection* connection);
 
+    ProjectMixes& GetProjectMixes() { return mMixes; }
+
 private:
     void removeAbandoned();
 
+    ProjectMixes mMixes;
     std::unique_ptr<PipeServerControl> mControl;
     std::vector<std::unique_ptr<PipeServerConnection>> mConnections;
 

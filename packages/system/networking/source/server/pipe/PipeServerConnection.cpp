@@ -8,7 +8,6 @@
 #include "server/mixer/StPropertyRead.h"
 #include "server/mixer/TreeChanges.h"
 #include "server/pipe/PipeServer.h"
-#include "server/pipe/PipeSession.h"
 
 #include <cstring>
 
@@ -78,19 +77,29 @@ PipeServerConnection::~PipeServerConnection()
         unregister (*entry.second);
 }
 
-void PipeServerConnection::connectionLost() { mServer.RemoveConnection (this); }
+/** Not called when this program ends: the projects are still open then. */
+void PipeServerConnection::connectionLost()
+{
+    mServer.GetProjectMixes().programHasGone (*this);
+    mServer.RemoveConnection (this);
+}
 
 void PipeServerConnection::dispatchMessage()
 {
     const auto header = getHeader();
     mHasBeenUsed = true;
 
+    if (header.type == kPipeNotification && header.code == kPipePlugInNote)
+        takeNote();
+
     if (header.type != kPipeCommand)
         return;
 
     // the buffer is needed for the next record, which may arrive before this one is answered
     const auto size = static_cast<size_t> (header.payloadLength) + header.extraLength;
-    const Exchange exchange{ { getBuffer().getData(), size }, header.extraLength, header.status };
+    const Exchange exchange{
+        { getBuffer().getData(), size }, header.extraLength, header.status, std::exchange (mSpeaker, {})
+    };
 
     if (! mustWaitForQuestions (header.code))
         return answer (header, exchange);
@@ -101,6 +110,29 @@ void PipeServerConnection::dispatchMessage()
             if (self != nullptr)
                 self->answer (header, exchange);
         });
+}
+
+void PipeServerConnection::takeNote()
+{
+    const auto note = PlugInNote::read (juce::String::createStringFromData (
+        getBuffer().getData(), static_cast<int> (getHeader().payloadLength)));
+
+    if (note.verb == PlugInNote::Verb::speaks)
+        mSpeaker = note;
+    else if (note.verb != PlugInNote::Verb::none)
+        TreeChanges::run (
+            [self = juce::WeakReference<PipeServerConnection> (this), note]
+            {
+                if (self != nullptr)
+                    self->mServer.GetProjectMixes().hear (*self, note);
+            });
+}
+
+void PipeServerConnection::tell (const PlugInNote& note)
+{
+    const auto text = note.toText();
+    send (kPipeNotification, kPipePlugInNote, text.toRawUTF8(),
+          static_cast<juce::uint32> (text.getNumBytesAsUTF8()), 0, 0, 0);
 }
 
 void PipeServerConnection::answer (const Header& header, Exchange exchange)
@@ -358,19 +390,35 @@ void PipeServerConnection::loadSession (Exchange& exchange)
 {
     const auto* text = exchange.request.end() - exchange.extraLength;
     const auto isText = juce::CharPointer_UTF8::isValidString (text, static_cast<int> (exchange.extraLength));
+    auto& mixes = mServer.GetProjectMixes();
     const auto status =
-        isText ? PipeSession::load (juce::String::fromUTF8 (text, static_cast<int> (exchange.extraLength)))
+        isText ? mixes.load (*this, exchange.speaker,
+                             juce::String::fromUTF8 (text, static_cast<int> (exchange.extraLength)))
                : DMixer::kStatusBadXml;
 
     if (status != DMixer::kStatusOk)
         exchange.status = status;
+
+    appendWords (exchange);
+}
+
+/** For the next state of the plug-in that speaks. */
+void PipeServerConnection::appendWords (Exchange& exchange)
+{
+    if (exchange.speaker.verb == PlugInNote::Verb::none)
+        return;
+
+    const auto words = PlugInNote::toText (mServer.GetProjectMixes().getWords (exchange.speaker));
+    exchange.payload = { words.toRawUTF8(), words.getNumBytesAsUTF8() };
 }
 
 void PipeServerConnection::saveSession (Exchange& exchange)
 {
-    const auto text = PipeSession::save();
+    const auto text = mServer.GetProjectMixes().save (*this, exchange.speaker);
     exchange.extra = { text.toRawUTF8(), text.getNumBytesAsUTF8() };
 
     if (text.isEmpty())
         exchange.status = DMixer::kStatusNotFound;
+
+    appendWords (exchange);
 }

@@ -2,6 +2,7 @@
 
 #include "engine/buses/StMetersWanted.h"
 #include "engine/model/CMxBase.h"
+#include "server/pipe/ProjectMixes.h"
 #include "server/tree/ZTSrv_Client.h"
 #include "vocabulary/PipeConnection.h"
 
@@ -12,7 +13,7 @@ class PipeServer;
 
 /** A client's private pipe: finds, reads and sets mixer objects by their identifiers, reports their changes,
     and carries whole sessions. All of it happens on the message thread. */
-class PipeServerConnection : public PipeConnection
+class PipeServerConnection : public PipeConnection, private ProjectMixes::Program
 {
 public:
     explicit PipeServerConnection (PipeServer& server);
@@ -41,6 +42,7 @@ private:
         juce::MemoryBlock request;
         juce::uint32 extraLength;
         DMixer::Status status;
+        PlugInNote speaker; ///< the plug-in that said that the command is its own
         juce::MemoryBlock payload{}, extra{};
 
         template <typename Type>
@@ -59,6 +61,8 @@ private:
     static const Command cCommands[];
 
     void dispatchMessage() override;
+    void takeNote();
+    void tell (const PlugInNote&) override;
     void answer (const Header& header, Exchange exchange);
     int dispatchResponse() override { return kPipeOK; }
 
@@ -72,6 +76,7 @@ private:
     void removeObjectCallback (Exchange& exchange);
     void loadSession (Exchange& exchange);
     void saveSession (Exchange& exchange);
+    void appendWords (Exchange& exchange);
     void describeProperty (Exchange& exchange);
 
     void addRegistration (Exchange& exchange, int property);
@@ -88,6 +93,7 @@ private:
     PipeServer& mServer;
     const ZTSrv_Client::Ptr mClient = std::make_shared<ZTSrv_Client>();
     std::map<juce::uint64, std::unique_ptr<Registration>> mRegistrations;
+    PlugInNote mSpeaker; ///< of the next command
     bool mHasBeenUsed = false;
     const juce::uint32 mStartTime;
 

@@ -9,7 +9,6 @@
 #include "engine/session/SessionFileManager.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFolders.h"
-#include "vocabulary/PipeRecord.h"
 
 namespace
 {
@@ -43,7 +42,6 @@ DMixer::Status build (const juce::XmlElement& session)
         if (sessions != nullptr)
             sessions->ClearCurSession(); // or saving would put the project's mixer into the user's file
         root->SetString (kPropSessionGetName, sessionName());
-        SessionFileManager::SetProject (session.getStringAttribute (pipeProjectAttribute));
         DMixer::MixerTreeHasBeenModified (false);
     }
     else if (sessions != nullptr && root->ChildrenOfType (kMixer).isEmpty())
@@ -51,14 +49,39 @@ DMixer::Status build (const juce::XmlElement& session)
 
     return status;
 }
+
+/** What is replaced counts as saved; if nothing is, it has its changes again. A session with a file of its own isn't a project's. */
+class StKeptElsewhere
+{
+public:
+    explicit StKeptElsewhere (bool isKept)
+    {
+        auto* root = CMxMixerTree::get().GetRoot();
+        mustPutBack = isKept && root != nullptr && root->GetBool (kPropDirty)
+                      && root->GetString (kPropSessionGetName) == sessionName();
+        if (mustPutBack)
+            DMixer::MixerTreeHasBeenModified (false);
+    }
+    ~StKeptElsewhere()
+    {
+        if (mustPutBack && session == DMixer::GetSessionNumber())
+            DMixer::MixerTreeHasBeenModified (true);
+    }
+
+private:
+    bool mustPutBack = false;
+    const int session = DMixer::GetSessionNumber();
+};
 } // namespace
 
-DMixer::Status PipeSession::load (const juce::String& xml)
+DMixer::Status PipeSession::load (const juce::String& xml, bool isPresentKept)
 {
     auto session = ZTSafeParser::parseXml (xml);
 
     if (session == nullptr)
         return DMixer::kStatusBadXml;
+
+    const StKeptElsewhere kept (isPresentKept);
 
     gRemoteSessionXmlToLoad = std::move (session);
 
@@ -77,10 +100,6 @@ DMixer::Status PipeSession::load (const juce::String& xml)
 juce::String PipeSession::save()
 {
     const auto tree = DMixer::SaveToXml();
-    const auto project = SessionFileManager::GetProject();
-    if (tree != nullptr && project.isNotEmpty()
-        && CMxMixerTree::get().GetRoot()->GetString (kPropSessionGetName) == sessionName())
-        tree->setAttribute (pipeProjectAttribute, project);
     juce::XmlElement::TextFormat format;
     format.newLineChars = nullptr;
     return tree != nullptr ? tree->toString (format) : juce::String();

@@ -6,8 +6,9 @@
 namespace PipeSession
 {
 /** Rebuilds the mixer tree from a session. One that arrives while another is being loaded is loaded after it,
-    unless a newer one takes its place. */
-DMixer::Status load (const juce::String& xml);
+    unless a newer one takes its place. When the present mix is kept elsewhere, its changes aren't among the modified
+    sessions. */
+DMixer::Status load (const juce::String& xml, bool isPresentKept = false);
 
 juce::String save();
 } // namespace PipeSession

@@ -163,6 +163,16 @@ void Rack_MonitorSection::AddSessionsToPopup (juce::PopupMenu& menu)
     }
 }
 
+/** Such as "newSession (2)". */
+static juce::String NameOfModifiedSession (const juce::String& session)
+{
+    for (const auto& [inner, shown] :
+         { std::make_pair (newSession, "New Session"), { syncSession, "Sync Session" } })
+        if (session.startsWith (inner))
+            return shown + session.fromFirstOccurrenceOf (inner, false, false);
+    return session.isEmpty() ? "New Session" : session;
+}
+
 void Rack_MonitorSection::AddModifiedSessionsToPopup (juce::PopupMenu& menu)
 {
     // The answer comes too late for this menu; the next one has it.
@@ -174,9 +184,7 @@ void Rack_MonitorSection::AddModifiedSessionsToPopup (juce::PopupMenu& menu)
     for (const auto& session : list)
     {
         const auto time = GetMixer()->GetModifiedSessionTime (session);
-        const auto name = session.isEmpty() || session == newSession ? juce::String ("New Session")
-                          : session == syncSession                   ? juce::String ("Sync Session")
-                                                                     : session;
+        const auto name = NameOfModifiedSession (session);
         addToMenu (menu, time.isEmpty() ? name : "[" + time + "] - " + name, false, { session, true });
     }
 }

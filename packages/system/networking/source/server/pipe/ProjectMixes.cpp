@@ -1,0 +1,619 @@
+#include "server/pipe/ProjectMixes.h"
+
+#include "engine/root/CMxRoot.h"
+#include "engine/root/DMixer.h"
+#include "engine/session/SessionFileManager.h"
+#include "server/mixer/TreeChanges.h"
+#include "server/pipe/PipeSession.h"
+#include "server/pipe/SongShelf.h"
+#include "server/pipe/StateWord.h"
+#include "vocabulary/PipeRecord.h"
+
+#include <algorithm>
+
+using namespace std::chrono_literals;
+
+namespace
+{
+/** Hosts give the copies of an effect their states one right after the other. */
+constexpr auto aMoment = 5s;
+
+/** So much lies between the states of two songs when one person opens them. */
+constexpr auto betweenFiles = 1s;
+
+/** The states of one file were handed out that close to each other. */
+constexpr juce::int64 oneSaveMs = 3000;
+
+/** Hosts take plug-ins out and in again, and close one song to open the next. */
+constexpr auto betweenSongs = 2s;
+
+/** After a start: programs that live have greeted by then, and frozen ones after the second. */
+constexpr auto greetingTime = 5s, returnTime = 60s;
+
+constexpr int lookAgainMs = 100;
+
+juce::Range<juce::int64> around (juce::Range<juce::int64> times)
+{
+    return times.getEnd() != 0 ? times.expanded (oneSaveMs) : juce::Range<juce::int64> (0, 1);
+}
+
+juce::Range<juce::int64> with (juce::Range<juce::int64> times, juce::int64 time)
+{
+    return times.getEnd() != 0 && time != 0 ? times.getUnionWith (time) : times;
+}
+
+bool isChanged()
+{
+    auto* root = DMixer::GetRoot();
+    return root != nullptr && root->GetBool (kPropDirty);
+}
+} // namespace
+
+ProjectMixes::~ProjectMixes()
+{
+    if (mustWrite)
+        write();
+}
+
+/** The mixer goes on with what it had before this start, and its songs may still be open. */
+void ProjectMixes::begin()
+{
+    if (std::exchange (hasBegun, true))
+        return;
+    songs = SongShelf::read (away);
+    const auto name = SessionFileManager::GetProject();
+    const auto found =
+        std::find_if (songs.begin(), songs.end(), [&] (const auto& song) { return song->name == name; });
+    if (found != songs.end())
+        front = *found;
+    else if (StateOrigin::isName (name))
+    {
+        front = songs.emplace_back (std::make_shared<ProjectSong>());
+        front->name = name;
+    }
+    if (front != nullptr)
+        dropMix (*front); // the last run ended while it lost the mixer
+
+    greetingEnds = Clock::now() + greetingTime;
+    for (const auto& [plugIn, lastSeen] : away)
+        lastSeen.song->awaitedUntil = Clock::now() + returnTime;
+    for (const auto& song : songs)
+        lastTime = std::max ({ lastTime, song->turn, song->heardAt });
+    startTimer (lookAgainMs);
+}
+
+/** Never twice the same, and never earlier than before, whatever somebody does to the clock. */
+juce::int64 ProjectMixes::now()
+{
+    return lastTime = std::max (lastTime + 1, juce::Time::currentTimeMillis());
+}
+
+//======================================================================================================================
+bool ProjectMixes::hasTrack (const SongPtr& song, const juce::String& track) const
+{
+    return std::any_of (plugIns.begin(), plugIns.end(),
+                        [&] (const auto& entry)
+                        { return entry.second.song == song && entry.second.track == track; });
+}
+
+/** Nobody sees the second and third copy of an effect on a track. They do as the one does that is asked. */
+bool ProjectMixes::hasSync (const ProjectPlugIn& plugIn) const
+{
+    if (! plugIn.decides())
+        for (const auto& [name, other] : plugIns)
+            if (other.decides() && other.song == plugIn.song && other.track == plugIn.track)
+                return other.hasSync;
+    return plugIn.hasSync;
+}
+
+/** Right after a start, also one that was when the last run ended. */
+bool ProjectMixes::isOpen (const SongPtr& song) const
+{
+    const auto isPlayed = [&] (const auto& entry)
+    { return entry.second.song == song && hasSync (entry.second); };
+    return std::any_of (plugIns.begin(), plugIns.end(), isPlayed)
+           || (isGreeting() && std::any_of (away.begin(), away.end(), isPlayed));
+}
+
+bool ProjectMixes::lives (const SongPtr& song) const
+{
+    return std::any_of (plugIns.begin(), plugIns.end(),
+                        [&] (const auto& entry) { return entry.second.song == song; });
+}
+
+ProjectMixes::Place ProjectMixes::findPlace (const PlugInNote& note) const
+{
+    const auto& words = note.words;
+    if (words.save.isEmpty())
+        return {};
+    for (const auto& [name, other] : plugIns)
+        if (name != note.plugIn && other.state == words.save && ! other.isAsked
+            && Clock::now() - other.broughtAt < aMoment)
+            return { Place::again, other.song, other.track };
+    for (const auto& [name, other] : plugIns)
+        if (name != note.plugIn && other.state == words.save && other.isAsked)
+            return { Place::copied, other.song, StateOrigin::newName() };
+
+    Place place;
+    const bool hasNoTime =
+        StateWord::handedOutAt (words.save) == 0; // all tracks of such a file may look like one
+    for (const auto& song : songs)
+    {
+        if (! lives (song))
+            continue;
+        for (const auto& [track, last] : song->removed)
+            if (last == words.save && (! hasTrack (song, track) || hasNoTime))
+                return { Place::returned, song, track };
+        if (hasTrack (song, words.instance))
+            continue;
+        const bool isJustOpened = Clock::now() - song->openedAt < aMoment;
+        if (song->owns (words.project) && (song->removed.count (words.instance) == 0 || isJustOpened)
+            && around (song->handedOut).contains (StateWord::handedOutAt (words.save))
+            && (place.song == nullptr || song->openedAt > place.song->openedAt))
+            place = { Place::missing, song, words.instance };
+    }
+    return place;
+}
+
+/** Also one that this engine hasn't heard of yet: a new one, one whose mixer isn't recalled, or one from before a restart. Null
+    for one that is owed something. */
+ProjectMixes::PlugIn* ProjectMixes::find (Program& program, const PlugInNote& note)
+{
+    if (const auto known = plugIns.find (note.plugIn); known != plugIns.end())
+        return &known->second;
+    if (note.isOwed)
+        return nullptr;
+
+    songsHaveChanged();
+    if (const auto back = away.find (note.plugIn); back != away.end())
+    {
+        auto& plugIn = plugIns[note.plugIn] = { back->second, &program };
+        away.erase (back);
+        return &plugIn;
+    }
+
+    const auto& words = note.words;
+    const bool isNew = words.save.isEmpty();
+    auto place = findPlace (note);
+    if (isNew)
+        place.song = findSongOf (program);
+    if (place.song == nullptr)
+    {
+        place.song = openSong (words.project, StateWord::handedOutAt (words.save));
+        place.song->turn = note.hasSync && ! isNew ? 1 : 0;
+    }
+    if (place.track.isEmpty())
+        place.track = words.instance.isNotEmpty() ? words.instance : StateOrigin::newName();
+    place.song->removed.erase (place.track);
+
+    PlugIn plugIn{ { place.song, place.track, words.save, note.hasSync }, &program };
+    plugIn.isNew = isNew;
+    return &(plugIns[note.plugIn] = plugIn);
+}
+
+/** The one that had the mixer last, if the program has several. */
+ProjectMixes::SongPtr ProjectMixes::findSongOf (const Program& program) const
+{
+    SongPtr found;
+    for (const auto& [name, plugIn] : plugIns)
+        if (plugIn.program == &program && (found == nullptr || plugIn.song->turn > found->turn))
+            found = plugIn.song;
+    return found;
+}
+
+/** Who gets the mixer when the song in front is closed. */
+ProjectMixes::SongPtr ProjectMixes::findNext() const
+{
+    SongPtr next;
+    for (const auto& song : songs)
+        if (song != front && song->mix.isNotEmpty() && isOpen (song)
+            && (next == nullptr || song->turn > next->turn))
+            next = song;
+    return next;
+}
+
+ProjectMixes::SongPtr ProjectMixes::openSong (const juce::String& project, juce::int64 handedOut)
+{
+    const auto song = songs.emplace_back (std::make_shared<ProjectSong>());
+    song->name = StateOrigin::newName();
+    if (project.isNotEmpty())
+        song->origins.add (project);
+    song->handedOut = { handedOut, handedOut };
+    song->openedAt = Clock::now();
+    return song;
+}
+
+//======================================================================================================================
+/** Whether the state comes from what is being opened. The tracks of one song may come however late: others take their time. */
+bool ProjectMixes::isOfOpening (const PlugInNote& note, const Place& place, bool isRevert) const
+{
+    if (opening.plugIns.count (note.plugIn) != 0 || opening.songs.count (front) == 0)
+        return false;
+    const auto handedOut = StateWord::handedOutAt (note.words.save);
+    const bool isOfSameSave = around (opening.handedOut).contains (handedOut);
+    const auto pause = Clock::now() - opening.last;
+    if (isRevert)
+        return isOfSameSave && pause < aMoment && opening.songs.count (place.song) != 0;
+    switch (place.kind)
+    {
+        case Place::again:
+            return opening.songs.count (place.song) != 0;
+        case Place::missing:
+            return isOfSameSave && opening.songs.count (place.song) != 0;
+        case Place::elsewhere:
+            return isOfSameSave && handedOut != 0 && pause < betweenFiles;
+        default:
+            return false;
+    }
+}
+
+/** The session to build for a state; empty when the mixer has the right one. */
+juce::String ProjectMixes::chooseMix (const Arrival& arrival, const juce::String& session) const
+{
+    const auto& [place, isRevert, isOfOpening, handedOut, heardAt] = arrival;
+    if (isOfOpening)
+    {
+        const bool isNewer = heardAt > opening.heardAt && session != opening.session;
+        return isNewer && (place.kind != Place::missing || ! isChanged()) ? session : juce::String();
+    }
+    if (arrival.opensSong())
+        return session;
+    if (place.song == front)
+        return {};
+    return place.song->mix.isNotEmpty() ? place.song->mix : session;
+}
+
+DMixer::Status ProjectMixes::load (Program& program, const PlugInNote& note, const juce::String& session)
+{
+    begin();
+    if (note.verb != PlugInNote::Verb::speaks)
+        return loadForOlder (program, session);
+
+    const auto& words = note.words;
+    const auto own = plugIns.find (note.plugIn);
+    const bool isRevert = own != plugIns.end() && own->second.song->owns (words.project);
+    if (isRevert && note.hasWoken)
+        return DMixer::kStatusOk;
+
+    auto place = isRevert ? Place{ Place::elsewhere, own->second.song, own->second.track } : findPlace (note);
+    const Arrival arrival{ place, isRevert, isOfOpening (note, place, isRevert),
+                           StateWord::handedOutAt (words.save), StateWord::heardAt (words.save) };
+    const auto mix = chooseMix (arrival, session);
+
+    if (own != plugIns.end() && ! isRevert)
+        leave (own);
+    if (place.song == nullptr)
+        place = { place.kind, openSong (words.project, arrival.handedOut),
+                  words.instance.isNotEmpty() ? words.instance : StateOrigin::newName() };
+    const auto song = place.song;
+    if (mix.isNotEmpty())
+    {
+        if (const auto status = build (song, mix); status != DMixer::kStatusOk)
+        {
+            if (isRevert)
+                leave (own);
+            mayHaveEnded (song);
+            return status;
+        }
+    }
+    else if (arrival.place.song == nullptr)
+    {
+        // Two songs were saved together, and this one didn't have the mixer.
+        keep (*song, session, arrival.heardAt, true);
+        song->turn = front->turn - 1;
+    }
+
+    if (arrival.isOfOpening || arrival.opensSong())
+        noteOpening (arrival, song, mix);
+    else
+        opening = {};
+    opening.plugIns.insert (note.plugIn);
+
+    plugIns[note.plugIn] = { { song, place.track, words.save, true }, &program, Clock::now() };
+    song->removed.erase (place.track);
+    songsHaveChanged();
+    return DMixer::kStatusOk;
+}
+
+void ProjectMixes::noteOpening (const Arrival& arrival, const SongPtr& song, const juce::String& built)
+{
+    if (! arrival.isOfOpening)
+    {
+        opening = {};
+        opening.handedOut = song->handedOut = { arrival.handedOut, arrival.handedOut };
+        song->openedAt = Clock::now();
+    }
+    if (built.isNotEmpty())
+    {
+        opening.heardAt = arrival.heardAt;
+        opening.session = built;
+    }
+    opening.songs.insert (song);
+    opening.handedOut = with (opening.handedOut, arrival.handedOut);
+    song->handedOut = with (song->handedOut, arrival.handedOut);
+    opening.last = Clock::now();
+}
+
+/** Older plug-ins name their projects themselves, and never say that they go. Other programs just load a session. */
+DMixer::Status ProjectMixes::loadForOlder (Program& program, const juce::String& session)
+{
+    const auto head =
+        session.fromFirstOccurrenceOf ("<mixer_tree", false, false).upToFirstOccurrenceOf (">", false, false);
+    const auto name =
+        head.fromFirstOccurrenceOf (juce::String (" ") + pipeProjectAttribute + "=\"", false, false)
+            .upToFirstOccurrenceOf ("\"", false, false);
+    if (! StateOrigin::isName (name))
+        return PipeSession::load (session);
+
+    const auto known = plugIns.find (name);
+    const auto song = known != plugIns.end() ? known->second.song : openSong ({}, 0);
+    song->name = name;
+    const auto status = build (song, session);
+    if (status == DMixer::kStatusOk)
+        plugIns[name] = { { song, name, {}, true }, &program };
+    else
+        mayHaveEnded (song);
+    return status;
+}
+
+juce::String ProjectMixes::save (Program& program, const PlugInNote& note)
+{
+    begin();
+    const auto nameIn = [] (const juce::String& session, const juce::String& name)
+    {
+        return session.replaceFirstOccurrenceOf (
+            "<mixer_tree", juce::String ("<mixer_tree ") + pipeProjectAttribute + "=\"" + name + "\"");
+    };
+    if (note.verb != PlugInNote::Verb::speaks)
+        return front != nullptr ? nameIn (PipeSession::save(), front->name) : PipeSession::save();
+
+    auto* plugIn = find (program, note);
+    if (plugIn == nullptr)
+        return {};
+    const auto song = plugIn->song;
+    const bool wantsMixer = isOpen (song);
+    if (wantsMixer && song != front && song->mix.isEmpty() && (song->turn == 0 || ! isFrontOpen()))
+        takeAsItIs (song);
+    const bool isPresent = ! wantsMixer || song == front;
+    if (! isPresent && song->mix.isEmpty())
+        return {};
+
+    const auto time = now();
+    if (! plugIn->isAsked)
+        for (const auto& [name, other] : plugIns)
+            if (other.isAsked && other.song == song && other.track == plugIn->track)
+            {
+                plugIn->track = StateOrigin::newName(); // it is one of its own after all
+                break;
+            }
+    plugIn->isAsked = true;
+    plugIn->isNew = false;
+    plugIn->state = StateWord::make (isPresent ? time : song->heardAt, time);
+    return isPresent ? PipeSession::save() : song->mix;
+}
+
+StateOrigin ProjectMixes::getWords (const PlugInNote& note) const
+{
+    const auto found = plugIns.find (note.plugIn);
+    return found != plugIns.end()
+               ? StateOrigin{ found->second.song->name, found->second.track, found->second.state }
+               : StateOrigin();
+}
+
+//======================================================================================================================
+void ProjectMixes::hear (Program& program, const PlugInNote& note)
+{
+    begin();
+    auto known = plugIns.find (note.plugIn);
+    if (note.verb == PlugInNote::Verb::goes)
+    {
+        if (known != plugIns.end())
+            leave (known);
+        return;
+    }
+    const auto& words = note.words;
+    if (known != plugIns.end() && words.isKnown() && ! known->second.song->owns (words.project))
+        leave (known); // it was brought another song's state, which isn't recalled
+    auto* plugIn = find (program, note);
+    if (plugIn == nullptr)
+        return;
+    if (words.save.isNotEmpty() && words.save != plugIn->state)
+    {
+        plugIn->state = words.save;
+        plugIn->broughtAt = Clock::now();
+        plugIn->isAsked = plugIn->isClicked = false;
+    }
+    else if (plugIn->hasSync != note.hasSync)
+        plugIn->isClicked = true;
+    if (note.verb == PlugInNote::Verb::takes)
+        take (*plugIn);
+    plugIn->hasSync = note.hasSync;
+    mayHaveEnded (plugIn->song);
+}
+
+/** "Sync" was clicked. */
+void ProjectMixes::take (PlugIn& plugIn)
+{
+    plugIn.hasSync = false;
+    if (std::exchange (plugIn.isNew, false) && isOpen (plugIn.song))
+        plugIn.song = openSong ({}, 0);
+    plugIn.hasSync = plugIn.isClicked = true;
+    const auto song = plugIn.song;
+    if (song == front)
+        return;
+    if (song->mix.isEmpty() || build (song, song->mix) != DMixer::kStatusOk)
+        takeAsItIs (song);
+}
+
+void ProjectMixes::programHasGone (Program& program)
+{
+    for (auto next = plugIns.begin(); next != plugIns.end();)
+    {
+        const auto plugIn = next++;
+        if (plugIn->second.program != &program)
+            continue;
+        away[plugIn->first] = plugIn->second; // it may only have lost its link
+        const auto song = plugIn->second.song;
+        const auto until = Clock::now() + betweenSongs;
+        leave (plugIn);
+        song->awaitedUntil = until;
+    }
+}
+
+void ProjectMixes::leave (PlugIns::iterator entry)
+{
+    const auto plugIn = entry->second;
+    plugIns.erase (entry);
+    if (auto& last = plugIn.song->removed[plugIn.track]; plugIn.isAsked || last.isEmpty())
+        last = plugIn.state;
+    if (! lives (plugIn.song))
+        plugIn.song->awaitedUntil = {};
+    mayHaveEnded (plugIn.song);
+    songsHaveChanged();
+}
+
+void ProjectMixes::mayHaveEnded (const SongPtr& song)
+{
+    if (song == front ? isOpen (song) : lives (song))
+        return;
+    const auto next = song == front ? findNext() : nullptr;
+    const bool soundsTheSame = next != nullptr && next->mix == PipeSession::save(); // it was begun as it was
+    song->endsAt = Clock::now() + (soundsTheSame ? 0s : betweenSongs);
+    startTimer (lookAgainMs);
+
+    // Somebody may touch it until it goes.
+    if (auto* sessions = getSessionFileManager();
+        sessions != nullptr && next != nullptr && ! lives (song) && isChanged())
+    {
+        sessions->SaveModifiedSession();
+        DMixer::MixerTreeHasBeenModified (false);
+    }
+}
+
+//======================================================================================================================
+DMixer::Status ProjectMixes::build (const SongPtr& song, juce::String session)
+{
+    const auto loser = front;
+    const bool isKept = loser != nullptr && loser != song && (lives (loser) || loser->isAwaited());
+    const bool wasInFile = ! isChanged(), isOwnMix = session == song->mix;
+    const auto present = isKept ? PipeSession::save() : juce::String();
+    const auto status = PipeSession::load (session, isKept);
+    if (status != DMixer::kStatusOk)
+        return status;
+
+    if (isKept)
+        keep (*loser, present, now(), wasInFile);
+    const bool hasUnsavedMix = isOwnMix && ! song->isMixInFile;
+    song->isMixInFile = song->isMixInFile || isOwnMix;
+    dropMix (*song);
+    bringToFront (song);
+    if (hasUnsavedMix)
+        DMixer::MixerTreeHasBeenModified (true);
+    return status;
+}
+
+void ProjectMixes::takeAsItIs (const SongPtr& song)
+{
+    if (front != nullptr && front != song && (lives (front) || front->isAwaited()))
+        keep (*front, PipeSession::save(), now(), ! isChanged());
+    dropMix (*song);
+    bringToFront (song);
+}
+
+void ProjectMixes::bringToFront (const SongPtr& song)
+{
+    front = song;
+    front->turn = now();
+    SessionFileManager::SetProject (front->name);
+    write();
+    songsHaveChanged();
+}
+
+void ProjectMixes::keep (ProjectSong& song, const juce::String& mix, juce::int64 heardAt, bool isInFile)
+{
+    song.mix = mix;
+    song.heardAt = heardAt;
+    song.isMixInFile = isInFile;
+    SongShelf::keepMix (song);
+}
+
+void ProjectMixes::dropMix (ProjectSong& song)
+{
+    if (song.mix.isEmpty())
+        return;
+    if (auto* sessions = getSessionFileManager(); sessions != nullptr && ! song.isMixInFile)
+        sessions->KeepProjectMix (song.mix);
+    song.mix = {};
+    SongShelf::keepMix (song);
+}
+
+//======================================================================================================================
+void ProjectMixes::timerCallback()
+{
+    if (! TreeChanges::arePutOff())
+        TreeChanges::run ([this] { settle(); });
+}
+
+void ProjectMixes::settle()
+{
+    const auto time = Clock::now();
+    if (front != nullptr && ! isOpen (front) && time >= front->endsAt)
+    {
+        while (const auto next = findNext())
+        {
+            if (build (next, next->mix) == DMixer::kStatusOk)
+                break;
+            dropMix (*next);
+        }
+        if (! isFrontOpen() && ! lives (front))
+        {
+            front = nullptr; // the mixer stays as it is
+            SessionFileManager::SetProject ({});
+        }
+    }
+
+    const auto hasEnded = [&] (const SongPtr& song)
+    { return song != front && ! lives (song) && time >= std::max (song->endsAt, song->awaitedUntil); };
+    for (const auto& song : songs)
+        if (hasEnded (song))
+            dropMix (*song);
+    for (auto plugIn = away.begin(); plugIn != away.end();)
+        plugIn = plugIn->second.song->isAwaited() ? std::next (plugIn) : away.erase (plugIn);
+    songs.erase (std::remove_if (songs.begin(), songs.end(), hasEnded), songs.end());
+
+    if (mustWrite)
+        write();
+    tellAll();
+    const bool isAnythingDue =
+        isGreeting()
+        || std::any_of (songs.begin(), songs.end(),
+                        [this] (const auto& song) { return song != front && ! lives (song); });
+    if (! isAnythingDue && (front == nullptr || isOpen (front) || time >= front->endsAt))
+        stopTimer();
+}
+
+void ProjectMixes::songsHaveChanged()
+{
+    mustWrite = true;
+    if (! isTimerRunning())
+        startTimer (lookAgainMs);
+}
+
+void ProjectMixes::write()
+{
+    mustWrite = false;
+    auto all = away;
+    all.insert (plugIns.begin(), plugIns.end());
+    SongShelf::write (songs, all);
+}
+
+void ProjectMixes::tellAll()
+{
+    for (auto& [name, plugIn] : plugIns)
+    {
+        const bool lacksMixer = front != nullptr && front != plugIn.song;
+        if (plugIn.lacksMixer != lacksMixer)
+            plugIn.program->tell ({ lacksMixer ? PlugInNote::Verb::lacks : PlugInNote::Verb::has, name });
+        plugIn.lacksMixer = lacksMixer;
+    }
+}

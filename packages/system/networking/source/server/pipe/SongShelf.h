@@ -1,0 +1,16 @@
+#pragma once
+
+#include "server/pipe/ProjectSong.h"
+
+#include <vector>
+
+/** The songs on the disk, for the engine's next start: what is known of each, and the mixes of those that wait for the mixer. */
+class SongShelf
+{
+public:
+    static std::vector<ProjectSongPtr> read (ProjectPlugIns&);
+    static void write (const std::vector<ProjectSongPtr>&, const ProjectPlugIns&);
+
+    /** Writes the song's mix, or removes the file when it has none. */
+    static void keepMix (const ProjectSong&);
+};
