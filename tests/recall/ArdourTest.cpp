@@ -7,8 +7,8 @@ namespace
 {
 constexpr auto program = "/usr/bin/ardour7-lua", scanner = "/usr/lib/ardour7/ardour-vst-scanner";
 
-/** Makes a project, or opens and saves it again; in between the one with a copied track is mixed and saved with and without
-    the copy. */
+/** Makes a project, or opens and saves it again. In between "mix" mixes and saves it twice, and "copy" does so with and without
+    a copy of its track. */
 constexpr auto script = R"lua(
 AudioEngine:set_backend ("None (Dummy)", "", "")
 local home = os.getenv ("HOME")
@@ -24,7 +24,8 @@ end
 local song
 if task == "new" then
   song = create_session (folder, "song", 48000)
-  local track = song:new_audio_track (2, 2, nil, 1, "guitar", ARDOUR.PresentationInfo.max_order,
+  local channels = tonumber (os.getenv ("ZT_CHANNELS"))
+  local track = song:new_audio_track (channels, channels, nil, 1, "guitar", ARDOUR.PresentationInfo.max_order,
                                       ARDOUR.TrackMode.Normal, true):front()
   local recall = ARDOUR.LuaAPI.new_plugin (song, "Vidurev Tessary", ARDOUR.PluginType.LXVST, "")
   assert (not recall:isnil())
@@ -32,6 +33,11 @@ if task == "new" then
 else
   song = load_session (folder, "song")
   assert (song)
+end
+if task == "mix" then
+  mix ("-6.0")
+  song:save_state ("")
+  mix ("-9.0")
 end
 if task == "copy" then
   mix ("-6.0")
@@ -87,9 +93,10 @@ protected:
         return child.endsWell();
     }
 
-    bool runScript (const char* song)
+    bool runScript (const char* song, int channels = 2)
     {
         ::setenv ("ZT_SONG", song, 1);
+        ::setenv ("ZT_CHANNELS", std::to_string (channels).c_str(), 1);
         return run (program, { home.getChildFile ("script.lua").getFullPathName().toStdString() });
     }
 
@@ -145,4 +152,20 @@ TEST_F (Ardour, KeepsTheLastMixAfterATrackWasCopiedAndRemoved)
     setFader ("-30.0");
     ASSERT_TRUE (runScript ("open"));
     EXPECT_EQ (fader(), "-12.0");
+}
+
+/** There it runs an effect for two channels several times, gives all of them one state, and asks only the first. */
+TEST_F (Ardour, KeepsWhatIsMixedHoweverManyChannelsTheTrackHas)
+{
+    for (const int channels : { 2, 4, 6 })
+    {
+        home.getChildFile ("song").deleteRecursively();
+        setFader ("-3.0");
+        ASSERT_TRUE (runScript ("new", channels));
+        turnSyncOn();
+        ASSERT_TRUE (runScript ("mix"));
+        setFader ("-30.0");
+        ASSERT_TRUE (runScript ("open"));
+        EXPECT_EQ (fader(), "-9.0") << channels;
+    }
 }

@@ -1,6 +1,7 @@
 #include "editor/FilmStripKnob.h"
 #include "editor/SnapshotEditorComponent.h"
 #include "editor/ZTKRackStyleMeter.h"
+#include "PlugInHost.h"
 #include "road/RunningSystem.h"
 #include "support/Picture.h"
 #include "support/ToolkitLoop.h"
@@ -127,4 +128,30 @@ TEST_F (RecallEditor, ShowsTheConsolesMonitorAndSetsIt)
     sync->triggerClick();
     EXPECT_TRUE (runUntil ([&] { return filter.GetSynchVidurevOnLoad(); }));
     EXPECT_EQ (filter.getParameters()[0]->getCurrentValueAsText(), "0.0100");
+}
+
+/** And gives it back with a click. */
+TEST_F (RecallEditor, SaysWhenAnotherSongHasTheMixer)
+{
+    const auto name = [this] { return MixerClient (engine.getPort()).get (input + "/Name"); };
+    const auto mixed = [&] (const char* mix)
+    {
+        MixerClient (engine.getPort()).set (input + "/Name", mix);
+        return PlugInHost::withSync (PlugInHost().save());
+    };
+    const auto song = mixed ("\"ours\""), other = mixed ("\"theirs\"");
+    SnapshotJuceFilter filter;
+    filter.setStateInformation (song.getData(), (int) song.getSize());
+    PlugInHost second;
+    second.open (other);
+
+    const std::unique_ptr<juce::AudioProcessorEditor> editor (filter.createEditor());
+    const auto findSync = [&] { return findNamed<juce::ImageButton> (*editor, "Sync"); };
+    const auto isHalfLit = [&] { return findSync() != nullptr && findSync()->getTooltip().isNotEmpty(); };
+    ASSERT_TRUE (runUntil (isHalfLit));
+    takePicture (*editor, "recall-half-lit");
+    findSync()->triggerClick();
+    EXPECT_TRUE (runUntil ([&] { return name() == "\"ours\"" && ! isHalfLit(); }));
+    EXPECT_TRUE (findSync()->getToggleState());
+    EXPECT_TRUE (filter.GetSynchVidurevOnLoad());
 }

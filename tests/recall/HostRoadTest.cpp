@@ -293,11 +293,13 @@ TEST_F (RecallRoad, AProjectThatIsOpenedAgainIsLoadedAgain)
     const auto before = MixerClient (engine.getPort()).get (mono);
     ASSERT_TRUE (before == "true" || before == "false") << before;
     const std::string other = before == "true" ? "false" : "true";
-    PlugInHost same;
-    same.open (project);
-    MixerClient (engine.getPort()).set (mono, other);
-    same.open (project);
-    EXPECT_EQ (MixerClient (engine.getPort()).get (mono), before);
+    {
+        PlugInHost same;
+        same.open (project);
+        MixerClient (engine.getPort()).set (mono, other);
+        same.open (project);
+        EXPECT_EQ (MixerClient (engine.getPort()).get (mono), before);
+    }
     for (int i = 0; i < 2; ++i)
     {
         PlugInHost host;

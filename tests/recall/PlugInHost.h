@@ -7,12 +7,13 @@
 class PlugInHost
 {
 public:
-    static juce::File file() { return juce::File (BinFolder()).getChildFile ("vst/Vidurev Tessary.so"); }
+    static constexpr auto name = "vst/Vidurev Tessary.so";
+    static juce::File file() { return juce::File (BinFolder()).getChildFile (name); }
 
-    PlugInHost()
+    explicit PlugInHost (const juce::File& library = file())
     {
         juce::String error;
-        plugIn = ZTPlugInInstance::Create (file(), 48000, 64, error);
+        plugIn = ZTPlugInInstance::Create (library, 48000, 64, error);
         if (plugIn == nullptr)
             throw std::runtime_error (error.toStdString());
     }
@@ -34,6 +35,14 @@ public:
     static std::unique_ptr<juce::XmlElement> read (const juce::MemoryBlock& project)
     {
         return juce::AudioProcessor::getXmlFromBinary (project.getData(), (int) project.getSize());
+    }
+
+    /** What a file with a state holds, for who looks for something in it. */
+    static std::string textOf (const std::string& file)
+    {
+        juce::MemoryBlock state;
+        juce::File (file).loadFileAsData (state);
+        return { state.begin(), state.getSize() };
     }
 
     /** The same project with "Sync" on. */

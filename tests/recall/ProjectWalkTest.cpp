@@ -1,49 +1,91 @@
-// A random walk over what people do with songs in recording programs, beside a model that knows each song's mix. It takes
+// A random walk over what people do with songs in recording programs, judged by the rule in MixerTurns.h. It takes
 // $ZT_WALK_STEPS steps from $ZT_WALK_SEED on, with up to $ZT_WALK_SONGS open songs in $ZT_WALK_PROGRAMS programs. Now and then
 // it pauses for $ZT_WALK_PAUSE ms.
 
+#include "MixerTurns.h"
+#include "platform/ZTFolders.h"
 #include "PlugInHost.h"
 #include "road/RunningSystem.h"
+#include "support/HiddenDisplay.h"
 #include "support/HostProgram.h"
 #include "support/NumberFrom.h"
 
+#include <optional>
 #include <random>
+#include <set>
 
 namespace
 {
-juce::MemoryBlock read (const std::string& file)
+using Mix = MixerTurns::Mix;
+using Clock = std::chrono::steady_clock;
+using namespace std::chrono_literals;
+
+/** Hosts give back what they have just had, and open a song's tracks one right after the other. So who does the same with a song
+    beside another one can't be told from them. */
+constexpr auto oneMoment = 10s, oneSave = 5s;
+
+/** Nobody opens two songs faster. */
+constexpr auto betweenSongs = 1100ms;
+
+/** The mixer changes hands two seconds after a song was closed, also when both have the same mix. */
+constexpr auto changingHands = 2500ms;
+
+/** For how long a host switches off what it freezes, at least. */
+constexpr auto oneFreeze = 1200ms;
+
+struct State
 {
-    juce::MemoryBlock data;
-    juce::File (file).loadFileAsData (data);
-    return data;
-}
+    std::string file;
+    Mix mix{};
+    bool isSynced = false;
+    Clock::time_point savedAt{};
+};
 
 struct Track
 {
-    int name, slot;
-    std::string state; ///< the file with the last one that it handed out
+    int name = 0, number = 0, numPlugIns = 1;
+    bool isSynced = false, isNew = false;
+    State state{}; ///< what it handed out last, or else was brought
+    Clock::time_point broughtAt{};
+    std::optional<State> frozen{};
+    Clock::time_point frozenAt{};
+
+    bool wasAsked() const { return state.savedAt > broughtAt; }
 };
 
 struct SongFile
 {
-    int family;
-    std::vector<Track> tracks;
-    int mix;
+    int family = 0;
+    std::vector<Track> tracks{};
 };
 
 struct Song
 {
-    SongFile saved;
+    int name, family;
     size_t program;
-    std::vector<Track> tracks;
-    std::vector<Track> removed;
-    int mix;   ///< what it has
-    int known; ///< what its program knows of that
+    int file = -1; ///< none yet
+    std::vector<Track> tracks{}, removed{};
+    Clock::time_point openedFrom{}; ///< when that was saved
 };
+
+/** The two values of a mix are names of channels, such as "one-12" and "two-7". */
+constexpr const char* marks[] = { "one-", "two-" };
+
+Mix mixIn (const std::string& text)
+{
+    Mix mix{ -1, -1 };
+    for (size_t value = 0; value < mix.size(); ++value)
+        if (const auto found = text.find (marks[value]); found != std::string::npos)
+            mix[value] = std::atoi (text.c_str() + found + std::strlen (marks[value]));
+    return mix;
+}
+
+std::string textOf (const Mix& mix) { return std::to_string (mix[0]) + "/" + std::to_string (mix[1]); }
 
 class ProjectWalk : public RunningSystem
 {
 protected:
+    //==================================================================================================================
     int roll (int sides) { return std::uniform_int_distribution (0, sides - 1) (random); }
     template <typename Things>
     auto& anyOf (Things& things)
@@ -51,171 +93,239 @@ protected:
         return things[size_t (roll (int (things.size())))];
     }
 
-    std::string nextState()
+    bool tell (const Song& song, const std::string& command, const Track& track, const std::string& word = {})
     {
-        return std::string (std::getenv ("HOME")) + "/state-" + std::to_string (++numStates);
-    }
-    bool tell (const Song& song, const std::string& command, const Track& track, const std::string& file = {})
-    {
-        return programs[song.program]->tell (command + " " + std::to_string (track.slot) + " " + file);
+        return programs[song.program]->tell (command + " " + std::to_string (track.number) + " " + word);
     }
 
-    static int mixIn (const std::string& state)
+    Mix getHeard()
     {
-        const auto data = read (state);
-        const std::string text (data.begin(), data.getSize());
-        const auto found = text.find ("mix-");
-        return found != std::string::npos ? std::atoi (text.c_str() + found + 4) : -1;
+        MixerClient client (engine.getPort());
+        return mixIn (client.get (input + "/Name") + client.get (secondInput + "/Name"));
     }
-    int mixNow()
+
+    void expectRightMix (const char* when)
     {
-        const auto name = MixerClient (engine.getPort()).get (input + "/Name");
-        return name.size() > 5 ? std::atoi (name.c_str() + 5) : -1;
+        if (turns.isLate())
+        {
+            std::this_thread::sleep_for (changingHands);
+            eventually ([this] { return getHeard() == turns.getHeard(); }, 20s);
+            turns.hasCome();
+        }
+        EXPECT_EQ (textOf (getHeard()), textOf (turns.getHeard())) << when;
     }
 
     //==================================================================================================================
     void mix()
     {
-        const auto name = "\"mix-" + std::to_string (++numMixes) + "\"";
-        MixerClient (engine.getPort()).set (input + "/Name", name);
-        if (front != nullptr)
-            front->mix = numMixes;
-    }
+        const size_t value = size_t (roll (2));
+        const int own = turns.getHeard()[value];
+        const auto name = std::string ("\"") + marks[value] + std::to_string (++numMixes) + "\"";
+        MixerClient (engine.getPort()).set ((value == 0 ? input : secondInput) + "/Name", name);
+        turns.change (value, numMixes);
+        if (! turns.isLate())
+            return;
 
-    /** The song's mixer is the one that is heard. Its own program keeps what is replaced, another one can't. */
-    void bringToFront (Song& song, int mix)
-    {
-        if (front != nullptr && front != &song && front->program != song.program)
-            front->mix = front->known;
-        front = &song;
-        song.mix = song.known = mix;
+        // The song that comes back may bring its own value, but nothing of the closed one's.
+        std::this_thread::sleep_for (changingHands);
+        eventually ([&] { return getHeard()[1 - value] == turns.getHeard()[1 - value]; }, 20s);
+        if (getHeard()[value] == own)
+            turns.change (value, own);
+        turns.hasCome();
+        for (auto mix = searched.begin(); mix != searched.end();)
+        {
+            auto touched = *mix; // what was closed is kept with the touch
+            touched[value] = numMixes;
+            mix = isModifiedSession (touched) ? searched.erase (mix) : std::next (mix);
+        }
     }
 
     void handOut (Song& song, Track& track)
     {
-        track.state = nextState();
-        ASSERT_TRUE (tell (song, "save", track, track.state));
-        song.known = song.mix;
-        EXPECT_EQ (mixIn (track.state), song.mix) << "in the state of track " << track.name;
+        if (! turns.isSynced (song.name))
+            expectRightMix ("before a song without \"Sync\" is saved");
+        const auto file = std::getenv ("HOME") + ("/state-" + std::to_string (++numStates));
+        ASSERT_TRUE (tell (song, "save", track, file));
+        const auto text = PlugInHost::textOf (file);
+        track.state = { file, mixIn (text), track.isSynced, Clock::now() };
+        track.isNew = false;
+        EXPECT_EQ (text.find ("load_mixer_tree=\"1\"") != std::string::npos, track.isSynced);
+        if (track.isSynced || ! turns.isSynced (song.name))
+            EXPECT_EQ (textOf (track.state.mix), textOf (turns.getMix (song.name)))
+                << "in the state of track " << track.name;
     }
 
-    void save (Song& song)
+    void save (Song& song, bool underAnotherName = false)
     {
-        const bool isMixedMeanwhile = roll (4) == 0, isAskedTwice = roll (4) == 0;
+        const bool isMixedMeanwhile = roll (4) == 0 && turns.hasMixer (song.name) && ! turns.isLate(),
+                   isAskedTwice = roll (4) == 0;
         for (auto& track : song.tracks)
         {
             if (isAskedTwice)
                 handOut (song, track);
             handOut (song, track);
-            if (isMixedMeanwhile && &song == front && &track != &song.tracks.back())
+            saved.insert (track.state.mix);
+            if (isMixedMeanwhile && &track != &song.tracks.back())
                 mix();
         }
-        song.saved.tracks = song.tracks;
-        song.saved.mix = song.mix;
+        if (song.file < 0 || underAnotherName)
+        {
+            song.file = int (files.size());
+            files.emplace_back();
+        }
+        files[size_t (song.file)] = { song.family, song.tracks };
     }
 
-    void open (Song& song, Track track, const std::string& state)
+    //==================================================================================================================
+    /** A host brings states one after the other. The newest mix counts. */
+    void bring (Song& song, const std::vector<std::pair<Track*, State>>& states)
     {
-        track.slot = ++numSlots;
-        ASSERT_TRUE (tell (song, "open", track, state));
-        song.tracks.push_back (track);
-        bringToFront (song, mixIn (state));
-        EXPECT_EQ (mixNow(), song.mix) << "after a track was opened";
+        Clock::time_point newest{};
+        for (const auto& [track, state] : states)
+        {
+            ASSERT_TRUE (tell (song, "open", *track, state.file));
+            track->state = state;
+            track->isSynced = state.isSynced;
+            track->broughtAt = Clock::now();
+            if (state.isSynced && state.savedAt > newest)
+            {
+                turns.load (song.name, state.mix);
+                newest = state.savedAt;
+            }
+        }
+        if (! hasSync (song))
+            turns.leave (song.name);
     }
 
-    void open (const SongFile& file, size_t program)
+    static bool hasSync (const Song& song)
     {
-        auto& song = *songs.emplace_back (new Song{ file, program, {}, {}, 0, 0 });
+        return std::any_of (song.tracks.begin(), song.tracks.end(),
+                            [] (auto& track) { return track.isSynced; });
+    }
+
+    void open (size_t whichFile, size_t program)
+    {
+        std::this_thread::sleep_for (betweenSongs);
+        const auto file = files[whichFile];
+        auto& song = *songs.emplace_back (new Song{ ++numSongs, file.family, program, int (whichFile) });
+        std::vector<std::pair<Track*, State>> states;
         for (const auto& track : file.tracks)
-            open (song, { track.name, 0, {} }, track.state);
-        EXPECT_EQ (mixNow(), file.mix) << "after a song was opened";
+            song.tracks.push_back ({ track.name, ++numSlots, track.numPlugIns });
+        for (size_t i = 0; i < file.tracks.size(); ++i)
+        {
+            ASSERT_TRUE (tell (song, "new", song.tracks[i], std::to_string (song.tracks[i].numPlugIns)));
+            states.emplace_back (&song.tracks[i], file.tracks[i].state);
+        }
+        song.openedFrom = states.front().second.savedAt;
+        std::shuffle (states.begin(), states.end(), random);
+        bring (song, states);
     }
 
-    void close (Song& song)
+    /** The host puts one more track into an open song, with a state that its plug-in had. */
+    void join (Song& song, Track track)
     {
-        for (const auto& track : song.tracks)
-            ASSERT_TRUE (tell (song, "close", track));
-        if (front == &song)
-            front = nullptr;
+        track.number = ++numSlots;
+        track.frozen.reset();
+        track.isSynced = track.state.isSynced;
+        track.broughtAt = Clock::now();
+        ASSERT_TRUE (tell (song, "new", track, std::to_string (track.numPlugIns)));
+        ASSERT_TRUE (tell (song, "open", track, track.state.file));
+        song.tracks.push_back (track);
+        if (track.isSynced)
+            turns.take (song.name);
+    }
+
+    void forget (Song& song)
+    {
+        turns.close (song.name);
         songs.erase (
             std::find_if (songs.begin(), songs.end(), [&] (const auto& s) { return s.get() == &song; }));
     }
 
-    /** What nobody can tell: a song is opened beside itself right after it was saved, or beside another version of it that has
-        none of its tracks any more. */
-    bool isGuess (const SongFile& file, size_t program) const
+    void close (Song& song)
     {
+        if (turns.hasMixer (song.name))
+            expectRightMix ("before its song is closed");
+        for (const auto& track : song.tracks)
+            ASSERT_TRUE (tell (song, "close", track));
+        forget (song);
+    }
+
+    /** What nobody can tell: the file is opened beside a song that has just had its states, or that misses a track of it. */
+    bool isGuess (const SongFile& file) const
+    {
+        const auto isNear = [] (Clock::time_point a, Clock::time_point b)
+        { return std::max (a, b) - std::min (a, b) < oneSave; };
         for (const auto& song : songs)
-        {
-            if (song->program != program || song->saved.family != file.family)
-                continue;
-            bool hasCommonTrack = false;
             for (const auto& track : file.tracks)
-                for (const auto& living : song->tracks)
+            {
+                const auto isIn = [&track] (const std::vector<Track>& others, auto&& condition)
                 {
-                    hasCommonTrack = hasCommonTrack || track.name == living.name;
-                    if (track.state == living.state)
-                        return true;
-                }
-            if (! hasCommonTrack)
-                return true;
-        }
+                    return std::any_of (others.begin(), others.end(),
+                                        [&] (const auto& other) { return condition (track, other); });
+                };
+                const auto wasJustHad = [] (const Track& a, const Track& b) {
+                    return a.state.file == b.state.file
+                           && (b.wasAsked() || Clock::now() - b.broughtAt < oneMoment);
+                };
+                const auto hasSameState = [] (const Track& a, const Track& b)
+                { return a.state.file == b.state.file; };
+                const auto hasSameName = [] (const Track& a, const Track& b) { return a.name == b.name; };
+                if (isIn (song->tracks, wasJustHad) || isIn (song->removed, hasSameState)
+                    || (song->family == file.family && ! isIn (song->tracks, hasSameName)
+                        && isNear (song->openedFrom, track.state.savedAt)))
+                    return true;
+            }
         return false;
     }
 
     //==================================================================================================================
-    std::string step()
-    {
-        auto& song = *anyOf (songs);
-        auto& track = anyOf (song.tracks);
-        switch (roll (12))
-        {
-            case 0:
-            case 1:
-                mix();
-                return "mixes " + std::to_string (numMixes);
-            case 2:
-            case 3:
-                save (song);
-                return "saves";
-            case 4:
-                files.push_back (song.saved);
-                save (song);
-                return "saves under another name";
-            case 5:
-            case 6:
-                return openBeside();
-            case 7:
-                if (track.state.empty() || roll (2) == 0)
-                    handOut (song, track);
-                open (song, { ++numTracks, 0, {} }, std::string (track.state));
-                return "copies a track";
-            case 8:
-                return remove (song, track);
-            case 9:
-                return undoRemoval (song);
-            case 10:
-                return revert (song);
-            default:
-                return songs.size() > 1 ? (close (song), "closes a song") : openAllAnew();
-        }
-    }
-
     std::string openBeside()
     {
-        const auto program = size_t (roll (int (programs.size())));
-        const auto& file = anyOf (files);
-        if (songs.size() >= maxSongs || isGuess (file, program))
+        const auto file = size_t (roll (int (files.size())));
+        if (songs.size() >= maxSongs || isGuess (files[file]))
             return "opens nothing";
-        open (SongFile (file), program);
-        return "opens a song beside";
+        open (file, size_t (roll (int (programs.size()))));
+        return "opens file " + std::to_string (file) + " in program "
+               + std::to_string (songs.back()->program);
+    }
+
+    /** Where the program's song has no "Sync", the new plug-in may as well be that one's. */
+    std::string beginSong()
+    {
+        const auto program = size_t (roll (int (programs.size())));
+        const bool isGuess =
+            std::any_of (songs.begin(), songs.end(),
+                         [&] (const auto& song) { return song->program == program && ! hasSync (*song); });
+        if (isGuess || songs.size() >= maxSongs || ! HiddenDisplay::get().isRunning())
+            return "begins nothing";
+        const int name = ++numSongs;
+        auto& song = *songs.emplace_back (new Song{ name, name, program });
+        auto& track = song.tracks.emplace_back (Track{ ++numTracks, ++numSlots, 1 + roll (3) });
+        EXPECT_TRUE (tell (song, "new", track, std::to_string (track.numPlugIns)));
+        clickSync (song, track);
+        return "begins a song";
+    }
+
+    std::string copy (Song& song, Track& track)
+    {
+        if (! track.wasAsked() || roll (2) == 0)
+            handOut (song, track);
+        if (roll (2) == 0)
+            mix();
+        auto pasted = track;
+        pasted.name = ++numTracks;
+        join (song, pasted);
+        return "copies a track";
     }
 
     std::string remove (Song& song, Track& track)
     {
-        if (song.tracks.size() == 1)
+        const auto others = std::count_if (song.tracks.begin(), song.tracks.end(),
+                                           [&] (const auto& t) { return &t != &track && t.isSynced; });
+        if (others == 0)
             return "removes nothing";
-        if (track.state.empty() || roll (2) == 0)
+        if (track.isNew || track.state.file.empty() || roll (2) == 0)
             handOut (song, track);
         EXPECT_TRUE (tell (song, "close", track));
         song.removed.push_back (track);
@@ -225,88 +335,238 @@ protected:
 
     std::string undoRemoval (Song& song)
     {
-        if (song.removed.empty())
+        if (song.removed.empty() || ! hasSync (song))
             return "undoes nothing";
         const auto track = song.removed.back();
         song.removed.pop_back();
-        open (song, track, track.state);
+        join (song, track);
         return "brings a removed track back";
     }
 
     /** Some programs give living plug-ins their former states, others make all anew. */
     std::string revert (Song& song)
     {
-        const auto haveSameNames = [] (const Track& a, const Track& b) { return a.name == b.name; };
+        if (song.file < 0)
+            return "reverts nothing";
+        const auto file = size_t (song.file);
+        const auto& tracks = files[file].tracks;
+        const auto isSame = [] (const Track& now, const Track& then)
+        { return now.name == then.name && ! now.frozen.has_value(); };
         if (roll (2) == 0
-            && std::equal (song.tracks.begin(), song.tracks.end(), song.saved.tracks.begin(),
-                           song.saved.tracks.end(), haveSameNames))
+            && std::equal (song.tracks.begin(), song.tracks.end(), tracks.begin(), tracks.end(), isSame))
         {
-            for (size_t i = 0; i < song.tracks.size(); ++i)
-            {
-                EXPECT_TRUE (tell (song, "open", song.tracks[i], song.saved.tracks[i].state));
-                bringToFront (song, mixIn (song.saved.tracks[i].state));
-            }
-            EXPECT_EQ (mixNow(), song.saved.mix);
+            std::vector<std::pair<Track*, State>> states;
+            for (size_t i = 0; i < tracks.size(); ++i)
+                states.emplace_back (&song.tracks[i], tracks[i].state);
+            std::shuffle (states.begin(), states.end(), random);
+            bring (song, states);
             return "reverts";
         }
-        const auto file = song.saved;
         const auto program = song.program;
         close (song);
-        if (! isGuess (file, program))
-            open (file, program);
-        else if (songs.empty())
-            return openAllAnew();
+        if (isGuess (files[file]))
+            return "closes, and opens nothing";
+        open (file, program);
         return "closes and opens again";
     }
 
-    std::string openAllAnew()
+    /** As a host that frees the processor: it plays a recording of the track meanwhile. */
+    std::string freeze (Song& song, Track& track)
     {
-        while (! songs.empty())
+        if (! track.frozen.has_value())
         {
-            files.push_back (songs.back()->saved);
-            close (*songs.back());
+            handOut (song, track);
+            track.frozen = track.state;
+            track.frozenAt = Clock::now();
+            EXPECT_TRUE (tell (song, "off", track));
+            return "freezes a track";
         }
-        for (int left = 1 + roll (int (maxSongs)); left > 0; --left)
-            openBeside();
-        return "opens all anew";
+        std::this_thread::sleep_until (track.frozenAt + oneFreeze);
+        EXPECT_TRUE (tell (song, "on", track));
+        EXPECT_TRUE (tell (song, "open", track, track.frozen->file));
+        track.frozen.reset();
+        return "unfreezes a track";
     }
 
-    /** Two tracks from before the names came. */
+    /** A half-lit key is lit again: another song has the mixer, and this one gets it back. */
+    void clickSync (Song& song, Track& track)
+    {
+        const bool isOut = track.isSynced && turns.hasMixer (song.name);
+        EXPECT_TRUE (tell (song, "click", track, isOut ? "lit" : track.isSynced ? "half" : "dark"));
+        track.isSynced = ! isOut;
+        if (! isOut)
+            turns.take (song.name);
+        else if (! hasSync (song))
+            turns.leave (song.name);
+        std::this_thread::sleep_for (100ms); // a hand needs as long to get to the mixer
+    }
+
+    std::string click (Song& song, Track& track)
+    {
+        if (track.isNew || track.frozen.has_value() || ! HiddenDisplay::get().isRunning())
+            return "clicks nothing";
+        expectRightMix ("before a click");
+        clickSync (song, track);
+        if (roll (2) == 0)
+        {
+            expectRightMix ("between two clicks");
+            clickSync (song, track);
+            return "clicks \"Sync\" twice";
+        }
+        return "clicks \"Sync\"";
+    }
+
+    /** A new plug-in belongs to its program's song, and nobody can tell which one that is if there are several. */
+    std::string addTrack (Song& song)
+    {
+        if (std::count_if (songs.begin(), songs.end(),
+                           [&] (const auto& other) { return other->program == song.program; })
+            > 1)
+            return "adds nothing";
+        Track track{ ++numTracks, ++numSlots, 1 + roll (3), false, true };
+        EXPECT_TRUE (tell (song, "new", track, std::to_string (track.numPlugIns)));
+        song.tracks.push_back (track);
+        return "adds a track with a new plug-in";
+    }
+
+    std::string restartMixer()
+    {
+        const bool isMixed = roll (2) == 0;
+        if (isMixed)
+            mix();
+        EXPECT_TRUE (engine.stop());
+        EXPECT_TRUE (engine.start());
+        return isMixed ? "mixes and restarts the mixer" : "restarts the mixer";
+    }
+
+    std::string endProgram()
+    {
+        expectRightMix ("before a program ends");
+        auto& program = anyOf (programs);
+        const auto number = size_t (&program - programs.data());
+        const bool isKilled = roll (2) == 0;
+        if (isKilled)
+            program->kill();
+        program = std::make_unique<HostProgram>();
+        std::vector<Song*> closed;
+        for (const auto& song : songs)
+            if (song->program == number)
+                closed.insert (turns.hasMixer (song->name) ? closed.end() : closed.begin(), song.get());
+        for (auto* song : closed)
+            forget (*song); // none of them gets the mixer for a moment
+        return (isKilled ? "kills program " : "ends program ") + std::to_string (number);
+    }
+
+    std::string step()
+    {
+        if (songs.empty())
+            return openBeside();
+        using Step = std::function<std::string (Song&, Track&)>;
+        const std::pair<int, Step> steps[] = {
+            { 8, [this] (Song&, Track&) { return mix(), "mixes " + std::to_string (numMixes); } },
+            { 5, [this] (Song& song, Track&) { return save (song), "saves"; } },
+            { 2, [this] (Song& song, Track&) { return save (song, true), "saves under another name"; } },
+            { 5, [this] (Song&, Track&) { return openBeside(); } },
+            { 2, [this] (Song&, Track&) { return beginSong(); } },
+            { 4, [this] (Song& song, Track&) { return close (song), "closes a song"; } },
+            { 2, [this] (Song& song, Track&) { return revert (song); } },
+            { 2, [this] (Song& song, Track& track) { return copy (song, track); } },
+            { 2, [this] (Song& song, Track& track) { return remove (song, track); } },
+            { 2, [this] (Song& song, Track&) { return undoRemoval (song); } },
+            { 1, [this] (Song& song, Track&) { return addTrack (song); } },
+            { 2, [this] (Song& song, Track& track) { return freeze (song, track); } },
+            { 2, [this] (Song& song, Track& track) { return click (song, track); } },
+            { 1, [this] (Song&, Track&) { return restartMixer(); } },
+            { 1, [this] (Song&, Track&) { return endProgram(); } },
+        };
+        int sides = 0;
+        for (const auto& [weight, take] : steps)
+            sides += weight;
+        auto* next = steps;
+        for (int number = roll (sides) - next->first; number >= 0; number -= next->first)
+            ++next;
+        auto& song = *anyOf (songs);
+        const auto who = "song " + std::to_string (song.name) + " ";
+        return who + next->second (song, anyOf (song.tracks));
+    }
+
+    //==================================================================================================================
+    /** Every mix that somebody had for longer than a step is in a song or its file, or else among the modified sessions. */
+    void expectNothingLost()
+    {
+        for (const auto& mix : std::exchange (turns.dropped, {}))
+            if (known.count (mix) != 0)
+                searched.insert (mix);
+        for (const auto& mix : std::exchange (searched, {}))
+        {
+            if (saved.count (mix) != 0)
+                continue;
+            if (turns.has (mix) || turns.isLate())
+                searched.insert (mix);
+            else
+                EXPECT_TRUE (eventually ([&] { return isModifiedSession (mix); }, 5s))
+                    << "mix " << textOf (mix) << " is lost";
+        }
+        if (! turns.isLate())
+            known.insert (turns.getHeard());
+    }
+
+    static bool isModifiedSession (const Mix& mix)
+    {
+        for (const auto& file : juce::File (ZTFolders::preferences())
+                                    .getChildFile ("Modified")
+                                    .findChildFiles (juce::File::findFiles, false, "*.ztkmix"))
+            if (mixIn (PlugInHost::textOf (file.getFullPathName().toStdString())) == mix)
+                return true;
+        return false;
+    }
+
+    /** Two tracks from before states had words. */
     void begin()
     {
-        Song song{ {}, 0, { { ++numTracks, 0, {} } }, {}, 0, 0 };
-        mix();
-        song.mix = numMixes;
-        handOut (song, song.tracks[0]);
-        const auto xml = PlugInHost::read (PlugInHost::withSync (read (song.tracks[0].state)));
-        EXPECT_TRUE (tell (song, "close", song.tracks[0]));
-        for (const auto* name : { "project", "instance", "save" })
-            xml->removeAttribute (name);
-        juce::MemoryBlock old;
-        juce::AudioProcessor::copyXmlToBinary (*xml, old);
-        ASSERT_TRUE (juce::File (song.tracks[0].state).replaceWithData (old.getData(), old.getSize()));
-        song.tracks.push_back (song.tracks[0]);
-        song.tracks[1].name = ++numTracks;
-        open ({ numTracks, song.tracks, song.mix }, 0);
-        files.push_back (songs.back()->saved);
+        for (int value = 0; value < 2; ++value)
+            MixerClient (engine.getPort())
+                .set ((value == 0 ? input : secondInput) + "/Name",
+                      std::string ("\"") + marks[value] + std::to_string (++numMixes) + "\"");
+        turns.change (0, 1);
+        turns.change (1, 2);
+
+        Song song{ ++numSongs, 1, 0, -1, { { ++numTracks, ++numSlots } } };
+        auto& track = song.tracks[0];
+        handOut (song, track);
+        EXPECT_TRUE (tell (song, "close", track));
+        juce::MemoryBlock state;
+        ASSERT_TRUE (juce::File (track.state.file).loadFileAsData (state));
+        const auto xml = PlugInHost::read (PlugInHost::withSync (state));
+        for (const auto* word : { "project", "instance", "save" })
+            xml->removeAttribute (word);
+        juce::AudioProcessor::copyXmlToBinary (*xml, state);
+        ASSERT_TRUE (juce::File (track.state.file).replaceWithData (state.getData(), state.getSize()));
+        track.state.isSynced = true;
+
+        SongFile file{ 1, { track, track } };
+        file.tracks[1].name = ++numTracks;
+        files.push_back (file);
+        open (0, 0);
         save (*songs.back());
-        files.back() = songs.back()->saved;
     }
 
     const size_t maxSongs = size_t (numberFrom ("ZT_WALK_SONGS", 3));
     const int seed = numberFrom ("ZT_WALK_SEED", 1), pauseMs = numberFrom ("ZT_WALK_PAUSE", 0);
     std::mt19937 random{ unsigned (seed) };
-    int numStates = 0, numMixes = 0, numTracks = 0, numSlots = 0;
+    int numStates = 0, numMixes = 0, numTracks = 0, numSlots = 0, numSongs = 0;
 
     std::vector<std::unique_ptr<HostProgram>> programs;
     std::vector<SongFile> files;
     std::vector<std::unique_ptr<Song>> songs;
-    Song* front = nullptr; ///< whose mix is heard
+    MixerTurns turns;
+    std::set<Mix> known, saved, searched;
 };
 } // namespace
 
 TEST_F (ProjectWalk, EachSongKeepsItsOwnMix)
 {
+    HiddenDisplay::get();
     for (int left = numberFrom ("ZT_WALK_PROGRAMS", 2); left > 0; --left)
         programs.push_back (std::make_unique<HostProgram>());
     begin();
@@ -316,6 +576,9 @@ TEST_F (ProjectWalk, EachSongKeepsItsOwnMix)
         if (roll (20) == 0)
             std::this_thread::sleep_for (std::chrono::milliseconds (pauseMs));
         story += step() + "\n";
+        if (! turns.isLate() || roll (2) == 0)
+            expectRightMix ("after a step");
+        expectNothingLost();
     }
     EXPECT_FALSE (HasFailure()) << "seed " << seed << ":\n" << story;
     programs.clear();

@@ -14,6 +14,6 @@ target_compile_definitions(test-recall PRIVATE "ZT_USABLE_PLUG_IN=\"${usable}\""
 # They look at the card's registers.
 target_include_directories(test-recall PRIVATE ${CMAKE_SOURCE_DIR}/source/system/driver/ztk2/host)
 
-zt_program(test-project-host SOURCES support/ProjectHost.cpp LINK zt_platform_app)
+zt_program(test-project-host SOURCES support/ProjectHost.cpp LINK zt_platform_app X11)
 target_include_directories(test-project-host PRIVATE ${CMAKE_CURRENT_SOURCE_DIR})
 add_dependencies(test-recall test-project-host)

@@ -23,7 +23,7 @@ public:
     ~HostProgram()
     {
         ::close (socket);
-        EXPECT_TRUE (child.endsWell());
+        EXPECT_TRUE (isKilled || child.endsWell());
     }
 
     /** The line that it answers with; none when the program has died. */
@@ -39,9 +39,23 @@ public:
                 return answer;
         return std::nullopt;
     }
-    bool tell (const std::string& command) { return ask (command).has_value(); }
+
+    /** False when it can't be done, or the program has died. */
+    bool tell (const std::string& command)
+    {
+        const auto answer = ask (command);
+        return answer.has_value() && answer->rfind ("d", 0) == 0;
+    }
+
+    /** With all that is open in it. */
+    void kill()
+    {
+        isKilled = true;
+        child.kill();
+    }
 
 private:
     ChildProgram child;
     int socket = -1;
+    bool isKilled = false;
 };

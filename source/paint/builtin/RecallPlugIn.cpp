@@ -87,6 +87,20 @@ ZTBuiltIn::File switchPicture (const char* name, const char* words, ZTRole lit, 
                                });
 }
 
+/** What it says holds, but not just now. */
+ZTBuiltIn::File halfLitPicture (const char* name, const char* words, ZTRole lit)
+{
+    return ZTBuiltIn::picture (name, 40, 40,
+                               [&] (ZTCanvas& c)
+                               {
+                                   key (c.g, c.area, lit, { false, false });
+                                   c.g.beginTransparencyLayer (0.5f);
+                                   key (c.g, c.area, lit, { true, false });
+                                   c.g.endTransparencyLayer();
+                                   lettering (c.g, c.area, words, 12, colour (ZTRole::value));
+                               });
+}
+
 /** The ring keeps clear of the level, which is written over the lowest rows. */
 ZTBuiltIn::File knobStrip (const juce::String& name, ZTRole lit, float light)
 {
@@ -131,6 +145,7 @@ ZTBuiltIn::Files ZTBuiltIn::recallPlugIn()
     for (const auto& each : switches)
         for (const bool on : { false, true })
             files.push_back (switchPicture (each.name, each.words, each.lit, on));
+    files.push_back (halfLitPicture ("switch_sync_half", "SYNC", ZTRole::engaged));
 
     constexpr std::pair<const char*, ZTRole> knobs[] = { { "green", ZTRole::signal },
                                                          { "amber", ZTRole::engaged },

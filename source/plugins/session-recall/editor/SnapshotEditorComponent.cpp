@@ -39,7 +39,7 @@ void SnapshotEditorComponent::CreateViews()
     juce::ImageKnob::setDefaultVSTControlMode (root->GetInt (kPropControlsMode));
 
     mainView = std::make_unique<SnapshotMainView> (DMixerRemote::GetMonitorOutput(), filter);
-    mainView->SetSyncVidurevOnLoad (filter.GetSynchVidurevOnLoad());
+    mainView->SetSyncVidurevOnLoad (filter.GetSynchVidurevOnLoad(), filter.IsMixerElsewhere());
     mainView->addChangeListener (this);
     addAndMakeVisible (*mainView);
 }
@@ -59,7 +59,7 @@ void SnapshotEditorComponent::changeListenerCallback (juce::ChangeBroadcaster* s
     if (source == mainView.get())
         filter.SetSynchVidurevOnLoad (mainView->GetSyncVidurevOnLoad());
     else
-        mainView->SetSyncVidurevOnLoad (filter.GetSynchVidurevOnLoad());
+        mainView->SetSyncVidurevOnLoad (filter.GetSynchVidurevOnLoad(), filter.IsMixerElsewhere());
 }
 
 void SnapshotEditorComponent::paint (juce::Graphics& g) { g.drawImageAt (background, 0, 0); }

@@ -29,5 +29,6 @@ private:
 
     SnapshotJuceFilter& filter;
     const juce::Image background;
+    juce::TooltipWindow tooltips{ this };
     std::unique_ptr<SnapshotMainView> mainView;
 };

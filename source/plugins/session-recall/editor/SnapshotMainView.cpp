@@ -43,9 +43,16 @@ constexpr Property outputProperties[] = {
     kPropMeterClip2,     kPropMeterPeakLevel, kPropMeterPeakLevel2
 };
 
+constexpr auto halfLitText = "Another open song has the mixer. Click to hear this one's mix again.";
+
 juce::String levelText (float dB)
 {
     return dB <= silence ? juce::String ("-INF") : juce::String (dB, 1) + " dB";
+}
+void setPictures (juce::ImageButton& button, const char* normal, const char* on)
+{
+    button.setImages (false, false, true, EditorImages::get (normal), 1.0f, {}, {}, 1.0f, {},
+                      EditorImages::get (on), 1.0f, {});
 }
 } // namespace
 
@@ -66,8 +73,7 @@ SnapshotMainView::SnapshotMainView (CMxObject* monitorOutput, SnapshotJuceFilter
                     { mute, "switch_mute_png", "switch_mute_on_png", 408, true } };
     for (const auto& row : buttons)
     {
-        row.button.setImages (false, false, true, EditorImages::get (row.normal), 1.0f, {}, {}, 1.0f, {},
-                              EditorImages::get (row.on), 1.0f, {});
+        setPictures (row.button, row.normal, row.on);
         row.button.setClickingTogglesState (row.isToggle);
         row.button.setBounds (row.x, 55, 40, 40);
         row.button.addListener (this);
@@ -129,6 +135,16 @@ void SnapshotMainView::DisconnectFromMixer()
     parentMixer = nullptr;
     MixerBlockComponent::ConnectToMixer (nullptr);
     UpdateDisplay();
+}
+
+void SnapshotMainView::SetSyncVidurevOnLoad (bool on, bool isMixerElsewhere)
+{
+    sync.setToggleState (on, juce::dontSendNotification);
+    const bool half = on && isMixerElsewhere;
+    if (std::exchange (isHalfLit, half) == half)
+        return;
+    setPictures (sync, "switch_sync_png", isHalfLit ? "switch_sync_half_png" : "switch_sync_on_png");
+    sync.setTooltip (isHalfLit ? halfLitText : "");
 }
 
 void SnapshotMainView::UpdateDisplay()
@@ -228,6 +244,8 @@ void SnapshotMainView::buttonClicked (juce::Button* button)
 {
     if (button == &sync)
     {
+        if (isHalfLit)
+            sync.setToggleState (true, juce::dontSendNotification); // it gets the mixer back
         sendSynchronousChangeMessage(); // some hosts save as soon as they are told
         filter.incDirtyState();
     }

@@ -21,7 +21,8 @@ public:
     void ConnectToMixer (DMixer::CMxObject*) override;
     void DisconnectFromMixer() override;
 
-    void SetSyncVidurevOnLoad (bool on) { sync.setToggleState (on, juce::dontSendNotification); }
+    /** A lit switch is half lit while another song has the mixer. */
+    void SetSyncVidurevOnLoad (bool on, bool isMixerElsewhere);
     bool GetSyncVidurevOnLoad() const { return sync.getToggleState(); }
 
 private:
@@ -44,7 +45,7 @@ private:
     double shownLevel = 0;
     juce::Label gainLabel{ "gain label" };
     std::unique_ptr<ZTKRackStyleMeter> meters[2];
-    bool isMuted = false, isMono = false, isDimmed = false;
+    bool isHalfLit = false, isMuted = false, isMono = false, isDimmed = false;
     int alternative = 0; ///< which of the other monitors plays, 0 for the main ones
     bool blinkPhase = false;
 };
