@@ -38,13 +38,13 @@ constexpr size_t wordFor (int channel, size_t firstFour, size_t nextFour)
 }
 
 /** Preamp switches in the order in which they are applied; six bits for each input. */
-struct PreampSwitch
+struct PanelSwitch
 {
     int bit;
     Property property;
     unsigned code; ///< with which it is sent
 };
-constexpr PreampSwitch preampSwitches[] = {
+constexpr PanelSwitch preampSwitches[] = {
     { 0, kPropIOType, kZTK2InputIsLine }, { 2, kPropStereo, kZTK2InputLink },
     { 1, kPropPad, kZTK2InputPad },       { 3, kProp48VEnable, kZTK2Input48V },
     { 4, kPropLowCut, kZTK2InputLowCut }, { 5, kPropPhaseInvert, kZTK2InputScale }
