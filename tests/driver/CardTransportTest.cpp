@@ -79,7 +79,7 @@ TEST_F (DriverTest, SixDSPCardComesUpWithAllOfThem)
     EXPECT_EQ (program.words (kZTK2SelGetDSPInfo, { 0, 5, 0 }, 168)[0], 0u);
 }
 
-TEST_F (DriverTest, DesktopUnitsAreAloneAndPluggedAgain)
+TEST_F (DriverTest, ADesktopUnitWaitsUntilTheOtherOneHasGone)
 {
     CardModel brisa = CardModel::corvane();
     brisa.descriptor = 5u << 20 | 2u << 8 | 1u << 4 | 1u << 31;
@@ -88,12 +88,15 @@ TEST_F (DriverTest, DesktopUnitsAreAloneAndPluggedAgain)
     const auto numDevices = [&program] { return program.words (kZTK2SelGetSystemInfo, {}, 64)[1]; };
     host.plug (brisa, 0x8001);
     host.plug (brisa, 0x8002);
+    host.plug (brisa, 0x8003);
     EXPECT_EQ (numDevices(), 1u);
-    host.unplug (0x8001);
+    EXPECT_TRUE (ZTKernelConsole::contains ("8002 stays off: there can be one desktop unit at a time"));
     host.unplug (0x8002);
-    EXPECT_EQ (numDevices(), 0u);
-    host.plug (brisa, 0x8002);
+    host.unplug (0x8001);
     EXPECT_EQ (numDevices(), 1u);
+    EXPECT_EQ (program.words (kZTK2SelGetDeviceInfo, { 0 }, 168)[5], 0x8003u);
+    host.unplug (0x8003);
+    EXPECT_EQ (numDevices(), 0u);
 }
 
 // ---- rings ----

@@ -58,6 +58,19 @@ std::shared_ptr<CDeviceManager::Unit> CDeviceManager::findUnit (const IZTK2Devic
     return nullptr;
 }
 
+std::shared_ptr<CDeviceManager::Unit> CDeviceManager::take (std::vector<std::shared_ptr<Unit>>& from,
+                                                            const IZTK2Device* device) const
+{
+    const CZTLock held (m_mutex);
+    const auto found = std::find_if (from.begin(), from.end(),
+                                     [device] (const auto& unit) { return unit->device.get() == device; });
+    if (found == from.end())
+        return nullptr;
+    const auto unit = *found;
+    from.erase (found);
+    return unit;
+}
+
 CZTRef<CDeviceBus> CDeviceManager::findBus (const IZTK2Device& device) const
 {
     for (const auto& bus : m_buses)
@@ -105,20 +118,52 @@ void CDeviceManager::removeFromBus (IZTK2Device* device)
         m_buses.erase (std::find (m_buses.begin(), m_buses.end(), bus));
 }
 
+const char* CDeviceManager::findReasonToRefuse (const IZTK2Device& device) const
+{
+    const bool hasDesktop = std::any_of (
+        m_units.begin(), m_units.end(), [] (const auto& other) { return isDesktop (other->device->Type()); });
+    const bool foundSpace = m_units.size() < kMaxDevices;
+    return hasDesktop && isDesktop (device.Type()) ? "there can be one desktop unit at a time"
+           : ! ZTASSERT (foundSpace)               ? "there are too many units"
+                                                   : nullptr;
+}
+
 ZTK2Status CDeviceManager::AddDevice (IZTK2Device* device)
 {
     CZTLock arriving (m_arrivalMutex);
-    const auto unit = std::make_shared<Unit> (device);
+    return admit (std::make_shared<Unit> (device), arriving);
+}
+
+/** Those that still find no place wait for the next one to go. */
+void CDeviceManager::admitRefused()
+{
+    std::vector<std::shared_ptr<Unit>> refused;
+    {
+        const CZTLock held (m_mutex);
+        refused = m_refusedUnits;
+    }
+    for (const auto& unit : refused)
+    {
+        CZTLock arriving (m_arrivalMutex);
+        if (take (m_refusedUnits, unit->device.get()) != nullptr) // it may have gone meanwhile
+            admit (unit, arriving);
+    }
+}
+
+ZTK2Status CDeviceManager::admit (const std::shared_ptr<Unit>& unit, CZTLock& arriving)
+{
+    IZTK2Device* const device = unit->device.get();
     CZTRef<CDeviceBus> bus;
     {
         const CZTLock held (m_mutex);
-        const bool hasDesktop =
-            std::any_of (m_units.begin(), m_units.end(),
-                         [] (const auto& other) { return isDesktop (other->device->Type()); });
-        const bool foundSpace = m_units.size() < kMaxDevices;
-        if ((hasDesktop && isDesktop (device->Type())) || ! ZTASSERT (foundSpace))
+        if (const char* const reason = findReasonToRefuse (*device))
         {
             ZTLOG (1, kZTK2ErrTooManyDevices, unit->hardwareID, device->Type());
+            const ZTK2Model* const model = ZTK2Models::Find (device->Type());
+            IOLog ("ZTK2System: %s %llx stays off: %s. It comes in when another one has gone.\n",
+                   model != nullptr ? model->name : "unit",
+                   static_cast<unsigned long long> (unit->hardwareID), reason);
+            m_refusedUnits.push_back (unit);
             return kZTK2ErrTooManyDevices;
         }
         if (const ZTK2Status status = addToBus (device); ZTFAILED (status))
@@ -153,12 +198,12 @@ ZTK2Status CDeviceManager::RemoveDevice (IZTK2Device* device)
 {
     constexpr uint32_t waitMs = 1000;
     const uint64_t hardwareID = device->Hwid();
-    std::shared_ptr<Unit> unit;
+    std::shared_ptr<Unit> unit = take (m_units, device); // from here on nobody else gets it
+    if (unit == nullptr)
     {
-        const CZTLock held (m_mutex);
-        unit = findUnit (device);
-        if (unit != nullptr) // from here on nobody else gets it
-            m_units.erase (std::find (m_units.begin(), m_units.end(), unit));
+        const CZTLock arriving (m_arrivalMutex); // one that was refused may be on its way in
+        take (m_refusedUnits, device);
+        unit = take (m_units, device);
     }
     if (unit == nullptr)
     {
@@ -191,6 +236,7 @@ ZTK2Status CDeviceManager::RemoveDevice (IZTK2Device* device)
         removeAudioExtension (extension.get());
     ZTLOG (3, hardwareID);
     _notifyClients (kZTK2EventDeviceRemoved, hardwareID);
+    admitRefused();
     return kZTK2OK;
 }
 

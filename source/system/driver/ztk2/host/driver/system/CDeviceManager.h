@@ -251,6 +251,10 @@ private:
     void restartTransports();
     void applyBandwidthPercent (ZTK2BusType type, uint32_t percent, bool apply);
 
+    const char* findReasonToRefuse (const IZTK2Device&) const;
+    ZTK2Status admit (const std::shared_ptr<Unit>&, CZTLock& arriving);
+    void admitRefused();
+    std::shared_ptr<Unit> take (std::vector<std::shared_ptr<Unit>>& from, const IZTK2Device*) const;
     template <class Find>
     IZTK2Device* lockUnit (Find find);
     void _notifyClients (uint32_t event, uint64_t argument);
@@ -285,6 +289,7 @@ private:
     mutable CMacMutex m_mutex; // "CDeviceManager"
     std::vector<std::shared_ptr<Unit>> m_units;
     std::vector<std::shared_ptr<Unit>> m_lentUnits; // some may have left m_units meanwhile
+    std::vector<std::shared_ptr<Unit>> m_refusedUnits;
     std::vector<CZTRef<CDeviceBus>> m_buses;
     uint32_t m_numSessions = 0;
     uint32_t m_numSessionType[kZTK2NumSessionTypes] = {};
