@@ -64,9 +64,6 @@ TEST_F (Meters, ShowTheLevelsOfTheirChannels)
     words[23] = 0x8000u << 16; // 26 and 27
     words[18] = 4095u << 16;   // monitor
     words[17] = 41u << 8;
-    Tick();
-    EXPECT_EQ (On (9).GetFloat (kPropMeterLevel), -77.0f) << "nobody watches";
-
     Watch();
     Tick();
     EXPECT_EQ (On (9).GetFloat (kPropMeterLevel), 0.0f);
@@ -80,9 +77,35 @@ TEST_F (Meters, ShowTheLevelsOfTheirChannels)
     EXPECT_EQ (mixer.GetFloat (kPropTemperature), 41.0f);
 }
 
+TEST_F (Meters, RestWhileNobodyWatchesButKnowTheLevelWhenAsked)
+{
+    int numChanges = 0;
+    std::uint64_t id = 0;
+    const auto count = [] (Property, const PropValue&, void* changes, CMxObject*) -> Status
+    {
+        ++*static_cast<int*> (changes);
+        return kStatusOk;
+    };
+    On (9).SetPropertyChangeCallback (kPropMeterLevel, count, &numChanges, id);
+    for (const auto& [word, level] : { std::pair (0xFFFFu, 0.0f), { 0x8000u, -6.02f } })
+    {
+        On (9).FindChild (kMeter, 0)->SetBool (kPropClearPeak, true);
+        words[16] = word;
+        const int before = numChanges;
+        for (int i = 0; i < 4; ++i)
+        {
+            Tick();
+            juce::Thread::sleep (16);
+        }
+        EXPECT_EQ (numChanges, before);
+        EXPECT_NEAR (On (9).GetFloat (kPropMeterPeakLevel), level, 0.01);
+    }
+}
+
 TEST_F (Meters, FollowTheFaderWhenAsked)
 {
     On (8).SetBool (kPropStereo, false);
+    words[16] = 46395; // whoever asks may hear it from the unit, too
     auto& input = On (9);
     input.SetFloat (kPropFaderLevel, -10);
     input.SetFloat (kPropHP1SendLevel, 6);

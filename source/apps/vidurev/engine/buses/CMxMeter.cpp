@@ -1,5 +1,6 @@
 #include "engine/buses/CMxMeter.h"
 
+#include "engine/mixer/UnitMeters.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 
@@ -79,12 +80,15 @@ DMixer::Status CMxMeter::GetProperty (DMixer::Property property, DMixer::PropVal
     switch (property)
     {
         case kPropMeterLevel:
+            UnitMeters::CatchUp();
             value.SetFloat (m_announcedLevel);
             return DMixer::kStatusOk;
         case kPropMeterPeakLevel:
+            UnitMeters::CatchUp();
             value.SetFloat (m_announcedPeak);
             return DMixer::kStatusOk;
         case kPropMeterClip:
+            UnitMeters::CatchUp();
             value.SetBool (m_announcedClip);
             return DMixer::kStatusOk;
         case kPropClearPeak:

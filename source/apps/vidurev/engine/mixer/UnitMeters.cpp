@@ -6,6 +6,8 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
+#include "engine/model/StDisableUndo.h"
+#include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
@@ -24,6 +26,7 @@ struct Tick
         : now (ZTMillisecondsSinceBoot()), peakHold (root.PeakHoldDurationMs()),
           clipHold (root.ClipHoldDurationMs())
     {
+        last = now;
     }
 
     void Update (CMxMeter* meter, float dB, bool clipping) const
@@ -32,6 +35,7 @@ struct Tick
             meter->Update (dB, now, clipping, peakHold, clipHold);
     }
 
+    static inline juce::uint32 last = 0;
     juce::uint32 now;
     int peakHold, clipHold;
 };
@@ -154,4 +158,21 @@ void UnitMeters::doOfflineMeters (CMxMixer& mixer)
     for (auto* aux : TypedChildren<CMxAuxBus> (mixer, kAuxBus))
         aux->DoMeters (silence, silence, tick.now, false, false, tick.peakHold, tick.clipHold,
                        settings->GetPostFaderMetering());
+}
+
+void UnitMeters::CatchUp()
+{
+    constexpr juce::uint32 interval = 30;
+    auto* root = GetRoot();
+    if (root == nullptr || root->GetInt (kPropMixerState) != kMixerStateReady
+        || ZTMillisecondsSinceBoot() - Tick::last <= interval)
+        return;
+    Tick::last = ZTMillisecondsSinceBoot(); // also where no unit answers: many ask one after the other
+
+    const StDisableUndo noUndo;
+    for (auto* mixer : root->MixersInStorageOrder())
+        if (UnitPanel::Report report; ! mixer->IsOnline())
+            doOfflineMeters (*mixer);
+        else if (UnitPanel::Ask (*mixer, report))
+            MeterTimerCallback (*mixer, report);
 }

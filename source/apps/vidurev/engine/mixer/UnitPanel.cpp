@@ -69,8 +69,15 @@ float gainOfStep (std::uint32_t step)
 {
     return step == 0 ? 0.0f : std::min (static_cast<float> (step) + 9, 65.0f);
 }
+} // namespace
 
-bool readReport (CMxMixer& mixer, UnitPanel::Report& report)
+bool UnitPanel::HasJustCome (const Report& report)
+{
+    return std::all_of (std::begin (panelWords), std::end (panelWords),
+                        [&report] (auto word) { return report[word] == 0; });
+}
+
+bool UnitPanel::Ask (CMxMixer& mixer, Report& report)
 {
     auto* info = GetZTK2Info();
     if (info == nullptr)
@@ -83,17 +90,10 @@ bool readReport (CMxMixer& mixer, UnitPanel::Report& report)
     return status == 0 && report[kZTK2ReadCheck] != kInvalidWord
            && report[kZTK2ReadCheckInverse] != kInvalidWord;
 }
-} // namespace
-
-bool UnitPanel::HasJustCome (const Report& report)
-{
-    return std::all_of (std::begin (panelWords), std::end (panelWords),
-                        [&report] (auto word) { return report[word] == 0; });
-}
 
 bool UnitPanel::Read (Report& report)
 {
-    const bool isThere = readReport (mixer, report);
+    const bool isThere = Ask (mixer, report);
     if (! isThere)
         isFirst = true; // the driver may have died: what a new one reports is nobody's hand on the panel
     return isThere;

@@ -25,7 +25,10 @@ public:
     /** True for a unit that nobody has told anything since it was switched on. */
     static bool HasJustCome (const Report&);
 
-    /** False while the unit doesn't answer. */
+    /** What a unit reports now. False while it doesn't answer. */
+    static bool Ask (CMxMixer&, Report&);
+
+    /** The same, for the panel. */
     bool Read (Report&);
     /** Takes over what hands have changed since the last report. */
     void Follow (const Report&);
