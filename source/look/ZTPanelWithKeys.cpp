@@ -3,6 +3,7 @@
 #include "look/ZTFrame.h"
 #include "look/ZTPanel.h"
 #include "look/ZTPanelKey.h"
+#include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTWindowLayer.h"
 
 ZTPanelWithKeys::ZTPanelWithKeys (const juce::String& title, bool pushed) : canBePushed (pushed)
@@ -47,6 +48,7 @@ void ZTPanelWithKeys::paintOverChildren (juce::Graphics& g)
 void ZTPanelWithKeys::inputAttemptWhenModal()
 {
     juce::ModalComponentManager::getInstance()->bringModalComponentsToFront();
+    ZTDialogs::turnTo (*this);
 }
 
 void ZTPanelWithKeys::mouseDown (const juce::MouseEvent& e)

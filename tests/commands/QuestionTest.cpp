@@ -316,6 +316,31 @@ TEST_F (QuestionTest, PhantomPowerIsAskedForWhenAConsoleComes)
     }
 }
 
+TEST_F (QuestionTest, PhantomPowerAsTheSessionSaysIsNoChangeAndWaitsForItsUnit)
+{
+    DMixer::SetHaveLoadedSession();
+    auto& unit = *Root().FindChild (kMixer, 0);
+    for (const bool isThere : { true, false })
+    {
+        if (! isThere)
+        {
+            unit.SetInt64 (kPropDeviceHwID, 0xa1b2c3);
+            unit.SetBool (kPropDeviceOnline, false);
+        }
+        fader().SetBool (kProp48VEnable, true);
+        sessions.Save (other);
+        fader().SetBool (kProp48VEnable, false);
+        Root().MixerTreeHasBeenModified (false);
+        EXPECT_EQ (sessions.Open (other, false), 0);
+        EXPECT_EQ (isOpen(), isThere);
+        if (isThere)
+            sitter->press (0);
+        EXPECT_FALSE (isOpen());
+        EXPECT_EQ (fader().GetBool (kProp48VEnable), isThere);
+        EXPECT_FALSE (Root().HasMixerTreeBeenModified());
+    }
+}
+
 TEST_F (QuestionTest, PhantomPowerOfAPairIsForBothMicrophones)
 {
     DMixer::SetHaveLoadedSession();

@@ -168,7 +168,7 @@ TEST_F (Installation, ThePortStaysWithItsMixer)
 TEST_F (Installation, NamesTheFilesWhereTheyWillBe)
 {
     EXPECT_TRUE (textOf (prefix() + "/share/applications/ztk-meter.desktop")
-                     .contains ("Exec=/usr/local/bin/ztk-meter %f"));
+                     .contains ("Exec=/usr/local/bin/ztk-meter -clicked %f"));
     EXPECT_TRUE (textOf (prefix() + "/lib/systemd/user/default.target.wants/ztk2-system.service")
                      .contains ("ExecStart=\"/usr/local/bin/ztk2-system\""));
     EXPECT_TRUE (textOf (prefix() + "/share/alsa/alsa.conf.d/60-corvane.conf")

@@ -22,6 +22,8 @@ const MeterJob::Switch MeterJob::switches[] = {
     { { "-b", "start with the window hidden" }, [] (MeterJob& j) { j.startsHidden = true; } },
     { { "-h", "the same: this one doesn't ask for help" }, [] (MeterJob& j) { j.startsHidden = true; } },
     { { "-i", "start with the system information" }, [] (MeterJob& j) { j.showsSystemInfo = true; } },
+    { { "-clicked", "its user has just clicked this, as in a menu: the windows may take his keyboard" },
+      [] (MeterJob& j) { j.isClicked = true; } },
     { { "-quit", "end the meter that runs" }, [] (MeterJob& j) { j.quits = true; } },
     { { "-u", "don't install the packages on this line" }, [] (MeterJob& j) { j.installsPackages = false; } },
     { { "-v", "the same" }, [] (MeterJob& j) { j.installsPackages = false; } },

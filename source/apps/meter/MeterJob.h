@@ -29,6 +29,7 @@ public:
     bool installsPackages = true;
     int firmwareMode = 0; ///< of FirmwareImage
     bool startsHidden = false, showsSystemInfo = false;
+    bool isClicked = false; ///< the user has just done it by hand, not a script
 
     bool hasWork() const { return writesProfile || checksFirmware || ! files.isEmpty(); }
 

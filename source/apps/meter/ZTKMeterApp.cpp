@@ -189,6 +189,8 @@ void ZTKMeterApp::ShowMainWindow()
 {
     if (mainWindow == nullptr)
         return;
+    if (ZTWindowLayer::StQuietly::isActive() && ! mainWindow->isVisible())
+        ZTWindowLayer::appearQuietly (*mainWindow);
     mainWindow->setVisible (true);
     ZTWindowLayer::bringToFront (*mainWindow, true);
     if (auto* const question = juce::Component::getCurrentlyModalComponent();
@@ -210,17 +212,19 @@ void ZTKMeterApp::EnableUnits()
 void ZTKMeterApp::HandleLaterLaunch (const juce::String& arguments,
                                      std::unique_ptr<ZTInstanceLink::Caller> caller)
 {
-    ShowMainWindow();
-    if (settingsDialog != nullptr && settingsDialog->isVisible())
-        ZTWindowLayer::bringToFront (*settingsDialog, true);
-
     juce::StringArray list;
     const auto parsed = ZTSafeParser::parseJson (arguments);
     for (int i = 0; i < parsed.size(); ++i)
         list.add (parsed[i].toString());
+    const auto job = std::make_shared<MeterJob> (list, std::move (caller));
+    {
+        const ZTWindowLayer::StQuietly quietly (! job->isClicked && ! ZTWindowLayer::isUserHere());
+        ShowMainWindow();
+        if (settingsDialog != nullptr && settingsDialog->isVisible())
+            ZTWindowLayer::bringToFront (*settingsDialog, true);
+    }
 
     // Without a window there may never be one here. Then that launch becomes the program when this one has ended.
-    const auto job = std::make_shared<MeterJob> (list, std::move (caller));
     if (job->isForWindow() && mainWindow == nullptr)
         return waitingForWindow.push_back (job);
     CarryOut (job);

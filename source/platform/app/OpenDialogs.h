@@ -77,7 +77,7 @@ private:
     std::shared_ptr<void> dress;
     juce::Component::SafePointer<juce::Component> keyboardBefore;
     unsigned long othersKeyboardBefore = 0; ///< the window
-    bool acceptsKeyboard = true;
+    bool hasUserBeenHere = false, acceptsKeyboard = true;
     bool hasEnded = false;
 
     JUCE_DECLARE_NON_COPYABLE (Shown)

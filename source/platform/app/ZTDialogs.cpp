@@ -95,6 +95,12 @@ bool ZTDialogs::turnToOpenOne()
     return dialog != nullptr;
 }
 
+void ZTDialogs::turnTo (const juce::Component& part)
+{
+    if (const auto dialog = ZTOpenDialog::Shown::findAround (part))
+        dialog->takeKeyboard();
+}
+
 void ZTDialogs::cancelOpenOne()
 {
     if (const auto dialog = ZTOpenDialog::Shown::findFront())
@@ -303,7 +309,8 @@ juce::File ZTDialogs::chooseFileToSave (const juce::String& title, const juce::F
 }
 
 //======================================================================================================================
-void ZTDialogs::wait (const juce::String& title, int milliseconds, std::function<bool()> isReady)
+void ZTDialogs::wait (const juce::String& title, int milliseconds, std::function<bool()> isReady,
+                      bool isNobodysWish)
 {
     constexpr int lookEveryMs = 10;
     const auto end = juce::Time::getMillisecondCounterHiRes() + milliseconds;
@@ -313,6 +320,7 @@ void ZTDialogs::wait (const juce::String& title, int milliseconds, std::function
     message.title = title;
     message.buttons = {};
     message.progress = [] { return -1.0; };
+    message.isOfSomebodyElse = isNobodysWish;
     auto dialog = show (message, [] (int) {});
     if (! dialog.isOpen())
     {

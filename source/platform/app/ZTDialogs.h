@@ -33,6 +33,8 @@ public:
 
     /** Gives the keyboard to a dialog that waits without it; false when there is none. */
     static bool turnToOpenOne();
+    /** The same for the one round this part. */
+    static void turnTo (const juce::Component& part);
 
     /** Closes the front dialog that waits for an answer, whoever opened it; it counts as cancelled. Menus, popovers
         and messages that hold up nobody are none. */
@@ -68,8 +70,9 @@ public:
                                         const juce::String& pattern);
 
     /** Waits for the hardware, not for a person, until it is ready or the time is up: shows a message with a
-        moving bar for as long, when somebody can see it. */
-    static void wait (const juce::String& title, int milliseconds, std::function<bool()> isReady);
+        moving bar for as long, when somebody can see it. As in ZTQuestion, what nobody here has asked for leaves him alone. */
+    static void wait (const juce::String& title, int milliseconds, std::function<bool()> isReady,
+                      bool isNobodysWish = false);
 
     /** Asks in the middle of the console's own work, or runs a dialog that the caller has made: its result, or `cancelled`
         when it was ended from outside, when the program quits, or when nobody could see it. It doesn't count as open: other

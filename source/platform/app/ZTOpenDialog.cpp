@@ -113,6 +113,7 @@ void ZTOpenDialog::Shown::show()
     window->addMouseListener (this, true);
     watch = std::make_unique<AnswerWatch> (*window);
     ZTWindowLayer::showOnAllDesktops (*window);
+    hasUserBeenHere = takesKeyboard;
     if (! takesKeyboard)
     {
         ZTWindowLayer::appearQuietly (*window);
@@ -137,9 +138,19 @@ void ZTOpenDialog::Shown::look()
 {
     watch->look();
     if (! hasKeyboard())
+    {
         rememberKeyboard();
-    else if (! acceptsKeyboard)
-        setAcceptsKeyboard (true); // the user has gone there himself
+        // The toolkit has a modal window made active whenever any other window of ours appears.
+        if (acceptsKeyboard && othersKeyboardBefore != 0)
+            setAcceptsKeyboard (false);
+    }
+    else if (! acceptsKeyboard && hasUserBeenHere)
+    {
+        // He is back, unless the other program has closed its window: then the window manager gives the keyboard to anybody.
+        hasUserBeenHere = ZTWindowLayer::canGiveKeyboardTo (othersKeyboardBefore);
+        if (hasUserBeenHere)
+            setAcceptsKeyboard (true);
+    }
 }
 
 /** It goes back to where it was at last, whenever the question got it. */
@@ -158,14 +169,16 @@ void ZTOpenDialog::Shown::setAcceptsKeyboard (bool accepts)
 
 void ZTOpenDialog::Shown::takeKeyboard()
 {
+    hasUserBeenHere = true;
     setAcceptsKeyboard (true);
     ZTWindowLayer::bringToFront (*window, true);
 }
 
-/** A modal one is handed the keys of the windows that it holds up. */
+/** A modal one is handed the keys of the windows that it holds up, and the keyboard when one of them gets it. Neither is the
+    user's wish. */
 bool ZTOpenDialog::Shown::keyPressed (const juce::KeyPress& key, juce::Component*)
 {
-    if (hasKeyboard())
+    if (hasKeyboard() && acceptsKeyboard)
         return false;
     if (key.isKeyCode (juce::KeyPress::F6Key))
         takeKeyboard();
@@ -174,7 +187,7 @@ bool ZTOpenDialog::Shown::keyPressed (const juce::KeyPress& key, juce::Component
 
 void ZTOpenDialog::Shown::mouseDown (const juce::MouseEvent&)
 {
-    if (! hasKeyboard())
+    if (! hasKeyboard() || ! acceptsKeyboard)
         takeKeyboard();
 }
 
@@ -233,11 +246,11 @@ void ZTOpenDialog::Shown::hide()
     if (window == nullptr || ! window->isVisible())
         return;
 
-    const bool hadKeyboard = hasKeyboard();
-    if (hadKeyboard && othersKeyboardBefore != 0)
+    const bool hadKeyboard = hasKeyboard(), isOthers = ZTWindowLayer::canGiveKeyboardTo (othersKeyboardBefore);
+    if (hadKeyboard && isOthers)
         ZTWindowLayer::giveKeyboardTo (othersKeyboardBefore); // before the window manager looks for somebody to have it
     window->setVisible (false);
-    if (hadKeyboard && othersKeyboardBefore == 0 && keyboardBefore != nullptr)
+    if (hadKeyboard && ! isOthers && keyboardBefore != nullptr)
         ZTWindowLayer::returnKeyboard (*keyboardBefore);
 }
 
@@ -268,7 +281,10 @@ std::shared_ptr<ZTOpenDialog::Shown> ZTOpenDialog::Shown::findWithoutKeyboard()
     const auto& all = All::get();
     const auto found = std::find_if (
         all.rbegin(), all.rend(), [] (const auto& dialog)
-        { return dialog->isOpen() && dialog->window != nullptr && ! dialog->hasKeyboard(); });
+        {
+            return dialog->isOpen() && dialog->window != nullptr
+                   && ! (dialog->hasKeyboard() && dialog->acceptsKeyboard);
+        });
     return found != all.rend() ? *found : nullptr;
 }
 

@@ -19,6 +19,7 @@ namespace
 }
 
 juce::Component::SafePointer<juce::Component> lastTaker;
+juce::uint32 lastTaking = 0;
 
 ::Atom getAtom (const char* name) { return ::XInternAtom (ToolkitDisplay(), name, False); }
 
@@ -385,11 +386,13 @@ void ZTWindowLayer::bringToFront (juce::Component& window, bool shouldTakeKeyboa
     if (native == 0 || ! window.isVisible())
         return;
 
-    // What the toolkit brings to the front is always made active by the window manager.
+    // What the toolkit brings to the front is always made active by the window manager, and so is the modal window that
+    // it brings there after any other one.
     const bool takesIt = shouldTakeKeyboard && ! StQuietly::isActive();
+    const auto* const modal = juce::Component::getCurrentlyModalComponent();
     if (takesIt)
         window.toFront (true);
-    else
+    else if (modal == nullptr || modal == &window)
         window.getPeer()->handleBroughtToFront();
     if (! takesIt || ! hasWindowManager())
         ::XRaiseWindow (ToolkitDisplay(), native);
@@ -437,7 +440,10 @@ bool ZTWindowLayer::isKeyboardOnItsWay()
     const bool isNobodys = getFocusedWindow() == 0;
     if (! isNobodys || now - std::exchange (lastLook, now) > handingOverMs)
         nobodysSince = now;
-    return isNobodys && now - nobodysSince <= handingOverMs;
+    const bool isBeingTaken =
+        lastTaker != nullptr && lastTaker->isShowing() && ! lastTaker->hasKeyboardFocus (true);
+    return (isNobodys && now - nobodysSince <= handingOverMs)
+           || (isBeingTaken && now - lastTaking <= handingOverMs);
 }
 
 bool ZTWindowLayer::isUserHere()
@@ -487,6 +493,7 @@ void ZTWindowLayer::takeKeyboard (juce::Component& window)
         return;
 
     lastTaker = &window;
+    lastTaking = juce::Time::getMillisecondCounter();
 
     WaitingWindows::add (
         window,
@@ -568,10 +575,13 @@ unsigned long ZTWindowLayer::findOthersKeyboard()
     return focused != 0 && ! isOneOfOurs (focused) ? focused : 0;
 }
 
+bool ZTWindowLayer::canGiveKeyboardTo (unsigned long othersWindow)
+{
+    return othersWindow != 0 && getMapState (othersWindow) == IsViewable;
+}
+
 void ZTWindowLayer::giveKeyboardTo (unsigned long othersWindow)
 {
-    if (getMapState (othersWindow) != IsViewable)
-        return;
     ::XSetInputFocus (ToolkitDisplay(), othersWindow, RevertToParent, CurrentTime);
     ::XSync (ToolkitDisplay(), False);
 }

@@ -65,6 +65,7 @@ void showOnAllDesktops (juce::Component& window);
 
 /** The window of somebody else that has the keyboard, a host's too; 0 while one of ours or nobody has it. */
 unsigned long findOthersKeyboard();
+bool canGiveKeyboardTo (unsigned long othersWindow);
 void giveKeyboardTo (unsigned long othersWindow);
 
 /** Marks a question's window for whoever answers it by program, such as a test: what is pressed sooner doesn't count. */

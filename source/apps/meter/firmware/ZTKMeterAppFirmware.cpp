@@ -8,6 +8,7 @@
 #include "meter/MessageWindow.h"
 #include "meter/ZTKMeterApp.h"
 #include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTWindowLayer.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
 
@@ -308,7 +309,11 @@ int ZTKMeterApp::UpdateUnit (const MeterJob& job, CZTK2Info& info, int unit, con
     if (! question)
         return kZTK2OK;
     if (updater.newer && job.asks && mainWindow != nullptr)
+    {
+        // A unit that comes is no reason to leave what the user does.
+        const ZTWindowLayer::StQuietly quietly (! explicitRequest && ! ZTWindowLayer::isUserHere());
         ShowMainWindow();
+    }
 
     // While the question is open, another unit may take the place of this one.
     if (! MessageWindow::Agrees (job, name + question->title, question->text, "Load",

@@ -1,6 +1,7 @@
 #include "meter/window/ZTKMeterMainWindow.h"
 
 #include "look/ZTKLookAndFeel.h"
+#include "platform/app/ZTWindowLayer.h"
 
 namespace
 {
@@ -48,6 +49,12 @@ void ZTKMeterMainWindow::lookAndFeelChanged()
         Component::addAndMakeVisible (*button);
     }
     juce::DocumentWindow::lookAndFeelChanged();
+}
+
+void ZTKMeterMainWindow::visibilityChanged()
+{
+    if (! ZTWindowLayer::StQuietly::isActive())
+        juce::DocumentWindow::visibilityChanged();
 }
 
 void ZTKMeterMainWindow::resized()

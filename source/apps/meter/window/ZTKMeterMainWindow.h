@@ -16,6 +16,7 @@ public:
     void Update() { content->Update(); }
 
     void lookAndFeelChanged() override;
+    void visibilityChanged() override;
     void resized() override;
     void paint (juce::Graphics&) override;
     void closeButtonPressed() override;

@@ -17,6 +17,7 @@ constexpr CommandLine::Option options[] = {
     { "-newwindow", "open another console window", Order::command, kNewRackWindow },
     { "-newsesion", "begin a new session", Order::command, kNewSession },
     { "-defaultsession", "open the default session", Order::command, kOpenDefaultSession },
+    { "-clicked", "its user has just clicked this, as in a menu: the windows may take his keyboard", Order::beClicked },
     { "-quit", "end the engine that runs", Order::quit },
     { "-addlogin", "start the engine at each login from now on", Order::startAtLogin },
     { "-removelogin", "no longer start it at login", Order::stayAwayAtLogin },

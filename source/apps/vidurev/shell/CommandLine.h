@@ -11,6 +11,7 @@ enum class Order
 {
     command,
     beSilent,
+    beClicked,
     showConsole,
     quit,
     startAtLogin,

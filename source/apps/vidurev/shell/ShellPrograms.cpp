@@ -1,6 +1,7 @@
 #include "shell/ShellPrograms.h"
 
 #include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTWindowLayer.h"
 #include "platform/ZTPrograms.h"
 
 #include <csignal>
@@ -48,5 +49,5 @@ void ShellPrograms::BringAppToFront()
     for (int i = 0; i < juce::TopLevelWindow::getNumTopLevelWindows(); ++i)
         if (auto* window = juce::TopLevelWindow::getTopLevelWindow (i);
             window != nullptr && window->isVisible())
-            window->toFront (true);
+            ZTWindowLayer::bringToFront (*window, true);
 }

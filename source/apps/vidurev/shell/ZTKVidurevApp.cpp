@@ -9,10 +9,12 @@
 #include "platform/app/ZTDesktopScale.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTSettingsFile.h"
+#include "platform/app/ZTWindowLayer.h"
 #include "platform/ZTFolders.h"
 #include "plugins/PlugInsViewport.h"
 #include "server/automation/AutomationPort.h"
 #include "server/mixer/TreeChanges.h"
+#include "server/tree/ZTSrv_Client.h"
 #include "shared/AppCommand.h"
 #include "shared/ApplicationCommands.h"
 #include "shared/OutsidePrograms.h"
@@ -73,6 +75,19 @@ bool WantsWindow (const juce::String& commandLine)
                tokens.begin(), tokens.end(),
                [] (const juce::String& token)
                { return juce::StringArray ("-console", "-config", "-newwindow").contains (token, true); });
+}
+
+/** Whether the line says what is to be done, and not only how or with which file. */
+bool HasOrder (const juce::StringArray& tokens)
+{
+    using Order = CommandLine::Order;
+    return std::any_of (tokens.begin(), tokens.end(),
+                        [] (const juce::String& token)
+                        {
+                            const auto* const option = CommandLine::find (token);
+                            return option != nullptr && option->order != Order::beSilent
+                                   && option->order != Order::beClicked;
+                        });
 }
 } // namespace
 
@@ -252,6 +267,8 @@ bool ZTKVidurevApp::CarryOut (const CommandLine::Option& option)
             if (! engineInitialised)
                 SetSilent (true);
             return false;
+        case Order::beClicked:
+            return false;
         case Order::showConsole:
             DoWhenStarted ([this] { ShowConsole(); });
             break;
@@ -274,10 +291,15 @@ bool ZTKVidurevApp::CarryOut (const CommandLine::Option& option)
 
 void ZTKVidurevApp::DoWhenStarted (std::function<void()> order)
 {
-    if (engineInitialised)
+    const auto ofUser = [order = std::move (order)]
+    {
+        const ZTSrv_Client::StRequest request (ZTSrv_Client::ofThisUser());
         order();
+    };
+    if (engineInitialised)
+        ofUser();
     else
-        waitingForStart.push_back (std::move (order));
+        waitingForStart.push_back (ofUser);
 }
 
 void ZTKVidurevApp::anotherInstanceStarted (const juce::String& commandLine)
@@ -292,14 +314,20 @@ void ZTKVidurevApp::anotherInstanceStarted (const juce::String& commandLine)
 
 void ZTKVidurevApp::HandleLaterLaunch (const juce::StringArray& tokens)
 {
+    // A script may do it while somebody types elsewhere.
+    const ZTWindowLayer::StQuietly quietly (! tokens.contains ("-clicked", true) && ! ZTWindowLayer::isUserHere());
+    const bool isTest = CommandLine::isTestCommand (tokens), isSilent = tokens.contains ("-silent", true);
     silent = false;
-    if (! CommandLine::isTestCommand (tokens) && ! tokens.contains ("-silent", true))
+    if (! isTest && ! isSilent)
         SetSilent (false);
-    const bool handled = ! tokens.isEmpty() && HandleCommandLine (tokens);
 
+    // It comes first, or it would take the keyboard from a question about a session on this line.
+    if (! isTest && ! isSilent && ! HasOrder (tokens))
+        ShowConsole();
+    const bool handled = HandleCommandLine (tokens);
     if (quitRequested)
         systemRequestedQuit();
-    else if (tokens.isEmpty() || (! handled && ! silent))
+    else if (isTest && ! handled)
         ShowConsole();
 }
 

@@ -6,6 +6,7 @@
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTPrograms.h"
+#include "server/tree/ZTSrv_Client.h"
 #include "shared/AppCommand.h"
 #include "shared/ApplicationCommands.h"
 #include "shell/MonitorOutput.h"
@@ -42,8 +43,11 @@ void ZTKVidurevApp::getCommandInfo (juce::CommandID id, juce::ApplicationCommand
         info.setActive (undoManager != nullptr && undoManager->canRedo());
 }
 
+/** By a menu or a key. A window may do it for a client. */
 bool ZTKVidurevApp::perform (const InvocationInfo& info)
 {
+    const auto client = ZTSrv_Client::current();
+    const ZTSrv_Client::StRequest request (client != nullptr ? client : ZTSrv_Client::ofThisUser());
     return Perform (info.commandID) || JUCEApplication::perform (info);
 }
 

@@ -8,6 +8,7 @@
 #include "engine/root/SessionMixers.h"
 #include "engine/root/SessionTree.h"
 #include "engine/session/EngineQuestions.h"
+#include "engine/session/SessionFileManager.h"
 #include "server/tree/ZTSrv_Client.h"
 
 using namespace DMixer;
@@ -37,9 +38,10 @@ constexpr auto ofOtherUnit =
 
 constexpr auto unansweredAttribute = "unanswered";
 
-/** However many units come and sessions are loaded, there is one question at a time. */
+/** However many units come and sessions are loaded, there is one question at a time. It waits until it is answered, so one that
+    has gone with its unit keeps its place. */
 std::vector<Question> waiting;
-std::optional<Question> asked;
+bool isAsking = false;
 
 std::vector<CMxInput*> inTreeOrder (const Inputs& requested)
 {
@@ -80,42 +82,72 @@ juce::String nameOf (CMxInput& input)
            + (isAlone ? juce::String() : " of " + unit->GetString (kPropDeviceName));
 }
 
+/** Also when the mixer has never had a unit. */
+bool isThere (CMxInput& input)
+{
+    constexpr int realUnit = 2;
+    auto* mixer = input.ParentOfType (kMixer);
+    return mixer != nullptr
+           && (mixer->GetBool (kPropDeviceOnline) != 0 || TypeOfDeviceHwID (input.GetUnit()) != realUnit);
+}
+
+bool canBeAsked (Question& question)
+{
+    auto* input = findInput (question);
+    const bool can = input != nullptr && isThere (*input);
+    question.isOfSomebodyElse |= ! can; // whoever has loaded the session does something else when the unit is back
+    return can;
+}
+
+/** What the session says is no change to it, but the mixer's state has to have it. */
+void switchOn (CMxInput& input, St48VPower::Reason reason)
+{
+    const bool isAsSaved = reason == St48VPower::Reason::session;
+    input.SetBool (kProp48VEnable, true, isAsSaved ? kSetUntracked : 0);
+    if (auto* sessions = getSessionFileManager(); sessions != nullptr && isAsSaved)
+        sessions->StateHasChanged();
+}
+
 void askNext()
 {
-    while (! asked && ! waiting.empty() && ZTDialogs::canAsk())
+    const auto next = isAsking || ! ZTDialogs::canAsk()
+                          ? waiting.end()
+                          : std::find_if (waiting.begin(), waiting.end(), canBeAsked);
+    if (next == waiting.end())
+        return;
+
+    const auto question = *next;
+    auto& input = *findInput (question);
+    ZTQuestion shown;
+    shown.title = "+48V Enabled In Session";
+    shown.text = "Channel " + nameOf (input)
+                 + (question.reason == St48VPower::Reason::session ? inSession : ofOtherUnit);
+    shown.buttons = { "OK", "Cancel" };
+    shown.isAnswerKept = true;
+    shown.isOfSomebodyElse = question.isOfSomebodyElse;
+
+    // What hangs there by now may be something else than what was asked for.
+    const auto findAsked = [question, unit = input.GetUnit()]
     {
-        const auto question = waiting.front();
-        waiting.erase (waiting.begin());
-        auto* input = findInput (question);
-        if (input == nullptr)
-            continue;
-
-        ZTQuestion shown;
-        shown.title = "+48V Enabled In Session";
-        shown.text = "Channel " + nameOf (*input)
-                     + (question.reason == St48VPower::Reason::session ? inSession : ofOtherUnit);
-        shown.buttons = { "OK", "Cancel" };
-        shown.isAnswerKept = true;
-        shown.isOfSomebodyElse = question.isOfSomebodyElse;
-
-        asked = question;
-        const ZTSrv_Client::StRequest whoeverHasLoaded (question.client.lock());
-        EngineQuestions::ask (
-            shown,
-            [question, unit = input->GetUnit()] (int answer)
+        auto* present = findInput (question);
+        return present != nullptr && present->GetUnit() == unit && isThere (*present) ? present : nullptr;
+    };
+    isAsking = true;
+    const ZTSrv_Client::StRequest whoeverHasLoaded (question.client.lock());
+    EngineQuestions::ask (
+        shown,
+        [question, findAsked] (int answer)
+        {
+            isAsking = false;
+            if (auto* answered = findAsked())
             {
-                asked.reset();
-                if (auto* answered = findInput (question))
-                {
-                    if (answered->GetUnit() != unit)
-                        waiting.push_back (question); // what hangs there now is not what was asked for
-                    else if (answer == 0)
-                        answered->SetBool (kProp48VEnable, true);
-                }
-                askNext();
-            },
-            [question] { return findInput (question) != nullptr; }, EngineQuestions::Lasts::withSession);
-    }
+                forget (question.input);
+                if (answer == 0)
+                    switchOn (*answered, question.reason);
+            }
+            askNext();
+        },
+        [findAsked] { return findAsked() != nullptr; }, EngineQuestions::Lasts::withSession);
 }
 } // namespace
 
@@ -153,7 +185,7 @@ void St48VPower::writeUnanswered (CMxInput& input, juce::XmlElement& power)
     const auto* whose = input.IsLinkedRightChannel() ? input.GetStereoPartner() : &input;
     const auto isAbout = [whose] (const Question& question) { return findInput (question) == whose; };
     if (! StSaving::active
-        || ! ((asked && isAbout (*asked)) || std::any_of (waiting.begin(), waiting.end(), isAbout)))
+        || std::none_of (waiting.begin(), waiting.end(), isAbout))
         return;
     SessionMixers::setText (power, "1");
     power.setAttribute (unansweredAttribute, 1);

@@ -280,7 +280,7 @@ void ConnectToHardware (const juce::String& deviceName, bool disableTimers, std:
     const MixerServerUpdateTimer::StDisable noTicks (disableTimers);
     ZTDialogs::wait (deviceName.isNotEmpty() ? "Connecting to " + deviceName.quoted()
                                              : "Re-connecting to hardware...",
-                     GetGlobalSettings()->GetMsecToWaitOnHWConnect(), std::move (isReady));
+                     GetGlobalSettings()->GetMsecToWaitOnHWConnect(), std::move (isReady), true);
 
     if (s_pZTK2Info != nullptr)
         s_pZTK2Info->SetDriverParameter (kDriverHardwareConnected, 1);

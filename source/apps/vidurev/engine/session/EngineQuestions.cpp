@@ -296,7 +296,7 @@ void EngineQuestions::tell (const juce::String& title, const juce::String& text)
 bool EngineQuestions::isOfSomebodyElse()
 {
     const auto client = ZTSrv_Client::current();
-    return client != nullptr && ! client->isThisUser;
+    return client == nullptr || ! client->isThisUser;
 }
 
 void EngineQuestions::cancelOne()

@@ -4,7 +4,7 @@
 
 /** The questions and file lists of the engine, on the mixer's own screen.
 
-    Whoever sits there works on when somebody else has caused it (ZTQuestion::isOfSomebodyElse).
+    Whoever sits there works on unless he has caused it himself (ZTQuestion::isOfSomebodyElse).
 
     Nobody waits for the answer: what it leads to is kept with the question, and has to look at everything anew. A
     question closes by itself, as if it were cancelled, with the client whose request has led to it, with the session that
@@ -36,7 +36,7 @@ void chooseFile (const ZTFileQuestion&, Chosen, bool servesAll = true);
 /** Shows a message of the engine. */
 void tell (const juce::String& title, const juce::String& text);
 
-/** Whether the request that is being worked on comes from somebody else than the user at this computer. */
+/** Whether what goes on now is no request of the user at this computer: another one's, or nobody's, as when a unit comes. */
 bool isOfSomebodyElse();
 
 /** Cancels what whoever asks for it has caused, or else the question in front. */

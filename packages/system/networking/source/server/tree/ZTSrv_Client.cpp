@@ -17,6 +17,13 @@ ZTSrv_Client::~ZTSrv_Client()
 }
 
 ZTSrv_Client::Ptr ZTSrv_Client::current() { return sCurrent; }
+const ZTSrv_Client::Ptr& ZTSrv_Client::ofThisUser()
+{
+    static const auto& user = *new Ptr (std::make_shared<ZTSrv_Client>()); // whoever listens for its end may have gone by then
+    user->isThisUser = true;
+    return user;
+}
+
 void ZTSrv_Client::addListener (Listener& listener) { getListeners().add (&listener); }
 void ZTSrv_Client::removeListener (Listener& listener) { getListeners().remove (&listener); }
 

@@ -22,6 +22,9 @@ public:
     /** Whose set or post is being worked on; null while nobody's is. */
     static Ptr current();
 
+    /** The user at this computer where he needs no connection: in the menu, with a file that he opens, with a later launch. */
+    static const Ptr& ofThisUser();
+
     /** Exists while a client's request is worked on, also when a part of it comes later. */
     class StRequest
     {

@@ -1,0 +1,183 @@
+// The keyboard stays where the user works when a question comes.
+
+#include "look/ZTPanel.h"
+#include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTWindowLayer.h"
+#include "support/Questions.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/app/ToolkitDisplay.h" // its words are macros
+#include "support/WindowManager.h"
+
+#include <X11/keysym.h>
+
+namespace
+{
+/** Of a program that doesn't say which process it is. */
+class OthersWindow
+{
+public:
+    explicit OthersWindow (juce::Rectangle<int> area, bool isFullScreen = false)
+        : window (::XCreateSimpleWindow (display, DefaultRootWindow (display), area.getX(), area.getY(),
+                                         (unsigned) area.getWidth(), (unsigned) area.getHeight(), 0, 0, 0))
+    {
+        ::XSelectInput (display, window, KeyPressMask | StructureNotifyMask);
+        ::XStoreName (display, window, "Tracks");
+        if (isFullScreen)
+        {
+            const auto state = ::XInternAtom (display, "_NET_WM_STATE_FULLSCREEN", False);
+            ::XChangeProperty (display, window, ::XInternAtom (display, "_NET_WM_STATE", False), XA_ATOM, 32,
+                               PropModeReplace, reinterpret_cast<const unsigned char*> (&state), 1);
+        }
+        ::XMapWindow (display, window);
+        ::XFlush (display);
+    }
+    ~OthersWindow() { ::XCloseDisplay (display); }
+
+    bool hasKeyboard() const
+    {
+        ::Window focused = 0;
+        int revert = 0;
+        ::XGetInputFocus (display, &focused, &revert);
+        return focused == window;
+    }
+
+    int countKeys()
+    {
+        ::XSync (display, False);
+        for (::XEvent event; ::XCheckTypedEvent (display, keyPressEvent, &event) != 0;)
+            ++keys;
+        return keys;
+    }
+
+private:
+    ::Display* const display = ::XOpenDisplay (nullptr);
+    const ::Window window;
+    int keys = 0;
+};
+
+struct Console : juce::TopLevelWindow
+{
+    Console() : juce::TopLevelWindow ("Console", true)
+    {
+        setBounds (100, 100, 1600, 800);
+        setWantsKeyboardFocus (true);
+        setVisible (true);
+    }
+};
+
+struct KeyboardBesideQuestions : testing::Test
+{
+    void SetUp() override
+    {
+        if (! manager.start())
+            GTEST_SKIP() << "no display or no window manager here";
+        hand.emplace();
+        ZTPanel::install();
+        console = std::make_unique<Console>();
+        ASSERT_TRUE (runUntil ([&] { return console->hasKeyboardFocus (true); }));
+    }
+
+    void TearDown() override
+    {
+        dialog.close();
+        runFor (50); // its window goes later
+        console = nullptr;
+    }
+
+    void ask (bool isOfSomebodyElse = false)
+    {
+        ZTQuestion question;
+        question.title = "Session";
+        question.text = "It has been changed.";
+        question.buttons = { "SAVE", "CANCEL" };
+        question.isOfSomebodyElse = isOfSomebodyElse;
+        answer.reset();
+        dialog = ZTDialogs::show (question, [this] (int button) { answer = button; });
+        runFor (600);
+    }
+
+    static juce::Component& panel()
+    {
+        auto& desktop = juce::Desktop::getInstance();
+        for (int i = 0; i < desktop.getNumComponents(); ++i)
+            if (desktop.getComponent (i)->getTitle() == "Session")
+                return *desktop.getComponent (i);
+        throw std::runtime_error ("no question is there");
+    }
+
+    void strike (ScreenHand::Key key)
+    {
+        hand->strike ({ key });
+        runFor (200);
+    }
+
+    WindowManager manager;
+    std::unique_ptr<Console> console;
+    std::optional<ScreenHand> hand;
+    ZTOpenDialog dialog;
+    std::optional<int> answer;
+};
+} // namespace
+
+TEST_F (KeyboardBesideQuestions, StaysWithAnotherProgramUntilTheUserTurnsToTheQuestion)
+{
+    OthersWindow tracks ({ 200, 850, 400, 150 });
+    ASSERT_TRUE (runUntil ([&] { return tracks.hasKeyboard(); }));
+    runFor (300);
+    EXPECT_FALSE (ZTWindowLayer::isUserHere());
+
+    for (int i = 1; i <= 2; ++i)
+    {
+        ask();
+        ASSERT_TRUE (haveReadQuestions());
+        EXPECT_TRUE (tracks.hasKeyboard());
+        strike (XK_Return);
+        EXPECT_EQ (tracks.countKeys(), i);
+        EXPECT_FALSE (answer);
+
+        const auto title = panel().getScreenBounds().getTopLeft() + juce::Point<int> (20, 20);
+        hand->click (title.x, title.y);
+        ASSERT_TRUE (runUntil ([&] { return panel().hasKeyboardFocus (true); })) << "a click anywhere on it";
+        runFor (200);
+        strike (XK_Return);
+        EXPECT_EQ (answer, 0);
+        EXPECT_TRUE (runUntil ([&] { return tracks.hasKeyboard(); })) << "with the answer it is back";
+    }
+}
+
+TEST_F (KeyboardBesideQuestions, LandsOnNoQuestionWhenAnotherProgramCloses)
+{
+    for (const bool isOfSomebodyElse : { false, true })
+    {
+        auto tracks = std::make_unique<OthersWindow> (juce::Rectangle<int> (200, 850, 400, 150));
+        ASSERT_TRUE (runUntil ([&] { return tracks->hasKeyboard(); }));
+        runFor (300);
+        ask (isOfSomebodyElse);
+        ASSERT_TRUE (haveReadQuestions());
+        tracks = nullptr;
+        runFor (500);
+        strike (XK_Return);
+        EXPECT_FALSE (answer) << isOfSomebodyElse;
+
+        EXPECT_TRUE (ZTDialogs::turnToOpenOne());
+        ASSERT_TRUE (runUntil ([&] { return panel().hasKeyboardFocus (true); }));
+        runFor (200);
+        strike (XK_Return);
+        EXPECT_EQ (answer, 0) << isOfSomebodyElse;
+        EXPECT_TRUE (runUntil ([&] { return console->hasKeyboardFocus (true); }));
+    }
+}
+
+TEST_F (KeyboardBesideQuestions, AQuestionBelowAFullScreenProgramWaitsUnread)
+{
+    ask();
+    ASSERT_TRUE (haveReadQuestions());
+    {
+        const OthersWindow film ({ 0, 0, 1920, 1080 }, true);
+        EXPECT_TRUE (runUntil ([&] { return ! hand->doQuestionsListen(); }));
+    }
+    EXPECT_TRUE (haveReadQuestions());
+    EXPECT_FALSE (answer);
+}
