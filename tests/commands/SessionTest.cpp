@@ -295,6 +295,28 @@ TEST_F (SessionTest, AStateThatEndsTheStartEndsOnlyTwo)
     EXPECT_EQ (Root().NumChildrenOfType (kMixer), 1) << "factory settings";
 }
 
+/** As when the home folder is mounted only now. */
+TEST_F (SessionTest, AStateThatTheStartHasNotSeenIsKept)
+{
+    const auto file = sessions.GetLastUsedSessionFile (false);
+    EXPECT_FALSE (sessions.LoadLastUsedSession());
+    setFader (-4);
+    ASSERT_TRUE (sessions.SaveLastUsedSession());
+    const auto ofThisRun = file.loadFileAsString();
+    file.replaceWithText (ofThisRun.replace ("-4", "-11"));
+    setFader (-5);
+    for (int time = 0; time < 2; ++time)
+        EXPECT_TRUE (sessions.SaveLastUsedSession());
+
+    const juce::File kept (file.getFullPathName() + ".bad");
+    EXPECT_FALSE (file.getSiblingFile (file.getFileName() + ".2.bad").exists());
+    EXPECT_TRUE (
+        file.getSiblingFile ("LastUsedSession.kept").loadFileAsString().contains (kept.getFullPathName()))
+        << "the user is told, if need be after the next start";
+    EXPECT_EQ (sessions.Open (kept, false), 0);
+    EXPECT_EQ (fader(), -11);
+}
+
 TEST_F (SessionTest, AModifiedSessionThatCannotBeWrittenIsNotLost)
 {
     sessions.Save (other);

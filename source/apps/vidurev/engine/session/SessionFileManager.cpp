@@ -14,8 +14,8 @@
 #include "engine/services/PluginWindow.h"
 #include "engine/session/EngineQuestions.h"
 #include "engine/session/FolderCopy.h"
+#include "engine/session/LastState.h"
 #include "engine/session/ModifiedSessionQuestion.h"
-#include "engine/session/QuestionForLater.h"
 #include "engine/session/SessionDocument.h"
 #include "platform/app/ZTBackground.h"
 #include "platform/app/ZTSafeParser.h"
@@ -133,7 +133,11 @@ juce::String snapshotNameOf (const juce::File& file)
 }
 } // namespace
 
-SessionFileManager::SessionFileManager() { sFileMgr = this; }
+SessionFileManager::SessionFileManager()
+    : lastState (std::make_shared<LastState> (GetLastUsedSessionFile (false)))
+{
+    sFileMgr = this;
+}
 
 SessionFileManager::~SessionFileManager()
 {
@@ -271,6 +275,8 @@ DMixer::Status SessionFileManager::load (const juce::File& file, std::unique_ptr
         SetCurSession (file);
     }
     setUnsavedChanges (false);
+    if (file == GetLastUsedSessionFile (false))
+        lastState->hasRead();
 
     if (settings.has_value() && isOwnCopy (file))
         restoreOriginalSession (*settings);
@@ -453,7 +459,8 @@ bool SessionFileManager::SaveLastUsedSession()
 
     const StLastUsedSession lastUsed;
     isStateKept = true;
-    stateWasWritten (SaveWithOrigPathAndState (GetLastUsedSessionFile (false)));
+    const auto document = makeDocumentWithOrigin();
+    stateWasWritten (document != nullptr && lastState->write (*document));
     return isStateKept;
 }
 
@@ -506,13 +513,12 @@ void SessionFileManager::keepState (std::unique_ptr<juce::XmlElement> state)
     const auto before = std::exchange (keptState, written->get_future().share());
     isKeeping = true;
     ZTBackground::run (
-        [=, document = std::shared_ptr<juce::XmlElement> (std::move (state)),
-         file = GetLastUsedSessionFile (false)]
+        [=, document = std::shared_ptr<juce::XmlElement> (std::move (state)), file = lastState]
         {
             if (before.valid())
                 before.wait();
             ZTFileOps::StDiskLater disk;
-            SessionDocument::write (*document, file);
+            file->write (*document);
             const auto rest = disk.takeRest();
             written->set_value (rest);
             if (rest != nullptr)
@@ -541,27 +547,10 @@ void SessionFileManager::setAsideStateThatEndedTheStart()
     if (numFailedStarts < mostFailedStarts)
         return;
     if (const auto kept = ZTFileOps::keepDamaged (state.toStdString()))
-        offerKeptState (juce::File (*kept),
-                        "The mixer ended twice while it started with its last mix. Now it has "
-                        "started with the one before.");
+        LastState::offer (juce::File (*kept),
+                          "The mixer ended twice while it started with its last mix. Now it has "
+                          "started with the one before.");
     numFailedStarts = 0;
-}
-
-void SessionFileManager::offerKeptState (const juce::File& state, const juce::String& why)
-{
-    ZTQuestion question;
-    question.title = "Vidurev";
-    question.text =
-        why + "\n\nThe last mix is kept in " + state.getFullPathName() + ". Do you want to open it?";
-    question.buttons = { "Open", "Not Now" };
-    question.defaultButton = question.escapeButton = 1;
-    QuestionForLater::ask (question,
-                           [state] (int answer)
-                           {
-                               constexpr int open = 0;
-                               if (answer == open && gSessionFileManager != nullptr)
-                                   gSessionFileManager->Open (state, true);
-                           });
 }
 
 /** What the program has started with once it will start with again. */
@@ -584,6 +573,7 @@ bool SessionFileManager::LoadLastUsedSession()
     for (const auto& folder : { ZTFolders::preferences(), ZTFolders::documents(),
                                 ZTPlugInFiles::Presets().getFullPathName().toStdString() })
         ZTLeftovers::mendFolder (folder);
+    LastState::offerAgain();
     setAsideStateThatEndedTheStart();
 
     const auto file = GetLastUsedSessionFile (true);

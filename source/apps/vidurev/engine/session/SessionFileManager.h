@@ -8,6 +8,7 @@
 #include <memory>
 #include <vector>
 
+class LastState;
 class ZTRunMark;
 
 /** Keeps the mixer's state in files: the user's sessions, the last state, and copies of sessions
@@ -136,11 +137,11 @@ private:
     void restoreOriginalSession (const juce::XmlElement& settings);
 
     void setAsideStateThatEndedTheStart();
-    static void offerKeptState (const juce::File&, const juce::String& why);
     void startHasSucceeded();
     bool isStarting = false;
     int numFailedStarts = 0; ///< in a row, with the state that is there
     std::unique_ptr<ZTRunMark> startMark;
+    const std::shared_ptr<LastState> lastState; ///< shared with who writes it
 
     std::unique_ptr<juce::XmlElement> readSession (const juce::File&) const;
     void writeHeldCopies();
