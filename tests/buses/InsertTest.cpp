@@ -261,6 +261,28 @@ TEST_F (InsertTest, SettingsThatArePastedOverOthersCanBeUndone)
     }
 }
 
+/** Also when somebody has put the clock back before. */
+TEST_F (InsertTest, EachNewCopyOfSettingsCanBePasted)
+{
+    auto& effect = insert (0, 0);
+    effect.SetString (kPropEffectName, "Alpha");
+    auto& log = InstalledPlugIns::logOf (*effect.getAudioPluginInstance());
+    const auto clipboard = ZTPlugInFiles::Clipboard();
+    clipboard.replaceWithText ("settings");
+    for (const int hours : { 0, 1, 2 })
+    {
+        clipboard.setLastModificationTime (juce::Time::getCurrentTime() - juce::RelativeTime::hours (hours));
+        log.lastRequest = 0;
+        const auto isAsked = [&]
+        {
+            constexpr int canPaste = 522;
+            engine.Root().CallTimerCallbacks (MixerTimerPriority::low);
+            return log.lastRequest == canPaste;
+        };
+        EXPECT_TRUE (runUntil (isAsked)) << hours;
+    }
+}
+
 TEST_F (InsertTest, APlugInMayReportFromItsOwnThread)
 {
     auto& effect = insert (0, 0);

@@ -14,12 +14,27 @@
 #include "engine/root/DMixer.h"
 #include "engine/services/DeviceList.h"
 #include "engine/services/IdentifyDevice.h"
+#include "platform/app/ZTBackground.h"
 #include "shared/EditMode.h"
 
 using DMixer::PropValue;
 
 namespace
 {
+/** What other programs change in the home folder. */
+struct OthersChanges
+{
+    static OthersChanges look (const juce::File& clipboard)
+    {
+        return { EditMode::GetKnobMode(), SetToDefaultUsesOptionKey(), clipboard.getLastModificationTime() };
+    }
+
+    int knobMode = -1, usesOptionKey = -1;
+    juce::Time clipboard;
+};
+OthersChanges lastSeen;
+const CMxRoot* seenBy = nullptr;
+
 /** Those that their user has switched off for them. */
 int countUnitsWithoutPlugins()
 {
@@ -89,20 +104,32 @@ void CMxRoot::SlowTick()
         UpdateLatencyInfo();
 }
 
-/** Other programs change these settings too. */
+/** The server with the home folder may give no answer for long, so somebody else looks there, one at a time. */
 void CMxRoot::UpdateFromSharedSettings()
 {
-    if (const int mode = EditMode::GetKnobMode(); mode != controlsMode)
-    {
-        controlsMode = mode;
-        CallPropertyChangeCallbacks (kPropControlsMode, PropValue::FromInt (mode));
-    }
-
-    if (const int alternate = SetToDefaultUsesOptionKey(); alternate != useAlternateResetKey)
-    {
-        useAlternateResetKey = alternate;
-        CallPropertyChangeCallbacks (kPropUseAlternateResetKey, PropValue::FromInt (alternate));
-    }
+    static bool isLooking = false;
+    if (std::exchange (isLooking, true))
+        return;
+    const auto seen = std::make_shared<OthersChanges>();
+    ZTBackground::wait (
+        [seen, clipboard = pluginClipboardFile] { *seen = OthersChanges::look (clipboard); },
+        [this, seen]
+        {
+            isLooking = false;
+            if (DMixer::GetRoot() != this)
+                return;
+            // What has been set here meanwhile is newer than what was seen.
+            const auto before = std::exchange (seenBy, this) == this ? lastSeen : OthersChanges();
+            lastSeen = *seen;
+            const auto follow = [this] (DMixer::Property property, int& value, int was, int is)
+            {
+                if (was != is && std::exchange (value, is) != is)
+                    CallPropertyChangeCallbacks (property, PropValue::FromInt (is));
+            };
+            follow (kPropControlsMode, controlsMode, before.knobMode, seen->knobMode);
+            follow (kPropUseAlternateResetKey, useAlternateResetKey, before.usesOptionKey,
+                    seen->usesOptionKey);
+        });
 }
 
 template <typename Function>
@@ -117,11 +144,8 @@ void CMxRoot::ForEachChannelWithInserts (Function&& function)
 /** A new file in the clipboard that all plug-ins share changes what the inserts can paste. */
 void CMxRoot::UpdatePluginClipboard()
 {
-    const auto time = pluginClipboardFile.getLastModificationTime();
-    if (time <= pluginClipboardTime)
+    if (std::exchange (pluginClipboardTime, lastSeen.clipboard) == lastSeen.clipboard)
         return;
-
-    pluginClipboardTime = time;
     ForEachChannelWithInserts ([this] (CMxBase& channel) { UpdateEffectStatusForChannel (channel, true); });
 }
 
