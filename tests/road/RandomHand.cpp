@@ -53,6 +53,22 @@ std::string RandomHand::useKeys()
     return std::string (isCommand ? "Ctrl " : "") + (isShifted ? "Shift " : "") + ::XKeysymToString (key);
 }
 
+std::string RandomHand::mayThinkAgain (int oneIn)
+{
+    if (roll (oneIn) != 0)
+        return {};
+
+    for (const auto key : modifiers) // what they meant was settled by the press
+        screen.hold (key, false);
+    if (roll (4) == 0)
+    {
+        screen.strike ({ XK_Control_L, XK_Shift_L, XK_z });
+        return ", Ctrl Shift Z";
+    }
+    screen.strike ({ XK_Control_L, XK_z });
+    return ", Ctrl Z";
+}
+
 std::string RandomHand::useMouse (int x, int y)
 {
     const auto kind = roll (17);
@@ -60,19 +76,21 @@ std::string RandomHand::useMouse (int x, int y)
     {
         const int notches = roll (17) - 8;
         screen.turnWheel (notches);
-        return "wheel " + std::to_string (notches) + at (x, y);
+        return "wheel " + std::to_string (notches) + at (x, y) + mayThinkAgain (3);
     }
     if (kind < 9)
     {
         const int toX = x + roll (600) - 300, toY = y + roll (600) - 300, steps = 2 + roll (10);
+        std::string keys;
         screen.press();
         for (int i = 1; i <= steps; ++i)
         {
             screen.moveTo (x + (toX - x) * i / steps, y + (toY - y) * i / steps);
             wait (2);
+            keys += mayThinkAgain (20);
         }
         screen.release();
-        return "drag" + at (x, y) + " to" + at (toX, toY).substr (3);
+        return "drag" + at (x, y) + " to" + at (toX, toY).substr (3) + keys;
     }
 
     const unsigned button = kind == 9 ? 3 : 1;
@@ -83,7 +101,12 @@ std::string RandomHand::useMouse (int x, int y)
         wait (roll (5));
         screen.release (button);
     }
-    return (button == 3 ? "right click" : times == 2 ? "double click" : "click") + at (x, y);
+    const auto done = (button == 3 ? "right click" : times == 2 ? "double click" : "click") + at (x, y);
+    if (roll (4) != 0)
+        return done;
+
+    screen.strike ({ XK_a }); // into a name, if that has opened one
+    return done + ", a" + mayThinkAgain (2);
 }
 
 std::string RandomHand::act()

@@ -30,6 +30,8 @@ private:
     std::vector<ScreenHand::Place> findWindows() const;
     std::string useKeys();
     std::string useMouse (int x, int y);
+    /** Once in so many times it takes back what it has just done, or is still at. */
+    std::string mayThinkAgain (int oneIn);
 
     ScreenHand screen;
     std::mt19937 random;
