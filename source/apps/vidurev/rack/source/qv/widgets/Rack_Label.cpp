@@ -49,7 +49,12 @@ public:
             label.textEditorEscapeKeyPressed (*this);
             return true;
         }
-        return juce::TextEditor::keyPressed (key);
+
+        // These two are the text's alone. It hands them on when it has no step left, and the mix would lose its last one.
+        const auto keys = key.getModifiers();
+        const bool isForHistory = juce::KeyPress (key.getKeyCode()) == juce::KeyPress ('Z')
+                                  && (ZTKeys::isOnlyCommand (keys) || ZTKeys::isCommandAndShift (keys));
+        return juce::TextEditor::keyPressed (key) || isForHistory;
     }
 
 private:
