@@ -176,3 +176,26 @@ TEST_F (UndoableValues, CtrlZTakesBackWhatHasEndedAMomentAgo)
     EXPECT_NE (read (input, kPropFaderLevel), level);
     EXPECT_FALSE (input.GetBool (kPropMute));
 }
+
+/** What the mixer offers depends on who asks: nobody else has anything to undo here. */
+TEST_F (UndoableValues, CtrlZTakesBackWhatTheHandIsStillAt)
+{
+    auto& input = *engine.Root().MixersInStorageOrder().front()->FindChild (kInput, 0u);
+    const auto level = read (input, kPropFaderLevel);
+    console.mixer.SetUndoRecording (true);
+    console.mixer.SetGain (kAreaInput, 0, 0.25f);
+    EXPECT_TRUE (waitUntil ([&] { return console.mixer.undoAvailable.Get(); }));
+    EXPECT_NE (read (input, kPropFaderLevel), level);
+
+    bool knowsWhere = false;
+    console.mixer.onHistoryMoved = [&]
+    { knowsWhere = console.mixer.GetGain (kAreaInput, 0) == input.GetFloat (kPropFaderLevelTapered); };
+    console.mixer.Undo();
+    EXPECT_TRUE (waitUntil ([&] { return ! console.mixer.IsGoingThroughHistory(); }));
+    EXPECT_TRUE (knowsWhere);
+    EXPECT_EQ (read (input, kPropFaderLevel), level);
+
+    console.mixer.SetGain (kAreaInput, 0, 0.5f);
+    console.mixer.SetUndoRecording (false);
+    EXPECT_TRUE (waitUntil ([&] { return ! console.mixer.redoAvailable.Get(); }));
+}

@@ -1,3 +1,4 @@
+#include "commands/ExpectedSteps.h"
 #include "commands/UndoSteps.h"
 #include "engine/commands/StRecordUndo.h"
 #include "engine/model/StDisableUndo.h"
@@ -143,6 +144,66 @@ TEST_F (UndoTest, ARecordingEndsWithItsClient)
     EXPECT_EQ (a.GetFloat (kPropFaderLevel), 0);
 }
 
+TEST_F (UndoTest, WhoeverGoesBackTakesBackWhatHeIsStillAt)
+{
+    fade (nullptr, a, { 0 });
+    fade (nullptr, b, { 0 });
+    b.SetBool (kPropMute, true);
+    const int start = state();
+    record (tablet, true);
+    fade (tablet, b, { -20 });
+
+    record (console, true);
+    fade (console, a, { -3, -6 });
+    ask (console, [&] { EXPECT_TRUE (undo.canUndo() && ! undo.canRedo()); });
+    ask (console, [&] { EXPECT_EQ (stepBack(), DMixer::kStatusOk); });
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), 0);
+    EXPECT_TRUE (b.GetBool (kPropMute)) << "that was before";
+    EXPECT_EQ (b.GetFloat (kPropFaderLevel), -20) << "somebody else is at that";
+    ask (console, [&] { stepForward(); });
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), -6);
+    ask (console, [&] { stepBack(); });
+
+    fade (console, a, { -1, -2 }); // the hand is still on it
+    ask (console, [&] { EXPECT_EQ (stepForward(), DMixer::kStatusRefused) << "an old step over a new one"; });
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), -2);
+    fade (console, a, { -9 });
+    record (console, false);
+    record (tablet, false);
+    ASSERT_TRUE (stepBackTo (start));
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), 0);
+    EXPECT_EQ (b.GetFloat (kPropFaderLevel), 0);
+    EXPECT_TRUE (b.GetBool (kPropMute));
+}
+
+/** One has the mouse in a plug-in's own editor, which is nobody's connection, and then at the console, or the other way round. */
+TEST_F (UndoTest, BothHandsOfOneUserGoBackInTheirOrder)
+{
+    console->isThisUser = true;
+    for (const auto& [first, second] : { std::pair (console, ZTSrv_Client::Ptr()), { nullptr, console } })
+        for (const bool isOpen : { true, false })
+        {
+            fade (nullptr, a, { 0 });
+            fade (nullptr, b, { 0 });
+            undo.Clear();
+            ask (first, [&] { undo.BeginStep(); });
+            fade (first, a, { -5 });
+            ask (second, [&] { undo.BeginStep(); });
+            fade (second, b, { -5, -6 });
+            if (! isOpen)
+                ask (second, [&] { undo.EndStep(); });
+
+            for (const float levelOfFirst : { -5.0f, 0.0f })
+            {
+                ask (console, [&] { stepBack(); });
+                EXPECT_EQ (a.GetFloat (kPropFaderLevel), levelOfFirst);
+                EXPECT_EQ (b.GetFloat (kPropFaderLevel), 0);
+            }
+            for (const auto& hand : { first, second })
+                ask (hand, [&] { undo.EndStep(); });
+        }
+}
+
 TEST_F (UndoTest, TwoHandsOnOneFaderLeadBackToWhereItWas)
 {
     fade (nullptr, a, { -12 });
@@ -257,21 +318,22 @@ TEST_F (UndoTest, HoweverManyHandsWorkAllStepsLeadBackToTheStart)
         undo.Clear();
         const auto start = read();
         const int first = state();
+        std::optional<ExpectedSteps> steps (std::in_place); // until somebody changes a whole channel
 
         for (int i = 0; i < 40; ++i)
         {
-            const auto& hand = hands[random.nextInt (3)];
+            const int number = random.nextInt (3);
+            const auto& hand = hands[number];
             const auto property = properties[random.nextInt (5)];
             auto& input = random.nextBool() ? a : b;
+            const int act = random.nextInt (14);
+            const auto before = read();
             ask (hand,
                  [&]
                  {
-                     const int act = random.nextInt (14);
-                     if (act == 0 && hand != nullptr)
-                         Root().SetBool (kPropUndoRecording, true);
-                     else if (act == 1 && hand != nullptr)
-                         Root().SetBool (kPropUndoRecording, false);
-                     else if (act == 2 && state() != first)
+                     if (act <= 1 && hand != nullptr)
+                         Root().SetBool (kPropUndoRecording, act == 0);
+                     else if (act == 2)
                          stepBack();
                      else if (act == 3)
                          wholeChanges[random.nextInt ((int) std::size (wholeChanges))]();
@@ -282,6 +344,25 @@ TEST_F (UndoTest, HoweverManyHandsWorkAllStepsLeadBackToTheStart)
                      else
                          input.SetBool (property, random.nextBool());
                  });
+
+            if (act == 3)
+                steps.reset();
+            if (! steps)
+                continue;
+            const auto after = read();
+            if (act == 2)
+            {
+                const auto expected = steps->goBack (number, before);
+                for (size_t value = 0; value < after.size(); ++value)
+                    if (expected[value])
+                        EXPECT_NEAR (after[value], *expected[value], 0.01)
+                            << "seed " << seed << ", act " << i << " of hand " << number << ", value "
+                            << value;
+            }
+            else if (act <= 1 && hand != nullptr)
+                act == 0 ? steps->begin (number) : steps->end (number, after);
+            else
+                steps->change (number, before, after);
         }
 
         record (console, false);

@@ -162,6 +162,45 @@ TEST_F (ConsoleRoad, ChannelsGetNamesAndLevels)
     EXPECT_TRUE (soon ([&] { return getFader (1).GetFaderValue (0) < before - 0.2; }));
 }
 
+/** Whatever the hand is at goes back, nothing older, and the hand goes on from there. */
+TEST_F (ConsoleRoad, CtrlZTakesBackWhatTheHandIsAt)
+{
+    const auto level = input + "/FaderLevel", otherMute = secondInput + "/Mute";
+    MixerClient (engine.getPort()).set (otherMute, "true");
+    const auto before = get (level);
+    const auto goesBack = [&]
+    {
+        const auto hasMoved = soon ([&] { return get (level) != before; });
+        hand->type (juce::KeyPress ('z', juce::ModifierKeys::ctrlModifier, 0));
+        return hasMoved && soon ([&] { return get (level) == before; })
+               && soon ([&] { return ! console->GetMixer()->IsGoingThroughHistory(); });
+    };
+
+    auto& fader = getFader (0);
+    const auto top = FaderGeometry().GetFaderTop (fader.GetFaderValue (0), fader.getHeight());
+    const juce::Point<int> cap (fader.getWidth() / 2, juce::roundToInt (top) + FaderGeometry::plainCap / 2);
+    hand->moveTo (fader, cap);
+    hand->press();
+    for (int y = 5; y <= 60; y += 5)
+        hand->moveTo (fader, cap.translated (0, y));
+    EXPECT_TRUE (goesBack()) << "a drag";
+    hand->moveTo (fader, cap.translated (0, 62));
+    EXPECT_TRUE (soon ([&] { return get (level) != before; }));
+    EXPECT_NEAR (std::stod (get (level)), std::stod (before), 1);
+    EXPECT_TRUE (goesBack()) << "what the same hand does next";
+    hand->release();
+
+    hand->turnWheel (fader, -5);
+    EXPECT_TRUE (goesBack()) << "the wheel";
+
+    hand->click (*find<Rack_ChannelStripLabel> (*window, 0));
+    ASSERT_TRUE (soon (
+        [] { return dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()); }));
+    hand->type (juce::KeyPress ('z', juce::ModifierKeys::ctrlModifier, 0));
+    runFor (300);
+    EXPECT_EQ (get (otherMute), "true");
+}
+
 TEST_F (ConsoleRoad, APlugInIsDraggedToAnotherChannel)
 {
     const std::string plugIn = "\"ZTK Sample Strip\"", slot = "/effects/0/EffectName";

@@ -88,6 +88,10 @@ public:
     /** The mixer says first which step is the last one: it may have ended a moment ago, and be somebody else's. */
     void Undo() override { goThroughHistory (true); }
     void Redo() override { goThroughHistory (false); }
+    /** Until all copies have what that has moved. A hand on a control waits for it. */
+    bool IsGoingThroughHistory() const { return ! stepsToTake.empty(); }
+    /** Called when they have. */
+    std::function<void()> onHistoryMoved;
 
     //==================================================================================================================
     void SaveRoutesAsPreset (const String& name);
@@ -168,7 +172,8 @@ public:
 
 private:
     void goThroughHistory (bool back);
-    void askForNextStep();
+    void takeStep();
+    void askForHistory (std::function<void()> thenCall);
     void AddPathsOfInputs();
     void watchUnitOrder (int device);
     void makeCatalogues();

@@ -71,22 +71,28 @@ void MxClnt_Mixer::goThroughHistory (bool back)
 {
     stepsToTake.push_back (back);
     if (stepsToTake.size() == 1)
-        askForNextStep();
+        askForHistory ([this] { takeStep(); });
 }
 
-void MxClnt_Mixer::askForNextStep()
+void MxClnt_Mixer::takeStep()
 {
-    const auto takeStep = [this]
-    {
-        const auto back = stepsToTake.front();
-        stepsToTake.pop_front();
-        back ? MxClnt_Presets::Undo() : MxClnt_Presets::Redo();
-        if (! stepsToTake.empty())
-            askForNextStep();
-    };
+    stepsToTake.front() ? MxClnt_Presets::Undo() : MxClnt_Presets::Redo();
+    askForHistory (
+        [this]
+        {
+            stepsToTake.pop_front();
+            if (! stepsToTake.empty())
+                takeStep();
+            else if (onHistoryMoved != nullptr)
+                onHistoryMoved();
+        });
+}
 
+/** With the answer comes all that has changed before it. */
+void MxClnt_Mixer::askForHistory (std::function<void()> thenCall)
+{
     GetMixerClient()->GetUndoRedoEnable();
-    if (! GetMixerClient()->callWhenCaughtUp (takeStep))
+    if (! GetMixerClient()->callWhenCaughtUp (std::move (thenCall)))
         stepsToTake.clear();
 }
 

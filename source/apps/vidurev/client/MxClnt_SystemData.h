@@ -164,7 +164,7 @@ public:
     ZTClnt_Value<int> talkbackChannel{ owner, kValueTalkbackChannel, -1 };
     ZTClnt_Value<bool> undoAvailable{ owner, kValueUndoRedo, false };
     ZTClnt_Value<bool> redoAvailable{ owner, kValueUndoRedo, false };
-    ZTClnt_Value<int> undoRedo{ owner, kValueUndoRedo, 0 };
+    ZTClnt_Value<int> undoRedo{ owner, kValueUndoRedo, 0, false }; ///< the same number may lead elsewhere
     ZTClnt_Value<bool> undoRecording{ owner, kValueUndoRecording, false };
     ZTClnt_Value<bool> ioMapUsingDefault{ owner, kValueIOMapUsingDefault, true };
     ZTClnt_Value<String> ioMapPreset{ owner, kValueIOMapPreset, {} };

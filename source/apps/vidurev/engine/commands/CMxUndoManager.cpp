@@ -62,15 +62,28 @@ void CMxUndoManager::AddUndoableActions (CMxUndoStep::Actions actions)
     endStepsOver (actions);
     if (auto* open = openSteps.find())
     {
+        const bool hadBegun = hasBegun();
         for (auto& action : actions)
             (*open)->Add (std::move (action));
+        endStepsBefore (**open);
+        if (hasBegun() != hadBegun)
+            tellState(); // it is the same, but not what can be undone from there
         return;
     }
 
     auto step = std::make_unique<CMxUndoStep> (moved);
     for (auto& action : actions)
         step->Add (std::move (action));
+    endStepsBefore (*step);
     join (std::move (step));
+}
+
+/** Whether whoever is at work has an open step with something in it. */
+bool CMxUndoManager::hasBegun()
+{
+    bool hasBegun = false;
+    openSteps.forEachOfUser ([&] (Step& open) { hasBegun = hasBegun || ! open->IsVoid(); });
+    return hasBegun;
 }
 
 void CMxUndoManager::BeginStep()
@@ -90,6 +103,12 @@ void CMxUndoManager::EndStep()
     tellWhetherAnybodyRecords (true);
 }
 
+/** What is still to come is another step. */
+void CMxUndoManager::endSoFar (Step& open)
+{
+    join (std::exchange (open, std::make_unique<CMxUndoStep> (moved)));
+}
+
 /** An open step may have changed a whole object that others now go on with. Then it has to be undone after theirs, so what
     it holds up to now joins the history first. */
 void CMxUndoManager::endStepsOver (const CMxUndoStep::Actions& actions)
@@ -99,7 +118,20 @@ void CMxUndoManager::endStepsOver (const CMxUndoStep::Actions& actions)
         [&] (Step& open)
         {
             if (&open != own && open->Overlaps (actions))
-                join (std::exchange (open, std::make_unique<CMxUndoStep> (moved)));
+                endSoFar (open);
+        });
+}
+
+/** Whoever is at work now has done what he has in his other hands before that. */
+void CMxUndoManager::endStepsBefore (CMxUndoStep& present)
+{
+    openSteps.forEachOfUser (
+        [&] (Step& open)
+        {
+            if (open.get() == &present)
+                return;
+            present.LetPass (*open);
+            endSoFar (open);
         });
 }
 
@@ -112,8 +144,10 @@ void CMxUndoManager::join (Step step)
     beginNewTransaction (step->InterruptsRecordings() ? interruptingStep : "");
     perform (step.release());
     state = stateAfter (1);
-    tellClients (kPropUndoRedo, DMixer::PropValue::FromInt (state));
+    tellState();
 }
+
+void CMxUndoManager::tellState() { tellClients (kPropUndoRedo, DMixer::PropValue::FromInt (state)); }
 
 void CMxUndoManager::tellWhetherAnybodyRecords (bool didBefore)
 {
@@ -181,6 +215,8 @@ DMixer::Status CMxUndoManager::undoOrRedo (int newState)
 {
     const bool back = newState == stateAfter (-1);
     const bool forward = newState == stateAfter (1);
+    if (back || forward)
+        openSteps.forEachOfUser ([this] (Step& own) { endSoFar (own); });
 
     const auto* root = DMixer::GetRoot();
     const auto step = back ? getUndoDescription() : forward ? getRedoDescription() : juce::String();
@@ -198,6 +234,7 @@ DMixer::Status CMxUndoManager::undoOrRedo (int newState)
     }
     openSteps.forEach ([] (Step& open) { open->FollowObjects(); });
 
-    state = newState;
-    return DMixer::kStatusOk;
+    state = back ? stateAfter (-1) : forward ? stateAfter (1) : newState;
+    return state == newState ? DMixer::kStatusOk
+                             : DMixer::kStatusStoredDifferently; // with the step that has just ended
 }

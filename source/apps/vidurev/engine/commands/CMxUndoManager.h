@@ -13,6 +13,10 @@
     step and is set one back to undo and one forward to redo, and "kPropUndoRecording". While a client has set
     that to true, all that it changes itself is gathered; with false, or with the client's end, it joins the
     history as one step. What others change meanwhile are steps of their own. Message thread only.
+
+    Whoever goes through the history takes back what he has done last, finished or not: his open step ends first, as far as
+    it has come, and what he still does begins another one. Steps that others have open stay open. The user at this computer
+    is one person, at a console or in a plug-in's own editor: what he does with one hand ends what the other has begun.
 */
 class CMxUndoManager : private juce::UndoManager, public CMxBase, public UndoKeeper
 {
@@ -26,8 +30,9 @@ public:
     void AddUndoableActions (CMxUndoStep::Actions) override;
     bool IsSteppingThroughHistory() const override { return isPerformingUndoRedo(); }
 
-    using juce::UndoManager::canRedo;
-    using juce::UndoManager::canUndo;
+    /** For whoever's request is being worked on. */
+    bool canUndo() { return hasBegun() || juce::UndoManager::canUndo(); }
+    bool canRedo() { return ! hasBegun() && juce::UndoManager::canRedo(); }
 
     /** Begins and ends a step of whoever's request is being worked on. Neither says so twice. */
     void BeginStep();
@@ -49,8 +54,12 @@ private:
     using Step = std::unique_ptr<CMxUndoStep>;
 
     DMixer::Status undoOrRedo (int newState);
+    bool hasBegun();
+    void endSoFar (Step& open);
     void endStepsOver (const CMxUndoStep::Actions&);
+    void endStepsBefore (CMxUndoStep& present);
     void join (Step);
+    void tellState();
     void tellWhetherAnybodyRecords (bool didBefore);
 
     /** Clients may set the counter to any number, so it goes round at the ends. */

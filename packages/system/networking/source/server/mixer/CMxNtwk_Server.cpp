@@ -512,6 +512,7 @@ bool CMxNtwk_Server::getPropertyVar (ZTSrv_Object* target, ZTSrv_Property number
     {
         juce::var information;
         DMixer::PropValue slot (information);
+        const ZTSrv_Client::StRequest question (parameters.asker); // what can be undone depends on who asks
 
         if (object.GetInfo (property, slot) != DMixer::kStatusOk)
             return false;

@@ -19,11 +19,18 @@ public:
     /** The user at this computer and nobody elsewhere, by his own word: good for what a question looks like, and for no right. */
     bool isThisUser = false;
 
-    /** Whose set or post is being worked on; null while nobody's is. */
+    /** Whose set or post is being worked on; null while nobody's is. So is whose question, where the answer depends on it. */
     static Ptr current();
 
     /** The user at this computer where he needs no connection: in the menu, with a file that he opens, with a later launch. */
     static const Ptr& ofThisUser();
+
+    /** Whether one person has both in his hands. What happens without any client is the doing of the user at this computer. */
+    static bool haveSameUser (const ZTSrv_Client* a, const ZTSrv_Client* b)
+    {
+        const auto isHere = [] (auto* client) { return client == nullptr || client->isThisUser; };
+        return a == b || (isHere (a) && isHere (b));
+    }
 
     /** Exists while a client's request is worked on, also when a part of it comes later. */
     class StRequest
@@ -76,6 +83,16 @@ public:
 
     /** Ends the record of whoever's request is being worked on. There must be one. */
     Record take() { return takeOf (ZTSrv_Client::current().get()); }
+
+    /** Calls function (record) for each of whoever is at work, over whatever connections he is. */
+    template <typename Function>
+    void forEachOfUser (Function&& function)
+    {
+        const auto current = ZTSrv_Client::current();
+        for (auto& [client, record] : records)
+            if (ZTSrv_Client::haveSameUser (client, current.get()))
+                function (record);
+    }
 
     /** Calls function (record) for each. */
     template <typename Function>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZTToolkit.h"
+#include "server/tree/ZTSrv_Client.h"
 
 /** What one request asks for in its query: how much of an object to describe, and how far down the tree. */
 class ZTSrv_Parameters
@@ -18,6 +18,7 @@ public:
     bool cmdparams = true;  ///< list commands with their parameters
     bool recursive = false; ///< every level below the object
     int levels = 1;         ///< so many levels, the object's own included
+    ZTSrv_Client::Ptr asker;
 
     /** Adds comma-separated names; only these properties are listed. */
     void setPropertyFilter (const juce::String& names);

@@ -188,6 +188,7 @@ void ZTSrv_Server::receiveGet (const Ntwk_GetCommand& command, Ntwk_Socket* sock
 
     ZTSrv_Parameters parameters (url);
     getCommandParameters (command, parameters);
+    parameters.asker = getClient (socket);
 
     const auto path = Ntwk_Utils::getPath (url);
     auto& maps = *getMaps();

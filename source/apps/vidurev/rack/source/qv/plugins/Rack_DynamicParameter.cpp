@@ -91,6 +91,7 @@ void Rack_DynamicParameter::mouseDown (const juce::MouseEvent& event)
     else if (choices.size() == 3)
     {
         slide = std::make_unique<StGesture> (*GetWindow(), *this, nullptr);
+        slidOver = -1;
         chooseAt (event.y);
     }
     else if (choices.size() > 3)
@@ -108,8 +109,8 @@ void Rack_DynamicParameter::mouseUp (const juce::MouseEvent&) { slide.reset(); }
 void Rack_DynamicParameter::chooseAt (int y)
 {
     const int index = (y - stripHeight) / buttonHeight;
-    if (y > stripHeight && index < choices.size())
-        choose (choices[index]);
+    if (y > stripHeight && index < choices.size() && std::exchange (slidOver, index) != index)
+        choose (choices[index]); // once: undo may take it back while the hand is still there
 }
 
 void Rack_DynamicParameter::showMenu()

@@ -41,5 +41,6 @@ private:
     juce::String valuePath, displayPath, choicePath;
     std::unique_ptr<Rack_Knob> knob;  ///< null for a parameter with steps
     std::unique_ptr<StGesture> slide; ///< over three buttons
+    int slidOver = -1;
     bool isMenuOpen = false;
 };

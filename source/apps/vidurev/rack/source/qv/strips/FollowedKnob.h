@@ -17,4 +17,11 @@ public:
         if (gestureStarted)
             gestureStarted();
     }
+
+    void GoOnFromHere() override
+    {
+        Rack_Knob::GoOnFromHere();
+        if (gestureStarted)
+            gestureStarted();
+    }
 };

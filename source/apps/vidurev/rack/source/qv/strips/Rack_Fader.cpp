@@ -206,6 +206,16 @@ void Rack_Fader::EndMouseGesture()
     repaint();
 }
 
+void Rack_Fader::GoOnFromHere()
+{
+    Rack_DoToAllHelper::GoOnFromHere();
+    lastWheelTime.reset();
+    startValue = localValue = GetMixer()->GetGain (channelArea, channelIndex);
+    wayToStart = way;
+    noteOffsets (*this);
+    repaint();
+}
+
 //======================================================================================================================
 
 void Rack_Fader::mouseDown (const juce::MouseEvent& event)
@@ -216,6 +226,7 @@ void Rack_Fader::mouseDown (const juce::MouseEvent& event)
 
     isFine = ZTKeys::hasShift (event.mods);
     startValue = GetFaderValue (channelIndex);
+    way = wayToStart = 0;
     StartMouseGesture();
 
     if (IsSetToDefault())
@@ -237,14 +248,15 @@ void Rack_Fader::mouseDrag (const juce::MouseEvent& event)
     if (press == Press::sweepToDefault)
         MouseDragDefault (event);
 
-    if (press != Press::drag || GetFaderInfo() == nullptr)
+    way = event.position.y - event.mouseDownPosition.y; // the strips may move under the pointer
+    if (press != Press::drag || GetFaderInfo() == nullptr || GetMixer()->IsGoingThroughHistory())
         return;
 
     // The fader of a pair's right channel moves the pair.
     const auto isRight =
         GetOwnerArea (channelArea) == kAreaInput && GetMixer()->IsRightChannel (kAreaInput, channelIndex);
-    const auto down = event.position.y - event.mouseDownPosition.y;
-    const auto change = getGeometry().PixelsToValueDelta (down, getHeight()) * (isFine ? fineFactor : 1.0f);
+    const auto change =
+        getGeometry().PixelsToValueDelta (way - wayToStart, getHeight()) * (isFine ? fineFactor : 1.0f);
     localValue = juce::jlimit (0.0f, 1.0f, startValue - change);
     SetFaderValue (isRight ? channelIndex - 1 : channelIndex, localValue, true);
     repaint();
@@ -306,7 +318,7 @@ void Rack_Fader::RestoreOriginalValues (const std::vector<int>& exceptFor)
 
 void Rack_Fader::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {
-    if (channelIndex < 0 || press != Press::none)
+    if (channelIndex < 0 || press != Press::none || GetMixer()->IsGoingThroughHistory())
         return;
 
     MouseWheelGesture (false);

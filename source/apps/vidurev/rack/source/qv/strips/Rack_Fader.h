@@ -58,6 +58,7 @@ public:
     void timerCallback() override;
     void StartMouseGesture() override;
     void EndMouseGesture() override;
+    void GoOnFromHere() override;
 
     void RegisterMixerCallbackMethods() override;
     void GainChanged (EChannelArea, int channel) override;
@@ -97,6 +98,7 @@ private:
     Press press = Press::none;
     bool isFine = false;
     float startValue = 0;
+    float way = 0, wayToStart = 0;       ///< of the pointer, down from the press
     float localValue = 0;                ///< shown while the user's hand is on it
     std::map<int, float> originalValues; ///< of the strips that are swept at the moment
     int sweepEnd = -1;

@@ -94,20 +94,34 @@ void Rack_Knob::beginDrag (const juce::MouseEvent& e)
     if (getMaximum() <= getMinimum())
         return;
 
-    valueOnMouseDown = valueWhenLastDragged = getValue();
-    lastAngle = getCurrentValueAngle();
-    angleOnMouseDown = getAngle (e.mouseDownPosition);
-    angleOffset = dragMode == relativeCircular ? getAngle (e.position) - lastAngle : 0.0;
-
+    way = {};
+    takeHold (e.position, dragMode == relativeCircular);
     startedDragging();
     if (onDragStart != nullptr)
         onDragStart();
     mouseDrag (e);
 }
 
+void Rack_Knob::takeHold (juce::Point<float> place, bool isRelative)
+{
+    valueOnMouseDown = valueWhenLastDragged = getValue();
+    wayToStart = way;
+    lastAngle = getCurrentValueAngle();
+    angleOnMouseDown = getAngle (place);
+    angleOffset = isRelative ? angleOnMouseDown - lastAngle : 0.0;
+}
+
+void Rack_Knob::GoOnFromHere()
+{
+    Rack_DoToAllHelper::GoOnFromHere();
+    showValueAfterTurn();
+    takeHold (getMouseXYRelative().toFloat(), true);
+}
+
 void Rack_Knob::mouseDrag (const juce::MouseEvent& e)
 {
-    if (! isEnabled() || ! isTurning || getMaximum() <= getMinimum())
+    way = e.position - e.mouseDownPosition;
+    if (! isEnabled() || ! isTurning || getMaximum() <= getMinimum() || GetMixer()->IsGoingThroughHistory())
         return;
 
     if (dragMode == linear)
@@ -118,7 +132,8 @@ void Rack_Knob::mouseDrag (const juce::MouseEvent& e)
 
 void Rack_Knob::dragLinear (const juce::MouseEvent& e)
 {
-    const auto distance = e.getDistanceFromDragStartX() - e.getDistanceFromDragStartY();
+    const auto turn = way - wayToStart;
+    const auto distance = (double) (turn.x - turn.y);
     const auto travel = getMouseDragSensitivity() * (ZTKeys::hasShift (e.mods) ? 2.0 : 1.0);
     const auto position = valueToProportionOfLength (valueOnMouseDown) + distance / travel;
     takeDraggedPosition (position, absoluteDrag);
@@ -193,14 +208,19 @@ void Rack_Knob::EndMouseGesture()
 {
     // It may end early: when the knob is hidden, or the connection lost.
     isTurning = settingDefault = false;
+    showValueAfterTurn();
+    Rack_DoToAllHelper::EndMouseGesture();
+}
+
+void Rack_Knob::showValueAfterTurn()
+{
     if (const auto value = std::exchange (valueAfterTurn, std::nullopt))
         setValue (*value, juce::dontSendNotification);
-    Rack_DoToAllHelper::EndMouseGesture();
 }
 
 void Rack_Knob::mouseWheelMove (const juce::MouseEvent& e, const juce::MouseWheelDetails& wheel)
 {
-    if (isTurning || ! isEnabled())
+    if (isTurning || ! isEnabled() || GetMixer()->IsGoingThroughHistory())
         return;
 
     MouseWheelGesture (false);

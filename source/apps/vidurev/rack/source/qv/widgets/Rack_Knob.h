@@ -53,6 +53,7 @@ public:
     void focusGained (FocusChangeType) override;
     void focusLost (FocusChangeType) override { repaint(); }
     void EndMouseGesture() override;
+    void GoOnFromHere() override;
     void paint (juce::Graphics&) override;
 
     void RegisterMixerCallbackMethods() override;
@@ -68,6 +69,8 @@ private:
     };
 
     void beginDrag (const juce::MouseEvent&);
+    void takeHold (juce::Point<float> place, bool isRelative);
+    void showValueAfterTurn();
     void dragLinear (const juce::MouseEvent&);
     void dragCircular (const juce::MouseEvent&);
     void takeDraggedPosition (double position, DragMode);
@@ -84,5 +87,6 @@ private:
     bool isTurning = false, settingDefault = false;
     bool isTurnedByKeys = false;         ///< so the user has to see which one it is
     std::optional<float> valueAfterTurn; ///< the mixer's last one meanwhile
+    juce::Point<float> way, wayToStart;  ///< of the pointer, from the press
     double angleOffset = 0, lastAngle = 0, angleOnMouseDown = 0;
 };

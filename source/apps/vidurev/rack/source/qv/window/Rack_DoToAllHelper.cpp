@@ -83,12 +83,14 @@ void Rack_DoToAllHelper::StartMouseGesture()
         control = &helpedWindow;
 
     if (! StGesture::holds (*control))
-        gesture = std::make_unique<StGesture> (helpedWindow, *control,
-                                               [this]
-                                               {
-                                                   if (! isEnding)
-                                                       EndMouseGesture();
-                                               });
+        gesture = std::make_unique<StGesture> (
+            helpedWindow, *control,
+            [this]
+            {
+                if (! isEnding)
+                    EndMouseGesture();
+            },
+            [this] { GoOnFromHere(); });
 
     reset();
     flags = GetFlags();

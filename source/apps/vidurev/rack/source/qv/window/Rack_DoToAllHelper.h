@@ -61,6 +61,8 @@ public:
     void StartMouseGesture() override;
     void EndMouseGesture() override;
     void MouseWheelGesture (bool restart) override;
+    /** Undo or redo has moved the control under the hand, and perhaps the other channels. */
+    virtual void GoOnFromHere() { offsets.clear(); }
 
 private:
     struct OffsetInfo

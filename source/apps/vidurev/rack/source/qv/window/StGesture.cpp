@@ -9,12 +9,14 @@
 class StGesture::Watch : private juce::ComponentMovementWatcher, private Rack_MixerListener
 {
 public:
-    Watch (Rack_Window& window, juce::Component& controlToHold, std::function<void()> ended)
+    Watch (Rack_Window& window, juce::Component& controlToHold, std::function<void()> ended,
+           std::function<void()> moved)
         : juce::ComponentMovementWatcher (&controlToHold), Rack_MixerListener (window),
           application (window.GetApplication()), control (&controlToHold), onEnd (std::move (ended))
     {
         endCurrent();
         current = this;
+        application.GetMixer()->onHistoryMoved = std::move (moved);
         application.GetMixer()->SetUndoRecording (true);
     }
 
@@ -26,6 +28,7 @@ public:
         control = nullptr;
         current = nullptr;
         auto& mixer = *application.GetMixer(); // the callback may delete this
+        mixer.onHistoryMoved = nullptr;
         if (const auto callback = std::exchange (onEnd, nullptr))
             callback();
         mixer.SetUndoRecording (false);
@@ -73,8 +76,9 @@ private:
     std::function<void()> onEnd;
 };
 
-StGesture::StGesture (Rack_Window& window, juce::Component& control, std::function<void()> ended)
-    : watch (std::make_unique<Watch> (window, control, std::move (ended)))
+StGesture::StGesture (Rack_Window& window, juce::Component& control, std::function<void()> ended,
+                      std::function<void()> moved)
+    : watch (std::make_unique<Watch> (window, control, std::move (ended), std::move (moved)))
 {
 }
 

@@ -9,11 +9,15 @@ class Rack_Window;
     Undo recording goes on at its start and off at its end. The end comes exactly once: with end(), with its own
     destruction, when the control is hidden or deleted, when the mixer's tree is read anew or its connection lost, or when
     another gesture starts. What `ended` still changes belongs to the step.
+
+    Undo takes back what the hand on the control has done up to then. `moved` is called when the console knows where that has
+    put everything; the hand goes on from there, in a step of its own.
 */
 class StGesture
 {
 public:
-    StGesture (Rack_Window&, juce::Component& control, std::function<void()> ended);
+    StGesture (Rack_Window&, juce::Component& control, std::function<void()> ended,
+               std::function<void()> moved = nullptr);
     ~StGesture();
 
     void end();
