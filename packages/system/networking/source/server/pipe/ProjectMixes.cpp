@@ -186,7 +186,9 @@ ProjectMixes::PlugIn* ProjectMixes::find (Program& program, const PlugInNote& no
         place.track = words.instance.isNotEmpty() ? words.instance : StateOrigin::newName();
     place.song->removed.erase (place.track);
 
-    PlugIn plugIn{ { place.song, place.track, words.save, note.hasSync }, &program };
+    PlugIn plugIn{ { place.song, place.track, words.save, words.instance, note.hasSync },
+                   &program,
+                   Clock::now() };
     plugIn.isNew = isNew;
     return &(plugIns[note.plugIn] = plugIn);
 }
@@ -227,7 +229,7 @@ ProjectMixes::SongPtr ProjectMixes::openSong (const juce::String& project, juce:
 /** Whether the state comes from what is being opened. The tracks of one song may come however late: others take their time. */
 bool ProjectMixes::isOfOpening (const PlugInNote& note, const Place& place, bool isRevert) const
 {
-    if (opening.plugIns.count (note.plugIn) != 0 || opening.songs.count (front) == 0)
+    if (opening.plugIns.count (note.plugIn) != 0 || opening.songs.count (front) == 0 || ! isFrontOpen())
         return false;
     const auto handedOut = StateWord::handedOutAt (note.words.save);
     const bool isOfSameSave = around (opening.handedOut).contains (handedOut);
@@ -241,7 +243,7 @@ bool ProjectMixes::isOfOpening (const PlugInNote& note, const Place& place, bool
         case Place::missing:
             return isOfSameSave && opening.songs.count (place.song) != 0;
         case Place::elsewhere:
-            return isOfSameSave && handedOut != 0 && pause < betweenFiles;
+            return isOfSameSave && handedOut != 0 && pause < betweenFiles && ! isChanged();
         default:
             return false;
     }
@@ -271,14 +273,15 @@ DMixer::Status ProjectMixes::load (Program& program, const PlugInNote& note, con
 
     const auto& words = note.words;
     const auto own = plugIns.find (note.plugIn);
-    const bool isRevert = own != plugIns.end() && own->second.song->owns (words.project);
+    const bool isRevert = own != plugIns.end() && own->second.hasHad (words);
     if (isRevert && note.hasWoken)
         return DMixer::kStatusOk;
 
     auto place = isRevert ? Place{ Place::elsewhere, own->second.song, own->second.track } : findPlace (note);
     const Arrival arrival{ place, isRevert, isOfOpening (note, place, isRevert),
                            StateWord::handedOutAt (words.save), StateWord::heardAt (words.save) };
-    const auto mix = chooseMix (arrival, session);
+    const bool isUnfrozen = note.hasWoken && place.song != nullptr; // also a copy that was never asked
+    const auto mix = isUnfrozen ? juce::String() : chooseMix (arrival, session);
 
     if (own != plugIns.end() && ! isRevert)
         leave (own);
@@ -309,7 +312,9 @@ DMixer::Status ProjectMixes::load (Program& program, const PlugInNote& note, con
         opening = {};
     opening.plugIns.insert (note.plugIn);
 
-    plugIns[note.plugIn] = { { song, place.track, words.save, true }, &program, Clock::now() };
+    plugIns[note.plugIn] = { { song, place.track, words.save, words.instance, true },
+                             &program,
+                             Clock::now() };
     song->removed.erase (place.track);
     songsHaveChanged();
     return DMixer::kStatusOk;
@@ -350,7 +355,7 @@ DMixer::Status ProjectMixes::loadForOlder (Program& program, const juce::String&
     song->name = name;
     const auto status = build (song, session);
     if (status == DMixer::kStatusOk)
-        plugIns[name] = { { song, name, {}, true }, &program };
+        plugIns[name] = { { song, name, {}, {}, true }, &program };
     else
         mayHaveEnded (song);
     return status;

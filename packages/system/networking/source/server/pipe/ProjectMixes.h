@@ -129,7 +129,7 @@ private:
     PlugIns plugIns;     ///< by their names for life
     ProjectPlugIns away; ///< they may live, but have no link
     Clock::time_point greetingEnds{};
-    SongPtr front;       ///< null when the mix is nobody's
+    SongPtr front; ///< null when the mix is nobody's
     juce::int64 lastTime = 0;
     bool mustWrite = false;
 

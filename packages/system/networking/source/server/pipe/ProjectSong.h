@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZTToolkit.h"
+#include "vocabulary/StateOrigin.h"
 
 #include <chrono>
 #include <map>
@@ -39,12 +39,19 @@ struct ProjectPlugIn
     ProjectSongPtr song;
     juce::String track; ///< the copies of an effect on one track share it
     juce::String state; ///< the last one's word
+    juce::String model; ///< the track whose state it was brought; a copied one has a name of its own
     bool hasSync = false;
     bool isAsked = false;   ///< the state was handed out, not brought
     bool isClicked = false; ///< "Sync" was
     bool isNew = false;     ///< never had a state, or the mixer
 
     bool decides() const { return isAsked || isClicked; }
+
+    /** Whether it had states with these words before, and not only others of its song. */
+    bool hasHad (const StateOrigin& words) const
+    {
+        return song->owns (words.project) && (words.instance == track || words.instance == model);
+    }
 };
 
 /** By their names for life. */

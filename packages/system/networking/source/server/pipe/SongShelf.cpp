@@ -56,7 +56,8 @@ std::vector<ProjectSongPtr> SongShelf::read (ProjectPlugIns& plugIns)
         for (const auto* living : row->getChildWithTagNameIterator ("plug_in"))
         {
             auto& plugIn = plugIns[living->getStringAttribute ("name")];
-            plugIn = { song, living->getStringAttribute ("track"), living->getStringAttribute ("state") };
+            plugIn = { song, living->getStringAttribute ("track"), living->getStringAttribute ("state"),
+                       living->getStringAttribute ("model") };
             for (const auto& [name, flag] : flags)
                 plugIn.*flag = living->getBoolAttribute (name);
         }
@@ -92,6 +93,7 @@ void SongShelf::write (const std::vector<ProjectSongPtr>& songs, const ProjectPl
             living->setAttribute ("name", name);
             living->setAttribute ("track", plugIn.track);
             living->setAttribute ("state", plugIn.state);
+            living->setAttribute ("model", plugIn.model);
             for (const auto& [attribute, flag] : flags)
                 if (plugIn.*flag)
                     living->setAttribute (attribute, 1);
