@@ -194,7 +194,15 @@ protected:
             }
         }
         if (! hasSync (song))
-            turns.leave (song.name);
+            leave (song);
+    }
+
+    /** A touch in the two seconds would be in its mix, or not. */
+    void leave (Song& song)
+    {
+        turns.leave (song.name);
+        if (turns.isLate())
+            expectRightMix ("after \"Sync\" was put out");
     }
 
     static bool hasSync (const Song& song)
@@ -397,7 +405,7 @@ protected:
         if (! isOut)
             turns.take (song.name);
         else if (! hasSync (song))
-            turns.leave (song.name);
+            leave (song);
         std::this_thread::sleep_for (100ms); // a hand needs as long to get to the mixer
     }
 
