@@ -1,6 +1,7 @@
 #include "road/MixRecord.h"
 
 #include "platform/app/ZTSafeParser.h"
+#include "support/Eventually.h"
 #include "vocabulary/Vocabulary.h"
 
 #include <cmath>
@@ -38,6 +39,19 @@ bool isSame (const juce::var& a, const juce::var& b)
 MixRecord::MixRecord (MixerClient& client)
 {
     add ({}, ZTSafeParser::parseJson (juce::String::fromUTF8 (client.ask ("get /?recursive=1").c_str())));
+}
+
+std::optional<MixRecord> MixRecord::whenAtRest (MixerClient& client)
+{
+    std::optional<MixRecord> record (client);
+    const auto isSame = [&]
+    {
+        std::this_thread::sleep_for (std::chrono::milliseconds (300));
+        const auto before = std::exchange (*record, MixRecord (client));
+        return ! before.values.empty()
+               && before.findDifferences (*record).empty(); // a busy mixer may give no answer
+    };
+    return eventually (isSame) ? record : std::nullopt;
 }
 
 bool MixRecord::isUndoable (const juce::String& name)

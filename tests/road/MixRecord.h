@@ -4,6 +4,7 @@
 #include "ZTToolkit.h"
 
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -12,6 +13,9 @@ class MixRecord
 {
 public:
     explicit MixRecord (MixerClient&);
+
+    /** The mix once nothing changes it any more; nothing when that takes too long. */
+    static std::optional<MixRecord> whenAtRest (MixerClient&);
 
     /** Whether undo covers what clients call so. */
     static bool isUndoable (const juce::String& property);

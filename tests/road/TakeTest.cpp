@@ -59,7 +59,8 @@ TEST_F (TakeBesideQuestions, HasNoGapAndTheTextAndTheMixAreWhole)
     std::printf ("seed %u\n", seed);
     Typist typist (roll);
     ASSERT_TRUE (typist.begin());
-    const MixRecord mix (*engineer);
+    const auto mix = MixRecord::whenAtRest (*engineer);
+    ASSERT_TRUE (mix.has_value());
 
     std::string story;
     size_t numFrames = 0;
@@ -75,7 +76,9 @@ TEST_F (TakeBesideQuestions, HasNoGapAndTheTextAndTheMixAreWhole)
         EXPECT_EQ (Take::findGap (taken, numberedChannel), "") << story;
         EXPECT_TRUE (take.runs()) << story;
     }
-    const auto differences = mix.findDifferences (MixRecord (*engineer));
+    const auto after = MixRecord::whenAtRest (*engineer);
+    ASSERT_TRUE (after.has_value()) << story;
+    const auto differences = mix->findDifferences (*after);
     EXPECT_TRUE (differences.empty()) << differences.size() << " differences, as " << differences[0] << "\n"
                                       << story;
     std::printf ("%zu frames\n", numFrames);

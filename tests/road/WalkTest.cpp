@@ -462,31 +462,16 @@ protected:
             typist->stepBack();
     }
 
-    /** The mix once nothing changes it any more. */
-    MixRecord recordMix()
-    {
-        MixerClient client (engine.getPort());
-        MixRecord record (client);
-        const auto isSame = [&]
-        {
-            std::this_thread::sleep_for (std::chrono::milliseconds (300));
-            const auto before = std::exchange (record, MixRecord (client));
-            return before.findDifferences (record).empty();
-        };
-        EXPECT_TRUE (eventually (isSame)) << story();
-        return record;
-    }
-
     /** In the recording program, where each key is meant for it, whatever happens in the mixer. */
     void nameTracks (std::chrono::steady_clock::duration time)
     {
         // Either others change the mix meanwhile, or nobody does.
+        MixerClient client (engine.getPort());
         std::optional<MixRecord> before;
         if (hand->roll (2) == 0)
         {
-            MixerClient (engine.getPort())
-                .set (input + "/FaderLevel", std::to_string (-hand->roll (60)) + ".5");
-            before = recordMix();
+            client.set (input + "/FaderLevel", std::to_string (-hand->roll (60)) + ".5");
+            before = MixRecord::whenAtRest (client);
         }
         note ("turns to the other program");
         ASSERT_TRUE (typist->begin()) << "it doesn't get the keyboard; " << story();
@@ -504,7 +489,9 @@ protected:
         }
         if (before.has_value())
         {
-            const auto differences = before->findDifferences (recordMix());
+            const auto after = MixRecord::whenAtRest (client);
+            ASSERT_TRUE (after.has_value()) << "the mix doesn't come to rest; " << story();
+            const auto differences = before->findDifferences (*after);
             EXPECT_TRUE (differences.empty()) << firstOf (differences) << story();
         }
         typist->stepBack();

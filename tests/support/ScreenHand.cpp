@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 
 namespace
 {
@@ -46,14 +47,21 @@ bool isDeaf (Display* display, Window window)
     return isAnyDeaf;
 }
 
-/** Its own, or in a window manager's frame that of the window there. */
-std::string findTitle (Display* display, Window window)
+/** Of the windows in a window manager's frames, by their frames. */
+std::map<Window, std::string> findTitlesInFrames (Display* display)
 {
-    auto title = titleOf (display, window);
-    if (title.empty())
-        forEachChild (display, window,
-                      [&] (Window child) { title = title.empty() ? findTitle (display, child) : title; });
-    return title;
+    std::map<Window, std::string> titles;
+    for (const auto window :
+         readWindowProperty (display, DefaultRootWindow (display), "_NET_CLIENT_LIST", XA_WINDOW))
+    {
+        Window root, parent = 0, *children = nullptr;
+        unsigned count = 0;
+        if (::XQueryTree (display, window, &root, &parent, &children, &count) != 0)
+            titles[parent] = titleOf (display, window);
+        if (children != nullptr)
+            ::XFree (children);
+    }
+    return titles;
 }
 
 /** Windows go while they are looked at. */
@@ -127,6 +135,7 @@ bool ScreenHand::doQuestionsListen() const
 std::vector<ScreenHand::Place> ScreenHand::findWindows() const
 {
     auto* const before = ::XSetErrorHandler (ignore);
+    auto titles = findTitlesInFrames (x (display));
     std::vector<Place> windows;
     forEachChild (x (display), DefaultRootWindow (x (display)),
                   [&] (Window window)
@@ -139,7 +148,9 @@ std::vector<ScreenHand::Place> ScreenHand::findWindows() const
                       const int width = std::min (a.x + a.width, DisplayWidth (x (display), 0)) - left;
                       const int height = std::min (a.y + a.height, DisplayHeight (x (display), 0)) - top;
                       if (width > 10 && height > 10)
-                          windows.push_back ({ left, top, width, height, findTitle (x (display), window) });
+                          windows.push_back ({ left, top, width, height,
+                                               titles.count (window) != 0 ? titles[window]
+                                                                          : titleOf (x (display), window) });
                   });
     ::XSetErrorHandler (before);
     return windows;
