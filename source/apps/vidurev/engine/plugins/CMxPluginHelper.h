@@ -59,7 +59,7 @@ public:
     ZTPlugInInstance* PluginInSlot (int slot) const;
     int PluginSlotCount() const { return (int) m_slots.size(); }
     bool HasInserts() const;
-    /** Which plug-ins are on, each with the values of its parameters behind. */
+    /** Which plug-ins are on beside the channel's own input stage, each with the values of its parameters behind. */
     std::vector<std::vector<double>> GetPluginSettings() const;
     /** Whether one of them can change the level. */
     virtual bool HasPlugIns() const { return HasInserts(); }
