@@ -22,17 +22,8 @@ public:
     /** Whose set or post is being worked on; null while nobody's is. So is whose question, where the answer depends on it. */
     static Ptr current();
 
-<<<<<<< HEAD
     /** The user at this computer where he needs no connection: in the menu, with a file that he opens, with a later launch. */
     static const Ptr& ofThisUser();
-=======
-    /** Whether one person has both in his hands. What happens without any client is the doing of the user at this computer. */
-    static bool haveSameUser (const ZTSrv_Client* a, const ZTSrv_Client* b)
-    {
-        const auto isHere = [] (auto* client) { return client == nullptr || client->isThisUser; };
-        return a == b || (isHere (a) && isHere (b));
-    }
->>>>>>> d9733815 (Undo takes back what its user did last, finished or not, and a control that is held goes on from there)
 
     /** Whether one person has both in his hands. What happens without any client is the doing of the user at this computer. */
     static bool haveSameUser (const ZTSrv_Client* a, const ZTSrv_Client* b)
