@@ -258,16 +258,16 @@ ZTOpenDialog ZTDialogs::openFileList (const ZTFileQuestion& question, Chosen cho
             *file = f;
             end (f != juce::File() ? 0 : cancelled);
         };
-        return windows()->makeFileList (
-            question,
-            [=, areHeard = answers.areHeard, replacement = std::make_shared<Replacement>()] (const juce::File& f)
-            {
-                if (! areHeard())
-                    return;
-                if (! question.isSaving || f == juce::File())
-                    return take (f);
-                replacement->dialog = openReplacement (f, question.pattern, take, [] {});
-            });
+        const auto replacement = std::make_shared<Replacement>();
+        const auto choose = [=, areHeard = answers.areHeard] (const juce::File& f)
+        {
+            if (! areHeard())
+                return;
+            if (! question.isSaving || f == juce::File())
+                return take (f);
+            replacement->dialog = openReplacement (f, question.pattern, take, [] {});
+        };
+        return windows()->makeFileList (question, choose);
     };
     ZTOpenDialog::Shown::Kind kind;
     kind.isQuiet = question.isOfSomebodyElse;

@@ -157,7 +157,8 @@ void ZTOpenDialog::Shown::look()
 void ZTOpenDialog::Shown::rememberKeyboard()
 {
     othersKeyboardBefore = ZTWindowLayer::findOthersKeyboard();
-    if (auto* const focused = juce::Component::getCurrentlyFocusedComponent(); othersKeyboardBefore != 0 || focused != nullptr)
+    if (auto* const focused = juce::Component::getCurrentlyFocusedComponent();
+        othersKeyboardBefore != 0 || focused != nullptr)
         keyboardBefore = focused;
 }
 
@@ -246,9 +247,11 @@ void ZTOpenDialog::Shown::hide()
     if (window == nullptr || ! window->isVisible())
         return;
 
-    const bool hadKeyboard = hasKeyboard(), isOthers = ZTWindowLayer::canGiveKeyboardTo (othersKeyboardBefore);
+    // Another program has it back before the window manager looks for somebody.
+    const bool hadKeyboard = hasKeyboard();
+    const bool isOthers = ZTWindowLayer::canGiveKeyboardTo (othersKeyboardBefore);
     if (hadKeyboard && isOthers)
-        ZTWindowLayer::giveKeyboardTo (othersKeyboardBefore); // before the window manager looks for somebody to have it
+        ZTWindowLayer::giveKeyboardTo (othersKeyboardBefore);
     window->setVisible (false);
     if (hadKeyboard && ! isOthers && keyboardBefore != nullptr)
         ZTWindowLayer::returnKeyboard (*keyboardBefore);
@@ -279,12 +282,12 @@ std::shared_ptr<ZTOpenDialog::Shown> ZTOpenDialog::Shown::findAround (const juce
 std::shared_ptr<ZTOpenDialog::Shown> ZTOpenDialog::Shown::findWithoutKeyboard()
 {
     const auto& all = All::get();
-    const auto found = std::find_if (
-        all.rbegin(), all.rend(), [] (const auto& dialog)
-        {
-            return dialog->isOpen() && dialog->window != nullptr
-                   && ! (dialog->hasKeyboard() && dialog->acceptsKeyboard);
-        });
+    const auto found = std::find_if (all.rbegin(), all.rend(),
+                                     [] (const auto& dialog)
+                                     {
+                                         return dialog->isOpen() && dialog->window != nullptr
+                                                && ! (dialog->hasKeyboard() && dialog->acceptsKeyboard);
+                                     });
     return found != all.rend() ? *found : nullptr;
 }
 

@@ -148,7 +148,8 @@ bool holdsOneOfOurs (::Window outermost)
 {
     for (int i = 0; i < juce::ComponentPeer::getNumPeers(); ++i)
         if (auto* const peer = juce::ComponentPeer::getPeer (i);
-            peer->getComponent().isVisible() && getOutermost ((::Window) peer->getNativeHandle()) == outermost)
+            peer->getComponent().isVisible()
+            && getOutermost ((::Window) peer->getNativeHandle()) == outermost)
             return true;
     return false;
 }
@@ -183,9 +184,10 @@ juce::Rectangle<int> getScreenBounds (::Window window)
 
 bool isOnShownDesktop (::Window window)
 {
-    const auto isAll = [] (unsigned long desktop) { return (std::uint32_t) desktop == 0xffffffff; }; // with its sign
+    const auto isAll = [] (unsigned long desktop) { return (std::uint32_t) desktop == 0xffffffff; };
     const auto own = readProperty (window, "_NET_WM_DESKTOP", XA_CARDINAL);
-    const auto shown = readProperty (DefaultRootWindow (ToolkitDisplay()), "_NET_CURRENT_DESKTOP", XA_CARDINAL);
+    const auto shown =
+        readProperty (DefaultRootWindow (ToolkitDisplay()), "_NET_CURRENT_DESKTOP", XA_CARDINAL);
     return own.empty() || shown.empty() || isAll (own[0]) || own[0] == shown[0];
 }
 
@@ -460,7 +462,8 @@ bool ZTWindowLayer::canBeSeen (juce::Component& window)
 
     // The lowest comes first. Without a window manager there is no such list.
     const auto middle = getScreenBounds (native).getCentre();
-    const auto all = readProperty (DefaultRootWindow (ToolkitDisplay()), "_NET_CLIENT_LIST_STACKING", XA_WINDOW);
+    const auto all =
+        readProperty (DefaultRootWindow (ToolkitDisplay()), "_NET_CLIENT_LIST_STACKING", XA_WINDOW);
     const auto own = std::find (all.begin(), all.end(), native);
     return std::none_of (own, all.end(),
                          [&] (::Window other)
@@ -563,8 +566,8 @@ void ZTWindowLayer::showOnAllDesktops (juce::Component& window)
 {
     const long all = 0xffffffff;
     if (const auto native = getNative (window); native != 0)
-        ::XChangeProperty (ToolkitDisplay(), native, getAtom ("_NET_WM_DESKTOP"), XA_CARDINAL, 32, PropModeReplace,
-                           reinterpret_cast<const unsigned char*> (&all), 1);
+        ::XChangeProperty (ToolkitDisplay(), native, getAtom ("_NET_WM_DESKTOP"), XA_CARDINAL, 32,
+                           PropModeReplace, reinterpret_cast<const unsigned char*> (&all), 1);
 }
 
 unsigned long ZTWindowLayer::findOthersKeyboard()

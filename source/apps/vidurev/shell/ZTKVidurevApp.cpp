@@ -315,7 +315,8 @@ void ZTKVidurevApp::anotherInstanceStarted (const juce::String& commandLine)
 void ZTKVidurevApp::HandleLaterLaunch (const juce::StringArray& tokens)
 {
     // A script may do it while somebody types elsewhere.
-    const ZTWindowLayer::StQuietly quietly (! tokens.contains ("-clicked", true) && ! ZTWindowLayer::isUserHere());
+    const ZTWindowLayer::StQuietly quietly (! tokens.contains ("-clicked", true)
+                                            && ! ZTWindowLayer::isUserHere());
     const bool isTest = CommandLine::isTestCommand (tokens), isSilent = tokens.contains ("-silent", true);
     silent = false;
     if (! isTest && ! isSilent)

@@ -95,7 +95,8 @@ bool canBeAsked (Question& question)
 {
     auto* input = findInput (question);
     const bool can = input != nullptr && isThere (*input);
-    question.isOfSomebodyElse |= ! can; // whoever has loaded the session does something else when the unit is back
+    // Whoever has loaded the session does something else when the unit is back.
+    question.isOfSomebodyElse = question.isOfSomebodyElse || ! can;
     return can;
 }
 
@@ -184,8 +185,7 @@ void St48VPower::writeUnanswered (CMxInput& input, juce::XmlElement& power)
 {
     const auto* whose = input.IsLinkedRightChannel() ? input.GetStereoPartner() : &input;
     const auto isAbout = [whose] (const Question& question) { return findInput (question) == whose; };
-    if (! StSaving::active
-        || std::none_of (waiting.begin(), waiting.end(), isAbout))
+    if (! StSaving::active || std::none_of (waiting.begin(), waiting.end(), isAbout))
         return;
     SessionMixers::setText (power, "1");
     power.setAttribute (unansweredAttribute, 1);
