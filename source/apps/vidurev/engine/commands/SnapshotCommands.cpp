@@ -142,7 +142,7 @@ private:
     static bool moveInto (const juce::File& source, const juce::File& target,
                           juce::Array<juce::File> neighbours, bool shuffle)
     {
-        neighbours.removeAllInstancesOf (source);
+        neighbours.removeIf ([&source] (const auto& file) { return FileMoves::isSame (source, file); });
         neighbours.sort();
 
         std::vector<FileMoves::Move> moves;
