@@ -276,6 +276,25 @@ TEST_F (QuestionTest, PhantomPowerIsForTheSessionThatWantsIt)
     EXPECT_FALSE (power()) << "the answer was meant for another session";
 }
 
+TEST_F (QuestionTest, PhantomPowerIsForTheUnitThatTheQuestionWasAbout)
+{
+    DMixer::SetHaveLoadedSession();
+    fader().SetBool (kProp48VEnable, true);
+    sessions.Save (other);
+    for (const auto& session : { show, other })
+        EXPECT_EQ (sessions.Open (session, false), 0);
+    ASSERT_TRUE (isOpen());
+
+    auto& unit = *Root().FindChild (kMixer, 0); // another one takes the mix over
+    unit.SetInt64 (kPropDeviceHwID, unit.GetInt64 (kPropDeviceHwID) + 1);
+    sitter->press (0);
+    ASSERT_TRUE (isOpen()) << "it is asked again";
+    EXPECT_FALSE (fader().GetBool (kProp48VEnable)) << "nobody has seen what hangs there now";
+    sitter->press (0);
+    EXPECT_FALSE (isOpen());
+    EXPECT_TRUE (fader().GetBool (kProp48VEnable));
+}
+
 /** A recording program has started the mixer, and opened a project with it. */
 TEST_F (QuestionTest, PhantomPowerIsAskedForWhenAConsoleComes)
 {
