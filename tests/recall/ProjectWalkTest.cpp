@@ -307,6 +307,7 @@ protected:
                          [&] (const auto& song) { return song->program == program && ! hasSync (*song); });
         if (isGuess || songs.size() >= maxSongs || ! HiddenDisplay::get().isRunning())
             return "begins nothing";
+        expectRightMix ("before a song is begun");
         const int name = ++numSongs;
         auto& song = *songs.emplace_back (new Song{ name, name, program });
         auto& track = song.tracks.emplace_back (Track{ ++numTracks, ++numSlots, 1 + roll (3) });
@@ -433,6 +434,7 @@ protected:
             return "adds nothing";
         Track track{ ++numTracks, ++numSlots, 1 + roll (3), false, true };
         EXPECT_TRUE (tell (song, "new", track, std::to_string (track.numPlugIns)));
+        handOut (song, track); // hosts note it for their "Undo"
         song.tracks.push_back (track);
         return "adds a track with a new plug-in";
     }

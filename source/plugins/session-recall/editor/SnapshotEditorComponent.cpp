@@ -24,6 +24,13 @@ SnapshotEditorComponent::~SnapshotEditorComponent()
     DeleteViews();
 }
 
+juce::String SnapshotEditorComponent::ToolTips::getTipFor (juce::Component& component)
+{
+    auto* client = dynamic_cast<juce::TooltipClient*> (&component);
+    const bool isPressed = juce::ModifierKeys::currentModifiers.isAnyMouseButtonDown();
+    return client != nullptr && ! isPressed ? client->getTooltip() : juce::String();
+}
+
 void SnapshotEditorComponent::CreateViews()
 {
     DeleteViews();

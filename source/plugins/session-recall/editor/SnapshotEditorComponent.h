@@ -19,6 +19,13 @@ public:
     void paint (juce::Graphics&) override;
 
 private:
+    /** Hosts keep the keyboard to themselves, and the toolkit then believes that nobody looks at the window. */
+    struct ToolTips : juce::TooltipWindow
+    {
+        using TooltipWindow::TooltipWindow;
+        juce::String getTipFor (juce::Component&) override;
+    };
+
     void CreateViews();
     void DeleteViews();
 
@@ -29,6 +36,6 @@ private:
 
     SnapshotJuceFilter& filter;
     const juce::Image background;
-    juce::TooltipWindow tooltips{ this };
+    ToolTips toolTips{ this };
     std::unique_ptr<SnapshotMainView> mainView;
 };

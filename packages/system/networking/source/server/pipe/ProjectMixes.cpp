@@ -42,6 +42,14 @@ juce::Range<juce::int64> with (juce::Range<juce::int64> times, juce::int64 time)
     return times.getEnd() != 0 && time != 0 ? times.getUnionWith (time) : times;
 }
 
+/** Whether the mixer has this very mix. */
+bool isHeard (const juce::String& session)
+{
+    const auto treeOf = [] (const juce::String& xml)
+    { return xml.fromFirstOccurrenceOf ("<mixer_tree", true, false).trimEnd(); };
+    return treeOf (session) == treeOf (PipeSession::save());
+}
+
 bool isChanged()
 {
     auto* root = DMixer::GetRoot();
@@ -126,6 +134,10 @@ ProjectMixes::Place ProjectMixes::findPlace (const PlugInNote& note) const
     const auto& words = note.words;
     if (words.save.isEmpty())
         return {};
+    if (note.hasWoken) // its host has unfrozen the track, with a state of before
+        for (const auto& song : songs)
+            if (song->name == words.project && hasTrack (song, words.instance))
+                return { Place::again, song, words.instance };
     for (const auto& [name, other] : plugIns)
         if (name != note.plugIn && other.state == words.save && ! other.isAsked
             && Clock::now() - other.broughtAt < aMoment)
@@ -258,6 +270,8 @@ juce::String ProjectMixes::chooseMix (const Arrival& arrival, const juce::String
         const bool isNewer = heardAt > opening.heardAt && session != opening.session;
         return isNewer && (place.kind != Place::missing || ! isChanged()) ? session : juce::String();
     }
+    if (arrival.isRevert && place.song == front && isHeard (session))
+        return {};
     if (arrival.opensSong())
         return session;
     if (place.song == front)
@@ -307,7 +321,7 @@ DMixer::Status ProjectMixes::load (Program& program, const PlugInNote& note, con
     }
 
     if (arrival.isOfOpening || arrival.opensSong())
-        noteOpening (arrival, song, mix);
+        noteOpening (arrival, song, arrival.isOfOpening ? mix : session);
     else
         opening = {};
     opening.plugIns.insert (note.plugIn);
@@ -394,6 +408,7 @@ juce::String ProjectMixes::save (Program& program, const PlugInNote& note)
     plugIn->isAsked = true;
     plugIn->isNew = false;
     plugIn->state = StateWord::make (isPresent ? time : song->heardAt, time);
+    songsHaveChanged();
     return isPresent ? PipeSession::save() : song->mix;
 }
 
