@@ -94,7 +94,7 @@ TEST_F (DriverTest, ADesktopUnitWaitsUntilTheOtherOneHasGone)
     host.unplug (0x8002);
     host.unplug (0x8001);
     EXPECT_EQ (numDevices(), 1u);
-    EXPECT_EQ (program.words (kZTK2SelGetDeviceInfo, { 0 }, 168)[5], 0x8003u);
+    EXPECT_EQ (program.words (kZTK2SelGetDeviceInfo, { 0 }, 168)[6], 0x8003u);
     host.unplug (0x8003);
     EXPECT_EQ (numDevices(), 0u);
 }

@@ -79,6 +79,7 @@ TEST_F (Meters, ShowTheLevelsOfTheirChannels)
 
 TEST_F (Meters, RestWhileNobodyWatchesButKnowTheLevelWhenAsked)
 {
+    On (8).SetBool (kPropStereo, false);
     int numChanges = 0;
     std::uint64_t id = 0;
     const auto count = [] (Property, const PropValue&, void* changes, CMxObject*) -> Status
