@@ -44,7 +44,7 @@ struct State
 struct Track
 {
     int name = 0, number = 0, numPlugIns = 1;
-    bool isSynced = false, isNew = false;
+    bool isSynced = false;
     State state{}; ///< what it handed out last, or else was brought
     Clock::time_point broughtAt{};
     std::optional<State> frozen{};
@@ -148,7 +148,6 @@ protected:
         ASSERT_TRUE (tell (song, "save", track, file));
         const auto text = PlugInHost::textOf (file);
         track.state = { file, mixIn (text), track.isSynced, Clock::now() };
-        track.isNew = false;
         EXPECT_EQ (text.find ("load_mixer_tree=\"1\"") != std::string::npos, track.isSynced);
         if (track.isSynced || ! turns.isSynced (song.name))
             EXPECT_EQ (textOf (track.state.mix), textOf (turns.getMix (song.name)))
@@ -334,7 +333,7 @@ protected:
                                            [&] (const auto& t) { return &t != &track && t.isSynced; });
         if (others == 0)
             return "removes nothing";
-        if (track.isNew || track.state.file.empty() || roll (2) == 0)
+        if (track.state.file.empty() || roll (2) == 0)
             handOut (song, track);
         EXPECT_TRUE (tell (song, "close", track));
         song.removed.push_back (track);
@@ -412,7 +411,7 @@ protected:
 
     std::string click (Song& song, Track& track)
     {
-        if (track.isNew || track.frozen.has_value() || ! HiddenDisplay::get().isRunning())
+        if (track.frozen.has_value() || ! HiddenDisplay::get().isRunning())
             return "clicks nothing";
         expectRightMix ("before a click");
         clickSync (song, track);
@@ -432,7 +431,7 @@ protected:
                            [&] (const auto& other) { return other->program == song.program; })
             > 1)
             return "adds nothing";
-        Track track{ ++numTracks, ++numSlots, 1 + roll (3), false, true };
+        Track track{ ++numTracks, ++numSlots, 1 + roll (3) };
         EXPECT_TRUE (tell (song, "new", track, std::to_string (track.numPlugIns)));
         handOut (song, track); // hosts note it for their "Undo"
         song.tracks.push_back (track);
