@@ -138,8 +138,7 @@ std::vector<std::vector<double>> CMxPluginHelper::GetPluginSettings() const
         if (! HasPlugIns() || ! PluginExistsAndResumed (slot))
             continue;
         auto& plugIn = *PluginInSlot (slot);
-        if (MixerPluginManager::getInstance().PluginSupportsType (plugIn.getPluginDescription(),
-                                                                  kPluginInputHeader))
+        if (MixerPluginManager::getInstance().PluginSupportsType (plugIn.getName(), kPluginInputHeader))
             continue; // the channel's own input stage comes and goes with the others, and changes no sound
         auto& settings = plugIns.emplace_back (1, plugIn.getEffect()->uniqueID);
         for (const auto* parameter : plugIn.getParameters())

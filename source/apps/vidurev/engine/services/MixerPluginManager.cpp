@@ -253,7 +253,7 @@ void MixerPluginManager::DestroyPlugin (ZTPlugInInstance* instance)
 void MixerPluginManager::CopyPluginToPasteboard (PluginType type, ZTPlugInInstance& instance)
 {
     m_pasteboardPlugin = instance.getPluginDescription();
-    m_pasteboardType = PluginSupportsType (m_pasteboardPlugin, kPluginPedal) ? kPluginPedal : type;
+    m_pasteboardType = PluginSupportsType (m_pasteboardPlugin.name, kPluginPedal) ? kPluginPedal : type;
     m_pasteboardState.reset();
     instance.getStateInformation (m_pasteboardState);
 }
@@ -269,20 +269,20 @@ ZTPlugInInstance* MixerPluginManager::CreatePluginFromPasteboard()
 }
 
 //======================================================================================================================
-bool MixerPluginManager::PluginSupportsType (const juce::PluginDescription& plugIn, PluginType type) const
+bool MixerPluginManager::PluginSupportsType (const juce::String& plugInName, PluginType type) const
 {
-    const auto category = m_facts.GetTandorCategory (plugIn.name);
-    const bool isPedal = category == "guitar" || m_facts.FitsSlot (plugIn.name, "pedal");
+    const auto category = m_facts.GetTandorCategory (plugInName);
+    const bool isPedal = category == "guitar" || m_facts.FitsSlot (plugInName, "pedal");
     const bool isPreamp =
-        category == "preamp" || category == "guitar" || m_facts.FitsSlot (plugIn.name, "preamp");
+        category == "preamp" || category == "guitar" || m_facts.FitsSlot (plugInName, "preamp");
 
     switch (type)
     {
         case kPluginInsert:
-            return m_facts.GetRole (plugIn.name).isEmpty()
+            return m_facts.GetRole (plugInName).isEmpty()
                    && (category == "normal" || category == "preamp" || category == "guitar");
         case kPluginInputHeader:
-            return category == "inputHeader" || m_facts.GetRole (plugIn.name).endsWith ("header");
+            return category == "inputHeader" || m_facts.GetRole (plugInName).endsWith ("header");
         case kPluginPreamp:
             return isPreamp;
         case kPluginPedal:
@@ -294,7 +294,7 @@ bool MixerPluginManager::PluginSupportsType (const juce::PluginDescription& plug
 MixerPluginManager::Descriptions MixerPluginManager::FindPlugins (PluginType type) const
 {
     auto found = m_known.getTypes();
-    found.removeIf ([&] (const auto& plugIn) { return ! PluginSupportsType (plugIn, type); });
+    found.removeIf ([&] (const auto& plugIn) { return ! PluginSupportsType (plugIn.name, type); });
     std::sort (found.begin(), found.end(),
                [] (const auto& a, const auto& b) { return a.name.compareNatural (b.name) < 0; });
     return found;

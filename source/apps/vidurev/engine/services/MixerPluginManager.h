@@ -68,7 +68,7 @@ public:
     void CopyPluginToPasteboard (PluginType type, ZTPlugInInstance& instance);
     ZTPlugInInstance* CreatePluginFromPasteboard();
 
-    bool PluginSupportsType (const juce::PluginDescription& plugIn, PluginType type) const;
+    bool PluginSupportsType (const juce::String& plugInName, PluginType type) const;
     /** The plug-ins that support a type, in alphabetical order, as parallel lists. */
     void getPlugInNames (PluginType type, std::vector<juce::String>& names,
                          std::vector<juce::String>& shortNames, std::vector<juce::String>& categories,
