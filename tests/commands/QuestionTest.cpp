@@ -217,6 +217,7 @@ TEST_F (QuestionTest, UnsavedChangesAreAskedAboutOneAfterTheOther)
         EXPECT_EQ (ask ("NewSession"), 0);
         EXPECT_EQ (ask ("NewSession"), 0);
     }
+    ask ("CloseModalDialog"); // its own waits
     EXPECT_TRUE (isOpen());
     EXPECT_EQ (sitter->numOpened, 1);
     sitter->press (cancel);

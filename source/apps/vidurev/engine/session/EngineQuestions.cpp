@@ -137,6 +137,14 @@ public:
     /** Cancels what a client has caused last, or leaves it to the others who want it. */
     bool cancelOneOf (const ZTSrv_Client::Ptr& client)
     {
+        const auto waiting = std::find_if (turns.begin(), turns.end(),
+                                           [&] (auto& turn) { return turn.client.lock() == client; });
+        if (client != nullptr && waiting != turns.end())
+        {
+            turns.erase (waiting);
+            return true;
+        }
+
         const auto found = std::find_if (questions.rbegin(), questions.rend(),
                                          [&] (auto& entry) { return entry.second.isOf (client); });
         if (client == nullptr || found == questions.rend())
