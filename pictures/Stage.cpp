@@ -54,6 +54,26 @@ void visitAll (Visit&& visit)
         if (visitParts (*desktop.getComponent (i), visit))
             return;
 }
+
+/** The place of all that can be seen on the display, whatever program it belongs to. */
+juce::Rectangle<int> findWindows()
+{
+    auto* display = ::XOpenDisplay (nullptr);
+    ::Window root, parent, *windows = nullptr;
+    unsigned count = 0;
+    juce::Rectangle<int> area;
+    if (::XQueryTree (display, DefaultRootWindow (display), &root, &parent, &windows, &count) != 0)
+        for (unsigned i = 0; i < count; ++i)
+        {
+            ::XWindowAttributes window{};
+            ::XGetWindowAttributes (display, windows[i], &window);
+            if (window.map_state == IsViewable && window.width > 8)
+                area = area.getUnion ({ window.x, window.y, window.width, window.height });
+        }
+    ::XFree (windows);
+    ::XCloseDisplay (display);
+    return area;
+}
 } // namespace
 
 /** Takes the picture from inside the message loop, since a dialog keeps the hand's click from returning. */
@@ -66,7 +86,10 @@ public:
 private:
     void timerCallback() override
     {
-        if (juce::Time::getMillisecondCounterHiRes() - stage.lastDeed < restMs)
+        const auto now = juce::Time::getMillisecondCounterHiRes();
+        if (findWindows().isEmpty())
+            stage.lastDeed = now; // a program that is slow to start
+        if (now - stage.lastDeed < restMs)
             return;
         stopTimer();
         action();
@@ -189,7 +212,7 @@ bool Stage::take (const juce::String& name, const std::vector<Deed>& deeds)
         if (&deed != &deeds.back())
             runFor (deed.kind == Deed::wait ? deed.index : 250);
     }
-    return runUntil ([&] { return shutter.isDone(); }) && isComplete && isWritten;
+    return runUntil ([&] { return shutter.isDone(); }, 60000) && isComplete && isWritten;
 }
 
 void Stage::closeWhatOpened()
@@ -204,29 +227,6 @@ void Stage::closeWhatOpened()
             ZTDialogs::cancelOpenOne(); // somebody else's
     }
 }
-
-namespace
-{
-/** The place of all that can be seen on the display, whatever program it belongs to. */
-juce::Rectangle<int> findWindows()
-{
-    auto* display = ::XOpenDisplay (nullptr);
-    ::Window root, parent, *windows = nullptr;
-    unsigned count = 0;
-    juce::Rectangle<int> area;
-    if (::XQueryTree (display, DefaultRootWindow (display), &root, &parent, &windows, &count) != 0)
-        for (unsigned i = 0; i < count; ++i)
-        {
-            ::XWindowAttributes window{};
-            ::XGetWindowAttributes (display, windows[i], &window);
-            if (window.map_state == IsViewable && window.width > 8)
-                area = area.getUnion ({ window.x, window.y, window.width, window.height });
-        }
-    ::XFree (windows);
-    ::XCloseDisplay (display);
-    return area;
-}
-} // namespace
 
 juce::Image Stage::capture (juce::Rectangle<int> area) const
 {
