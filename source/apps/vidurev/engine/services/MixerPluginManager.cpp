@@ -149,10 +149,10 @@ bool MixerPluginManager::HasEndedLastStart() const { return m_trials->hasEndedLa
 void MixerPluginManager::TryAllAgain()
 {
     m_trials->tryAllAgain();
-    m_passedOver->forgetAll();
     ScanPlugins();
     if (auto* sessions = getSessionFileManager())
-        sessions->LoadMixAgain();
+        sessions->LoadMixAgain(); // with the settings that were passed over, which are known until then
+    m_passedOver->forgetAll();
 }
 
 template <typename Predicate>
