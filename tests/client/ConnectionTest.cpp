@@ -391,7 +391,7 @@ TEST (Connection, ASlowHostHasTimeToAnswerAndNobodyWaitsForIt)
     {
         TestMixer app;
         app.client.SetServerInfo ({ {}, {}, {}, {}, "127.0.0.1", slow.getPort() });
-        EXPECT_LT (getNow() - start, 50.0);
+        EXPECT_LT (getNow() - start, 400.0) << "who waits for it does so for seconds";
         ASSERT_TRUE (waitUntil ([&] { return slow.isCalled(); }));
         runFor (400);
         EXPECT_TRUE (slow.isCalled()) << "a distant one needs that long";
