@@ -217,6 +217,7 @@ void ZTKMeterApp::HandleLaterLaunch (const juce::String& arguments,
     for (int i = 0; i < parsed.size(); ++i)
         list.add (parsed[i].toString());
     const auto job = std::make_shared<MeterJob> (list, std::move (caller));
+    if (mainWindow != nullptr)
     {
         const ZTWindowLayer::StQuietly quietly (! job->isClicked && ! ZTWindowLayer::isUserHere());
         ShowMainWindow();
