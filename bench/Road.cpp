@@ -200,18 +200,23 @@ void measureMeters (const DriverProcess& driver, EngineProcess& engine, int numC
 //======================================================================================================================
 
 /** How soon a plug-in is there for one client, while another one has caused a question that nobody answers. */
+/** Starts the engine, and tells it with a launch without -silent that somebody sits there. */
+void startWithUser (EngineProcess& engine)
+{
+    engine.start();
+    ChildProgram launch;
+    launch.start ("zt-mixer-engine", {});
+    eventually ([&] { return ! launch.isRunning(); });
+}
+
 void measureQuestion (EngineProcess& engine)
 {
     if (! HiddenDisplay::get().isRunning())
         return;
 
-    // A launch without -silent tells the engine that somebody sits there.
     engine.stop();
     ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
-    engine.start();
-    ChildProgram launch;
-    launch.start ("zt-mixer-engine", {});
-    eventually ([&] { return ! launch.isRunning(); });
+    startWithUser (engine);
 
     MixerClient asker (engine.getPort()), other (engine.getPort());
     const std::string insert = "/devices/0/inputs/1/effects/0/EffectName";
@@ -439,6 +444,41 @@ void measureWaits()
             report (cause, wait, "ms", "the longest wait without, ms", without, "under 100 ms");
 }
 
+/** The same for clients that want dialogs on the mixer's screen. */
+void measureDialogs()
+{
+    if (! HiddenDisplay::get().isRunning())
+        return;
+
+    DriverProcess driver;
+    driver.start();
+    EngineProcess engine;
+    startWithUser (engine);
+    FaderHand hand (engine.getPort());
+    std::this_thread::sleep_for (std::chrono::seconds (3));
+    hand.takeLongest();
+    std::this_thread::sleep_for (std::chrono::seconds (3));
+    const auto without = hand.takeLongest();
+    const auto reportWait = [&] (const std::string& name)
+    {
+        std::this_thread::sleep_for (std::chrono::seconds (3));
+        report (name, hand.takeLongest(), "ms", "the longest wait without, ms", without, "under 100 ms");
+    };
+
+    MixerClient eager (engine.getPort());
+    for (int i = 0; i < 1000; ++i)
+        eager.ask ("post /Import {\"type\": \"IOMapPreset\"}");
+    reportWait ("1,000 requests for a list of files");
+
+    std::vector<std::unique_ptr<MixerClient>> clients;
+    for (int i = 0; i < 20; ++i)
+    {
+        clients.push_back (std::make_unique<MixerClient> (engine.getPort()));
+        clients.back()->send ("post /NewSession {}");
+    }
+    reportWait ("20 clients ask for a new session");
+}
+
 /** The same for clients that all send something long at once. */
 void measureCrowd()
 {
@@ -565,7 +605,10 @@ int main (int argc, char** argv)
         for (const int units : { 1, 2, 4 })
             measureSessions (units);
     if (isWanted ("waits"))
+    {
         measureWaits();
+        measureDialogs();
+    }
     if (isWanted ("crowd"))
         measureCrowd();
     if (isWanted ("stand-in"))
