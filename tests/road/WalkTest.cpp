@@ -417,6 +417,7 @@ protected:
                 << "the fader at " << place->toString() << "; " << story();
             ++numFadersMoved;
         }
+        questions->excuse(); // it appears when the wheel rests, and whoever has asked takes it back
         other.ask ("post /CloseModalDialog {}");
     }
 
