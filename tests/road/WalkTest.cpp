@@ -417,7 +417,7 @@ protected:
                 << "the fader at " << place->toString() << "; " << story();
             ++numFadersMoved;
         }
-        questions->excuse(); // it appears when the wheel rests, and whoever has asked takes it back
+        questions->excuse (std::chrono::seconds (1)); // whoever has asked takes it back, perhaps before it appears
         other.ask ("post /CloseModalDialog {}");
     }
 
