@@ -55,6 +55,8 @@ void QuestionWatch::watch()
     ::XSelectInput (display, DefaultRootWindow (display), SubstructureNotifyMask);
 
     std::map<Window, Question> open;
+    std::map<Window, Clock::time_point>
+        firstSeen; // window managers also take a window off the screen and back
     const auto read = [&] (const XEvent& event)
     {
         // A window manager puts frames round them, and so they are followed from their creation on.
@@ -62,10 +64,15 @@ void QuestionWatch::watch()
             ::XSelectInput (display, event.xcreatewindow.window, StructureNotifyMask);
         else if (event.type == MapNotify && event.xmap.event == event.xmap.window
                  && isQuestion (display, event.xmap.window))
-            open[event.xmap.window] = { titleOf (display, event.xmap.window), Clock::now() };
+            open[event.xmap.window] = {
+                titleOf (display, event.xmap.window),
+                firstSeen.try_emplace (event.xmap.window, Clock::now()).first->second
+            };
         else if (event.type == UnmapNotify || event.type == DestroyNotify)
             if (const auto question = open.extract (event.xany.window); ! question.empty())
                 note (question.mapped());
+        if (event.type == DestroyNotify)
+            firstSeen.erase (event.xdestroywindow.window);
     };
 
     constexpr int lookEveryMs = 20;

@@ -417,7 +417,8 @@ protected:
                 << "the fader at " << place->toString() << "; " << story();
             ++numFadersMoved;
         }
-        questions->excuse (std::chrono::seconds (1)); // whoever has asked takes it back, perhaps before it appears
+        questions->excuse (
+            std::chrono::seconds (1)); // whoever has asked takes it back, perhaps before it appears
         other.ask ("post /CloseModalDialog {}");
     }
 
