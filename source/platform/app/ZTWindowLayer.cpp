@@ -389,8 +389,8 @@ void ZTWindowLayer::bringToFront (juce::Component& window, bool shouldTakeKeyboa
         return;
 
     // What the toolkit brings to the front is always made active by the window manager, and so is the modal window that
-    // it brings there after any other one.
-    const bool takesIt = shouldTakeKeyboard && ! StQuietly::isActive();
+    // it brings there after any other one. A minimised one comes back in no other way.
+    const bool takesIt = (shouldTakeKeyboard && ! StQuietly::isActive()) || window.getPeer()->isMinimised();
     const auto* const modal = juce::Component::getCurrentlyModalComponent();
     if (takesIt)
         window.toFront (true);
