@@ -74,12 +74,17 @@ void MxClnt_Mixer::goThroughHistory (bool back)
         askForHistory ([this] { takeStep(); });
 }
 
+/** A connection that has gone has taken the steps with it, and answers may still come. */
 void MxClnt_Mixer::takeStep()
 {
+    if (stepsToTake.empty())
+        return;
     stepsToTake.front() ? MxClnt_Presets::Undo() : MxClnt_Presets::Redo();
     askForHistory (
         [this]
         {
+            if (stepsToTake.empty())
+                return;
             stepsToTake.pop_front();
             if (! stepsToTake.empty())
                 takeStep();
