@@ -33,6 +33,13 @@ protected:
         return names;
     }
 
+    /** Mixes that were set aside and wait for the user's answer. */
+    int offers()
+    {
+        return sessions.GetLastUsedSessionFile (false).getParentDirectory().getNumberOfChildFiles (
+            juce::File::findFiles, "*.bad.offered");
+    }
+
     const juce::File show = documents ("Sessions/Band/Show.ztkmix");
     const juce::File other = documents ("Sessions/Other.ztkmix");
 };
@@ -292,6 +299,7 @@ TEST_F (SessionTest, AStateThatEndsTheStartEndsOnlyTwo)
 
     EXPECT_TRUE (sessions.LoadLastUsedSession());
     EXPECT_FALSE (sessions.LoadLastUsedSession()) << "that one did not get through either";
+    EXPECT_EQ (offers(), 2);
     EXPECT_EQ (Root().NumChildrenOfType (kMixer), 1) << "factory settings";
 }
 
@@ -310,9 +318,7 @@ TEST_F (SessionTest, AStateThatTheStartHasNotSeenIsKept)
 
     const juce::File kept (file.getFullPathName() + ".bad");
     EXPECT_FALSE (file.getSiblingFile (file.getFileName() + ".2.bad").exists());
-    EXPECT_TRUE (
-        file.getSiblingFile ("LastUsedSession.kept").loadFileAsString().contains (kept.getFullPathName()))
-        << "the user is told, if need be after the next start";
+    EXPECT_EQ (offers(), 1) << "the user is told, if need be after the next start";
     EXPECT_EQ (sessions.Open (kept, false), 0);
     EXPECT_EQ (fader(), -11);
 }

@@ -8,11 +8,10 @@
 
 namespace
 {
-/** Names a state that is kept, and says why, until the user has answered. */
-juce::File noteOfOffer()
-{
-    return juce::File (ZTFolders::preferences()).getChildFile ("LastUsedSession.kept");
-}
+constexpr auto noteSuffix = ".offered";
+
+/** Lies beside a state that is kept and says why, until the user has answered. */
+juce::File noteOf (const juce::File& kept) { return juce::File (kept.getFullPathName() + noteSuffix); }
 
 void ask (const juce::File& kept, const juce::String& why)
 {
@@ -25,7 +24,7 @@ void ask (const juce::File& kept, const juce::String& why)
                            [kept] (int answer)
                            {
                                constexpr int open = 0;
-                               noteOfOffer().deleteFile();
+                               noteOf (kept).deleteFile();
                                if (answer == open && gSessionFileManager != nullptr)
                                    gSessionFileManager->Open (kept, true);
                            });
@@ -47,13 +46,15 @@ bool LastState::write (const juce::XmlElement& document)
 /** The note outlives a run that nobody has watched, or that ends here. */
 void LastState::offer (const juce::File& kept, const juce::String& why)
 {
-    noteOfOffer().replaceWithText (kept.getFullPathName() + "\n" + why);
-    juce::MessageManager::callAsync ([] { offerAgain(); });
+    noteOf (kept).replaceWithText (why);
+    juce::MessageManager::callAsync ([=] { ask (kept, why); });
 }
 
 void LastState::offerAgain()
 {
-    const auto lines = juce::StringArray::fromLines (noteOfOffer().loadFileAsString());
-    if (const auto& path = lines[0]; juce::File::isAbsolutePath (path) && juce::File (path).existsAsFile())
-        ask (juce::File (path), lines[1]);
+    const juce::File folder (ZTFolders::preferences());
+    for (const auto& note :
+         folder.findChildFiles (juce::File::findFiles, false, "*" + juce::String (noteSuffix)))
+        if (const auto kept = note.getSiblingFile (note.getFileNameWithoutExtension()); kept.existsAsFile())
+            ask (kept, note.loadFileAsString());
 }
