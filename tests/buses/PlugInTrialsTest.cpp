@@ -3,6 +3,7 @@
 #include "support/InstalledPlugIns.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 namespace
 {
@@ -21,32 +22,28 @@ protected:
     {
         const auto file =
             InstalledPlugIns::folder().getChildFile ("ZTK " + name.substr (0, name.find (' ')) + ".vst");
-        const auto settings = name.find (' ') != name.npos ? name.substr (name.find (' ')) : std::string();
-        return settings.empty() ? PlugInTrials::Item (file)
-                                : PlugInTrials::Item (file, { settings.data(), settings.size() });
+        if (name.find (' ') == name.npos)
+            return PlugInTrials::Item (file);
+        juce::PluginDescription known;
+        known.fileOrIdentifier = file.getFullPathName();
+        known.lastFileModTime = file.getLastModificationTime();
+        const auto settings = name.substr (name.find (' '));
+        return { known, { settings.data(), settings.size() } };
     }
 
-    /** What is on the disk when the program is killed is what the next one finds. */
     static void go (const KilledRun& run)
     {
-        juce::MemoryBlock left;
-        {
-            PlugInTrials trials (ZTFolders::preferences());
-            for (const auto& name : run.loads)
-                const PlugInTrials::StLoading loading (trials, itemOf (name));
-            if (run.hasStarted)
-                trials.startHasSucceeded();
-            const auto mark =
-                juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Plugin.loading");
-            std::optional<PlugInTrials::StLoading> last;
-            if (! run.end.empty() && run.end != "quit")
-                last.emplace (trials, itemOf (run.end));
-            mark.loadFileAsData (left);
-        }
-        if (run.end != "quit")
-            juce::File (ZTFolders::preferences())
-                .getChildFile ("ZT Mixer Engine Plugin.loading")
-                .replaceWithData (left.getData(), left.getSize());
+        PlugInTrials trials (ZTFolders::preferences());
+        for (const auto& name : run.loads)
+            const PlugInTrials::StLoading loading (trials, itemOf (name));
+        if (run.hasStarted)
+            trials.startHasSucceeded();
+        if (run.end == "quit")
+            return;
+        std::optional<PlugInTrials::StLoading> last;
+        if (! run.end.empty())
+            last.emplace (trials, itemOf (run.end));
+        ::_exit (0);
     }
 
     InstalledPlugIns installed{ { "ZTK Alpha", "ZTK Beta" } };
@@ -106,7 +103,10 @@ TEST_F (PlugInTrialsTest, OnlyWhoeverIsMetTwiceInARowIsPassedOver)
     for (const auto& c : cases)
     {
         for (const auto& run : c.runs)
-            go (run);
+            if (run.end == "quit")
+                go (run);
+            else
+                EXPECT_EXIT (go (run), testing::ExitedWithCode (0), "");
         PlugInTrials next (ZTFolders::preferences());
         std::string suspects;
         for (const auto* name : { "Alpha", "Alpha 1", "Alpha 2", "Beta", "Beta 1" })

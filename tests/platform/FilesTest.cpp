@@ -208,18 +208,27 @@ TEST_F (FilesTest, DamagedFilesAreNeverOverwritten)
     EXPECT_EQ (read (home + "/s.2.bad"), "second");
 }
 
-/** As two computers do that share a home folder. */
+/** As on two computers that share a home folder. */
 TEST_F (FilesTest, WhatAProgramIsDoingIsNoEndOfAnother)
 {
-    const auto open = [this] { return std::make_unique<ZTRunMark> (home, "doing"); };
-    auto first = open(), second = open();
+    const auto openOn = [this] (const std::string& computer)
+    {
+        const auto memory = home + "/" + computer;
+        fs::create_directory (memory);
+        ::setenv ("XDG_RUNTIME_DIR", memory.c_str(), 1);
+        return std::make_unique<ZTRunMark> (home, "doing");
+    };
+    auto first = openOn ("first"), second = openOn ("second"), third = openOn ("second");
     first->write ("a long piece of work");
     first->write ("this");
     second->write ("that");
-    first.reset(); // it is killed
-    EXPECT_EQ ((first = open())->getLast(), "this");
-    second.reset();
-    EXPECT_EQ (open()->getLast(), "that");
+    EXPECT_EQ (third->getLast(), "");
+    for (auto* program : { &first, &second, &third })
+        program->reset(); // killed
+    EXPECT_EQ (openOn ("second")->getLast(), "that");
+
+    fs::remove_all (home + "/first"); // that computer was switched off
+    EXPECT_EQ (openOn ("first")->getLast(), "this");
 }
 
 TEST_F (FilesTest, WhatKilledProgramsLeftIsPutRight)

@@ -60,9 +60,14 @@ protected:
         const auto isLoading = [this]
         {
             ::kill (engine.id(), SIGSTOP);
-            std::string now;
-            std::getline (std::ifstream (ZTFolders::preferences() + "/ZT Mixer Engine Plugin.loading"), now);
-            const bool isIt = now.find (".vst") != now.npos;
+            bool isIt = false;
+            for (const auto& file : std::filesystem::directory_iterator (ZTFolders::runtime()))
+                if (file.path().stem() == "ZT Mixer Engine Plugin")
+                {
+                    std::string now;
+                    std::getline (std::ifstream (file.path()), now);
+                    isIt = isIt || now.find (".vst") != now.npos;
+                }
             if (! isIt)
                 ::kill (engine.id(), SIGCONT);
             return isIt;

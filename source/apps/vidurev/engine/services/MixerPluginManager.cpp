@@ -73,6 +73,7 @@ void MixerPluginManager::ScanPlugins()
     ZTSettingsFile cache (
         juce::File (ZTFolders::preferences()).getChildFile ("ZT Mixer Engine Plugins.cache"));
     m_facts = PlugInFacts (ZTPlugInFiles::AllFolders());
+    m_steps.clear();
 
     if (const auto known = cache.getXmlValue (knownPluginsKey))
         m_known.recreateFromXml (*known);
@@ -110,7 +111,7 @@ ZTPlugInInstance* MixerPluginManager::CreatePluginFromDesc (const juce::PluginDe
     if (m_trials->loadsNone())
         return nullptr;
     const StPluginBarDisabled pluginBar;
-    const PlugInTrials::StLoading loading (*m_trials, PlugInTrials::Item (known.fileOrIdentifier));
+    const PlugInTrials::StLoading loading (*m_trials, PlugInTrials::Item (known));
     juce::String error;
     auto instance =
         ZTPlugInInstance::Create (known.fileOrIdentifier, initialSampleRate, initialBlockSize, error);
@@ -119,9 +120,18 @@ ZTPlugInInstance* MixerPluginManager::CreatePluginFromDesc (const juce::PluginDe
     return instance.release();
 }
 
+/** What an instance says of itself it has to look up on the disk. */
+juce::PluginDescription MixerPluginManager::FindKnown (const ZTPlugInInstance& instance) const
+{
+    for (const auto& known : m_known.getTypes())
+        if (known.name == instance.getName())
+            return known;
+    return instance.getPluginDescription();
+}
+
 bool MixerPluginManager::PassesOver (const ZTPlugInInstance& instance, const juce::MemoryBlock& state) const
 {
-    return m_trials->isSuspect ({ instance.getPluginDescription().fileOrIdentifier, state });
+    return m_trials->isSuspect ({ FindKnown (instance), state });
 }
 
 void MixerPluginManager::RestorePluginState (ZTPlugInInstance& instance, const juce::MemoryBlock& state)
@@ -130,8 +140,7 @@ void MixerPluginManager::RestorePluginState (ZTPlugInInstance& instance, const j
         return m_passedOver->add (instance, state);
 
     m_passedOver->forget (instance);
-    const PlugInTrials::StLoading loading (*m_trials,
-                                           { instance.getPluginDescription().fileOrIdentifier, state });
+    const PlugInTrials::StLoading loading (*m_trials, { FindKnown (instance), state });
     instance.setStateInformation (state.getData(), (int) state.getSize());
 }
 
@@ -229,7 +238,7 @@ ZTPlugInInstance* MixerPluginManager::CreateLLMPlugin() { return CreateForRole (
 
 ZTPlugInInstance* MixerPluginManager::CreatePluginFromPlugin (ZTPlugInInstance& instance)
 {
-    auto* copy = CreatePluginFromDesc (instance.getPluginDescription());
+    auto* copy = CreatePluginFromDesc (FindKnown (instance));
     if (copy != nullptr)
     {
         juce::MemoryBlock state;
@@ -252,7 +261,7 @@ void MixerPluginManager::DestroyPlugin (ZTPlugInInstance* instance)
 //======================================================================================================================
 void MixerPluginManager::CopyPluginToPasteboard (PluginType type, ZTPlugInInstance& instance)
 {
-    m_pasteboardPlugin = instance.getPluginDescription();
+    m_pasteboardPlugin = FindKnown (instance);
     m_pasteboardType = PluginSupportsType (m_pasteboardPlugin.name, kPluginPedal) ? kPluginPedal : type;
     m_pasteboardState.reset();
     instance.getStateInformation (m_pasteboardState);
@@ -336,10 +345,12 @@ ZTPlugInInstance* MixerPluginManager::CreatePluginFromMenuSelection (int itemId)
                : nullptr;
 }
 
-PlugInSteps MixerPluginManager::GetParameterSteps (const juce::String& plugInName) const
+const PlugInSteps& MixerPluginManager::GetParameterSteps (const juce::String& plugInName)
 {
-    for (const auto& known : m_known.getTypes())
-        if (known.name == plugInName)
-            return ReadPlugInSteps (known.fileOrIdentifier);
-    return {};
+    const auto [steps, isNew] = m_steps.try_emplace (plugInName);
+    if (isNew)
+        for (const auto& known : m_known.getTypes())
+            if (known.name == plugInName)
+                steps->second = ReadPlugInSteps (known.fileOrIdentifier);
+    return steps->second;
 }

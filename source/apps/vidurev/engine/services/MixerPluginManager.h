@@ -80,9 +80,11 @@ public:
     void StartHasSucceeded();
     /** Whether the last start got no further than a plug-in. */
     bool HasEndedLastStart() const;
+    /** Loads the mix once more, with all that was passed over. */
+    void TryAllAgain();
 
     /** The steps of the parameters of a known plug-in. */
-    PlugInSteps GetParameterSteps (const juce::String& plugInName) const;
+    const PlugInSteps& GetParameterSteps (const juce::String& plugInName);
 
 private:
     MixerPluginManager();
@@ -96,12 +98,13 @@ private:
     ZTPlugInInstance* CreateForRole (const char* role);
     bool IsSuspect (const juce::File& file) const;
     void ScanFile (const juce::File& file);
-    void TryAllAgain();
+    juce::PluginDescription FindKnown (const ZTPlugInInstance& instance) const;
 
     juce::KnownPluginList m_known;
     std::unique_ptr<PlugInTrials> m_trials;
     std::unique_ptr<PassedOverPlugIns> m_passedOver;
     PlugInFacts m_facts;
+    std::map<juce::String, PlugInSteps> m_steps; ///< by plug-in, of those that somebody has loaded
 
     PluginType m_pasteboardType = kPluginInsert;
     juce::PluginDescription m_pasteboardPlugin;

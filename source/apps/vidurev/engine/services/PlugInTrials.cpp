@@ -6,6 +6,11 @@ namespace
 {
 constexpr auto separator = "\t";
 
+juce::String toText (juce::Time time, const juce::String& path)
+{
+    return juce::String (time.toMilliseconds()) + " " + path;
+}
+
 juce::String toText (const PlugInTrials::Item& item) { return item.plugIn + separator + item.settings; }
 
 PlugInTrials::Item itemFrom (const juce::String& text)
@@ -18,11 +23,16 @@ PlugInTrials::Item itemFrom (const juce::String& text)
 } // namespace
 
 PlugInTrials::Item::Item (const juce::File& file)
-    : plugIn (juce::String (file.getLastModificationTime().toMilliseconds()) + " " + file.getFullPathName())
+    : plugIn (toText (file.getLastModificationTime(), file.getFullPathName()))
 {
 }
 
-PlugInTrials::Item::Item (const juce::File& file, const juce::MemoryBlock& state) : Item (file)
+PlugInTrials::Item::Item (const juce::PluginDescription& known)
+    : plugIn (toText (known.lastFileModTime, known.fileOrIdentifier))
+{
+}
+
+PlugInTrials::Item::Item (const juce::PluginDescription& known, const juce::MemoryBlock& state) : Item (known)
 {
     const std::string_view bytes (static_cast<const char*> (state.getData()), state.getSize());
     settings = juce::String::toHexString ((juce::int64) std::hash<std::string_view>() (bytes));

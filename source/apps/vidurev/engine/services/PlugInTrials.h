@@ -13,12 +13,13 @@
 class PlugInTrials
 {
 public:
-    /** A plug-in's file as it is now, and settings that it is to get, if any. */
+    /** A plug-in's file as it is now, or as it was when it became known, and settings that it is to get, if any. */
     struct Item
     {
         Item() = default;
         explicit Item (const juce::File& plugIn);
-        Item (const juce::File& plugIn, const juce::MemoryBlock& settings);
+        explicit Item (const juce::PluginDescription& known);
+        Item (const juce::PluginDescription& known, const juce::MemoryBlock& settings);
 
         bool operator== (const Item& other) const
         {
