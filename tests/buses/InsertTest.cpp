@@ -6,6 +6,7 @@
 #include "engine/plugins/KeptPlaces.h"
 #include "engine/plugins/StEffectLoader.h"
 #include "engine/root/SessionTree.h"
+#include "engine/services/MixerPluginManager.h"
 #include "support/InstalledPlugIns.h"
 #include "support/ToolkitLoop.h"
 
@@ -483,8 +484,16 @@ TEST (InsertWithPassedOverSettings, HasItsPlugInsOwnUntilSomebodyTurnsAKnob)
     EXPECT_EQ (settings(), saved.toString());
     engine.RunFor (700);
     EXPECT_EQ (settings(), saved.toString());
+    effect.getAudioPluginInstance()->vendorSpecific (TestPlugInLog::meter, 0, nullptr);
+    EXPECT_EQ (settings(), saved.toString());
     knob().SetFloat (kPropNormalizedValue, 0.5f);
     EXPECT_NE (settings(), saved.toString());
+
+    effect.FromXml (*song, false, 0);
+    MixerPluginManager::getInstance().TryAllAgain();
+    auto* input = engine.Mixer().FindChild (kInput, 0);
+    EXPECT_EQ (input->FindChild (kEffect, 0)->FindChild (kParameter, 1)->GetFloat (kPropNormalizedValue),
+               0.25f);
 }
 
 TEST (InsertStatus, TellsWhyAPlugInThatIsOnIsNotHeard)

@@ -106,6 +106,11 @@ struct PlugIn
                 std::thread (turn).join();
             return 1;
         }
+        if (index == TestPlugInLog::meter)
+        {
+            parameters[3] += 0.125f;
+            return 1;
+        }
         log.lastRequest = index;
         log.lastValue = value;
         auto* words = static_cast<int*> (pointer);

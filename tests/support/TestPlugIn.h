@@ -9,6 +9,7 @@ struct TestPlugInLog
 
     static constexpr int turn = 9001;           ///< turns parameter 1 and changes the delay
     static constexpr int turnFromThread = 9002; ///< the same on a thread of its own
+    static constexpr int meter = 9003;          ///< moves parameter 3 and tells nobody
 
     int chainChanges = 0;
     std::intptr_t transaction = 0;   ///< of the last change

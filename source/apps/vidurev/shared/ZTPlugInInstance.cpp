@@ -110,7 +110,11 @@ public:
     Parameter (ZTPlugInInstance& p, int i) : plugIn (p), index (i), initialValue (getValue()) {}
 
     float getValue() const override { return plugIn.m_effect->getParameter (plugIn.m_effect, index); }
-    void setValue (float value) override { plugIn.m_effect->setParameter (plugIn.m_effect, index, value); }
+    void setValue (float value) override
+    {
+        plugIn.m_set.insert (index);
+        plugIn.m_effect->setParameter (plugIn.m_effect, index, value);
+    }
     float getDefaultValue() const override { return initialValue; }
     float getValueForText (const juce::String& text) const override { return text.getFloatValue(); }
     juce::String getText (float value, int length) const override
@@ -315,6 +319,7 @@ void ZTPlugInInstance::ParameterCallback (int opcode, int index, float value)
     auto* parameter = getParameters()[index];
     if (parameter == nullptr)
         return;
+    m_set.insert (index);
     if (opcode == ZTVst2::audioMasterBeginEdit)
         return BeginEdit (index);
     if (opcode == ZTVst2::audioMasterEndEdit)
@@ -468,8 +473,10 @@ int ZTPlugInInstance::getCurrentProgram() { return (int) Dispatch (ZTVst2::effGe
 
 void ZTPlugInInstance::setCurrentProgram (int index)
 {
-    if (index >= 0 && index < m_effect->numPrograms)
-        Dispatch (ZTVst2::effSetProgram, 0, index);
+    if (index < 0 || index >= m_effect->numPrograms)
+        return;
+    SettingsHaveBeenSet();
+    Dispatch (ZTVst2::effSetProgram, 0, index);
 }
 
 const juce::String ZTPlugInInstance::getProgramName (int index)
@@ -501,5 +508,12 @@ void ZTPlugInInstance::setStateInformation (const void* data, int size)
 
 bool ZTPlugInInstance::LoadPreset (const void* data, size_t size)
 {
+    SettingsHaveBeenSet();
     return ZTPresetFile::Load (*this, data, size);
+}
+
+void ZTPlugInInstance::SettingsHaveBeenSet()
+{
+    for (int i = 0; i < m_effect->numParams; ++i)
+        m_set.insert (i);
 }

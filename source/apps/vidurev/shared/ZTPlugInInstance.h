@@ -70,6 +70,11 @@ public:
     /** Ends the gestures in the plug-in's editor that the plug-in itself has not ended. */
     void EndEdits();
 
+    /** Whether somebody has ever set a parameter, be it with all others. What nobody has set moves by itself, as a meter does. */
+    bool HasBeenSet (int parameter) const { return m_set.count (parameter) != 0; }
+    /** For whoever changes settings by a request of the maker's. */
+    void SettingsHaveBeenSet();
+
     /** Takes a preset or bank file over. False when the data is no such file or does not hold what it
         says. */
     bool LoadPreset (const void* data, size_t size);
@@ -125,6 +130,7 @@ private:
     bool m_acceptsMidi = false;
     bool m_running = false;
     int m_channels = 1;
+    std::set<int> m_set;   ///< parameters that somebody has set
     std::set<int> m_edits; ///< parameters that are being turned in its editor
     juce::uint32 m_lastEditTime = 0;
     juce::AudioBuffer<float> m_scratch;

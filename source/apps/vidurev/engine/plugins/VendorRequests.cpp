@@ -108,6 +108,7 @@ void VendorRequests::CopySettings (ZTPlugInInstance& plugIn)
 }
 void VendorRequests::PasteSettings (ZTPlugInInstance& plugIn)
 {
+    plugIn.SettingsHaveBeenSet();
     plugIn.vendorSpecific (kPasteSettings, 0, nullptr);
 }
 

@@ -40,7 +40,11 @@ const juce::MemoryBlock* PassedOverPlugIns::findSettings (const ZTPlugInInstance
     if (found == withoutTheirs.end())
         return nullptr;
     const auto& [wanted, had] = found->second;
-    return had.empty() || had == valuesOf (plugIn) ? &wanted : nullptr;
+    const auto has = valuesOf (plugIn);
+    for (size_t i = 0; i < had.size(); ++i)
+        if (had[i] != has[i] && plugIn.HasBeenSet (int (i)))
+            return nullptr;
+    return &wanted;
 }
 
 /** Once each time the program runs: a band calls up the same song every evening. */
