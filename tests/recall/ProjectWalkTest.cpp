@@ -30,6 +30,9 @@ constexpr auto betweenSongs = 1100ms;
 /** The mixer changes hands two seconds after a song was closed, also when both have the same mix. */
 constexpr auto changingHands = 2500ms;
 
+/** After a start of the mixer, who hasn't greeted by then has closed his songs. */
+constexpr auto greetingTime = 5s;
+
 /** For how long a host switches off what it freezes, at least. */
 constexpr auto oneFreeze = 1200ms;
 
@@ -46,11 +49,19 @@ struct Track
     int name = 0, number = 0, numPlugIns = 1;
     bool isSynced = false;
     State state{}; ///< what it handed out last, or else was brought
+    std::string brought{}; ///< the file of the last one that it was brought
     Clock::time_point broughtAt{};
     std::optional<State> frozen{};
     Clock::time_point frozenAt{};
 
     bool wasAsked() const { return state.savedAt > broughtAt; }
+    void wasBrought (const State& next)
+    {
+        state = next;
+        isSynced = next.isSynced;
+        brought = next.file;
+        broughtAt = Clock::now();
+    }
 };
 
 struct SongFile
@@ -183,9 +194,7 @@ protected:
         for (const auto& [track, state] : states)
         {
             ASSERT_TRUE (tell (song, "open", *track, state.file));
-            track->state = state;
-            track->isSynced = state.isSynced;
-            track->broughtAt = Clock::now();
+            track->wasBrought (state);
             if (state.isSynced && state.savedAt > newest)
             {
                 turns.load (song.name, state.mix);
@@ -233,8 +242,7 @@ protected:
     {
         track.number = ++numSlots;
         track.frozen.reset();
-        track.isSynced = track.state.isSynced;
-        track.broughtAt = Clock::now();
+        track.wasBrought (track.state);
         ASSERT_TRUE (tell (song, "new", track, std::to_string (track.numPlugIns)));
         ASSERT_TRUE (tell (song, "open", track, track.state.file));
         song.tracks.push_back (track);
@@ -271,9 +279,10 @@ protected:
                     return std::any_of (others.begin(), others.end(),
                                         [&] (const auto& other) { return condition (track, other); });
                 };
-                const auto wasJustHad = [] (const Track& a, const Track& b) {
-                    return a.state.file == b.state.file
-                           && (b.wasAsked() || Clock::now() - b.broughtAt < oneMoment);
+                const auto wasJustHad = [] (const Track& a, const Track& b)
+                {
+                    return (a.state.file == b.state.file && b.wasAsked())
+                           || (a.state.file == b.brought && Clock::now() - b.broughtAt < oneMoment);
                 };
                 const auto hasSameState = [] (const Track& a, const Track& b)
                 { return a.state.file == b.state.file; };
@@ -513,7 +522,7 @@ protected:
             if (turns.has (mix) || turns.isLate())
                 searched.insert (mix);
             else
-                EXPECT_TRUE (eventually ([&] { return isModifiedSession (mix); }, 5s))
+                EXPECT_TRUE (eventually ([&] { return isModifiedSession (mix); }, 2 * greetingTime))
                     << "mix " << textOf (mix) << " is lost";
         }
         if (! turns.isLate())

@@ -84,7 +84,10 @@ void ProjectMixes::begin()
 
     greetingEnds = Clock::now() + greetingTime;
     for (const auto& [plugIn, lastSeen] : away)
+    {
+        lastSeen.song->endsAt = greetingEnds;
         lastSeen.song->awaitedUntil = Clock::now() + returnTime;
+    }
     for (const auto& song : songs)
         lastTime = std::max ({ lastTime, song->turn, song->heardAt });
     startTimer (lookAgainMs);
@@ -132,21 +135,22 @@ bool ProjectMixes::lives (const SongPtr& song) const
 ProjectMixes::Place ProjectMixes::findPlace (const PlugInNote& note) const
 {
     const auto& words = note.words;
+    Place place{ Place::elsewhere, {}, words.instance.isNotEmpty() ? words.instance : StateOrigin::newName() };
     if (words.save.isEmpty())
-        return {};
+        return place;
+    if (const auto own = plugIns.find (note.plugIn); own != plugIns.end() && own->second.hasHad (words))
+        return { Place::own, own->second.song, own->second.track };
     if (note.hasWoken) // its host has unfrozen the track, with a state of before
         for (const auto& song : songs)
             if (song->name == words.project && hasTrack (song, words.instance))
                 return { Place::again, song, words.instance };
     for (const auto& [name, other] : plugIns)
-        if (name != note.plugIn && other.state == words.save && ! other.isAsked
-            && Clock::now() - other.broughtAt < aMoment)
+        if (name != note.plugIn && other.brought == words.save && Clock::now() - other.broughtAt < aMoment)
             return { Place::again, other.song, other.track };
     for (const auto& [name, other] : plugIns)
         if (name != note.plugIn && other.state == words.save && other.isAsked)
             return { Place::copied, other.song, StateOrigin::newName() };
 
-    Place place;
     const bool hasNoTime =
         StateWord::handedOutAt (words.save) == 0; // all tracks of such a file may look like one
     for (const auto& song : songs)
@@ -156,15 +160,19 @@ ProjectMixes::Place ProjectMixes::findPlace (const PlugInNote& note) const
         for (const auto& [track, last] : song->removed)
             if (last == words.save && (! hasTrack (song, track) || hasNoTime))
                 return { Place::returned, song, track };
-        if (hasTrack (song, words.instance))
-            continue;
-        const bool isJustOpened = Clock::now() - song->openedAt < aMoment;
-        if (song->owns (words.project) && (song->removed.count (words.instance) == 0 || isJustOpened)
-            && around (song->handedOut).contains (StateWord::handedOutAt (words.save))
-            && (place.song == nullptr || song->openedAt > place.song->openedAt))
+        if (lacks (song, words) && (place.song == nullptr || song->openedAt > place.song->openedAt))
             place = { Place::missing, song, words.instance };
     }
     return place;
+}
+
+/** Whether the state was saved together with those that the song was opened with, and its track isn't there. */
+bool ProjectMixes::lacks (const SongPtr& song, const StateOrigin& words) const
+{
+    const bool isBeingOpened = Clock::now() - song->openedAt < aMoment,
+               wasRemoved = song->removed.count (words.instance) != 0 && ! isBeingOpened;
+    return ! wasRemoved && ! hasTrack (song, words.instance) && song->owns (words.project)
+           && around (song->handedOut).contains (StateWord::handedOutAt (words.save));
 }
 
 /** Also one that this engine hasn't heard of yet: a new one, one whose mixer isn't recalled, or one from before a restart. Null
@@ -194,15 +202,10 @@ ProjectMixes::PlugIn* ProjectMixes::find (Program& program, const PlugInNote& no
         place.song = openSong (words.project, StateWord::handedOutAt (words.save));
         place.song->turn = note.hasSync && ! isNew ? 1 : 0;
     }
-    if (place.track.isEmpty())
-        place.track = words.instance.isNotEmpty() ? words.instance : StateOrigin::newName();
-    place.song->removed.erase (place.track);
-
-    PlugIn plugIn{ { place.song, place.track, words.save, words.instance, note.hasSync },
-                   &program,
-                   Clock::now() };
+    auto& plugIn = settleIn (program, note, place);
+    plugIn.hasSync = note.hasSync;
     plugIn.isNew = isNew;
-    return &(plugIns[note.plugIn] = plugIn);
+    return &plugIn;
 }
 
 /** The one that had the mixer last, if the program has several. */
@@ -239,38 +242,31 @@ ProjectMixes::SongPtr ProjectMixes::openSong (const juce::String& project, juce:
 
 //======================================================================================================================
 /** Whether the state comes from what is being opened. The tracks of one song may come however late: others take their time. */
-bool ProjectMixes::isOfOpening (const PlugInNote& note, const Place& place, bool isRevert) const
+bool ProjectMixes::isOfOpening (const PlugInNote& note, const Place& place) const
 {
     if (opening.plugIns.count (note.plugIn) != 0 || opening.songs.count (front) == 0 || ! isFrontOpen())
         return false;
     const auto handedOut = StateWord::handedOutAt (note.words.save);
-    const bool isOfSameSave = around (opening.handedOut).contains (handedOut);
+    if (! around (opening.handedOut).contains (handedOut))
+        return false;
     const auto pause = Clock::now() - opening.last;
-    if (isRevert)
-        return isOfSameSave && pause < aMoment && opening.songs.count (place.song) != 0;
-    switch (place.kind)
-    {
-        case Place::again:
-            return opening.songs.count (place.song) != 0;
-        case Place::missing:
-            return isOfSameSave && opening.songs.count (place.song) != 0;
-        case Place::elsewhere:
-            return isOfSameSave && handedOut != 0 && pause < betweenFiles && ! isChanged();
-        default:
-            return false;
-    }
+    if (place.kind == Place::elsewhere) // two songs in one file
+        return handedOut != 0 && pause < betweenFiles && ! isChanged();
+    return opening.songs.count (place.song) != 0
+           && (place.kind == Place::own ? pause < aMoment
+                                        : place.kind == Place::again || place.kind == Place::missing);
 }
 
 /** The session to build for a state; empty when the mixer has the right one. */
 juce::String ProjectMixes::chooseMix (const Arrival& arrival, const juce::String& session) const
 {
-    const auto& [place, isRevert, isOfOpening, handedOut, heardAt] = arrival;
-    if (isOfOpening)
+    const auto& place = arrival.place;
+    if (arrival.isOfOpening)
     {
-        const bool isNewer = heardAt > opening.heardAt && session != opening.session;
+        const bool isNewer = arrival.heardAt > opening.heardAt && session != opening.session;
         return isNewer && (place.kind != Place::missing || ! isChanged()) ? session : juce::String();
     }
-    if (arrival.isRevert && place.song == front && isHeard (session))
+    if (place.kind == Place::own && place.song == front && isHeard (session))
         return {};
     if (arrival.opensSong())
         return session;
@@ -285,29 +281,27 @@ DMixer::Status ProjectMixes::load (Program& program, const PlugInNote& note, con
     if (note.verb != PlugInNote::Verb::speaks)
         return loadForOlder (program, session);
 
-    const auto& words = note.words;
-    const auto own = plugIns.find (note.plugIn);
-    const bool isRevert = own != plugIns.end() && own->second.hasHad (words);
-    if (isRevert && note.hasWoken)
+    auto place = findPlace (note);
+    const bool isOwn = place.kind == Place::own;
+    if (isOwn && note.hasWoken)
         return DMixer::kStatusOk;
 
-    auto place = isRevert ? Place{ Place::elsewhere, own->second.song, own->second.track } : findPlace (note);
-    const Arrival arrival{ place, isRevert, isOfOpening (note, place, isRevert),
-                           StateWord::handedOutAt (words.save), StateWord::heardAt (words.save) };
+    const auto& word = note.words.save;
+    const Arrival arrival{ place, isOfOpening (note, place), StateWord::handedOutAt (word),
+                           StateWord::heardAt (word) };
     const bool isUnfrozen = note.hasWoken && place.song != nullptr; // also a copy that was never asked
     const auto mix = isUnfrozen ? juce::String() : chooseMix (arrival, session);
 
-    if (own != plugIns.end() && ! isRevert)
+    if (const auto own = plugIns.find (note.plugIn); own != plugIns.end() && ! isOwn)
         leave (own);
     if (place.song == nullptr)
-        place = { place.kind, openSong (words.project, arrival.handedOut),
-                  words.instance.isNotEmpty() ? words.instance : StateOrigin::newName() };
+        place.song = openSong (note.words.project, arrival.handedOut);
     const auto song = place.song;
     if (mix.isNotEmpty())
     {
         if (const auto status = build (song, mix); status != DMixer::kStatusOk)
         {
-            if (isRevert)
+            if (const auto own = plugIns.find (note.plugIn); own != plugIns.end())
                 leave (own);
             mayHaveEnded (song);
             return status;
@@ -326,12 +320,20 @@ DMixer::Status ProjectMixes::load (Program& program, const PlugInNote& note, con
         opening = {};
     opening.plugIns.insert (note.plugIn);
 
-    plugIns[note.plugIn] = { { song, place.track, words.save, words.instance, true },
-                             &program,
-                             Clock::now() };
-    song->removed.erase (place.track);
-    songsHaveChanged();
+    settleIn (program, note, place).hasSync = true;
     return DMixer::kStatusOk;
+}
+
+/** The plug-in lives in that song from now on, with the state that it was brought. */
+ProjectMixes::PlugIn& ProjectMixes::settleIn (Program& program, const PlugInNote& note, const Place& place)
+{
+    const auto& words = note.words;
+    place.song->removed.erase (place.track);
+    songsHaveChanged();
+    return plugIns[note.plugIn] = { { place.song, place.track, words.save, words.instance },
+                                    &program,
+                                    words.save,
+                                    Clock::now() };
 }
 
 void ProjectMixes::noteOpening (const Arrival& arrival, const SongPtr& song, const juce::String& built)
@@ -397,14 +399,11 @@ juce::String ProjectMixes::save (Program& program, const PlugInNote& note)
     if (! isPresent && song->mix.isEmpty())
         return {};
 
+    const auto isAskedFor = [&] (const auto& entry)
+    { return entry.second.isAsked && entry.second.song == song && entry.second.track == plugIn->track; };
+    if (! plugIn->isAsked && std::any_of (plugIns.begin(), plugIns.end(), isAskedFor))
+        plugIn->track = StateOrigin::newName(); // it is on one of its own after all
     const auto time = now();
-    if (! plugIn->isAsked)
-        for (const auto& [name, other] : plugIns)
-            if (other.isAsked && other.song == song && other.track == plugIn->track)
-            {
-                plugIn->track = StateOrigin::newName(); // it is one of its own after all
-                break;
-            }
     plugIn->isAsked = true;
     plugIn->isNew = false;
     plugIn->state = StateWord::make (isPresent ? time : song->heardAt, time);
@@ -439,7 +438,7 @@ void ProjectMixes::hear (Program& program, const PlugInNote& note)
         return;
     if (words.save.isNotEmpty() && words.save != plugIn->state)
     {
-        plugIn->state = words.save;
+        plugIn->state = plugIn->brought = words.save;
         plugIn->broughtAt = Clock::now();
         plugIn->isAsked = plugIn->isClicked = false;
     }
@@ -557,12 +556,21 @@ void ProjectMixes::keep (ProjectSong& song, const juce::String& mix, juce::int64
     SongShelf::keepMix (song);
 }
 
+/** To the modified sessions, once. */
+void ProjectMixes::copyUnsavedMix (ProjectSong& song)
+{
+    if (song.mix.isEmpty() || std::exchange (song.isMixInFile, true))
+        return;
+    if (auto* sessions = getSessionFileManager())
+        sessions->KeepProjectMix (song.mix);
+    songsHaveChanged();
+}
+
 void ProjectMixes::dropMix (ProjectSong& song)
 {
     if (song.mix.isEmpty())
         return;
-    if (auto* sessions = getSessionFileManager(); sessions != nullptr && ! song.isMixInFile)
-        sessions->KeepProjectMix (song.mix);
+    copyUnsavedMix (song);
     song.mix = {};
     SongShelf::keepMix (song);
 }
@@ -592,14 +600,17 @@ void ProjectMixes::settle()
         }
     }
 
-    const auto hasEnded = [&] (const SongPtr& song)
-    { return song != front && ! lives (song) && time >= std::max (song->endsAt, song->awaitedUntil); };
+    const auto isClosed = [&] (const SongPtr& song)
+    { return song != front && ! lives (song) && time >= song->endsAt; };
+    const auto isGone = [&] (const SongPtr& song) { return isClosed (song) && time >= song->awaitedUntil; };
     for (const auto& song : songs)
-        if (hasEnded (song))
+        if (isGone (song))
             dropMix (*song);
+        else if (isClosed (song))
+            copyUnsavedMix (*song); // it may still come back
     for (auto plugIn = away.begin(); plugIn != away.end();)
         plugIn = plugIn->second.song->isAwaited() ? std::next (plugIn) : away.erase (plugIn);
-    songs.erase (std::remove_if (songs.begin(), songs.end(), hasEnded), songs.end());
+    songs.erase (std::remove_if (songs.begin(), songs.end(), isGone), songs.end());
 
     if (mustWrite)
         write();

@@ -51,6 +51,7 @@ private:
     struct PlugIn : ProjectPlugIn
     {
         Program* program = nullptr;
+        juce::String brought{}; ///< the last state's word that it didn't hand out itself
         Clock::time_point broughtAt{};
         std::optional<bool> lacksMixer{}; ///< as it was told
     };
@@ -62,8 +63,9 @@ private:
         enum Kind
         {
             elsewhere, ///< it is another song's, or another version's
-            again,     ///< a plug-in was brought the same one a moment ago
-            copied,    ///< it is what a plug-in has handed out last
+            own,       ///< the plug-in lives in that song, and has had it or one like it
+            again,     ///< another plug-in was brought the same one a moment ago
+            copied,    ///< it is what another plug-in has handed out last
             returned,  ///< it is the last one of a track that was removed
             missing    ///< it is that of a track which the song was saved with, and lacks
         };
@@ -76,14 +78,13 @@ private:
     struct Arrival
     {
         Place place;
-        bool isRevert,   ///< to a living plug-in of the same song
-            isOfOpening; ///< of what is being opened just now
+        bool isOfOpening; ///< of what is being opened just now
         juce::int64 handedOut, heardAt;
 
         /** For the first time, or anew. One that no plug-in with "Sync" lives in isn't open yet. */
         bool opensSong() const
         {
-            return isRevert || place.song == nullptr
+            return place.kind == Place::own || place.song == nullptr
                    || (place.kind == Place::missing && place.song->turn == 0);
         }
     };
@@ -92,7 +93,9 @@ private:
     DMixer::Status loadForOlder (Program&, const juce::String& session);
 
     Place findPlace (const PlugInNote&) const;
+    bool lacks (const SongPtr&, const StateOrigin&) const;
     PlugIn* find (Program&, const PlugInNote&);
+    PlugIn& settleIn (Program&, const PlugInNote&, const Place&);
     SongPtr findSongOf (const Program&) const;
     SongPtr findNext() const;
     SongPtr openSong (const juce::String& project, juce::int64 handedOut);
@@ -107,7 +110,7 @@ private:
     bool isGreeting() const { return Clock::now() < greetingEnds; }
     bool isFrontOpen() const { return front != nullptr && isOpen (front); }
 
-    bool isOfOpening (const PlugInNote&, const Place&, bool isRevert) const;
+    bool isOfOpening (const PlugInNote&, const Place&) const;
     juce::String chooseMix (const Arrival&, const juce::String& session) const;
     void noteOpening (const Arrival&, const SongPtr&, const juce::String& built);
 
@@ -115,7 +118,8 @@ private:
     void takeAsItIs (const SongPtr&);
     void bringToFront (const SongPtr&);
     static void keep (ProjectSong&, const juce::String& mix, juce::int64 heardAt, bool isInFile);
-    static void dropMix (ProjectSong&);
+    void copyUnsavedMix (ProjectSong&);
+    void dropMix (ProjectSong&);
 
     void timerCallback() override;
     void settle();
