@@ -102,6 +102,10 @@ private:
             stopTimer();
         else
             startTimer (20);
+
+        // These looks may have taken the news off the line that a window has the keyboard. Else the toolkit would hear of it
+        // with the next click.
+        ZTWindowLayer::handleWaitingEvents();
     }
 
     std::vector<Waiting> waiting;
