@@ -392,3 +392,20 @@ TEST_F (QuestionTest, PhantomPowerOfAPairIsForBothMicrophones)
         EXPECT_EQ (power(), apartMeanwhile ? none : both);
     }
 }
+
+TEST_F (QuestionTest, PhantomPowerOfAChannelThatIsLinkedMeanwhileIsAskedForNoMore)
+{
+    DMixer::SetHaveLoadedSession();
+    fader().SetBool (kProp48VEnable, true);
+    sessions.Save (other);
+    fader().SetBool (kProp48VEnable, false);
+    EXPECT_EQ (sessions.Open (other, false), 0);
+    ASSERT_TRUE (isOpen());
+    for (const bool isLinked : { true, false })
+    {
+        fader().SetBool (kPropStereo, isLinked);
+        EXPECT_FALSE (isOpen());
+        St48VPower::askWhatWaits();
+        EXPECT_FALSE (isOpen()) << isLinked;
+    }
+}

@@ -2,6 +2,7 @@
 
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/MixOnItsWay.h"
+#include "engine/channels/St48VPower.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/CMxUndoableProperty.h"
@@ -61,6 +62,9 @@ void CMxInput::ChangeStereo (bool link, CMxInput* right)
     const MixOnItsWay::StTogether fallFirst;
     const bool bothHavePower = m_48V != 0 && right != nullptr && right->m_48V != 0;
     const bool pairChanges = right != nullptr && right->IsStereo() != link;
+    if (pairChanges)
+        for (const auto* microphone : { this, right })
+            St48VPower::wasChanged (*microphone);
 
     SwitchStereo (link);
     m_pairedSince = CMxUndoableProperty::GetNumRecords();

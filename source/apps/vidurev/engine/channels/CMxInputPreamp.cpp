@@ -101,7 +101,7 @@ Status CMxInput::Set48V (const PropValue& value, unsigned flags)
         m_48V = 0;
         return kStatusSilentlyRefused;
     }
-    St48VPower::wasSwitched (*this);
+    St48VPower::wasChanged (*this);
     m_48V = value.GetBool();
     Gang (kProp48VEnable, value, flags, 0, IsThisInputAPreamp);
     return kStatusOk;

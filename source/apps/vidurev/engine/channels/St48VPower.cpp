@@ -179,7 +179,7 @@ void St48VPower::set48VPowerLater (const CMxInput& input)
 }
 
 void St48VPower::askWhatWaits() { askNext(); }
-void St48VPower::wasSwitched (const CMxInput& input) { forget (input.GetObjectID()); }
+void St48VPower::wasChanged (const CMxInput& input) { forget (input.GetObjectID()); }
 
 void St48VPower::writeUnanswered (CMxInput& input, juce::XmlElement& power)
 {

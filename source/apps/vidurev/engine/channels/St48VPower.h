@@ -32,8 +32,8 @@ public:
     /** Call it now and then: asks what has waited for a console. */
     static void askWhatWaits();
 
-    /** Somebody has switched the input's power by hand, so there is nothing to ask any more. */
-    static void wasSwitched (const CMxInput&);
+    /** Somebody has switched the input's power, linked it or taken its pair apart, so there is nothing to ask any more. */
+    static void wasChanged (const CMxInput&);
 
     /** While one lives, a whole session is saved. */
     class StSaving
