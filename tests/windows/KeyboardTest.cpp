@@ -64,7 +64,10 @@ struct Console : juce::TopLevelWindow
         setBounds (100, 100, 1600, 800);
         setWantsKeyboardFocus (true);
         setVisible (true);
+        ZTWindowLayer::bringToFront (*this, true);
     }
+
+    void visibilityChanged() override {} // as in all our windows
 };
 
 struct KeyboardBesideQuestions : testing::Test
@@ -77,6 +80,7 @@ struct KeyboardBesideQuestions : testing::Test
         ZTPanel::install();
         console = std::make_unique<Console>();
         ASSERT_TRUE (runUntil ([&] { return console->hasKeyboardFocus (true); }));
+        runFor (500); // the window manager has its say, too
     }
 
     void TearDown() override
@@ -166,6 +170,28 @@ TEST_F (KeyboardBesideQuestions, LandsOnNoQuestionWhenAnotherProgramCloses)
         runFor (200);
         strike (XK_Return);
         EXPECT_EQ (answer, 0) << isOfSomebodyElse;
+        runFor (500);
+    }
+}
+
+TEST_F (KeyboardBesideQuestions, StaysWithAnotherProgramWhenAMinimisedConsoleOpens)
+{
+    const auto place = console->getBounds();
+    for (const bool floats : { false, true })
+    {
+        ZTWindowLayer::setFloating (*console, floats);
+        console->getPeer()->setMinimised (true);
+        ASSERT_TRUE (runUntil ([&] { return console->getPeer()->isMinimised(); }));
+        OthersWindow tracks ({ 200, 950, 400, 100 });
+        ASSERT_TRUE (runUntil ([&] { return tracks.hasKeyboard(); }));
+        runFor (300);
+
+        ZTWindowLayer::bringToFront (*console, false);
+        EXPECT_TRUE (runUntil ([&] { return ZTWindowLayer::canBeSeen (*console); }));
+        runFor (500);
+        EXPECT_TRUE (tracks.hasKeyboard());
+        EXPECT_FALSE (console->getPeer()->isMinimised());
+        EXPECT_EQ (console->getBounds(), place);
     }
 }
 

@@ -171,7 +171,8 @@ void ZTKMeterApp::OpenMainWindow (const MeterJob& start)
     mainWindow->Initialize();
     place (*mainWindow, *meterSettings, "MainWindow");
     SetAppWindowsAlwaysOnTop (meterSettings->getBoolValue ("AlwaysOnTop", false));
-    mainWindow->setVisible (! start.startsHidden);
+    if (! start.startsHidden)
+        ShowMainWindow();
     ZTWindowLayer::setDisplaysChanged ([this] { BringWindowsBack(); });
     if (start.showsSystemInfo)
         gCommandManager->invokeDirectly (kCommandSystemInfo, true);

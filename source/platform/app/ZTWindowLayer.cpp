@@ -18,6 +18,8 @@ namespace
     return peer != nullptr && ToolkitDisplay() != nullptr ? (::Window) peer->getNativeHandle() : 0;
 }
 
+constexpr auto floats = "floats"; ///< property of a window that is to be above all others
+
 juce::Component::SafePointer<juce::Component> lastTaker;
 juce::uint32 lastTaking = 0;
 
@@ -231,6 +233,17 @@ struct AnyPeer : juce::ComponentPeer
     using juce::ComponentPeer::forceDisplayUpdate;
 };
 
+/** Opens a minimised window as if it were new. Else the window manager would make it active. */
+void appearAnew (juce::Component& window)
+{
+    const auto native = getNative (window);
+    ::XWithdrawWindow (ToolkitDisplay(), native, DefaultScreen (ToolkitDisplay()));
+    ZTWindowLayer::appearQuietly (window);
+    ZTWindowLayer::setFloating (window, window.getProperties()[floats]);
+    window.getPeer()->setVisible (true);
+    ZTWindowLayer::keepPlace (window);
+}
+
 /** Looks for waiting events after each request that may have taken some off the line, and now and then, since there are
     ways to read it without a request. */
 class EventWatch : private juce::Timer
@@ -327,7 +340,6 @@ void ZTWindowLayer::setFloating (juce::Component& window, bool shouldFloat)
     if (native == 0)
         return;
 
-    static const juce::Identifier floats ("floats");
     window.getProperties().set (floats, shouldFloat);
 
     const auto above = getAtom ("_NET_WM_STATE_ABOVE");
@@ -393,8 +405,10 @@ void ZTWindowLayer::bringToFront (juce::Component& window, bool shouldTakeKeyboa
         return;
 
     // What the toolkit brings to the front is always made active by the window manager, and so is the modal window that
-    // it brings there after any other one. A minimised one comes back in no other way.
-    const bool takesIt = (shouldTakeKeyboard && ! StQuietly::isActive()) || window.getPeer()->isMinimised();
+    // it brings there after any other one.
+    const bool takesIt = shouldTakeKeyboard && ! StQuietly::isActive();
+    if (! takesIt && window.getPeer()->isMinimised())
+        appearAnew (window);
     const auto* const modal = juce::Component::getCurrentlyModalComponent();
     if (takesIt)
         window.toFront (true);

@@ -17,8 +17,8 @@ void keepPlace (juce::Component& window);
 /** Also without a window manager. A window that isn't visible stays so. */
 void bringToFront (juce::Component& window, bool takeKeyboard);
 
-/** While one lives, windows that appear or come to the front leave the keyboard where it is. The toolkit gives it to each
-    window that appears, unless `visibilityChanged` asks here first. */
+/** While one lives, windows that come to the front leave the keyboard where it is. The toolkit itself gives it to each one that
+    appears, also to a minimised one that opens, unless that has a `visibilityChanged` of its own. */
 class StQuietly
 {
 public:

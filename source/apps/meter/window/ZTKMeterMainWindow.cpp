@@ -1,7 +1,6 @@
 #include "meter/window/ZTKMeterMainWindow.h"
 
 #include "look/ZTKLookAndFeel.h"
-#include "platform/app/ZTWindowLayer.h"
 
 namespace
 {
@@ -53,8 +52,7 @@ void ZTKMeterMainWindow::lookAndFeelChanged()
 
 void ZTKMeterMainWindow::visibilityChanged()
 {
-    if (! ZTWindowLayer::StQuietly::isActive())
-        juce::DocumentWindow::visibilityChanged();
+    // The toolkit would give it the keyboard, whoever has opened it.
 }
 
 void ZTKMeterMainWindow::resized()

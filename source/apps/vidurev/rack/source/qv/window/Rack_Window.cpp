@@ -567,8 +567,7 @@ void Rack_Window::moved()
 
 void Rack_Window::visibilityChanged()
 {
-    if (! ZTWindowLayer::StQuietly::isActive())
-        juce::DocumentWindow::visibilityChanged();
+    // The toolkit would give it the keyboard, whoever has opened it.
     if (isVisible())
         UpdateAlwaysOnTop(); // it has been forgotten with the last appearance
     GetWindowMgr()->UpdateClientConnections();
