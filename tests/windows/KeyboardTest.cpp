@@ -170,6 +170,7 @@ TEST_F (KeyboardBesideQuestions, LandsOnNoQuestionWhenAnotherProgramCloses)
         runFor (200);
         strike (XK_Return);
         EXPECT_EQ (answer, 0) << isOfSomebodyElse;
+        EXPECT_TRUE (runUntil ([&] { return console->hasKeyboardFocus (true); }));
         runFor (500);
     }
 }

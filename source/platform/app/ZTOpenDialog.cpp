@@ -151,9 +151,6 @@ void ZTOpenDialog::Shown::look()
         if (hasUserBeenHere)
             setAcceptsKeyboard (true);
     }
-
-    // These looks take clicks off the line. In a host nobody else looks after them, and the message would stay for ever.
-    ZTWindowLayer::handleWaitingEvents();
 }
 
 /** It goes back to where it was at last, whenever the question got it. */

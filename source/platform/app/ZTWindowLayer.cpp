@@ -56,6 +56,47 @@ void sendToWindowManager (::Window window, const char* type, std::initializer_li
                   SubstructureRedirectMask | SubstructureNotifyMask, &event);
 }
 
+/** Looks for waiting events after each request that may have taken some off the line, and now and then, since there are
+    ways to read it without a request. */
+class EventWatch : private juce::Timer, private juce::DeletedAtShutdown
+{
+public:
+    static void start()
+    {
+        if (instance == nullptr)
+            instance = new EventWatch;
+    }
+    ~EventWatch() override { instance = nullptr; }
+
+private:
+    EventWatch()
+    {
+        ::XSetAfterFunction (ToolkitDisplay(), lookAfterRequest);
+        startTimer (200);
+    }
+
+    /** On the thread that made the request, which may hold the toolkit's lock on the display. */
+    static int lookAfterRequest (::Display* display)
+    {
+        static std::atomic<bool> isCalled{ false };
+        if (QLength (display) == 0 || isCalled.exchange (true))
+            return 0;
+
+        const auto handle = []
+        {
+            ZTWindowLayer::handleWaitingEvents();
+            isCalled = false;
+        };
+        if (! juce::MessageManager::callAsync (handle))
+            isCalled = false;
+        return 0;
+    }
+
+    void timerCallback() override { ZTWindowLayer::handleWaitingEvents(); }
+
+    static inline EventWatch* instance = nullptr;
+};
+
 /** Does for windows what they can have only when the window manager shows them. */
 class WaitingWindows : private juce::Timer, private juce::DeletedAtShutdown
 {
@@ -67,6 +108,8 @@ public:
     /** A window that is hidden is given up, unless it is about to be shown. */
     static void add (juce::Component& window, Attempt attempt, bool isToBeShown = false)
     {
+        // Else the toolkit might hear only with the next click which window has the keyboard.
+        EventWatch::start();
         if (instance == nullptr)
             instance = new WaitingWindows;
 
@@ -104,10 +147,6 @@ private:
             stopTimer();
         else
             startTimer (20);
-
-        // These looks may have taken the news off the line that a window has the keyboard. Else the toolkit would hear of it
-        // with the next click.
-        ZTWindowLayer::handleWaitingEvents();
     }
 
     std::vector<Waiting> waiting;
@@ -244,44 +283,13 @@ void appearAnew (juce::Component& window)
     ZTWindowLayer::keepPlace (window);
 }
 
-/** Looks for waiting events after each request that may have taken some off the line, and now and then, since there are
-    ways to read it without a request. */
-class EventWatch : private juce::Timer
-{
-public:
-    EventWatch()
-    {
-        ::XSetAfterFunction (ToolkitDisplay(), lookAfterRequest);
-        startTimer (200);
-    }
-
-private:
-    /** On the thread that made the request, which may hold the toolkit's lock on the display. */
-    static int lookAfterRequest (::Display* display)
-    {
-        static std::atomic<bool> isCalled{ false };
-        if (QLength (display) == 0 || isCalled.exchange (true))
-            return 0;
-
-        const auto handle = []
-        {
-            ZTWindowLayer::handleWaitingEvents();
-            isCalled = false;
-        };
-        if (! juce::MessageManager::callAsync (handle))
-            isCalled = false;
-        return 0;
-    }
-
-    void timerCallback() override { ZTWindowLayer::handleWaitingEvents(); }
-};
-
 /** Hears of monitors on a connection of its own, since the toolkit's throws such events away. */
 class DisplayWatch
 {
 public:
     explicit DisplayWatch (std::function<void()> onChange) : changed (std::move (onChange))
     {
+        EventWatch::start();
         display = ::XOpenDisplay (nullptr);
         int firstError = 0;
         if (display == nullptr || ! ::XRRQueryExtension (display, &firstEvent, &firstError))
@@ -321,7 +329,6 @@ private:
     ::Display* display = nullptr;
     int firstEvent = 0;
     const std::function<void()> changed;
-    EventWatch eventWatch;
     ZTFdListener listener;
 
     JUCE_DECLARE_NON_COPYABLE (DisplayWatch)

@@ -73,7 +73,7 @@ void setListening (juce::Component& question, bool listens);
 
 /** Has the toolkit look at events that lie about. Every question to the window system, the toolkit's own too, takes them
     off the line, and then nobody handles them before the next one arrives: what a popover had covered, say, stays as it
-    was until the mouse moves. While setDisplaysChanged() is in force, this is done all the time. */
+    was until the mouse moves. From the first call that a window has to wait for on, this is done all the time. */
 void handleWaitingEvents();
 
 /** Calls the function whenever a monitor comes, goes or changes, after the toolkit knows of it; null to stop. */
