@@ -20,7 +20,8 @@ namespace
 
 constexpr auto floats = "floats"; ///< property of a window that is to be above all others
 
-juce::Component::SafePointer<juce::Component> lastTaker;
+using WindowRef = juce::Component::SafePointer<juce::Component>;
+WindowRef lastTaker;
 juce::uint32 lastTaking = 0;
 
 ::Atom getAtom (const char* name) { return ::XInternAtom (ToolkitDisplay(), name, False); }
@@ -122,7 +123,7 @@ public:
 private:
     struct Waiting
     {
-        juce::Component::SafePointer<juce::Component> window;
+        WindowRef window;
         Attempt attempt;
         bool isToBeShown;
         int triesLeft = 150, successes = 0;
@@ -227,13 +228,15 @@ juce::Rectangle<int> getScreenBounds (::Window window)
     return { x, y, (int) width, (int) height };
 }
 
+constexpr std::uint32_t everyDesktop = 0xffffffff;
+bool isEveryDesktop (unsigned long desktop) { return (std::uint32_t) desktop == everyDesktop; }
+
 bool isOnShownDesktop (::Window window)
 {
-    const auto isAll = [] (unsigned long desktop) { return (std::uint32_t) desktop == 0xffffffff; };
     const auto own = readProperty (window, "_NET_WM_DESKTOP", XA_CARDINAL);
     const auto shown =
         readProperty (DefaultRootWindow (ToolkitDisplay()), "_NET_CURRENT_DESKTOP", XA_CARDINAL);
-    return own.empty() || shown.empty() || isAll (own[0]) || own[0] == shown[0];
+    return own.empty() || shown.empty() || isEveryDesktop (own[0]) || own[0] == shown[0];
 }
 
 /** Nobody's while the keyboard is on its way to another window: the window manager holds it then. */
@@ -272,15 +275,45 @@ struct AnyPeer : juce::ComponentPeer
     using juce::ComponentPeer::forceDisplayUpdate;
 };
 
+void restack (::Window window, ::Window sibling, int mode)
+{
+    ::XWindowChanges changes{};
+    changes.sibling = sibling;
+    changes.stack_mode = mode;
+    ::XReconfigureWMWindow (ToolkitDisplay(), window, DefaultScreen (ToolkitDisplay()),
+                            CWSibling | CWStackMode, &changes);
+}
+
+/** Above the one on top: there are window managers that make a window active which only wants to be raised. */
+void raise (::Window window)
+{
+    auto all = readProperty (DefaultRootWindow (ToolkitDisplay()), "_NET_CLIENT_LIST_STACKING", XA_WINDOW);
+    all.erase (std::remove (all.begin(), all.end(), window), all.end());
+    if (all.empty())
+        ::XRaiseWindow (ToolkitDisplay(), window);
+    else
+        restack (window, all.back(), Above);
+}
+
+void appearWhenWithdrawn (const WindowRef& window, int triesLeft = 100)
+{
+    if (window == nullptr || ! window->isVisible() || window->getPeer() == nullptr)
+        return;
+    if (window->getPeer()->isMinimised() && triesLeft > 0)
+        return juce::Timer::callAfterDelay (10, [window, triesLeft]
+                                            { appearWhenWithdrawn (window, triesLeft - 1); });
+
+    ZTWindowLayer::appearQuietly (*window);
+    ZTWindowLayer::setFloating (*window, window->getProperties()[floats]);
+    window->getPeer()->setVisible (true);
+    ZTWindowLayer::keepPlace (*window);
+}
+
 /** Opens a minimised window as if it were new. Else the window manager would make it active. */
 void appearAnew (juce::Component& window)
 {
-    const auto native = getNative (window);
-    ::XWithdrawWindow (ToolkitDisplay(), native, DefaultScreen (ToolkitDisplay()));
-    ZTWindowLayer::appearQuietly (window);
-    ZTWindowLayer::setFloating (window, window.getProperties()[floats]);
-    window.getPeer()->setVisible (true);
-    ZTWindowLayer::keepPlace (window);
+    ::XWithdrawWindow (ToolkitDisplay(), getNative (window), DefaultScreen (ToolkitDisplay()));
+    appearWhenWithdrawn (&window);
 }
 
 /** Hears of monitors on a connection of its own, since the toolkit's throws such events away. */
@@ -422,7 +455,7 @@ void ZTWindowLayer::bringToFront (juce::Component& window, bool shouldTakeKeyboa
     else if (modal == nullptr || modal == &window)
         window.getPeer()->handleBroughtToFront();
     if (! takesIt || ! hasWindowManager())
-        ::XRaiseWindow (ToolkitDisplay(), native);
+        raise (native);
     if (takesIt)
         takeKeyboard (window);
     else
@@ -435,11 +468,7 @@ void ZTWindowLayer::putBehind (juce::Component& window, juce::Component& other)
     if (native == 0 || above == 0 || native == above)
         return;
 
-    ::XWindowChanges changes{};
-    changes.sibling = above;
-    changes.stack_mode = Below;
-    ::XReconfigureWMWindow (ToolkitDisplay(), native, DefaultScreen (ToolkitDisplay()),
-                            CWSibling | CWStackMode, &changes);
+    restack (native, above, Below);
     ::XFlush (ToolkitDisplay());
 }
 
@@ -529,7 +558,9 @@ void ZTWindowLayer::takeKeyboard (juce::Component& window)
         {
             // While the window manager puts its frame round a window, that may lose the keyboard again.
             const auto focused = getFocusedWindow();
-            if (std::exchange (isFirst, false) || focused == 0)
+            const bool isNobodys = std::exchange (isFirst, false) || focused == 0;
+            // To ask for what it has would undo what the window manager is about to do for another one.
+            if (isNobodys && focused != native)
             {
                 ::XSetInputFocus (ToolkitDisplay(), native, RevertToParent, CurrentTime);
                 return false;
@@ -589,10 +620,23 @@ void ZTWindowLayer::setAcceptsKeyboard (juce::Component& window, bool accepts)
 
 void ZTWindowLayer::showOnAllDesktops (juce::Component& window)
 {
-    const long all = 0xffffffff;
-    if (const auto native = getNative (window); native != 0)
-        ::XChangeProperty (ToolkitDisplay(), native, getAtom ("_NET_WM_DESKTOP"), XA_CARDINAL, 32,
-                           PropModeReplace, reinterpret_cast<const unsigned char*> (&all), 1);
+    if (getNative (window) == 0)
+        return;
+
+    // When it is there: a window that comes with this wish is put on the last desktop by one window manager.
+    WaitingWindows::add (
+        window,
+        [] (juce::Component&, ::Window native)
+        {
+            constexpr long fromProgram = 1;
+            const auto desktop = readProperty (native, "_NET_WM_DESKTOP", XA_CARDINAL);
+            if (desktop.empty() || isEveryDesktop (desktop[0]))
+                return true;
+
+            sendToWindowManager (native, "_NET_WM_DESKTOP", { (long) everyDesktop, fromProgram });
+            return false;
+        },
+        true);
 }
 
 unsigned long ZTWindowLayer::findOthersKeyboard()
