@@ -6,6 +6,7 @@
 #include "look/ZTShade.h"
 #include "paint/ZTPaint.h"
 #include "paint/ZTTypefaces.h"
+#include "platform/app/KeyboardGuard.h"
 #include "platform/app/ZTCapitals.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTTyping.h"
@@ -80,6 +81,7 @@ void ZTPanel::install()
 {
     ZTDialogs::setWindows (std::make_unique<Windows>());
     ZTTyping::watch();
+    KeyboardGuard::install();
 }
 
 juce::Font ZTPanel::getFont (float height) { return { ZTTypefaces::mainFamily, "Bold", height }; }

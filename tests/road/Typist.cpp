@@ -37,6 +37,23 @@ unsigned long Typist::findFocused() const
     return focused;
 }
 
+bool Typist::leaveConsole()
+{
+    const int x0 = DisplayWidth (x (display), 0) - 1, y0 = DisplayHeight (x (display), 0) - 1;
+    screen.moveTo (x0, y0);
+    return eventually (
+        [&]
+        {
+            ::Window root = 0, child = 0;
+            int atX = 0, atY = 0, ignored = 0;
+            unsigned state = 0;
+            ::XQueryPointer (x (display), DefaultRootWindow (x (display)), &root, &child, &atX, &atY,
+                             &ignored, &ignored, &state);
+            return atX == x0 && atY == y0;
+        },
+        std::chrono::seconds (10));
+}
+
 bool Typist::begin()
 {
     program.tell (roll (2) == 0 ? "modest" : "proud");

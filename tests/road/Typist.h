@@ -16,6 +16,9 @@ public:
     explicit Typist (std::function<int (int)> roll);
     ~Typist();
 
+    /** Takes the mouse away from it, which takes until the window manager has let all clicks through. A busy one holds them back,
+        and they hit what is there by then. */
+    bool leaveConsole();
     /** Turns to his program, as by its button in a task bar, and says whether it has the keyboard. */
     bool begin();
     /** Strikes a few keys or holds one, and says which. Now and then a plug-in in his program has a message for him. */

@@ -137,8 +137,11 @@ protected:
 
     void note (const std::string& event)
     {
+        const auto now = juce::Time::getCurrentTime();
+        const auto time =
+            now.formatted ("%H:%M:%S.") + juce::String (now.getMilliseconds()).paddedLeft ('0', 3);
         const std::lock_guard lock (noting);
-        last.push_back (event);
+        last.push_back (time.toStdString() + " " + event);
         if (last.size() > 60)
             last.pop_front();
     }
@@ -417,8 +420,8 @@ protected:
                 << "the fader at " << place->toString() << "; " << story();
             ++numFadersMoved;
         }
-        questions->excuse (
-            std::chrono::seconds (1)); // whoever has asked takes it back, perhaps before it appears
+        constexpr std::chrono::seconds longEnough{ 10 }; // a busy mixer shows it late
+        questions->excuse (longEnough);                  // whoever has asked takes it back
         other.ask ("post /CloseModalDialog {}");
     }
 
@@ -464,14 +467,25 @@ protected:
             typist->stepBack();
     }
 
+    /** They may still have clicks in line. */
+    void letConsolesCatchUp()
+    {
+        for (const int port : { automationPort, secondAutomationPort })
+            if (MixerClient console (port); console.isOpen())
+                for (int i = 0; i < 3; ++i) // between two answers it looks at what the window system has sent
+                    console.get ("/");
+    }
+
     /** In the recording program, where each key is meant for it, whatever happens in the mixer. */
     void nameTracks (std::chrono::steady_clock::duration time)
     {
+        EXPECT_TRUE (typist->leaveConsole()) << story();
         // Either others change the mix meanwhile, or nobody does.
         MixerClient client (engine.getPort());
         std::optional<MixRecord> before;
         if (hand->roll (2) == 0)
         {
+            letConsolesCatchUp();
             client.set (input + "/FaderLevel", std::to_string (-hand->roll (60)) + ".5");
             before = MixRecord::whenAtRest (client);
         }

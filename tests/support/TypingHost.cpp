@@ -28,7 +28,7 @@ class Program
 public:
     Program()
     {
-        XSelectInput (display, window, KeyPressMask | KeyReleaseMask | ExposureMask);
+        XSelectInput (display, window, KeyPressMask | KeyReleaseMask | KeymapStateMask | ExposureMask);
         XkbSetDetectableAutoRepeat (display, True, nullptr);
         XStoreName (display, window, "Tracks");
         XWMHints hints{};
@@ -51,6 +51,8 @@ public:
             XNextEvent (display, &event);
             if (event.type == KeyPress || event.type == KeyRelease)
                 readKey (event.xkey);
+            else if (event.type == KeymapNotify)
+                noteKeysDown (event.xkeymap);
             show();
         }
     }
@@ -91,6 +93,13 @@ private:
         char letter = 0;
         if (XLookupString (&key, &letter, 1, nullptr, nullptr) == 1)
             text += letter == '\r' ? '/' : letter;
+    }
+
+    /** Comes with the keyboard: another window may have seen a key go up that had gone down here. */
+    void noteKeysDown (const XKeymapEvent& keys)
+    {
+        for (int code = 0; code < 256; ++code)
+            isDown[code] = (keys.key_vector[code / 8] >> (code % 8) & 1) != 0;
     }
 
     void show()

@@ -68,6 +68,9 @@ struct Console : juce::TopLevelWindow
     }
 
     void visibilityChanged() override {} // as in all our windows
+    void mouseDown (const juce::MouseEvent&) override { ++clicks; }
+
+    int clicks = 0;
 };
 
 struct KeyboardBesideQuestions : testing::Test
@@ -194,6 +197,25 @@ TEST_F (KeyboardBesideQuestions, StaysWithAnotherProgramWhenAMinimisedConsoleOpe
         EXPECT_FALSE (console->getPeer()->isMinimised());
         EXPECT_EQ (console->getBounds(), place);
     }
+}
+
+TEST_F (KeyboardBesideQuestions, StaysWhereHeHasGoneWhileOurProgramWasBusy)
+{
+    hand->click (600, 300);
+    OthersWindow tracks ({ 200, 850, 400, 150 });
+    ASSERT_TRUE (eventually ([&] { return tracks.hasKeyboard(); }));
+
+    runFor (500);
+    EXPECT_EQ (console->clicks, 1) << "what he has clicked is done";
+    EXPECT_TRUE (tracks.hasKeyboard());
+
+    ZTWindowLayer::returnKeyboard (*console); // as a popover does, which closes when he has gone
+    runFor (500);
+    strike (XK_a);
+    EXPECT_EQ (tracks.countKeys(), 1);
+
+    ZTWindowLayer::bringToFront (*console, true); // as when he picks it in the desktop's menu
+    EXPECT_TRUE (runUntil ([&] { return console->hasKeyboardFocus (true); }));
 }
 
 TEST_F (KeyboardBesideQuestions, AQuestionBelowAFullScreenProgramWaitsUnread)

@@ -77,6 +77,7 @@ private:
     std::shared_ptr<void> dress;
     juce::Component::SafePointer<juce::Component> keyboardBefore;
     unsigned long othersKeyboardBefore = 0; ///< the window
+    unsigned long othersKeyboardAtRest = 0; ///< the same, when all that he had done until then was dealt with
     bool hasUserBeenHere = false, acceptsKeyboard = true;
     bool hasEnded = false;
 

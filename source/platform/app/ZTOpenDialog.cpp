@@ -137,6 +137,8 @@ void ZTOpenDialog::Shown::show()
 void ZTOpenDialog::Shown::look()
 {
     watch->look();
+    if (const auto others = ZTWindowLayer::findOthersKeyboard(); ! ZTWindowLayer::areEventsWaiting())
+        othersKeyboardAtRest = others;
     if (! hasKeyboard())
     {
         rememberKeyboard();
@@ -188,7 +190,10 @@ bool ZTOpenDialog::Shown::keyPressed (const juce::KeyPress& key, juce::Component
 
 void ZTOpenDialog::Shown::mouseDown (const juce::MouseEvent&)
 {
-    if (! hasKeyboard() || ! acceptsKeyboard)
+    // The click may have waited in line since he has gone to another program.
+    const auto others = ZTWindowLayer::findOthersKeyboard();
+    const bool hasLeft = others != 0 && others != othersKeyboardAtRest;
+    if (! hasLeft && (! hasKeyboard() || ! acceptsKeyboard))
         takeKeyboard();
 }
 

@@ -1,5 +1,6 @@
 #include "platform/app/ZTWindowLayer.h"
 
+#include "platform/app/KeyboardGuard.h"
 #include "platform/app/ToolkitDisplay.h"
 #include "platform/app/WindowProperty.h"
 #include "platform/app/ZTFdListener.h"
@@ -450,6 +451,7 @@ void ZTWindowLayer::bringToFront (juce::Component& window, bool shouldTakeKeyboa
     if (! takesIt && window.getPeer()->isMinimised())
         appearAnew (window);
     const auto* const modal = juce::Component::getCurrentlyModalComponent();
+    const KeyboardGuard::StLifted isWanted (takesIt);
     if (takesIt)
         window.toFront (true);
     else if (modal == nullptr || modal == &window)
@@ -508,6 +510,15 @@ bool ZTWindowLayer::isUserHere()
            && (isProgramOurs() || ! hasWindowManager() || holdsOneOfOurs (getOutermost (getFocusedWindow())));
 }
 
+bool ZTWindowLayer::isUserElsewhere()
+{
+    if (ToolkitDisplay() == nullptr || ! hasWindowManager())
+        return false;
+    const auto focused = getFocusedWindow();
+    return focused != 0 && ! (isProgramOurs() && getProcessOf (focused) == (unsigned long) ::getpid())
+           && ! holdsOneOfOurs (getOutermost (focused));
+}
+
 bool ZTWindowLayer::canBeSeen (juce::Component& window)
 {
     const auto native = getNative (window);
@@ -546,7 +557,7 @@ bool ZTWindowLayer::isAnswerKeyDown()
 
 void ZTWindowLayer::takeKeyboard (juce::Component& window)
 {
-    if (getNative (window) == 0)
+    if (getNative (window) == 0 || KeyboardGuard::forbids())
         return;
 
     lastTaker = &window;
@@ -554,8 +565,13 @@ void ZTWindowLayer::takeKeyboard (juce::Component& window)
 
     WaitingWindows::add (
         window,
-        [isFirst = true] (juce::Component& w, ::Window native) mutable
+        [isFirst = true, wasHere = ! isUserElsewhere(), hasLeft = false] (juce::Component& w,
+                                                                          ::Window native) mutable
         {
+            hasLeft = hasLeft || (wasHere && isUserElsewhere());
+            if (hasLeft)
+                return true;
+
             // While the window manager puts its frame round a window, that may lose the keyboard again.
             const auto focused = getFocusedWindow();
             const bool isNobodys = std::exchange (isFirst, false) || focused == 0;
@@ -669,11 +685,15 @@ void ZTWindowLayer::setListening (juce::Component& question, bool listens)
     }
 }
 
+bool ZTWindowLayer::areEventsWaiting()
+{
+    return ToolkitDisplay() != nullptr && ::XEventsQueued (ToolkitDisplay(), QueuedAlready) != 0;
+}
+
 void ZTWindowLayer::handleWaitingEvents()
 {
     auto* display = ToolkitDisplay();
-    if (display == nullptr || juce::ComponentPeer::getNumPeers() == 0
-        || ::XEventsQueued (display, QueuedAlready) == 0)
+    if (juce::ComponentPeer::getNumPeers() == 0 || ! areEventsWaiting())
         return;
 
     ::XEvent event{};

@@ -41,6 +41,9 @@ bool isProgramInFront();
     is none of our business. */
 bool isUserHere();
 
+/** Whether another program has the keyboard at this moment, or a window of the host that holds nothing of ours. */
+bool isUserElsewhere();
+
 /** Whether the keyboard is between two windows, so that nobody can say yet where the user is. That doesn't last. */
 bool isKeyboardOnItsWay();
 
@@ -70,6 +73,9 @@ void giveKeyboardTo (unsigned long othersWindow);
 
 /** Marks a question's window for whoever answers it by program, such as a test: what is pressed sooner doesn't count. */
 void setListening (juce::Component& question, bool listens);
+
+/** Whether something that had happened before the last question to the window system hasn't been dealt with yet. */
+bool areEventsWaiting();
 
 /** Has the toolkit look at events that lie about. Every question to the window system, the toolkit's own too, takes them
     off the line, and then nobody handles them before the next one arrives: what a popover had covered, say, stays as it
