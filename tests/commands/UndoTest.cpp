@@ -176,6 +176,30 @@ TEST_F (UndoTest, WhoeverGoesBackTakesBackWhatHeIsStillAt)
     EXPECT_TRUE (b.GetBool (kPropMute));
 }
 
+/** His wheel comes to rest on its own. */
+TEST_F (UndoTest, AStepThatEndsBetweenTheQuestionAndTheUndoIsTakenBack)
+{
+    fade (nullptr, a, { 0 });
+    b.SetBool (kPropMute, true);
+    record (console, true);
+    fade (console, a, { -3 });
+    int back = 0;
+    ask (console,
+         [&]
+         {
+             juce::var info;
+             DMixer::PropValue slot (info);
+             Root().GetInfo (kPropUndoRedo, slot);
+             back = info["values"][0]["value"];
+         });
+    record (console, false);
+
+    ask (console, [&] { EXPECT_EQ (Root().SetInt (kPropUndoRedo, back), DMixer::kStatusOk); });
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), 0);
+    EXPECT_TRUE (b.GetBool (kPropMute));
+    EXPECT_EQ (state(), back + 1);
+}
+
 /** One has the mouse in a plug-in's own editor, which is nobody's connection, and then at the console, or the other way round. */
 TEST_F (UndoTest, BothHandsOfOneUserGoBackInTheirOrder)
 {

@@ -190,6 +190,7 @@ DMixer::Status CMxUndoManager::GetPropertyInfo (DMixer::Property property, DMixe
     if (property != kPropUndoRedo)
         return CMxBase::GetPropertyInfo (property, value);
 
+    toldStates.get() = state;
     auto* info = new juce::DynamicObject;
     info->setProperty ("type", "int");
     info->setProperty ("values", juce::Array<juce::var>{ describe (stateAfter (-1), "undo", canUndo()),
@@ -211,10 +212,22 @@ DMixer::Status CMxUndoManager::SetProperty (DMixer::Property property, const DMi
     return DMixer::kStatusSilentlyRefused; // all have been told whether anybody records
 }
 
+/** -1 is back, 1 forward, and 0 a mere number. A step may have ended since its sender asked for the numbers, such as his own
+    run of the wheel. */
+int CMxUndoManager::findWay (int newState)
+{
+    const auto* told = toldStates.find();
+    for (const int known : { state, told != nullptr ? *told : state })
+        for (const int way : { -1, 1 })
+            if (newState == add (known, way))
+                return way;
+    return 0;
+}
+
 DMixer::Status CMxUndoManager::undoOrRedo (int newState)
 {
-    const bool back = newState == stateAfter (-1);
-    const bool forward = newState == stateAfter (1);
+    const int way = findWay (newState);
+    const bool back = way == -1, forward = way == 1;
     if (back || forward)
         openSteps.forEachOfUser ([this] (Step& own) { endSoFar (own); });
 

@@ -54,6 +54,7 @@ private:
     using Step = std::unique_ptr<CMxUndoStep>;
 
     DMixer::Status undoOrRedo (int newState);
+    int findWay (int newState);
     bool hasBegun();
     void endSoFar (Step& open);
     void endStepsOver (const CMxUndoStep::Actions&);
@@ -63,12 +64,14 @@ private:
     void tellWhetherAnybodyRecords (bool didBefore);
 
     /** Clients may set the counter to any number, so it goes round at the ends. */
-    int stateAfter (int steps) const
+    int stateAfter (int steps) const { return add (state, steps); }
+    static int add (int number, int steps)
     {
-        return static_cast<int> (static_cast<unsigned> (state) + static_cast<unsigned> (steps));
+        return static_cast<int> (static_cast<unsigned> (number) + static_cast<unsigned> (steps));
     }
 
     int state = 0;
+    ZTSrv_ClientRecords<int> toldStates; ///< when each has last asked where undo and redo lead to
     CMxUndoStep::Moved moved;
     ZTSrv_ClientRecords<Step> openSteps;
 
