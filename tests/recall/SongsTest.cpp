@@ -62,6 +62,32 @@ TEST_F (Songs, ABusOfSixChannelsKeepsWhatIsMixed)
     }
 }
 
+/** Some hosts run each plug-in in a process of its own, and start it again when it has died. */
+TEST_F (Songs, TracksInProcessesOfTheirOwnAreOneSong)
+{
+    make ("song");
+    {
+        HostProgram track;
+        ASSERT_TRUE (open (track, "song"));
+        mix ("mixed on");
+        HostProgram copy;
+        ASSERT_TRUE (copy.tell ("open 1 " + fileOf ("song")));
+        ASSERT_TRUE (save (track, "song") && save (copy, "copy"));
+    }
+    for (const auto* next : { "louder", "softer" })
+    {
+        HostProgram track, copy, again;
+        ASSERT_TRUE (track.tell ("open 1 " + fileOf ("song")));
+        ASSERT_TRUE (copy.tell ("open 1 " + fileOf ("copy")));
+        mix (next);
+        copy.kill();
+        ASSERT_TRUE (again.tell ("open 1 " + fileOf ("copy")));
+        ASSERT_TRUE (save (track, "song") && save (again, "copy"));
+        EXPECT_TRUE (isIn ("song", next));
+        EXPECT_TRUE (isIn ("copy", next));
+    }
+}
+
 TEST_F (Songs, ALookAtAnotherOneCostsNothing)
 {
     make ("other");

@@ -19,6 +19,8 @@ constexpr std::chrono::milliseconds answerTime = 10s, wakingTime = 100ms;
 
 constexpr int monitorType = 6; ///< kPropIOType of the output that the monitor section controls
 
+bool canAsk (const PipeClient& engine) { return engine.isConnected() && ! engine.isSilent(); }
+
 bool LaunchMixerServer()
 {
     const char* chosen = std::getenv ("ZT_MIXER_ENGINE");
@@ -282,9 +284,10 @@ void EngineLink::read (std::unique_lock<std::mutex>& guard)
     const auto source = client;
     guard.unlock();
     const bool wasReady = waitForMixer (*source);
+    source->takeGap(); // all is read now
     auto found = std::make_unique<Tree> (BuildObjectList (source, 0));
     found->monitorOutput = findMonitorOutput (*source);
-    const bool isWhole = wasReady && isMixerReady (*source);
+    const bool isWhole = wasReady && isMixerReady (*source) && ! source->takeGap();
     guard.lock();
 
     mustReadTree = mustReadTree || ! isWhole;
@@ -313,7 +316,7 @@ juce::uint32 EngineLink::findMonitorOutput (PipeClient& engine)
 {
     const auto mixer = engine.FindChild (0, 0, kMixer);
     const int count = mixer != PipeClient::noObject ? engine.NumChildrenOfType (mixer, kOutput) : 0;
-    for (int index = 0; index < count && engine.isConnected(); ++index)
+    for (int index = 0; index < count && canAsk (engine); ++index)
     {
         const auto output = engine.FindChild (mixer, (juce::uint32) index, kOutput);
         DMixer::PropValue type;
@@ -326,12 +329,12 @@ juce::uint32 EngineLink::findMonitorOutput (PipeClient& engine)
 
 void EngineLink::addObjectsBelow (Tree& found, juce::uint32 parent) const
 {
-    for (int type = 0; type < DMixer::kObjectTypeCount && found.client->isConnected(); ++type)
+    for (int type = 0; type < DMixer::kObjectTypeCount && canAsk (*found.client); ++type)
     {
         if (isExcluded[(size_t) type])
             continue;
         const int count = found.client->NumChildrenOfType (parent, (DMixer::ObjectType) type);
-        for (int index = 0; index < count && found.client->isConnected(); ++index)
+        for (int index = 0; index < count && canAsk (*found.client); ++index)
         {
             const auto child =
                 found.client->FindChild (parent, (juce::uint32) index, (DMixer::ObjectType) type);

@@ -133,6 +133,7 @@ void PipeClient::stopNotifications()
         connection->stopNotifications();
 }
 
+bool PipeClient::isSilent() const { return connection != nullptr && connection->isSilent(); }
 bool PipeClient::takeGap() { return connection != nullptr && connection->takeGap(); }
 bool PipeClient::isFromOwnLoad() const { return connection != nullptr && connection->isFromOwnLoad(); }
 

@@ -43,8 +43,11 @@ public:
     /** This thread has no windows, so its calls wait as long as need be. */
     static void setPatientThread();
 
-    /** True once after a call on the message thread, which waits a second only, was left without its answer. */
+    /** True once after a call was left without its answer. */
     bool takeGap();
+
+    /** Whether an answer is overdue: who has much to ask had better stop, since others wait for their turn. */
+    bool isSilent() const;
 
     /** For the handlers: whether the engine sent this while it loaded a session from here. */
     bool isFromOwnLoad() const;

@@ -51,7 +51,7 @@ PipeAnswer PipeClientConnection::ask (PipeMessageCode code, const juce::MemoryBl
     const std::unique_lock<std::timed_mutex> guard (commandLock, std::chrono::milliseconds (patience));
     if (! guard.owns_lock() || ! awaitLastAnswer (patience))
     {
-        hasGap = hasGap || patience < cResponseMs;
+        hasGap = true;
         return {};
     }
 
@@ -63,7 +63,7 @@ PipeAnswer PipeClientConnection::ask (PipeMessageCode code, const juce::MemoryBl
                            (juce::uint32) extra.getNumBytesAsUTF8(), 0, 0);
     if (sent != kPipeOK)
     {
-        hasGap = hasGap || patience < cResponseMs;
+        hasGap = true;
         if (sent == kPipeResponseTimeout)
             waitedMs = patience;
         else

@@ -38,8 +38,11 @@ public:
     /** Set by a thread that is never a window's. It may run while the toolkit, which knows the windows' thread, ends. */
     static thread_local bool isPatientThread;
 
-    /** True once after the message thread got no answer in its short time: what is shown may be wrong. */
+    /** True once after somebody got no answer in time: what is known of the mixer may be wrong. */
     bool takeGap() { return hasGap.exchange (false); }
+
+    /** Whether an answer is overdue. */
+    bool isSilent() const { return waitedMs != 0 && isAwaitingResponse(); }
 
     /** Whether the notification that is being handed over came while the engine loaded a session from here. */
     bool isFromOwnLoad() const { return deliversOwnLoad; }
@@ -63,7 +66,7 @@ private:
 
     std::timed_mutex commandLock; ///< held until the answer has been taken
     PipeAnswer answer;
-    int waitedMs = 0; ///< for the answer that is due, by all together
+    std::atomic<int> waitedMs{ 0 }; ///< for the answer that is due, by all together
 
     std::atomic<bool> hasGap{ false };
 
