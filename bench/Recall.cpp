@@ -7,6 +7,7 @@
 #include "road/PipeProgram.h"
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
+#include "support/MixerClient.h"
 #include "support/PrivateHome.h"
 
 namespace
@@ -14,7 +15,7 @@ namespace
 /** In milliseconds. */
 struct Figures
 {
-    double save, open, close, openAll, bareSave, bareLoad;
+    double save, open, reopen, close, openAll, bareSave, bareLoad;
 };
 
 double medianOf (std::vector<double> times)
@@ -52,12 +53,17 @@ Figures measure (const std::string& programs)
     constexpr int rounds = 40, numTracks = 8;
     PlugInHost host (plugIn);
     const auto project = PlugInHost::withSync (host.save());
+    MixerClient (engine.getPort()).set ("/devices/0/inputs/0/Name", "\"other\"");
+    const auto other = PlugInHost::withSync (host.save());
     const auto session = bare.saveSession();
     Figures figures{};
     figures.bareSave = medianOf (rounds, [&] { bare.saveSession(); });
     figures.save = medianOf (rounds, [&] { host.save(); });
     figures.bareLoad = medianOf (rounds, [&] { bare.loadSession (session); });
-    figures.open = medianOf (rounds, [&] { host.open (project); });
+    figures.open =
+        medianOf (rounds, [&, next = false]() mutable { host.open ((next = ! next) ? project : other); });
+    host.open (project);
+    figures.reopen = medianOf (rounds, [&] { host.open (project); });
 
     std::vector<std::unique_ptr<PlugInHost>> songs;
     for (int i = 0; i < rounds; ++i)
@@ -104,8 +110,8 @@ Figures measureApart (const std::string& programs)
 Figures medianOf (const std::vector<Figures>& all)
 {
     Figures median{};
-    for (const auto figure : { &Figures::save, &Figures::open, &Figures::close, &Figures::openAll,
-                               &Figures::bareSave, &Figures::bareLoad })
+    for (const auto figure : { &Figures::save, &Figures::open, &Figures::reopen, &Figures::close,
+                               &Figures::openAll, &Figures::bareSave, &Figures::bareLoad })
     {
         std::vector<double> times;
         for (const auto& figures : all)
@@ -134,7 +140,9 @@ int main (int count, char** arguments)
             "aim: x 2 at most");
     report ("project opened with the plug-in", now.open, "the engine's bare load", now.bareLoad,
             "aim: x 2 at most");
-    report ("the same on eight tracks and threads", now.openAll, "on one", now.open, "aim: x 5 at most");
+    report ("the same while its mix is heard", now.reopen, "the engine's bare load", now.bareLoad,
+            "aim: x 1 at most");
+    report ("opened on eight tracks and threads", now.openAll, "on one", now.open, "aim: x 5 at most");
     report ("project closed", now.close, "saved", now.save, "aim: x 0.5 at most");
     if (count < 2)
         return 0;
@@ -143,6 +151,7 @@ int main (int count, char** arguments)
     constexpr auto aim = "aim: x 1.1 at most";
     report ("project save", now.save, "by the other build", then.save, aim);
     report ("project opened", now.open, "by the other build", then.open, aim);
+    report ("the same while its mix is heard", now.reopen, "by the other build", then.reopen, aim);
     report ("on eight tracks and threads", now.openAll, "by the other build", then.openAll, aim);
     report ("project closed", now.close, "by the other build", then.close, aim);
     return 0;

@@ -55,10 +55,10 @@ TEST (ProjectState, SessionsOfSingleTypesAreLoadedTogetherAndKept)
                               tree (mixer ("g", "7")) + "<alternate_mixer_trees>" + tree (mixer ("c", "3"))
                                   + tree (mixer ("x", "")) + "<other/></alternate_mixer_trees>");
     ASSERT_EQ (read (state, old), ProjectState::Result::recalled);
-    EXPECT_EQ (mixerNames (state.getSessionToLoad().get()), "x0 c1 g2");
+    EXPECT_EQ (mixerNames (juce::parseXML (state.getSessionToLoad()).get()), "x0 c1 g2");
 
     const auto saved = written (state, tree (mixer ("now", "7")));
-    EXPECT_EQ (mixerNames (state.getSessionToLoad().get()), "now");
+    EXPECT_EQ (mixerNames (juce::parseXML (state.getSessionToLoad()).get()), "now");
     ASSERT_NE (saved, nullptr);
     EXPECT_EQ (saved->getIntAttribute ("version"), 2);
     EXPECT_EQ (mixerNames (saved->getChildByName ("mixer_tree")), "x");

@@ -79,10 +79,15 @@ std::unique_ptr<juce::XmlElement> SaveToXml()
     return session;
 }
 
-Status LoadFromXml (const juce::XmlElement& session, PlugInNote* speaker)
+Status LoadFromXml (const juce::XmlElement& session)
+{
+    return LoadFromText (session.toString (juce::XmlElement::TextFormat().singleLine()), nullptr);
+}
+
+Status LoadFromText (const juce::String& session, PlugInNote* speaker)
 {
     const auto engine = EngineLink::get().getClient();
-    return engine != nullptr ? engine->LoadFromSessionXml (session, speaker) : PipeClient::noAnswer;
+    return engine != nullptr ? engine->LoadFromSessionText (session, speaker) : PipeClient::noAnswer;
 }
 
 void Introduce (const PlugInNote& note, bool isNews) { EngineLink::get().introduce (note, isNews); }

@@ -41,8 +41,11 @@ std::unique_ptr<juce::XmlElement> SaveToXml();
     and the words for its next state in the note. */
 juce::MemoryBlock SaveToText (PlugInNote* speaker = nullptr);
 
-/** Has the engine build its mixer from a session, if the speaker's project needs it. */
-DMixer::Status LoadFromXml (const juce::XmlElement&, PlugInNote* speaker = nullptr);
+/** Has the engine build its mixer from a session. */
+DMixer::Status LoadFromXml (const juce::XmlElement&);
+
+/** The same from the text of an XML document, if the speaker's project needs it. */
+DMixer::Status LoadFromText (const juce::String&, PlugInNote* speaker);
 
 /** Each later engine hears this of the plug-in, and with news the present one does, too. Nobody waits for it. */
 void Introduce (const PlugInNote&, bool isNews);
@@ -57,7 +60,7 @@ bool WaitUntilLoaded (int limitMs);
 DMixer::PropValue GetRootProperty (DMixer::Property);
 DMixer::Status SetRootProperty (DMixer::Property, const DMixer::PropValue&);
 
-/** For callbacks: whether this change comes from a session that LoadFromXml() sent. */
+/** For callbacks: whether this change comes from a session that was sent from here. */
 bool IsFromOwnLoad();
 
 //======================================================================================================================

@@ -252,11 +252,9 @@ void PipeClient::sendNotes()
         connection->sendNotes();
 }
 
-DMixer::Status PipeClient::LoadFromSessionXml (const juce::XmlElement& session, PlugInNote* speaker)
+DMixer::Status PipeClient::LoadFromSessionText (const juce::String& session, PlugInNote* speaker)
 {
-    return speak (kPipeLoadFromSessionXml, session.toString (juce::XmlElement::TextFormat().singleLine()),
-                  speaker)
-        .status;
+    return speak (kPipeLoadFromSessionXml, session, speaker).status;
 }
 
 DMixer::Status PipeClient::SaveToSessionText (juce::MemoryBlock& text, PlugInNote* speaker)

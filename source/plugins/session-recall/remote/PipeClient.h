@@ -72,7 +72,7 @@ public:
 
     //==================================================================================================================
     /** A plug-in that speaks for its project finds the words for its next state in its note afterwards. */
-    DMixer::Status LoadFromSessionXml (const juce::XmlElement&, PlugInNote* speaker = nullptr);
+    DMixer::Status LoadFromSessionText (const juce::String&, PlugInNote* speaker = nullptr);
 
     /** The engine's session: a whole XML document in UTF-8, as it came. Who speaks for a project gets that one's. */
     DMixer::Status SaveToSessionText (juce::MemoryBlock&, PlugInNote* speaker = nullptr);

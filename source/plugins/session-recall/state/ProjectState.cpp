@@ -120,15 +120,17 @@ ProjectState::Result ProjectState::read (const void* data, size_t size)
 }
 
 /** Projects from before there were several units hold a session for each type of mixer: together they are the mixer. */
-std::unique_ptr<juce::XmlElement> ProjectState::getSessionToLoad() const
+juce::String ProjectState::getSessionToLoad() const
 {
     if (trees.empty())
-        return nullptr;
+        return {};
 
-    auto merged = parse (trees.begin()->second);
+    const auto& first = trees.begin()->second;
+    const bool isWhole = trees.size() == 1 || trees.begin()->first == currentSession;
+    const auto merged = isWhole ? nullptr : parse (first);
     auto* root = merged != nullptr ? merged->getChildByName ("mixer_object") : nullptr;
-    if (trees.size() == 1 || trees.begin()->first == currentSession || root == nullptr)
-        return merged;
+    if (root == nullptr)
+        return declaration + juce::String::fromUTF8 (first.data(), (int) first.size());
 
     for (auto next = std::next (trees.begin()); next != trees.end(); ++next)
         if (const auto tree = parse (next->second); tree != nullptr && rootObject (*tree) != nullptr)
@@ -139,7 +141,7 @@ std::unique_ptr<juce::XmlElement> ProjectState::getSessionToLoad() const
     for (auto* object : root->getChildWithTagNameIterator ("mixer_object"))
         if (object->getStringAttribute ("type") == "kMixer")
             object->setAttribute ("relative_index", index++);
-    return merged;
+    return merged->toString (juce::XmlElement::TextFormat().singleLine());
 }
 
 juce::int64 ProjectState::hashOf (const Trees& trees)

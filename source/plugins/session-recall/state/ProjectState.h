@@ -30,8 +30,8 @@ public:
     /** Where the state came from that was read last. One without names has its content's hash in the place of `save`. */
     const StateOrigin& getOrigin() const { return origin; }
 
-    /** The session to load now; null when there is none. */
-    std::unique_ptr<juce::XmlElement> getSessionToLoad() const;
+    /** The session to load now, as an XML document; empty when there is none. */
+    juce::String getSessionToLoad() const;
 
     /** The state with this session as the current one. Without one it has what was brought, or known last. */
     juce::MemoryBlock write (const StateOrigin&, const std::string& session);

@@ -42,7 +42,7 @@ DMixer::Status ProjectVoice::recall (const ProjectState& state, bool hasLink, bo
                 note = { note.verb, name, speaker.words, true, true };
             });
     auto status =
-        hasLink ? DMixerRemote::LoadFromXml (*state.getSessionToLoad(), &speaker) : PipeClient::noAnswer;
+        hasLink ? DMixerRemote::LoadFromText (state.getSessionToLoad(), &speaker) : PipeClient::noAnswer;
     if (status == DMixer::kStatusOk && ! DMixerRemote::WaitUntilLoaded (rebuildLimitMs))
         status = PipeClient::noAnswer;
     if (status == DMixer::kStatusOk)

@@ -104,3 +104,28 @@ juce::String PipeSession::save()
     format.newLineChars = nullptr;
     return tree != nullptr ? tree->toString (format) : juce::String();
 }
+
+/** Whoever has read a session writes its empty properties in a short form. */
+bool PipeSession::isHeard (const juce::String& xml)
+{
+    const auto treeIn = [] (const juce::String& document)
+    {
+        const std::string_view text (document.toRawUTF8());
+        return text.substr (std::min (text.find ("<mixer_tree"), text.size()));
+    };
+    constexpr std::string_view emptyThere = "/>", emptyHere = "></property>";
+    const auto now = save();
+    auto there = treeIn (xml), here = treeIn (now);
+    while (! there.empty() && ! here.empty())
+    {
+        const auto [end, other] = std::mismatch (there.begin(), there.end(), here.begin(), here.end());
+        there.remove_prefix (size_t (end - there.begin()));
+        here.remove_prefix (size_t (other - here.begin()));
+        if (there.substr (0, emptyThere.size()) != emptyThere
+            || here.substr (0, emptyHere.size()) != emptyHere)
+            break;
+        there.remove_prefix (emptyThere.size());
+        here.remove_prefix (emptyHere.size());
+    }
+    return there.empty() && here.empty();
+}

@@ -11,4 +11,7 @@ namespace PipeSession
 DMixer::Status load (const juce::String& xml, bool isPresentKept = false);
 
 juce::String save();
+
+/** Whether the mixer has this very mix, which came from save(). */
+bool isHeard (const juce::String& xml);
 } // namespace PipeSession

@@ -42,14 +42,6 @@ juce::Range<juce::int64> with (juce::Range<juce::int64> times, juce::int64 time)
     return times.getEnd() != 0 && time != 0 ? times.getUnionWith (time) : times;
 }
 
-/** Whether the mixer has this very mix. */
-bool isHeard (const juce::String& session)
-{
-    const auto treeOf = [] (const juce::String& xml)
-    { return xml.fromFirstOccurrenceOf ("<mixer_tree", true, false).trimEnd(); };
-    return treeOf (session) == treeOf (PipeSession::save());
-}
-
 bool isChanged()
 {
     auto* root = DMixer::GetRoot();
@@ -266,7 +258,7 @@ juce::String ProjectMixes::chooseMix (const Arrival& arrival, const juce::String
         const bool isNewer = arrival.heardAt > opening.heardAt && session != opening.session;
         return isNewer && (place.kind != Place::missing || ! isChanged()) ? session : juce::String();
     }
-    if (place.kind == Place::own && place.song == front && isHeard (session))
+    if (place.kind == Place::own && place.song == front && PipeSession::isHeard (session))
         return {};
     if (arrival.opensSong())
         return session;
