@@ -16,6 +16,7 @@
 #include "engine/session/FolderCopy.h"
 #include "engine/session/LastState.h"
 #include "engine/session/ModifiedSessionQuestion.h"
+#include "engine/session/SessionAhead.h"
 #include "engine/session/SessionDocument.h"
 #include "platform/app/ZTBackground.h"
 #include "platform/app/ZTSafeParser.h"
@@ -239,7 +240,8 @@ DMixer::Status SessionFileManager::load (const juce::File& file, std::unique_ptr
 {
     const auto* saved = document != nullptr ? SessionDocument::getSettings (*document) : nullptr;
     const auto settings = saved != nullptr ? std::make_optional (*saved) : std::nullopt;
-    PluginWindow::closeAllCurrentlyOpenWindows (true);
+    if (document != nullptr)
+        PluginWindow::closeAllCurrentlyOpenWindows (true);
 
     const auto pathBefore = currentPath();
     const juce::ScopedValueSetter<juce::File> opening (copyBeingOpened, file);
@@ -294,8 +296,10 @@ DMixer::Status SessionFileManager::load (const juce::File& file, std::unique_ptr
 std::unique_ptr<juce::XmlElement> SessionFileManager::readSession (const juce::File& file) const
 {
     const auto held = heldCopies.find (file.getFullPathName());
-    return held != heldCopies.end() ? std::make_unique<juce::XmlElement> (*held->second.document)
-                                    : ZTSafeParser::parseXmlFile (file);
+    if (held != heldCopies.end())
+        return std::make_unique<juce::XmlElement> (*held->second.document);
+    auto read = SessionAhead::take (file);
+    return read.has_value() ? std::move (*read) : ZTSafeParser::parseXmlFile (file);
 }
 
 /** Whether the manager wrote the file itself: only then does it say which session the state belongs to. */

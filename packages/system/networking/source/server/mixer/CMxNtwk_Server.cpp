@@ -7,6 +7,7 @@
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
+#include "engine/session/SessionAhead.h"
 #include "engine/settings/GlobalSettings.h"
 #include "platform/ZTVersion.h"
 #include "server/mixer/DisplayStrings.h"
@@ -226,17 +227,40 @@ void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command
         || (TreeChanges::arePutOff() && isPlayed (command.getURL())))
         return ZTSrv_Server::commandReceived (socket, command);
 
-    TreeChanges::run (
-        [self = juce::WeakReference<CMxNtwk_Server> (this),
-         socket = juce::WeakReference<Ntwk_Socket> (socket), client = getClient (socket), command]() mutable
-        {
-            if (self == nullptr)
-                return;
-            if (socket != nullptr)
-                self->ZTSrv_Server::commandReceived (socket, command);
-            else
-                self->receiveSetOfGoneClient (Ntwk_SetCommand (&command), client);
-        });
+    const auto file = findFile (command);
+    const auto set = [self = juce::WeakReference<CMxNtwk_Server> (this),
+                      socket = juce::WeakReference<Ntwk_Socket> (socket), client = getClient (socket),
+                      command, file]() mutable
+    {
+        if (self == nullptr)
+            return;
+        const SessionAhead::StOpening opening (file);
+        if (socket != nullptr)
+            self->ZTSrv_Server::commandReceived (socket, command);
+        else
+            self->receiveSetOfGoneClient (Ntwk_SetCommand (&command), client);
+    };
+    if (file == nullptr)
+        return TreeChanges::run (set);
+
+    // His next request meets the new mix. A disk that gives no answer holds up nobody, not even him.
+    const auto setWhenRead = [file, set]
+    {
+        if (file->isReadyToOpen())
+            TreeChanges::run (set);
+    };
+    ZTBackground::wait ([file] { file->read(); }, setWhenRead);
+    socket->continueAfter ([file] { file->awaitRead(); }, setWhenRead, ZTBackground::wait);
+}
+
+/** The session or snapshot that a set names, if any. */
+std::shared_ptr<SessionAhead> CMxNtwk_Server::findFile (const Ntwk_Command& command)
+{
+    ZTSrv_Property property = -1;
+    const auto path = withoutEnding (Ntwk_Utils::getPath (command.getURL()), { "/value" });
+    return mMaps.getObjectAndProperty (path, property) != nullptr
+               ? SessionAhead::of (toProperty (property), command.getData().toString())
+               : nullptr;
 }
 
 void CMxNtwk_Server::startTellingPlaces (Ntwk_Socket* socket)

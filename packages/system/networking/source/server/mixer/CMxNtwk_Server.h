@@ -5,6 +5,8 @@
 #include "server/mixer/CMxNtwk_ObjectCallbacks.h"
 #include "server/tree/ZTSrv_Server.h"
 
+class SessionAhead;
+
 /** Serves the mixer tree on the mixer port. The console reaches the engine this way like any other client. */
 class CMxNtwk_Server : public ZTSrv_Server, public EngineServers
 {
@@ -63,6 +65,7 @@ private:
     /** Whether the command may be meant for another unit than the one at its path by now. */
     bool isOutdated (Ntwk_Socket* socket, const Ntwk_Command& command);
     bool isPlayed (const juce::URL& url);
+    std::shared_ptr<SessionAhead> findFile (const Ntwk_Command& command);
 
     std::unique_ptr<Ntwk_UpdateCommand> createPropertyValueCmd (CMxBase* object, DMixer::Property property,
                                                                 const DMixer::PropValue& value,
