@@ -9,11 +9,28 @@
 #include "engine/plugins/CMxPreamp.h"
 #include "engine/root/SessionMixers.h"
 #include "engine/root/StHardwareCache.h"
+#include "interface/ZTK2MixerWords.h"
 #include "root/RunningEngine.h"
 #include "support/InstalledPlugIns.h"
 #include "support/ToolkitLoop.h"
 
 using namespace DMixer;
+
+namespace
+{
+/** How the input's preamp reaches it. */
+PreampCallbacks callbacksOf (CMxInput& input)
+{
+    PropValue instance;
+    input.Get (kPropCustomIntegratedPreamp, instance);
+    PreampCallbacks record;
+    std::memcpy (
+        &record,
+        InstalledPlugIns::logOf (*static_cast<ZTPlugInInstance*> (instance.GetPointer())).preampCallbacks,
+        sizeof record);
+    return record;
+}
+} // namespace
 
 class CustomPreamps : public testing::Test
 {
@@ -26,18 +43,6 @@ protected:
         void TestBody() override {}
         CMxMixer* mixer = &AddMixer (kMixerTypeKelmoor);
     } engine;
-
-    PreampCallbacks callbacks()
-    {
-        PropValue instance;
-        input().Get (kPropCustomIntegratedPreamp, instance);
-        PreampCallbacks record;
-        std::memcpy (
-            &record,
-            InstalledPlugIns::logOf (*static_cast<ZTPlugInInstance*> (instance.GetPointer())).preampCallbacks,
-            sizeof record);
-        return record;
-    }
 };
 
 TEST_F (CustomPreamps, OwnTheGainWhileTheyArePowered)
@@ -48,7 +53,7 @@ TEST_F (CustomPreamps, OwnTheGainWhileTheyArePowered)
     EXPECT_TRUE (mic.HasCustomPreamp (false));
     EXPECT_EQ (mic.GetHeaderPluginInfo().exists, 1);
 
-    auto host = callbacks();
+    auto host = callbacksOf (mic);
     PropValue value = PropValue::FromFloat (0.25f);
     EXPECT_EQ (host.setProp (host.context, kPropGainTapered, value), 0);
     EXPECT_EQ (mic.GetFloat (kPropGainTapered), 0.25f);
@@ -71,7 +76,7 @@ TEST_F (CustomPreamps, AreSwitchedByWhoeverDoesItLast)
     auto& mic = input();
     mic.SetString (kPropCustomIntegratedPreampName, "ZTK Preamp 1");
     mic.SetBool (kPropCustomIntegratedPreampPower, false);
-    auto host = callbacks();
+    auto host = callbacksOf (mic);
     auto off = PropValue::FromInt (0);
     host.setProp (host.context, kPropCustomIntegratedPreampPower, off);
     mic.SetBool (kPropCustomIntegratedPreampPower, true);
@@ -83,7 +88,7 @@ TEST_F (CustomPreamps, OutliveTheirInputWithoutHarm)
 {
     auto& mic = input();
     mic.SetString (kPropCustomIntegratedPreampName, "Preamp 1");
-    auto host = callbacks();
+    auto host = callbacksOf (mic);
 
     int heard = 0;
     std::uint64_t id = 0;
@@ -433,4 +438,87 @@ TEST_F (CustomPreampsOnUnits, LeaveTheGainOfTheMixThatWasCalledUpMeanwhile)
     mic.FromXml (*song, false, 0);
     choose ("");
     EXPECT_EQ (mic.GetFloat (kPropGain), 34);
+}
+
+/** By hand (1, 0) or from within its own calls (+, -), with ticks (.) between. At the end it is heard with its own gain, or the
+    unit's stage with the channel's. */
+TEST_F (CustomPreampsOnUnits, AreAsTheyWereSwitchedLast)
+{
+    auto& mixer = AddUnit (0x00A1B2C3, kDesktop);
+    auto& mic = TestEngine::Input (mixer, 0);
+    Root().SetInt (kPropMixerState, kMixerStateReady);
+    mic.SetFloat (kPropGain, 40);
+    mic.SetString (kPropCustomIntegratedPreampName, "ZTK Preamp 1");
+    auto host = callbacksOf (mic);
+    const auto* model = mic.GetPreampPlugIn();
+
+    const std::pair<const char*, bool> cases[] = { { "-", false },     { "1", true },     { "0.1", true },
+                                                   { "0.1.-", false }, { "1.0.1", true }, { "-.+", true },
+                                                   { "0", false },     { "1.+-", false } };
+    const auto tick = [&mixer]
+    {
+        mixer.CallTimerCallbacks (MixerTimerPriority::high);
+        runFor (1); // chains are wired
+        return true;
+    };
+    for (const auto& [steps, isOn] : cases)
+    {
+        SCOPED_TRACE (steps);
+        for (const char step : std::string (steps))
+        {
+            auto power = PropValue::FromBool (step == '1' || step == '+');
+            if (step == '.')
+                tick();
+            else if (step == '+' || step == '-')
+                host.setProp (host.context, kPropCustomIntegratedPreampPower, power);
+            else
+                mic.Set (kPropCustomIntegratedPreampPower, power);
+        }
+        tick();
+        EXPECT_EQ (mic.HasCustomPreamp (false), isOn);
+        const std::uint64_t gain = isOn ? 0 : 31;
+        EXPECT_TRUE (runUntil (
+            [&, on = isOn]
+            {
+                return tick() && ! mic.StateWaits() && InputParam (0, kZTK2InputGain) == gain
+                       && (mic.PluginInSlot (0) == model) == on;
+            },
+            5000));
+        EXPECT_EQ (InputParam (0, kZTK2InputCustomPreamp), isOn);
+        EXPECT_EQ (mic.GetFloat (kPropGain), 40);
+    }
+}
+
+TEST_F (CustomPreampsOnUnits, GiveUpWithoutRoomAlsoWhenTheySayThatTheyAreOn)
+{
+    auto& mixer = AddUnit (0x00A1B2C3, kDesktop);
+    auto& mic = TestEngine::Input (mixer, 0);
+    Root().SetInt (kPropMixerState, kMixerStateReady);
+    mic.SetString (kPropCustomIntegratedPreampName, "ZTK Preamp 1");
+    waitForPreamp (mixer);
+
+    InstalledPlugIns::logOf (*mic.GetPreampPlugIn()).errorDisabled = true;
+    mic.PushStateToHardware(); // which finds that out
+    auto host = callbacksOf (mic);
+    auto on = PropValue::FromBool (true);
+    host.setProp (host.context, kPropCustomIntegratedPreampPower, on);
+    mic.CallTimerCallbacks (MixerTimerPriority::high);
+    EXPECT_FALSE (mic.HasCustomPreamp (false));
+    EXPECT_TRUE (mic.HasPreampGivenUp());
+}
+
+/** The pair's comes from its left channel. */
+TEST_F (CustomPreampsOnUnits, LeaveTheSecondMicrophoneWhenItIsLinked)
+{
+    auto& mixer = AddUnit (0x00A1B2C3, kDesktop);
+    auto& right = TestEngine::Input (mixer, 1);
+    Root().SetInt (kPropMixerState, kMixerStateReady);
+    right.SetString (kPropCustomIntegratedPreampName, "ZTK Preamp 1");
+    waitForPreamp (mixer);
+    ASSERT_EQ (InputParam (1, kZTK2InputCustomPreamp), 1u);
+
+    TestEngine::Input (mixer, 0).SetBool (kPropStereo, true);
+    waitForPreamp (mixer);
+    EXPECT_EQ (InputParam (1, kZTK2InputCustomPreamp), 0u);
+    EXPECT_EQ (right.GetString (kPropCustomIntegratedPreampName), "");
 }

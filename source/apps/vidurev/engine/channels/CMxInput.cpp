@@ -1,8 +1,8 @@
 #include "engine/channels/CMxInput.h"
-#include "engine/channels/MixOnItsWay.h"
 
 #include "engine/buses/CMxMeter.h"
 #include "engine/buses/CMxSend.h"
+#include "engine/channels/PreampModel.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/Mixers.h"
@@ -24,7 +24,9 @@ constexpr int kMaxDirectOutputs = 8;
 bool isSameFamily (int a, int b) { return a == b || (a <= kIOLine && b <= kIOLine); }
 } // namespace
 
-CMxInput::CMxInput() : CMxChannel (kInput, "Input", kObjectVersion), CMxPluginHelper (kDiskSlot)
+CMxInput::CMxInput()
+    : CMxChannel (kInput, "Input", kObjectVersion), CMxPluginHelper (kDiskSlot),
+      m_preampModel (std::make_unique<PreampModel> (*this))
 {
     m_diskTrimTapered = ChannelMath::dBToMainFaderTaper (*this, 0);
     CreateMeters();
@@ -42,8 +44,8 @@ CMxInput::~CMxInput()
     RemoveAllChildrenOfType (kEffect);
     RemoveAllChildrenOfType (kPreamp);
 
-    if (m_customPreamp.instance != PluginInSlot (0))
-        PluginDestroy (m_customPreamp.instance);
+    if (auto* model = m_preampModel->getPlugIn(); model != PluginInSlot (0))
+        PluginDestroy (model);
     PluginReleaseAll();
 }
 
@@ -184,7 +186,7 @@ bool CMxInput::HasCustomPreamp (bool askPartner)
 {
     if (askPartner && IsLinkedRightChannel())
         return GetStereoPartner()->HasCustomPreamp (false);
-    return m_customPreamp.instance != nullptr && m_customPreamp.power != 0 && SupportsPreamp();
+    return m_preampModel->isOn() && SupportsPreamp();
 }
 
 bool CMxInput::GetPad()

@@ -18,7 +18,7 @@ class CMxMeter;
 class CMxMixer;
 class CMxPreampEffect;
 class MixerTypeBase;
-class StAwaitedPlugIn;
+class PreampModel;
 
 /** An input channel of one mixer.
 
@@ -63,7 +63,7 @@ public:
         partner. */
     bool HasCustomPreamp (bool askPartner);
     /** Whether it is off only because it found no room. */
-    bool HasPreampGivenUp() const { return m_whyPreampGaveUp.isNotEmpty(); }
+    bool HasPreampGivenUp() const;
     /** The pad, or the reference level of a line input, as the settings keep it for this channel. */
     bool GetPad();
     bool GetFixedLineMode();
@@ -122,7 +122,7 @@ public:
     DMixer::Status SetGlobalSoloInProgress (bool soloActive);
 
     /** True with an insert or a custom preamp, which can change the level. */
-    bool HasPlugIns() const override { return HasInserts() || m_customPreamp.instance != nullptr; }
+    bool HasPlugIns() const override;
 
     /** Takes a gain from the front panel, unless the user has just set one here. */
     void SetGainSettingFromHardware (float dB);
@@ -137,7 +137,7 @@ public:
         switch side by side instead of one after the other. */
     void PrepareForUnit();
     /** The unit doesn't have all settings yet: what its panel shows is nobody's doing. */
-    bool StateWaits() const { return m_preampSwitch.isBehind() || m_customPreampComes != nullptr; }
+    bool StateWaits() const;
 
     /** Whether the input works: switched on by the user, not lent to a DSP span, offered by the unit in
         its mode. */
@@ -169,6 +169,21 @@ public:
     DMixer::Status AddPreampListener (DMixer::Property, PreampCallbacks::Changed, void* refcon,
                                       std::uint64_t& id);
     DMixer::Status RemovePreampListener (DMixer::Property, std::uint64_t id);
+
+    //==================================================================================================================
+    // What a preamp model asks of its input.
+
+    bool IsOnline();
+    PreampSwitch& GetPreampSwitch() { return m_preampSwitch; }
+    /** Asks both microphones of a pair. */
+    bool IsAnyMicrophone (bool (PreampSwitch::*busy)() const);
+    /** The gain of the unit's own stage, also while a model is in its place. */
+    float GetOwnPreampGain() const { return m_savedPreampGain; }
+    /** The knob stays where it is: it shows the model's. */
+    void SetOwnPreampGain (float dB);
+    CMxPreampEffect* GetPreampEffect();
+    /** Another plug-in is shown there. */
+    void PreampEffectChanged();
 
     /** A value as session XML has it. */
     juce::String GetAsText (DMixer::Property) override;
@@ -286,14 +301,6 @@ private:
         juce::String name;
     };
 
-    struct PreampListener
-    {
-        DMixer::Property property;
-        PreampCallbacks::Changed changed;
-        void* refcon;
-        std::uint64_t id;
-    };
-
     /** Which other inputs take part when a change is made for all. */
     using GangCheck = bool (*) (CMxInput&, int argument);
     static bool IsThisInputAPreamp (CMxInput& input, int) { return input.SupportsPreamp(); }
@@ -302,8 +309,6 @@ private:
 
     CMxMixer* GetMixer();
     MixerTypeBase* GetTopology();
-    CMxPreampEffect* GetPreampEffect();
-    bool IsOnline();
     /** Switched on by the user and not lent to a DSP span. */
     bool IsInUse() const { return m_enabledByUser != 0 && ! m_eclipsedBySpan; }
     bool HasGain() const;
@@ -365,16 +370,6 @@ private:
     DMixer::Status SetGain (float dB, unsigned flags);
     DMixer::Status SetGainTapered (const DMixer::PropValue&, unsigned flags);
     DMixer::Status Set48V (const DMixer::PropValue&, unsigned flags);
-    DMixer::Status SetCustomPreamp (const void* instance);
-    DMixer::Status SetCustomPreampPower (int power);
-    void SwitchCustomPreamp (int power);
-    void GiveUpCustomPreamp (const juce::String& why);
-    DMixer::Status setPreampEffectName (const juce::String&);
-    DMixer::Status setPreampPreset (const juce::String&);
-    void PreampEffectChanged();
-    void RemovePreampListeners();
-    void _checkPreampAllocError();
-    void _checkPreampPower();
 
     bool IsPostFader (int send);
     /** The level with which a send leaves the channel. */
@@ -415,8 +410,6 @@ private:
     /** Until a custom preamp that leaves is no longer heard, the unit's gain doesn't rise. */
     void KeepPreampGainDown();
     void SendCustomPreampSwitch();
-    /** Asks both microphones of a pair. */
-    bool IsAnyMicrophone (bool (PreampSwitch::*busy)() const);
     void PushWaitingState();
     void Push (std::initializer_list<DMixer::Property>);
     void PushPreamp();
@@ -433,10 +426,7 @@ private:
     EHeader ChooseHeader (bool withoutCustomPreamp);
     void InsertHeader (ZTPlugInInstance*);
     void ReplaceHeader (EHeader);
-    /** Lets the unit's gain fall. True when the custom preamp has to wait for that; it comes by itself then. */
-    bool AwaitPreampGain();
-    /** On a tick: it comes when the gain is down. */
-    void TakeCustomPreamp();
+    void CheckHeaderPlace();
     DMixer::Status SetDiskEnabled (bool enabled);
     bool _allocateLLMDiskChannel();
     void _releaseLLMDiskChannel();
@@ -446,7 +436,6 @@ private:
     void KeepSides (juce::XmlElement&);
     void FitCopy (juce::XmlElement&);
     void ClearInsertsAfter (const juce::XmlElement&);
-    void RestoreCustomPreamp (const juce::XmlElement& saved);
     void CheckPowerOfOlderPair (const juce::XmlElement&);
 
     static constexpr char kOfflineGainText[] = "---";
@@ -481,7 +470,7 @@ private:
 
     float m_gain = 0;
     float m_gainTapered = 0;
-    float m_savedPreampGain = 10; ///< to return to when a custom preamp goes
+    float m_savedPreampGain = 10; ///< as GetOwnPreampGain() has it
     ReadbackLag m_gainLag;
     int m_48V = 0;
     int m_impedance = 4;
@@ -495,18 +484,8 @@ private:
     EHeader m_headerKind = kNoHeader;
     bool m_replacingHeader = false;
 
-    CMxInsertEffectInfo m_customPreamp;
-    juce::String m_customPreampPreset;
-    /** The settings of a preamp that is not installed, saved again until another one is chosen. */
-    std::unique_ptr<juce::XmlElement> m_missingPreamp;
-    std::vector<std::unique_ptr<PreampListener>> m_preampListeners;
-    std::optional<bool> m_deferredPreampPower;
-    bool m_preampLacksPlace = false; ///< which is why it is to be switched off
-    juce::String m_whyPreampGaveUp;  ///< until somebody switches it; sessions keep it on
+    std::unique_ptr<PreampModel> m_preampModel;
     PreampSwitch m_preampSwitch;
-    std::unique_ptr<StAwaitedPlugIn> m_customPreampComes; ///< until it is in front of the inserts
-    int m_ticksForGain = 0;
-    bool m_restorePreampGain = false;
     float m_preampOutputLevelTapered = 0;
     float m_preampOutputLevel = 0;
     float m_preampCleanOutputLevelTapered = 0;

@@ -3,6 +3,7 @@
 #include "device-info/CZTK2Info.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/MixOnItsWay.h"
+#include "engine/channels/PreampModel.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/Mixers.h"
@@ -104,7 +105,8 @@ const std::vector<CMxInput::InputParameter>& CMxInput::InputParameters()
         { kPropPreampInputPGAGain, kZTK2InputGain, P::withPreamp,
           [] (CMxInput& i)
           {
-              const float gain = i.m_customPreampComes == nullptr ? i.m_preampPGAGain : 0;
+              const bool isAwaited = i.m_preampModel->getPhase() == PreampModel::Phase::awaited;
+              const float gain = isAwaited ? 0 : i.m_preampPGAGain;
               return i.HasCustomPreamp (true) ? Value (ChannelMath::preampGainCode (gain, true)) : Value();
           } },
         { kPropImpedance, kZTK2InputImpedance, P::withPreamp,
@@ -296,10 +298,14 @@ void CMxInput::KeepPreampGainDown() { MixOnItsWay::get()->hold (placeOf (*this, 
 
 void CMxInput::SendCustomPreampSwitch()
 {
-    const bool isOn =
-        m_customPreamp.instance != nullptr && m_customPreamp.power != 0 && m_customPreampComes == nullptr;
+    const bool isOn = m_preampModel->getPhase() == PreampModel::Phase::inPlace;
     SendInputParam (kZTK2InputCustomPreamp, isOn, ownMicrophone);
     m_preampSwitch.wasSent (isOn);
+}
+
+bool CMxInput::StateWaits() const
+{
+    return m_preampSwitch.isBehind() || m_preampModel->getPhase() == PreampModel::Phase::awaited;
 }
 
 bool CMxInput::IsAnyMicrophone (bool (PreampSwitch::*busy)() const)
@@ -346,9 +352,9 @@ void CMxInput::Push (std::initializer_list<Property> properties)
 void CMxInput::PushPreamp()
 {
     Push ({ kPropLowCut, kPropIOType });
-    _checkPreampAllocError();
+    CheckHeaderPlace();
     Push ({ kPropCustomIntegratedPreampPower });
-    if (m_customPreamp.instance != nullptr && m_customPreamp.power != 0)
+    if (m_preampModel->isOn())
         Push ({ kPropPreampInputPGAGain, kPropGainTapered, kPropPreampOutputLevelTapered,
                 kPropPreampCleanOutputLevelTapered, kPropPreampInputMeterOffset, kPropPreampGainDisplay,
                 kPropPreampOutputLevelDisplay, kPropPreampCleanOutputLevelDisplay, kPropPreampInputKnobSteps,
@@ -539,7 +545,7 @@ void CMxInput::ClearOutputDestinationOnHardware()
 
 void CMxInput::SetGainSettingFromHardware (float dB)
 {
-    if (m_gainLag.IsOn() || m_restorePreampGain)
+    if (m_gainLag.IsOn() || m_preampModel->getPhase() == PreampModel::Phase::leaving)
         return;
     SetAtUnit (kPropGain, PropValue::FromFloat (dB));
     m_gainLag.End();

@@ -2,6 +2,7 @@
 
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/MixOnItsWay.h"
+#include "engine/channels/PreampModel.h"
 #include "engine/channels/St48VPower.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
@@ -133,10 +134,8 @@ void CMxInput::BecomeRightChannel()
         DeallocateAllPlugins (true);
     }
     PluginChainChanged();
-    m_customPreampComes = nullptr;
-    m_deferredPreampPower.reset();
-    m_restorePreampGain = false;
     SwitchStereo (true);
+    m_preampModel->becomesRight();
 }
 
 void CMxInput::JoinPair (CMxInput& left)

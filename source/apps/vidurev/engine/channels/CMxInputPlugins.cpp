@@ -1,14 +1,12 @@
 // The plug-in in front of an input's inserts, and its disk channels.
 
 #include "engine/channels/CMxInput.h"
-#include "engine/channels/MixOnItsWay.h"
+#include "engine/channels/PreampModel.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
-#include "engine/model/StDisableUndo.h"
 #include "engine/plugins/CMxEffect.h"
 #include "engine/plugins/KeptPlaces.h"
 #include "engine/root/DMixer.h"
-#include "engine/root/StSuppressDirtying.h"
 #include "engine/services/MixerPluginManager.h"
 #include "engine/session/EngineQuestions.h"
 #include "engine/topology/MixerTypeBase.h"
@@ -18,9 +16,6 @@ using namespace DMixer;
 namespace
 {
 constexpr int kNoHardwareChannel = 32;
-
-/** A unit takes some settings at a time, and the next ones when it is read, which each tick does. */
-constexpr int ticksUntilGainLeaves = 3;
 
 /** The impedance of the unit's own preamps. */
 constexpr int kPreampImpedance = 9200;
@@ -39,9 +34,9 @@ void CMxInput::AllocateHeaderPlugin (bool withoutCustomPreamp)
         return;
 
     const auto kind = ChooseHeader (withoutCustomPreamp);
-    if (kind != kCustomPreamp && std::exchange (m_customPreampComes, nullptr) != nullptr)
+    if (kind != kCustomPreamp && m_preampModel->getPhase() == PreampModel::Phase::awaited)
     {
-        m_restorePreampGain = true; // it has fallen for nothing
+        m_preampModel->hasLeft();
         SetString (kPropPreampGainCustomDisplayText, kOfflineGainText, kSetUnchanged);
         PreampEffectChanged();
     }
@@ -52,38 +47,8 @@ void CMxInput::AllocateHeaderPlugin (bool withoutCustomPreamp)
         return;
     }
 
-    if (kind != kCustomPreamp || ! AwaitPreampGain())
+    if (kind != kCustomPreamp || m_preampModel->mayTakePlace())
         ReplaceHeader (kind);
-}
-
-bool CMxInput::AwaitPreampGain()
-{
-    if (m_customPreampComes != nullptr)
-        return true;
-
-    m_restorePreampGain = false;
-    SetFloat (kPropPreampInputPGAGain, 0, kSetUnchanged);
-    if (! IsOnline() || ! m_preampSwitch.isGainTakenBack())
-        return false;
-
-    m_customPreampComes = std::make_unique<StAwaitedPlugIn>();
-    m_ticksForGain = ticksUntilGainLeaves;
-    PreampEffectChanged(); // its parameters can be set from now on
-    return true;
-}
-
-void CMxInput::TakeCustomPreamp()
-{
-    if (m_customPreampComes == nullptr || --m_ticksForGain > 0
-        || IsAnyMicrophone (&PreampSwitch::isGainFalling))
-        return;
-
-    const StSuppressDirtying suppress; // that was when it was switched on
-    const StDisableUndo noUndo;
-    const auto levelsStay = std::move (m_customPreampComes);
-    ReplaceHeader (kCustomPreamp);
-    UpdateHardwareState (kPropCustomIntegratedPreampPower);
-    m_preampSwitch.setBehind (true); // the gain that it wants of the unit
 }
 
 void CMxInput::ReplaceHeader (EHeader kind)
@@ -97,7 +62,7 @@ void CMxInput::ReplaceHeader (EHeader kind)
         SetInt (kPropPreampSelectedParam, 0);
     SetString (kPropPreampGainCustomDisplayText, kOfflineGainText, kSetUnchanged);
 
-    auto* plugin = kind == kCustomPreamp ? m_customPreamp.instance
+    auto* plugin = kind == kCustomPreamp ? m_preampModel->getPlugIn()
                    : hasChannel          ? MixerPluginManager::getInstance().CreateInputHeaderPlugin (
                                   static_cast<InputHeaderPluginType> (kind))
                                 : nullptr;
@@ -106,10 +71,12 @@ void CMxInput::ReplaceHeader (EHeader kind)
         plugin->getParameters()[0]->setValue (m_ioType == kIOLine ? 1.0f : 0.0f);
     m_headerKind = hasChannel || kind == kCustomPreamp ? kind : kNoHeader;
 
+    if (kind == kCustomPreamp)
+        m_preampModel->hasTakenPlace();
     if (customPreampLeaves)
     {
         KeepPreampGainDown();
-        m_restorePreampGain = true;
+        m_preampModel->hasLeft();
         if (SupportsPreamp())
             SetInt (kPropImpedance, kPreampImpedance);
         if (SupportsHiZImpedance())
@@ -119,14 +86,20 @@ void CMxInput::ReplaceHeader (EHeader kind)
         PluginResume (0);
     if (kind == kCustomPreamp && plugin != nullptr)
         KeptPlaces::get().switchedOn (*plugin);
-    _checkPreampAllocError();
+    CheckHeaderPlace();
+}
+
+void CMxInput::CheckHeaderPlace()
+{
+    if (m_headerKind == kCustomPreamp && IsOnline() && PluginIsErrorDisabled (0))
+        m_preampModel->foundNoPlace();
 }
 
 void CMxInput::InsertHeader (ZTPlugInInstance* plugin)
 {
     // The input keeps its custom preamp while that is switched off; every other header belongs to the row.
     auto* previous = PluginInSlot (0);
-    const bool keepPrevious = previous != nullptr && previous == m_customPreamp.instance;
+    const bool keepPrevious = previous != nullptr && previous == m_preampModel->getPlugIn();
     {
         const StSuppressChainChanged quiet (*this);
         PluginInsert (plugin, 0, true, keepPrevious);
@@ -142,9 +115,10 @@ void CMxInput::DeallocateAllPlugins (bool includingHeader)
     if (includingHeader && ! IsLinkedRightChannel())
     {
         InsertHeader (nullptr);
+        if (std::exchange (m_headerKind, kNoHeader) == kCustomPreamp)
+            m_preampModel->hasLeft();
         const juce::ScopedValueSetter<bool> guard (m_replacingHeader, true);
         Set (kPropCustomIntegratedPreamp, PropValue::FromPointer (nullptr));
-        m_headerKind = kNoHeader;
     }
     for (auto* effect : TypedChildren<CMxEffect> (*this, kEffect))
         if (PluginInSlot (effect->getUserInsertFXIndexBase()) != nullptr)
@@ -164,13 +138,21 @@ bool CMxInput::CheckForDelayCompOverload()
     return true;
 }
 
+bool CMxInput::HasPlugIns() const { return HasInserts() || m_preampModel->getPlugIn() != nullptr; }
+
+juce::String CMxInput::PluginStatus (int slot)
+{
+    const bool isOthersSlot = slot == 0 && PluginInSlot (0) != m_preampModel->getPlugIn();
+    return isOthersSlot ? m_preampModel->whyGivenUp() : CMxPluginHelper::PluginStatus (slot);
+}
+
 int CMxInput::GetLocalLatency()
 {
     int samples = 0;
     for (auto* effect : TypedChildren<CMxEffect> (*this, kEffect))
         samples += effect->GetInt (kPropLatency);
-    if (m_customPreamp.instance != nullptr && m_customPreamp.power != 0)
-        samples += m_customPreamp.instance->GetInitialDelay();
+    if (m_preampModel->isOn())
+        samples += m_preampModel->getPlugIn()->GetInitialDelay();
     return samples;
 }
 

@@ -1,41 +1,18 @@
-// Preamp gain, phantom power, and the custom preamp: a plug-in that models a preamp and controls the real
-// one.
+// Preamp gain, phantom power, and the doors to the plug-in that models a preamp.
 
 #include "engine/channels/CMxInput.h"
-#include "engine/channels/MixOnItsWay.h"
 #include "engine/channels/Ganging.h"
+#include "engine/channels/PreampModel.h"
 #include "engine/channels/St48VPower.h"
-#include "engine/mixer/CMxMixer.h"
-#include "engine/model/StDisableUndo.h"
-#include "engine/plugins/CMxPlugIn.h"
 #include "engine/plugins/CMxPreamp.h"
-#include "engine/plugins/KeptPlaces.h"
-#include "engine/plugins/StEffectLoader.h"
-#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/StHardwareCache.h"
-#include "engine/root/StSuppressDirtying.h"
-#include "engine/services/MixerPluginManager.h"
-#include "shared/ZTPlugInFiles.h"
-#include "vocabulary/PreampCallbacks.h"
 
 using namespace DMixer;
 
 namespace
 {
 constexpr float kLowestPreampGain = 10;
-
-// A request to a preamp plug-in.
-constexpr int kAllocationState = 506;
-
-void requestLatencyWork()
-{
-    if (auto* root = GetRoot())
-    {
-        root->RequestDelayCompCheck();
-        root->RequestLatencyUpdate();
-    }
-}
 } // namespace
 
 //======================================================================================================================
@@ -108,109 +85,10 @@ Status CMxInput::Set48V (const PropValue& value, unsigned flags)
 }
 
 //======================================================================================================================
-Status CMxInput::SetCustomPreamp (const void* address)
+void CMxInput::SetOwnPreampGain (float dB)
 {
-    auto* instance = ZTPlugInInstance::FromPointer (address);
-    if (instance == nullptr && address != nullptr)
-        return kStatusMissingArgument;
-
-    const MixOnItsWay::StTogether fallFirst;
-    m_missingPreamp = nullptr;
-    auto* previous = m_customPreamp.instance;
-    if (previous != nullptr)
-    {
-        AllocateHeaderPlugin (true);
-        RemovePreampListeners();
-        PluginDestroy (previous);
-    }
-
-    Status status = kStatusOk;
-    m_customPreamp = {};
-    m_whyPreampGaveUp.clear();
-    if (instance != nullptr)
-    {
-        m_customPreamp = { instance, instance->getName(), 0, 1 };
-
-        // It tells its own gain at once, before it is switched on; the channel's is still wanted when it goes.
-        const float gain = m_savedPreampGain;
-        status = instance->ConnectPreamp (PreampCallbacks::For (*this)) ? kStatusOk : kStatusMissingArgument;
-        const juce::ScopedValueSetter<bool> knobIsTheModels (m_converting, true);
-        if (SupportsPreamp())
-            SetFloat (kPropGain, gain, kSetUntracked);
-    }
-    else
-    {
-        if (previous == nullptr)
-            AllocateHeaderPlugin (false);
-        requestLatencyWork();
-    }
-
-    for (auto property : { kPropCustomIntegratedPreampName, kPropCustomIntegratedPreampPower,
-                           kPropCustomIntegratedPreampExists })
-        DoPropertyChangeCallbacks (property);
-    PreampEffectChanged();
-    return status;
-}
-
-Status CMxInput::SetCustomPreampPower (int power)
-{
-    m_deferredPreampPower.reset(); // what the plug-in said before is older
-    m_preampLacksPlace = false;
-    if (std::exchange (m_whyPreampGaveUp, {}).isNotEmpty())
-        TellPluginStatus();
-    if (power == m_customPreamp.power)
-        return kStatusOk;
-    if (power != 0 && StEffectLoader::isActive())
-    {
-        StEffectLoader::loadTandorPowerLater (*this, true);
-        m_customPreamp.power = 0;
-        return kStatusStoredDifferently;
-    }
-    if (power != 0 || m_customPreamp.instance == nullptr)
-        SwitchCustomPreamp (power);
-    else
-        KeptPlaces::get().switchOff (*this, *m_customPreamp.instance, [this] { SwitchCustomPreamp (0); });
-    return kStatusOk;
-}
-
-void CMxInput::SwitchCustomPreamp (int power)
-{
-    const MixOnItsWay::StTogether fallFirst;
-    if (power != 0 && GetFixedLineMode())
-        SetBool (kPropPGADisabledInLineMode, false);
-    m_customPreamp.power = power;
-    DoPropertyChangeCallbacks (
-        kPropCustomIntegratedPreampPower); // before the gain becomes that of another preamp
-    AllocateHeaderPlugin (false);
-    requestLatencyWork();
-}
-
-Status CMxInput::setPreampEffectName (const juce::String& newName)
-{
-    if (newName.isEmpty())
-        m_missingPreamp = nullptr;
-    if (newName == m_customPreamp.name)
-        return kStatusOk;
-    auto* instance =
-        MixerPluginManager::getInstance().CreatePluginFromName (ZTPlugInFiles::TruncatePluginName (newName));
-    if (instance == nullptr && newName.isNotEmpty())
-        return kStatusRefused;
-
-    const auto status = Set (kPropCustomIntegratedPreamp, PropValue::FromPointer (instance));
-    if (instance != nullptr && status == kStatusOk)
-        SetBool (kPropCustomIntegratedPreampPower, true);
-    return status;
-}
-
-Status CMxInput::setPreampPreset (const juce::String& preset)
-{
-    auto* instance = m_customPreamp.instance;
-    std::string data;
-    if (instance == nullptr || ! CMxPlugIn::ReadPreset (instance->getName(), preset, data)
-        || ! instance->LoadPreset (data.data(), data.size()))
-        return kStatusStoredDifferently;
-    m_customPreampPreset = preset;
-    return kStatusOk;
+    if (SupportsPreamp())
+        SetCounterpart (kPropGain, dB, kSetUntracked);
 }
 
 void CMxInput::PreampEffectChanged()
@@ -225,108 +103,29 @@ ZTPlugInInstance* CMxInput::GetPreampPlugIn()
 {
     if (IsLinkedRightChannel())
         return GetStereoPartner()->GetPreampPlugIn();
-    return m_customPreampComes != nullptr ? m_customPreamp.instance : m_header.instance;
+    return m_preampModel->getPhase() == PreampModel::Phase::awaited ? m_preampModel->getPlugIn()
+                                                                    : m_header.instance;
 }
 
-//======================================================================================================================
+bool CMxInput::HasPreampGivenUp() const { return m_preampModel->whyGivenUp().isNotEmpty(); }
+void CMxInput::DeferredPreampPowerChange (bool on) { m_preampModel->askForPower (on); }
+
 Status CMxInput::AddPreampListener (Property property, PreampCallbacks::Changed changed, void* refcon,
                                     std::uint64_t& id)
 {
-    if (changed == nullptr)
-        return kStatusMissingArgument;
-    auto listener = std::make_unique<PreampListener> (PreampListener{ property, changed, refcon, 0 });
-    const auto call = [] (Property p, const PropValue& value, void* context, CMxObject*) -> Status
-    {
-        auto* registered = static_cast<PreampListener*> (context);
-        registered->changed (p, value, registered->refcon);
-        return kStatusOk;
-    };
-    const auto status = SetPropertyChangeCallback (property, call, listener.get(), listener->id);
-    if (status == kStatusOk)
-    {
-        id = listener->id;
-        m_preampListeners.push_back (std::move (listener));
-    }
-    return status;
+    return m_preampModel->addListener (property, changed, refcon, id);
 }
 
 Status CMxInput::RemovePreampListener (Property property, std::uint64_t id)
 {
-    const auto status = RemovePropertyChangeCallback (property, id);
-    const auto isRemoved = [id] (const auto& listener) { return listener->id == id; };
-    m_preampListeners.erase (std::remove_if (m_preampListeners.begin(), m_preampListeners.end(), isRemoved),
-                             m_preampListeners.end());
-    return status;
-}
-
-void CMxInput::RemovePreampListeners()
-{
-    while (! m_preampListeners.empty())
-        RemovePreampListener (m_preampListeners.back()->property, m_preampListeners.back()->id);
-}
-
-//======================================================================================================================
-void CMxInput::DeferredPreampPowerChange (bool on)
-{
-    if (PluginGraphIsRunning())
-        m_deferredPreampPower = on;
-}
-
-void CMxInput::_checkPreampAllocError()
-{
-    if (m_headerKind == kCustomPreamp && IsOnline() && PluginIsErrorDisabled (0))
-    {
-        DeferredPreampPowerChange (false);
-        m_preampLacksPlace = true;
-    }
-}
-
-/** The unit's own preamp takes its place. Nobody has chosen that: it is no step of undo, and the session is as it was. */
-void CMxInput::GiveUpCustomPreamp (const juce::String& why)
-{
-    if (why.isEmpty() || ! GetRoot()->DoesUnitAnswer (GetHwId()))
-        return; // it has found one meanwhile, or gets one when the unit is back
-
-    const StSuppressDirtying suppress;
-    const StDisableUndo noUndo;
-    m_whyPreampGaveUp = why;
-    SwitchCustomPreamp (0);
-}
-
-juce::String CMxInput::PluginStatus (int slot)
-{
-    const bool isOthersSlot = slot == 0 && PluginInSlot (0) != m_customPreamp.instance;
-    return isOthersSlot ? m_whyPreampGaveUp : CMxPluginHelper::PluginStatus (slot);
-}
-
-void CMxInput::_checkPreampPower()
-{
-    const bool lacksPlace = std::exchange (m_preampLacksPlace, false);
-    if (const auto power = std::exchange (m_deferredPreampPower, std::nullopt))
-    {
-        if (lacksPlace)
-            GiveUpCustomPreamp (PluginStatus (0));
-        else if (*power || m_customPreamp.power != 0) // it may repeat what it was told
-            SetBool (kPropCustomIntegratedPreampPower, *power);
-    }
-
-    // A preamp that is not in the chain may ask to be switched on.
-    if (m_customPreamp.instance != nullptr && m_headerKind != kCustomPreamp)
-    {
-        int state = 0;
-        if (m_customPreamp.instance->vendorSpecific (kAllocationState, 0, &state) != 0 && state == -1)
-            SetBool (kPropCustomIntegratedPreampPower, true);
-    }
+    return m_preampModel->removeListener (property, id);
 }
 
 void CMxInput::TimerCallback (MixerTimerPriority priority)
 {
     if (priority != MixerTimerPriority::high)
         return;
-    TakeCustomPreamp();
     PushWaitingState();
-    _checkPreampPower();
-    if (! IsAnyMicrophone (&PreampSwitch::isSwitching) && std::exchange (m_restorePreampGain, false))
-        SetFloat (kPropGain, m_savedPreampGain, kSetUnchanged | kSetUntracked);
+    m_preampModel->tick();
     PluginProcessGraph();
 }

@@ -2,6 +2,7 @@
 
 #include "engine/buses/CMxMeter.h"
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/PreampModel.h"
 #include "engine/channels/ValueEntry.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/CMxMixerTree.h"
@@ -97,13 +98,16 @@ const CMxInput::Field& CMxInput::FindField (Property property)
             { kPropCustomIntegratedPreamp, { pair, F::ofSocket } },
             { kPropCustomIntegratedPreampPower,
               { pair, F::withPreamp | F::ofSocket,
-                [] (I& input, int) -> KeptValue { return input.m_customPreamp.power; } } },
+                [] (I& input, int) -> KeptValue { return input.m_preampModel->getShown().power; } } },
             { kPropCustomIntegratedPreampExists,
               { pair, F::readOnly | F::ofSocket,
-                [] (I& input, int) -> KeptValue { return input.m_customPreamp.exists; } } },
+                [] (I& input, int) -> KeptValue { return input.m_preampModel->getShown().exists; } } },
             { kPropCustomIntegratedPreampName,
-              { pair, F::ofSocket, [] (I& input, int) -> KeptValue { return input.m_customPreamp.name; } } },
-            { kPropCustomIntegratedPreampPreset, { pair, 0, F::Of<&I::m_customPreampPreset> } },
+              { pair, F::ofSocket,
+                [] (I& input, int) -> KeptValue { return input.m_preampModel->getShown().name; } } },
+            { kPropCustomIntegratedPreampPreset,
+              { pair, 0,
+                [] (I& input, int) -> KeptValue { return input.m_preampModel->getShown().preset; } } },
         };
 
         std::array<Field, kPropertyCount> all;
@@ -192,7 +196,7 @@ Status CMxInput::GetProperty (Property property, PropValue& value)
             value.SetString (IsOnline() ? m_preampGainText : kOfflineGainText);
             return kStatusOk;
         case kPropCustomIntegratedPreamp:
-            value.SetPointer (m_customPreamp.instance);
+            value.SetPointer (m_preampModel->getPlugIn());
             return kStatusOk;
         case kPropDelayCompGroup:
             value.SetInt (PluginGetDelayCompGroup());

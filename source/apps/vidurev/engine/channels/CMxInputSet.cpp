@@ -5,6 +5,7 @@
 #include "engine/buses/CMxSend.h"
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/Ganging.h"
+#include "engine/channels/PreampModel.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/CMxSetStereo.h"
 #include "engine/mixer/CMxMixer.h"
@@ -173,13 +174,17 @@ Status CMxInput::SetOwn (Property property, const PropValue& value, unsigned fla
             m_preampGainText = value.GetString();
             return IsOnline() ? kStatusOk : kStatusStoredDifferently;
         case kPropCustomIntegratedPreamp:
-            return SetCustomPreamp (value.GetPointer());
+        {
+            auto* plugIn = ZTPlugInInstance::FromPointer (value.GetPointer());
+            const bool isGone = plugIn == nullptr && value.GetPointer() != nullptr;
+            return isGone ? kStatusMissingArgument : m_preampModel->choose (plugIn);
+        }
         case kPropCustomIntegratedPreampName:
-            return setPreampEffectName (value.GetString());
+            return m_preampModel->setName (value.GetString());
         case kPropCustomIntegratedPreampPower:
-            return SetCustomPreampPower (value.GetInt());
+            return m_preampModel->setPower (value.GetInt());
         case kPropCustomIntegratedPreampPreset:
-            return setPreampPreset (value.GetString());
+            return m_preampModel->setPreset (value.GetString());
 
         case kPropLLMDiskEnabled:
             return SetDiskEnabled (value.GetBool());

@@ -1,6 +1,7 @@
 // An input in session XML, older versions included, and the preamp part of channel-strip presets.
 
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/PreampModel.h"
 #include "engine/channels/RestoredProperties.h"
 #include "engine/channels/St48VPower.h"
 #include "engine/channels/TypedChildren.h"
@@ -9,7 +10,7 @@
 #include "engine/model/SessionUpgrade.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/model/StPellaneXMLMode.h"
-#include "engine/plugins/CMxPreamp.h"
+#include "engine/plugins/CMxEffect.h"
 #include "engine/root/DMixer.h"
 #include "engine/settings/GlobalSettings.h"
 
@@ -17,7 +18,6 @@ using namespace DMixer;
 
 namespace
 {
-constexpr char kPreampTag[] = "preamp_effect";
 constexpr int kInsertsOfOlderInputs = 4;
 
 /** Removes the children that a test picks. The test may change those that it leaves. */
@@ -90,21 +90,7 @@ Status CMxInput::SaveStateToXml (juce::XmlElement* element)
 
     write ({ kPropStereoName, kPropChannelHidden });
     if (isAnalog)
-    {
-        if (m_customPreamp.instance != nullptr)
-            PluginSaveStateToXml (m_customPreamp.instance, element->createNewChildElement (kPreampTag));
-        else if (m_missingPreamp != nullptr)
-            element->addChildElement (new juce::XmlElement (*m_missingPreamp));
-        else if (hasPreamp)
-            write ({ kPropCustomIntegratedPreampName });
-        if (hasPreamp)
-        {
-            // One that found no room is off, but nobody has chosen that.
-            const bool isWanted = HasPreampGivenUp() && ! StPellaneXMLMode::Active();
-            AddPropertyXmlElement (element, kPropCustomIntegratedPreampPower,
-                                   isWanted ? "1" : GetAsText (kPropCustomIntegratedPreampPower));
-        }
-    }
+        m_preampModel->toXml (*element);
     write ({ kPropIOType, kPropFWSynchIn, kPropStereo, kPropPhaseInvert, kPropMute, kPropSolo,
              kPropFaderLevel, kPropEnabledByUser, kPropASIOSendPreInsert });
 
@@ -223,11 +209,7 @@ bool CMxInput::CanLoadPellaneXML (const juce::XmlElement& element)
 Status CMxInput::RestoreStateFromXml (const juce::XmlElement& element)
 {
     if (! IsLinkedRightChannel()) // the left one's state is the pair's
-    {
-        m_missingPreamp = nullptr;
-        for (auto* saved : element.getChildWithTagNameIterator (kPreampTag))
-            RestoreCustomPreamp (*saved);
-    }
+        m_preampModel->fromXml (element);
     const auto status = CMxChannel::RestoreStateFromXml (element);
     if (IsLinkedRightChannel())
     {
@@ -253,30 +235,6 @@ void CMxInput::CheckPowerOfOlderPair (const juce::XmlElement& element)
         return;
     St48VPower::set48VPowerLater (*GetStereoPartner());
     SetBool (kProp48VEnable, false);
-}
-
-/** The same model plays on with other settings. */
-void CMxInput::RestoreCustomPreamp (const juce::XmlElement& saved)
-{
-    auto* restored = PluginRestoreStateFromXml (saved);
-    auto* held = m_customPreamp.instance;
-    if (restored != nullptr && held != nullptr && restored->getName() == held->getName()
-        && CanTakeSettings (*held, saved))
-    {
-        PluginDestroy (restored);
-        LoadStateInformation (held, saved);
-
-        // What it says of its power is older than the session's own word, which follows.
-        m_deferredPreampPower.reset();
-        DoPropertyChangeCallbacks (kPropCustomIntegratedPreampPower);
-        if (auto* effect = GetPreampEffect())
-            effect->ParametersChanged();
-        return;
-    }
-
-    Set (kPropCustomIntegratedPreamp, PropValue::FromPointer (restored));
-    if (restored == nullptr && saved.getNumChildElements() > 0)
-        m_missingPreamp = std::make_unique<juce::XmlElement> (saved);
 }
 
 Status CMxInput::RestoreIsolatedStateFromXml (const juce::XmlElement& element)
@@ -334,13 +292,8 @@ bool CMxInput::ContainsPreampInfo (const juce::XmlElement* element)
 
 void CMxInput::LoadChannelStripPreampEffect (const juce::XmlElement* element)
 {
-    if (element == nullptr || ! SupportsPreamp())
-        return;
-    if (const auto* saved = element->getChildByName (kPreampTag))
-        RestoreCustomPreamp (*saved);
-    else
-        Set (kPropCustomIntegratedPreamp, PropValue::FromPointer (nullptr));
-    m_missingPreamp = nullptr;
+    if (element != nullptr && SupportsPreamp())
+        m_preampModel->fromPreset (*element);
 }
 
 void CMxInput::LoadChannelStripPreampProperties (const juce::XmlElement* element)
