@@ -35,6 +35,8 @@ public:
     }
     ~OthersWindow() { ::XCloseDisplay (display); }
 
+    void* getHandle() const { return reinterpret_cast<void*> (window); }
+
     bool hasKeyboard() const
     {
         ::Window focused = 0;
@@ -216,6 +218,22 @@ TEST_F (KeyboardBesideQuestions, StaysWhereHeHasGoneWhileOurProgramWasBusy)
 
     ZTWindowLayer::bringToFront (*console, true); // as when he picks it in the desktop's menu
     EXPECT_TRUE (runUntil ([&] { return console->hasKeyboardFocus (true); }));
+}
+
+TEST_F (KeyboardBesideQuestions, IsAtTheQuestionOfAPlugInWhoseHostHasIt)
+{
+    const OthersWindow host ({ 200, 850, 400, 150 });
+    ASSERT_TRUE (runUntil ([&] { return host.hasKeyboard(); }));
+    juce::Component bar;
+    bar.setSize (400, 24);
+    bar.addToDesktop (0, host.getHandle());
+    bar.setVisible (true);
+    runFor (300);
+
+    ask();
+    EXPECT_TRUE (runUntil ([&] { return panel().hasKeyboardFocus (true); }));
+    dialog.close();
+    EXPECT_TRUE (runUntil ([&] { return host.hasKeyboard(); }));
 }
 
 TEST_F (KeyboardBesideQuestions, AQuestionBelowAFullScreenProgramWaitsUnread)

@@ -506,8 +506,14 @@ bool ZTWindowLayer::isKeyboardOnItsWay()
 
 bool ZTWindowLayer::isUserHere()
 {
-    return isProgramInFront()
-           && (isProgramOurs() || ! hasWindowManager() || holdsOneOfOurs (getOutermost (getFocusedWindow())));
+    if (ToolkitDisplay() == nullptr || ! hasWindowManager() || isProgramOurs())
+        return isProgramInFront();
+
+    // A host may not say which process it is, and a plug-in may have one of its own.
+    static bool wasHere = true;
+    if (! isKeyboardOnItsWay())
+        wasHere = holdsOneOfOurs (getOutermost (getFocusedWindow()));
+    return wasHere;
 }
 
 bool ZTWindowLayer::isUserElsewhere()
