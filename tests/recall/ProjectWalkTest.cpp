@@ -24,6 +24,9 @@ using namespace std::chrono_literals;
     beside another one can't be told from them. */
 constexpr auto oneMoment = 10s, oneSave = 5s;
 
+/** Between two tracks, where a host saves others that have much to say. */
+constexpr auto slowSave = 3500ms;
+
 /** Nobody opens two songs faster. */
 constexpr auto betweenSongs = 1100ms;
 
@@ -76,7 +79,7 @@ struct Song
     size_t program;
     int file = -1; ///< none yet
     std::vector<Track> tracks{}, removed{};
-    Clock::time_point openedFrom{}; ///< when that was saved
+    Clock::time_point openedFrom{}, openedTo{}; ///< when the first and the last track of that were saved
 };
 
 /** The two values of a mix are names of channels, such as "one-12" and "two-7". */
@@ -168,7 +171,7 @@ protected:
     void save (Song& song, bool underAnotherName = false)
     {
         const bool isMixedMeanwhile = roll (4) == 0 && turns.hasMixer (song.name) && ! turns.isLate(),
-                   isAskedTwice = roll (4) == 0;
+                   isAskedTwice = roll (4) == 0, isSlow = isMixedMeanwhile && numMixes % 4 == 0;
         for (auto& track : song.tracks)
         {
             if (isAskedTwice)
@@ -177,6 +180,8 @@ protected:
             saved.insert (track.state.mix);
             if (isMixedMeanwhile && &track != &song.tracks.back())
                 mix();
+            if (isSlow)
+                std::this_thread::sleep_for (slowSave);
         }
         if (song.file < 0 || underAnotherName)
         {
@@ -233,6 +238,7 @@ protected:
             states.emplace_back (&song.tracks[i], file.tracks[i].state);
         }
         song.openedFrom = states.front().second.savedAt;
+        song.openedTo = states.back().second.savedAt;
         std::shuffle (states.begin(), states.end(), random);
         bring (song, states);
     }
@@ -269,8 +275,11 @@ protected:
     /** What nobody can tell: the file is opened beside a song that has just had its states, or that misses a track of it. */
     bool isGuess (const SongFile& file) const
     {
-        const auto isNear = [] (Clock::time_point a, Clock::time_point b)
-        { return std::max (a, b) - std::min (a, b) < oneSave; };
+        const auto wasSavedWith = [] (const Track& track, const Song& song)
+        {
+            const auto time = track.state.savedAt;
+            return time > song.openedFrom - oneSave && time < song.openedTo + oneSave;
+        };
         for (const auto& song : songs)
             for (const auto& track : file.tracks)
             {
@@ -289,7 +298,7 @@ protected:
                 const auto hasSameName = [] (const Track& a, const Track& b) { return a.name == b.name; };
                 if (isIn (song->tracks, wasJustHad) || isIn (song->removed, hasSameState)
                     || (song->family == file.family && ! isIn (song->tracks, hasSameName)
-                        && isNear (song->openedFrom, track.state.savedAt)))
+                        && wasSavedWith (track, *song)))
                     return true;
             }
         return false;

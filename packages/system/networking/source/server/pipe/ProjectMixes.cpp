@@ -124,7 +124,7 @@ bool ProjectMixes::lives (const SongPtr& song) const
                         [&] (const auto& entry) { return entry.second.song == song; });
 }
 
-ProjectMixes::Place ProjectMixes::findPlace (const PlugInNote& note) const
+ProjectMixes::Place ProjectMixes::findPlace (const Program& program, const PlugInNote& note) const
 {
     const auto& words = note.words;
     Place place{ Place::elsewhere, {}, words.instance.isNotEmpty() ? words.instance : StateOrigin::newName() };
@@ -152,19 +152,27 @@ ProjectMixes::Place ProjectMixes::findPlace (const PlugInNote& note) const
         for (const auto& [track, last] : song->removed)
             if (last == words.save && (! hasTrack (song, track) || hasNoTime))
                 return { Place::returned, song, track };
-        if (lacks (song, words) && (place.song == nullptr || song->openedAt > place.song->openedAt))
+        const bool isOfSameSave = around (song->handedOut).contains (StateWord::handedOutAt (words.save));
+        if (lacks (song, words) && (isOfSameSave || isBeingOpened (program, song))
+            && (place.song == nullptr || song->openedAt > place.song->openedAt))
             place = { Place::missing, song, words.instance };
     }
     return place;
 }
 
-/** Whether the state was saved together with those that the song was opened with, and its track isn't there. */
+/** Whether the track may still come: it isn't there, and nobody has removed it since the song was opened. */
 bool ProjectMixes::lacks (const SongPtr& song, const StateOrigin& words) const
 {
-    const bool isBeingOpened = Clock::now() - song->openedAt < aMoment,
-               wasRemoved = song->removed.count (words.instance) != 0 && ! isBeingOpened;
-    return ! wasRemoved && ! hasTrack (song, words.instance) && song->owns (words.project)
-           && around (song->handedOut).contains (StateWord::handedOutAt (words.save));
+    const bool wasRemoved =
+        song->removed.count (words.instance) != 0 && Clock::now() - song->openedAt >= aMoment;
+    return ! wasRemoved && ! hasTrack (song, words.instance) && song->owns (words.project);
+}
+
+/** Hosts bring a song's states one right after the other, however long they took to save them. */
+bool ProjectMixes::isBeingOpened (const Program& program, const SongPtr& song) const
+{
+    return opening.program == &program && opening.songs.count (song) != 0
+           && Clock::now() - opening.last < betweenFiles;
 }
 
 /** Also one that this engine hasn't heard of yet: a new one, one whose mixer isn't recalled, or one from before a restart. Null
@@ -186,7 +194,7 @@ ProjectMixes::PlugIn* ProjectMixes::find (Program& program, const PlugInNote& no
 
     const auto& words = note.words;
     const bool isNew = words.save.isEmpty();
-    auto place = findPlace (note);
+    auto place = findPlace (program, note);
     if (isNew)
         place.song = findSongOf (program);
     if (place.song == nullptr)
@@ -234,17 +242,16 @@ ProjectMixes::SongPtr ProjectMixes::openSong (const juce::String& project, juce:
 
 //======================================================================================================================
 /** Whether the state comes from what is being opened. The tracks of one song may come however late: others take their time. */
-bool ProjectMixes::isOfOpening (const PlugInNote& note, const Place& place) const
+bool ProjectMixes::isOfOpening (const Program& program, const PlugInNote& note, const Place& place) const
 {
     if (opening.plugIns.count (note.plugIn) != 0 || opening.songs.count (front) == 0 || ! isFrontOpen())
         return false;
     const auto handedOut = StateWord::handedOutAt (note.words.save);
-    if (! around (opening.handedOut).contains (handedOut))
-        return false;
+    const bool isOfSameSave = around (opening.handedOut).contains (handedOut);
     const auto pause = Clock::now() - opening.last;
     if (place.kind == Place::elsewhere) // two songs in one file
-        return handedOut != 0 && pause < betweenFiles && ! isChanged();
-    return opening.songs.count (place.song) != 0
+        return isOfSameSave && handedOut != 0 && pause < betweenFiles && ! isChanged();
+    return opening.songs.count (place.song) != 0 && (isOfSameSave || isBeingOpened (program, place.song))
            && (place.kind == Place::own ? pause < aMoment
                                         : place.kind == Place::again || place.kind == Place::missing);
 }
@@ -273,13 +280,13 @@ DMixer::Status ProjectMixes::load (Program& program, const PlugInNote& note, con
     if (note.verb != PlugInNote::Verb::speaks)
         return loadForOlder (program, session);
 
-    auto place = findPlace (note);
+    auto place = findPlace (program, note);
     const bool isOwn = place.kind == Place::own;
     if (isOwn && note.hasWoken)
         return DMixer::kStatusOk;
 
     const auto& word = note.words.save;
-    const Arrival arrival{ place, isOfOpening (note, place), StateWord::handedOutAt (word),
+    const Arrival arrival{ place, isOfOpening (program, note, place), StateWord::handedOutAt (word),
                            StateWord::heardAt (word) };
     const bool isUnfrozen = note.hasWoken && place.song != nullptr; // also a copy that was never asked
     const auto mix = isUnfrozen ? juce::String() : chooseMix (arrival, session);
@@ -307,7 +314,7 @@ DMixer::Status ProjectMixes::load (Program& program, const PlugInNote& note, con
     }
 
     if (arrival.isOfOpening || arrival.opensSong())
-        noteOpening (arrival, song, arrival.isOfOpening ? mix : session);
+        noteOpening (program, arrival, song, arrival.isOfOpening ? mix : session);
     else
         opening = {};
     opening.plugIns.insert (note.plugIn);
@@ -328,7 +335,8 @@ ProjectMixes::PlugIn& ProjectMixes::settleIn (Program& program, const PlugInNote
                                     Clock::now() };
 }
 
-void ProjectMixes::noteOpening (const Arrival& arrival, const SongPtr& song, const juce::String& built)
+void ProjectMixes::noteOpening (const Program& program, const Arrival& arrival, const SongPtr& song,
+                                const juce::String& built)
 {
     if (! arrival.isOfOpening)
     {
@@ -341,6 +349,7 @@ void ProjectMixes::noteOpening (const Arrival& arrival, const SongPtr& song, con
         opening.heardAt = arrival.heardAt;
         opening.session = built;
     }
+    opening.program = &program;
     opening.songs.insert (song);
     opening.handedOut = with (opening.handedOut, arrival.handedOut);
     song->handedOut = with (song->handedOut, arrival.handedOut);

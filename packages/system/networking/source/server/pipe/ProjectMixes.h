@@ -92,8 +92,9 @@ private:
     void begin();
     DMixer::Status loadForOlder (Program&, const juce::String& session);
 
-    Place findPlace (const PlugInNote&) const;
+    Place findPlace (const Program&, const PlugInNote&) const;
     bool lacks (const SongPtr&, const StateOrigin&) const;
+    bool isBeingOpened (const Program&, const SongPtr&) const;
     PlugIn* find (Program&, const PlugInNote&);
     PlugIn& settleIn (Program&, const PlugInNote&, const Place&);
     SongPtr findSongOf (const Program&) const;
@@ -110,9 +111,9 @@ private:
     bool isGreeting() const { return Clock::now() < greetingEnds; }
     bool isFrontOpen() const { return front != nullptr && isOpen (front); }
 
-    bool isOfOpening (const PlugInNote&, const Place&) const;
+    bool isOfOpening (const Program&, const PlugInNote&, const Place&) const;
     juce::String chooseMix (const Arrival&, const juce::String& session) const;
-    void noteOpening (const Arrival&, const SongPtr&, const juce::String& built);
+    void noteOpening (const Program&, const Arrival&, const SongPtr&, const juce::String& built);
 
     DMixer::Status build (const SongPtr&, juce::String session);
     void takeAsItIs (const SongPtr&);
@@ -140,6 +141,7 @@ private:
     /** What a program is opening, with one plug-in after the other: of all that it brings, the newest mix counts. */
     struct
     {
+        const Program* program = nullptr; ///< the last one that brought something; it may have gone
         std::set<SongPtr> songs;
         std::set<juce::String> plugIns;
         juce::Range<juce::int64> handedOut;
