@@ -51,7 +51,7 @@ struct Track
 {
     int name = 0, number = 0, numPlugIns = 1;
     bool isSynced = false;
-    State state{}; ///< what it handed out last, or else was brought
+    State state{};         ///< what it handed out last, or else was brought
     std::string brought{}; ///< the file of the last one that it was brought
     Clock::time_point broughtAt{};
     std::optional<State> frozen{};

@@ -127,7 +127,9 @@ bool ProjectMixes::lives (const SongPtr& song) const
 ProjectMixes::Place ProjectMixes::findPlace (const Program& program, const PlugInNote& note) const
 {
     const auto& words = note.words;
-    Place place{ Place::elsewhere, {}, words.instance.isNotEmpty() ? words.instance : StateOrigin::newName() };
+    Place place{ Place::elsewhere,
+                 {},
+                 words.instance.isNotEmpty() ? words.instance : StateOrigin::newName() };
     if (words.save.isEmpty())
         return place;
     if (const auto own = plugIns.find (note.plugIn); own != plugIns.end() && own->second.hasHad (words))
@@ -199,7 +201,7 @@ ProjectMixes::PlugIn* ProjectMixes::find (Program& program, const PlugInNote& no
         place.song = findSongOf (program);
     if (place.song == nullptr)
     {
-        place.song = openSong (words.project, StateWord::handedOutAt (words.save));
+        place.song = openSong (words);
         place.song->turn = note.hasSync && ! isNew ? 1 : 0;
     }
     auto& plugIn = settleIn (program, note, place);
@@ -229,12 +231,13 @@ ProjectMixes::SongPtr ProjectMixes::findNext() const
     return next;
 }
 
-ProjectMixes::SongPtr ProjectMixes::openSong (const juce::String& project, juce::int64 handedOut)
+ProjectMixes::SongPtr ProjectMixes::openSong (const StateOrigin& words)
 {
+    const auto handedOut = StateWord::handedOutAt (words.save);
     const auto song = songs.emplace_back (std::make_shared<ProjectSong>());
     song->name = StateOrigin::newName();
-    if (project.isNotEmpty())
-        song->origins.add (project);
+    if (words.project.isNotEmpty())
+        song->origins.add (words.project);
     song->handedOut = { handedOut, handedOut };
     song->openedAt = Clock::now();
     return song;
@@ -257,17 +260,20 @@ bool ProjectMixes::isOfOpening (const Program& program, const PlugInNote& note, 
 }
 
 /** The session to build for a state; empty when the mixer has the right one. */
-juce::String ProjectMixes::chooseMix (const Arrival& arrival, const juce::String& session) const
+juce::String ProjectMixes::chooseMix (const PlugInNote& note, const Place& place, bool isPart,
+                                      const juce::String& session) const
 {
-    const auto& place = arrival.place;
-    if (arrival.isOfOpening)
+    if (note.hasWoken && place.song != nullptr) // its track was frozen
+        return {};
+    if (isPart)
     {
-        const bool isNewer = arrival.heardAt > opening.heardAt && session != opening.session;
+        const bool isNewer =
+            StateWord::heardAt (note.words.save) > opening.heardAt && session != opening.session;
         return isNewer && (place.kind != Place::missing || ! isChanged()) ? session : juce::String();
     }
     if (place.kind == Place::own && place.song == front && PipeSession::isHeard (session))
         return {};
-    if (arrival.opensSong())
+    if (place.opensSong())
         return session;
     if (place.song == front)
         return {};
@@ -281,44 +287,38 @@ DMixer::Status ProjectMixes::load (Program& program, const PlugInNote& note, con
         return loadForOlder (program, session);
 
     auto place = findPlace (program, note);
-    const bool isOwn = place.kind == Place::own;
+    const bool isOwn = place.kind == Place::own, isNew = place.song == nullptr;
     if (isOwn && note.hasWoken)
         return DMixer::kStatusOk;
 
-    const auto& word = note.words.save;
-    const Arrival arrival{ place, isOfOpening (program, note, place), StateWord::handedOutAt (word),
-                           StateWord::heardAt (word) };
-    const bool isUnfrozen = note.hasWoken && place.song != nullptr; // also a copy that was never asked
-    const auto mix = isUnfrozen ? juce::String() : chooseMix (arrival, session);
-
+    const bool isPart = isOfOpening (program, note, place), opensSong = place.opensSong();
+    const auto mix = chooseMix (note, place, isPart, session);
     if (const auto own = plugIns.find (note.plugIn); own != plugIns.end() && ! isOwn)
         leave (own);
-    if (place.song == nullptr)
-        place.song = openSong (note.words.project, arrival.handedOut);
-    const auto song = place.song;
+    if (isNew)
+        place.song = openSong (note.words);
     if (mix.isNotEmpty())
     {
-        if (const auto status = build (song, mix); status != DMixer::kStatusOk)
+        if (const auto status = build (place.song, mix); status != DMixer::kStatusOk)
         {
             if (const auto own = plugIns.find (note.plugIn); own != plugIns.end())
                 leave (own);
-            mayHaveEnded (song);
+            mayHaveEnded (place.song);
             return status;
         }
     }
-    else if (arrival.place.song == nullptr)
+    else if (isNew)
     {
-        // Two songs were saved together, and this one didn't have the mixer.
-        keep (*song, session, arrival.heardAt, true);
-        song->turn = front->turn - 1;
+        // Of two songs in one file, this one has the older mix.
+        keep (*place.song, session, StateWord::heardAt (note.words.save), true);
+        place.song->turn = front->turn - 1;
     }
 
-    if (arrival.isOfOpening || arrival.opensSong())
-        noteOpening (program, arrival, song, arrival.isOfOpening ? mix : session);
-    else
+    if (! isPart)
         opening = {};
+    if (isPart || opensSong)
+        noteOpening (program, note, place.song, isPart ? mix : session);
     opening.plugIns.insert (note.plugIn);
-
     settleIn (program, note, place).hasSync = true;
     return DMixer::kStatusOk;
 }
@@ -329,30 +329,29 @@ ProjectMixes::PlugIn& ProjectMixes::settleIn (Program& program, const PlugInNote
     const auto& words = note.words;
     place.song->removed.erase (place.track);
     songsHaveChanged();
-    return plugIns[note.plugIn] = { { place.song, place.track, words.save, words.instance },
-                                    &program,
-                                    words.save,
-                                    Clock::now() };
+    return plugIns[note.plugIn] = {
+        { place.song, place.track, words.save, words.instance }, &program, words.save, Clock::now()
+    };
 }
 
-void ProjectMixes::noteOpening (const Program& program, const Arrival& arrival, const SongPtr& song,
+void ProjectMixes::noteOpening (const Program& program, const PlugInNote& note, const SongPtr& song,
                                 const juce::String& built)
 {
-    if (! arrival.isOfOpening)
+    const auto handedOut = StateWord::handedOutAt (note.words.save);
+    if (opening.songs.empty())
     {
-        opening = {};
-        opening.handedOut = song->handedOut = { arrival.handedOut, arrival.handedOut };
+        opening.handedOut = song->handedOut = { handedOut, handedOut };
         song->openedAt = Clock::now();
     }
     if (built.isNotEmpty())
     {
-        opening.heardAt = arrival.heardAt;
+        opening.heardAt = StateWord::heardAt (note.words.save);
         opening.session = built;
     }
     opening.program = &program;
     opening.songs.insert (song);
-    opening.handedOut = with (opening.handedOut, arrival.handedOut);
-    song->handedOut = with (song->handedOut, arrival.handedOut);
+    opening.handedOut = with (opening.handedOut, handedOut);
+    song->handedOut = with (song->handedOut, handedOut);
     opening.last = Clock::now();
 }
 
@@ -368,7 +367,7 @@ DMixer::Status ProjectMixes::loadForOlder (Program& program, const juce::String&
         return PipeSession::load (session);
 
     const auto known = plugIns.find (name);
-    const auto song = known != plugIns.end() ? known->second.song : openSong ({}, 0);
+    const auto song = known != plugIns.end() ? known->second.song : openSong ({});
     song->name = name;
     const auto status = build (song, session);
     if (status == DMixer::kStatusOk)
@@ -456,7 +455,7 @@ void ProjectMixes::take (PlugIn& plugIn)
 {
     plugIn.hasSync = false;
     if (std::exchange (plugIn.isNew, false) && isOpen (plugIn.song))
-        plugIn.song = openSong ({}, 0);
+        plugIn.song = openSong ({});
     plugIn.hasSync = plugIn.isClicked = true;
     const auto song = plugIn.song;
     if (song == front)
@@ -474,9 +473,8 @@ void ProjectMixes::programHasGone (Program& program)
             continue;
         away[plugIn->first] = plugIn->second; // it may only have lost its link
         const auto song = plugIn->second.song;
-        const auto until = Clock::now() + betweenSongs;
         leave (plugIn);
-        song->awaitedUntil = until;
+        song->awaitedUntil = Clock::now() + betweenSongs;
     }
 }
 
@@ -511,11 +509,16 @@ void ProjectMixes::mayHaveEnded (const SongPtr& song)
 }
 
 //======================================================================================================================
+/** Whether a song that will want its mix back loses the mixer to this one. */
+bool ProjectMixes::isTakenFromFront (const SongPtr& song) const
+{
+    return front != nullptr && front != song && (lives (front) || front->isAwaited());
+}
+
 DMixer::Status ProjectMixes::build (const SongPtr& song, juce::String session)
 {
     const auto loser = front;
-    const bool isKept = loser != nullptr && loser != song && (lives (loser) || loser->isAwaited());
-    const bool wasInFile = ! isChanged(), isOwnMix = session == song->mix;
+    const bool isKept = isTakenFromFront (song), wasInFile = ! isChanged(), isOwnMix = session == song->mix;
     const auto present = isKept ? PipeSession::save() : juce::String();
     const auto status = PipeSession::load (session, isKept);
     if (status != DMixer::kStatusOk)
@@ -534,7 +537,7 @@ DMixer::Status ProjectMixes::build (const SongPtr& song, juce::String session)
 
 void ProjectMixes::takeAsItIs (const SongPtr& song)
 {
-    if (front != nullptr && front != song && (lives (front) || front->isAwaited()))
+    if (isTakenFromFront (song))
         keep (*front, PipeSession::save(), now(), ! isChanged());
     dropMix (*song);
     bringToFront (song);

@@ -72,20 +72,11 @@ private:
         Kind kind = elsewhere;
         SongPtr song{};
         juce::String track{};
-    };
-
-    /** A state that a plug-in is brought. */
-    struct Arrival
-    {
-        Place place;
-        bool isOfOpening; ///< of what is being opened just now
-        juce::int64 handedOut, heardAt;
 
         /** For the first time, or anew. One that no plug-in with "Sync" lives in isn't open yet. */
         bool opensSong() const
         {
-            return place.kind == Place::own || place.song == nullptr
-                   || (place.kind == Place::missing && place.song->turn == 0);
+            return kind == own || song == nullptr || (kind == missing && song->turn == 0);
         }
     };
 
@@ -99,7 +90,7 @@ private:
     PlugIn& settleIn (Program&, const PlugInNote&, const Place&);
     SongPtr findSongOf (const Program&) const;
     SongPtr findNext() const;
-    SongPtr openSong (const juce::String& project, juce::int64 handedOut);
+    SongPtr openSong (const StateOrigin&);
     void take (PlugIn&);
     void leave (PlugIns::iterator);
     void mayHaveEnded (const SongPtr&);
@@ -112,9 +103,10 @@ private:
     bool isFrontOpen() const { return front != nullptr && isOpen (front); }
 
     bool isOfOpening (const Program&, const PlugInNote&, const Place&) const;
-    juce::String chooseMix (const Arrival&, const juce::String& session) const;
-    void noteOpening (const Program&, const Arrival&, const SongPtr&, const juce::String& built);
+    juce::String chooseMix (const PlugInNote&, const Place&, bool isPart, const juce::String& session) const;
+    void noteOpening (const Program&, const PlugInNote&, const SongPtr&, const juce::String& built);
 
+    bool isTakenFromFront (const SongPtr&) const;
     DMixer::Status build (const SongPtr&, juce::String session);
     void takeAsItIs (const SongPtr&);
     void bringToFront (const SongPtr&);
