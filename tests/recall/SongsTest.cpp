@@ -1,5 +1,6 @@
 // Songs in recording programs, the ways that made them lose a mix.
 
+#include "platform/ZTFolders.h"
 #include "PlugInHost.h"
 #include "road/RunningSystem.h"
 #include "support/HostProgram.h"
@@ -123,6 +124,30 @@ TEST_F (Songs, ClosingOneWaitsForNothing)
     ASSERT_TRUE (program.tell ("close 1"));
     EXPECT_LT (Clock::now() - closing, 1s);
     ::kill (engine.id(), SIGCONT);
+}
+
+/** Its program can't say so. */
+TEST_F (Songs, OneThatIsClosedWhileTheMixerIsAwayIsAmongTheModifiedSessions)
+{
+    make ("other");
+    make ("song");
+    HostProgram program;
+    ASSERT_TRUE (open (program, "song"));
+    mix ("unsaved");
+    ASSERT_TRUE (program.tell ("open 2 " + fileOf ("other")));
+    EXPECT_TRUE (hears ("other"));
+    ASSERT_TRUE (engine.stop());
+    ASSERT_TRUE (program.tell ("close 1"));
+    ASSERT_TRUE (engine.start());
+
+    const juce::File folder (ZTFolders::preferences() + "/Modified");
+    const auto isKept = [&]
+    {
+        const auto copies = folder.findChildFiles (juce::File::findFiles, false, "*.ztkmix");
+        return std::any_of (copies.begin(), copies.end(),
+                            [] (const auto& copy) { return copy.loadFileAsString().contains (">unsaved<"); });
+    };
+    EXPECT_TRUE (eventually (isKept, 20s));
 }
 
 /** One that gives old states to its plug-ins whenever it plays. */
