@@ -34,18 +34,23 @@ void QuestionWatch::excuse (std::chrono::milliseconds later)
 
 std::string QuestionWatch::takeHasty()
 {
+    using namespace std::chrono;
+    std::string text;
     const std::lock_guard guard (lock);
-    return std::exchange (hasty, {});
+    for (const auto& [title, came, went] : std::exchange (hasty, {}))
+        if (excused < came)
+            text += "\"" + title + "\" was there for "
+                    + std::to_string (duration_cast<milliseconds> (went - came).count()) + " ms; ";
+    return text;
 }
 
-void QuestionWatch::note (const Question& gone)
+void QuestionWatch::note (Question question)
 {
-    using namespace std::chrono;
-    constexpr milliseconds tooSoon{ 450 }; // and what a busy machine may see late
-    const auto time = duration_cast<milliseconds> (Clock::now() - gone.came);
+    constexpr std::chrono::milliseconds tooSoon{ 450 }; // and what a busy machine may see late
+    question.went = Clock::now();
     const std::lock_guard guard (lock);
-    if (time < tooSoon && excused < gone.came)
-        hasty += "\"" + gone.title + "\" was there for " + std::to_string (time.count()) + " ms; ";
+    if (question.went - question.came < tooSoon)
+        hasty.push_back (std::move (question));
 }
 
 void QuestionWatch::watch()
@@ -64,13 +69,12 @@ void QuestionWatch::watch()
             ::XSelectInput (display, event.xcreatewindow.window, StructureNotifyMask);
         else if (event.type == MapNotify && event.xmap.event == event.xmap.window
                  && isQuestion (display, event.xmap.window))
-            open[event.xmap.window] = {
-                titleOf (display, event.xmap.window),
-                firstSeen.try_emplace (event.xmap.window, Clock::now()).first->second
-            };
+            open[event.xmap.window] = { titleOf (display, event.xmap.window),
+                                        firstSeen.try_emplace (event.xmap.window, Clock::now()).first->second,
+                                        {} };
         else if (event.type == UnmapNotify || event.type == DestroyNotify)
             if (const auto question = open.extract (event.xany.window); ! question.empty())
-                note (question.mapped());
+                note (std::move (question.mapped()));
         if (event.type == DestroyNotify)
             firstSeen.erase (event.xdestroywindow.window);
     };

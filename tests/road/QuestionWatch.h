@@ -5,6 +5,7 @@
 #include <mutex>
 #include <string>
 #include <thread>
+#include <vector>
 
 /** Sees questions come and go on the display, whatever program asks them, and finds those that were answered before anybody
     could have read them. */
@@ -17,7 +18,7 @@ public:
         as that. */
     void excuse (std::chrono::milliseconds later = {});
 
-    /** Those since the last call, in words. */
+    /** Those since the last call that have no excuse by now, in words. */
     std::string takeHasty();
 
 private:
@@ -25,17 +26,17 @@ private:
     struct Question
     {
         std::string title;
-        Clock::time_point came;
+        Clock::time_point came, went;
     };
 
     void watch();
-    void note (const Question& gone);
+    void note (Question);
 
     std::atomic<bool> isOver{ false };
 
     std::mutex lock;
     Clock::time_point excused;
-    std::string hasty;
+    std::vector<Question> hasty;
 
     std::thread thread{ [this] { watch(); } };
 };

@@ -310,6 +310,7 @@ protected:
         if (typist.has_value())
             typist->stepBack();
         hand->rest();
+        questions->excuse(); // with Escape
         note ("a rest");
         driver.control ("plug corvane " + card);
         keepGoing();
