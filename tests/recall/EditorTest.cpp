@@ -105,10 +105,12 @@ TEST_F (RecallEditor, ShowsTheConsolesMonitorAndSetsIt)
     // meanwhile waits longer, since a busy engine answers at last.
     MixerClient (engine.getPort()).set (input + "/Name", "\"before the freeze\"");
     ::kill (engine.id(), SIGSTOP);
+    DMixerRemote::RebuildMixerTree(); // somebody else waits already
+    runFor (100);
     const auto start = juce::Time::getMillisecondCounterHiRes();
     knob->setValue (0.5, juce::sendNotificationSync);
     knob->setValue (0.4, juce::sendNotificationSync);
-    EXPECT_LT (juce::Time::getMillisecondCounterHiRes() - start, 4000);
+    EXPECT_LT (juce::Time::getMillisecondCounterHiRes() - start, 2000);
     juce::MemoryBlock project;
     std::thread saver ([&] { filter.getStateInformation (project); });
     runFor (7000);
@@ -124,9 +126,15 @@ TEST_F (RecallEditor, ShowsTheConsolesMonitorAndSetsIt)
             return mute != nullptr && mute->getToggleState();
         }));
 
-    auto* sync = findNamed<juce::Button> (*editor, "Sync");
-    sync->triggerClick();
-    EXPECT_TRUE (runUntil ([&] { return filter.GetSynchVidurevOnLoad(); }));
+    // The window may be built once more after a freeze, and a click is gone with its button.
+    juce::Component::SafePointer<juce::Button> sync;
+    EXPECT_TRUE (runUntil (
+        [&]
+        {
+            if (sync == nullptr && (sync = findNamed<juce::Button> (*editor, "Sync")) != nullptr)
+                sync->triggerClick();
+            return filter.GetSynchVidurevOnLoad();
+        }));
     EXPECT_EQ (filter.getParameters()[0]->getCurrentValueAsText(), "0.0100");
 }
 

@@ -48,7 +48,7 @@ PipeAnswer PipeClientConnection::ask (PipeMessageCode code, const juce::MemoryBl
     data.append (extra.toRawUTF8(), extra.getNumBytesAsUTF8());
 
     const int patience = getPatienceMs (code);
-    const std::unique_lock<std::timed_mutex> guard (commandLock, std::chrono::milliseconds (patience));
+    const auto guard = awaitTurn (patience);
     if (! guard.owns_lock() || ! awaitLastAnswer (patience))
     {
         hasGap = true;
@@ -98,6 +98,16 @@ void PipeClientConnection::sendWaitingNotes()
     for (const auto& note : next)
         send (kPipeNotification, kPipePlugInNote, note.toRawUTF8(), (juce::uint32) note.getNumBytesAsUTF8(),
               0, 0, 0);
+}
+
+/** Another thread may be waiting for its answer. Of a window's calls only the first one waits for that. */
+std::unique_lock<std::timed_mutex> PipeClientConnection::awaitTurn (int patience)
+{
+    const int rest = isSilent() && patience < cResponseMs ? std::max (patience - waitedMs, 0) : patience;
+    std::unique_lock<std::timed_mutex> guard (commandLock, std::chrono::milliseconds (rest));
+    if (! guard.owns_lock() && isAwaitingResponse())
+        waitedMs = std::max<int> (waitedMs, patience);
+    return guard;
 }
 
 /** A busy engine may still answer whom a window didn't wait for. But all together wait no longer than one would. */

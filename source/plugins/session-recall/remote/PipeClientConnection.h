@@ -60,6 +60,7 @@ private:
     void dispatchMessage() override;
     int dispatchResponse() override;
     void timerCallback() override;
+    std::unique_lock<std::timed_mutex> awaitTurn (int patience);
     bool awaitLastAnswer (int patience);
     bool takeNotification (MessageNotificationInfo&);
     void sendWaitingNotes();
