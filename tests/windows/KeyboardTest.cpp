@@ -18,17 +18,25 @@ namespace
 class OthersWindow
 {
 public:
-    explicit OthersWindow (juce::Rectangle<int> area, bool isFullScreen = false)
+    /** With an owner it is a palette, which a window manager doesn't choose by itself. */
+    explicit OthersWindow (juce::Rectangle<int> area, bool isFullScreen = false,
+                           const OthersWindow* owner = nullptr)
         : window (::XCreateSimpleWindow (display, DefaultRootWindow (display), area.getX(), area.getY(),
                                          (unsigned) area.getWidth(), (unsigned) area.getHeight(), 0, 0, 0))
     {
         ::XSelectInput (display, window, KeyPressMask | StructureNotifyMask);
         ::XStoreName (display, window, "Tracks");
         if (isFullScreen)
+            set ("_NET_WM_STATE", "_NET_WM_STATE_FULLSCREEN");
+        ::XWMHints hints{};
+        hints.flags = InputHint | WindowGroupHint;
+        hints.input = True;
+        hints.window_group = owner != nullptr ? owner->window : window;
+        ::XSetWMHints (display, window, &hints);
+        if (owner != nullptr)
         {
-            const auto state = ::XInternAtom (display, "_NET_WM_STATE_FULLSCREEN", False);
-            ::XChangeProperty (display, window, ::XInternAtom (display, "_NET_WM_STATE", False), XA_ATOM, 32,
-                               PropModeReplace, reinterpret_cast<const unsigned char*> (&state), 1);
+            set ("_NET_WM_WINDOW_TYPE", "_NET_WM_WINDOW_TYPE_UTILITY");
+            ::XSetTransientForHint (display, window, owner->window);
         }
         ::XMapWindow (display, window);
         ::XFlush (display);
@@ -54,6 +62,13 @@ public:
     }
 
 private:
+    void set (const char* property, const char* atom)
+    {
+        const auto value = ::XInternAtom (display, atom, False);
+        ::XChangeProperty (display, window, ::XInternAtom (display, property, False), XA_ATOM, 32,
+                           PropModeReplace, reinterpret_cast<const unsigned char*> (&value), 1);
+    }
+
     ::Display* const display = ::XOpenDisplay (nullptr);
     const ::Window window;
     int keys = 0;
@@ -234,6 +249,31 @@ TEST_F (KeyboardBesideQuestions, IsAtTheQuestionOfAPlugInWhoseHostHasIt)
     EXPECT_TRUE (runUntil ([&] { return panel().hasKeyboardFocus (true); }));
     dialog.close();
     EXPECT_TRUE (runUntil ([&] { return host.hasKeyboard(); }));
+}
+
+TEST_F (KeyboardBesideQuestions, IsBackInThePlugInsWindowWhenItsMenuCloses)
+{
+    const OthersWindow host ({ 200, 850, 400, 150 });
+    const OthersWindow aroundPlugIn ({ 700, 850, 400, 150 }, false, &host);
+    juce::Component bar;
+    bar.setSize (400, 24);
+    bar.addToDesktop (0, aroundPlugIn.getHandle());
+    bar.setVisible (true);
+    runFor (300);
+    ZTWindowLayer::giveKeyboardTo ((unsigned long) aroundPlugIn.getHandle());
+    ASSERT_TRUE (runUntil ([&] { return aroundPlugIn.hasKeyboard(); }));
+
+    auto menu = std::make_unique<juce::Component>();
+    menu->setBounds (700, 800, 100, 100);
+    ZTWindowLayer::lendKeyboard (*menu);
+    menu->addToDesktop (juce::ComponentPeer::windowIsTemporary);
+    menu->setVisible (true);
+    menu->toFront (true);
+    ASSERT_TRUE (runUntil ([&] { return ! aroundPlugIn.hasKeyboard(); }));
+    runFor (300);
+    menu = nullptr;
+    runFor (300);
+    EXPECT_TRUE (aroundPlugIn.hasKeyboard());
 }
 
 TEST_F (KeyboardBesideQuestions, AQuestionBelowAFullScreenProgramWaitsUnread)

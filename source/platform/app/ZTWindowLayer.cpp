@@ -201,8 +201,12 @@ bool holdsOneOfOurs (::Window outermost)
     return false;
 }
 
+/** A plug-in's part of a host's window is the host's. */
 bool isOneOfOurs (::Window window)
 {
+    if (getParent (window) != 0 && readProperty (window, "WM_STATE", getAtom ("WM_STATE")).empty())
+        return false;
+
     for (int i = 0; i < juce::ComponentPeer::getNumPeers(); ++i)
         if ((::Window) juce::ComponentPeer::getPeer (i)->getNativeHandle() == window)
             return true;
@@ -678,6 +682,35 @@ void ZTWindowLayer::giveKeyboardTo (unsigned long othersWindow)
 {
     ::XSetInputFocus (ToolkitDisplay(), othersWindow, RevertToParent, CurrentTime);
     ::XSync (ToolkitDisplay(), False);
+}
+
+void ZTWindowLayer::lendKeyboard (juce::Component& menu)
+{
+    /** Goes with the menu, which is still on the screen when it hears of its end. */
+    struct Loan : juce::ComponentListener
+    {
+        void componentVisibilityChanged (juce::Component& m) override
+        {
+            if (! m.isVisible())
+                giveBack();
+        }
+
+        void componentBeingDeleted (juce::Component&) override
+        {
+            giveBack();
+            delete this;
+        }
+
+        void giveBack()
+        {
+            const auto window = std::exchange (lender, 0);
+            if (canGiveKeyboardTo (window) && findOthersKeyboard() == 0)
+                giveKeyboardTo (window);
+        }
+
+        unsigned long lender = findOthersKeyboard();
+    };
+    menu.addComponentListener (new Loan);
 }
 
 void ZTWindowLayer::setListening (juce::Component& question, bool listens)

@@ -70,6 +70,9 @@ void showOnAllDesktops (juce::Component& window);
 unsigned long findOthersKeyboard();
 bool canGiveKeyboardTo (unsigned long othersWindow);
 void giveKeyboardTo (unsigned long othersWindow);
+/** Call it before a plug-in's menu appears. When that closes, the host's window that has the keyboard now gets it back; the
+    window manager might choose another one. */
+void lendKeyboard (juce::Component& menu);
 
 /** Marks a question's window for whoever answers it by program, such as a test: what is pressed sooner doesn't count. */
 void setListening (juce::Component& question, bool listens);

@@ -3,6 +3,7 @@
 #include "bar/PluginBarImages.h"
 #include "look/ZTFrame.h"
 #include "look/ZTReadingOrder.h"
+#include "platform/app/ZTWindowLayer.h"
 
 PluginBarMenuLookAndFeel::PluginBarMenuLookAndFeel (Kind kind)
     : itemSize (kind == settingsMenu ? 119 : 55, 16),
@@ -33,7 +34,11 @@ void PluginBarMenuLookAndFeel::drawPopupMenuBackground (juce::Graphics& g, int w
     ZTFrame::paint (g, { width, height });
 }
 
-void PluginBarMenuLookAndFeel::preparePopupMenuWindow (juce::Component& menu) { ZTFrame::cutCorners (menu); }
+void PluginBarMenuLookAndFeel::preparePopupMenuWindow (juce::Component& menu)
+{
+    ZTFrame::cutCorners (menu);
+    ZTWindowLayer::lendKeyboard (menu); // what is chosen may ask for a name
+}
 
 void PluginBarMenuLookAndFeel::drawPopupMenuItem (juce::Graphics& g, const juce::Rectangle<int>& area, bool,
                                                   bool isActive, bool isHighlighted, bool, bool,
