@@ -29,9 +29,10 @@ std::unique_ptr<juce::Drawable> chevron (ZTRole role)
 } // namespace
 
 ZTFileList::ZTFileList (const ZTFileQuestion& q, std::function<void (const juce::File&)> whenChosen)
-    : ZTPanelWithKeys (q.title, q.isOfSomebodyElse), question (q), chosen (std::move (whenChosen)),
-      filter (question.pattern, "*", {}), reader ("files"), contents (&filter, reader),
-      up ("up", juce::DrawableButton::ImageFitted),
+    : ZTPanelWithKeys (q.title, q.isOfSomebodyElse,
+                       q.isOfSomebodyElse ? ": somebody else has asked for this" : ""),
+      question (q), chosen (std::move (whenChosen)), filter (question.pattern, "*", {}), reader ("files"),
+      contents (&filter, reader), up ("up", juce::DrawableButton::ImageFitted),
       name (question.start.isDirectory() ? juce::String() : question.start.getFileName())
 {
     up.setImages (chevron (ZTRole::text).get(), chevron (ZTRole::value).get());
@@ -232,7 +233,7 @@ void ZTFileList::paint (juce::Graphics& g)
 {
     ZTPanel::paintGround (g, getLocalBounds());
     auto header = getLocalBounds().removeFromTop (ZTPanel::headerHeight);
-    ZTPanel::paintTitle (g, header.reduced (rowHeight, 0), question.title);
+    paintHeader (g, header.reduced (rowHeight, 0));
 
     const auto folder = contents.getDirectory();
     g.setColour (colour (ZTRole::text));

@@ -199,7 +199,7 @@ void ZTPanel::paintTitle (juce::Graphics& g, juce::Rectangle<int> header, const 
 void ZTPanel::paint (juce::Graphics& g)
 {
     paintGround (g, getLocalBounds(), getNumKeys() != 0);
-    paintTitle (g, getLocalBounds().removeFromTop (headerHeight), question.title, question.isWarning);
+    paintHeader (g, getLocalBounds().removeFromTop (headerHeight), question.isWarning);
 
     auto area = getTray();
     if (field != nullptr)

@@ -3,11 +3,16 @@
 #include "look/ZTFrame.h"
 #include "look/ZTPanel.h"
 #include "look/ZTPanelKey.h"
+#include "paint/ZTPalette.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTWindowLayer.h"
 
-ZTPanelWithKeys::ZTPanelWithKeys (const juce::String& title, bool pushed) : canBePushed (pushed)
+ZTPanelWithKeys::ZTPanelWithKeys (const juce::String& title, bool pushed, const juce::String& remark)
+    : canBePushed (pushed)
 {
+    auto* const program = juce::JUCEApplicationBase::getInstance();
+    if (program != nullptr && (canBePushed || ZTWindowLayer::isUserElsewhere()))
+        whose = program->getApplicationName() + remark;
     setName (title); // also of the native window
     setTitle (title);
     setOpaque (true);
@@ -36,6 +41,18 @@ void ZTPanelWithKeys::placeKeys()
     auto row = getLocalBounds().removeFromBottom (ZTPanel::keyHeight);
     for (int i = keys.size(); --i >= 0;)
         keys[i]->setBounds (row.removeFromRight (keys[i]->getIdealWidth()));
+}
+
+void ZTPanelWithKeys::paintHeader (juce::Graphics& g, juce::Rectangle<int> header, bool isWarning) const
+{
+    if (whose.isNotEmpty())
+    {
+        g.setColour (ZTPalette::colour (ZTRole::text));
+        g.setFont (ZTPanel::getFont (12));
+        g.drawFittedText (whose, header.removeFromTop (16).withTrimmedTop (4), juce::Justification::centred,
+                          1);
+    }
+    ZTPanel::paintTitle (g, header, getTitle(), isWarning);
 }
 
 void ZTPanelWithKeys::paintOverChildren (juce::Graphics& g)

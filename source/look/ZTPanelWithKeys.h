@@ -18,7 +18,12 @@ public:
     void mouseDrag (const juce::MouseEvent&) override;
 
 protected:
-    ZTPanelWithKeys (const juce::String& title, bool canBePushed);
+    /** @param remark  goes with the program's name, where that stands above the title */
+    ZTPanelWithKeys (const juce::String& title, bool canBePushed, const juce::String& remark = {});
+
+    /** The title, and above it the program's name when it comes beside other programs, or when nobody here has asked for it:
+        else one wouldn't know whose it is. */
+    void paintHeader (juce::Graphics&, juce::Rectangle<int>, bool isWarning = false) const;
 
     /** They stand as they were added; the bright one comes last. */
     void addKey (const juce::String& text, bool isBright, std::function<void()> pressed);
@@ -31,6 +36,7 @@ private:
     juce::OwnedArray<ZTPanelKey> keys;
     juce::ComponentDragger dragger;
     const bool canBePushed;
+    juce::String whose;
     bool isPushed = false;
 
     JUCE_DECLARE_NON_COPYABLE (ZTPanelWithKeys)
