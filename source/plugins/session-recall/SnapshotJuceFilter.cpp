@@ -238,10 +238,11 @@ void SnapshotJuceFilter::setStateInformation (const void* data, int size)
 
 void SnapshotJuceFilter::recall()
 {
+    const bool isAwake = hasWoken(); // by now, however long the mixer takes
     const bool hasLink = initializeRemoteMixerInterfaceIfNeeded (recallLimitMs);
     if (hasLink && isLogic10Running())
         DMixerRemote::SetRootProperty (kPropSampleRate, PropValue::FromInt ((int) getSampleRate()));
-    const auto status = voice.recall (project, hasLink, hasWoken());
+    const auto status = voice.recall (project, hasLink, isAwake);
     if (status != kStatusOk)
         tellNotRecalled (status == PipeClient::noAnswer ? noAnswerText : notRecalledText);
 }
