@@ -1,7 +1,10 @@
 #pragma once
 
+#include "platform/ZTFolders.h"
 #include "shared/ZTPlugInInstance.h"
 #include "support/BinFolder.h"
+
+#include <algorithm>
 
 /** The built plug-in in a host program, which is this one. */
 class PlugInHost
@@ -43,6 +46,20 @@ public:
         juce::MemoryBlock state;
         juce::File (file).loadFileAsData (state);
         return { state.begin(), state.getSize() };
+    }
+
+    /** Whether such a session is among the modified ones for good. A project's last one is there as well, until the next comes. */
+    template <typename Condition>
+    static bool isModifiedSession (Condition&& isMeant)
+    {
+        const auto copies = juce::File (ZTFolders::preferences() + "/Modified")
+                                .findChildFiles (juce::File::findFiles, false, "*.ztkmix");
+        return std::any_of (copies.begin(), copies.end(),
+                            [&] (const auto& copy)
+                            {
+                                return copy.getFileName() != "extAppSyncSession.ztkmix"
+                                       && isMeant (textOf (copy.getFullPathName().toStdString()));
+                            });
     }
 
     /** The same project with "Sync" on. */

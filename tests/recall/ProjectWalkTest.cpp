@@ -3,7 +3,6 @@
 // it pauses for $ZT_WALK_PAUSE ms.
 
 #include "MixerTurns.h"
-#include "platform/ZTFolders.h"
 #include "PlugInHost.h"
 #include "road/RunningSystem.h"
 #include "support/HiddenDisplay.h"
@@ -540,12 +539,8 @@ protected:
 
     static bool isModifiedSession (const Mix& mix)
     {
-        for (const auto& file : juce::File (ZTFolders::preferences())
-                                    .getChildFile ("Modified")
-                                    .findChildFiles (juce::File::findFiles, false, "*.ztkmix"))
-            if (mixIn (PlugInHost::textOf (file.getFullPathName().toStdString())) == mix)
-                return true;
-        return false;
+        return PlugInHost::isModifiedSession ([&] (const std::string& session)
+                                              { return mixIn (session) == mix; });
     }
 
     /** Two tracks from before states had words. */

@@ -1,6 +1,5 @@
 // Songs in recording programs, the ways that made them lose a mix.
 
-#include "platform/ZTFolders.h"
 #include "PlugInHost.h"
 #include "road/RunningSystem.h"
 #include "support/HostProgram.h"
@@ -44,6 +43,25 @@ protected:
     bool save (HostProgram& program, const std::string& song)
     {
         return program.tell ("save 1 " + fileOf (song));
+    }
+
+    static bool isModifiedSession (const std::string& mix)
+    {
+        const auto hasMix = [&] (const std::string& session)
+        { return session.find (">" + mix + "<") != std::string::npos; };
+        return eventually ([&] { return PlugInHost::isModifiedSession (hasMix); }, 20s);
+    }
+
+    /** The mixer ends before the song that waits with this mix has it again. */
+    bool closeOtherAndStop (HostProgram& program, const std::string& unsaved)
+    {
+        make ("other");
+        make ("song");
+        if (! open (program, "song"))
+            return false;
+        mix (unsaved);
+        return program.tell ("open 2 " + fileOf ("other")) && hears ("other") && program.tell ("close 2")
+               && engine.stop();
     }
 };
 } // namespace
@@ -140,14 +158,59 @@ TEST_F (Songs, OneThatIsClosedWhileTheMixerIsAwayIsAmongTheModifiedSessions)
     ASSERT_TRUE (program.tell ("close 1"));
     ASSERT_TRUE (engine.start());
 
-    const juce::File folder (ZTFolders::preferences() + "/Modified");
-    const auto isKept = [&]
+    EXPECT_TRUE (isModifiedSession ("unsaved"));
+}
+
+/** As when the computer is switched off. The mixer stays as it is. */
+TEST_F (Songs, OneWhoseProgramNeverComesBackHasNothingBuilt)
+{
+    HostProgram program;
+    ASSERT_TRUE (closeOtherAndStop (program, "orphaned"));
+    program.kill();
+    ASSERT_TRUE (engine.start());
+    mix ("now");
+    EXPECT_TRUE (isModifiedSession ("orphaned"));
+    EXPECT_EQ (heard(), "\"now\"");
+}
+
+/** Its program was frozen, and nobody has had the mixer since. */
+TEST_F (Songs, OneThatComesBackLateGetsItsMix)
+{
+    HostProgram program;
+    ASSERT_TRUE (closeOtherAndStop (program, "unsaved"));
+    ::kill (program.id(), SIGSTOP);
+    ASSERT_TRUE (engine.start());
+    std::this_thread::sleep_for (6s);
+    ::kill (program.id(), SIGCONT);
+    EXPECT_TRUE (hears ("unsaved"));
+    mix ("mixed on");
+    ASSERT_TRUE (save (program, "song"));
+    EXPECT_TRUE (isIn ("song", "mixed on"));
+}
+
+/** As on a computer that has too much to do: whoever had the mixer isn't the first to greet. */
+TEST_F (Songs, AllThatComeBackLateHaveWhatTheyHad)
+{
+    make ("other");
+    make ("song");
+    HostProgram program, second;
+    ASSERT_TRUE (open (program, "song"));
+    mix ("unsaved");
+    ASSERT_TRUE (open (second, "other"));
+    for (const auto* late : { &program, &second })
+        ::kill (late->id(), SIGSTOP);
+    ASSERT_TRUE (engine.stop() && engine.start());
+    mix ("mixed on");
+    std::this_thread::sleep_for (6s);
+    for (const auto* late : { &program, &second })
     {
-        const auto copies = folder.findChildFiles (juce::File::findFiles, false, "*.ztkmix");
-        return std::any_of (copies.begin(), copies.end(),
-                            [] (const auto& copy) { return copy.loadFileAsString().contains (">unsaved<"); });
-    };
-    EXPECT_TRUE (eventually (isKept, 20s));
+        ::kill (late->id(), SIGCONT);
+        std::this_thread::sleep_for (1s);
+    }
+    EXPECT_EQ (heard(), "\"mixed on\"");
+    ASSERT_TRUE (save (program, "song") && save (second, "other"));
+    EXPECT_TRUE (isIn ("song", "unsaved"));
+    EXPECT_TRUE (isIn ("other", "mixed on"));
 }
 
 /** One that gives old states to its plug-ins whenever it plays. */

@@ -47,6 +47,8 @@ public:
         return answer.has_value() && answer->rfind ("d", 0) == 0;
     }
 
+    pid_t id() const { return child.id(); }
+
     /** With all that is open in it. */
     void kill()
     {

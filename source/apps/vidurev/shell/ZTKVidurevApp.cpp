@@ -201,6 +201,7 @@ void ZTKVidurevApp::StartEngine()
     pipeServer = std::make_unique<PipeServer>();
     pipeServer->Init();
     DMixer::Initialize();
+    pipeServer->GetProjectMixes().begin();
     engineInitialised = true;
 
     if (auto* root = DMixer::GetRoot())

@@ -55,7 +55,6 @@ ProjectMixes::~ProjectMixes()
         write();
 }
 
-/** The mixer goes on with what it had before this start, and its songs may still be open. */
 void ProjectMixes::begin()
 {
     if (std::exchange (hasBegun, true))
@@ -189,6 +188,7 @@ ProjectMixes::PlugIn* ProjectMixes::find (Program& program, const PlugInNote& no
     songsHaveChanged();
     if (const auto back = away.find (note.plugIn); back != away.end())
     {
+        greetingEnds = std::max (greetingEnds, Clock::now() + betweenSongs); // who was late isn't alone
         auto& plugIn = plugIns[note.plugIn] = { back->second, &program };
         away.erase (back);
         return &plugIn;
@@ -586,24 +586,30 @@ void ProjectMixes::timerCallback()
         TreeChanges::run ([this] { settle(); });
 }
 
+/** Once the song in front is closed. After a start its next one may have yet to greet, and a frozen one comes when nobody is in
+    front any more. */
+void ProjectMixes::passOn()
+{
+    if (front != nullptr && (isOpen (front) || Clock::now() < front->endsAt))
+        return;
+    while (const auto next = findNext())
+    {
+        if (! lives (next) || build (next, next->mix) == DMixer::kStatusOk)
+            return;
+        dropMix (*next);
+    }
+    if (front != nullptr && ! lives (front) && ! front->isAwaited())
+    {
+        front = nullptr; // the mixer stays as it is
+        SessionFileManager::SetProject ({});
+    }
+}
+
 void ProjectMixes::settle()
 {
-    const auto time = Clock::now();
-    if (front != nullptr && ! isOpen (front) && time >= front->endsAt)
-    {
-        while (const auto next = findNext())
-        {
-            if (build (next, next->mix) == DMixer::kStatusOk)
-                break;
-            dropMix (*next);
-        }
-        if (! isFrontOpen() && ! lives (front))
-        {
-            front = nullptr; // the mixer stays as it is
-            SessionFileManager::SetProject ({});
-        }
-    }
+    passOn();
 
+    const auto time = Clock::now();
     const auto isClosed = [&] (const SongPtr& song)
     { return song != front && ! lives (song) && time >= song->endsAt; };
     const auto isGone = [&] (const SongPtr& song) { return isClosed (song) && time >= song->awaitedUntil; };

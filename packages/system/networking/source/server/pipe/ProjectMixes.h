@@ -29,6 +29,9 @@ public:
     ProjectMixes() = default;
     ~ProjectMixes() override;
 
+    /** The mixer stands, as the last run of the engine left it. Songs of then may still be open, or nobody comes back. */
+    void begin();
+
     /** The plug-in is brought a session. It is built when it changes what the plug-in's song has. */
     DMixer::Status load (Program&, const PlugInNote& speaker, const juce::String& session);
 
@@ -80,7 +83,6 @@ private:
         }
     };
 
-    void begin();
     DMixer::Status loadForOlder (Program&, const juce::String& session);
 
     Place findPlace (const Program&, const PlugInNote&) const;
@@ -115,6 +117,7 @@ private:
     void dropMix (ProjectSong&);
 
     void timerCallback() override;
+    void passOn();
     void settle();
     void songsHaveChanged();
     void write();
