@@ -11,10 +11,11 @@ struct Counter : ZTConnection
     ~Counter() override { disconnect(); }
 
     void connectionMade() override {}
-    void connectionLost() override {}
+    void connectionLost() override { isLost = true; }
     void messageReceived (const juce::MemoryBlock&) override { ++received; }
 
     std::atomic<int> received{ 0 };
+    std::atomic<bool> isLost{ false };
 };
 } // namespace
 
@@ -43,4 +44,17 @@ TEST (Connection, PeersMayTalkWhileTheToolkitEndsAndBeHeardWhenItIsBack)
         isBack = true;
         talking.join();
     }
+}
+
+/** As with a mixer that ends while a program greets it. */
+TEST (Connection, WhoDiesBeforeHisFirstWordHasGone)
+{
+    auto listener = std::make_unique<Counter>();
+    Counter talker (ZTConnection::Callbacks::onConnectionThread);
+    ASSERT_TRUE (listener->createPipe ("ConnectionTest") && talker.connectToPipe ("ConnectionTest"));
+    talker.sendMessage ({ "level", 5 });
+    EXPECT_TRUE (runUntil ([&] { return listener->received == 1; }));
+    EXPECT_FALSE (talker.isLost);
+    listener.reset();
+    EXPECT_TRUE (runUntil ([&] { return talker.isLost.load(); }));
 }

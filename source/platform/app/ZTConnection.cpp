@@ -497,6 +497,10 @@ bool ZTConnection::poll()
             handles[2].fd = mStream->getWriteHandle();
             pollTime = sooner (pollTime, mLastProgress + cMaxStallMs - now);
         }
+        else if (! writeFailed)
+        {
+            handles[2] = { mStream->getPeerHandle(), 0, 0 };
+        }
     }
 
     // what the peer sent before it stopped listening still counts
@@ -514,8 +518,16 @@ bool ZTConnection::poll()
     if (mReadDeadline != 0 && later >= mReadDeadline)
         return false;
 
-    if (! writeFailed && ! writeQueued (later))
+    if ((handles[2].revents & POLLERR) != 0)
+    {
+        const std::lock_guard<std::recursive_mutex> guard (mWriteLock);
+        mWriteFailed = true;
+        mConnected = false;
+    }
+    else if (! writeFailed && ! writeQueued (later))
+    {
         return false;
+    }
 
     if (handles[1].revents != 0)
         return read (later) || takeNextPeer();

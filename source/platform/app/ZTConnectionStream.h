@@ -17,6 +17,9 @@ public:
     virtual int getReadHandle() const = 0;
     virtual int getWriteHandle() const = 0;
 
+    /** One whose failure tells that the peer has gone; -1 where the end of what can be read always does. */
+    virtual int getPeerHandle() const { return -1; }
+
     /** Both work like the system calls: 0 from read() means that the peer has gone, -1 comes with errno. */
     virtual ssize_t read (void* destination, size_t maxBytes) = 0;
     virtual ssize_t write (const void* source, size_t numBytes) = 0;

@@ -19,6 +19,9 @@ public:
 
     int getReadHandle() const override { return mRead; }
     int getWriteHandle() const override { return mWrite; }
+
+    /** Who dies before his first word has never opened his writing end, so reading from him tells nothing. */
+    int getPeerHandle() const override { return mIsCreator ? -1 : mWrite; }
     ssize_t read (void* destination, size_t maxBytes) override;
     ssize_t write (const void* source, size_t numBytes) override;
     bool hasPeer() override;

@@ -1,6 +1,5 @@
 #include "remote/PipeClient.h"
 
-#include "platform/app/ZTNamedPipe.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTTurn.h"
@@ -17,38 +16,23 @@ class PipeClientControl : public PipeConnection
 public:
     ~PipeClientControl() override { disconnect(); }
 
-    /** What the engine answered; the send's own result when it didn't. */
+    /** What became of the question, and what the engine answered. */
     std::pair<int, DMixer::Status> request (const juce::String& name)
     {
         const int sent = send (kPipeCommand, kPipeRequestCommunicationPipe, name.toRawUTF8(),
                                (juce::uint32) name.getNumBytesAsUTF8() + 1, 0, 0, 0);
-        if (sent != kPipeResponseTimeout)
-            return { sent, status };
-
-        // Who dies before his first word has never opened his end, so the pipe tells nothing of it.
-        for (int waited = firstLookMs; waited < cResponseMs && isAwaitingResponse(); waited += lookMs)
-        {
-            if (ZTNamedPipe::connect (controlPipe) == nullptr)
-                return { kPipeFailedToConnect, status };
-            juce::Thread::sleep (lookMs);
-        }
-        return { hasAnswer ? kPipeOK : sent, status };
+        return { sent, status };
     }
 
 private:
-    static constexpr int firstLookMs = 1000, lookMs = 50;
-
-    int getPatienceMs (PipeMessageCode) const override { return firstLookMs; }
     void dispatchMessage() override {}
     int dispatchResponse() override
     {
         status = getHeader().status;
-        hasAnswer = true;
         return kPipeOK;
     }
 
     std::atomic<DMixer::Status> status{ 0 };
-    std::atomic<bool> hasAnswer{ false };
 };
 
 /** No two clients of this machine have the same, and it tells nothing about this process that others can't see. */
