@@ -230,16 +230,16 @@ TEST_F (SoundCardTest, LinkedUnitsAreHeardTogether)
              { std::tuple (card.get(), -6, 2052), { second.get(), -12, 1029 } })
         {
             player->setTestTone (5, decibels);
-            EXPECT_TRUE (isHeard (*card, level)) << decibels;
-            EXPECT_TRUE (isHeard (*second, level)) << decibels;
+            ASSERT_TRUE (isHeard (*card, level)) << decibels;
+            ASSERT_TRUE (isHeard (*second, level)) << decibels;
             player->clearTestTone (5);
         }
     };
-    expectBothHearBoth();
+    ASSERT_NO_FATAL_FAILURE (expectBothHearBoth());
     host.sleep();
     host.wake();
     mix();
-    expectBothHearBoth();
+    ASSERT_NO_FATAL_FAILURE (expectBothHearBoth());
 
     constexpr uint32_t numChannels = 2 * 46, secondVirtual = 46 + kVirtualOutput,
                        secondInput = 32 + kVirtualInput;

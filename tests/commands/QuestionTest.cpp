@@ -1,12 +1,15 @@
 #include "commands/CommandsTest.h"
 #include "engine/channels/St48VPower.h"
 #include "engine/model/SessionUpgrade.h"
+#include "engine/root/EngineLife.h"
 #include "engine/root/SessionMixers.h"
 #include "engine/root/SessionTree.h"
+#include "engine/services/DeviceList.h"
 #include "engine/settings/GlobalSettings.h"
 #include "platform/app/ZTDialogs.h"
 #include "support/HiddenDisplay.h"
 #include "support/Questions.h"
+#include "support/RecordingDriver.h"
 
 namespace
 {
@@ -294,6 +297,41 @@ TEST_F (QuestionTest, PhantomPowerIsForTheUnitThatTheQuestionWasAbout)
     sitter->press (0);
     EXPECT_FALSE (isOpen());
     EXPECT_TRUE (fader().GetBool (kProp48VEnable));
+}
+
+TEST_F (QuestionTest, PhantomPowerIsForNoUnitThatHasGoneMeanwhile)
+{
+    constexpr std::uint64_t id = 0xa1b2c3;
+    RecordingDriver driver;
+    driver.AddUnit (id, 18, 2).info.firmwareVersion = 0x09000000;
+    DMixer::OpenDeviceServices();
+    bool changed, modeChanged;
+    DMixer::GetDeviceList()->UpdateDeviceList (changed, modeChanged);
+    const auto unit = []() -> CMxBase& { return *Root().FindChild (kMixer, 0); };
+    const auto comes = [&] (bool isThere)
+    {
+        unit().SetBool (kPropDeviceOnline, isThere);
+        St48VPower::askWhatWaits();
+    };
+    DMixer::SetHaveLoadedSession();
+    unit().SetInt64 (kPropDeviceHwID, id);
+    fader().SetBool (kProp48VEnable, true);
+    sessions.Save (other);
+    for (const auto& session : { show, other })
+        EXPECT_EQ (sessions.Open (session, false), 0);
+    comes (true);
+    ASSERT_TRUE (isOpen());
+
+    comes (false);
+    sitter->press (0);
+    EXPECT_FALSE (isOpen());
+    comes (true);
+    EXPECT_TRUE (isOpen()) << "nobody has seen what hangs there now";
+    EXPECT_FALSE (fader().GetBool (kProp48VEnable));
+    sitter->press (1);
+    EXPECT_FALSE (isOpen());
+    CMxMixerTree::get().Cleanup();
+    DMixer::CloseDeviceServices();
 }
 
 /** A recording program has started the mixer, and opened a project with it. */

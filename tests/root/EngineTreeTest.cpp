@@ -72,7 +72,7 @@ TEST_F (EngineTree, EveryPropertyThatClientsSeeCanBeReadAndDescribed)
         ADD_FAILURE() << text;
 }
 
-TEST_F (EngineTree, WhatSomebodySetsOnAnInputIsInItsSession)
+TEST_F (EngineTree, WhatSomebodySetsOnAChannelIsInItsSession)
 {
     // These follow from others, or the studio keeps them.
     const std::set<Property> notInSessions{ kPropFaderLevelTapered,
@@ -88,15 +88,19 @@ TEST_F (EngineTree, WhatSomebodySetsOnAnInputIsInItsSession)
                                             kPropLLMDiskSwitch,
                                             kPropLLMDiskTrimLevel,
                                             kPropLLMDiskTrimLevelTapered };
-    auto& input = *engine.Mixer().FindChild (kInput, 0);
-    const auto session = input.ToXml();
-    std::set<Property> exported;
-    input.GetExportedProperties (exported);
-    for (const auto property : exported)
-        if ((g_PropertyDescriptions[property].flags & (PropDesc::kUndoable | PropDesc::kTracked)) != 0
-            && notInSessions.count (property) == 0)
-            EXPECT_NE (FindPropertyElement (*session, property), nullptr)
-                << GetPropertyName (property) << " is lost with the session: does it want kSaved?";
+    for (const auto type : { kInput, kAuxBus })
+    {
+        auto& channel = *engine.Mixer().FindChild (type, 0);
+        const auto session = channel.ToXml();
+        std::set<Property> exported;
+        channel.GetExportedProperties (exported);
+        for (const auto property : exported)
+            if (PropValue value;
+                (g_PropertyDescriptions[property].flags & (PropDesc::kUndoable | PropDesc::kTracked)) != 0
+                && notInSessions.count (property) == 0 && channel.Get (property, value) == kStatusOk)
+                EXPECT_NE (FindPropertyElement (*session, property), nullptr)
+                    << GetPropertyName (property) << " is lost with the session: does it want kSaved?";
+    }
 }
 
 TEST_F (EngineTree, UndoTakesTheOuterChangeOnly)
