@@ -1,0 +1,1 @@
+add_dependencies(test-framework ztk2-system)

@@ -1,0 +1,1 @@
+add_dependencies(test-shell zt-mixer-engine ztk2-system)
