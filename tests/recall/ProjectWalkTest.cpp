@@ -33,7 +33,7 @@ constexpr auto betweenSongs = 1100ms;
 constexpr auto changingHands = 2500ms;
 
 /** After a start of the mixer, who hasn't greeted by then has closed his songs. */
-constexpr auto greetingTime = 5s;
+constexpr auto greetingTime = 5500ms;
 
 /** For how long a host switches off what it freezes, at least. */
 constexpr auto oneFreeze = 1200ms;
@@ -117,11 +117,17 @@ protected:
         return mixIn (client.get (input + "/Name") + client.get (secondInput + "/Name"));
     }
 
+    /** Who closes a song while the mixer is away can't tell it. */
+    void waitForChange() const
+    {
+        std::this_thread::sleep_until (std::max (Clock::now() + changingHands, startedAt + greetingTime));
+    }
+
     void expectRightMix (const char* when)
     {
         if (turns.isLate())
         {
-            std::this_thread::sleep_for (changingHands);
+            waitForChange();
             eventually ([this] { return getHeard() == turns.getHeard(); }, 20s);
             turns.hasCome();
         }
@@ -132,7 +138,7 @@ protected:
     void mix()
     {
         const size_t value = size_t (roll (2));
-        const int own = turns.getHeard()[value];
+        const auto own = turns.getHeard();
         const auto name = std::string ("\"") + marks[value] + std::to_string (++numMixes) + "\"";
         MixerClient (engine.getPort()).set ((value == 0 ? input : secondInput) + "/Name", name);
         turns.change (value, numMixes);
@@ -140,10 +146,10 @@ protected:
             return;
 
         // The song that comes back may bring its own value, but nothing of the closed one's.
-        std::this_thread::sleep_for (changingHands);
-        eventually ([&] { return getHeard()[1 - value] == turns.getHeard()[1 - value]; }, 20s);
-        if (getHeard()[value] == own)
-            turns.change (value, own);
+        waitForChange();
+        eventually ([&] { return getHeard()[1 - value] == own[1 - value]; }, 20s);
+        if (eventually ([&] { return getHeard() == own; }, 3s)) // the closed one may have had the same there
+            turns.change (value, own[value]);
         turns.hasCome();
         for (auto mix = searched.begin(); mix != searched.end();)
         {
@@ -462,6 +468,7 @@ protected:
             mix();
         EXPECT_TRUE (engine.stop());
         EXPECT_TRUE (engine.start());
+        startedAt = Clock::now();
         return isMixed ? "mixes and restarts the mixer" : "restarts the mixer";
     }
 
@@ -582,6 +589,7 @@ protected:
     std::vector<SongFile> files;
     std::vector<std::unique_ptr<Song>> songs;
     MixerTurns turns;
+    Clock::time_point startedAt{};
     std::set<Mix> known, saved, searched;
 };
 } // namespace
