@@ -38,6 +38,9 @@ constexpr auto greetingTime = 5500ms;
 /** For how long a host switches off what it freezes, at least. */
 constexpr auto oneFreeze = 1200ms;
 
+/** Nobody reverts a song faster after that: its states would look like those of unfrozen tracks. */
+constexpr auto afterFreeze = 3s;
+
 struct State
 {
     std::string file;
@@ -386,6 +389,7 @@ protected:
         if (roll (2) == 0
             && std::equal (song.tracks.begin(), song.tracks.end(), tracks.begin(), tracks.end(), isSame))
         {
+            std::this_thread::sleep_until (unfrozenAt + afterFreeze);
             std::vector<std::pair<Track*, State>> states;
             for (size_t i = 0; i < tracks.size(); ++i)
                 states.emplace_back (&song.tracks[i], tracks[i].state);
@@ -416,6 +420,7 @@ protected:
         EXPECT_TRUE (tell (song, "on", track));
         EXPECT_TRUE (tell (song, "open", track, track.frozen->file));
         track.frozen.reset();
+        unfrozenAt = Clock::now();
         return "unfreezes a track";
     }
 
@@ -589,7 +594,7 @@ protected:
     std::vector<SongFile> files;
     std::vector<std::unique_ptr<Song>> songs;
     MixerTurns turns;
-    Clock::time_point startedAt{};
+    Clock::time_point startedAt{}, unfrozenAt{};
     std::set<Mix> known, saved, searched;
 };
 } // namespace
