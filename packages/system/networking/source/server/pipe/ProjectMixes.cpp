@@ -47,6 +47,14 @@ bool isChanged()
     auto* root = DMixer::GetRoot();
     return root != nullptr && root->GetBool (kPropDirty);
 }
+
+template <typename PlugIns, typename Condition>
+bool hasPlugIn (const ProjectSongPtr& song, const PlugIns& plugIns, Condition&& isMeant)
+{
+    return std::any_of (plugIns.begin(), plugIns.end(),
+                        [&] (const auto& entry)
+                        { return entry.second.song == song && isMeant (entry.second); });
+}
 } // namespace
 
 ProjectMixes::~ProjectMixes()
@@ -93,9 +101,7 @@ juce::int64 ProjectMixes::now()
 //======================================================================================================================
 bool ProjectMixes::hasTrack (const SongPtr& song, const juce::String& track) const
 {
-    return std::any_of (plugIns.begin(), plugIns.end(),
-                        [&] (const auto& entry)
-                        { return entry.second.song == song && entry.second.track == track; });
+    return hasPlugIn (song, plugIns, [&] (const auto& plugIn) { return plugIn.track == track; });
 }
 
 /** Nobody sees the second and third copy of an effect on a track. They do as the one does that is asked. */
@@ -111,16 +117,13 @@ bool ProjectMixes::hasSync (const ProjectPlugIn& plugIn) const
 /** Right after a start, also one that was when the last run ended. */
 bool ProjectMixes::isOpen (const SongPtr& song) const
 {
-    const auto isPlayed = [&] (const auto& entry)
-    { return entry.second.song == song && hasSync (entry.second); };
-    return std::any_of (plugIns.begin(), plugIns.end(), isPlayed)
-           || (isGreeting() && std::any_of (away.begin(), away.end(), isPlayed));
+    const auto isLit = [this] (const auto& plugIn) { return hasSync (plugIn); };
+    return hasPlugIn (song, plugIns, isLit) || (isGreeting() && hasPlugIn (song, away, isLit));
 }
 
 bool ProjectMixes::lives (const SongPtr& song) const
 {
-    return std::any_of (plugIns.begin(), plugIns.end(),
-                        [&] (const auto& entry) { return entry.second.song == song; });
+    return hasPlugIn (song, plugIns, [] (const auto&) { return true; });
 }
 
 ProjectMixes::Place ProjectMixes::findPlace (const Program& program, const PlugInNote& note) const
@@ -299,7 +302,7 @@ DMixer::Status ProjectMixes::load (Program& program, const PlugInNote& note, con
         place.song = openSong (note.words);
     if (mix.isNotEmpty())
     {
-        if (const auto status = build (place.song, mix); status != DMixer::kStatusOk)
+        if (const auto status = bringToFront (place.song, mix); status != DMixer::kStatusOk)
         {
             if (const auto own = plugIns.find (note.plugIn); own != plugIns.end())
                 leave (own);
@@ -369,7 +372,7 @@ DMixer::Status ProjectMixes::loadForOlder (Program& program, const juce::String&
     const auto known = plugIns.find (name);
     const auto song = known != plugIns.end() ? known->second.song : openSong ({});
     song->name = name;
-    const auto status = build (song, session);
+    const auto status = bringToFront (song, session);
     if (status == DMixer::kStatusOk)
         plugIns[name] = { { song, name, {}, {}, true }, &program };
     else
@@ -394,14 +397,13 @@ juce::String ProjectMixes::save (Program& program, const PlugInNote& note)
     const auto song = plugIn->song;
     const bool wantsMixer = isOpen (song);
     if (wantsMixer && song != front && song->mix.isEmpty() && (song->turn == 0 || ! isFrontOpen()))
-        takeAsItIs (song);
+        bringToFront (song, {});
     const bool isPresent = ! wantsMixer || song == front;
     if (! isPresent && song->mix.isEmpty())
         return {};
 
-    const auto isAskedFor = [&] (const auto& entry)
-    { return entry.second.isAsked && entry.second.song == song && entry.second.track == plugIn->track; };
-    if (! plugIn->isAsked && std::any_of (plugIns.begin(), plugIns.end(), isAskedFor))
+    const auto isAskedFor = [&] (const auto& other) { return other.isAsked && other.track == plugIn->track; };
+    if (! plugIn->isAsked && hasPlugIn (song, plugIns, isAskedFor))
         plugIn->track = StateOrigin::newName(); // it is on one of its own after all
     const auto time = now();
     plugIn->isAsked = true;
@@ -457,11 +459,8 @@ void ProjectMixes::take (PlugIn& plugIn)
     if (std::exchange (plugIn.isNew, false) && isOpen (plugIn.song))
         plugIn.song = openSong ({});
     plugIn.hasSync = plugIn.isClicked = true;
-    const auto song = plugIn.song;
-    if (song == front)
-        return;
-    if (song->mix.isEmpty() || build (song, song->mix) != DMixer::kStatusOk)
-        takeAsItIs (song);
+    if (plugIn.song != front && bringToFront (plugIn.song, plugIn.song->mix) != DMixer::kStatusOk)
+        bringToFront (plugIn.song, {});
 }
 
 void ProjectMixes::programHasGone (Program& program)
@@ -509,47 +508,29 @@ void ProjectMixes::mayHaveEnded (const SongPtr& song)
 }
 
 //======================================================================================================================
-/** Whether a song that will want its mix back loses the mixer to this one. */
-bool ProjectMixes::isTakenFromFront (const SongPtr& song) const
-{
-    return front != nullptr && front != song && (lives (front) || front->isAwaited());
-}
-
-DMixer::Status ProjectMixes::build (const SongPtr& song, juce::String session)
+DMixer::Status ProjectMixes::bringToFront (const SongPtr& song, juce::String session)
 {
     const auto loser = front;
-    const bool isKept = isTakenFromFront (song), wasInFile = ! isChanged(), isOwnMix = session == song->mix;
+    const bool isKept = loser != nullptr && loser != song && (lives (loser) || loser->isAwaited()),
+               wasInFile = ! isChanged(), isOwnMix = session.isNotEmpty() && session == song->mix;
     const auto present = isKept ? PipeSession::save() : juce::String();
-    const auto status = PipeSession::load (session, isKept);
-    if (status != DMixer::kStatusOk)
-        return status;
+    if (session.isNotEmpty())
+        if (const auto status = PipeSession::load (session, isKept); status != DMixer::kStatusOk)
+            return status;
 
     if (isKept)
         keep (*loser, present, now(), wasInFile);
     const bool hasUnsavedMix = isOwnMix && ! song->isMixInFile;
     song->isMixInFile = song->isMixInFile || isOwnMix;
     dropMix (*song);
-    bringToFront (song);
-    if (hasUnsavedMix)
-        DMixer::MixerTreeHasBeenModified (true);
-    return status;
-}
-
-void ProjectMixes::takeAsItIs (const SongPtr& song)
-{
-    if (isTakenFromFront (song))
-        keep (*front, PipeSession::save(), now(), ! isChanged());
-    dropMix (*song);
-    bringToFront (song);
-}
-
-void ProjectMixes::bringToFront (const SongPtr& song)
-{
     front = song;
     front->turn = now();
     SessionFileManager::SetProject (front->name);
     write();
     songsHaveChanged();
+    if (hasUnsavedMix)
+        DMixer::MixerTreeHasBeenModified (true);
+    return DMixer::kStatusOk;
 }
 
 void ProjectMixes::keep (ProjectSong& song, const juce::String& mix, juce::int64 heardAt, bool isInFile)
@@ -594,7 +575,7 @@ void ProjectMixes::passOn()
         return;
     while (const auto next = findNext())
     {
-        if (! lives (next) || build (next, next->mix) == DMixer::kStatusOk)
+        if (! lives (next) || bringToFront (next, next->mix) == DMixer::kStatusOk)
             return;
         dropMix (*next);
     }
@@ -625,11 +606,9 @@ void ProjectMixes::settle()
     if (mustWrite)
         write();
     tellAll();
-    const bool isAnythingDue =
-        isGreeting()
-        || std::any_of (songs.begin(), songs.end(),
-                        [this] (const auto& song) { return song != front && ! lives (song); });
-    if (! isAnythingDue && (front == nullptr || isOpen (front) || time >= front->endsAt))
+    const auto mayEnd = [&] (const SongPtr& song)
+    { return ! lives (song) || (song == front && ! isOpen (song) && time < song->endsAt); };
+    if (! isGreeting() && std::none_of (songs.begin(), songs.end(), mayEnd))
         stopTimer();
 }
 

@@ -108,10 +108,8 @@ private:
     juce::String chooseMix (const PlugInNote&, const Place&, bool isPart, const juce::String& session) const;
     void noteOpening (const Program&, const PlugInNote&, const SongPtr&, const juce::String& built);
 
-    bool isTakenFromFront (const SongPtr&) const;
-    DMixer::Status build (const SongPtr&, juce::String session);
-    void takeAsItIs (const SongPtr&);
-    void bringToFront (const SongPtr&);
+    /** The song has the mixer from now on, with this session or else as it is. */
+    DMixer::Status bringToFront (const SongPtr&, juce::String session);
     static void keep (ProjectSong&, const juce::String& mix, juce::int64 heardAt, bool isInFile);
     void copyUnsavedMix (ProjectSong&);
     void dropMix (ProjectSong&);
