@@ -235,6 +235,24 @@ TEST_F (KeyboardBesideQuestions, StaysWhereHeHasGoneWhileOurProgramWasBusy)
     EXPECT_TRUE (runUntil ([&] { return console->hasKeyboardFocus (true); }));
 }
 
+TEST_F (KeyboardBesideQuestions, ComesBackFromAWindowManagerThatSaysWhoseItsWindowIs)
+{
+    auto* const display = ::XOpenDisplay (nullptr);
+    const ::Window managers =
+        readWindowProperty (display, DefaultRootWindow (display), "_NET_SUPPORTING_WM_CHECK", XA_WINDOW)
+            .at (0);
+    const long process = 1;
+    ::XChangeProperty (display, managers, ::XInternAtom (display, "_NET_WM_PID", False), XA_CARDINAL, 32,
+                       PropModeReplace, reinterpret_cast<const unsigned char*> (&process), 1);
+    ::XSetInputFocus (display, managers, RevertToParent, CurrentTime);
+    ::XSync (display, False);
+    EXPECT_TRUE (runUntil ([&] { return ! console->hasKeyboardFocus (true); }));
+
+    ZTWindowLayer::returnKeyboard (*console); // as a popover does that closes
+    EXPECT_TRUE (runUntil ([&] { return console->hasKeyboardFocus (true); }));
+    ::XCloseDisplay (display);
+}
+
 TEST_F (KeyboardBesideQuestions, IsAtTheQuestionOfAPlugInWhoseHostHasIt)
 {
     const OthersWindow host ({ 200, 850, 400, 150 });

@@ -32,11 +32,13 @@ std::vector<unsigned long> readProperty (::Window window, const char* name, ::At
     return readWindowProperty (ToolkitDisplay(), window, name, type);
 }
 
-bool hasWindowManager()
+/** Only the desktop and the window manager's own window do. */
+bool namesWindowManager (::Window window)
 {
-    return ! readProperty (DefaultRootWindow (ToolkitDisplay()), "_NET_SUPPORTING_WM_CHECK", XA_WINDOW)
-                 .empty();
+    return ! readProperty (window, "_NET_SUPPORTING_WM_CHECK", XA_WINDOW).empty();
 }
+
+bool hasWindowManager() { return namesWindowManager (DefaultRootWindow (ToolkitDisplay())); }
 
 /** IsUnmapped, IsUnviewable or IsViewable. */
 int getMapState (::Window window)
@@ -244,13 +246,16 @@ bool isOnShownDesktop (::Window window)
     return own.empty() || shown.empty() || isEveryDesktop (own[0]) || own[0] == shown[0];
 }
 
-/** Nobody's while the keyboard is on its way to another window: the window manager holds it then. */
+/** Nobody's while the keyboard is on its way to another window: the window manager holds it then, with a window that may say
+    whose it is. */
 ::Window getFocusedWindow()
 {
     ::Window focused = 0;
     int revert = 0;
     ::XGetInputFocus (ToolkitDisplay(), &focused, &revert);
-    return focused != PointerRoot && getProcessOf (focused) != 0 ? focused : 0;
+    const bool isAPrograms =
+        focused != PointerRoot && getProcessOf (focused) != 0 && ! namesWindowManager (focused);
+    return isAPrograms ? focused : 0;
 }
 
 /** Keys that were struck while the keyboard was with another window. That one may be gone when they are read. */
