@@ -126,5 +126,8 @@ private:
     std::map<juce::String, juce::Typeface::Ptr> customTypefaces; ///< by makeTypefaceKey()
     std::optional<juce::Font> textButtonFont;
 
+    /** While somebody has one, the window system doesn't read it anew from the home folder, whose server may give no answer. */
+    const juce::MouseCursor textCursor{ juce::MouseCursor::IBeamCursor };
+
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ZTKLookAndFeel)
 };

@@ -48,6 +48,24 @@ TEST (Preferences, AreBoundedAndKeepWhatUsersWriteByHand)
     EXPECT_FALSE (file.getBoolValue ("Safe Mode", true));
 }
 
+TEST (Preferences, WhatTheBackgroundCantWriteIsWrittenLater)
+{
+    const juce::ScopedJuceInitialiser_GUI toolkit;
+    const auto folder = juce::File (juce::String (std::getenv ("HOME"))).getChildFile ("away");
+    const auto path = folder.getChildFile ("settings.ini");
+    folder.replaceWithText ("a server that isn't there yet");
+    ZTSettingsFile file (path);
+    file.setValue ("rate", 44100);
+    file.saveInBackgroundIfNeeded();
+    file.setValue ("rate", 48000);
+    EXPECT_FALSE (file.saveIfNeeded());
+
+    folder.deleteFile();
+    file.saveInBackgroundIfNeeded();
+    EXPECT_TRUE (file.saveIfNeeded());
+    EXPECT_EQ (ZTSettingsFile (path).getIntValue ("rate"), 48000);
+}
+
 TEST (Preferences, ADamagedFileIsKept)
 {
     const auto path = writePreferences ({});

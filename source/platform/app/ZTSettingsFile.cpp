@@ -54,7 +54,7 @@ ZTSettingsFile::ZTSettingsFile (const juce::File& path, Saves when)
 
 ZTSettingsFile::~ZTSettingsFile() { saveIfNeeded(); }
 
-bool ZTSettingsFile::save()
+std::string ZTSettingsFile::makeText()
 {
     juce::XmlElement document ("PROPERTIES");
     const auto& values = getAllProperties();
@@ -67,10 +67,41 @@ bool ZTSettingsFile::save()
         else
             entry->setAttribute ("val", values[key]);
     }
+    return document.toString().toStdString();
+}
 
+void ZTSettingsFile::awaitBackground()
+{
+    if (written.valid() && ! written.get())
+        setNeedsToBeSaved (true);
+}
+
+void ZTSettingsFile::saveInBackgroundIfNeeded()
+{
+    if (written.valid() && written.wait_for (std::chrono::seconds (0)) != std::future_status::ready)
+        return;
+    awaitBackground();
+    if (! needsToBeSaved())
+        return;
+
+    const auto result = std::make_shared<std::promise<bool>>();
+    written = result->get_future();
+    setNeedsToBeSaved (false);
+    ZTBackground::wait ([result, path = getFile().getFullPathName().toStdString(), text = makeText()]
+                        { result->set_value (ZTFileOps::writeWhole (path, text)); });
+}
+
+bool ZTSettingsFile::saveIfNeeded()
+{
+    awaitBackground();
+    return ! needsToBeSaved() || save();
+}
+
+bool ZTSettingsFile::save()
+{
+    awaitBackground();
     ZTFileOps::StDiskLater later;
-    if (! ZTFileOps::writeWhole (getFile().getFullPathName().toStdString(),
-                                 document.toString().toStdString()))
+    if (! ZTFileOps::writeWhole (getFile().getFullPathName().toStdString(), makeText()))
         return false;
     if (juce::MessageManager::existsAndIsCurrentThread())
         if (auto rest = later.takeRest())

@@ -2,6 +2,8 @@
 
 #include "ZTToolkit.h"
 
+#include <future>
+
 /** A settings file in the toolkit's own form, for texts that anybody may have set.
 
     The toolkit's save() hands every text to its XML parser, which a crafted one brings down, and so it is switched
@@ -23,11 +25,21 @@ public:
 
     /** False when the file could not be written; it is then as it was. */
     bool save();
-    bool saveIfNeeded() { return ! needsToBeSaved() || save(); }
+    bool saveIfNeeded();
+
+    /** The same without waiting for the folder, whose server may give no answer. What can't be written is tried again by the next
+        call. */
+    void saveInBackgroundIfNeeded();
 
 protected:
     void propertyChanged() override;
 
 private:
+    std::string makeText();
+
+    /** What the background was refused has to be saved again. */
+    void awaitBackground();
+
     const Saves saves;
+    std::future<bool> written;
 };

@@ -58,8 +58,9 @@ juce::String GetZTKFilePath (int kind, bool ofUser)
 
 juce::String GetAppResourceDirPath (const juce::String& name, bool allowSupport)
 {
-    const auto own = juce::File (juce::String (ZTFolders::support())).getChildFile (name);
-    if (allowSupport && own.isDirectory())
-        return own.getFullPathName();
+    if (allowSupport) // else nobody looks there: the server with the home folder may give no answer
+        if (const auto own = juce::File (juce::String (ZTFolders::support())).getChildFile (name);
+            own.isDirectory())
+            return own.getFullPathName();
     return juce::File (juce::String (ZTFolders::installedSupport())).getChildFile (name).getFullPathName();
 }

@@ -51,7 +51,7 @@ void MixerServerUpdateTimer::timerCallback (int priority)
 
     if (priority == kLow)
     {
-        DMixer::GetGlobalSettings()->WriteAllSettings (false);
+        DMixer::GetGlobalSettings()->WriteInBackground();
         if (auto* sessions = getSessionFileManager())
             sessions->KeepChangedState();
         St48VPower::askWhatWaits();

@@ -75,15 +75,28 @@ void GlobalSettings::WriteAllSettings (bool force)
     if (file == nullptr)
         return;
 
-    writeSettings (*file, server);
-    writeInterfaceSettings();
-    ioMap.write (*file, ioMapUsingDefault);
-    outputMixes.write (*file);
-
+    bringFileUpToDate();
     if (force)
         file->save();
     else
         file->saveIfNeeded();
+}
+
+void GlobalSettings::WriteInBackground()
+{
+    if (file == nullptr)
+        return;
+
+    bringFileUpToDate();
+    file->saveInBackgroundIfNeeded();
+}
+
+void GlobalSettings::bringFileUpToDate()
+{
+    writeSettings (*file, server);
+    writeInterfaceSettings();
+    ioMap.write (*file, ioMapUsingDefault);
+    outputMixes.write (*file);
 }
 
 //======================================================================================================================

@@ -32,6 +32,9 @@ public:
     /** Writes what changed, or the whole file by force. */
     void WriteAllSettings (bool force);
 
+    /** Writes what changed while everybody else goes on. */
+    void WriteInBackground();
+
     /** Writes what changed, if the file is open. */
     void Cleanup();
 
@@ -258,6 +261,7 @@ private:
     void openFile();
     void readMixerServerSettings (const std::function<bool()>& comesFromFireWire);
     void readInterfaceSettings();
+    void bringFileUpToDate();
     void writeInterfaceSettings();
 
     std::unique_ptr<ZTSettingsFile> file;
