@@ -37,18 +37,6 @@ void SessionAhead::read()
     promise.set_value();
 }
 
-void SessionAhead::awaitRead() const
-{
-    constexpr std::chrono::milliseconds moment (50);
-    isRead.wait_for (moment);
-}
-
-bool SessionAhead::isReadyToOpen()
-{
-    const bool isReady = isRead.wait_for (std::chrono::seconds (0)) == std::future_status::ready;
-    return isReady && ! std::exchange (isOpened, true);
-}
-
 SessionAhead::StOpening::StOpening (std::shared_ptr<SessionAhead> file) : present (opening, std::move (file))
 {
 }

@@ -15,12 +15,6 @@ public:
     /** Reads it after all before it, on another thread. */
     void read();
 
-    /** Waits for a moment, on another thread: mostly it is enough. */
-    void awaitRead() const;
-
-    /** True once, when it is read. Message thread. */
-    bool isReadyToOpen();
-
     /** While one exists, the session manager has the file's content from here. Message thread. */
     class StOpening
     {
@@ -45,5 +39,4 @@ private:
     const std::shared_future<void> isRead = promise.get_future().share(), before;
     juce::File file;
     std::unique_ptr<juce::XmlElement> document;
-    bool isOpened = false;
 };

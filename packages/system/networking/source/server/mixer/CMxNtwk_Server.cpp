@@ -9,13 +9,18 @@
 #include "engine/root/DMixer.h"
 #include "engine/session/SessionAhead.h"
 #include "engine/settings/GlobalSettings.h"
+#include "platform/ZTFolders.h"
 #include "platform/ZTVersion.h"
 #include "server/mixer/DisplayStrings.h"
 #include "server/mixer/OutsideAccess.h"
 #include "server/mixer/StPropertyRead.h"
 #include "server/mixer/TreeChanges.h"
 #include "server/transport/Ntwk_Utils.h"
+#include "shared/ZTSessionFolder.h"
 #include "vocabulary/Refusals.h"
+
+#include <filesystem>
+#include <future>
 
 namespace
 {
@@ -29,6 +34,9 @@ constexpr DMixer::Property cPlayedSwitches[] = { kPropMute,      kPropSolo,     
                                                  kPropHP1Bypass, kPropHP2Bypass,    kPropHP3Bypass,
                                                  kPropHP4Bypass, kPropAux1Bypass,   kPropAux2Bypass,
                                                  kPropBypass,    kPropUndoRecording };
+
+/** Their choices are files. */
+constexpr DMixer::Property cListsOfFiles[] = { kPropSessionFile, kPropSnapshot, kPropModifiedSessions };
 
 template <size_t size>
 bool isIn (const DMixer::Property (&list)[size], DMixer::Property property)
@@ -84,6 +92,15 @@ bool tellsPlaces (const juce::String& path)
     return path == "/"
            || (names[1] == "devices"
                && ! juce::StringArray ("inputs", "auxs", "outputs").contains (names[3]));
+}
+
+/** A disk that answers now will do so again in the next moment. */
+void lookAtLists()
+{
+    std::error_code ignored;
+    for (const auto& folder :
+         { GetSessionsFolder().getFullPathName().toStdString(), ZTFolders::preferences() })
+        std::filesystem::directory_iterator (folder, ignored);
 }
 
 /** Whether any of a command's arguments is the path of a unit, or of what belongs to one. */
@@ -221,6 +238,17 @@ void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command
     if (isOutdated (socket, command))
         return sendErrorMessage (command.getURL(), Refusals::placesHaveChanged, socket);
 
+    if (command.GetCommand() == Ntwk_Command::get && isListOfFiles (command.getURL()))
+    {
+        const auto answer = [self = juce::WeakReference<CMxNtwk_Server> (this),
+                             socket = juce::WeakReference<Ntwk_Socket> (socket), command]() mutable
+        {
+            if (self != nullptr && socket != nullptr)
+                self->ZTSrv_Server::commandReceived (socket, command);
+        };
+        return askDiskFirst (socket, lookAtLists, answer);
+    }
+
     // A set inside a set is refused below. What is played never waits, or the next question would let a newer value
     // overtake it.
     if (command.GetCommand() != Ntwk_Command::set || StInSet::sValue || setsSleepMode (command.getURL())
@@ -243,14 +271,32 @@ void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command
     if (file == nullptr)
         return TreeChanges::run (set);
 
-    // His next request meets the new mix. A disk that gives no answer holds up nobody, not even him.
-    const auto setWhenRead = [file, set]
+    askDiskFirst (
+        socket, [file] { file->read(); }, [set] { TreeChanges::run (set); });
+}
+
+void CMxNtwk_Server::askDiskFirst (Ntwk_Socket* socket, std::function<void()> ask, std::function<void()> goOn)
+{
+    // Mostly a moment is enough, and his next request meets what this one does.
+    static constexpr std::chrono::milliseconds moment (50);
+    const auto question = std::make_shared<std::packaged_task<void()>> (std::move (ask));
+    const auto answered = question->get_future().share();
+    const auto goOnOnce = [answered, goOn = std::move (goOn), isDone = std::make_shared<bool> (false)]
     {
-        if (file->isReadyToOpen())
-            TreeChanges::run (set);
+        if (answered.wait_for (std::chrono::seconds (0)) == std::future_status::ready
+            && ! std::exchange (*isDone, true))
+            goOn();
     };
-    ZTBackground::wait ([file] { file->read(); }, setWhenRead);
-    socket->continueAfter ([file] { file->awaitRead(); }, setWhenRead, ZTBackground::wait);
+    ZTBackground::wait ([question] { (*question)(); }, goOnOnce);
+    socket->continueAfter ([answered] { answered.wait_for (moment); }, goOnOnce, ZTBackground::wait);
+}
+
+bool CMxNtwk_Server::isListOfFiles (const juce::URL& url)
+{
+    ZTSrv_Property property = -1;
+    const auto path = withoutEnding (Ntwk_Utils::getPath (url), { "/values" });
+    return mMaps.getObjectAndProperty (path, property) != nullptr
+           && isIn (cListsOfFiles, toProperty (property));
 }
 
 /** The session or snapshot that a set names, if any. */

@@ -66,6 +66,11 @@ private:
     bool isOutdated (Ntwk_Socket* socket, const Ntwk_Command& command);
     bool isPlayed (const juce::URL& url);
     std::shared_ptr<SessionAhead> findFile (const Ntwk_Command& command);
+    bool isListOfFiles (const juce::URL& url);
+
+    /** Has another thread ask the disk, and goes on when that has answered. It may not for a while: that holds up nobody, and this
+        client only for a moment. */
+    static void askDiskFirst (Ntwk_Socket*, std::function<void()> ask, std::function<void()> goOn);
 
     std::unique_ptr<Ntwk_UpdateCommand> createPropertyValueCmd (CMxBase* object, DMixer::Property property,
                                                                 const DMixer::PropValue& value,
