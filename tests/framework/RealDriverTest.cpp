@@ -44,6 +44,29 @@ protected:
 };
 } // namespace
 
+/** PipeWire and PulseAudio look for their sound cards once, when the service manager starts them: right after it. */
+TEST (DriverService, SaysThatProgramsReachIt)
+{
+    const PrivateHome home;
+    const auto place = std::string (std::getenv ("HOME")) + "/notices";
+    sockaddr_un address{};
+    address.sun_family = AF_UNIX;
+    std::strcpy (address.sun_path, place.c_str());
+    const int notices = ::socket (AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    ASSERT_EQ (::bind (notices, reinterpret_cast<sockaddr*> (&address), sizeof (address)), 0);
+    const timeval patience{ 20, 0 };
+    ::setsockopt (notices, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof (patience));
+
+    ::setenv ("NOTIFY_SOCKET", place.c_str(), 1);
+    DriverProcess process;
+    EXPECT_TRUE (process.start());
+    ::unsetenv ("NOTIFY_SOCKET");
+    char notice[100] = {};
+    ::recv (notices, notice, sizeof (notice) - 1, 0);
+    EXPECT_STREQ (notice, "READY=1");
+    ::close (notices);
+}
+
 TEST_F (RealDriver, TellsEverythingAboutAUnit)
 {
     ZTK2SystemInfo system{};

@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <cstring>
 #include <sys/resource.h>
+#include <systemd/sd-daemon.h>
 
 namespace
 {
@@ -165,6 +166,7 @@ int main (int argc, char** argv)
     std::printf ("ZTK2System: %zu cards, listening on %s\n", options.cards.size(),
                  options.socketPath.c_str());
     std::fflush (stdout);
+    sd_notify (0, "READY=1"); // the desktop's sound waits for it
     int signal = 0;
     sigwait (&endSignals, &signal);
     return 0;
