@@ -1,6 +1,8 @@
 #include "remote/DMixerRemote.h"
+#include "remote/PipeClient.h"
 #include "road/RunningSystem.h"
 #include "support/ToolkitLoop.h"
+#include "vocabulary/PipeConnection.h"
 
 namespace
 {
@@ -46,8 +48,43 @@ DMixer::CMxObject* findMonitor()
     return nullptr;
 }
 
+/** A program that asks for a pipe and gives up at once. */
+class Impatient : public PipeConnection
+{
+public:
+    explicit Impatient (const juce::String& name)
+    {
+        if (connect ("ZTPipeServerControlConnection") == kPipeOK)
+            send (kPipeCommand, kPipeRequestCommunicationPipe, name.toRawUTF8(),
+                  (juce::uint32) name.getNumBytesAsUTF8() + 1, 0, 0, 0);
+    }
+    ~Impatient() override { disconnect(); }
+
+private:
+    int getPatienceMs (PipeMessageCode) const override { return 1; }
+    void dispatchMessage() override {}
+    int dispatchResponse() override { return kPipeOK; }
+};
+
 using RemoteMixer = RunningSystem;
 } // namespace
+
+/** What these are answered is read by whoever asks next. */
+TEST_F (RemoteMixer, GivesAProgramItsPipeAfterOthersHaveGivenUp)
+{
+    ::kill (engine.id(), SIGSTOP);
+    for (int i = 0; i < 50; ++i)
+        Impatient ("ZTPipeClient-" + juce::String::toHexString (0xabc000 + i));
+
+    PipeClient client;
+    int status = kPipeNotOpen;
+    std::thread program ([&] { status = client.Init (5000); });
+    std::this_thread::sleep_for (std::chrono::milliseconds (200));
+    ::kill (engine.id(), SIGCONT);
+    program.join();
+    EXPECT_EQ (status, kPipeOK);
+    EXPECT_TRUE (client.isConnected());
+}
 
 TEST_F (RemoteMixer, WorksLikeTheEnginesOwnObjectsAndOutlivesARestart)
 {

@@ -24,7 +24,21 @@ public:
         return { sent, status };
     }
 
+    /** Opens the pipe that was asked for. It is still to come when the answer was meant for somebody who has given up. */
+    int open (PipeConnection& pipe, const juce::String& name) const
+    {
+        int result = pipe.connect (name);
+        for (int waited = 0; result != kPipeOK && waited < cResponseMs && isConnected(); waited += lookMs)
+        {
+            juce::Thread::sleep (lookMs);
+            result = pipe.connect (name);
+        }
+        return result;
+    }
+
 private:
+    static constexpr int lookMs = 50;
+
     void dispatchMessage() override {}
     int dispatchResponse() override
     {
@@ -65,6 +79,7 @@ PipeClient::~PipeClient() = default;
 int PipeClient::Init (int limitMs)
 {
     const auto name = nextPipeName();
+    auto next = std::make_unique<PipeClientConnection>();
     {
         // Clients ask for their pipes one after the other.
         const ZTTurn turn (ZTFolders::runtime(), controlLock, std::chrono::milliseconds (limitMs));
@@ -77,13 +92,11 @@ int PipeClient::Init (int limitMs)
         const auto [sent, status] = control.request (name);
         if (sent != kPipeOK || status != DMixer::kStatusOk)
             return sent;
-    }
-
-    auto next = std::make_unique<PipeClientConnection>();
-    if (const int failure = next->connect (name))
-    {
-        std::fprintf (stderr, "ERROR: PipeClient::Init() - Creating pipe failed\n");
-        return failure;
+        if (const int failure = control.open (*next, name))
+        {
+            std::fprintf (stderr, "ERROR: PipeClient::Init() - Creating pipe failed\n");
+            return failure;
+        }
     }
     connection = std::move (next);
     return kPipeOK;
