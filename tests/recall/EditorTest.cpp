@@ -138,6 +138,20 @@ TEST_F (RecallEditor, ShowsTheConsolesMonitorAndSetsIt)
     EXPECT_EQ (filter.getParameters()[0]->getCurrentValueAsText(), "0.0100");
 }
 
+/** As who closes a song with the plug-in's window open. */
+TEST_F (RecallEditor, ClosesAtOnceWhileTheMixerHangs)
+{
+    SnapshotJuceFilter filter;
+    std::unique_ptr<juce::AudioProcessorEditor> editor (filter.createEditor());
+    ASSERT_TRUE (runUntil ([&] { return findNamed<juce::Button> (*editor, "Mute") != nullptr; }));
+    ::kill (engine.id(), SIGSTOP);
+    runFor (200); // what came before is shown
+    const auto start = juce::Time::getMillisecondCounterHiRes();
+    editor = nullptr;
+    EXPECT_LT (juce::Time::getMillisecondCounterHiRes() - start, 500);
+    ::kill (engine.id(), SIGCONT);
+}
+
 /** And gives it back with a click. */
 TEST_F (RecallEditor, SaysWhenAnotherSongHasTheMixer)
 {

@@ -161,7 +161,7 @@ Status CMxRemote::RemovePropertyChangeCallback (Property property, std::uint64_t
     const auto found = propertyWatches.find (property);
     if (found == propertyWatches.end() || eraseHandle (found->second.callbacks, handle) != kStatusOk)
         return kStatusMissingArgument;
-    return found->second.callbacks.empty() ? unregisterProperty (property, found->second) : kStatusOk;
+    return kStatusOk;
 }
 
 Status CMxRemote::SetObjectChangeCallback (ObjectChangeCallback callback, void* context,
@@ -178,13 +178,18 @@ Status CMxRemote::SetObjectChangeCallback (ObjectChangeCallback callback, void* 
 
 Status CMxRemote::RemoveObjectChangeCallback (std::uint64_t handle)
 {
-    if (eraseHandle (objectWatch.callbacks, handle) != kStatusOk)
-        return kStatusMissingArgument;
+    return eraseHandle (objectWatch.callbacks, handle);
+}
+
+void CMxRemote::EndUnheardNotifications()
+{
+    for (auto& [property, watch] : propertyWatches)
+        if (watch.callbacks.empty())
+            unregisterProperty (property, watch);
     auto* engine = RemoteTree::get().getClient();
-    if (! objectWatch.callbacks.empty() || objectWatch.registration == 0 || engine == nullptr
-        || ! RemoteTree::get().isEngineReady())
-        return kStatusOk;
-    return engine->RemoveObjectChangeCallback (objectID, std::exchange (objectWatch.registration, 0));
+    if (objectWatch.callbacks.empty() && objectWatch.registration != 0 && engine != nullptr
+        && RemoteTree::get().isEngineReady())
+        engine->RemoveObjectChangeCallback (objectID, std::exchange (objectWatch.registration, 0));
 }
 
 void CMxRemote::DisableCallbacks()

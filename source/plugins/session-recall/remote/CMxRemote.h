@@ -46,7 +46,8 @@ public:
     DMixer::Status SetInt64 (DMixer::Property, std::uint64_t, unsigned flags = 0) override;
     DMixer::Status SetString (DMixer::Property, const juce::String&, unsigned flags = 0) override;
 
-    /** The callback stays when the engine can't be asked for notifications now; the status says so. */
+    /** The callback stays when the engine can't be asked for notifications now; the status says so. Who removes one waits for
+        nobody: see EndUnheardNotifications(). */
     DMixer::Status SetPropertyChangeCallback (DMixer::Property, DMixer::PropertyChangeCallback, void* context,
                                               std::uint64_t& handle) override;
     DMixer::Status RemovePropertyChangeCallback (DMixer::Property, std::uint64_t handle) override;
@@ -67,6 +68,10 @@ public:
     /** From the newest callback to the oldest; each may remove any of them. */
     void CallPropertyChangeCallbacks (DMixer::Property, const DMixer::PropValue&);
     void CallObjectChangeCallbacks (DMixer::ObjectChangeCallbackReason);
+
+    /** Takes back the registrations whose callbacks have gone. Call it when the engine has just spoken: a frozen one would hold
+        up whoever closes a window. */
+    void EndUnheardNotifications();
 
     /** Takes the registrations back from the engine, or makes them anew; the callbacks stay. */
     void DisableCallbacks();

@@ -94,7 +94,10 @@ void RemoteTree::DispatchRemotePropertyChangeCallback (juce::uint32 object, Prop
             listeners.call ([] (TreeListener& listener) { listener.mixerTreeWillGo(); });
     }
     if (auto* proxy = find (object))
+    {
+        proxy->EndUnheardNotifications();
         proxy->CallPropertyChangeCallbacks (property, value);
+    }
 }
 
 void RemoteTree::DispatchRemoteObjectChangeCallback (juce::uint32 object, ObjectChangeCallbackReason reason)
@@ -104,7 +107,10 @@ void RemoteTree::DispatchRemoteObjectChangeCallback (juce::uint32 object, Object
     if (reason == kChildrenChanged && find (object) != nullptr)
         RebuildObjectList (object);
     if (auto* proxy = find (object))
+    {
+        proxy->EndUnheardNotifications();
         proxy->CallObjectChangeCallbacks (reason);
+    }
 }
 
 /** What stood before keeps its proxies. */
