@@ -93,9 +93,11 @@ protected:
         return child.endsWell();
     }
 
-    bool runScript (const char* song, int channels = 2)
+    bool runScript (const char* task, int channels = 2)
     {
-        ::setenv ("ZT_SONG", song, 1);
+        if (std::string (task) == "new")
+            home.getChildFile ("song").deleteRecursively();
+        ::setenv ("ZT_SONG", task, 1);
         ::setenv ("ZT_CHANNELS", std::to_string (channels).c_str(), 1);
         return run (program, { home.getChildFile ("script.lua").getFullPathName().toStdString() });
     }
@@ -159,7 +161,6 @@ TEST_F (Ardour, KeepsWhatIsMixedHoweverManyChannelsTheTrackHas)
 {
     for (const int channels : { 2, 4, 6 })
     {
-        home.getChildFile ("song").deleteRecursively();
         setFader ("-3.0");
         ASSERT_TRUE (runScript ("new", channels));
         turnSyncOn();
