@@ -98,6 +98,17 @@ protected:
         std::abort();
     }
 
+    /** At a strip's preamp, by its record in the skin; null when it isn't shown. */
+    juce::Component* findSwitch (int channel, const char* record)
+    {
+        if (auto* strip = find<Rack_PreampChannelStrip> (*window, channel))
+            for (auto* child : strip->getChildren())
+                if (auto* button = dynamic_cast<Rack_Button*> (child);
+                    button != nullptr && button->GetButtonInfoID() == record)
+                    return button;
+        return nullptr;
+    }
+
     void dragFader (int channel, int by)
     {
         auto& fader = getFader (channel);
@@ -193,6 +204,14 @@ TEST_F (ConsoleRoad, CtrlZTakesBackWhatTheHandIsAt)
     hand->turnWheel (fader, -5);
     EXPECT_TRUE (goesBack()) << "the wheel";
 
+    hand->moveTo (*findSwitch (0, "Input-Pad"));
+    hand->press();
+    hand->type (juce::KeyPress ('z', juce::ModifierKeys::ctrlModifier, 0));
+    hand->release();
+    runFor (300);
+    EXPECT_EQ (get (input + "/Pad"), "false") << "a switch that waits for the release";
+    EXPECT_EQ (get (otherMute), "true");
+
     hand->click (*find<Rack_ChannelStripLabel> (*window, 0));
     ASSERT_TRUE (soon (
         [] { return dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()); }));
@@ -248,7 +267,7 @@ TEST_F (ConsoleRoad, APressIsNeverMeantForTheUnitThatComesUnderTheHand)
                                                                  { "Input-Phase", "preamps/0/Phase" },
                                                                  { "Input-Pad", "Pad" },
                                                                  { "Input-Mic-Small", "IOType" } };
-    const auto findSwitch = [this] (const char* record) -> juce::Component*
+    const auto findSwitchOfOther = [this] (const char* record)
     {
         auto& paths = *console->GetMixerPaths();
         int channel = 0;
@@ -256,13 +275,7 @@ TEST_F (ConsoleRoad, APressIsNeverMeantForTheUnitThatComesUnderTheHand)
             ++channel;
         window->GetSelection()->SetLeftDisplayChannel (channel);
         runFor (100);
-        auto* strip = find<Rack_PreampChannelStrip> (*window, channel);
-        if (strip != nullptr)
-            for (auto* child : strip->getChildren())
-                if (auto* button = dynamic_cast<Rack_Button*> (child);
-                    button != nullptr && button->GetButtonInfoID() == record)
-                    return button;
-        return nullptr;
+        return findSwitch (channel, record);
     };
     const auto find = [&] (int unit)
     { return get ("/devices/0/DeviceHwID") == std::to_string (0xA1B2C3 + unit) ? 0 : 1; };
@@ -283,7 +296,8 @@ TEST_F (ConsoleRoad, APressIsNeverMeantForTheUnitThatComesUnderTheHand)
     {
         const auto [record, name] = switches[i % (int) std::size (switches)];
         juce::Component* button = nullptr;
-        ASSERT_TRUE (soon ([&, r = record] { return (button = findSwitch (r)) != nullptr; })) << record;
+        ASSERT_TRUE (soon ([&, r = record] { return (button = findSwitchOfOther (r)) != nullptr; }))
+            << record;
         const int pressed = find (0) == 1 ? 0 : 1, other = 1 - pressed; // units
         const auto before = read (other, name);
 
@@ -303,7 +317,7 @@ TEST_F (ConsoleRoad, APressIsNeverMeantForTheUnitThatComesUnderTheHand)
     }
 
     juce::Component* button = nullptr;
-    ASSERT_TRUE (soon ([&] { return (button = findSwitch ("Input-48v")) != nullptr; }));
+    ASSERT_TRUE (soon ([&] { return (button = findSwitchOfOther ("Input-48v")) != nullptr; }));
     const auto before = get ("/devices/1/inputs/0/48V");
     hand->click (*button);
     EXPECT_TRUE (becomes ("/devices/1/inputs/0/48V", before == "true" ? "false" : "true"));

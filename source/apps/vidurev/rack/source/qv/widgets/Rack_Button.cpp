@@ -218,6 +218,7 @@ void Rack_Button::mouseDown (const juce::MouseEvent& e)
             return;
     }
 
+    press.waitForRelease();
     juce::TextButton::mouseDown (e);
 }
 
@@ -253,6 +254,7 @@ void Rack_Button::mouseDrag (const juce::MouseEvent& e)
 
 void Rack_Button::mouseUp (const juce::MouseEvent& e)
 {
+    press.wasReleased();
     if (! isEnabled())
         return;
 

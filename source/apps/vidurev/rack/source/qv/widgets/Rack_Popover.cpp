@@ -184,7 +184,7 @@ bool Rack_Popover::keyPressed (const juce::KeyPress& key)
                 return true;
             }
 
-        if (isUndoKey (key))
+        if (isUndoKey (key) && ! Rack_Press::takeBack())
             GetMixer()->Undo();
     }
     else if (ZTKeys::isCommandAndShift (modifiers) && isUndoKey (key))

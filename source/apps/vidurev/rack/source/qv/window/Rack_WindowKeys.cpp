@@ -7,6 +7,7 @@
 #include "shared/ApplicationCommands.h"
 #include "shared/OutsidePrograms.h"
 #include "shared/ProgramGlobals.h"
+#include "widgets/Rack_Press.h"
 #include "window/Rack_Application.h"
 #include "window/Rack_Content.h"
 #include "window/Rack_Window.h"
@@ -49,7 +50,11 @@ struct Rack_Window::KeyTable
 
     static void back (Rack_Window& window) { window.GetSelection()->Back(); }
     static void forward (Rack_Window& window) { window.GetSelection()->Forward(); }
-    static void undo (Rack_Window& window) { window.GetMixer()->Undo(); }
+    static void undo (Rack_Window& window)
+    {
+        if (! Rack_Press::takeBack())
+            window.GetMixer()->Undo();
+    }
     static void redo (Rack_Window& window) { window.GetMixer()->Redo(); }
     static void showInputs (Rack_Window& window) { window.GetSelection()->ToggleShowHideInputs(); }
     static void showAuxes (Rack_Window& window)
