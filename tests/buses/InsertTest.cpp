@@ -215,6 +215,32 @@ TEST_F (InsertTest, AGestureInTheEditorIsOneStepOfUndo)
     EXPECT_FALSE (root.GetBool (kPropUndoRecording));
 }
 
+/** An editor begins and ends with each notch. */
+TEST_F (InsertTest, ARunOfTheWheelInAnEditorIsOneStep)
+{
+    auto& effect = insert (0, 0);
+    auto& root = engine.Root();
+    effect.SetString (kPropEffectName, "Alpha");
+    auto& shown = *effect.FindChild (kParameter, 1);
+    const auto turn = [&] (std::initializer_list<int> percents)
+    {
+        for (const int percent : percents)
+            effect.getAudioPluginInstance()->vendorSpecific (TestPlugInLog::turn, percent, nullptr);
+        EXPECT_TRUE (runUntil ([&root] { return ! root.GetBool (kPropUndoRecording); }));
+    };
+    const auto goBack = [&root] { root.SetInt (kPropUndoRedo, root.GetInt (kPropUndoRedo) - 1); };
+
+    turn ({ 90 });
+    turn ({ 91, 92, 93 });
+    turn ({ 94, 95 });
+    turn ({ 0, 100 }); // a switch
+    for (const float expected : { 0.0f, 0.95f, 0.93f, 0.9f })
+    {
+        goBack();
+        EXPECT_FLOAT_EQ (shown.GetFloat (kPropNormalizedValue), expected);
+    }
+}
+
 TEST_F (InsertTest, WhatAClientTurnsIsUndoneBeforeThePlugInGoes)
 {
     auto& effect = insert (0, 0);
@@ -299,13 +325,13 @@ TEST_F (InsertTest, APlugInMayReportFromItsOwnThread)
     std::uint64_t id;
     effect.FindChild (kParameter, 1)->SetPropertyChangeCallback (kPropNormalizedValue, listen, nullptr, id);
 
-    effect.getAudioPluginInstance()->vendorSpecific (TestPlugInLog::turnFromThread, 0, nullptr);
+    effect.getAudioPluginInstance()->vendorSpecific (TestPlugInLog::turnFromThread, 50, nullptr);
     EXPECT_EQ (heard, 0);
     RunningEngine::RunFor (20);
     EXPECT_EQ (heard, 1);
     EXPECT_EQ (effect.GetInt (kPropLatency), 128);
 
-    effect.getAudioPluginInstance()->vendorSpecific (TestPlugInLog::turnFromThread, 0, nullptr);
+    effect.getAudioPluginInstance()->vendorSpecific (TestPlugInLog::turnFromThread, 50, nullptr);
     effect.SetString (kPropEffectName, ""); // what it reported arrives after it has gone
     RunningEngine::RunFor (20);
 }

@@ -91,11 +91,11 @@ struct PlugIn
         }
         if (index == TestPlugInLog::turn || index == TestPlugInLog::turnFromThread)
         {
-            const auto turn = [this]
+            const auto turn = [this, percent = value]
             {
-                parameters[1] = 0.5f;
                 host (&effect, audioMasterBeginEdit, 1, 0, nullptr, 0);
-                host (&effect, audioMasterAutomate, 1, 0, nullptr, 0.5f);
+                parameters[1] = float (percent) / 100;
+                host (&effect, audioMasterAutomate, 1, 0, nullptr, parameters[1]);
                 host (&effect, audioMasterEndEdit, 1, 0, nullptr, 0);
                 effect.initialDelay = 128;
                 host (&effect, kHostIOChanged, 0, 0, nullptr, 0);

@@ -7,7 +7,7 @@ struct TestPlugInLog
 {
     static constexpr int request = 9000; ///< the pointer of the request takes the address of the log
 
-    static constexpr int turn = 9001;           ///< turns parameter 1 and changes the delay
+    static constexpr int turn = 9001; ///< turns parameter 1 to so many percent and changes the delay
     static constexpr int turnFromThread = 9002; ///< the same on a thread of its own
     static constexpr int meter = 9003;          ///< moves parameter 3 and tells nobody
 

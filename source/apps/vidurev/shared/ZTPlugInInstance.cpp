@@ -21,6 +21,9 @@ constexpr int preampInterfaceRequest = fourLetters ('C', 'H', 'P', 'I');
 /** The maker's plug-ins know the console by it, as vendor and as product. */
 constexpr const char* hostName = "Vidurev";
 
+/** What is turned in an editor within so long belongs together. */
+constexpr int togetherMs = 500;
+
 constexpr int textSize = 512; // plug-ins are known to write more than the interface allows them
 
 std::map<std::uint64_t, ZTPlugInInstance*>& livingInstances()
@@ -218,6 +221,7 @@ ZTPlugInInstance* ZTPlugInInstance::FromPointer (const void* address)
 
 void ZTPlugInInstance::Retire()
 {
+    stopTimer();
     livingInstances().erase (m_number);
     SetHost (nullptr);
     ZTAudioPluginInstanceRegistry::get().unregisterInstance (this);
@@ -323,7 +327,7 @@ void ZTPlugInInstance::ParameterCallback (int opcode, int index, float value)
     if (opcode == ZTVst2::audioMasterBeginEdit)
         return BeginEdit (index);
     if (opcode == ZTVst2::audioMasterEndEdit)
-        return EndEdit (index);
+        return EndOrPauseEdit (index);
 
     if (m_edits.count (index) != 0)
         m_lastEditTime = juce::Time::getMillisecondCounter();
@@ -333,25 +337,52 @@ void ZTPlugInInstance::ParameterCallback (int opcode, int index, float value)
 /** A field for two parameters begins both at once. What began long before was never ended. */
 void ZTPlugInInstance::BeginEdit (int index)
 {
-    constexpr juce::uint32 togetherMs = 500;
+    if (m_paused.erase (index) == 0)
+        EndPausedEdits();
     const auto now = juce::Time::getMillisecondCounter();
-    if (now - std::exchange (m_lastEditTime, now) > togetherMs)
+    if (now - std::exchange (m_lastEditTime, now) > (juce::uint32) togetherMs)
         EndEdits();
 
-    if (m_edits.insert (index).second)
+    if (m_edits.insert_or_assign (index, Edit{ now, getParameters()[index]->getValue() }).second)
         getParameters()[index]->beginChangeGesture();
+}
+
+/** A wheel begins and ends with each notch, and its whole run is one edit. Two clicks on a switch are two. */
+void ZTPlugInInstance::EndOrPauseEdit (int index)
+{
+    constexpr juce::uint32 longestNotchMs = 20;
+    constexpr float largestNotch = 0.1f;
+    const auto edit = m_edits.find (index);
+    const auto isNotch = [this, index] (const Edit& e)
+    {
+        return juce::Time::getMillisecondCounter() - e.begin <= longestNotchMs
+               && std::abs (getParameters()[index]->getValue() - e.valueBefore) <= largestNotch;
+    };
+    if (edit == m_edits.end() || ! isNotch (edit->second))
+        return EndEdit (index);
+
+    m_paused.insert (index);
+    startTimer (togetherMs);
 }
 
 void ZTPlugInInstance::EndEdit (int index)
 {
+    m_paused.erase (index);
     if (m_edits.erase (index) != 0)
         getParameters()[index]->endChangeGesture();
+}
+
+void ZTPlugInInstance::EndPausedEdits()
+{
+    stopTimer();
+    while (! m_paused.empty())
+        EndEdit (*m_paused.begin());
 }
 
 void ZTPlugInInstance::EndEdits()
 {
     while (! m_edits.empty())
-        EndEdit (*m_edits.begin());
+        EndEdit (m_edits.begin()->first);
 }
 
 std::intptr_t ZTPlugInInstance::HandleVendorCallback (int index, std::intptr_t value, void* pointer)

@@ -5,6 +5,7 @@
 #include "ZTToolkit.h"
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <set>
 
@@ -29,7 +30,7 @@ public:
 
     Message thread only. What a plug-in reports from another thread is passed on to the message thread.
 */
-class ZTPlugInInstance : public juce::AudioPluginInstance
+class ZTPlugInInstance : public juce::AudioPluginInstance, private juce::Timer
 {
 public:
     /** Loads the shared object and starts an instance of its plug-in, or returns null and tells why. */
@@ -116,7 +117,10 @@ private:
     void Report (std::function<void()> work);
     void ParameterCallback (int opcode, int index, float value);
     void BeginEdit (int index);
+    void EndOrPauseEdit (int index);
     void EndEdit (int index);
+    void EndPausedEdits();
+    void timerCallback() override { EndPausedEdits(); }
     std::intptr_t HandleVendorCallback (int index, std::intptr_t value, void* pointer);
     void SendChannelCount();
 
@@ -130,8 +134,14 @@ private:
     bool m_acceptsMidi = false;
     bool m_running = false;
     int m_channels = 1;
-    std::set<int> m_set;   ///< parameters that somebody has set
-    std::set<int> m_edits; ///< parameters that are being turned in its editor
+    std::set<int> m_set; ///< parameters that somebody has set
+    struct Edit
+    {
+        juce::uint32 begin;
+        float valueBefore;
+    };
+    std::map<int, Edit> m_edits; ///< by parameter, as long as it is being turned in its editor
+    std::set<int> m_paused;      ///< of these, those whose next notch may follow
     juce::uint32 m_lastEditTime = 0;
     juce::AudioBuffer<float> m_scratch;
 

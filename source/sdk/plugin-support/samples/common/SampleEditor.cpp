@@ -311,8 +311,9 @@ void SampleEditor::pointerPressed (juce::Point<float> place, bool isDouble)
         effect.beginEdit (index);
         held = index;
         last = place;
-        if (effect.getKnobMode() == SampleEffect::circular)
-            effect.edit (index, placeOnCircle (place));
+        isAtPointer = effect.getKnobMode() == SampleEffect::circular;
+        if (isAtPointer)
+            turnHeld (placeOnCircle (place));
     }
 }
 
@@ -322,16 +323,20 @@ void SampleEditor::pointerMoved (juce::Point<float> place, bool isFine)
     if (held < 0)
         return;
     const float value = effect.getValue (held);
+    isAtPointer = isAtPointer && value == valueOfHand; // else it goes on from where an undo has put it
     const auto from = std::exchange (last, place);
-    switch (effect.getKnobMode())
-    {
-        case SampleEffect::circular:
-            return effect.edit (held, placeOnCircle (place));
-        case SampleEffect::relativeCircular:
-            return effect.edit (held, value + placeOnCircle (place) - placeOnCircle (from));
-        case SampleEffect::linear:
-            return effect.edit (held, value + (from.y - place.y) / (isFine ? fineWay : wholeWay));
-    }
+    if (isAtPointer)
+        turnHeld (placeOnCircle (place));
+    else if (effect.getKnobMode() == SampleEffect::linear)
+        turnHeld (value + (from.y - place.y) / (isFine ? fineWay : wholeWay));
+    else
+        turnHeld (value + placeOnCircle (place) - placeOnCircle (from));
+}
+
+void SampleEditor::turnHeld (float value)
+{
+    effect.edit (held, value);
+    valueOfHand = effect.getValue (held);
 }
 
 float SampleEditor::placeOnCircle (juce::Point<float> place) const

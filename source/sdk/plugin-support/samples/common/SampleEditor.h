@@ -43,6 +43,7 @@ private:
     void pointerReleased();
     void wheelMoved (juce::Point<float>, int notches);
     void change (int parameter, float value);
+    void turnHeld (float value);
     int findControl (juce::Point<float>) const;
 
     /** Round the knob that is held: from 0 at its lower left end to 1 at its right. */
@@ -56,6 +57,8 @@ private:
     std::vector<float> shown; ///< the values in the picture; empty when it has to be painted
     int held = -1;            ///< the knob that the pointer holds
     juce::Point<float> last;  ///< where it was
+    bool isAtPointer = false; ///< the knob points to where the pointer is
+    float valueOfHand = 0;    ///< what the pointer has turned it to
 
     JUCE_DECLARE_NON_COPYABLE (SampleEditor)
 };
