@@ -431,10 +431,11 @@ TEST_F (ProcessTest, ControlSocketHandlesCards)
             return trace.find (expected) != std::string::npos;
         }))
         << trace;
+    EXPECT_EQ (control ("plug corvane_r8"), ".\n") << "another model isn't the same card";
     EXPECT_EQ (control ("unplug 00A1B2C3"), ".\n");
     EXPECT_EQ (control ("unplug 00A1B2C3").substr (0, 5), "error");
     EXPECT_EQ (control ("plug corvane 8123"), ".\n");
-    EXPECT_EQ (program.words (kZTK2SelGetSystemInfo, {}, 64)[1], 1u);
+    EXPECT_EQ (program.words (kZTK2SelGetSystemInfo, {}, 64)[1], 2u);
 }
 
 TEST_F (ProcessTest, KilledProgramsLeaveNothingBehind)

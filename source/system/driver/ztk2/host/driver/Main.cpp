@@ -17,7 +17,7 @@ struct Options
     struct Card
     {
         const CardModel* model = nullptr;
-        uint64_t hardwareID = CardControl::kDefaultHardwareID;
+        uint64_t hardwareID;
     };
     std::vector<Card> cards;
     std::string socketPath = ZTUserClient::defaultSocketPath();
@@ -35,7 +35,7 @@ const ZTOptions kProgram{
     {
         { "--card NAME[:HWID]",
           "a virtual card: corvane, corvane_8, corvane_16mkii, corvane_r8, corvane_r8p or corvane_brisa_mk2; "
-          "HWID in hexadecimal, from 8000 on, 00A1B2C3 when it is left out" },
+          "HWID in hexadecimal, from 8000 on; each model has its own when it is left out" },
         { "--feed FILE|band",
           "what lies on the first card's inputs, over and over: a WAV file or a small band; else silence" },
         { "--speakers DEVICE", "an ALSA name, such as default: it plays the first card's monitors" },
@@ -57,6 +57,10 @@ int fail (const std::string& message)
 bool parseCard (const std::string& text, Options::Card& card)
 {
     const size_t colon = text.find (':');
+    card.model = CardModel::find (text.substr (0, colon));
+    if (card.model == nullptr)
+        return false;
+    card.hardwareID = card.model->hardwareID();
     if (colon != std::string::npos)
         if (const auto wrong = CardControl::parseHardwareID (text.substr (colon + 1), card.hardwareID);
             ! wrong.empty())
@@ -64,8 +68,7 @@ bool parseCard (const std::string& text, Options::Card& card)
             fail (wrong);
             return false;
         }
-    card.model = CardModel::find (text.substr (0, colon));
-    return card.model != nullptr;
+    return true;
 }
 
 /** Answers the argument that makes no sense, null when all do. */

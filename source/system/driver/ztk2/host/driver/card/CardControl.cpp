@@ -106,9 +106,9 @@ std::string CardControl::parseHardwareID (const std::string& text, uint64_t& id)
 std::string CardControl::plug (const Words& words)
 {
     const CardModel* const model = CardModel::find (words[1]);
-    uint64_t id = kDefaultHardwareID;
     if (model == nullptr)
         return "error: there is no card named " + words[1] + "\n";
+    uint64_t id = model->hardwareID();
     if (const auto wrong = words.size() > 2 ? parseHardwareID (words[2], id) : ""; ! wrong.empty())
         return "error: " + wrong + "\n";
     return host.plug (*model, id) != nullptr ? "" : "error: the driver did not take the card\n";

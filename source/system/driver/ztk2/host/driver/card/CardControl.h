@@ -6,8 +6,6 @@
 class CardControl
 {
 public:
-    static constexpr uint64_t kDefaultHardwareID = 0x00A1B2C3;
-
     /** Mixers without a unit have the smaller ones, so nobody would ever mix a card with such an identifier. */
     static constexpr uint64_t kFirstHardwareID = 0x8000;
 

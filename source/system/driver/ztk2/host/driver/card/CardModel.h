@@ -56,6 +56,9 @@ struct CardModel
 
     uint32_t numDSPs() const { return descriptor >> 8 & 0xFF; }
 
+    /** What a card goes by that nobody gives another. Each model has its own, or the mixer would wait for the one before. */
+    uint64_t hardwareID() const { return 0x00A1B2C3 + 0x100 * (uint64_t (type) - kZTK2Corvane); }
+
     /** The driver's mixer on it. */
     const ZTK2Model::Mixer& mixer() const { return ZTK2Models::Find (type)->mixer; }
     bool hasPreamp (uint32_t input) const { return int32_t (input) <= mixer().lastPreampInput; }
