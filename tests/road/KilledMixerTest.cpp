@@ -57,7 +57,7 @@ protected:
     void killEngine (int kill, int milliseconds)
     {
         std::this_thread::sleep_for (std::chrono::milliseconds (pick (milliseconds)));
-        const auto isLoading = [this]
+        auto isLoading = [this, numLetPass = pick (3)]() mutable
         {
             ::kill (engine.id(), SIGSTOP);
             bool isIt = false;
@@ -68,6 +68,7 @@ protected:
                     std::getline (std::ifstream (file.path()), now);
                     isIt = isIt || now.find (".vst") != now.npos;
                 }
+            isIt = isIt && numLetPass-- == 0;
             if (! isIt)
                 ::kill (engine.id(), SIGCONT);
             return isIt;
@@ -111,7 +112,7 @@ TEST_F (KilledMixerTest, TheLastMixIsThereAfterAStartThatWasCutOff)
     for (int kill = 0; kill < numKills && ! HasFailure(); ++kill)
     {
         engine.ChildProgram::start ("zt-mixer-engine", { "-silent" });
-        killEngine (kill, 500);
+        killEngine (kill, kill % 2 == 0 ? 50 : 500); // a start soon has all its plug-ins
         ASSERT_TRUE (engine.start());
         MixerClient client (engine.getPort());
         EXPECT_EQ ("-7.0", client.get (fader)) << "after kill " << kill;
