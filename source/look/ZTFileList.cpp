@@ -295,10 +295,13 @@ bool ZTFileList::keyPressed (const juce::KeyPress& key)
     return true;
 }
 
-/** The list has it before the panel. */
+/** The list has it before the panel. What doesn't move through it was meant for the window below. */
 bool ZTFileList::keyPressed (const juce::KeyPress& key, juce::Component*)
 {
-    if (! key.isKeyCode (juce::KeyPress::returnKey))
-        ZTDialogs::hasBeenUsed (*this);
+    using Key = juce::KeyPress;
+    for (const int move :
+         { Key::upKey, Key::downKey, Key::pageUpKey, Key::pageDownKey, Key::homeKey, Key::endKey })
+        if (key.isKeyCode (move))
+            ZTDialogs::hasBeenUsed (*this);
     return false;
 }

@@ -132,4 +132,29 @@ TEST_F (Answers, CountAtOnceAfterAName)
     EXPECT_EQ (answer, 0);
     EXPECT_EQ (question.field.toString(), "drums");
 }
+
+TEST_F (Answers, CountInAListOfFilesOnceSomebodyMovesThroughIt)
+{
+    if (juce::FileChooser::isPlatformDialogAvailable())
+        GTEST_SKIP() << "the desktop has a dialog of its own";
+
+    const auto folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile ("songs");
+    const auto first = folder.getChildFile ("1.mix"), second = folder.getChildFile ("2.mix");
+    first.create();
+    second.create();
+    std::optional<juce::File> chosen;
+    dialog = ZTDialogs::chooseFileToOpenLater ("Open", first, "*.mix",
+                                               [&] (const juce::File& file) { chosen = file; });
+    runFor (200);
+    hand->type (withCtrl ('z')); // as in the middle of a mix
+    hand->type (returnKey);
+    runFor (50);
+    EXPECT_FALSE (chosen);
+
+    hand->type (juce::KeyPress (juce::KeyPress::downKey));
+    hand->type (returnKey);
+    runFor (50);
+    ASSERT_TRUE (chosen);
+    EXPECT_EQ (chosen->getFileName(), "2.mix");
+}
 } // namespace
