@@ -269,6 +269,17 @@ TEST_F (KeyboardBesideQuestions, IsAtTheQuestionOfAPlugInWhoseHostHasIt)
     EXPECT_TRUE (runUntil ([&] { return host.hasKeyboard(); }));
 }
 
+TEST_F (KeyboardBesideQuestions, IsAtAQuestionOnABareDesktop)
+{
+    console->setVisible (false);
+    runFor (1000);
+    ask();
+    EXPECT_TRUE (runUntil ([&] { return panel().hasKeyboardFocus (true); }));
+    ASSERT_TRUE (haveReadQuestions());
+    strike (XK_Return);
+    EXPECT_EQ (answer, 0);
+}
+
 TEST_F (KeyboardBesideQuestions, IsBackInThePlugInsWindowWhenItsMenuCloses)
 {
     const OthersWindow host ({ 200, 850, 400, 150 });

@@ -103,7 +103,8 @@ void ZTOpenDialog::Shown::show()
     if (window == nullptr)
         return;
 
-    const bool takesKeyboard = ! kind.isQuiet && ZTWindowLayer::isUserHere();
+    // On a bare desktop nobody has it: he may have answered the last one there.
+    const bool takesKeyboard = ! kind.isQuiet && ! ZTWindowLayer::isUserElsewhere();
     rememberKeyboard();
 
     window->setAlwaysOnTop (true); // before the native window exists, or it would be made twice
