@@ -43,10 +43,11 @@ MixRecord::MixRecord (MixerClient& client)
 
 std::optional<MixRecord> MixRecord::whenAtRest (MixerClient& client)
 {
+    constexpr std::chrono::milliseconds aTick{ 1200 }; // latencies are worked out once a second
     std::optional<MixRecord> record (client);
     const auto isSame = [&]
     {
-        std::this_thread::sleep_for (std::chrono::milliseconds (300));
+        std::this_thread::sleep_for (aTick);
         const auto before = std::exchange (*record, MixRecord (client));
         return ! before.values.empty()
                && before.findDifferences (*record).empty(); // a busy mixer may give no answer

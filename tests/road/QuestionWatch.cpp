@@ -1,5 +1,7 @@
 #include "road/QuestionWatch.h"
 
+#include "ZTToolkit.h"
+
 #include "platform/app/WindowProperty.h"
 #include "support/WindowTitle.h"
 
@@ -12,11 +14,9 @@ namespace
 /** Windows go while they are looked at. */
 int ignore (Display*, XErrorEvent*) { return 0; }
 
-/** A message that only waits for the hardware has nothing to answer. */
 bool isQuestion (Display* display, Window window)
 {
-    return ! readWindowProperty (display, window, "ZT_LISTENS", XA_CARDINAL).empty()
-           && titleOf (display, window).rfind ("Connecting to", 0) != 0;
+    return ! readWindowProperty (display, window, "ZT_LISTENS", XA_CARDINAL).empty();
 }
 } // namespace
 
@@ -26,10 +26,10 @@ QuestionWatch::~QuestionWatch()
     thread.join();
 }
 
-void QuestionWatch::excuse (std::chrono::milliseconds later)
+void QuestionWatch::excuse()
 {
     const std::lock_guard guard (lock);
-    excused = std::max (excused, Clock::now() + later);
+    excused = Clock::now();
 }
 
 std::string QuestionWatch::takeHasty()
@@ -37,7 +37,7 @@ std::string QuestionWatch::takeHasty()
     using namespace std::chrono;
     std::string text;
     const std::lock_guard guard (lock);
-    for (const auto& [title, came, went] : std::exchange (hasty, {}))
+    for (const auto& [title, came, went, isAnswered] : std::exchange (hasty, {}))
         if (excused < came)
             text += "\"" + title + "\" was there for "
                     + std::to_string (duration_cast<milliseconds> (went - came).count()) + " ms; ";
@@ -48,9 +48,30 @@ void QuestionWatch::note (Question question)
 {
     constexpr std::chrono::milliseconds tooSoon{ 450 }; // and what a busy machine may see late
     question.went = Clock::now();
+    tell ("\"" + question.title + (question.isAnswered ? "\" is answered" : "\" is taken back"));
     const std::lock_guard guard (lock);
-    if (question.went - question.came < tooSoon)
+    if (question.isAnswered && question.went - question.came < tooSoon)
         hasty.push_back (std::move (question));
+}
+
+void QuestionWatch::tell (const std::string& event)
+{
+    constexpr size_t enough = 40;
+    const auto now = juce::Time::getCurrentTime();
+    const auto time = now.formatted ("%H:%M:%S.") + juce::String (now.getMilliseconds()).paddedLeft ('0', 3);
+    const std::lock_guard guard (lock);
+    last.push_back (time.toStdString() + " " + event);
+    if (last.size() > enough)
+        last.pop_front();
+}
+
+std::string QuestionWatch::story() const
+{
+    std::string text = "on the screen:\n";
+    const std::lock_guard guard (lock);
+    for (const auto& event : last)
+        text += "  " + event + "\n";
+    return text;
 }
 
 void QuestionWatch::watch()
@@ -59,6 +80,7 @@ void QuestionWatch::watch()
     auto* const display = ::XOpenDisplay (nullptr);
     ::XSelectInput (display, DefaultRootWindow (display), SubstructureNotifyMask);
 
+    const auto answered = ::XInternAtom (display, "ZT_ANSWERED", False);
     std::map<Window, Question> open;
     std::map<Window, Clock::time_point>
         firstSeen; // window managers also take a window off the screen and back
@@ -66,12 +88,20 @@ void QuestionWatch::watch()
     {
         // A window manager puts frames round them, and so they are followed from their creation on.
         if (event.type == CreateNotify)
-            ::XSelectInput (display, event.xcreatewindow.window, StructureNotifyMask);
+            ::XSelectInput (display, event.xcreatewindow.window,
+                            StructureNotifyMask | PropertyChangeMask | FocusChangeMask);
+        else if (event.type == FocusIn && event.xfocus.detail <= NotifyNonlinear) // else it passes by
+            tell ("\"" + titleOf (display, event.xfocus.window) + "\" has the keyboard");
         else if (event.type == MapNotify && event.xmap.event == event.xmap.window
                  && isQuestion (display, event.xmap.window))
             open[event.xmap.window] = { titleOf (display, event.xmap.window),
                                         firstSeen.try_emplace (event.xmap.window, Clock::now()).first->second,
                                         {} };
+        else if (event.type == PropertyNotify && event.xproperty.atom == answered)
+        {
+            if (const auto question = open.find (event.xproperty.window); question != open.end())
+                question->second.isAnswered = true;
+        }
         else if (event.type == UnmapNotify || event.type == DestroyNotify)
             if (const auto question = open.extract (event.xany.window); ! question.empty())
                 note (std::move (question.mapped()));

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <deque>
 #include <mutex>
 #include <string>
 #include <thread>
@@ -14,12 +15,14 @@ class QuestionWatch
 public:
     ~QuestionWatch();
 
-    /** Something has happened that may take a question back, or that counts at once, as Escape does. Its effect may come as late
-        as that. */
-    void excuse (std::chrono::milliseconds later = {});
+    /** Something was pressed that counts at once, as Escape does. */
+    void excuse();
 
     /** Those since the last call that have no excuse by now, in words. */
     std::string takeHasty();
+
+    /** What has happened lately: which questions have gone, and who has had the keyboard. */
+    std::string story() const;
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -27,16 +30,19 @@ private:
     {
         std::string title;
         Clock::time_point came, went;
+        bool isAnswered = false; ///< else somebody or something has taken it back
     };
 
     void watch();
     void note (Question);
+    void tell (const std::string& event);
 
     std::atomic<bool> isOver{ false };
 
-    std::mutex lock;
+    mutable std::mutex lock;
     Clock::time_point excused;
     std::vector<Question> hasty;
+    std::deque<std::string> last;
 
     std::thread thread{ [this] { watch(); } };
 };

@@ -151,7 +151,7 @@ protected:
         std::string text = "seed " + std::to_string (seed) + ", step " + std::to_string (step) + "; last:\n";
         for (const auto& event : last)
             text += "  " + event + "\n";
-        return text;
+        return text + questions->story();
     }
 
     /** What happens around the person at the console. */
@@ -163,7 +163,6 @@ protected:
         static constexpr const char* visitors[] = { "b1b2b3", "c1c2c3", "d1d2d3" };
         const std::string guest = visitors[hand->roll ((int) std::size (visitors))];
         const auto strip = "/devices/0/inputs/" + std::to_string (hand->roll (16));
-        questions->excuse (std::chrono::seconds (1));
         switch (hand->roll (16))
         {
             case 0:
@@ -421,8 +420,6 @@ protected:
                 << "the fader at " << place->toString() << "; " << story();
             ++numFadersMoved;
         }
-        constexpr std::chrono::seconds longEnough{ 10 }; // a busy mixer shows it late
-        questions->excuse (longEnough);                  // whoever has asked takes it back
         other.ask ("post /CloseModalDialog {}");
     }
 
@@ -460,8 +457,9 @@ protected:
         {
             const auto deed = hand->act();
             note (deed);
-            const bool isMouse = deed.find (" at ") != std::string::npos;
-            if (! isMouse && deed.find ("Return") == std::string::npos)
+            const bool isMouse = deed.find (" at ") != std::string::npos,
+                       hasTyped = deed.find (", a") != std::string::npos;
+            if (hasTyped || (! isMouse && deed.find ("Return") == std::string::npos))
                 questions->excuse(); // Escape counts at once, and so does what is typed into a field
         }
         if (typist.has_value())

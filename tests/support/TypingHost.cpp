@@ -90,8 +90,9 @@ private:
         if (key.type != KeyPress || wasDown)
             return;
 
+        // A hand that has just left the console may press Ctrl 2, which would end the text.
         char letter = 0;
-        if (XLookupString (&key, &letter, 1, nullptr, nullptr) == 1)
+        if (XLookupString (&key, &letter, 1, nullptr, nullptr) == 1 && (letter == '\r' || letter >= ' '))
             text += letter == '\r' ? '/' : letter;
     }
 

@@ -96,8 +96,12 @@ void ZTOpenDialog::Shown::show()
     };
     const auto endIfHeard = [dialog] (int result)
     {
-        if (const auto d = dialog.lock(); d != nullptr && d->isListening())
-            d->end (result);
+        const auto d = dialog.lock();
+        if (d == nullptr || ! d->isListening())
+            return;
+        if (d->window != nullptr)
+            ZTWindowLayer::markAnswered (*d->window);
+        d->end (result);
     };
     window = make ({ endIfHeard, areHeard });
     if (window == nullptr)

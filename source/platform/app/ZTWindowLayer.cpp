@@ -319,6 +319,16 @@ void appearWhenWithdrawn (const WindowRef& window, int triesLeft = 100)
     ZTWindowLayer::keepPlace (*window);
 }
 
+void mark (juce::Component& window, const char* property, long value)
+{
+    if (const auto native = getNative (window); native != 0)
+    {
+        ::XChangeProperty (ToolkitDisplay(), native, getAtom (property), XA_CARDINAL, 32, PropModeReplace,
+                           reinterpret_cast<const unsigned char*> (&value), 1);
+        ::XFlush (ToolkitDisplay());
+    }
+}
+
 /** Opens a minimised window as if it were new. Else the window manager would make it active. */
 void appearAnew (juce::Component& window)
 {
@@ -720,14 +730,10 @@ void ZTWindowLayer::lendKeyboard (juce::Component& menu)
 
 void ZTWindowLayer::setListening (juce::Component& question, bool listens)
 {
-    const long value = listens ? 1 : 0;
-    if (const auto native = getNative (question); native != 0)
-    {
-        ::XChangeProperty (ToolkitDisplay(), native, getAtom ("ZT_LISTENS"), XA_CARDINAL, 32, PropModeReplace,
-                           reinterpret_cast<const unsigned char*> (&value), 1);
-        ::XFlush (ToolkitDisplay());
-    }
+    mark (question, "ZT_LISTENS", listens ? 1 : 0);
 }
+
+void ZTWindowLayer::markAnswered (juce::Component& question) { mark (question, "ZT_ANSWERED", 1); }
 
 bool ZTWindowLayer::areEventsWaiting()
 {

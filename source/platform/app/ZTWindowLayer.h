@@ -76,6 +76,8 @@ void lendKeyboard (juce::Component& menu);
 
 /** Marks a question's window for whoever answers it by program, such as a test: what is pressed sooner doesn't count. */
 void setListening (juce::Component& question, bool listens);
+/** The same for one that is about to close since somebody has answered it. Others were taken back. */
+void markAnswered (juce::Component& question);
 
 /** Whether something that had happened before the last question to the window system hasn't been dealt with yet. */
 bool areEventsWaiting();
