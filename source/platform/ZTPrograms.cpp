@@ -10,6 +10,7 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <filesystem>
+#include <fstream>
 #include <optional>
 #include <spawn.h>
 #include <sstream>
@@ -75,6 +76,16 @@ pid_t findProcessWhere (Condition&& passes)
     if (processes != nullptr)
         ::closedir (processes);
     return found;
+}
+
+pid_t getParentOf (pid_t process)
+{
+    std::ifstream status ("/proc/" + std::to_string (process) + "/status");
+    pid_t parent = 0;
+    for (std::string word; status >> word;)
+        if (word == "PPid:" && status >> parent)
+            break;
+    return parent;
 }
 
 /** Whoever reads from a pipe waits until the last program has let go of it, and a host's files are none of ours. */
@@ -193,6 +204,14 @@ pid_t findProcess (const std::string& identifier)
 {
     const auto name = programName (identifier);
     return name.empty() ? 0 : findProcessWhere ([&] (const std::string& program) { return program == name; });
+}
+
+bool isStartedBy (pid_t process)
+{
+    pid_t starter = ::getppid();
+    while (starter > 1 && starter != process)
+        starter = getParentOf (starter);
+    return starter > 1;
 }
 
 pid_t findProcessLike (const std::vector<std::string>& texts)

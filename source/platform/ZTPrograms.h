@@ -27,6 +27,9 @@ bool isThisOne (const std::string& identifier);
 /** A running process of the program, 0 when there is none. */
 pid_t findProcess (const std::string& identifier);
 
+/** Whether that process has started this one, or whoever has done so. */
+bool isStartedBy (pid_t process);
+
 /** The first process whose program name contains one of these texts, 0 when there is none. */
 pid_t findProcessLike (const std::vector<std::string>& texts);
 

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <thread>
+#include <unistd.h>
 
 namespace
 {
@@ -33,6 +34,13 @@ TEST (Programs, ARunTellsHowItEndedAndItsArgumentsArriveLetterByLetter)
         EXPECT_EQ (ZTPrograms::run (c.file, c.arguments, waitForEnd), c.status) << c.file;
         EXPECT_EQ (ZTPrograms::run (c.file, c.arguments, giveUp), c.status) << "it is waited for in any case";
     }
+}
+
+TEST (Programs, KnowWhoHasStartedThem)
+{
+    EXPECT_TRUE (ZTPrograms::isStartedBy (::getppid()));
+    EXPECT_FALSE (ZTPrograms::isStartedBy (::getpid()));
+    EXPECT_FALSE (ZTPrograms::isStartedBy (-1));
 }
 
 TEST (Programs, APageThatTheDesktopCannotShowIsReported)

@@ -147,7 +147,11 @@ void ZTKMeterApp::StartUp (const juce::StringArray& arguments)
     gCommandManager->setFirstCommandTarget (this);
     deviceChanges = std::make_unique<juce::ChangeBroadcaster>();
 
-    OpenMainWindow (*start);
+    {
+        const ZTWindowLayer::StQuietly quietly (! start->isClicked
+                                                && ZTWindowLayer::isUserElsewhereAtStart());
+        OpenMainWindow (*start);
+    }
     tooltips = std::make_unique<juce::TooltipWindow> (nullptr, 700);
     EnableUnits();
     CheckFirmwareVersion ({}, false);

@@ -544,6 +544,11 @@ bool ZTWindowLayer::isUserElsewhere()
            && ! holdsOneOfOurs (getOutermost (focused));
 }
 
+bool ZTWindowLayer::isUserElsewhereAtStart()
+{
+    return isUserElsewhere() && ! ZTPrograms::isStartedBy ((pid_t) getProcessOf (getFocusedWindow()));
+}
+
 bool ZTWindowLayer::canBeSeen (juce::Component& window)
 {
     const auto native = getNative (window);

@@ -44,6 +44,9 @@ bool isUserHere();
 /** Whether another program has the keyboard at this moment, or a window of the host that holds nothing of ours. */
 bool isUserElsewhere();
 
+/** The same for a program that has just been started, as by a script. Where somebody has typed its name, he waits for it. */
+bool isUserElsewhereAtStart();
+
 /** Whether the keyboard is between two windows, so that nobody can say yet where the user is. That doesn't last. */
 bool isKeyboardOnItsWay();
 

@@ -157,6 +157,8 @@ void ZTKVidurevApp::StartUp (const juce::StringArray& tokens)
 #endif
 
     InitialiseRack (false);
+    const ZTWindowLayer::StQuietly quietly (! tokens.contains ("-clicked", true)
+                                            && ZTWindowLayer::isUserElsewhereAtStart());
     if (! silent)
         ShowRackWindows();
     CacheHiddenChannels();
