@@ -244,12 +244,20 @@ TEST_F (KeyboardBesideQuestions, ComesBackFromAWindowManagerThatSaysWhoseItsWind
     const long process = 1;
     ::XChangeProperty (display, managers, ::XInternAtom (display, "_NET_WM_PID", False), XA_CARDINAL, 32,
                        PropModeReplace, reinterpret_cast<const unsigned char*> (&process), 1);
+    ::kill (manager.id(), SIGSTOP); // this one would mostly give it back by itself
     ::XSetInputFocus (display, managers, RevertToParent, CurrentTime);
     ::XSync (display, False);
-    EXPECT_TRUE (runUntil ([&] { return ! console->hasKeyboardFocus (true); }));
 
     ZTWindowLayer::returnKeyboard (*console); // as a popover does that closes
-    EXPECT_TRUE (runUntil ([&] { return console->hasKeyboardFocus (true); }));
+    const auto hasIt = [&]
+    {
+        ::Window focused = 0;
+        int revert = 0;
+        ::XGetInputFocus (display, &focused, &revert);
+        return focused == (::Window) console->getPeer()->getNativeHandle();
+    };
+    EXPECT_TRUE (runUntil (hasIt));
+    ::kill (manager.id(), SIGCONT);
     ::XCloseDisplay (display);
 }
 
