@@ -28,10 +28,10 @@ Status sendUnlessForbidden (::Display* display, ::Window receiver, Bool propagat
     return activates && KeyboardGuard::forbids() ? 1 : sendEvent (display, receiver, propagate, mask, event);
 }
 
-/** With a time it is the window manager who wants the window to have it. */
+/** Also when the window manager has offered it: by now he may be elsewhere, and to whom it wants to have it, it gives it itself. */
 void focusUnlessForbidden (::Display* display, ::Window window, int revert, ::Time time)
 {
-    if (time != CurrentTime || ! KeyboardGuard::forbids())
+    if (! KeyboardGuard::forbids())
         setInputFocus (display, window, revert, time);
 }
 
