@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <fcntl.h>
 #include <filesystem>
+#include <mutex>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -32,7 +33,11 @@ extern "C" int fsync (int file)
 
     std::error_code error;
     const fs::path handle = "/proc/self/fd/" + std::to_string (file);
-    TestDisk::synced.push_back (fs::read_symlink (handle, error).string());
+    {
+        static std::mutex lock; // marks of several programs write side by side
+        const std::lock_guard guard (lock);
+        TestDisk::synced.push_back (fs::read_symlink (handle, error).string());
+    }
     if (fs::is_regular_file (handle, error))
         fs::permissions (handle, onDisk, fs::perm_options::add, error);
     return 0;
