@@ -167,6 +167,25 @@ TEST_F (MixOnItsWayTest, WhatWaitsArrivesAlthoughItsMixerIsMadeAnew)
 }
 
 /** Those that are turned glide side by side, and are heard; so are those that get the settings that they have. */
+/** Another card may be in its place by then, with gains that nobody has set. */
+TEST_F (MixOnItsWayTest, WhatWaitsForAUnitThatGoesNeverLeaves)
+{
+    input (0).SetFloat (kPropGain, 50);
+    driver.ForgetCalls();
+    driver.takesSettings = false;
+    {
+        const MixOnItsWay::StTogether together;
+        input (0).SetFloat (kPropGain, 10);
+        input (0).SetFloat (kPropFaderLevel, 6);
+    }
+    ASSERT_FALSE (isFaderSent (0));
+    driver.RemoveUnit (unit);
+    mixer.SetBool (kPropDeviceOnline, false);
+    driver.takesSettings = true;
+    runFor (400);
+    EXPECT_FALSE (isFaderSent (0));
+}
+
 TEST_F (MixOnItsWayTest, PlugInsThatMoveAtTheirOwnPacesDoSoUnheard)
 {
     const auto insert = [this] (int number, unsigned position)

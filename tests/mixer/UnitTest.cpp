@@ -269,6 +269,22 @@ TEST_F (TestUnits, PreampsSwitchSideBySideAndGetTheirTime)
     EXPECT_EQ (order.substr (0, 4), "ssss");
 }
 
+/** Until its preamps have switched, a unit has the gain that it came with. */
+TEST_F (TestUnits, AFaderAtAUnitThatHasJustComeWaitsForItsPreamp)
+{
+    auto& mixer = AddUnit (kId, kCorvane);
+    auto& mic = inputOn (mixer, 0);
+    mixer.SetBool (kPropDeviceOnline, false);
+    driver.ForgetCalls();
+    mixer.SetBool (kPropDeviceOnline, true);
+    mic.SetFloat (kPropFaderLevel, -6);
+    EXPECT_EQ (Feed (0, 0), Numbers());
+
+    Settle (mixer);
+    EXPECT_EQ (InputParam (0, 6), 1u);
+    EXPECT_EQ (Feed (0, 0).size(), 2u);
+}
+
 TEST_F (UnitsWithPreamps, GetTheGainOfThePlugInWhenTheyComeBack)
 {
     auto& mixer = AddUnit (kId, kCorvane);

@@ -31,7 +31,7 @@ TEST (DriverReturns, TheUnitIsOnlineAgainWithItsSettings)
 
     auto* const input = engine.Mixer().FindChild (kInput, 0);
     input->SetFloat (kPropFaderLevel, -6.0f);
-    RunningEngine::RunFor (100);
+    RunningEngine::RunFor (500); // a unit that has just come gets it behind its gains
     const auto quiet = LevelSent (process);
     input->SetFloat (kPropFaderLevel, 0.0f);
     RunningEngine::RunFor (100);

@@ -257,13 +257,14 @@ TEST (Units, ARemovedMixerTakesItsSolosAlong)
 {
     TwoUnits units (kCorvane);
     const auto levelOfFirstInput = [&units] { return units.Listen()[{ kFirst, 1, 0, 0, 0 }]; };
+    ASSERT_TRUE (runUntil ([&] { return levelOfFirstInput() != 0; }));
     const auto before = levelOfFirstInput();
     units.Expander().FindChild (kInput, 0)->SetBool (kPropSolo, true);
     EXPECT_NE (levelOfFirstInput(), before);
 
     units.Pull (kSecond);
     DMixer::DeleteMixer (&units.Expander());
-    EXPECT_EQ (levelOfFirstInput(), before);
+    EXPECT_TRUE (runUntil ([&] { return levelOfFirstInput() == before; }));
 }
 
 TEST (Sleep, LeavesTheUndoHistoryAlone)

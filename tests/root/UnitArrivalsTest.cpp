@@ -6,6 +6,7 @@
 #include "engine/settings/GlobalSettings.h"
 #include "interface/ZTK2MixerWords.h"
 #include "interface/ZTK2Models.h"
+#include "support/ToolkitLoop.h"
 #include "vocabulary/HardwareIds.h"
 
 #include <gtest/gtest.h>
@@ -316,11 +317,11 @@ TEST_F (Arrivals, ASoloOfAnAbsentUnitSilencesNobody)
     input (a).SetBool (kPropSolo, true);
     EXPECT_FALSE (isHeard());
     pull (a);
-    EXPECT_TRUE (isHeard());
+    EXPECT_TRUE (runUntil (isHeard));
     input (b, 1).SetBool (kPropSolo, true);
     EXPECT_FALSE (isHeard()) << "the first one that is heard";
     input (b, 1).SetBool (kPropSolo, false);
-    EXPECT_TRUE (isHeard());
+    EXPECT_TRUE (runUntil (isHeard));
     plug (a);
     EXPECT_FALSE (isHeard());
 }

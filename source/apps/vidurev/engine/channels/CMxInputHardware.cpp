@@ -507,6 +507,9 @@ Status CMxInput::Leave (bool ofRightChannel, const std::variant<Levels, Setting>
     }
 
     const auto& [bus, sides] = std::get<Levels> (message);
+    if (m_preampSwitch.isUnitNew() && (sides[0] > 0 || sides[1] > 0))
+        return kStatusOk; // it is sent anew behind the preamp's gain
+
     const MixOnItsWay::Place left{ id, MixOnItsWay::Place::level, channel, bus, 0 },
         right{ id, MixOnItsWay::Place::level, channel, bus, 1 };
     const int status =

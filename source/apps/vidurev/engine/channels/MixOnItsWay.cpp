@@ -23,6 +23,13 @@ bool isLevel (const MixOnItsWay::Place& place)
     return place.kind == MixOnItsWay::Place::level || place.kind == MixOnItsWay::Place::returnLevel;
 }
 
+template <typename Places>
+void forgetIn (Places& places, std::uint64_t unit)
+{
+    for (auto place = places.begin(); place != places.end();)
+        place = place->first.unit == unit ? places.erase (place) : std::next (place);
+}
+
 bool feedsAux (unsigned bus)
 {
     return bus == kChannelSends[kSendAux1].bus || bus == kChannelSends[kSendAux2].bus;
@@ -70,6 +77,8 @@ int MixOnItsWay::send (const Messages& messages)
     gain was when it was set. */
 void MixOnItsWay::put (const Place& place, const Value& value)
 {
+    if (gone.count (place.unit) > 0)
+        return;
     const auto last = findLastSetting (place);
     const auto [found, isNew] = waiting.try_emplace (place, Waiting{ value, false, now(), last, {} });
     auto& entry = found->second;
@@ -177,8 +186,12 @@ int MixOnItsWay::leave (const Messages& messages)
     for (auto message = messages.begin(); message != messages.end();)
     {
         const auto& [place, value] = *message;
+        const bool isGone = gone.count (place.unit) > 0;
         for (; message != messages.end() && message->first.isOfSameBus (place); ++message)
-            note (*message);
+            if (! isGone)
+                note (*message);
+        if (isGone)
+            continue;
 
         if (auto* mixer = value.isOnPanel ? Mixers::find (place.unit) : nullptr)
             mixer->PreampSwitchSent (static_cast<int> (place.channel), place.code, value.word);
@@ -394,12 +407,13 @@ void MixOnItsWay::unitHas (const Place& place, const Value& value)
 
 void MixOnItsWay::forget (std::uint64_t unit)
 {
-    const auto forgetIn = [unit] (auto& places)
-    {
-        for (auto place = places.begin(); place != places.end();)
-            place = place->first.unit == unit ? places.erase (place) : std::next (place);
-    };
-    forgetIn (waiting);
-    forgetIn (sent);
+    forgetIn (waiting, unit);
+    forgetIn (sent, unit);
     units.forget (unit);
+}
+
+void MixOnItsWay::unitHasGone (std::uint64_t unit)
+{
+    forgetIn (waiting, unit);
+    gone.insert (unit);
 }

@@ -104,6 +104,11 @@ public:
     /** The unit has just been switched on, and plays nothing. */
     void forget (std::uint64_t unit);
 
+    /** What was on its way to a unit that goes would meet a new one there, with other gains. It gets everything anew when its
+        mixer has found it again, and nothing before. */
+    void unitHasGone (std::uint64_t unit);
+    void unitIsBack (std::uint64_t unit) { gone.erase (unit); }
+
 private:
     enum Step
     {
@@ -149,6 +154,7 @@ private:
     std::map<Place, Waiting> waiting;
     std::map<Place, Value> sent;
     std::map<std::uint64_t, double> leftLate; ///< when a unit got the last setting that had to wait
+    std::set<std::uint64_t> gone;             ///< units
     UnitProgress units;
     std::map<std::pair<std::uint64_t, unsigned>, UnitProgress::Mark> lastSettings; ///< of each channel
 

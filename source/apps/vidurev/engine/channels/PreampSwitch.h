@@ -15,13 +15,22 @@ public:
 
     /** The unit was told whether a model takes the place of its own stage. */
     void wasSent (bool isModelOn);
-    /** The unit may have become another one. */
-    void forgetUnit() { modelInUnit.reset(); }
+    /** The unit may have become another one, with a gain of its own until it is sent all. */
+    void forgetUnit()
+    {
+        modelInUnit.reset();
+        unitNew = true;
+    }
+    bool isUnitNew() const { return unitNew; }
     bool isSwitching() const;
 
     /** Whether it has missed something, so that all is to be sent again. */
     bool isBehind() const { return behind; }
-    void setBehind (bool isSo) { behind = isSo; }
+    void setBehind (bool isSo)
+    {
+        behind = isSo;
+        unitNew = unitNew && isSo;
+    }
 
 private:
     // In milliseconds, as the toolkit counts them.
@@ -29,5 +38,5 @@ private:
     double switchEnd = 0;
 
     std::optional<bool> modelInUnit; ///< as it was told last
-    bool behind = false;
+    bool behind = false, unitNew = false;
 };

@@ -237,6 +237,7 @@ void CMxMixer::PushEntireMixerTreeToHardware()
     if (! IsOnline() || ! ConfirmUnit())
         return;
 
+    MixOnItsWay::get()->unitIsBack (GetDeviceHwID());
     const MixOnItsWay::StTogether fallFirst;
     if (UnitPanel::Report report; m_panel->Read (report))
     {

@@ -319,7 +319,11 @@ Status CMxMixer::SetOnline (int online)
     if (online != 0)
         m_deviceHwID = HardwareIds::withoutOfflineBit (m_deviceHwID);
     else if (TypeOfDeviceHwID (m_deviceHwID) == 2)
+    {
+        if (auto* mix = MixOnItsWay::get())
+            mix->unitHasGone (HardwareIds::withoutOfflineBit (m_deviceHwID));
         m_deviceHwID |= HardwareIds::offlineBit;
+    }
     DoPropertyChangeCallbacks (kPropDeviceHwID);
 
     auto* root = GetRoot();
