@@ -1,9 +1,14 @@
 // Popovers: where their boxes go, and how they end.
 
+#include "look/ZTPanel.h"
+#include "platform/app/ZTDialogs.h"
 #include "support/ConsoleOnScreen.h"
 
 #include "widgets/Rack_EditText.h"
 #include "widgets/Rack_Popover.h"
+
+#include "platform/app/ToolkitDisplay.h" // its words are macros
+#include "support/WindowManager.h"
 
 #include <X11/keysym.h>
 
@@ -182,6 +187,36 @@ TEST_F (Popovers, CloseByOneClickWhileTheirFieldIsTypedIn)
     hand->click (*control);
     EXPECT_TRUE (runUntil ([&] { return launcher.closed == 1; }));
     EXPECT_EQ (clicks, 0);
+}
+
+TEST_F (Popovers, StayWithTheirFieldWhenSomebodyElsesQuestionComes)
+{
+    WindowManager manager;
+    if (! manager.start())
+        GTEST_SKIP() << "no window manager here";
+    ZTPanel::install();
+    auto* popover = open();
+    auto* field = new Rack_EditText ({});
+    popover->addAndMakeVisible (field);
+    field->setBounds (10, 60, 120, 40);
+    ASSERT_TRUE (runUntil (isOpen));
+    runFor (200);
+    field->StartEditing (0);
+    ASSERT_TRUE (runUntil ([&] { return field->IsBeingEdited(); }));
+
+    ZTQuestion question;
+    question.title = "Session";
+    question.buttons = { "SAVE", "CANCEL" };
+    question.isOfSomebodyElse = true;
+    auto dialog = ZTDialogs::show (question, [] (int) {});
+    runFor (1000); // the window manager puts its frame round it
+    hand->type ("bass");
+    runFor (200);
+    EXPECT_TRUE (dialog.isOpen());
+    ASSERT_EQ (launcher.closed, 0);
+    EXPECT_EQ (field->GetText(), "bass");
+    dialog.close();
+    runFor (100);
 }
 
 TEST_F (Popovers, GoOnByTheirKeysAndStayWhereTheUserHasPutThem)

@@ -221,8 +221,17 @@ void Rack_CalloutBox::childBoundsChanged (juce::Component*)
 }
 
 //======================================================================================================================
+bool Rack_CalloutBox::IsHandAtMouse()
+{
+    return juce::Desktop::getInstance().getDraggingMouseSource (0) != nullptr
+           || juce::ModifierKeys::getCurrentModifiersRealtime().isAnyMouseButtonDown();
+}
+
 void Rack_CalloutBox::inputAttemptWhenModal()
 {
+    if (! IsHandAtMouse())
+        return;
+
     // A click on the control that it belongs to only closes it. At once, that control would open it again.
     if (sourceArea.contains (getPosition() + getMouseXYRelative()))
         Dismiss();

@@ -35,6 +35,10 @@ public:
     /** While allowed, nothing that the user does outside closes a box. */
     static void AllowModalContent (bool);
 
+    /** Whether an attempt to get past a modal part is the user's. The toolkit reports one, too, when the window manager frames
+        a new window of ours, such as somebody else's question. */
+    static bool IsHandAtMouse();
+
     /** Closes it as soon as no mouse button is held. The present handler can still use it. */
     void Dismiss();
 

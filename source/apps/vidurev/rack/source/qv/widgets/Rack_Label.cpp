@@ -117,6 +117,9 @@ void Rack_Label::mouseDoubleClick (const juce::MouseEvent& e)
 
 void Rack_Label::inputAttemptWhenModal()
 {
+    if (! Rack_CalloutBox::IsHandAtMouse())
+        return;
+
     const SafePointer<Rack_CalloutBox> box (findParentComponentOfClass<Rack_CalloutBox>());
     hideEditor (false);
 
