@@ -5,6 +5,7 @@
 #include "client/MxClnt_ValueTable.h"
 #include "client/TestMixer.h"
 #include "engine/model/PropertyVar.h"
+#include "engine/root/SessionTree.h"
 
 namespace
 {
@@ -198,4 +199,21 @@ TEST_F (UndoableValues, CtrlZTakesBackWhatTheHandIsStillAt)
     console.mixer.SetGain (kAreaInput, 0, 0.5f);
     console.mixer.SetUndoRecording (false);
     EXPECT_TRUE (waitUntil ([&] { return ! console.mixer.redoAvailable.Get(); }));
+}
+
+/** All that its control remembers belongs to the session before. */
+TEST_F (UndoableValues, AHandGoesOnFromWhereAnotherSessionHasPutItsControl)
+{
+    auto& input = *engine.Root().MixersInStorageOrder().front()->FindChild (kInput, 0u);
+    const auto session = SaveToXml();
+    console.mixer.SetUndoRecording (true);
+    console.mixer.SetGain (kAreaInput, 0, 0.25f);
+    EXPECT_TRUE (waitUntil ([&] { return console.mixer.undoAvailable.Get(); }));
+
+    std::optional<float> place;
+    console.mixer.onHistoryMoved = [&] { place = console.mixer.GetGain (kAreaInput, 0); };
+    ASSERT_EQ (BuildMixerTreeFromXMLElement (*session), kStatusOk);
+    EXPECT_TRUE (waitUntil ([&] { return place.has_value(); }));
+    EXPECT_EQ (place, input.GetFloat (kPropFaderLevelTapered));
+    EXPECT_FALSE (console.mixer.undoAvailable.Get());
 }

@@ -90,8 +90,9 @@ public:
     void Redo() override { goThroughHistory (false); }
     /** Until all copies have what that has moved. A hand on a control waits for it. */
     bool IsGoingThroughHistory() const { return ! stepsToTake.empty(); }
-    /** Called when they have. */
+    /** Called when they have, and when another session or song has taken the place of everything. */
     std::function<void()> onHistoryMoved;
+    void ParseUndoRedoEnable (const juce::var& list);
 
     //==================================================================================================================
     void SaveRoutesAsPreset (const String& name);

@@ -93,6 +93,14 @@ void MxClnt_Mixer::takeStep()
         });
 }
 
+void MxClnt_Mixer::ParseUndoRedoEnable (const juce::var& list)
+{
+    MxClnt_SystemData::ParseUndoRedoEnable (list);
+    // What a hand has done can always be undone, except when the mixer has just forgotten it.
+    if (! undoAvailable.Get() && ! redoAvailable.Get() && ! IsGoingThroughHistory() && onHistoryMoved != nullptr)
+        onHistoryMoved();
+}
+
 /** With the answer comes all that has changed before it. */
 void MxClnt_Mixer::askForHistory (std::function<void()> thenCall)
 {

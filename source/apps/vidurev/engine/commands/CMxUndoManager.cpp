@@ -172,6 +172,7 @@ void CMxUndoManager::Clear()
 {
     clearUndoHistory();
     openSteps.forEach ([this] (Step& open) { open = std::make_unique<CMxUndoStep> (moved); });
+    tellState();
 }
 
 //======================================================================================================================
