@@ -173,6 +173,22 @@ TEST_F (ConsoleRoad, ChannelsGetNamesAndLevels)
     EXPECT_TRUE (soon ([&] { return getFader (1).GetFaderValue (0) < before - 0.2; }));
 }
 
+TEST_F (ConsoleRoad, ANameThatIsBeingTypedIsKeptWhenAUnitComes)
+{
+    hand->click (*find<Rack_ChannelStripLabel> (*window, 0));
+    ASSERT_TRUE (soon (
+        [] { return dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()); }));
+    hand->type ("Kick");
+    plug (1);
+    ASSERT_TRUE (soon ([&] { return console->GetMixer()->GetNumDevices() == 2; }) && showsMixer());
+    EXPECT_TRUE (soon (
+        [&]
+        {
+            const bool isFirst = get ("/devices/0/DeviceHwID") == std::to_string (0xA1B2C3);
+            return get (isFirst ? input + "/Name" : "/devices/1/inputs/0/Name") == "\"Kick\"";
+        }));
+}
+
 /** Whatever the hand is at goes back, nothing older, and the hand goes on from there. */
 TEST_F (ConsoleRoad, CtrlZTakesBackWhatTheHandIsAt)
 {

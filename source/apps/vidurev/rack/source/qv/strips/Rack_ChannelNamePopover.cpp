@@ -3,6 +3,7 @@
 #include "client/MxClnt_Mixer.h"
 #include "strips/StripChannels.h"
 #include "window/Rack_Window.h"
+#include "window/Rack_WindowManager.h"
 
 namespace
 {
@@ -45,6 +46,12 @@ Rack_ChannelNamePopover::Rack_ChannelNamePopover (Rack_Window& window, EChannelA
     UpdateGUI();
 }
 
+Rack_ChannelNamePopover::~Rack_ChannelNamePopover()
+{
+    if (name.IsBeingEdited() && name.GetText() != shownName && getTypedName().isNotEmpty())
+        GetWindowMgr()->KeepTypedName (key, getTypedName());
+}
+
 void Rack_ChannelNamePopover::SetChannel (int newChannel)
 {
     channel = newChannel;
@@ -56,6 +63,7 @@ void Rack_ChannelNamePopover::SetChannel (int newChannel)
 
 void Rack_ChannelNamePopover::showName()
 {
+    key = GetMixer()->GetChannelKey (area, channel);
     shownName = GetMixer()->GetChannelName (area, channel);
     name.SetText (shownName);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "client/MxClnt_ChannelKey.h"
 #include "client/MxClnt_Types.h"
 #include "paint/Rack_SilkScreen.h"
 #include "widgets/Rack_CalloutBoxHeader.h"
@@ -21,6 +22,8 @@ public:
                                           Rack_PopoverListener*);
 
     Rack_ChannelNamePopover (Rack_Window&, EChannelArea, int channel, Rack_PopoverListener*);
+    /** What is being typed stays when a unit comes or goes, which takes the popover away. */
+    ~Rack_ChannelNamePopover() override;
 
     void SetChannel (int channel);
     /** What was typed, or the channel's default name for an empty field. */
@@ -57,6 +60,7 @@ private:
 
     const EChannelArea area;
     int channel;
+    MxClnt_ChannelKey key;  ///< of the channel, whatever its number is
     juce::String shownName; ///< as the field had it before anybody typed
     juce::String typedName; ///< the last one that was stored for this channel
 

@@ -690,6 +690,29 @@ void Rack_WindowManager::ClientConnected()
     UpdateReachOfMixer();
 }
 
+void Rack_WindowManager::KeepTypedName (const MxClnt_ChannelKey& key, const juce::String& name)
+{
+    constexpr juce::uint32 longestLoadMs = 10000;
+    typedName = { key, name, juce::Time::getMillisecondCounter() + longestLoadMs };
+    // Some have been read by now.
+    GetMixerClient()->callWhenCaughtUp (
+        [ref = GetRef()]
+        {
+            if (auto* manager = ref->Get<Rack_WindowManager>())
+                manager->storeTypedName();
+        });
+}
+
+void Rack_WindowManager::storeTypedName()
+{
+    const int channel = clientLoaded ? GetMixer()->FindChannel (typedName.key) : -1;
+    if (channel < 0)
+        return;
+    const auto typed = std::exchange (typedName, {});
+    if (juce::Time::getMillisecondCounter() < typed.until)
+        GetMixer()->SetChannelName (typed.key.kind, channel, typed.name, true);
+}
+
 bool Rack_WindowManager::IsMixerLost()
 {
     return wasLoaded && (! GetMixerClient()->IsConnected() || pulse.hasStopped());
@@ -713,6 +736,8 @@ void Rack_WindowManager::ClientLoaded()
         if (hasLostChannel)
             PostCloseWindowMessage (window);
     }
+
+    storeTypedName();
 
     // A restored window whose insert has been emptied meanwhile hears of no change.
     for (auto* window : Windows (plugInWindows))

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "client/MxClnt_ChannelKey.h"
 #include "platform/app/ZTOpenDialog.h"
 #include "shared/ZTLocalizationMgr.h"
 #include "window/LastPress.h"
@@ -64,6 +65,9 @@ public:
     EChannelDisplay GetDisplayOfInsert (EChannelArea, int channel, int insert);
 
     void SetVisible (Rack_Window*, bool visible, bool toFront);
+
+    /** A name that somebody was typing when units came or went: the channel gets it as soon as its number is known. */
+    void KeepTypedName (const MxClnt_ChannelKey&, const juce::String& name);
 
     //==================================================================================================================
     void CloseWindow (Rack_Window*, bool rememberPosition);
@@ -202,6 +206,15 @@ private:
         juce::uint32 until = 0;
     };
     AwaitedPlugIn awaitedPlugIn; ///< whose window another client wants
+
+    struct TypedName
+    {
+        MxClnt_ChannelKey key;
+        juce::String name;
+        juce::uint32 until = 0;
+    };
+    TypedName typedName;
+    void storeTypedName();
 
     bool clientLoaded = false, wasLoaded = false;
     std::unique_ptr<const LastPress> lastPress;
