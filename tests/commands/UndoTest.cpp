@@ -228,6 +228,33 @@ TEST_F (UndoTest, BothHandsOfOneUserGoBackInTheirOrder)
         }
 }
 
+/** As that on a knob in the window of a plug-in, which closes when somebody else takes the plug-in back. */
+TEST_F (UndoTest, AHandWhoseControlGoesWithAnUndoEndsItsStep)
+{
+    struct Insertion : juce::UndoableAction
+    {
+        bool perform() override { return true; }
+        bool undo() override
+        {
+            closeEditor();
+            return true;
+        }
+        std::function<void()> closeEditor;
+    };
+    fade (nullptr, a, { 0 });
+    undo.Clear();
+    auto insertion = std::make_unique<Insertion>();
+    insertion->closeEditor = [&] { ask (console, [&] { undo.EndStep(); }); };
+    ask (tablet, [&] { undo.AddUndoableAction (std::move (insertion)); });
+
+    record (console, true);
+    fade (console, a, { -5, -6 });
+    ask (tablet, [&] { stepBack(); });
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), -6);
+    EXPECT_EQ (stepBack(), DMixer::kStatusOk);
+    EXPECT_EQ (a.GetFloat (kPropFaderLevel), 0);
+}
+
 TEST_F (UndoTest, TwoHandsOnOneFaderLeadBackToWhereItWas)
 {
     fade (nullptr, a, { -12 });

@@ -99,7 +99,10 @@ void CMxUndoManager::EndStep()
     if (! HasOpenStep())
         return;
 
-    join (openSteps.take());
+    if (isPerformingUndoRedo())
+        endedMeanwhile.push_back (openSteps.take());
+    else
+        join (openSteps.take());
     tellWhetherAnybodyRecords (true);
 }
 
@@ -239,16 +242,26 @@ DMixer::Status CMxUndoManager::undoOrRedo (int newState)
 
     const StDisableUndo noRecords;
     const MixOnItsWay::StTogether fallFirst;
+    bool isRefused = false;
     {
         std::deque<CMxUndoStep::StFollow> followers;
         openSteps.forEach ([&followers] (Step& open) { followers.emplace_back (*open); });
         const StSuspendResume wireOnce; // channels that come back as a whole have their plug-ins loaded anew
-        if ((back && ! undo()) || (forward && ! redo()))
-            return DMixer::kStatusRefused;
+        isRefused = (back && ! undo()) || (forward && ! redo());
     }
-    openSteps.forEach ([] (Step& open) { open->FollowObjects(); });
+    auto ended = std::exchange (endedMeanwhile, {});
+    if (! isRefused)
+    {
+        openSteps.forEach ([] (Step& open) { open->FollowObjects(); });
+        for (auto& open : ended)
+            open->FollowObjects();
+        state = back ? stateAfter (-1) : forward ? stateAfter (1) : newState;
+    }
+    for (auto& open : ended)
+        join (std::move (open));
+    if (isRefused)
+        return DMixer::kStatusRefused;
 
-    state = back ? stateAfter (-1) : forward ? stateAfter (1) : newState;
     return state == newState ? DMixer::kStatusOk
                              : DMixer::kStatusStoredDifferently; // with the step that has just ended
 }

@@ -74,6 +74,8 @@ private:
     ZTSrv_ClientRecords<int> toldStates; ///< when each has last asked where undo and redo lead to
     CMxUndoStep::Moved moved;
     ZTSrv_ClientRecords<Step> openSteps;
+    /** While the history moves: a plug-in that goes takes its editor along, and the hand that turns a knob there. */
+    std::vector<Step> endedMeanwhile;
 
     JUCE_DECLARE_NON_COPYABLE (CMxUndoManager)
 };
