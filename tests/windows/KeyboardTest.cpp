@@ -235,6 +235,23 @@ TEST_F (KeyboardBesideQuestions, StaysWhereHeHasGoneWhileOurProgramWasBusy)
     EXPECT_TRUE (runUntil ([&] { return console->hasKeyboardFocus (true); }));
 }
 
+TEST_F (KeyboardBesideQuestions, StaysWhereHeHasGoneAfterAClickOnWhatAQuestionHoldsUp)
+{
+    ask();
+    ASSERT_TRUE (runUntil ([&] { return panel().hasKeyboardFocus (true); }));
+    runFor (300);
+    hand->click (300, 300); // the program is busy
+    OthersWindow tracks ({ 200, 850, 400, 150 });
+    ASSERT_TRUE (eventually ([&] { return tracks.hasKeyboard(); }));
+
+    runFor (500);
+    EXPECT_TRUE (tracks.hasKeyboard());
+    EXPECT_EQ (console->clicks, 0);
+
+    hand->click (300, 300);
+    EXPECT_TRUE (runUntil ([&] { return panel().hasKeyboardFocus (true); })) << "he is back";
+}
+
 TEST_F (KeyboardBesideQuestions, ComesBackFromAWindowManagerThatSaysWhoseItsWindowIs)
 {
     auto* const display = ::XOpenDisplay (nullptr);

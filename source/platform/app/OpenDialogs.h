@@ -48,6 +48,8 @@ public:
     /** The newest one on the screen that doesn't have the keyboard. */
     static std::shared_ptr<Shown> findWithoutKeyboard();
     void takeKeyboard();
+    /** The same for a click on it, or on what it holds up. */
+    void turnToClicked();
 
     /** The awaited dialog in front, which whoever can't see it may cancel; null when there is none. */
     static std::shared_ptr<Shown> findFront();

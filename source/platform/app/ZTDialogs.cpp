@@ -98,7 +98,7 @@ bool ZTDialogs::turnToOpenOne()
 void ZTDialogs::turnTo (const juce::Component& part)
 {
     if (const auto dialog = ZTOpenDialog::Shown::findAround (part))
-        dialog->takeKeyboard();
+        dialog->turnToClicked();
 }
 
 void ZTDialogs::cancelOpenOne()

@@ -33,7 +33,7 @@ public:
 
     /** Gives the keyboard to a dialog that waits without it; false when there is none. */
     static bool turnToOpenOne();
-    /** The same for the one round this part. */
+    /** The same for the one round this part, which somebody has clicked, unless he has gone to another program since. */
     static void turnTo (const juce::Component& part);
 
     /** Closes the front dialog that waits for an answer, whoever opened it; it counts as cancelled. Menus, popovers

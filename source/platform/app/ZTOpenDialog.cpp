@@ -193,7 +193,9 @@ bool ZTOpenDialog::Shown::keyPressed (const juce::KeyPress& key, juce::Component
     return true;
 }
 
-void ZTOpenDialog::Shown::mouseDown (const juce::MouseEvent&)
+void ZTOpenDialog::Shown::mouseDown (const juce::MouseEvent&) { turnToClicked(); }
+
+void ZTOpenDialog::Shown::turnToClicked()
 {
     // The click may have waited in line since he has gone to another program.
     const auto others = ZTWindowLayer::findOthersKeyboard();
