@@ -485,8 +485,13 @@ protected:
         if (hand->roll (2) == 0)
         {
             letConsolesCatchUp();
-            client.set (input + "/FaderLevel", std::to_string (-hand->roll (60)) + ".5");
-            before = MixRecord::whenAtRest (client);
+            // He may just have saved the session. One without changes is replaced without a question.
+            constexpr int mostTries = 5;
+            for (int i = 0; i == 0 || (i < mostTries && client.get ("/Dirty") != "true"); ++i)
+            {
+                client.set (input + "/FaderLevel", std::to_string (-hand->roll (60)) + ".5");
+                before = MixRecord::whenAtRest (client);
+            }
         }
         note ("turns to the other program");
         ASSERT_TRUE (typist->begin()) << "it doesn't get the keyboard; " << story();
