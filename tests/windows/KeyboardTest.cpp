@@ -3,7 +3,9 @@
 #include "look/ZTPanel.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTWindowLayer.h"
+#include "support/ConsoleFixture.h"
 #include "support/Questions.h"
+#include "window/Rack_WindowManager.h"
 
 #include <gtest/gtest.h>
 
@@ -340,4 +342,22 @@ TEST_F (KeyboardBesideQuestions, AQuestionBelowAFullScreenProgramWaitsUnread)
     }
     EXPECT_TRUE (haveReadQuestions());
     EXPECT_FALSE (answer);
+}
+
+using PlugInWindows = ConsoleFixture;
+
+TEST_F (PlugInWindows, LeaveTheKeyboardWithWhoeverHasGoneSinceHisClick)
+{
+    WindowManager manager;
+    if (! manager.start())
+        GTEST_SKIP() << "no display or no window manager here";
+    makeMixer (1);
+    const OthersWindow tracks ({ 200, 850, 400, 150 });
+    ASSERT_TRUE (runUntil ([&] { return tracks.hasKeyboard(); }));
+    runFor (300);
+
+    const auto* const window = console.GetWindowMgr()->OpenInsertWindow (kAreaInput, 0, 0, false);
+    EXPECT_TRUE (runUntil ([&] { return window->isVisible(); }));
+    runFor (700);
+    EXPECT_TRUE (tracks.hasKeyboard());
 }

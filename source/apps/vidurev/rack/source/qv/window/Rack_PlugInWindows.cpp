@@ -54,7 +54,8 @@ Rack_Window* Rack_WindowManager::OpenInsertWindow (EChannelArea area, int channe
         window->GetSelection()->SetChannelDisplay (GetDisplayOfInsert (area, channel, insert));
     }
 
-    SetVisible (window, true, takesKeyboard);
+    // The click may have waited in line since he has gone to another program.
+    SetVisible (window, true, takesKeyboard && ! ZTWindowLayer::isUserElsewhere());
     return window;
 }
 
