@@ -5,6 +5,7 @@
 #include "platform/app/ZTWindowLayer.h"
 #include "support/ConsoleFixture.h"
 #include "support/Questions.h"
+#include "window/Rack_Window.h"
 #include "window/Rack_WindowManager.h"
 
 #include <gtest/gtest.h>
@@ -356,8 +357,12 @@ TEST_F (PlugInWindows, LeaveTheKeyboardWithWhoeverHasGoneSinceHisClick)
     ASSERT_TRUE (runUntil ([&] { return tracks.hasKeyboard(); }));
     runFor (300);
 
-    const auto* const window = console.GetWindowMgr()->OpenInsertWindow (kAreaInput, 0, 0, false);
-    EXPECT_TRUE (runUntil ([&] { return window->isVisible(); }));
+    Rack_Window clicked (console);
+    clicked.DisplayInsert (kAreaInput, 0, 0);
+    clicked.DisplaySettings();
     runFor (700);
     EXPECT_TRUE (tracks.hasKeyboard());
+    for (const auto* window : console.GetWindowMgr()->GetWindows())
+        EXPECT_TRUE (window->isVisible());
+    EXPECT_EQ (console.GetWindowMgr()->GetWindows().size(), 2u);
 }

@@ -54,8 +54,7 @@ Rack_Window* Rack_WindowManager::OpenInsertWindow (EChannelArea area, int channe
         window->GetSelection()->SetChannelDisplay (GetDisplayOfInsert (area, channel, insert));
     }
 
-    // The click may have waited in line since he has gone to another program.
-    SetVisible (window, true, takesKeyboard && ! ZTWindowLayer::isUserElsewhere());
+    SetVisible (window, true, takesKeyboard);
     return window;
 }
 
