@@ -37,10 +37,10 @@ TEST (Preferences, AreBoundedAndKeepWhatUsersWriteByHand)
         EXPECT_TRUE (preferences.NetworkSettingsEnabled());
         EXPECT_FALSE (preferences.GetEnableFWMultiunitCorvane());
 
-        // a change is saved at once
+        // changes are saved without an end of the program, also the one that is made while the last is written
+        console.GetPreferences()->SetTimeoutSeconds (8);
         console.GetPreferences()->SetTimeoutSeconds (9);
-        ZTSettingsFile file (path);
-        EXPECT_EQ (file.getIntValue ("Timeout Seconds"), 9);
+        EXPECT_TRUE (runUntil ([&] { return ZTSettingsFile (path).getIntValue ("Timeout Seconds") == 9; }));
     }
 
     ZTSettingsFile file (path);

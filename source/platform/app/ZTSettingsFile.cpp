@@ -88,7 +88,12 @@ void ZTSettingsFile::saveInBackgroundIfNeeded()
     written = result->get_future();
     setNeedsToBeSaved (false);
     ZTBackground::wait ([result, path = getFile().getFullPathName().toStdString(), text = makeText()]
-                        { result->set_value (ZTFileOps::writeWhole (path, text)); });
+                        { result->set_value (ZTFileOps::writeWhole (path, text)); },
+                        [self = juce::WeakReference<ZTSettingsFile> (this)]
+                        {
+                            if (self != nullptr && self->needsToBeSaved()) // for what was changed meanwhile
+                                self->saveInBackgroundIfNeeded();
+                        });
 }
 
 bool ZTSettingsFile::saveIfNeeded()

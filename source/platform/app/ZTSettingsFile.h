@@ -42,4 +42,6 @@ private:
 
     const Saves saves;
     std::future<bool> written;
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (ZTSettingsFile)
 };

@@ -363,7 +363,7 @@ void ZTKVidurevApp::SaveState()
             root->EndOverridingApp();
         getSessionFileManager()->SaveLastUsedSession();
     }
-    SaveRackProperties();
+    SaveRackPropertiesNow();
 }
 
 void ZTKVidurevApp::DoShutdown()

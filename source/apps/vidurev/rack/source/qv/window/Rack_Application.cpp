@@ -51,7 +51,7 @@ void Rack_Application::ShutdownRack()
     if (! initialised)
         return;
 
-    SaveRackProperties();
+    SaveRackPropertiesNow();
     initialised = false;
 
     Rack_DataReporter::deleteInstance();
@@ -136,11 +136,11 @@ juce::File Rack_Application::GetRackPreferenceFile()
 
 void Rack_Application::LoadRackProperties()
 {
-    ZTSettingsFile file (GetRackPreferenceFile());
-    objects->preferences.LoadProperties (file);
-    objects->mixer.LoadProperties (file);
-    objects->windowManager.LoadProperties (file);
-    PlugInsViewport::loadProperties (file);
+    properties = std::make_unique<ZTSettingsFile> (GetRackPreferenceFile());
+    objects->preferences.LoadProperties (*properties);
+    objects->mixer.LoadProperties (*properties);
+    objects->windowManager.LoadProperties (*properties);
+    PlugInsViewport::loadProperties (*properties);
 }
 
 void Rack_Application::SaveRackProperties()
@@ -148,15 +148,19 @@ void Rack_Application::SaveRackProperties()
     if (! initialised)
         return;
 
-    ZTSettingsFile file (GetRackPreferenceFile());
-    objects->preferences.SaveProperties (file);
-    objects->mixer.SaveProperties (file);
-    objects->windowManager.SaveProperties (file);
-    PlugInsViewport::saveProperties (file);
+    objects->preferences.SaveProperties (*properties);
+    objects->mixer.SaveProperties (*properties);
+    objects->windowManager.SaveProperties (*properties);
+    PlugInsViewport::saveProperties (*properties);
+    properties->saveInBackgroundIfNeeded();
+}
 
-    if (! file.saveIfNeeded())
-        std::fprintf (stderr, "The console's preferences can't be written to %s; they hold until it ends.\n",
-                      file.getFile().getFullPathName().toRawUTF8());
+void Rack_Application::SaveRackPropertiesNow()
+{
+    SaveRackProperties();
+    if (initialised && ! properties->saveIfNeeded())
+        std::fprintf (stderr, "The console's preferences can't be written to %s; they are as before.\n",
+                      properties->getFile().getFullPathName().toRawUTF8());
 }
 
 void Rack_Application::preferenceChanged (ERackPreference) { SaveRackProperties(); }

@@ -5,6 +5,7 @@
 #include "window/Rack_PreferencesListener.h"
 
 class Rack_ApplicationObjects;
+class ZTSettingsFile;
 
 /** The console's side of the program: its data, its windows and its preferences. It speaks with the mixer over the
     network only, and needs no display until a window is asked for. */
@@ -49,8 +50,10 @@ public:
     void GetRackPreferenceFileOptions (juce::PropertiesFile::Options&);
     juce::File GetRackPreferenceFile();
     void LoadRackProperties();
-    /** Does nothing before the start has ended. */
+    /** In the background: the disk may give no answer. Does nothing before the start has ended. */
     void SaveRackProperties();
+    /** Returns when they are written, for the end of the program. */
+    void SaveRackPropertiesNow();
 
     //==================================================================================================================
     void ClientConnected (ZTClnt_Client*) override;
@@ -66,6 +69,7 @@ private:
 
     Rack_ApplicationObjects* objects = nullptr; ///< set while they are being made: they ask for each other
     std::unique_ptr<Rack_ApplicationObjects> ownedObjects;
+    std::unique_ptr<ZTSettingsFile> properties;
     bool initialised = false;
 
     JUCE_DECLARE_NON_COPYABLE (Rack_Application)
