@@ -220,7 +220,11 @@ void MxClnt_Client::GetMixerInfo()
 }
 
 void MxClnt_Client::RequestSnapshots() { request (kAskSnapshots, rootPath (kPropSnapshot) + "/values/"); }
-void MxClnt_Client::RequestSessions() { request (kAskSessions, rootPath (kPropSessionFile) + "/values/"); }
+void MxClnt_Client::RequestSessions()
+{
+    appRef.GetMixerSnapshots()->awaitSessions();
+    request (kAskSessions, rootPath (kPropSessionFile) + "/values/");
+}
 void MxClnt_Client::RequestModifiedSessions()
 {
     request (kAskModifiedSessions, rootPath (kPropModifiedSessions) + "/values/");

@@ -77,6 +77,7 @@ void MxClnt_Snapshots::ParseSessionInfo (const juce::var& data)
 {
     std::vector<MxClnt_File> files;
     MxClnt_FileList::ParseFilesAndFolders (data, {}, files);
+    awaitsSessions = false;
     SetSessions (files);
 }
 

@@ -26,6 +26,9 @@ public:
     void ParseSessionInfo (const juce::var& data);
     void SetSessions (const std::vector<MxClnt_File>& files);
     void GetSessions (MxClnt_FileList& list) const;
+    /** Whether the mixer has answered since it was last asked for them: its disk may not. */
+    bool knowsSessions() const { return ! awaitsSessions; }
+    void awaitSessions() { awaitsSessions = true; }
 
     void saveAsSnapshot (const String& path);
     void newSnapshot (const String& path);
@@ -64,4 +67,5 @@ private:
     std::map<String, MxClnt_File> snapshots; ///< by path
     /** Ordered without regard to upper and lower case, in which they may still differ. */
     MxClnt_FileList sessions;
+    bool awaitsSessions = true;
 };

@@ -39,7 +39,6 @@ Rack_SessionsPopover::Rack_SessionsPopover (Rack_Window& window, Rack_PopoverLis
     columnDivider = addPart (new Rack_Background ("Vertical-Divider"));
     folderTitle = addHeader ("SUB-FOLDER", true);
     sessions = addPart (new Rack_SessionsListBox (window, *this));
-    sessions->SetTextWhenEmpty ("No sessions yet");
     subSessions = addPart (new Rack_SessionsSubListBox (window, *this));
     newButton = addButton ("NEW");
     openButton = addButton ("OPEN...");
@@ -76,6 +75,8 @@ Rack_TextButton* Rack_SessionsPopover::addButton (const juce::String& text)
 void Rack_SessionsPopover::takeSessions (const MxClnt_FileList& list)
 {
     files = list;
+    isListKnown = GetMixerSnapshots()->knowsSessions();
+    sessions->SetTextWhenEmpty (isListKnown ? "No sessions yet" : "Waiting for the disk");
     sessions->SessionListChanged (files);
     subSessions->SessionListChanged (files);
     UpdateGUI();
@@ -85,7 +86,7 @@ void Rack_SessionsPopover::timerCallback()
 {
     MxClnt_FileList list;
     GetMixerSnapshots()->GetSessions (list);
-    if (list != files)
+    if (list != files || GetMixerSnapshots()->knowsSessions() != isListKnown)
         takeSessions (list);
 }
 

@@ -47,6 +47,7 @@ private:
     Rack_TextButton* addButton (const juce::String& text);
 
     MxClnt_FileList files;
+    bool isListKnown = false;
     Rack_StaticText *header, *footer, *sessionTitle, *folderTitle;
     Rack_Background *divider, *columnDivider;
     Rack_SessionsListBox* sessions;
