@@ -42,6 +42,8 @@ ZTKLookAndFeel::ZTKLookAndFeel()
 {
     addCustomTypefaces();
     setColours();
+    for (int i = juce::MouseCursor::NormalCursor; i < juce::MouseCursor::NumStandardCursorTypes; ++i)
+        cursors.emplace_back (static_cast<juce::MouseCursor::StandardCursorType> (i));
 }
 
 ZTKLookAndFeel::~ZTKLookAndFeel() = default;

@@ -126,8 +126,8 @@ private:
     std::map<juce::String, juce::Typeface::Ptr> customTypefaces; ///< by makeTypefaceKey()
     std::optional<juce::Font> textButtonFont;
 
-    /** While somebody has one, the window system doesn't read it anew from the home folder, whose server may give no answer. */
-    const juce::MouseCursor textCursor{ juce::MouseCursor::IBeamCursor };
+    /** While somebody has them, the window system doesn't read them anew from the home folder, whose server may give no answer. */
+    std::vector<juce::MouseCursor> cursors;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ZTKLookAndFeel)
 };
