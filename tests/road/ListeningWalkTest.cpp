@@ -428,10 +428,14 @@ protected:
             plug (unit);
             EXPECT_TRUE (feed (unit)); // the card is a new one
         };
-        if (unit != 0)
-            return step (what, end, lose, withoutSolos);
-        lose(); // nobody hears anything there until it is back
-        step (what, end, [] {});
+        if (unit == 0)
+        {
+            lose(); // nobody hears anything there until it is back
+            step (what, end, [] {});
+        }
+        else
+            step (what, end, lose, withoutSolos);
+        client->ask ("get /devices/0"); // units may have changed places: who hasn't asked changes nothing
     }
 
     bool hasSolos (const Mix& mix, int unit) const
