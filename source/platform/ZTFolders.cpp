@@ -1,17 +1,25 @@
 #include "platform/ZTFolders.h"
 
 #include <atomic>
+#include <chrono>
 #include <climits>
+#include <condition_variable>
 #include <cstdio>
 #include <cstdlib>
 #include <dlfcn.h>
 #include <filesystem>
 #include <fstream>
 #include <link.h>
+#include <mutex>
 #include <pwd.h>
 #include <sys/auxv.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <system_error>
+#include <thread>
+#include <tuple>
 #include <unistd.h>
+#include <vector>
 
 namespace
 {
@@ -23,10 +31,73 @@ std::string fromEnvironment (const char* name)
     return value != nullptr && value[0] == '/' ? value : "";
 }
 
+/** Libraries have this code, too, and know by it what program they are in. */
+constexpr auto mayBeSilentVariable = "ZT_DISK_MAY_BE_SILENT";
+
+/** What the program's first thread knows of the disk. Never destroyed: programs ask late. */
+struct Disk
+{
+    using Clock = std::chrono::steady_clock;
+
+    static Disk& get()
+    {
+        static auto& disk = *new Disk;
+        return disk;
+    }
+
+    const bool mayBeSilent = std::getenv (mayBeSilentVariable) != nullptr; ///< else everybody waits for it
+    std::mutex lock;
+    std::condition_variable changed;
+    bool isAsked = false, hasBegun = false;
+    Clock::time_point answersUntil;
+    std::string documents; ///< the first thread's
+};
+
+/** Returns when their disks have answered. */
+void ask (const std::vector<std::string>& folders)
+{
+    struct statvfs disk; // no cache has this
+    for (const auto& folder : folders)
+        std::ignore = ::statvfs (folder.c_str(), &disk);
+}
+
+bool isFirstThread() { return ::getpid() == ::gettid(); }
+
+/** So long does the first thread wait for an answer, and so long does one hold. A disk that is always slow would else count as
+    silent each time. */
+constexpr std::chrono::milliseconds patience (80), quickHolds (5), slowHolds (1000);
+
+/** In a thread of its own, which ends with the answer. */
+void askInBackground (std::vector<std::string> folders)
+{
+    auto& disk = Disk::get();
+    disk.isAsked = true;
+    disk.hasBegun = false;
+    std::thread (
+        [folders = std::move (folders), &disk]
+        {
+            {
+                const std::lock_guard<std::mutex> guard (disk.lock);
+                disk.hasBegun = true;
+            }
+            disk.changed.notify_all();
+            const auto start = Disk::Clock::now();
+            ask (folders);
+            const std::lock_guard<std::mutex> guard (disk.lock);
+            const auto now = Disk::Clock::now();
+            const bool isQuick = now - start < patience;
+            disk.answersUntil = now + std::chrono::milliseconds (isQuick ? quickHolds : slowHolds);
+            disk.isAsked = false;
+            disk.changed.notify_all();
+        })
+        .detach();
+}
+
 std::string made (const std::string& path)
 {
     std::error_code ignored;
-    std::filesystem::create_directories (path, ignored);
+    if (! isFirstThread() || ZTFolders::answer())
+        std::filesystem::create_directories (path, ignored);
     return path;
 }
 
@@ -37,7 +108,7 @@ std::string baseFolder (const char* variable, const char* belowHome)
 }
 
 /** The desktop lets users move their documents folder; the choice stands in user-dirs.dirs. */
-std::string documentsBase()
+std::string readDocumentsBase()
 {
     if (auto direct = fromEnvironment ("XDG_DOCUMENTS_DIR"); ! direct.empty())
         return direct;
@@ -59,6 +130,16 @@ std::string documentsBase()
     }
 
     return ZTFolders::home() + "/Documents";
+}
+
+std::string documentsBase()
+{
+    if (! isFirstThread())
+        return readDocumentsBase();
+    auto& known = Disk::get().documents;
+    if (known.empty() || ZTFolders::answer())
+        known = readDocumentsBase();
+    return known;
 }
 
 /** The program, or the library that holds this code when a foreign program has loaded it. */
@@ -95,8 +176,9 @@ bool isInstalledBelow (const std::filesystem::path& folder)
     std::error_code ignored;
     const auto share = shareBelow (folder.string());
     return std::filesystem::is_directory (share, ignored)
-           && (! std::filesystem::equivalent (share, supportBase(), ignored)
-               || std::filesystem::is_directory (share + "/Fonts", ignored));
+           && (std::filesystem::is_directory (share + "/Fonts",
+                                              ignored) // first: the user's disk may give no answer
+               || ! std::filesystem::equivalent (share, supportBase(), ignored));
 }
 
 /** Empty when the product is installed in no folder above the file. */
@@ -136,6 +218,42 @@ std::string home()
 
     const passwd* user = ::getpwuid (::geteuid());
     return user != nullptr && user->pw_dir != nullptr ? user->pw_dir : "/tmp";
+}
+
+void goOnWithoutDisk() { ::setenv (mayBeSilentVariable, "1", 1); }
+
+bool answer()
+{
+    auto& disk = Disk::get();
+    if (! disk.mayBeSilent)
+        return true;
+    std::vector<std::string> folders{ home(), baseFolder ("XDG_CONFIG_HOME", ".config") };
+    if (! isFirstThread())
+    {
+        ask (folders);
+        return true;
+    }
+
+    std::unique_lock<std::mutex> guard (disk.lock);
+    if (Disk::Clock::now() < disk.answersUntil)
+        return true;
+    if (disk.isAsked)
+        return false;
+    folders.push_back (disk.documents);
+    try
+    {
+        askInBackground (std::move (folders));
+    }
+    catch (const std::system_error&) // the system has no room for another thread
+    {
+        disk.isAsked = false;
+        return true;
+    }
+    const auto isAnswered = [&disk] { return ! disk.isAsked; };
+    if (disk.answersUntil == Disk::Clock::time_point()) // at the start there is nothing to go by, and nobody waits along
+        disk.changed.wait (guard, isAnswered);
+    disk.changed.wait (guard, [&disk] { return disk.hasBegun; }); // a busy computer is no silent disk
+    return disk.changed.wait_for (guard, patience, isAnswered);
 }
 
 std::string preferences() { return made (baseFolder ("XDG_CONFIG_HOME", ".config") + "/" + maker); }

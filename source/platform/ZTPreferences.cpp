@@ -68,17 +68,28 @@ public:
     bool find (const std::string& wantedPath, const FileState& wantedState, ZTPropertyValue& value)
     {
         const std::lock_guard<std::mutex> guard (lock);
-        const bool isSame = path == wantedPath && state == wantedState;
+        const bool isSame = isSure && path == wantedPath && state == wantedState;
         if (isSame)
             value = root;
         return isSame;
     }
 
-    void keep (const std::string& newPath, const FileState& newState, const ZTPropertyValue& value)
+    /** Whatever state the file may be in by now. */
+    bool findAny (const std::string& wantedPath, ZTPropertyValue& value)
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        if (path == wantedPath)
+            value = root;
+        return path == wantedPath;
+    }
+
+    void keep (const std::string& newPath, const FileState& newState, bool isOnlyState,
+               const ZTPropertyValue& value)
     {
         const std::lock_guard<std::mutex> guard (lock);
         path = newPath;
         state = newState;
+        isSure = isOnlyState;
         root = value;
     }
 
@@ -86,6 +97,7 @@ private:
     std::mutex lock;
     std::string path;
     FileState state{ {} };
+    bool isSure = false;
     ZTPropertyValue root;
 };
 
@@ -103,7 +115,7 @@ class FileLock
 {
 public:
     FileLock (const std::string& path, Milliseconds patience)
-        : file (::open ((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
+        : file (path.empty() ? -1 : ::open ((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
     {
         const auto end = std::chrono::steady_clock::now() + patience;
         while (file >= 0 && ! (isHeld = ::flock (file, LOCK_EX | LOCK_NB) == 0)
@@ -281,14 +293,19 @@ bool ZTPreferences::read (ZTPropertyValue& root) const
         root = *open;
         return true;
     }
+    if (! ZTFolders::answer() && lastRead().findAny (path, root))
+    {
+        waitingChanges().makeIn (path, root);
+        return true;
+    }
     const FileState before (path);
     auto found = Found::list;
     if (! lastRead().find (path, before, root))
     {
         root = {};
         found = readFile (path, root);
-        if (found == Found::list && before.isPast() && before == FileState (path))
-            lastRead().keep (path, before, root);
+        if (found == Found::list)
+            lastRead().keep (path, before, before.isPast() && before == FileState (path), root);
     }
     waitingChanges().makeIn (path, root);
     return found == Found::list || found == Found::nothing;
@@ -325,9 +342,10 @@ bool ZTPreferences::change (const std::function<bool (ZTPropertyValue& root)>& e
         return edit (*open);
     // A program's windows and clients wait for its main thread.
     const auto patience = Milliseconds (::getpid() == ::gettid() ? 20 : 5000);
-    const FileLock turn (path, patience);
     ZTPropertyValue root;
-    const Found found = readFile (path, root);
+    const bool isAway = ! ZTFolders::answer() && lastRead().findAny (path, root);
+    const FileLock turn (isAway ? std::string() : path, patience);
+    const Found found = isAway ? Found::list : readFile (path, root);
     if (found == Found::failure)
         return false;
 
@@ -346,5 +364,6 @@ bool ZTPreferences::change (const std::function<bool (ZTPropertyValue& root)>& e
     if (! store (path, found, root))
         return false;
     waiting.forget (path, count);
+    lastRead().keep (path, FileState ({}), false, root);
     return true;
 }

@@ -4,6 +4,8 @@
 #include "road/RunningSystem.h"
 #include "support/SlowDisk.h"
 
+#include <list>
+
 namespace fs = std::filesystem;
 
 class EveryRequestTest : public RunningSystem
@@ -30,6 +32,58 @@ TEST_F (EveryRequestTest, NobodyWaitsForTheDisk)
         EXPECT_NE ("", every.carryOut (request)) << request.text;
         EXPECT_EQ ("", disk.takeWaits()) << request.text;
     }
+}
+
+TEST_F (EveryRequestTest, NobodyWaitsForADiskThatGivesNoAnswer)
+{
+    ASSERT_TRUE (engine.stop());
+    const SlowDisk disk (0);
+    ASSERT_TRUE (engine.start());
+    const auto preset = [this] (const std::string& command, const std::string& names)
+    {
+        return "post /" + command + R"( {"pluginName": "Channel Strip", "path": ")" + input + R"(", )" + names
+               + "}";
+    };
+    MixerClient hand (engine.getPort());
+    hand.ask (preset ("SaveAsPreset", R"("presetName": "first")"));
+    hand.set (input + "/effects/0/EffectName", "\"ZTK Sample Strip\"");
+    const auto list = "get " + input + "/Preset/values";
+    EXPECT_NE (hand.ask ("get /?recursive=1").find ("first"), std::string::npos);
+    std::this_thread::sleep_for (std::chrono::seconds (3)); // until the state is kept
+    disk.takeWaits();
+
+    disk.fallSilent();
+    std::list<MixerClient> others;
+    const std::vector<std::string> requests{
+        "get /?recursive=1",
+        list,
+        "get /Session/values",
+        "set /ControlsMode 2",
+        "set " + input + "/effects/0/Power false",
+        "set " + input + "/effects/1/EffectName \"ZTK Sample Strip\"",
+        "set " + input + "/Preset \"first\"",
+        preset ("SaveAsPreset", R"("presetName": "second")"),
+        preset ("MovePreset", R"("origPresetName": "first", "newPresetName": "third")"),
+        R"(post /SaveSessionAs {"name": "later"})",
+    };
+    for (const auto& request : requests)
+    {
+        others.emplace_back (engine.getPort()).send (request);
+        for (const std::string level : { "-3.5", "-4.5" })
+            ASSERT_EQ (hand.set (input + "/FaderLevel", level), level) << request << disk.takeWaits();
+    }
+    EXPECT_EQ (disk.takeWaits(), "");
+    EXPECT_NE (others.front().next().find ("first"), std::string::npos) << "the list is as it was";
+
+    disk.answerAgain();
+    EXPECT_TRUE (eventually (
+        [&]
+        {
+            const auto presets = hand.ask (list);
+            return presets.find ("second") != std::string::npos && presets.find ("third") != std::string::npos
+                   && presets.find ("first") == std::string::npos
+                   && hand.ask ("get /Session/values").find ("later") != std::string::npos;
+        }));
 }
 
 /** Files that could be loaded lie in a folder that no client has anything to do with. */

@@ -2,6 +2,7 @@
 
 #include "support/BinFolder.h"
 
+#include <cstdio>
 #include <cstdlib>
 #include <fstream>
 #include <sstream>
@@ -18,9 +19,18 @@ public:
         ::setenv ("SLOW_DISK_MS", std::to_string (milliseconds).c_str(), 1);
         ::setenv ("SLOW_DISK_WITHOUT_LINKS", hasLinks ? "0" : "1", 1);
         ::setenv ("SLOW_DISK_NOTES", notes.c_str(), 1);
+        ::setenv ("SLOW_DISK_SILENCE", silence.c_str(), 1);
     }
 
-    ~SlowDisk() { ::unsetenv ("LD_PRELOAD"); }
+    ~SlowDisk()
+    {
+        answerAgain();
+        ::unsetenv ("LD_PRELOAD");
+    }
+
+    /** As a server that is away: whoever asks for anything below the home folder waits until it answers again. */
+    void fallSilent() const { std::ofstream (silence).flush(); }
+    void answerAgain() const { std::remove (silence.c_str()); }
 
     /** What the programs' first threads have waited for since the last call, a line for each wait. */
     std::string takeWaits() const
@@ -32,5 +42,5 @@ public:
     }
 
 private:
-    const std::string notes = std::string (std::getenv ("HOME")) + "/waits";
+    const std::string notes = std::string (std::getenv ("HOME")) + "/waits", silence = notes + " for ever";
 };

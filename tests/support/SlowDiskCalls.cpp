@@ -5,7 +5,12 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <dirent.h>
+#include <dlfcn.h>
 #include <fcntl.h>
+#include <string>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <sys/syscall.h>
 #include <time.h>
 #include <unistd.h>
@@ -36,6 +41,28 @@ void noteWait (const char* call, const char* path)
         ::close (to);
 }
 
+/** The runtime folder is memory. */
+bool isOnDisk (const std::string& path)
+{
+    const auto isBelow = [&path] (const char* variable)
+    {
+        const char* const folder = std::getenv (variable);
+        return folder != nullptr && path.compare (0, std::strlen (folder), folder) == 0;
+    };
+    return isBelow ("HOME") && ! isBelow ("XDG_RUNTIME_DIR");
+}
+
+void awaitAnswer (const char* call, const char* path)
+{
+    const char* const silence = std::getenv ("SLOW_DISK_SILENCE");
+    const auto isSilent = [silence] { return ::syscall (SYS_access, silence, F_OK) == 0; };
+    if (silence == nullptr || path == nullptr || ! isSilent() || ! isOnDisk (path))
+        return;
+    noteWait (call, path);
+    for (const timespec moment{ 0, 5000000 }; isSilent();)
+        ::nanosleep (&moment, nullptr);
+}
+
 void takeTime (const char* call, const char* path)
 {
     noteWait (call, path);
@@ -62,6 +89,7 @@ bool isSession (const char* path)
 
 int openSlowly (const char* path, int flags, mode_t mode)
 {
+    awaitAnswer ("open", path);
     if ((flags & O_ACCMODE) == O_RDONLY && isSession (path))
         takeTime ("read", path);
     return openNow (path, flags, mode);
@@ -84,6 +112,21 @@ extern "C"
         return openSlowly (path, flags, mode);
     }
     int open64 (const char* path, int flags, ...) __attribute__ ((alias ("open")));
+
+#define ASKS_FIRST(result, call, parameters, arguments)                                                      \
+    result call parameters                                                                                   \
+    {                                                                                                        \
+        awaitAnswer (#call, path);                                                                           \
+        static const auto next = reinterpret_cast<result (*) parameters> (::dlsym (RTLD_NEXT, #call));       \
+        return next arguments;                                                                               \
+    }
+    ASKS_FIRST (int, stat, (const char* path, struct stat* found) noexcept, (path, found))
+    ASKS_FIRST (int, stat64, (const char* path, struct stat64* found) noexcept, (path, found))
+    ASKS_FIRST (int, lstat, (const char* path, struct stat* found) noexcept, (path, found))
+    ASKS_FIRST (int, statvfs, (const char* path, struct statvfs* found) noexcept, (path, found))
+    ASKS_FIRST (int, access, (const char* path, int mode) noexcept, (path, mode))
+    ASKS_FIRST (int, mkdir, (const char* path, mode_t mode) noexcept, (path, mode))
+    ASKS_FIRST (DIR*, opendir, (const char* path), (path))
 
     int link (const char* from, const char* to) noexcept
     {

@@ -58,7 +58,7 @@ juce::String GetZTKFilePath (int kind, bool ofUser)
 
 juce::String GetAppResourceDirPath (const juce::String& name, bool allowSupport)
 {
-    if (allowSupport) // else nobody looks there: the server with the home folder may give no answer
+    if (allowSupport && ZTFolders::answer())
         if (const auto own = juce::File (juce::String (ZTFolders::support())).getChildFile (name);
             own.isDirectory())
             return own.getFullPathName();

@@ -53,7 +53,8 @@ juce::File ZTPlugInFiles::UnfinishedUpdate() { return inSupport ("Dist/.unfinish
 juce::File ZTPlugInFiles::Clipboard()
 {
     const auto folder = juce::File (ZTFolders::caches()).getChildFile ("Cleanup At Startup");
-    folder.createDirectory();
+    if (ZTFolders::answer())
+        folder.createDirectory();
     return folder.getChildFile ("ZTKClipboard.fxp");
 }
 

@@ -5,6 +5,7 @@
 juce::File GetSessionsFolder()
 {
     const auto folder = juce::File (ZTFolders::documents()).getChildFile ("Sessions");
-    folder.createDirectory();
+    if (ZTFolders::answer())
+        folder.createDirectory();
     return folder;
 }

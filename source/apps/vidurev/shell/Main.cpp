@@ -1,3 +1,4 @@
+#include "platform/ZTFolders.h"
 #include "shell/CommandLine.h"
 #include "shell/ZTKVidurevApp.h"
 
@@ -30,6 +31,7 @@ int main (int argc, char* argv[])
     // Without a display the toolkit takes the first one that it finds, which is somebody else's.
     if (! isSet ("DISPLAY") && ! isSet ("WAYLAND_DISPLAY"))
         ::setenv ("DISPLAY", "none", 1);
+    ZTFolders::goOnWithoutDisk();
 
     juce::JUCEApplicationBase::createInstance = &juce_CreateApplication;
     return juce::JUCEApplicationBase::main (argc, const_cast<const char**> (argv));

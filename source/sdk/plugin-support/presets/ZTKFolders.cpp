@@ -13,7 +13,7 @@ constexpr int notFound = -43;
 int makeFolder (const juce::File& folder, FSRef* ref)
 {
     const auto path = folder.getFullPathName();
-    if (path.getNumBytesAsUTF8() >= sizeof (ref->path) || ! folder.createDirectory())
+    if (path.getNumBytesAsUTF8() >= sizeof (ref->path) || (ZTFolders::answer() && ! folder.createDirectory()))
         return notFound;
 
     path.copyToUTF8 (ref->path, sizeof (ref->path));

@@ -3,12 +3,14 @@
 #include "gui/ZTGuiSupport.h"
 #include "gui/ZTKHostThread.h"
 #include "platform/ZTFileOps.h"
+#include "platform/ZTFolders.h"
 #include "platform/ZTSafeName.h"
 #include "plug/CZTKPlug.h"
 #include "presets/ZTKHostServices.h"
 #include "presets/ZTKPresetFile.h"
 #include "shared/ZTPlugInFiles.h"
 
+#include <atomic>
 #include <mutex>
 
 namespace
@@ -139,7 +141,13 @@ bool ZTKPresets::loadVSTPresetFromFile (const juce::File& file)
 bool ZTKPresets::copyVSTPreset() { return saveVSTPresetToFile (ZTPlugInFiles::Clipboard()); }
 bool ZTKPresets::pasteVSTPreset() { return loadVSTPresetFromFile (ZTPlugInFiles::Clipboard()); }
 
-bool ZTKPresets::isClipboardPasteAvailable() { return checkHeaderForFile (ZTPlugInFiles::Clipboard()); }
+bool ZTKPresets::isClipboardPasteAvailable()
+{
+    static std::atomic<bool> lastSeen{ false };
+    if (ZTFolders::answer())
+        lastSeen = checkHeaderForFile (ZTPlugInFiles::Clipboard());
+    return lastSeen;
+}
 
 //======================================================================================================================
 void ZTKPresets::choose (Ask ask, void (ZTKPresets::*use) (const juce::File&))

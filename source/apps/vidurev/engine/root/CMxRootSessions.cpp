@@ -24,8 +24,9 @@ juce::String CMxRoot::GetCurrentSessionRelativeName() const
         return {};
 
     const juce::File file (sessionFileName);
-    const auto folder = GetSessionsFolder();
-    const auto relative = file.isAChildOf (folder) ? file.getRelativePathFrom (folder) : file.getFileName();
+    const auto folder = GetSessionsFolder().getFullPathName() + "/";
+    const auto relative = sessionFileName.startsWith (folder) ? sessionFileName.substring (folder.length())
+                                                              : file.getFileName();
     return relative.containsIgnoreCase (SessionFileManager::extension)
                ? relative.upToLastOccurrenceOf (SessionFileManager::extension, false, true)
                : relative;

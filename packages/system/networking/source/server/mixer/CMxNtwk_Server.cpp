@@ -36,7 +36,11 @@ constexpr DMixer::Property cPlayedSwitches[] = { kPropMute,      kPropSolo,     
                                                  kPropBypass,    kPropUndoRecording };
 
 /** Their choices are files. */
-constexpr DMixer::Property cListsOfFiles[] = { kPropSessionFile, kPropSnapshot, kPropModifiedSessions };
+constexpr DMixer::Property cListsOfFiles[] = { kPropSessionFile, kPropSnapshot, kPropModifiedSessions,
+                                               kPropPreset, kPropIOMapPreset };
+
+/** In the names of the commands that save, move or load some. */
+constexpr const char* cWordsForFiles[] = { "Session", "Snapshot", "Preset", "Folder", "Import", "Export" };
 
 template <size_t size>
 bool isIn (const DMixer::Property (&list)[size], DMixer::Property property)
@@ -95,11 +99,11 @@ bool tellsPlaces (const juce::String& path)
 }
 
 /** A disk that answers now will do so again in the next moment. */
-void lookAtLists()
+void lookAtFolders()
 {
     std::error_code ignored;
-    for (const auto& folder :
-         { GetSessionsFolder().getFullPathName().toStdString(), ZTFolders::preferences() })
+    for (const auto& folder : { GetSessionsFolder().getFullPathName().toStdString(), ZTFolders::preferences(),
+                                ZTFolders::support() })
         std::filesystem::directory_iterator (folder, ignored);
 }
 
@@ -238,15 +242,16 @@ void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command
     if (isOutdated (socket, command))
         return sendErrorMessage (command.getURL(), Refusals::placesHaveChanged, socket);
 
-    if (command.GetCommand() == Ntwk_Command::get && isListOfFiles (command.getURL()))
+    const bool waitsForDisk = needsDisk (command) && ! ZTFolders::answer();
+    if (waitsForDisk && command.GetCommand() != Ntwk_Command::set)
     {
-        const auto answer = [self = juce::WeakReference<CMxNtwk_Server> (this),
-                             socket = juce::WeakReference<Ntwk_Socket> (socket), command]() mutable
+        const auto goOn = [self = juce::WeakReference<CMxNtwk_Server> (this),
+                           socket = juce::WeakReference<Ntwk_Socket> (socket), command]() mutable
         {
             if (self != nullptr && socket != nullptr)
-                self->ZTSrv_Server::commandReceived (socket, command);
+                self->commandReceived (socket, command);
         };
-        return askDiskFirst (socket, lookAtLists, answer);
+        return askDiskFirst (socket, lookAtFolders, goOn);
     }
 
     // A set inside a set is refused below. What is played never waits, or the next question would let a newer value
@@ -268,11 +273,12 @@ void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command
         else
             self->receiveSetOfGoneClient (Ntwk_SetCommand (&command), client);
     };
-    if (file == nullptr)
+    if (file == nullptr && ! waitsForDisk)
         return TreeChanges::run (set);
 
     askDiskFirst (
-        socket, [file] { file->read(); }, [set] { TreeChanges::run (set); });
+        socket, [file] { file != nullptr ? file->read() : lookAtFolders(); },
+        [set] { TreeChanges::run (set); });
 }
 
 void CMxNtwk_Server::askDiskFirst (Ntwk_Socket* socket, std::function<void()> ask, std::function<void()> goOn)
@@ -291,10 +297,15 @@ void CMxNtwk_Server::askDiskFirst (Ntwk_Socket* socket, std::function<void()> as
     socket->continueAfter ([answered] { answered.wait_for (moment); }, goOnOnce, ZTBackground::wait);
 }
 
-bool CMxNtwk_Server::isListOfFiles (const juce::URL& url)
+bool CMxNtwk_Server::needsDisk (const Ntwk_Command& command)
 {
+    auto path = Ntwk_Utils::getPath (command.getURL());
+    if (command.GetCommand() == Ntwk_Command::post)
+        return std::any_of (std::begin (cWordsForFiles), std::end (cWordsForFiles),
+                            [&] (auto* word) { return path.contains (word); });
+
     ZTSrv_Property property = -1;
-    const auto path = withoutEnding (Ntwk_Utils::getPath (url), { "/values" });
+    path = withoutEnding (path, { command.GetCommand() == Ntwk_Command::set ? "/value" : "/values" });
     return mMaps.getObjectAndProperty (path, property) != nullptr
            && isIn (cListsOfFiles, toProperty (property));
 }
@@ -580,12 +591,15 @@ bool CMxNtwk_Server::getPropertyVar (ZTSrv_Object* target, ZTSrv_Property number
 
     if (property == kPropCommands || parameters.propinfo)
     {
-        juce::var information;
+        const bool isList = isIn (cListsOfFiles, property), isAway = isList && ! ZTFolders::answer();
+        juce::var information = isAway ? mLastLists[mMaps.getPropertyPath (target, number)] : juce::var();
         DMixer::PropValue slot (information);
         const ZTSrv_Client::StRequest question (parameters.asker); // what can be undone depends on who asks
 
-        if (object.GetInfo (property, slot) != DMixer::kStatusOk)
+        if (! isAway && object.GetInfo (property, slot) != DMixer::kStatusOk)
             return false;
+        if (isList && ! isAway)
+            mLastLists[mMaps.getPropertyPath (target, number)] = information;
 
         if (information.isObject())
         {

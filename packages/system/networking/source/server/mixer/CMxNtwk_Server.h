@@ -66,7 +66,7 @@ private:
     bool isOutdated (Ntwk_Socket* socket, const Ntwk_Command& command);
     bool isPlayed (const juce::URL& url);
     std::shared_ptr<SessionAhead> findFile (const Ntwk_Command& command);
-    bool isListOfFiles (const juce::URL& url);
+    bool needsDisk (const Ntwk_Command& command);
 
     /** Has another thread ask the disk, and goes on when that has answered. It may not for a while: that holds up nobody, and this
         client only for a moment. */
@@ -88,7 +88,8 @@ private:
     /** Clients that have asked for nothing since units changed places. */
     std::set<std::weak_ptr<ZTSrv_Client>, std::owner_less<>> mUninformed;
     juce::uint32 mPlacesChangedAt = 0;
-    juce::Array<juce::var> mPlaces; ///< as clients were told
+    juce::Array<juce::var> mPlaces;               ///< as clients were told
+    std::map<juce::String, juce::var> mLastLists; ///< of files, by path, for when their disk gives no answer
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (CMxNtwk_Server)
 };

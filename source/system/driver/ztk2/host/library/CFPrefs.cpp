@@ -2,6 +2,7 @@
 
 #include "library/DebugOutput.h"
 #include "library/SettingsStore.h"
+#include "platform/ZTFolders.h"
 #include "platform/ZTPreferences.h"
 #include <algorithm>
 #include <cstring>
@@ -151,6 +152,7 @@ bool getValue (const char* name, const Place& place, const char* path, Value& va
 
 std::unique_lock<std::recursive_mutex> SettingsStore::Lock()
 {
+    ZTFolders::answer(); // the first thread, which never waits for the disk, may want the lock meanwhile
     static auto* const s_CFPrefsCritSecMutex = new std::recursive_mutex;
     return std::unique_lock<std::recursive_mutex> (*s_CFPrefsCritSecMutex);
 }
