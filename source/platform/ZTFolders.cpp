@@ -31,8 +31,14 @@ std::string fromEnvironment (const char* name)
     return value != nullptr && value[0] == '/' ? value : "";
 }
 
-/** Libraries have this code, too, and know by it what program they are in. */
-constexpr auto mayBeSilentVariable = "ZT_DISK_MAY_BE_SILENT";
+/** Libraries have this code, too, and know by it what program they are in. It names the process, for others that this one starts. */
+constexpr auto mayBeSilentVariable = "ZT_DISK_MAY_BE_SILENT_FOR";
+
+bool isNamedByVariable()
+{
+    const char* const process = std::getenv (mayBeSilentVariable);
+    return process != nullptr && process == std::to_string (::getpid());
+}
 
 /** What the program's first thread knows of the disk. Never destroyed: programs ask late. */
 struct Disk
@@ -45,7 +51,7 @@ struct Disk
         return disk;
     }
 
-    const bool mayBeSilent = std::getenv (mayBeSilentVariable) != nullptr; ///< else everybody waits for it
+    const bool mayBeSilent = isNamedByVariable(); ///< else everybody waits for it
     std::mutex lock;
     std::condition_variable changed;
     bool isAsked = false, hasBegun = false;
@@ -220,7 +226,7 @@ std::string home()
     return user != nullptr && user->pw_dir != nullptr ? user->pw_dir : "/tmp";
 }
 
-void goOnWithoutDisk() { ::setenv (mayBeSilentVariable, "1", 1); }
+void goOnWithoutDisk() { ::setenv (mayBeSilentVariable, std::to_string (::getpid()).c_str(), 1); }
 
 bool answer()
 {
@@ -250,7 +256,7 @@ bool answer()
         return true;
     }
     const auto isAnswered = [&disk] { return ! disk.isAsked; };
-    if (disk.answersUntil == Disk::Clock::time_point()) // at the start there is nothing to go by, and nobody waits along
+    if (disk.answersUntil == Disk::Clock::time_point()) // there is nothing to go by, and nobody waits along
         disk.changed.wait (guard, isAnswered);
     disk.changed.wait (guard, [&disk] { return disk.hasBegun; }); // a busy computer is no silent disk
     return disk.changed.wait_for (guard, patience, isAnswered);

@@ -10,6 +10,7 @@
 #include <fcntl.h>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <thread>
@@ -68,7 +69,7 @@ public:
     bool find (const std::string& wantedPath, const FileState& wantedState, ZTPropertyValue& value)
     {
         const std::lock_guard<std::mutex> guard (lock);
-        const bool isSame = isSure && path == wantedPath && state == wantedState;
+        const bool isSame = path == wantedPath && state == wantedState;
         if (isSame)
             value = root;
         return isSame;
@@ -83,21 +84,20 @@ public:
         return path == wantedPath;
     }
 
-    void keep (const std::string& newPath, const FileState& newState, bool isOnlyState,
+    /** Without a state where the file may have changed since without showing it. */
+    void keep (const std::string& newPath, const std::optional<FileState>& newState,
                const ZTPropertyValue& value)
     {
         const std::lock_guard<std::mutex> guard (lock);
         path = newPath;
         state = newState;
-        isSure = isOnlyState;
         root = value;
     }
 
 private:
     std::mutex lock;
     std::string path;
-    FileState state{ {} };
-    bool isSure = false;
+    std::optional<FileState> state;
     ZTPropertyValue root;
 };
 
@@ -304,8 +304,9 @@ bool ZTPreferences::read (ZTPropertyValue& root) const
     {
         root = {};
         found = readFile (path, root);
+        const bool isOnlyState = before.isPast() && before == FileState (path);
         if (found == Found::list)
-            lastRead().keep (path, before, before.isPast() && before == FileState (path), root);
+            lastRead().keep (path, isOnlyState ? std::optional (before) : std::nullopt, root);
     }
     waitingChanges().makeIn (path, root);
     return found == Found::list || found == Found::nothing;
@@ -364,6 +365,6 @@ bool ZTPreferences::change (const std::function<bool (ZTPropertyValue& root)>& e
     if (! store (path, found, root))
         return false;
     waiting.forget (path, count);
-    lastRead().keep (path, FileState ({}), false, root);
+    lastRead().keep (path, std::nullopt, root);
     return true;
 }

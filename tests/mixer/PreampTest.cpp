@@ -300,6 +300,16 @@ protected:
             mixer.CallTimerCallbacks (MixerTimerPriority::high);
         Root().UpdateEffectStatus();
     }
+
+    /** Which then stands in front of that microphone. */
+    CMxInput& giveModel (CMxMixer& mixer, int index)
+    {
+        auto& mic = TestEngine::Input (mixer, index);
+        Root().SetInt (kPropMixerState, kMixerStateReady);
+        mic.SetString (kPropCustomIntegratedPreampName, "ZTK Preamp 1");
+        waitForPreamp (mixer);
+        return mic;
+    }
 };
 
 TEST_F (CustomPreampsOnUnits, KeepTheirKnobsWhereTheUserTurnsThem)
@@ -492,10 +502,7 @@ TEST_F (CustomPreampsOnUnits, AreAsTheyWereSwitchedLast)
 TEST_F (CustomPreampsOnUnits, GiveUpWithoutRoomAlsoWhenTheySayThatTheyAreOn)
 {
     auto& mixer = AddUnit (0x00A1B2C3, kDesktop);
-    auto& mic = TestEngine::Input (mixer, 0);
-    Root().SetInt (kPropMixerState, kMixerStateReady);
-    mic.SetString (kPropCustomIntegratedPreampName, "ZTK Preamp 1");
-    waitForPreamp (mixer);
+    auto& mic = giveModel (mixer, 0);
 
     InstalledPlugIns::logOf (*mic.GetPreampPlugIn()).errorDisabled = true;
     mic.PushStateToHardware(); // which finds that out
@@ -511,10 +518,7 @@ TEST_F (CustomPreampsOnUnits, GiveUpWithoutRoomAlsoWhenTheySayThatTheyAreOn)
 TEST_F (CustomPreampsOnUnits, LeaveTheSecondMicrophoneWhenItIsLinked)
 {
     auto& mixer = AddUnit (0x00A1B2C3, kDesktop);
-    auto& right = TestEngine::Input (mixer, 1);
-    Root().SetInt (kPropMixerState, kMixerStateReady);
-    right.SetString (kPropCustomIntegratedPreampName, "ZTK Preamp 1");
-    waitForPreamp (mixer);
+    auto& right = giveModel (mixer, 1);
     ASSERT_EQ (InputParam (1, kZTK2InputCustomPreamp), 1u);
 
     TestEngine::Input (mixer, 0).SetBool (kPropStereo, true);

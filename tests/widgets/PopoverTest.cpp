@@ -72,6 +72,17 @@ protected:
         return popover;
     }
 
+    /** Returns when the popover is there. */
+    Rack_EditText* addField (Rack_Popover& popover, const juce::String& text)
+    {
+        auto* field = new Rack_EditText (text);
+        popover.addAndMakeVisible (field);
+        field->setBounds (10, 60, 120, 40);
+        EXPECT_TRUE (runUntil (isOpen));
+        runFor (200);
+        return field;
+    }
+
     static bool isOpen()
     {
         return dynamic_cast<Rack_CalloutBox*> (juce::Component::getCurrentlyModalComponent());
@@ -138,13 +149,9 @@ TEST_F (Popovers, LeaveTheNextKeysToTheWindowBelow)
     for (const bool isTypedIn : { false, true })
     {
         auto* popover = open();
-        auto* field = new Rack_EditText ("Text");
+        auto* field = addField (*popover, "Text");
         Closer closer (*popover);
         field->AddListener (&closer);
-        popover->addAndMakeVisible (field);
-        field->setBounds (10, 60, 120, 40);
-        ASSERT_TRUE (runUntil (isOpen));
-        runFor (200);
         if (isTypedIn)
             field->StartEditing (0);
         ASSERT_TRUE (runUntil ([&] { return field->IsBeingEdited() == isTypedIn; }));
@@ -172,11 +179,7 @@ TEST_F (Popovers, OpenOnceByADoubleClick)
 TEST_F (Popovers, CloseByOneClickWhileTheirFieldIsTypedIn)
 {
     auto* popover = open();
-    auto* field = new Rack_EditText ("Text");
-    popover->addAndMakeVisible (field);
-    field->setBounds (10, 60, 120, 40);
-    ASSERT_TRUE (runUntil (isOpen));
-    runFor (200);
+    auto* field = addField (*popover, "Text");
     field->StartEditing (0);
     ASSERT_TRUE (runUntil ([&] { return field->IsBeingEdited(); }));
 
@@ -196,11 +199,7 @@ TEST_F (Popovers, StayWithTheirFieldWhenSomebodyElsesQuestionComes)
         GTEST_SKIP() << "no window manager here";
     ZTPanel::install();
     auto* popover = open();
-    auto* field = new Rack_EditText ({});
-    popover->addAndMakeVisible (field);
-    field->setBounds (10, 60, 120, 40);
-    ASSERT_TRUE (runUntil (isOpen));
-    runFor (200);
+    auto* field = addField (*popover, {});
     field->StartEditing (0);
     ASSERT_TRUE (runUntil ([&] { return field->IsBeingEdited(); }));
 

@@ -22,6 +22,9 @@ Rack_Window* Rack_WindowManager::OpenInsertWindow (EChannelArea area, int channe
     if (! canShow())
         return nullptr;
 
+    // The click that opens it may have waited in line since he has gone to another program.
+    const ZTWindowLayer::StQuietly quietly (ZTWindowLayer::isUserElsewhere());
+
     auto* window = FindWindow (kPagePlugIn, area, channel, insert);
     if (window == nullptr)
         if (window = FindWindow (kPagePlugIn, area, channel, -1); window != nullptr)

@@ -120,10 +120,8 @@ void Rack_Window::SetUseSingleWindow (bool useSingle)
     RefreshPage();
 }
 
-/** As the other windows that his click opens: it may have waited in line since he has gone to another program. */
 Rack_Window* Rack_Window::DisplayInsert (EChannelArea area, int channel, int insert)
 {
-    const ZTWindowLayer::StQuietly quietly (ZTWindowLayer::isUserElsewhere());
     if (CreateNewWindow())
         return GetWindowMgr()->OpenInsertWindow (area, channel, insert, false);
 
@@ -139,7 +137,6 @@ void Rack_Window::DisplayChannel (EChannelArea area, int channel)
 {
     if (CreateNewWindow())
     {
-        const ZTWindowLayer::StQuietly quietly (ZTWindowLayer::isUserElsewhere());
         GetWindowMgr()->OpenChannelWindow (area, channel);
         return;
     }
@@ -152,6 +149,7 @@ void Rack_Window::DisplayChannel (EChannelArea area, int channel)
     SetPage (kPageChannel);
 }
 
+/** The click may have waited in line since he has gone to another program. */
 void Rack_Window::DisplaySettings()
 {
     const ZTWindowLayer::StQuietly quietly (ZTWindowLayer::isUserElsewhere());

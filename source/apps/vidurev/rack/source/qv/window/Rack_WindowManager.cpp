@@ -346,10 +346,13 @@ Rack_Window* Rack_WindowManager::OpenDedicatedWindow()
     return window != nullptr && window->isVisible() ? NewWindow() : OpenVidurevWindow();
 }
 
+/** As OpenInsertWindow() it leaves the keyboard with another program that he has gone to. */
 Rack_Window* Rack_WindowManager::OpenChannelWindow (EChannelArea area, int channel)
 {
     if (! canShow())
         return nullptr;
+
+    const ZTWindowLayer::StQuietly quietly (ZTWindowLayer::isUserElsewhere());
 
     auto* window = FindWindow (kPageChannel, area, channel, -1);
     if (window == nullptr)
