@@ -1,0 +1,41 @@
+#include "server/pipe/OpenSongs.h"
+
+#include "server/pipe/StateWord.h"
+
+bool OpenSongs::lives (const ProjectSongPtr& song) const
+{
+    return hasPlugIn (song, plugIns, [] (const auto&) { return true; });
+}
+
+bool OpenSongs::hasTrack (const ProjectSongPtr& song, const juce::String& track) const
+{
+    return hasPlugIn (song, plugIns, [&] (const auto& plugIn) { return plugIn.track == track; });
+}
+
+/** Nobody sees the second and third copy of an effect on a track. They do as the one does that is asked. */
+bool OpenSongs::hasSync (const ProjectPlugIn& plugIn) const
+{
+    if (! plugIn.decides())
+        for (const auto& [name, other] : plugIns)
+            if (other.decides() && other.song == plugIn.song && other.track == plugIn.track)
+                return other.hasSync;
+    return plugIn.hasSync;
+}
+
+bool OpenSongs::hasSync (const ProjectSongPtr& song, bool evenAway) const
+{
+    const auto isLit = [this] (const auto& plugIn) { return hasSync (plugIn); };
+    return hasPlugIn (song, plugIns, isLit) || (evenAway && hasPlugIn (song, away, isLit));
+}
+
+ProjectSongPtr OpenSongs::add (const StateOrigin& words)
+{
+    const auto handedOut = StateWord::handedOutAt (words.save);
+    const auto song = songs.emplace_back (std::make_shared<ProjectSong>());
+    song->name = StateOrigin::newName();
+    if (words.project.isNotEmpty())
+        song->origins.add (words.project);
+    song->handedOut = { handedOut, handedOut };
+    song->openedAt = ProjectSong::Clock::now();
+    return song;
+}
