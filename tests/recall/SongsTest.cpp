@@ -1,8 +1,10 @@
 // Songs in recording programs, the ways that made them lose a mix.
 
 #include "PlugInHost.h"
+#include "remote/PipeClient.h"
 #include "road/RunningSystem.h"
 #include "support/HostProgram.h"
+#include "vocabulary/PipeConnection.h"
 
 namespace
 {
@@ -211,6 +213,16 @@ TEST_F (Songs, AllThatComeBackLateHaveWhatTheyHad)
     ASSERT_TRUE (save (program, "song") && save (second, "other"));
     EXPECT_TRUE (isIn ("song", "unsaved"));
     EXPECT_TRUE (isIn ("other", "mixed on"));
+}
+
+TEST_F (Songs, APlugInThatBringsNothingIsToldSo)
+{
+    PipeClient program;
+    ASSERT_EQ (program.Init (1000), kPipeOK);
+    PlugInNote speaker{ PlugInNote::Verb::speaks, "1", { "2", "3", "4" }, true };
+    EXPECT_EQ (program.LoadFromSessionText ({}, &speaker), DMixer::kStatusBadXml);
+    mix ("goes on");
+    EXPECT_EQ (heard(), "\"goes on\"");
 }
 
 /** One that gives old states to its plug-ins whenever it plays. */

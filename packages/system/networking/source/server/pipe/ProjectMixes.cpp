@@ -146,6 +146,8 @@ DMixer::Status ProjectMixes::load (Program& program, const PlugInNote& note, con
     begin();
     if (note.verb != PlugInNote::Verb::speaks)
         return loadForOlder (program, session);
+    if (session.isEmpty())
+        return DMixer::kStatusBadXml;
 
     auto place = finder.findPlace (program, note);
     const bool isOwn = place.kind == Place::own, isNew = place.song == nullptr;
