@@ -56,6 +56,8 @@ struct Disk
     std::condition_variable changed;
     bool isAsked = false, hasBegun = false;
     Clock::time_point answersUntil;
+    std::vector<std::string> folders; ///< that are asked
+
     std::string documents; ///< the first thread's
 };
 
@@ -73,26 +75,43 @@ bool isFirstThread() { return ::getpid() == ::gettid(); }
     silent each time. */
 constexpr std::chrono::milliseconds patience (80), quickHolds (5), slowHolds (1000);
 
+/** Returns when the disks have answered, which holds for all threads. Only a slow one is slow twice: the first question may have
+    met a moment of silence. */
+void awaitAnswer()
+{
+    auto& disk = Disk::get();
+    const auto folders = [&disk]
+    {
+        const std::lock_guard<std::mutex> guard (disk.lock);
+        return disk.folders;
+    }();
+    const auto isQuick = [&folders]
+    {
+        const auto start = Disk::Clock::now();
+        ask (folders);
+        return Disk::Clock::now() - start < patience;
+    };
+    const auto holds = isQuick() || isQuick() ? quickHolds : slowHolds;
+    const std::lock_guard<std::mutex> guard (disk.lock);
+    disk.answersUntil = Disk::Clock::now() + holds;
+}
+
 /** In a thread of its own, which ends with the answer. */
-void askInBackground (std::vector<std::string> folders)
+void askInBackground()
 {
     auto& disk = Disk::get();
     disk.isAsked = true;
     disk.hasBegun = false;
     std::thread (
-        [folders = std::move (folders), &disk]
+        [&disk]
         {
             {
                 const std::lock_guard<std::mutex> guard (disk.lock);
                 disk.hasBegun = true;
             }
             disk.changed.notify_all();
-            const auto start = Disk::Clock::now();
-            ask (folders);
+            awaitAnswer();
             const std::lock_guard<std::mutex> guard (disk.lock);
-            const auto now = Disk::Clock::now();
-            const bool isQuick = now - start < patience;
-            disk.answersUntil = now + std::chrono::milliseconds (isQuick ? quickHolds : slowHolds);
             disk.isAsked = false;
             disk.changed.notify_all();
         })
@@ -233,22 +252,24 @@ bool answer()
     auto& disk = Disk::get();
     if (! disk.mayBeSilent)
         return true;
-    std::vector<std::string> folders{ home(), baseFolder ("XDG_CONFIG_HOME", ".config") };
-    if (! isFirstThread())
-    {
-        ask (folders);
-        return true;
-    }
 
     std::unique_lock<std::mutex> guard (disk.lock);
+    if (disk.folders.empty())
+        disk.folders = { home(), baseFolder ("XDG_CONFIG_HOME", ".config"), {} };
+    if (! isFirstThread())
+    {
+        guard.unlock();
+        awaitAnswer();
+        return true;
+    }
     if (Disk::Clock::now() < disk.answersUntil)
         return true;
     if (disk.isAsked)
         return false;
-    folders.push_back (disk.documents);
+    disk.folders.back() = disk.documents;
     try
     {
-        askInBackground (std::move (folders));
+        askInBackground();
     }
     catch (const std::system_error&) // the system has no room for another thread
     {

@@ -16,6 +16,7 @@
 #include "engine/session/FolderCopy.h"
 #include "engine/session/LastState.h"
 #include "engine/session/ModifiedSessionQuestion.h"
+#include "engine/session/ModifiedSessions.h"
 #include "engine/session/SessionAhead.h"
 #include "engine/session/SessionDocument.h"
 #include "platform/app/ZTBackground.h"
@@ -29,8 +30,6 @@
 #include "shared/ZTSessionFolder.h"
 #include "shared/ZTSnapshotUtils.h"
 
-#include <algorithm>
-
 SessionFileManager* gSessionFileManager = nullptr;
 SessionFileManager* getSessionFileManager() { return gSessionFileManager; }
 
@@ -38,7 +37,6 @@ namespace
 {
 constexpr auto pattern = "*.ztkmix";
 constexpr auto newSessionTitle = "New Vidurev Session Created";
-constexpr size_t maxModifiedSessions = 50;
 
 /** Says with which state the program is starting, until it has, and at how many starts in a row. */
 constexpr auto startMarkName = "LastUsedSession.starting";
@@ -49,9 +47,6 @@ constexpr auto stateOfLastStart = "LastUsedSession_Started.ztkmix";
 /** The name under which the tree loader reports that a session was made for other units. */
 constexpr auto replacedSessionName = "newDeviceSession";
 
-/** The name of a session that a recording project has loaded. Its copy without a number is the last one that was replaced
-    without changes. */
-constexpr auto projectSessionName = "extAppSyncSession";
 constexpr auto projectAttribute = "origSessionProject";
 juce::String sProject;
 
@@ -135,7 +130,8 @@ juce::String snapshotNameOf (const juce::File& file)
 } // namespace
 
 SessionFileManager::SessionFileManager()
-    : lastState (std::make_shared<LastState> (GetLastUsedSessionFile (false)))
+    : lastState (std::make_shared<LastState> (GetLastUsedSessionFile (false))),
+      modified (std::make_unique<ModifiedSessions>())
 {
     sFileMgr = this;
 }
@@ -244,7 +240,7 @@ DMixer::Status SessionFileManager::load (const juce::File& file, std::unique_ptr
         PluginWindow::closeAllCurrentlyOpenWindows (true);
 
     const auto pathBefore = currentPath();
-    const juce::ScopedValueSetter<juce::File> opening (copyBeingOpened, file);
+    const ModifiedSessions::StOpening opening (*modified, file);
 
     DMixer::StHardwareCache hardware;
     hardware.initialize (DMixer::GetRoot());
@@ -287,17 +283,15 @@ DMixer::Status SessionFileManager::load (const juce::File& file, std::unique_ptr
 
     // The session goes on under its old name, unless its replaced state has just been kept in this file. Until
     // the next quit, nothing else holds it.
-    if (file.getParentDirectory() == GetModifiedSessionsDir() && copyBeingOpened == file && curSession != file
-        && SaveLastUsedSession())
-        removeCopy (file);
+    if (opening.isOfCopy() && curSession != file && SaveLastUsedSession())
+        modified->remove (file);
     return DMixer::kStatusOk;
 }
 
 std::unique_ptr<juce::XmlElement> SessionFileManager::readSession (const juce::File& file) const
 {
-    const auto held = heldCopies.find (file.getFullPathName());
-    if (held != heldCopies.end())
-        return std::make_unique<juce::XmlElement> (*held->second.document);
+    if (auto held = modified->readHeld (file))
+        return held;
     auto read = SessionAhead::take (file);
     return read.has_value() ? std::move (*read) : ZTSafeParser::parseXmlFile (file);
 }
@@ -459,7 +453,7 @@ bool SessionFileManager::SaveLastUsedSession()
         return false;
     awaitState(); // what follows replaces its file
     startHasSucceeded();
-    writeHeldCopies();
+    modified->writeHeld();
 
     const StLastUsedSession lastUsed;
     isStateKept = true;
@@ -494,7 +488,7 @@ void SessionFileManager::KeepChangedState()
     if (now - lastRetry >= retryInterval)
     {
         lastRetry = now;
-        writeHeldCopies();
+        modified->writeHeld();
     }
 
     auto* root = DMixer::GetRoot();
@@ -634,7 +628,7 @@ bool SessionFileManager::SaveWithOrigPathAndState (const juce::File& file)
 }
 
 //======================================================================================================================
-juce::File SessionFileManager::GetModifiedSessionsDir() const { return preferencesFile ("Modified"); }
+juce::File SessionFileManager::GetModifiedSessionsDir() const { return ModifiedSessions::getFolder(); }
 
 bool SessionFileManager::CreateModifedSessionFile (juce::File& result) const
 {
@@ -645,14 +639,18 @@ bool SessionFileManager::CreateModifedSessionFile (juce::File& result) const
 
 void SessionFileManager::SaveModifiedSession()
 {
-    const bool ofProject = fileAt (currentPath()).getFileNameWithoutExtension() == projectSessionName;
+    const bool ofProject =
+        fileAt (currentPath()).getFileNameWithoutExtension() == ModifiedSessions::ofProject;
     if (! ofProject && ! hasUnsavedChanges())
         return;
 
     juce::File copy;
     CreateModifedSessionFile (copy);
-    if (auto document = makeDocumentWithOrigin())
-        keepCopy (std::move (document), hasUnsavedChanges() ? findUnusedCopy (copy) : copy);
+    const auto name = copy.getFileNameWithoutExtension();
+    if (auto document = makeDocumentWithOrigin(); document != nullptr && hasUnsavedChanges())
+        modified->keep (std::move (document), name);
+    else if (document != nullptr)
+        modified->replace (std::move (document), name);
 }
 
 void SessionFileManager::KeepProjectMix (const juce::String& mix)
@@ -663,110 +661,27 @@ void SessionFileManager::KeepProjectMix (const juce::String& mix)
     auto document = std::make_unique<juce::XmlElement> ("ztk_mixer_session");
     auto* settings = document->createNewChildElement ("vidurev_settings");
     settings->setAttribute ("version", 1);
-    settings->setAttribute ("origSessionPath", preferencesFile (projectSessionName).getFullPathName());
+    settings->setAttribute ("origSessionPath",
+                            preferencesFile (ModifiedSessions::ofProject).getFullPathName());
     settings->setAttribute ("origSessionDirty", 1);
     document->addChildElement (tree.release());
-    keepCopy (std::move (document), findUnusedCopy (GetModifiedSessionsDir().getChildFile (
-                                        projectSessionName + juce::String (extension))));
+    modified->keep (std::move (document), ModifiedSessions::ofProject);
 }
 
-/** "Show", "Show (2)" and so on. */
-juce::File SessionFileManager::findUnusedCopy (const juce::File& first) const
-{
-    const auto name = first.getFileNameWithoutExtension();
-    auto copy = first;
-    for (int number = 2; copy.exists() || heldCopies.count (copy.getFullPathName()) != 0
-                         || copy.getFileNameWithoutExtension() == projectSessionName;
-         ++number)
-        copy = first.getSiblingFile (name + " (" + juce::String (number) + ")" + extension);
-    return copy;
-}
-
-void SessionFileManager::keepCopy (std::unique_ptr<juce::XmlElement> document, const juce::File& copy)
-{
-    heldCopies.erase (copy.getFullPathName());
-    dateEarlierCopies();
-    if (! SessionDocument::write (*document, copy))
-    {
-        std::fprintf (
-            stderr,
-            "The session with unsaved changes can't be written to %s. It stays in the list of modified "
-            "sessions, and is written as soon as that is possible.\n",
-            copy.getFullPathName().toRawUTF8());
-        heldCopies[copy.getFullPathName()] = { std::move (document), juce::Time::getCurrentTime() };
-    }
-
-    // The file now holds another session than the one being opened from it.
-    if (copy == copyBeingOpened)
-        copyBeingOpened = juce::File();
-
-    ReduceNumberOfModifiedSessions();
-    DMixer::GetRoot()->SetModifiedSession (copy.getFileNameWithoutExtension());
-}
-
-/** Where somebody has set the clock back, they would count as newer than the one that comes now, which then had to go. */
-void SessionFileManager::dateEarlierCopies() const
-{
-    std::vector<juce::File> copies;
-    GetModifiedSessions (copies);
-    auto next = juce::Time::getCurrentTime();
-    for (const auto& copy : copies)
-    {
-        next -= juce::RelativeTime::seconds (1);
-        if (copy.getLastModificationTime() > next)
-            copy.setLastModificationTime (next);
-    }
-}
-
-void SessionFileManager::ReduceNumberOfModifiedSessions()
-{
-    std::vector<juce::File> copies;
-    GetModifiedSessions (copies);
-    copies.erase (std::remove (copies.begin(), copies.end(), copyBeingOpened), copies.end());
-
-    for (size_t i = maxModifiedSessions; i < copies.size(); ++i)
-        removeCopy (copies[i]);
-}
-
-void SessionFileManager::removeCopy (const juce::File& copy)
-{
-    heldCopies.erase (copy.getFullPathName());
-    copy.deleteFile();
-}
-
-void SessionFileManager::writeHeldCopies()
-{
-    for (auto held = heldCopies.begin(); held != heldCopies.end();)
-        held = SessionDocument::write (*held->second.document, juce::File (held->first))
-                   ? heldCopies.erase (held)
-                   : std::next (held);
-}
+void SessionFileManager::ReduceNumberOfModifiedSessions() { modified->reduce(); }
 
 void SessionFileManager::GetModifiedSessions (std::vector<juce::File>& copies) const
 {
-    copies.clear();
-    for (const auto& file : GetModifiedSessionsDir().findChildFiles (juce::File::findFiles, false, pattern))
-        copies.push_back (file);
-    for (const auto& [path, copy] : heldCopies)
-        if (! juce::File (path).existsAsFile())
-            copies.emplace_back (path);
-
-    const auto age = [this] (const juce::File& file)
-    { return std::make_pair (-GetModifiedSessionTime (file).toMilliseconds(), file.getFileName()); };
-    std::sort (copies.begin(), copies.end(),
-               [&] (const auto& a, const auto& b) { return age (a) < age (b); });
+    copies = modified->list();
 }
 
 juce::Time SessionFileManager::GetModifiedSessionTime (const juce::File& file) const
 {
-    const auto held = heldCopies.find (file.getFullPathName());
-    return held != heldCopies.end() ? held->second.time : file.getLastModificationTime();
+    return modified->getTime (file);
 }
 
 DMixer::Status SessionFileManager::LoadModifiedSession (const juce::String& name)
 {
-    const auto file = FindNamedFile (GetModifiedSessionsDir(), name, extension);
-    return file.existsAsFile() || heldCopies.count (file.getFullPathName()) != 0
-               ? Open (file, true)
-               : DMixer::kStatusUnknownProperty;
+    const auto file = modified->find (name);
+    return file != juce::File() ? Open (file, true) : DMixer::kStatusUnknownProperty;
 }

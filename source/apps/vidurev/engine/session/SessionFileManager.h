@@ -4,15 +4,15 @@
 
 #include <functional>
 #include <future>
-#include <map>
 #include <memory>
 #include <vector>
 
 class LastState;
+class ModifiedSessions;
 class ZTRunMark;
 
 /** Keeps the mixer's state in files: the user's sessions, the last state, and copies of sessions
-    that were replaced while they had unsaved changes.
+    that were replaced while they had unsaved changes (ModifiedSessions).
 
     A file is replaced as a whole or not at all. Message thread only.
 */
@@ -111,8 +111,7 @@ public:
     juce::File GetModifiedSessionsDir() const;
     bool CreateModifedSessionFile (juce::File& result) const;
 
-    /** Keeps a copy of a session with unsaved changes, each time in a new file. Whoever replaces the tree calls it first. What
-        can't be written, as on a full disk, is kept in memory and tried again. */
+    /** Keeps a copy of a session with unsaved changes, each time in a new file. Whoever replaces the tree calls it first. */
     void SaveModifiedSession();
 
     /** The same for a recording project's mix that isn't in the mixer: a `mixer_tree` as text. */
@@ -131,9 +130,6 @@ private:
     static void askAboutNewerVersion (const juce::File&);
     DMixer::Status load (const juce::File&, std::unique_ptr<juce::XmlElement> document);
     bool isOwnCopy (const juce::File&) const;
-    juce::File findUnusedCopy (const juce::File&) const;
-    void keepCopy (std::unique_ptr<juce::XmlElement> document, const juce::File&);
-    void dateEarlierCopies() const;
     void restoreOriginalSession (const juce::XmlElement& settings);
 
     void setAsideStateThatEndedTheStart();
@@ -144,15 +140,7 @@ private:
     const std::shared_ptr<LastState> lastState; ///< shared with who writes it
 
     std::unique_ptr<juce::XmlElement> readSession (const juce::File&) const;
-    void writeHeldCopies();
-    void removeCopy (const juce::File&);
-
-    struct HeldCopy
-    {
-        std::unique_ptr<juce::XmlElement> document;
-        juce::Time time;
-    };
-    std::map<juce::String, HeldCopy> heldCopies; ///< by the path of the file that they belong into
+    const std::unique_ptr<ModifiedSessions> modified;
 
     /** Writes a state of the mix in the background, after those before it. */
     void keepState (std::unique_ptr<juce::XmlElement>);
@@ -169,9 +157,6 @@ private:
 
     juce::File curSession;
     juce::File asynchOpenFile;
-
-    /** The file being loaded, until the session it replaces is kept under the same name. */
-    juce::File copyBeingOpened;
 
     JUCE_DECLARE_NON_COPYABLE (SessionFileManager)
 };

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "ZTToolkit.h"
+
+#include <map>
+#include <memory>
+#include <vector>
+
+/** Copies of mixes that were replaced, and that may be in no other file.
+
+    Nobody waits for one: it is written in its turn (DiskLine). What can't be written, as on a full disk, is kept in memory and
+    tried again. Message thread only.
+*/
+class ModifiedSessions
+{
+public:
+    static juce::File getFolder();
+
+    /** A session that a recording project has loaded is called so. The copy with just this name is the last one that was
+        replaced without changes. */
+    static constexpr const char* ofProject = "extAppSyncSession";
+
+    /** Adds a copy as "Show", "Show (2)" and so on. */
+    void keep (std::unique_ptr<juce::XmlElement> session, const juce::String& name);
+
+    /** Writes it in the place of the copy with that name. */
+    void replace (std::unique_ptr<juce::XmlElement> session, const juce::String& name);
+
+    /** Removes the oldest ones when there are too many. */
+    void reduce();
+
+    /** Newest first, also those that only memory has yet. */
+    std::vector<juce::File> list() const;
+    juce::Time getTime (const juce::File&) const;
+
+    /** The copy that a client names, or File(). */
+    juce::File find (const juce::String& name) const;
+
+    /** Null for a copy that memory doesn't have. */
+    std::unique_ptr<juce::XmlElement> readHeld (const juce::File&) const;
+
+    /** Writes what memory has, where that is possible by now. */
+    void writeHeld();
+
+    void remove (const juce::File&);
+
+    /** Exists while a session is opened, which may be one of the copies. */
+    class StOpening
+    {
+    public:
+        StOpening (ModifiedSessions&, const juce::File&);
+
+        /** Whether it is one, and the session that it replaces has not been kept in its place. */
+        bool isOfCopy() const;
+
+    private:
+        const juce::File file, &present;
+        const juce::ScopedValueSetter<juce::File> opening;
+    };
+
+private:
+    struct Held
+    {
+        std::unique_ptr<juce::XmlElement> session;
+        juce::Time time;
+    };
+
+    bool isThere (const juce::File&) const;
+    juce::File findUnused (const juce::String& name) const;
+    void writeInTurn (std::unique_ptr<juce::XmlElement>, std::function<juce::File()> find);
+    void write (std::unique_ptr<juce::XmlElement>, const juce::File&);
+    void dateEarlierOnes() const;
+
+    std::map<juce::String, Held> held; ///< by the path of the file that they belong into
+    juce::File opened;
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (ModifiedSessions)
+};
