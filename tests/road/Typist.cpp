@@ -1,86 +1,144 @@
 #include "road/Typist.h"
 
 #include "platform/app/WindowProperty.h"
+#include "support/HostProgram.h"
+#include "support/Terminal.h"
 #include "support/WindowTitle.h"
-
-#include <X11/keysym.h>
 
 namespace
 {
-Display* x (void* display) { return static_cast<Display*> (display); }
-
 void wait (int milliseconds) { std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds)); }
 
-unsigned long findProgram (Display* display)
-{
-    for (const auto window :
-         readWindowProperty (display, DefaultRootWindow (display), "_NET_CLIENT_LIST", XA_WINDOW))
-        if (titleOf (display, window) == Typist::windowTitle)
-            return window;
-    return 0;
-}
-} // namespace
-
-Typist::Typist (std::function<int (int)> r) : roll (std::move (r)), display (::XOpenDisplay (nullptr))
-{
-    EXPECT_TRUE (eventually ([this] { return (window = findProgram (x (display))) != 0; }));
-    stepBack();
-}
-
-Typist::~Typist() { ::XCloseDisplay (x (display)); }
-
-unsigned long Typist::findFocused() const
+unsigned long findFocused (Display* display)
 {
     ::Window focused = 0;
     int revert = 0;
-    ::XGetInputFocus (x (display), &focused, &revert);
+    ::XGetInputFocus (display, &focused, &revert);
     return focused;
 }
 
+/** One that has its window beside ours. */
+class TracksOfX : public Typist::Tracks
+{
+public:
+    explicit TracksOfX (const std::function<int (int)>& r) : roll (r)
+    {
+        EXPECT_TRUE (eventually ([this] { return (window = findWindow()) != 0; }));
+    }
+    ~TracksOfX() override { ::XCloseDisplay (display); }
+
+    bool takeKeyboard() override
+    {
+        program.tell (roll (2) == 0 ? "modest" : "proud");
+
+        // What he has just done at the console may still open something there.
+        constexpr int looksInARow = 10;
+        return eventually (
+            [this, looks = 0]() mutable
+            {
+                if (looks == 0)
+                    activate();
+                wait (30);
+                looks = findFocused (display) == window ? looks + 1 : 0;
+                return looks == looksInARow;
+            },
+            std::chrono::seconds (10));
+    }
+
+    void stepBack() override { ::XLowerWindow (display, window), ::XSync (display, False); }
+    std::string getText() const override { return program.ask ("text").value_or (""); }
+    bool showMessage() override { return program.tell ("message"); }
+
+private:
+    ::Window findWindow() const
+    {
+        for (const auto each :
+             readWindowProperty (display, DefaultRootWindow (display), "_NET_CLIENT_LIST", XA_WINDOW))
+            if (titleOf (display, each) == Typist::windowTitle)
+                return each;
+        return 0;
+    }
+
+    void activate()
+    {
+        ::XEvent event{};
+        event.xclient.type = ClientMessage;
+        event.xclient.window = window;
+        event.xclient.message_type = ::XInternAtom (display, "_NET_ACTIVE_WINDOW", False);
+        event.xclient.format = 32;
+        event.xclient.data.l[0] = 2; // the user himself wants it
+        ::XSendEvent (display, DefaultRootWindow (display), False,
+                      SubstructureRedirectMask | SubstructureNotifyMask, &event);
+        ::XSync (display, False);
+    }
+
+    const std::function<int (int)>& roll;
+    mutable HostProgram program{ "test-typing-host" };
+    ::Display* const display = ::XOpenDisplay (nullptr);
+    ::Window window = 0;
+};
+
+/** One that has none there. */
+class TracksOfWayland : public Typist::Tracks
+{
+public:
+    bool takeKeyboard() override
+    {
+        constexpr int looksInARow = 10;
+        return eventually (
+            [this, looks = 0]() mutable
+            {
+                looks = terminal.takeKeyboard() ? looks + 1 : 0;
+                wait (30);
+                return looks == looksInARow;
+            },
+            std::chrono::seconds (10));
+    }
+    void stepBack() override
+    {
+        if (terminal.hasKeyboard())
+            terminal.stepBack();
+    }
+    std::string getText() const override { return terminal.getText(); }
+    bool doesReturnRepeat() const override { return true; }
+
+private:
+    Terminal terminal;
+};
+
+std::string withOneOfEachRow (std::string text)
+{
+    const auto isRow = [] (char before, char letter) { return before == '/' && letter == '/'; };
+    text.erase (std::unique (text.begin(), text.end(), isRow), text.end());
+    return text;
+}
+
+std::unique_ptr<Typist::Tracks> startProgram (const std::function<int (int)>& roll)
+{
+    if (Terminal::isHere())
+        return std::make_unique<TracksOfWayland>();
+    return std::make_unique<TracksOfX> (roll);
+}
+} // namespace
+
+Typist::Typist (std::function<int (int)> r) : roll (std::move (r)), program (startProgram (roll))
+{
+    stepBack();
+}
+
+Typist::~Typist() = default;
+
 bool Typist::leaveConsole()
 {
-    const int x0 = DisplayWidth (x (display), 0) - 1, y0 = DisplayHeight (x (display), 0) - 1;
-    screen.moveTo (x0, y0);
-    return eventually (
-        [&]
-        {
-            ::Window root = 0, child = 0;
-            int atX = 0, atY = 0, ignored = 0;
-            unsigned state = 0;
-            ::XQueryPointer (x (display), DefaultRootWindow (x (display)), &root, &child, &atX, &atY,
-                             &ignored, &ignored, &state);
-            return atX == x0 && atY == y0;
-        },
-        std::chrono::seconds (10));
+    const auto [x, y] = screen.getCorner();
+    screen.moveTo (x, y);
+    return eventually ([this, x = x, y = y] { return screen.isAt (x, y); }, std::chrono::seconds (10));
 }
 
 bool Typist::begin()
 {
-    program.tell (roll (2) == 0 ? "modest" : "proud");
-
-    // What he has just done at the console may still open something there.
-    constexpr int looksInARow = 10;
-    const bool hasIt = eventually (
-        [this, looks = 0]() mutable
-        {
-            if (looks == 0)
-            {
-                ::XEvent event{};
-                event.xclient.type = ClientMessage;
-                event.xclient.window = window;
-                event.xclient.message_type = ::XInternAtom (x (display), "_NET_ACTIVE_WINDOW", False);
-                event.xclient.format = 32;
-                event.xclient.data.l[0] = 2; // the user himself wants it
-                ::XSendEvent (x (display), DefaultRootWindow (x (display)), False,
-                              SubstructureRedirectMask | SubstructureNotifyMask, &event);
-                ::XSync (x (display), False);
-            }
-            wait (30);
-            looks = findFocused() == window ? looks + 1 : 0;
-            return looks == looksInARow;
-        },
-        std::chrono::seconds (10));
-    begun = program.ask ("text").value_or ("").size();
+    const bool hasIt = program->takeKeyboard();
+    begun = program->getText().size();
     typed.clear();
     return hasIt;
 }
@@ -88,7 +146,7 @@ bool Typist::begin()
 std::string Typist::act()
 {
     constexpr int mostKeys = 6, longestPause = 80;
-    const bool getsMessage = roll (20) == 0 && program.tell ("message");
+    const bool getsMessage = roll (20) == 0 && program->showMessage();
     const auto before = typed.size();
     for (int i = 0, count = 1 + roll (mostKeys); i < count; ++i)
     {
@@ -104,15 +162,19 @@ std::string Typist::act()
     return (getsMessage ? "gets a message, types " : "types ") + typed.substr (before);
 }
 
-void Typist::stepBack() { ::XLowerWindow (x (display), window), ::XSync (x (display), False); }
+void Typist::stepBack() { program->stepBack(); }
 
 std::string Typist::findLoss()
 {
-    const auto text = program.ask ("text").value_or ("");
-    const auto arrived = text.substr (std::min (begun, text.size()));
-    if (arrived == typed)
-        return "";
-    const auto focused = findFocused();
-    return "\"" + arrived + "\" instead of \"" + typed + "\"; the keyboard is with \""
-           + (focused > PointerRoot ? titleOf (x (display), focused) : "nobody") + "\"";
+    std::string arrived;
+    const auto isAll = [&]
+    {
+        const auto text = program->getText();
+        arrived = text.substr (std::min (begun, text.size()));
+        return program->doesReturnRepeat() ? withOneOfEachRow (arrived) == withOneOfEachRow (typed)
+                                           : arrived == typed;
+    };
+    // On some desktops keys take their time.
+    return eventually (isAll, std::chrono::seconds (2)) ? ""
+                                                        : "\"" + arrived + "\" instead of \"" + typed + "\"";
 }

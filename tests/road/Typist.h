@@ -1,9 +1,9 @@
 #pragma once
 
-#include "support/HostProgram.h"
 #include "support/ScreenHand.h"
 
 #include <functional>
+#include <memory>
 
 /** Somebody who names tracks in a recording program beside the mixer. Whatever happens there, each key is meant for him. It
     takes a window manager. */
@@ -11,6 +11,22 @@ class Typist
 {
 public:
     static constexpr const char* windowTitle = "Tracks";
+
+    /** The program that he works in. */
+    class Tracks
+    {
+    public:
+        virtual ~Tracks() = default;
+
+        /** Turns to it, and says whether it has the keyboard. */
+        virtual bool takeKeyboard() = 0;
+        virtual void stepBack() = 0;
+        virtual std::string getText() const = 0;
+        /** Whether a Return that is held is many of them in its text. */
+        virtual bool doesReturnRepeat() const { return false; }
+        /** Has a plug-in there tell him something; false where there is none. */
+        virtual bool showMessage() { return false; }
+    };
 
     /** The function is a die with that many sides. */
     explicit Typist (std::function<int (int)> roll);
@@ -30,13 +46,9 @@ public:
     std::string findLoss();
 
 private:
-    unsigned long findFocused() const;
-
     const std::function<int (int)> roll;
-    HostProgram program{ "test-typing-host" };
+    const std::unique_ptr<Tracks> program;
     ScreenHand screen;
-    void* const display;
-    unsigned long window = 0;
     std::string typed;
     size_t begun = 0; ///< how much had arrived before
 };

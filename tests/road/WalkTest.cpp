@@ -2,7 +2,7 @@
 // time its user types in another program, where no key may get lost. It goes for $ZT_WALK_SECONDS from $ZT_WALK_SEED on, with
 // $ZT_WALK_UNITS, over the windows of two consoles with ZT_WALK_CONSOLES=2, of which the first begins with $ZT_WALK_WINDOWS.
 // Where scripts work beside them, $ZT_WALK_SCRIPTS in number, everything is undone at the end; with a pause of $ZT_WALK_PAUSE ms
-// after each thing that anybody does, the history holds a longer walk.
+// after each thing that anybody does, the history holds a longer walk. ZT_WALK_DESKTOP=wayland or mutter is GNOME's.
 
 #include "device-info/CZTK2Info.h"
 #include "platform/app/ZTSafeParser.h"
@@ -51,9 +51,14 @@ protected:
         if (! HiddenDisplay::get().isRunning())
             GTEST_SKIP() << "no display here";
 
+        const auto* named = std::getenv ("ZT_WALK_DESKTOP");
+        const std::string desktop = named != nullptr ? named : "openbox";
+        const bool isManaged = (hasTypist || named != nullptr) && manager.start (desktop);
+        ASSERT_TRUE (isManaged || named == nullptr)
+            << desktop << " doesn't start; missing: " << WindowManager::findMissing (desktop);
         hand.emplace (seed, leaves);
         questions.emplace();
-        if (hasTypist && manager.start())
+        if (hasTypist && isManaged)
             typist.emplace ([this] (int sides) { return hand->roll (sides); });
         ::unsetenv ("ZTK_INSTALL_SUPPORT"); // with the plug-ins that come with the programs
         ::setenv ("ZT_AUTOMATION_PORT", std::to_string (automationPort).c_str(), 1);

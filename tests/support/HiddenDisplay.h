@@ -10,6 +10,8 @@ class HiddenDisplay : public ChildProgram
 {
 public:
     static inline std::string size = "1920x1080"; ///< of the screen, for who asks first
+    /** Where keys and the mouse go, also when $DISPLAY names the one that a desktop has inside it; empty before it runs. */
+    static inline std::string name;
 
     /** It outlives the toolkit, which still says goodbye to it. */
     static HiddenDisplay& get()
@@ -34,10 +36,11 @@ private:
         start (server,
                { own, "-displayfd", std::to_string (number[1]), "-screen", "0", size + "x24", "-noreset" });
         ::close (number[1]);
-        std::string display = ":";
+        name = ":";
         for (char digit; ::read (number[0], &digit, 1) == 1 && digit != '\n';)
-            display += digit;
+            name += digit;
         ::close (number[0]);
-        ::setenv ("DISPLAY", display.c_str(), 1);
+        ::setenv ("DISPLAY", name.c_str(), 1);
+        ::unsetenv ("WAYLAND_DISPLAY"); // that of who runs the tests
     }
 };

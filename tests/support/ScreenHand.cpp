@@ -1,6 +1,7 @@
 #include "support/ScreenHand.h"
 
 #include "platform/app/WindowProperty.h"
+#include "support/HiddenDisplay.h"
 #include "support/WindowTitle.h"
 
 #include <X11/extensions/XTest.h>
@@ -68,8 +69,17 @@ std::map<Window, std::string> findTitlesInFrames (Display* display)
 int ignore (Display*, XErrorEvent*) { return 0; }
 } // namespace
 
-ScreenHand::ScreenHand() : display (::XOpenDisplay (nullptr)) {}
-ScreenHand::~ScreenHand() { ::XCloseDisplay (x (display)); }
+ScreenHand::ScreenHand()
+    : display (::XOpenDisplay (HiddenDisplay::name.empty() ? nullptr : HiddenDisplay::name.c_str())),
+      programs (::XOpenDisplay (nullptr))
+{
+}
+
+ScreenHand::~ScreenHand()
+{
+    ::XCloseDisplay (x (programs));
+    ::XCloseDisplay (x (display));
+}
 
 void ScreenHand::sync() const { ::XSync (x (display), False); }
 
@@ -77,6 +87,21 @@ void ScreenHand::moveTo (int toX, int toY)
 {
     ::XTestFakeMotionEvent (x (display), -1, toX, toY, 0);
     sync();
+}
+
+bool ScreenHand::isAt (int atX, int atY) const
+{
+    Window root = 0, child = 0;
+    int nowX = 0, nowY = 0, ignored = 0;
+    unsigned state = 0;
+    ::XQueryPointer (x (display), DefaultRootWindow (x (display)), &root, &child, &nowX, &nowY, &ignored,
+                     &ignored, &state);
+    return nowX == atX && nowY == atY;
+}
+
+std::pair<int, int> ScreenHand::getCorner() const
+{
+    return { DisplayWidth (x (display), 0) - 1, DisplayHeight (x (display), 0) - 1 };
 }
 
 void ScreenHand::press (unsigned button)
@@ -122,12 +147,12 @@ void ScreenHand::strike (std::initializer_list<Key> keys)
         hold (*--key, false);
 }
 
-int ScreenHand::countWindows() const { return countBelow (x (display), DefaultRootWindow (x (display))); }
+int ScreenHand::countWindows() const { return countBelow (x (programs), DefaultRootWindow (x (programs))); }
 
 bool ScreenHand::doQuestionsListen() const
 {
     auto* const before = ::XSetErrorHandler (ignore);
-    const bool isAnyDeaf = isDeaf (x (display), DefaultRootWindow (x (display)));
+    const bool isAnyDeaf = isDeaf (x (programs), DefaultRootWindow (x (programs)));
     ::XSetErrorHandler (before);
     return ! isAnyDeaf;
 }
@@ -135,22 +160,23 @@ bool ScreenHand::doQuestionsListen() const
 std::vector<ScreenHand::Place> ScreenHand::findWindows() const
 {
     auto* const before = ::XSetErrorHandler (ignore);
-    auto titles = findTitlesInFrames (x (display));
+    auto titles = findTitlesInFrames (x (programs));
     std::vector<Place> windows;
-    forEachChild (x (display), DefaultRootWindow (x (display)),
+    forEachChild (x (programs), DefaultRootWindow (x (programs)),
                   [&] (Window window)
                   {
                       XWindowAttributes a;
-                      if (::XGetWindowAttributes (x (display), window, &a) == 0 || a.map_state != IsViewable)
+                      if (::XGetWindowAttributes (x (programs), window, &a) == 0 || a.map_state != IsViewable
+                          || a.c_class == InputOnly) // shows nothing
                           return;
 
                       const int left = std::max (a.x, 0), top = std::max (a.y, 0);
-                      const int width = std::min (a.x + a.width, DisplayWidth (x (display), 0)) - left;
-                      const int height = std::min (a.y + a.height, DisplayHeight (x (display), 0)) - top;
+                      const int width = std::min (a.x + a.width, DisplayWidth (x (programs), 0)) - left;
+                      const int height = std::min (a.y + a.height, DisplayHeight (x (programs), 0)) - top;
                       if (width > 10 && height > 10)
                           windows.push_back ({ left, top, width, height,
                                                titles.count (window) != 0 ? titles[window]
-                                                                          : titleOf (x (display), window) });
+                                                                          : titleOf (x (programs), window) });
                   });
     ::XSetErrorHandler (before);
     return windows;

@@ -2,10 +2,12 @@
 
 #include <initializer_list>
 #include <string>
+#include <utility>
 #include <vector>
 
 /** The mouse and the keyboard of the display, whatever program has the windows. Each event has reached the window system
-    when its call returns. Start HiddenDisplay first. */
+    when its call returns; on a desktop that shows the programs' display inside it, it reaches that one later. Start
+    HiddenDisplay first, and then the desktop. */
 class ScreenHand
 {
 public:
@@ -22,6 +24,8 @@ public:
     ScreenHand& operator= (const ScreenHand&) = delete;
 
     void moveTo (int x, int y);
+    bool isAt (int x, int y) const;
+    std::pair<int, int> getCorner() const; ///< the last place at the lower right
     void press (unsigned button = 1);
     void release (unsigned button = 1);
     void click (int x, int y, unsigned button = 1);
@@ -45,4 +49,5 @@ private:
     void sync() const;
 
     void* const display;
+    void* const programs; ///< the display that has their windows
 };

@@ -2,21 +2,51 @@
 
 #include "platform/app/WindowProperty.h"
 #include "support/HiddenDisplay.h"
+#include "support/Terminal.h"
 
 #include <fstream>
 
-/** Gives the keyboard to the window that its user clicks, and has no gestures of its own: all keys and drags reach the
-    programs. Only for source files, as the window system's headers are. */
+/** What gives the keyboard to the window that its user clicks. Only for source files, as the window system's headers are. */
 class WindowManager : public ChildProgram
 {
 public:
-    /** False without a display, or where there is no program for it. */
-    bool start()
+    /** False without a display, or where a program for it is missing. The desktops are
+        - "openbox", which has no gestures of its own: all keys and drags reach the programs;
+        - "mutter", GNOME's on X;
+        - "wayland", the same one as GNOME starts it otherwise. Then $DISPLAY names another display from here on, which it has
+          for our programs; keys and the mouse still go to HiddenDisplay. There is a Terminal, too. */
+    bool start (const std::string& desktop = "openbox")
     {
-        const std::string program = "/usr/bin/openbox";
-        if (! HiddenDisplay::get().isRunning() || ! std::filesystem::exists (program))
+        if (! HiddenDisplay::get().isRunning() || ! findMissing (desktop).empty())
             return false;
+        if (desktop == "wayland")
+            return startWayland();
+        if (desktop == "openbox")
+            ChildProgram::start ("/usr/bin/openbox", { "--config-file", writeSettings() });
+        else
+            ChildProgram::start ("/usr/bin/mutter", { "--x11" });
+        return isReady();
+    }
 
+    /** The Debian package that such a desktop wants; empty when all are there. */
+    static std::string findMissing (const std::string& desktop)
+    {
+        static constexpr struct
+        {
+            const char *desktop, *program, *package;
+        } needs[] = { { "openbox", "openbox", "openbox" }, { "mutter", "mutter", "mutter" },
+                      { "wayland", "mutter", "mutter" },   { "wayland", "Xwayland", "xwayland" },
+                      { "wayland", "foot", "foot" },       { "wayland", "dbus-daemon", "dbus-daemon" } };
+        for (const auto& need : needs)
+            if (desktop == need.desktop
+                && ! std::filesystem::exists (std::string ("/usr/bin/") + need.program))
+                return need.package;
+        return {};
+    }
+
+private:
+    static std::string writeSettings()
+    {
         const auto settings = std::string (std::getenv ("HOME")) + "/window-manager.xml";
         std::ofstream (settings) << R"(<openbox_config xmlns="http://openbox.org/3.4/rc">
             <focus><focusNew>yes</focusNew><focusLast>yes</focusLast></focus>
@@ -26,19 +56,43 @@ public:
                 <mousebind button="Left" action="Press"><action name="Focus"/><action name="Raise"/></mousebind>
             </context></mouse>
         </openbox_config>)";
-        ChildProgram::start (program, { "--config-file", settings });
+        return settings;
+    }
 
+    static bool isReady()
+    {
         auto* const display = ::XOpenDisplay (nullptr);
-        const auto isReady = [display]
+        if (display == nullptr)
+            return false;
+        const auto isThere = [display]
         {
             return ! readWindowProperty (display, DefaultRootWindow (display), "_NET_SUPPORTING_WM_CHECK",
                                          XA_WINDOW)
                          .empty();
         };
-        const bool isThere = eventually (isReady);
+        const bool isManaged = eventually (isThere);
         ::XCloseDisplay (display);
         std::this_thread::sleep_for (
             std::chrono::milliseconds (500)); // it looks round before it takes requests
-        return isThere;
+        return isManaged;
+    }
+
+    static bool startWayland()
+    {
+        // They go with this process, whose toolkit still says goodbye to their display.
+        static auto &bus = *new ChildProgram, &desktop = *new ChildProgram;
+
+        const std::string address = "unix:path=" + std::string (std::getenv ("XDG_RUNTIME_DIR")) + "/bus";
+        bus.start ("/usr/bin/dbus-daemon",
+                   { "--session", "--nofork", "--nopidfile", "--address=" + address });
+        ::setenv ("DBUS_SESSION_BUS_ADDRESS", address.c_str(), 1);
+        ::setenv ("MUTTER_DEBUG_DUMMY_MODE_SPECS", HiddenDisplay::size.c_str(), 1);
+        ::setenv ("LIBGL_ALWAYS_SOFTWARE", "1", 1);
+        Terminal::bindKeys();
+
+        auto arguments = Terminal::getCommand();
+        arguments.insert (arguments.begin(), { "--wayland", "--nested", "--" });
+        desktop.start ("/usr/bin/mutter", arguments);
+        return eventually ([] { return Terminal::shareDesktop() || ! desktop.isRunning(); }) && isReady();
     }
 };
