@@ -17,6 +17,21 @@ std::string inSmallLetters (std::string text)
     return text;
 }
 
+/** What can be relied on with hosts that are known by name. The last row is for all others. */
+constexpr struct Habits
+{
+    const char* name;
+    bool asksForStates, hasOneSong;
+} allHabits[] = { { "ardour", true, true }, { "audacity", false, false }, { nullptr, true, false } };
+
+const Habits& habitsOf (const std::string& host)
+{
+    const auto* habits = allHabits;
+    while (habits->name != nullptr && inSmallLetters (host) != habits->name)
+        ++habits;
+    return *habits;
+}
+
 /** Desktops run each application in a unit "app-LAUNCHER-IDENTIFIER-NUMBER.scope", LAUNCHER being optional. */
 std::string identifierFromUnit (const std::string& controlGroups)
 {
@@ -61,4 +76,5 @@ ZTHostProcess ZTHostProcess::get()
     return fromSystem (std::filesystem::read_symlink ("/proc/self/exe", error), controlGroups.str());
 }
 
-bool ZTHostProcess::asksForStates() const { return inSmallLetters (name) != "audacity"; }
+bool ZTHostProcess::asksForStates() const { return habitsOf (name).asksForStates; }
+bool ZTHostProcess::hasOneSong() const { return habitsOf (name).hasOneSong; }

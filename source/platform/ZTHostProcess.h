@@ -17,6 +17,9 @@ struct ZTHostProcess
     /** Whether it asks plug-ins for their states when it saves a project. Whoever doesn't gives them old ones later. */
     bool asksForStates() const;
 
+    /** Whether it closes a song before it opens the next, and runs all plug-ins itself. */
+    bool hasOneSong() const;
+
     /** What a program file and the content of its /proc/PID/cgroup say. */
     static ZTHostProcess fromSystem (const std::string& programFile, const std::string& controlGroups);
 };

@@ -354,7 +354,8 @@ TEST_F (RecallRoad, AFrozenEngineIsWaitedForOnce)
                            window.clearContentComponent();
                            host.plugIn = nullptr;
                        }),
-                   18.0) << "ten seconds, once";
+                   18.0)
+            << "ten seconds, once";
     }
     ::kill (engine.id(), SIGCONT);
     setFader ("-6.0");
@@ -379,7 +380,8 @@ TEST_F (RecallRoad, AFrozenEngineIsWaitedForOnceByANewProgram)
                            program.tell ("close 1");
                            program.tell ("close 2");
                        }),
-                   18.0) << "ten seconds, once";
+                   18.0)
+            << "ten seconds, once";
     }
     ::kill (engine.id(), SIGCONT);
     juce::MemoryBlock kept;

@@ -137,11 +137,15 @@ bool SnapshotJuceFilter::initializeRemoteMixerInterfaceIfNeeded (int limitMs)
 {
     if (onlyFormatsTexts)
         return false;
-    const bool isFirst = ! hasLinkReference.exchange (true);
-    const bool isUp = isFirst ? DMixerRemote::Initialize (limitMs) : DMixerRemote::WaitForMixer (limitMs);
-    if (! isFirst)
-        return isUp;
+    joinMixer();
+    return DMixerRemote::WaitForMixer (limitMs);
+}
 
+void SnapshotJuceFilter::joinMixer()
+{
+    if (hasLinkReference.exchange (true))
+        return;
+    DMixerRemote::Join();
     if (isMessageThread())
         followMixer();
     else
@@ -151,7 +155,6 @@ bool SnapshotJuceFilter::initializeRemoteMixerInterfaceIfNeeded (int limitMs)
                 if (weak != nullptr)
                     weak->followMixer();
             });
-    return isUp;
 }
 
 void SnapshotJuceFilter::handleVstHostCallbackAvailable (std::function<VstHostCallbackType>&& host)
@@ -186,6 +189,7 @@ void SnapshotJuceFilter::processBlock (juce::AudioBuffer<float>& audio, juce::Mi
 juce::AudioProcessorEditor* SnapshotJuceFilter::createEditor()
 {
     initializeRemoteMixerInterfaceIfNeeded (0);
+    voice.greet();
     return new SnapshotEditorComponent (*this);
 }
 
@@ -231,7 +235,11 @@ void SnapshotJuceFilter::setStateInformation (const void* data, int size)
     if (result == ProjectState::Result::recalled && ZTHostProcess::get().asksForStates())
         recall();
     else
-        voice.bring (isNew ? StateOrigin() : project.getOrigin(), isNew, isTooNew);
+    {
+        voice.bring (isNew ? StateOrigin() : project.getOrigin(), isNew, isTooNew, project.takeUnrecalled());
+        if (! synchroniseOnLoad)
+            joinMixer(); // or nobody knows what is mixed for its song
+    }
 
     sendChangeMessage();
 }

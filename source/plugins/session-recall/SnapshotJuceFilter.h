@@ -24,6 +24,9 @@ public:
         as given. */
     bool initializeRemoteMixerInterfaceIfNeeded (int limitMs);
 
+    /** The same without waiting, and without starting an engine. */
+    void joinMixer();
+
     /** Tells the host that the project has changed. */
     void incDirtyState();
 

@@ -10,7 +10,8 @@ constexpr struct
     bool PlugInNote::*flag;
 } flags[] = { { 's', &PlugInNote::hasSync },
               { 'o', &PlugInNote::isOwed },
-              { 'w', &PlugInNote::hasWoken } };
+              { 'w', &PlugInNote::hasWoken },
+              { '1', &PlugInNote::hasOneSong } };
 
 constexpr auto nothing = "-";
 

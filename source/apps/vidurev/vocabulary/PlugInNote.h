@@ -20,11 +20,15 @@ struct PlugInNote
     };
 
     Verb verb = Verb::none;
-    juce::String plugIn;   ///< the instance's name for life
-    StateOrigin words;     ///< of the state that it has
-    bool hasSync = false;  ///< lit
-    bool isOwed = false;   ///< the engine wasn't seen to take what the plug-in was brought
-    bool hasWoken = false; ///< its host had switched it off for a while
+    juce::String plugIn;     ///< the instance's name for life
+    StateOrigin words;       ///< of the state that it has
+    bool hasSync = false;    ///< lit
+    bool isOwed = false;     ///< the engine wasn't seen to take what the plug-in was brought
+    bool hasWoken = false;   ///< its host had switched it off for a while
+    bool hasOneSong = false; ///< its program has one song at a time
+
+    /** What a state holds that isn't recalled. It goes behind the text, once. */
+    juce::String session{};
 
     juce::String toText() const;
 

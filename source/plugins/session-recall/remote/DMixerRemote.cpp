@@ -38,11 +38,16 @@ void forEachMixerType (const juce::XmlElement* session, Function&& function)
 }
 } // namespace
 
-bool Initialize (int limitMs)
+void Join()
 {
     auto& link = EngineLink::get();
     link.setListener ([] { RemoteTree::get().update(); });
     link.addReference();
+}
+
+bool Initialize (int limitMs)
+{
+    Join();
     return WaitForMixer (limitMs);
 }
 

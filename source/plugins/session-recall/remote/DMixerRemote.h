@@ -16,8 +16,10 @@ CMxObject* GetRoot();
 */
 namespace DMixerRemote
 {
-/** Takes a reference, whatever the result: each call wants a Cleanup(). Then waits, for as long as given, until the link
-    is up; see WaitForMixer(). */
+/** Takes a reference: each call wants a Cleanup(). An engine that runs hears of this program; none is started. */
+void Join();
+
+/** The same, and then waits, for as long as given, until the link is up; see WaitForMixer(). */
 bool Initialize (int limitMs);
 
 /** Gives a reference back. The last one ends the link, and whoever still waits for it gives up. Call the last one on the

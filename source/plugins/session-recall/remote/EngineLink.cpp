@@ -237,15 +237,20 @@ bool EngineLink::isMixerReady (PipeClient& engine)
 void EngineLink::introduce (const PlugInNote& note, bool isNews)
 {
     const std::lock_guard<std::mutex> guard (lock);
-    auto& known = plugIns[note.plugIn] = note;
+    auto& known = plugIns[note.plugIn];
+    const auto untold = note.words.save == known.words.save ? known.session : juce::String();
+    known = note;
+    if (known.session.isEmpty())
+        known.session = untold;
     if (isNews && isUp())
         tell (known);
 }
 
-/** A click is told once. With the lock held, and a client that is there. */
+/** A click is told once, and so is a session. With the lock held, and a client that is there. */
 void EngineLink::tell (PlugInNote& note)
 {
     client->tell (note);
+    note.session = {};
     if (note.verb == PlugInNote::Verb::takes)
         note.verb = PlugInNote::Verb::lives;
 }

@@ -239,7 +239,7 @@ void PipeClient::tell (const PlugInNote& note)
 {
     if (connection == nullptr)
         return;
-    connection->addNote (note.toText());
+    connection->addNote (note.toText(), note.session);
     connection->sendNotes();
 }
 

@@ -74,10 +74,10 @@ PipeAnswer PipeClientConnection::ask (PipeMessageCode code, const juce::MemoryBl
     return std::move (answer);
 }
 
-void PipeClientConnection::addNote (const juce::String& note)
+void PipeClientConnection::addNote (const juce::String& note, const juce::String& extra)
 {
     const juce::ScopedLock guard (notesLock);
-    notes.add (note);
+    notes.emplace_back (note, extra);
 }
 
 void PipeClientConnection::sendNotes()
@@ -90,14 +90,14 @@ void PipeClientConnection::sendNotes()
 /** With the command lock held, so that they keep their order. */
 void PipeClientConnection::sendWaitingNotes()
 {
-    juce::StringArray next;
+    decltype (notes) next;
     {
         const juce::ScopedLock guard (notesLock);
-        next.swapWith (notes);
+        next.swap (notes);
     }
-    for (const auto& note : next)
-        send (kPipeNotification, kPipePlugInNote, note.toRawUTF8(), (juce::uint32) note.getNumBytesAsUTF8(),
-              0, 0, 0);
+    for (const auto& [note, extra] : next)
+        send (kPipeNotification, kPipePlugInNote, (note + extra).toRawUTF8(),
+              (juce::uint32) note.getNumBytesAsUTF8(), (juce::uint32) extra.getNumBytesAsUTF8(), 0, 0);
 }
 
 /** Another thread may be waiting for its answer. Of a window's calls only the first one waits for that. */

@@ -25,7 +25,7 @@ public:
                     const juce::String& note = {});
 
     /** A note leaves with sendNotes(), or in front of the next command. */
-    void addNote (const juce::String&);
+    void addNote (const juce::String&, const juce::String& extra = {});
 
     /** Never waits: while a command does, it sends none. */
     void sendNotes();
@@ -72,7 +72,7 @@ private:
     std::atomic<bool> hasGap{ false };
 
     juce::CriticalSection notesLock;
-    juce::StringArray notes;
+    std::vector<std::pair<juce::String, juce::String>> notes; ///< with what goes behind them
 
     juce::CriticalSection queueLock;
     std::deque<MessageNotificationInfo> queue;

@@ -106,21 +106,20 @@ ProjectState::Result ProjectState::read (const void* data, size_t size)
         return Result::tooNew;
 
     loadsMixer = state->getBoolAttribute ("load_mixer_tree");
-    const bool hasNames =
-        origin.project.isNotEmpty() && origin.instance.isNotEmpty() && origin.save.isNotEmpty();
-    if (! loadsMixer && hasNames)
-        return Result::notRecalled;
     auto found = readTrees (*state);
-    if (! hasNames)
+    if (origin.project.isEmpty() || origin.instance.isEmpty() || origin.save.isEmpty())
         origin = { {}, {}, juce::String::toHexString (hashOf (found)) };
     if (! loadsMixer)
+    {
+        unrecalled = join (found);
         return Result::notRecalled;
+    }
     trees = std::move (found);
     return trees.empty() ? Result::notRecalled : Result::recalled;
 }
 
 /** Projects from before there were several units hold a session for each type of mixer: together they are the mixer. */
-juce::String ProjectState::getSessionToLoad() const
+juce::String ProjectState::join (const Trees& trees)
 {
     if (trees.empty())
         return {};

@@ -31,7 +31,10 @@ public:
     const StateOrigin& getOrigin() const { return origin; }
 
     /** The session to load now, as an XML document; empty when there is none. */
-    juce::String getSessionToLoad() const;
+    juce::String getSessionToLoad() const { return join (trees); }
+
+    /** The one in a state that isn't to be recalled, which was read just now. */
+    juce::String takeUnrecalled() { return std::exchange (unrecalled, {}); }
 
     /** The state with this session as the current one. Without one it has what was brought, or known last. */
     juce::MemoryBlock write (const StateOrigin&, const std::string& session);
@@ -52,11 +55,13 @@ private:
     static constexpr int currentSession = -2000;
 
     static Trees readTrees (const juce::XmlElement& state);
+    static juce::String join (const Trees&);
     static juce::int64 hashOf (const Trees&);
 
     bool loadsMixer = false;
     Trees trees;
     StateOrigin origin;
+    juce::String unrecalled;
 
     juce::MemoryBlock brought; ///< empty when there is something newer
     bool isDecided = false;

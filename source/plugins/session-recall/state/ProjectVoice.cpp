@@ -7,6 +7,13 @@ namespace
 constexpr int rebuildLimitMs = 10000;
 } // namespace
 
+PlugInNote ProjectVoice::makeNote (const StateOrigin& words, bool hasSync, bool isOwed) const
+{
+    PlugInNote note{ PlugInNote::Verb::lives, name, words, hasSync, isOwed };
+    note.hasOneSong = hasOneSong;
+    return note;
+}
+
 void ProjectVoice::leave() { DMixerRemote::Dismiss (name, true); }
 
 PlugInNote ProjectVoice::get() const
@@ -26,21 +33,32 @@ void ProjectVoice::change (bool isNews, Change&& make)
     else
         DMixerRemote::Introduce (present, isNews);
     present.verb = PlugInNote::Verb::lives;
+    present.session = {};
 }
 
-void ProjectVoice::bring (const StateOrigin& words, bool hasSync, bool isTooNew)
+void ProjectVoice::greet()
 {
-    change (true, [&] (PlugInNote& note) { note = { note.verb, name, words, hasSync, isTooNew }; });
+    if (const auto note = get(); note.words.save.isEmpty() && ! note.isOwed)
+        change (true, [] (PlugInNote&) {});
+}
+
+void ProjectVoice::bring (const StateOrigin& words, bool hasSync, bool isTooNew, const juce::String& session)
+{
+    change (true,
+            [&] (PlugInNote& note)
+            {
+                note = makeNote (words, hasSync, isTooNew);
+                note.session = session;
+            });
 }
 
 DMixer::Status ProjectVoice::recall (const ProjectState& state, bool hasLink, bool hasWoken)
 {
-    PlugInNote speaker{ PlugInNote::Verb::speaks, name, state.getOrigin(), true, true };
-    speaker.hasWoken = hasWoken;
+    auto speaker = makeNote (state.getOrigin(), true, true);
     change (false, // who gets no answer in time may be taken all the same
-            [&] (PlugInNote& note) {
-                note = { note.verb, name, speaker.words, true, true };
-            });
+            [&] (PlugInNote& note) { note = speaker; });
+    speaker.verb = PlugInNote::Verb::speaks;
+    speaker.hasWoken = hasWoken;
     auto status =
         hasLink ? DMixerRemote::LoadFromText (state.getSessionToLoad(), &speaker) : PipeClient::noAnswer;
     if (status == DMixer::kStatusOk && ! DMixerRemote::WaitUntilLoaded (rebuildLimitMs))

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/ZTHostProcess.h"
 #include "state/PresentMixer.h"
 #include "state/ProjectState.h"
 #include "vocabulary/CMxObject.h"
@@ -17,8 +18,12 @@ public:
     /** The plug-in goes, which the engine hears as long as there is a link. */
     void leave();
 
-    /** The plug-in was brought a state that isn't recalled. Nobody but its song has to do with one of later software. */
-    void bring (const StateOrigin&, bool hasSync, bool isTooNew);
+    /** The engine hears of a plug-in that never had a state. */
+    void greet();
+
+    /** The plug-in was brought a state that isn't recalled. Nobody but its song has to do with one of later software. The engine
+        gets the session, so that a click can bring it back, and no save loses it. */
+    void bring (const StateOrigin&, bool hasSync, bool isTooNew, const juce::String& session);
 
     /** Has the engine build the state's mixer, if it doesn't stand already. The host has just switched the plug-in on again, or
         not. 0 when the mixer stands. Without a link it is owed to the project. */
@@ -39,8 +44,11 @@ private:
     template <typename Change>
     void change (bool isNews, Change&&);
 
+    PlugInNote makeNote (const StateOrigin&, bool hasSync, bool isOwed) const;
+
     const juce::String name = StateOrigin::newName();
+    const bool hasOneSong = ZTHostProcess::get().hasOneSong();
 
     mutable std::mutex lock; ///< never held while the engine is asked
-    PlugInNote present{ PlugInNote::Verb::lives, name };
+    PlugInNote present = makeNote ({}, false, false);
 };

@@ -3,6 +3,7 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/session/DiskLine.h"
+#include "engine/session/MixPrint.h"
 #include "engine/session/SessionDocument.h"
 #include "engine/session/SessionFileManager.h"
 #include "platform/ZTFolders.h"
@@ -20,6 +21,8 @@ juce::File fileOf (const juce::String& name)
 {
     return ModifiedSessions::getFolder().getChildFile (name + extension);
 }
+
+constexpr const char *printAttribute = "mixPrint", *alsoAttribute = "mixIsAlso";
 } // namespace
 
 juce::File ModifiedSessions::getFolder()
@@ -27,19 +30,31 @@ juce::File ModifiedSessions::getFolder()
     return juce::File (ZTFolders::preferences()).getChildFile ("Modified");
 }
 
-void ModifiedSessions::keep (std::unique_ptr<juce::XmlElement> session, const juce::String& name)
+void ModifiedSessions::keep (std::unique_ptr<juce::XmlElement> session, const juce::String& name, Also also)
 {
-    writeInTurn (std::move (session), [this, name] { return findUnused (name); });
+    const auto* mix = name == ofProject ? session->getChildByName ("mixer_tree") : nullptr;
+    const auto print = mix != nullptr ? getMixPrint (*mix) : 0;
+    writeInTurn (std::move (session), { print, also },
+                 [this, name, print]
+                 {
+                     const auto same = print != 0 ? findSame (print) : juce::File();
+                     return same != juce::File() ? same : findUnused (name);
+                 });
 }
 
 void ModifiedSessions::replace (std::unique_ptr<juce::XmlElement> session, const juce::String& name)
 {
-    writeInTurn (std::move (session), [name] { return fileOf (name); });
+    writeInTurn (std::move (session), { 0, Also::inFile }, [name] { return fileOf (name); });
 }
 
-void ModifiedSessions::writeInTurn (std::unique_ptr<juce::XmlElement> session,
+void ModifiedSessions::writeInTurn (std::unique_ptr<juce::XmlElement> session, const Facts& own,
                                     std::function<juce::File()> find)
 {
+    if (auto* settings = SessionDocument::getSettings (*session))
+    {
+        settings->setAttribute (printAttribute, juce::String (own.print));
+        settings->setAttribute (alsoAttribute, int (own.also));
+    }
     const ZTSrv_Client::StRequest nobodys (nullptr);
     DiskLine::join ({ [self = juce::WeakReference<ModifiedSessions> (this), find = std::move (find),
                        kept = std::make_shared<std::unique_ptr<juce::XmlElement>> (std::move (session))]
@@ -52,6 +67,9 @@ void ModifiedSessions::writeInTurn (std::unique_ptr<juce::XmlElement> session,
 void ModifiedSessions::write (std::unique_ptr<juce::XmlElement> session, const juce::File& copy)
 {
     held.erase (copy.getFullPathName());
+    if (const auto* settings = SessionDocument::getSettings (*session))
+        facts[copy.getFullPathName()] = { settings->getStringAttribute (printAttribute).getLargeIntValue(),
+                                          Also (settings->getIntAttribute (alsoAttribute)) };
     dateEarlierOnes();
     if (! SessionDocument::write (*session, copy))
     {
@@ -84,6 +102,35 @@ juce::File ModifiedSessions::findUnused (const juce::String& name) const
     return copy;
 }
 
+/** Those of older software say nothing, and count as the only ones. */
+const ModifiedSessions::Facts& ModifiedSessions::getFacts (const juce::File& copy)
+{
+    const auto [found, isNew] = facts.try_emplace (copy.getFullPathName());
+    if (! isNew)
+        return found->second;
+
+    constexpr int startBytes = 2000; // the settings come first, and their element may have a path
+    juce::MemoryBlock start;
+    if (juce::FileInputStream file (copy); file.openedOk())
+        file.readIntoMemoryBlock (start, startBytes);
+    const auto text = start.toString();
+    const auto read = [&] (const char* attribute) {
+        return text.fromFirstOccurrenceOf (juce::String (attribute) + "=\"", false, false).getLargeIntValue();
+    };
+    if (text.contains (alsoAttribute))
+        found->second = { read (printAttribute),
+                          Also (juce::jlimit<juce::int64> (0, 2, read (alsoAttribute))) };
+    return found->second;
+}
+
+juce::File ModifiedSessions::findSame (juce::int64 print)
+{
+    for (const auto& copy : list())
+        if (getFacts (copy).print == print)
+            return copy;
+    return {};
+}
+
 /** Where somebody has set the clock back, they would count as newer than the one that comes now, which then had to go. */
 void ModifiedSessions::dateEarlierOnes() const
 {
@@ -100,6 +147,10 @@ void ModifiedSessions::reduce()
 {
     auto copies = list();
     copies.erase (std::remove (copies.begin(), copies.end(), opened), copies.end());
+    if (copies.size() > mostCopies)
+        std::stable_sort (copies.begin() + 1, copies.end(),
+                          [this] (const auto& a, const auto& b)
+                          { return getFacts (a).also > getFacts (b).also; });
     for (size_t i = mostCopies; i < copies.size(); ++i)
         remove (copies[i]);
 }
@@ -107,6 +158,7 @@ void ModifiedSessions::reduce()
 void ModifiedSessions::remove (const juce::File& copy)
 {
     held.erase (copy.getFullPathName());
+    facts.erase (copy.getFullPathName());
     copy.deleteFile();
 }
 

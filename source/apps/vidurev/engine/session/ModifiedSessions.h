@@ -20,13 +20,21 @@ public:
         replaced without changes. */
     static constexpr const char* ofProject = "extAppSyncSession";
 
-    /** Adds a copy as "Show", "Show (2)" and so on. */
-    void keep (std::unique_ptr<juce::XmlElement> session, const juce::String& name);
+    /** Who has a copy's mix as well. When there are too many copies, those that come first here go first. */
+    enum class Also
+    {
+        inFile,   ///< its song, or a file, was given it last
+        withUnit, ///< it was put aside with its unit
+        nobody
+    };
+
+    /** Adds a copy as "Show", "Show (2)" and so on. A mix of a recording project that lies there already takes that one's place. */
+    void keep (std::unique_ptr<juce::XmlElement> session, const juce::String& name, Also = Also::nobody);
 
     /** Writes it in the place of the copy with that name. */
     void replace (std::unique_ptr<juce::XmlElement> session, const juce::String& name);
 
-    /** Removes the oldest ones when there are too many. */
+    /** Removes some when there are too many, and never the newest one. */
     void reduce();
 
     /** Newest first, also those that only memory has yet. */
@@ -65,13 +73,23 @@ private:
         juce::Time time;
     };
 
+    /** What a copy says of itself. */
+    struct Facts
+    {
+        juce::int64 print = 0; ///< of a recording project's mix
+        Also also = Also::nobody;
+    };
+
+    const Facts& getFacts (const juce::File&);
     bool isThere (const juce::File&) const;
     juce::File findUnused (const juce::String& name) const;
-    void writeInTurn (std::unique_ptr<juce::XmlElement>, std::function<juce::File()> find);
+    juce::File findSame (juce::int64 print);
+    void writeInTurn (std::unique_ptr<juce::XmlElement>, const Facts&, std::function<juce::File()> find);
     void write (std::unique_ptr<juce::XmlElement>, const juce::File&);
     void dateEarlierOnes() const;
 
-    std::map<juce::String, Held> held; ///< by the path of the file that they belong into
+    std::map<juce::String, Held> held;   ///< by the path of the file that they belong into
+    std::map<juce::String, Facts> facts; ///< by the same, of those that somebody has asked for
     juce::File opened;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (ModifiedSessions)

@@ -15,6 +15,7 @@
 #include "engine/session/EngineQuestions.h"
 #include "engine/session/FolderCopy.h"
 #include "engine/session/LastState.h"
+#include "engine/session/MixPrint.h"
 #include "engine/session/ModifiedSessionQuestion.h"
 #include "engine/session/ModifiedSessions.h"
 #include "engine/session/SessionAhead.h"
@@ -105,6 +106,12 @@ std::unique_ptr<juce::XmlElement> makeDocumentWithOrigin()
     if (document != nullptr)
         setOrigin (*document);
     return document;
+}
+
+juce::int64 printOf (const juce::XmlElement& document)
+{
+    const auto* tree = document.getChildByName ("mixer_tree");
+    return tree != nullptr ? getMixPrint (*tree) : 0;
 }
 
 /** While another program has the mixer, the user's state from before is the one to keep. */
@@ -370,6 +377,7 @@ bool SessionFileManager::Save (const juce::File& file)
     if (state == nullptr || ! SessionDocument::writeAsSession (*state, file))
         return false;
 
+    MixWasSaved (printOf (*state));
     SetCurSession (file);
     setUnsavedChanges (false);
 
@@ -648,12 +656,16 @@ void SessionFileManager::SaveModifiedSession()
     CreateModifedSessionFile (copy);
     const auto name = copy.getFileNameWithoutExtension();
     if (auto document = makeDocumentWithOrigin(); document != nullptr && hasUnsavedChanges())
-        modified->keep (std::move (document), name);
+    {
+        const bool isSaved = printOf (*document) == savedPrint;
+        modified->keep (std::move (document), name,
+                        isSaved ? ModifiedSessions::Also::inFile : ModifiedSessions::Also::nobody);
+    }
     else if (document != nullptr)
         modified->replace (std::move (document), name);
 }
 
-void SessionFileManager::KeepProjectMix (const juce::String& mix)
+void SessionFileManager::KeepProjectMix (const juce::String& mix, bool isInSong)
 {
     auto tree = ZTSafeParser::parseXml (mix);
     if (tree == nullptr)
@@ -665,7 +677,8 @@ void SessionFileManager::KeepProjectMix (const juce::String& mix)
                             preferencesFile (ModifiedSessions::ofProject).getFullPathName());
     settings->setAttribute ("origSessionDirty", 1);
     document->addChildElement (tree.release());
-    modified->keep (std::move (document), ModifiedSessions::ofProject);
+    modified->keep (std::move (document), ModifiedSessions::ofProject,
+                    isInSong ? ModifiedSessions::Also::inFile : ModifiedSessions::Also::nobody);
 }
 
 void SessionFileManager::ReduceNumberOfModifiedSessions() { modified->reduce(); }

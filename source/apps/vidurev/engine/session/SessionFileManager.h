@@ -114,8 +114,11 @@ public:
     /** Keeps a copy of a session with unsaved changes, each time in a new file. Whoever replaces the tree calls it first. */
     void SaveModifiedSession();
 
-    /** The same for a recording project's mix that isn't in the mixer: a `mixer_tree` as text. */
-    void KeepProjectMix (const juce::String&);
+    /** The same for a recording project's mix that isn't in the mixer: a `mixer_tree` as text. Its song may have it, too. */
+    void KeepProjectMix (const juce::String&, bool isInSong);
+
+    /** A song or a file was given the mix with that print (getMixPrint). A copy of it needn't stay as long as others. */
+    void MixWasSaved (juce::int64 print) { savedPrint = print; }
     void ReduceNumberOfModifiedSessions();
 
     /** Newest first, also those that only memory has yet. */
@@ -155,6 +158,7 @@ private:
     std::shared_future<std::function<bool()>> keptState;
     bool isKeeping = false; ///< until somebody has looked whether it was written
 
+    juce::int64 savedPrint = 0;
     juce::File curSession;
     juce::File asynchOpenFile;
 

@@ -114,8 +114,10 @@ void PipeServerConnection::dispatchMessage()
 
 void PipeServerConnection::takeNote()
 {
-    const auto note = PlugInNote::read (juce::String::createStringFromData (
-        getBuffer().getData(), static_cast<int> (getHeader().payloadLength)));
+    const auto textIn = [this] (size_t start, juce::uint32 length)
+    { return juce::String::createStringFromData (getBuffer().begin() + start, static_cast<int> (length)); };
+    auto note = PlugInNote::read (textIn (0, getHeader().payloadLength));
+    note.session = textIn (getHeader().payloadLength, getHeader().extraLength);
 
     if (note.verb == PlugInNote::Verb::speaks)
         mSpeaker = note;

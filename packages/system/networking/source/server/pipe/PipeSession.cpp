@@ -6,6 +6,7 @@
 #include "engine/root/SessionTree.h"
 #include "engine/root/StHardwareCache.h"
 #include "engine/services/PluginWindow.h"
+#include "engine/session/MixPrint.h"
 #include "engine/session/SessionFileManager.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFolders.h"
@@ -48,6 +49,13 @@ DMixer::Status build (const juce::XmlElement& session)
         sessions->SessionLoadFailed (true); // else the mixers are as they were
 
     return status;
+}
+
+juce::String textOf (std::unique_ptr<juce::XmlElement> tree)
+{
+    juce::XmlElement::TextFormat format;
+    format.newLineChars = nullptr;
+    return tree != nullptr ? tree->toString (format) : juce::String();
 }
 
 /** What is replaced counts as saved; if nothing is, it has its changes again. A session with a file of its own isn't a project's. */
@@ -97,12 +105,26 @@ DMixer::Status PipeSession::load (const juce::String& xml, bool isPresentKept)
     return status;
 }
 
-juce::String PipeSession::save()
+juce::String PipeSession::save() { return textOf (DMixer::SaveToXml()); }
+
+juce::String PipeSession::handOut()
+{
+    auto tree = DMixer::SaveToXml();
+    if (auto* sessions = getSessionFileManager(); sessions != nullptr && tree != nullptr)
+        sessions->MixWasSaved (getMixPrint (*tree));
+    return textOf (std::move (tree));
+}
+
+juce::int64 PipeSession::getPrint()
 {
     const auto tree = DMixer::SaveToXml();
-    juce::XmlElement::TextFormat format;
-    format.newLineChars = nullptr;
-    return tree != nullptr ? tree->toString (format) : juce::String();
+    return tree != nullptr ? getMixPrint (*tree) : 0;
+}
+
+juce::int64 PipeSession::getPrint (const juce::String& xml)
+{
+    const auto tree = ZTSafeParser::parseXml (xml);
+    return tree != nullptr ? getMixPrint (*tree) : 0;
 }
 
 /** Whoever has read a session writes its empty properties in a short form. */

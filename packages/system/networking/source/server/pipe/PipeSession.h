@@ -12,6 +12,13 @@ DMixer::Status load (const juce::String& xml, bool isPresentKept = false);
 
 juce::String save();
 
+/** The same for a song's file. */
+juce::String handOut();
+
+/** A number that tells mixes apart (getMixPrint): the mixer's, or a session's. */
+juce::int64 getPrint();
+juce::int64 getPrint (const juce::String& xml);
+
 /** Whether the mixer has this very mix, which came from save(). */
 bool isHeard (const juce::String& xml);
 } // namespace PipeSession

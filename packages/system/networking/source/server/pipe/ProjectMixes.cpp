@@ -89,6 +89,7 @@ ProjectMixes::PlugIn* ProjectMixes::find (Program& program, const PlugInNote& no
     {
         greetingEnds = std::max (greetingEnds, Clock::now() + betweenSongs); // who was late isn't alone
         auto& plugIn = open.plugIns[note.plugIn] = { back->second, &program };
+        plugIn.song->isAlone = note.hasOneSong;
         open.away.erase (back);
         return &plugIn;
     }
@@ -97,16 +98,32 @@ ProjectMixes::PlugIn* ProjectMixes::find (Program& program, const PlugInNote& no
     const bool isNew = words.save.isEmpty();
     auto place = finder.findPlace (program, note);
     if (isNew)
-        place.song = finder.findSongOf (program);
+        place.song = finder.findSongOf (program, note.plugIn);
     if (place.song == nullptr)
     {
         place.song = open.add (words);
         place.song->turn = note.hasSync && ! isNew ? 1 : 0;
+        place.song->mayBeOthers = ! note.hasSync;
+        mayMixFor (place.song, false);
+        if (note.session.isNotEmpty())
+            place.song->found = PipeSession::getPrint();
     }
+    if (place.kind != Place::taken)
+        takeOpenedMix (*place.song, note, note.session);
     auto& plugIn = settleIn (program, note, place);
     plugIn.hasSync = note.hasSync;
     plugIn.isNew = isNew;
     return &plugIn;
+}
+
+/** What waits for a song that was opened without "Sync" is the newest mix of its tracks. */
+void ProjectMixes::takeOpenedMix (ProjectSong& song, const PlugInNote& note, const juce::String& session)
+{
+    const auto heardAt = StateWord::heardAt (note.words.save);
+    if (session.isEmpty() || song.turn != 0 || (song.mix.isNotEmpty() && heardAt <= song.heardAt))
+        return;
+    keep (song, session, heardAt, true);
+    setSaved (song, session, heardAt);
 }
 
 /** Who gets the mixer when the song in front is closed. */
@@ -154,14 +171,22 @@ DMixer::Status ProjectMixes::load (Program& program, const PlugInNote& note, con
     if (isOwn && note.hasWoken)
         return DMixer::kStatusOk;
 
-    const bool isPart = isFrontOpen() && finder.isOfOpening (front)
+    if (place.kind == Place::opened || place.kind == Place::taken)
+        return join (program, note, place, session);
+
+    const bool isPart = ! note.hasOneSong && isFrontOpen() && finder.isOfOpening (front)
                         && finder.isOfOpening (program, note, place, isChanged()),
                opensSong = place.opensSong();
     const auto mix = chooseMix (note, place, isPart, session);
     if (const auto own = open.plugIns.find (note.plugIn); own != open.plugIns.end() && ! isOwn)
         leave (own);
     if (isNew)
+    {
         place.song = open.add (note.words);
+        mayMixFor (place.song, true);
+    }
+    else if (! isOwn)
+        place.song->mayBeOthers = true; // it is a guess that they are one
     if (mix.isNotEmpty())
     {
         if (const auto status = bringToFront (place.song, mix); status != DMixer::kStatusOk)
@@ -179,13 +204,63 @@ DMixer::Status ProjectMixes::load (Program& program, const PlugInNote& note, con
         place.song->turn = front->turn - 1;
     }
 
-    if (! isPart)
-        finder.endOpening();
-    if (isPart || opensSong)
-        finder.noteOpening (program, note, place.song, isPart ? mix : session);
-    finder.noteBrought (note);
+    if (isOwn)
+        replaceSaved (*place.song, session, now());
+    else if (mix == session || isNew)
+        setSaved (*place.song, session, StateWord::heardAt (note.words.save));
+
+    if (! note.hasOneSong)
+    {
+        if (! isPart)
+            finder.endOpening();
+        if (isPart || opensSong)
+            finder.noteOpening (program, note, place.song, isPart ? mix : session);
+        finder.noteBrought (note);
+    }
     settleIn (program, note, place).hasSync = true;
     return DMixer::kStatusOk;
+}
+
+/** The program's only song gets one more track. The mixer stays as it is, unless it is one that the song was saved with. */
+DMixer::Status ProjectMixes::join (Program& program, const PlugInNote& note, const Place& place,
+                                   const juce::String& session)
+{
+    const auto song = place.song;
+    const auto heardAt = StateWord::heardAt (note.words.save);
+    const bool isFirst = song->turn == 0 && ! isOpen (song), isOpened = place.kind == Place::opened;
+    if (isFirst)
+    {
+        settleIn (program, note, place).hasSync = true;
+        if (isOpened)
+            takeOpenedMix (*song, note, session);
+        if (isOpened)
+            giveMixer (song);
+        else if (! isFrontOpen())
+            bringToFront (song, {});
+        return DMixer::kStatusOk;
+    }
+    if (heardAt > song->savedAt && ! isMixed (song))
+    {
+        if (! isOpened)
+            keepCopy (session, false); // older software has saved such songs with two mixes
+        else if (song != front)
+            keep (*song, session, heardAt, true);
+        else if (const auto status = bringToFront (song, session); status != DMixer::kStatusOk)
+            return status;
+        if (isOpened)
+            setSaved (*song, session, heardAt);
+    }
+    settleIn (program, note, place).hasSync = true;
+    return DMixer::kStatusOk;
+}
+
+/** Whether somebody has changed what the song was brought, or has handed out. */
+bool ProjectMixes::isMixed (const SongPtr& song) const
+{
+    if (song == front ? ! isChanged() : song->isMixInFile)
+        return false;
+    return (song == front ? PipeSession::getPrint() : PipeSession::getPrint (song->mix))
+           != PipeSession::getPrint (song->saved);
 }
 
 /** The plug-in lives in that song from now on, with the state that it was brought. */
@@ -194,9 +269,12 @@ ProjectMixes::PlugIn& ProjectMixes::settleIn (Program& program, const PlugInNote
     const auto& words = note.words;
     place.song->removed.erase (place.track);
     songsHaveChanged();
-    return open.plugIns[note.plugIn] = {
+    place.song->isAlone = note.hasOneSong;
+    auto& plugIn = open.plugIns[note.plugIn] = {
         { place.song, place.track, words.save, words.instance }, &program, words.save, Clock::now()
     };
+    plugIn.isOpened = words.save.isNotEmpty();
+    return plugIn;
 }
 
 /** Older plug-ins name their projects themselves, and never say that they go. Other programs just load a session. */
@@ -250,8 +328,11 @@ juce::String ProjectMixes::save (Program& program, const PlugInNote& note)
     plugIn->isAsked = true;
     plugIn->isNew = false;
     plugIn->state = StateWord::make (isPresent ? time : song->heardAt, time);
+    const auto mix = isPresent ? PipeSession::handOut() : song->mix;
+    replaceSaved (*song, mix, isPresent ? time : song->heardAt);
+    mayMixFor (song, true);
     songsHaveChanged();
-    return isPresent ? PipeSession::save() : song->mix;
+    return mix;
 }
 
 StateOrigin ProjectMixes::getWords (const PlugInNote& note) const
@@ -274,15 +355,24 @@ void ProjectMixes::hear (Program& program, const PlugInNote& note)
         return;
     }
     const auto& words = note.words;
-    if (known != open.plugIns.end() && words.isKnown() && ! known->second.song->owns (words.project))
+    if (known != open.plugIns.end() && words.isKnown() && ! note.hasOneSong
+        && ! known->second.song->owns (words.project))
         leave (known); // it was brought another song's state, which isn't recalled
     auto* plugIn = find (program, note);
     if (plugIn == nullptr)
         return;
+    const bool wasOpen = isOpen (plugIn->song);
     if (words.save.isNotEmpty() && words.save != plugIn->state)
     {
         plugIn->state = plugIn->brought = words.save;
         plugIn->broughtAt = Clock::now();
+        plugIn->isOpened = true;
+        if (note.session.isNotEmpty() && plugIn->song->turn == 0)
+        {
+            const auto heardAt = StateWord::heardAt (words.save);
+            keep (*plugIn->song, note.session, heardAt, true);
+            replaceSaved (*plugIn->song, note.session, heardAt);
+        }
         plugIn->isAsked = plugIn->isClicked = false;
     }
     else if (plugIn->hasSync != note.hasSync)
@@ -290,6 +380,8 @@ void ProjectMixes::hear (Program& program, const PlugInNote& note)
     if (note.verb == PlugInNote::Verb::takes)
         take (*plugIn);
     plugIn->hasSync = note.hasSync;
+    if (wasOpen && ! isOpen (plugIn->song))
+        plugIn->song->mayBeOthers = true; // it stores whatever is heard
     mayHaveEnded (plugIn->song);
 }
 
@@ -297,11 +389,31 @@ void ProjectMixes::hear (Program& program, const PlugInNote& note)
 void ProjectMixes::take (PlugIn& plugIn)
 {
     plugIn.hasSync = false;
-    if (std::exchange (plugIn.isNew, false) && isOpen (plugIn.song))
+    if (std::exchange (plugIn.isNew, false) && isOpen (plugIn.song) && ! plugIn.song->isAlone)
+    {
         plugIn.song = open.add ({});
+        mayMixFor (plugIn.song, false);
+    }
     plugIn.hasSync = plugIn.isClicked = true;
-    if (plugIn.song != front && bringToFront (plugIn.song, plugIn.song->mix) != DMixer::kStatusOk)
-        bringToFront (plugIn.song, {});
+    if (plugIn.song != front)
+        giveMixer (plugIn.song);
+}
+
+/** It gets its own mix. If it was opened without "Sync", and somebody has mixed since while no other song had the mixer, that was
+    for this one. */
+void ProjectMixes::giveMixer (const SongPtr& song)
+{
+    const bool isFirst = song->turn == 0 && song->mix.isNotEmpty(), hasOther = isFrontOpen() && front != song,
+               isMixedFor =
+                   isFirst && ! hasOther && song->found != 0 && PipeSession::getPrint() != song->found;
+    if (isMixedFor)
+        song->isMixInFile = false; // its next save replaces it there
+    else if (bringToFront (song, song->mix) == DMixer::kStatusOk)
+    {
+        song->mayBeOthers = song->mayBeOthers && ! isFirst;
+        return;
+    }
+    bringToFront (song, {});
 }
 
 void ProjectMixes::programHasGone (Program& program)
@@ -335,7 +447,7 @@ void ProjectMixes::mayHaveEnded (const SongPtr& song)
     if (song == front ? isOpen (song) : open.lives (song))
         return;
     const auto next = song == front ? findNext() : nullptr;
-    const bool soundsTheSame = next != nullptr && next->mix == PipeSession::save(); // it was begun as it was
+    const bool soundsTheSame = next != nullptr && PipeSession::isHeard (next->mix); // it was begun as it was
     song->endsAt = Clock::now() + (soundsTheSame ? 0s : betweenSongs);
     startTimer (lookAgainMs);
 
@@ -382,13 +494,45 @@ void ProjectMixes::keep (ProjectSong& song, const juce::String& mix, juce::int64
     SongShelf::keepMix (song);
 }
 
+/** What is heard from now on may be meant for that song. Those without "Sync" store it all the same. */
+void ProjectMixes::mayMixFor (const SongPtr& song, bool isInFront)
+{
+    for (const auto& other : open.songs)
+        if (other != song && (! isOpen (other) || (other == front && ! isInFront)))
+            other->mayBeOthers = true;
+}
+
+/** The song stores that mix in the place of the last one, which may be nowhere else. */
+void ProjectMixes::replaceSaved (ProjectSong& song, const juce::String& mix, juce::int64 heardAt)
+{
+    if (song.mayBeOthers && song.saved.isNotEmpty()
+        && PipeSession::getPrint (song.saved) != PipeSession::getPrint (mix))
+    {
+        keepCopy (song.saved, false);
+        song.mayBeOthers = false;
+    }
+    setSaved (song, mix, heardAt);
+}
+
+void ProjectMixes::setSaved (ProjectSong& song, const juce::String& mix, juce::int64 heardAt)
+{
+    song.isSavedKept = false;
+    song.saved = mix;
+    song.savedAt = heardAt;
+}
+
+void ProjectMixes::keepCopy (const juce::String& mix, bool isInSong)
+{
+    if (auto* sessions = getSessionFileManager())
+        sessions->KeepProjectMix (mix, isInSong);
+}
+
 /** To the modified sessions, once. */
 void ProjectMixes::copyUnsavedMix (ProjectSong& song)
 {
     if (song.mix.isEmpty() || std::exchange (song.isMixInFile, true))
         return;
-    if (auto* sessions = getSessionFileManager())
-        sessions->KeepProjectMix (song.mix);
+    keepCopy (song.mix, song.mix == song.saved);
     songsHaveChanged();
 }
 
@@ -437,7 +581,11 @@ void ProjectMixes::settle()
     const auto isGone = [&] (const SongPtr& song) { return isClosed (song) && time >= song->awaitedUntil; };
     for (const auto& song : open.songs)
         if (isGone (song))
+        {
             dropMix (*song);
+            setSaved (*song, {}, 0);
+            SongShelf::keepSaved (*song);
+        }
         else if (isClosed (song))
             copyUnsavedMix (*song); // it may still come back
     for (auto plugIn = open.away.begin(); plugIn != open.away.end();)
@@ -466,6 +614,9 @@ void ProjectMixes::write()
     auto all = open.away;
     all.insert (open.plugIns.begin(), open.plugIns.end());
     SongShelf::write (open.songs, all);
+    for (const auto& song : open.songs)
+        if (! std::exchange (song->isSavedKept, true))
+            SongShelf::keepSaved (*song);
 }
 
 void ProjectMixes::tellAll()

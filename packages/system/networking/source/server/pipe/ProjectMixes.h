@@ -5,9 +5,22 @@
 
 /** Whose mix the mixer has.
 
-    The mixer has the mix of the song in front. Every other open one has what the mixer had when it lost it, also after a
-    restart; when the one in front is closed, the one before it gets its own mix back. No mix that is in no song's file is dropped
-    without a copy among the modified sessions. Message thread only.
+    | in a program with one song at a time        | the mixer                                                                    |
+    |---------------------------------------------|------------------------------------------------------------------------------|
+    | a song is opened: its first state comes     | gets its mix. The song that had the mixer keeps its own                      |
+    | the song's other tracks come, however late  | has the newest mix of them, until somebody touches it                        |
+    | a track is pasted, taken over from another  | stays as it is                                                               |
+    | song, deleted or undone                     |                                                                              |
+    | a plug-in that had a state is brought       | gets that one                                                                |
+    | another one: preset, revert                 |                                                                              |
+    | the song is closed                          | goes back to the song before, after two seconds                              |
+    | the song is saved                           | is what the song stores; while another song has the mixer, what it had when  |
+    |                                             | it lost it                                                                   |
+
+    In other programs the same is meant, as far as SongFinder can tell. All of it outlasts a restart.
+
+    No mix is dropped that is nowhere else: it goes to the modified sessions. So does what a song's file had, before a save replaces
+    it by a mix that may have been made for another song. Message thread only.
 */
 class ProjectMixes : private juce::Timer
 {
@@ -47,6 +60,10 @@ private:
 
     PlugIn* find (Program&, const PlugInNote&);
     PlugIn& settleIn (Program&, const PlugInNote&, const Place&);
+    DMixer::Status join (Program&, const PlugInNote&, const Place&, const juce::String& session);
+    void takeOpenedMix (ProjectSong&, const PlugInNote&, const juce::String& session);
+    void giveMixer (const SongPtr&);
+    bool isMixed (const SongPtr&) const;
     SongPtr findNext() const;
     void take (PlugIn&);
     void leave (PlugIns::iterator);
@@ -61,6 +78,10 @@ private:
     /** The song has the mixer from now on, with this session or else as it is. */
     DMixer::Status bringToFront (const SongPtr&, juce::String session);
     static void keep (ProjectSong&, const juce::String& mix, juce::int64 heardAt, bool isInFile);
+    void mayMixFor (const SongPtr&, bool isInFront);
+    void replaceSaved (ProjectSong&, const juce::String& mix, juce::int64 heardAt);
+    static void setSaved (ProjectSong&, const juce::String& mix, juce::int64 heardAt);
+    static void keepCopy (const juce::String& mix, bool isInSong);
     void copyUnsavedMix (ProjectSong&);
     void dropMix (ProjectSong&);
 

@@ -20,9 +20,17 @@ struct ProjectSong
 
     juce::int64 turn = 0; ///< when it came to have the mixer; 0 for never
 
-    juce::String mix;        ///< its own, while another song has the mixer
+    juce::String mix;        ///< its own, while it hasn't the mixer
     juce::int64 heardAt = 0; ///< for the last time
     bool isMixInFile = false;
+
+    juce::String saved;       ///< the last mix that it was brought, or has handed out
+    juce::int64 savedAt = 0;  ///< when that one was heard
+    bool isSavedKept = true;  ///< on the shelf
+    bool mayBeOthers = false; ///< since then somebody may have mixed for another song
+
+    juce::int64 found = 0; ///< the mixer's print when the song was opened without "Sync"
+    bool isAlone = false;  ///< its program has no other
 
     Clock::time_point openedAt{}, endsAt{}; ///< ends if nobody is there by then
     Clock::time_point awaitedUntil{}; ///< after a start of the engine, or when the program has lost its link
@@ -44,8 +52,12 @@ struct ProjectPlugIn
     bool isAsked = false;   ///< the state was handed out, not brought
     bool isClicked = false; ///< "Sync" was
     bool isNew = false;     ///< never had a state, or the mixer
+    bool isOpened = false;  ///< was brought a state
 
     bool decides() const { return isAsked || isClicked; }
+
+    /** Whether the next state is another one for it, and doesn't only bring it into the song. */
+    bool isSettled() const { return isOpened || isClicked; }
 
     /** Whether it had states with these words before, and not only others of its song. */
     bool hasHad (const StateOrigin& words) const

@@ -37,30 +37,55 @@ SongFinder::Place SongFinder::findPlace (const SongProgram& program, const PlugI
     if (words.save.isEmpty())
         return place;
     if (const auto own = open.plugIns.find (note.plugIn);
-        own != open.plugIns.end() && own->second.hasHad (words))
+        own != open.plugIns.end()
+        && (own->second.hasHad (words) || (note.hasOneSong && own->second.isSettled())))
         return { Place::own, own->second.song, own->second.track };
+    return note.hasOneSong ? findInProgram (program, note, place) : guess (program, note, place);
+}
+
+SongFinder::Place SongFinder::findInProgram (const SongProgram& program, const PlugInNote& note,
+                                             Place place) const
+{
+    place.song = findSongOf (program, note.plugIn);
+    if (place.song == nullptr)
+        return place;
+    place.kind = place.song->origins[0] == note.words.project ? Place::opened : Place::taken;
+    for (const auto& [name, other] : open.plugIns)
+        if (name != note.plugIn && other.song == place.song && other.brought == note.words.save)
+            return { place.kind, place.song, other.track }; // one track runs its effect several times
+    if (open.hasTrack (place.song, place.track))
+        place.track = StateOrigin::newName();
+    return place;
+}
+
+//======================================================================================================================
+SongFinder::Place SongFinder::guess (const SongProgram& program, const PlugInNote& note, Place place) const
+{
+    const auto& words = note.words;
     if (note.hasWoken) // its host has unfrozen the track, with a state of before
         for (const auto& song : open.songs)
             if (song->name == words.project && open.hasTrack (song, words.instance))
                 return { Place::again, song, words.instance };
     for (const auto& [name, other] : open.plugIns)
-        if (name != note.plugIn && other.brought == words.save && Clock::now() - other.broughtAt < aMoment)
+        if (name != note.plugIn && ! other.song->isAlone && other.brought == words.save
+            && Clock::now() - other.broughtAt < aMoment)
             return { Place::again, other.song, other.track };
     for (const auto& [name, other] : open.plugIns)
-        if (name != note.plugIn && other.state == words.save && other.isAsked)
+        if (name != note.plugIn && ! other.song->isAlone && other.state == words.save && other.isAsked)
             return { Place::copied, other.song, StateOrigin::newName() };
 
     const bool hasNoTime =
         StateWord::handedOutAt (words.save) == 0; // all tracks of such a file may look like one
     for (const auto& song : open.songs)
     {
-        if (! open.lives (song))
+        if (! open.lives (song) || song->isAlone)
             continue;
         for (const auto& [track, last] : song->removed)
             if (last == words.save && (! open.hasTrack (song, track) || hasNoTime))
                 return { Place::returned, song, track };
         const bool isOfSameSave = around (song->handedOut).contains (StateWord::handedOutAt (words.save));
-        if (lacks (song, words) && (isOfSameSave || isBeingOpened (program, song))
+        if (lacks (song, words)
+            && (isOfSameSave || isBeingOpened (program, song) || isOpenedUnseen (program, note, song))
             && (place.song == nullptr || song->openedAt > place.song->openedAt))
             place = { Place::missing, song, words.instance };
     }
@@ -81,11 +106,21 @@ bool SongFinder::isBeingOpened (const SongProgram& program, const SongPtr& song)
     return opening.program == &program && isOfOpening (song) && Clock::now() - opening.last < betweenFiles;
 }
 
-SongFinder::SongPtr SongFinder::findSongOf (const SongProgram& program) const
+/** What isn't recalled greets when it likes. With the name of one opening, it is one song of its program's. */
+bool SongFinder::isOpenedUnseen (const SongProgram& program, const PlugInNote& note,
+                                 const SongPtr& song) const
+{
+    const auto isOfProgram = [&] (const auto& plugIn) { return plugIn.program == &program; };
+    return (! note.hasSync || song->turn == 0) && song->origins.contains (note.words.project)
+           && OpenSongs::hasPlugIn (song, open.plugIns, isOfProgram);
+}
+
+SongFinder::SongPtr SongFinder::findSongOf (const SongProgram& program, const juce::String& butFor) const
 {
     SongPtr found;
     for (const auto& [name, plugIn] : open.plugIns)
-        if (plugIn.program == &program && (found == nullptr || plugIn.song->turn > found->turn))
+        if (name != butFor && plugIn.program == &program
+            && (found == nullptr || plugIn.song->turn > found->turn))
             found = plugIn.song;
     return found;
 }

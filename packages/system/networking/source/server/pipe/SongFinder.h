@@ -4,7 +4,11 @@
 
 #include <set>
 
-/** Which song a state belongs to. Programs bring their plug-ins states, and say nothing of songs. */
+/** Which song a state belongs to. Programs bring their plug-ins states, and say nothing of songs.
+
+    Where a program has one song at a time, it is the song: what comes into one where another of our plug-ins lives is a track
+    of that song, and what comes into an empty one a song of its own. All that is guessed here is for other programs.
+*/
 class SongFinder
 {
 public:
@@ -19,10 +23,14 @@ public:
         {
             elsewhere, ///< it is another song's, or another version's
             own,       ///< the plug-in lives in that song, and has had it or one like it
-            again,     ///< another plug-in was brought the same one a moment ago
-            copied,    ///< it is what another plug-in has handed out last
-            returned,  ///< it is the last one of a track that was removed
-            missing    ///< it is that of a track which the song was saved with, and lacks
+            opened,    ///< it was saved with the other tracks of its program's only song
+            taken,     ///< it comes into such a song from elsewhere, also from the song itself
+
+            // guesses
+            again,    ///< another plug-in was brought the same one a moment ago
+            copied,   ///< it is what another plug-in has handed out last
+            returned, ///< it is the last one of a track that was removed
+            missing   ///< it is that of a track which the song was saved with, and lacks
         };
         Kind kind = elsewhere;
         SongPtr song{};
@@ -37,8 +45,8 @@ public:
 
     Place findPlace (const SongProgram&, const PlugInNote&) const;
 
-    /** The one that had the mixer last, if the program has several. */
-    SongPtr findSongOf (const SongProgram&) const;
+    /** The one that had the mixer last, if the program has several. This plug-in doesn't count. */
+    SongPtr findSongOf (const SongProgram&, const juce::String& plugIn) const;
 
     //==================================================================================================================
     /** Whether that song came with what was opened last. */
@@ -59,8 +67,11 @@ public:
     void endOpening() { opening = {}; }
 
 private:
+    Place findInProgram (const SongProgram&, const PlugInNote&, Place) const;
+    Place guess (const SongProgram&, const PlugInNote&, Place) const;
     bool lacks (const SongPtr&, const StateOrigin&) const;
     bool isBeingOpened (const SongProgram&, const SongPtr&) const;
+    bool isOpenedUnseen (const SongProgram&, const PlugInNote&, const SongPtr&) const;
 
     const OpenSongs& open;
 

@@ -10,16 +10,31 @@ namespace
 juce::File folder() { return juce::File (ZTFolders::preferences()).getChildFile ("Songs"); }
 juce::File list() { return folder().getChildFile ("Songs.xml"); }
 juce::File mixOf (const juce::String& song) { return folder().getChildFile (song + ".xml"); }
+juce::File savedOf (const juce::String& song) { return folder().getChildFile (song + " saved.xml"); }
 
 bool writeText (const juce::File& file, const juce::String& text)
 {
     return ZTFileOps::writeWhole (file.getFullPathName().toStdString(), text.toStdString());
 }
 
+/** A file without a mix goes. */
+void keep (const juce::File& file, const juce::String& mix)
+{
+    if (mix.isEmpty())
+        file.deleteFile();
+    else if (! writeText (file, mix))
+        std::fprintf (
+            stderr,
+            "The mix of a song that waits for the mixer can't be written to %s. It is kept until the "
+            "mixer engine ends.\n",
+            folder().getFullPathName().toRawUTF8());
+}
+
 constexpr std::pair<const char*, bool ProjectPlugIn::*> flags[] = { { "sync", &ProjectPlugIn::hasSync },
                                                                     { "asked", &ProjectPlugIn::isAsked },
                                                                     { "clicked", &ProjectPlugIn::isClicked },
-                                                                    { "new", &ProjectPlugIn::isNew } };
+                                                                    { "new", &ProjectPlugIn::isNew },
+                                                                    { "opened", &ProjectPlugIn::isOpened } };
 
 juce::int64 numberIn (const juce::XmlElement& row, const char* name)
 {
@@ -35,6 +50,9 @@ ProjectSongPtr readSong (const juce::XmlElement& row)
     song->turn = numberIn (row, "turn");
     song->heardAt = numberIn (row, "heard");
     song->isMixInFile = row.getBoolAttribute ("in_file");
+    song->savedAt = numberIn (row, "saved");
+    song->mayBeOthers = row.getBoolAttribute ("others");
+    song->found = numberIn (row, "found");
     for (const auto* gone : row.getChildWithTagNameIterator ("removed"))
         song->removed[gone->getStringAttribute ("track")] = gone->getStringAttribute ("state");
     return song;
@@ -53,6 +71,7 @@ std::vector<ProjectSongPtr> SongShelf::read (ProjectPlugIns& plugIns)
         if (! StateOrigin::isName (song->name))
             continue;
         song->mix = mixOf (song->name).loadFileAsString();
+        song->saved = savedOf (song->name).loadFileAsString();
         for (const auto* living : row->getChildWithTagNameIterator ("plug_in"))
         {
             auto& plugIn = plugIns[living->getStringAttribute ("name")];
@@ -79,6 +98,9 @@ void SongShelf::write (const std::vector<ProjectSongPtr>& songs, const ProjectPl
         row->setAttribute ("turn", juce::String (song->turn));
         row->setAttribute ("heard", juce::String (song->heardAt));
         row->setAttribute ("in_file", song->isMixInFile ? 1 : 0);
+        row->setAttribute ("saved", juce::String (song->savedAt));
+        row->setAttribute ("others", song->mayBeOthers ? 1 : 0);
+        row->setAttribute ("found", juce::String (song->found));
         for (const auto& [track, state] : song->removed)
         {
             auto* gone = row->createNewChildElement ("removed");
@@ -102,14 +124,5 @@ void SongShelf::write (const std::vector<ProjectSongPtr>& songs, const ProjectPl
     writeText (list(), rows.toString());
 }
 
-void SongShelf::keepMix (const ProjectSong& song)
-{
-    if (song.mix.isEmpty())
-        mixOf (song.name).deleteFile();
-    else if (! writeText (mixOf (song.name), song.mix))
-        std::fprintf (
-            stderr,
-            "The mix of a song that waits for the mixer can't be written to %s. It is kept until the "
-            "mixer engine ends.\n",
-            folder().getFullPathName().toRawUTF8());
-}
+void SongShelf::keepMix (const ProjectSong& song) { keep (mixOf (song.name), song.mix); }
+void SongShelf::keepSaved (const ProjectSong& song) { keep (savedOf (song.name), song.saved); }

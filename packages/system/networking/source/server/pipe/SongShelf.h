@@ -13,4 +13,7 @@ public:
 
     /** Writes the song's mix, or removes the file when it has none. */
     static void keepMix (const ProjectSong&);
+
+    /** The same for what its own file has. */
+    static void keepSaved (const ProjectSong&);
 };
