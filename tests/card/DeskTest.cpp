@@ -188,6 +188,36 @@ TEST (DeskTest, AVoiceReachesThePhonesAtTheLevelOfTheirCue)
         }
 }
 
+/** Whatever they play: else it would howl beside an open microphone. */
+TEST (DeskTest, TheMonitorsHaveAVoiceOnlyWhereTheMixHasIt)
+{
+    constexpr uint32_t voice = 10, cueSwitches = 6, monitorSource = 4, ownSource = 2;
+    for (const bool isInMix : { false, true })
+        for (const uint32_t cueSource : { 0u, ownSource })
+            for (const uint32_t source : { 0u, 1u })
+                for (const bool isMono : { false, true })
+                {
+                    Desk desk (kZTK2Talvik4);
+                    desk.sounds = { { CardSignal::input (voice), 0.1f }, { CardSignal::input (0), 0.001f } };
+                    desk.settings.inputs[voice].route = isInMix ? 0x1FFFF : 0xFFFF;
+                    desk.setLevel (voice, 0, 0.5f, 0.5f);
+                    desk.setLevel (voice, 1, 1, 0.2f);
+                    for (const uint32_t bus : { 0, 1 })
+                        desk.setLevel (0, bus, 1, 1);
+                    for (const auto& [id, value] : { std::pair (1u, kUnity),
+                                                     { 5, cueSource },
+                                                     { monitorSource, source },
+                                                     { cueSwitches, isMono },
+                                                     { 70, 1 },
+                                                     { 72, 1 } })
+                        desk.setOther (id, value);
+                    desk.run();
+                    EXPECT_NEAR (desk.heard (kMonitorLeft), isInMix ? -25.8 : -60, 0.1)
+                        << cueSource << source << isMono;
+                    EXPECT_GT (desk.heard (kPhones1), -25) << "and the musicians always hear it";
+                }
+}
+
 /** 5.1, with a program on the monitors and the first five lines. */
 TEST (DeskTest, AllLoudspeakersDoWhatTheControlRoomSays)
 {

@@ -198,7 +198,7 @@ TEST_F (SoundCardTest, StreamsSurviveTheSleepOfTheComputer)
     phones. What a program plays on both at once is there in the same frame. */
 TEST_F (SoundCardTest, LinkedUnitsAreHeardTogether)
 {
-    constexpr uint64_t secondID = 0x8100;
+    constexpr uint64_t secondID = kCorvaneID + 0x100; // as another model's own
     const auto second = host.plug (CardModel::corvane(), secondID);
     ASSERT_NE (second, nullptr);
     EXPECT_EQ (Program().status (kZTK2SelSetAudioSampleRate, { 2 }), 0); // and with it the clocks
@@ -235,7 +235,11 @@ TEST_F (SoundCardTest, LinkedUnitsAreHeardTogether)
             player->clearTestTone (5);
         }
     };
-    ASSERT_NO_FATAL_FAILURE (expectBothHearBoth());
+    for (const uint64_t leader : { secondID, kCorvaneID })
+    {
+        EXPECT_EQ (Program().status (kZTK2SelSetAudioClockMaster, { uint32_t (leader), 0 }), 0);
+        ASSERT_NO_FATAL_FAILURE (expectBothHearBoth());
+    }
     host.sleep();
     host.wake();
     mix();

@@ -131,6 +131,29 @@ TEST_F (PostTest, AnInputPairIsConnectedToTheDigitalOutput)
     EXPECT_EQ (find (kInput, 3)->GetFloat (kPropCRPanPosition), 1);
 }
 
+TEST_F (PostTest, ATestedDigitalInputIsHeard)
+{
+    const auto expectToHearOnly = [this] (int left, const char* command)
+    {
+        for (auto* input : mixer->ChildrenOfType (kInput))
+        {
+            const int channel = input->GetInt (kPropFWSynchIn);
+            EXPECT_EQ (input->GetBool (kPropMute), channel != left && channel != left + 1)
+                << command << ", " << channel;
+        }
+    };
+    constexpr int digital = 8, returned = 12;
+    for (const auto* command : { "Connectfromspdiftest", "Connectfromaestest" })
+    {
+        EXPECT_EQ (test (command, { { "output", "HP1" } }), 0);
+        expectToHearOnly (digital, command);
+        EXPECT_EQ (find (kInput, digital)->GetFloat (kPropHP1SendLevel), 0) << command;
+    }
+    EXPECT_EQ (test ("Connectfromandtospdiftest", { { "input", "adat1" } }), 0);
+    expectToHearOnly (returned, "Connectfromandtospdiftest");
+    EXPECT_EQ (find (kInput, digital)->GetFloat (kPropAux1SendLevel), 0);
+}
+
 TEST_F (PostTest, SingleSettingsAreNamedByWords)
 {
     const auto set = [this] (const char* param, const char* value) {

@@ -119,7 +119,8 @@ TEST_F (MixerServer, SetsAnswerWithWhatTheEngineKept)
     EXPECT_EQ ("Unable to resolve path for set.", error (client.ask ("post /nobody/Go {}")));
 
     for (const auto& request :
-         { "set /SessionName \"/etc/passwd\"", "set /MixerState 3", "set /devices/0/DeviceHwID 9" })
+         { "set /SessionName \"/etc/passwd\"", "set /MixerState 3", "set /devices/0/DeviceHwID 9",
+           "set /devices/0/DeviceIndex 1", "set /devices/0/inputs/0/FWSynchIn 5" })
         EXPECT_EQ ("Unable to set value.  Status = -3", error (client.ask (request))) << request;
 }
 

@@ -145,10 +145,17 @@ bool ConnectToSpdif (const Bench& bench, const juce::StringArray& tokens)
     return true;
 }
 
+/** What its left channel is told holds for both. */
+bool IsSecondOfPair (CMxObject* input)
+{
+    auto* channel = dynamic_cast<CMxInput*> (input);
+    return channel != nullptr && channel->IsLinkedRightChannel();
+}
+
 void MuteAllInputsBut (const Bench& bench, std::initializer_list<CMxObject*> kept)
 {
     for (auto* input : bench.Inputs())
-        if (std::find (kept.begin(), kept.end(), input) == kept.end())
+        if (std::find (kept.begin(), kept.end(), input) == kept.end() && ! IsSecondOfPair (input))
         {
             input->SetBool (kPropMute, true);
             input->SetFloat (kPropAux1SendLevel, off);

@@ -1,4 +1,6 @@
+#include "engine/channels/CMxInput.h"
 #include "engine/channels/IOTypes.h"
+#include "engine/channels/TypedChildren.h"
 #include "engine/commands/PostCommandFamilies.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/CMxMixerTree.h"
@@ -183,8 +185,10 @@ protected:
         if (! target)
             return failed;
 
-        for (auto* input : mixer.ChildrenOfType (kInput))
+        for (auto* input : TypedChildren<CMxInput> (mixer, kInput))
         {
+            if (input->IsLinkedRightChannel())
+                continue; // the left one speaks for both
             setLevels (input, { kPropHP1SendLevel, kPropHP2SendLevel, kPropAux2SendLevel }, silent);
             if (channelOf (*input) == digitalInput)
             {
@@ -328,8 +332,10 @@ protected:
         if (loop == std::end (loops))
             return failed;
 
-        for (auto* input : mixer.ChildrenOfType (kInput))
+        for (auto* input : TypedChildren<CMxInput> (mixer, kInput))
         {
+            if (input->IsLinkedRightChannel())
+                continue; // the left one speaks for both
             const int channel = channelOf (*input);
             const bool isSource = channel == digitalInput;
             const bool isReturn = channel == loop->input;

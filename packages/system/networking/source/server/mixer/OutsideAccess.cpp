@@ -15,6 +15,8 @@ constexpr struct
     { kPropSessionGetName, cAnyObject }, // the file that it saves to
     { kPropMixerState, cAnyObject },     // whether the tree is whole
     { kPropDeviceHwID, kMixer },         // which unit plays the mix
+    { kPropDeviceIndex, kMixer },        // the same, by its place among the units
+    { kPropFWSynchIn, kInput },          // which socket a strip has
     { kPropName, kPlugIn },              // which is also that of folders
 };
 

@@ -51,7 +51,7 @@ struct CardDesk::Terms
 CardDesk::CardDesk()
     : signals (new float[CardFactors::kNumSources * kStride]()),
       ownOutputs (new float[CardSignal::kNumOutputs * kStride]()),
-      buses (new float[(kNumBusSides + kNumCueSides) * kStride]()),
+      buses (new float[(kMonitoredCues + kNumCueSides) * kStride]()),
       apart (new float[CardSignal::kNumInputs * kStride]())
 {
     sources.fill (CardFactors::kNothing);
@@ -105,8 +105,12 @@ void CardDesk::takeMixes (const CardDesk& leader)
 {
     for (uint32_t side = 0; side < 2; ++side)
         std::copy_n (leader.bus (side), numFrames, bus (side));
-    for (uint32_t cue = CardFactors::kCue0; cue < CardFactors::kMonitor; ++cue)
-        std::copy_n (leader.signal (cue), numFrames, signal (cue));
+    for (uint32_t cueSide = 0; cueSide < kNumCueSides; ++cueSide)
+    {
+        std::copy_n (leader.signal (CardFactors::kCue0 + cueSide), numFrames,
+                     signal (CardFactors::kCue0 + cueSide));
+        std::copy_n (leader.bus (kMonitoredCues + cueSide), numFrames, bus (kMonitoredCues + cueSide));
+    }
 }
 
 void CardDesk::finishOutputs (const CardFactors& factors)
@@ -377,6 +381,8 @@ void CardDesk::addPrograms (uint32_t number, uint32_t output)
         addSignal (program (output + side), bus (2 * number + side));
 }
 
+/** The monitors have a cue with the voice as the mix has it, which is not at all unless somebody wants that: whoever talks would
+    hear himself beside his microphone. */
 void CardDesk::mixCues()
 {
     for (uint32_t cue = 0; cue < CardBuses::kNumCues; ++cue)
@@ -384,16 +390,22 @@ void CardDesk::mixCues()
         const CardFactor::Width own = CardFactor::cueOfItsOwn (cue), mix = CardFactor::cueOfTheMix (cue);
         for (uint32_t side = 0; side < 2; ++side)
         {
-            const uint32_t cueSide = 2 * CardBuses::cues[cue];
-            Terms terms;
-            terms.add (term (bus (cueSide + side), own.same));
-            terms.add (term (bus (cueSide + 1 - side), own.other));
-            for (const float* const ofMix : { bus (0), voice (2 * cue) })
+            const auto add = [&] (Terms& terms, const float* sides, CardFactor::Width width, float sign = 1)
             {
-                terms.add (term (ofMix + side * kStride, mix.same));
-                terms.add (term (ofMix + (1 - side) * kStride, mix.other));
-            }
-            sum (terms, signal (CardFactors::kCue0 + 2 * cue + side));
+                for (const auto& [from, factor] : { std::pair (side, width.same), { 1 - side, width.other } })
+                {
+                    const Term each = term (sides + from * kStride, factor);
+                    terms.add ({ each.signal, sign * each.factor, sign * each.slope });
+                }
+            };
+            Terms musicians;
+            add (musicians, bus (2 * CardBuses::cues[cue]), own);
+            add (musicians, bus (2 * CardBuses::kMix), mix);
+            Terms monitors = musicians;
+            add (musicians, voice (2 * cue), mix);
+            add (monitors, voice (2 * cue), own, -1);
+            sum (musicians, signal (CardFactors::kCue0 + 2 * cue + side));
+            sum (monitors, bus (kMonitoredCues + 2 * cue + side));
         }
     }
 }
@@ -401,7 +413,7 @@ void CardDesk::mixCues()
 void CardDesk::mixMonitors (const CardFactors& factors)
 {
     const auto source = [this] (uint32_t number, uint32_t side)
-    { return number == 0 ? bus (side) : signal (CardFactors::kCue0 + 2 * (number - 1) + side); };
+    { return number == 0 ? bus (side) : bus (kMonitoredCues + 2 * (number - 1) + side); };
     for (uint32_t side = 0; side < 2; ++side)
     {
         raisePeak (CardSignal::kNumInputs + side, source (factors.monitorSource, side));

@@ -49,7 +49,8 @@ public:
 private:
     /** The odd length keeps the same frame of many signals from falling into the same place of the cache. */
     static constexpr uint32_t kStride = kMaxFrames + 16;
-    static constexpr uint32_t kNumBusSides = CardFactor::kNumBusSides, kNumCueSides = 2 * CardBuses::kNumCues;
+    static constexpr uint32_t kNumBusSides = CardFactor::kNumBusSides, kNumCueSides = 2 * CardBuses::kNumCues,
+                              kMonitoredCues = kNumBusSides + kNumCueSides;
     using Factors = decltype (CardFactors::target);
 
     struct Term
@@ -90,7 +91,7 @@ private:
 
     uint32_t numFrames = 0, sampleRate = 44100;
     std::unique_ptr<float[]> signals, ownOutputs;
-    std::unique_ptr<float[]> buses; ///< and the voices for the cues
+    std::unique_ptr<float[]> buses; ///< then the voices for the cues, and the cues as the monitors have them
     std::unique_ptr<float[]> apart; ///< recorded before the last insert
     const float* outputs[CardSignal::kNumOutputs];
     CardLowCut lowCuts[CardSignal::kNumInputs];

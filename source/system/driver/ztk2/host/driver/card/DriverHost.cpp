@@ -1,6 +1,7 @@
 #include "driver/card/DriverHost.h"
 
 #include "driver/system/macosx/ZTK2AudioEngine.h"
+#include <algorithm>
 
 namespace
 {
@@ -32,12 +33,24 @@ DriverHost::~DriverHost()
     CDMADescriptor::ShutdownClassFactory();
 }
 
+uint32_t DriverHost::findFreeSlot() const
+{
+    const std::lock_guard<std::mutex> held (lock);
+    uint32_t number = 0;
+    const auto isTaken = [&number] (const auto& entry) { return entry.second.number == number; };
+    while (std::any_of (slots.begin(), slots.end(), isTaken))
+        ++number;
+    return number;
+}
+
 std::shared_ptr<VirtualCard> DriverHost::plug (const CardModel& model, uint64_t hardwareID)
 {
+    const std::lock_guard<std::mutex> oneByOne (plugging);
     if (findCard (hardwareID) != nullptr)
         return nullptr;
     Slot slot;
-    slot.card = std::make_shared<VirtualCard> (model, hardwareID, clock);
+    slot.number = findFreeSlot();
+    slot.card = std::make_shared<VirtualCard> (model, hardwareID, clock, slot.number);
     slot.pci = std::make_shared<IOPCIDevice> (slot.card);
     slot.service = IOService::launch (std::make_shared<com_zentra_driver_ZTK2Pcie2>(), slot.pci.get());
     if (slot.service == nullptr)
@@ -49,6 +62,7 @@ std::shared_ptr<VirtualCard> DriverHost::plug (const CardModel& model, uint64_t 
 
 bool DriverHost::unplug (uint64_t hardwareID)
 {
+    const std::lock_guard<std::mutex> oneByOne (plugging);
     Slot slot;
     {
         const std::lock_guard<std::mutex> held (lock);

@@ -37,9 +37,11 @@ private:
     using Service = com_zentra_driver_ZTK2Pcie2;
 
     std::vector<std::shared_ptr<Service>> services() const;
+    uint32_t findFreeSlot() const;
 
     struct Slot
     {
+        uint32_t number = 0;
         std::shared_ptr<VirtualCard> card;
         std::shared_ptr<IOPCIDevice> pci;
         std::shared_ptr<com_zentra_driver_ZTK2Pcie2> service;
@@ -47,6 +49,8 @@ private:
 
     const std::shared_ptr<CardClock> clock = std::make_shared<CardClock>();
     std::shared_ptr<com_zentra_driver_ZTK2System> system;
+    std::mutex plugging; // one card after the other
+
     mutable std::mutex lock;
     std::map<uint64_t, Slot> slots;
 };

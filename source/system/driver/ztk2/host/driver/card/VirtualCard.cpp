@@ -32,8 +32,8 @@ constexpr Initial dspBlock[] = {
 } // namespace
 
 VirtualCard::VirtualCard (const CardModel& newModel, uint64_t hardwareID,
-                          std::shared_ptr<CardClock> cardClock)
-    : cardModel (newModel), id (hardwareID), clock (std::move (cardClock)), mixer (*this),
+                          std::shared_ptr<CardClock> cardClock, uint32_t slotNumber)
+    : cardModel (newModel), id (hardwareID), slot (slotNumber), clock (std::move (cardClock)), mixer (*this),
       audio (*this, mixer, *clock), registers (kRegisterSpaceSize / 4)
 {
     fillIdentification();
@@ -63,7 +63,7 @@ VirtualCard::~VirtualCard()
     clock->remove (audio.cardStreams());
 }
 
-uint32_t VirtualCard::busAddress() const { return kBusAddress + uint32_t (id & 0xFF) * kRegisterSpaceSize; }
+uint32_t VirtualCard::busAddress() const { return kBusAddress + slot * kRegisterSpaceSize; }
 
 /** A card that takes its time from the link has its first route into the mixer of the card that leads. */
 void VirtualCard::followLink()

@@ -16,7 +16,9 @@
 class VirtualCard final : public IPciCard
 {
 public:
-    VirtualCard (const CardModel& cardModel, uint64_t hardwareID, std::shared_ptr<CardClock> cardClock);
+    /** No two cards on a clock may be in the same slot: it is where the others find them. */
+    VirtualCard (const CardModel& cardModel, uint64_t hardwareID, std::shared_ptr<CardClock> cardClock,
+                 uint32_t slot = 0);
     ~VirtualCard() override;
 
     // ---- the computer's side ----
@@ -110,6 +112,7 @@ private:
 
     const CardModel cardModel;
     const uint64_t id;
+    const uint32_t slot;
     const std::shared_ptr<CardClock> clock;
     CardMixer mixer;
     CardAudio audio;
