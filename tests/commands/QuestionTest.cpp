@@ -2,6 +2,7 @@
 #include "engine/channels/St48VPower.h"
 #include "engine/model/SessionUpgrade.h"
 #include "engine/root/EngineLife.h"
+#include "engine/root/MixerSet.h"
 #include "engine/root/SessionMixers.h"
 #include "engine/root/SessionTree.h"
 #include "engine/services/DeviceList.h"
@@ -446,4 +447,66 @@ TEST_F (QuestionTest, PhantomPowerOfAChannelThatIsLinkedMeanwhileIsAskedForNoMor
         St48VPower::askWhatWaits();
         EXPECT_FALSE (isOpen()) << isLinked;
     }
+}
+
+/** Channels are called after their units, and these after their places. */
+TEST_F (QuestionTest, AnAnswerMeansTheChannelThatItsUserHasReadAbout)
+{
+    DMixer::SetHaveLoadedSession();
+    fader().SetBool (kProp48VEnable, true);
+    sessions.Save (other);
+    fader().SetBool (kProp48VEnable, false);
+    client->isThisUser = true;
+    {
+        const ZTSrv_Client::StRequest request (client);
+        EXPECT_EQ (sessions.Open (other, false), 0);
+    }
+    ASSERT_TRUE (isOpen());
+    const auto nameless = sitter->text;
+    const auto pressOld = sitter->press;
+
+    DMixer::AddMixer (kMixerTypeKelmoor);
+    pressOld (0); // before anybody has looked
+    EXPECT_FALSE (fader().GetBool (kProp48VEnable));
+    ASSERT_TRUE (isOpen());
+    EXPECT_TRUE (sitter->text.contains (" - 1 currently")) << sitter->text;
+    EXPECT_FALSE (sitter->isOfSomebodyElse) << "it is the same client's";
+
+    DMixer::DeleteMixer (Root().FindChild (kMixer, 1));
+    ASSERT_TRUE (isOpen());
+    EXPECT_EQ (sitter->text, nameless);
+    EXPECT_EQ (sitter->numOpened, 3);
+    sitter->press (0);
+    EXPECT_FALSE (isOpen());
+    EXPECT_TRUE (fader().GetBool (kProp48VEnable));
+}
+
+TEST_F (QuestionTest, PhantomPowerThatAScriptSwitchesOffIsAskedForNoMore)
+{
+    DMixer::SetHaveLoadedSession();
+    fader().SetBool (kProp48VEnable, true);
+    sessions.Save (other);
+    fader().SetBool (kProp48VEnable, false);
+    EXPECT_EQ (sessions.Open (other, false), 0);
+    ASSERT_TRUE (isOpen());
+    fader().SetBool (kProp48VEnable, false);
+    EXPECT_FALSE (isOpen());
+    const auto session = DMixer::SaveToXml();
+    const auto* input = SessionMixers::findInput (*SessionMixers::list (*session)[0].element, 0);
+    EXPECT_EQ (FindPropertyElement (*input, kProp48VEnable)->getAllSubText(), "0");
+}
+
+TEST_F (QuestionTest, PhantomPowerOfAnotherStripsStateIsAskedFor)
+{
+    DMixer::SetHaveLoadedSession();
+    auto& target = *Root().FindChild (kMixer, 0)->FindChild (kInput, 1);
+    fader().SetBool (kProp48VEnable, true);
+    post ("ToXML", { { "path", pathOf (fader()) } });
+    EXPECT_EQ (post ("FromXML", { { "path", pathOf (target) }, { "xml", result["xml"] } }), 0);
+    EXPECT_FALSE (target.GetBool (kProp48VEnable));
+    ASSERT_TRUE (isOpen());
+    sitter->press (0);
+    EXPECT_FALSE (isOpen());
+    EXPECT_TRUE (target.GetBool (kProp48VEnable));
+    EXPECT_TRUE (fader().GetBool (kProp48VEnable));
 }

@@ -147,7 +147,7 @@ TEST_F (SessionTest, EachMixThatIsDroppedHasACopyOfItsOwn)
         Root().SetBool (kPropDirty, dirty);
         sessions.SaveModifiedSession();
     }
-    sessions.KeepProjectMix (DMixer::SaveToXml()->toString());
+    sessions.KeepProjectMix (DMixer::SaveToXml()->toString(), false);
     auto names = copies();
     names.sort (false);
     EXPECT_EQ (names, juce::StringArray ("extAppSyncSession", "extAppSyncSession (2)",

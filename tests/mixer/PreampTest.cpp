@@ -225,6 +225,27 @@ TEST_F (CustomPreamps, PhantomPowerWaitsForTheUser)
     EXPECT_TRUE (mic.GetBool (kProp48VEnable));
 }
 
+TEST_F (CustomPreamps, GivePhantomPowerOnlyWhenSomebodySwitchesItInTheirEditor)
+{
+    SetHaveLoadedSession();
+    auto& mic = input();
+    mic.SetString (kPropCustomIntegratedPreampName, "Preamp 1");
+    const auto switchOn = [] (TestPlugInLog& log)
+    {
+        PreampCallbacks host;
+        std::memcpy (&host, log.preampCallbacks, sizeof host);
+        auto on = PropValue::FromInt (1);
+        host.setProp (host.context, kProp48VEnable, on);
+    };
+    auto& log = InstalledPlugIns::logOf (*mic.GetPreampPlugIn());
+    log.whenGivenSettings = switchOn;
+    CMxPluginHelper::LoadStateInformation (mic.GetPreampPlugIn(),
+                                           *mic.ToXml()->getChildByName ("preamp_effect"));
+    EXPECT_FALSE (mic.GetBool (kProp48VEnable));
+    switchOn (log);
+    EXPECT_TRUE (mic.GetBool (kProp48VEnable));
+}
+
 TEST (CustomPreampSessions, PowerAndSettingsComeBack)
 {
     RunningEngine engine;

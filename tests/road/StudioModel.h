@@ -9,6 +9,8 @@
 
 /** Who has which mix, as a studio expects it, whatever units come and go and which sessions are loaded.
 
+    Each unit has one microphone. A mix says whether it wants phantom power, but only who was given it by hand has it.
+
     Where several mixes are free for a stranger it may take any of them, so there can be several worlds.
 */
 namespace StudioModel
@@ -20,13 +22,12 @@ struct Mix
     int id;                                     ///< stays the same as long as the mixer does
     std::string unit;                           ///< whose it is; empty when it never had any
     std::map<std::string, std::string> content; ///< an empty value is the unit's own affair
-    bool hasPhantomPower = false;
-    bool isAsked = false; ///< whether it would have that, had somebody answered
+    bool wantsPhantomPower = false;
 
     bool operator== (const Mix& other) const
     {
-        return std::tie (id, unit, content, hasPhantomPower, isAsked)
-               == std::tie (other.id, other.unit, other.content, other.hasPhantomPower, other.isAsked);
+        return std::tie (id, unit, content, wantsPhantomPower)
+               == std::tie (other.id, other.unit, other.content, other.wantsPhantomPower);
     }
 };
 
@@ -34,8 +35,12 @@ struct Session
 {
     std::vector<Mix> mixes;
     std::vector<Mix> asides; ///< with the identifier of the mixer that each had
+    Units given;             ///< whose microphones somebody has given phantom power; no part of what is saved
 
-    bool operator== (const Session& other) const { return mixes == other.mixes && asides == other.asides; }
+    bool operator== (const Session& other) const
+    {
+        return std::tie (mixes, asides, given) == std::tie (other.mixes, other.asides, other.given);
+    }
 };
 using Worlds = std::vector<Session>;
 
@@ -45,19 +50,32 @@ auto find (Mixes& mixes, const std::string& unit)
     return std::find_if (mixes.begin(), mixes.end(), [&] (auto& mix) { return mix.unit == unit; });
 }
 
+/** A unit that returns has the phantom power of its own mix. */
 inline Session give (Session session, int id, const std::string& unit)
 {
     auto& mix =
         *std::find_if (session.mixes.begin(), session.mixes.end(), [id] (auto& m) { return m.id == id; });
-    const auto own = find (session.asides, unit);
-    const bool hadPhantomPower = own != session.asides.end() && own->hasPhantomPower;
-    if (own != session.asides.end())
-        session.asides.erase (own);
-    if (! mix.unit.empty())
-        session.asides.push_back (mix);
+    const auto before = mix;
     mix.unit = unit;
-    mix.isAsked = mix.isAsked || (mix.hasPhantomPower && ! hadPhantomPower);
-    mix.hasPhantomPower = hadPhantomPower;
+    if (const auto own = find (session.asides, unit); own != session.asides.end())
+    {
+        mix.wantsPhantomPower = own->wantsPhantomPower;
+        session.asides.erase (own);
+    }
+    if (! before.unit.empty())
+        session.asides.push_back (before);
+    return session;
+}
+
+/** Nobody has been given any more what no mix wants. */
+inline Session keepWanted (Session session)
+{
+    Units wanted;
+    for (const auto* mixes : { &session.mixes, &session.asides })
+        for (const auto& mix : *mixes)
+            if (mix.wantsPhantomPower && session.given.count (mix.unit) != 0)
+                wanted.insert (mix.unit);
+    session.given = wanted;
     return session;
 }
 
@@ -87,6 +105,7 @@ inline Worlds come (Session session, const std::string& unit, const Units& there
             worlds.push_back (give (session, mix.id, unit));
     if (worlds.empty())
     {
+        newMix.wantsPhantomPower = session.given.count (unit) != 0; // it says nothing of what hangs there
         session.mixes.push_back (newMix);
         worlds.push_back (session);
     }
@@ -117,21 +136,13 @@ inline Worlds come (const Session& session, const Units& coming, const Units& th
     return worlds;
 }
 
-/** The units that are there choose among the mixes of a session. Phantom power stays on where it is, and nowhere else. */
-inline Worlds load (const Session& saved, const Units& there, const Session& before, const Mix& newMix)
+/** The units that are there choose among the mixes of a session. */
+inline Worlds load (Session session, const Units& there, const Session& before, const Mix& newMix)
 {
-    auto worlds = come (saved, there, there, newMix, true);
+    session.given = before.given;
+    auto worlds = come (session, there, there, newMix, true);
     for (auto& world : worlds)
-        for (auto& mix : world.mixes)
-        {
-            const auto original = std::find_if (saved.mixes.begin(), saved.mixes.end(),
-                                                [&] (auto& m) { return m.id == mix.id; });
-            const auto present = find (before.mixes, mix.unit);
-            const bool isWanted = mix.hasPhantomPower || mix.isAsked
-                                  || (original != saved.mixes.end() && original->hasPhantomPower);
-            mix.hasPhantomPower = isWanted && present != before.mixes.end() && present->hasPhantomPower;
-            mix.isAsked = isWanted && ! mix.hasPhantomPower;
-        }
+        world = keepWanted (world);
     return worlds;
 }
 } // namespace StudioModel

@@ -34,7 +34,7 @@ protected:
     struct Device
     {
         int number;
-        bool isOnline;
+        bool isOnline, hasPhantomPower;
         Mix mix;
     };
 
@@ -52,12 +52,12 @@ protected:
             const auto id = std::strtoull (client.get (path + "DeviceHwID").c_str(), nullptr, 10) << 1 >> 1;
             Device device{ i,
                            client.get (path + "DeviceOnline") == "true",
+                           client.get (path + phantomPower) == "true",
                            { 0, id < 0x8000 ? "" : toHex (id), {} } };
             if (id == 0)
                 return {};
             for (const auto& entry : newContent)
                 device.mix.content[entry.first] = client.get (path + entry.first);
-            device.mix.hasPhantomPower = client.get (path + phantomPower) == "true";
             devices.push_back (std::move (device));
         }
         return devices;
@@ -81,12 +81,17 @@ protected:
     //==================================================================================================================
     static bool fits (const Mix& expected, const Mix& seen)
     {
-        return expected.unit == seen.unit && expected.hasPhantomPower == seen.hasPhantomPower
+        return expected.unit == seen.unit
                && std::all_of (expected.content.begin(), expected.content.end(),
                                [&] (auto& entry) {
                                    return entry.second.empty()
                                           || seen.content.at (entry.first) == entry.second;
                                });
+    }
+
+    static bool hasPower (const Session& world, const Mix& mix)
+    {
+        return mix.wantsPhantomPower && world.given.count (mix.unit) != 0;
     }
 
     /** Whether everybody has what that world says. What was the unit's own affair is known afterwards. */
@@ -95,8 +100,10 @@ protected:
         for (auto& mix : world.mixes)
         {
             const auto seen = std::find_if (devices.begin(), devices.end(),
-                                            [&] (auto& device) {
+                                            [&] (auto& device)
+                                            {
                                                 return device.isOnline == (there.count (mix.unit) != 0)
+                                                       && device.hasPhantomPower == hasPower (world, mix)
                                                        && fits (mix, device.mix);
                                             });
             if (seen == devices.end())
@@ -107,9 +114,9 @@ protected:
         return devices.empty();
     }
 
-    static std::string describe (const Mix& mix)
+    static std::string describe (const Mix& mix, bool hasPhantomPower)
     {
-        auto text = "    " + (mix.unit.empty() ? "nobody" : mix.unit) + (mix.hasPhantomPower ? " 48V" : "");
+        auto text = "    " + (mix.unit.empty() ? "nobody" : mix.unit) + (hasPhantomPower ? " 48V" : "");
         for (const auto& [path, value] : mix.content)
             text += " " + path.substr (path.rfind ('/') + 1) + "=" + value;
         return text + "\n";
@@ -137,12 +144,12 @@ protected:
             text += "  " + std::to_string (i) + " " + story[i] + "\n";
         text += "  the mixer has\n";
         for (const auto& device : devices)
-            text += describe (device.mix);
+            text += describe (device.mix, device.hasPhantomPower);
         for (const auto& world : worlds)
         {
             text += "  instead of\n";
             for (const auto& mix : world.mixes)
-                text += describe (mix);
+                text += describe (mix, hasPower (world, mix));
         }
         ASSERT_TRUE (isSame) << text;
 
@@ -224,8 +231,11 @@ protected:
                 mix = world.mixes.insert (mix, newMix());
             mix->unit = unit;
             mix->content = made;
-            mix->hasPhantomPower = isOn;
-            mix->isAsked = false;
+            mix->wantsPhantomPower = isOn;
+            if (isOn)
+                world.given.insert (unit);
+            else
+                world.given.erase (unit);
         }
     }
 
@@ -319,7 +329,7 @@ protected:
                         [&] (Session world)
                         {
                             world.mixes.erase (StudioModel::find (world.mixes, unit));
-                            return Worlds{ world };
+                            return Worlds{ keepWanted (world) };
                         });
                     return "somebody removes the mix of " + unit;
                 }

@@ -470,3 +470,68 @@ TEST_F (Arrivals, MadeUpSessionsAreReadAsFarAsTheyMakeSense)
     plug (0x2000000 + 1);
     EXPECT_EQ (count(), 2) << "a unit with an empty mix gets one, too";
 }
+
+TEST_F (Arrivals, AMicrophoneHasOnlyThePhantomPowerThatSomebodyGaveToThisVeryOne)
+{
+    plug (a);
+    plug (b);
+    engine.StartWithUnits();
+    make (b, 32);
+    const auto ofBoth = DMixer::SaveToXml();
+    pull (b);
+    plug (c);
+    input (c).SetBool (kProp48VEnable, true);
+    const auto besideStandIn = DMixer::SaveToXml();
+    plug (b);
+    ASSERT_TRUE (input (b).GetBool (kProp48VEnable));
+    input (b).SetBool (kProp48VEnable, false); // a ribbon microphone takes its place
+
+    for (const auto* session : { ofBoth.get(), besideStandIn.get() })
+    {
+        pull (b);
+        if (session == ofBoth.get())
+            pull (c);
+        ASSERT_EQ (DMixer::BuildMixerTreeFromXMLElement (*session), 0);
+        engine.driver.ForgetCalls();
+        plug (b);
+        engine.RunFor (200);
+        EXPECT_FLOAT_EQ (input (b).GetFloat (kPropGain), 32);
+        EXPECT_FALSE (input (b).GetBool (kProp48VEnable));
+        EXPECT_FALSE (hadPhantomPower (b));
+        restart(); // which asks nobody what its state says
+        EXPECT_FALSE (hadPhantomPower (b));
+    }
+
+    // Whatever else moves a strip to another microphone.
+    input (b).SetBool (kProp48VEnable, true);
+    input (b).SetInt (kPropFWSynchIn, 3);
+    input (b).UpdateHardwareState (kProp48VEnable);
+    EXPECT_FALSE (input (b).GetBool (kProp48VEnable));
+    for (const auto& call : engine.driver.CallsTo ("SetMixerInputParam"))
+        EXPECT_FALSE (call.arguments[1] == 3 && call.arguments[2] == kZTK2Input48V && call.arguments[3] != 0);
+}
+
+TEST_F (Arrivals, WhoHasPhantomPowerKeepsItWithASongThatDoesNotKnowTheUnit)
+{
+    plug (a);
+    engine.StartWithUnits();
+    make (a, 31);
+    const auto song = DMixer::SaveToXml();
+    plug (b);
+    make (b, 32);
+    engine.RunFor (200);
+    engine.driver.ForgetCalls();
+    for (int times = 0; times < 2; ++times)
+    {
+        ASSERT_EQ (DMixer::BuildMixerTreeFromXMLElement (*song), 0);
+        look();
+        ASSERT_EQ (count(), 2);
+        EXPECT_NE (input (b).GetFloat (kPropGain), 32);
+        EXPECT_TRUE (input (b).GetBool (kProp48VEnable));
+        engine.RunFor (200);
+    }
+    EXPECT_EQ (lastPhantomPower (b), 1);
+    for (const auto& call : engine.driver.CallsTo ("SetMixerInputParam"))
+        EXPECT_FALSE (call.arguments[1] == 0 && call.arguments[2] == kZTK2Input48V && call.arguments[3] == 0)
+            << "not for a moment";
+}

@@ -59,6 +59,11 @@ TEST_F (SettingsPage, AsksNoLongerWhetherToRemoveAUnitThatIsBack)
         runFor (100);
         return juce::Desktop::getInstance().getNumComponents() - before;
     };
+    const auto newest = []
+    {
+        const auto& desktop = juce::Desktop::getInstance();
+        return desktop.getComponent (desktop.getNumComponents() - 1);
+    };
 
     RemoveDevice (*window, 0);
     EXPECT_EQ (countPanels(), 1);
@@ -67,6 +72,10 @@ TEST_F (SettingsPage, AsksNoLongerWhetherToRemoveAUnitThatIsBack)
 
     RemoveDevice (*window, 0);
     EXPECT_EQ (countPanels(), 1);
+    juce::Component::SafePointer<juce::Component> asked = newest();
+    mixer.deviceName.Set (0, "Corvane - 2", false); // units are called after their places
+    EXPECT_EQ (countPanels(), 1);
+    EXPECT_EQ (asked, nullptr) << "it is asked anew";
     mixer.deviceOnline.Set (0, true, false);
     EXPECT_EQ (countPanels(), 0);
 }

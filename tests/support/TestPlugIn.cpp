@@ -197,6 +197,8 @@ struct PlugIn
                 failIfAsked ("on settings");
                 if (value == sizeof (self.parameters))
                     std::memcpy (self.parameters, pointer, sizeof (self.parameters));
+                if (self.log.whenGivenSettings != nullptr)
+                    self.log.whenGivenSettings (self.log);
                 return 0;
             case effEditGetRect:
                 *static_cast<ERect**> (pointer) = &self.editorSize;

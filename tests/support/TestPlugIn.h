@@ -27,4 +27,5 @@ struct TestPlugInLog
     bool errorDisabled = false;             ///< what it answers when asked
     int variablesWanted = 0;                ///< how many it asks its host for with each block
     unsigned char preampCallbacks[48] = {}; ///< how a plug-in with "Preamp" in its name reaches its input
+    void (*whenGivenSettings) (TestPlugInLog&) = nullptr;
 };

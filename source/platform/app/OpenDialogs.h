@@ -18,6 +18,7 @@ public:
         bool isQuiet = false;  ///< it leaves the user's windows and his keyboard alone
         bool isPart = false;   ///< of another dialog, which is the one that can be cancelled
         juce::Component::SafePointer<juce::Component> source;
+        std::weak_ptr<Shown> previous{}; ///< in whose place it appears, at once and with the same keyboard
     };
 
     /** What a window does with an answer: `end` ends the dialog with it, unless it was meant for something else. */

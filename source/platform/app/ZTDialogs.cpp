@@ -114,7 +114,8 @@ void ZTDialogs::hasBeenUsed (const juce::Component& part)
 }
 
 //======================================================================================================================
-ZTOpenDialog ZTDialogs::open (const ZTQuestion& question, bool isPart, Answered answered)
+ZTOpenDialog ZTDialogs::open (const ZTQuestion& question, bool isPart, Answered answered,
+                              const ZTOpenDialog& inPlaceOf)
 {
     if (! canAsk())
     {
@@ -124,14 +125,14 @@ ZTOpenDialog ZTDialogs::open (const ZTQuestion& question, bool isPart, Answered 
     }
 
     return ZTOpenDialog (ZTOpenDialog::Shown::open (
-        { ! question.holdsUpNobody, question.isOfSomebodyElse, isPart, question.source },
+        { ! question.holdsUpNobody, question.isOfSomebodyElse, isPart, question.source, inPlaceOf.shown },
         [question] (const auto& answers) { return windows()->makePanel (question, answers.end); },
         std::move (answered)));
 }
 
-ZTOpenDialog ZTDialogs::show (const ZTQuestion& question, Answered answered)
+ZTOpenDialog ZTDialogs::show (const ZTQuestion& question, Answered answered, const ZTOpenDialog& inPlaceOf)
 {
-    return open (question, false, std::move (answered));
+    return open (question, false, std::move (answered), inPlaceOf);
 }
 
 ZTOpenDialog ZTDialogs::askLater (const juce::String& title, const juce::String& text,

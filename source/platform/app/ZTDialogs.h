@@ -41,8 +41,9 @@ public:
     static void cancelOpenOne();
 
     //==================================================================================================================
-    /** Asks without waiting. When nobody can see it, the answer comes at once. */
-    static ZTOpenDialog show (const ZTQuestion&, Answered);
+    /** Asks without waiting. When nobody can see it, the answer comes at once.
+        @param inPlaceOf  one that closes for it; who has the keyboard keeps it */
+    static ZTOpenDialog show (const ZTQuestion&, Answered, const ZTOpenDialog& inPlaceOf = {});
     static ZTOpenDialog askLater (const juce::String& title, const juce::String& text,
                                   const juce::StringArray& buttons, Answered, int defaultButton = 0);
 
@@ -107,7 +108,7 @@ public:
     static const Windows& getWindows();
 
 private:
-    static ZTOpenDialog open (const ZTQuestion&, bool isPart, Answered);
+    static ZTOpenDialog open (const ZTQuestion&, bool isPart, Answered, const ZTOpenDialog& inPlaceOf = {});
     static ZTOpenDialog openReplacement (const juce::File& typed, const juce::String& pattern, Chosen take,
                                          std::function<void()> chooseAgain);
     static ZTOpenDialog openFileList (const ZTFileQuestion&, Chosen);

@@ -79,7 +79,7 @@ void ZTOpenDialog::Shown::timerCallback()
 {
     if (watch != nullptr)
         return look();
-    if (isHandAtWork() || ZTWindowLayer::isKeyboardOnItsWay())
+    if (kind.previous.expired() && (isHandAtWork() || ZTWindowLayer::isKeyboardOnItsWay()))
         return startTimer (AnswerWatch::lookEveryMs);
 
     stopTimer();
@@ -108,8 +108,15 @@ void ZTOpenDialog::Shown::show()
         return;
 
     // On a bare desktop nobody has it: he may have answered the last one there.
-    const bool takesKeyboard = ! kind.isQuiet && ! ZTWindowLayer::isUserElsewhere();
+    const auto previous = kind.previous.lock();
+    const bool takesKeyboard = previous != nullptr ? previous->hasKeyboard() && previous->acceptsKeyboard
+                                                   : ! kind.isQuiet && ! ZTWindowLayer::isUserElsewhere();
     rememberKeyboard();
+    if (previous != nullptr)
+    {
+        keyboardBefore = std::exchange (previous->keyboardBefore, nullptr);
+        othersKeyboardBefore = std::exchange (previous->othersKeyboardBefore, 0);
+    }
 
     window->setAlwaysOnTop (true); // before the native window exists, or it would be made twice
     place();
@@ -136,6 +143,8 @@ void ZTOpenDialog::Shown::show()
                                                     }));
     ZTWindowLayer::keepPlace (*window);
     ZTWindowLayer::bringToFront (*window, takesKeyboard);
+    if (previous != nullptr)
+        previous->close();
     startTimer (AnswerWatch::lookEveryMs);
 }
 

@@ -64,6 +64,9 @@ public:
     bool HasCustomPreamp (bool askPartner);
     /** Whether it is off only because it found no room. */
     bool HasPreampGivenUp() const;
+    /** To be called when another unit has the mix: where nobody has given phantom power to the microphone that hangs there, the
+        input goes off, and the user is asked. */
+    void CheckPhantomPower();
     /** The pad, or the reference level of a line input, as the settings keep it for this channel. */
     bool GetPad();
     bool GetFixedLineMode();
@@ -192,6 +195,7 @@ public:
     juce::String PluginStatus (int slot) override;
 
     //==================================================================================================================
+    DMixer::Status Set (DMixer::Property, const DMixer::PropValue&, unsigned flags = 0) override;
     DMixer::Status RemoveAllChildren() override;
     void AddedToParent() override;
     void CallPropertyChangeCallbacks (DMixer::Property, const DMixer::PropValue&) override;

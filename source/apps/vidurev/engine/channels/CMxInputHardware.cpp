@@ -4,6 +4,7 @@
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/MixOnItsWay.h"
 #include "engine/channels/PreampModel.h"
+#include "engine/channels/St48VPower.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/Mixers.h"
@@ -244,6 +245,8 @@ Status CMxInput::UpdateHardwareState (Property property)
             break;
     }
 
+    if (property == kProp48VEnable)
+        CheckPhantomPower();
     SendParameters (property, bothMicrophones);
     return kStatusOk;
 }
@@ -492,7 +495,10 @@ Status CMxInput::Leave (bool ofRightChannel, const std::variant<Levels, Setting>
     auto& mix = *MixOnItsWay::get();
     if (const auto* setting = std::get_if<Setting> (&message))
     {
-        const auto [code, value] = *setting;
+        const auto [code, wanted] = *setting;
+        // The last lock, whatever the mix has been through.
+        const bool isLocked = code == kZTK2Input48V && ! St48VPower::isGiven (id, static_cast<int> (channel));
+        const int value = isLocked ? 0 : wanted;
         const bool isOnPanel = SupportsPreamp() && isPanelSwitch (code);
         if (auto heard = heardValue (*this, code, value))
         {

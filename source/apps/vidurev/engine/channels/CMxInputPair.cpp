@@ -158,7 +158,7 @@ void CMxInput::LinkPartner (CMxInput& right, bool bothHavePower)
     LeadRight (right);
 
     if (SupportsPreamp())
-        SetBool (kProp48VEnable, bothHavePower); // a link must not power a ribbon microphone
+        SetBool (kProp48VEnable, bothHavePower, kSetUnchanged); // a link must not power a ribbon microphone
     PushPreamp();
     PushMix();
     PushOutputDestination(); // which tells the unit of the pair

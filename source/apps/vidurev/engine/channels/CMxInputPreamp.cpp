@@ -4,6 +4,7 @@
 #include "engine/channels/Ganging.h"
 #include "engine/channels/PreampModel.h"
 #include "engine/channels/St48VPower.h"
+#include "engine/model/StDisableUndo.h"
 #include "engine/plugins/CMxPreamp.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/StHardwareCache.h"
@@ -64,24 +65,39 @@ Status CMxInput::SetGainTapered (const PropValue& value, unsigned flags)
     return kStatusOk;
 }
 
+/** "Off" is an answer, also where it is off already and the user is being asked. */
+Status CMxInput::Set (Property property, const PropValue& value, unsigned flags)
+{
+    if (property == kProp48VEnable && ! value.GetBool())
+        St48VPower::wasChanged (GetSpeaker());
+    return CMxChannel::Set (property, value, flags);
+}
+
 Status CMxInput::Set48V (const PropValue& value, unsigned flags)
 {
     // A session never switches phantom power on by itself: what hangs on the input may have changed since it
     // was saved.
-    auto* right = GetLinkedRightChannel();
-    const bool hadPower =
-        StHardwareCache::was48vOn (this) && (right == nullptr || StHardwareCache::was48vOn (right));
-    if (value.GetBool() && GetHaveLoadedSession() && StHardwareCache::isOpen() && ! hadPower
-        && St48VPower::isActive())
+    if (value.GetBool() && GetHaveLoadedSession() && St48VPower::isActive()
+        && ! StHardwareCache::was48vOn (this))
     {
         St48VPower::set48VPowerLater (*this);
         m_48V = 0;
         return kStatusSilentlyRefused;
     }
-    St48VPower::wasChanged (*this);
     m_48V = value.GetBool();
+    St48VPower::wasSwitched (*this, m_48V != 0);
     Gang (kProp48VEnable, value, flags, 0, IsThisInputAPreamp);
     return kStatusOk;
+}
+
+void CMxInput::CheckPhantomPower()
+{
+    if (m_48V == 0 || IsLinkedRightChannel() || ! SupportsPreamp() || St48VPower::isGiven (*this))
+        return;
+    const St48VPower askForIt (St48VPower::Reason::otherUnit);
+    const StDisableUndo noUndo;
+    SetBool (kProp48VEnable, false, kSetUntracked);
+    St48VPower::set48VPowerLater (*this);
 }
 
 //======================================================================================================================

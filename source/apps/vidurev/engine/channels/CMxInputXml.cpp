@@ -132,13 +132,14 @@ Status CMxInput::FromOwnXml (juce::XmlElement& element, bool createNew, std::uin
 {
     if (StPellaneXMLMode::Active() && ! CanLoadPellaneXML (element))
         return kStatusOk;
-    if (auto* power = FindPropertyElement (element, kProp48VEnable);
-        power != nullptr && St48VPower::takeUnanswered (*power))
-        St48VPower::set48VPowerLater (*this);
+    auto* power = FindPropertyElement (element, kProp48VEnable);
+    const bool mustAsk = power != nullptr && St48VPower::takeUnanswered (*power);
     KeepSides (element);
     if (element.hasAttribute (copiedPair))
         FitCopy (element);
     const auto status = CMxChannel::FromOwnXml (element, createNew, hardwareId);
+    if (mustAsk)
+        St48VPower::set48VPowerLater (*this);
     if (! StPellaneXMLMode::Active() && GetBool (kPropIsolate) == 0)
         ClearInsertsAfter (element);
     if (NumChildrenOfType (kEffect) == kInsertsOfOlderInputs)
@@ -233,8 +234,8 @@ void CMxInput::CheckPowerOfOlderPair (const juce::XmlElement& element)
     if (GetHaveLoadedSession() || power == nullptr || power->getAllSubText().getIntValue() != 0
         || GetBool (kProp48VEnable) == 0)
         return;
-    St48VPower::set48VPowerLater (*GetStereoPartner());
     SetBool (kProp48VEnable, false);
+    St48VPower::set48VPowerLater (*GetStereoPartner());
 }
 
 Status CMxInput::RestoreIsolatedStateFromXml (const juce::XmlElement& element)

@@ -2,6 +2,7 @@
 
 #include "engine/channels/CMxInput.h"
 #include "engine/channels/MixOnItsWay.h"
+#include "engine/channels/St48VPower.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/model/StPellaneXMLMode.h"
 #include "engine/plugins/CMxPlugIn.h"
@@ -65,6 +66,7 @@ void PreampModel::setPhase (Phase next)
 Status PreampModel::choose (ZTPlugInInstance* chosen)
 {
     const MixOnItsWay::StTogether fallFirst;
+    const St48VPower noPress; // what it switches on by itself
     missing = nullptr;
     auto* previous = plugIn;
     if (previous != nullptr)
@@ -124,6 +126,7 @@ Status PreampModel::setName (const juce::String& newName)
 
 Status PreampModel::setPreset (const juce::String& preset)
 {
+    const St48VPower noPress;
     std::string data;
     if (plugIn == nullptr || ! CMxPlugIn::ReadPreset (plugIn->getName(), preset, data)
         || ! plugIn->LoadPreset (data.data(), data.size()))

@@ -4,12 +4,17 @@
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/Mixers.h"
+#include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/SessionMixers.h"
 #include "engine/root/SessionTree.h"
+#include "engine/root/UnitArrivals.h"
 #include "engine/session/EngineQuestions.h"
 #include "engine/session/SessionFileManager.h"
 #include "server/tree/ZTSrv_Client.h"
+#include "vocabulary/HardwareIds.h"
+
+#include <set>
 
 using namespace DMixer;
 
@@ -18,6 +23,9 @@ St48VPower* St48VPower::s48VPower = nullptr;
 namespace
 {
 using Inputs = std::vector<std::uint32_t>; ///< by object identifier
+
+/** By unit and socket: all else moves. */
+std::set<std::pair<std::uint64_t, int>> given;
 
 struct Question
 {
@@ -64,15 +72,6 @@ CMxInput* findInput (const Question& question)
     return canAsk ? input : nullptr;
 }
 
-/** Also what nobody can answer any more. */
-void forget (std::uint32_t input)
-{
-    waiting.erase (std::remove_if (waiting.begin(), waiting.end(),
-                                   [input] (const Question& q)
-                                   { return q.input == input || q.session != GetSessionNumber(); }),
-                   waiting.end());
-}
-
 /** With whose it is while there are several units: their inputs have the same names. */
 juce::String nameOf (CMxInput& input)
 {
@@ -100,15 +99,6 @@ bool canBeAsked (Question& question)
     return can;
 }
 
-/** What the session says is no change to it, but the mixer's state has to have it. */
-void switchOn (CMxInput& input, St48VPower::Reason reason)
-{
-    const bool isAsSaved = reason == St48VPower::Reason::session;
-    input.SetBool (kProp48VEnable, true, isAsSaved ? kSetUntracked : 0);
-    if (auto* sessions = getSessionFileManager(); sessions != nullptr && isAsSaved)
-        sessions->StateHasChanged();
-}
-
 void askNext()
 {
     const auto next = isAsking || ! ZTDialogs::canAsk()
@@ -118,37 +108,48 @@ void askNext()
         return;
 
     const auto question = *next;
-    auto& input = *findInput (question);
     ZTQuestion shown;
     shown.title = "+48V Enabled In Session";
-    shown.text = "Channel " + nameOf (input)
-                 + (question.reason == St48VPower::Reason::session ? inSession : ofOtherUnit);
     shown.buttons = { "OK", "Cancel" };
     shown.isAnswerKept = true;
     shown.isOfSomebodyElse = question.isOfSomebodyElse;
 
-    // What hangs there by now may be something else than what was asked for.
-    const auto findAsked = [question, unit = input.GetUnit()]
+    // What hangs there by now may be something else than what was asked for, and somebody may have answered elsewhere.
+    const auto isSame = [question] (const Question& other)
+    { return other.input == question.input && other.reason == question.reason; };
+    const auto findAsked = [question, isSame, unit = findInput (question)->GetUnit()]
     {
         auto* present = findInput (question);
-        return present != nullptr && present->GetUnit() == unit && isThere (*present) ? present : nullptr;
+        return present != nullptr && present->GetUnit() == unit && isThere (*present)
+                       && std::any_of (waiting.begin(), waiting.end(), isSame)
+                   ? present
+                   : nullptr;
+    };
+    const auto words = [question, findAsked]
+    {
+        auto* asked = findAsked();
+        return asked != nullptr
+                   ? "Channel " + nameOf (*asked)
+                         + (question.reason == St48VPower::Reason::session ? inSession : ofOtherUnit)
+                   : juce::String();
     };
     isAsking = true;
     const ZTSrv_Client::StRequest whoeverHasLoaded (question.client.lock());
     EngineQuestions::ask (
-        shown,
+        shown, words,
         [question, findAsked] (int answer)
         {
             isAsking = false;
             if (auto* answered = findAsked())
             {
-                forget (question.input);
-                if (answer == 0)
-                    switchOn (*answered, question.reason);
+                St48VPower::wasChanged (*answered);
+                if (answer == 0) // what the session says is no change to it
+                    answered->SetBool (kProp48VEnable, true,
+                                       question.reason == St48VPower::Reason::session ? kSetUntracked : 0);
             }
             askNext();
         },
-        [findAsked] { return findAsked() != nullptr; }, EngineQuestions::Lasts::withSession);
+        EngineQuestions::Lasts::withSession);
 }
 } // namespace
 
@@ -163,11 +164,11 @@ St48VPower::~St48VPower()
     if (s48VPower != this)
         return;
     s48VPower = nullptr;
+    keepWanted();
     for (auto* input : inTreeOrder (m_requested))
     {
-        const auto id = input->GetObjectID();
-        forget (id);
-        waiting.push_back ({ id, reason, input->IsStereo() });
+        wasChanged (*input);
+        waiting.push_back ({ input->GetObjectID(), reason, input->IsStereo() });
     }
     askNext();
 }
@@ -178,18 +179,81 @@ void St48VPower::set48VPowerLater (const CMxInput& input)
         s48VPower->m_requested.push_back (input.GetObjectID());
 }
 
-void St48VPower::askWhatWaits() { askNext(); }
-void St48VPower::wasChanged (const CMxInput& input) { forget (input.GetObjectID()); }
+//======================================================================================================================
+bool St48VPower::isGiven (std::uint64_t unit, int socket)
+{
+    return given.count ({ HardwareIds::withoutOfflineBit (unit), socket }) != 0;
+}
 
+bool St48VPower::isGiven (CMxInput& input)
+{
+    auto* right = input.GetLinkedRightChannel();
+    return isGiven (input.GetUnit(), input.GetHardwareChannel()) && (right == nullptr || isGiven (*right));
+}
+
+void St48VPower::wasSwitched (CMxInput& input, bool on)
+{
+    wasChanged (input);
+    if (isActive() && GetHaveLoadedSession())
+        return;
+
+    for (auto* microphone : { &input, input.GetLinkedRightChannel() })
+        if (microphone != nullptr && on)
+            given.insert ({ microphone->GetUnit(), microphone->GetHardwareChannel() });
+        else if (microphone != nullptr)
+            given.erase ({ microphone->GetUnit(), microphone->GetHardwareChannel() });
+}
+
+void St48VPower::giveAsSaved (std::uint64_t unit, int socket) { given.insert ({ unit, socket }); }
+
+void St48VPower::keepWanted()
+{
+    auto* root = GetRoot();
+    for (auto microphone = given.begin(); root != nullptr && microphone != given.end();)
+        microphone = root->GetArrivals().wantsPhantomPower (microphone->first, microphone->second)
+                         ? std::next (microphone)
+                         : given.erase (microphone);
+}
+
+void St48VPower::forgetAll()
+{
+    given.clear();
+    waiting.clear();
+}
+
+//======================================================================================================================
+void St48VPower::askWhatWaits() { askNext(); }
+
+void St48VPower::wasChanged (const CMxInput& input)
+{
+    const auto id = input.GetObjectID();
+    const auto isOver = [id] (const Question& q)
+    { return q.input == id || q.session != GetSessionNumber(); }; // also what nobody can answer any more
+    const auto over = std::remove_if (waiting.begin(), waiting.end(), isOver);
+    if (auto* sessions = getSessionFileManager(); sessions != nullptr && over != waiting.end())
+        sessions->StateHasChanged(); // the next start doesn't ask again
+    waiting.erase (over, waiting.end());
+    if (s48VPower != nullptr)
+    {
+        auto& requested = s48VPower->m_requested;
+        requested.erase (std::remove (requested.begin(), requested.end(), id), requested.end());
+    }
+}
+
+//======================================================================================================================
 void St48VPower::writeUnanswered (CMxInput& input, juce::XmlElement& power)
 {
-    const auto* whose = input.IsLinkedRightChannel() ? input.GetStereoPartner() : &input;
-    const auto isAbout = [whose] (const Question& question) { return findInput (question) == whose; };
-    if (! StSaving::active || std::none_of (waiting.begin(), waiting.end(), isAbout))
+    auto& whose = input.GetSpeaker();
+    const auto isAbout = [&whose] (const Question& question) { return findInput (question) == &whose; };
+    const bool isWanted = std::any_of (waiting.begin(), waiting.end(), isAbout)
+                          || (whose.GetBool (kProp48VEnable) != 0 && ! isGiven (whose));
+    if (! StSaving::active || ! isWanted)
         return;
     SessionMixers::setText (power, "1");
-    power.setAttribute (unansweredAttribute, 1);
+    markUnanswered (power);
 }
+
+void St48VPower::markUnanswered (juce::XmlElement& power) { power.setAttribute (unansweredAttribute, 1); }
 
 bool St48VPower::isUnanswered (const juce::XmlElement& power)
 {

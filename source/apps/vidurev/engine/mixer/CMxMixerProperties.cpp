@@ -286,10 +286,12 @@ Status CMxMixer::SetProperty (Property property, const PropValue& value, unsigne
     return CMxBase::SetProperty (property, value, flags);
 }
 
-/** Another unit has other settings. These are read where they are kept, so nobody else tells of them. */
+/** Another unit has other microphones, and other settings. These are read where they are kept, so nobody else tells of them. */
 void CMxMixer::TakeUnit (std::uint64_t id)
 {
     SetDeviceHwID (id);
+    for (auto* input : TypedChildren<CMxInput> (*this, kInput))
+        input->CheckPhantomPower();
     TellUnitSettings();
     if (TypeOfDeviceHwID (id) == 2)
         PushEntireMixerTreeToHardware();

@@ -2,6 +2,7 @@
 
 #include "device-info/CZTK2Info.h"
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/St48VPower.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/commands/CMxAssignInsert.h"
 #include "engine/commands/CMxAssignPreset.h"
@@ -464,7 +465,10 @@ void CMxEffect::PluginBarPasteSettings()
         return;
 
     auto step = std::make_unique<PasteSettingsAction> (CMxPathConverter::ObjectToPath (this));
-    VendorRequests::PasteSettings (*plugIn);
+    {
+        const St48VPower noPress; // a preamp model can switch it
+        VendorRequests::PasteSettings (*plugIn);
+    }
     if (auto* undo = DMixer::GetUndoManager())
         undo->AddUndoableAction (std::move (step));
 }

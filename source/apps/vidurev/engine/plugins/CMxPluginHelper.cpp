@@ -2,6 +2,7 @@
 
 #include "device-info/CZTK2Info.h"
 #include "engine/channels/MixOnItsWay.h"
+#include "engine/channels/St48VPower.h"
 #include "engine/model/StDisableUndo.h"
 #include "engine/plugins/ChainWiring.h"
 #include "engine/plugins/StSuspendResume.h"
@@ -694,6 +695,7 @@ bool readSettings (const juce::XmlElement& element, juce::MemoryBlock& settings)
 
 void CMxPluginHelper::LoadStateInformation (ZTPlugInInstance* instance, const juce::XmlElement& element)
 {
+    const St48VPower noPress; // a preamp model can switch it
     juce::MemoryBlock settings;
     if (instance != nullptr && readSettings (element, settings))
         MixerPluginManager::getInstance().RestorePluginState (*instance, settings);

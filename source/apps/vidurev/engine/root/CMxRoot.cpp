@@ -2,6 +2,7 @@
 #include "engine/root/CMxOverridingApp.h"
 
 #include "engine/channels/MixOnItsWay.h"
+#include "engine/channels/St48VPower.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/ComputerRoutes.h"
@@ -32,7 +33,11 @@ CMxRoot::CMxRoot()
     InitializeMidi();
 }
 
-CMxRoot::~CMxRoot() { ZTMIDIManager::get().RemoveMIDIInputCallback (&midiCollector); }
+CMxRoot::~CMxRoot()
+{
+    ZTMIDIManager::get().RemoveMIDIInputCallback (&midiCollector);
+    St48VPower::forgetAll();
+}
 
 void CMxRoot::InitializeSampleRateListWithDefaults()
 {

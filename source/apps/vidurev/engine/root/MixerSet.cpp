@@ -2,6 +2,7 @@
 
 #include "engine/channels/ChannelSends.h"
 #include "engine/channels/MixOnItsWay.h"
+#include "engine/channels/St48VPower.h"
 #include "engine/mixer/CMxMixer.h"
 #include "engine/mixer/StPluginsStay.h"
 #include "engine/model/StMixerState.h"
@@ -148,6 +149,7 @@ void DMixer::DeleteMixer (CMxObject* mixer)
     StMixerState state;
     state.SetMixerState (kMixerStateBuilding);
     root->RemoveChild (kMixer, (unsigned) (found - mixers.begin()));
+    St48VPower::keepWanted();
 
     // What was soloed there must not keep the others silent.
     if (auto* remaining = root->BaseFindMixer (0))

@@ -94,7 +94,6 @@ void RemoveRootProperties (juce::XmlElement& session)
 
 Status Load (CMxRoot& root, juce::XmlElement& session, bool createNew, std::uint64_t hardwareId)
 {
-    const St48VPower askBeforePhantomPower;
     const StSuspendResume wireOnce;
     const StEffectLoader loadLater (! createNew);
 
@@ -311,6 +310,7 @@ Status DMixer::BuildMixerTreeFromXMLElement (juce::XmlElement session, const Loa
     const ChainWiring::StLater wireOnce; // the end of the state looks at all mixers again
     const MixOnItsWay::StTogether fallFirst;
     const StDisableUndo noUndo; // the history is cleared at the end
+    const St48VPower askBeforePhantomPower;
     StMixerState state;
     const bool append = options.mode == LoadOptions::append;
     sessionNumber += append ? 0 : 1;

@@ -1,5 +1,7 @@
 #include "engine/root/StHardwareCache.h"
 
+#include "engine/channels/CMxInput.h"
+#include "engine/channels/St48VPower.h"
 #include "engine/root/DMixer.h"
 #include "vocabulary/HardwareIds.h"
 
@@ -7,8 +9,6 @@
 
 namespace
 {
-using Input = std::pair<std::uint64_t, int>; ///< hardware id of its unit, index
-
 /** A session knows nothing of who is away. */
 std::uint64_t unitOf (DMixer::CMxObject& mixer)
 {
@@ -17,13 +17,6 @@ std::uint64_t unitOf (DMixer::CMxObject& mixer)
 
 int sLevel = 0;
 std::set<std::uint64_t> sOnline;
-std::set<Input> s48V;
-
-void Forget()
-{
-    sOnline.clear();
-    s48V.clear();
-}
 } // namespace
 
 DMixer::StHardwareCache::StHardwareCache() { ++sLevel; }
@@ -31,7 +24,7 @@ DMixer::StHardwareCache::StHardwareCache() { ++sLevel; }
 DMixer::StHardwareCache::~StHardwareCache()
 {
     if (--sLevel == 0)
-        Forget();
+        sOnline.clear();
 }
 
 void DMixer::StHardwareCache::initialize (CMxObject* root)
@@ -39,33 +32,22 @@ void DMixer::StHardwareCache::initialize (CMxObject* root)
     if (sLevel != 1 || root == nullptr)
         return;
 
-    Forget();
+    sOnline.clear();
     for (int i = 0; i < root->NumChildrenOfType (kMixer); ++i)
     {
         auto* mixer = root->FindChild (kMixer, (unsigned) i);
-        if (mixer == nullptr)
-            continue;
-
-        const auto id = unitOf (*mixer);
-        if (mixer->GetBool (kPropDeviceOnline) != 0)
-            sOnline.insert (id);
-
-        for (int k = 0; k < mixer->NumChildrenOfType (kInput); ++k)
-            if (auto* input = mixer->FindChild (kInput, (unsigned) k); input->GetBool (kProp48VEnable) != 0)
-                s48V.insert ({ id, k });
+        if (mixer != nullptr && mixer->GetBool (kPropDeviceOnline) != 0)
+            sOnline.insert (unitOf (*mixer));
     }
 }
-
-bool DMixer::StHardwareCache::isOpen() { return sLevel > 0; }
 
 bool DMixer::StHardwareCache::wasMixerOnline (CMxObject* mixer)
 {
     return mixer != nullptr && ! sOnline.empty() && sOnline.count (unitOf (*mixer)) != 0;
 }
 
-bool DMixer::StHardwareCache::was48vOn (CMxObject* input)
+bool DMixer::StHardwareCache::was48vOn (CMxObject* object)
 {
-    auto* mixer = input != nullptr && ! s48V.empty() ? input->ParentOfType (kMixer) : nullptr;
-    return mixer != nullptr
-           && s48V.count ({ unitOf (*mixer), input->GetInt (kPropParentRelativeIndex) }) != 0;
+    auto* input = dynamic_cast<CMxInput*> (object);
+    return input != nullptr && St48VPower::isGiven (*input);
 }

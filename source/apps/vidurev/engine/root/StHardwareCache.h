@@ -4,8 +4,7 @@
 
 namespace DMixer
 {
-/** Remembers, while a session loads, what was switched on at the units before. The outermost scope holds the
-    memory. */
+/** Remembers, while a session loads, which units were on before. The outermost scope holds the memory. */
 class StHardwareCache
 {
 public:
@@ -15,10 +14,9 @@ public:
     /** Takes the state of the tree; inner scopes keep what the outermost one recorded. */
     void initialize (CMxObject* root);
 
-    /** Whether any scope is open. */
-    static bool isOpen();
-
     static bool wasMixerOnline (CMxObject* mixer);
+
+    /** Of a pair, both microphones. St48VPower knows that of each, whoever's mix its unit had. */
     static bool was48vOn (CMxObject* input);
 
 private:

@@ -102,48 +102,53 @@ UnitArrivals::Asides asidesOf (juce::XmlElement& mixerTree)
 }
 
 //======================================================================================================================
-bool hadPhantomPower (const juce::XmlElement* mix, int input)
+/** Calls the function with the socket of each preamp in a saved mix, and with its phantom power. */
+template <typename Function>
+void forEachMicrophone (const juce::XmlElement& mix, Function&& function)
 {
-    const auto* saved = mix != nullptr ? SessionMixers::findInput (*mix, input) : nullptr;
-    const auto* power = saved != nullptr ? FindPropertyElement (*saved, kProp48VEnable) : nullptr;
-    return power != nullptr && power->getAllSubText().getIntValue() != 0
-           && ! St48VPower::isUnanswered (*power);
+    for (auto* input : mix.getChildWithTagNameIterator ("mixer_object"))
+        if (auto* power = FindPropertyElement (*input, kProp48VEnable))
+            if (const auto* socket = FindPropertyElement (*input, kPropFWSynchIn))
+                function (socket->getAllSubText().getIntValue(), *power);
 }
 
-/** Of a pair, both microphones. */
-bool hadPhantomPower (const juce::XmlElement* mix, CMxInput& input)
+bool isOn (const juce::XmlElement& power) { return power.getAllSubText().getIntValue() != 0; }
+
+/** Also where nobody has agreed to it yet. */
+bool wantsPhantomPower (const juce::XmlElement& mix, int socket)
 {
-    auto* right = input.GetLinkedRightChannel();
-    return hadPhantomPower (mix, input.GetRelativeIndex())
-           && (right == nullptr || hadPhantomPower (mix, right->GetRelativeIndex()));
+    bool wants = false;
+    forEachMicrophone (mix, [&] (int s, auto& power) { wants = wants || (s == socket && isOn (power)); });
+    return wants;
 }
 
-/** Before the unit is sent anything: nobody has seen what hangs on its inputs now. */
-void askForPhantomPower (CMxMixer& mixer, const juce::XmlElement* ownMix)
-{
-    for (auto* input : TypedChildren<CMxInput> (mixer, kInput))
-        if (input->SupportsPreamp() && ! input->IsLinkedRightChannel() && input->GetBool (kProp48VEnable) != 0
-            && ! hadPhantomPower (ownMix, *input))
-        {
-            St48VPower::set48VPowerLater (*input);
-            input->SetBool (kProp48VEnable, false);
-        }
-}
-
-/** To a mixer that has lost it while another unit had it, or that was read like a session. */
+/** A pair has it when both microphones want it. */
 void returnPhantomPower (CMxMixer& mixer, const juce::XmlElement& ownMix)
 {
     for (auto* input : TypedChildren<CMxInput> (mixer, kInput))
-        if (input->SupportsPreamp() && ! input->IsLinkedRightChannel() && hadPhantomPower (&ownMix, *input))
-            input->SetBool (kProp48VEnable, true);
+        if (input->SupportsPreamp() && ! input->IsLinkedRightChannel())
+        {
+            auto* right = input->GetLinkedRightChannel();
+            input->SetBool (
+                kProp48VEnable,
+                wantsPhantomPower (ownMix, input->GetHardwareChannel())
+                    && (right == nullptr || wantsPhantomPower (ownMix, right->GetHardwareChannel())),
+                kSetUntracked);
+        }
 }
 
 void returnPhantomPower (juce::XmlElement& mix, const juce::XmlElement& ownMix)
 {
-    for (auto* input : mix.getChildWithTagNameIterator ("mixer_object"))
-        if (auto* power = FindPropertyElement (*input, kProp48VEnable);
-            power != nullptr && hadPhantomPower (&ownMix, input->getIntAttribute ("relative_index", -1)))
-            SessionMixers::setText (*power, "1");
+    forEachMicrophone (mix, [&] (int socket, auto& power)
+                       { SessionMixers::setText (power, wantsPhantomPower (ownMix, socket) ? "1" : "0"); });
+}
+
+/** A new mix says nothing of the microphones that hang there. */
+void keepPhantomPower (CMxMixer& mixer)
+{
+    for (auto* input : TypedChildren<CMxInput> (mixer, kInput))
+        if (input->SupportsPreamp() && St48VPower::isGiven (*input))
+            input->SetBool (kProp48VEnable, true, kSetUntracked);
 }
 
 /** Units keep the names and pads of their microphones by themselves, but sessions have them, too. While one lives, the
@@ -210,17 +215,16 @@ void UnitArrivals::take (std::uint64_t unit)
         if (old != nullptr && canTake (*old, unit))
             return give (*old, unit, own.get());
 
-        AddMixer (*own, unit);
-        for (auto* mixer : root.MixersInStorageOrder())
-            if (mixer->GetUnit() == unit)
-                returnPhantomPower (*mixer, *own);
-        return;
+        return AddMixer (*own, unit);
     }
 
     if (auto* mixer = findMixerFor (unit))
-        give (*mixer, unit, nullptr);
-    else
-        AddMixer (typeOf (unit), unit);
+        return give (*mixer, unit, nullptr);
+
+    AddMixer (typeOf (unit), unit);
+    for (auto* mixer : root.MixersInStorageOrder())
+        if (mixer->GetUnit() == unit)
+            keepPhantomPower (*mixer);
 }
 
 bool UnitArrivals::canTake (CMxMixer& mixer, std::uint64_t unit)
@@ -257,18 +261,17 @@ CMxMixer* UnitArrivals::findMixerFor (std::uint64_t unit)
 void UnitArrivals::give (CMxMixer& mixer, std::uint64_t unit, const juce::XmlElement* ownMix)
 {
     const auto before = mixer.GetUnit();
+    const StSuppressDirtying unmodified;
     if (! HardwareIds::isMakeshift (before) && ! ZTK2Models::IsRackSystem (mixer.GetMixerTypeId()))
         putAside (mixer);
 
-    const StSuppressDirtying unmodified;
     StMixerState().SetMixerState (kMixerStateBuilding); // names and channels may be others
-    askForPhantomPower (mixer, ownMix);
-    if (ownMix != nullptr)
-        returnPhantomPower (mixer, *ownMix);
     {
         const StSameMicrophones goAlong (mixer);
         mixer.SetInt64 (kPropDeviceHwID, unit);
     }
+    if (ownMix != nullptr)
+        returnPhantomPower (mixer, *ownMix);
 
     if (const int type = typeOf (unit); type != mixer.GetMixerTypeId())
     {
@@ -284,6 +287,7 @@ void UnitArrivals::give (CMxMixer& mixer, std::uint64_t unit, const juce::XmlEle
 
 void UnitArrivals::putAside (CMxMixer& mixer)
 {
+    const St48VPower::StSaving keepWhatHasNoAnswer;
     auto mix = mixer.ToXml();
     if (mix == nullptr)
         return forget (asides, mixer.GetUnit());
@@ -374,7 +378,27 @@ void UnitArrivals::keep (Asides absent, const std::vector<CMxMixer*>& mixersOfSe
     {
         const auto* mixer = aside.mixer < mixersOfSession.size() ? mixersOfSession[aside.mixer] : nullptr;
         aside.mixer = mixer != nullptr ? mixer->GetObjectID() : CMxBase::kNoObjectID;
+        if (! GetHaveLoadedSession())
+            forEachMicrophone (*aside.mix,
+                               [&aside] (int socket, auto& power)
+                               {
+                                   if (isOn (power) && ! St48VPower::isUnanswered (power))
+                                       St48VPower::giveAsSaved (aside.unit, socket);
+                               });
     }
+}
+
+bool UnitArrivals::wantsPhantomPower (std::uint64_t unit, int socket) const
+{
+    for (auto* mixer : root.MixersInStorageOrder())
+        for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
+            if (mixer->GetUnit() == unit && input->GetHardwareChannel() == socket && input->SupportsPreamp())
+                return input->GetBool (kProp48VEnable) != 0;
+
+    for (const auto& aside : asides)
+        if (aside.unit == unit)
+            return ::wantsPhantomPower (*aside.mix, socket);
+    return root.isDeviceInSystem (unit);
 }
 
 //======================================================================================================================
@@ -393,6 +417,13 @@ void UnitArrivals::toXml (juce::XmlElement& mixerTree) const
         entry->setAttribute (unitAttribute, HardwareIds::toDecimal (aside.unit));
         if (mixer != mixers.end())
             entry->setAttribute (mixerAttribute, static_cast<int> (mixer - mixers.begin()));
-        entry->addChildElement (new juce::XmlElement (*aside.mix));
+        auto* mix = new juce::XmlElement (*aside.mix);
+        forEachMicrophone (*mix,
+                           [&aside] (int socket, auto& power)
+                           {
+                               if (isOn (power) && ! St48VPower::isGiven (aside.unit, socket))
+                                   St48VPower::markUnanswered (power);
+                           });
+        entry->addChildElement (mix);
     }
 }

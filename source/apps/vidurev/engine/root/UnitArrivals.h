@@ -20,7 +20,8 @@ class CMxRoot;
     A session replaces the mixes and what was put aside. The units that are on choose among its mixes as if they came just
     then, and what a stand-in takes is put aside as it was saved.
 
-    Phantom power stays on only where a unit had it before. For all others the user is asked.
+    The microphones stay where they are. A unit that returns has the phantom power of its own mix, whoever has played it meanwhile;
+    St48VPower knows who may have it.
 */
 class UnitArrivals
 {
@@ -43,6 +44,10 @@ public:
     Asides settle (juce::XmlElement& mixerTree) const;
     /** Replaces what was put aside, when the session is loaded. */
     void keep (Asides, const std::vector<CMxMixer*>& mixersOfSession);
+
+    /** Whether the mix of that unit, absent or not, wants power for the microphone at that socket. Of a unit that has none yet,
+        nobody has said that it doesn't. */
+    bool wantsPhantomPower (std::uint64_t unit, int socket) const;
 
     /** What was put aside belongs to the session, and is saved with it. */
     void toXml (juce::XmlElement& mixerTree) const;

@@ -18,7 +18,8 @@ struct Question
 {
     juce::String title, text;
     std::function<void()> cancel; ///< called when it closes by itself
-    std::function<bool()> isMeant;
+    EngineQuestions::Words words; ///< what it would say now; null when that is always the same
+    std::function<void (ZTOpenDialog)> askAnew{}; ///< in the place of that one
     EngineQuestions::Lasts lasts = EngineQuestions::Lasts::withClient;
     std::vector<std::weak_ptr<ZTSrv_Client>> clients{ ZTSrv_Client::current() }; ///< whose request it is
     const bool endsWithClient =
@@ -45,8 +46,10 @@ struct Question
     bool hasGone() const
     {
         return (endsWithClient && getClient() == nullptr) || session != DMixer::GetSessionNumber()
-               || (isMeant != nullptr && ! isMeant());
+               || (words != nullptr && words().isEmpty());
     }
+
+    bool saysSomethingElse() const { return words != nullptr && words() != text; }
 };
 
 /** One that appears when those before it are answered. */
@@ -87,6 +90,8 @@ public:
                     return;
 
                 const ZTSrv_Client::StRequest request (asked->getClient());
+                if (! asked->hasGone() && asked->saysSomethingElse())
+                    return asked->askAnew ({});
                 answered (answer);
             });
 
@@ -109,6 +114,15 @@ public:
             const ZTSrv_Client::StRequest request (question->getClient());
             if (question->cancel != nullptr)
                 question->cancel();
+        }
+    }
+
+    void askAnew (int id)
+    {
+        if (auto question = close (id))
+        {
+            const ZTSrv_Client::StRequest request (question->getClient());
+            question->askAnew (question->dialog);
         }
     }
 
@@ -238,12 +252,16 @@ private:
 
     void timerCallback() override
     {
-        std::vector<int> gone;
+        std::vector<int> gone, changed;
         for (const auto& [id, question] : questions)
             if (question.hasGone())
                 gone.push_back (id);
+            else if (question.saysSomethingElse())
+                changed.push_back (id);
         for (const int id : gone)
             cancel (id);
+        for (const int id : changed)
+            askAnew (id);
         if (questions.empty())
             stopTimer();
     }
@@ -253,19 +271,33 @@ private:
     bool isTurnTaken = false;
     inline static AllQuestions* instance = nullptr;
 };
-} // namespace
 
-void EngineQuestions::ask (const ZTQuestion& asked, Answered answered, std::function<bool()> isMeant,
-                           Lasts lasts)
+void ask (const ZTQuestion& asked, const EngineQuestions::Words& words,
+          const EngineQuestions::Answered& answered, EngineQuestions::Lasts lasts,
+          const ZTOpenDialog& inPlaceOf = {})
 {
     auto question = asked;
-    question.isOfSomebodyElse = asked.isOfSomebodyElse || isOfSomebodyElse();
-    if (ZTSrv_Client::current() != nullptr && isOfSomebodyElse())
+    if (words != nullptr)
+        question.text = words();
+    const auto text = question.text;
+    question.isOfSomebodyElse = asked.isOfSomebodyElse || EngineQuestions::isOfSomebodyElse();
+    if (ZTSrv_Client::current() != nullptr && EngineQuestions::isOfSomebodyElse())
         question.text << "\n\nSomebody else has asked for this, at another console or with a program.";
     AllQuestions::get().open<int> (
-        { asked.title, asked.text, [answered] { answered (ZTDialogs::cancelled); }, std::move (isMeant),
-          lasts },
-        [&question] (auto answer) { return ZTDialogs::show (question, answer); }, answered);
+        { asked.title, text, [answered] { answered (ZTDialogs::cancelled); }, words,
+          [=] (const ZTOpenDialog& old) { ask (asked, words, answered, lasts, old); }, lasts },
+        [&] (auto answer) { return ZTDialogs::show (question, answer, inPlaceOf); }, answered);
+}
+} // namespace
+
+void EngineQuestions::ask (const ZTQuestion& asked, Answered answered, Lasts lasts)
+{
+    ::ask (asked, {}, std::move (answered), lasts);
+}
+
+void EngineQuestions::ask (const ZTQuestion& asked, Words words, Answered answered, Lasts lasts)
+{
+    ::ask (asked, std::move (words), std::move (answered), lasts);
 }
 
 void EngineQuestions::askInTurn (const ZTQuestion& question, Answered answered)

@@ -7,9 +7,9 @@
     Whoever sits there works on unless he has caused it himself (ZTQuestion::isOfSomebodyElse).
 
     Nobody waits for the answer: what it leads to is kept with the question, and has to look at everything anew. A
-    question closes by itself, as if it were cancelled, with the client whose request has led to it, with the session that
-    was there, and when `isMeant` says so. Clients read in "kPropQuestion" what is being asked, and the one that has caused
-    it is told. Message thread only.
+    question closes by itself, as if it were cancelled, with the client whose request has led to it, and with the session that
+    was there. Clients read in "kPropQuestion" what is being asked, and the one that has caused it is told. Message thread
+    only.
 */
 namespace EngineQuestions
 {
@@ -23,7 +23,12 @@ enum class Lasts
     withSession
 };
 
-void ask (const ZTQuestion&, Answered, std::function<bool()> isMeant = {}, Lasts = Lasts::withClient);
+void ask (const ZTQuestion&, Answered, Lasts = Lasts::withClient);
+
+/** One that names a channel, a unit or whatever else may get another name while it is open. An answer means what its user has
+    read: when the words are others, it is asked anew in the same place. Without any it is meant no more, and closes. */
+using Words = std::function<juce::String()>;
+void ask (const ZTQuestion&, Words, Answered, Lasts = Lasts::withClient);
 
 /** The same, as soon as all others that were asked in this way are answered. Each client has one that waits, his latest. */
 void askInTurn (const ZTQuestion&, Answered);

@@ -28,37 +28,73 @@ void remove (Rack_Window& window, long long unit)
     window.GetMixerClient()->GetMixerInfo();
 }
 
-/** Goes with its panel, and takes it away when there is nothing left to remove. */
-class OpenQuestion : private Rack_MixerListener
+/** Goes with its panel, and takes it away when there is nothing left to remove. Units are called after their places: an answer
+    means the one that its user has read about, so when that gets another name, it is asked anew. */
+class OpenQuestion : private Rack_MixerListener, public std::enable_shared_from_this<OpenQuestion>
 {
 public:
-    OpenQuestion (Rack_Window& window, long long unitToRemove)
-        : Rack_MixerListener (window), mixer (*window.GetMixer()), unit (unitToRemove)
+    OpenQuestion (Rack_Window& w, long long unitToRemove)
+        : Rack_MixerListener (w), window (&w), mixer (*w.GetMixer()), unit (unitToRemove)
     {
     }
 
-    ZTOpenDialog panel;
+    void ask()
+    {
+        name = findName();
+        ZTQuestion question;
+        question.title = "REMOVE DEVICE";
+        question.text = "Remove " + name + " and its mix?";
+        question.buttons = { "REMOVE", "CANCEL" };
+        question.defaultButton = question.escapeButton = 1;
+        question.source = window;
+        panel = ZTDialogs::show (
+            question,
+            [self = shared_from_this()] (int answer)
+            {
+                if (answer != 0 || self->window == nullptr)
+                    return;
+                if (self->findName() == self->name)
+                    remove (*self->window, self->unit);
+                else if (self->findName().isNotEmpty())
+                    self->ask();
+            },
+            panel);
+    }
 
 private:
     void RegisterMixerCallbackMethods() override
     {
-        for (const auto selector : { kDeviceOnlineChanged, kDeviceHwIDChanged, kDeviceListChanged })
+        for (const auto selector :
+             { kDeviceOnlineChanged, kDeviceHwIDChanged, kDeviceNameChanged, kDeviceListChanged })
             RegisterMixerCallback (selector);
     }
     void VerifyMixerCallbacks() override {}
 
-    void DeviceOnlineChanged (int) override { closeIfAnswered(); }
-    void DeviceHwIDChanged (int) override { closeIfAnswered(); }
-    void DeviceListChanged() override { closeIfAnswered(); }
+    void DeviceOnlineChanged (int) override { look(); }
+    void DeviceHwIDChanged (int) override { look(); }
+    void DeviceNameChanged (int) override { look(); }
+    void DeviceListChanged() override { look(); }
 
-    void closeIfAnswered()
+    void look()
     {
-        if (findAbsent (mixer, unit) < 0)
+        if (findName().isEmpty())
             panel.close();
+        else if (findName() != name)
+            ask();
     }
 
+    /** Empty when there is nothing left to remove. */
+    juce::String findName() const
+    {
+        const int device = findAbsent (mixer, unit);
+        return device >= 0 ? mixer.GetDeviceName (device) : juce::String();
+    }
+
+    const juce::Component::SafePointer<Rack_Window> window;
     MxClnt_Mixer& mixer;
     const long long unit;
+    juce::String name; ///< as it was asked
+    ZTOpenDialog panel;
 };
 } // namespace
 
@@ -70,19 +106,5 @@ void RemoveDevice (Rack_Window& window, int device)
         return;
     if (! mixer.HasDeviceChanged (device))
         return remove (window, unit);
-
-    ZTQuestion question;
-    question.title = "REMOVE DEVICE";
-    question.text = "Remove " + mixer.GetDeviceName (device) + " and its mix?";
-    question.buttons = { "REMOVE", "CANCEL" };
-    question.defaultButton = question.escapeButton = 1;
-    question.source = &window;
-    const auto open = std::make_shared<OpenQuestion> (window, unit);
-    open->panel =
-        ZTDialogs::show (question,
-                         [unit, open, safe = juce::Component::SafePointer<Rack_Window> (&window)] (int answer)
-                         {
-                             if (answer == 0 && safe != nullptr)
-                                 remove (*safe, unit);
-                         });
+    std::make_shared<OpenQuestion> (window, unit)->ask();
 }
