@@ -1,5 +1,6 @@
 #include "RunningEngine.h"
 
+#include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/root/MixerSet.h"
 #include "engine/root/SessionTree.h"
@@ -534,4 +535,79 @@ TEST_F (Arrivals, WhoHasPhantomPowerKeepsItWithASongThatDoesNotKnowTheUnit)
     for (const auto& call : engine.driver.CallsTo ("SetMixerInputParam"))
         EXPECT_FALSE (call.arguments[1] == 0 && call.arguments[2] == kZTK2Input48V && call.arguments[3] == 0)
             << "not for a moment";
+}
+
+TEST_F (Arrivals, AMixThatIsNotTakenUpAgainIsAmongTheModifiedSessions)
+{
+    plug (a);
+    plug (b);
+    engine.StartWithUnits();
+    input (a).SetFloat (kPropFaderLevel, -11);
+    input (b).SetFloat (kPropFaderLevel, -22);
+    const auto copies = [this]
+    {
+        std::vector<juce::File> files;
+        engine.sessions->GetModifiedSessions (files);
+        return files;
+    };
+    const auto returns = [this] (std::uint64_t guest)
+    {
+        pull (guest);
+        plug (b);
+    };
+
+    for (const int model : { kZTK2Corvane, kZTK2CorvaneBlack })
+        for (int times = 0; times < 3; ++times) // loose cables, and a guest who only brings his microphones
+        {
+            pull (b);
+            plug (b);
+            pull (b);
+            engine.driver.AddUnit (c, model, 4).info.firmwareVersion = 0x09000000;
+            look();
+            ASSERT_EQ (count(), 2);
+            input (c).SetString (kPropName, "GUEST " + juce::String (times));
+            input (c).SetBool (kPropPad, true);
+            input (c).SetBool (kProp48VEnable, true);
+            returns (c);
+            EXPECT_TRUE (copies().empty());
+        }
+
+    pull (b);
+    plug (c);
+    input (c).SetFloat (kPropFaderLevel, -35);
+    returns (c);
+    EXPECT_EQ (input (b).GetFloat (kPropFaderLevel), -35) << "it goes on";
+    ASSERT_EQ (copies().size(), 1u);
+    EXPECT_EQ (engine.sessions->Open (copies().front(), false), 0);
+    EXPECT_EQ (input (b).GetFloat (kPropFaderLevel), -22);
+    EXPECT_EQ (input (a).GetFloat (kPropFaderLevel), -11);
+    EXPECT_EQ (count(), 2);
+}
+
+/** Their loudspeakers are other ones. */
+TEST_F (Arrivals, AUnitInAnotherOnesMixerPlaysAsLoudAsItDidLast)
+{
+    plug (a);
+    engine.StartWithUnits();
+    const auto level = [this]() -> CMxBase&
+    {
+        for (auto* output : engine.Mixer().ChildrenOfType (kOutput))
+            if (output->GetInt (kPropIOType) == DMixer::kIOMonitor)
+                return *output;
+        throw std::runtime_error ("no monitors");
+    };
+    level().SetFloat (kPropCRMonitorLevel, -12);
+    auto present = a;
+    for (const auto& [unit, comesWith, isTurnedTo] : std::vector<std::tuple<std::uint64_t, float, float>>{
+             { c, -30, -3 }, { a, -12, -45 }, { d, -45, -20 }, { c, -3, -3 }, { a, -45, -45 } })
+    {
+        pull (present);
+        restart();
+        plug (unit);
+        EXPECT_EQ (level().GetFloat (kPropCRMonitorLevel), comesWith) << unit;
+        level().SetFloat (kPropCRMonitorLevel, isTurnedTo);
+        present = unit;
+    }
+    plug (c);
+    EXPECT_EQ (level().GetFloat (kPropCRMonitorLevel), -45) << "nobody who plays gets louder";
 }

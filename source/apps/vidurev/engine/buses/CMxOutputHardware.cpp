@@ -134,8 +134,11 @@ void CMxOutput::SendToUnit (Property property)
 
         case kPropCRMonitorLevel:
             if (isMonitor)
-                SendOther (kZTK2UnitMonitorLevel,
-                           ChannelMath::monitorLevelCode ((float) settings.GetControlRoomMonitorLevel()));
+            {
+                const auto level = (float) settings.GetControlRoomMonitorLevel();
+                GetGlobalSettings()->Units().monitors.set (mixer->GetUnit(), level);
+                SendOther (kZTK2UnitMonitorLevel, ChannelMath::monitorLevelCode (level));
+            }
             else if (SupportsHPMonitorLevel() && m_headphoneLevelGiven)
                 SendOther (m_synchOut >= 27 && m_synchOut <= 29 ? kZTK2UnitPhonesLevel
                                                                 : kZTK2UnitSecondPhonesLevel,

@@ -151,6 +151,56 @@ void SessionMixers::removeNames (juce::XmlElement& mixer)
                     object->removeChildElement (name, true);
 }
 
+namespace
+{
+/** By which an element is found among its neighbours. */
+constexpr const char* keyAttributes[] = { "id", "type", "relative_index" };
+
+bool isOfUnit (const juce::XmlElement& property)
+{
+    constexpr DMixer::Property ofUnit[] = {
+        kPropDeviceHwID,     kPropMixerTypeId, kDeviceType,    kPropMixerXmlDevVersion,
+        kPropMultiUnitOrder, kPropMaxSpans,    kPropName,      kPropStereoName,
+        kPropChannelHidden,  kPropFWSynchIn,   kProp48VEnable, kPropPad,
+        kPropSolo,           kPropIsolate
+    };
+    return std::any_of (std::begin (ofUnit), std::end (ofUnit),
+                        [&property] (auto own) { return IsPropertyElement (property, own); });
+}
+
+const juce::XmlElement* findCounterpart (const juce::XmlElement& element, const juce::XmlElement& otherParent)
+{
+    for (const auto* other : otherParent.getChildWithTagNameIterator (element.getTagName()))
+        if (std::all_of (std::begin (keyAttributes), std::end (keyAttributes),
+                         [&] (const char* key)
+                         { return other->getStringAttribute (key) == element.getStringAttribute (key); }))
+            return other;
+    return nullptr;
+}
+
+/** Models differ in what they have, and what only one of the two has is no difference, unless it is a plug-in. */
+bool agrees (const juce::XmlElement& object, const juce::XmlElement& other)
+{
+    return std::all_of (object.getChildIterator().begin(), object.getChildIterator().end(),
+                        [&other] (const juce::XmlElement* child)
+                        {
+                            const auto* same = findCounterpart (*child, other);
+                            if (child->hasTagName ("mixer_object"))
+                                return same == nullptr || agrees (*child, *same);
+                            if (child->hasTagName ("property"))
+                                return same == nullptr || isOfUnit (*child)
+                                       || child->getAllSubText() == same->getAllSubText();
+                            return ! child->getTagName().endsWith ("_effect")
+                                   || (same != nullptr && child->getAllSubText() == same->getAllSubText());
+                        });
+}
+} // namespace
+
+bool SessionMixers::haveSameMix (const juce::XmlElement& mixer, const juce::XmlElement& other)
+{
+    return agrees (mixer, other) && agrees (other, mixer);
+}
+
 //======================================================================================================================
 bool SessionMixers::fitTree (juce::XmlElement& mixerTree, CMxRoot& root)
 {

@@ -35,6 +35,10 @@ void setText (juce::XmlElement& property, const juce::String&);
 bool haveNames (const juce::XmlElement& mixerTree);
 void removeNames (juce::XmlElement& mixer);
 
+/** Whether the mix is the same in both elements of a mixer. What belongs to the units at which they were saved is no part of
+    it, nor is a solo. */
+bool haveSameMix (const juce::XmlElement& mixer, const juce::XmlElement& other);
+
 /** Whether each of the session's mixers can be read into one of the tree, so that no unit that is on falls silent. If
     so, all have the same identifiers afterwards. */
 bool fitTree (juce::XmlElement& mixerTree, CMxRoot&);

@@ -1,6 +1,8 @@
 #include "engine/root/UnitArrivals.h"
 
+#include "engine/buses/CMxOutput.h"
 #include "engine/channels/CMxInput.h"
+#include "engine/channels/IOTypes.h"
 #include "engine/channels/St48VPower.h"
 #include "engine/channels/TypedChildren.h"
 #include "engine/mixer/CMxMixer.h"
@@ -213,7 +215,13 @@ void UnitArrivals::take (std::uint64_t unit)
         auto* old = dynamic_cast<CMxMixer*> (FindObject (aside->mixer));
         forget (asides, unit);
         if (old != nullptr && canTake (*old, unit))
+        {
+            const auto now = old->ToXml();
+            auto* sessions = getSessionFileManager();
+            if (sessions != nullptr && now != nullptr && ! SessionMixers::haveSameMix (*own, *now))
+                sessions->KeepMix (*old, *own);
             return give (*old, unit, own.get());
+        }
 
         return AddMixer (*own, unit);
     }
@@ -263,7 +271,10 @@ void UnitArrivals::give (CMxMixer& mixer, std::uint64_t unit, const juce::XmlEle
     const auto before = mixer.GetUnit();
     const StSuppressDirtying unmodified;
     if (! HardwareIds::isMakeshift (before) && ! ZTK2Models::IsRackSystem (mixer.GetMixerTypeId()))
+    {
         putAside (mixer);
+        settleMonitorLevel (unit);
+    }
 
     StMixerState().SetMixerState (kMixerStateBuilding); // names and channels may be others
     {
@@ -283,6 +294,19 @@ void UnitArrivals::give (CMxMixer& mixer, std::uint64_t unit, const juce::XmlEle
 
     RestoreIsolatedStateFromOrphanXML (unit, &mixer);
     mixer.SetBool (kPropDeviceOnline, true);
+}
+
+/** Loudspeakers differ. One that takes over another one's mix plays as loud as it did last, or softly when it is new. Where
+    others play already, nobody gets louder by it. */
+void UnitArrivals::settleMonitorLevel (std::uint64_t unit)
+{
+    constexpr float softly = -30;
+    auto& settings = *GetGlobalSettings();
+    const auto now = static_cast<float> (settings.GetControlRoomMonitorLevel());
+    const float own = settings.Units().monitors.get (unit).value_or (std::min (now, softly));
+    auto* master = root.MixerAt (0);
+    if (auto* monitor = master != nullptr ? master->FindOutput (kIOMonitor) : nullptr)
+        monitor->SetFloat (kPropCRMonitorLevel, root.OnlineMixerCount() > 0 ? std::min (now, own) : own);
 }
 
 void UnitArrivals::putAside (CMxMixer& mixer)

@@ -14,8 +14,9 @@ class CMxRoot;
     A unit that has no mix takes one that was prepared and never had a unit, else that of the unit that went last, else a
     new one. So a single mix follows its user from one studio to the next. The absent unit's mix is put aside, whole.
 
-    When that unit returns, it takes the mixer that it had, with all that was changed meanwhile. If another unit has that
-    one now, it gets a new mixer with the mix that was put aside. It never takes anybody else's.
+    When that unit returns, it takes the mixer that it had, with all that was changed meanwhile; if there is anything, what was put
+    aside goes to the modified sessions. If another unit has that mixer now, it gets a new one with the mix that was put aside.
+    It never takes anybody else's.
 
     A session replaces the mixes and what was put aside. The units that are on choose among its mixes as if they came just
     then, and what a stand-in takes is put aside as it was saved.
@@ -65,6 +66,7 @@ private:
     static int choose (const std::vector<Mix>&, int type);
 
     void take (std::uint64_t unit);
+    void settleMonitorLevel (std::uint64_t unit);
     void putAside (CMxMixer&);
     CMxMixer* findMixerFor (std::uint64_t unit);
     bool canTake (CMxMixer&, std::uint64_t unit);

@@ -1,5 +1,6 @@
 #include "engine/session/SessionFileManager.h"
 
+#include "engine/mixer/Mixers.h"
 #include "engine/model/SessionUpgrade.h"
 #include "engine/model/StLastUsedSession.h"
 #include "engine/model/StMixerState.h"
@@ -7,6 +8,7 @@
 #include "engine/root/DMixer.h"
 #include "engine/root/MixerFactory.h"
 #include "engine/root/MixerSet.h"
+#include "engine/root/SessionMixers.h"
 #include "engine/root/SessionTree.h"
 #include "engine/root/StHardwareCache.h"
 #include "engine/services/DeviceList.h"
@@ -663,6 +665,25 @@ void SessionFileManager::SaveModifiedSession()
     }
     else if (document != nullptr)
         modified->replace (std::move (document), name);
+}
+
+void SessionFileManager::KeepMix (const CMxMixer& mixer, const juce::XmlElement& mix)
+{
+    const auto mixers = Mixers::all();
+    const auto place =
+        static_cast<size_t> (std::find (mixers.begin(), mixers.end(), &mixer) - mixers.begin());
+    auto document = makeDocumentWithOrigin();
+    auto* tree = document != nullptr ? document->getChildByName ("mixer_tree") : nullptr;
+    const auto saved = tree != nullptr ? SessionMixers::list (*tree) : std::vector<SessionMixers::Info>();
+    if (place >= saved.size())
+        return;
+
+    tree->getChildByName ("mixer_object")
+        ->replaceChildElement (saved[place].element, new juce::XmlElement (mix));
+    juce::File copy;
+    CreateModifedSessionFile (copy);
+    modified->keep (std::move (document), copy.getFileNameWithoutExtension(),
+                    ModifiedSessions::Also::withUnit);
 }
 
 void SessionFileManager::KeepProjectMix (const juce::String& mix, bool isInSong)

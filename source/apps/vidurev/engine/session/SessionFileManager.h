@@ -7,6 +7,7 @@
 #include <memory>
 #include <vector>
 
+class CMxMixer;
 class LastState;
 class ModifiedSessions;
 class ZTRunMark;
@@ -113,6 +114,9 @@ public:
 
     /** Keeps a copy of a session with unsaved changes, each time in a new file. Whoever replaces the tree calls it first. */
     void SaveModifiedSession();
+
+    /** The same with another mix in the place of a mixer's, which its unit had and doesn't get back. */
+    void KeepMix (const CMxMixer&, const juce::XmlElement& mix);
 
     /** The same for a recording project's mix that isn't in the mixer: a `mixer_tree` as text. Its song may have it, too. */
     void KeepProjectMix (const juce::String&, bool isInSong);

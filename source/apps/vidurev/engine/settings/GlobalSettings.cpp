@@ -67,6 +67,8 @@ void GlobalSettings::readMixerServerSettings (const std::function<bool()>& comes
     outputMixes.read (*file);
     if (const auto headphones = file->getXmlValue (HeadphoneSources::tag))
         units.headphones.read (*headphones);
+    if (const auto monitors = file->getXmlValue (MonitorLevels::tag))
+        units.monitors.read (*monitors);
     units.forgetMakeshift(); // as older versions have stored them
 }
 
@@ -114,7 +116,7 @@ void GlobalSettings::writeInterfaceSettings()
 {
     const bool interfacesChanged =
         units.channels.hasChanged() || units.orders.hasChanged() || units.surround.hasChanged();
-    if (! interfacesChanged && ! units.headphones.hasChanged())
+    if (! interfacesChanged && ! units.headphones.hasChanged() && ! units.monitors.hasChanged())
         return;
 
     auto stored = units;
@@ -135,9 +137,16 @@ void GlobalSettings::writeInterfaceSettings()
         stored.headphones.write (headphones);
         file->setValue (HeadphoneSources::tag, &headphones);
     }
+    if (units.monitors.hasChanged())
+    {
+        juce::XmlElement monitors (MonitorLevels::tag);
+        stored.monitors.write (monitors);
+        file->setValue (MonitorLevels::tag, &monitors);
+    }
 
     units.channels.clearChanged();
     units.headphones.clearChanged();
+    units.monitors.clearChanged();
     units.orders.clearChanged();
     units.surround.clearChanged();
 }

@@ -43,6 +43,7 @@ void UnitSettings::forgetUnits (const UnitFilter& filter)
 {
     channels.forgetUnits (filter);
     headphones.forgetUnits (filter);
+    monitors.forgetUnits (filter);
     surround.forgetUnits (filter);
     orders.forgetUnits (filter);
     hiddenChannels.forgetUnits (filter);

@@ -3,6 +3,7 @@
 #include "engine/settings/DeviceSettings.h"
 #include "engine/settings/HeadphoneSources.h"
 #include "engine/settings/HiddenChannelCache.h"
+#include "engine/settings/MonitorLevels.h"
 #include "engine/settings/MultiUnitOrders.h"
 #include "engine/settings/SurroundSettings.h"
 
@@ -46,6 +47,7 @@ public:
     //==================================================================================================================
     DeviceSettings channels;
     HeadphoneSources headphones;
+    MonitorLevels monitors;
     MultiUnitOrders orders;
     SurroundSettings surround;
     HiddenChannelCache hiddenChannels;
