@@ -214,6 +214,16 @@ bool isStartedBy (pid_t process)
     return starter > 1;
 }
 
+bool isInFrontOfTerminal()
+{
+    const int terminal = ::open ("/dev/tty", O_RDONLY | O_CLOEXEC | O_NOCTTY);
+    if (terminal < 0)
+        return false;
+    const bool isInFront = ::tcgetpgrp (terminal) == ::getpgrp();
+    ::close (terminal);
+    return isInFront;
+}
+
 pid_t findProcessLike (const std::vector<std::string>& texts)
 {
     return findProcessWhere (

@@ -30,6 +30,9 @@ pid_t findProcess (const std::string& identifier);
 /** Whether that process has started this one, or whoever has done so. */
 bool isStartedBy (pid_t process);
 
+/** Whether somebody who types in a terminal waits for this process. */
+bool isInFrontOfTerminal();
+
 /** The first process whose program name contains one of these texts, 0 when there is none. */
 pid_t findProcessLike (const std::vector<std::string>& texts);
 

@@ -5,6 +5,9 @@
 #include "support/Terminal.h"
 #include "support/WindowTitle.h"
 
+#include <optional>
+#include <X11/keysym.h>
+
 namespace
 {
 void wait (int milliseconds) { std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds)); }
@@ -78,32 +81,29 @@ private:
     ::Window window = 0;
 };
 
-/** One that has none there. */
+/** One that has none there. He opens it anew each time. */
 class TracksOfWayland : public Typist::Tracks
 {
 public:
     bool takeKeyboard() override
     {
+        terminal.emplace();
         constexpr int looksInARow = 10;
         return eventually (
             [this, looks = 0]() mutable
             {
-                looks = terminal.takeKeyboard() ? looks + 1 : 0;
                 wait (30);
+                looks = terminal->hasKeyboard() ? looks + 1 : 0;
                 return looks == looksInARow;
             },
             std::chrono::seconds (10));
     }
-    void stepBack() override
-    {
-        if (terminal.hasKeyboard())
-            terminal.stepBack();
-    }
-    std::string getText() const override { return terminal.getText(); }
+    void stepBack() override { terminal.reset(); }
+    std::string getText() const override { return terminal->getText(); }
     bool doesReturnRepeat() const override { return true; }
 
 private:
-    Terminal terminal;
+    std::optional<Terminal> terminal;
 };
 
 std::string withOneOfEachRow (std::string text)
@@ -115,7 +115,7 @@ std::string withOneOfEachRow (std::string text)
 
 std::unique_ptr<Typist::Tracks> startProgram (const std::function<int (int)>& roll)
 {
-    if (Terminal::isHere())
+    if (Terminal::canOpen())
         return std::make_unique<TracksOfWayland>();
     return std::make_unique<TracksOfX> (roll);
 }

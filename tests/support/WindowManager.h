@@ -2,7 +2,6 @@
 
 #include "platform/app/WindowProperty.h"
 #include "support/HiddenDisplay.h"
-#include "support/Terminal.h"
 
 #include <fstream>
 
@@ -14,7 +13,7 @@ public:
         - "openbox", which has no gestures of its own: all keys and drags reach the programs;
         - "mutter", GNOME's on X;
         - "wayland", the same one as GNOME starts it otherwise. Then $DISPLAY names another display from here on, which it has
-          for our programs; keys and the mouse still go to HiddenDisplay. There is a Terminal, too. */
+          for our programs; keys and the mouse still go to HiddenDisplay. Others' are a Terminal there. */
     bool start (const std::string& desktop = "openbox")
     {
         if (! HiddenDisplay::get().isRunning() || ! findMissing (desktop).empty())
@@ -88,11 +87,24 @@ private:
         ::setenv ("DBUS_SESSION_BUS_ADDRESS", address.c_str(), 1);
         ::setenv ("MUTTER_DEBUG_DUMMY_MODE_SPECS", HiddenDisplay::size.c_str(), 1);
         ::setenv ("LIBGL_ALWAYS_SOFTWARE", "1", 1);
-        Terminal::bindKeys();
 
-        auto arguments = Terminal::getCommand();
-        arguments.insert (arguments.begin(), { "--wayland", "--nested", "--" });
-        desktop.start ("/usr/bin/mutter", arguments);
-        return eventually ([] { return Terminal::shareDesktop() || ! desktop.isRunning(); }) && isReady();
+        // It tells the programs that it starts where their windows go.
+        const auto file = std::string (std::getenv ("XDG_RUNTIME_DIR")) + "/desktop";
+        const auto script = "printf '%s %s %s .' $DISPLAY $XAUTHORITY $WAYLAND_DISPLAY >" + file
+                            + "; exec tail --pid=$PPID -f /dev/null";
+        desktop.start ("/usr/bin/mutter", { "--wayland", "--nested", "--", "sh", "-c", script });
+        return eventually ([&] { return takeEnvironment (file) || ! desktop.isRunning(); }) && isReady();
+    }
+
+    static bool takeEnvironment (const std::string& file)
+    {
+        std::ifstream stream (file);
+        std::string display, authority, wayland, end;
+        if (! (stream >> display >> authority >> wayland >> end))
+            return false;
+        ::setenv ("DISPLAY", display.c_str(), 1);
+        ::setenv ("XAUTHORITY", authority.c_str(), 1);
+        ::setenv ("WAYLAND_DISPLAY", wayland.c_str(), 1);
+        return true;
     }
 };

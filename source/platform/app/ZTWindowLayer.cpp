@@ -258,6 +258,30 @@ bool isOnShownDesktop (::Window window)
     return isAPrograms ? focused : 0;
 }
 
+/** Stands for any window of a program of Wayland, since there is none here. */
+constexpr ::Window waylandsWindow = ~0ul;
+
+bool isOnWayland() { return ::getenv ("WAYLAND_DISPLAY") != nullptr; }
+
+/** Whether a program of Wayland has the keyboard: then it is with none of the windows here. While it changes hands between two of
+    them it is with one, or with the desktop. */
+bool isWithWayland()
+{
+    ::Window focused = 0;
+    int revert = 0;
+    ::XGetInputFocus (ToolkitDisplay(), &focused, &revert);
+    return focused == None && isOnWayland();
+}
+
+/** A desktop of Wayland that didn't know a window yet when that took the keyboard sends it no keys, and has no active window. */
+bool comeNoKeys()
+{
+    if (! isOnWayland())
+        return false;
+    const auto active = readProperty (DefaultRootWindow (ToolkitDisplay()), "_NET_ACTIVE_WINDOW", XA_WINDOW);
+    return active.empty() || active[0] == 0;
+}
+
 /** Keys that were struck while the keyboard was with another window. That one may be gone when they are read. */
 void readdressWaitingKeys (::Window receiver)
 {
@@ -540,13 +564,19 @@ bool ZTWindowLayer::isUserElsewhere()
     if (ToolkitDisplay() == nullptr || ! hasWindowManager())
         return false;
     const auto focused = getFocusedWindow();
-    return focused != 0 && ! (isProgramOurs() && getProcessOf (focused) == (unsigned long) ::getpid())
+    if (focused == 0)
+        return isWithWayland();
+    return ! (isProgramOurs() && getProcessOf (focused) == (unsigned long) ::getpid())
            && ! holdsOneOfOurs (getOutermost (focused));
 }
 
 bool ZTWindowLayer::isUserElsewhereAtStart()
 {
-    return isUserElsewhere() && ! ZTPrograms::isStartedBy ((pid_t) getProcessOf (getFocusedWindow()));
+    if (! isUserElsewhere())
+        return false;
+    const auto focused = getFocusedWindow();
+    return focused != 0 ? ! ZTPrograms::isStartedBy ((pid_t) getProcessOf (focused))
+                        : ! ZTPrograms::isInFrontOfTerminal();
 }
 
 bool ZTWindowLayer::canBeSeen (juce::Component& window)
@@ -587,7 +617,8 @@ bool ZTWindowLayer::isAnswerKeyDown()
 
 void ZTWindowLayer::takeKeyboard (juce::Component& window)
 {
-    if (getNative (window) == 0 || KeyboardGuard::forbids())
+    const bool isForbidden = KeyboardGuard::forbids();
+    if (getNative (window) == 0 || (isForbidden && ! isWithWayland()))
         return;
 
     lastTaker = &window;
@@ -595,12 +626,16 @@ void ZTWindowLayer::takeKeyboard (juce::Component& window)
 
     WaitingWindows::add (
         window,
-        [isFirst = true, wasHere = ! isUserElsewhere(), hasLeft = false] (juce::Component& w,
-                                                                          ::Window native) mutable
+        [isForbidden, isFirst = true, wasHere = ! isUserElsewhere(),
+         hasLeft = false] (juce::Component& w, ::Window native) mutable
         {
-            hasLeft = hasLeft || (wasHere && isUserElsewhere());
+            const bool isElsewhere = isUserElsewhere();
+            hasLeft = hasLeft || (wasHere && isElsewhere);
             if (hasLeft)
                 return true;
+            // A click may have brought him back, and its desktop tells of the keyboard later.
+            if (isForbidden && isElsewhere)
+                return false;
 
             // While the window manager puts its frame round a window, that may lose the keyboard again.
             const auto focused = getFocusedWindow();
@@ -608,6 +643,14 @@ void ZTWindowLayer::takeKeyboard (juce::Component& window)
             // To ask for what it has would undo what the window manager is about to do for another one.
             if (isNobodys && focused != native)
             {
+                ::XSetInputFocus (ToolkitDisplay(), native, RevertToParent, CurrentTime);
+                return false;
+            }
+
+            // To ask for what one has changes nothing.
+            if (focused == native && comeNoKeys())
+            {
+                ::XSetInputFocus (ToolkitDisplay(), None, RevertToNone, CurrentTime);
                 ::XSetInputFocus (ToolkitDisplay(), native, RevertToParent, CurrentTime);
                 return false;
             }
@@ -690,12 +733,14 @@ unsigned long ZTWindowLayer::findOthersKeyboard()
     if (ToolkitDisplay() == nullptr || ! hasWindowManager())
         return 0;
     const auto focused = getFocusedWindow();
-    return focused != 0 && ! isOneOfOurs (focused) ? focused : 0;
+    if (focused == 0)
+        return isWithWayland() ? waylandsWindow : 0;
+    return ! isOneOfOurs (focused) ? focused : 0;
 }
 
 bool ZTWindowLayer::canGiveKeyboardTo (unsigned long othersWindow)
 {
-    return othersWindow != 0 && getMapState (othersWindow) == IsViewable;
+    return othersWindow != 0 && othersWindow != waylandsWindow && getMapState (othersWindow) == IsViewable;
 }
 
 void ZTWindowLayer::giveKeyboardTo (unsigned long othersWindow)

@@ -69,7 +69,8 @@ void setAcceptsKeyboard (juce::Component& window, bool accepts);
 /** Call it before the window appears. */
 void showOnAllDesktops (juce::Component& window);
 
-/** The window of somebody else that has the keyboard, a host's too; 0 while one of ours or nobody has it. */
+/** The window of somebody else that has the keyboard, a host's too; 0 while one of ours or nobody has it. One of Wayland's is
+    told from none, but can't be given anything. */
 unsigned long findOthersKeyboard();
 bool canGiveKeyboardTo (unsigned long othersWindow);
 void giveKeyboardTo (unsigned long othersWindow);
