@@ -118,6 +118,24 @@ TEST_F (PlugInsViewportTest, NothingLightIsSeenBesideAnEditorThatEndsBetweenPixe
                juce::Colours::black);
 }
 
+/** Some window managers keep for themselves what is ever shown there, and it stays black. */
+TEST_F (PlugInsViewportTest, AnEditorIsNeverShownOnTheBareDesktop)
+{
+    const auto plugIn = load ("ZTK Editor");
+    first.setVisible (true);
+    runFor (100);
+
+    auto* const display = ::XOpenDisplay (nullptr);
+    ::XSelectInput (display, DefaultRootWindow (display), SubstructureNotifyMask);
+    ::XSync (display, False);
+    first.addEditor (plugIn.get(), true);
+    runFor (100);
+    ::XSync (display, False);
+    ::XEvent event;
+    EXPECT_EQ (::XCheckTypedEvent (display, MapNotify, &event), 0);
+    ::XCloseDisplay (display);
+}
+
 TEST_F (PlugInsViewportTest, EditorsAreDimmedWithTheWindowAroundThem)
 {
     const auto plugIn = load ("ZTK Editor");

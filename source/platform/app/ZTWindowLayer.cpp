@@ -3,6 +3,7 @@
 #include "platform/app/KeyboardGuard.h"
 #include "platform/app/ToolkitDisplay.h"
 #include "platform/app/WindowProperty.h"
+#include "platform/app/WindowTree.h"
 #include "platform/app/ZTFdListener.h"
 #include "platform/app/ZTTermination.h"
 #include "platform/ZTPrograms.h"
@@ -158,17 +159,7 @@ private:
     static inline WaitingWindows* instance = nullptr;
 };
 
-/** The window around it, 0 for one that lies on the desktop itself. */
-::Window getParent (::Window window)
-{
-    ::Window root = 0, parent = 0, *children = nullptr;
-    unsigned count = 0;
-    if (::XQueryTree (ToolkitDisplay(), window, &root, &parent, &children, &count) == 0)
-        return 0;
-    if (children != nullptr)
-        ::XFree (children);
-    return parent != root ? parent : 0;
-}
+::Window getParent (::Window window) { return findWindowAround (ToolkitDisplay(), window); }
 
 /** The process that owns a window, or the nearest one around it; 0 for what is no program's window. */
 unsigned long getProcessOf (::Window window)

@@ -1,6 +1,7 @@
 #include "shared/ZTForeignEditor.h"
 
 #include "platform/app/ToolkitDisplay.h"
+#include "platform/app/WindowTree.h"
 
 #include <X11/extensions/shape.h>
 #include <X11/extensions/Xcomposite.h>
@@ -78,9 +79,12 @@ void ZTForeignEditor::componentMovedOrResized (bool, bool)
     ::XMoveWindow (display, getWindowID(), juce::roundToInt (place.x), juce::roundToInt (place.y));
 }
 
+/** Until the toolkit has put the other's window into ours, it lies on the desktop. Some window managers keep what is shown there
+    for themselves, and it would stay black; the toolkit shows it afterwards. */
 void ZTForeignEditor::componentVisibilityChanged()
 {
-    if (auto* display = ToolkitDisplay(); display != nullptr && getPeer() != nullptr)
+    if (auto* display = ToolkitDisplay();
+        display != nullptr && getPeer() != nullptr && findWindowAround (display, getWindowID()) != 0)
         (isShowing() ? ::XMapWindow : ::XUnmapWindow) (display, getWindowID());
     showingChanged (isShowing());
 }
