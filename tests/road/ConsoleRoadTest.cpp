@@ -173,20 +173,50 @@ TEST_F (ConsoleRoad, ChannelsGetNamesAndLevels)
     EXPECT_TRUE (soon ([&] { return getFader (1).GetFaderValue (0) < before - 0.2; }));
 }
 
-TEST_F (ConsoleRoad, ANameThatIsBeingTypedIsKeptWhenAUnitComes)
+/** Numbers and places change under it, and its strip with them. */
+TEST_F (ConsoleRoad, ANameIsTypedToItsEndWhileUnitsComeAndGo)
 {
+    const auto getField = []
+    { return dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()); };
+    const auto nameOfFirst = [&]
+    {
+        const bool isFirst = get ("/devices/0/DeviceHwID") == std::to_string (0xA1B2C3);
+        return get (isFirst ? input + "/Name" : "/devices/1/inputs/0/Name");
+    };
+    const auto showsUnits = [&] (int online)
+    {
+        auto& mixer = *console->GetMixer();
+        return soon (
+                   [&]
+                   {
+                       int count = 0;
+                       for (int i = 0; i < mixer.GetNumDevices(); ++i)
+                           count += mixer.IsDeviceOnline (i);
+                       return count == online;
+                   })
+               && showsMixer();
+    };
+
     hand->click (*find<Rack_ChannelStripLabel> (*window, 0));
-    ASSERT_TRUE (soon (
-        [] { return dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()); }));
-    hand->type ("Kick");
+    ASSERT_TRUE (soon ([&] { return getField() != nullptr; }));
+    hand->type ("kick ");
     plug (1);
-    ASSERT_TRUE (soon ([&] { return console->GetMixer()->GetNumDevices() == 2; }) && showsMixer());
-    EXPECT_TRUE (soon (
-        [&]
-        {
-            const bool isFirst = get ("/devices/0/DeviceHwID") == std::to_string (0xA1B2C3);
-            return get (isFirst ? input + "/Name" : "/devices/1/inputs/0/Name") == "\"Kick\"";
-        }));
+    hand->type ("with ");
+    ASSERT_TRUE (showsUnits (2));
+    hand->type ("the ");
+    MixerClient (engine.getPort()).set ("/devices/0/MultiUnitOrder", "1"); // they change places
+    hand->type ("long ");
+    pull (1);
+    hand->type ("beater");
+    ASSERT_TRUE (showsUnits (1));
+    ASSERT_NE (getField(), nullptr);
+    EXPECT_EQ (getField()->getText(), "kick with the long beater");
+
+    plug (1);
+    runFor (300);
+    hand->type (juce::KeyPress (juce::KeyPress::returnKey)); // while the tree is read
+    ASSERT_TRUE (showsUnits (2));
+    EXPECT_TRUE (soon ([&] { return nameOfFirst() == "\"kick with the long beater\""; })) << nameOfFirst();
 }
 
 /** Whatever the hand is at goes back, nothing older, and the hand goes on from there. */

@@ -172,7 +172,7 @@ TEST_F (Popovers, OpenOnceByADoubleClick)
     ASSERT_TRUE (runUntil (isOpen));
     runFor (200);
     EXPECT_EQ (juce::ModalComponentManager::getInstance()->getNumModalComponents(), 1);
-    Rack_CalloutBox::CloseAll (window.get());
+    Rack_Popover::CloseAll (window.get());
     EXPECT_EQ (launcher.closed, 2);
 }
 
@@ -233,7 +233,7 @@ TEST_F (Popovers, GoOnByTheirKeysAndStayWhereTheUserHasPutThem)
     EXPECT_EQ (launcher.moved, 1);
     runFor (200);
     EXPECT_EQ (box->getPosition(), juce::Point<int> (60, 70));
-    Rack_CalloutBox::CloseAll (window.get());
+    Rack_Popover::CloseAll (window.get());
 }
 
 TEST_F (Popovers, GoWithTheControlThatWasToShowThemAndWithTheirWindow)
@@ -247,7 +247,7 @@ TEST_F (Popovers, GoWithTheControlThatWasToShowThemAndWithTheirWindow)
     page.addAndMakeVisible (*control);
     open();
     ASSERT_TRUE (runUntil (isOpen));
-    Rack_CalloutBox::CloseAll (window.get());
+    Rack_Popover::CloseAll (window.get());
     EXPECT_EQ (launcher.closed, 2);
     runFor (50);
 }

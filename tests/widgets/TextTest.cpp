@@ -2,6 +2,7 @@
 
 #include "support/ConsoleOnScreen.h"
 
+#include "platform/app/ZTTyping.h"
 #include "widgets/Rack_EditText.h"
 
 namespace
@@ -79,5 +80,43 @@ TEST_F (Texts, OpenForTypingFromAnyHandlerWithALimitAndTab)
     field->StartEditing (0);
     field = nullptr;
     runFor (50);
+}
+
+TEST_F (Texts, TabGoesRoundThemAndKeepsWhatWasTyped)
+{
+    Rack_EditText first ("1"), second ("2");
+    juce::ComboBox between;
+    int x = 0;
+    for (auto* part : std::initializer_list<juce::Component*>{ &first, &between, &second })
+    {
+        part->setBounds (x += 60, 100, 50, 40);
+        page.addAndMakeVisible (part);
+    }
+    field->setVisible (false);
+
+    hand->click (first);
+    hand->type ("5");
+    hand->type (juce::KeyPress (juce::KeyPress::tabKey));
+    EXPECT_FALSE (first.IsBeingEdited());
+    EXPECT_TRUE (second.IsBeingEdited());
+    hand->type ("33");
+    hand->type (juce::KeyPress (juce::KeyPress::tabKey));
+    hand->type ("6");
+    hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+    EXPECT_EQ (first.GetText(), "6");
+    EXPECT_EQ (second.GetText(), "33");
+}
+
+/** The window hands what it doesn't know to the recording program, where a blank starts the tape. */
+TEST_F (Texts, TheRestOfOneThatTheProgramClosesGoesNowhere)
+{
+    ZTTyping::watch();
+    hand->click (*field);
+    hand->type ("kick");
+    ZTTyping::closesFields();
+    field = nullptr;
+    for (const int key : { (int) ' ', (int) 'i', juce::KeyPress::returnKey })
+        EXPECT_TRUE (window->keyPressed (juce::KeyPress (key)));
+    EXPECT_FALSE (window->keyPressed (juce::KeyPress (' '))) << "this one is meant for it";
 }
 } // namespace

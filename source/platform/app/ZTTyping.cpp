@@ -1,16 +1,48 @@
 #include "platform/app/ZTTyping.h"
 
+#include "platform/app/ZTWindowLayer.h"
+
 void ZTTyping::watch()
 {
     if (instance == nullptr)
         instance = new ZTTyping;
 }
 
-bool ZTTyping::isGoingOn()
+namespace
+{
+bool isRecent (const std::optional<juce::uint32>& time)
 {
     constexpr juce::uint32 longestPauseMs = 3000;
+    return time && juce::Time::getMillisecondCounter() - *time < longestPauseMs;
+}
+
+bool endsText (const juce::KeyPress& key)
+{
+    return key == juce::KeyPress::returnKey || key == juce::KeyPress::escapeKey
+           || key.getModifiers().isCommandDown();
+}
+} // namespace
+
+bool ZTTyping::isGoingOn()
+{
     return instance != nullptr && instance->field != nullptr && instance->field->hasKeyboardFocus (false)
-           && instance->lastKey && juce::Time::getMillisecondCounter() - *instance->lastKey < longestPauseMs;
+           && isRecent (instance->lastKey);
+}
+
+void ZTTyping::closesFields()
+{
+    if (instance != nullptr && instance->field != nullptr && instance->field->hasKeyboardFocus (false))
+        instance->lastOfClosed = juce::Time::getMillisecondCounter();
+}
+
+bool ZTTyping::isOfClosedField (const juce::KeyPress& key)
+{
+    if (instance == nullptr || instance->field != nullptr || ! isRecent (instance->lastOfClosed))
+        return false;
+
+    instance->lastOfClosed =
+        endsText (key) ? std::nullopt : std::optional (juce::Time::getMillisecondCounter());
+    return ! key.getModifiers().isCommandDown();
 }
 
 ZTTyping::ZTTyping()
@@ -31,6 +63,9 @@ ZTTyping::~ZTTyping()
 
 void ZTTyping::globalFocusChanged (juce::Component* focused)
 {
+    if (focused == nullptr && ZTWindowLayer::isUserElsewhere())
+        lastOfClosed.reset(); // he has left
+
     auto* nowIn = dynamic_cast<juce::TextEditor*> (focused);
     if (nowIn == field)
         return;
@@ -45,8 +80,14 @@ void ZTTyping::globalFocusChanged (juce::Component* focused)
 
 bool ZTTyping::keyPressed (const juce::KeyPress& key, juce::Component*)
 {
-    const bool ends = key == juce::KeyPress::returnKey || key == juce::KeyPress::escapeKey
-                      || key.getModifiers().isCommandDown();
-    lastKey = ends ? std::nullopt : std::optional (juce::Time::getMillisecondCounter());
+    lastKey = endsText (key) ? std::nullopt : std::optional (juce::Time::getMillisecondCounter());
+    if (! lastKey)
+        lastOfClosed.reset();
     return false;
+}
+
+void ZTTyping::mouseDown (const juce::MouseEvent&)
+{
+    lastKey.reset();
+    lastOfClosed.reset();
 }

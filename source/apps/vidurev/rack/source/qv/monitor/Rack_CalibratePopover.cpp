@@ -288,7 +288,7 @@ bool Rack_CalibratePopover::TabKeyPressed (Rack_EditText* field, bool shift)
     const auto count = trims.size();
     for (size_t i = 0; i < count; ++i)
         if (field == trims[i].field.get())
-            focus (*trims[(i + (shift ? count - 1 : 1)) % count].field);
+            trims[(i + (shift ? count - 1 : 1)) % count].field->GoOnHere (0);
     return true;
 }
 

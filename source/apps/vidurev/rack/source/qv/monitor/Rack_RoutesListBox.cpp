@@ -197,6 +197,15 @@ void Rack_RoutesListBox::GetCascadingRouteInfo (int row, int& device, juce::Stri
 
 //======================================================================================================================
 
+void Rack_RoutesListBox::EditName (EChannelArea area, int row)
+{
+    if (GetRoute (area, row) < 0)
+        return;
+    scrollToEnsureRowIsOnscreen (row);
+    if (auto* shown = dynamic_cast<Rack_RoutesListBoxRow*> (getComponentForRowNumber (row)))
+        shown->EditName (area);
+}
+
 bool Rack_RoutesListBox::CanMovePopoverSelection (Rack_Popover* popover, EPopoverSelDir direction)
 {
     const auto* routes = dynamic_cast<Rack_CoreAudioPopover*> (popover);

@@ -37,6 +37,9 @@ public:
     /** What the row will get; both stay as they are for a row that keeps its own. */
     void GetCascadingRouteInfo (int row, int& device, juce::String& name) const;
 
+    /** Opens it for typing; nothing happens at an end of the list. */
+    void EditName (EChannelArea, int row);
+
     bool CanMovePopoverSelection (Rack_Popover*, EPopoverSelDir);
     void MovePopoverSelection (Rack_Popover*, EPopoverSelDir);
 

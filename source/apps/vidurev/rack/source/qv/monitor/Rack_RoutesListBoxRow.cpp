@@ -266,6 +266,21 @@ void Rack_RoutesListBoxRow::TextWasEdited (Rack_EditText* field)
             commit (half, field->GetText());
 }
 
+bool Rack_RoutesListBoxRow::TabKeyPressed (Rack_EditText* field, bool shift)
+{
+    for (const auto& half : halves)
+        if (field == &half.name)
+            list.EditName (half.area, row + (shift ? -1 : 1));
+    return true;
+}
+
+void Rack_RoutesListBoxRow::EditName (EChannelArea area)
+{
+    for (auto& half : halves)
+        if (half.area == area)
+            half.name.GoOnHere (0);
+}
+
 //======================================================================================================================
 
 void Rack_RoutesListBoxRow::RegisterMixerCallbackMethods()

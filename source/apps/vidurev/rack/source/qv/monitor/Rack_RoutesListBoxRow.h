@@ -20,6 +20,7 @@ public:
     /** The list uses a row for other routes when it scrolls. */
     void Update (int row, bool selected);
     void UpdateGUI();
+    void EditName (EChannelArea);
     /** Takes over a popover that moves here. */
     void SetPopover (Rack_Popover*);
 
@@ -33,6 +34,8 @@ public:
     bool CanMovePopoverSelection (Rack_Popover*, EPopoverSelDir) override;
     void MovePopoverSelection (Rack_Popover*, EPopoverSelDir) override;
     void TextWasEdited (Rack_EditText*) override;
+    /** Down the names, and up with Shift. */
+    bool TabKeyPressed (Rack_EditText*, bool shift) override;
 
     void RegisterMixerCallbackMethods() override;
     void VerifyMixerCallbacks() override { TestCallbacks(); }

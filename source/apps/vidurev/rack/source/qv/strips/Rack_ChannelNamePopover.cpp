@@ -1,6 +1,9 @@
 #include "strips/Rack_ChannelNamePopover.h"
 
 #include "client/MxClnt_Mixer.h"
+#include "client/MxClnt_Paths.h"
+#include "platform/app/ZTTyping.h"
+#include "strips/Rack_ChannelStripLabel.h"
 #include "strips/StripChannels.h"
 #include "window/Rack_Window.h"
 #include "window/Rack_WindowManager.h"
@@ -48,8 +51,13 @@ Rack_ChannelNamePopover::Rack_ChannelNamePopover (Rack_Window& window, EChannelA
 
 Rack_ChannelNamePopover::~Rack_ChannelNamePopover()
 {
-    if (name.IsBeingEdited() && name.GetText() != shownName && getTypedName().isNotEmpty())
+    if (isBeingWritten() && getTypedName().isNotEmpty())
         GetWindowMgr()->KeepTypedName (key, getTypedName());
+}
+
+bool Rack_ChannelNamePopover::isBeingWritten() const
+{
+    return name.IsBeingEdited() && name.GetText() != shownName;
 }
 
 void Rack_ChannelNamePopover::SetChannel (int newChannel)
@@ -58,7 +66,7 @@ void Rack_ChannelNamePopover::SetChannel (int newChannel)
     typedName.clear();
     showName();
     UpdateGUI();
-    name.StartEditing (longestName);
+    name.GoOnHere (longestName);
 }
 
 void Rack_ChannelNamePopover::showName()
@@ -83,14 +91,13 @@ juce::String Rack_ChannelNamePopover::GetNameFromEditText()
 
 void Rack_ChannelNamePopover::StoreName()
 {
-    if (channel < 0)
-        return;
-
     // A channel without a name shows one that is made up: it must not become its own.
     if (const auto text = name.GetText(); std::exchange (shownName, text) == text)
         return;
 
     typedName = getTypedName();
+    if (channel < 0)
+        return GetWindowMgr()->KeepTypedName (key, typedName);
     if (const auto newName = GetNameFromEditText(); newName.isNotEmpty())
         GetMixer()->SetChannelName (area, channel, newName, true);
 }
@@ -108,10 +115,17 @@ void Rack_ChannelNamePopover::UpdateGUI()
 void Rack_ChannelNamePopover::timerCallback()
 {
     stopTimer();
-    if (channel >= 0 && ! GetWindow()->IsShowing (area, channel))
+    if (channel < 0) // its unit hasn't come back
+        return closeByItself();
+    if (! GetWindow()->IsShowing (area, channel))
+    {
+        const bool isUnitAway = ! GetMixer()->IsDeviceOnline (GetMixerPaths()->GetDeviceForInput (channel));
+        if (isBeingWritten() && (isUnitAway || ZTTyping::isGoingOn()))
+            return startTimer (arrowsPauseMs);
         for (const auto direction : { kPopoverSelectLeft, kPopoverSelectRight })
             if (CanMoveSelection (direction))
                 return MoveSelection (direction);
+    }
     Rack_Popover::UpdateGUI();
 }
 
@@ -211,10 +225,37 @@ void Rack_ChannelNamePopover::ChannelHiddenChanged (EChannelArea changedArea, in
 }
 
 /** The channel's number may be another one's now, which must not get the name that is being typed. */
-void Rack_ChannelNamePopover::DeviceListChanged()
+void Rack_ChannelNamePopover::DeviceListChanged() { channel = -1; }
+
+bool Rack_ChannelNamePopover::StaysWhileReading()
 {
     channel = -1;
+    link.setEnabled (false);
+    startTimer (Rack_WindowManager::longestLoadMs);
+    return name.IsBeingEdited();
+}
+
+void Rack_ChannelNamePopover::TreeWasRead()
+{
+    channel = GetMixer()->FindChannel (key);
+    if (channel < 0)
+        return closeByItself();
+
+    if (auto* strip = GetListener())
+        strip->PopoverClosed (this);
+    Rack_ChannelStripLabel::TakePopover (*this, area, channel);
+    UpdateGUI();
+}
+
+void Rack_ChannelNamePopover::closeByItself()
+{
+    ZTTyping::closesFields();
     ClosePopover();
+}
+
+bool Rack_ChannelNamePopover::CanMoveSelection (EPopoverSelDir direction)
+{
+    return channel >= 0 && Rack_Popover::CanMoveSelection (direction);
 }
 
 void Rack_ChannelNamePopover::StereoChannelChanged (EChannelArea, int)

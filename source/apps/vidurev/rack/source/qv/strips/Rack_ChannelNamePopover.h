@@ -22,7 +22,7 @@ public:
                                           Rack_PopoverListener*);
 
     Rack_ChannelNamePopover (Rack_Window&, EChannelArea, int channel, Rack_PopoverListener*);
-    /** What is being typed stays when a unit comes or goes, which takes the popover away. */
+    /** What is being typed stays when something takes the popover away. */
     ~Rack_ChannelNamePopover() override;
 
     void SetChannel (int channel);
@@ -31,6 +31,11 @@ public:
     juce::String GetNameFromEditText();
     /** Keeps what was typed: nothing happens to a name that was left alone, an empty field means the default name. */
     void StoreName();
+
+    bool StaysWhileReading() override;
+    /** The channel may have another number by now, and another strip. */
+    void TreeWasRead() override;
+    bool CanMoveSelection (EPopoverSelDir) override;
 
     void resized() override;
     void visibilityChanged() override;
@@ -56,10 +61,14 @@ public:
     void timerCallback() override;
 
 private:
+    /** Under the hands of whoever writes. */
+    void closeByItself();
     void showName();
+    /** Whether he has begun to write something. */
+    bool isBeingWritten() const;
 
     const EChannelArea area;
-    int channel;
+    int channel;            ///< -1 while channels have no numbers
     MxClnt_ChannelKey key;  ///< of the channel, whatever its number is
     juce::String shownName; ///< as the field had it before anybody typed
     juce::String typedName; ///< the last one that was stored for this channel

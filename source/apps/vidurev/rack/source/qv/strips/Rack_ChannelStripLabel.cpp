@@ -323,15 +323,23 @@ void Rack_ChannelStripLabel::MovePopoverSelection (Rack_Popover* popover, EPopov
     if (nearest == nullptr)
         return;
     names->StoreName();
-    nearest->SetPopoverSelection (names);
+    nearest->takePopover (*names);
+    names->SetChannel (neighbour);
 }
 
-void Rack_ChannelStripLabel::SetPopoverSelection (Rack_Popover* popover)
+void Rack_ChannelStripLabel::TakePopover (Rack_Popover& popover, EChannelArea area, int channel)
+{
+    popover.SetPopoverSelection (nullptr, nullptr); // that of its old strip is another channel's
+    for (auto* label : sChannelStripLabels)
+        if (label->GetWindow() == popover.GetWindow() && label->IsOwnChannel (area, channel)
+            && label->isShowing())
+            return label->takePopover (popover);
+}
+
+void Rack_ChannelStripLabel::takePopover (Rack_Popover& popover)
 {
     GetWindow()->ScrollChannelIntoView (GetChannel());
-    popover->SetPopoverSelection (&name, this);
-    if (auto* names = dynamic_cast<Rack_ChannelNamePopover*> (popover))
-        names->SetChannel (GetChannel());
+    popover.SetPopoverSelection (&name, this);
     name.SetShowOutline (true);
     repaint();
 }

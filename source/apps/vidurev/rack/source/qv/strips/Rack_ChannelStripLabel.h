@@ -37,8 +37,8 @@ public:
     void PopoverClosed (Rack_Popover*) override;
     bool CanMovePopoverSelection (Rack_Popover*, EPopoverSelDir) override;
     void MovePopoverSelection (Rack_Popover*, EPopoverSelDir) override;
-    /** Takes over a popover that another strip has opened. */
-    void SetPopoverSelection (Rack_Popover*);
+    /** What is open for a channel goes to the strip that shows it now. */
+    static void TakePopover (Rack_Popover&, EChannelArea, int channel);
 
     void RegisterMixerCallbackMethods() override;
     void ChannelNameChanged (EChannelArea, int) override;
@@ -60,6 +60,7 @@ private:
     void applyOperation (int channel);
     /** The next channel in that direction with a strip; -1 without one. */
     int findNeighbour (EPopoverSelDir);
+    void takePopover (Rack_Popover&);
     void toggleStereo();
 
     Rack_TextButton name;

@@ -113,18 +113,16 @@ Rack_CalloutBox::~Rack_CalloutBox()
     removeChildComponent (popover.get());
 }
 
-void Rack_CalloutBox::CloseAll (Rack_Window* window)
+std::vector<juce::Component::SafePointer<Rack_CalloutBox>>
+Rack_CalloutBox::FindAll (const Rack_Window* window)
 {
     auto& manager = *juce::ModalComponentManager::getInstance();
-    std::vector<juce::Component::SafePointer<Rack_CalloutBox>> boxes;
-
+    std::vector<SafePointer<Rack_CalloutBox>> boxes;
     for (int i = 0; i < manager.getNumModalComponents(); ++i)
         if (auto* box = dynamic_cast<Rack_CalloutBox*> (manager.getModalComponent (i)))
             if (window == nullptr || box->GetWindow() == window)
                 boxes.emplace_back (box);
-
-    for (auto& box : boxes)
-        delete box.getComponent();
+    return boxes;
 }
 
 void Rack_CalloutBox::AllowModalContent (bool isAllowed) { allowModalContent = isAllowed; }

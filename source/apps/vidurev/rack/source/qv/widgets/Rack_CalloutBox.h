@@ -25,8 +25,9 @@ public:
 
     ~Rack_CalloutBox() override;
 
-    /** What Rack_Popover::CloseAll() does to those that are open. */
-    static void CloseAll (Rack_Window*);
+    /** Those that are open in a window, or with null in all. */
+    static std::vector<SafePointer<Rack_CalloutBox>> FindAll (const Rack_Window*);
+    Rack_Popover& GetPopover() const { return *popover; }
 
     /** Where a box of that size goes. It never leaves the display as long as it fits. */
     static juce::Point<int> getPlace (juce::Point<int> size, const juce::Rectangle<int>& source,

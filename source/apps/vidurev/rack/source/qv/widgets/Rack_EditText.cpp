@@ -52,6 +52,8 @@ void Rack_EditText::StartEditing (int maxLength)
         });
 }
 
+void Rack_EditText::GoOnHere (int maxLength) { label->openEditor (maxLength); }
+
 bool Rack_EditText::IsBeingEdited() const { return label->isBeingEdited(); }
 juce::TextEditor* Rack_EditText::GetCurrentTextEditor() const { return label->getCurrentTextEditor(); }
 

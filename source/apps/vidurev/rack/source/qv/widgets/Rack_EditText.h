@@ -25,6 +25,8 @@ public:
 
     /** Opens the field in a moment, from any handler. 0 is no limit. */
     void StartEditing (int maxLength);
+    /** The same at once, for who comes from another field: he types on. */
+    void GoOnHere (int maxLength);
     bool IsBeingEdited() const;
     /** Null unless it is being edited. */
     juce::TextEditor* GetCurrentTextEditor() const;

@@ -2,6 +2,7 @@
 
 #include "look/ZTCompletedTypeface.h"
 #include "paint/Rack_LookAndFeelMgr.h"
+#include "platform/app/ZTWindowLayer.h"
 #include "widgets/Rack_CalloutBox.h"
 #include "widgets/Rack_EditText.h"
 #include "window/ZTKeys.h"
@@ -34,7 +35,10 @@ public:
         if (field.PassesCommandArrows() && ZTKeys::isOnlyCommand (key.getModifiers()) && isArrow (key))
             return false;
         if (key.isKeyCode (juce::KeyPress::tabKey))
-            return field.textEditorTabKeyPressed (key.getModifiers().isShiftDown());
+        {
+            const bool isBack = key.getModifiers().isShiftDown();
+            return field.textEditorTabKeyPressed (isBack) || label.goOn (isBack);
+        }
 
         // The toolkit would wait with these two, and take keys that are meant for whoever gets the keyboard then. Both
         // delete the editor.
@@ -85,6 +89,14 @@ void Rack_Label::takeSkin()
 
 void Rack_Label::openEditor (int maxLength)
 {
+    // It has the keyboard until it is closed.
+    const SafePointer<Rack_Label> self (this);
+    if (auto* other = dynamic_cast<Rack_Label*> (getCurrentlyModalComponent());
+        other != nullptr && other != this)
+        other->hideEditor (false);
+    if (self == nullptr)
+        return;
+
     showEditor();
     if (auto* editor = getCurrentTextEditor(); editor != nullptr && maxLength != 0)
         editor->setInputRestrictions (maxLength);
@@ -129,6 +141,25 @@ void Rack_Label::inputAttemptWhenModal()
 }
 
 //======================================================================================================================
+bool Rack_Label::goOn (bool backwards)
+{
+    auto* const all = findKeyboardFocusContainer();
+    if (all == nullptr)
+        return false;
+
+    std::vector<Rack_Label*> labels;
+    for (auto* part : juce::KeyboardFocusTraverser().getAllComponents (all))
+        if (auto* label = dynamic_cast<Rack_Label*> (part))
+            labels.push_back (label);
+    const auto own = std::find (labels.begin(), labels.end(), this);
+    if (own == labels.end() || labels.size() < 2)
+        return false;
+
+    const auto count = labels.size(), index = (size_t) (own - labels.begin());
+    labels[(index + (backwards ? count - 1 : 1)) % count]->openEditor (0);
+    return true;
+}
+
 juce::TextEditor* Rack_Label::createEditorComponent()
 {
     const auto* record = field.GetButtonInfo();
@@ -185,4 +216,20 @@ void Rack_Label::textEditorEscapeKeyPressed (juce::TextEditor& editor)
 
     if (self != nullptr)
         field.textEditorEscapeKeyPressed();
+}
+
+/** The keyboard may be away for a moment only, while the desktop hands it over. That is no end of the text. */
+void Rack_Label::textEditorFocusLost (juce::TextEditor& editor)
+{
+    if (getCurrentlyFocusedComponent() != nullptr || ! ZTWindowLayer::isKeyboardOnItsWay())
+        return juce::Label::textEditorFocusLost (editor);
+
+    constexpr int lookAgainMs = 50;
+    juce::Timer::callAfterDelay (lookAgainMs,
+                                 [label = SafePointer<Rack_Label> (this), lost = SafePointer (&editor)]
+                                 {
+                                     if (label != nullptr && lost != nullptr
+                                         && ! lost->hasKeyboardFocus (true))
+                                         label->textEditorFocusLost (*lost);
+                                 });
 }

@@ -30,8 +30,11 @@ protected:
     void textEditorTextChanged (juce::TextEditor&) override;
     void textEditorReturnKeyPressed (juce::TextEditor&) override;
     void textEditorEscapeKeyPressed (juce::TextEditor&) override;
+    void textEditorFocusLost (juce::TextEditor&) override;
 
 private:
+    /** Opens the next field, or the one before; false where there is no other. */
+    bool goOn (bool backwards);
     void placeEditor();
 
     Rack_EditText& field;

@@ -82,7 +82,23 @@ void Rack_Popover::Launcher::DoDelayedMouseDown()
 void Rack_Popover::CloseAll (Rack_Window* window)
 {
     closeWaiting (window);
-    Rack_CalloutBox::CloseAll (window);
+    for (auto& box : Rack_CalloutBox::FindAll (window))
+        delete box.getComponent();
+}
+
+void Rack_Popover::CloseForReading()
+{
+    closeWaiting (nullptr);
+    for (auto& box : Rack_CalloutBox::FindAll (nullptr))
+        if (box != nullptr && ! box->GetPopover().StaysWhileReading())
+            delete box.getComponent();
+}
+
+void Rack_Popover::ReadingHasEnded()
+{
+    for (auto& box : Rack_CalloutBox::FindAll (nullptr))
+        if (box != nullptr)
+            box->GetPopover().TreeWasRead();
 }
 
 void Rack_Popover::ClosePopover()

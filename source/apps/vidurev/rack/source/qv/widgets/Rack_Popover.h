@@ -28,6 +28,11 @@ public:
         messages by which popovers close otherwise come too late then. */
     static void CloseAll (Rack_Window*);
 
+    /** The mixer's tree is read anew, and channels have no numbers meanwhile. All popovers close but those in which somebody writes:
+        what he has begun, he ends. */
+    static void CloseForReading();
+    static void ReadingHasEnded();
+
     void AddCloseButton();
     void AddLeftButton();
     void AddRightButton();
@@ -38,6 +43,10 @@ public:
     void SetPopupSize (int width, int height);
     /** Shows that it now belongs to another control. */
     void SetPopoverSelection (juce::Component* source, Rack_PopoverListener*);
+
+    /** The same for one of them: whether it stays. */
+    virtual bool StaysWhileReading() { return false; }
+    virtual void TreeWasRead() {}
 
     virtual int GetCalloutBoxBorder() { return 0; }
     virtual void PaintCalloutBoxBackground (juce::Graphics&, Rack_CalloutBox*) {}

@@ -3,6 +3,7 @@
 #include "client/MxClnt_Client.h"
 #include "client/MxClnt_Mixer.h"
 #include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTTyping.h"
 #include "plugins/Rack_EditorPlugIns.h"
 #include "shared/ApplicationCommands.h"
 #include "shared/OutsidePrograms.h"
@@ -120,6 +121,8 @@ bool Rack_Window::KeyTable::CommandKeyPressed (Rack_Window& window, const juce::
 
 bool Rack_Window::keyPressed (const juce::KeyPress& key)
 {
+    if (ZTTyping::isOfClosedField (key))
+        return true;
     if (objects.content->GetLayout().IsDimmed())
     {
         KeyTable::CommandKeyPressed (*this, key);

@@ -4,6 +4,7 @@
 #include "client/MxClnt_Mixer.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/app/ZTSafeParser.h"
+#include "platform/app/ZTTyping.h"
 #include "platform/app/ZTWindowLayer.h"
 #include "widgets/Rack_CalloutBox.h"
 #include "widgets/Rack_Popover.h"
@@ -685,7 +686,8 @@ void Rack_WindowManager::ClientConnected()
     StGesture::endCurrent();
     Rack_Press::endAll();
     juce::PopupMenu::dismissAllActiveMenus();
-    Rack_Popover::CloseAll (nullptr);
+    ZTTyping::closesFields();
+    Rack_Popover::CloseForReading();
     clientLoaded = false;
     pulse.setExpected (false);
     for (auto* window : GetWindows())
@@ -695,7 +697,6 @@ void Rack_WindowManager::ClientConnected()
 
 void Rack_WindowManager::KeepTypedName (const MxClnt_ChannelKey& key, const juce::String& name)
 {
-    constexpr juce::uint32 longestLoadMs = 10000;
     typedName = { key, name, juce::Time::getMillisecondCounter() + longestLoadMs };
     // Some have been read by now.
     GetMixerClient()->callWhenCaughtUp (
@@ -712,8 +713,11 @@ void Rack_WindowManager::storeTypedName()
     if (channel < 0)
         return;
     const auto typed = std::exchange (typedName, {});
-    if (juce::Time::getMillisecondCounter() < typed.until)
-        GetMixer()->SetChannelName (typed.key.kind, channel, typed.name, true);
+    if (juce::Time::getMillisecondCounter() > typed.until)
+        return;
+    const auto name =
+        typed.name.isNotEmpty() ? typed.name : GetMixer()->GetDefaultChannelName (typed.key.kind, channel);
+    GetMixer()->SetChannelName (typed.key.kind, channel, name, true);
 }
 
 bool Rack_WindowManager::IsMixerLost()
@@ -741,6 +745,7 @@ void Rack_WindowManager::ClientLoaded()
     }
 
     storeTypedName();
+    Rack_Popover::ReadingHasEnded();
 
     // A restored window whose insert has been emptied meanwhile hears of no change.
     for (auto* window : Windows (plugInWindows))

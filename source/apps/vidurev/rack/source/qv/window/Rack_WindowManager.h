@@ -66,8 +66,11 @@ public:
 
     void SetVisible (Rack_Window*, bool visible, bool toFront);
 
-    /** A name that somebody was typing when units came or went: the channel gets it as soon as its number is known. */
+    /** A name that somebody was typing when units came or went: the channel gets it as soon as its number is known, and its default
+        one for an empty text. */
     void KeepTypedName (const MxClnt_ChannelKey&, const juce::String& name);
+    /** Who is not back by then is not waited for. */
+    static constexpr int longestLoadMs = 10000;
 
     //==================================================================================================================
     void CloseWindow (Rack_Window*, bool rememberPosition);
