@@ -12,6 +12,7 @@
 #include <link.h>
 #include <mutex>
 #include <pwd.h>
+#include <set>
 #include <sys/auxv.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
@@ -38,92 +39,6 @@ bool isNamedByVariable()
 {
     const char* const process = std::getenv (mayBeSilentVariable);
     return process != nullptr && process == std::to_string (::getpid());
-}
-
-/** What the program's first thread knows of the disk. Never destroyed: programs ask late. */
-struct Disk
-{
-    using Clock = std::chrono::steady_clock;
-
-    static Disk& get()
-    {
-        static auto& disk = *new Disk;
-        return disk;
-    }
-
-    const bool mayBeSilent = isNamedByVariable(); ///< else everybody waits for it
-    std::mutex lock;
-    std::condition_variable changed;
-    bool isAsked = false, hasBegun = false;
-    Clock::time_point answersUntil;
-    std::vector<std::string> folders; ///< that are asked
-
-    std::string documents; ///< the first thread's
-};
-
-/** Returns when their disks have answered. */
-void ask (const std::vector<std::string>& folders)
-{
-    struct statvfs disk; // no cache has this
-    for (const auto& folder : folders)
-        std::ignore = ::statvfs (folder.c_str(), &disk);
-}
-
-bool isFirstThread() { return ::getpid() == ::gettid(); }
-
-/** So long does the first thread wait for an answer, and so long does one hold. A disk that is always slow would else count as
-    silent each time. */
-constexpr std::chrono::milliseconds patience (80), quickHolds (5), slowHolds (1000);
-
-/** Returns when the disks have answered, which holds for all threads. Only a slow one is slow twice: the first question may have
-    met a moment of silence. */
-void awaitAnswer()
-{
-    auto& disk = Disk::get();
-    const auto folders = [&disk]
-    {
-        const std::lock_guard<std::mutex> guard (disk.lock);
-        return disk.folders;
-    }();
-    const auto isQuick = [&folders]
-    {
-        const auto start = Disk::Clock::now();
-        ask (folders);
-        return Disk::Clock::now() - start < patience;
-    };
-    const auto holds = isQuick() || isQuick() ? quickHolds : slowHolds;
-    const std::lock_guard<std::mutex> guard (disk.lock);
-    disk.answersUntil = Disk::Clock::now() + holds;
-}
-
-/** In a thread of its own, which ends with the answer. */
-void askInBackground()
-{
-    auto& disk = Disk::get();
-    disk.isAsked = true;
-    disk.hasBegun = false;
-    std::thread (
-        [&disk]
-        {
-            {
-                const std::lock_guard<std::mutex> guard (disk.lock);
-                disk.hasBegun = true;
-            }
-            disk.changed.notify_all();
-            awaitAnswer();
-            const std::lock_guard<std::mutex> guard (disk.lock);
-            disk.isAsked = false;
-            disk.changed.notify_all();
-        })
-        .detach();
-}
-
-std::string made (const std::string& path)
-{
-    std::error_code ignored;
-    if (! isFirstThread() || ZTFolders::answer())
-        std::filesystem::create_directories (path, ignored);
-    return path;
 }
 
 std::string baseFolder (const char* variable, const char* belowHome)
@@ -157,14 +72,85 @@ std::string readDocumentsBase()
     return ZTFolders::home() + "/Documents";
 }
 
+/** What the program's first thread knows of the disk. Never destroyed: programs ask late. */
+struct Disk
+{
+    using Clock = std::chrono::steady_clock;
+
+    static Disk& get()
+    {
+        static auto& disk = *new Disk;
+        return disk;
+    }
+
+    const bool mayBeSilent = isNamedByVariable(); ///< else everybody waits for it
+    std::mutex lock;
+    std::condition_variable changed;
+    bool isAsked = false, hasBegun = false;
+    Clock::time_point answersUntil;
+    std::string documents; ///< where they were when the disk last answered
+
+    std::set<std::string> made; ///< the first thread's
+};
+
+bool isFirstThread() { return ::getpid() == ::gettid(); }
+
+/** So long does the first thread wait for an answer, and so long does one hold. A disk that is always slow would else count as
+    silent each time. */
+constexpr std::chrono::milliseconds patience (50), quickHolds (5), slowHolds (1000);
+
+/** Returns when the disks with the user's folders have answered, which then holds for all threads. Only a slow one is slow twice: the
+    first question may have met a moment of silence. */
+void awaitAnswer()
+{
+    std::string documents;
+    const auto isQuick = [&documents]
+    {
+        const auto start = Disk::Clock::now();
+        documents = readDocumentsBase();
+        struct statvfs answer; // no cache has this
+        for (const auto& folder : { ZTFolders::home(), baseFolder ("XDG_CONFIG_HOME", ".config"), documents })
+            std::ignore = ::statvfs (folder.c_str(), &answer);
+        return Disk::Clock::now() - start < patience;
+    };
+    const auto holds = isQuick() || isQuick() ? quickHolds : slowHolds;
+    auto& disk = Disk::get();
+    const std::lock_guard<std::mutex> guard (disk.lock);
+    disk.answersUntil = Disk::Clock::now() + holds;
+    disk.documents = documents;
+}
+
+/** In a thread of its own, which ends with the answer. */
+void askInBackground()
+{
+    auto& disk = Disk::get();
+    disk.isAsked = true;
+    disk.hasBegun = false;
+    std::thread (
+        [&disk]
+        {
+            {
+                const std::lock_guard<std::mutex> guard (disk.lock);
+                disk.hasBegun = true;
+            }
+            disk.changed.notify_all();
+            awaitAnswer();
+            const std::lock_guard<std::mutex> guard (disk.lock);
+            disk.isAsked = false;
+            disk.changed.notify_all();
+        })
+        .detach();
+}
+
 std::string documentsBase()
 {
-    if (! isFirstThread())
+    auto& disk = Disk::get();
+    if (! isFirstThread() || ! disk.mayBeSilent)
         return readDocumentsBase();
-    auto& known = Disk::get().documents;
-    if (known.empty() || ZTFolders::answer())
-        known = readDocumentsBase();
-    return known;
+    const std::lock_guard<std::mutex> guard (disk.lock);
+    if (disk.documents.empty())
+        disk.documents = readDocumentsBase();
+    return disk.documents;
 }
 
 /** The program, or the library that holds this code when a foreign program has loaded it. */
@@ -247,26 +233,25 @@ std::string home()
 
 void goOnWithoutDisk() { ::setenv (mayBeSilentVariable, std::to_string (::getpid()).c_str(), 1); }
 
+bool goesOnWithoutDisk() { return Disk::get().mayBeSilent; }
+
 bool answer()
 {
     auto& disk = Disk::get();
     if (! disk.mayBeSilent)
         return true;
 
-    std::unique_lock<std::mutex> guard (disk.lock);
-    if (disk.folders.empty())
-        disk.folders = { home(), baseFolder ("XDG_CONFIG_HOME", ".config"), {} };
     if (! isFirstThread())
     {
-        guard.unlock();
         awaitAnswer();
         return true;
     }
+
+    std::unique_lock<std::mutex> guard (disk.lock);
     if (Disk::Clock::now() < disk.answersUntil)
         return true;
     if (disk.isAsked)
         return false;
-    disk.folders.back() = disk.documents;
     try
     {
         askInBackground();
@@ -281,6 +266,19 @@ bool answer()
         disk.changed.wait (guard, isAnswered);
     disk.changed.wait (guard, [&disk] { return disk.hasBegun; }); // a busy computer is no silent disk
     return disk.changed.wait_for (guard, patience, isAnswered);
+}
+
+std::string made (const std::string& path)
+{
+    auto& disk = Disk::get();
+    const bool isKnown = isFirstThread() && disk.mayBeSilent;
+    if (isKnown && (disk.made.count (path) != 0 || ! answer()))
+        return path;
+    std::error_code ignored;
+    std::filesystem::create_directories (path, ignored);
+    if (isKnown)
+        disk.made.insert (path);
+    return path;
 }
 
 std::string preferences() { return made (baseFolder ("XDG_CONFIG_HOME", ".config") + "/" + maker); }

@@ -37,9 +37,13 @@ std::string runtime();
 
 std::string home();
 
+/** Makes a folder, and returns its path. Where the first thread waits for no disk, it does so once. */
+std::string made (const std::string& path);
+
 /** The program's first thread waits for no disk that gives no answer: all its windows and clients would wait along. Call it
     before there is another thread. */
 void goOnWithoutDisk();
+bool goesOnWithoutDisk();
 
 /** Whether the disk with these folders answers. While it doesn't, the first thread goes by what it knows, and asks again later.
     All others wait here until it does: not with a lock in hand. True at once in programs that wait for their disk. */

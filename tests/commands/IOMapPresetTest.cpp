@@ -104,7 +104,9 @@ TEST_F (IOMapPresetTest, TheNextStartLooksForThePresetUnderItsNewName)
 TEST_F (IOMapPresetTest, AnImportedMapIsKeptByTheSettingsAndNotByItsName)
 {
     const auto file = documents ("From a friend.ztkio");
-    ASSERT_TRUE (CMxSaveIOMapPreset::Export (file));
+    const auto rest = CMxSaveIOMapPreset::Export (file);
+    rest.write();
+    ASSERT_EQ (rest.finish (result), 0);
     setRoute ("Studio");
     EXPECT_TRUE (CMxSaveIOMapPreset::Import (file));
     EXPECT_EQ (route(), "Stage");

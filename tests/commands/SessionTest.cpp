@@ -142,11 +142,14 @@ TEST_F (SessionTest, EachMixThatIsDroppedHasACopyOfItsOwn)
     Root().SetString (
         kPropSessionGetName,
         sessions.GetLastUsedSessionFile (false).getSiblingFile ("extAppSyncSession").getFullPathName());
+    float level = 0;
     for (const bool dirty : { true, false, true, false })
     {
+        setFader (--level);
         Root().SetBool (kPropDirty, dirty);
         sessions.SaveModifiedSession();
     }
+    setFader (--level);
     sessions.KeepProjectMix (DMixer::SaveToXml()->toString(), false);
     auto names = copies();
     names.sort (false);

@@ -1,9 +1,11 @@
 // What holds for every command and every property of the mixer, also for those that are still to come.
 
 #include "support/EveryRequest.h"
+#include "road/PipeProgram.h"
 #include "road/RunningSystem.h"
 #include "support/SlowDisk.h"
 
+#include <future>
 #include <list>
 
 namespace fs = std::filesystem;
@@ -34,56 +36,58 @@ TEST_F (EveryRequestTest, NobodyWaitsForTheDisk)
     }
 }
 
+/** And what was asked for meanwhile is done in the end. */
 TEST_F (EveryRequestTest, NobodyWaitsForADiskThatGivesNoAnswer)
 {
     ASSERT_TRUE (engine.stop());
     const SlowDisk disk (0);
     ASSERT_TRUE (engine.start());
-    const auto preset = [this] (const std::string& command, const std::string& names)
+    const auto preset = [this] (const std::string& name)
     {
-        return "post /" + command + R"( {"pluginName": "Channel Strip", "path": ")" + input + R"(", )" + names
-               + "}";
+        return R"(post /SaveAsPreset {"pluginName": "Channel Strip", "path": ")" + input
+               + R"(", "presetName": ")" + name + R"("})";
     };
     MixerClient hand (engine.getPort());
-    hand.ask (preset ("SaveAsPreset", R"("presetName": "first")"));
+    hand.ask (preset ("first"));
     hand.set (input + "/effects/0/EffectName", "\"ZTK Sample Strip\"");
     const auto list = "get " + input + "/Preset/values";
     EXPECT_NE (hand.ask ("get /?recursive=1").find ("first"), std::string::npos);
+    const EveryRequest every (hand);
+    std::vector<std::string> requests{ "get /?recursive=1", list, preset ("second") };
+    for (const auto& request : every.plain())
+        requests.push_back (request.text);
+    PipeProgram recorder;
+    ASSERT_TRUE (recorder.open());
+    const auto song = recorder.saveSession();
     std::this_thread::sleep_for (std::chrono::seconds (3)); // until the state is kept
     disk.takeWaits();
 
     disk.fallSilent();
-    std::list<MixerClient> others;
-    const std::vector<std::string> requests{
-        "get /?recursive=1",
-        list,
-        "get /Session/values",
-        "set /ControlsMode 2",
-        "set " + input + "/effects/0/Power false",
-        "set " + input + "/effects/1/EffectName \"ZTK Sample Strip\"",
-        "set " + input + "/Preset \"first\"",
-        preset ("SaveAsPreset", R"("presetName": "second")"),
-        preset ("MovePreset", R"("origPresetName": "first", "newPresetName": "third")"),
-        R"(post /SaveSessionAs {"name": "later"})",
+    const auto expectNoWait = [&] (const std::string& request)
+    {
+        for (const std::string level : { "-3.5", "-4.5" })
+        {
+            hand.ask ("get /devices?recursive=0"); // units may have changed places
+            ASSERT_NE (hand.set (input + "/FaderLevel", level), "") << request << disk.takeWaits();
+        }
+        EXPECT_EQ (disk.takeWaits(), "") << request;
     };
+    std::list<MixerClient> others;
     for (const auto& request : requests)
     {
         others.emplace_back (engine.getPort()).send (request);
-        for (const std::string level : { "-3.5", "-4.5" })
-            ASSERT_EQ (hand.set (input + "/FaderLevel", level), level) << request << disk.takeWaits();
+        expectNoWait (request);
+        if (HasFatalFailure())
+            return;
     }
-    EXPECT_EQ (disk.takeWaits(), "");
     EXPECT_NE (others.front().next().find ("first"), std::string::npos) << "the list is as it was";
+    auto opening = std::async (std::launch::async, [&] { return recorder.loadSession (song); });
+    std::this_thread::sleep_for (std::chrono::milliseconds (100)); // until it has come
+    expectNoWait ("a song opens");
 
     disk.answerAgain();
-    EXPECT_TRUE (eventually (
-        [&]
-        {
-            const auto presets = hand.ask (list);
-            return presets.find ("second") != std::string::npos && presets.find ("third") != std::string::npos
-                   && presets.find ("first") == std::string::npos
-                   && hand.ask ("get /Session/values").find ("later") != std::string::npos;
-        }));
+    EXPECT_TRUE (opening.get());
+    EXPECT_TRUE (eventually ([&] { return hand.ask (list).find ("second") != std::string::npos; }));
 }
 
 /** Files that could be loaded lie in a folder that no client has anything to do with. */

@@ -241,7 +241,8 @@ TEST (RootProperties, OtherProgramsMixersAreNotSavedToTheUsersFile)
     const auto changeAndSave = [&]
     {
         engine.Mixer().FindChild (kInput, 0)->SetFloat (kPropFaderLevel, -60.0f);
-        engine.sessions->Save();
+        juce::var none;
+        root.ExecuteCommand ("SaveSession", none, none);
     };
 
     root.SetString (kPropOverridingApp, "Recorder");

@@ -177,6 +177,8 @@ private:
         { "PasteChannel", R"({"channelPaths": ["/devices/0/inputs/1", "/devices/0/inputs/2"]})" },
         { "CopyInsert", R"({"effectPath": "/devices/0/inputs/0/effects/0"})" },
         { "PasteInsert", R"({"effectPaths": ["/devices/0/inputs/1/effects/0"]})" },
+        { "PluginBarCopySettings", R"({"effectPath": "/devices/0/inputs/0/effects/0"})" },
+        { "PluginBarPasteSettings", R"({"effectPath": "/devices/0/inputs/0/effects/0"})" },
         { "MoveChannel", R"({"srcPath": "/devices/0/inputs/0", "dstPath": "/devices/0/inputs/1"})" },
         { "MoveInsert",
           R"({"srcPath": "/devices/0/inputs/0/effects/0", "dstPath": "/devices/0/inputs/1/effects/0"})" },

@@ -136,7 +136,7 @@ void ZTConnection::disconnect()
         mIncoming.clear();
         mIncomingBytes = mBytesInWork = 0;
         noteUnreadBytes();
-        mIsHeld = false;
+        mHolds.clear();
     }
     notePartialBytes (0);
 }
@@ -701,7 +701,7 @@ void ZTConnection::endWork()
 
     const std::lock_guard<std::mutex> guard (mIncomingLock);
 
-    if (mIsHeld)
+    if (! mHolds.empty())
         return;
 
     mBytesInWork = 0;
@@ -754,27 +754,34 @@ void ZTConnection::noteLongWorkBegins()
 void ZTConnection::continueAfter (std::function<void()> work, std::function<void()> function,
                                   decltype (&ZTBackground::run) background)
 {
-    {
-        const std::lock_guard<std::mutex> guard (mIncomingLock);
-        mIsHeld = true;
-    }
-
     background (
         [names = mNames, work = std::move (work)]
         {
             const ZTSenderNames::StReading reading (names);
             work();
         },
-        [self = juce::WeakReference<ZTConnection> (this), function = std::move (function)]
+        [self = juce::WeakReference<ZTConnection> (this), letGoOn = hold(), function = std::move (function)]
         {
-            if (self == nullptr)
-                return;
-            {
-                const std::lock_guard<std::mutex> guard (self->mIncomingLock);
-                self->mIsHeld = false;
-            }
-            self->continueWith (function);
+            if (self != nullptr)
+                self->continueWith (function);
+            letGoOn();
         });
+}
+
+std::function<void()> ZTConnection::hold()
+{
+    const std::lock_guard<std::mutex> guard (mIncomingLock);
+    const auto number = ++mLastHold;
+    mHolds.insert (number);
+    return [self = juce::WeakReference<ZTConnection> (this), number]
+    {
+        if (self == nullptr)
+            return;
+        const std::lock_guard<std::mutex> held (self->mIncomingLock);
+        const bool isLast = self->mHolds.erase (number) != 0 && self->mHolds.empty();
+        if (isLast && ! self->mIncoming.empty() && ! std::exchange (self->mIsInLine, true))
+            Line::get().add (*self, self->mIncoming.front().turn);
+    };
 }
 
 /** False while the peer has to wait for the message thread. */
@@ -794,9 +801,9 @@ bool ZTConnection::isRoomLeft() const
 bool ZTConnection::takeNext (Event& event)
 {
     const std::lock_guard<std::mutex> guard (mIncomingLock);
-    mIsInLine = ! mIsHeld && mIncoming.size() > 1;
+    mIsInLine = mHolds.empty() && mIncoming.size() > 1;
 
-    if (mIsHeld || mIncoming.empty())
+    if (! mHolds.empty() || mIncoming.empty())
         return false;
 
     const auto hadRoom = isRoomLeft();

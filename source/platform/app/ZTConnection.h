@@ -8,6 +8,7 @@
 #include <deque>
 #include <functional>
 #include <mutex>
+#include <set>
 #include <thread>
 
 /** One stream connection that carries whole messages, over a TCP socket or a pair of named pipes.
@@ -81,6 +82,9 @@ public:
         meanwhile. Message thread only. */
     void continueAfter (std::function<void()> work, std::function<void()> function,
                         decltype (&ZTBackground::run) background = ZTBackground::run);
+
+    /** Keeps this peer's next message until the result is called. Message thread only. */
+    std::function<void()> hold();
 
     /** Says that the peer came by itself, as it may do again and again. */
     void setStranger() { mNames->setStranger(); }
@@ -248,7 +252,8 @@ private:
     double mLongWork = 0, mEarlierLongWork = 0;
     juce::int64 mLongWorkBegan = 0;
     bool mIsInLine = false;
-    bool mIsHeld = false; ///< until work on another thread is done
+    std::set<juce::uint32> mHolds; ///< by their numbers, each until what it waits for is done
+    juce::uint32 mLastHold = 0;
 
     const std::shared_ptr<ZTSenderNames> mNames = std::make_shared<ZTSenderNames>();
 

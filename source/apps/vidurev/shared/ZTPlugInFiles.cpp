@@ -52,10 +52,8 @@ juce::File ZTPlugInFiles::UnfinishedUpdate() { return inSupport ("Dist/.unfinish
 
 juce::File ZTPlugInFiles::Clipboard()
 {
-    const auto folder = juce::File (ZTFolders::caches()).getChildFile ("Cleanup At Startup");
-    if (ZTFolders::answer())
-        folder.createDirectory();
-    return folder.getChildFile ("ZTKClipboard.fxp");
+    const auto folder = ZTFolders::made (ZTFolders::caches() + "/Cleanup At Startup");
+    return juce::File (juce::String (folder)).getChildFile ("ZTKClipboard.fxp");
 }
 
 juce::String ZTPlugInFiles::RemoveDebugFromPluginName (const juce::String& name)

@@ -4,8 +4,5 @@
 
 juce::File GetSessionsFolder()
 {
-    const auto folder = juce::File (ZTFolders::documents()).getChildFile ("Sessions");
-    if (ZTFolders::answer())
-        folder.createDirectory();
-    return folder;
+    return juce::File (juce::String (ZTFolders::made (ZTFolders::documents() + "/Sessions")));
 }

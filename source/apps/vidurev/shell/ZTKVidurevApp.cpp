@@ -3,6 +3,7 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/root/EngineLife.h"
 #include "engine/services/MixerPluginManager.h"
+#include "engine/session/DiskLine.h"
 #include "engine/services/PluginWindow.h"
 #include "engine/settings/GlobalSettings.h"
 #include "look/ExternalImageCache.h"
@@ -347,7 +348,8 @@ void ZTKVidurevApp::systemRequestedQuit()
 {
     // An open question ends with the message loop. Only then does nobody use the tree any more, and shutdown()
     // can take it down.
-    quit();
+    const ZTSrv_Client::StRequest nobodys (nullptr);
+    DiskLine::join ({ [] { quit(); }, {}, {}, false, true });
 }
 
 void ZTKVidurevApp::SaveState()
@@ -355,6 +357,7 @@ void ZTKVidurevApp::SaveState()
     if (! engineInitialised || std::exchange (stateSaved, true))
         return;
     const ZTFileOps::StDiskLater untilItIsOnDisk;
+    DiskLine::finish();
 
     // Whoever waits for an answer still uses the tree. The mix of seconds ago is saved anyway.
     if (! ZTDialogs::isOpen())
@@ -363,6 +366,7 @@ void ZTKVidurevApp::SaveState()
             root->EndOverridingApp();
         getSessionFileManager()->SaveLastUsedSession();
     }
+    pipeServer->GetProjectMixes().finish();
     SaveRackPropertiesNow();
 }
 

@@ -3,6 +3,8 @@
 #include "engine/model/CMxMixerTree.h"
 #include "engine/root/EngineLife.h"
 #include "engine/services/PluginWindow.h"
+#include "engine/session/CommandInTurn.h"
+#include "engine/session/SessionAhead.h"
 #include "platform/app/ZTDialogs.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTPrograms.h"
@@ -61,19 +63,19 @@ bool ZTKVidurevApp::Perform (juce::CommandID id)
             return true;
 
         case kOpenSession:
-            sessions->Open();
+            CommandInTurn::post ("OpenSession");
             return true;
         case kSaveSession:
-            sessions->Save();
+            CommandInTurn::post ("SaveSession");
             return true;
         case kSaveSessionAs:
-            sessions->SaveAs ({});
+            CommandInTurn::post ("SaveSessionAs");
             return true;
         case kOpenPendingSession:
             sessions->OpenFileFromUser (sessions->GetAsynchOpenFile(), true);
             return true;
         case kNewSession:
-            sessions->New (-1);
+            CommandInTurn::post ("NewSession");
             return true;
         case kOpenDefaultSession:
             OpenDefaultSession();
@@ -174,10 +176,14 @@ bool ZTKVidurevApp::Perform (juce::CommandID id)
 void ZTKVidurevApp::OpenDefaultSession()
 {
     const auto file = juce::File (juce::String (ZTFolders::support())).getChildFile ("Default.ztkmix");
-    if (file.existsAsFile())
-        getSessionFileManager()->Open (file, true);
-    else
-        getSessionFileManager()->New (-1);
+    DiskLine::join (SessionAhead::open (file,
+                                        [file]
+                                        {
+                                            if (file.existsAsFile())
+                                                getSessionFileManager()->Open (file, true);
+                                            else
+                                                getSessionFileManager()->New (-1);
+                                        }));
 }
 
 void ZTKVidurevApp::SendToConsoleShell (juce::CommandID command)

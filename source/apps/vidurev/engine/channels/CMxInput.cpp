@@ -182,6 +182,8 @@ bool CMxInput::SupportsChannelOnHW()
                                         topology->ChannelCount (GetMixer(), kInput, kIOVirtual));
 }
 
+void CMxInput::NamePreampPreset (const juce::String& name) { m_preampModel->getShown().preset = name; }
+
 bool CMxInput::HasCustomPreamp (bool askPartner)
 {
     if (askPartner && IsLinkedRightChannel())

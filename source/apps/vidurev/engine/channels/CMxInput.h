@@ -211,6 +211,7 @@ public:
     bool ContainsPreampInfo (const juce::XmlElement*) override;
     void LoadChannelStripPreampEffect (const juce::XmlElement*) override;
     void NamePreset (const juce::String& name) override { m_preset = name; }
+    void NamePreampPreset (const juce::String&);
     void LoadChannelStripPreampProperties (const juce::XmlElement*) override;
 
 protected:

@@ -40,8 +40,8 @@ CMxBase* objectAt (const juce::String& path)
 }
 } // namespace
 
-CMxPostCommand::CMxPostCommand (const juce::String& commandName, std::initializer_list<Argument> args)
-    : name (commandName), arguments (args)
+CMxPostCommand::CMxPostCommand (const juce::String& commandName, std::initializer_list<Argument> args, Disk d)
+    : name (commandName), arguments (args), disk (d)
 {
 }
 
@@ -54,13 +54,41 @@ void CMxPostCommand::getCommandInfo (juce::var& info) const
             record->setProperty (argument.key, argument.description);
 }
 
-DMixer::Status CMxPostCommand::Post (juce::var& in, juce::var& out)
+ObjectCommand::Rest CMxPostCommand::begin (const juce::var& in)
 {
     if (auto room = getMostBytes(); ! fits (in, room))
-        return SetErrorMessage ("This is longer than " + name + " can need. Nothing was done.", out);
+        return { [this] (juce::var& out)
+                 { return SetErrorMessage ("This is longer than " + name + " can need. Nothing was done.", out); } };
     if (ZTDialogs::isOpen() && ! canRunBesideDialog())
-        return DMixer::kStatusNotFound;
-    return execute (in, out);
+        return { [] (juce::var&) { return DMixer::kStatusNotFound; } };
+    return take (in);
+}
+
+ObjectCommand::Rest CMxPostCommand::take (const juce::var& in)
+{
+    return { [this, in = in] (juce::var& out) mutable {
+        return ZTDialogs::isOpen() && ! canRunBesideDialog() ? DMixer::kStatusNotFound : execute (in, out);
+    } };
+}
+
+ObjectCommand::Rest CMxFileCommand::take (const juce::var& in)
+{
+    struct Result
+    {
+        DMixer::Status status = DMixer::kStatusNotFound;
+        juce::var out{ new juce::DynamicObject };
+    };
+    const auto result = std::make_shared<Result>();
+    const auto finish = [=] (juce::var& out)
+    {
+        if (auto* results = out.getDynamicObject())
+            for (const auto& [name, value] : result->out.getDynamicObject()->getProperties())
+                results->setProperty (name, value);
+        if (result->status == DMixer::kStatusOk)
+            hasChanged (in);
+        return result->status;
+    };
+    return { finish, [=] { result->status = change (in, result->out); } };
 }
 
 DMixer::Status CMxPostCommand::SetErrorMessage (const juce::String& message, juce::var& out)

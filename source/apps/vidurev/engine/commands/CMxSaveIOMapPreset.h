@@ -6,14 +6,12 @@
 
 /** Saves the computer-audio I/O map as a preset; its static functions recall, list, export and import them
     for others. */
-class CMxSaveIOMapPreset : public CMxPostCommand
+class CMxSaveIOMapPreset : public CMxDiskCommand
 {
 public:
     static constexpr const char* extension = ".ztkio";
 
     CMxSaveIOMapPreset();
-
-    DMixer::Status execute (juce::var& in, juce::var& out) override;
 
     static juce::File getIOPresetsFolder (bool create);
 
@@ -28,7 +26,7 @@ public:
     static DMixer::Status GetIOMapPresetInfo (DMixer::PropValue&);
 
     /** Presets at places that the user chose. They become the current one by name only. */
-    static bool Export (const juce::File&);
+    static Rest Export (const juce::File&);
     static bool Import (const juce::File&);
 
     /** The map as presets have it; null when a direction has no routes. */
@@ -45,7 +43,11 @@ public:
     /** The map has changed since. */
     inline static bool s_IOPresetDirty = false;
 
+protected:
+    Rest take (const juce::var& in) override;
+
 private:
-    static bool writeMap (const juce::File&);
+    static Rest saveMap (const std::shared_ptr<juce::XmlElement>& map, std::function<juce::File()> find,
+                         std::function<void()> name);
     static bool readMap (const juce::File&, const std::function<void()>& announce);
 };

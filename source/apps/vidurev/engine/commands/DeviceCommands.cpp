@@ -15,6 +15,7 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/MixerSet.h"
+#include "engine/session/CommandInTurn.h"
 #include "engine/session/EngineQuestions.h"
 #include "platform/app/ZTSafeParser.h"
 
@@ -104,35 +105,40 @@ public:
 //======================================================================================================================
 /** Passes one of the plug-in bar's requests to an insert. */
 template <void (CMxEffect::*request)()>
-class PluginBarCommand : public CMxPostCommand
+class PluginBarCommand : public CMxDiskCommand
 {
 public:
-    explicit PluginBarCommand (const juce::String& name)
-        : CMxPostCommand (name, { { "effectPath", "<path>" } })
+    PluginBarCommand (const juce::String& name, Disk disk)
+        : CMxDiskCommand (name, { { "effectPath", "<path>" } }, disk)
     {
     }
 
-    DMixer::Status execute (juce::var& in, juce::var&) override
+protected:
+    /** Units may change places before the disk answers. */
+    Rest take (const juce::var& in) override
     {
-        auto* insert = isObject (in) ? dynamic_cast<CMxEffect*> (findObject (in, "effectPath")) : nullptr;
-        if (insert == nullptr)
-            return failed;
-
-        (insert->*request)();
-        return DMixer::kStatusOk;
+        auto* meant = isObject (in) ? findObject (in, "effectPath") : nullptr;
+        return { [id = meant != nullptr ? meant->GetObjectID() : 0] (juce::var&)
+                 {
+                     auto* insert = dynamic_cast<CMxEffect*> (DMixer::FindObject (id));
+                     if (insert == nullptr)
+                         return failed;
+                     (insert->*request)();
+                     return DMixer::kStatusOk;
+                 } };
     }
 };
 
 class CMxPluginBarCopySettings : public PluginBarCommand<&CMxEffect::PluginBarCopySettings>
 {
 public:
-    CMxPluginBarCopySettings() : PluginBarCommand ("PluginBarCopySettings") {}
+    CMxPluginBarCopySettings() : PluginBarCommand ("PluginBarCopySettings", Disk::needed) {}
 };
 
 class CMxPluginBarPasteSettings : public PluginBarCommand<&CMxEffect::PluginBarPasteSettings>
 {
 public:
-    CMxPluginBarPasteSettings() : PluginBarCommand ("PluginBarPasteSettings") {}
+    CMxPluginBarPasteSettings() : PluginBarCommand ("PluginBarPasteSettings", Disk::changesMix) {}
 };
 
 //======================================================================================================================
@@ -140,27 +146,33 @@ constexpr auto ioMapPreset = "IOMapPreset";
 const juce::String ioMapPattern = "*" + juce::String (CMxSaveIOMapPreset::extension);
 
 /** Does something with a file that the user chooses. Nobody there to choose one is a failure. */
-DMixer::Status withChosenFile (const char* title, bool isSaving, bool (*work) (const juce::File&))
+DMixer::Status withChosenFile (const char* title, bool isSaving,
+                               ObjectCommand::Rest (*begin) (const juce::File&))
 {
     if (! ZTDialogs::canAsk())
         return failed;
 
+    const auto carryOut = [=] (const juce::File& chosen)
+    {
+        CommandInTurn::join ([=] { return begin (chosen); }, ! isSaving,
+                             [=] (bool isDone)
+                             {
+                                 if (! isDone)
+                                     EngineQuestions::tell ("Vidurev",
+                                                            "The I/O routes in " + chosen.getFullPathName()
+                                                                + " could not be read or written.");
+                             });
+    };
     EngineQuestions::chooseFile ({ juce::translate (title), CMxSaveIOMapPreset::getIOPresetsFolder (isSaving),
                                    ioMapPattern, isSaving },
-                                 [work] (const juce::File& chosen)
-                                 {
-                                     if (! work (chosen))
-                                         EngineQuestions::tell (
-                                             "Vidurev", "The I/O routes in " + chosen.getFullPathName()
-                                                            + " could not be read or written.");
-                                 });
+                                 carryOut);
     return DMixer::kStatusOk;
 }
 
 class CMxExport : public CMxPostCommand
 {
 public:
-    CMxExport() : CMxPostCommand ("Export", { { "type", ioMapPreset } }) {}
+    CMxExport() : CMxPostCommand ("Export", { { "type", ioMapPreset } }, Disk::needed) {}
 
     DMixer::Status execute (juce::var& in, juce::var& out) override
     {
@@ -177,7 +189,10 @@ public:
 class CMxImport : public CMxPostCommand
 {
 public:
-    CMxImport() : CMxPostCommand ("Import", { { "type", "<" + juce::String (ioMapPreset) + ">" } }) {}
+    CMxImport()
+        : CMxPostCommand ("Import", { { "type", "<" + juce::String (ioMapPreset) + ">" } }, Disk::needed)
+    {
+    }
 
     DMixer::Status execute (juce::var& in, juce::var& out) override
     {
@@ -188,7 +203,13 @@ public:
         if (const auto why = DMixer::GetRoot()->WhyNotWhileRecording (kPropIOMapPreset); why.isNotEmpty())
             return SetErrorMessage (why, out);
 
-        return withChosenFile ("Choose a I/O routes file to open:", false, CMxSaveIOMapPreset::Import);
+        return withChosenFile (
+            "Choose a I/O routes file to open:", false,
+            [] (const juce::File& file) -> Rest
+            {
+                return { [file] (juce::var&)
+                         { return CMxSaveIOMapPreset::Import (file) ? DMixer::kStatusOk : failed; } };
+            });
     }
 };
 
@@ -279,7 +300,7 @@ public:
 class CMxDumpChains : public CMxPostCommand
 {
 public:
-    CMxDumpChains() : CMxPostCommand ("DumpChains", { { "path", "<path>" } }) {}
+    CMxDumpChains() : CMxPostCommand ("DumpChains", { { "path", "<path>" } }, Disk::needed) {}
 
     DMixer::Status execute (juce::var& in, juce::var&) override
     {

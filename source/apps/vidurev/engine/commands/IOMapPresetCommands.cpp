@@ -26,29 +26,56 @@ void setCurrentPreset (const juce::String& name, const juce::String& nameForNext
 } // namespace
 
 CMxSaveIOMapPreset::CMxSaveIOMapPreset()
-    : CMxPostCommand ("SaveIOMapPreset", { { "ioPresetName", "<iomap>" } })
+    : CMxDiskCommand ("SaveIOMapPreset", { { "ioPresetName", "<iomap>" } })
 {
 }
 
-DMixer::Status CMxSaveIOMapPreset::execute (juce::var& in, juce::var& out)
+ObjectCommand::Rest CMxSaveIOMapPreset::take (const juce::var& in)
 {
     if (! isObject (in))
-        return failed;
+        return refusal();
 
     const auto name = in["ioPresetName"].toString();
     if (name.isEmpty())
-        return SetErrorMessage ("The name of the preset to save was empty.", out);
+        return { [] (juce::var& out)
+                 { return SetErrorMessage ("The name of the preset to save was empty.", out); } };
 
-    const auto file = getPresetFile (name);
-    if (file == juce::File() || ! writeMap (file))
-        return failed;
+    const std::shared_ptr<juce::XmlElement> map = SaveGlobalIOMapToXml();
+    const auto rest = saveMap (map, [name] { return getPresetFile (name); }, [name] { setCurrentPreset (name, name); });
+    return { [=] (juce::var& out)
+             {
+                 const auto status = rest.finish (out);
+                 if (status == DMixer::kStatusOk)
+                     DMixer::GetRoot()->SetBool (kPropIOMapPresetDirty,
+                                                 ! map->isEquivalentTo (SaveGlobalIOMapToXml().get(), false));
+                 return status;
+             },
+             rest.write };
+}
 
-    auto* root = DMixer::GetRoot();
-    setCurrentPreset (name, name);
-    root->SetBool (kPropIOMapUsingDefault, false);
-    root->DoPropertyChangeCallbacks (kPropIOMapPreset);
-    root->SetBool (kPropIOMapPresetDirty, false);
-    return DMixer::kStatusOk;
+/** Without a map, which a direction without routes doesn't have, it fails. */
+ObjectCommand::Rest CMxSaveIOMapPreset::saveMap (const std::shared_ptr<juce::XmlElement>& map,
+                                                 std::function<juce::File()> find, std::function<void()> name)
+{
+    const auto isWritten = std::make_shared<bool> (false);
+    const auto write = [=]
+    {
+        const auto file = map != nullptr ? find() : juce::File();
+        *isWritten = file != juce::File()
+                     && ZTFileOps::writeWhole (file.getFullPathName().toStdString(),
+                                               map->toString().toStdString());
+    };
+    const auto finish = [=] (juce::var&)
+    {
+        if (! *isWritten)
+            return failed;
+        name();
+        auto* root = DMixer::GetRoot();
+        root->SetBool (kPropIOMapUsingDefault, false);
+        root->DoPropertyChangeCallbacks (kPropIOMapPreset);
+        return DMixer::kStatusOk;
+    };
+    return { finish, write };
 }
 
 //======================================================================================================================
@@ -88,15 +115,6 @@ void CMxSaveIOMapPreset::ApplyMap (const juce::XmlElement& document)
     DMixer::GetGlobalSettings()->SetIOMapFromXml (&document);
     root->PopulateSavedIORoutesMap (false);
     root->UpdateIORoutesActiveStates();
-}
-
-/** False when a direction has no routes, or the file can't be written. */
-bool CMxSaveIOMapPreset::writeMap (const juce::File& file)
-{
-    const auto document = SaveGlobalIOMapToXml();
-    return document != nullptr
-           && ZTFileOps::writeWhole (file.getFullPathName().toStdString(),
-                                     document->toString().toStdString());
 }
 
 /** Makes the file's map the current one. False, with nothing changed, when there is none in it. */
@@ -140,16 +158,10 @@ DMixer::Status CMxSaveIOMapPreset::GetIOMapPresetInfo (DMixer::PropValue& value)
     return DMixer::kStatusOk;
 }
 
-bool CMxSaveIOMapPreset::Export (const juce::File& file)
+ObjectCommand::Rest CMxSaveIOMapPreset::Export (const juce::File& file)
 {
-    if (! writeMap (file))
-        return false;
-
-    auto* root = DMixer::GetRoot();
-    s_currentIOPreset = file.getFileNameWithoutExtension();
-    root->SetBool (kPropIOMapUsingDefault, false);
-    root->DoPropertyChangeCallbacks (kPropIOMapPreset);
-    return true;
+    return saveMap (SaveGlobalIOMapToXml(), [file] { return file; },
+                    [file] { s_currentIOPreset = file.getFileNameWithoutExtension(); });
 }
 
 bool CMxSaveIOMapPreset::Import (const juce::File& file)
@@ -185,16 +197,17 @@ void followPreset (const juce::String& from, const juce::String& to)
         settings->SetIOMapPresetFile (to);
 }
 
-class CMxRenameIOMapPreset : public CMxPostCommand
+class CMxRenameIOMapPreset : public CMxFileCommand
 {
 public:
     CMxRenameIOMapPreset()
-        : CMxPostCommand ("RenameIOMapPreset",
+        : CMxFileCommand ("RenameIOMapPreset",
                           { { "origPreset", "<orig name>" }, { "newPreset", "<new name>" } })
     {
     }
 
-    DMixer::Status execute (juce::var& in, juce::var& out) override
+protected:
+    DMixer::Status change (const juce::var& in, juce::var& out) override
     {
         if (! isObject (in))
             return failed;
@@ -211,21 +224,29 @@ public:
             || ! ZTFileOps::rename (source.getFullPathName().toStdString(),
                                     target.getFullPathName().toStdString()))
             return SetErrorMessage ("Unable to rename the preset file.", out);
+        return DMixer::kStatusOk;
+    }
 
+    void hasChanged (const juce::var& in) override
+    {
+        const auto from = in["origPreset"].toString();
         const bool isCurrent = CMxSaveIOMapPreset::s_currentIOPreset == from;
-        followPreset (from, to);
+        followPreset (from, in["newPreset"].toString());
         if (isCurrent)
             DMixer::GetRoot()->DoPropertyChangeCallbacks (kPropIOMapPreset);
-        return DMixer::kStatusOk;
     }
 };
 
-class CMxDeleteIOMapPreset : public CMxPostCommand
+class CMxDeleteIOMapPreset : public CMxFileCommand
 {
 public:
-    CMxDeleteIOMapPreset() : CMxPostCommand ("DeleteIOMapPreset", { { "ioPresetName", "<iomap>" } }) {}
+    CMxDeleteIOMapPreset()
+        : CMxFileCommand ("DeleteIOMapPreset", { { "ioPresetName", "<iomap>" } })
+    {
+    }
 
-    DMixer::Status execute (juce::var& in, juce::var& out) override
+protected:
+    DMixer::Status change (const juce::var& in, juce::var& out) override
     {
         if (! isObject (in))
             return failed;
@@ -236,10 +257,13 @@ public:
             return SetErrorMessage ("The preset file does not exist.", out);
         if (! ZTFileOps::moveToTrash (file.getFullPathName().toStdString()))
             return SetErrorMessage ("Unable to move the preset file to the trash.", out);
-
-        followPreset (name, {});
-        DMixer::GetRoot()->DoPropertyChangeCallbacks (kPropIOMapPreset);
         return DMixer::kStatusOk;
+    }
+
+    void hasChanged (const juce::var& in) override
+    {
+        followPreset (in["ioPresetName"].toString(), {});
+        DMixer::GetRoot()->DoPropertyChangeCallbacks (kPropIOMapPreset);
     }
 };
 } // namespace

@@ -38,89 +38,117 @@ juce::File presetOf (const juce::String& pluginName, const juce::String& name)
     return FindNamedFile (folderOf (pluginName), name, pluginName == channelStrip ? ".ztkchannel" : ".fxp");
 }
 
-bool write (const juce::File& file, const std::string& content)
-{
-    return ZTFileOps::writeWhole (file.getFullPathName().toStdString(), content);
-}
-
 //======================================================================================================================
-class CMxSaveAsPreset : public CMxPostCommand
+class CMxSaveAsPreset : public CMxDiskCommand
 {
 public:
     CMxSaveAsPreset()
-        : CMxPostCommand ("SaveAsPreset", { { "pluginName", pluginNames },
+        : CMxDiskCommand ("SaveAsPreset", { { "pluginName", pluginNames },
                                             { "path", "<effectPath>|<channelPath>" },
                                             { "presetName", presetName } })
     {
     }
 
-    DMixer::Status execute (juce::var& in, juce::var& out) override
+protected:
+    Rest take (const juce::var& in) override
     {
         if (! isObject (in))
-            return failed;
+            return refusal();
 
         const auto name = in["presetName"].toString();
         if (name.isEmpty())
-            return SetErrorMessage ("The name of the preset to save was empty.", out);
+            return { [] (juce::var& out)
+                     { return SetErrorMessage ("The name of the preset to save was empty.", out); } };
 
         const auto plugin = in["pluginName"].toString();
-        const auto file = presetOf (plugin, name);
         auto* object = findChannel (in["path"].toString());
-        if (file == juce::File() || object == nullptr)
-            return failed;
-        return plugin == channelStrip ? saveChannel (*object, file)
-                                      : savePlugIn (*object, plugin, name, file, out);
+        const auto content = object == nullptr        ? std::string()
+                             : plugin == channelStrip ? takeChannel (*object)
+                                                      : takePlugIn (*object, plugin);
+        if (content.empty())
+            return refusal();
+
+        struct File
+        {
+            bool isWritten = false;
+            juce::String error;
+        };
+        const auto file = std::make_shared<File>();
+        const auto write = [=]
+        {
+            const auto place = presetOf (plugin, name);
+            const bool isNew = plugin != channelStrip && place != juce::File() && ! place.exists()
+                               && place.getParentDirectory().createDirectory().wasOk();
+            file->isWritten = place != juce::File()
+                              && ZTFileOps::writeWhole (place.getFullPathName().toStdString(), content);
+            if (isNew && ! file->isWritten)
+                file->error = std::strerror (errno);
+        };
+        const auto finish = [=, id = object->GetObjectID()] (juce::var& out)
+        {
+            if (! file->isWritten)
+                return file->error.isNotEmpty() ? SetErrorMessage (file->error, out) : failed;
+            if (auto* insert = dynamic_cast<CMxEffect*> (DMixer::FindObject (id)))
+                namePreset (*insert, plugin, name);
+            return DMixer::kStatusOk;
+        };
+        return { finish, write };
     }
 
 private:
-    static DMixer::Status saveChannel (CMxBase& object, const juce::File& file)
+    /** Empty for what has no such preset. */
+    static std::string takeChannel (CMxBase& object)
     {
         const bool isChannel =
             dynamic_cast<CMxInput*> (&object) != nullptr || dynamic_cast<CMxAuxBus*> (&object) != nullptr;
         auto channel = isChannel ? object.ToXml() : nullptr;
         if (channel == nullptr)
-            return failed;
+            return {};
 
         juce::XmlElement document ("channel_strip");
         document.setAttribute ("version", 1);
         document.addChildElement (channel.release());
-        return write (file, document.toString().toStdString()) ? DMixer::kStatusOk : failed;
+        return document.toString().toStdString();
     }
 
-    static DMixer::Status savePlugIn (CMxBase& object, const juce::String& plugin, const juce::String& name,
-                                      const juce::File& file, juce::var& out)
+    static std::string takePlugIn (CMxBase& object, const juce::String& plugin)
     {
-        auto* insert = dynamic_cast<CMxEffect*> (&object);
-        auto* instance = insert != nullptr ? insert->getAudioPluginInstance() : nullptr;
-        if (instance == nullptr || instance->getName() != plugin)
-            return failed;
-
+        auto* instance = findPlugIn (dynamic_cast<CMxEffect*> (&object), plugin);
         juce::MemoryBlock program;
-        if (! ZTPresetFile::SaveProgram (*instance, program))
-            return failed;
+        return instance != nullptr && ZTPresetFile::SaveProgram (*instance, program)
+                   ? std::string (program.begin(), program.end())
+                   : std::string();
+    }
 
-        const bool isNew = ! file.exists() && file.getParentDirectory().createDirectory().wasOk();
-        if (! write (file, { program.begin(), program.end() }))
-            return isNew ? SetErrorMessage (std::strerror (errno), out) : failed;
+    static ZTPlugInInstance* findPlugIn (CMxEffect* insert, const juce::String& name)
+    {
+        auto* instance = insert != nullptr ? insert->getAudioPluginInstance() : nullptr;
+        return instance != nullptr && instance->getName() == name ? instance : nullptr;
+    }
 
-        // Loads the file just written, so it must not happen after a failure: the old preset would take over.
-        insert->SetString (kPropPreset, name);
-        return DMixer::kStatusOk;
+    /** It isn't loaded: the plug-in had these settings, and may have been turned since. */
+    static void namePreset (CMxEffect& insert, const juce::String& plugin, const juce::String& name)
+    {
+        if (findPlugIn (&insert, plugin) == nullptr)
+            return;
+        insert.NamePreset (name);
+        insert.DoPropertyChangeCallbacks (kPropPreset);
     }
 };
 
 //======================================================================================================================
-class CMxMovePreset : public CMxPostCommand
+class CMxMovePreset : public CMxFileCommand
 {
 public:
     CMxMovePreset()
-        : CMxPostCommand ("MovePreset", { { "pluginName", pluginNames },
+        : CMxFileCommand ("MovePreset", { { "pluginName", pluginNames },
                                           { "origPresetName", presetName },
                                           { "newPresetName", presetName } })
     {
     }
 
-    DMixer::Status execute (juce::var& in, juce::var& out) override
+protected:
+    DMixer::Status change (const juce::var& in, juce::var& out) override
     {
         if (! isObject (in))
             return SetErrorMessage ("Not a dynamic object", out);
@@ -165,15 +193,16 @@ private:
 };
 
 //======================================================================================================================
-class CMxDeletePreset : public CMxPostCommand
+class CMxDeletePreset : public CMxFileCommand
 {
 public:
     CMxDeletePreset()
-        : CMxPostCommand ("DeletePreset", { { "pluginName", pluginNames }, { "presetName", presetName } })
+        : CMxFileCommand ("DeletePreset", { { "pluginName", pluginNames }, { "presetName", presetName } })
     {
     }
 
-    DMixer::Status execute (juce::var& in, juce::var& out) override
+protected:
+    DMixer::Status change (const juce::var& in, juce::var& out) override
     {
         if (! isObject (in))
             return failed;
@@ -188,37 +217,44 @@ public:
 };
 
 //======================================================================================================================
-class CMxNewFolder : public CMxPostCommand
+class CMxNewFolder : public CMxFileCommand
 {
 public:
     explicit CMxNewFolder (const juce::String& name = "NewFolder")
-        : CMxPostCommand (name, { { "path", "<property path>" }, { "folder", "<folder>" } })
+        : CMxFileCommand (name, { { "path", "<property path>" }, { "folder", "<folder>" } })
     {
     }
 
-    DMixer::Status execute (juce::var& in, juce::var& out) final
+protected:
+    Rest take (const juce::var& in) override
     {
+        const auto fail = [] (const char* why)
+        { return Rest{ [why] (juce::var& out) { return SetErrorMessage (why, out); } }; };
         if (! isObject (in))
-            return SetErrorMessage ("inData is not a dynamic object.\n", out);
+            return fail ("inData is not a dynamic object.\n");
 
         juce::String propertyName;
         auto* object = CMxPathConverter::PathToObject (in["path"].toString(), &propertyName);
         const auto property = DMixer::GetPropertyOfPathName (propertyName);
         if (object == nullptr || ! DMixer::IsProperty (property))
-            return SetErrorMessage ("Unable to determine the object and property.\n", out);
+            return fail ("Unable to determine the object and property.\n");
+        if (in["folder"].toString().isEmpty())
+            return fail ("The folder name is empty.\n");
+        if (property != kPropPreset || (object->GetType() != kPlugIn && object->GetType() != kInput))
+            return refusal();
 
-        const auto folder = in["folder"].toString();
-        if (folder.isEmpty())
-            return SetErrorMessage ("The folder name is empty.\n", out);
-
-        if (property == kPropPreset && object->GetType() == kPlugIn)
-            return HandlePlugInFolder (object->GetString (kPropName), folder, out);
-        if (property == kPropPreset && object->GetType() == kInput)
-            return HandlePlugInFolder (channelStrip, folder, out);
-        return failed;
+        const juce::var found (new juce::DynamicObject);
+        found.getDynamicObject()->setProperty (
+            "plugin", object->GetType() == kPlugIn ? object->GetString (kPropName) : juce::String (channelStrip));
+        found.getDynamicObject()->setProperty ("folder", in["folder"]);
+        return CMxFileCommand::take (found);
     }
 
-protected:
+    DMixer::Status change (const juce::var& found, juce::var& out) final
+    {
+        return HandlePlugInFolder (found["plugin"].toString(), found["folder"].toString(), out);
+    }
+
     virtual DMixer::Status HandlePlugInFolder (const juce::String& plugin, const juce::String& name,
                                                juce::var& out)
     {

@@ -10,7 +10,10 @@ namespace
 class SessionCommand : public CMxPostCommand
 {
 public:
-    using CMxPostCommand::CMxPostCommand;
+    explicit SessionCommand (const juce::String& name, Disk disk = Disk::needed)
+        : CMxPostCommand (name, {}, disk)
+    {
+    }
 
     DMixer::Status execute (juce::var& in, juce::var&) final
     {
@@ -20,36 +23,40 @@ public:
 
 protected:
     virtual DMixer::Status run (SessionFileManager&, const juce::var& in) = 0;
+};
 
-    /** A user who changed their mind is no failure. */
-    static DMixer::Status toStatus (SessionFileManager::SaveResult result)
+class CMxSaveSession : public CMxDiskCommand
+{
+public:
+    CMxSaveSession() : CMxDiskCommand ("SaveSession", {}) {}
+
+protected:
+    Rest take (const juce::var&) override
     {
-        return result == SessionFileManager::SaveResult::failed ? DMixer::kStatusBadXml : DMixer::kStatusOk;
+        auto* sessions = getSessionFileManager();
+        return sessions != nullptr ? sessions->BeginSave() : refusal();
     }
 };
 
-class CMxSaveSession : public SessionCommand
+class CMxSaveSessionAs : public CMxDiskCommand
 {
 public:
-    CMxSaveSession() : SessionCommand ("SaveSession") {}
+    CMxSaveSessionAs() : CMxDiskCommand ("SaveSessionAs", { { "name", "<name>" } }) {}
 
-    DMixer::Status run (SessionFileManager& sessions, const juce::var&) override
+protected:
+    Rest take (const juce::var& in) override
     {
-        return toStatus (sessions.TrySave());
-    }
-};
-
-class CMxSaveSessionAs : public SessionCommand
-{
-public:
-    CMxSaveSessionAs() : SessionCommand ("SaveSessionAs", { { "name", "<name>" } }) {}
-
-    DMixer::Status run (SessionFileManager& sessions, const juce::var& in) override
-    {
+        auto* sessions = getSessionFileManager();
         const auto name = in["name"].isString() ? in["name"].toString() : juce::String();
-        if (name.isNotEmpty() && ! ZTSafeName::isSafe (name.toStdString()))
-            return DMixer::kStatusNotFound;
-        return toStatus (sessions.TrySaveAs (name));
+        if (sessions == nullptr || (name.isNotEmpty() && ! ZTSafeName::isSafe (name.toStdString())))
+            return refusal();
+        return name.isNotEmpty() ? sessions->BeginSaveAs (name) : Rest{ askForFile };
+    }
+
+private:
+    static DMixer::Status askForFile (juce::var&)
+    {
+        return getSessionFileManager()->SaveAs() ? DMixer::kStatusOk : DMixer::kStatusBadXml;
     }
 };
 
@@ -68,7 +75,7 @@ public:
 class CMxNewSession : public SessionCommand
 {
 public:
-    CMxNewSession() : SessionCommand ("NewSession") {}
+    CMxNewSession() : SessionCommand ("NewSession", Disk::changesMix) {}
 
     void getCommandInfo (juce::var& info) const override
     {

@@ -43,115 +43,147 @@ void forgetMissingSnapshots()
 }
 
 //======================================================================================================================
-class CMxSaveAsSnapshot : public CMxPostCommand
+class CMxSaveAsSnapshot : public CMxDiskCommand
 {
 public:
     CMxSaveAsSnapshot()
-        : CMxPostCommand ("SaveAsSnapshot", { { "snapshotName", "<snapshot>" }, { "isNew", "[true|false]" } })
+        : CMxDiskCommand ("SaveAsSnapshot", { { "snapshotName", "<snapshot>" }, { "isNew", "[true|false]" } })
     {
     }
 
-    DMixer::Status execute (juce::var& in, juce::var&) override
+    Disk getDisk (const juce::var& in) const override
     {
-        const auto name = in["snapshotName"].toString();
-        const auto file = fileOf (name);
+        return in["isNew"] ? Disk::changesMix : Disk::needed;
+    }
+
+protected:
+    Rest take (const juce::var& in) override
+    {
         auto* sessions = getSessionFileManager();
-        if (! isObject (in) || ! isSnapshot (name) || file == juce::File() || sessions == nullptr
-            || file.getParentDirectory().createDirectory().failed())
-            return failed;
+        const auto name = in["snapshotName"].toString();
+        if (! isSnapshot (name) || sessions == nullptr)
+            return refusal();
+        if (in["isNew"])
+            return { [name] (juce::var&) { return toStatus (saveNewMix (name)); } };
 
-        if (file.exists() && ! ZTFileOps::copyToTrash (file.getFullPathName().toStdString()))
-            return failed;
+        const auto rest = sessions->BeginSave ([name] (auto&) { return makeRoom (name); });
+        return { [finish = rest.finish] (juce::var& out)
+                 { return toStatus (finish (out) == DMixer::kStatusOk); },
+                 rest.write };
+    }
 
-        const bool isNew = in["isNew"];
-        if (isNew)
-        {
-            // A mix that can't be written must not take the place of the present one.
-            if (! SessionFileManager::CanSave (file))
-                return failed;
-            DMixer::NewMixer (-1, 0, true);
-            sessions->ClearCurSession();
-        }
-        if (! sessions->Save (file))
-            return failed;
+private:
+    /** The snapshot's file, which doesn't exist or is in the trash, too. File() when that can't be. */
+    static juce::File makeRoom (const juce::String& name)
+    {
+        const auto file = fileOf (name);
+        const bool isRoom = file != juce::File() && file.getParentDirectory().createDirectory().wasOk()
+                            && (! file.exists() || ZTFileOps::copyToTrash (file.getFullPathName().toStdString()));
+        return isRoom ? file : juce::File();
+    }
 
-        if (isNew)
-            DMixer::GetRoot()->SetSnapshotName (name, false);
-        return DMixer::kStatusOk;
+    static bool saveNewMix (const juce::String& name)
+    {
+        // A mix that can't be written must not take the place of the present one.
+        const auto file = makeRoom (name);
+        if (file == juce::File() || ! SessionFileManager::CanSave (file))
+            return false;
+
+        auto& sessions = *getSessionFileManager();
+        DMixer::NewMixer (-1, 0, true);
+        sessions.ClearCurSession();
+        if (! sessions.Save (file))
+            return false;
+        DMixer::GetRoot()->SetSnapshotName (name, false);
+        return true;
     }
 };
 
 //======================================================================================================================
 /** Renames, moves and reorders snapshots and their folders. What stands at the new position makes room, or
     goes to the trash. */
-class CMxMoveSnapshot : public CMxPostCommand
+class CMxMoveSnapshot : public CMxDiskCommand
 {
 public:
     CMxMoveSnapshot()
-        : CMxPostCommand ("MoveSnapshot", { { "origName", "[folder/]<preset>" },
+        : CMxDiskCommand ("MoveSnapshot", { { "origName", "[folder/]<preset>" },
                                             { "newName", "[folder/]<preset>" },
                                             { "shuffle", "[true/false]" } })
     {
     }
 
-    DMixer::Status execute (juce::var& in, juce::var&) override
+protected:
+    Rest take (const juce::var& in) override
     {
         if (! isObject (in))
         {
             std::fprintf (stderr, "CMxMoveSnapshot::execute(): ERROR - inData is not a dynamic object.\n");
-            return failed;
+            return refusal();
         }
 
         const auto from = in["origName"].toString();
         const auto to = in["newName"].toString();
         if (from.isEmpty() || to.isEmpty() || from == to)
-            return failed;
+            return refusal();
 
         const bool shuffle = in["shuffle"];
-        return toStatus (isSnapshot (from) ? renameSnapshot (from, to, shuffle)
-                                           : renameFolder (from, to, shuffle));
+        const auto moved = std::make_shared<Moves>();
+        const auto finish = [moved] (juce::var&)
+        {
+            if (! moved->empty())
+                follow (*moved);
+            return toStatus (! moved->empty());
+        };
+        return { finish, [=]
+                 {
+                     *moved = isSnapshot (from) ? renameSnapshot (from, to, shuffle)
+                                                : renameFolder (from, to, shuffle);
+                 } };
     }
 
 private:
-    static bool renameSnapshot (const juce::String& from, const juce::String& to, bool shuffle)
+    using Moves = std::vector<FileMoves::Move>; ///< empty when nothing could be moved
+
+    static Moves renameSnapshot (const juce::String& from, const juce::String& to, bool shuffle)
     {
         const auto source = fileOf (from);
         const auto target = fileOf (to);
         if (! source.existsAsFile() || ! isSnapshot (to) || target == juce::File())
-            return false;
+            return {};
 
         const auto folder = target.getParentDirectory();
         if (! folder.exists())
-            return folder.createDirectory().wasOk() && move ({ { source, target } });
+            return folder.createDirectory().wasOk() ? move ({ { source, target } }) : Moves();
 
         return moveInto (source, target,
                          folder.findChildFiles (juce::File::findFiles, false, "*" + juce::String (extension)),
                          shuffle);
     }
 
-    static bool renameFolder (const juce::String& from, const juce::String& to, bool shuffle)
+    static Moves renameFolder (const juce::String& from, const juce::String& to, bool shuffle)
     {
         const auto source = itemOf (from);
         const auto target = itemOf (to);
         const auto folders = ZTSnapshotUtils::getSnapshotsFolder (false).findChildFiles (
             juce::File::findDirectories | juce::File::ignoreHiddenFiles, false);
-        return source.isDirectory() && target != juce::File() && moveInto (source, target, folders, shuffle);
+        return source.isDirectory() && target != juce::File() ? moveInto (source, target, folders, shuffle)
+                                                              : Moves();
     }
 
     /** The neighbours are the numbered files or folders that the moved one joins. */
-    static bool moveInto (const juce::File& source, const juce::File& target,
-                          juce::Array<juce::File> neighbours, bool shuffle)
+    static Moves moveInto (const juce::File& source, const juce::File& target,
+                           juce::Array<juce::File> neighbours, bool shuffle)
     {
         neighbours.removeIf ([&source] (const auto& file) { return FileMoves::isSame (source, file); });
         neighbours.sort();
 
-        std::vector<FileMoves::Move> moves;
+        Moves moves;
         const int index = ZTSnapshotUtils::getIndex (target.getFileName());
         if (shuffle && index >= 0)
             moves = FileMoves::makeRoom (neighbours, index);
         else if (! discard (index >= 0 ? FileMoves::findIndex (neighbours, index) : juce::File())
                  || ! (FileMoves::isSame (source, target) || discard (target)))
-            return false;
+            return {};
 
         moves.push_back ({ source, target });
         return move (moves);
@@ -159,19 +191,21 @@ private:
 
     static bool discard (const juce::File& file) { return ! file.exists() || moveToTrash (file); }
 
-    /** The current session and the names of snapshots follow their files. */
-    static bool move (const std::vector<FileMoves::Move>& moves)
+    static Moves move (const Moves& moves)
     {
-        if (! FileMoves::renameAll (moves))
-        {
-            const auto& [from, to] = moves.back();
-            std::fprintf (
-                stderr,
-                "CMxMoveSnapshot: ERROR - Could NOT move %s to the new location %s; nothing has changed.\n",
-                from.getFullPathName().toRawUTF8(), to.getFullPathName().toRawUTF8());
-            return false;
-        }
+        if (FileMoves::renameAll (moves))
+            return moves;
+        const auto& [from, to] = moves.back();
+        std::fprintf (
+            stderr,
+            "CMxMoveSnapshot: ERROR - Could NOT move %s to the new location %s; nothing has changed.\n",
+            from.getFullPathName().toRawUTF8(), to.getFullPathName().toRawUTF8());
+        return {};
+    }
 
+    /** Sessions and the names of snapshots go with their files. */
+    static void follow (const Moves& moves)
+    {
         auto* sessions = getSessionFileManager();
         const auto placeOf = [&moves] (const juce::File& file)
         {
@@ -181,8 +215,7 @@ private:
             return file;
         };
         if (sessions != nullptr)
-            if (const auto current = sessions->GetCurSession(); placeOf (current) != current)
-                sessions->SetCurSession (placeOf (current));
+            sessions->FilesHaveMoved (placeOf);
 
         auto& root = *DMixer::GetRoot();
         for (const auto property : { kPropSnapshot, kPropPrimedSnapshot })
@@ -198,17 +231,20 @@ private:
                                       : root.SetPrimedSnapshotName (newName, true);
         }
         forgetMissingSnapshots();
-        return true;
     }
 };
 
 //======================================================================================================================
-class CMxDeleteSnapshot : public CMxPostCommand
+class CMxDeleteSnapshot : public CMxFileCommand
 {
 public:
-    CMxDeleteSnapshot() : CMxPostCommand ("DeleteSnapshot", { { "snapshotName", "[folder/]<preset>" } }) {}
+    CMxDeleteSnapshot()
+        : CMxFileCommand ("DeleteSnapshot", { { "snapshotName", "[folder/]<preset>" } })
+    {
+    }
 
-    DMixer::Status execute (juce::var& in, juce::var&) override
+protected:
+    DMixer::Status change (const juce::var& in, juce::var&) override
     {
         if (! isObject (in))
         {
@@ -218,25 +254,24 @@ public:
 
         const auto name = in["snapshotName"].toString();
         const auto item = isSnapshot (name) ? fileOf (name) : itemOf (name);
-        if (! item.exists() || ! moveToTrash (item))
-            return failed;
-
-        forgetMissingSnapshots();
-        return DMixer::kStatusOk;
+        return toStatus (item.exists() && moveToTrash (item));
     }
+
+    void hasChanged (const juce::var&) override { forgetMissingSnapshots(); }
 };
 
 //======================================================================================================================
 /** Copies all snapshot folders to a volume or back. */
-class CMxPortSnapshots : public CMxPostCommand
+class CMxPortSnapshots : public CMxFileCommand
 {
 public:
     explicit CMxPortSnapshots (const juce::String& name)
-        : CMxPostCommand (name, { { "volume", "<volume>" }, { "folder", "<folder>" } })
+        : CMxFileCommand (name, { { "volume", "<volume>" }, { "folder", "<folder>" } })
     {
     }
 
-    DMixer::Status execute (juce::var& in, juce::var&) final
+protected:
+    DMixer::Status change (const juce::var& in, juce::var&) final
     {
         const auto folder = in["folder"].toString();
         const auto exported = folder.isNotEmpty()
@@ -245,7 +280,6 @@ public:
         return toStatus (exported.isNotEmpty() && copy (juce::File (exported), in));
     }
 
-protected:
     virtual bool copy (const juce::File& exported, const juce::var& in) = 0;
 };
 

@@ -604,10 +604,16 @@ void CMxBase::InsertCommand (std::unique_ptr<ObjectCommand> command)
 
 bool CMxBase::IsValidCommand (const juce::String& commandName) { return commands.count (commandName) != 0; }
 
-Status CMxBase::ExecuteCommand (const juce::String& commandName, juce::var& arguments, juce::var& result)
+ObjectCommand* CMxBase::FindCommand (const juce::String& commandName) const
 {
     const auto command = commands.find (commandName);
-    return command != commands.end() ? command->second->Post (arguments, result) : kStatusNotFound;
+    return command != commands.end() ? command->second.get() : nullptr;
+}
+
+Status CMxBase::ExecuteCommand (const juce::String& commandName, juce::var& arguments, juce::var& result)
+{
+    auto* const command = FindCommand (commandName);
+    return command != nullptr ? command->Post (arguments, result) : kStatusNotFound;
 }
 
 Status CMxBase::getCommandInfo (PropValue& value)

@@ -204,6 +204,9 @@ public:
                                    juce::var& result) override;
     bool IsValidCommand (const juce::String& name) override;
 
+    /** Null when there is none of that name. */
+    ObjectCommand* FindCommand (const juce::String& name) const;
+
     /** Takes the command over, unless there is one of its name: then the first stays. */
     void InsertCommand (std::unique_ptr<ObjectCommand>);
 

@@ -71,6 +71,8 @@ ZTPlugInInstance* CMxPreampEffect::getAudioPluginInstance() { return m_input.Get
 
 bool CMxPreampEffect::IsWanted() { return CMxEffect::IsWanted() || m_input.HasPreampGivenUp(); }
 
+void CMxPreampEffect::NamePreset (const juce::String& name) { m_input.NamePreampPreset (name); }
+
 void CMxPreampEffect::AddedToParent() { PreampEffectChanged(); }
 
 DMixer::Status CMxPreampEffect::SaveStateToXml (juce::XmlElement* element)

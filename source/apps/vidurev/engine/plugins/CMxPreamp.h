@@ -40,6 +40,7 @@ public:
     int getUserInsertFXIndexBase() override { return GetInt (kPropParentRelativeIndex); }
     bool IsWanted() override;
     bool isPreamp() const override { return true; }
+    void NamePreset (const juce::String&) override;
 
     void AddedToParent() override;
     DMixer::Status SaveStateToXml (juce::XmlElement*) override;

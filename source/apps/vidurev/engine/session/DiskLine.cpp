@@ -7,10 +7,12 @@
 #include <algorithm>
 #include <future>
 #include <list>
+#include <mutex>
 
 namespace
 {
 using Client = ZTSrv_Client::Ptr;
+using Work = DiskLine::Work;
 
 struct Place : DiskLine::Request
 {
@@ -18,12 +20,23 @@ struct Place : DiskLine::Request
 
     const Client client = ZTSrv_Client::current();
     const bool opensFile = read != nullptr;
+    Work write;
     bool isReading = false;
+
+    void takeNow()
+    {
+        const auto now = std::exchange (take, nullptr);
+        if (const auto work = now != nullptr ? now() : nullptr)
+            write = [work, once = std::make_shared<std::once_flag>()] { std::call_once (*once, work); };
+    }
 
     bool isOfSame (const Place& other) const { return client != nullptr && client == other.client; }
 
     /** Of two files that are opened, the last one asked for stays. */
-    bool mustFollow (const Place& other) const { return isOfSame (other) || (opensFile && other.opensFile); }
+    bool mustFollow (const Place& other) const
+    {
+        return isOfSame (other) || (opensFile && other.opensFile) || (isLast && other.take != nullptr);
+    }
 };
 
 class Line
@@ -42,11 +55,13 @@ public:
         const bool isPart = turn != nullptr && ! hasEnded && (client == nullptr || client == turn->client);
         const auto place = places.emplace (isPart ? behindTurn : places.end(), std::move (request));
         if (isPart || hasEnded)
-            takeFor (*place);
+            place->takeNow();
         takeWhatIsSaved();
 
-        const bool isNext = isPart || (! isBusy && findNext() == place);
-        const bool isAtOnce = hasEnded || (isNext && ! place->opensFile && ZTFolders::answer());
+        const bool isNext = isPart || (! isBusy && ! ZTFolders::goesOnWithoutDisk() && findNext() == place);
+        const bool isAtOnce =
+            hasEnded
+            || (isNext && place->read == nullptr && place->write == nullptr && ZTFolders::answer());
         if (isAtOnce)
             carryOut (place);
         goOn();
@@ -55,7 +70,7 @@ public:
 
     bool has (const Client& client) const { return count (client) > 0; }
 
-    void hold (Client client, std::function<void()> letGoOn)
+    void hold (Client client, Work letGoOn)
     {
         constexpr int momentMs = 50; // mostly enough, and his next request meets what this one does
         const auto isMomentOver = std::make_shared<bool> (false);
@@ -87,7 +102,7 @@ private:
     struct HeldClient
     {
         Client client;
-        std::function<void()> letGoOn;
+        Work letGoOn;
         std::shared_ptr<bool> isMomentOver;
     };
 
@@ -115,51 +130,50 @@ private:
         auto place = places.begin();
         while (place != places.end()
                && (place->isReading
-                   || std::any_of (places.begin(), place, [&] (auto& other) { return place->mustFollow (other); })))
+                   || std::any_of (places.begin(), place,
+                                   [&] (auto& other) { return place->mustFollow (other); })))
             ++place;
         return place;
-    }
-
-    static void takeFor (Place& place)
-    {
-        if (const auto take = std::exchange (place.take, nullptr))
-            take();
     }
 
     void takeWhatIsSaved()
     {
         for (auto place = places.begin(); place != places.end(); ++place)
-            if (! std::any_of (places.begin(), place,
-                               [&] (auto& other) { return other.changesMix && place->isOfSame (other); }))
-                takeFor (*place);
+            if (std::none_of (places.begin(), place,
+                              [&] (auto& other) { return other.changesMix && place->isOfSame (other); }))
+                place->takeNow();
     }
 
     void goOn()
     {
-        const auto next = findNext();
-        if (isBusy || hasEnded || next == places.end())
-            return;
-        isBusy = true;
-        ZTBackground::wait ([] { ZTFolders::answer(); }, [=] { takeTurn (next); });
+        for (auto next = findNext(); ! isBusy && ! hasEnded && next != places.end(); next = findNext())
+        {
+            const auto read = std::exchange (next->read, nullptr);
+            const bool mustRead = next->isReading = read != nullptr;
+            isBusy = ! mustRead;
+            ZTBackground::wait (
+                [work = mustRead ? read : next->write]
+                {
+                    ZTFolders::answer();
+                    if (work != nullptr)
+                        work();
+                },
+                [=] { mustRead ? hasRead (next) : takeTurn (next); });
+        }
+    }
+
+    void hasRead (Places::iterator place)
+    {
+        place->isReading = false;
+        goOn();
     }
 
     void takeTurn (Places::iterator place)
     {
-        isBusy = false;
         if (hasEnded)
             return;
-        if (place->read == nullptr)
-            carryOut (place);
-        else
-        {
-            place->isReading = true;
-            ZTBackground::wait (std::exchange (place->read, nullptr),
-                                [=]
-                                {
-                                    place->isReading = false;
-                                    goOn();
-                                });
-        }
+        isBusy = false;
+        carryOut (place);
         goOn();
     }
 
@@ -170,6 +184,8 @@ private:
             const juce::ScopedValueSetter<const Place*> present (turn, &*place);
             const juce::ScopedValueSetter<Places::iterator> behind (behindTurn, std::next (place));
             const ZTSrv_Client::StRequest request (place->client);
+            if (place->write != nullptr)
+                place->write(); // when it hasn't yet
             place->carryOut();
         }
         places.erase (place);
@@ -179,7 +195,7 @@ private:
 
     Places places;
     std::vector<HeldClient> held;
-    bool isBusy = false; ///< somebody has his turn, or the disk is asked for him
+    bool isBusy = false; ///< somebody has his turn, or the disk is at work for him
     bool hasEnded = false;
     const Place* turn = nullptr;
     Places::iterator behindTurn = places.end(); ///< where he adds what he needs next
@@ -188,10 +204,8 @@ private:
 
 bool DiskLine::join (Request request) { return Line::get().join (std::move (request)); }
 bool DiskLine::hasClient() { return Line::get().has (ZTSrv_Client::current()); }
-
-void DiskLine::whenClientMayGoOn (std::function<void()> letGoOn)
+void DiskLine::whenClientMayGoOn (Work letGoOn)
 {
     Line::get().hold (ZTSrv_Client::current(), std::move (letGoOn));
 }
-
 void DiskLine::finish() { Line::get().finish(); }

@@ -26,7 +26,7 @@ void ask (const juce::File& kept, const juce::String& why)
                                constexpr int open = 0;
                                noteOf (kept).deleteFile();
                                if (answer == open && gSessionFileManager != nullptr)
-                                   gSessionFileManager->Open (kept, true);
+                                   gSessionFileManager->OpenFileFromUser (kept, true);
                            });
 }
 } // namespace

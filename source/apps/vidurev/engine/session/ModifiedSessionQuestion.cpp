@@ -1,5 +1,6 @@
 #include "engine/session/ModifiedSessionQuestion.h"
 
+#include "engine/session/CommandInTurn.h"
 #include "engine/session/EngineQuestions.h"
 #include "engine/session/SessionFileManager.h"
 
@@ -22,16 +23,19 @@ void AskAboutModifiedSession (SessionFileManager& sessions, const juce::String& 
     question.buttons = { "DON'T SAVE", "CANCEL", name.isEmpty() ? "SAVE AS..." : "SAVE" };
     question.defaultButton = save;
 
+    const auto told = [title] (bool isSaved)
+    {
+        if (! isSaved)
+            EngineQuestions::tell (title, "The session could not be saved, so it stays open. The disk may "
+                                          "be full, or its folder can't be written.");
+    };
     EngineQuestions::askInTurn (
         question,
-        [title, mayGo] (int answer)
+        [=] (int answer)
         {
-            auto* present = getSessionFileManager();
             if (answer == dontSave)
-                mayGo();
-            else if (answer == save && present != nullptr
-                     && present->TrySave (mayGo) == SessionFileManager::SaveResult::failed)
-                EngineQuestions::tell (title, "The session could not be saved, so it stays open. The "
-                                              "disk may be full, or its folder can't be written.");
+                DiskLine::join ({ mayGo, {}, {}, true });
+            else if (answer == save && getSessionFileManager() != nullptr)
+                CommandInTurn::join ([=] { return getSessionFileManager()->BeginSave (mayGo); }, true, told);
         });
 }

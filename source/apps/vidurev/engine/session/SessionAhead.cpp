@@ -1,5 +1,6 @@
 #include "engine/session/SessionAhead.h"
 
+#include "engine/session/ModifiedSessions.h"
 #include "engine/session/SessionFileManager.h"
 #include "platform/app/ZTSafeParser.h"
 #include "shared/ZTNamedFile.h"
@@ -8,42 +9,49 @@
 
 namespace
 {
-std::shared_future<void> lastRead;
-std::shared_ptr<SessionAhead> opening;
+SessionAhead* opening = nullptr;
 
 juce::File findSnapshots() { return ZTSnapshotUtils::getSnapshotsFolder (false); }
 } // namespace
 
-SessionAhead::SessionAhead (FindFolder f, const juce::String& n)
-    : findFolder (f), name (n), before (std::exchange (lastRead, isRead))
+DiskLine::Request SessionAhead::open (FindFile find, DiskLine::Work work)
 {
+    const auto session = std::make_shared<SessionAhead>();
+    const auto read = [=]
+    {
+        session->file = find();
+        if (session->file != juce::File())
+            session->document = ZTSafeParser::parseXmlFile (session->file);
+    };
+    const auto open = [=]
+    {
+        const juce::ScopedValueSetter<SessionAhead*> present (opening, session.get());
+        work();
+    };
+    return { open, {}, read, true };
 }
 
-std::shared_ptr<SessionAhead> SessionAhead::of (DMixer::Property property, const juce::String& name)
+DiskLine::Request SessionAhead::open (const juce::File& file, DiskLine::Work work)
 {
-    const auto folder = property == kPropSnapshot      ? findSnapshots
-                        : property == kPropSessionFile ? GetSessionsFolder
-                                                       : nullptr;
-    return std::shared_ptr<SessionAhead> (folder != nullptr ? new SessionAhead (folder, name) : nullptr);
+    return open ([file] { return file; }, std::move (work));
 }
 
-void SessionAhead::read()
+DiskLine::Request SessionAhead::open (DMixer::Property property, const juce::String& name, DiskLine::Work set)
 {
-    if (before.valid())
-        before.wait();
-    file = FindNamedFile (findFolder(), name, SessionFileManager::extension);
-    if (file != juce::File())
-        document = ZTSafeParser::parseXmlFile (file);
-    promise.set_value();
-}
-
-SessionAhead::StOpening::StOpening (std::shared_ptr<SessionAhead> file) : present (opening, std::move (file))
-{
+    const auto folder = property == kPropSnapshot           ? findSnapshots
+                        : property == kPropSessionFile      ? GetSessionsFolder
+                        : property == kPropModifiedSessions ? ModifiedSessions::getFolder
+                                                            : nullptr;
+    if (folder == nullptr)
+        return { std::move (set), {}, {}, true };
+    return open ([=] { return FindNamedFile (folder(), name, SessionFileManager::extension); },
+                 std::move (set));
 }
 
 std::optional<std::unique_ptr<juce::XmlElement>> SessionAhead::take (const juce::File& file)
 {
-    const auto read =
-        opening != nullptr && opening->file == file ? std::exchange (opening, nullptr) : nullptr;
-    return read != nullptr ? std::make_optional (std::move (read->document)) : std::nullopt;
+    const auto* session = opening != nullptr && opening->file == file ? opening : nullptr;
+    if (session == nullptr)
+        return std::nullopt;
+    return std::move (std::exchange (opening, nullptr)->document);
 }

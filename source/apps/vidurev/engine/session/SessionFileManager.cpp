@@ -14,6 +14,7 @@
 #include "engine/services/DeviceList.h"
 #include "engine/services/MixerPluginManager.h"
 #include "engine/services/PluginWindow.h"
+#include "engine/session/CommandInTurn.h"
 #include "engine/session/EngineQuestions.h"
 #include "engine/session/FolderCopy.h"
 #include "engine/session/LastState.h"
@@ -32,6 +33,8 @@
 #include "shared/ZTPlugInFiles.h"
 #include "shared/ZTSessionFolder.h"
 #include "shared/ZTSnapshotUtils.h"
+
+#include <algorithm>
 
 SessionFileManager* gSessionFileManager = nullptr;
 SessionFileManager* getSessionFileManager() { return gSessionFileManager; }
@@ -123,10 +126,7 @@ bool isMixerLent()
     return root != nullptr && root->GetString (kPropOverridingApp).isNotEmpty();
 }
 
-SessionFileManager::SaveResult resultOf (bool saved)
-{
-    return saved ? SessionFileManager::SaveResult::saved : SessionFileManager::SaveResult::failed;
-}
+DMixer::Status toStatus (bool good) { return good ? DMixer::kStatusOk : DMixer::kStatusBadXml; }
 
 /** Empty for a file that is no snapshot. */
 juce::String snapshotNameOf (const juce::File& file)
@@ -163,10 +163,28 @@ void SessionFileManager::whenReplaceable (const juce::String& title, std::functi
 //======================================================================================================================
 void SessionFileManager::SetCurSession (const juce::File& file)
 {
-    curSession = file;
+    curSession = std::make_shared<juce::File> (file);
+    places.erase (std::remove_if (places.begin(), places.end(), [] (auto& place) { return place.expired(); }),
+                  places.end());
+    places.push_back (curSession);
+    curSessionHasMoved();
+}
+
+void SessionFileManager::curSessionHasMoved()
+{
     StateHasChanged();
     if (auto* root = DMixer::GetRoot())
-        root->SetString (kPropSessionGetName, file.getFullPathName());
+        root->SetString (kPropSessionGetName, curSession->getFullPathName());
+}
+
+void SessionFileManager::FilesHaveMoved (const std::function<juce::File (const juce::File&)>& newPlaceOf)
+{
+    const auto before = *curSession;
+    for (const auto& each : places)
+        if (const auto place = each.lock())
+            *place = newPlaceOf (*place);
+    if (*curSession != before)
+        curSessionHasMoved();
 }
 
 //======================================================================================================================
@@ -195,15 +213,20 @@ void SessionFileManager::Open()
 
 void SessionFileManager::OpenFileFromUser (const juce::File& file, bool ask)
 {
-    if (file.existsAsFile())
-        Open (file, ask);
+    DiskLine::join (SessionAhead::open (file,
+                                        [=]
+                                        {
+                                            if (file.existsAsFile())
+                                                gSessionFileManager->Open (file, ask);
+                                        }));
 }
 
 DMixer::Status SessionFileManager::Open (const juce::File& file, bool ask)
 {
     if (ask && hasUnsavedChanges() && ZTDialogs::canAsk())
     {
-        AskAboutModifiedSession (*this, "OPEN SESSION", [file] { gSessionFileManager->Open (file, false); });
+        AskAboutModifiedSession (*this, "OPEN SESSION",
+                                 [file] { gSessionFileManager->OpenFileFromUser (file, false); });
         return DMixer::kStatusSilentlyRefused;
     }
 
@@ -234,10 +257,11 @@ void SessionFileManager::askAboutNewerVersion (const juce::File& file)
 
                               DMixer::SetDisplayDialogOnSessionVersionMismatch (false);
                               const auto snapshot = snapshotNameOf (file);
-                              if (snapshot.isNotEmpty())
-                                  DMixer::GetRoot()->SetString (kPropSnapshot, snapshot);
+                              if (snapshot.isEmpty())
+                                  gSessionFileManager->OpenFileFromUser (file, false);
                               else
-                                  gSessionFileManager->Open (file, false);
+                                  DiskLine::join (SessionAhead::open (
+                                      file, [=] { DMixer::GetRoot()->SetString (kPropSnapshot, snapshot); }));
                           });
 }
 
@@ -292,7 +316,7 @@ DMixer::Status SessionFileManager::load (const juce::File& file, std::unique_ptr
 
     // The session goes on under its old name, unless its replaced state has just been kept in this file. Until
     // the next quit, nothing else holds it.
-    if (opening.isOfCopy() && curSession != file && SaveLastUsedSession())
+    if (opening.isOfCopy() && *curSession != file && SaveLastUsedSession())
         modified->remove (file);
     return DMixer::kStatusOk;
 }
@@ -362,35 +386,90 @@ void SessionFileManager::SessionLoadFailed (bool showMessage)
 }
 
 //======================================================================================================================
-SessionFileManager::SaveResult SessionFileManager::TrySave (std::function<void()> saved)
+struct SessionFileManager::TakenMix
 {
-    if (! curSession.existsAsFile())
-        return TrySaveAs ({}, std::move (saved));
+    void write (const FindFile& find)
+    {
+        file = state != nullptr ? find (*session) : juce::File();
+        isWritten = file != juce::File() && SessionDocument::writeAsSession (*state, file);
+        print = isWritten ? printOf (*state) : 0;
+    }
 
-    const auto result = resultOf (Save (curSession));
-    if (result == SaveResult::saved && saved != nullptr)
-        saved();
-    return result;
+    std::unique_ptr<juce::XmlElement> state;
+    const SessionPlace session;
+    const int numChanges;
+    juce::File file{};
+    bool isWritten = false;
+    juce::int64 print = 0;
+};
+
+ObjectCommand::Rest SessionFileManager::BeginSave (FindFile find)
+{
+    const auto mix = takeMix();
+    return { [mix] (juce::var&) { return gSessionFileManager->hasWritten (*mix); },
+             [mix, find = std::move (find)] { mix->write (find); } };
+}
+
+ObjectCommand::Rest SessionFileManager::BeginSave (std::function<void()> saved)
+{
+    const auto mix = takeMix();
+    const auto findOwn = [] (const juce::File& own) { return own.existsAsFile() ? own : juce::File(); };
+    return { [mix, saved = std::move (saved)] (juce::var&)
+             {
+                 if (mix->file == juce::File())
+                     return toStatus (gSessionFileManager->SaveAs (saved));
+                 const auto status = gSessionFileManager->hasWritten (*mix);
+                 if (status == DMixer::kStatusOk && saved != nullptr)
+                     saved();
+                 return status;
+             },
+             [=] { mix->write (findOwn); } };
+}
+
+ObjectCommand::Rest SessionFileManager::BeginSaveAs (const juce::String& name)
+{
+    return BeginSave (
+        [name] (const juce::File&) {
+            return FindNamedFile (GetSessionsFolder(), name,
+                                  name.endsWith (extension) ? juce::String() : extension);
+        });
 }
 
 bool SessionFileManager::Save (const juce::File& file)
 {
-    auto state = SessionDocument::makeState();
-    if (state == nullptr || ! SessionDocument::writeAsSession (*state, file))
-        return false;
+    const auto mix = takeMix();
+    mix->write ([&] (auto&) { return file; });
+    return hasWritten (*mix) == DMixer::kStatusOk;
+}
 
-    MixWasSaved (printOf (*state));
-    SetCurSession (file);
-    setUnsavedChanges (false);
+std::shared_ptr<SessionFileManager::TakenMix> SessionFileManager::takeMix() const
+{
+    return std::make_shared<TakenMix> (TakenMix{ SessionDocument::makeState(), curSession, numChanges });
+}
+
+DMixer::Status SessionFileManager::hasWritten (TakenMix& mix)
+{
+    if (! mix.isWritten)
+        return DMixer::kStatusBadXml;
+
+    *mix.session = mix.file;
+    if (mix.session != curSession)
+        return DMixer::kStatusOk; // the mixer has another one by now
+
+    MixWasSaved (mix.print);
+    curSessionHasMoved();
+    const bool isPresent = mix.numChanges == numChanges;
+    if (isPresent)
+        setUnsavedChanges (false);
 
     // After a crash, the next start would take an older state for what this file holds.
     if (! isMixerLent())
     {
         startHasSucceeded();
-        keepState (std::move (state));
+        keepState (isPresent ? std::move (mix.state) : SessionDocument::makeState());
         ZTFileOps::StDiskLater::run ([state = keptState] { return waitForDisk (state); });
     }
-    return true;
+    return DMixer::kStatusOk;
 }
 
 bool SessionFileManager::CanSave (const juce::File& file)
@@ -399,38 +478,31 @@ bool SessionFileManager::CanSave (const juce::File& file)
     return ZTFileOps::canWrite (file.getFullPathName().toStdString(), moreThanSessionsTake);
 }
 
-SessionFileManager::SaveResult SessionFileManager::TrySaveAs (const juce::String& name,
-                                                              std::function<void()> saved)
+bool SessionFileManager::SaveAs (std::function<void()> saved)
 {
-    const auto folder = GetSessionsFolder();
-    if (name.isNotEmpty())
-    {
-        const auto file =
-            FindNamedFile (folder, name, name.endsWith (extension) ? juce::String() : extension);
-        const bool good = file != juce::File() && Save (file);
-        if (good && saved != nullptr)
-            saved();
-        return resultOf (good);
-    }
-
     if (! ZTDialogs::canAsk())
-        return SaveResult::failed;
+        return false;
 
-    const auto proposed = folder.getChildFile (
-        curSession != juce::File() ? curSession.getFileName() : "Session" + juce::String (extension));
-    EngineQuestions::chooseFile (
-        { juce::translate ("Save session file as:"), proposed, pattern, true },
-        [saved] (const juce::File& chosen)
-        {
-            if (! gSessionFileManager->Save (chosen))
-                EngineQuestions::tell ("Vidurev",
-                                       "The session could not be saved to " + chosen.getFullPathName()
-                                           + ". The disk may be full, or its folder can't be written.");
-            else if (saved != nullptr)
-                saved();
-        },
-        saved == nullptr); // what follows is this client's own
-    return SaveResult::asked;
+    const auto proposed = GetSessionsFolder().getChildFile (
+        *curSession != juce::File() ? curSession->getFileName() : "Session" + juce::String (extension));
+    const auto save = [saved] (const juce::File& chosen)
+    {
+        CommandInTurn::join (
+            [chosen] { return gSessionFileManager->BeginSave ([chosen] (auto&) { return chosen; }); },
+            saved != nullptr,
+            [=] (bool isSaved)
+            {
+                if (! isSaved)
+                    EngineQuestions::tell ("Vidurev",
+                                           "The session could not be saved to " + chosen.getFullPathName()
+                                               + ". The disk may be full, or its folder can't be written.");
+                else if (saved != nullptr)
+                    saved();
+            });
+    };
+    EngineQuestions::chooseFile ({ juce::translate ("Save session file as:"), proposed, pattern, true }, save,
+                                 saved == nullptr); // what follows is this client's own
+    return true;
 }
 
 //======================================================================================================================

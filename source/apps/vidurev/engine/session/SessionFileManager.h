@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/model/ObjectCommand.h"
 #include "engine/session/CMxFileMgr.h"
 
 #include <functional>
@@ -27,9 +28,12 @@ public:
 
     //==================================================================================================================
     /** The file that the mixer's state belongs to, or File(). */
-    juce::File GetCurSession() const { return curSession; }
+    juce::File GetCurSession() const { return *curSession; }
     void SetCurSession (const juce::File&);
     void ClearCurSession() { SetCurSession ({}); }
+
+    /** Files have got other names. So have those of mixes that are still to be saved. */
+    void FilesHaveMoved (const std::function<juce::File (const juce::File&)>& newPlaceOf);
 
     /** The recording project whose mix the mixer has. The mixer's state keeps it. */
     static juce::String GetProject();
@@ -59,22 +63,23 @@ public:
     void SessionLoadFailed (bool showMessage);
 
     //==================================================================================================================
-    enum class SaveResult
-    {
-        saved,
-        asked, ///< the user chooses a file, to which it is saved then
-        failed
-    };
+    /** Where a mix is to be saved, on any thread. Gets the file that its session has by then. */
+    using FindFile = std::function<juce::File (const juce::File& own)>;
 
-    /** To the current file, or to one that the user chooses. Calls back once it is saved. */
-    SaveResult TrySave (std::function<void()> saved = {});
-    bool Save() { return TrySave() == SaveResult::saved; }
+    /** Takes the mix as it is now. The rest writes it to a file, which its session has from then on; kStatusBadXml when it
+        couldn't be written. */
+    ObjectCommand::Rest BeginSave (FindFile);
 
-    /** Below the sessions folder, or where the user chooses with an empty name. */
-    SaveResult TrySaveAs (const juce::String& name, std::function<void()> saved = {});
-    bool SaveAs (const juce::String& name) { return TrySaveAs (name) == SaveResult::saved; }
+    /** The same for the session's own file, or for one that the user chooses. Calls back once it is saved. */
+    ObjectCommand::Rest BeginSave (std::function<void()> saved = {});
 
-    /** The file becomes the current session. False when it couldn't be written. */
+    /** Below the sessions folder. */
+    ObjectCommand::Rest BeginSaveAs (const juce::String& name);
+
+    /** Has the user choose a file, and saves the mix of that moment. False when nobody can be asked. */
+    bool SaveAs (std::function<void()> saved = {});
+
+    /** At once. */
     bool Save (const juce::File&);
 
     /** Whether the file can be written and the disk has room. To be asked before a mix is given up for one that is to be
@@ -98,6 +103,13 @@ public:
         written in the background. */
     void KeepChangedState();
     void StateHasChanged() { isStateKept = false; }
+
+    /** The user's session has, too. */
+    void MixHasChanged()
+    {
+        ++numChanges;
+        StateHasChanged();
+    }
 
     bool LastUsedSessionExists() const;
 
@@ -163,7 +175,17 @@ private:
     bool isKeeping = false; ///< until somebody has looked whether it was written
 
     juce::int64 savedPrint = 0;
-    juce::File curSession;
+
+    /** A mix as it was when somebody asked for it to be saved. */
+    struct TakenMix;
+    using SessionPlace = std::shared_ptr<juce::File>;
+    std::shared_ptr<TakenMix> takeMix() const;
+    DMixer::Status hasWritten (TakenMix&);
+    void curSessionHasMoved();
+
+    SessionPlace curSession = std::make_shared<juce::File>();
+    std::vector<std::weak_ptr<juce::File>> places{ curSession }; ///< of all mixes that may still be saved
+    int numChanges = 0;
     juce::File asynchOpenFile;
 
     JUCE_DECLARE_NON_COPYABLE (SessionFileManager)

@@ -7,20 +7,18 @@
 #include "engine/model/StMixerState.h"
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
+#include "engine/session/CommandInTurn.h"
 #include "engine/session/SessionAhead.h"
 #include "engine/settings/GlobalSettings.h"
 #include "platform/ZTFolders.h"
 #include "platform/ZTVersion.h"
 #include "server/mixer/DisplayStrings.h"
+#include "server/mixer/FileProperties.h"
 #include "server/mixer/OutsideAccess.h"
 #include "server/mixer/StPropertyRead.h"
 #include "server/mixer/TreeChanges.h"
 #include "server/transport/Ntwk_Utils.h"
-#include "shared/ZTSessionFolder.h"
 #include "vocabulary/Refusals.h"
-
-#include <filesystem>
-#include <future>
 
 namespace
 {
@@ -34,13 +32,6 @@ constexpr DMixer::Property cPlayedSwitches[] = { kPropMute,      kPropSolo,     
                                                  kPropHP1Bypass, kPropHP2Bypass,    kPropHP3Bypass,
                                                  kPropHP4Bypass, kPropAux1Bypass,   kPropAux2Bypass,
                                                  kPropBypass,    kPropUndoRecording };
-
-/** Their choices are files. */
-constexpr DMixer::Property cListsOfFiles[] = { kPropSessionFile, kPropSnapshot, kPropModifiedSessions,
-                                               kPropPreset, kPropIOMapPreset };
-
-/** In the names of the commands that save, move or load some. */
-constexpr const char* cWordsForFiles[] = { "Session", "Snapshot", "Preset", "Folder", "Import", "Export" };
 
 template <size_t size>
 bool isIn (const DMixer::Property (&list)[size], DMixer::Property property)
@@ -98,15 +89,6 @@ bool tellsPlaces (const juce::String& path)
                && ! juce::StringArray ("inputs", "auxs", "outputs").contains (names[3]));
 }
 
-/** A disk that answers now will do so again in the next moment. */
-void lookAtFolders()
-{
-    std::error_code ignored;
-    for (const auto& folder : { GetSessionsFolder().getFullPathName().toStdString(), ZTFolders::preferences(),
-                                ZTFolders::support() })
-        std::filesystem::directory_iterator (folder, ignored);
-}
-
 /** Whether any of a command's arguments is the path of a unit, or of what belongs to one. */
 bool namesUnit (const juce::var& arguments)
 {
@@ -116,6 +98,15 @@ bool namesUnit (const juce::var& arguments)
         return std::any_of (object->getProperties().begin(), object->getProperties().end(),
                             [] (const auto& entry) { return namesUnit (entry.value); });
     return arguments.isString() && arguments.toString().startsWith ("/devices/");
+}
+
+/** Whether it means another unit when units have changed places. */
+bool concernsUnit (const Ntwk_Command& command)
+{
+    const bool isPost = command.GetCommand() == Ntwk_Command::post; // which names objects among its arguments
+    return ((command.GetCommand() == Ntwk_Command::set || isPost)
+            && Ntwk_Utils::getPath (command.getURL()).startsWith ("/devices/"))
+           || (isPost && namesUnit (command.getData()));
 }
 } // namespace
 
@@ -210,6 +201,7 @@ void CMxNtwk_Server::placesHaveChanged()
     for (const auto& socket : getSockets())
         mUninformed.insert (getClient (socket));
     mPlacesChangedAt = juce::Time::getMillisecondCounter();
+    ++mNumPlaceChanges;
 }
 
 bool CMxNtwk_Server::isOutdated (Ntwk_Socket* socket, const Ntwk_Command& command)
@@ -231,10 +223,7 @@ bool CMxNtwk_Server::isOutdated (Ntwk_Socket* socket, const Ntwk_Command& comman
         mUninformed.erase (getClient (socket));
         return false;
     }
-
-    const bool isPost = verb == Ntwk_Command::post; // which names objects among its arguments
-    return ((verb == Ntwk_Command::set || isPost) && path.startsWith ("/devices/"))
-           || (isPost && namesUnit (command.getData()));
+    return concernsUnit (command);
 }
 
 void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command)
@@ -242,17 +231,15 @@ void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command
     if (isOutdated (socket, command))
         return sendErrorMessage (command.getURL(), Refusals::placesHaveChanged, socket);
 
-    const bool waitsForDisk = needsDisk (command) && ! ZTFolders::answer();
-    if (waitsForDisk && command.GetCommand() != Ntwk_Command::set)
-    {
-        const auto goOn = [self = juce::WeakReference<CMxNtwk_Server> (this),
-                           socket = juce::WeakReference<Ntwk_Socket> (socket), command]() mutable
-        {
-            if (self != nullptr && socket != nullptr)
-                self->commandReceived (socket, command);
-        };
-        return askDiskFirst (socket, lookAtFolders, goOn);
-    }
+    const auto property = findFileProperty (command);
+    if (property && command.GetCommand() == Ntwk_Command::get)
+        return joinDiskLine (socket,
+                             { [self = juce::WeakReference<CMxNtwk_Server> (this),
+                                socket = juce::WeakReference<Ntwk_Socket> (socket), command]() mutable
+                               {
+                                   if (self != nullptr && socket != nullptr)
+                                       self->ZTSrv_Server::commandReceived (socket, command);
+                               } });
 
     // A set inside a set is refused below. What is played never waits, or the next question would let a newer value
     // overtake it.
@@ -260,64 +247,60 @@ void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command
         || (TreeChanges::arePutOff() && isPlayed (command.getURL())))
         return ZTSrv_Server::commandReceived (socket, command);
 
-    const auto file = findFile (command);
     const auto set = [self = juce::WeakReference<CMxNtwk_Server> (this),
                       socket = juce::WeakReference<Ntwk_Socket> (socket), client = getClient (socket),
-                      command, file]() mutable
+                      command, places = mNumPlaceChanges]() mutable
     {
         if (self == nullptr)
             return;
-        const SessionAhead::StOpening opening (file);
-        if (socket != nullptr)
-            self->ZTSrv_Server::commandReceived (socket, command);
-        else
+        const bool isOutdated = places != self->mNumPlaceChanges && concernsUnit (command);
+        if (socket == nullptr && ! isOutdated)
             self->receiveSetOfGoneClient (Ntwk_SetCommand (&command), client);
+        else if (socket != nullptr && isOutdated)
+            self->sendErrorMessage (command.getURL(), Refusals::placesHaveChanged, socket);
+        else if (socket != nullptr)
+            self->ZTSrv_Server::commandReceived (socket, command);
     };
-    if (file == nullptr && ! waitsForDisk)
+    if (! property)
         return TreeChanges::run (set);
-
-    askDiskFirst (
-        socket, [file] { file != nullptr ? file->read() : lookAtFolders(); },
-        [set] { TreeChanges::run (set); });
+    joinDiskLine (socket, SessionAhead::open (*property, command.getData().toString(),
+                                              [set] { TreeChanges::run (set); }));
 }
 
-void CMxNtwk_Server::askDiskFirst (Ntwk_Socket* socket, std::function<void()> ask, std::function<void()> goOn)
+void CMxNtwk_Server::beginPost (Ntwk_Socket* socket, ZTSrv_Object* object, const juce::String& name,
+                                const juce::var& arguments, const Run& run)
 {
-    // Mostly a moment is enough, and his next request meets what this one does.
-    static constexpr std::chrono::milliseconds moment (50);
-    const auto question = std::make_shared<std::packaged_task<void()>> (std::move (ask));
-    const auto answered = question->get_future().share();
-    const auto goOnOnce = [answered, goOn = std::move (goOn), isDone = std::make_shared<bool> (false)]
-    {
-        if (answered.wait_for (std::chrono::seconds (0)) == std::future_status::ready
-            && ! std::exchange (*isDone, true))
-            goOn();
-    };
-    ZTBackground::wait ([question] { (*question)(); }, goOnOnce);
-    socket->continueAfter ([answered] { answered.wait_for (moment); }, goOnOnce, ZTBackground::wait);
+    auto* const command = CMxNtwk_Maps::toMixerObject (object)->FindCommand (name);
+    const auto disk = command != nullptr ? command->getDisk (arguments) : ObjectCommand::Disk::none;
+    if (disk == ObjectCommand::Disk::none)
+        return ZTSrv_Server::beginPost (socket, object, name, arguments, run);
+    joinDiskLine (socket, CommandInTurn::make ([=] { return command->begin (arguments); }, run,
+                                               disk == ObjectCommand::Disk::changesMix));
 }
 
-bool CMxNtwk_Server::needsDisk (const Ntwk_Command& command)
+void CMxNtwk_Server::joinDiskLine (Ntwk_Socket* sender, DiskLine::Request request)
 {
-    auto path = Ntwk_Utils::getPath (command.getURL());
-    if (command.GetCommand() == Ntwk_Command::post)
-        return std::any_of (std::begin (cWordsForFiles), std::end (cWordsForFiles),
-                            [&] (auto* word) { return path.contains (word); });
-
-    ZTSrv_Property property = -1;
-    path = withoutEnding (path, { command.GetCommand() == Ntwk_Command::set ? "/value" : "/values" });
-    return mMaps.getObjectAndProperty (path, property) != nullptr
-           && isIn (cListsOfFiles, toProperty (property));
+    const juce::WeakReference<Ntwk_Socket> socket (sender);
+    const ZTSrv_Client::StRequest client (getClient (sender));
+    if (! DiskLine::join (std::move (request)) && socket != nullptr)
+        DiskLine::whenClientMayGoOn (socket->hold());
 }
 
-/** The session or snapshot that a set names, if any. */
-std::shared_ptr<SessionAhead> CMxNtwk_Server::findFile (const Ntwk_Command& command)
+/** Nothing when the command reads and writes none. */
+std::optional<DMixer::Property> CMxNtwk_Server::findFileProperty (const Ntwk_Command& command)
 {
-    ZTSrv_Property property = -1;
-    const auto path = withoutEnding (Ntwk_Utils::getPath (command.getURL()), { "/value" });
-    return mMaps.getObjectAndProperty (path, property) != nullptr
-               ? SessionAhead::of (toProperty (property), command.getData().toString())
-               : nullptr;
+    const bool isSet = command.GetCommand() == Ntwk_Command::set;
+    if (! isSet && command.GetCommand() != Ntwk_Command::get)
+        return {};
+
+    ZTSrv_Property number = -1;
+    const auto path =
+        withoutEnding (Ntwk_Utils::getPath (command.getURL()), { isSet ? "/value" : "/values" });
+    const bool isThere = mMaps.getObjectAndProperty (path, number) != nullptr;
+    const auto property = toProperty (number);
+    return isThere && (isSet ? FileProperties::needDisk (property) : FileProperties::isList (property))
+               ? std::make_optional (property)
+               : std::nullopt;
 }
 
 void CMxNtwk_Server::startTellingPlaces (Ntwk_Socket* socket)
@@ -591,7 +574,7 @@ bool CMxNtwk_Server::getPropertyVar (ZTSrv_Object* target, ZTSrv_Property number
 
     if (property == kPropCommands || parameters.propinfo)
     {
-        const bool isList = isIn (cListsOfFiles, property), isAway = isList && ! ZTFolders::answer();
+        const bool isList = FileProperties::isList (property), isAway = isList && ! ZTFolders::answer();
         juce::var information = isAway ? mLastLists[mMaps.getPropertyPath (target, number)] : juce::var();
         DMixer::PropValue slot (information);
         const ZTSrv_Client::StRequest question (parameters.asker); // what can be undone depends on who asks

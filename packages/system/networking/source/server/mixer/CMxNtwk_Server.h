@@ -1,11 +1,12 @@
 #pragma once
 
 #include "engine/model/EngineServers.h"
+#include "engine/session/DiskLine.h"
 #include "server/mixer/CMxNtwk_Maps.h"
 #include "server/mixer/CMxNtwk_ObjectCallbacks.h"
 #include "server/tree/ZTSrv_Server.h"
 
-class SessionAhead;
+#include <optional>
 
 /** Serves the mixer tree on the mixer port. The console reaches the engine this way like any other client. */
 class CMxNtwk_Server : public ZTSrv_Server, public EngineServers
@@ -38,6 +39,8 @@ public:
     bool mayInterrupt (const juce::URL& url) override;
     int postCommand (ZTSrv_Object* object, juce::String& name, juce::var& arguments,
                      juce::var& result) override;
+    void beginPost (Ntwk_Socket* socket, ZTSrv_Object* object, const juce::String& name,
+                    const juce::var& arguments, const Run& run) override;
     void sendUpdateCommand (const juce::String& url, Ntwk_Socket* socket, ZTSrv_Object* object,
                             ZTSrv_Property property) override;
     void subscribeToObjectChildren (ZTSrv_Object* object, ZTSrv_Parameters& parameters, Ntwk_Socket* socket,
@@ -65,12 +68,10 @@ private:
     /** Whether the command may be meant for another unit than the one at its path by now. */
     bool isOutdated (Ntwk_Socket* socket, const Ntwk_Command& command);
     bool isPlayed (const juce::URL& url);
-    std::shared_ptr<SessionAhead> findFile (const Ntwk_Command& command);
-    bool needsDisk (const Ntwk_Command& command);
+    std::optional<DMixer::Property> findFileProperty (const Ntwk_Command& command);
 
-    /** Has another thread ask the disk, and goes on when that has answered. It may not for a while: that holds up nobody, and this
-        client only for a moment. */
-    static void askDiskFirst (Ntwk_Socket*, std::function<void()> ask, std::function<void()> goOn);
+    /** This client's next request waits a moment for his turn, since it may build on that. */
+    static void joinDiskLine (Ntwk_Socket*, DiskLine::Request);
 
     std::unique_ptr<Ntwk_UpdateCommand> createPropertyValueCmd (CMxBase* object, DMixer::Property property,
                                                                 const DMixer::PropValue& value,
@@ -88,6 +89,7 @@ private:
     /** Clients that have asked for nothing since units changed places. */
     std::set<std::weak_ptr<ZTSrv_Client>, std::owner_less<>> mUninformed;
     juce::uint32 mPlacesChangedAt = 0;
+    int mNumPlaceChanges = 0;
     juce::Array<juce::var> mPlaces;               ///< as clients were told
     std::map<juce::String, juce::var> mLastLists; ///< of files, by path, for when their disk gives no answer
 

@@ -4,6 +4,8 @@
 #include "engine/model/CMxMixerTree.h"
 #include "engine/model/StMixerState.h"
 #include "engine/root/DMixer.h"
+#include "engine/session/SessionAhead.h"
+#include "server/mixer/FileProperties.h"
 #include "server/mixer/OutsideAccess.h"
 #include "server/mixer/StPropertyRead.h"
 #include "server/mixer/TreeChanges.h"
@@ -14,6 +16,8 @@
 namespace
 {
 constexpr DMixer::Status cNoSuchObject = -7, cWrongSize = -5, cUnknownCode = -8;
+
+constexpr int cSetBytes = 1032;
 
 /** Counts registrations: no number is used twice, and each only means something to its own client. */
 juce::uint64 sLastHandle = 0;
@@ -39,7 +43,7 @@ const PipeServerConnection::Command PipeServerConnection::cCommands[] = {
     { kPipeFindChild, 12, &PipeServerConnection::findChild },
     { kPipeNumChildrenOfType, 8, &PipeServerConnection::countChildren },
     { kPipeGetProperty, 8, &PipeServerConnection::getProperty },
-    { kPipeSetProperty, 1032, &PipeServerConnection::setProperty },
+    { kPipeSetProperty, cSetBytes, &PipeServerConnection::setProperty },
     { kPipeAddPropertyChangeCallback, 8, &PipeServerConnection::addPropertyCallback },
     { kPipeRemovePropertyChangeCallback, 16, &PipeServerConnection::removePropertyCallback },
     { kPipeAddObjectChangeCallback, 4, &PipeServerConnection::addObjectCallback },
@@ -55,6 +59,15 @@ Type PipeServerConnection::Exchange::read (size_t offset) const
     Type value;
     std::memcpy (&value, request.begin() + offset, sizeof (value));
     return value;
+}
+
+/** Of a set. One without an end, or that breaks off inside a character, would be read past the cell. */
+juce::String PipeServerConnection::Exchange::readText() const
+{
+    const auto value = read<DMixer::PropValue> (8);
+    return juce::String::createStringFromData (
+        value.bytes, static_cast<int> (strnlen (reinterpret_cast<const char*> (value.bytes),
+                                                DMixer::PropValue::kSize)));
 }
 
 CMxBase* PipeServerConnection::Exchange::findObject (size_t offset) const
@@ -101,15 +114,33 @@ void PipeServerConnection::dispatchMessage()
         { getBuffer().getData(), size }, header.extraLength, header.status, std::exchange (mSpeaker, {})
     };
 
-    if (! mustWaitForQuestions (header.code))
-        return answer (header, exchange);
+    const DiskLine::Work answerIt = [self = juce::WeakReference<PipeServerConnection> (this), header, exchange]
+    {
+        if (self != nullptr)
+            self->answer (header, exchange);
+    };
+    const auto answerWhenAllowed = [answerIt] { TreeChanges::run (answerIt); };
 
-    TreeChanges::run (
-        [self = juce::WeakReference<PipeServerConnection> (this), header, exchange]
-        {
-            if (self != nullptr)
-                self->answer (header, exchange);
-        });
+    const ZTSrv_Client::StRequest request (mClient);
+    const bool isSet = header.code == kPipeSetProperty && header.payloadLength == (juce::uint32) cSetBytes;
+    const auto property = isSet ? exchange.read<DMixer::Property> (4) : DMixer::kPropertyCount;
+    if (header.code == kPipeLoadFromSessionXml)
+        joinDiskLine ({ answerWhenAllowed, {}, {}, true });
+    else if (FileProperties::needDisk (property))
+        joinDiskLine (SessionAhead::open (property, exchange.readText(), answerWhenAllowed));
+    else if (DiskLine::hasClient())
+        joinDiskLine ({ answerWhenAllowed });
+    else if (mustWaitForQuestions (header.code))
+        answerWhenAllowed();
+    else
+        answerIt();
+}
+
+/** What else this program asks for comes after it. */
+void PipeServerConnection::joinDiskLine (DiskLine::Request request)
+{
+    if (! DiskLine::join (std::move (request)))
+        DiskLine::whenClientMayGoOn (hold());
 }
 
 void PipeServerConnection::takeNote()
@@ -119,15 +150,26 @@ void PipeServerConnection::takeNote()
     auto note = PlugInNote::read (textIn (0, getHeader().payloadLength));
     note.session = textIn (getHeader().payloadLength, getHeader().extraLength);
 
-    if (note.verb == PlugInNote::Verb::speaks)
+    using Verb = PlugInNote::Verb;
+    if (note.verb == Verb::speaks)
         mSpeaker = note;
-    else if (note.verb != PlugInNote::Verb::none)
+    if (note.verb == Verb::speaks || note.verb == Verb::none)
+        return;
+
+    const auto hear = [self = juce::WeakReference<PipeServerConnection> (this), note]
+    {
         TreeChanges::run (
-            [self = juce::WeakReference<PipeServerConnection> (this), note]
+            [=]
             {
                 if (self != nullptr)
                     self->mServer.GetProjectMixes().hear (*self, note);
             });
+    };
+    const ZTSrv_Client::StRequest request (mClient);
+    if (note.verb == Verb::lives && ! DiskLine::hasClient())
+        hear();
+    else
+        joinDiskLine ({ hear, {}, {}, note.verb == Verb::takes });
 }
 
 void PipeServerConnection::tell (const PlugInNote& note)
@@ -228,11 +270,8 @@ void PipeServerConnection::setProperty (Exchange& exchange)
     auto value = exchange.read<DMixer::PropValue> (8);
     PropertyType type = kPTInt;
 
-    // a text without an end, or one that breaks off inside a character, would be read past the cell
     if (GetPropertyType (property, &type) == 0 && type == kPTString)
-        value.SetString (juce::String::createStringFromData (
-            value.bytes, static_cast<int> (strnlen (reinterpret_cast<const char*> (value.bytes),
-                                                    DMixer::PropValue::kSize))));
+        value.SetString (exchange.readText());
 
     exchange.status =
         object == nullptr ? DMixer::kStatusNotFound : OutsideAccess::checkSet (*object, property);

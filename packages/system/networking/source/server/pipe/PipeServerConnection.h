@@ -2,6 +2,7 @@
 
 #include "engine/buses/StMetersWanted.h"
 #include "engine/model/CMxBase.h"
+#include "engine/session/DiskLine.h"
 #include "server/pipe/ProjectMixes.h"
 #include "server/tree/ZTSrv_Client.h"
 #include "vocabulary/PipeConnection.h"
@@ -48,6 +49,7 @@ private:
         template <typename Type>
         Type read (size_t offset) const;
 
+        juce::String readText() const;
         CMxBase* findObject (size_t offset) const;
     };
 
@@ -61,6 +63,7 @@ private:
     static const Command cCommands[];
 
     void dispatchMessage() override;
+    void joinDiskLine (DiskLine::Request);
     void takeNote();
     void tell (const PlugInNote&) override;
     void answer (const Header& header, Exchange exchange);

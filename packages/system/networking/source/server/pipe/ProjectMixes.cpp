@@ -2,6 +2,7 @@
 
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
+#include "engine/session/DiskLine.h"
 #include "engine/session/SessionFileManager.h"
 #include "server/mixer/TreeChanges.h"
 #include "server/pipe/PipeSession.h"
@@ -30,10 +31,13 @@ bool isChanged()
 }
 } // namespace
 
-ProjectMixes::~ProjectMixes()
+ProjectMixes::~ProjectMixes() { finish(); }
+
+void ProjectMixes::finish()
 {
     if (mustWrite)
         write();
+    SongShelf::finish();
 }
 
 void ProjectMixes::begin()
@@ -556,8 +560,30 @@ void ProjectMixes::timerCallback()
     front any more. */
 void ProjectMixes::passOn()
 {
-    if (front != nullptr && (isOpen (front) || Clock::now() < front->endsAt))
+    const bool isOver = front == nullptr || (! isOpen (front) && Clock::now() >= front->endsAt);
+    if (! isOver || isPassingOn)
         return;
+    if (findNext() == nullptr)
+        return passOnNow();
+
+    isPassingOn = true; // its plug-ins may lie on a disk that gives no answer
+    const auto inTurn = [self = juce::WeakReference<ProjectMixes> (this)]
+    {
+        TreeChanges::run (
+            [self]
+            {
+                if (self == nullptr)
+                    return;
+                self->isPassingOn = false;
+                if (self->front == nullptr || ! self->isOpen (self->front))
+                    self->passOnNow();
+            });
+    };
+    DiskLine::join ({ inTurn, {}, {}, true });
+}
+
+void ProjectMixes::passOnNow()
+{
     while (const auto next = findNext())
     {
         if (! open.lives (next) || bringToFront (next, next->mix) == DMixer::kStatusOk)

@@ -48,6 +48,9 @@ public:
     /** The program has died, or none of its plug-ins lives. */
     void programHasGone (Program&);
 
+    /** Returns when the songs' files have all that is known. */
+    void finish();
+
 private:
     using Clock = ProjectSong::Clock;
     using SongPtr = ProjectSongPtr;
@@ -87,6 +90,7 @@ private:
 
     void timerCallback() override;
     void passOn();
+    void passOnNow();
     void settle();
     void songsHaveChanged();
     void write();
@@ -99,7 +103,8 @@ private:
     Clock::time_point greetingEnds{};
     SongPtr front; ///< null when the mix is nobody's
     juce::int64 lastTime = 0;
-    bool mustWrite = false;
+    bool mustWrite = false, isPassingOn = false;
 
+    JUCE_DECLARE_WEAK_REFERENCEABLE (ProjectMixes)
     JUCE_DECLARE_NON_COPYABLE (ProjectMixes)
 };

@@ -1,9 +1,14 @@
 #include "server/pipe/SongShelf.h"
 
+#include "platform/app/ZTBackground.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFileOps.h"
 #include "platform/ZTFolders.h"
 #include "vocabulary/StateOrigin.h"
+
+#include <condition_variable>
+#include <list>
+#include <mutex>
 
 namespace
 {
@@ -12,23 +17,64 @@ juce::File list() { return folder().getChildFile ("Songs.xml"); }
 juce::File mixOf (const juce::String& song) { return folder().getChildFile (song + ".xml"); }
 juce::File savedOf (const juce::String& song) { return folder().getChildFile (song + " saved.xml"); }
 
-bool writeText (const juce::File& file, const juce::String& text)
+/** Writes texts one after the other. Of those of one file only the newest counts; an empty one removes it. */
+class Writer
 {
-    return ZTFileOps::writeWhole (file.getFullPathName().toStdString(), text.toStdString());
-}
+public:
+    static Writer& get()
+    {
+        static auto& writer = *new Writer; // programs write late
+        return writer;
+    }
 
-/** A file without a mix goes. */
-void keep (const juce::File& file, const juce::String& mix)
-{
-    if (mix.isEmpty())
-        file.deleteFile();
-    else if (! writeText (file, mix))
-        std::fprintf (
-            stderr,
-            "The mix of a song that waits for the mixer can't be written to %s. It is kept until the "
-            "mixer engine ends.\n",
-            folder().getFullPathName().toRawUTF8());
-}
+    void write (const juce::File& file, std::string text)
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        const auto path = file.getFullPathName().toStdString();
+        texts.remove_if ([&] (const auto& older) { return older.first == path; });
+        texts.emplace_back (path, std::move (text));
+        if (! std::exchange (isAtWork, true))
+            ZTBackground::wait ([this] { writeAll(); });
+    }
+
+    void awaitAll()
+    {
+        std::unique_lock<std::mutex> guard (lock);
+        isDone.wait (guard, [this] { return ! isAtWork; });
+    }
+
+private:
+    void writeAll()
+    {
+        std::unique_lock<std::mutex> guard (lock);
+        while (! texts.empty())
+        {
+            const auto [path, text] = std::move (texts.front());
+            texts.pop_front();
+            guard.unlock();
+            writeNow (path, text);
+            guard.lock();
+        }
+        isAtWork = false;
+        isDone.notify_all();
+    }
+
+    static void writeNow (const std::string& path, const std::string& text)
+    {
+        if (text.empty())
+            std::remove (path.c_str());
+        else if (! ZTFileOps::writeWhole (path, text))
+            std::fprintf (stderr,
+                          "%s can't be written. What recording projects have of the mixer is kept until the "
+                          "mixer engine ends.\n",
+                          path.c_str());
+    }
+
+    std::mutex lock;
+    std::list<std::pair<std::string, std::string>> texts; ///< by their files
+    bool isAtWork = false;
+    std::condition_variable isDone;
+};
 
 constexpr std::pair<const char*, bool ProjectPlugIn::*> flags[] = { { "sync", &ProjectPlugIn::hasSync },
                                                                     { "asked", &ProjectPlugIn::isAsked },
@@ -61,6 +107,7 @@ ProjectSongPtr readSong (const juce::XmlElement& row)
 
 std::vector<ProjectSongPtr> SongShelf::read (ProjectPlugIns& plugIns)
 {
+    finish();
     std::vector<ProjectSongPtr> songs;
     const auto rows = ZTSafeParser::parseXmlFile (list());
     if (rows == nullptr)
@@ -121,8 +168,17 @@ void SongShelf::write (const std::vector<ProjectSongPtr>& songs, const ProjectPl
                     living->setAttribute (attribute, 1);
         }
     }
-    writeText (list(), rows.toString());
+    Writer::get().write (list(), rows.toString().toStdString());
 }
 
-void SongShelf::keepMix (const ProjectSong& song) { keep (mixOf (song.name), song.mix); }
-void SongShelf::keepSaved (const ProjectSong& song) { keep (savedOf (song.name), song.saved); }
+void SongShelf::keepMix (const ProjectSong& song)
+{
+    Writer::get().write (mixOf (song.name), song.mix.toStdString());
+}
+
+void SongShelf::keepSaved (const ProjectSong& song)
+{
+    Writer::get().write (savedOf (song.name), song.saved.toStdString());
+}
+
+void SongShelf::finish() { Writer::get().awaitAll(); }

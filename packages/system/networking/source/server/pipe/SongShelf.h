@@ -4,7 +4,8 @@
 
 #include <vector>
 
-/** The songs on the disk, for the engine's next start: what is known of each, and the mixes of those that wait for the mixer. */
+/** The songs on the disk, for the engine's next start: what is known of each, and the mixes of those that wait for the mixer.
+    They are written in the background. */
 class SongShelf
 {
 public:
@@ -16,4 +17,7 @@ public:
 
     /** The same for what its own file has. */
     static void keepSaved (const ProjectSong&);
+
+    /** Returns when all is written. */
+    static void finish();
 };

@@ -473,18 +473,42 @@ void ZTSrv_Server::receivePost (const Ntwk_PostCommand& command, Ntwk_Socket* se
     if (object == nullptr)
         return sendErrorMessage (url, "Unable to resolve path for set.", sender);
 
+    beginPost (sender, object, name, arguments,
+               [this, url, socket = juce::WeakReference<Ntwk_Socket> (sender),
+                client = getClient (sender)] (const auto& command)
+               {
+                   const ZTSrv_Client::StRequest request (client);
+                   answerPost (url, command, socket);
+               });
+}
+
+void ZTSrv_Server::beginPost (Ntwk_Socket*, ZTSrv_Object* object, const juce::String& name,
+                              const juce::var& arguments, const Run& run)
+{
+    run (
+        [&] (juce::var& result)
+        {
+            auto command = name;
+            auto in = arguments;
+            return postCommand (object, command, in, result);
+        });
+}
+
+/** Also carries out what a client has asked for who has gone. */
+void ZTSrv_Server::answerPost (const juce::URL& url, const std::function<int (juce::var&)>& command,
+                               Ntwk_Socket* sender)
+{
     const juce::WeakReference<Ntwk_Socket> socket (sender);
-    const ZTSrv_Client::StRequest request (getClient (sender));
     auto result = makeObject();
     ZTFileOps::StDiskLater written;
-    const auto status = postCommand (object, name, arguments, result);
+    const auto status = command (result);
+    auto onDisk = written.takeRest();
 
-    if (socket == nullptr)
-        return;
-
-    if (status == 0)
-        sendResult (url, result, written.takeRest(), socket);
-    else
+    if (status == 0 && socket != nullptr)
+        return sendResult (url, result, std::move (onDisk), socket);
+    if (onDisk != nullptr)
+        ZTBackground::wait (std::move (onDisk));
+    if (socket != nullptr)
         sendErrorMessage (url,
                           result.hasProperty ("error") ? result["error"].toString()
                                                        : withStatus ("Unable to execute command.", status),
@@ -501,16 +525,21 @@ void ZTSrv_Server::sendResult (const juce::URL& url, const juce::var& result,
         return sendCommand (update, socket);
     }
 
+    // Mostly his next answer comes behind this one. But he may be at a fader, and the disk be away.
+    constexpr int momentMs = 50;
+    const auto letGoOn = socket->hold();
+    juce::Timer::callAfterDelay (momentMs, letGoOn);
     const auto isWritten = std::make_shared<bool> (false);
-    socket->continueAfter ([isWritten, wait = std::move (waitForDisk)] { *isWritten = wait(); },
-                           [this, url, result, isWritten, socket]
-                           {
-                               if (*isWritten)
-                                   sendResult (url, result, {}, socket);
-                               else
-                                   sendErrorMessage (url, cDiskRefused, socket);
-                           },
-                           ZTBackground::wait);
+    ZTBackground::wait ([isWritten, wait = std::move (waitForDisk)] { *isWritten = wait(); },
+                        [this, url, result, isWritten, letGoOn,
+                         client = juce::WeakReference<Ntwk_Socket> (socket)]
+                        {
+                            letGoOn();
+                            if (client != nullptr && *isWritten)
+                                sendResult (url, result, {}, client);
+                            else if (client != nullptr)
+                                sendErrorMessage (url, cDiskRefused, client);
+                        });
 }
 
 //==================================================================================================================

@@ -100,6 +100,12 @@ public:
     virtual int postCommand (ZTSrv_Object* object, juce::String& name, juce::var& arguments,
                              juce::var& result) = 0;
 
+    /** Has a client's command run, now or in its turn. The object stays as long as the server.
+        @param run  gets what runs the command, and answers the client */
+    using Run = std::function<void (const std::function<int (juce::var& result)>&)>;
+    virtual void beginPost (Ntwk_Socket* socket, ZTSrv_Object* object, const juce::String& name,
+                            const juce::var& arguments, const Run& run);
+
     /** Sends the property's value to the socket, or adds it to the active collection of updates. */
     virtual void sendUpdateCommand (const juce::String& url, Ntwk_Socket* socket, ZTSrv_Object* object,
                                     ZTSrv_Property property) = 0;
@@ -202,6 +208,8 @@ private:
     void tellOfFailure (const juce::URL& url, std::function<bool()> waitForDisk,
                         const juce::WeakReference<Ntwk_Socket>& socket);
     void receivePost (const Ntwk_PostCommand& command, Ntwk_Socket* socket);
+    void answerPost (const juce::URL& url, const std::function<int (juce::var& result)>& command,
+                     Ntwk_Socket* sender);
     void sendResult (const juce::URL& url, const juce::var& result, std::function<bool()> waitForDisk,
                      Ntwk_Socket* socket);
     void receiveSubscribe (const Ntwk_Command& command, Ntwk_Socket* socket, bool subscribe);
