@@ -3,6 +3,7 @@
 
 #include "road/PipeProgram.h"
 #include "road/RunningSystem.h"
+#include "support/SlowDisk.h"
 
 class SessionRoadTest : public RunningSystem
 {
@@ -58,4 +59,24 @@ TEST_F (SessionRoadTest, ARouteThatAClientChangedIsKept)
     ASSERT_TRUE (engine.stop());
     ASSERT_TRUE (engine.start());
     EXPECT_EQ ("\"Choir\"", MixerClient (engine.getPort()).get (name));
+}
+
+TEST_F (SessionRoadTest, ASaveThatComesLateLeavesWhatHasChangedSinceUnsaved)
+{
+    ASSERT_TRUE (engine.stop());
+    const SlowDisk disk (0);
+    ASSERT_TRUE (engine.start());
+    MixerClient client (engine.getPort()), other (engine.getPort());
+    for (const bool isChangedSince : { false, true })
+    {
+        setFader (isChangedSince ? "-3.0" : "-9.0");
+        disk.fallSilent();
+        client.send ("post /SaveSessionAs {\"name\": \"Song\"}");
+        std::this_thread::sleep_for (std::chrono::milliseconds (200)); // until the mixer has it
+        if (isChangedSince)
+            setFader ("-21.0");
+        disk.answerAgain();
+        EXPECT_EQ ("{}", MixerClient::content (client.next()));
+        EXPECT_EQ (other.get ("/Dirty"), isChangedSince ? "true" : "false");
+    }
 }

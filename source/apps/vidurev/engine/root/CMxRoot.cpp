@@ -128,7 +128,7 @@ void CMxRoot::MixerTreeHasBeenModified (bool modified)
     dirty = modified;
     dirtyChanged = true;
     if (auto* sessions = getSessionFileManager(); sessions != nullptr && modified)
-        sessions->StateHasChanged();
+        sessions->MixHasChanged();
 }
 
 void CMxRoot::ObjectHasChanged (CMxBase& object, bool isTracked)
