@@ -349,7 +349,10 @@ void ZTKVidurevApp::systemRequestedQuit()
     // An open question ends with the message loop. Only then does nobody use the tree any more, and shutdown()
     // can take it down.
     const ZTSrv_Client::StRequest nobodys (nullptr);
-    DiskLine::join ({ [] { quit(); }, {}, {}, false, true });
+    if (ZTDialogs::isOpen())
+        quit();
+    else
+        DiskLine::join ({ [] { quit(); }, {}, {}, false, true });
 }
 
 void ZTKVidurevApp::SaveState()

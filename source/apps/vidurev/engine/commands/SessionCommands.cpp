@@ -89,14 +89,16 @@ public:
     }
 };
 
-class CMxSaveLastUsedSession : public SessionCommand
+class CMxSaveLastUsedSession : public CMxDiskCommand
 {
 public:
-    CMxSaveLastUsedSession() : SessionCommand ("SaveLastUsedSession") {}
+    CMxSaveLastUsedSession() : CMxDiskCommand ("SaveLastUsedSession", {}) {}
 
-    DMixer::Status run (SessionFileManager& sessions, const juce::var&) override
+protected:
+    Rest take (const juce::var&) override
     {
-        return sessions.SaveLastUsedSession() ? DMixer::kStatusOk : DMixer::kStatusBadXml;
+        auto* sessions = getSessionFileManager();
+        return sessions != nullptr ? sessions->BeginSaveLastUsedSession() : refusal();
     }
 };
 } // namespace

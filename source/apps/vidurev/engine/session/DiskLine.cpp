@@ -58,10 +58,10 @@ public:
             place->takeNow();
         takeWhatIsSaved();
 
-        const bool isNext = isPart || (! isBusy && ! ZTFolders::goesOnWithoutDisk() && findNext() == place);
-        const bool isAtOnce =
-            hasEnded
-            || (isNext && place->read == nullptr && place->write == nullptr && ZTFolders::answer());
+        // A program that waits for its disk anyway has no line.
+        const bool isAtOnce = hasEnded
+                              || (! ZTFolders::goesOnWithoutDisk() && place->read == nullptr
+                                  && (isPart || (! isBusy && findNext() == place)));
         if (isAtOnce)
             carryOut (place);
         goOn();

@@ -35,7 +35,7 @@ public:
         bool isLast = false;
     };
 
-    /** What somebody needs in his own turn is done at once when the disk answers. False when it has to wait. */
+    /** What somebody needs in his own turn comes right behind that. False when it isn't done yet. */
     static bool join (Request);
 
     /** Whether whoever is at work now has a request in line. */

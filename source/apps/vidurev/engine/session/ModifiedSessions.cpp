@@ -11,6 +11,7 @@
 #include "shared/ZTNamedFile.h"
 
 #include <algorithm>
+#include <set>
 
 namespace
 {
@@ -30,84 +31,98 @@ juce::File ModifiedSessions::getFolder()
     return juce::File (ZTFolders::preferences()).getChildFile ("Modified");
 }
 
+namespace
+{
+/** Has it done in its turn, for nobody in particular. */
+void doInTurn (std::function<void()> work, std::function<void()> done = [] {})
+{
+    const ZTSrv_Client::StRequest nobodys (nullptr);
+    DiskLine::join ({ std::move (done), [work = std::move (work)] { return work; } });
+}
+
+void announce (const juce::File& copy)
+{
+    if (auto* root = DMixer::GetRoot())
+        root->SetModifiedSession (copy.getFileNameWithoutExtension());
+}
+
+using Session = std::shared_ptr<std::unique_ptr<juce::XmlElement>>;
+} // namespace
+
 void ModifiedSessions::keep (std::unique_ptr<juce::XmlElement> session, const juce::String& name, Also also)
 {
-    const auto* mix = name == ofProject ? session->getChildByName ("mixer_tree") : nullptr;
-    const auto print = mix != nullptr ? getMixPrint (*mix) : 0;
-    writeInTurn (std::move (session), { print, also },
-                 [this, name, print]
-                 {
-                     const auto same = print != 0 ? findSame (print) : juce::File();
-                     return same != juce::File() ? same : findUnused (name);
-                 });
+    const auto copy = std::make_shared<juce::File>();
+    const auto write = [=, self = shared_from_this(), kept = Session (new auto (std::move (session)))]
+    {
+        const auto* mix = name == ofProject ? (*kept)->getChildByName ("mixer_tree") : nullptr;
+        const auto print = mix != nullptr ? getMixPrint (*mix) : 0;
+        const auto same = print != 0 ? self->findSame (print) : juce::File();
+        *copy = same != juce::File() ? same : self->findUnused (name);
+        self->write (std::move (*kept), { print, also }, *copy);
+    };
+    doInTurn (write, [copy] { announce (*copy); });
 }
 
 void ModifiedSessions::replace (std::unique_ptr<juce::XmlElement> session, const juce::String& name)
 {
-    writeInTurn (std::move (session), { 0, Also::inFile }, [name] { return fileOf (name); });
+    const auto copy = fileOf (name);
+    const auto write = [=, self = shared_from_this(), kept = Session (new auto (std::move (session)))]
+    { self->write (std::move (*kept), { 0, Also::inFile }, copy); };
+    doInTurn (write, [copy] { announce (copy); });
 }
 
-void ModifiedSessions::writeInTurn (std::unique_ptr<juce::XmlElement> session, const Facts& own,
-                                    std::function<juce::File()> find)
+void ModifiedSessions::write (std::unique_ptr<juce::XmlElement> session, const Facts& own,
+                              const juce::File& copy)
 {
+    const auto path = copy.getFullPathName();
     if (auto* settings = SessionDocument::getSettings (*session))
     {
         settings->setAttribute (printAttribute, juce::String (own.print));
         settings->setAttribute (alsoAttribute, int (own.also));
     }
-    const ZTSrv_Client::StRequest nobodys (nullptr);
-    DiskLine::join ({ [self = juce::WeakReference<ModifiedSessions> (this), find = std::move (find),
-                       kept = std::make_shared<std::unique_ptr<juce::XmlElement>> (std::move (session))]
-                      {
-                          if (self != nullptr)
-                              self->write (std::move (*kept), find());
-                      } });
-}
-
-void ModifiedSessions::write (std::unique_ptr<juce::XmlElement> session, const juce::File& copy)
-{
-    held.erase (copy.getFullPathName());
-    if (const auto* settings = SessionDocument::getSettings (*session))
-        facts[copy.getFullPathName()] = { settings->getStringAttribute (printAttribute).getLargeIntValue(),
-                                          Also (settings->getIntAttribute (alsoAttribute)) };
     dateEarlierOnes();
-    if (! SessionDocument::write (*session, copy))
-    {
+    const bool isWritten = SessionDocument::write (*session, copy);
+    if (! isWritten)
         std::fprintf (
             stderr,
             "The session with unsaved changes can't be written to %s. It stays in the list of modified "
             "sessions, and is written as soon as that is possible.\n",
-            copy.getFullPathName().toRawUTF8());
-        held[copy.getFullPathName()] = { std::move (session), juce::Time::getCurrentTime() };
+            path.toRawUTF8());
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        facts[path] = own;
+        held.erase (path);
+        if (! isWritten)
+            held[path] = { std::move (session), juce::Time::getCurrentTime() };
+        if (copy == opened)
+            opened = juce::File();
     }
-
-    // The file now holds another session than the one being opened from it.
-    if (copy == opened)
-        opened = juce::File();
-
     reduce();
-    DMixer::GetRoot()->SetModifiedSession (copy.getFileNameWithoutExtension());
 }
 
-bool ModifiedSessions::isThere (const juce::File& copy) const
+bool ModifiedSessions::isHeld (const juce::File& copy) const
 {
-    return held.count (copy.getFullPathName()) != 0 || copy.exists();
+    const std::lock_guard<std::mutex> guard (lock);
+    return held.count (copy.getFullPathName()) != 0;
 }
 
 juce::File ModifiedSessions::findUnused (const juce::String& name) const
 {
     auto copy = fileOf (name);
-    for (int number = 2; isThere (copy) || copy == fileOf (ofProject); ++number)
+    for (int number = 2; copy.exists() || isHeld (copy) || copy == fileOf (ofProject); ++number)
         copy = fileOf (name + " (" + juce::String (number) + ")");
     return copy;
 }
 
 /** Those of older software say nothing, and count as the only ones. */
-const ModifiedSessions::Facts& ModifiedSessions::getFacts (const juce::File& copy)
+ModifiedSessions::Facts ModifiedSessions::getFacts (const juce::File& copy)
 {
-    const auto [found, isNew] = facts.try_emplace (copy.getFullPathName());
-    if (! isNew)
-        return found->second;
+    const auto path = copy.getFullPathName();
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        if (const auto found = facts.find (path); found != facts.end())
+            return found->second;
+    }
 
     constexpr int startBytes = 2000; // the settings come first, and their element may have a path
     juce::MemoryBlock start;
@@ -117,10 +132,11 @@ const ModifiedSessions::Facts& ModifiedSessions::getFacts (const juce::File& cop
     const auto read = [&] (const char* attribute) {
         return text.fromFirstOccurrenceOf (juce::String (attribute) + "=\"", false, false).getLargeIntValue();
     };
+    Facts found;
     if (text.contains (alsoAttribute))
-        found->second = { read (printAttribute),
-                          Also (juce::jlimit<juce::int64> (0, 2, read (alsoAttribute))) };
-    return found->second;
+        found = { read (printAttribute), Also (juce::jlimit<juce::int64> (0, 2, read (alsoAttribute))) };
+    const std::lock_guard<std::mutex> guard (lock);
+    return facts[path] = found;
 }
 
 juce::File ModifiedSessions::findSame (juce::int64 print)
@@ -143,10 +159,14 @@ void ModifiedSessions::dateEarlierOnes() const
     }
 }
 
+/** Removes some when there are too many, and never the newest one. */
 void ModifiedSessions::reduce()
 {
     auto copies = list();
-    copies.erase (std::remove (copies.begin(), copies.end(), opened), copies.end());
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        copies.erase (std::remove (copies.begin(), copies.end(), opened), copies.end());
+    }
     if (copies.size() > mostCopies)
         std::stable_sort (copies.begin() + 1, copies.end(),
                           [this] (const auto& a, const auto& b)
@@ -157,60 +177,95 @@ void ModifiedSessions::reduce()
 
 void ModifiedSessions::remove (const juce::File& copy)
 {
+    copy.deleteFile();
+    const std::lock_guard<std::mutex> guard (lock);
     held.erase (copy.getFullPathName());
     facts.erase (copy.getFullPathName());
-    copy.deleteFile();
 }
 
 void ModifiedSessions::writeHeld()
 {
-    for (auto copy = held.begin(); copy != held.end();)
-        copy = SessionDocument::write (*copy->second.session, juce::File (copy->first)) ? held.erase (copy)
-                                                                                        : std::next (copy);
+    const auto write = [self = shared_from_this()]
+    {
+        for (const auto& copy : self->list())
+            if (const auto session = self->readHeld (copy);
+                session != nullptr && SessionDocument::write (*session, copy))
+            {
+                const std::lock_guard<std::mutex> guard (self->lock);
+                self->held.erase (copy.getFullPathName());
+            }
+    };
+    const bool isAnyHeld = [this]
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        return ! held.empty();
+    }();
+    if (isAnyHeld)
+        doInTurn (write);
 }
 
 std::vector<juce::File> ModifiedSessions::list() const
 {
-    std::vector<juce::File> copies;
+    std::set<juce::File> files;
     for (const auto& file :
          getFolder().findChildFiles (juce::File::findFiles, false, "*" + juce::String (extension)))
-        copies.push_back (file);
-    for (const auto& [path, copy] : held)
-        if (! juce::File (path).existsAsFile())
-            copies.emplace_back (path);
+        files.insert (file);
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        for (const auto& copy : held)
+            files.emplace (copy.first);
+    }
 
-    const auto age = [this] (const juce::File& file)
-    { return std::make_pair (-getTime (file).toMilliseconds(), file.getFileName()); };
-    std::sort (copies.begin(), copies.end(),
-               [&] (const auto& a, const auto& b) { return age (a) < age (b); });
+    std::vector<std::tuple<juce::int64, juce::String, juce::File>> byAge;
+    for (const auto& file : files)
+        byAge.emplace_back (-getTime (file).toMilliseconds(), file.getFileName(), file);
+    std::sort (byAge.begin(), byAge.end());
+    std::vector<juce::File> copies;
+    for (const auto& copy : byAge)
+        copies.push_back (std::get<juce::File> (copy));
     return copies;
 }
 
 juce::Time ModifiedSessions::getTime (const juce::File& copy) const
 {
-    const auto found = held.find (copy.getFullPathName());
-    return found != held.end() ? found->second.time : copy.getLastModificationTime();
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        if (const auto found = held.find (copy.getFullPathName()); found != held.end())
+            return found->second.time;
+    }
+    return copy.getLastModificationTime();
 }
 
 juce::File ModifiedSessions::find (const juce::String& name) const
 {
     const auto copy = FindNamedFile (getFolder(), name, extension);
-    return copy.existsAsFile() || held.count (copy.getFullPathName()) != 0 ? copy : juce::File();
+    return isHeld (copy) || copy.existsAsFile() ? copy : juce::File();
 }
 
 std::unique_ptr<juce::XmlElement> ModifiedSessions::readHeld (const juce::File& copy) const
 {
+    const std::lock_guard<std::mutex> guard (lock);
     const auto found = held.find (copy.getFullPathName());
     return found != held.end() ? std::make_unique<juce::XmlElement> (*found->second.session) : nullptr;
 }
 
-//======================================================================================================================
-ModifiedSessions::StOpening::StOpening (ModifiedSessions& sessions, const juce::File& f)
-    : file (f), present (sessions.opened), opening (sessions.opened, f)
+void ModifiedSessions::open (const juce::File& file)
 {
+    const std::lock_guard<std::mutex> guard (lock);
+    opened = file;
 }
 
-bool ModifiedSessions::StOpening::isOfCopy() const
+void ModifiedSessions::removeOpened (std::function<bool()> isElsewhere)
 {
-    return present == file && file.getParentDirectory() == getFolder();
+    doInTurn (
+        [self = shared_from_this(), isElsewhere = std::move (isElsewhere)]
+        {
+            const auto copy = [&]
+            {
+                const std::lock_guard<std::mutex> guard (self->lock);
+                return std::exchange (self->opened, juce::File());
+            }();
+            if (copy != juce::File() && isElsewhere())
+                self->remove (copy);
+        });
 }

@@ -4,14 +4,15 @@
 
 #include <map>
 #include <memory>
+#include <mutex>
 #include <vector>
 
 /** Copies of mixes that were replaced, and that may be in no other file.
 
-    Nobody waits for one: it is written in its turn (DiskLine). What can't be written, as on a full disk, is kept in memory and
-    tried again. Message thread only.
+    Nobody waits for one: it is written in its turn, on another thread (DiskLine). What can't be written, as on a full disk, is
+    kept in memory and tried again.
 */
-class ModifiedSessions
+class ModifiedSessions : public std::enable_shared_from_this<ModifiedSessions>
 {
 public:
     static juce::File getFolder();
@@ -34,8 +35,8 @@ public:
     /** Writes it in the place of the copy with that name. */
     void replace (std::unique_ptr<juce::XmlElement> session, const juce::String& name);
 
-    /** Removes some when there are too many, and never the newest one. */
-    void reduce();
+    /** Writes what memory has, where that is possible by now. */
+    void writeHeld();
 
     /** Newest first, also those that only memory has yet. */
     std::vector<juce::File> list() const;
@@ -47,24 +48,11 @@ public:
     /** Null for a copy that memory doesn't have. */
     std::unique_ptr<juce::XmlElement> readHeld (const juce::File&) const;
 
-    /** Writes what memory has, where that is possible by now. */
-    void writeHeld();
+    /** A session is being opened, which may be one of the copies. What it replaces doesn't push it out. */
+    void open (const juce::File&);
 
-    void remove (const juce::File&);
-
-    /** Exists while a session is opened, which may be one of the copies. */
-    class StOpening
-    {
-    public:
-        StOpening (ModifiedSessions&, const juce::File&);
-
-        /** Whether it is one, and the session that it replaces has not been kept in its place. */
-        bool isOfCopy() const;
-
-    private:
-        const juce::File file, &present;
-        const juce::ScopedValueSetter<juce::File> opening;
-    };
+    /** The opened copy goes when its mix is elsewhere, unless what it has replaced was kept in its place. */
+    void removeOpened (std::function<bool()> isElsewhere);
 
 private:
     struct Held
@@ -80,17 +68,18 @@ private:
         Also also = Also::nobody;
     };
 
-    const Facts& getFacts (const juce::File&);
-    bool isThere (const juce::File&) const;
+    Facts getFacts (const juce::File&);
+    bool isHeld (const juce::File&) const;
     juce::File findUnused (const juce::String& name) const;
     juce::File findSame (juce::int64 print);
-    void writeInTurn (std::unique_ptr<juce::XmlElement>, const Facts&, std::function<juce::File()> find);
-    void write (std::unique_ptr<juce::XmlElement>, const juce::File&);
+    void write (std::unique_ptr<juce::XmlElement>, const Facts&, const juce::File&);
     void dateEarlierOnes() const;
+    void reduce();
+    void remove (const juce::File&);
 
+    /** Nobody holds it while he is at the disk. */
+    mutable std::mutex lock;
     std::map<juce::String, Held> held;   ///< by the path of the file that they belong into
     std::map<juce::String, Facts> facts; ///< by the same, of those that somebody has asked for
     juce::File opened;
-
-    JUCE_DECLARE_WEAK_REFERENCEABLE (ModifiedSessions)
 };

@@ -140,7 +140,7 @@ juce::String snapshotNameOf (const juce::File& file)
 
 SessionFileManager::SessionFileManager()
     : lastState (std::make_shared<LastState> (GetLastUsedSessionFile (false))),
-      modified (std::make_unique<ModifiedSessions>())
+      modified (std::make_shared<ModifiedSessions>())
 {
     sFileMgr = this;
 }
@@ -273,7 +273,7 @@ DMixer::Status SessionFileManager::load (const juce::File& file, std::unique_ptr
         PluginWindow::closeAllCurrentlyOpenWindows (true);
 
     const auto pathBefore = currentPath();
-    const ModifiedSessions::StOpening opening (*modified, file);
+    modified->open (file);
 
     DMixer::StHardwareCache hardware;
     hardware.initialize (DMixer::GetRoot());
@@ -314,10 +314,12 @@ DMixer::Status SessionFileManager::load (const juce::File& file, std::unique_ptr
     if (settings.has_value() && file == GetLastUsedSessionFile (true))
         sProject = settings->getStringAttribute (projectAttribute);
 
-    // The session goes on under its old name, unless its replaced state has just been kept in this file. Until
-    // the next quit, nothing else holds it.
-    if (opening.isOfCopy() && *curSession != file && SaveLastUsedSession())
-        modified->remove (file);
+    // The session goes on under its old name. Until the next quit, nothing else holds it.
+    if (file.getParentDirectory() == GetModifiedSessionsDir() && *curSession != file && ! isMixerLent())
+    {
+        keepState (SessionDocument::makeState());
+        modified->removeOpened ([state = keptState] { return state.get() != nullptr; });
+    }
     return DMixer::kStatusOk;
 }
 
@@ -542,6 +544,23 @@ bool SessionFileManager::SaveLastUsedSession()
     const auto document = makeDocumentWithOrigin();
     stateWasWritten (document != nullptr && lastState->write (*document));
     return isStateKept;
+}
+
+ObjectCommand::Rest SessionFileManager::BeginSaveLastUsedSession()
+{
+    if (isMixerLent())
+        return { [] (juce::var&) { return DMixer::kStatusBadXml; } };
+    keepState (SessionDocument::makeState());
+    const auto finish = [this, state = keptState] (juce::var&)
+    {
+        stateWasWritten (state.get() != nullptr);
+        return toStatus (isStateKept);
+    };
+    return { finish, [state = keptState]
+             {
+                 if (const auto rest = state.get())
+                     ZTFileOps::StDiskLater::run (rest);
+             } };
 }
 
 /** Tells of the first failure; a full disk may have room again later. */
@@ -773,8 +792,6 @@ void SessionFileManager::KeepProjectMix (const juce::String& mix, bool isInSong)
     modified->keep (std::move (document), ModifiedSessions::ofProject,
                     isInSong ? ModifiedSessions::Also::inFile : ModifiedSessions::Also::nobody);
 }
-
-void SessionFileManager::ReduceNumberOfModifiedSessions() { modified->reduce(); }
 
 void SessionFileManager::GetModifiedSessions (std::vector<juce::File>& copies) const
 {

@@ -92,6 +92,9 @@ public:
     juce::File GetLastUsedSessionFile (bool lookForOlder) const;
     bool SaveLastUsedSession();
 
+    /** The same in two halves. */
+    ObjectCommand::Rest BeginSaveLastUsedSession();
+
     /** A state with which the program did not get through two starts in a row is kept as ".bad", and offered to the user. Then
         the one of the start before is loaded, or factory settings. */
     bool LoadLastUsedSession();
@@ -135,7 +138,6 @@ public:
 
     /** A song or a file was given the mix with that print (getMixPrint). A copy of it needn't stay as long as others. */
     void MixWasSaved (juce::int64 print) { savedPrint = print; }
-    void ReduceNumberOfModifiedSessions();
 
     /** Newest first, also those that only memory has yet. */
     void GetModifiedSessions (std::vector<juce::File>&) const;
@@ -159,7 +161,7 @@ private:
     const std::shared_ptr<LastState> lastState; ///< shared with who writes it
 
     std::unique_ptr<juce::XmlElement> readSession (const juce::File&) const;
-    const std::unique_ptr<ModifiedSessions> modified;
+    const std::shared_ptr<ModifiedSessions> modified;
 
     /** Writes a state of the mix in the background, after those before it. */
     void keepState (std::unique_ptr<juce::XmlElement>);
