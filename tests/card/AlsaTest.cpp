@@ -271,33 +271,130 @@ TEST_F (AlsaTest, ACardIsHeardThroughASoundCardAndHearsIt)
     EXPECT_NEAR (loudest, 0.501, 0.01);
 }
 
-/** What was open at the one before can be prepared for ever. */
-TEST (CardSoundDeviceTest, IsHeardAgainAfterARestartOfTheSoundServer)
+/** The computer's loudspeakers and its microphone, which a sound server has. */
+class SoundServerTest : public testing::Test
 {
-    const auto module = BinFolder() + "/dying-sound-server.so";
-    const std::string configuration = "/tmp/zt-card-" + std::to_string (::getpid()) + ".conf";
-    std::ofstream (configuration) << "pcm.dying { type dying }\npcm_type.dying { lib \"" << module
-                                  << "\" }\n";
-    ::setenv ("ALSA_CONFIG_PATH", configuration.c_str(), 1);
-    void* const library = ::dlopen (module.c_str(), RTLD_NOW);
-    ASSERT_NE (library, nullptr) << ::dlerror();
-    auto& server = *reinterpret_cast<DyingSoundServer* (*) ()> (::dlsym (library, "dyingSoundServer"))();
+protected:
+    static constexpr uint32_t kFramesPerStep = 128, kRate = 44100;
 
-    constexpr uint32_t numFrames = 128, rate = 44100;
-    const std::vector<float> sound (numFrames, 0.25f);
+    SoundServerTest()
+    {
+        const auto module = BinFolder() + "/dying-sound-server.so";
+        std::ofstream (configuration)
+            << "pcm.dying { type dying }\npcm_type.dying { lib \"" << module << "\" }\n";
+        ::setenv ("ALSA_CONFIG_PATH", configuration.c_str(), 1);
+        void* const library = ::dlopen (module.c_str(), RTLD_NOW);
+        EXPECT_NE (library, nullptr) << ::dlerror();
+        server = reinterpret_cast<DyingSoundServer* (*) ()> (::dlsym (library, "dyingSoundServer"))();
+        server->pieceTime = 0;
+        server->isStandingStill = false;
+        listenAnew();
+    }
+    ~SoundServerTest() override { std::filesystem::remove (configuration); }
+
+    void listenAnew() { server->framesHeard = server->framesOfSilence = 0; }
+
+    /** One step of a card, as long as it takes. */
+    void waitForStep()
+    {
+        const auto now = std::chrono::steady_clock::now();
+        next = std::max (next, now - std::chrono::milliseconds (20))
+               + std::chrono::nanoseconds (uint64_t (kFramesPerStep) * 1000000000 / kRate);
+        std::this_thread::sleep_until (next);
+    }
+
+    void play (CardSoundDevice& speakers, double seconds)
+    {
+        for (double time = 0; time < seconds; time += double (kFramesPerStep) / kRate)
+        {
+            speakers.play (sound.data(), sound.data(), kFramesPerStep, kRate);
+            waitForStep();
+        }
+    }
+
+    DyingSoundServer* server = nullptr;
+    const std::vector<float> sound = std::vector<float> (kFramesPerStep, 0.25f);
+
+private:
+    const std::string configuration = "/tmp/zt-card-" + std::to_string (::getpid()) + ".conf";
+    std::chrono::steady_clock::time_point next = std::chrono::steady_clock::now();
+};
+
+/** What was open at the one before can be prepared for ever. */
+TEST_F (SoundServerTest, IsHeardAgainAfterItsRestart)
+{
     CardSoundDevice speakers (CardSoundDevice::kSpeakers, "dying");
     for (int restart = 0; restart < 3; ++restart)
     {
-        server.framesHeard = 0;
+        listenAnew();
         EXPECT_TRUE (eventually (
             [&]
             {
-                speakers.play (sound.data(), sound.data(), numFrames, rate);
-                std::this_thread::sleep_for (std::chrono::milliseconds (2));
-                return server.framesHeard > rate / 2;
+                play (speakers, 0.01);
+                return server->framesHeard > kRate / 4;
             }))
             << "restart " << restart;
-        ++server.number;
+        ++server->number;
     }
-    std::filesystem::remove (configuration);
+}
+
+TEST_F (SoundServerTest, LoudspeakersHaveNoHolesHoweverLargeItsPiecesAre)
+{
+    for (const int pieceTime : { 0, 21, 50 })
+    {
+        server->pieceTime = pieceTime;
+        listenAnew();
+        CardSoundDevice speakers (CardSoundDevice::kSpeakers, "dying");
+        play (speakers, 1.5);
+        EXPECT_GT (server->framesHeard, kRate / 2) << pieceTime;
+        EXPECT_EQ (server->framesOfSilence, 0) << pieceTime;
+    }
+}
+
+TEST_F (SoundServerTest, LoudspeakersAreAsNearAsBeforeWhenItHasStoodStillAndGoOnWithLargerPieces)
+{
+    server->pieceTime = 21;
+    CardSoundDevice speakers (CardSoundDevice::kSpeakers, "dying");
+    play (speakers, 1);
+    const int before = server->framesWaiting;
+    server->isStandingStill = true;
+    play (speakers, 1);
+    server->isStandingStill = false;
+    play (speakers, 1);
+    EXPECT_NEAR (server->framesWaiting, before, 0.02 * kRate);
+
+    server->pieceTime = 50;
+    play (speakers, 1.5);
+    listenAnew();
+    play (speakers, 1);
+    EXPECT_GT (server->framesHeard, kRate / 2);
+    EXPECT_EQ (server->framesOfSilence, 0);
+}
+
+/** It keeps what nobody reads. */
+TEST_F (SoundServerTest, TheMicrophoneIsAsNearAsBeforeWhenTheCardHasStoodStill)
+{
+    server->pieceTime = 21;
+    CardSoundDevice microphone (CardSoundDevice::kMicrophone, "dying");
+    std::vector<float> left (kFramesPerStep), right (kFramesPerStep);
+    const auto start = std::chrono::steady_clock::now();
+    const auto listen = [&] (double seconds)
+    {
+        double latest = 0;
+        for (double time = 0; time < seconds; time += double (kFramesPerStep) / kRate)
+        {
+            microphone.record (left.data(), right.data(), kFramesPerStep, kRate);
+            latest =
+                std::chrono::duration<double> (std::chrono::steady_clock::now() - start).count() - left[0];
+            waitForStep();
+        }
+        return latest; // by how much what it hears is late
+    };
+    const double before = listen (0.7);
+    for (int i = 0; i < 2; ++i)
+    {
+        std::this_thread::sleep_for (std::chrono::milliseconds (300));
+        EXPECT_NEAR (listen (0.7), before, 0.02) << i;
+    }
+    EXPECT_LT (before, 0.1);
 }

@@ -22,6 +22,9 @@ public:
         return 1 + std::clamp (smooth / reaction + drift, -kMaxChange, kMaxChange);
     }
 
+    /** The last second's, in seconds. */
+    double getTooFar() const { return smooth; }
+
     /** The distance has been set anew; the clocks are what they were. */
     void restart() { smooth = 0; }
 

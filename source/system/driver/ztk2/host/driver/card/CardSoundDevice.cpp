@@ -1,13 +1,14 @@
 #include "driver/card/CardSoundDevice.h"
 
+#include "driver/card/CardDistance.h"
 #include "driver/card/CardServo.h"
 #include "driver/kernel/IOLog.h"
 #include <algorithm>
 #include <alsa/asoundlib.h>
 #include <chrono>
+#include <cmath>
 #include <condition_variable>
 #include <mutex>
-#include <optional>
 #include <pthread.h>
 #include <samplerate.h>
 #include <thread>
@@ -32,6 +33,33 @@ struct CloseDevice
     }
 };
 using Device = std::unique_ptr<snd_pcm_t, CloseDevice>;
+
+/** With a buffer that sound servers may fill further than the distance, and pieces that are a good deal shorter than that. */
+int setUp (snd_pcm_t* device, uint32_t rate)
+{
+    unsigned int pieceTime = 25000, bufferTime = 200000; // microseconds
+    snd_pcm_uframes_t bufferSize = 0, pieceSize = 0;
+    snd_pcm_hw_params_t* hardware = nullptr;
+    snd_pcm_sw_params_t* software = nullptr;
+    snd_pcm_hw_params_alloca (&hardware);
+    snd_pcm_sw_params_alloca (&software);
+    int error = snd_pcm_hw_params_any (device, hardware);
+    const auto set = [&error] (auto&& function, auto... arguments)
+    { error = error < 0 ? error : function (arguments...); };
+    set (snd_pcm_hw_params_set_rate_resample, device, hardware, 0u);
+    set (snd_pcm_hw_params_set_access, device, hardware, SND_PCM_ACCESS_RW_INTERLEAVED);
+    set (snd_pcm_hw_params_set_format, device, hardware, SND_PCM_FORMAT_FLOAT);
+    set (snd_pcm_hw_params_set_channels, device, hardware, kNumChannels);
+    set (snd_pcm_hw_params_set_rate, device, hardware, rate, 0);
+    set (snd_pcm_hw_params_set_period_time_near, device, hardware, &pieceTime, nullptr);
+    set (snd_pcm_hw_params_set_buffer_time_near, device, hardware, &bufferTime, nullptr);
+    set (snd_pcm_hw_params, device, hardware);
+    set (snd_pcm_get_params, device, &bufferSize, &pieceSize);
+    set (snd_pcm_sw_params_current, device, software);
+    set (snd_pcm_sw_params_set_start_threshold, device, software, bufferSize); // it is started by us
+    set (snd_pcm_sw_params, device, software);
+    return error;
+}
 
 /** Frames of two channels from one thread to another. */
 class Ring
@@ -108,6 +136,71 @@ private:
     SRC_STATE* const state;
     std::vector<float> output;
 };
+
+/** A device that plays. Errors are ALSA's, 0 when there is none. */
+class Player
+{
+public:
+    Player (snd_pcm_t* openedDevice, uint32_t deviceRate) : rate (deviceRate), device (openedDevice)
+    {
+        snd_pcm_uframes_t size = 0, period = 0;
+        snd_pcm_get_params (device, &size, &period);
+        bufferSize = snd_pcm_sframes_t (size);
+    }
+
+    void start (double secondsOfSilence)
+    {
+        snd_pcm_drop (device);
+        snd_pcm_prepare (device);
+        waiting = 0;
+        writeSilence (secondsOfSilence);
+        if (snd_pcm_state (device) == SND_PCM_STATE_PREPARED)
+            snd_pcm_start (device);
+    }
+
+    /** How much it has taken since the last time, in seconds. */
+    int look (double& taken)
+    {
+        const snd_pcm_sframes_t room = snd_pcm_avail (device);
+        if (room < 0)
+            return int (room);
+        taken = double (std::exchange (waiting, bufferSize - room) - (bufferSize - room)) / rate;
+        return 0;
+    }
+
+    int write (const std::vector<float>& samples)
+    {
+        const auto numFrames = snd_pcm_sframes_t (samples.size() / kNumChannels);
+        const snd_pcm_sframes_t written =
+            numFrames > 0 ? snd_pcm_writei (device, samples.data(), snd_pcm_uframes_t (numFrames)) : 0;
+        hasRoom = written == numFrames;
+        waiting += std::max (written, 0l);
+        return written >= 0 || written == -EAGAIN ? 0 : int (written);
+    }
+
+    int writeSilence (double seconds)
+    {
+        return write (std::vector<float> (size_t (std::max (seconds, 0.0) * rate) * kNumChannels));
+    }
+
+    /** It didn't take all of the last sound. */
+    bool isFull() const { return ! hasRoom; }
+    /** Until it is heard what it gets now, as the device says. Nobody knows while it stands still. */
+    double getDelay() const
+    {
+        snd_pcm_sframes_t delay = 0;
+        return snd_pcm_delay (device, &delay) == 0 ? double (delay) / rate : getWaiting();
+    }
+    /** What it was given and hasn't taken, in seconds. */
+    double getWaiting() const { return double (waiting) / rate; }
+
+    const double rate;
+
+private:
+    snd_pcm_t* const device;
+    snd_pcm_sframes_t bufferSize = 0, waiting = 0;
+    bool hasRoom = true;
+};
 } // namespace
 
 struct CardSoundDevice::Link
@@ -122,8 +215,11 @@ struct CardSoundDevice::Link
     int serveSpeakers (snd_pcm_t* device, uint32_t deviceRate);
     int serveMicrophone (snd_pcm_t* device, uint32_t deviceRate);
     void tell (int error);
-    void ranDry();
-    void startPlaying (snd_pcm_t* device, uint32_t deviceRate);
+    void tellDistance();
+    void look (double moved);
+    void startPlaying (Player&);
+    int waitFor (Player&);
+    int passOn (Player&, Converter&, uint32_t rate);
     void startRecording (snd_pcm_t* device);
     bool isDead() const;
     bool pause (std::chrono::milliseconds time);
@@ -139,8 +235,12 @@ struct CardSoundDevice::Link
     bool ending = false, ended = false;
 
     CardServo servo;
-    std::atomic<double> distance{ kDistance };
-    Clock::time_point lastStart, lastDry;
+    CardDistance apart;
+    std::atomic<double> distance{ CardDistance::kReserve }; // the same, for the card's thread
+    double toldDistance = CardDistance::kReserve, headStart = 0;
+    Clock::time_point lastStart, lastLook;
+    bool isTooOld = false; // what waits in the loudspeakers' device
+    std::vector<float> samples;
     int lastError = 0;
 };
 
@@ -227,7 +327,8 @@ void CardSoundDevice::Link::run()
         if (const Device device = open (deviceRate))
         {
             tell (0);
-            servo.restart();
+            apart.forgetPieces();
+            lastLook = Clock::now();
             // Until the device fails, which is the answer, or the card has another rate.
             error = direction == kSpeakers ? serveSpeakers (device.get(), deviceRate)
                                            : serveMicrophone (device.get(), deviceRate);
@@ -244,7 +345,6 @@ void CardSoundDevice::Link::run()
 
 Device CardSoundDevice::Link::open (uint32_t& deviceRate)
 {
-    constexpr uint32_t bufferTime = 100000; // microseconds; what it holds is up to the servo
     const auto way = direction == kSpeakers ? SND_PCM_STREAM_PLAYBACK : SND_PCM_STREAM_CAPTURE;
     int error = 0;
     // Devices that don't know floats or two channels get ALSA's own conversion in front.
@@ -257,8 +357,7 @@ Device CardSoundDevice::Link::open (uint32_t& deviceRate)
         Device device (opened);
         for (const uint32_t rate : { deviceRate, 48000u, 44100u })
         {
-            error = snd_pcm_set_params (opened, SND_PCM_FORMAT_FLOAT, SND_PCM_ACCESS_RW_INTERLEAVED,
-                                        kNumChannels, rate, 0, bufferTime);
+            error = setUp (opened, rate);
             if (error < 0)
                 continue;
             deviceRate = rate;
@@ -269,125 +368,149 @@ Device CardSoundDevice::Link::open (uint32_t& deviceRate)
     return nullptr;
 }
 
-/** A device, or a machine, to which that happens often needs a longer distance. */
-void CardSoundDevice::Link::ranDry()
+void CardSoundDevice::Link::tellDistance()
 {
-    constexpr auto soon = std::chrono::minutes (1);
-    constexpr double longer = 0.01, longest = 0.08;
-    const auto now = Clock::now();
-    if (now - std::exchange (lastDry, now) > soon || distance >= longest)
+    constexpr double worthAWord = 0.002;
+    if (std::abs (apart.getWanted() - toldDistance) < worthAWord)
         return;
-    distance = distance + longer;
-    IOLog ("ZTK2System: '%s' needs time: it is %.0f ms away from the card now.\n", name.c_str(),
-           1000 * distance);
+    toldDistance = apart.getWanted();
+    IOLog ("ZTK2System: %s %.0f ms away from the card, at '%s'.\n",
+           direction == kSpeakers ? "the speakers are" : "the microphone is", 1000 * toldDistance,
+           name.c_str());
 }
 
-/** With silence as long as the distance. */
-void CardSoundDevice::Link::startPlaying (snd_pcm_t* device, uint32_t deviceRate)
+/** Each round, with the seconds that have changed hands since the last. */
+void CardSoundDevice::Link::look (double moved)
 {
-    const std::vector<float> silence (size_t (distance * deviceRate) * kNumChannels);
+    const auto now = Clock::now();
+    apart.look (moved, std::chrono::duration<double> (now - std::exchange (lastLook, now)).count());
+    distance = apart.get();
+    if (apart.isKnown())
+        tellDistance();
+}
+
+/** With silence: as long as the distance, or until that is known. */
+void CardSoundDevice::Link::startPlaying (Player& player)
+{
+    apart.arrive();
+    headStart = apart.isKnown() ? apart.get() : CardDistance::kLongest;
+    isTooOld = ! apart.isKnown();
     ring.skip (ring.numWaiting());
-    snd_pcm_drop (device);
-    snd_pcm_prepare (device);
-    snd_pcm_writei (device, silence.data(), silence.size() / kNumChannels);
-    if (snd_pcm_state (device) == SND_PCM_STATE_PREPARED)
-        snd_pcm_start (device);
+    player.start (headStart);
     servo.restart();
     lastStart = Clock::now();
 }
 
 void CardSoundDevice::Link::startRecording (snd_pcm_t* device)
 {
+    headStart = CardDistance::kReserve;
     snd_pcm_prepare (device);
     snd_pcm_start (device);
     lastStart = Clock::now();
 }
 
-/** A device that is only late has sound, or room for some, for as long as the distance after each start. One that fails
-    before has nobody behind it any more, as after a restart of the sound server. */
+/** A device that is only late has sound, or room for some, for a while after each start. One that fails before has nobody
+    behind it any more, as after a restart of the sound server. */
 bool CardSoundDevice::Link::isDead() const
 {
-    return Clock::now() - lastStart < std::chrono::duration<double> (distance);
+    return Clock::now() - lastStart < std::chrono::duration<double> (headStart);
 }
 
-/** Everything goes on to the device at once, whose buffer is the distance. */
 int CardSoundDevice::Link::serveSpeakers (snd_pcm_t* device, uint32_t deviceRate)
 {
     const uint32_t rate = cardRate;
-    std::optional<Clock::time_point> fullSince;
+    Player player (device, deviceRate);
     Converter converter;
-    std::vector<float> input;
-    startPlaying (device, deviceRate);
+    startPlaying (player);
     while (cardRate == rate)
     {
         if (! pause (kRound))
             return 0;
-        const uint32_t numFrames = ring.numWaiting();
-        if (numFrames == 0)
-            continue;
-        snd_pcm_sframes_t delay = 0;
-        snd_pcm_delay (device, &delay);
-        const double inDevice = double (delay) / deviceRate, behind = inDevice + double (numFrames) / rate;
-        if (fullSince && inDevice > distance) // what it still has is old
+        double taken = 0;
+        int error = player.look (taken);
+        if (error == 0)
         {
-            if (Clock::now() - *fullSince >= kRetryInterval)
-                return -EAGAIN;
-            ring.skip (numFrames);
-            continue;
+            look (taken);
+            error = isTooOld ? waitFor (player) : passOn (player, converter, rate);
         }
-        fullSince.reset();
-        const double speed = servo.follow (behind - distance, double (numFrames) / rate);
-        input.resize (size_t (numFrames) * kNumChannels);
-        ring.take (input.data(), input.data() + 1, kNumChannels, numFrames);
-        const auto& output = converter.convert (input, double (deviceRate) / rate / speed);
-        const snd_pcm_sframes_t written =
-            snd_pcm_writei (device, output.data(), output.size() / kNumChannels);
-        if (written == -EAGAIN) // it stands still, as while a sound server looks for a place for it
+        if (error == -EPIPE && ! isDead())
         {
-            fullSince = Clock::now();
-            servo.restart();
+            apart.ranDry();
+            startPlaying (player);
         }
-        else if (written == -EPIPE && ! isDead()) // it has run dry
+        else if (error != 0)
         {
-            ranDry();
-            startPlaying (device, deviceRate);
+            return error;
         }
-        else if (written < 0)
-            return int (written);
     }
     return 0;
 }
 
+/** What the device still has is silence, or too old, as when a sound server has stood still. Nothing follows until that has
+    gone: it would be too late for ever. */
+int CardSoundDevice::Link::waitFor (Player& player)
+{
+    constexpr double standsStill = 0.1, patience = 3;
+    const double sinceLastPiece = apart.getTimeSinceLastPiece();
+    ring.skip (ring.numWaiting());
+    if (sinceLastPiece > patience)
+        return -EAGAIN;
+    if (! apart.isKnown())
+        return player.writeSilence (CardDistance::kLongest - player.getWaiting());
+    isTooOld = sinceLastPiece > standsStill || player.getDelay() > apart.get();
+    servo.restart();
+    return 0;
+}
+
+/** Everything goes on to the device at once, whose buffer is the distance. */
+int CardSoundDevice::Link::passOn (Player& player, Converter& converter, uint32_t rate)
+{
+    const uint32_t numFrames = ring.numWaiting();
+    if (numFrames == 0)
+        return 0;
+    const double elapsed = double (numFrames) / rate;
+    const double behind = player.getDelay() + elapsed;
+    const double speed = servo.follow (behind - apart.getPlace (behind), elapsed);
+    samples.resize (size_t (numFrames) * kNumChannels);
+    ring.take (samples.data(), samples.data() + 1, kNumChannels, numFrames);
+    const int error = player.write (converter.convert (samples, player.rate / rate / speed));
+    isTooOld = player.isFull() || servo.getTooFar() > CardDistance::kReserve;
+    return error;
+}
+
+/** Reads whatever there is, also when nobody wants it: a sound server would keep it, and it would be late for ever. */
 int CardSoundDevice::Link::serveMicrophone (snd_pcm_t* device, uint32_t deviceRate)
 {
     const uint32_t rate = cardRate;
     bool wasAway = true;
     Converter converter;
-    std::vector<float> input;
     startRecording (device);
     while (cardRate == rate)
     {
         if (! pause (kRound))
             return 0;
-        const uint32_t numWaiting = ring.numWaiting();
-        if (! std::exchange (wasAway, isAway) && wasAway)
-            ranDry();
-        if (numWaiting > 2 * distance * rate)
-            continue; // the device has no time of its own
-        input.resize (size_t (kDistance * deviceRate) * kNumChannels);
-        const snd_pcm_sframes_t numFrames = snd_pcm_readi (device, input.data(), input.size() / kNumChannels);
-        const bool isLate = numFrames == -EPIPE;
-        if (numFrames < 0 && numFrames != -EAGAIN && (! isLate || isDead()))
-            return int (numFrames);
-        if (isLate)
+        snd_pcm_sframes_t numFrames = snd_pcm_avail (device);
+        if (numFrames > 0)
+        {
+            samples.resize (size_t (numFrames) * kNumChannels);
+            numFrames = snd_pcm_readi (device, samples.data(), snd_pcm_uframes_t (numFrames));
+        }
+        if (numFrames == -EPIPE && ! isDead())
             startRecording (device);
-        if (numFrames <= 0)
+        else if (numFrames < 0 && numFrames != -EAGAIN)
+            return int (numFrames);
+
+        const double brought = double (std::max (numFrames, 0l)) / deviceRate;
+        const bool isTooOld = brought > CardDistance::kLongest; // no piece, but what has waited
+        look (isTooOld ? 0 : brought);
+        if (! std::exchange (wasAway, isAway) && wasAway)
+            apart.ranDry();
+        const double tooFar = double (ring.numWaiting()) / rate + brought - apart.get();
+        if (brought <= 0 || isTooOld || ! apart.isKnown() || tooFar > CardDistance::kReserve)
             continue;
-        input.resize (size_t (numFrames) * kNumChannels);
-        const double elapsed = double (numFrames) / deviceRate;
-        const double speed =
-            isAway ? 1 : servo.follow (double (numWaiting) / rate + elapsed - distance, elapsed);
-        const auto& output = converter.convert (input, double (rate) / deviceRate / speed);
+        samples.resize (size_t (numFrames) * kNumChannels);
+        const double speed = isAway ? 1 : servo.follow (tooFar, brought);
+        const auto& output = converter.convert (samples, double (rate) / deviceRate / speed);
         ring.write (output.data(), output.data() + 1, kNumChannels, uint32_t (output.size() / kNumChannels));
     }
     return 0;

@@ -21,9 +21,6 @@ public:
         kMicrophone
     };
 
-    /** How far device and card are apart, in seconds. After a gap it is the same again. */
-    static constexpr double kDistance = 0.02;
-
     CardSoundDevice (Direction direction, std::string alsaName);
     ~CardSoundDevice();
 

@@ -1,6 +1,7 @@
 #include "driver/card/CardStreams.h"
 
 #include "driver/card/CardClock.h"
+#include "driver/card/CardDistance.h"
 #include "driver/card/CardMixer.h"
 #include "driver/card/CardSamples.h"
 #include <algorithm>
@@ -65,7 +66,7 @@ CardStreams::Step CardStreams::beginStep (bool isListenedTo, bool areOthersReady
 {
     // The longest, too, is shorter than the 8 ms between two reports of the levels: each of them has something to tell.
     constexpr uint32_t shortStep = 16, stepWithDevice = 128, longStep = 256, maxLateSteps = 2;
-    constexpr std::chrono::nanoseconds maxLateWithDevice{ int64_t (1e9 * CardSoundDevice::kDistance) };
+    constexpr std::chrono::nanoseconds maxLateWithDevice{ int64_t (1e9 * CardDistance::kReserve) };
     const uint32_t rate = sampleRate;
     const bool hasDevice = sockets.hasDevice();
     const uint32_t numFrames = (isListenedTo ? shortStep
